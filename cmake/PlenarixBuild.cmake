@@ -1,0 +1,38 @@
+# Sources and include folders are found by folder: a new class touches its own pair of files and nothing else.
+
+if(NOT CMAKE_BUILD_TYPE)
+  set(CMAKE_BUILD_TYPE Release)
+endif()
+add_compile_options(-Wall -Wextra -Werror -Wno-unused-parameter)
+
+# ccache with paths relative to the checkout, so that several checkouts share one cache.
+find_program(CCACHE ccache)
+if(CCACHE)
+  set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=time_macros ${CCACHE})
+endif()
+add_compile_options(-ffile-prefix-map=${PROJECT_SOURCE_DIR}/=)
+find_program(LLD ld.lld)
+if(LLD)
+  add_link_options(-fuse-ld=lld)
+endif()
+
+function(plenarix_collect root sources folders)
+  file(GLOB_RECURSE found CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${root}/*.cpp)
+  file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${root}/*.h)
+  set(paths)
+  foreach(header IN LISTS headers)
+    cmake_path(GET header PARENT_PATH folder)
+    list(APPEND paths ${folder})
+  endforeach()
+  list(REMOVE_DUPLICATES paths)
+  set(${sources} ${found} PARENT_SCOPE)
+  set(${folders} ${paths} PARENT_SCOPE)
+endfunction()
+
+function(plenarix_public_folders target)
+  foreach(folder IN LISTS ARGN)
+    target_include_directories(${target} PUBLIC $<BUILD_INTERFACE:${folder}>)
+  endforeach()
+  target_include_directories(${target} INTERFACE $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}/Plenarix>)
+endfunction()

@@ -1,0 +1,6 @@
+#include "ResultKernel.h"
+
+void KernelResult::Then(const KernelResult& next) {
+  shape = next.shape;
+  history->Merge(next.history);
+}

@@ -1,0 +1,30 @@
+#pragma once
+// What every algorithm of this folder hands back and how it refuses. These headers are the only ones that show kernel
+// types; everything above the platform layer compiles without them.
+
+#include <BRepTools_History.hxx>
+#include <Standard_Handle.hxx>
+#include <TopoDS_Shape.hxx>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+// The new shape, and what became of each face, edge and vertex of the input: `Modified` for what stands in its place
+// (several images: it was split; one image for several: they were merged), `Generated` for new geometry that grew out
+// of it (a fillet face from its edge), `IsRemoved` for what is gone. A sub-shape without entry is still the same object
+// in the result.
+struct KernelResult {
+  TopoDS_Shape shape;
+  Handle(BRepTools_History) history = new BRepTools_History;
+
+  // Appends a further step, so that the history leads from the first input to the newest shape.
+  void Then(const KernelResult& next);
+};
+
+// A refusal. `culprits` are the sub-shapes of the input that caused it, so that callers can name them.
+class KernelFailure : public std::runtime_error {
+ public:
+  explicit KernelFailure(const std::string& cause, std::vector<TopoDS_Shape> shapes = {})
+      : std::runtime_error(cause), culprits(std::move(shapes)) {}
+  std::vector<TopoDS_Shape> culprits;
+};

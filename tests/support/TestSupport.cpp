@@ -1,0 +1,1 @@
+#include "TemporaryFile.h"
