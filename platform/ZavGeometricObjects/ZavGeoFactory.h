@@ -1,0 +1,66 @@
+#pragma once
+#include "ZavListPtr.h"
+#include "ZavMathAxis.h"
+#include "ZavMathCircle.h"
+#include "ZavMathPlane.h"
+#include "ZavTolerance.h"
+
+#include <iosfwd>
+#include <memory>
+#include <string>
+
+class ZavBody;
+class ZavCurve;
+class ZavGeometry;
+class ZavSurface;
+class ZavSurLimits;
+
+// Creates, owns, finds by tag and removes every geometry, cell and body. Destroying it destroys all of them.
+//
+//   ZavGeoFactory factory;
+//   ZavBody* body = factory.CreateBody("Result");
+//   ...
+//   factory.Remove(body);  // cells that another body still uses stay
+class ZavGeoFactory {
+ public:
+  explicit ZavGeoFactory(double resolution = 0.001);
+  ~ZavGeoFactory();
+  ZavGeoFactory(const ZavGeoFactory&) = delete;
+  ZavGeoFactory& operator=(const ZavGeoFactory&) = delete;
+
+  ZavBody* CreateBody(const std::string& name = "Unknown");
+  ZavSurface* CreatePlane(const ZavMathPlane& plane);
+  ZavSurface* CreateCylinder(const ZavMathAxis& axis, double radius);
+  ZavSurface* CreateCone(const ZavMathAxis& axisAtApex, double halfAngle);
+  ZavSurface* CreateSphere(const ZavMathAxis& axis, double radius);
+  ZavSurface* CreateTorus(const ZavMathAxis& axis, double majorRadius, double minorRadius);
+  ZavCurve* CreateLine(const ZavMathPoint& from, const ZavMathPoint& to);
+  ZavCurve* CreateCircle(const ZavMathPlane& plane, double radius);
+
+  // Takes an object out. Of a body goes what no other body uses; cells that go keep their address and tag, so that
+  // histories may still name them, but answer no geometry any more.
+  void Remove(ZavGeometry* object, int mode = 1);
+
+  ZavGeometry* FindByTag(unsigned long tag) const;
+  template <class T>
+  T* FindByTag(unsigned long tag) const { return ZavCast<T>(FindByTag(tag)); }
+  void GetBodies(ZavListPtr<ZavBody>& bodies) const;  // in order of creation
+
+  const ZavTolerance* GetTolerance() const;
+  double GetResolution(int = 0) const;  // lengths below it count as zero
+  double GetLength(int = 0) const;      // largest length of a model
+
+  // All bodies with their cells, tags and declarative representations. Reading into a factory that holds something
+  // already, or from a damaged stream, throws and leaves the factory as it was.
+  void Write(std::ostream& stream) const;
+  void Read(std::istream& stream);
+
+  struct Kernel;  // interning of the kernel's sub-shapes; see ZavGeoFactoryKernel.h
+  Kernel& GetKernel() const { return *_Kernel; }
+
+ private:
+  std::unique_ptr<Kernel> _Kernel;
+};
+
+ZavGeoFactory* ZavCreateHoxContainer(double resolution = 0.001);
+void ZavCloseHoxContainer(ZavGeoFactory* factory);

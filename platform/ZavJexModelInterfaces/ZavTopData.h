@@ -1,0 +1,20 @@
+#pragma once
+
+class ZavHoxJournalList;
+class ZavSoftwareConfiguration;
+
+// What every operator is made with: the configuration that selects behaviour, and the journal into which it writes. Owns
+// neither; both must outlive the operator's run.
+class ZavTopData {
+ public:
+  explicit ZavTopData(ZavSoftwareConfiguration* configuration = nullptr, ZavHoxJournalList* journal = nullptr)
+      : _Configuration(configuration), _Journal(journal) {}
+
+  ZavSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration; }
+  ZavHoxJournalList* GetJournal() const { return _Journal; }
+  void SetJournal(ZavHoxJournalList* journal) { _Journal = journal; }
+
+ private:
+  ZavSoftwareConfiguration* _Configuration;
+  ZavHoxJournalList* _Journal;
+};

@@ -1,0 +1,27 @@
+#pragma once
+// The bridge between bodies and the kernel: the one place where kernel shapes become cells and kernel histories journals.
+
+#include "ResultKernel.h"
+#include "ZavBody.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxJournalList.h"
+
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+
+const TopoDS_Shape& ZavShapeOf(const ZavBody& body);
+const TopoDS_Shape& ZavShapeOf(const ZavCell& cell);  // as the kernel holds it, forward
+TopoDS_Face ZavFaceOf(const ZavFace& face);
+TopoDS_Edge ZavEdgeOf(const ZavEdge& edge);
+
+// The cell that stands for a kernel sub-shape in this factory, made when it is new. Null for degenerate edges.
+ZavCell* ZavCellOf(ZavGeoFactory& factory, const TopoDS_Shape& subShape);
+
+// A completed body on a kernel shape: brought into normal form, every sub-shape interned. Sub-shapes that another body of
+// the factory holds already give the same cells.
+ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std::string& name = "Unknown");
+
+// The same for the outcome of a kernel operation, and what it made of the inputs' cells written into the journal (which may be
+// null): faces, edges and vertices that are no longer there or new are named, kept ones are not.
+ZavBody* ZavReportResult(ZavGeoFactory& factory, const KernelResult& result, const ZavListPtrZavBody& inputs,
+                         ZavHoxJournalList* journal, const std::string& name = "Unknown");
