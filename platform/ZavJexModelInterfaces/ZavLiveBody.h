@@ -1,0 +1,63 @@
+#pragma once
+#include "ZavManifold.h"
+
+#include <memory>
+#include <unordered_map>
+
+class ZavBody;
+class ZavCellManifoldGroup;
+class ZavCellManifoldGroupLayer;
+class ZavHoxJournalList;
+class ZavMathTransformation;
+class ZavSoftwareConfiguration;
+
+using ZavListPtrZavCellManifoldGroup = ZavListPtr<ZavCellManifoldGroup>;
+
+// The declarative representation of one body: its cells gathered into cell manifolds, their meaning as declarative manifolds, and
+// groups of both for patterns, offsets and stamps. Owned by the body. Every face lies in exactly one cell manifold; edges and
+// vertices get one when somebody refers to them.
+class ZavLiveBody {
+ public:
+  explicit ZavLiveBody(ZavBody* body);
+  ~ZavLiveBody();
+
+  static ZavLiveBody* GetLiveBody(const ZavBody* body);  // null when the body carries none
+  ZavBody* GetBody() const { return _Body; }
+
+  ZavCellManifold* GetCellManifold(const ZavCell* cell) const;  // null when the cell has none
+  ZavCellManifold* RequireCellManifold(ZavCell* cell);          // made when missing
+  void GetCellManifolds(int dimension, ZavListPtrZavCellManifold& cellManifolds) const;  // -1 all
+  void GetCellManifolds(const ZavListPtrZavCell& cells, ZavListPtrZavCellManifold& cellManifolds) const;
+  // Neighbours over an edge, without the given ones.
+  void GetCellManifoldsNeighbourhood(const ZavListPtrZavCellManifold& of, ZavListPtrZavCellManifold& neighbours) const;
+
+  void GetDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& manifolds) const;
+  ZavDeclarativeManifold* GetDeclarativeManifold(const ZavCell* cell) const;
+  bool Contains(const ZavManifold* manifold) const;
+
+  void GetCellManifoldGroups(ZavListPtrZavCellManifoldGroup& groups) const;
+  void GetCellManifoldGroups(const ZavCellManifoldGroupLayer* layer, const ZavCellManifold* holding,
+                             ZavListPtrZavCellManifoldGroup& groups) const;
+
+  int GetIndustry() const { return _Industry; }
+  void SetIndustry(int industry) { _Industry = industry; }
+
+  // An independent copy of the body with its representation. 0 on success; the journal names cell manifolds.
+  int Duplicate(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody*& copy, ZavHoxJournalList* journal) const;
+
+  // Building. Manifolds may be shared with the representation of another body.
+  void AddCellManifold(std::shared_ptr<ZavCellManifold> manifold);
+  void AddDeclarativeManifold(std::shared_ptr<ZavDeclarativeManifold> manifold);
+  void AddGroup(std::shared_ptr<ZavCellManifoldGroup> group);
+  void RemoveDeclarativeManifold(ZavDeclarativeManifold* manifold);  // its cell manifolds stay, without meaning
+  void RemoveGroup(ZavCellManifoldGroup* group);
+
+ private:
+  friend class ZavCellManifoldsManager;
+  ZavBody* _Body;
+  std::vector<std::shared_ptr<ZavCellManifold>> _CellManifolds;
+  std::vector<std::shared_ptr<ZavDeclarativeManifold>> _DeclarativeManifolds;
+  std::vector<std::shared_ptr<ZavCellManifoldGroup>> _Groups;
+  std::unordered_map<const ZavCell*, ZavCellManifold*> _ManifoldOfCell;
+  int _Industry = 0;
+};

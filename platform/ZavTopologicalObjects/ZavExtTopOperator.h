@@ -1,0 +1,74 @@
+#pragma once
+#include "ZavBody.h"
+#include "ZavHoxJournalList.h"
+#include "ZavString.h"
+#include "ZavTopData.h"
+
+#include <memory>
+#include <vector>
+
+class ZavDRepBehavior;
+class ZavHoxDiagnosis;
+class ZavHoxOutput;
+class ZavHoxXJWScaleManager;
+class ZavMathStream;
+class ZavTopCheckJournal;
+
+// What an operator does and holds, behind the front that callers see. Derived classes compute in RunOperator and hand the
+// body over with SetResult; what became of the cells goes into the journal of the top data.
+class ZavExtTopOperator : public ZavHoxVirtual {
+ public:
+  ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
+      : _Factory(factory), _Configuration(configuration) {}
+  ~ZavExtTopOperator() override;
+
+  virtual int RunOperator() = 0;  // 0 on success
+
+  ZavGeoFactory* GetFactory() const { return _Factory; }
+  ZavSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration; }
+  void SetTopData(const ZavTopData& data) { _TopData = data; }
+  const ZavTopData& GetTopData() const { return _TopData; }
+  virtual ZavBody* GetResult() { return _Result; }
+  virtual void SetResult(ZavBody* body) { _Result = body; }
+
+  ZavDRepBehavior* GetDRepBehavior() const { return _DRepBehavior; }
+  virtual void SetDRepBehavior(ZavDRepBehavior* behavior) { _DRepBehavior = behavior; }
+  int GetWarningMode() const { return _WarningMode; }
+  void SetWarningMode(int mode) { _WarningMode = mode; }
+  void AppendWarning(ZavHoxDiagnosis* warning);  // takes a reference of its own
+  const std::vector<ZavHoxDiagnosis*>& GetWarnings() const { return _Warnings; }
+
+  // --- Records and dumps. Overrides call the base first. -------------------------------------------------------------------
+  virtual const ZavString* GetOperatorId() const;
+  // Declares the objects that a record must carry; called once before the first record is written.
+  virtual void RequireDefinitionOfInputAndOutputObjects() { _FullyDefined = true; }
+  void AddInputBody(ZavBody* body, int checkJournalType = 32) { AddInputObject(body, checkJournalType); }
+  void AddInputObject(ZavGeometry* object, int checkJournalType = 32);
+  const ZavListPtrZavGeometry& GetInputObjects() const { return _InputObjects; }
+  bool IsFullyDefinedForInputAndOutputObjects() const { return _FullyDefined; }
+  void SetFullyDefinedForInputAndOutputObjects(bool defined);
+  virtual void WriteInput(ZavMathStream& stream);
+  virtual void Dump(ZavHoxOutput& output);
+  virtual void DumpOutput(ZavHoxOutput& output);
+  virtual int CheckOutput(ZavHoxOutput& output) { return 0; }
+  void DumpOperatorName(ZavHoxOutput& output, const char* name);
+
+  // On while the operator is filled from a record; lengths read are multiplied by the scale.
+  void SetReadHoxReplayMode(bool mode) { _ReadReplayMode = mode; }
+  bool GetReadHoxReplayMode() const { return _ReadReplayMode; }
+  void SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager);  // taken over
+  double GetScaleRatio() const;
+
+ private:
+  ZavGeoFactory* _Factory;
+  ZavSoftwareConfiguration* _Configuration;
+  ZavTopData _TopData;
+  ZavBody* _Result = nullptr;
+  ZavDRepBehavior* _DRepBehavior = nullptr;
+  int _WarningMode = 0;
+  std::vector<ZavHoxDiagnosis*> _Warnings;
+  ZavListPtrZavGeometry _InputObjects;
+  bool _FullyDefined = false;
+  bool _ReadReplayMode = false;
+  std::unique_ptr<ZavHoxXJWScaleManager> _ScaleManager;
+};
