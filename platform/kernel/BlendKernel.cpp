@@ -1,0 +1,255 @@
+#include "BlendKernel.h"
+
+#include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRep_Tool.hxx>
+#include <GCPnts_AbscissaPoint.hxx>
+#include <BRepAdaptor_Curve.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TColgp_Array1OfPnt2d.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <optional>
+
+#include "OutcomeKernel.h"
+
+namespace {
+
+using Radii = std::vector<std::pair<double, double>>;
+
+double LengthOf(const TopoDS_Edge& edge) { return GCPnts_AbscissaPoint::Length(BRepAdaptor_Curve(edge)); }
+
+double RadiusAt(const Radii& radii, double share) {
+  if (share <= radii.front().first) return radii.front().second;
+  for (size_t i = 1; i < radii.size(); i++) {
+    const auto& [from, r1] = radii[i - 1];
+    const auto& [to, r2] = radii[i];
+    if (share <= to) return to > from ? r1 + (r2 - r1) * (share - from) / (to - from) : r2;
+  }
+  return radii.back().second;
+}
+
+TopoDS_Vertex OtherEnd(const TopoDS_Edge& edge, const TopoDS_Vertex& end) {
+  const TopoDS_Vertex first = TopExp::FirstVertex(edge);
+  return first.IsSame(end) ? TopExp::LastVertex(edge) : first;
+}
+
+// The vertex where a chain of edges begins.
+TopoDS_Vertex StartOf(const std::vector<TopoDS_Edge>& edges) {
+  TopoDS_Vertex shared;
+  if (edges.size() > 1 && TopExp::CommonVertex(edges[0], edges[1], shared)) return OtherEnd(edges[0], shared);
+  return TopExp::FirstVertex(edges[0], Standard_True);
+}
+
+// Where an edge of the chain lies on it, in shares of its length, from the vertex where the chain reaches it.
+struct Stretch {
+  TopoDS_Edge edge;
+  TopoDS_Vertex start;
+  double from, to;
+};
+
+std::vector<Stretch> StretchesOf(const std::vector<TopoDS_Edge>& edges) {
+  double total = 0, run = 0;
+  for (const TopoDS_Edge& edge : edges) total += LengthOf(edge);
+  std::vector<Stretch> stretches;
+  TopoDS_Vertex at = StartOf(edges);
+  for (const TopoDS_Edge& edge : edges) {
+    const double length = LengthOf(edge);
+    stretches.push_back({edge, at, run / total, (run + length) / total});
+    run += length;
+    at = OtherEnd(edge, at);
+  }
+  return stretches;
+}
+
+// Gives every edge of the contour its part of the radii; edges that only follow on smoothly keep the radius of their end.
+void SetRadii(BRepFilletAPI_MakeFillet& maker, int contour, const FilletRibbon& ribbon) {
+  const std::vector<Stretch> stretches = StretchesOf(ribbon.edges);
+  TopoDS_Vertex at = maker.FirstVertex(contour);
+  double last = -1;
+  for (int i = 1; i <= maker.NbEdges(contour); i++) {
+    const TopoDS_Edge edge = maker.Edge(contour, i);
+    const auto found = std::find_if(stretches.begin(), stretches.end(), [&](auto& s) { return s.edge.IsSame(edge); });
+    if (found == stretches.end()) {
+      if (last < 0) {
+        const bool start = at.IsSame(stretches.back().start) || OtherEnd(edge, at).IsSame(stretches.front().start);
+        last = start ? ribbon.radii.front().second : ribbon.radii.back().second;
+      }
+      maker.SetRadius(last, contour, i);
+    } else {
+      const bool along = found->start.IsSame(at);
+      Radii points = {{0, RadiusAt(ribbon.radii, along ? found->from : found->to)}};
+      Radii inner;
+      for (const auto& [share, radius] : ribbon.radii)
+        if (share > found->from + 1e-9 && share < found->to - 1e-9) {
+          const double local = (share - found->from) / (found->to - found->from);
+          inner.push_back({along ? local : 1 - local, radius});
+        }
+      if (!along) std::reverse(inner.begin(), inner.end());
+      points.insert(points.end(), inner.begin(), inner.end());
+      points.push_back({1, RadiusAt(ribbon.radii, along ? found->to : found->from)});
+      TColgp_Array1OfPnt2d law(1, int(points.size()));
+      for (size_t k = 0; k < points.size(); k++) law(int(k) + 1) = gp_Pnt2d(points[k].first, points[k].second);
+      maker.SetRadius(law, contour, i);
+      last = points.back().second;
+    }
+    at = OtherEnd(edge, at);
+  }
+}
+
+void CheckEdges(const TopoDS_Shape& solid, const std::vector<TopoDS_Edge>& edges) {
+  if (edges.empty()) throw KernelFailure("no edge to work on");
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, faces);
+  for (const TopoDS_Edge& edge : edges)
+    if (edge.IsNull() || !faces.Contains(edge) || faces.FindFromKey(edge).Extent() != 2)
+      throw KernelFailure("the edge does not lie between two faces of the solid", {edge});
+}
+
+template <class Ribbon>
+std::vector<TopoDS_Shape> EdgesOf(const std::vector<Ribbon>& ribbons) {
+  std::vector<TopoDS_Shape> edges;
+  for (const Ribbon& ribbon : ribbons) edges.insert(edges.end(), ribbon.edges.begin(), ribbon.edges.end());
+  return edges;
+}
+
+// Edges that an earlier edge of the same call reached by smooth continuation are on its contour already.
+template <class Maker, class Add>
+void AddContours(Maker& maker, const std::vector<TopoDS_Edge>& edges, const Add& add) {
+  for (const TopoDS_Edge& edge : edges)
+    if (maker.Contour(edge) == 0) add(edge);
+}
+
+void Load(BRepFilletAPI_MakeFillet& maker, const std::vector<FilletRibbon>& ribbons) {
+  for (const FilletRibbon& ribbon : ribbons)
+    AddContours(maker, ribbon.edges, [&](const TopoDS_Edge& edge) {
+      maker.Add(edge);
+      const int contour = maker.Contour(edge);
+      if (contour == 0) throw KernelFailure("the edge cannot be rounded", {edge});
+      if (ribbon.radii.empty()) {
+        maker.SetRadius(ribbon.radius, contour, 1);
+      } else {
+        SetRadii(maker, contour, ribbon);
+      }
+    });
+}
+
+void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ribbons,
+          const TopTools_IndexedDataMapOfShapeListOfShape& faces) {
+  for (const ChamferRibbon& ribbon : ribbons) {
+    AddContours(maker, ribbon.edges, [&](const TopoDS_Edge& edge) {
+      const TopTools_ListOfShape& beside = faces.FindFromKey(edge);
+      const bool given = !ribbon.face.IsNull() && (ribbon.face.IsSame(beside.First()) || ribbon.face.IsSame(beside.Last()));
+      const TopoDS_Face face = given ? ribbon.face : TopoDS::Face(beside.First());
+      if (ribbon.otherLength > 0) {
+        maker.Add(ribbon.length, ribbon.otherLength, edge, face);
+      } else if (ribbon.angle > 0) {
+        maker.AddDA(ribbon.length, ribbon.angle, edge, face);
+      } else {
+        maker.Add(ribbon.length, edge);
+      }
+    });
+  }
+}
+
+// The outcome when it is a sound solid; otherwise nothing, and the edges of the contours that failed.
+template <class Maker>
+std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& solid) {
+  maker.Build();
+  if (!maker.IsDone()) return {};
+  const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
+  if (shape.IsNull() || !ChangeIsSound(solid, shape)) return {};
+  return OutcomeOf({solid}, shape, ImagesOf(maker));
+}
+
+std::vector<TopoDS_Shape> FaultyEdges(const BRepFilletAPI_MakeFillet& maker) {
+  std::vector<TopoDS_Shape> edges;
+  for (int i = 1; i <= maker.NbFaultyContours(); i++)
+    for (int k = 1, contour = maker.FaultyContour(i); k <= maker.NbEdges(contour); k++)
+      edges.push_back(maker.Edge(contour, k));
+  return edges;
+}
+
+std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons,
+                                      ChFi3d_FilletShape form, std::vector<TopoDS_Shape>& faulty) {
+  try {
+    OCC_CATCH_SIGNALS
+    BRepFilletAPI_MakeFillet maker(solid, form);
+    Load(maker, ribbons);
+    auto result = Built(maker, solid);
+    if (!result && faulty.empty()) faulty = FaultyEdges(maker);
+    return result;
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons,
+                                      std::vector<TopoDS_Shape>& faulty) {
+  for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial})
+    if (auto result = TryFillet(solid, ribbons, form, faulty)) return result;
+  return {};
+}
+
+// The edges that stand for `edges` after the steps so far.
+std::vector<TopoDS_Edge> Followed(const std::vector<TopoDS_Edge>& edges, const KernelResult& steps) {
+  std::vector<TopoDS_Edge> followed;
+  for (const TopoDS_Edge& edge : edges) {
+    const TopTools_ListOfShape& images = steps.history->Modified(edge);
+    for (const TopoDS_Shape& image : images) followed.push_back(TopoDS::Edge(image));
+    if (images.IsEmpty() && !steps.history->IsRemoved(edge)) followed.push_back(edge);
+  }
+  return followed;
+}
+
+// Ribbons one after the other, each running over those before it.
+KernelResult FilletOneByOne(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons) {
+  KernelResult steps;
+  steps.shape = solid;
+  for (const FilletRibbon& ribbon : ribbons) {
+    FilletRibbon now = ribbon;
+    now.edges = Followed(ribbon.edges, steps);
+    if (now.edges.empty()) continue;  // an earlier ribbon ran over it by smooth continuation
+    std::vector<TopoDS_Shape> faulty;
+    const auto step = TryFillet(steps.shape, {now}, faulty);
+    if (!step) throw KernelFailure("the edges cannot be rounded with this radius", EdgesOf<FilletRibbon>({ribbon}));
+    steps.Then(*step);
+  }
+  return steps;
+}
+
+}  // namespace
+
+KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons) {
+  for (const FilletRibbon& ribbon : ribbons) {
+    CheckEdges(solid, ribbon.edges);
+    const auto bad = [](const auto& at) { return !(at.second >= 0); };
+    if (ribbon.radii.empty() ? !(ribbon.radius > 0) : std::any_of(ribbon.radii.begin(), ribbon.radii.end(), bad))
+      throw KernelFailure("a radius must be positive", EdgesOf<FilletRibbon>({ribbon}));
+  }
+  std::vector<TopoDS_Shape> faulty;
+  if (auto result = TryFillet(solid, ribbons, faulty)) return *result;
+  if (ribbons.size() > 1) return FilletOneByOne(solid, ribbons);
+  throw KernelFailure("the edges cannot be rounded with this radius", faulty.empty() ? EdgesOf(ribbons) : faulty);
+}
+
+KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
+  for (const ChamferRibbon& ribbon : ribbons) {
+    CheckEdges(solid, ribbon.edges);
+    if (!(ribbon.length > 0) || ribbon.otherLength < 0 || ribbon.angle < 0)
+      throw KernelFailure("lengths and angles must be positive", EdgesOf<ChamferRibbon>({ribbon}));
+  }
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, faces);
+  try {
+    OCC_CATCH_SIGNALS
+    BRepFilletAPI_MakeChamfer maker(solid);
+    Load(maker, ribbons, faces);
+    if (auto result = Built(maker, solid)) return *result;
+  } catch (const Standard_Failure&) {
+  }
+  throw KernelFailure("the edges cannot be chamfered with these lengths", EdgesOf(ribbons));
+}

@@ -1,0 +1,31 @@
+#pragma once
+// Rounds and bevels edges of a solid.
+
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+
+#include "ResultKernel.h"
+
+// One fillet along a chain of edges, continued over edges that follow on smoothly.
+struct FilletRibbon {
+  std::vector<TopoDS_Edge> edges;
+  double radius = 0;
+  // For a radius that varies: (share of the chain's length from the start of its first edge, radius), in rising order.
+  // Empty means constant.
+  std::vector<std::pair<double, double>> radii = {};
+};
+
+// One chamfer. `length` is measured on `face` (a neighbour of the first edge; null: either); the other side is given by
+// `otherLength` or, where that is zero, by `angle` in radians against `face`. Neither means twice the same length.
+struct ChamferRibbon {
+  std::vector<TopoDS_Edge> edges;
+  double length = 0;
+  double otherLength = 0;
+  double angle = 0;
+  TopoDS_Face face = {};
+};
+
+// Ribbons that meet get a corner between them. The history generates the new faces from the edges they replace, and
+// corners from their vertices. A refusal names the edges whose ribbon cannot be built.
+KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons);
+KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons);

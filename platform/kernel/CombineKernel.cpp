@@ -1,0 +1,372 @@
+#include "CombineKernel.h"
+
+#include <BRepAlgoAPI_BuilderAlgo.hxx>
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepAlgoAPI_Splitter.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeSolid.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <BRepLib.hxx>
+#include <BRepLib_FindSurface.hxx>
+#include <BRepOffsetAPI_MakeFilling.hxx>
+#include <BRepOffsetAPI_MakeThickSolid.hxx>
+#include <BRep_Tool.hxx>
+#include <GeomLib.hxx>
+#include <Geom_BoundedCurve.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Solid.hxx>
+#include <algorithm>
+
+#include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+// Runs a kernel algorithm; whatever it raises becomes our refusal.
+template <class Work>
+auto Guarded(const std::string& cause, const std::vector<TopoDS_Shape>& culprits, const Work& work) {
+  try {
+    OCC_CATCH_SIGNALS
+    return work();
+  } catch (const Standard_Failure&) {
+    throw KernelFailure(cause, culprits);
+  }
+}
+
+void CheckGiven(const std::vector<TopoDS_Shape>& shapes) {
+  if (shapes.empty() || std::any_of(shapes.begin(), shapes.end(), [](auto& s) { return s.IsNull(); }))
+    throw KernelFailure("a body is missing");
+}
+
+TopTools_ListOfShape ListOf(const std::vector<TopoDS_Shape>& shapes, size_t from = 0) {
+  TopTools_ListOfShape list;
+  for (size_t i = from; i < shapes.size(); i++) list.Append(shapes[i]);
+  return list;
+}
+
+// A compound of one shape is that shape.
+TopoDS_Shape Unpacked(TopoDS_Shape shape) {
+  while (!shape.IsNull() && shape.ShapeType() == TopAbs_COMPOUND && shape.NbChildren() == 1)
+    shape = TopoDS_Iterator(shape).Value();
+  return shape;
+}
+
+// The input and its cell that a cell of the outcome comes from.
+struct Origin {
+  int input = -1;
+  TopoDS_Shape cell;
+};
+
+using Origins = NCollection_DataMap<TopoDS_Shape, std::vector<Origin>, TopTools_ShapeMapHasher>;
+
+Origins OriginsOf(const std::vector<TopoDS_Shape>& inputs, const KernelResult& result) {
+  Origins origins;
+  const auto add = [&](const TopoDS_Shape& image, const Origin& origin) {
+    if (!origins.IsBound(image)) origins.Bind(image, {});
+    origins.ChangeFind(image).push_back(origin);
+  };
+  for (int i = 0; i < int(inputs.size()); i++)
+    for (TopExp_Explorer face(inputs[i], TopAbs_FACE); face.More(); face.Next()) {
+      const TopTools_ListOfShape& images = result.history->Modified(face.Current());
+      for (const TopoDS_Shape& image : images) add(image, {i, face.Current()});
+      if (images.IsEmpty()) add(face.Current(), {i, face.Current()});
+    }
+  return origins;
+}
+
+// An edge that parted two faces of one input before still has a reason to be there: halves of a hole stay halves.
+bool PartsOneInput(const std::vector<Origin>& left, const std::vector<Origin>& right) {
+  bool sameInput = false;
+  for (const Origin& a : left)
+    for (const Origin& b : right) {
+      if (a.cell.IsSame(b.cell)) return false;
+      sameInput |= a.input == b.input;
+    }
+  return sameInput;
+}
+
+// Merges what the operation left apart on common surfaces and curves, and nothing else.
+void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
+  const Origins origins = OriginsOf(inputs, result);
+  TopTools_IndexedDataMapOfShapeListOfShape faces, edges;
+  TopExp::MapShapesAndAncestors(result.shape, TopAbs_EDGE, TopAbs_FACE, faces);
+  TopExp::MapShapesAndAncestors(result.shape, TopAbs_VERTEX, TopAbs_EDGE, edges);
+  TopTools_MapOfShape kept, old;
+  for (const TopoDS_Shape& input : inputs) TopExp::MapShapes(input, old);
+  for (int i = 1; i <= faces.Extent(); i++) {
+    if (faces(i).Extent() != 2) continue;
+    const auto* left = origins.Seek(faces(i).First());
+    const auto* right = origins.Seek(faces(i).Last());
+    if (left && right && PartsOneInput(*left, *right)) kept.Add(faces.FindKey(i));
+  }
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const auto known = [&](const TopoDS_Shape& edge) { return old.Contains(edge); };
+    if (old.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known)) kept.Add(edges.FindKey(i));
+  }
+  ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);
+  unifier.KeepShapes(kept);
+  unifier.Build();
+  const Handle(BRepTools_History) history = unifier.History();
+  result.Then(StepOf({result.shape}, unifier.Shape(),
+                     {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
+                      [&](const TopoDS_Shape& cell) { return history->Generated(cell); }}));
+}
+
+KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<TopoDS_Shape>& inputs, bool mergeSeams) {
+  algorithm.SetRunParallel(Standard_False);
+  algorithm.SetNonDestructive(Standard_True);
+  algorithm.Build();
+  if (algorithm.HasErrors()) throw KernelFailure("the bodies cannot be combined", inputs);
+  KernelResult result = StepOf(inputs, algorithm.Shape(), ImagesOf(algorithm));
+  if (mergeSeams) MergeSeams(inputs, result);
+  result.Then(ToNormalForm(result.shape));
+  result.shape = Unpacked(result.shape);
+  return result;
+}
+
+// Positive when the point lies on the side that the skin's normals point to.
+double SideOf(const gp_Pnt& point, const TopoDS_Shape& skin) {
+  BRepExtrema_DistShapeShape distance(BRepBuilderAPI_MakeVertex(point), skin);
+  for (int i = 1; i <= distance.NbSolution(); i++) {
+    if (distance.SupportTypeShape2(i) != BRepExtrema_IsInFace) continue;
+    double u = 0, v = 0;
+    distance.ParOnFaceS2(i, u, v);
+    const TopoDS_Face face = TopoDS::Face(distance.SupportOnShape2(i));
+    return gp_Vec(distance.PointOnShape2(i), point).Dot(OutwardNormal(face, {u, v}));
+  }
+  throw KernelFailure("a piece lies beyond the border of the skin", {skin});
+}
+
+// Whether a piece lies on the side that the skin points to. Where they share a face, its two normals tell: the piece's own
+// normal points out of it.
+bool IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin, const KernelResult& result) {
+  TopTools_MapOfShape parts;
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
+    const TopTools_ListOfShape& images = result.history->Modified(face.Current());
+    for (const TopoDS_Shape& image : images) parts.Add(image);
+    if (images.IsEmpty()) parts.Add(face.Current());
+  }
+  for (TopExp_Explorer it(piece, TopAbs_FACE); it.More(); it.Next()) {
+    if (!parts.Contains(it.Current())) continue;
+    const TopoDS_Face face = TopoDS::Face(it.Current());
+    const gp_Pnt2d at = InnerParameter(face);
+    return SideOf(PointAt(face, at).Translated(gp_Vec(OutwardNormal(face, at)) * 1e-3), skin) < 0;
+  }
+  const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(piece, TopAbs_FACE).Current());
+  return SideOf(PointAt(face, InnerParameter(face)), skin) > 0;
+}
+
+// A closed shell becomes a solid that holds its inside.
+TopoDS_Shape SolidIfClosed(const TopoDS_Shape& shape) {
+  if (shape.ShapeType() != TopAbs_SHELL || !BRep_Tool::IsClosed(shape)) return shape;
+  TopoDS_Solid solid = BRepBuilderAPI_MakeSolid(TopoDS::Shell(shape));
+  BRepLib::OrientClosedSolid(solid);
+  return solid;
+}
+
+TopoDS_Face PlanarFace(const TopoDS_Wire& wire) {
+  const BRepLib_FindSurface finder(wire, -1, Standard_True);
+  if (!finder.Found()) return {};
+  BRepBuilderAPI_MakeFace maker(wire, Standard_True);
+  return maker.IsDone() ? maker.Face() : TopoDS_Face();
+}
+
+}  // namespace
+
+KernelResult Boolean(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams) {
+  CheckGiven({a, b});
+  return Guarded("the bodies cannot be combined", {a, b}, [&] {
+    BRepAlgoAPI_Fuse fuse;
+    BRepAlgoAPI_Cut cut;
+    BRepAlgoAPI_Common common;
+    BRepAlgoAPI_BooleanOperation& algorithm =
+        kind == BooleanKind::Union ? static_cast<BRepAlgoAPI_BooleanOperation&>(fuse)
+                                   : kind == BooleanKind::Difference ? static_cast<BRepAlgoAPI_BooleanOperation&>(cut) : common;
+    algorithm.SetArguments(ListOf({a}));
+    algorithm.SetTools(ListOf({b}));
+    return Combined(algorithm, {a, b}, mergeSeams);
+  });
+}
+
+KernelResult Join(const std::vector<TopoDS_Shape>& solids) {
+  CheckGiven(solids);
+  if (solids.size() == 1) return ToNormalForm(solids.front());
+  return Guarded("the bodies cannot be joined", solids, [&] {
+    BRepAlgoAPI_Fuse fuse;
+    fuse.SetArguments(ListOf({solids.front()}));
+    fuse.SetTools(ListOf(solids, 1));
+    return Combined(fuse, solids, true);
+  });
+}
+
+KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes) {
+  CheckGiven(shapes);
+  return Guarded("the bodies cannot be cut by each other", shapes, [&] {
+    BRepAlgoAPI_BuilderAlgo algorithm;
+    algorithm.SetArguments(ListOf(shapes));
+    return Combined(algorithm, shapes, false);
+  });
+}
+
+SplitPieces SplitBySkin(const TopoDS_Shape& solid, const TopoDS_Shape& skin) {
+  CheckGiven({solid, skin});
+  return Guarded("the skin cannot cut the solid", {solid, skin}, [&] {
+    BRepAlgoAPI_Splitter algorithm;
+    algorithm.SetArguments(ListOf({solid}));
+    algorithm.SetTools(ListOf({skin}));
+    SplitPieces pieces;
+    pieces.result = Combined(algorithm, {solid, skin}, false);
+    for (TopExp_Explorer piece(pieces.result.shape, TopAbs_SOLID); piece.More(); piece.Next())
+      (IsAbove(piece.Current(), skin, pieces.result) ? pieces.above : pieces.below).push_back(piece.Current());
+    return pieces;
+  });
+}
+
+KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance) {
+  CheckGiven(skins);
+  return Guarded("the skins cannot be joined", skins, [&] {
+    BRepBuilderAPI_Sewing sewing(tolerance);
+    for (const TopoDS_Shape& skin : skins) sewing.Add(skin);
+    sewing.Perform();
+    const TopoDS_Shape sewn = Unpacked(sewing.SewedShape());
+    if (sewn.IsNull()) throw KernelFailure("the skins cannot be joined", skins);
+    const auto modified = [&](const TopoDS_Shape& cell) {
+      TopTools_ListOfShape images;
+      if (sewing.IsModifiedSubShape(cell)) images.Append(sewing.ModifiedSubShape(cell));
+      return images;
+    };
+    return OutcomeOf(skins, SolidIfClosed(sewn), {modified, [](auto&) { return TopTools_ListOfShape(); }});
+  });
+}
+
+KernelResult CloseShell(const TopoDS_Shape& skin) {
+  CheckGiven({skin});
+  const ShapeAnalysis_FreeBounds borders(skin);
+  std::vector<TopoDS_Shape> skins = {skin};
+  for (TopExp_Explorer open(borders.GetOpenWires(), TopAbs_WIRE); open.More(); open.Next())
+    throw KernelFailure("a free border does not close", {open.Current()});
+  for (TopExp_Explorer wire(borders.GetClosedWires(), TopAbs_WIRE); wire.More(); wire.Next())
+    skins.push_back(FillWire(TopoDS::Wire(wire.Current())).shape);
+  KernelResult result = Sew(skins);
+  if (result.shape.ShapeType() != TopAbs_SOLID) throw KernelFailure("the skin cannot be closed", {skin});
+  return result;
+}
+
+KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+  CheckGiven({wire});
+  if (!BRep_Tool::IsClosed(wire)) throw KernelFailure("the wire is not closed", {wire});
+  const auto smooth = [](const FillingContact& contact) { return contact.continuity > 0 && !contact.face.IsNull(); };
+  if (std::none_of(contacts.begin(), contacts.end(), smooth))
+    if (const TopoDS_Face face = PlanarFace(wire); !face.IsNull())
+      return OutcomeOf({wire}, face, {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
+  return Guarded("the wire cannot be filled", {wire}, [&] {
+    BRepOffsetAPI_MakeFilling filling;
+    for (TopExp_Explorer it(wire, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge edge = TopoDS::Edge(it.Current());
+      const auto found = std::find_if(contacts.begin(), contacts.end(), [&](auto& c) { return c.edge.IsSame(edge); });
+      if (found == contacts.end() || !smooth(*found)) {
+        filling.Add(edge, GeomAbs_C0);
+      } else {
+        filling.Add(edge, found->face, found->continuity > 1 ? GeomAbs_G2 : GeomAbs_G1);
+      }
+    }
+    filling.Build();
+    if (!filling.IsDone()) throw KernelFailure("the wire cannot be filled", {wire});
+    return OutcomeOf({wire}, filling);
+  });
+}
+
+KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
+  CheckGiven({skin});
+  if (std::abs(to - from) < 1e-7) throw KernelFailure("the thickness is zero", {skin});
+  return Guarded("the skin cannot be thickened", {skin}, [&] {
+    KernelResult steps;
+    steps.shape = skin;
+    if (from != 0) {
+      BRepOffsetAPI_MakeOffsetShape offset;
+      offset.PerformBySimple(skin, from);
+      if (!offset.IsDone()) throw KernelFailure("the skin cannot be offset", {skin});
+      steps.Then(StepOf({skin}, offset.Shape(), {[&](auto& cell) { return offset.Generated(cell); },
+                                                 [](auto&) { return TopTools_ListOfShape(); }}));
+    }
+    BRepOffsetAPI_MakeThickSolid thick;
+    thick.MakeThickSolidBySimple(steps.shape, to - from);
+    if (!thick.IsDone()) throw KernelFailure("the skin cannot be thickened", {skin});
+    TopoDS_Solid solid = TopoDS::Solid(OnlySolidOf(thick.Shape()));
+    BRepLib::OrientClosedSolid(solid);
+    steps.Then(OutcomeOf({steps.shape}, solid, ImagesOf(thick)));
+    return steps;
+  });
+}
+
+KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness) {
+  CheckGiven({solid});
+  const std::vector<TopoDS_Shape> faces(openings.begin(), openings.end());
+  return Guarded("the solid cannot be hollowed with this thickness", {solid}, [&] {
+    BRepOffsetAPI_MakeThickSolid thick;
+    thick.MakeThickSolidByJoin(solid, ListOf(faces), -thickness, 1e-3, BRepOffset_Skin, Standard_False, Standard_False,
+                               GeomAbs_Intersection);
+    if (!thick.IsDone()) throw KernelFailure("the solid cannot be hollowed with this thickness", {solid});
+    return OutcomeOf({solid}, thick);
+  });
+}
+
+KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length) {
+  CheckGiven({wire, end});
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapesAndAncestors(wire, TopAbs_VERTEX, TopAbs_EDGE, edges);
+  if (!edges.Contains(end) || edges.FindFromKey(end).Extent() != 1 || !(length > 0))
+    throw KernelFailure("only the free end of a wire can be extended, by a positive length", {end});
+  const TopoDS_Edge last = TopoDS::Edge(edges.FindFromKey(end).First());
+  double first = 0, stop = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(last, first, stop);
+  const bool atStart = TopExp::FirstVertex(last).IsSame(end);
+  gp_Pnt point;
+  gp_Vec tangent;
+  curve->D1(atStart ? first : stop, point, tangent);
+  tangent = tangent.Normalized() * (atStart ? -length : length);
+  Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, first, stop);
+  GeomLib::ExtendCurveToPoint(longer, point.Translated(tangent), 2, !atStart);
+  TopoDS_Edge edge = BRepBuilderAPI_MakeEdge(longer);
+  if (edge.IsNull()) throw KernelFailure("the wire cannot be extended", {end});
+  BRepBuilderAPI_MakeWire maker;
+  TopTools_ListOfShape all;
+  for (TopoDS_Iterator it(wire); it.More(); it.Next()) all.Append(it.Value().IsSame(last) ? edge : it.Value());
+  maker.Add(all);
+  if (!maker.IsDone()) throw KernelFailure("the wire cannot be extended", {end});
+  return OutcomeOf({wire}, maker.Wire(),
+                   {[&](const TopoDS_Shape& cell) {
+                      TopTools_ListOfShape images;
+                      if (cell.IsSame(last)) images.Append(edge);
+                      return images;
+                    },
+                    [](auto&) { return TopTools_ListOfShape(); }});
+}
+
+KernelResult Simplify(const TopoDS_Shape& shape, double tolerance) {
+  CheckGiven({shape});
+  return Guarded("the body cannot be simplified", {shape}, [&] {
+    ShapeUpgrade_UnifySameDomain unifier(shape, Standard_True, Standard_True, Standard_False);
+    unifier.SetLinearTolerance(tolerance);
+    unifier.Build();
+    const Handle(BRepTools_History) history = unifier.History();
+    return OutcomeOf({shape}, unifier.Shape(),
+                     {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
+                      [&](const TopoDS_Shape& cell) { return history->Generated(cell); }});
+  });
+}

@@ -1,0 +1,58 @@
+#pragma once
+// Puts bodies together, cuts them apart, closes, fills, thickens and extends them.
+
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Wire.hxx>
+
+#include "ResultKernel.h"
+
+enum class BooleanKind { Union, Difference, Intersection };
+
+// Works on solids, skins and wires. `mergeSeams` makes one face again of faces that continue each other on one surface.
+// A difference or intersection with nothing left gives an empty compound.
+KernelResult Boolean(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams = true);
+
+// All pieces that the shapes cut each other into; common faces, edges and vertices are shared.
+KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes);
+
+// The solid cut by a skin. `above` are the pieces on the side that the skin's normals point to. A skin that does not cut
+// right through leaves one piece.
+struct SplitPieces {
+  KernelResult result;  // a compound of all pieces
+  std::vector<TopoDS_Shape> above, below;
+};
+SplitPieces SplitBySkin(const TopoDS_Shape& solid, const TopoDS_Shape& skin);
+
+// Joins faces and skins along coincident borders; a closed outcome becomes a solid.
+KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance = 1e-3);
+
+// One body out of solids that touch or cross, without walls and seams between them.
+KernelResult Join(const std::vector<TopoDS_Shape>& solids);
+
+// Fills the free borders of a skin and makes it a solid.
+KernelResult CloseShell(const TopoDS_Shape& skin);
+
+// How a filling meets the face beside an edge of its border. An edge without face is only touched.
+struct FillingContact {
+  TopoDS_Edge edge;
+  TopoDS_Face face = {};
+  int continuity = 0;  // 0 contact, 1 tangency, 2 curvature
+};
+// A face over a closed wire: planar where the wire is and nothing else is asked.
+KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts = {});
+
+// The solid between two offsets of a skin along its normals.
+KernelResult Thicken(const TopoDS_Shape& skin, double from, double to);
+
+// Hollows a solid with walls of this thickness, inwards when positive; the given faces become openings.
+KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness);
+
+// Extends a skin beyond its free border, and an open wire beyond one of its end vertices, smoothly.
+KernelResult ExtendSkin(const TopoDS_Shape& skin, double length);
+KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length);
+
+// Merges neighbouring faces on one surface and edges on one curve. `tolerance` is the distance up to which two surfaces
+// count as one.
+KernelResult Simplify(const TopoDS_Shape& shape, double tolerance = 1e-5);

@@ -1,0 +1,202 @@
+#include "OutcomeKernel.h"
+
+#include <BRepBuilderAPI_MakeShape.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <map>
+
+#include "NormalFormKernel.h"
+
+namespace {
+
+constexpr int MANY_WIRES = 30;  // beyond it the kernel's check of a face, quadratic in its wires, is cut down
+
+gp_Pnt MiddleOf(const TopoDS_Shape& shape) {
+  if (shape.ShapeType() == TopAbs_VERTEX) return BRep_Tool::Pnt(TopoDS::Vertex(shape));
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(shape), first, last);
+  return curve.IsNull() ? gp_Pnt() : curve->Value((first + last) / 2);
+}
+
+// Follows edges and vertices that an algorithm forgot to mention.
+class SilentCells {
+ public:
+  SilentCells(const TopoDS_Shape& before, const TopoDS_Shape& after, const TopTools_IndexedMapOfShape& cells,
+              const Handle(BRepTools_History) & history)
+      : _History(history), _Cells(cells) {
+    TopExp::MapShapesAndAncestors(before, TopAbs_EDGE, TopAbs_FACE, _FacesBefore);
+    TopExp::MapShapesAndAncestors(before, TopAbs_VERTEX, TopAbs_EDGE, _EdgesBefore);
+    TopTools_IndexedDataMapOfShapeListOfShape facesAfter;
+    TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, facesAfter);
+    for (int i = 1; i <= facesAfter.Extent(); i++) {
+      const TopoDS_Shape& edge = facesAfter.FindKey(i);
+      if (_FacesBefore.Contains(edge) || facesAfter(i).Extent() != 2) continue;
+      _NewEdges[KeyOf(facesAfter(i).First(), facesAfter(i).Last())].push_back(edge);
+    }
+  }
+
+  void FollowEdge(const TopoDS_Shape& edge) {
+    const TopTools_ListOfShape* faces = _FacesBefore.Seek(edge);
+    if (!faces || faces->Extent() != 2) return;
+    std::vector<TopoDS_Shape> candidates;
+    for (const TopoDS_Shape& a : ImagesOf(faces->First()))
+      for (const TopoDS_Shape& b : ImagesOf(faces->Last()))
+        if (auto found = _NewEdges.find(KeyOf(a, b)); found != _NewEdges.end())
+          candidates.insert(candidates.end(), found->second.begin(), found->second.end());
+    AddNearest(edge, candidates);
+  }
+
+  void FollowVertex(const TopoDS_Shape& vertex) {
+    std::vector<std::pair<TopoDS_Shape, int>> counts;
+    const TopTools_ListOfShape* edges = _EdgesBefore.Seek(vertex);
+    if (!edges) return;
+    for (const TopoDS_Shape& edge : *edges)
+      for (const TopoDS_Shape& image : ImagesOf(edge))
+        for (TopExp_Explorer end(image, TopAbs_VERTEX); end.More(); end.Next()) {
+          if (_EdgesBefore.Contains(end.Current())) continue;
+          auto same = [&](const auto& known) { return known.first.IsSame(end.Current()); };
+          auto known = std::find_if(counts.begin(), counts.end(), same);
+          if (known == counts.end()) known = counts.insert(known, {end.Current(), 0});
+          known->second++;
+        }
+    std::vector<TopoDS_Shape> candidates;
+    for (const auto& [candidate, count] : counts)
+      if (count > 1) candidates.push_back(candidate);
+    AddNearest(vertex, candidates);
+  }
+
+ private:
+  std::pair<int, int> KeyOf(const TopoDS_Shape& a, const TopoDS_Shape& b) const {
+    return std::minmax(_Cells.FindIndex(a), _Cells.FindIndex(b));
+  }
+
+  TopTools_ListOfShape ImagesOf(const TopoDS_Shape& cell) const {
+    TopTools_ListOfShape images = _History->Modified(cell);
+    if (images.IsEmpty() && _Cells.Contains(cell)) images.Append(cell);
+    return images;
+  }
+
+  void AddNearest(const TopoDS_Shape& cell, const std::vector<TopoDS_Shape>& candidates) {
+    if (candidates.empty()) return;
+    const gp_Pnt middle = MiddleOf(cell);
+    auto nearer = [&](const auto& a, const auto& b) {
+      return middle.SquareDistance(MiddleOf(a)) < middle.SquareDistance(MiddleOf(b));
+    };
+    _History->AddModified(cell, *std::min_element(candidates.begin(), candidates.end(), nearer));
+  }
+
+  Handle(BRepTools_History) _History;
+  const TopTools_IndexedMapOfShape& _Cells;
+  TopTools_IndexedDataMapOfShapeListOfShape _FacesBefore, _EdgesBefore;
+  std::map<std::pair<int, int>, std::vector<TopoDS_Shape>> _NewEdges;
+};
+
+TopoDS_Shape TogetherOf(const std::vector<TopoDS_Shape>& shapes) {
+  if (shapes.size() == 1) return shapes.front();
+  BRep_Builder builder;
+  TopoDS_Compound all;
+  builder.MakeCompound(all);
+  for (const TopoDS_Shape& shape : shapes) builder.Add(all, shape);
+  return all;
+}
+
+// The face with its outer wire and only those inner ones that are new.
+TopoDS_Face ReducedTo(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& known) {
+  TopoDS_Shape reduced = face.EmptyCopied();
+  BRep_Builder builder;
+  const TopoDS_Wire outer = BRepTools::OuterWire(face);
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
+    if (wire.Value().IsSame(outer) || !known.Contains(wire.Value())) builder.Add(reduced, wire.Value());
+  return TopoDS::Face(reduced);
+}
+
+}  // namespace
+
+KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape& shape, const KernelImages& images) {
+  KernelResult result;
+  result.shape = shape;
+  const TopoDS_Shape before = TogetherOf(inputs);
+  TopTools_IndexedMapOfShape cells, old;
+  TopExp::MapShapes(shape, cells);
+  TopExp::MapShapes(before, old);
+
+  std::vector<TopoDS_Shape> silent;
+  for (int i = 1; i <= old.Extent(); i++) {
+    const TopoDS_Shape& cell = old(i);
+    if (!BRepTools_History::IsSupportedType(cell)) continue;
+    const bool kept = cells.Contains(cell);
+    bool known = false;
+    for (const TopoDS_Shape& image : kept ? TopTools_ListOfShape() : images.modified(cell))
+      if (cells.Contains(image) && image.ShapeType() == cell.ShapeType()) {
+        result.history->AddModified(cell, image);
+        known = true;
+      }
+    for (const TopoDS_Shape& child : images.generated(cell)) {
+      if (!cells.Contains(child) || !BRepTools_History::IsSupportedType(child)) continue;
+      if (!kept && !known && child.ShapeType() == cell.ShapeType()) {  // some algorithms call a replaced face generated
+        result.history->AddModified(cell, child);
+        known = true;
+      } else {
+        result.history->AddGenerated(cell, child);
+      }
+    }
+    if (kept) continue;
+    if (!known) silent.push_back(cell);
+  }
+
+  if (!silent.empty()) {
+    SilentCells follower(before, shape, cells, result.history);
+    for (const TopoDS_Shape& cell : silent)
+      if (cell.ShapeType() == TopAbs_EDGE) follower.FollowEdge(cell);
+    for (const TopoDS_Shape& cell : silent) {
+      if (cell.ShapeType() == TopAbs_VERTEX) follower.FollowVertex(cell);
+      if (result.history->Modified(cell).IsEmpty()) result.history->Remove(cell);
+    }
+  }
+  return result;
+}
+
+KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape& shape, const KernelImages& images) {
+  KernelResult result = StepOf(inputs, shape, images);
+  result.Then(ToNormalForm(shape));
+  return result;
+}
+
+KernelImages ImagesOf(BRepBuilderAPI_MakeShape& algorithm) {
+  return {[&](const TopoDS_Shape& cell) { return algorithm.Modified(cell); },
+          [&](const TopoDS_Shape& cell) { return algorithm.Generated(cell); }};
+}
+
+KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, BRepBuilderAPI_MakeShape& algorithm) {
+  return OutcomeOf(inputs, algorithm.Shape(), ImagesOf(algorithm));
+}
+
+bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known;
+  TopExp::MapShapes(before, known);
+  for (TopExp_Explorer shell(after, TopAbs_SHELL); shell.More(); shell.Next())
+    if (!known.Contains(shell.Current()) && !BRep_Tool::IsClosed(shell.Current())) return false;
+  for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
+    if (known.Contains(it.Current())) continue;
+    TopoDS_Face face = TopoDS::Face(it.Current());
+    if (face.NbChildren() > MANY_WIRES) face = ReducedTo(face, known);
+    if (!BRepCheck_Analyzer(face).IsValid()) return false;
+  }
+  return true;
+}
+
+TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape) {
+  TopExp_Explorer solid(shape, TopAbs_SOLID);
+  if (!solid.More()) return {};
+  const TopoDS_Shape found = solid.Current();
+  solid.Next();
+  return solid.More() ? TopoDS_Shape() : found;
+}

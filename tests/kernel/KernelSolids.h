@@ -1,0 +1,67 @@
+#pragma once
+// Solids, and ways to point at their parts, for tests that work on kernel shapes.
+
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <BRepGProp.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <GProp_GProps.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <gp_Ax2.hxx>
+#include <vector>
+
+#include "NormalFormKernel.h"
+
+namespace kernel_test {
+
+// One corner at the origin, edges along the axes.
+inline TopoDS_Shape Block(double x, double y, double z) { return BRepPrimAPI_MakeBox(x, y, z).Solid(); }
+
+inline TopoDS_Shape Cylinder(const gp_Pnt& foot, double radius, double height, const gp_Dir& axis = gp::DZ()) {
+  return ToNormalForm(BRepPrimAPI_MakeCylinder(gp_Ax2(foot, axis), radius, height).Solid()).shape;
+}
+
+inline std::vector<TopoDS_Shape> CellsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(shape, type, cells);
+  std::vector<TopoDS_Shape> list;
+  for (int i = 1; i <= cells.Extent(); i++) list.push_back(cells(i));
+  return list;
+}
+
+// The cell through, or nearest to, a point.
+inline TopoDS_Shape CellAt(const TopoDS_Shape& shape, const gp_Pnt& point, TopAbs_ShapeEnum type) {
+  const TopoDS_Shape vertex = BRepBuilderAPI_MakeVertex(point);
+  TopoDS_Shape nearest;
+  double least = 1e100;
+  for (const TopoDS_Shape& cell : CellsOf(shape, type)) {
+    const double distance = BRepExtrema_DistShapeShape(vertex, cell).Value();
+    if (distance < least - 1e-9) {
+      least = distance;
+      nearest = cell;
+    }
+  }
+  return nearest;
+}
+inline TopoDS_Edge EdgeAt(const TopoDS_Shape& shape, double x, double y, double z) {
+  return TopoDS::Edge(CellAt(shape, {x, y, z}, TopAbs_EDGE));
+}
+inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, double x, double y, double z) {
+  return TopoDS::Face(CellAt(shape, {x, y, z}, TopAbs_FACE));
+}
+
+inline int FaceCount(const TopoDS_Shape& shape) { return int(CellsOf(shape, TopAbs_FACE).size()); }
+inline bool IsValid(const TopoDS_Shape& shape) { return !shape.IsNull() && BRepCheck_Analyzer(shape).IsValid(); }
+inline double Volume(const TopoDS_Shape& shape) {
+  GProp_GProps properties;
+  BRepGProp::VolumeProperties(shape, properties, 1e-7);
+  return properties.Mass();
+}
+
+}  // namespace kernel_test

@@ -1,0 +1,142 @@
+#include "CombineKernel.h"
+
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <gp_Pln.hxx>
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "DraftKernel.h"
+#include "KernelSolids.h"
+
+using namespace kernel_test;
+
+namespace {
+
+double AreaOf(const TopoDS_Shape& shape) {
+  GProp_GProps properties;
+  BRepGProp::SurfaceProperties(shape, properties);
+  return properties.Mass();
+}
+
+TopoDS_Face Plane(const gp_Pnt& at, const gp_Dir& normal, double size) {
+  return BRepBuilderAPI_MakeFace(gp_Pln(at, normal), -size, size, -size, size).Face();
+}
+
+TopoDS_Wire Polygon(const std::vector<gp_Pnt>& points) {
+  BRepBuilderAPI_MakePolygon maker;
+  for (const gp_Pnt& point : points) maker.Add(point);
+  maker.Close();
+  return maker.Wire();
+}
+
+// The open skin of a solid without one face.
+TopoDS_Shape Without(const TopoDS_Shape& solid, const TopoDS_Face& left) {
+  std::vector<TopoDS_Shape> faces;
+  for (const TopoDS_Shape& face : CellsOf(solid, TopAbs_FACE))
+    if (!face.IsSame(left)) faces.push_back(face);
+  return Sew(faces).shape;
+}
+
+TEST(Combine, UnitesCutsAndIntersects) {
+  const TopoDS_Shape block = Block(100, 60, 40), pin = Cylinder({50, 30, 0}, 10, 60);
+  const TopoDS_Shape beside = Block(100, 60, 40).Moved(gp_Trsf([] { gp_Trsf t; t.SetTranslation({100, 0, 0}); return t; }()));
+  const struct {
+    const char* name;
+    TopoDS_Shape shape;
+    double volume;
+    int faces;
+  } cases[] = {
+      {"union", Boolean(BooleanKind::Union, block, pin).shape, 246283.185, 9},
+      {"difference", Boolean(BooleanKind::Difference, block, pin).shape, 227433.629, 8},
+      {"intersection", Boolean(BooleanKind::Intersection, block, pin).shape, 12566.371, 4},
+      {"side by side, seams merged", Boolean(BooleanKind::Union, block, beside).shape, 480000, 6},
+      {"side by side, seams kept", Boolean(BooleanKind::Union, block, beside, false).shape, 480000, 10},
+      {"three in one", Join({block, beside, pin}).shape, 486283.185, 9},
+  };
+  for (const auto& it : cases) {
+    EXPECT_NEAR(Volume(it.shape), it.volume, 0.01) << it.name;
+    EXPECT_EQ(FaceCount(it.shape), it.faces) << it.name;
+    EXPECT_TRUE(IsValid(it.shape)) << it.name;
+    EXPECT_EQ(it.shape.ShapeType(), TopAbs_SOLID) << it.name;
+  }
+  EXPECT_EQ(FaceCount(Boolean(BooleanKind::Difference, pin, Block(200, 200, 200).Moved(gp_Trsf())).shape), 0);
+}
+
+TEST(Combine, LeavesFarFacesTheSameObjects) {
+  const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, Block(100, 60, 40), Cylinder({20, 30, -1}, 5, 50)).shape;
+  const TopoDS_Face hole = FaceAt(drilled, 25, 30, 20), side = FaceAt(drilled, 100, 30, 20);
+  const KernelResult result = Boolean(BooleanKind::Difference, drilled, Cylinder({70, 30, -1}, 5, 50));
+  const auto faces = CellsOf(result.shape, TopAbs_FACE);
+  const auto holds = [&](const TopoDS_Shape& face) {
+    return std::any_of(faces.begin(), faces.end(), [&](const auto& f) { return f.IsSame(face); });
+  };
+  EXPECT_EQ(faces.size(), 10u);
+  EXPECT_TRUE(holds(hole));
+  EXPECT_TRUE(holds(side));
+  EXPECT_EQ(result.history->Modified(FaceAt(drilled, 50, 30, 40)).Extent(), 1);
+}
+
+TEST(Combine, SplitsASolidBySides) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const SplitPieces pieces = SplitBySkin(block, Plane({30, 0, 0}, gp::DX(), 200));
+  ASSERT_EQ(pieces.above.size(), 1u);
+  ASSERT_EQ(pieces.below.size(), 1u);
+  EXPECT_NEAR(Volume(pieces.above[0]), 168000, 0.01);
+  EXPECT_NEAR(Volume(pieces.below[0]), 72000, 0.01);
+  EXPECT_EQ(FaceCount(pieces.result.shape), 11);  // the cut is shared
+  const SplitPieces missed = SplitBySkin(block, Plane({150, 0, 0}, gp::DX(), 200));
+  EXPECT_EQ(missed.above.size(), 0u);
+  EXPECT_EQ(missed.below.size(), 1u);
+  EXPECT_EQ(CellsOf(GeneralFuse({block, Cylinder({50, 30, 0}, 10, 60)}).shape, TopAbs_SOLID).size(), 3u);
+}
+
+TEST(Combine, ClosesAndFills) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape open = Without(block, FaceAt(block, 50, 30, 40));
+  EXPECT_EQ(open.ShapeType(), TopAbs_SHELL);
+  const TopoDS_Shape closed = CloseShell(open).shape;
+  EXPECT_NEAR(Volume(closed), 240000, 0.01);
+  EXPECT_EQ(FaceCount(closed), 6);
+
+  const TopoDS_Shape flat = FillWire(Polygon({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}})).shape;
+  EXPECT_NEAR(AreaOf(flat), 100, 1e-6);
+  const TopoDS_Shape saddle = FillWire(Polygon({{0, 0, 0}, {10, 0, 2}, {10, 10, 0}, {0, 10, 2}})).shape;
+  EXPECT_TRUE(IsValid(saddle));
+  EXPECT_GT(AreaOf(saddle), 100);
+  BRepBuilderAPI_MakePolygon line({0, 0, 0}, {1, 0, 0}, {1, 1, 0});
+  EXPECT_THROW(FillWire(line.Wire()), KernelFailure);
+}
+
+TEST(Combine, ThickensHollowsAndDrafts) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape hollow = Hollow(block, {FaceAt(block, 50, 30, 40)}, 2).shape;
+  EXPECT_NEAR(Volume(hollow), 35712, 0.01);
+  EXPECT_EQ(FaceCount(hollow), 11);
+  EXPECT_TRUE(IsValid(hollow));
+
+  const TopoDS_Face skin = Plane({0, 0, 5}, gp::DZ(), 5);
+  const TopoDS_Shape slab = Thicken(skin, -1, 2).shape;
+  EXPECT_NEAR(Volume(slab), 300, 0.01);
+  EXPECT_EQ(FaceCount(slab), 6);
+
+  const KernelResult leaning = Draft(block, {FaceAt(block, 100, 30, 20)}, gp_Pln(gp::XOY()), gp::DZ(), M_PI / 36);
+  EXPECT_NEAR(Volume(leaning.shape), 235800.544, 0.01);
+  EXPECT_EQ(FaceCount(leaning.shape), 6);
+  EXPECT_EQ(leaning.history->Modified(EdgeAt(block, 100, 30, 40)).Extent(), 1);
+}
+
+TEST(Combine, ExtendsWires) {
+  const TopoDS_Wire wire = BRepBuilderAPI_MakePolygon({0, 0, 0}, {10, 0, 0}, {10, 10, 0}).Wire();
+  const TopoDS_Vertex end = TopoDS::Vertex(CellAt(wire, {10, 10, 0}, TopAbs_VERTEX));
+  GProp_GProps properties;
+  BRepGProp::LinearProperties(ExtendWire(wire, end, 5).shape, properties);
+  EXPECT_NEAR(properties.Mass(), 25, 1e-6);
+  EXPECT_THROW(ExtendWire(wire, TopoDS::Vertex(CellAt(wire, {10, 0, 0}, TopAbs_VERTEX)), 5), KernelFailure);
+}
+
+}  // namespace
