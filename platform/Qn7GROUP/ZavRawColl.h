@@ -9,14 +9,16 @@
 template <class T>
 class ZavRawColl {
  public:
+  using value_type = T;  // as standard containers have it, for algorithms and tests
+  using const_iterator = typename std::vector<T>::const_iterator;
   ZavRawColl() = default;
   ZavRawColl(std::initializer_list<T> values) : _Values(values) {}
 
   int Size() const { return static_cast<int>(_Values.size()); }
   void Append(T value) { _Values.push_back(value); }
   void Append(const ZavRawColl& other) {
-    const std::vector<T> added = other._Values;  // other may be this collection
-    _Values.insert(_Values.end(), added.begin(), added.end());
+    const std::size_t count = other._Values.size();  // other may be this collection
+    for (std::size_t i = 0; i < count; ++i) _Values.push_back(other._Values[i]);
   }
   T& operator[](int i) { return _Values[Checked(i)]; }
   const T& operator[](int i) const { return _Values[Checked(i)]; }
@@ -35,12 +37,14 @@ class ZavRawColl {
   auto end() const { return _Values.end(); }
   bool operator==(const ZavRawColl&) const = default;
 
+ protected:
+  std::vector<T> _Values;
+
  private:
   std::size_t Checked(int i) const {
     if (i < 1 || i > Size()) ZavFatalErrorSimple("1 <= i && i <= Size()", "ZavRawColl", __LINE__);
     return static_cast<std::size_t>(i) - 1;
   }
-  std::vector<T> _Values;
 };
 
 using ZavRawCollint = ZavRawColl<int>;
