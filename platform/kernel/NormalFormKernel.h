@@ -1,8 +1,13 @@
 #pragma once
-// The form that every solid of the platform layer has.
-
 #include "ResultKernel.h"
 
-// No closed faces and no closed edges: a full cylinder side is two faces, a full circle two arcs. What is in this form
-// already stays the same object.
+// The form in which the platform layer keeps every solid: no face and no edge closes on itself. A full circle is two
+// arcs, a full cylinder or cone side two faces, a torus four, and no edge lies twice on one face. Equal solids come out
+// with equal counts of faces; what is fine already stays the same object, and a solid that needs nothing is returned as
+// it is.
 KernelResult ToNormalForm(const TopoDS_Shape& shape);
+
+// Brings a shape from outside into order before it enters: the solid out of a compound, closed shells made solids,
+// material on the inner side, tolerances that fit the geometry; then the normal form.
+// Throws KernelFailure when it holds no closed solid.
+KernelResult ToSolid(const TopoDS_Shape& shape);
