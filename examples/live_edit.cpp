@@ -1,0 +1,204 @@
+// Moves one face of a solid and tells what became of it. See --help.
+
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <Message.hxx>
+#include <Message_Messenger.hxx>
+#include <STEPControl_Reader.hxx>
+#include <STEPControl_Writer.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <array>
+#include <cstdio>
+#include <filesystem>
+#include <iostream>
+#include <optional>
+
+#include "BlendKernel.h"
+#include "CombineKernel.h"
+#include "NormalFormKernel.h"
+#include "ReintersectKernel.h"
+#include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+const char* Usage =
+    "live_edit [FILE] [--face X,Y,Z (--move DX,DY,DZ | --erase)] [--out FILE]\n"
+    "\n"
+    "Opens a .step, .stp or .brep solid; without FILE, a built-in one. Without an edit it lists the faces. With one it\n"
+    "takes the face nearest to the point, moves or erases it, and tells what became of the solid.\n";
+
+struct Options {
+  std::string file, out;
+  std::optional<gp_Pnt> face;
+  std::optional<gp_Vec> move;
+  bool erase = false, help = false;
+};
+
+struct WrongUse : std::runtime_error {
+  using std::runtime_error::runtime_error;
+};
+
+std::array<double, 3> ThreeNumbers(const std::string& text) {
+  std::array<double, 3> n{};
+  char rest = 0;
+  if (std::sscanf(text.c_str(), "%lf,%lf,%lf%c", &n[0], &n[1], &n[2], &rest) != 3)
+    throw WrongUse("three numbers with commas between them expected, not '" + text + "'");
+  return n;
+}
+
+Options Parse(const std::vector<std::string>& words) {
+  Options options;
+  for (size_t i = 0; i < words.size(); i++) {
+    const std::string& word = words[i];
+    const auto value = [&]() -> const std::string& {
+      if (++i == words.size()) throw WrongUse(word + " needs a value");
+      return words[i];
+    };
+    if (word == "--help") options.help = true;
+    else if (word == "--erase") options.erase = true;
+    else if (word == "--out") options.out = value();
+    else if (word == "--face") { auto [x, y, z] = ThreeNumbers(value()); options.face = gp_Pnt(x, y, z); }
+    else if (word == "--move") { auto [x, y, z] = ThreeNumbers(value()); options.move = gp_Vec(x, y, z); }
+    else if (word.starts_with("--") || !options.file.empty()) throw WrongUse("unknown argument '" + word + "'");
+    else options.file = word;
+  }
+  if (options.face.has_value() != (options.move || options.erase) || (options.move && options.erase))
+    throw WrongUse("--face goes with either --move or --erase");
+  return options;
+}
+
+bool IsStep(const std::string& file) {
+  const std::string kind = std::filesystem::path(file).extension();
+  if (kind != ".step" && kind != ".stp" && kind != ".brep") throw WrongUse("a .step, .stp or .brep file expected: " + file);
+  return kind != ".brep";
+}
+
+TopoDS_Shape Read(const std::string& file) {
+  TopoDS_Shape shape;
+  if (IsStep(file)) {
+    STEPControl_Reader reader;
+    if (reader.ReadFile(file.c_str()) != IFSelect_RetDone) throw KernelFailure("cannot read " + file);
+    reader.TransferRoots();
+    shape = reader.OneShape();
+  } else if (!BRepTools::Read(shape, file.c_str(), BRep_Builder())) {
+    throw KernelFailure("cannot read " + file);
+  }
+  return ToSolid(shape).shape;
+}
+
+void Write(const TopoDS_Shape& solid, const std::string& file) {
+  bool done = false;
+  if (IsStep(file)) {
+    STEPControl_Writer writer;
+    done = writer.Transfer(solid, STEPControl_AsIs) == IFSelect_RetDone && writer.Write(file.c_str()) == IFSelect_RetDone;
+  } else {
+    done = BRepTools::Write(solid, file.c_str());
+  }
+  if (!done) throw KernelFailure("cannot write " + file);
+}
+
+// 100 x 60 x 40 with a hole of radius 8 along its height; the upright edge at x = 100, y = 0 is rounded at 5.
+TopoDS_Shape BuiltIn() {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(100, 60, 40).Solid();
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(50, 30, -1), gp::DZ()), 8, 42).Solid();
+  const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, block, pin).shape;
+  for (TopExp_Explorer edge(drilled, TopAbs_EDGE); edge.More(); edge.Next())
+    if (MiddlePoint(TopoDS::Edge(edge.Current())).Distance({100, 0, 20}) < 1e-6)
+      return Fillet(drilled, {{{TopoDS::Edge(edge.Current())}, 5}}).shape;
+  throw KernelFailure("the built-in solid has no such edge");
+}
+
+const char* NameOf(SurfaceKind kind) {
+  switch (kind) {
+    case SurfaceKind::Plane: return "plane";
+    case SurfaceKind::Cylinder: return "cylinder";
+    case SurfaceKind::Cone: return "cone";
+    case SurfaceKind::Sphere: return "sphere";
+    case SurfaceKind::Torus: return "torus";
+    default: return "free-form";
+  }
+}
+
+// The middle of the face, or another point where that lies in a hole.
+gp_Pnt2d PlaceIn(const TopoDS_Face& face) {
+  double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  const gp_Pnt2d middle((u1 + u2) / 2, (v1 + v2) / 2);
+  return LocateInFace(face, middle) < 0 ? middle : InnerParameter(face);
+}
+
+void PrintFace(int number, const TopoDS_Face& face) {
+  const gp_Pnt2d place = PlaceIn(face);
+  const gp_Pnt point = PointAt(face, place);
+  const gp_Dir normal = OutwardNormal(face, place);
+  const auto plain = [](double value) { return std::abs(value) < 5e-7 ? 0. : value; };  // no -0.000000
+  std::printf("face %d %s area %.4f at %.6f %.6f %.6f normal %.6f %.6f %.6f\n", number, NameOf(FormOf(face).kind),
+              MeasureArea(face).amount, plain(point.X()), plain(point.Y()), plain(point.Z()), plain(normal.X()),
+              plain(normal.Y()), plain(normal.Z()));
+}
+
+void PrintState(const char* when, const TopoDS_Shape& solid) {
+  const FaceGraph graph(solid);
+  std::printf("%s: volume %.4f faces %d fillets %d\n", when, MeasureVolume(solid).amount, graph.NbFaces(), 0);
+}
+
+TopoDS_Face NearestFace(const FaceGraph& graph, const gp_Pnt& point) {
+  const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(point);
+  int nearest = 0;
+  double least = RealLast();
+  for (int i = 0; i < graph.NbFaces(); i++) {
+    const double distance = BRepExtrema_DistShapeShape(vertex, graph.Face(i)).Value();
+    if (distance < least - 1e-9) least = distance, nearest = i;
+  }
+  return graph.Face(nearest);
+}
+
+void Run(const Options& options) {
+  const TopoDS_Shape solid = options.file.empty() ? BuiltIn() : Read(options.file);
+  const FaceGraph graph(solid);
+  if (!options.face) {
+    for (int i = 0; i < graph.NbFaces(); i++) PrintFace(i + 1, graph.Face(i));
+    if (!options.out.empty()) Write(solid, options.out);
+    return;
+  }
+  const std::vector<TopoDS_Face> faces = ContinuedFace(graph, NearestFace(graph, *options.face));
+  gp_Trsf motion;
+  if (options.move) motion.SetTranslation(*options.move);
+  const TopoDS_Shape result = (options.erase ? RemoveFaces(solid, faces) : MoveFaces(solid, faces, motion)).shape;
+  const bool valid = BRepCheck_Analyzer(result).IsValid();
+  if (valid && !options.out.empty()) Write(result, options.out);
+
+  PrintState("before", solid);
+  PrintState("after", result);
+  std::printf("valid: %s\n", valid ? "yes" : "no");
+  const FaceGraph after(result);
+  for (int i = 0; i < after.NbFaces(); i++)
+    if (graph.FindFace(after.Face(i)) < 0) PrintFace(i + 1, after.Face(i));
+  if (!valid) throw KernelFailure("the result is not sound");
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  try {
+    Message::DefaultMessenger()->ChangePrinters().Clear();  // the kernel's chatter does not belong on our output
+    const Options options = Parse({words + 1, words + count});
+    if (options.help) std::fputs(Usage, stdout);
+    else Run(options);
+    return 0;
+  } catch (const WrongUse& error) {
+    std::cerr << "live_edit: " << error.what() << "\n" << Usage;
+  } catch (const Standard_Failure& error) {
+    std::cerr << "live_edit: " << error.GetMessageString() << "\n";
+  } catch (const std::exception& error) {
+    std::cerr << "live_edit: " << error.what() << "\n";
+  }
+  return 1;
+}

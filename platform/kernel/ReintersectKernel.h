@@ -1,0 +1,22 @@
+#pragma once
+// Gives faces of a solid other surfaces and lets their neighbours follow. The solid is in normal form and stays so.
+
+#include <Geom_Surface.hxx>
+#include <TopoDS_Face.hxx>
+#include <gp_Trsf.hxx>
+
+#include "ResultKernel.h"
+
+// Faces, edges and vertices stay as they are arranged wherever that is possible; what the change does not reach stays the
+// same object. Round neighbours that run on smoothly from a changed face move along with it. A change that leaves no
+// sound solid is refused and names the faces.
+KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion);
+
+// Outwards when positive: material is added.
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance);
+
+struct SurfaceChange {
+  TopoDS_Face face;
+  Handle(Geom_Surface) surface;  // its direction does not matter
+};
+KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes);

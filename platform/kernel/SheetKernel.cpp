@@ -1,0 +1,252 @@
+#include "SheetKernel.h"
+
+#include <ElCLib.hxx>
+#include <ElSLib.hxx>
+#include <Geom2dAPI_Interpolate.hxx>
+#include <Geom2d_BSplineCurve.hxx>
+#include <Geom2d_Line.hxx>
+#include <GeomAPI_Interpolate.hxx>
+#include <GeomAPI_ProjectPointOnCurve.hxx>
+#include <GeomAPI_ProjectPointOnSurf.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_Conic.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <TColStd_HArray1OfReal.hxx>
+#include <TColgp_Array1OfVec.hxx>
+#include <TColgp_HArray1OfPnt.hxx>
+#include <TColgp_HArray1OfPnt2d.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gce_MakeCirc.hxx>
+
+#include "ResultKernel.h"
+
+namespace {
+
+constexpr double EXACT = 1e-8;      // up to here a simple curve stands for the true one
+constexpr double SPLINE = 2e-7;     // how far a spline may stay from the true curve
+constexpr int SPLINE_POINTS = 513;  // at most
+
+Handle(Geom_Surface) Untrimmed(Handle(Geom_Surface) surface) {
+  while (auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface)) surface = trimmed->BasisSurface();
+  return surface;
+}
+
+double PeriodsTo(double value, double hint, double period) { return period * std::round((hint - value) / period); }
+
+// Exact on all shapes with a normal; the poles of others have none.
+gp_Dir NormalOf(const gp_Vec& u, const gp_Vec& v, const gp_Vec& instead) {
+  const gp_Vec normal = u.Crossed(v);
+  if (normal.Magnitude() > 1e-12 * (1 + u.Magnitude() * v.Magnitude())) return gp_Dir(normal);
+  return instead.Magnitude() > 1e-12 ? gp_Dir(instead) : gp::DZ();
+}
+
+template <class Curve, class Points>
+std::optional<Curve> Simple(const Points& points, const Curve& curve) {
+  for (const gp_Pnt& point : points)
+    if (curve.Distance(point) > EXACT) return {};
+  return curve;
+}
+
+std::optional<CurvePiece> ArcThrough(const std::vector<gp_Pnt>& points) {
+  const gp_Pnt &from = points.front(), &over = points[points.size() / 2], &to = points.back();
+  gce_MakeCirc maker(from, over, to);
+  if (!maker.IsDone() || maker.Value().Radius() > 1e6) return {};
+  const auto circle = Simple(points, maker.Value());
+  return circle ? PieceOf(new Geom_Circle(*circle), from, over, to) : std::nullopt;
+}
+
+gp_Vec SlopeAt(const std::function<gp_Pnt(double)>& at, double s) {
+  const double step = s > 0.5 ? -1e-4 : 1e-4;
+  const gp_Pnt here = at(s);
+  return (gp_Vec(here, at(s + step)) * 4 - gp_Vec(here, at(s + 2 * step))) / (2 * step);
+}
+
+CurvePiece SplineThrough(const std::function<gp_Pnt(double)>& at) {
+  for (int count = 17;; count = 2 * count - 1) {
+    Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, count);
+    Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, count);
+    for (int i = 0; i < count; i++) {
+      parameters->SetValue(i + 1, double(i) / (count - 1));
+      points->SetValue(i + 1, at(double(i) / (count - 1)));
+    }
+    GeomAPI_Interpolate interpolation(points, parameters, false, 1e-9);
+    interpolation.Load(SlopeAt(at, 0), SlopeAt(at, 1), false);
+    interpolation.Perform();
+    if (!interpolation.IsDone()) throw KernelFailure("No curve runs where two faces should meet.");
+    Handle(Geom_BSplineCurve) curve = interpolation.Curve();
+    double worst = 0;
+    for (int i = 0; i + 1 < count; i += std::max(1, count / 32)) {
+      const double middle = (i + 0.5) / (count - 1);
+      worst = std::max(worst, curve->Value(middle).Distance(at(middle)));
+    }
+    if (worst < SPLINE || 2 * count - 1 > SPLINE_POINTS) return {curve, 0, 1};
+  }
+}
+
+}  // namespace
+
+Sheet::Sheet(const Handle(Geom_Surface) & surface) : _Surface(Untrimmed(surface)), _Adaptor(_Surface) {}
+
+gp_Pnt2d Sheet::Near(gp_Pnt2d parameter, const gp_Pnt2d& hint) const {
+  if (_Adaptor.IsUPeriodic()) parameter.SetX(parameter.X() + PeriodsTo(parameter.X(), hint.X(), _Adaptor.UPeriod()));
+  if (_Adaptor.IsVPeriodic()) parameter.SetY(parameter.Y() + PeriodsTo(parameter.Y(), hint.Y(), _Adaptor.VPeriod()));
+  return parameter;
+}
+
+Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
+  double u = 0, v = 0;
+  switch (Type()) {
+    case GeomAbs_Plane: ElSLib::Parameters(_Adaptor.Plane(), point, u, v); break;
+    case GeomAbs_Cylinder: ElSLib::Parameters(_Adaptor.Cylinder(), point, u, v); break;
+    case GeomAbs_Cone: ElSLib::Parameters(_Adaptor.Cone(), point, u, v); break;
+    case GeomAbs_Sphere: ElSLib::Parameters(_Adaptor.Sphere(), point, u, v); break;
+    case GeomAbs_Torus: ElSLib::Parameters(_Adaptor.Torus(), point, u, v); break;
+    default: {
+      if (auto found = Search(point, hint)) return *found;
+      GeomAPI_ProjectPointOnSurf everywhere(point, _Surface);
+      if (!everywhere.NbPoints()) throw KernelFailure("A point has no nearest place on a surface.");
+      everywhere.LowerDistanceParameters(u, v);
+    }
+  }
+  Foot foot;
+  gp_Vec du, dv;
+  foot.parameter = Near({u, v}, hint);
+  _Surface->D1(u, v, foot.point, du, dv);
+  foot.normal = NormalOf(du, dv, gp_Vec(foot.point, point));
+  foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
+  return foot;
+}
+
+std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) const {
+  gp_Pnt on;
+  gp_Vec u, v, uu, vv, uv;
+  for (int step = 0; step < 30; step++) {
+    _Surface->D2(from.X(), from.Y(), on, u, v, uu, vv, uv);
+    const gp_Vec away(point, on);
+    const double fu = away.Dot(u), fv = away.Dot(v);
+    double a = u.Dot(u) + away.Dot(uu), b = u.Dot(v) + away.Dot(uv), c = v.Dot(v) + away.Dot(vv);
+    if (a <= 0 || a * c - b * b <= 1e-12 * a * std::abs(c)) a = u.Dot(u), b = u.Dot(v), c = v.Dot(v);  // not near yet
+    const double determinant = a * c - b * b;
+    if (determinant < 1e-30) return {};
+    const double du = (b * fv - c * fu) / determinant, dv = (b * fu - a * fv) / determinant;
+    from.SetCoord(from.X() + du, from.Y() + dv);
+    if ((u * du + v * dv).Magnitude() > 1e-11) continue;
+    Foot foot;
+    foot.parameter = from;
+    _Surface->D1(from.X(), from.Y(), foot.point, u, v);
+    foot.normal = NormalOf(u, v, gp_Vec(foot.point, point));
+    foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
+    return foot;
+  }
+  return {};
+}
+
+std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt& from, const gp_Pnt& over,
+                                  const gp_Pnt& to) {
+  Handle(Geom_Curve) basis = curve;
+  while (auto trimmed = Handle(Geom_TrimmedCurve)::DownCast(basis)) basis = trimmed->BasisCurve();
+  const auto parameterOf = [](const Handle(Geom_Curve) & on, const gp_Pnt& point) -> std::optional<double> {
+    if (auto line = Handle(Geom_Line)::DownCast(on)) return ElCLib::Parameter(line->Lin(), point);
+    GeomAPI_ProjectPointOnCurve foot(point, on);
+    if (foot.NbPoints() && foot.LowerDistance() < 1e-6) return foot.LowerDistanceParameter();
+    for (double end : {on->FirstParameter(), on->LastParameter()})
+      if (std::abs(end) < 1e99 && on->Value(end).Distance(point) < 1e-6) return end;
+    return {};
+  };
+  auto first = parameterOf(basis, from), middle = parameterOf(basis, over), last = parameterOf(basis, to);
+  if (!first || !middle || !last) return {};
+  if (basis->IsPeriodic()) {
+    const double period = basis->Period();
+    const auto after = [&](double value, double start) {
+      return value - period * std::floor((value - start) / period + 1e-12);
+    };
+    if (after(*middle, *first) > after(*last, *first)) {  // the other way round
+      first = basis->ReversedParameter(*first), last = basis->ReversedParameter(*last);
+      basis = basis->Reversed();
+    }
+    last = after(*last, *first);
+    const double shift = after(*first, basis->FirstParameter()) - *first;
+    return CurvePiece{basis, *first + shift, *last + shift};
+  }
+  if (*last < *first) {
+    const Handle(Geom_Curve) forward = basis;
+    basis = forward->Reversed();
+    first = forward->ReversedParameter(*first), last = forward->ReversedParameter(*last);
+  }
+  return CurvePiece{basis, *first, *last};
+}
+
+CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at) {
+  std::vector<gp_Pnt> points;
+  for (int i = 0; i <= 8; i++) points.push_back(at(i / 8.));
+  const gp_Vec chord(points.front(), points.back());
+  if (chord.Magnitude() > 1e-9)
+    if (const auto line = Simple(points, gp_Lin(points.front(), chord)))
+      return {new Geom_Line(*line), 0, chord.Magnitude()};
+  if (auto arc = ArcThrough(points)) return *arc;
+  return SplineThrough(at);
+}
+
+Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint) {
+  const double length = piece.last - piece.first;
+  // Parameters are followed from the middle outwards, so that they run on over the period.
+  const auto follow = [&](int count) {
+    std::vector<gp_Pnt2d> image(count);
+    const int middle = count / 2;
+    const auto place = [&](int i, const gp_Pnt2d& near) {
+      image[i] = sheet.FootOf(piece.curve->Value(piece.first + length * i / (count - 1)), near).parameter;
+    };
+    place(middle, hint);
+    for (int i = middle + 1; i < count; i++) place(i, image[i - 1]);
+    for (int i = middle - 1; i >= 0; i--) place(i, image[i + 1]);
+    // At a pole the surface's parameters say nothing: run straight into it.
+    for (auto [end, next, second] : {std::array{0, 1, 2}, std::array{count - 1, count - 2, count - 3}}) {
+      gp_Pnt at;
+      gp_Vec u, v;
+      sheet.Surface()->D1(image[end].X(), image[end].Y(), at, u, v);
+      if (u.Magnitude() < 1e-7) image[end].SetX(2 * image[next].X() - image[second].X());
+    }
+    return image;
+  };
+
+  std::vector<gp_Pnt2d> image = follow(9);
+  const gp_Vec2d run(image.front(), image.back());
+  double bend = 0;
+  for (int i = 1; i < 8; i++) bend = std::max(bend, image[i].Distance(image.front().Translated(run * (i / 8.))));
+  if (bend < 1e-9 * (1 + run.Magnitude()) && run.Magnitude() > 1e-12) {
+    if (std::abs(run.Magnitude() / length - 1) < 1e-9)
+      return new Geom2d_Line(image.front().Translated(gp_Vec2d(gp_Dir2d(run)) * -piece.first), gp_Dir2d(run));
+    TColgp_Array1OfPnt2d poles(1, 2);
+    poles(1) = image.front(), poles(2) = image.back();
+    TColStd_Array1OfReal knots(1, 2);
+    knots(1) = piece.first, knots(2) = piece.last;
+    TColStd_Array1OfInteger multiplicities(1, 2);
+    multiplicities.Init(2);
+    return new Geom2d_BSplineCurve(poles, knots, multiplicities, 1);
+  }
+
+  for (int count = 33;; count = 2 * count - 1) {
+    image = follow(count);
+    Handle(TColgp_HArray1OfPnt2d) points = new TColgp_HArray1OfPnt2d(1, count);
+    Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, count);
+    for (int i = 0; i < count; i++) {
+      points->SetValue(i + 1, image[i]);
+      parameters->SetValue(i + 1, i + 1 == count ? piece.last : piece.first + length * i / (count - 1));
+    }
+    Geom2dAPI_Interpolate interpolation(points, parameters, false, 1e-12);
+    interpolation.Perform();
+    if (!interpolation.IsDone()) throw KernelFailure("An edge has no image on its face.");
+    Handle(Geom2d_BSplineCurve) curve = interpolation.Curve();
+    double worst = 0;
+    for (int i = 0; i < 32; i++) {
+      const double at = piece.first + length * (i + 0.5) / 32;
+      const gp_Pnt2d uv = curve->Value(at);
+      worst = std::max(worst, sheet.Surface()->Value(uv.X(), uv.Y()).Distance(piece.curve->Value(at)));
+    }
+    if (worst < SPLINE || 2 * count - 1 > SPLINE_POINTS) return curve;
+  }
+}

@@ -1,0 +1,52 @@
+#pragma once
+// Surfaces beyond the borders of their faces: nearest points, and the points and curves where they meet.
+
+#include <GeomAdaptor_Surface.hxx>
+#include <Geom2d_Curve.hxx>
+#include <Geom_Curve.hxx>
+#include <Geom_Surface.hxx>
+#include <functional>
+#include <optional>
+#include <vector>
+
+class Sheet {
+ public:
+  explicit Sheet(const Handle(Geom_Surface) & surface);
+
+  struct Foot {
+    gp_Pnt point;
+    gp_Dir normal;        // of the surface's own parametrisation
+    gp_Pnt2d parameter;   // periodic ones as near as possible to the hint
+    double distance = 0;  // along the normal
+  };
+  // Free-form surfaces look from the hint on, and everywhere when that fails.
+  Foot FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const;
+
+  const Handle(Geom_Surface) & Surface() const { return _Surface; }
+  GeomAbs_SurfaceType Type() const { return _Adaptor.GetType(); }
+  const GeomAdaptor_Surface& Adaptor() const { return _Adaptor; }
+  gp_Pnt2d Near(gp_Pnt2d parameter, const gp_Pnt2d& hint) const;  // shifted by whole periods
+
+ private:
+  std::optional<Foot> Search(const gp_Pnt& point, gp_Pnt2d from) const;
+
+  Handle(Geom_Surface) _Surface;
+  GeomAdaptor_Surface _Adaptor;
+};
+
+// A piece of a curve with its images on the surfaces it runs on.
+struct CurvePiece {
+  Handle(Geom_Curve) curve;
+  double first = 0, last = 0;
+};
+
+// The simplest curve through the points that `at` gives for 0 to 1: a line, an arc, else a spline. Its parameters grow
+// with those of `at`.
+CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at);
+
+// The piece of a known curve from one point over another to a third, turned round where needed. Null when the curve
+// is bounded and the points lie beyond its ends.
+std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt& from, const gp_Pnt& over, const gp_Pnt& to);
+
+// The image of a curve in the surface's parameters, with the same parametrisation. `hint` is near its middle.
+Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint);
