@@ -1,0 +1,221 @@
+#include "ZavfynProjectPilot.h"
+
+#include <cstdlib>
+#include <map>
+#include <mutex>
+#include <unordered_map>
+
+namespace {
+
+using Table = std::unordered_map<std::string, int>;
+
+const std::unordered_map<int, int> Levels = {
+    {17, 1},  // all modes of the ribbon order
+    {18, 2},  // an edit takes off every kind of feature, and puts it back
+    {48, 3},  // records every cell that the solver answers
+    {50, 1},  // tracks cells at the highest level
+    {55, 1},  // rules of patterns
+    {61, 2},  // union, difference and intersection of a clash in one operation
+    {75, 1},  // border faces around free skins
+    {76, 1},  // a preview takes absorbed bodies out, as the final run does
+    {84, 1},  // a moved face keeps its draft
+    {86, 1},  // a ribbon side on an interface has four-cornered faces
+    {87, 1},  // start and end of a sweep are judged; without it nothing is ever swept
+    {89, 1},  // editors of fillets and drafts look for stamps
+};
+
+const std::unordered_map<int, int> Statuses = {{84, 1}};  // manifolds that a removal shall ignore are ignored
+
+const Table& NamedSwitches() {
+  static const Table table = [] {
+    Table all;
+    for (const char* on : {"453132",
+                           "activeCreation1",
+                           "AP_2024",
+                           "AP_AutoMergeQuality",
+                           "AP_IR1104375",
+                           "AP_StableSort",
+                           "AP_StageCylinder",
+                           "AssembleExtendedSkin_NewHyb",
+                           "AutoPartition_Torus",
+                           "BeforeRematch",
+                           "CloningMode",
+                           "CreateGlobalResult_FastExtract",
+                           "CreateLocalResult_FastExtract",
+                           "Defeature_RunOptionToJson",
+                           "Defeature_RunCountsToJson",
+                           "Defeature_FilletFilterToJson",
+                           "Defeature_ChamferFilterToJson",
+                           "Defeature_DraftFilterToJson",
+                           "Defeature_LogoFilterToJson",
+                           "Defeature_SlotFilterToJson",
+                           "DuplicateFaceForSimplif_IR804923",
+                           "EraseForDefeature",
+                           "FixDRepOffset_Fillet",
+                           "InnerEdges",
+                           "IR_782041_MultiLumpChck",
+                           "IR1102653QY",
+                           "IR1103909QY",
+                           "IR1130401",
+                           "IR1156314",
+                           "IR1305661",
+                           "IR803950",
+                           "KeepTop24x",
+                           "KeepTop_Limitations",
+                           "KeepTop_MoveType2",
+                           "LiveCheckerNoImpact",
+                           "LiveExtrude_RequireDefinition",
+                           "LiveFill_MirrorInnerEdges",
+                           "LiveFill_MultiInnerEdges",
+                           "LiveSolveClash_SolveInvalidMultiShellBody",
+                           "MultiBestResult",
+                           "NoSlope_Redo",
+                           "POC1_MultiRunIssue_1",
+                           "PrisMode_MirrorAxis",
+                           "QY_Mirror",
+                           "Warning_Draft_Merge",
+                           "WQX_DREP_DRAFT_AddRemoveEdit",
+                           "WQX_DREP_DRAFT_Mirror",
+                           "WQX_DREP_DRAFT_Mirror_PD",
+                           "ZavfynDftrDefeatureEngine_RunSingleDraftDomain",
+                           "ZavfynDftrHoleRecognizer_DepthVsThicknessRatio",
+                           "GetJexCellManifoldPattern",
+                           "GetUseDeclarativeAgentCreator",
+                           "GetJexDeclarativeManifoldButton",
+                           "GetChangeIndustryStatus",
+                           "GetRibbonStreamVersion",
+                           "ComplementaryDraftShell",
+                           "ZavHoxDebugAvailable"})
+      all[on] = 1;
+    for (const char* off :
+         {"AP_AutoMerger_Quality", "AP_CurvatureBasedSeparation", "AP_IR1230016_1", "AP_IR1230016_2", "AP_IR1230016_3",
+          "AP_Limited", "AP_MaxDiagUsingOBB", "AP_NeighbourImpact", "AP_RevolutionConstraints", "AP_SmoothModel",
+          "IR620926_2", "IR806844", "IR_719460_VarTC_MoveCone", "IsoPatternEditor", "ManifoldEditorReacrhi",
+          "NoEdgeSwapDetection", "POC1_Close", "Test_Step3PCell", "TestRematchPattern"})
+      all[off] = 0;
+    all["GetWQXDRepDraft"] = 2;
+    return all;
+  }();
+  return table;
+}
+
+// What counts while the variable is unset, where that is not 0.
+const Table& UnsetVariables() {
+  static const Table table = {{"K3R_Drop2_CONTEXT_DEFEATURING", 1},
+                              {"K3R_Fix_IR_1322098", 1},
+                              {"K3R_MergePlanarSplits", 1},
+                              {"K3R_NOTCH", 1},
+                              {"K3R_PartialRevolves", 1},
+                              {"K3R_PlanarFaceSplit_LargeExtrusionLimits", 1},
+                              {"K3R_REVOLVE", 1},
+                              {"K3R_RecogMoreBasePads", 2},
+                              {"K3R_RecogMorePads", 1},
+                              {"K3R_SPLIT", 1},
+                              {"WQX_DFTRDRAFT_ADDREMOVE", 1}};
+  return table;
+}
+
+// Answers of scoped switches, innermost first. They are texts, because environment variables are.
+std::mutex OverridesLock;
+std::map<std::string, const std::string*>& Overrides() {
+  static std::map<std::string, const std::string*> overrides;
+  return overrides;
+}
+
+const std::string* FindOverride(const std::string& key) {
+  const std::lock_guard lock(OverridesLock);
+  const auto found = Overrides().find(key);
+  return found == Overrides().end() ? nullptr : found->second;
+}
+
+template <class Map>
+int Answer(const std::string& key, const Map& table, const typename Map::key_type& name, int byDefault) {
+  if (const std::string* value = FindOverride(key)) return std::atoi(value->c_str());
+  const auto found = table.find(name);
+  return found == table.end() ? byDefault : found->second;
+}
+
+int Named(const std::string& name, int byDefault) {
+  return Answer("named " + name, NamedSwitches(), name, byDefault);
+}
+
+}  // namespace
+
+int GetFYNProjectLevel(int number) {
+  return Answer("level " + std::to_string(number), Levels, number, 0);
+}
+int GetFYNProjectStatus(int number) {
+  return Answer("status " + std::to_string(number), Statuses, number, 0);
+}
+bool GetWeekVersioning(const std::string& name, int, bool byDefault) {
+  return Named(name, byDefault) != 0;
+}
+bool ZavHoxDebugAvailable() {
+  return Named("ZavHoxDebugAvailable", 1) != 0;
+}
+
+const char* ZavGetEnv(const char* name) {
+  if (!name) return nullptr;
+  const std::string* value = FindOverride(std::string("environment ") + name);
+  return value ? value->c_str() : std::getenv(name);
+}
+
+int ZavGetEnvInteger(const char* name) {
+  if (const char* value = ZavGetEnv(name)) return std::atoi(value);
+  const auto found = UnsetVariables().find(name ? name : "");
+  return found == UnsetVariables().end() ? 0 : found->second;
+}
+
+#define ZAV_SWITCH(Name)    \
+  int Name() {              \
+    return Named(#Name, 0); \
+  }
+ZAV_SWITCH(GetWQXDRepDraft)
+ZAV_SWITCH(GetJexCellManifoldPattern)
+ZAV_SWITCH(GetUseDeclarativeAgentCreator)
+ZAV_SWITCH(GetAdvancedStampLevel)
+ZAV_SWITCH(GetJexDeclarativeManifoldButton)
+ZAV_SWITCH(GetNTS)
+ZAV_SWITCH(GetLiveShapeDisableDrawClosure)
+ZAV_SWITCH(GetRemoveUserConstraintSpec)
+ZAV_SWITCH(GetChangeIndustryStatus)
+ZAV_SWITCH(GetRibbonStreamVersion)
+ZAV_SWITCH(IsFilterAddRemove)
+ZAV_SWITCH(IsForcedSkipRemoveDraft)
+ZAV_SWITCH(ReplaceSurfaceInGroups)
+ZAV_SWITCH(IsDraftGroupingStopped)
+ZAV_SWITCH(IsAddRemoveDraftWithContext2)
+ZAV_SWITCH(CheckCylinderDeDraftCase)
+ZAV_SWITCH(ForceReplaceDraftSurfByGeomRep)
+ZAV_SWITCH(DisableAddRemoveDraftEditPCSFix)
+ZAV_SWITCH(ComplementaryDraftShell)
+#undef ZAV_SWITCH
+
+ZavScopedSwitch::ZavScopedSwitch(std::string key, std::string value) : _Key(std::move(key)), _Value(std::move(value)) {
+  const std::lock_guard lock(OverridesLock);
+  const std::string*& current = Overrides()[_Key];
+  _Before = current;
+  current = &_Value;
+}
+
+ZavScopedSwitch::~ZavScopedSwitch() {
+  const std::lock_guard lock(OverridesLock);
+  if (_Before) {
+    Overrides()[_Key] = _Before;
+  } else {
+    Overrides().erase(_Key);
+  }
+}
+
+ZavScopedSwitch ZavScopedSwitch::Level(int number, int value) {
+  return ZavScopedSwitch("level " + std::to_string(number), std::to_string(value));
+}
+ZavScopedSwitch ZavScopedSwitch::Status(int number, int value) {
+  return ZavScopedSwitch("status " + std::to_string(number), std::to_string(value));
+}
+ZavScopedSwitch ZavScopedSwitch::Named(const std::string& name, int value) {
+  return ZavScopedSwitch("named " + name, std::to_string(value));
+}
+ZavScopedSwitch ZavScopedSwitch::Environment(const std::string& name, const std::string& value) {
+  return ZavScopedSwitch("environment " + name, value);
+}
