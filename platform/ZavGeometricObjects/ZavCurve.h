@@ -1,9 +1,9 @@
 #pragma once
+#include <memory>
+
 #include "ZavGeometry.h"
 #include "ZavMathCircle.h"
 #include "ZavMathLine.h"
-
-#include <memory>
 
 class ZavCrvLimits {
  public:

@@ -1,13 +1,13 @@
 #pragma once
+#include <iosfwd>
+#include <memory>
+#include <string>
+
 #include "ZavListPtr.h"
 #include "ZavMathAxis.h"
 #include "ZavMathCircle.h"
 #include "ZavMathPlane.h"
 #include "ZavTolerance.h"
-
-#include <iosfwd>
-#include <memory>
-#include <string>
 
 class ZavBody;
 class ZavCurve;
@@ -38,12 +38,14 @@ class ZavGeoFactory {
   ZavCurve* CreateCircle(const ZavMathPlane& plane, double radius);
 
   // Takes an object out. Of a body goes what no other body uses; cells that go keep their address and tag, so that
-  // histories may still name them, but answer no geometry any more.
+  // histories may still name them, but answer no geometry any more. Mode 0 leaves domains and cells usable.
   void Remove(ZavGeometry* object, int mode = 1);
 
-  ZavGeometry* FindByTag(unsigned long tag) const;
+  ZavGeometry* FindByTag(unsigned long tag) const;  // null for tag 0, an unknown one or an object taken out
   template <class T>
-  T* FindByTag(unsigned long tag) const { return ZavCast<T>(FindByTag(tag)); }
+  T* FindByTag(unsigned long tag) const {
+    return ZavCast<T>(FindByTag(tag));
+  }
   void GetBodies(ZavListPtr<ZavBody>& bodies) const;  // in order of creation
 
   const ZavTolerance* GetTolerance() const;

@@ -1,9 +1,11 @@
 #pragma once
-#include "ZavListPtr.h"
-#include "ZavGeometry.h"
-
 #include <list>
 #include <memory>
+#include <utility>
+#include <vector>
+
+#include "ZavGeometry.h"
+#include "ZavListPtr.h"
 
 class ZavHoxOutput;
 class ZavSoftwareConfiguration;
@@ -25,7 +27,8 @@ class ZavHoxJournalItem {
  public:
   static constexpr int NoInfo = INT32_MIN;
 
-  ZavHoxJournalItem(int type, const ZavListPtrZavGeometry& firsts, const ZavListPtrZavGeometry& lasts, int info = NoInfo)
+  ZavHoxJournalItem(int type, const ZavListPtrZavGeometry& firsts, const ZavListPtrZavGeometry& lasts,
+                    int info = NoInfo)
       : _Type(type), _Info(info), _Firsts(firsts), _Lasts(lasts) {}
 
   int GetType() const { return _Type; }
@@ -42,10 +45,11 @@ class ZavHoxJournalItem {
   friend class ZavHoxJournalList;
   int _Type, _Info;
   ZavListPtrZavGeometry _Firsts, _Lasts;
+  std::list<std::unique_ptr<ZavHoxJournalItem>>::iterator _Place;
 };
 
-// The topological journal of an operation, or of several in a row: which objects of the inputs became which objects of the
-// result. Cells, cell manifolds or bodies, never mixed. An object that no item names is still the same object.
+// The topological journal of an operation, or of several in a row: which objects of the inputs became which objects of
+// the result. Cells, cell manifolds or bodies, never mixed. An object that no item names is still the same object.
 //
 //   ZavHoxJournalList journal(configuration);
 //   journal.Report(ZavJournal_Modification, {oldFace}, {newFace});
@@ -64,6 +68,10 @@ class ZavHoxJournalList {
   void ReportModification(ZavGeometry* from, ZavGeometry* to);
   void ReportDeletion(ZavGeometry* object);
   void ReportKeeping(const ZavListPtrZavGeometry& objects);
+  // One pair for each object and what stands in its place now, null when nothing does. Gives the fewest items that say
+  // it, of the types that follow from the numbers: modification, subdivision, merge or deletion.
+  using Images = std::vector<std::pair<ZavGeometry*, ZavGeometry*>>;
+  void ReportImages(const Images& images);
   void RemoveReport(ZavHoxJournalItem* item);
   void ChangeType(ZavHoxJournalItem* item, int type);
   void RemoveAll();
@@ -81,6 +89,7 @@ class ZavHoxJournalList {
   void FindAllLastGeometry(ZavListPtrZavGeometry& lasts) const;
 
   // Composes the chained reports into one step from the first inputs to the last outputs; intermediate objects vanish.
+  // An item counts as later than those before it.
   void Tass();
   bool IsTassed() const { return _Tassed; }
 

@@ -1,10 +1,10 @@
 #pragma once
+#include <memory>
+
 #include "ZavGeometry.h"
 #include "ZavMathAxis.h"
 #include "ZavMathPlane.h"
 #include "ZavMathTransformation.h"
-
-#include <memory>
 
 // A place on a surface.
 class ZavSurParam {
@@ -22,7 +22,8 @@ class ZavSurParam {
 class ZavSurLimits {
  public:
   ZavSurLimits() = default;
-  ZavSurLimits(double uMin, double vMin, double uMax, double vMax) : _UMin(uMin), _VMin(vMin), _UMax(uMax), _VMax(vMax) {}
+  ZavSurLimits(double uMin, double vMin, double uMax, double vMax)
+      : _UMin(uMin), _VMin(vMin), _UMax(uMax), _VMax(vMax) {}
   void GetExtremities(double& uMin, double& vMin, double& uMax, double& vMax) const {
     uMin = _UMin, vMin = _VMin, uMax = _UMax, vMax = _VMax;
   }

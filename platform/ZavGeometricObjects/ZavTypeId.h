@@ -1,6 +1,7 @@
 #pragma once
-// Type identifiers of geometric objects. The last hexadecimal digit counts the levels of the hierarchy, the digits before
-// it name the path: a face (0x8012005) is a cell (0x8010004), a fillet bone (0x1613106) is a declarative manifold.
+// Type identifiers of geometric objects. The last hexadecimal digit counts the levels of the hierarchy, the digits
+// before it name the path: a face (0x8012005) is a cell (0x8010004), a fillet bone (0x1613106) is a declarative
+// manifold.
 enum ZavTypeId : int {
   ZavTypeId_Curve = 0x3000002,
   ZavTypeId_EdgeCurve = 0x3430004,

@@ -1,16 +1,16 @@
 #pragma once
+#include <string>
+
 #include "ZavDomain.h"
 #include "ZavListVal.h"
-
-#include <string>
 
 class ZavLiveBody;
 class ZavMathBox;
 
 using ZavListPtrZavBody = ZavListPtr<class ZavBody>;
 
-// A solid, skin, wire or set of points, possibly of mixed dimension, made of domains. Once an operation has handed it back it
-// does not change any more; edits give new bodies that share the untouched cells.
+// A solid, skin, wire or set of points, possibly of mixed dimension, made of domains. Once an operation has handed it
+// back it does not change any more; edits give new bodies that share the untouched cells.
 //
 //   ZavListPtrZavFace faces;
 //   body->GetAllFaces(faces);
@@ -51,10 +51,11 @@ class ZavBody : public ZavGeometry {
   void GetEdgesAround(const ZavVertex* vertex, ZavListPtrZavEdge& edges) const;
   ZavFace* GetAdjacentFace(const ZavFace* face, const ZavEdge* edge) const;  // null on a free border
   // Sets joined by edges (faces) or by vertices (edges), one after the other, with the size of each.
-  void SplitIntoConnectedSets(const ZavListPtrZavCell& cells, ZavListPtrZavCell& grouped, std::vector<int>& sizes) const;
+  void SplitIntoConnectedSets(const ZavListPtrZavCell& cells, ZavListPtrZavCell& grouped,
+                              std::vector<int>& sizes) const;
 
-  // The shell that holds a face, and the side on which it uses the face: 1 when the face's own normal points out of the
-  // material, -1 when it points into it.
+  // The shell that holds a face, and the side on which it uses the face: 1 when the face's own normal points into the
+  // material, -1 when it points out of it, 2 when there is material on both sides.
   ZavShell* GetShell(const ZavCell* cell, short* orientation = nullptr) const;
   // Unit normal out of the material; on a skin the normal of the oriented face.
   bool GetOutwardNormal(const ZavFace* face, const ZavSurParam& at, ZavMathVector& normal) const;
@@ -79,8 +80,18 @@ class ZavBody : public ZavGeometry {
   Kernel& GetKernel() const { return *_Kernel; }
 
  private:
+  friend class ZavGeoFactory;
+  friend class ZavBodyMaker;
+  struct Neighbourhood;
+  void Discard(bool withCells);
+  void TakeCells();
+  const Neighbourhood& GetNeighbourhood() const;
+  template <class T>
+  void AppendAround(const ZavCell* cell, ZavListPtr<T>& cells) const;
+  static std::vector<std::vector<int>> ConnectedSets(const ZavListPtrZavCell& cells);
+
   std::string _Name;
   ZavListPtrZavDomain _Domains;
-  std::unique_ptr<ZavLiveBody> _LiveBody;
   std::unique_ptr<Kernel> _Kernel;
+  std::unique_ptr<ZavLiveBody> _LiveBody;
 };

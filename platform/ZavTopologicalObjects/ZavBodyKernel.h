@@ -1,27 +1,46 @@
 #pragma once
-// The bridge between bodies and the kernel: the one place where kernel shapes become cells and kernel histories journals.
+// The bridge between bodies and the kernel: the one place where kernel shapes become cells and kernel histories
+// journals.
+
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <unordered_map>
 
 #include "ResultKernel.h"
 #include "ZavBody.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxJournalList.h"
 
-#include <TopoDS_Edge.hxx>
-#include <TopoDS_Face.hxx>
+// Which cells of the next dimension lie around a cell: `around` from begin[place] to begin[place + 1].
+struct ZavBody::Neighbourhood {
+  std::unordered_map<const ZavCell*, int> places;
+  std::vector<int> begin;
+  std::vector<ZavCell*> around;
+};
+
+struct ZavBody::Kernel {
+  TopoDS_Shape shape;
+  bool completed = false, discarded = false;
+  std::vector<ZavCell*> cells[4];                // by dimension
+  std::unique_ptr<Neighbourhood> neighbourhood;  // made by the first question
+};
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body);
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell);  // as the kernel holds it, forward
 TopoDS_Face ZavFaceOf(const ZavFace& face);
 TopoDS_Edge ZavEdgeOf(const ZavEdge& edge);
 
+// How a shell uses a face that the kernel holds with this orientation: the kernel's forward normals leave the material.
+short ZavSideOf(TopAbs_Orientation orientation);
+
 // The cell that stands for a kernel sub-shape in this factory, made when it is new. Null for degenerate edges.
 ZavCell* ZavCellOf(ZavGeoFactory& factory, const TopoDS_Shape& subShape);
 
-// A completed body on a kernel shape: brought into normal form, every sub-shape interned. Sub-shapes that another body of
-// the factory holds already give the same cells.
+// A completed body on a kernel shape: brought into normal form, every sub-shape interned. Sub-shapes that another body
+// of the factory holds already give the same cells.
 ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std::string& name = "Unknown");
 
-// The same for the outcome of a kernel operation, and what it made of the inputs' cells written into the journal (which may be
-// null): faces, edges and vertices that are no longer there or new are named, kept ones are not.
+// The same for the outcome of a kernel operation, and what it made of the inputs' cells written into the journal (which
+// may be null): faces, edges and vertices that are no longer there or new are named, kept ones are not.
 ZavBody* ZavReportResult(ZavGeoFactory& factory, const KernelResult& result, const ZavListPtrZavBody& inputs,
                          ZavHoxJournalList* journal, const std::string& name = "Unknown");

@@ -15,9 +15,9 @@ using ZavListPtrZavFace = ZavListPtr<ZavFace>;
 using ZavListPtrZavEdge = ZavListPtr<ZavEdge>;
 using ZavListPtrZavVertex = ZavListPtr<ZavVertex>;
 
-// A vertex, edge, face or volume. The same object may lie in several bodies; an operation that leaves a cell alone hands
-// back the same object, so comparing pointers tells what changed. No face and no edge is closed, and no edge lies twice on
-// one face: a full circle is two edges, a full cylinder two faces on one surface.
+// A vertex, edge, face or volume. The same object may lie in several bodies; an operation that leaves a cell alone
+// hands back the same object, so comparing pointers tells what changed. No face and no edge is closed, and no edge lies
+// twice on one face: a full circle is two edges, a full cylinder two faces on one surface.
 class ZavCell : public ZavGeometry {
  public:
   static constexpr int TypeId = ZavTypeId_Cell;
@@ -96,8 +96,8 @@ class ZavFace : public ZavCell {
 
   // The face's normal runs with the surface's (1) or against it (-1).
   ZavSurface* GetSurface(short* orientation = nullptr) const;
-  ZavSurLimits GetSurLimits() const;   // parameter box of the face
-  ZavSurParam GetInnerParam() const;   // strictly inside the material, never in a hole
+  ZavSurLimits GetSurLimits() const;  // parameter box of the face
+  ZavSurParam GetInnerParam() const;  // strictly inside the material, never in a hole
   ZavMathPoint GetInnerPoint() const;
   // Of the face as it is oriented itself; in a body ask ZavBody::GetOutwardNormal.
   bool EvalNormal(const ZavSurParam& at, ZavMathVector& normal) const;

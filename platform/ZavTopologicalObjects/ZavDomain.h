@@ -1,12 +1,13 @@
 #pragma once
-#include "ZavCell.h"
-
+#include <unordered_map>
 #include <vector>
+
+#include "ZavCell.h"
 
 using ZavListPtrZavDomain = ZavListPtr<class ZavDomain>;
 
-// A connected part of a body: a lump of volumes that share faces, a shell, a wire or a single vertex. Keeps the cells of its
-// own dimension in order, each with the side on which it is used.
+// A connected part of a body: a lump of volumes that share faces, a shell, a wire or a single vertex. Keeps the cells
+// of its own dimension in order, each with the side on which it is used.
 class ZavDomain : public ZavGeometry {
  public:
   static constexpr int TypeId = ZavTypeId_Domain;
@@ -23,7 +24,8 @@ class ZavDomain : public ZavGeometry {
   // Cells of one dimension, each once; without dimension all of them.
   void GetCells(ZavListPtrZavCell& cells, int dimension = -1) const;
   bool Contains(const ZavCell* cell) const;
-  // 1 or -1; 2 when the cell is used on both sides; 0 when it is not in the domain.
+  // 1 or -1; 2 when the cell is used on both sides; 0 when it is not in the domain. A face used with 1 has its own
+  // normal towards the material.
   short GetOrientation(const ZavCell* cell) const;
 
   // A shell without free edge, a wire without free end.
@@ -41,9 +43,14 @@ class ZavDomain : public ZavGeometry {
   void Invert();
 
  private:
+  friend class ZavBody;
+  int Find(const ZavCell* cell) const;  // its place from 0, -1 when absent
+
   int _Type;
+  int _Uses = 0;  // bodies that hold the domain
   ZavListPtrZavCell _Cells;
   std::vector<short> _Orientations;
+  mutable std::unordered_map<const ZavCell*, int> _Places;  // filled by the first search in a large domain
   mutable ZavListPtrZavDomain _Shells;
   mutable std::vector<int> _ShellSides;
 };

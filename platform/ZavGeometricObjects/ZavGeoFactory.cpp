@@ -1,0 +1,216 @@
+#include "ZavGeoFactory.h"
+
+#include <BRep_Tool.hxx>
+#include <GeomAdaptor_Surface.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <atomic>
+#include <bit>
+
+#include "ZavBodyKernel.h"
+#include "ZavCellKernel.h"
+#include "ZavGeoFactoryKernel.h"
+#include "ZavMathKernel.h"
+#include "ZavSurfaceKernel.h"
+
+ZavGeoFactory::Kernel::Kernel(ZavGeoFactory& owner, double smallest) : factory(owner), tolerance(smallest) {}
+
+ZavGeoFactory::Kernel::~Kernel() {
+  for (const Entry& entry : registry)
+    if (entry.object) entry.object->_Factory = nullptr;
+  for (const auto& object : owned) object->_Factory = nullptr;
+  // Bodies came after their cells, and their representations name them.
+  while (!owned.empty()) owned.pop_back();
+}
+
+static bool TagBefore(const ZavGeoFactory::Kernel::Entry& entry, unsigned long tag) {
+  return entry.tag < tag;
+}
+
+unsigned long ZavGeoFactory::Kernel::Register(ZavGeometry* object, unsigned long tag) {
+  if (!tag) tag = lastTag + 1;
+  if (tag > lastTag) {
+    registry.push_back({tag, object});
+    lastTag = tag;
+    return tag;
+  }
+  const auto place = std::lower_bound(registry.begin(), registry.end(), tag, TagBefore);
+  if (place != registry.end() && place->tag == tag)
+    place->object = object;
+  else
+    registry.insert(place, {tag, object});
+  return tag;
+}
+
+void ZavGeoFactory::Kernel::Unregister(unsigned long tag) {
+  const auto place = std::lower_bound(registry.begin(), registry.end(), tag, TagBefore);
+  if (place != registry.end() && place->tag == tag) place->object = nullptr;
+}
+
+ZavGeometry* ZavGeoFactory::Kernel::Find(unsigned long tag) const {
+  const auto place = std::lower_bound(registry.begin(), registry.end(), tag, TagBefore);
+  return place != registry.end() && place->tag == tag ? place->object : nullptr;
+}
+
+unsigned long ZavGeoFactory::Kernel::NextMark() {
+  static std::atomic<unsigned long> last = 0;
+  return ++last;
+}
+
+ZavCell* ZavGeoFactory::Kernel::CellOf(const TopoDS_Shape& shape) {
+  if (shape.IsNull()) return nullptr;
+  const auto known = cells.find(shape.TShape().get());
+  if (known != cells.end()) return known->second;
+  auto kernel = std::make_unique<ZavCell::Kernel>(shape.Located(TopLoc_Location()).Oriented(TopAbs_FORWARD));
+  ZavCell* cell = nullptr;
+  switch (shape.ShapeType()) {
+    case TopAbs_VERTEX:
+      cell = Create<ZavVertex>(std::move(kernel));
+      break;
+    case TopAbs_EDGE:
+      if (!BRep_Tool::Degenerated(TopoDS::Edge(shape))) cell = Create<ZavEdge>(std::move(kernel));
+      break;
+    case TopAbs_FACE:
+      cell = Create<ZavFace>(std::move(kernel));
+      break;
+    case TopAbs_SOLID:
+      cell = Create<ZavVolume>(std::move(kernel));
+      break;
+    default:
+      break;
+  }
+  if (cell) cells.emplace(shape.TShape().get(), cell);
+  return cell;
+}
+
+ZavGeoFactory::Kernel::SurfaceKey ZavGeoFactory::Kernel::KeyOf(const Handle(Geom_Surface) & surface) {
+  const auto simple = Handle(Geom_ElementarySurface)::DownCast(surface);
+  if (simple.IsNull()) return {0, std::bit_cast<double>(surface.get())};
+  SurfaceKey key{static_cast<double>(GeomAdaptor_Surface(surface).GetType()) + 1};
+  const gp_Ax3& frame = simple->Position();
+  size_t i = 1;
+  for (const gp_XYZ& part : {frame.Location().XYZ(), frame.Direction().XYZ(), frame.XDirection().XYZ()})
+    for (int axis = 1; axis <= 3; ++axis) key[i++] = part.Coord(axis);
+  key[i++] = frame.Direct();
+  if (const auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface); !cylinder.IsNull())
+    key[i] = cylinder->Radius();
+  if (const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface); !cone.IsNull())
+    key[i] = cone->RefRadius(), key[i + 1] = cone->SemiAngle();
+  if (const auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface); !sphere.IsNull()) key[i] = sphere->Radius();
+  if (const auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface); !torus.IsNull())
+    key[i] = torus->MajorRadius(), key[i + 1] = torus->MinorRadius();
+  return key;
+}
+
+ZavSurface* ZavGeoFactory::Kernel::SurfaceOf(Handle(Geom_Surface) surface) {
+  if (surface.IsNull()) return nullptr;
+  // A face has its own limits; the kernel's trimming only tells one half of a hole from the other.
+  if (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface); !trimmed.IsNull())
+    surface = trimmed->BasisSurface();
+  ZavSurface*& known = surfaces[KeyOf(surface)];
+  if (!known) known = Create<ZavSurface>(std::make_unique<ZavSurface::Kernel>(surface));
+  return known;
+}
+
+ZavCurve* ZavGeoFactory::Kernel::CurveOf(const Handle(Geom_Curve) & curve) {
+  if (curve.IsNull()) return nullptr;
+  ZavCurve*& known = curves[curve.get()];
+  if (!known) known = Create<ZavCurve>(std::make_unique<ZavCurve::Kernel>(curve));
+  return known;
+}
+
+void ZavGeoFactory::Kernel::Use(ZavCell& cell) {
+  ++cell.GetKernel().uses;
+}
+
+void ZavGeoFactory::Kernel::Release(ZavCell& cell) {
+  ZavCell::Kernel& kernel = cell.GetKernel();
+  if (--kernel.uses > 0 || kernel.shape.IsNull()) return;
+  cells.erase(kernel.shape.TShape().get());
+  kernel.shape.Nullify();
+  kernel.loops.reset();
+  kernel.geometry = nullptr;
+  Unregister(cell.GetTag());
+}
+
+ZavGeoFactory::ZavGeoFactory(double resolution) : _Kernel(std::make_unique<Kernel>(*this, resolution)) {}
+ZavGeoFactory::~ZavGeoFactory() = default;
+
+ZavBody* ZavGeoFactory::CreateBody(const std::string& name) {
+  return _Kernel->Create<ZavBody>(name);
+}
+
+ZavSurface* ZavGeoFactory::CreatePlane(const ZavMathPlane& plane) {
+  return _Kernel->SurfaceOf(new Geom_Plane(KernelAxes(plane)));
+}
+
+ZavSurface* ZavGeoFactory::CreateCylinder(const ZavMathAxis& axis, double radius) {
+  return _Kernel->SurfaceOf(new Geom_CylindricalSurface(KernelAxes(axis), radius));
+}
+
+ZavSurface* ZavGeoFactory::CreateCone(const ZavMathAxis& axisAtApex, double halfAngle) {
+  return _Kernel->SurfaceOf(new Geom_ConicalSurface(KernelAxes(axisAtApex), halfAngle, 0));
+}
+
+ZavSurface* ZavGeoFactory::CreateSphere(const ZavMathAxis& axis, double radius) {
+  return _Kernel->SurfaceOf(new Geom_SphericalSurface(KernelAxes(axis), radius));
+}
+
+ZavSurface* ZavGeoFactory::CreateTorus(const ZavMathAxis& axis, double majorRadius, double minorRadius) {
+  return _Kernel->SurfaceOf(new Geom_ToroidalSurface(KernelAxes(axis), majorRadius, minorRadius));
+}
+
+ZavCurve* ZavGeoFactory::CreateLine(const ZavMathPoint& from, const ZavMathPoint& to) {
+  const gp_Pnt start = KernelPoint(from), end = KernelPoint(to);
+  const double length = start.Distance(end);
+  if (length < GetResolution()) return nullptr;
+  return _Kernel->CurveOf(new Geom_TrimmedCurve(new Geom_Line(start, gp_Vec(start, end)), 0, length));
+}
+
+ZavCurve* ZavGeoFactory::CreateCircle(const ZavMathPlane& plane, double radius) {
+  return _Kernel->CurveOf(new Geom_Circle(KernelAxes(plane).Ax2(), radius));
+}
+
+void ZavGeoFactory::Remove(ZavGeometry* object, int mode) {
+  if (!object) return;
+  if (ZavBody* body = ZavCast<ZavBody>(object)) body->Discard(mode != 0);
+  if (ZavSurface* surface = ZavCast<ZavSurface>(object))
+    _Kernel->surfaces.erase(Kernel::KeyOf(surface->GetKernel().surface));
+  if (ZavCurve* curve = ZavCast<ZavCurve>(object)) _Kernel->curves.erase(curve->GetKernel().curve.get());
+  if (!ZavCast<ZavCell>(object)) _Kernel->Unregister(object->GetTag());
+}
+
+ZavGeometry* ZavGeoFactory::FindByTag(unsigned long tag) const {
+  return tag ? _Kernel->Find(tag) : nullptr;
+}
+
+void ZavGeoFactory::GetBodies(ZavListPtrZavBody& bodies) const {
+  for (const Kernel::Entry& entry : _Kernel->registry)
+    if (ZavBody* body = ZavCast<ZavBody>(entry.object)) bodies.Append(body);
+}
+
+const ZavTolerance* ZavGeoFactory::GetTolerance() const {
+  return &_Kernel->tolerance;
+}
+double ZavGeoFactory::GetResolution(int) const {
+  return _Kernel->tolerance.GetResolution();
+}
+double ZavGeoFactory::GetLength(int) const {
+  return _Kernel->tolerance.GetScale();
+}
+
+ZavGeoFactory* ZavCreateHoxContainer(double resolution) {
+  return new ZavGeoFactory(resolution);
+}
+void ZavCloseHoxContainer(ZavGeoFactory* factory) {
+  delete factory;
+}

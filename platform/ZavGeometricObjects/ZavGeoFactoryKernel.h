@@ -1,0 +1,59 @@
+#pragma once
+#include <Geom_Curve.hxx>
+#include <Geom_Surface.hxx>
+#include <TopoDS_Shape.hxx>
+#include <array>
+#include <map>
+#include <unordered_map>
+#include <vector>
+
+#include "ZavCell.h"
+#include "ZavGeoFactory.h"
+
+// What a factory holds: the registry of tags, and which cell stands for which shape of the kernel. Shapes carry no
+// location of their own here, so the kernel's shared part of a shape tells it from all others.
+struct ZavGeoFactory::Kernel {
+  Kernel(ZavGeoFactory& owner, double resolution);
+  ~Kernel();
+
+  unsigned long Register(ZavGeometry* object, unsigned long tag);
+  void Unregister(unsigned long tag);
+  ZavGeometry* Find(unsigned long tag) const;
+
+  // Makes an object that lives as long as the factory.
+  template <class T, class... Arguments>
+  T* Create(Arguments&&... arguments) {
+    auto object = std::make_unique<T>(&factory, 0, std::forward<Arguments>(arguments)...);
+    T* created = object.get();
+    owned.push_back(std::move(object));
+    return created;
+  }
+
+  ZavCell* CellOf(const TopoDS_Shape& shape);  // null for degenerate edges and for what is no cell
+  // Simple surfaces with exactly the same values are one, since the kernel copies them when it cuts a face.
+  ZavSurface* SurfaceOf(Handle(Geom_Surface) surface);
+  using SurfaceKey = std::array<double, 15>;
+  static SurfaceKey KeyOf(const Handle(Geom_Surface) & surface);
+  ZavCurve* CurveOf(const Handle(Geom_Curve) & curve);
+
+  // One more or one less body uses the cell. The last one takes its geometry away.
+  static void Use(ZavCell& cell);
+  void Release(ZavCell& cell);
+
+  // A number that no cell of any factory was marked with before.
+  static unsigned long NextMark();
+
+  struct Entry {
+    unsigned long tag;
+    ZavGeometry* object;
+  };
+
+  ZavGeoFactory& factory;
+  ZavTolerance tolerance;
+  unsigned long lastTag = 0;
+  std::vector<Entry> registry;  // by tag; the object is null once it is out
+  std::vector<std::unique_ptr<ZavGeometry>> owned;
+  std::unordered_map<const TopoDS_TShape*, ZavCell*> cells;
+  std::map<SurfaceKey, ZavSurface*> surfaces;
+  std::unordered_map<const Geom_Curve*, ZavCurve*> curves;
+};

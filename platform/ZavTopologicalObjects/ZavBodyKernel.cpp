@@ -1,0 +1,242 @@
+#include "ZavBodyKernel.h"
+
+#include <ShapeUpgrade_RemoveLocations.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+
+#include "NormalFormKernel.h"
+#include "ZavCellKernel.h"
+#include "ZavGeoFactoryKernel.h"
+
+const TopoDS_Shape& ZavShapeOf(const ZavBody& body) {
+  return body.GetKernel().shape;
+}
+const TopoDS_Shape& ZavShapeOf(const ZavCell& cell) {
+  return cell.GetKernel().shape;
+}
+
+TopoDS_Face ZavFaceOf(const ZavFace& face) {
+  const TopoDS_Shape& shape = face.ZavCell::GetKernel().shape;
+  return shape.IsNull() ? TopoDS_Face() : TopoDS::Face(shape);
+}
+
+TopoDS_Edge ZavEdgeOf(const ZavEdge& edge) {
+  const TopoDS_Shape& shape = edge.ZavCell::GetKernel().shape;
+  return shape.IsNull() ? TopoDS_Edge() : TopoDS::Edge(shape);
+}
+
+short ZavSideOf(TopAbs_Orientation orientation) {
+  return orientation == TopAbs_FORWARD ? -1 : orientation == TopAbs_REVERSED ? 1 : 2;
+}
+
+ZavCell* ZavCellOf(ZavGeoFactory& factory, const TopoDS_Shape& subShape) {
+  return factory.GetKernel().CellOf(subShape);
+}
+
+namespace {
+
+bool HasLocation(const TopoDS_Shape& shape) {
+  if (!shape.Location().IsIdentity()) return true;
+  for (TopoDS_Iterator each(shape, false, false); each.More(); each.Next())
+    if (HasLocation(each.Value())) return true;
+  return false;
+}
+
+KernelResult WithoutLocations(const TopoDS_Shape& shape) {
+  ShapeUpgrade_RemoveLocations remover;
+  remover.SetRemoveLevel(TopAbs_COMPOUND);  // from the top on
+  remover.Remove(shape);
+  KernelResult result;
+  result.shape = remover.GetResult();
+  TopTools_IndexedMapOfShape parts;
+  TopExp::MapShapes(shape, parts);
+  for (int i = 1; i <= parts.Extent(); ++i) {
+    const TopoDS_Shape& part = parts(i);
+    if (!BRepTools_History::IsSupportedType(part)) continue;
+    const TopoDS_Shape moved = remover.ModifiedShape(part);
+    if (!moved.IsNull() && !moved.IsSame(part)) result.history->AddModified(part, moved);
+  }
+  return result;
+}
+
+void Normalise(KernelResult& result) {
+  if (HasLocation(result.shape)) result.Then(WithoutLocations(result.shape));
+  result.Then(ToNormalForm(result.shape));
+}
+
+}  // namespace
+
+// Turns a kernel shape in normal form into a body with its domains.
+class ZavBodyMaker {
+ public:
+  static ZavBody* Make(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std::string& name) {
+    ZavBodyMaker maker{factory};
+    maker._Body = factory.CreateBody(name);
+    if (!shape.IsNull()) maker.Sort(shape);
+    maker.AddDomains();
+    maker._Body->GetKernel().shape = shape;
+    maker._Body->TakeCells();
+    maker._Body->GetKernel().completed = true;
+    return maker._Body;
+  }
+
+ private:
+  struct Parts {
+    ZavListPtrZavCell cells;
+    std::vector<short> orientations;
+  };
+
+  explicit ZavBodyMaker(ZavGeoFactory& factory) : _Factory(factory) {}
+
+  // The cells that no other cell of the shape holds, by dimension.
+  void Sort(const TopoDS_Shape& shape) {
+    if (ZavCell* cell = ZavCellOf(_Factory, shape)) {
+      Parts& parts = _Parts[cell->GetDimension()];
+      parts.cells.Append(cell);
+      parts.orientations.push_back(cell->GetDimension() == 2                ? ZavSideOf(shape.Orientation())
+                                   : shape.Orientation() == TopAbs_REVERSED ? -1
+                                                                            : 1);
+      return;
+    }
+    if (shape.ShapeType() == TopAbs_EDGE) return;
+    for (TopoDS_Iterator each(shape); each.More(); each.Next()) Sort(each.Value());
+  }
+
+  void AddDomains() {
+    for (int dimension = 3; dimension >= 0; --dimension) {
+      const Parts& parts = _Parts[dimension];
+      for (const std::vector<int>& set : ZavBody::ConnectedSets(parts.cells)) {
+        ZavDomain* domain = _Body->CreateDomain(dimension);
+        if (dimension == 1 && AddChain(*domain, parts, set)) continue;
+        for (const int i : set) domain->AddCell(parts.cells[i + 1], parts.orientations[i]);
+      }
+    }
+  }
+
+  // Edges in running order, in the sense of the first one. False for a set that branches.
+  static bool AddChain(ZavDomain& wire, const Parts& parts, const std::vector<int>& set) {
+    std::unordered_map<const ZavVertex*, std::vector<int>> around;
+    const auto edgeOf = [&](int i) { return static_cast<ZavEdge*>(parts.cells[i + 1]); };
+    for (const int i : set) {
+      around[edgeOf(i)->GetStartVertex()].push_back(i);
+      around[edgeOf(i)->GetEndVertex()].push_back(i);
+    }
+    for (const auto& each : around)
+      if (each.second.size() > 2) return false;
+
+    const auto other = [&](int i, const ZavVertex* from) {
+      return from == edgeOf(i)->GetStartVertex() ? edgeOf(i)->GetEndVertex() : edgeOf(i)->GetStartVertex();
+    };
+    const auto next = [&](int i, const ZavVertex* over) {
+      for (const int candidate : around[over])
+        if (candidate != i) return candidate;
+      return -1;
+    };
+    int first = set.front();
+    const ZavVertex* from =
+        parts.orientations[first] == -1 ? edgeOf(first)->GetEndVertex() : edgeOf(first)->GetStartVertex();
+    // An open chain begins at its free end.
+    for (int before = next(first, from); before >= 0 && before != set.front(); before = next(first, from)) {
+      first = before;
+      from = other(first, from);
+    }
+    for (size_t count = 0; first >= 0 && count < set.size(); ++count) {
+      wire.AddCell(edgeOf(first), from == edgeOf(first)->GetStartVertex() ? 1 : -1);
+      from = other(first, from);
+      first = next(first, from);
+    }
+    return true;
+  }
+
+  ZavGeoFactory& _Factory;
+  ZavBody* _Body = nullptr;
+  Parts _Parts[4];
+};
+
+ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std::string& name) {
+  KernelResult result;
+  result.shape = shape;
+  if (!shape.IsNull()) Normalise(result);
+  return ZavBodyMaker::Make(factory, result.shape, name);
+}
+
+namespace {
+
+// Compares the cells of a result with those of the inputs and tells the journal what the kernel's history knows about
+// the difference.
+class Reporter {
+ public:
+  Reporter(ZavGeoFactory& factory, BRepTools_History& history, const ZavListPtrZavBody& inputs, const ZavBody& result)
+      : _Factory(factory.GetKernel()), _History(history) {
+    const auto visit = [](const ZavBody* body, auto take) {
+      for (int dimension = 2; dimension >= 0; --dimension)
+        for (ZavCell* cell : body->GetKernel().cells[dimension]) take(cell, cell->GetKernel().mark);
+    };
+    visit(&result, [&](ZavCell*, unsigned long& mark) { mark = _New; });
+    for (const ZavBody* input : inputs)
+      visit(input, [&](ZavCell* cell, unsigned long& mark) {
+        if (history.HasGenerated()) _Inputs.push_back(cell);
+        if (mark == _New) mark = _Kept;
+        if (mark == _Kept || mark == _Gone) return;
+        mark = _Gone;
+        _GoneCells.push_back(cell);
+      });
+    visit(&result, [&](ZavCell* cell, unsigned long& mark) {
+      if (mark == _New) _NewCells.push_back(cell);
+    });
+  }
+
+  void Report(ZavHoxJournalList& journal) {
+    ZavHoxJournalList::Images images;
+    std::unordered_map<const ZavCell*, ZavListPtrZavGeometry> parents;
+    for (ZavCell* cell : _GoneCells) {
+      const size_t before = images.size();
+      for (const TopoDS_Shape& image : _History.Modified(cell->GetKernel().shape)) AddImage(images, cell, image);
+      // A body of another factory has the same shapes under other cells.
+      if (images.size() == before) AddImage(images, cell, cell->GetKernel().shape);
+      if (images.size() == before) images.emplace_back(cell, nullptr);
+    }
+    journal.ReportImages(images);
+
+    for (const auto& image : images)
+      if (image.second) static_cast<ZavCell*>(image.second)->GetKernel().mark = _Kept;
+    for (ZavCell* cell : _Inputs)
+      for (const TopoDS_Shape& made : _History.Generated(cell->GetKernel().shape))
+        if (const ZavCell* child = Find(made)) parents[child].Append(cell);
+    for (ZavCell* cell : _NewCells)
+      if (cell->GetKernel().mark == _New) journal.ReportCreation({cell}, parents[cell]);
+  }
+
+ private:
+  // Null unless the result holds it.
+  ZavCell* Find(const TopoDS_Shape& shape) const {
+    const auto found = _Factory.cells.find(shape.TShape().get());
+    if (found == _Factory.cells.end()) return nullptr;
+    const unsigned long mark = found->second->GetKernel().mark;
+    return mark == _New || mark == _Kept ? found->second : nullptr;
+  }
+
+  void AddImage(ZavHoxJournalList::Images& images, ZavCell* cell, const TopoDS_Shape& shape) const {
+    if (ZavCell* image = Find(shape)) images.emplace_back(cell, image);
+  }
+
+  ZavGeoFactory::Kernel& _Factory;
+  BRepTools_History& _History;
+  const unsigned long _New = _Factory.NextMark(), _Kept = _Factory.NextMark(), _Gone = _Factory.NextMark();
+  std::vector<ZavCell*> _GoneCells, _NewCells, _Inputs;
+};
+
+}  // namespace
+
+ZavBody* ZavReportResult(ZavGeoFactory& factory, const KernelResult& result, const ZavListPtrZavBody& inputs,
+                         ZavHoxJournalList* journal, const std::string& name) {
+  KernelResult complete;
+  complete.shape = result.shape;
+  complete.history->Merge(result.history);
+  if (!complete.shape.IsNull()) Normalise(complete);
+  ZavBody* body = ZavBodyMaker::Make(factory, complete.shape, name);
+  if (journal) Reporter(factory, *complete.history, inputs, *body).Report(*journal);
+  return body;
+}

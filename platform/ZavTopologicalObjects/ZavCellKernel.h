@@ -1,0 +1,21 @@
+#pragma once
+#include <TopoDS_Shape.hxx>
+#include <vector>
+
+#include "ZavCell.h"
+
+struct ZavCell::Kernel {
+  // The edges of a face loop after loop, and where each loop ends.
+  struct Loops {
+    std::vector<ZavEdge*> edges;
+    std::vector<int> ends;
+  };
+
+  explicit Kernel(const TopoDS_Shape& forward) : shape(forward) {}
+
+  TopoDS_Shape shape;  // forward and without location; null once no body uses the cell any more
+  int uses = 0;
+  unsigned long mark = 0;           // of the walk that met it last
+  ZavGeometry* geometry = nullptr;  // surface or curve, once somebody asked
+  std::unique_ptr<Loops> loops;
+};

@@ -1,0 +1,154 @@
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
+
+#include "CombineKernel.h"
+#include "Solids.h"
+#include "ZavBodyKernel.h"
+#include "ZavMathBox.h"
+
+TEST(Body, BlockHasTheCellsAndMeasuresOfABlock) {
+  Scene scene;
+  const ZavBody* block = scene.Block(100, 60, 40);
+  EXPECT_EQ(block->GetNbCells(2), 6);
+  EXPECT_EQ(block->GetNbCells(1), 12);
+  EXPECT_EQ(block->GetNbCells(0), 8);
+  EXPECT_EQ(block->GetNbDomains(), 1);
+  EXPECT_TRUE(block->IsVolumic());
+  EXPECT_FALSE(block->IsNonManifold());
+  EXPECT_NEAR(Volume(block), 240000, 1e-6);
+  EXPECT_NEAR(Area(block), 24800, 1e-6);
+  EXPECT_NEAR(block->GetBoundingBox().Volume(), 240000, 1);
+  EXPECT_EQ(block->Locate({50, 30, 20}), -1);
+  EXPECT_EQ(block->Locate({50, 30, 40}), 0);
+  EXPECT_EQ(block->Locate({50, 30, 41}), 1);
+}
+
+TEST(Body, NoCellIsClosed) {
+  Scene scene;
+  const ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 8}});
+  EXPECT_EQ(FaceCount(drilled), 8);  // the hole is two faces
+  EXPECT_TRUE(IsValid(drilled));
+  EXPECT_NEAR(Volume(drilled), 231957.523, 0.01);
+  ZavListPtrZavFace halves{FaceAt(drilled, {58, 30, 20}), FaceAt(drilled, {42, 30, 20})};
+  if (halves[1] == halves[2]) halves = {FaceAt(drilled, {50, 38, 20}), FaceAt(drilled, {50, 22, 20})};
+  ASSERT_NE(halves[1], halves[2]);
+  EXPECT_EQ(halves[1]->GetSurface(), halves[2]->GetSurface());
+
+  const ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(10).Solid());
+  EXPECT_TRUE(IsValid(ball));
+  EXPECT_NEAR(Volume(ball), 4188.790, 0.01);
+}
+
+TEST(Body, FaceLiesInItsMaterialNotInItsHoles) {
+  Scene scene;
+  const ZavBody* ring = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 20}});
+  ZavFace* top = FaceAt(ring, {5, 5, 10});
+  EXPECT_EQ(top->GetNbLoops(), 2);
+  ZavListPtrZavEdge outer, inner;
+  top->GetLoopEdges(1, outer);
+  top->GetLoopEdges(2, inner);
+  EXPECT_EQ(outer.Size(), 4);
+  EXPECT_EQ(inner.Size(), 2);
+  EXPECT_EQ(top->GetLoopOf(inner[1]), 2);
+  EXPECT_EQ(top->Locate(top->GetInnerParam()), -1);
+  EXPECT_EQ(top->Locate(ZavMathPoint(50, 30, 10)), 1);
+  EXPECT_EQ(top->Locate(ZavMathPoint(70, 30, 10)), 0);
+  EXPECT_EQ(top->Locate(ZavMathPoint(5, 5, 10)), -1);
+}
+
+TEST(Body, EdgesOfALoopRunOneAfterTheOther) {
+  Scene scene;
+  const ZavBody* block = scene.Block(100, 60, 40);
+  const ZavFace* top = FaceAt(block, {50, 30, 40});
+  ZavListPtrZavEdge edges;
+  top->GetLoopEdges(1, edges);
+  ASSERT_EQ(edges.Size(), 4);
+  const auto end = [&](const ZavEdge* edge, bool last) {
+    return (edge->GetOrientationOn(top) == 1) == last ? edge->GetEndVertex() : edge->GetStartVertex();
+  };
+  for (int i = 1; i <= 4; ++i) EXPECT_EQ(end(edges[i], true), end(edges[i % 4 + 1], false));
+}
+
+TEST(Body, NormalsAgainstTheShellPointIntoTheMaterial) {
+  Scene scene;
+  const ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 8}});
+  ZavListPtrZavFace faces;
+  drilled->GetAllFaces(faces);
+  for (const ZavFace* face : faces) {
+    short onSurface, inShell;
+    const ZavSurface* surface = face->GetSurface(&onSurface);
+    ASSERT_NE(drilled->GetShell(face, &inShell), nullptr);
+    const ZavSurParam at = face->GetInnerParam();
+    ZavMathVector normal, outward;
+    ASSERT_TRUE(surface->EvalNormal(at, normal));
+    ASSERT_TRUE(drilled->GetOutwardNormal(face, at, outward));
+    EXPECT_EQ(drilled->Locate(surface->EvalPoint(at) + normal * (0.1 * onSurface * inShell)), -1);
+    EXPECT_EQ(drilled->Locate(surface->EvalPoint(at) + outward * 0.1), 1);
+  }
+}
+
+TEST(Body, NeighboursAnswerFromBothSides) {
+  Scene scene;
+  const ZavBody* block = scene.Block(100, 60, 40);
+  ZavFace *top = FaceAt(block, {50, 30, 40}), *side = FaceAt(block, {100, 30, 20});
+  const ZavEdge* between = EdgeNear(block, {100, 30, 40});
+  ZavListPtrZavFace faces;
+  block->GetBnddFaces(between, faces);
+  EXPECT_TRUE(faces.IsSameSet({top, side}));
+  EXPECT_EQ(block->GetAdjacentFace(top, between), side);
+  ZavListPtrZavEdge edges;
+  block->GetEdgesAround(VertexNear(block, {100, 60, 40}), edges);
+  EXPECT_EQ(edges.Size(), 3);
+}
+
+TEST(Body, AnEditKeepsTheCellsThatItLeavesAlone) {
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavFace *top = FaceAt(block, {50, 30, 40}), *bottom = FaceAt(block, {50, 30, 0}),
+          *side = FaceAt(block, {100, 30, 20});
+  const KernelResult cut =
+      Boolean(BooleanKind::Difference, ZavShapeOf(*block), ZavShapeOf(*scene.Cylinder(50, 30, 8, 30, 20)));
+  ZavBody* drilled = ZavReportResult(scene.factory, cut, {block}, &scene.journal);
+
+  ZavFace* newTop = FaceAt(drilled, {5, 5, 40});
+  EXPECT_TRUE(drilled->Contains(bottom));
+  EXPECT_TRUE(drilled->Contains(side));
+  EXPECT_NE(newTop, top);
+
+  // The journal names the face that got the hole, and what the hole is made of; nothing else.
+  ZavListPtrZavGeometry lasts;
+  scene.journal.FindLasts(top, lasts);
+  EXPECT_EQ(lasts, ZavListPtrZavGeometry{newTop});
+  int creations = 0;
+  for (auto* item = scene.journal.Next(nullptr); item; item = scene.journal.Next(item)) {
+    if (item->GetType() == ZavJournal_Creation)
+      ++creations;
+    else
+      EXPECT_EQ(item->GetFirstObjs(), ZavListPtrZavGeometry{top});
+  }
+  EXPECT_EQ(creations, 3 + 6 + 4);  // half cylinders and ground; arcs and seams; vertices
+
+  // Cells that live on in another body survive the removal of the first one.
+  scene.factory.Remove(block);
+  EXPECT_TRUE(bottom->IsAlive());
+  EXPECT_FALSE(top->IsAlive());
+  EXPECT_EQ(scene.factory.FindByTag(top->GetTag()), nullptr);
+  EXPECT_EQ(scene.factory.FindByTag<ZavFace>(bottom->GetTag()), bottom);
+  EXPECT_NEAR(Volume(drilled), 240000 - 64 * 3.14159265 * 20, 0.01);
+}
+
+TEST(Body, MovedKernelShapesComeInWithoutLocation) {
+  Scene scene;
+  gp_Trsf move;
+  move.SetTranslation(gp_Vec(10, 0, 0));
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
+  const ZavBody* here = ZavBodyOf(scene.factory, block);
+  const ZavBody* there = ZavBodyOf(scene.factory, block.Moved(move));
+  EXPECT_EQ(FaceAt(here, {5, 5, 10})->GetInnerPoint().GetZ(), 10);
+  EXPECT_NE(FaceAt(there, {15, 5, 10}), FaceAt(here, {5, 5, 10}));
+  EXPECT_EQ(there->Locate({15, 5, 5}), -1);
+  EXPECT_TRUE(IsValid(there));
+}

@@ -1,0 +1,49 @@
+#pragma once
+// What tests build solids with, and what they ask of them.
+
+#include <string>
+#include <vector>
+
+#include "ZavBody.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxJournalList.h"
+#include "ZavTopData.h"
+
+struct Hole {  // through z
+  double x, y, radius;
+};
+struct EdgeAt {  // the edge through, or nearest to, a point
+  double x, y, z;
+};
+
+// A geometry factory with everything that operators ask for. Its bodies die with it.
+//
+//   Scene scene;
+//   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
+class Scene {
+ public:
+  Scene() : topData(nullptr, &journal) {}
+  Scene(const Scene&) = delete;
+
+  ZavBody* Block(double x, double y, double z);  // one corner at the origin
+  ZavBody* Block(const ZavMathPoint& from, const ZavMathPoint& to);
+  ZavBody* Cylinder(double x, double y, double radius, double height, double z = 0);
+  ZavBody* Drilled(const ZavBody* body, const std::vector<Hole>& holes);
+  ZavBody* Filleted(const ZavBody* body, const std::vector<EdgeAt>& edges, double radius);
+  ZavBody* Chamfered(const ZavBody* body, const std::vector<EdgeAt>& edges, double length);
+  ZavBody* Joined(const ZavBody* a, const ZavBody* b);
+  ZavBody* Cut(const ZavBody* body, const ZavBody* tool);
+  ZavBody* Read(const std::string& file);  // .step, .stp or .brep
+
+  ZavGeoFactory factory;
+  ZavHoxJournalList journal;
+  ZavTopData topData;
+};
+
+ZavFace* FaceAt(const ZavBody* body, const ZavMathPoint& point);  // the face through, or nearest to, a point
+ZavEdge* EdgeNear(const ZavBody* body, const ZavMathPoint& point);
+ZavVertex* VertexNear(const ZavBody* body, const ZavMathPoint& point);
+double Volume(const ZavBody* body);
+double Area(const ZavBody* body);
+int FaceCount(const ZavBody* body);
+bool IsValid(const ZavBody* body);  // the kernel's check of the whole body, and the form that bodies have here
