@@ -1,7 +1,5 @@
 #include "ShapeQueriesKernel.h"
 
-#include <Eigen/Dense>
-
 #include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
@@ -12,6 +10,7 @@
 #include <BRepGProp.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <Eigen/Dense>
 #include <ElCLib.hxx>
 #include <Extrema_ExtPC.hxx>
 #include <GProp_GProps.hxx>
@@ -72,11 +71,15 @@ gp_Pnt2d BringIntoRange(const TopoDS_Face& face, gp_Pnt2d at) {
   return at;
 }
 
-Eigen::Vector3d Eig(const gp_XYZ& v) { return {v.X(), v.Y(), v.Z()}; }
-gp_XYZ Occ(const Eigen::Vector3d& v) { return {v.x(), v.y(), v.z()}; }
+Eigen::Vector3d Eig(const gp_XYZ& v) {
+  return {v.X(), v.Y(), v.Z()};
+}
+gp_XYZ Occ(const Eigen::Vector3d& v) {
+  return {v.x(), v.y(), v.z()};
+}
 
-// Points of a free-form surface with their normals, and the simple surfaces that might run through them all. Each fit is
-// linear, so it is as exact as the samples; whether it holds is checked afterwards.
+// Points of a free-form surface with their normals, and the simple surfaces that might run through them all. Each fit
+// is linear, so it is as exact as the samples; whether it holds is checked afterwards.
 struct Samples {
   std::vector<Eigen::Vector3d> points, normals;
 
@@ -128,12 +131,13 @@ struct Samples {
   }
 
   SurfaceForm Cylinder() const {
-    const Eigen::Vector3d axis = AxisDirection(true), x = axis.unitOrthogonal(), y = axis.cross(x), middle = Mean(points);
+    const Eigen::Vector3d axis = AxisDirection(true), x = axis.unitOrthogonal(), y = axis.cross(x),
+                          middle = Mean(points);
     std::vector<Eigen::Vector2d> flat;
     for (const Eigen::Vector3d& p : points) flat.emplace_back((p - middle).dot(x), (p - middle).dot(y));
     const auto [centre, radius] = Circle(flat);
-    return {SurfaceKind::Cylinder, gp_Ax3(gp_Pnt(Occ(middle + centre.x() * x + centre.y() * y)), gp_Dir(Occ(axis))), radius,
-            0, 0};
+    return {SurfaceKind::Cylinder, gp_Ax3(gp_Pnt(Occ(middle + centre.x() * x + centre.y() * y)), gp_Dir(Occ(axis))),
+            radius, 0, 0};
   }
 
   // All tangent planes of a cone run through its tip.
@@ -150,8 +154,8 @@ struct Samples {
     if ((middle - tip).dot(axis) < 0) axis = -axis;
     const double halfAngle = std::asin(std::min(1.0, std::abs(Mean(normals).dot(axis))));
     const double height = (middle - tip).dot(axis);
-    return {SurfaceKind::Cone, gp_Ax3(gp_Pnt(Occ(tip + height * axis)), gp_Dir(Occ(axis))), height * std::tan(halfAngle), 0,
-            halfAngle};
+    return {SurfaceKind::Cone, gp_Ax3(gp_Pnt(Occ(tip + height * axis)), gp_Dir(Occ(axis))),
+            height * std::tan(halfAngle), 0, halfAngle};
   }
 
   // Every normal of a surface of revolution meets the axis, which is linear in the axis' line coordinates.
@@ -177,8 +181,8 @@ struct Samples {
       profile.emplace_back((p - origin - height * direction).norm(), height);
     }
     const auto [centre, radius] = Circle(profile);
-    return {SurfaceKind::Torus, gp_Ax3(gp_Pnt(Occ(origin + centre.y() * direction)), gp_Dir(Occ(direction))), centre.x(),
-            radius, 0};
+    return {SurfaceKind::Torus, gp_Ax3(gp_Pnt(Occ(origin + centre.y() * direction)), gp_Dir(Occ(direction))),
+            centre.x(), radius, 0};
   }
 
   static std::pair<Eigen::Vector2d, double> Circle(const std::vector<Eigen::Vector2d>& points) {
@@ -205,9 +209,12 @@ std::pair<double, gp_Vec> Deviation(const SurfaceForm& form, const gp_Pnt& point
   const double distance = outwards.Magnitude();
   const gp_Vec radial = distance > 1e-12 ? outwards / distance : gp_Vec(form.frame.XDirection());
   switch (form.kind) {
-    case SurfaceKind::Plane: return {height, axis};
-    case SurfaceKind::Cylinder: return {distance - form.radius, radial};
-    case SurfaceKind::Sphere: return {from.Magnitude() - form.radius, from};
+    case SurfaceKind::Plane:
+      return {height, axis};
+    case SurfaceKind::Cylinder:
+      return {distance - form.radius, radial};
+    case SurfaceKind::Sphere:
+      return {from.Magnitude() - form.radius, from};
     case SurfaceKind::Cone: {
       const gp_Vec normal = std::cos(form.halfAngle) * radial - std::sin(form.halfAngle) * axis;
       return {(distance - form.radius) * std::cos(form.halfAngle) - height * std::sin(form.halfAngle), normal};
@@ -216,7 +223,8 @@ std::pair<double, gp_Vec> Deviation(const SurfaceForm& form, const gp_Pnt& point
       const gp_Vec tube = from - form.radius * radial;
       return {tube.Magnitude() - form.minorRadius, tube};
     }
-    case SurfaceKind::Free: break;
+    case SurfaceKind::Free:
+      break;
   }
   return {1e100, axis};
 }
@@ -245,19 +253,6 @@ SurfaceForm FreeForm(const TopoDS_Face& face, double tolerance) {
 bool SameLine(const gp_Ax1& a, const gp_Ax1& b, double tolerance) {
   return a.Direction().IsParallel(b.Direction(), SmoothAngle) &&
          gp_Vec(a.Location(), b.Location()).Crossed(gp_Vec(a.Direction())).Magnitude() <= tolerance;
-}
-
-double ParameterAt(const TopoDS_Edge& edge, double fraction) {
-  double first, last;
-  BRep_Tool::Range(edge, first, last);
-  return first + fraction * (last - first);
-}
-
-gp_Pnt2d ParameterOn(const TopoDS_Face& face, const TopoDS_Edge& edge, double parameter) {
-  double first, last;
-  if (const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last); !curve.IsNull())
-    return curve->Value(parameter);
-  return ProjectOnSurface(face, BRepAdaptor_Curve(edge).Value(parameter)).parameter;
 }
 
 gp_Dir NormalOnEdge(const TopoDS_Face& face, const TopoDS_Edge& edge, double parameter) {
@@ -309,7 +304,8 @@ Measure MeasureOf(const GProp_GProps& properties) {
 SurfaceForm FormOf(const TopoDS_Face& face, double tolerance) {
   const BRepAdaptor_Surface surface(face, false);
   switch (surface.GetType()) {
-    case GeomAbs_Plane: return {SurfaceKind::Plane, surface.Plane().Position(), 0, 0, 0};
+    case GeomAbs_Plane:
+      return {SurfaceKind::Plane, surface.Plane().Position(), 0, 0, 0};
     case GeomAbs_Cylinder: {
       const gp_Cylinder cylinder = surface.Cylinder();
       return {SurfaceKind::Cylinder, cylinder.Position(), cylinder.Radius(), 0, 0};
@@ -318,12 +314,14 @@ SurfaceForm FormOf(const TopoDS_Face& face, double tolerance) {
       const gp_Cone cone = surface.Cone();
       return {SurfaceKind::Cone, cone.Position(), cone.RefRadius(), 0, cone.SemiAngle()};
     }
-    case GeomAbs_Sphere: return {SurfaceKind::Sphere, surface.Sphere().Position(), surface.Sphere().Radius(), 0, 0};
+    case GeomAbs_Sphere:
+      return {SurfaceKind::Sphere, surface.Sphere().Position(), surface.Sphere().Radius(), 0, 0};
     case GeomAbs_Torus: {
       const gp_Torus torus = surface.Torus();
       return {SurfaceKind::Torus, torus.Position(), torus.MajorRadius(), torus.MinorRadius(), 0};
     }
-    default: return FreeForm(face, tolerance);
+    default:
+      return FreeForm(face, tolerance);
   }
 }
 
@@ -336,8 +334,10 @@ bool SameSurface(const SurfaceForm& a, const SurfaceForm& b, double tolerance) {
     case SurfaceKind::Plane:
       return axis.Direction().IsParallel(b.frame.Direction(), SmoothAngle) &&
              std::abs(gp_Vec(p, q) * gp_Vec(axis.Direction())) <= tolerance;
-    case SurfaceKind::Cylinder: return sameRadius && SameLine(axis, b.frame.Axis(), tolerance);
-    case SurfaceKind::Sphere: return sameRadius && p.Distance(q) <= tolerance;
+    case SurfaceKind::Cylinder:
+      return sameRadius && SameLine(axis, b.frame.Axis(), tolerance);
+    case SurfaceKind::Sphere:
+      return sameRadius && p.Distance(q) <= tolerance;
     case SurfaceKind::Torus:
       return sameRadius && p.Distance(q) <= tolerance && axis.Direction().IsParallel(b.frame.Direction(), SmoothAngle);
     case SurfaceKind::Cone: {
@@ -347,7 +347,8 @@ bool SameSurface(const SurfaceForm& a, const SurfaceForm& b, double tolerance) {
       return std::abs(a.halfAngle - side * b.halfAngle) <= SmoothAngle &&
              std::abs(a.radius + height * std::tan(a.halfAngle) - b.radius) <= tolerance;
     }
-    case SurfaceKind::Free: break;
+    case SurfaceKind::Free:
+      break;
   }
   return false;
 }
@@ -362,11 +363,15 @@ CurveForm FormOf(const TopoDS_Edge& edge, double tolerance) {
   if (BRep_Tool::Degenerated(edge)) return {};
   const BRepAdaptor_Curve curve(edge);
   switch (curve.GetType()) {
-    case GeomAbs_Line: return {CurveKind::Line, gp_Ax2(curve.Line().Location(), curve.Line().Direction()), 0, 0};
-    case GeomAbs_Circle: return {CurveKind::Circle, curve.Circle().Position(), curve.Circle().Radius(), 0};
+    case GeomAbs_Line:
+      return {CurveKind::Line, gp_Ax2(curve.Line().Location(), curve.Line().Direction()), 0, 0};
+    case GeomAbs_Circle:
+      return {CurveKind::Circle, curve.Circle().Position(), curve.Circle().Radius(), 0};
     case GeomAbs_Ellipse:
-      return {CurveKind::Ellipse, curve.Ellipse().Position(), curve.Ellipse().MajorRadius(), curve.Ellipse().MinorRadius()};
-    default: break;
+      return {CurveKind::Ellipse, curve.Ellipse().Position(), curve.Ellipse().MajorRadius(),
+              curve.Ellipse().MinorRadius()};
+    default:
+      break;
   }
   constexpr int Steps = 12;
   std::array<gp_Pnt, Steps + 1> points;
@@ -449,9 +454,26 @@ gp_Pnt2d InnerParameter(const TopoDS_Face& face) {
   return parameter;
 }
 
-gp_Pnt PointAt(const TopoDS_Face& face, const gp_Pnt2d& at) { return FirstDerivatives(face, at).point; }
+gp_Pnt PointAt(const TopoDS_Face& face, const gp_Pnt2d& at) {
+  return FirstDerivatives(face, at).point;
+}
 
-gp_Pnt MiddlePoint(const TopoDS_Edge& edge) { return BRepAdaptor_Curve(edge).Value(ParameterAt(edge, 0.5)); }
+double ParameterAt(const TopoDS_Edge& edge, double fraction) {
+  double first, last;
+  BRep_Tool::Range(edge, first, last);
+  return first + fraction * (last - first);
+}
+
+gp_Pnt2d ParameterOn(const TopoDS_Face& face, const TopoDS_Edge& edge, double parameter) {
+  double first, last;
+  if (const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last); !curve.IsNull())
+    return curve->Value(parameter);
+  return ProjectOnSurface(face, BRepAdaptor_Curve(edge).Value(parameter)).parameter;
+}
+
+gp_Pnt MiddlePoint(const TopoDS_Edge& edge) {
+  return BRepAdaptor_Curve(edge).Value(ParameterAt(edge, 0.5));
+}
 
 gp_Dir TangentAt(const TopoDS_Edge& edge, double parameter) {
   gp_Pnt point;
@@ -571,7 +593,9 @@ FaceGraph::FaceGraph(const TopoDS_Shape& shape) {
   }
 }
 
-const TopoDS_Face& FaceGraph::Face(int face) const { return TopoDS::Face(_Faces(face + 1)); }
+const TopoDS_Face& FaceGraph::Face(int face) const {
+  return TopoDS::Face(_Faces(face + 1));
+}
 
 int FaceGraph::Across(int link, int face) const {
   const Link& at = _Links[link];
@@ -656,7 +680,8 @@ std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& 
       for (TopAbs_Orientation way : {TopAbs_FORWARD, TopAbs_REVERSED}) {
         const TopoDS_Edge candidate = TopoDS::Edge(graph.Links()[link].edge.Oriented(way));
         if (!TopExp::FirstVertex(candidate, true).IsSame(corner) ||
-            !direction.IsEqual(directionAt(candidate, false), SmoothAngle) || KindOfEdge(graph, link) == EdgeKind::Smooth)
+            !direction.IsEqual(directionAt(candidate, false), SmoothAngle) ||
+            KindOfEdge(graph, link) == EdgeKind::Smooth)
           continue;
         used[link] = true;
         return candidate;
@@ -683,7 +708,8 @@ std::vector<TopoDS_Face> ContinuedFace(const FaceGraph& graph, const TopoDS_Face
       const int next = graph.Across(link, found[i]);
       if (next < 0 || std::find(found.begin(), found.end(), next) != found.end()) continue;
       TopLoc_Location one, other;
-      const bool sameObject = BRep_Tool::Surface(face, one) == BRep_Tool::Surface(graph.Face(next), other) && one == other;
+      const bool sameObject =
+          BRep_Tool::Surface(face, one) == BRep_Tool::Surface(graph.Face(next), other) && one == other;
       if (sameObject || SameSurface(form, FormOf(graph.Face(next)))) found.push_back(next);
     }
   std::vector<TopoDS_Face> faces;

@@ -3,8 +3,6 @@
 // lie, how large everything is. Normals point out of the material of a solid. Questions without an answer (no point, no
 // such edge) raise `KernelFailure`.
 
-#include "ResultKernel.h"
-
 #include <Bnd_OBB.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS_Edge.hxx>
@@ -14,6 +12,8 @@
 #include <gp_Mat.hxx>
 #include <gp_Pnt2d.hxx>
 #include <numbers>
+
+#include "ResultKernel.h"
 
 constexpr double LengthTolerance = 1e-3;
 constexpr double SmoothAngle = std::numbers::pi / 360;  // faces that bend less at their edge are smooth there
@@ -51,8 +51,8 @@ CurveForm FormOf(const TopoDS_Edge& edge, double tolerance = LengthTolerance);
 struct SurfacePoint {
   gp_Pnt point;
   gp_Dir normal;
-  gp_Dir direction[2];      // principal directions
-  double curvature[2]{};    // along them
+  gp_Dir direction[2];    // principal directions
+  double curvature[2]{};  // along them
   double CurvatureAlong(const gp_Dir& tangent) const;
 };
 SurfacePoint EvaluateFace(const TopoDS_Face& face, const gp_Pnt2d& at);
@@ -61,12 +61,16 @@ gp_Dir OutwardNormal(const TopoDS_Face& face, const gp_Pnt& near);
 
 gp_Pnt2d InnerParameter(const TopoDS_Face& face);  // strictly inside the face, never in a hole
 gp_Pnt PointAt(const TopoDS_Face& face, const gp_Pnt2d& at);
+// Where an edge runs on one of its faces; on a seam its orientation tells the side.
+gp_Pnt2d ParameterOn(const TopoDS_Face& face, const TopoDS_Edge& edge, double parameter);
+double ParameterAt(const TopoDS_Edge& edge, double fraction);  // 0 and 1 are the ends of its curve
 gp_Pnt MiddlePoint(const TopoDS_Edge& edge);
 gp_Dir TangentAt(const TopoDS_Edge& edge, double parameter);  // along the edge as it is oriented
 
 // ---- Places
 
-int LocateInFace(const TopoDS_Face& face, const gp_Pnt& point, double tolerance = LengthTolerance);  // -1 in, 0 border, 1 out
+int LocateInFace(const TopoDS_Face& face, const gp_Pnt& point,
+                 double tolerance = LengthTolerance);  // -1 in, 0 border, 1 out
 int LocateInFace(const TopoDS_Face& face, const gp_Pnt2d& at, double tolerance = LengthTolerance);
 int LocateInSolid(const TopoDS_Shape& solid, const gp_Pnt& point, double tolerance = LengthTolerance);
 
@@ -94,7 +98,7 @@ SurfaceFoot ProjectOnSurface(const TopoDS_Face& face, const gp_Pnt& point);  // 
 struct Measure {
   double amount = 0;  // mm, mm2 or mm3
   gp_Pnt centre;
-  gp_Mat inertia;     // about the centre, for density 1
+  gp_Mat inertia;  // about the centre, for density 1
 };
 Measure MeasureLength(const TopoDS_Shape& shape);
 Measure MeasureArea(const TopoDS_Shape& shape);
@@ -132,8 +136,8 @@ class FaceGraph {
   std::vector<std::vector<int>> _Around, _AtVertex;
 };
 
-// The turn of the outward normal from one face to the other at a parameter of their common edge, in radians: positive on
-// a convex edge, negative on a concave one. The material fills pi minus this angle.
+// The turn of the outward normal from one face to the other at a parameter of their common edge, in radians: positive
+// on a convex edge, negative on a concave one. The material fills pi minus this angle.
 double BendAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double parameter);
 double BendAt(const FaceGraph& graph, int link, double fraction = 0.5);  // 0 and 1 are the edge's ends
 
@@ -153,5 +157,5 @@ std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& 
 // Neighbours that continue a face on its own surface, itself first: both halves of a hole.
 std::vector<TopoDS_Face> ContinuedFace(const FaceGraph& graph, const TopoDS_Face& face);
 
-std::vector<TopoDS_Edge> FreeEdges(const TopoDS_Shape& shape);   // those that bound one face only
-std::vector<TopoDS_Shape> Lumps(const TopoDS_Shape& shape);      // its solids, or else its shells, faces, wires or edges
+std::vector<TopoDS_Edge> FreeEdges(const TopoDS_Shape& shape);  // those that bound one face only
+std::vector<TopoDS_Shape> Lumps(const TopoDS_Shape& shape);     // its solids, or else its shells, faces, wires or edges

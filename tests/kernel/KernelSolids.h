@@ -49,12 +49,14 @@ inline TopoDS_Shape CellAt(const TopoDS_Shape& shape, const gp_Pnt& point, TopAb
   }
   return nearest;
 }
-inline TopoDS_Edge EdgeAt(const TopoDS_Shape& shape, double x, double y, double z) {
-  return TopoDS::Edge(CellAt(shape, {x, y, z}, TopAbs_EDGE));
+inline TopoDS_Edge EdgeAt(const TopoDS_Shape& shape, const gp_Pnt& point) {
+  return TopoDS::Edge(CellAt(shape, point, TopAbs_EDGE));
 }
-inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, double x, double y, double z) {
-  return TopoDS::Face(CellAt(shape, {x, y, z}, TopAbs_FACE));
+inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, const gp_Pnt& point) {
+  return TopoDS::Face(CellAt(shape, point, TopAbs_FACE));
 }
+inline TopoDS_Edge EdgeAt(const TopoDS_Shape& shape, double x, double y, double z) { return EdgeAt(shape, {x, y, z}); }
+inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, double x, double y, double z) { return FaceAt(shape, {x, y, z}); }
 
 inline int FaceCount(const TopoDS_Shape& shape) { return int(CellsOf(shape, TopAbs_FACE).size()); }
 inline bool IsValid(const TopoDS_Shape& shape) { return !shape.IsNull() && BRepCheck_Analyzer(shape).IsValid(); }

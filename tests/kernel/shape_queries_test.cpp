@@ -1,11 +1,8 @@
-#include "ShapeQueriesKernel.h"
+#include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
-#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
-#include <BRepFilletAPI_MakeFillet.hxx>
-#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -13,36 +10,28 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
-#include <gtest/gtest.h>
+
+#include "BlendKernel.h"
+#include "KernelSolids.h"
+#include "ShapeQueriesKernel.h"
 
 namespace {
 
 constexpr double Pi = std::numbers::pi;
 
-TopoDS_Shape Block() { return BRepPrimAPI_MakeBox(100, 60, 40).Shape(); }
+using namespace kernel_test;
+
+TopoDS_Shape Block() {
+  return kernel_test::Block(100, 60, 40);
+}
 
 TopoDS_Shape Drilled() {
-  return BRepAlgoAPI_Cut(Block(), BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(50, 30, -1), gp::DZ()), 8, 42).Shape()).Shape();
+  return BRepAlgoAPI_Cut(Block(), BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(50, 30, -1), gp::DZ()), 8, 42).Shape())
+      .Shape();
 }
-
-template <class Shape>
-Shape Nearest(const TopoDS_Shape& body, const gp_Pnt& to, TopAbs_ShapeEnum kind) {
-  const TopoDS_Shape point = BRepBuilderAPI_MakeVertex(to).Shape();
-  Shape best;
-  double distance = 1e100;
-  for (TopExp_Explorer part(body, kind); part.More(); part.Next())
-    if (const double d = NearestPoints(part.Current(), point).distance; d < distance - 1e-6)
-      distance = d, best = static_cast<const Shape&>(part.Current());
-  return best;
-}
-
-TopoDS_Face FaceAt(const TopoDS_Shape& body, const gp_Pnt& point) { return Nearest<TopoDS_Face>(body, point, TopAbs_FACE); }
-TopoDS_Edge EdgeAt(const TopoDS_Shape& body, const gp_Pnt& point) { return Nearest<TopoDS_Edge>(body, point, TopAbs_EDGE); }
 
 TopoDS_Shape FilletedEdge(const TopoDS_Shape& body, const gp_Pnt& edge, double radius) {
-  BRepFilletAPI_MakeFillet fillet(body);
-  fillet.Add(radius, EdgeAt(body, edge));
-  return fillet.Shape();
+  return Fillet(body, {{{EdgeAt(body, edge)}, radius}}).shape;
 }
 
 struct FormCase {
@@ -77,13 +66,13 @@ TEST(SurfaceForms, AreSeenBehindFreeFormSurfaces) {
     }
     EXPECT_TRUE(OnSameSurface(given, converted));
   }
-  EXPECT_FALSE(OnSameSurface(FaceAt(Block(), {0, 30, 20}), FaceAt(Block(), {100, 30, 20})));
+  EXPECT_FALSE(OnSameSurface(FaceAt(Block(), 0, 30, 20), FaceAt(Block(), 100, 30, 20)));
 }
 
 TEST(CurveForms, AreSeenBehindFreeFormCurves) {
   const TopoDS_Shape drilled = BRepBuilderAPI_NurbsConvert(Drilled()).Shape();
-  EXPECT_EQ(FormOf(EdgeAt(drilled, {50, 0, 40})).kind, CurveKind::Line);
-  const CurveForm rim = FormOf(EdgeAt(drilled, {58, 30, 40}));
+  EXPECT_EQ(FormOf(EdgeAt(drilled, 50, 0, 40)).kind, CurveKind::Line);
+  const CurveForm rim = FormOf(EdgeAt(drilled, 58, 30, 40));
   EXPECT_EQ(rim.kind, CurveKind::Circle);
   EXPECT_NEAR(rim.radius, 8, 1e-6);
   EXPECT_LT(rim.frame.Location().Distance({50, 30, 40}), 1e-5);
@@ -91,9 +80,9 @@ TEST(CurveForms, AreSeenBehindFreeFormCurves) {
 
 TEST(Normals, PointOutOfTheMaterial) {
   const TopoDS_Shape drilled = Drilled();
-  EXPECT_TRUE(OutwardNormal(FaceAt(drilled, {100, 30, 20}), gp_Pnt(100, 30, 20)).IsEqual(gp::DX(), 1e-9));
-  EXPECT_TRUE(OutwardNormal(FaceAt(drilled, {0, 30, 20}), gp_Pnt(0, 30, 20)).IsEqual(-gp::DX(), 1e-9));
-  const TopoDS_Face hole = FaceAt(drilled, {58, 30, 20});
+  EXPECT_TRUE(OutwardNormal(FaceAt(drilled, 100, 30, 20), gp_Pnt(100, 30, 20)).IsEqual(gp::DX(), 1e-9));
+  EXPECT_TRUE(OutwardNormal(FaceAt(drilled, 0, 30, 20), gp_Pnt(0, 30, 20)).IsEqual(-gp::DX(), 1e-9));
+  const TopoDS_Face hole = FaceAt(drilled, 58, 30, 20);
   const SurfacePoint point = EvaluateFace(hole, ProjectOnSurface(hole, {58, 30, 20}).parameter);
   EXPECT_TRUE(point.normal.IsEqual(-gp::DX(), 1e-9));
   EXPECT_NEAR(point.CurvatureAlong(gp::DY()), 0.125, 1e-9);  // hollow: bends towards its normal
@@ -102,11 +91,11 @@ TEST(Normals, PointOutOfTheMaterial) {
 
 TEST(Places, AreInsideOutsideOrOnTheBorder) {
   const TopoDS_Shape drilled = Drilled();
-  const TopoDS_Face top = FaceAt(drilled, {10, 10, 40});
-  const std::pair<gp_Pnt, int> inFace[] = {{{10, 10, 40}, -1}, {{50, 30, 40}, 1}, {{58, 30, 40}, 0}, {{50, 0, 40}, 0},
-                                           {{50, -1, 40}, 1},  {{10, 10, 41}, 1}};
+  const TopoDS_Face top = FaceAt(drilled, 10, 10, 40);
+  const std::pair<gp_Pnt, int> inFace[] = {{{10, 10, 40}, -1}, {{50, 30, 40}, 1}, {{58, 30, 40}, 0},
+                                           {{50, 0, 40}, 0},   {{50, -1, 40}, 1}, {{10, 10, 41}, 1}};
   for (const auto& [point, place] : inFace) EXPECT_EQ(LocateInFace(top, point), place) << point.X() << " " << point.Y();
-  EXPECT_EQ(LocateInFace(FaceAt(drilled, {58, 30, 20}), gp_Pnt(50, 22, 20)), -1);  // beyond the start of the parameters
+  EXPECT_EQ(LocateInFace(FaceAt(drilled, 58, 30, 20), gp_Pnt(50, 22, 20)), -1);  // beyond the start of the parameters
   EXPECT_EQ(LocateInSolid(drilled, {10, 10, 20}), -1);
   EXPECT_EQ(LocateInSolid(drilled, {50, 30, 20}), 1);
   EXPECT_EQ(LocateInSolid(drilled, {0, 30, 20}), 0);
@@ -119,12 +108,12 @@ TEST(Measures, AreExact) {
   EXPECT_NEAR(volume.amount, 240000 - 64 * Pi * 40, 1e-3);
   EXPECT_LT(volume.centre.Distance({50, 30, 20}), 1e-6);
   EXPECT_NEAR(MeasureVolume(Block()).inertia(1, 1), 240000.0 / 12 * (60 * 60 + 40 * 40), 1);
-  EXPECT_NEAR(MeasureArea(FaceAt(drilled, {10, 10, 40})).amount, 6000 - 64 * Pi, 1e-3);
-  EXPECT_NEAR(MeasureLength(EdgeAt(drilled, {58, 30, 40})).amount, 16 * Pi, 1e-6);
+  EXPECT_NEAR(MeasureArea(FaceAt(drilled, 10, 10, 40)).amount, 6000 - 64 * Pi, 1e-3);
+  EXPECT_NEAR(MeasureLength(EdgeAt(drilled, 58, 30, 40)).amount, 16 * Pi, 1e-6);
   const Bnd_Box box = BoxOf(BRepBuilderAPI_NurbsConvert(BRepPrimAPI_MakeCylinder(7, 20).Shape()).Shape());
   EXPECT_NEAR(box.CornerMax().X(), 7, 1e-3);
   EXPECT_NEAR(box.CornerMin().Z(), 0, 1e-3);
-  EXPECT_NEAR(NearestPoints(FaceAt(drilled, {0, 30, 20}), FaceAt(drilled, {58, 30, 20})).distance, 42, 1e-6);
+  EXPECT_NEAR(NearestPoints(FaceAt(drilled, 0, 30, 20), FaceAt(drilled, 58, 30, 20)).distance, 42, 1e-6);
 }
 
 TEST(Edges, AreSmoothConvexOrConcave) {
@@ -143,22 +132,22 @@ TEST(Edges, AreSmoothConvexOrConcave) {
     EXPECT_NEAR(BendAt(graph, link), bend, 1e-6);
     EXPECT_EQ(ContinuityAt(graph.Links()[link].edge, one, other), kind == EdgeKind::Smooth ? 1 : 0);
   }
-  EXPECT_EQ(SmoothFaces(graph, {FaceAt(body, {50, 55, 40})}).size(), 3u);  // top, round edge, side
-  EXPECT_THROW(BendAt(EdgeAt(body, {50, 60, 40}), FaceAt(body, {0, 30, 20}), FaceAt(body, {100, 30, 20}), 0), KernelFailure);
+  EXPECT_EQ(SmoothFaces(graph, {FaceAt(body, 50, 55, 40)}).size(), 3u);  // top, round edge, side
+  EXPECT_THROW(BendAt(EdgeAt(body, 50, 60, 40), FaceAt(body, 0, 30, 20), FaceAt(body, 100, 30, 20), 0), KernelFailure);
 }
 
 TEST(Edges, RunOnSmoothly) {
   const TopoDS_Shape body = FilletedEdge(Block(), {100, 0, 20}, 10);
-  const std::vector<TopoDS_Edge> chain = SmoothChain(FaceGraph(body), EdgeAt(body, {50, 0, 40}));
+  const std::vector<TopoDS_Edge> chain = SmoothChain(FaceGraph(body), EdgeAt(body, 50, 0, 40));
   ASSERT_EQ(chain.size(), 3u);  // front, arc and side of the top
   for (size_t i = 1; i < chain.size(); ++i)
     EXPECT_TRUE(TopExp::LastVertex(chain[i - 1], true).IsSame(TopExp::FirstVertex(chain[i], true)));
-  EXPECT_EQ(SmoothChain(FaceGraph(body), EdgeAt(body, {50, 60, 40})).size(), 1u);
+  EXPECT_EQ(SmoothChain(FaceGraph(body), EdgeAt(body, 50, 60, 40)).size(), 1u);
 }
 
 TEST(Borders, AreFreeWhereOneFaceEnds) {
   EXPECT_TRUE(FreeEdges(Drilled()).empty());
-  EXPECT_EQ(FreeEdges(FaceAt(Drilled(), {10, 10, 40})).size(), 5u);
+  EXPECT_EQ(FreeEdges(FaceAt(Drilled(), 10, 10, 40)).size(), 5u);
   EXPECT_EQ(Lumps(Drilled()).size(), 1u);
 }
 

@@ -1,0 +1,81 @@
+#pragma once
+#include <fstream>
+#include <ios>
+#include <map>
+#include <ostream>
+#include <sstream>
+#include <string>
+#include <utility>
+
+// The log of the feature model and of the reconstruction, one for the process. A message starts with a level, takes values and
+// ends with a manipulator; whether it shows is decided at its start.
+//
+//   VopLoggerInterface::setVerbosity(1);
+//   VopLoggerInterface::log_info(1) << "found " << n << " features" << std::endl;
+//   VopLoggerInterface::log_info(2) << "not shown" << std::endl;
+//
+// For one thread at a time.
+class VopLoggerInterface {
+ public:
+  enum LogLevel { Plain = 0, Debug = 1, Info = 2, Warning = 3, Error = 4 };
+
+  // A level out of range throws std::out_of_range.
+  static VopLoggerInterface& log(LogLevel level, int verbosity);
+  static VopLoggerInterface& log(int verbosity) { return log(Plain, verbosity); }
+  static VopLoggerInterface& log_debug(int verbosity) { return log(Debug, verbosity); }
+  static VopLoggerInterface& log_info(int verbosity) { return log(Info, verbosity); }
+  static VopLoggerInterface& log_warning(int verbosity) { return log(Warning, verbosity); }
+  static VopLoggerInterface& log_error(int verbosity) { return log(Error, verbosity); }
+
+  template <class Value>
+  VopLoggerInterface& operator<<(const Value& value) {
+    if (_Active) *_Current << value;
+    return *this;
+  }
+  VopLoggerInterface& operator<<(std::ostream& (*manipulator)(std::ostream&));  // ends the message
+
+  // Messages up to this verbosity show; default -1 shows all. A negative verbosity counts as 0.
+  static int getVerbosity() { return getInstance()._Verbosity; }
+  static void setVerbosity(int verbosity) { getInstance()._Verbosity = verbosity; }
+  static bool checkVerbosity(int verbosity);
+
+  // Colours, and whether they outlive a change of output. Default: on a terminal only.
+  static std::pair<bool, bool> getColor() { return {getInstance()._Color, getInstance()._KeepColor}; }
+  static void setColor(bool color, bool keep);
+
+  // Default: standard output. A file is opened by the first message that shows; when that fails, an error says so on
+  // standard error and messages go there. The stream must outlive its use.
+  static void setOutput(std::ostream& stream);
+  static void setOutput(const std::string& path, std::ios::openmode mode = std::ios::out);
+  static std::string getOutputPath() { return getInstance()._OutputPath; }
+
+  // Gathers messages until popBuffer hands them over.
+  static void pushBuffer();
+  static std::string popBuffer();
+
+  VopLoggerInterface(const VopLoggerInterface&) = delete;
+  VopLoggerInterface& operator=(const VopLoggerInterface&) = delete;
+
+ protected:
+  static VopLoggerInterface& getInstance();
+
+ private:
+  VopLoggerInterface();
+  void ofstreamOpen();
+  bool isOstreamTty() const;
+  void SetMain(std::ostream& stream);
+
+  static const std::map<LogLevel, std::string> _msgHeader;
+  static const std::map<LogLevel, const char*> _msgColor;
+
+  std::ostream* _Main;
+  std::ostream* _Current;  // the main stream or the buffer
+  std::ofstream _File;
+  bool _FilePending = false;
+  std::string _OutputPath;
+  std::ios::openmode _OpenMode = std::ios::out;
+  std::ostringstream _Buffer;
+  int _Verbosity = -1;
+  bool _Active = true;
+  bool _Color = false, _KeepColor = false, _ColorSet = false;
+};

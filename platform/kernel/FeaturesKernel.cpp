@@ -1,0 +1,423 @@
+#include "FeaturesKernel.h"
+
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <numeric>
+#include <optional>
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+constexpr double BlendAngle = 2 * SmoothAngle;  // free-form blends meet their supports less exactly than simple ones
+constexpr double SameRadius = 0.01;             // relative
+
+// The parameter along which a face is bent in arcs of the rolling ball.
+enum class Section : char { None, U, V };
+
+// How a smooth edge lies on a round face: on its low or high side along the strip, or across its end.
+enum class Role : char { Sharp, Low, High, End };
+
+bool IsTrack(Role role) {
+  return role == Role::Low || role == Role::High;
+}
+int SideOf(Role role) {
+  return role == Role::Low ? 0 : 1;
+}
+
+struct Groups {
+  std::vector<int> parent;
+  explicit Groups(size_t count) : parent(count) { std::iota(parent.begin(), parent.end(), 0); }
+  int Find(int i) {
+    while (parent[i] != i) i = parent[i] = parent[parent[i]];
+    return i;
+  }
+  void Join(int a, int b) {
+    const auto [low, high] = std::minmax({Find(a), Find(b)});
+    parent[high] = low;
+  }
+};
+
+template <class T>
+void AddOnce(std::vector<T>& list, const T& value) {
+  if (std::find(list.begin(), list.end(), value) == list.end()) list.push_back(value);
+}
+
+struct Arc {
+  double radius = 0, sweep = 0;
+  double tilt = Pi;  // between the normals of arc and surface; grows where the radius changes
+};
+
+// A face seen as a strip: across runs around the ball, along runs where it rolled; both from 0 to 1.
+struct Strip {
+  const TopoDS_Face& face;
+  Section section;
+  double u1, u2, v1, v2;
+
+  Strip(const TopoDS_Face& of, Section in) : face(of), section(in) { BRepTools::UVBounds(face, u1, u2, v1, v2); }
+
+  gp_Pnt2d Parameter(double across, double along) const {
+    const double u = section == Section::U ? across : along, v = section == Section::U ? along : across;
+    return {u1 + u * (u2 - u1), v1 + v * (v2 - v1)};
+  }
+  double Along(const gp_Pnt2d& at) const {
+    return section == Section::U ? (at.Y() - v1) / (v2 - v1) : (at.X() - u1) / (u2 - u1);
+  }
+  gp_Pnt Point(double across, double along) const { return PointAt(face, Parameter(across, along)); }
+  double Length() const { return Point(0.5, 0).Distance(Point(0.5, 0.5)) + Point(0.5, 0.5).Distance(Point(0.5, 1)); }
+
+  // Nothing where the cut through the strip is no arc.
+  std::optional<Arc> ArcAt(double along) const {
+    const gp_Pnt start = Point(0, along), middle = Point(0.5, along), end = Point(1, along);
+    const gp_Vec a(start, middle), b(start, end), normal = a.Crossed(b);
+    const double bulge = normal.Magnitude();
+    if (bulge < 1e-6 * a.SquareMagnitude() || bulge < 1e-12) return {};
+    const gp_Vec toCentre =
+        (a.SquareMagnitude() * b.Crossed(normal) + b.SquareMagnitude() * normal.Crossed(a)) / (2 * bulge * bulge);
+    const gp_Pnt centre = start.Translated(toCentre);
+    const double radius = toCentre.Magnitude(), tolerance = std::max(LengthTolerance, 0.002 * radius);
+    for (double across : {0.25, 0.75}) {
+      const gp_Vec from(centre, Point(across, along));
+      if (std::abs(from.Magnitude() - radius) > tolerance || std::abs(from * normal) / bulge > tolerance) return {};
+    }
+    const gp_Vec outwards(centre, middle);
+    const double tilt = gp_Vec(OutwardNormal(face, Parameter(0.5, along))).Angle(outwards);
+    return Arc{radius, 2 * gp_Vec(centre, start).Angle(outwards), std::min(tilt, Pi - tilt)};
+  }
+};
+
+class FilletRecogniser {
+ public:
+  explicit FilletRecogniser(const FaceGraph& graph)
+      : _Graph(graph),
+        _Sections(graph.NbFaces(), Section::None),
+        _BoneOf(graph.NbFaces(), -1),
+        _Roles(graph.Links().size(), {Role::Sharp, Role::Sharp}) {}
+
+  Fillets Run() {
+    for (int face = 0; face < _Graph.NbFaces(); ++face) _Sections[face] = FindSection(_Graph.Face(face));
+    for (int link = 0; link < NbLinks(); ++link) FindRoles(link);
+    FindBones();
+    FindJoints();
+    FindRibbons();
+    FindOrder();
+    return std::move(_Found);
+  }
+
+ private:
+  int NbLinks() const { return static_cast<int>(_Roles.size()); }
+  Role RoleOn(int link, int face) const { return _Roles[link][_Graph.Links()[link].first == face ? 0 : 1]; }
+  gp_Pnt2d MiddleOf(int link, int face) const;
+  gp_Vec Across(int face, const gp_Pnt2d& at) const;
+
+  static Section FindSection(const TopoDS_Face& face);
+  void FindRoles(int link);
+  Role FindRole(int link, int face) const;
+  bool RestsOn(int face, int link, int support) const;
+  void FindBones();
+  std::optional<Bone> MakeBone(const std::vector<int>& faces) const;
+  void FindJoints();
+  void FindRibbons();
+  void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
+  void FindOrder();
+
+  const FaceGraph& _Graph;
+  std::vector<Section> _Sections;
+  std::vector<int> _BoneOf;  // of each face
+  std::vector<std::array<Role, 2>> _Roles;
+  Fillets _Found;
+};
+
+Section FilletRecogniser::FindSection(const TopoDS_Face& face) {
+  TopLoc_Location location;
+  const Handle(Standard_Type)& type = BRep_Tool::Surface(face, location)->DynamicType();
+  if (type == STANDARD_TYPE(Geom_Plane) || type == STANDARD_TYPE(Geom_SphericalSurface)) return Section::None;
+  if (type == STANDARD_TYPE(Geom_CylindricalSurface) || type == STANDARD_TYPE(Geom_ConicalSurface)) return Section::U;
+  if (type == STANDARD_TYPE(Geom_ToroidalSurface)) return Section::V;
+  const SurfaceKind kind = FormOf(face).kind;
+  if (kind == SurfaceKind::Plane || kind == SurfaceKind::Sphere) return Section::None;
+  Section best = Section::None;
+  double least = Pi / 6;
+  for (Section section : {Section::U, Section::V}) {
+    const Strip strip(face, section);
+    double tilt = 0;
+    for (double along : {0.1, 0.5, 0.9}) {
+      const std::optional<Arc> arc = strip.ArcAt(along);
+      tilt = std::max(tilt, arc ? arc->tilt : Pi);
+    }
+    if (tilt < least) least = tilt, best = section;
+  }
+  return best;
+}
+
+gp_Pnt2d FilletRecogniser::MiddleOf(int link, int face) const {
+  const FaceGraph::Link& at = _Graph.Links()[link];
+  const TopoDS_Edge edge = at.first == face ? at.edge : TopoDS::Edge(at.edge.Reversed());
+  return ParameterOn(_Graph.Face(face), edge, ParameterAt(edge, 0.5));
+}
+
+// The direction around the ball, from the low to the high side; null at a pole.
+gp_Vec FilletRecogniser::Across(int face, const gp_Pnt2d& at) const {
+  TopLoc_Location location;
+  gp_Pnt point;
+  gp_Vec u, v;
+  BRep_Tool::Surface(_Graph.Face(face), location)->D1(at.X(), at.Y(), point, u, v);
+  gp_Vec across = _Sections[face] == Section::U ? u : v;
+  if (across.Magnitude() < 1e-9) return {};
+  if (!location.IsIdentity()) across.Transform(location.Transformation());
+  return across.Normalized();
+}
+
+void FilletRecogniser::FindRoles(int link) {
+  const FaceGraph::Link& at = _Graph.Links()[link];
+  if (at.second < 0 || at.first == at.second || at.crowded) return;
+  if (_Sections[at.first] == Section::None && _Sections[at.second] == Section::None) return;
+  if (std::abs(BendAt(_Graph, link)) > BlendAngle || KindOfEdge(_Graph, link, BlendAngle) != EdgeKind::Smooth) return;
+  _Roles[link] = {FindRole(link, at.first), FindRole(link, at.second)};
+}
+
+Role FilletRecogniser::FindRole(int link, int face) const {
+  if (_Sections[face] == Section::None) return Role::End;
+  const gp_Pnt2d at = MiddleOf(link, face);
+  const gp_Vec across = Across(face, at);
+  const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+  gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
+  if (_Graph.Links()[link].first != face) along.Reverse();
+  if (across.Magnitude() < 0.5 || std::abs(along * across) > std::numbers::sqrt2 / 2) return Role::End;
+  const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), at)).Crossed(along);
+  return inwards * across > 0 ? Role::Low : Role::High;
+}
+
+// A ball rolls on what is flatter than itself. Beside something tighter, the other face is the fillet.
+bool FilletRecogniser::RestsOn(int face, int link, int support) const {
+  const gp_Pnt2d at = MiddleOf(link, face);
+  const gp_Dir across(Across(face, at));
+  const double own = EvaluateFace(_Graph.Face(face), at).CurvatureAlong(across);
+  const double other = EvaluateFace(_Graph.Face(support), MiddleOf(link, support)).CurvatureAlong(across);
+  return own * other <= 0 || std::abs(other) < std::abs(own) * (1 + SameRadius);
+}
+
+// Strips between two supports. One may be split lengthwise; a hole is one that closes on itself.
+void FilletRecogniser::FindBones() {
+  Groups groups(_Graph.NbFaces());
+  std::vector<std::array<bool, 2>> smooth(_Graph.NbFaces(), {false, false});
+  for (int link = 0; link < NbLinks(); ++link) {
+    const FaceGraph::Link& at = _Graph.Links()[link];
+    const auto [one, other] = _Roles[link];
+    if (IsTrack(one)) smooth[at.first][SideOf(one)] = true;
+    if (IsTrack(other)) smooth[at.second][SideOf(other)] = true;
+    if (IsTrack(one) && IsTrack(other) && OnSameSurface(_Graph.Face(at.first), _Graph.Face(at.second)))
+      groups.Join(at.first, at.second);
+  }
+  std::map<int, std::vector<int>> strips;
+  for (int face = 0; face < _Graph.NbFaces(); ++face)
+    if (smooth[face][0] || smooth[face][1]) strips[groups.Find(face)].push_back(face);
+  for (const auto& [root, faces] : strips)
+    if (std::optional<Bone> bone = MakeBone(faces)) {
+      for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
+      _Found.bones.push_back(std::move(*bone));
+    }
+}
+
+std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces) const {
+  Bone bone;
+  bool rests[2] = {false, false};
+  std::vector<int> supports[2];
+  for (int face : faces)
+    for (int link : _Graph.LinksOf(face)) {
+      const int other = _Graph.Across(link, face);
+      const Role role = RoleOn(link, face);
+      if (!IsTrack(role)) {
+        bone.ends.push_back(_Graph.Links()[link].edge);
+      } else if (std::find(faces.begin(), faces.end(), other) == faces.end()) {
+        const int side = SideOf(role);
+        bone.tracks[side].push_back(_Graph.Links()[link].edge);
+        AddOnce(supports[side], other);
+        rests[side] = rests[side] || RestsOn(face, link, other);
+      }
+    }
+  if (!rests[0] || !rests[1]) return {};
+  double sweep = 0;
+  for (int index : faces) {
+    const Strip strip(_Graph.Face(index), _Sections[index]);
+    double widest = 0;
+    for (double along : {0.0, 0.5, 1.0})
+      if (const std::optional<Arc> arc = strip.ArcAt(along)) {
+        widest = std::max(widest, arc->sweep);
+        bone.radius = std::max(bone.radius, arc->radius);
+      }
+    sweep += widest;
+    bone.faces.push_back(strip.face);
+  }
+  // Parallel supports never met in an edge that could have been rounded: the end of a slot or of a tongue.
+  if (sweep > Pi - BlendAngle) return {};
+  for (int side : {0, 1})
+    for (int support : supports[side]) bone.supports[side].push_back(_Graph.Face(support));
+  const gp_Pnt2d middle = Strip(bone.faces[0], _Sections[faces[0]]).Parameter(0.5, 0.5);
+  bone.convex = EvaluateFace(bone.faces[0], middle).CurvatureAlong(gp_Dir(Across(faces[0], middle))) < 0;
+  return bone;
+}
+
+// Patches without a rolling direction that bones run into.
+void FilletRecogniser::FindJoints() {
+  for (int face = 0; face < _Graph.NbFaces(); ++face) {
+    if (_BoneOf[face] >= 0) continue;
+    Joint joint{_Graph.Face(face), {}};
+    for (int link : _Graph.LinksOf(face)) {
+      const int other = _Graph.Across(link, face);
+      if (other >= 0 && _BoneOf[other] >= 0 && RoleOn(link, other) == Role::End) AddOnce(joint.bones, _BoneOf[other]);
+    }
+    if (joint.bones.size() < 2) continue;
+    const std::vector<int>& links = _Graph.LinksOf(face);
+    const bool smooth = std::all_of(links.begin(), links.end(), [&](int link) {
+      return _Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link, BlendAngle) == EdgeKind::Smooth;
+    });
+    if (smooth) _Found.joints.push_back(std::move(joint));
+  }
+}
+
+void FilletRecogniser::FindRibbons() {
+  Groups groups(_Found.bones.size());
+  std::vector<std::vector<int>> endLinks(_Found.bones.size());  // where a bone goes over into the next one
+  for (int link = 0; link < NbLinks(); ++link) {
+    if (_Roles[link][0] != Role::End || _Roles[link][1] != Role::End) continue;
+    const int one = _BoneOf[_Graph.Links()[link].first], other = _BoneOf[_Graph.Links()[link].second];
+    if (one < 0 || other < 0 || _Found.bones[one].convex != _Found.bones[other].convex) continue;
+    endLinks[one].push_back(link);
+    endLinks[other].push_back(link);
+    groups.Join(one, other);
+  }
+  std::map<int, std::vector<int>> ribbons;
+  for (int bone = 0; bone < static_cast<int>(_Found.bones.size()); ++bone) ribbons[groups.Find(bone)].push_back(bone);
+  for (const auto& [root, bones] : ribbons) MakeRibbon(bones, endLinks);
+}
+
+void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks) {
+  Ribbon ribbon;
+  ribbon.convex = _Found.bones[bones[0]].convex;
+  const auto begin = std::find_if(bones.begin(), bones.end(), [&](int bone) { return endLinks[bone].size() < 2; });
+  ribbon.closed = begin == bones.end();
+
+  // Walk from end to end; a bone is entered by the link that the one before was left by.
+  struct Station {
+    double length, radius;
+  };
+  std::vector<Station> stations;
+  double length = 0;
+  int entry = -1;
+  for (int bone = ribbon.closed ? bones[0] : *begin; bone >= 0;) {
+    _Found.bones[bone].ribbon = static_cast<int>(_Found.ribbons.size());
+    ribbon.bones.push_back(bone);
+    ribbon.radius = std::max(ribbon.radius, _Found.bones[bone].radius);
+    const std::vector<int>& links = endLinks[bone];
+    const auto exit = std::find_if(links.begin(), links.end(), [&](int link) { return link != entry; });
+
+    const int face = _Graph.FindFace(_Found.bones[bone].faces[0]);
+    const Strip strip(_Graph.Face(face), _Sections[face]);
+    bool backwards = false;
+    if (entry >= 0)
+      backwards = strip.Along(MiddleOf(entry, face)) > 0.5;
+    else if (exit != links.end())
+      backwards = strip.Along(MiddleOf(*exit, face)) < 0.5;
+    if (stations.empty()) ribbon.start = strip.Point(0.5, backwards ? 1 : 0);
+    for (double along : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+      const std::optional<Arc> arc = strip.ArcAt(backwards ? 1 - along : along);
+      if (along > 0 || stations.empty()) stations.push_back({length + along * strip.Length(), arc ? arc->radius : 0});
+    }
+    length += strip.Length();
+
+    entry = exit == links.end() ? -1 : *exit;
+    bone = -1;
+    if (entry >= 0)
+      for (int next : {_BoneOf[_Graph.Links()[entry].first], _BoneOf[_Graph.Links()[entry].second]})
+        if (next != ribbon.bones.back() && _Found.bones[next].ribbon < 0) bone = next;
+  }
+  const bool varies = std::any_of(stations.begin(), stations.end(),
+                                  [&](const Station& at) { return at.radius < ribbon.radius * (1 - SameRadius); });
+  if (varies)
+    for (const Station& at : stations) ribbon.radii.emplace_back(at.length / length, at.radius);
+  _Found.ribbons.push_back(std::move(ribbon));
+}
+
+// A fillet that was there before is crossed by the newer one: its end is the newer one's support.
+void FilletRecogniser::FindOrder() {
+  const auto add = [&](int later, int earlier) {
+    if (later != earlier) AddOnce(_Found.over, {later, earlier});
+  };
+  for (int link = 0; link < NbLinks(); ++link)
+    for (int side : {0, 1}) {
+      if (!IsTrack(_Roles[link][side]) || _Roles[link][1 - side] != Role::End) continue;
+      const FaceGraph::Link& at = _Graph.Links()[link];
+      const int later = _BoneOf[side ? at.second : at.first], support = side ? at.first : at.second;
+      if (later < 0) continue;
+      if (_BoneOf[support] >= 0) add(_Found.bones[later].ribbon, _Found.bones[_BoneOf[support]].ribbon);
+      for (const Joint& joint : _Found.joints)
+        if (joint.face.IsSame(_Graph.Face(support)))
+          for (int bone : joint.bones) add(_Found.bones[later].ribbon, _Found.bones[bone].ribbon);
+    }
+}
+
+}  // namespace
+
+Fillets RecogniseFillets(const FaceGraph& graph) {
+  return FilletRecogniser(graph).Run();
+}
+Fillets RecogniseFillets(const TopoDS_Shape& solid) {
+  return RecogniseFillets(FaceGraph(solid));
+}
+
+std::vector<FilletStep> FilletsOn(const Fillets& fillets, const std::vector<TopoDS_Face>& supports) {
+  // Ribbons that meet in a joint stand and fall together.
+  const int count = static_cast<int>(fillets.ribbons.size());
+  Groups groups(count);
+  for (const Joint& joint : fillets.joints)
+    for (int bone : joint.bones) groups.Join(fillets.bones[joint.bones[0]].ribbon, fillets.bones[bone].ribbon);
+
+  std::vector<bool> taken(count, false);
+  for (const Bone& bone : fillets.bones)
+    for (const std::vector<TopoDS_Face>& side : bone.supports)
+      for (const TopoDS_Face& face : side)
+        for (const TopoDS_Face& support : supports)
+          if (face.IsSame(support)) taken[groups.Find(bone.ribbon)] = true;
+  std::vector<int> waitsFor(count, 0);  // how many groups run over this one
+  std::vector<std::pair<int, int>> over;
+  for (const auto& [later, earlier] : fillets.over)
+    if (groups.Find(later) != groups.Find(earlier)) AddOnce(over, {groups.Find(later), groups.Find(earlier)});
+  for (bool grown = true; grown;) {
+    grown = false;
+    for (const auto& [later, earlier] : over)
+      if (taken[earlier] && !taken[later]) taken[later] = grown = true;
+  }
+  for (const auto& [later, earlier] : over)
+    if (taken[earlier]) ++waitsFor[earlier];
+
+  std::vector<FilletStep> steps;
+  for (int left = static_cast<int>(std::count(taken.begin(), taken.end(), true)); left > 0; --left) {
+    // Ribbons that cross each other in a ring have no order; then the first one has to do.
+    int next = -1;
+    for (int group = 0; group < count; ++group)
+      if (taken[group] && (next < 0 || waitsFor[group] < waitsFor[next])) next = group;
+    taken[next] = false;
+    for (const auto& [later, earlier] : over)
+      if (later == next) --waitsFor[earlier];
+    FilletStep& step = steps.emplace_back();
+    for (int ribbon = 0; ribbon < count; ++ribbon) {
+      if (groups.Find(ribbon) != next) continue;
+      step.ribbons.push_back(ribbon);
+      for (int bone : fillets.ribbons[ribbon].bones)
+        step.faces.insert(step.faces.end(), fillets.bones[bone].faces.begin(), fillets.bones[bone].faces.end());
+    }
+    for (const Joint& joint : fillets.joints)
+      if (groups.Find(fillets.bones[joint.bones[0]].ribbon) == next) step.faces.push_back(joint.face);
+  }
+  return steps;
+}

@@ -1,0 +1,53 @@
+#pragma once
+// Recognises what a plain solid is made of: the fillets that were put on its edges, and in which order.
+
+#include "ShapeQueriesKernel.h"
+
+// Where a ball rolled along an edge: a round face between two groups of supports, tangent to both.
+struct Bone {
+  std::vector<TopoDS_Face> faces;  // more than one where the strip is split lengthwise
+  std::vector<TopoDS_Face> supports[2];
+  std::vector<TopoDS_Edge> tracks[2];  // borders on the supports
+  std::vector<TopoDS_Edge> ends;       // the other borders
+  bool convex = false;                 // rounds an outer edge; otherwise it fills an inner corner
+  double radius = 0;                   // the greatest, where it varies
+  int ribbon = -1;
+};
+
+// Bones that continue each other: what one fillet left behind.
+struct Ribbon {
+  std::vector<int> bones;  // in running order
+  bool convex = false;
+  bool closed = false;
+  double radius = 0;  // the greatest, where it varies
+  // Of a varying radius, as (share of the length, radius) from `start` on; else empty.
+  std::vector<std::pair<double, double>> radii;
+  gp_Pnt start;
+};
+
+// A corner patch where bones of several ribbons meet.
+struct Joint {
+  TopoDS_Face face;
+  std::vector<int> bones;
+};
+
+struct Fillets {
+  std::vector<Bone> bones;
+  std::vector<Ribbon> ribbons;
+  std::vector<Joint> joints;
+  // Pairs of ribbons: the first runs over the second, so it was built later.
+  std::vector<std::pair<int, int>> over;
+};
+
+Fillets RecogniseFillets(const FaceGraph& graph);
+Fillets RecogniseFillets(const TopoDS_Shape& solid);
+
+// Ribbons that meet in joints come off and go on again together.
+struct FilletStep {
+  std::vector<int> ribbons;
+  std::vector<TopoDS_Face> faces;  // their bones and the joints between them
+};
+
+// What has to come off before the given faces can move freely: the fillets that rest on them, and those that run over
+// these. In the order of removal; to build them again, walk backwards.
+std::vector<FilletStep> FilletsOn(const Fillets& fillets, const std::vector<TopoDS_Face>& supports);

@@ -1,0 +1,130 @@
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_NurbsConvert.hxx>
+
+#include "BlendKernel.h"
+#include "CombineKernel.h"
+#include "FeaturesKernel.h"
+#include "KernelSolids.h"
+
+using namespace kernel_test;
+
+namespace {
+
+TopoDS_Shape Filleted(const TopoDS_Shape& body, std::initializer_list<gp_Pnt> edges, double radius) {
+  std::vector<FilletRibbon> ribbons;
+  for (const gp_Pnt& edge : edges) ribbons.push_back({{EdgeAt(body, edge)}, radius});
+  return Fillet(body, ribbons).shape;
+}
+
+// The bone whose strip runs through a point.
+const Bone& BoneAt(const Fillets& fillets, const TopoDS_Shape& body, const gp_Pnt& point) {
+  const TopoDS_Face face = FaceAt(body, point);
+  for (const Bone& bone : fillets.bones)
+    for (const TopoDS_Face& one : bone.faces)
+      if (one.IsSame(face)) return bone;
+  throw std::runtime_error("no bone there");
+}
+
+bool RestsOn(const Bone& bone, const TopoDS_Face& one, const TopoDS_Face& other) {
+  const auto holds = [&](int side, const TopoDS_Face& face) {
+    return std::any_of(bone.supports[side].begin(), bone.supports[side].end(), [&](auto& f) { return f.IsSame(face); });
+  };
+  return (holds(0, one) && holds(1, other)) || (holds(0, other) && holds(1, one));
+}
+
+std::vector<double> RadiiOf(const Fillets& fillets) {
+  std::vector<double> radii;
+  for (const Ribbon& ribbon : fillets.ribbons) radii.push_back(std::round(ribbon.radius * 1e4) / 1e4);
+  std::sort(radii.begin(), radii.end());
+  return radii;
+}
+
+TEST(Fillets, MeetInACorner) {
+  const TopoDS_Shape body = Filleted(Block(100, 60, 40), {{50, 0, 40}, {100, 30, 40}, {100, 0, 20}}, 5);
+  const Fillets fillets = RecogniseFillets(body);
+  EXPECT_EQ(RadiiOf(fillets), (std::vector<double>{5, 5, 5}));
+  ASSERT_EQ(fillets.joints.size(), 1u);
+  EXPECT_EQ(fillets.joints[0].bones.size(), 3u);
+  EXPECT_TRUE(fillets.over.empty());
+  const Bone& front = BoneAt(fillets, body, {50, 1.4645, 38.5355});
+  EXPECT_TRUE(front.convex);
+  EXPECT_TRUE(RestsOn(front, FaceAt(body, {50, 30, 40}), FaceAt(body, {50, 0, 20})));
+  // All three come off in one go, also when only one of them is in the way.
+  const std::vector<FilletStep> steps = FilletsOn(fillets, {FaceAt(body, {50, 0, 20})});
+  ASSERT_EQ(steps.size(), 1u);
+  EXPECT_EQ(steps[0].faces.size(), 4u);
+}
+
+TEST(Fillets, RunOverEarlierOnes) {
+  const TopoDS_Shape first = Filleted(Block(100, 60, 40), {{50, 0, 40}}, 5);
+  const TopoDS_Shape upright = Filleted(Block(100, 60, 40), {{100, 0, 20}}, 10);
+  struct Case {
+    TopoDS_Shape body;
+    double earlier;
+    gp_Pnt onEarlier;
+  };
+  for (const Case& one : {Case{Filleted(first, {{100, 30, 40}}, 3), 5, {50, 1.4645, 38.5355}},
+                          Case{Filleted(upright, {{50, 0, 40}}, 3), 10, {97.0711, 2.9289, 20}}}) {
+    SCOPED_TRACE(one.earlier);
+    EXPECT_EQ(FaceCount(one.body), 10);
+    const Fillets fillets = RecogniseFillets(one.body);
+    EXPECT_EQ(RadiiOf(fillets), (std::vector<double>{3, one.earlier}));
+    EXPECT_TRUE(fillets.joints.empty());
+    ASSERT_EQ(fillets.over.size(), 1u);
+    EXPECT_NEAR(fillets.ribbons[fillets.over[0].first].radius, 3, 1e-6);
+    EXPECT_EQ(fillets.ribbons[fillets.over[0].first].bones.size(), 3u);
+    // The later one comes off first, even when only the earlier one rests on the face.
+    const std::vector<FilletStep> steps = FilletsOn(fillets, BoneAt(fillets, one.body, one.onEarlier).supports[0]);
+    ASSERT_EQ(steps.size(), 2u);
+    EXPECT_NEAR(fillets.ribbons[steps[0].ribbons[0]].radius, 3, 1e-6);
+  }
+}
+
+TEST(Fillets, KnowConvexFromConcave) {
+  const TopoDS_Shape bracket = Join({Block(80, 20, 50), Block(20, 80, 50)}).shape;
+  const TopoDS_Shape boss = Join({Block(100, 60, 40), Cylinder({50, 30, 40}, 10, 20)}).shape;
+  const struct {
+    const char* name;
+    TopoDS_Shape body;
+    size_t bones;
+    bool convex;
+  } cases[] = {{"inner edge", Filleted(bracket, {{20, 20, 25}}, 6), 1, false},
+               {"foot of a boss", Filleted(boss, {{60, 30, 40}}, 3), 2, false},
+               {"rim of a boss", Filleted(boss, {{60, 30, 60}}, 3), 2, true}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    for (const TopoDS_Shape& body : {one.body, BRepBuilderAPI_NurbsConvert(one.body).Shape()}) {
+      const Fillets fillets = RecogniseFillets(body);
+      ASSERT_EQ(fillets.ribbons.size(), 1u);
+      EXPECT_EQ(fillets.ribbons[0].convex, one.convex);
+      EXPECT_EQ(fillets.ribbons[0].bones.size(), one.bones);
+      EXPECT_EQ(fillets.ribbons[0].closed, one.bones == 2);
+      EXPECT_NEAR(fillets.ribbons[0].radius, one.bones == 1 ? 6 : 3, 1e-4);
+    }
+  }
+}
+
+TEST(Fillets, MayVary) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape body = Fillet(block, {{{EdgeAt(block, {50, 0, 40})}, 0, {{0, 4}, {1, 8}}}}).shape;
+  const Fillets fillets = RecogniseFillets(body);
+  ASSERT_EQ(fillets.ribbons.size(), 1u);
+  const Ribbon& ribbon = fillets.ribbons[0];
+  ASSERT_GE(ribbon.radii.size(), 2u);
+  EXPECT_NEAR(std::min(ribbon.radii.front().second, ribbon.radii.back().second), 4, 0.01);
+  EXPECT_NEAR(ribbon.radius, 8, 0.01);
+}
+
+TEST(Fillets, AreNotHolesShaftsOrSlotEnds) {
+  const TopoDS_Shape plate = Block(100, 60, 10);
+  const TopoDS_Shape slot = Join({Cylinder({30, 30, -1}, 8, 12), Cylinder({70, 30, -1}, 8, 12),
+                                  BRepPrimAPI_MakeBox(gp_Pnt(30, 22, -1), 40, 16, 12).Shape()})
+                                .shape;
+  for (const TopoDS_Shape& body :
+       {Boolean(BooleanKind::Difference, plate, Cylinder({25, 30, -1}, 5, 12)).shape,
+        Boolean(BooleanKind::Difference, plate, slot).shape, slot, Cylinder({0, 0, 0}, 5, 20)})
+    EXPECT_TRUE(RecogniseFillets(body).ribbons.empty());
+}
+
+}  // namespace
