@@ -62,6 +62,7 @@ using ZavHoxHashTable = ZavHashTable<T>;
 
 using ZavCellHashTable = ZavHashTable<class ZavCell>;
 using ZavCellHashTableHox = ZavCellHashTable;
+using ZavGeomHashTableBase = ZavCellHashTable;
 using ZavFaceHashTable = ZavHashTable<class ZavFace>;
 using ZavEdgeHashTable = ZavHashTable<class ZavEdge>;
 using ZavVertexHashTable = ZavHashTable<class ZavVertex>;

@@ -51,3 +51,5 @@ class ZavHoxHashTableWithAssoc {
   std::vector<std::pair<Key*, Value>> _Entries;
   std::unordered_map<const Key*, std::size_t> _Index;
 };
+
+using ZavMapOfPtrToPtr = ZavHoxHashTableWithAssoc<void, void*>;

@@ -3,6 +3,7 @@
 #include "ZavError.h"
 #include "ZavMathBox.h"
 #include "ZavMathCircle.h"
+#include "ZavMathOBB.h"
 #include "ZavMathTransformation.h"
 #include "ZavTolerance.h"
 
@@ -147,6 +148,26 @@ TEST(MathBox, EmptyBoxesAddNothing) {
   ExpectNear(box.GetLowLimit(), ZavMathPoint(0.5, 1, 1.5));
   box.Inflate(-0.6);
   EXPECT_TRUE(box.IsEmpty());
+}
+
+TEST(MathOBB, FitsATurnedPlate) {
+  const ZavMathTransformation turn(ZavMathLine({1, 2, 3}, {1, 2, 3}), 0.7);
+  ZavListValZavMathPoint points, corners;
+  for (int i = 0; i < 8; ++i) points.Append(turn * ZavMathPoint(i & 1 ? 100 : 0, i & 2 ? 60 : 0, i & 4 ? 2 : 0));
+  points.Append(turn * ZavMathPoint(95, 55, 2));  // more to one side, so that the scatter leans
+  points.Append(turn * ZavMathPoint(90, 50, 2));
+
+  ZavMathOBB box;
+  EXPECT_EQ(box.DefineElements({}), E_INVALIDARG);
+  ASSERT_EQ(box.DefineElements(points), S_OK);
+  EXPECT_NEAR(box.Volume(), 12000, 1e-3);
+  EXPECT_NEAR(box.GetHalfLengths()[2], 1, 1e-6);
+  ExpectNear(box.GetCenter(), turn * ZavMathPoint(50, 30, 1));
+  box.GetCorners(corners);
+  EXPECT_EQ(corners.Size(), 8);
+
+  ASSERT_EQ(box.DefineElements({ZavMathPoint(1, 1, 1)}), S_OK);
+  EXPECT_EQ(box.Volume(), 0);
 }
 
 TEST(MathMatrix, MainDirectionsAreRepeatable) {

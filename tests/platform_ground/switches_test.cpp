@@ -3,7 +3,9 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavMathPoint.h"
+#include "ZavTransaction.h"
 #include "ZavfynProjectPilot.h"
+#include "ZavfynTrace.h"
 
 namespace {
 
@@ -50,6 +52,34 @@ TEST(HoxOutput, WritesToTheCapturedText) {
   short two = 2;
   ZavHoxOutput::GetOut() << "level " << two << " " << true << " " << 0.5 << " " << ZavMathPoint(1, -2, 3) << "\n";
   EXPECT_EQ(capture.GetText(), "level 2 TRUE 0.5 1 -2 3\n");
+}
+
+TEST(Trace, IsSilentUnlessSomebodyListens) {
+  FYNTraceMessage1Run("lost");
+  EXPECT_EQ(GetFYNTraceOuput(), nullptr);
+  ZavHoxOutput text;
+  {
+    const ZavScopedTrace trace(text);
+    FYNTraceMessage1Run("#Sweepable domains 100 %");
+    FYNTraceLevel1or2(71, 2);
+  }
+  FYNTraceMessage1Run("lost");
+  EXPECT_EQ(text.GetText(), "#Sweepable domains 100 %\noperator 71 point 2\n");
+}
+
+TEST(Transaction, InnerWorkFindsTheOuterOne) {
+  EXPECT_EQ(ZavTransaction::TrueSearch(ZavTransaction::Run), nullptr);
+  ZavTransaction outer(ZavTransaction::Run), other(1);
+  ZavTransaction* found = ZavTransaction::TrueSearch(ZavTransaction::Run);
+  ASSERT_EQ(found, &outer);
+  EXPECT_FALSE(found->SetNoInterruptMode(true));
+  EXPECT_TRUE(outer.GetNoInterruptMode());
+  EXPECT_TRUE(outer.LockProgressValue(4));
+  EXPECT_FALSE(outer.LockProgressValue(5));
+  outer.ReleaseProgressValue(5);
+  int owner = 0;
+  EXPECT_TRUE(outer.IsProgressValueLocked(owner));
+  EXPECT_EQ(owner, 4);
 }
 
 }  // namespace
