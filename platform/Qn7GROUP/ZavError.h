@@ -24,6 +24,7 @@ class ZavError : public std::exception {
   const std::string& GetCatalogue() const { return _Catalogue; }
   int GetNumber() const { return _Number; }
   bool IsInterruption() const;  // the caller of the run asked to stop
+  virtual bool Contains(const std::string& key) const { return key == _Key; }  // also among its details
 
   const std::vector<std::string>& GetParameters() const { return _Parameters; }
   void AddParameter(std::string value);
