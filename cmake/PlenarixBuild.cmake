@@ -3,7 +3,8 @@
 if(NOT CMAKE_BUILD_TYPE)
   set(CMAKE_BUILD_TYPE Release)
 endif()
-add_compile_options(-Wall -Wextra -Werror -Wno-unused-parameter)
+# GCC 12 sees overlaps in plain string concatenation that are not there.
+add_compile_options(-Wall -Wextra -Werror -Wno-unused-parameter -Wno-restrict)
 
 # ccache with paths relative to the checkout, so that several checkouts share one cache.
 find_program(CCACHE ccache)

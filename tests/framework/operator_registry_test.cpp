@@ -1,3 +1,4 @@
+#include "OperatorIdentifiers.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavFillDictionary.h"
 #include "ZavICreateInstance.h"
@@ -35,7 +36,7 @@ TEST(OperatorRegistry, IsFoundByLateTypeAndListsWhatCanRunAgain) {
   ASSERT_EQ(identifiers.Size(), 31);
   EXPECT_EQ(identifiers[1], "RiloShapeTransformFace");
   EXPECT_EQ(identifiers[15], "ZavTopVManipulate");
-  EXPECT_EQ(identifiers[31], "ZavMinimalRibbonFinderOpe");
+  EXPECT_EQ(identifiers[31], OperatorIdentifiers::ZavMinimalRibbonFinderOpe);
   factory->GetAvailableOperators(identifiers);
   EXPECT_EQ(identifiers.Size(), 62) << "the list is appended to";
 }
