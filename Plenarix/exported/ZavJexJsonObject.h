@@ -55,6 +55,7 @@ class ZavJexJsonObject : public ZavHoxVirtual {
   HRESULT Add(const char* key, const ZavMathTransformation& value);
   HRESULT Add(const char* key, const std::vector<ZavMathPoint2D>& values);
   HRESULT Add(const char* key, const std::vector<ZavMathPoint>& values);
+  HRESULT Add(const char* key, const ZavSoftwareConfiguration& value);
   HRESULT Add(const char* key, const ZavJexBinary& value);  // as Base64
 
   HRESULT AddNullValue(const char* key);

@@ -49,6 +49,7 @@ class ZavJexJsonParser : public ZavHoxVirtual {
   HRESULT Read2DPoints(const char* key, std::vector<ZavMathPoint2D>& values) const;
   HRESULT ReadPoints(const char* key, std::vector<ZavMathPoint>& values) const;
   HRESULT ReadBinary(const char* key, ZavJexBinary& value) const;
+  HRESULT ReadConfig(const char* key, SharedPtr<ZavSoftwareConfiguration>& value) const;
 
  protected:
   HRESULT Parse(ZavVugAny value);  // refuses what is no map

@@ -7,6 +7,7 @@
 #include "ZavMathPoint2D.h"
 #include "ZavMathTransformation.h"
 #include "ZavMathVector.h"
+#include "ZavSoftwareConfiguration.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -166,6 +167,23 @@ TEST(JsonDocument, BytesAreStoredAsBase64) {
     ZavJexBinary read;
     EXPECT_EQ(Parsed(std::string("{\"v\":") + text + "}").ReadBinary("v", read), E_FAIL) << text;
   }
+}
+
+TEST(JsonDocument, ConfigurationKeepsItsModifications) {
+  ZavSoftwareConfiguration modified;
+  modified.SetHoxLevel("RemoveFeature", 7);
+  ZavJexJsonObject document;
+  document.Add("current", ZavSoftwareConfiguration());
+  document.Add("modified", modified);
+  const ZavJexJsonParser parser = Parsed(document);
+  SharedPtr<ZavSoftwareConfiguration> read;
+  ASSERT_EQ(parser.ReadConfig("modified", read), S_OK);
+  EXPECT_EQ(read->GetHoxLevel("RemoveFeature"), 7);
+  ASSERT_EQ(parser.ReadConfig("current", read), S_OK);
+  EXPECT_EQ(read->GetModificationNb(), 0);
+  const auto forged = Parsed(R"({"c":{"NbModifs":1,"Binary":{"Length":3,"ValueB64":"TWFu"}}})");
+  EXPECT_EQ(forged.ReadConfig("c", read), E_FAIL);
+  EXPECT_TRUE(read) << "a refusal leaves what was held";
 }
 
 TEST(JsonDocument, TextOfAnyLanguageIsWhole) {

@@ -9,6 +9,7 @@
 #include "ZavMathPoint2D.h"
 #include "ZavMathTransformation.h"
 #include "ZavMathVector.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavVugTextStream.h"
 
 #include <cstring>
@@ -136,6 +137,16 @@ HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<ZavMathPoint2D>
 }
 HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<ZavMathPoint>& values) {
   return Add(key, PointList("Number of Points", values));
+}
+
+HRESULT ZavJexJsonObject::Add(const char* key, const ZavSoftwareConfiguration& value) {
+  ZavJexJsonObject document;
+  document.Add("NbModifs", value.GetModificationNb());
+  if (value.GetModificationNb() != 0) {
+    const std::string bytes = value.Stream();
+    document.AddBinary("Binary", bytes.data(), bytes.size());
+  }
+  return Add(key, document);
 }
 
 HRESULT ZavJexJsonObject::AddBinary(const char* key, const void* bytes, std::int64_t length) {

@@ -1,6 +1,7 @@
 #include "ZavJexJsonParser.h"
 
 #include "Base64.h"
+#include "HoxTkCompatCtx.h"
 #include "ZavJexBinary.h"
 #include "ZavMathAxis.h"
 #include "ZavMathLine.h"
@@ -9,6 +10,7 @@
 #include "ZavMathPoint2D.h"
 #include "ZavMathTransformation.h"
 #include "ZavMathVector.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavVugJson.h"
 
 #include <functional>
@@ -228,4 +230,21 @@ HRESULT ZavJexJsonParser::ReadBinary(const char* key, ZavJexBinary& value) const
   if (static_cast<std::int64_t>(bytes.size()) != length) return E_FAIL;  // cut off, or forged
   value = ZavJexBinary(bytes.data(), bytes.size());
   return S_OK;
+}
+
+HRESULT ZavJexJsonParser::ReadConfig(const char* key, SharedPtr<ZavSoftwareConfiguration>& value) const {
+  ZavJexJsonParser document;
+  int modifications = 0;
+  if (FAILED(ReadObject(key, document)) || FAILED(document.ReadInt("NbModifs", modifications))) return E_FAIL;
+  if (modifications == 0) {
+    value = SharedPtr<ZavSoftwareConfiguration>::Take(new ZavSoftwareConfiguration);
+    return S_OK;
+  }
+  std::string bytes;
+  std::int64_t length = 0;
+  if (FAILED(document.InternalReadBinary("Binary", bytes, length)) || bytes.empty()) return E_FAIL;
+  HoxTkCompatCtx guard;  // bytes that are no configuration
+  return guard.Run([&] {
+    value = SharedPtr<ZavSoftwareConfiguration>::Take(new ZavSoftwareConfiguration(bytes.data(), bytes.size()));
+  }) ? S_OK : E_FAIL;
 }
