@@ -26,7 +26,7 @@ inline gp_Ax3 KernelAxes(const ZavMathPlane& plane) {
   return KernelAxes(plane.GetAxis());
 }
 
-// Isometries, mirrors and uniform scalings; the kernel refuses anything else.
+// Isometries, mirrors and uniform scalings; throws an input error for anything else.
 gp_Trsf KernelTransformation(const ZavMathTransformation& transformation);
 
 inline ZavMathPoint FromKernel(const gp_Pnt& point) {

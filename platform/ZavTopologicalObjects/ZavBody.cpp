@@ -32,16 +32,17 @@ void VisitBorder(const ZavCell& cell, Visit visit) {
 }
 
 // Gathers the cells of a shape in the order in which a walk meets them.
-void CollectCells(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape, unsigned long mark,
+void CollectCells(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape, unsigned long mark, bool inSolid,
                   std::vector<ZavCell*> (&cells)[4]) {
   if (ZavCell* cell = factory.CellOf(shape)) {
+    if (inSolid && shape.ShapeType() == TopAbs_FACE) cell->GetKernel().side = ZavSideOf(shape.Orientation());
     if (cell->GetKernel().mark == mark) return;
     cell->GetKernel().mark = mark;
     cells[cell->GetDimension()].push_back(cell);
   }
   if (shape.ShapeType() == TopAbs_VERTEX) return;
-  for (TopoDS_Iterator each(shape, false, false); each.More(); each.Next())
-    CollectCells(factory, each.Value(), mark, cells);
+  for (TopoDS_Iterator each(shape, true, false); each.More(); each.Next())
+    CollectCells(factory, each.Value(), mark, inSolid || shape.ShapeType() == TopAbs_SOLID, cells);
 }
 
 void AddWithOrientation(BRep_Builder& builder, TopoDS_Shape& parent, const ZavCell* cell,
@@ -113,7 +114,7 @@ void ZavBody::TakeCells() {
   auto& factory = GetFactory()->GetKernel();
   for (auto& cells : _Kernel->cells) cells.clear();
   _Kernel->neighbourhood.reset();
-  if (!_Kernel->shape.IsNull()) CollectCells(factory, _Kernel->shape, factory.NextMark(), _Kernel->cells);
+  if (!_Kernel->shape.IsNull()) CollectCells(factory, _Kernel->shape, factory.NextMark(), false, _Kernel->cells);
   for (const auto& cells : _Kernel->cells)
     for (ZavCell* cell : cells) factory.Use(*cell);
 }

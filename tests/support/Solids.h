@@ -7,6 +7,7 @@
 #include "ZavBody.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxJournalList.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavTopData.h"
 
 struct Hole {  // through z
@@ -22,7 +23,7 @@ struct EdgeAt {  // the edge through, or nearest to, a point
 //   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
 class Scene {
  public:
-  Scene() : topData(nullptr, &journal) {}
+  Scene() : topData(&configuration, &journal) {}
   Scene(const Scene&) = delete;
 
   ZavBody* Block(double x, double y, double z);  // one corner at the origin
@@ -35,8 +36,9 @@ class Scene {
   ZavBody* Cut(const ZavBody* body, const ZavBody* tool);
   ZavBody* Read(const std::string& file);  // .step, .stp or .brep
 
+  ZavSoftwareConfiguration configuration;
   ZavGeoFactory factory;
-  ZavHoxJournalList journal;
+  ZavHoxJournalList journal{&configuration};
   ZavTopData topData;
 };
 
