@@ -7,13 +7,14 @@
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
-#include <numeric>
 #include <optional>
+
+#include "GroupsKernel.h"
 
 namespace {
 
@@ -32,24 +33,6 @@ bool IsTrack(Role role) {
 }
 int SideOf(Role role) {
   return role == Role::Low ? 0 : 1;
-}
-
-struct Groups {
-  std::vector<int> parent;
-  explicit Groups(size_t count) : parent(count) { std::iota(parent.begin(), parent.end(), 0); }
-  int Find(int i) {
-    while (parent[i] != i) i = parent[i] = parent[parent[i]];
-    return i;
-  }
-  void Join(int a, int b) {
-    const auto [low, high] = std::minmax({Find(a), Find(b)});
-    parent[high] = low;
-  }
-};
-
-template <class T>
-void AddOnce(std::vector<T>& list, const T& value) {
-  if (std::find(list.begin(), list.end(), value) == list.end()) list.push_back(value);
 }
 
 struct Arc {
@@ -101,12 +84,14 @@ class FilletRecogniser {
       : _Graph(graph),
         _Sections(graph.NbFaces(), Section::None),
         _BoneOf(graph.NbFaces(), -1),
+        _JointOf(graph.NbFaces(), -1),
         _Roles(graph.Links().size(), {Role::Sharp, Role::Sharp}) {}
 
   Fillets Run() {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Sections[face] = FindSection(_Graph.Face(face));
     for (int link = 0; link < NbLinks(); ++link) FindRoles(link);
     FindBones();
+    DropCorners();
     FindJoints();
     FindRibbons();
     FindOrder();
@@ -124,6 +109,7 @@ class FilletRecogniser {
   Role FindRole(int link, int face) const;
   bool RestsOn(int face, int link, int support) const;
   void FindBones();
+  void DropCorners();
   std::optional<Bone> MakeBone(const std::vector<int>& faces) const;
   void FindJoints();
   void FindRibbons();
@@ -132,7 +118,7 @@ class FilletRecogniser {
 
   const FaceGraph& _Graph;
   std::vector<Section> _Sections;
-  std::vector<int> _BoneOf;  // of each face
+  std::vector<int> _BoneOf, _JointOf;  // of each face, or -1
   std::vector<std::array<Role, 2>> _Roles;
   Fillets _Found;
 };
@@ -218,14 +204,43 @@ void FilletRecogniser::FindBones() {
     if (IsTrack(one) && IsTrack(other) && OnSameSurface(_Graph.Face(at.first), _Graph.Face(at.second)))
       groups.Join(at.first, at.second);
   }
-  std::map<int, std::vector<int>> strips;
-  for (int face = 0; face < _Graph.NbFaces(); ++face)
-    if (smooth[face][0] || smooth[face][1]) strips[groups.Find(face)].push_back(face);
-  for (const auto& [root, faces] : strips)
-    if (std::optional<Bone> bone = MakeBone(faces)) {
-      for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
-      _Found.bones.push_back(std::move(*bone));
+  for (const std::vector<int>& faces : groups.Members()) {
+    const auto onSide = [&](int side) {
+      return std::any_of(faces.begin(), faces.end(), [&](int face) { return smooth[face][side]; });
+    };
+    if (!onSide(0) || !onSide(1)) continue;
+    std::optional<Bone> bone = MakeBone(faces);
+    if (!bone) continue;
+    for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
+    _Found.bones.push_back(std::move(*bone));
+  }
+}
+
+// Between fillets of different radii a corner may look like a piece of fillet whose radius changes on the way.
+void FilletRecogniser::DropCorners() {
+  std::vector<std::vector<double>> radiiBeside(_Found.bones.size());
+  std::vector<bool> crosses(_Found.bones.size(), false);
+  for (int link = 0; link < NbLinks(); ++link)
+    for (int side : {0, 1}) {
+      const FaceGraph::Link& at = _Graph.Links()[link];
+      if (_Roles[link][side] == Role::Sharp || _Roles[link][1 - side] != Role::End) continue;
+      const int bone = _BoneOf[side ? at.second : at.first], other = _BoneOf[side ? at.first : at.second];
+      if (bone < 0 || other < 0) continue;
+      if (_Roles[link][side] == Role::End)
+        radiiBeside[bone].push_back(_Found.bones[other].radius);
+      else
+        crosses[bone] = true;
     }
+  std::vector<Bone> kept;
+  for (size_t i = 0; i < _Found.bones.size(); ++i) {
+    const std::vector<double>& radii = radiiBeside[i];
+    const bool corner =
+        crosses[i] && radii.size() == 2 && std::abs(radii[0] - radii[1]) > SameRadius * _Found.bones[i].radius;
+    for (const TopoDS_Face& face : _Found.bones[i].faces)
+      _BoneOf[_Graph.FindFace(face)] = corner ? -1 : static_cast<int>(kept.size());
+    if (!corner) kept.push_back(std::move(_Found.bones[i]));
+  }
+  _Found.bones = std::move(kept);
 }
 
 std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces) const {
@@ -281,7 +296,9 @@ void FilletRecogniser::FindJoints() {
     const bool smooth = std::all_of(links.begin(), links.end(), [&](int link) {
       return _Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link, BlendAngle) == EdgeKind::Smooth;
     });
-    if (smooth) _Found.joints.push_back(std::move(joint));
+    if (!smooth) continue;
+    _JointOf[face] = static_cast<int>(_Found.joints.size());
+    _Found.joints.push_back(std::move(joint));
   }
 }
 
@@ -296,9 +313,7 @@ void FilletRecogniser::FindRibbons() {
     endLinks[other].push_back(link);
     groups.Join(one, other);
   }
-  std::map<int, std::vector<int>> ribbons;
-  for (int bone = 0; bone < static_cast<int>(_Found.bones.size()); ++bone) ribbons[groups.Find(bone)].push_back(bone);
-  for (const auto& [root, bones] : ribbons) MakeRibbon(bones, endLinks);
+  for (const std::vector<int>& bones : groups.Members()) MakeRibbon(bones, endLinks);
 }
 
 void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks) {
@@ -360,9 +375,9 @@ void FilletRecogniser::FindOrder() {
       const int later = _BoneOf[side ? at.second : at.first], support = side ? at.first : at.second;
       if (later < 0) continue;
       if (_BoneOf[support] >= 0) add(_Found.bones[later].ribbon, _Found.bones[_BoneOf[support]].ribbon);
-      for (const Joint& joint : _Found.joints)
-        if (joint.face.IsSame(_Graph.Face(support)))
-          for (int bone : joint.bones) add(_Found.bones[later].ribbon, _Found.bones[bone].ribbon);
+      if (_JointOf[support] >= 0)
+        for (int bone : _Found.joints[_JointOf[support]].bones)
+          add(_Found.bones[later].ribbon, _Found.bones[bone].ribbon);
     }
 }
 
@@ -383,11 +398,12 @@ std::vector<FilletStep> FilletsOn(const Fillets& fillets, const std::vector<Topo
     for (int bone : joint.bones) groups.Join(fillets.bones[joint.bones[0]].ribbon, fillets.bones[bone].ribbon);
 
   std::vector<bool> taken(count, false);
+  TopTools_MapOfShape given;
+  for (const TopoDS_Face& face : supports) given.Add(face);
   for (const Bone& bone : fillets.bones)
     for (const std::vector<TopoDS_Face>& side : bone.supports)
       for (const TopoDS_Face& face : side)
-        for (const TopoDS_Face& support : supports)
-          if (face.IsSame(support)) taken[groups.Find(bone.ribbon)] = true;
+        if (given.Contains(face)) taken[groups.Find(bone.ribbon)] = true;
   std::vector<int> waitsFor(count, 0);  // how many groups run over this one
   std::vector<std::pair<int, int>> over;
   for (const auto& [later, earlier] : fillets.over)

@@ -16,7 +16,6 @@
 #include <GProp_GProps.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_RectangularTrimmedSurface.hxx>
 #include <IntTools_Context.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <TopExp.hxx>
@@ -478,7 +477,14 @@ gp_Pnt MiddlePoint(const TopoDS_Edge& edge) {
 gp_Dir TangentAt(const TopoDS_Edge& edge, double parameter) {
   gp_Pnt point;
   gp_Vec tangent;
-  BRepAdaptor_Curve(edge).D1(parameter, point, tangent);
+  TopLoc_Location location;
+  double first, last;
+  if (const Handle(Geom_Curve)& curve = BRep_Tool::Curve(edge, location, first, last); !curve.IsNull()) {
+    curve->D1(parameter, point, tangent);
+    if (!location.IsIdentity()) tangent.Transform(location.Transformation());
+  } else {
+    BRepAdaptor_Curve(edge).D1(parameter, point, tangent);
+  }
   if (tangent.Magnitude() < 1e-12) throw KernelFailure("the edge has no direction there", {edge});
   return gp_Dir(edge.Orientation() == TopAbs_REVERSED ? -tangent : tangent);
 }

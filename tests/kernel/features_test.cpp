@@ -56,6 +56,17 @@ TEST(Fillets, MeetInACorner) {
   EXPECT_EQ(steps[0].faces.size(), 4u);
 }
 
+TEST(Fillets, MeetInACornerWithDifferentRadii) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const Fillets fillets = RecogniseFillets(Fillet(block, {{{EdgeAt(block, {50, 0, 40})}, 5},
+                                                          {{EdgeAt(block, {100, 30, 40})}, 4},
+                                                          {{EdgeAt(block, {100, 0, 20})}, 3}})
+                                               .shape);
+  EXPECT_EQ(RadiiOf(fillets), (std::vector<double>{3, 4, 5}));
+  ASSERT_EQ(fillets.joints.size(), 1u);
+  EXPECT_EQ(fillets.joints[0].bones.size(), 3u);
+}
+
 TEST(Fillets, RunOverEarlierOnes) {
   const TopoDS_Shape first = Filleted(Block(100, 60, 40), {{50, 0, 40}}, 5);
   const TopoDS_Shape upright = Filleted(Block(100, 60, 40), {{100, 0, 20}}, 10);
