@@ -1,10 +1,13 @@
 #include "ZavBodyKernel.h"
 
+#include <BRep_Tool.hxx>
 #include <ShapeUpgrade_RemoveLocations.hxx>
 #include <TopExp.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <algorithm>
 
 #include "NormalFormKernel.h"
 #include "ZavCellKernel.h"
@@ -37,12 +40,35 @@ ZavCell* ZavCellOf(ZavGeoFactory& factory, const TopoDS_Shape& subShape) {
 
 namespace {
 
-bool HasLocation(const TopoDS_Shape& shape) {
-  if (!shape.Location().IsIdentity()) return true;
-  for (TopoDS_Iterator each(shape, false, false); each.More(); each.Next())
-    if (HasLocation(each.Value())) return true;
-  return false;
-}
+// What a shape from outside still lacks. Faces that have a cell already are in order, so a walk costs what is new.
+struct Flaws {
+  bool location = false, closed = false;
+
+  void Search(const ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape) {
+    location |= !shape.Location().IsIdentity();
+    if (shape.ShapeType() == TopAbs_FACE) {
+      if (factory.cells.count(shape.TShape().get())) return;
+      closed = closed || HasSeam(shape);
+    }
+    if (shape.ShapeType() == TopAbs_EDGE) closed = closed || IsClosed(TopoDS::Edge(shape));
+    for (TopoDS_Iterator each(shape, false, false); each.More(); each.Next()) Search(factory, each.Value());
+  }
+
+ private:
+  static bool HasSeam(const TopoDS_Shape& face) {
+    std::vector<const TopoDS_TShape*> edges;
+    for (TopoDS_Iterator wire(face, false, false); wire.More(); wire.Next())
+      for (TopoDS_Iterator edge(wire.Value(), false, false); edge.More(); edge.Next())
+        edges.push_back(edge.Value().TShape().get());
+    std::sort(edges.begin(), edges.end());
+    return std::adjacent_find(edges.begin(), edges.end()) != edges.end();
+  }
+
+  static bool IsClosed(const TopoDS_Edge& edge) {
+    const TopoDS_Vertex first = TopExp::FirstVertex(edge);
+    return !first.IsNull() && first.IsSame(TopExp::LastVertex(edge)) && !BRep_Tool::Degenerated(edge);
+  }
+};
 
 KernelResult WithoutLocations(const TopoDS_Shape& shape) {
   ShapeUpgrade_RemoveLocations remover;
@@ -61,9 +87,11 @@ KernelResult WithoutLocations(const TopoDS_Shape& shape) {
   return result;
 }
 
-void Normalise(KernelResult& result) {
-  if (HasLocation(result.shape)) result.Then(WithoutLocations(result.shape));
-  result.Then(ToNormalForm(result.shape));
+void Normalise(const ZavGeoFactory& factory, KernelResult& result) {
+  Flaws flaws;
+  flaws.Search(factory.GetKernel(), result.shape);
+  if (flaws.location) result.Then(WithoutLocations(result.shape));
+  if (flaws.closed) result.Then(ToNormalForm(result.shape));
 }
 
 }  // namespace
@@ -158,7 +186,7 @@ class ZavBodyMaker {
 ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std::string& name) {
   KernelResult result;
   result.shape = shape;
-  if (!shape.IsNull()) Normalise(result);
+  if (!shape.IsNull()) Normalise(factory, result);
   return ZavBodyMaker::Make(factory, result.shape, name);
 }
 
@@ -235,7 +263,7 @@ ZavBody* ZavReportResult(ZavGeoFactory& factory, const KernelResult& result, con
   KernelResult complete;
   complete.shape = result.shape;
   complete.history->Merge(result.history);
-  if (!complete.shape.IsNull()) Normalise(complete);
+  if (!complete.shape.IsNull()) Normalise(factory, complete);
   ZavBody* body = ZavBodyMaker::Make(factory, complete.shape, name);
   if (journal) Reporter(factory, *complete.history, inputs, *body).Report(*journal);
   return body;
