@@ -1,0 +1,85 @@
+#include "ZavDynEdgeFilletRibbon.h"
+
+#include "ZavCell.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathStream.h"
+
+ZavDynEdgeFilletRibbon::ZavDynEdgeFilletRibbon(const ZavListPtrZavEdge& edges,
+                                               const ZavListPtrZavDynFilletRadius& radii, int propagation,
+                                               const ZavListPtrZavEdge& edgesToKeep, int edgeCrossing)
+    : _Edges(edges), _EdgesToKeep(edgesToKeep), _Propagation(propagation), _EdgeCrossing(edgeCrossing) {
+  SetRadii(radii);
+}
+
+ZavDynEdgeFilletRibbon::ZavDynEdgeFilletRibbon(const ZavDynEdgeFilletRibbon& other) {
+  *this = other;
+}
+
+ZavDynEdgeFilletRibbon& ZavDynEdgeFilletRibbon::operator=(const ZavDynEdgeFilletRibbon& other) {
+  ZavDynFilletRibbon::operator=(other);
+  _Edges = other._Edges, _EdgesToKeep = other._EdgesToKeep;
+  SetRadii(other._RadiusList);
+  _Propagation = other._Propagation, _EdgeCrossing = other._EdgeCrossing;
+  _RadiusType = other._RadiusType, _SectionType = other._SectionType, _ConicParameter = other._ConicParameter;
+  _Variable = other._Variable, _KeepEdge = other._KeepEdge, _Options = other._Options;
+  return *this;
+}
+
+void ZavDynEdgeFilletRibbon::SetRadii(const ZavListPtrZavDynFilletRadius& radii) {
+  std::vector<std::unique_ptr<ZavDynFilletRadius>> copies;
+  for (const ZavDynFilletRadius* radius : radii) copies.push_back(radius ? radius->Clone() : nullptr);
+  _Radii = std::move(copies);
+  _RadiusList.RemoveAll();
+  for (const auto& radius : _Radii) _RadiusList.Append(radius.get());
+}
+
+void ZavDynEdgeFilletRibbon::Dump(ZavHoxOutput& output) const {
+  output << "  Fillet on edges";
+  for (const ZavEdge* edge : _Edges) output << " " << (edge ? edge->GetTag() : 0);
+  output << "\n";
+  for (const ZavDynFilletRadius* radius : _RadiusList)
+    if (radius) radius->Dump(output);
+  output << "    Propagation = " << _Propagation << ", RadiusType = " << _RadiusType
+         << ", SectionType = " << _SectionType << ", ConicParameter = " << _ConicParameter << "\n";
+}
+
+void ZavDynEdgeFilletRibbon::Stream(const ZavGeoFactory*, ZavMathStream& stream, int) const {
+  stream.OpenWriteStreamHeader(1, "EdgeFilletRibbon");
+  stream.WriteObjects(_Edges, "Edges");
+  stream.WriteObjects(_EdgesToKeep, "EdgesToKeep");
+  ZavListPtrZavDynFilletRadius radii = _RadiusList;
+  radii.RemoveNulls();
+  stream.WriteLong(radii.Size(), "Radii");
+  for (const ZavDynFilletRadius* radius : radii) radius->Stream(stream);
+  stream.WriteDouble(_ConicParameter, "ConicParameter");
+  stream.Write(ZavListVal<int>{_Propagation, _EdgeCrossing, _RadiusType, _SectionType, _Variable, _KeepEdge,
+                               _Options.segmentation, _Options.relimitation, _Options.maximum, _Options.sewing,
+                               _Options.automaticPropagation, _Options.sameConvexity, _Options.notchRelimitation,
+                               GetReconfigFillFunction()},
+               "Settings");
+  stream.CloseWriteStreamHeader();
+}
+
+void ZavDynEdgeFilletRibbon::UnStream(const ZavGeoFactory& factory, ZavMathStream& stream, int, double scale) {
+  ZavDynEdgeFilletRibbon read;
+  stream.OpenReadStreamHeader(1, "EdgeFilletRibbon");
+  stream.ReadObjects(factory, read._Edges, "Edges");
+  stream.ReadObjects(factory, read._EdgesToKeep, "EdgesToKeep");
+  for (int left = stream.ReadCount("Radii"); left > 0; --left) {
+    read._Radii.push_back(ZavDynFilletRadius::CreateFromStream(factory, stream, scale));
+    read._RadiusList.Append(read._Radii.back().get());
+  }
+  stream.ReadDouble(read._ConicParameter, "ConicParameter");
+  ZavListVal<int> settings;
+  if (stream.Read(settings, "Settings")) {
+    int i = 0;
+    const auto next = [&] { return settings[++i]; };
+    read._Propagation = next(), read._EdgeCrossing = next(), read._RadiusType = next(), read._SectionType = next();
+    read._Variable = next(), read._KeepEdge = next();
+    read._Options = {next(), next(), next(), next(), next() != 0, next() != 0, next() != 0};
+    read.SetReconfigFillFunction(next() ? ZavDynC1SingleFaceFilling : ZavDynNoFilling);
+  }
+  stream.CloseReadStreamHeader();
+  *this = read;
+}
