@@ -110,28 +110,31 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   void GetListOfPersistentFacesRepresentationByModificationAndCreationAncestors(
       const ZavListPtrZavPersistentFace& persistentFaces, ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
 
-  // --- Relations between persistent cells ------------------------------------------------------------------------------------------
+  // --- Relations between persistent cells -------------------------------------------------------------------------------------
+  // Cells that operations created from these: a new edge where a face vanished, a copy. Direct ones, and with their own
+  // creations and modifications.
   void GetCreatedPersistentCells(const ZavListPtrZavPersistentCell& from, ZavListPtrZavPersistentCell& created) const;
   void GetPersistentCellsCreatedFrom(const ZavListPtrZavPersistentCell& from, ZavListPtrZavPersistentCell& descendants) const;
+  // Direct children whose only parents are in the list; the second form leaves creations out.
   void GetExclusiveChildrenPersistentCells(const ZavListPtrZavPersistentCell& from, ZavListPtrZavPersistentCell& children) const;
   void GetExclusiveModifiedChildrenPersistentCells(const ZavListPtrZavPersistentCell& from,
                                                    ZavListPtrZavPersistentCell& children) const;
+  // The cells that it was made from, however far back, in one of the containers; with the number of each creation.
   void GetParentPersistentCellsInContainers(const ZavPersistentCell* cell, const Bodies& containers,
                                             ZavListPtrZavPersistentCell& parents, std::vector<int>& infos) const;
   void GetAllCreatedCells(ZavListPtrZavPersistentCell& cells) const;
-  void GetAllModifiedCells(ZavListPtrZavPersistentCell& cells) const;  // by the last run
+  void GetAllModifiedCells(ZavListPtrZavPersistentCell& cells) const;  // by the newest body
   void GetModifiedPersistentFaces(const ZavListPtrZavPersistentFace& from, ZavListPtrZavPersistentFace& modified) const;
-  // What each cell of one body became in a later one, with an integer for each: offset index or instance number.
-  void GetAllChildrenWithTypes(ZavPersistentCell* cell, ZavPersistentBody* from, ZavPersistentBody* to,
+  // What a cell of one body became in a later one, with an integer for each: offset index or instance number, 0 without.
+  void GetAllChildrenWithTypes(const ZavPersistentCell* cell, ZavPersistentBody* from, ZavPersistentBody* to,
                                ZavListPtrZavCell& cells, std::vector<int>& types) const;
 
-  // Histories written by hand.
+  // Histories written by hand: these cells of the body stand for the persistent cell, whatever the journals say.
   void SetRepresentationOfPersistentCellInContainerFromList(ZavPersistentCell* cell, ZavPersistentBody* body,
                                                             const ZavListPtrZavCell& cells,
                                                             const std::vector<int>& types = {});
-  void ReportLink(const ZavListPtrZavPersistentCell& parents, ZavPersistentCell* child, ZavPersistentLink link,
-                  int info = ZavHoxJournalItem::NoInfo);
-  // Cells of the body take over the identity that the journal gives them from the reference bodies.
+  // Cells of the body take over the identity that the journal gives them from the reference bodies. Cells that the journal does
+  // not name keep theirs.
   void RematchPersistentCellsInPersistentBody(ZavPersistentBody* body, const ZavHoxJournalList* journal,
                                               const Bodies& references);
 
@@ -166,8 +169,17 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   virtual void RemovePCellOfInternalDatas(ZavPersistentCell* cell) {}
 
  private:
-  struct Cells;  // persistent cells and bodies; clones share it
-  std::shared_ptr<Cells> _Cells;
+  friend class ZavPersistentBody;
+  struct Pool;  // persistent cells and bodies; clones share it
+  struct Walk;
+  ZavPersistentCell* Identify(ZavPersistentBody* body, ZavCell* cell) const;
+  void Follow(const ZavPersistentCell* cell, const ZavPersistentBody* body, bool withCreations, bool withAncestors,
+              ZavListPtrZavCell& cells) const;
+  void FollowAll(const ZavListPtrZavPersistentCell& persistentCells, const ZavPersistentBody* body, bool withCreations,
+                 bool withAncestors, ZavListPtrZavCell& cells) const;
+  ZavPersistentBody* Register(ZavBody* body, const Bodies& sources, const ZavHoxJournalList* journal);
+
+  std::shared_ptr<Pool> _Pool;
   struct Data;
   std::unique_ptr<Data> _Data;
   bool _InvalidBodyDetected = false;

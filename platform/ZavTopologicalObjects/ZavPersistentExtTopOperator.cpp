@@ -1,0 +1,153 @@
+#include "ZavPersistentExtTopOperator.h"
+
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavfynContext.h"
+#include "ZavfynErrors.h"
+
+ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                                         ZavSoftwareConfiguration* configuration,
+                                                         std::unique_ptr<ZavPersistentCellInfra> ownInfra)
+    : ZavExtTopOperator(factory, configuration), _OwnInfra(std::move(ownInfra)), _IsSonRun(false) {
+  if (!_OwnInfra) _OwnInfra = std::make_unique<ZavPersistentCellInfra>(factory, configuration);
+  _Infra = _OwnInfra.get();
+  _NumOperatorId = _Infra->GetNewNumOperatorId();
+  for (ZavBody* body : bodies) AppendInputBody(body);
+}
+
+ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                                         ZavSoftwareConfiguration* configuration, ZavPersistentCellInfra* infra)
+    : ZavExtTopOperator(factory, configuration), _Infra(infra), _IsSonRun(true) {
+  if (!_Infra) ZavError::Throw(ZavfynCreateInvalidInternalDataError("ZavPersistentExtTopOperator", __LINE__));
+  _NumOperatorId = _Infra->GetNewNumOperatorId();
+  for (ZavPersistentBody* body : bodies) AppendInputPersistentBody(body);
+}
+
+ZavPersistentExtTopOperator::~ZavPersistentExtTopOperator() { _Context.reset(); }
+
+int ZavPersistentExtTopOperator::RunOperator() {
+  ++_NumberOfRun;
+  if (_NumberOfRun > 1) {
+    CleanResultForMultiRun();
+    ModifyValueForIncrementalMultiRun();
+  }
+  const int status = JustBeforeRunPersistentOperator() ? RunPersistentOperator() : 0;
+  const int interrupted = JustAfterRunSpecialInterruptCheck();
+  if (interrupted == 0) JustAfterRunPersistentOperator();
+  CleanMemoryAfterRunPersistentOperator();
+  // The journal that callers read is the one of the top data.
+  if (_LastJournal && GetTopData().GetJournal() && GetTopData().GetJournal() != _LastJournal.get()) {
+    GetTopData().GetJournal()->RemoveAll();
+    _LastJournal->Duplicate(GetTopData().GetJournal());
+  }
+  return interrupted ? interrupted : status;
+}
+
+void ZavPersistentExtTopOperator::CleanResultForMultiRun() {
+  SetResult(nullptr);
+  _ResultBody = nullptr;
+  _LastJournal.reset();
+}
+
+ZavBody* ZavPersistentExtTopOperator::GetInputBody(int i) const {
+  return _Infra->GetBodyFromPersistentBody(GetInputPersistentBody(i));
+}
+
+ZavBody* ZavPersistentExtTopOperator::GetInputBodyWithCheck() const {
+  ZavBody* body = GetInputBody();
+  if (!body) ZavError::Throw(ZavfynCreateInvalidInputDataError("ZavPersistentExtTopOperator", __LINE__));
+  return body;
+}
+
+void ZavPersistentExtTopOperator::GetRefInputBodies(ZavListPtrZavBody& bodies) const {
+  for (ZavPersistentBody* input : _Inputs)
+    if (ZavBody* body = _Infra->GetBodyFromPersistentBody(input)) bodies.Append(body);
+}
+
+ZavPersistentBody* ZavPersistentExtTopOperator::GetInputPersistentBody(int i) const {
+  return i >= 1 && i <= _Inputs.Size() ? _Inputs[i] : nullptr;
+}
+
+ZavPersistentBody* ZavPersistentExtTopOperator::AppendInputBody(ZavBody* body, int) {
+  ZavPersistentBody* input = _Infra->AppendInputBody(body);
+  if (!input || _Inputs.Contains(input)) return nullptr;
+  _Inputs.Append(input);
+  return input;
+}
+
+void ZavPersistentExtTopOperator::AppendInputPersistentBody(ZavPersistentBody* body) {
+  if (body) _Inputs.AppendIfAbsent(body);
+}
+
+void ZavPersistentExtTopOperator::ReplaceInputPersistentBodyOrder(int position, ZavPersistentBody* body) {
+  ZavListPtrZavPersistentBody reordered;
+  for (ZavPersistentBody* input : _Inputs) {
+    if (reordered.Size() + 1 == position) reordered.Append(body);
+    if (input != body) reordered.Append(input);
+  }
+  reordered.AppendIfAbsent(body);
+  _Inputs = reordered;
+}
+
+ZavLiveBody* ZavPersistentExtTopOperator::GetLiveBodyHox(const ZavBody* body) const {
+  const ZavBody* asked = body ? body : GetInputBody();
+  return asked ? asked->GetLiveBody() : nullptr;
+}
+
+ZavBody* ZavPersistentExtTopOperator::GetResult() {
+  if (ZavBody* plain = ZavExtTopOperator::GetResult()) return plain;
+  return _Infra->GetBodyFromPersistentBody(_ResultBody);
+}
+
+void ZavPersistentExtTopOperator::SetJournalForLastResult(ZavHoxJournalList* journal, bool copy) {
+  if (journal && journal == _LastJournal.get()) return;
+  std::unique_ptr<ZavHoxJournalList> kept;
+  if (journal && copy) {
+    kept = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+    journal->Duplicate(kept.get());
+  } else {
+    kept.reset(journal);
+  }
+  _LastJournal = std::move(kept);
+}
+
+void ZavPersistentExtTopOperator::InsertJournalForLastResult(ZavHoxJournalList* journal, bool copy) {
+  if (!journal) return;
+  if (!_LastJournal) return SetJournalForLastResult(journal, copy);
+  if (copy)
+    journal->Duplicate(_LastJournal.get());
+  else
+    _LastJournal->InsertJournal(journal);
+}
+
+bool ZavPersistentExtTopOperator::SetPersistentBodyResultAndLastJournalResult(ZavPersistentBody* body, ZavHoxJournalList* journal,
+                                                                              bool copy) {
+  SetPersistentResultBody(body);
+  SetJournalForLastResult(journal, copy);
+  return true;
+}
+
+void ZavPersistentExtTopOperator::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const {
+  for (ZavPersistentBody* input : _Inputs) bodies.AppendIfAbsent(input);
+  if (_ResultBody) bodies.AppendIfAbsent(_ResultBody);
+}
+
+bool ZavPersistentExtTopOperator::IsBodyToBeKeptForNextRuns(const ZavPersistentBody* body) const {
+  ZavListPtrZavPersistentBody kept;
+  GetPersistentBodiesNecessaryForNextRun(kept);
+  return kept.Contains(body);
+}
+
+bool ZavPersistentExtTopOperator::GetInterruptionRequested(bool) const {
+  return _Context && _Context->GetInterruptionRequested();
+}
+
+void ZavPersistentExtTopOperator::ReplacePersistentContext(std::unique_ptr<ZavfynPersistentContext> context) {
+  _Context = std::move(context);
+  if (_Context) _Context->SetOperator(this);
+}
+
+void ZavPersistentExtTopOperator::TransfertInterruptionToOtherContext(ZavfynPersistentContext* other) const {
+  if (other && GetInterruptionRequested()) other->SetInterruptionRequested(true);
+}

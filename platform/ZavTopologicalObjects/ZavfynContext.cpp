@@ -1,0 +1,208 @@
+#include "ZavfynContext.h"
+
+#include "ZavDRepBehavior.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathStream.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavPersistentOperator.h"
+#include "ZavSoftwareConfiguration.h"
+
+#include <algorithm>
+
+// --- Chains and elements ------------------------------------------------------------------------------------------------------
+
+ZavfynChainMaster::~ZavfynChainMaster() { DeleteAllObjects(); }
+
+void ZavfynChainMaster::DeleteAllObjects() {
+  // Elements may look at the chain while they die, so each leaves it first.
+  while (!_Elements.empty()) {
+    ZavfynAlgoElt* last = _Elements.back();
+    _Elements.pop_back();
+    last->_Chain = nullptr;
+    delete last;
+  }
+}
+
+ZavfynAlgoElt* ZavfynChainMaster::FindByNumber(int number) const {
+  const auto found = std::find_if(_Elements.begin(), _Elements.end(), [&](auto* each) { return each->GetNumber() == number; });
+  return found == _Elements.end() ? nullptr : *found;
+}
+
+void ZavfynChainMaster::DumpChain(ZavHoxOutput& output) const {
+  for (const ZavfynAlgoElt* element : _Elements) element->DumpObj(output, 0, 0);
+}
+
+ZavfynAlgoElt::ZavfynAlgoElt(ZavfynContext* context, ZavfynChainMaster* chain) : _Context(context), _Chain(chain) {
+  if (!chain) return;
+  _Number = ++chain->_LastNumber;
+  chain->_Elements.push_back(this);
+}
+
+ZavfynAlgoElt::~ZavfynAlgoElt() { RemoveEltFromChain(false); }
+
+ZavfynAlgoElt* ZavfynAlgoElt::NextElt(const ZavfynChainMaster* chain, const ZavfynAlgoElt* previous) {
+  if (!chain) return nullptr;
+  // Numbers grow along the chain, so the next element is found also after others were removed.
+  const int number = previous ? previous->GetNumber() : 0;
+  const auto next = std::upper_bound(chain->_Elements.begin(), chain->_Elements.end(), number,
+                                     [](int value, const ZavfynAlgoElt* element) { return value < element->GetNumber(); });
+  return next == chain->_Elements.end() ? nullptr : *next;
+}
+
+void ZavfynAlgoElt::RemoveEltFromChain(bool alsoDelete) {
+  if (_Chain) {
+    std::erase(_Chain->_Elements, this);
+    _Chain = nullptr;
+  }
+  if (alsoDelete) delete this;
+}
+
+void ZavfynAlgoElt::DumpObj(ZavHoxOutput& output, short, short) const {
+  output << "  Element " << _Number << "\n";
+}
+
+ZavfynStreamableAlgoElt::ZavfynStreamableAlgoElt(ZavfynPersistentContext* context, ZavfynChainMaster* chain, bool streamed)
+    : ZavfynAlgoElt(context, chain), _Streamed(streamed) {}
+
+ZavfynPersistentContext* ZavfynStreamableAlgoElt::GetPersistentContext() const {
+  return GetContext() ? GetContext()->CastToPeristentContext() : nullptr;
+}
+
+ZavPersistentCellInfra* ZavfynStreamableAlgoElt::GetPersistentCellInfra() const {
+  ZavfynPersistentContext* context = GetPersistentContext();
+  return context ? context->GetPersistentCellInfra() : nullptr;
+}
+
+// --- Context ------------------------------------------------------------------------------------------------------------------
+
+ZavfynContext::ZavfynContext(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
+    : _Factory(factory), _Configuration(configuration) {}
+
+ZavfynContext::~ZavfynContext() = default;
+
+bool ZavfynContext::IsActive(const char* level) const { return !_Configuration || _Configuration->IsActive(level); }
+
+void ZavfynContext::Remove(ZavGeometry* object, int mode) {
+  if (object && _Factory) _Factory->Remove(object, mode);
+}
+
+ZavfynChainMaster* ZavfynContext::AttachChainMaster(const char* name) {
+  _Chains.push_back(std::make_unique<ZavfynChainMaster>(0, 1, name));
+  return _Chains.back().get();
+}
+
+bool ZavfynContext::IsInterrupted(bool report, int checkpoint, const char*) {
+  if (report) return false;
+  if (!_InterruptionRequested && _Callback && _Callback(checkpoint)) _InterruptionRequested = true;
+  return _InterruptionRequested;
+}
+
+void ZavfynContext::Dump(ZavHoxOutput& output) const {
+  for (const auto& chain : _Chains) chain->DumpChain(output);
+}
+
+// --- Persistent context ---------------------------------------------------------------------------------------------------------
+
+static ZavSoftwareConfiguration* Choose(ZavSoftwareConfiguration* given, const ZavPersistentExtTopOperator* op) {
+  return given || !op ? given : op->GetSoftwareConfiguration();
+}
+
+ZavfynPersistentContext::ZavfynPersistentContext(ZavBody* body, ZavPersistentExtTopOperator* op,
+                                                 ZavSoftwareConfiguration* configuration)
+    : ZavfynContext(body ? body->GetFactory() : op ? op->GetFactory() : nullptr, Choose(configuration, op)),
+      _Operator(op),
+      _InputBody(body) {}
+
+ZavfynPersistentContext::ZavfynPersistentContext(ZavGeoFactory* factory, ZavPersistentExtTopOperator* op,
+                                                 ZavSoftwareConfiguration* configuration)
+    : ZavfynContext(factory, Choose(configuration, op)), _Operator(op) {}
+
+ZavfynPersistentContext::~ZavfynPersistentContext() = default;
+
+ZavPersistentCellInfra* ZavfynPersistentContext::GetPersistentCellInfra() const {
+  return _Operator ? _Operator->GetPersistentCellInfra() : nullptr;
+}
+
+ZavBody* ZavfynPersistentContext::GetInputBody() const {
+  return _InputBody || !_Operator ? _InputBody : _Operator->GetInputBody();
+}
+
+ZavPersistentBody* ZavfynPersistentContext::GetInputPersistentBody() const {
+  return _Operator ? _Operator->GetInputPersistentBody() : nullptr;
+}
+
+void ZavfynPersistentContext::GetInputPersistentBodies(ZavListPtrZavPersistentBody& bodies) const {
+  if (_Operator) bodies.Append(_Operator->GetInputPersistentBodies());
+}
+
+ZavLiveBody* ZavfynPersistentContext::GetLiveBodyHox(const ZavBody* body) const { return body ? body->GetLiveBody() : nullptr; }
+
+ZavDRepBehavior* ZavfynPersistentContext::GetDRepBehavior() const {
+  if (_Operator && _Operator->GetDRepBehavior()) return _Operator->GetDRepBehavior();
+  const ZavPersistentCellInfra* infra = GetPersistentCellInfra();
+  return infra ? infra->GetDRepBehavior() : nullptr;
+}
+
+int ZavfynPersistentContext::GetDeclarativeApplication() const {
+  const ZavDRepBehavior* behavior = GetDRepBehavior();
+  return behavior ? behavior->GetDeclarativeApplication() : -1;
+}
+
+void ZavfynPersistentContext::MyRemoveBodyWithCheck(ZavPersistentBody*& body) {
+  if (ZavPersistentCellInfra* infra = GetPersistentCellInfra()) infra->RemoveBody(body);
+  body = nullptr;
+}
+
+int ZavfynPersistentContext::RunCreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal,
+                                                const ZavListPtrZavPersistentBody& references,
+                                                const ZavListPtr<ZavLiveBody>* livifications,
+                                                const ZavMathTransformation* transformation, bool isLastRun) {
+  ZavPersistentCellInfra* infra = GetPersistentCellInfra();
+  return infra ? infra->CreateManifolds(body, journal, this, references, livifications, transformation, isLastRun) : E_FAIL;
+}
+
+void ZavfynPersistentContext::SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) {
+  SetBestResultPersistentBodyForLive(body, journal);
+}
+
+void ZavfynPersistentContext::SetBestResultPersistentBodyForLive(ZavPersistentBody* body, ZavHoxJournalList* journal) {
+  _BestBody = body;
+  _BestJournal.reset();
+  if (!journal) return;
+  _BestJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  journal->Duplicate(_BestJournal.get());
+}
+
+void ZavfynPersistentContext::CleanBestResultPersistentBody() {
+  _BestBody = nullptr;
+  _BestJournal.reset();
+}
+
+void ZavfynPersistentContext::WriteMultiInputData(const ZavfynPersistentContext* context, ZavMathStream& stream) {
+  std::vector<const ZavfynStreamableAlgoElt*> streamed;
+  for (int i = 0; context && i < context->GetNbChains(); ++i)
+    for (ZavfynAlgoElt* each = nullptr; (each = ZavfynAlgoElt::NextElt(context->GetAdmin(i), each));)
+      if (const auto* element = each->GetAsfynStreamableAlgoElt(); element && element->IsStreamed()) streamed.push_back(element);
+  stream.WriteLong(static_cast<int32_t>(streamed.size()), "NbInputs");
+  for (const ZavfynStreamableAlgoElt* element : streamed) {
+    stream.WriteLong(element->GetInputDataType(), "Type");
+    stream.OpenWriteStreamHeader(1, "");
+    element->WriteInputData(stream);
+    stream.CloseWriteStreamHeader();
+  }
+}
+
+void ZavfynPersistentContext::ReadMultiInputData(ZavPersistentOperator* op, ZavMathStream& stream) {
+  int32_t count = 0;
+  stream.ReadLong(count, "NbInputs");
+  for (int32_t i = 0; i < count; ++i) {
+    int32_t type = 0;
+    stream.ReadLong(type, "Type");
+    stream.OpenReadStreamHeader(1, "");
+    if (const auto prototype = GetInputDataObject(type)) prototype->ReadInputData(stream, GetFactory(), op);
+    stream.CloseReadStreamHeader();
+  }
+}
+
+void ZavfynPersistentContext::Dump(ZavHoxOutput& output) const { ZavfynContext::Dump(output); }
