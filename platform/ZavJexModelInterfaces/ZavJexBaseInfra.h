@@ -8,9 +8,9 @@
 class ZavDRepBehavior;
 class ZavError;
 class ZavGeoFactory;
-class ZavHoxOperator;
 class ZavJexSpecInfra;
 class ZavSoftwareConfiguration;
+class ZavTopOperator;
 
 // What every infrastructure of an edit carries: factory, configuration, how features are recognised, edited parameter values,
 // and the error and warning that the caller of the edit will read, with the cells to show.
@@ -25,7 +25,7 @@ class ZavJexBaseInfra : public ZavHoxVirtual {
   // Stays the caller's; null when nothing asks for features.
   ZavDRepBehavior* GetDRepBehavior() const { return _DRepBehavior; }
   void SetDRepBehavior(ZavDRepBehavior* behavior) { _DRepBehavior = behavior; }
-  void TransfertDRepBehavior(ZavHoxOperator* op) const;
+  void TransfertDRepBehavior(ZavTopOperator* op) const;
 
   // Set before a refusal is thrown. Catalogue "ZavTopologicalOperators" unless said otherwise; level 3 is an error.
   void SetLastError(const std::string& key, const ZavListPtrZavCell& cells = {},
@@ -37,8 +37,8 @@ class ZavJexBaseInfra : public ZavHoxVirtual {
   void CleanLastError();
 
   // Kept for the caller while the run goes on; null clears it.
-  void SetLastWarning(const std::string& key, const ZavListPtrZavCell& cells = {}, ZavHoxOperator* op = nullptr);
-  void SetLastWarning(std::unique_ptr<ZavError> warning, const ZavListPtrZavCell& cells = {}, ZavHoxOperator* op = nullptr);
+  void SetLastWarning(const std::string& key, const ZavListPtrZavCell& cells = {});
+  void SetLastWarning(std::unique_ptr<ZavError> warning, const ZavListPtrZavCell& cells = {});
   ZavError* GetLastWarning() const { return _LastWarning.get(); }
   const ZavListPtrZavCell& GetLastWarningCells() const { return _LastWarningCells; }
 

@@ -42,9 +42,6 @@ class ZavLiveBody {
   int GetIndustry() const { return _Industry; }
   void SetIndustry(int industry) { _Industry = industry; }
 
-  // An independent copy of the body with its representation. 0 on success; the journal names cell manifolds.
-  int Duplicate(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody*& copy, ZavHoxJournalList* journal) const;
-
   // Building. Manifolds may be shared with the representation of another body.
   void AddCellManifold(std::shared_ptr<ZavCellManifold> manifold);
   void AddDeclarativeManifold(std::shared_ptr<ZavDeclarativeManifold> manifold);

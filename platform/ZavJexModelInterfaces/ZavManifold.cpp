@@ -72,7 +72,7 @@ std::unique_ptr<ZavDeclarativeManifold> ZavCanonicManifold::CreateImage(
     ZavGeoFactory* factory, const std::vector<ZavListPtrZavCellManifold>& images) const {
   const ZavListPtrZavCellManifold own = Images(images).Next(GetCellManifolds().Size());
   if (own.Size() == 0) return nullptr;
-  return std::make_unique<ZavCanonicManifold>(factory, factory->GetNewTag(), own, _Type, _Axis, _Radius, _SecondValue);
+  return std::make_unique<ZavCanonicManifold>(factory, 0, own, _Type, _Axis, _Radius, _SecondValue);
 }
 
 ZavBoneFillet::ZavBoneFillet(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
@@ -92,7 +92,7 @@ std::unique_ptr<ZavDeclarativeManifold> ZavBoneFillet::CreateImage(
   Definition definition = _Definition;
   definition.firstSupports = next.Next(_Definition.firstSupports.Size());
   definition.secondSupports = next.Next(_Definition.secondSupports.Size());
-  return std::make_unique<ZavBoneFillet>(factory, factory->GetNewTag(), own, std::move(definition));
+  return std::make_unique<ZavBoneFillet>(factory, 0, own, std::move(definition));
 }
 
 void ZavBoneFillet::GetJoints(const ZavLiveBody* liveBody, ZavListPtr<ZavJointFillet>& joints) const {
@@ -131,7 +131,7 @@ std::unique_ptr<ZavDeclarativeManifold> ZavJointFillet::CreateImage(
   for (int type : _Types)
     for (ZavCellManifold* bone : next.Next(1))
       if (!bones.Contains(bone)) bones.Append(bone), types.push_back(type);
-  return std::make_unique<ZavJointFillet>(factory, factory->GetNewTag(), own, bones, types, next.Next(_Others.Size()));
+  return std::make_unique<ZavJointFillet>(factory, 0, own, bones, types, next.Next(_Others.Size()));
 }
 
 ZavBoneChamfer::ZavBoneChamfer(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
@@ -151,7 +151,7 @@ std::unique_ptr<ZavDeclarativeManifold> ZavBoneChamfer::CreateImage(
   Definition definition = _Definition;
   definition.firstSupports = next.Next(_Definition.firstSupports.Size());
   definition.secondSupports = next.Next(_Definition.secondSupports.Size());
-  return std::make_unique<ZavBoneChamfer>(factory, factory->GetNewTag(), own, std::move(definition));
+  return std::make_unique<ZavBoneChamfer>(factory, 0, own, std::move(definition));
 }
 
 ZavDraftManifold::ZavDraftManifold(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& draftedFaces,
@@ -165,5 +165,5 @@ std::unique_ptr<ZavDeclarativeManifold> ZavDraftManifold::CreateImage(
   Images next(images);
   const ZavListPtrZavCellManifold own = next.Next(GetCellManifolds().Size());
   if (own.Size() == 0) return nullptr;
-  return std::make_unique<ZavDraftManifold>(factory, factory->GetNewTag(), own, next.Next(_Neutral.Size()), _Pulling, _Angle);
+  return std::make_unique<ZavDraftManifold>(factory, 0, own, next.Next(_Neutral.Size()), _Pulling, _Angle);
 }

@@ -18,8 +18,7 @@ class ZavTopCheckJournal;
 // body over with SetResult; what became of the cells goes into the journal of the top data.
 class ZavExtTopOperator : public ZavHoxVirtual {
  public:
-  ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
-      : _Factory(factory), _Configuration(configuration) {}
+  ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration);
   ~ZavExtTopOperator() override;
 
   virtual int RunOperator() = 0;  // 0 on success

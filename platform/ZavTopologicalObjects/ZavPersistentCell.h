@@ -70,6 +70,7 @@ class ZavPersistentBody {
   void ComputeIntersectionListWithAllCells(const ZavListPtrZavPersistentCell& cells, ZavListPtrZavPersistentCell& common) const;
 
  private:
+  friend class ZavPersistentCell;
   friend class ZavPersistentCellInfra;
   // One entry of the journal that led to this body, seen from one cell.
   struct Step {

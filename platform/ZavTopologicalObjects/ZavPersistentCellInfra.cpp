@@ -612,6 +612,11 @@ void ZavPersistentCellInfra::RematchPersistentCellsInPersistentBody(ZavPersisten
   for (const auto& [identity, cells] : images) SetRepresentationOfPersistentCellInContainerFromList(identity, body, cells);
 }
 
+int ZavPersistentCellInfra::CreateManifolds(ZavPersistentBody*&, ZavHoxJournalList*, ZavfynPersistentContext*, const Bodies&,
+                                            const ZavListPtr<ZavLiveBody>*, const ZavMathTransformation*, bool) {
+  throw ZavInternalError("TopOpIntNotImplemented");
+}
+
 // --- Journals ------------------------------------------------------------------------------------------------------------------
 
 void ZavPersistentCellInfra::FillHoxJournal(ZavPersistentBody* result, ZavHoxJournalList* journal, const Bodies& inputs) const {

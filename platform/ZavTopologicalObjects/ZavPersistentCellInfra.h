@@ -138,6 +138,12 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   void RematchPersistentCellsInPersistentBody(ZavPersistentBody* body, const ZavHoxJournalList* journal,
                                               const Bodies& references);
 
+  // Gives a body of this infrastructure its declarative representation from the bodies that it came from. The journal, when
+  // given, holds the edit's cells before and its cell manifolds afterwards. Replaces the body where the result was simplified.
+  virtual int CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext* context,
+                              const Bodies& references = {}, const ZavListPtr<ZavLiveBody>* livifications = nullptr,
+                              const ZavMathTransformation* transformation = nullptr, bool isLastRun = false);
+
   // --- Journals -----------------------------------------------------------------------------------------------------------------------
   // The net journal of cells from the inputs to a later body.
   void FillHoxJournal(ZavPersistentBody* result, ZavHoxJournalList* journal, const Bodies& inputs) const;

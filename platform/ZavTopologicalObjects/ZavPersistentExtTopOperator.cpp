@@ -4,7 +4,6 @@
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavfynContext.h"
-#include "ZavfynErrors.h"
 
 ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                                          ZavSoftwareConfiguration* configuration,
@@ -19,7 +18,7 @@ ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory,
 ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
                                                          ZavSoftwareConfiguration* configuration, ZavPersistentCellInfra* infra)
     : ZavExtTopOperator(factory, configuration), _Infra(infra), _IsSonRun(true) {
-  if (!_Infra) ZavError::Throw(ZavfynCreateInvalidInternalDataError("ZavPersistentExtTopOperator", __LINE__));
+  if (!_Infra) ZAV_THROW(InvalidInternalData);
   _NumOperatorId = _Infra->GetNewNumOperatorId();
   for (ZavPersistentBody* body : bodies) AppendInputPersistentBody(body);
 }
@@ -56,7 +55,7 @@ ZavBody* ZavPersistentExtTopOperator::GetInputBody(int i) const {
 
 ZavBody* ZavPersistentExtTopOperator::GetInputBodyWithCheck() const {
   ZavBody* body = GetInputBody();
-  if (!body) ZavError::Throw(ZavfynCreateInvalidInputDataError("ZavPersistentExtTopOperator", __LINE__));
+  if (!body) ZAV_THROW(InvalidInputData);
   return body;
 }
 

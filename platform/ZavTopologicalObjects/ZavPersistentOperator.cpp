@@ -1,6 +1,6 @@
 #include "ZavPersistentOperator.h"
 
-#include "ZavfynErrors.h"
+#include "ZavHoxnull.h"
 
 ZavPersistentOperator::ZavPersistentOperator(ZavGeoFactory* factory, const ZavTopData& data,
                                              std::unique_ptr<ZavPersistentExtTopOperator> implementation)

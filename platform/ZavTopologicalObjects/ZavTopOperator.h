@@ -49,14 +49,15 @@ class ZavTopOperator : public ZavHoxVirtual {
   virtual int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output);
   void SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager);
 
-  // Start of every replay loader: reads the recorded bodies and objects into a new factory that the stream's owner keeps.
+  // Start of every replay loader: reads the recorded bodies and objects into a new factory, which the
+  // stream's replay object keeps. False without one; a damaged record throws.
   struct Recorded {
     ZavGeoFactory* factory = nullptr;
     ZavTopData data;
     ZavListPtrZavGeometry inputs;
     ZavBody* GetBody(int i = 1) const;  // i-th body among the inputs; null when there is none
   };
-  static bool LoadInOutput(ZavMathStream& stream, Recorded& recorded, ZavHoxXJWScaleManager* scale = nullptr);
+  static bool LoadInOutput(ZavMathStream& stream, Recorded& recorded);
   void DefineInputAndOutputObjects(const ZavListPtrZavGeometry& inputs);
 
  private:

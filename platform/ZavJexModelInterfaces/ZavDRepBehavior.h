@@ -1,0 +1,28 @@
+#pragma once
+
+class ZavDeclarativeContext;
+
+// How the features of a body are recognised and kept. Programs that edit plain solids set application 3; without it a filleted
+// block is edited as if it had no fillets.
+//
+//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
+//   op->SetDRepBehavior(&behavior);  // stays yours, must outlive the run
+class ZavDRepBehavior {
+ public:
+  enum Application { None = -1, General = 0, DirectEditing = 3, DirectEditingOfImports = 5, Defeaturing = 6, Patterns = 10 };
+
+  explicit ZavDRepBehavior(ZavDeclarativeContext* context = nullptr, int application = General, int originModeler = 0)
+      : _Context(context), _Application(application), _OriginModeler(originModeler) {}
+
+  int GetDeclarativeApplication() const { return _Application; }
+  ZavDeclarativeContext* GetDeclarativeContext() const { return _Context; }  // the caller's; null without industry limits
+  int GetDeclarativeOriginModeler() const { return _OriginModeler; }
+  double GetMergeTolerance() const { return _MergeTolerance; }
+  void SetMergeTolerance(double tolerance) { _MergeTolerance = tolerance; }
+  bool IsDirectEditing() const { return _Application == DirectEditing || _Application == DirectEditingOfImports; }
+
+ private:
+  ZavDeclarativeContext* _Context;
+  int _Application, _OriginModeler;
+  double _MergeTolerance = 0;
+};

@@ -1,0 +1,38 @@
+#include "ZavJexBaseInfra.h"
+
+#include "ZavError.h"
+#include "ZavJexSpecInfra.h"
+#include "ZavTopOperator.h"
+
+ZavJexBaseInfra::ZavJexBaseInfra(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
+    : _Factory(factory), _Configuration(configuration) {}
+ZavJexBaseInfra::~ZavJexBaseInfra() = default;
+
+void ZavJexBaseInfra::TransfertDRepBehavior(ZavTopOperator* op) const {
+  if (op) op->SetDRepBehavior(_DRepBehavior);
+}
+
+void ZavJexBaseInfra::SetLastError(const std::string& key, const ZavListPtrZavCell& cells, const std::string& catalogue,
+                                   int level) {
+  SetLastError(std::make_unique<ZavHoxInputError>(key, catalogue), cells, level);
+}
+
+void ZavJexBaseInfra::SetLastError(std::unique_ptr<ZavError> error, const ZavListPtrZavCell& cells, int) {
+  _LastError = std::move(error);
+  _LastErrorCells = cells;
+}
+
+bool ZavJexBaseInfra::LastErrorContains(const std::string& key) const { return _LastError && _LastError->GetKey() == key; }
+
+void ZavJexBaseInfra::CleanLastError() { SetLastError(std::unique_ptr<ZavError>()); }
+
+void ZavJexBaseInfra::SetLastWarning(const std::string& key, const ZavListPtrZavCell& cells) {
+  SetLastWarning(std::make_unique<ZavHoxInputError>(key), cells);
+}
+
+void ZavJexBaseInfra::SetLastWarning(std::unique_ptr<ZavError> warning, const ZavListPtrZavCell& cells) {
+  _LastWarning = std::move(warning);
+  _LastWarningCells = cells;
+}
+
+void ZavJexBaseInfra::SetSpecInfra(std::unique_ptr<ZavJexSpecInfra> specInfra) { _SpecInfra = std::move(specInfra); }

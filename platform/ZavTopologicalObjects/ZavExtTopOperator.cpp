@@ -1,0 +1,66 @@
+#include "ZavExtTopOperator.h"
+
+#include "ZavGeoFactory.h"
+#include "ZavHoxDiagnosis.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxXJWScaleManager.h"
+#include "ZavMathStream.h"
+
+#include <sstream>
+
+ZavExtTopOperator::ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
+    : _Factory(factory), _Configuration(configuration) {}
+
+ZavExtTopOperator::~ZavExtTopOperator() {
+  for (ZavHoxDiagnosis* warning : _Warnings) warning->Release();
+}
+
+void ZavExtTopOperator::AppendWarning(ZavHoxDiagnosis* warning) {
+  if (!warning) return;
+  warning->AddRef();
+  _Warnings.push_back(warning);
+}
+
+const ZavString* ZavExtTopOperator::GetOperatorId() const {
+  static const ZavString none;
+  return &none;
+}
+
+void ZavExtTopOperator::AddInputObject(ZavGeometry* object, int) {
+  if (object) _InputObjects.AppendIfAbsent(object);
+}
+
+void ZavExtTopOperator::SetFullyDefinedForInputAndOutputObjects(bool defined) {
+  _FullyDefined = defined;
+  if (!defined) _InputObjects.RemoveAll();
+}
+
+// The bodies of the factory go into the record, so that it can be run again anywhere; everything else names their cells by tag.
+void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
+  if (!_FullyDefined) RequireDefinitionOfInputAndOutputObjects();
+  std::ostringstream model;
+  if (_Factory) _Factory->Write(model);
+  stream.OpenWriteStreamHeader(1, "Inputs");
+  stream.WriteString(model.str(), "Model");
+  stream.WriteObjects({_InputObjects.begin(), _InputObjects.end()}, "Objects");
+  stream.CloseWriteStreamHeader();
+}
+
+void ZavExtTopOperator::Dump(ZavHoxOutput& output) {
+  for (const ZavGeometry* object : _InputObjects) output << "  Input tag = " << object->GetTag() << "\n";
+}
+
+void ZavExtTopOperator::DumpOutput(ZavHoxOutput& output) {
+  const ZavBody* result = GetResult();
+  if (!result) {
+    output << "  Result = NULL\n";
+    return;
+  }
+  output << "  Result: " << result->GetNbDomains() << " domains, " << result->GetNbCells(2) << " faces\n";
+}
+
+void ZavExtTopOperator::DumpOperatorName(ZavHoxOutput& output, const char* name) { output << name << "\n"; }
+
+void ZavExtTopOperator::SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager) { _ScaleManager.reset(manager); }
+
+double ZavExtTopOperator::GetScaleRatio() const { return _ScaleManager ? _ScaleManager->GetScaleRatio() : 1.0; }

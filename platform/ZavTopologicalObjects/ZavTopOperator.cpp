@@ -1,0 +1,145 @@
+#include "ZavTopOperator.h"
+
+#include "ZavError.h"
+#include "ZavExtHoxReplay.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxXJWScaleManager.h"
+#include "ZavHoxnull.h"
+#include "ZavMathStream.h"
+#include "ZavSoftwareConfiguration.h"
+#include "ZavTopCheckJournal.h"
+
+#include <sstream>
+
+ZavTopOperator::ZavTopOperator(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> implementation)
+    : _Factory(factory), _TopData(data), _Implementation(std::move(implementation)) {
+  if (_Implementation) _Implementation->SetTopData(data);
+}
+
+ZavTopOperator::~ZavTopOperator() = default;
+
+ZavHoxVirtualMetaClass& ZavTopOperator::StaticMetaClass() {
+  static ZavHoxVirtualMetaClass metaClass("ZavTopOperator", &ZavHoxVirtual::StaticMetaClass());
+  return metaClass;
+}
+
+// Calls the implementation, or reports the null condition and gives the neutral answer.
+template <class Answer, class Call>
+static Answer Forward(ZavExtTopOperator* implementation, Answer neutral, Call call) {
+  if (implementation) return call(*implementation);
+  ZavHoxnull();
+  return neutral;
+}
+template <class Call>
+static void Forward(ZavExtTopOperator* implementation, Call call) {
+  if (implementation)
+    call(*implementation);
+  else
+    ZavHoxnull();
+}
+
+int ZavTopOperator::Run() { return RunOperator(); }
+
+int ZavTopOperator::RunOperator() {
+  return Forward(RequireExtensible(), -1, [](auto& implementation) { return implementation.RunOperator(); });
+}
+
+ZavBody* ZavTopOperator::GetResult() {
+  return Forward(RequireExtensible(), static_cast<ZavBody*>(nullptr), [](auto& implementation) { return implementation.GetResult(); });
+}
+
+void ZavTopOperator::SetDRepBehavior(ZavDRepBehavior* behavior) {
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.SetDRepBehavior(behavior); });
+}
+ZavDRepBehavior* ZavTopOperator::GetDRepBehavior() const {
+  return Forward(RequireExtensible(), static_cast<ZavDRepBehavior*>(nullptr),
+                 [](auto& implementation) { return implementation.GetDRepBehavior(); });
+}
+void ZavTopOperator::SetWarningMode(int mode) {
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.SetWarningMode(mode); });
+}
+int ZavTopOperator::GetWarningMode() const {
+  return Forward(RequireExtensible(), 0, [](auto& implementation) { return implementation.GetWarningMode(); });
+}
+const ZavString* ZavTopOperator::GetOperatorId() const {
+  return Forward(RequireExtensible(), static_cast<const ZavString*>(nullptr),
+                 [](auto& implementation) { return implementation.GetOperatorId(); });
+}
+ZavExtHoxReplay* ZavTopOperator::IsRecordable(short&, short&) { return nullptr; }
+
+void ZavTopOperator::RequireDefinitionOfInputAndOutputObjects() {
+  Forward(RequireExtensible(), [](auto& implementation) { implementation.RequireDefinitionOfInputAndOutputObjects(); });
+}
+void ZavTopOperator::WriteInput(ZavMathStream& stream) {
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.WriteInput(stream); });
+}
+void ZavTopOperator::Dump(ZavHoxOutput& output) {
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.Dump(output); });
+}
+void ZavTopOperator::DumpOutput(ZavHoxOutput& output) {
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.DumpOutput(output); });
+}
+int ZavTopOperator::CheckOutput(ZavHoxOutput& output) {
+  return Forward(RequireExtensible(), 0, [&](auto& implementation) { return implementation.CheckOutput(output); });
+}
+
+int ZavTopOperator::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+  const ZavBody* reference = recorded ? recorded->GetOutputBody() : nullptr;
+  const ZavBody* result = GetResult();
+  if (!reference || !result) return reference == result ? 0 : 1;
+  for (int dimension = 0; dimension <= 3; ++dimension) {
+    if (reference->GetNbCells(dimension) == result->GetNbCells(dimension)) continue;
+    output << "Cells of dimension " << dimension << ": " << result->GetNbCells(dimension) << " instead of "
+           << reference->GetNbCells(dimension) << "\n";
+    return 1;
+  }
+  return 0;
+}
+
+void ZavTopOperator::SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager) {
+  std::unique_ptr<ZavHoxXJWScaleManager> owned(manager);
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.SetHoxXJWScaleManager(owned.release()); });
+}
+
+// --- Replay -------------------------------------------------------------------------------------------------------------------
+
+ZavBody* ZavTopOperator::Recorded::GetBody(int i) const {
+  for (ZavGeometry* object : inputs)
+    if (ZavBody* body = ZavCast<ZavBody>(object); body && --i == 0) return body;
+  return nullptr;
+}
+
+namespace {
+// The surroundings of a replayed operator.
+struct Surroundings : ZavHoxVirtual {
+  ZavSoftwareConfiguration configuration;
+  ZavHoxJournalList journal{&configuration};
+  ZavGeoFactory factory;
+};
+}  // namespace
+
+bool ZavTopOperator::LoadInOutput(ZavMathStream& stream, Recorded& recorded) {
+  if (!stream.GetReplay()) return ZavHoxnull(), false;  // nobody would keep what is read
+  auto surroundings = std::make_unique<Surroundings>();
+  std::string model;
+  stream.OpenReadStreamHeader(1, "Inputs");
+  stream.ReadString(model, "Model");
+  std::istringstream text(model);
+  surroundings->factory.Read(text);
+  for (ZavGeometry* object : stream.ReadObjects(surroundings->factory, "Objects")) recorded.inputs.Append(object);
+  stream.CloseReadStreamHeader();
+
+  recorded.factory = &surroundings->factory;
+  recorded.data = ZavTopData(&surroundings->configuration, &surroundings->journal);
+  stream.GetReplay()->AddToolsToDelete(std::move(surroundings));
+  return true;
+}
+
+void ZavTopOperator::DefineInputAndOutputObjects(const ZavListPtrZavGeometry& inputs) {
+  Forward(RequireExtensible(), [&](auto& implementation) {
+    implementation.SetFullyDefinedForInputAndOutputObjects(false);
+    for (ZavGeometry* object : inputs) implementation.AddInputObject(object);
+    implementation.SetFullyDefinedForInputAndOutputObjects(true);
+  });
+}
