@@ -13,6 +13,8 @@ class ZavGeoFactory;
 // a meaning. Compared by address; the tag is unique in its factory and survives saving and reading.
 class ZavGeometry : public ZavHoxVirtual {
  public:
+  static constexpr int TypeId = ZavTypeId_Any;
+
   ZavGeometry(const ZavGeometry&) = delete;
   ZavGeometry& operator=(const ZavGeometry&) = delete;
   ~ZavGeometry() override;

@@ -3,6 +3,7 @@
 // before it name the path: a face (0x8012005) is a cell (0x8010004), a fillet bone (0x1613106) is a declarative
 // manifold.
 enum ZavTypeId : int {
+  ZavTypeId_Any = 0x0000001,
   ZavTypeId_Curve = 0x3000002,
   ZavTypeId_EdgeCurve = 0x3430004,
   ZavTypeId_PCurve = 0x3700003,

@@ -42,7 +42,7 @@ void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   if (_Factory) _Factory->Write(model);
   stream.OpenWriteStreamHeader(1, "Inputs");
   stream.WriteString(model.str(), "Model");
-  stream.WriteObjects({_InputObjects.begin(), _InputObjects.end()}, "Objects");
+  stream.WriteObjects(_InputObjects, "Objects");
   stream.CloseWriteStreamHeader();
 }
 

@@ -127,7 +127,7 @@ bool ZavTopOperator::LoadInOutput(ZavMathStream& stream, Recorded& recorded) {
   stream.ReadString(model, "Model");
   std::istringstream text(model);
   surroundings->factory.Read(text);
-  for (ZavGeometry* object : stream.ReadObjects(surroundings->factory, "Objects")) recorded.inputs.Append(object);
+  stream.ReadObjects(surroundings->factory, recorded.inputs, "Objects");
   stream.CloseReadStreamHeader();
 
   recorded.factory = &surroundings->factory;

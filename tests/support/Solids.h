@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ZavBody.h"
+#include "ZavDRepBehavior.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxJournalList.h"
 #include "ZavSoftwareConfiguration.h"
@@ -37,6 +38,7 @@ class Scene {
   ZavBody* Read(const std::string& file);  // .step, .stp or .brep
 
   ZavSoftwareConfiguration configuration;
+  ZavDRepBehavior behavior{nullptr, ZavDRepBehavior::DirectEditing};  // without it a plain solid has no features
   ZavGeoFactory factory;
   ZavHoxJournalList journal{&configuration};
   ZavTopData topData;
