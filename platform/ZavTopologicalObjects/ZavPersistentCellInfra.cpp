@@ -312,27 +312,24 @@ struct ZavPersistentCellInfra::Walk {
 // The persistent cell of a cell: as old as unbroken one-to-one steps lead back.
 ZavPersistentCell* ZavPersistentCellInfra::Identify(ZavPersistentBody* body, ZavCell* cell) const {
   if (!body || !cell || !body->Contains(cell)) return nullptr;
+  const auto onlyReplacedBy = [](const ZavPersistentBody* by, const ZavCell* before) {
+    const auto became = by->_Became.find(before);
+    return became != by->_Became.end() && std::count_if(became->second.begin(), became->second.end(),
+                                                        [](const auto& step) { return CarriesIdentity(step.type); }) == 1;
+  };
   for (bool older = true; older;) {
     older = false;
-    const auto known = _Pool->known.find({body, cell});
-    if (known != _Pool->known.end()) return known->second;
-    const auto came = body->_CameFrom.find(cell);
-    if (came == body->_CameFrom.end()) {
-      for (ZavPersistentBody* source : body->_Sources)
-        if (source->Contains(cell)) {
-          body = source, older = true;
-          break;
-        }
-    } else if (came->second.size() == 1 && came->second[0].type == ZavJournal_Modification) {
-      ZavCell* before = came->second[0].cell;
-      const auto became = body->_Became.find(before);
-      if (became != body->_Became.end() && became->second.size() == 1)
-        for (ZavPersistentBody* source : body->_Sources)
-          if (source->Contains(before)) {
-            body = source, cell = before, older = true;
-            break;
-          }
+    if (const auto known = _Pool->known.find({body, cell}); known != _Pool->known.end()) return known->second;
+    ZavCell* before = cell;
+    if (const auto came = body->_CameFrom.find(cell); came != body->_CameFrom.end()) {
+      before = came->second.size() == 1 && came->second[0].type == ZavJournal_Modification ? came->second[0].cell : nullptr;
+      if (!before || !onlyReplacedBy(body, before)) break;
     }
+    for (ZavPersistentBody* source : body->_Sources)
+      if (source->Contains(before)) {
+        body = source, cell = before, older = true;
+        break;
+      }
   }
   std::unique_ptr<ZavPersistentCell> made;
   const unsigned long tag = ++_Pool->lastTag;

@@ -1,4 +1,7 @@
+#include "BlendKernel.h"
+#include "CombineKernel.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavError.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentOperator.h"
@@ -8,13 +11,21 @@
 
 namespace {
 
-// Takes a body made elsewhere, with the journal of how it was made, into the infrastructure.
 class History : public testing::Test {
  protected:
-  ZavPersistentBody* Take(ZavBody* body, const ZavListPtrZavPersistentBody& from) {
-    ZavPersistentBody* taken = infra.CreatePersistentBodyFromJournal(body, from, &scene.journal);
-    scene.journal.RemoveAll();
-    return taken;
+  // Takes the outcome of a kernel operation on a body into the infrastructure, with its journal.
+  ZavPersistentBody* Take(const KernelResult& result, ZavPersistentBody* from) {
+    ZavHoxJournalList journal;
+    ZavBody* body = ZavReportResult(scene.factory, result, {from->GetBody()}, &journal);
+    return infra.CreatePersistentBodyFromJournal(body, {from}, &journal);
+  }
+  ZavPersistentBody* Rounded(ZavPersistentBody* body) {
+    const TopoDS_Edge edge = ZavEdgeOf(*EdgeNear(body->GetBody(), {50, 0, 40}));
+    return Take(Fillet(ZavShapeOf(*body->GetBody()), {{{edge}, 5}}), body);
+  }
+  ZavPersistentBody* Drilled(ZavPersistentBody* body) {
+    const ZavBody* tool = scene.Cylinder(50, 30, 8, 42, -1);
+    return Take(Boolean(BooleanKind::Difference, ZavShapeOf(*body->GetBody()), ZavShapeOf(*tool)), body);
   }
   ZavPersistentFace* FaceIn(ZavPersistentBody* body, const ZavMathPoint& at) {
     return infra.CreatePersistentFace(FaceAt(body->GetBody(), at), body);
@@ -33,8 +44,8 @@ class History : public testing::Test {
 
 TEST_F(History, FacesAreFollowedBothWaysThroughAChain) {
   ZavPersistentBody* block = infra.AppendInputBody(scene.Block(100, 60, 40));
-  ZavPersistentBody* round = Take(scene.Filleted(block->GetBody(), {EdgeAt{50, 0, 40}}, 5), {block});
-  ZavPersistentBody* drilled = Take(scene.Drilled(round->GetBody(), {{50, 30, 8}}), {round});
+  ZavPersistentBody* round = Rounded(block);
+  ZavPersistentBody* drilled = Drilled(round);
 
   ZavPersistentFace* top = FaceIn(block, {50, 30, 40});
   ASSERT_EQ(In(drilled, top).Size(), 1);
@@ -52,7 +63,7 @@ TEST_F(History, FacesAreFollowedBothWaysThroughAChain) {
 TEST_F(History, TheFilletIsFoundAsCreatedFromItsEdge) {
   ZavPersistentBody* block = infra.AppendInputBody(scene.Block(100, 60, 40));
   ZavPersistentEdge* edge = infra.CreatePersistentEdge(EdgeNear(block->GetBody(), {50, 0, 40}), block);
-  ZavPersistentBody* round = Take(scene.Filleted(block->GetBody(), {EdgeAt{50, 0, 40}}, 5), {block});
+  ZavPersistentBody* round = Rounded(block);
 
   ZavListPtrZavCell gone, grown;
   infra.GetListOfPersistentCellsRepresentation({edge}, round, gone);
@@ -64,8 +75,8 @@ TEST_F(History, TheFilletIsFoundAsCreatedFromItsEdge) {
 TEST_F(History, OutlivesTheBodiesInBetween) {
   ZavPersistentBody* block = infra.AppendInputBody(scene.Block(100, 60, 40));
   ZavPersistentFace* top = FaceIn(block, {50, 30, 40});
-  ZavPersistentBody* round = Take(scene.Filleted(block->GetBody(), {EdgeAt{50, 0, 40}}, 5), {block});
-  ZavPersistentBody* drilled = Take(scene.Drilled(round->GetBody(), {{50, 30, 8}}), {round});
+  ZavPersistentBody* round = Rounded(block);
+  ZavPersistentBody* drilled = Drilled(round);
   infra.RemoveBody(round);
   EXPECT_EQ(round, nullptr);
   EXPECT_EQ(In(drilled, top).Size(), 1);
