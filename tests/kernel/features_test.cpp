@@ -1,8 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 
 #include "BlendKernel.h"
+#include "ChamferFeaturesKernel.h"
 #include "CombineKernel.h"
 #include "FeaturesKernel.h"
 #include "KernelSolids.h"
@@ -136,6 +140,57 @@ TEST(Fillets, AreNotHolesShaftsOrSlotEnds) {
        {Boolean(BooleanKind::Difference, plate, Cylinder({25, 30, -1}, 5, 12)).shape,
         Boolean(BooleanKind::Difference, plate, slot).shape, slot, Cylinder({0, 0, 0}, 5, 20)})
     EXPECT_TRUE(RecogniseFillets(body).ribbons.empty());
+}
+
+Chamfers ChamfersOf(const TopoDS_Shape& body) {
+  return RecogniseChamfers(FaceGraph(body));
+}
+
+TEST(Chamfers, TellBothLengths) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Edge edge = EdgeAt(block, {50, 0, 40});
+  const TopoDS_Face top = FaceAt(block, {50, 30, 40});
+  for (const double other : {5.0, 8.0}) {
+    const TopoDS_Shape body = Chamfer(block, {{{edge}, 5, other, 0, top}}).shape;
+    const Chamfers found = ChamfersOf(body);
+    ASSERT_EQ(found.chamfers.size(), 1u);
+    const Bevel& chamfer = found.chamfers[0];
+    EXPECT_TRUE(chamfer.convex);
+    const int onTop = chamfer.supports[0][0].IsSame(FaceAt(body, {50, 30, 40})) ? 0 : 1;
+    EXPECT_NEAR(chamfer.lengths[onTop], 5, 1e-6);
+    EXPECT_NEAR(chamfer.lengths[1 - onTop], other, 1e-6);
+    EXPECT_NEAR(chamfer.angles[onTop], std::atan(other / 5), 1e-6);
+  }
+}
+
+TEST(Chamfers, FollowSmoothEdgesAndMeetInCorners) {
+  const TopoDS_Shape rounded = Filleted(Block(100, 60, 40), {{100, 0, 20}}, 10);
+  const Chamfers chain = ChamfersOf(Chamfer(rounded, {{{EdgeAt(rounded, {50, 0, 40})}, 3}}).shape);
+  ASSERT_EQ(chain.chamfers.size(), 1u);
+  EXPECT_EQ(chain.chamfers[0].faces.size(), 3u);
+  EXPECT_EQ(chain.chamfers[0].ends.size(), 2u);
+
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const Chamfers corner = ChamfersOf(Chamfer(block, {{{EdgeAt(block, {50, 0, 40})}, 5},
+                                                     {{EdgeAt(block, {100, 30, 40})}, 5},
+                                                     {{EdgeAt(block, {100, 0, 20})}, 5}})
+                                         .shape);
+  EXPECT_EQ(corner.chamfers.size(), 3u);
+  EXPECT_EQ(corner.corners.size(), 1u);
+}
+
+TEST(Chamfers, AreNotTheSidesOfANut) {
+  for (int sides : {3, 6, 8}) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (int i = 0; i < sides; ++i) {
+      const double angle = 2 * std::numbers::pi * i / sides;
+      outline.Add(gp_Pnt(10 * std::cos(angle), 10 * std::sin(angle), 0));
+    }
+    outline.Close();
+    const TopoDS_Shape nut =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 15)).Shape();
+    EXPECT_TRUE(ChamfersOf(nut).chamfers.empty()) << sides;
+  }
 }
 
 }  // namespace

@@ -1,0 +1,245 @@
+#include "ChamferFeaturesKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <TopExp.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <cmath>
+#include <optional>
+
+#include "GroupsKernel.h"
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+constexpr double Degree = Pi / 180;
+
+struct Border {
+  int link, support;
+  gp_Pnt middle;
+  gp_Vec along;  // as the edge runs around the strip
+};
+
+// How a flat or conical face would run across between its supports.
+struct Direction {
+  const SurfaceForm& form;
+  gp_Vec across;  // of a plane
+
+  // A cone is straight along its rulings.
+  gp_Vec At(const gp_Pnt& point) const {
+    if (form.kind == SurfaceKind::Plane) return across;
+    const gp_Vec axis(form.frame.Direction()), from(form.frame.Location(), point);
+    const gp_Vec radial = from - (from * axis) * axis;
+    if (radial.Magnitude() < 1e-9) return axis;
+    return std::cos(form.halfAngle) * axis + std::sin(form.halfAngle) * radial.Normalized();
+  }
+};
+
+class ChamferRecogniser {
+ public:
+  explicit ChamferRecogniser(const FaceGraph& graph) : _Graph(graph), _ChamferOf(graph.NbFaces(), -1) {}
+
+  Chamfers Run() {
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (std::optional<Bevel> chamfer = FindStrip(face)) {
+        _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
+        _Found.chamfers.push_back(std::move(*chamfer));
+      }
+    JoinChains();
+    FindCorners();
+    return std::move(_Found);
+  }
+
+ private:
+  std::optional<Bevel> FindStrip(int face) const;
+  std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction) const;
+  bool ReachesFurther(int support, const Border& from, double distance) const;
+  void JoinChains();
+  void FindCorners();
+
+  const FaceGraph& _Graph;
+  std::vector<int> _ChamferOf;  // of each face, or -1
+  Chamfers _Found;
+};
+
+std::optional<Bevel> ChamferRecogniser::FindStrip(int face) const {
+  const std::vector<int>& links = _Graph.LinksOf(face);
+  if (links.size() < 4) return {};
+  const SurfaceForm form = FormOf(_Graph.Face(face));
+  if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cone) return {};
+  std::vector<Border> borders;
+  for (int link : links) {
+    const FaceGraph::Link& at = _Graph.Links()[link];
+    const int support = _Graph.Across(link, face);
+    if (support < 0 || support == face || at.crowded) return {};
+    gp_Vec along(TangentAt(at.edge, ParameterAt(at.edge, 0.5)));
+    borders.push_back({link, support, MiddlePoint(at.edge), at.first == face ? along : -along});
+  }
+  if (form.kind == SurfaceKind::Cone) return MakeStrip(face, borders, {form, {}});
+  // A plane has no direction of its own: its straight borders tell.
+  const gp_Vec normal(OutwardNormal(_Graph.Face(face), gp_Pnt2d(0, 0)));
+  std::vector<gp_Vec> tried;
+  for (const Border& border : borders) {
+    const auto parallel = [&](const gp_Vec& other) { return border.along.Crossed(other).Magnitude() < 1e-4; };
+    if (std::any_of(tried.begin(), tried.end(), parallel)) continue;
+    if (tried.size() == 6) break;
+    tried.push_back(border.along);
+    if (std::optional<Bevel> chamfer = MakeStrip(face, borders, {form, normal.Crossed(border.along)})) return chamfer;
+  }
+  return {};
+}
+
+std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Border>& borders,
+                                                  const Direction& direction) const {
+  Bevel chamfer;
+  chamfer.faces.push_back(_Graph.Face(face));
+  const gp_Pnt origin = direction.form.frame.Location();
+  const auto height = [&](const Border& border) { return gp_Vec(origin, border.middle) * direction.At(border.middle); };
+  const Border* first[2] = {nullptr, nullptr};
+  double bends[2] = {0, 0};
+  for (const Border& border : borders) {
+    const TopoDS_Edge& edge = _Graph.Links()[border.link].edge;
+    const gp_Vec across = direction.At(border.middle);
+    if (std::abs(across * border.along) > 1e-3) {
+      chamfer.ends.push_back(edge);
+      continue;
+    }
+    const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), border.middle)).Crossed(border.along);
+    const int side = inwards * across > 0 ? 0 : 1;
+    const double bend = BendAt(_Graph, border.link);
+    if (std::abs(bend) < 10 * Degree || std::abs(bend) > 75 * Degree) return {};
+    if (first[side]) {
+      // A border in several pieces still runs along one line.
+      if (std::abs(bend - bends[side]) > Degree || std::abs(height(border) - height(*first[side])) > LengthTolerance)
+        return {};
+    } else {
+      first[side] = &border;
+      bends[side] = bend;
+    }
+    chamfer.tracks[side].push_back(edge);
+    AddOnce(chamfer.supports[side], _Graph.Face(border.support));
+  }
+  if (!first[0] || !first[1] || bends[0] * bends[1] < 0) return {};
+  chamfer.convex = bends[0] > 0;
+
+  // Strip and lost edge form a triangle across; its sides on the supports are what the designer typed in.
+  const double width = std::abs(height(*first[1]) - height(*first[0]));
+  const double angles[2] = {std::abs(bends[0]), std::abs(bends[1])};
+  for (int side : {0, 1}) {
+    chamfer.angles[side] = angles[side];
+    chamfer.lengths[side] = width * std::sin(angles[1 - side]) / std::sin(angles[0] + angles[1]);
+  }
+  // What takes away as much as it leaves is a shape of its own: the side of a nut, a wedge. Even chamfers may be
+  // larger, and may run along a thin wall.
+  const auto leaves = [&](int side, double times) {
+    return ReachesFurther(first[side]->support, *first[side], times * chamfer.lengths[side]);
+  };
+  const bool even = std::abs(angles[0] - angles[1]) < 0.1 * Degree;
+  const double enough = even ? 1.5 : 2;
+  const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
+  if (!fits[0] && !(even && leaves(0, 0.5) && leaves(1, 4))) return {};
+  if (!fits[1] && !(even && leaves(1, 0.5) && leaves(0, 4))) return {};
+  return chamfer;
+}
+
+// Whether a support goes on for some distance behind the strip.
+bool ChamferRecogniser::ReachesFurther(int support, const Border& from, double distance) const {
+  const gp_Vec away = gp_Vec(OutwardNormal(_Graph.Face(support), from.middle)).Crossed(-from.along);
+  for (int link : _Graph.LinksOf(support)) {
+    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    if (gp_Vec(from.middle, MiddlePoint(edge)) * away > distance * (1 - 1e-6)) return true;
+    for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
+      if (gp_Vec(from.middle, BRep_Tool::Pnt(static_cast<const TopoDS_Vertex&>(vertex.Value()))) * away >
+          distance * (1 - 1e-6))
+        return true;
+  }
+  return false;
+}
+
+// Along a smooth chain of edges one chamfer leaves several faces.
+void ChamferRecogniser::JoinChains() {
+  std::vector<Bevel>& strips = _Found.chamfers;
+  const auto touches = [](const std::vector<TopoDS_Edge>& edges, const TopoDS_Vertex& corner) {
+    return std::any_of(edges.begin(), edges.end(), [&](const TopoDS_Edge& edge) {
+      for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
+        if (vertex.Value().IsSame(corner)) return true;
+      return false;
+    });
+  };
+  std::vector<std::vector<int>> next(strips.size());
+  for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link) {
+    const FaceGraph::Link& at = _Graph.Links()[link];
+    if (at.second < 0 || _ChamferOf[at.first] < 0 || _ChamferOf[at.second] < 0) continue;
+    if (KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
+    next[_ChamferOf[at.first]].push_back(link);
+    next[_ChamferOf[at.second]].push_back(link);
+  }
+  std::vector<Bevel> chains;
+  std::vector<int> chainOf(strips.size(), -1);
+  for (int start = 0; start < static_cast<int>(strips.size()); ++start) {
+    if (chainOf[start] >= 0) continue;
+    chainOf[start] = static_cast<int>(chains.size());
+    std::vector<int> members{start};
+    for (size_t i = 0; i < members.size(); ++i)
+      for (int link : next[members[i]]) {
+        const FaceGraph::Link& at = _Graph.Links()[link];
+        const int one = _ChamferOf[at.first], other = one == members[i] ? _ChamferOf[at.second] : one;
+        if (chainOf[other] >= 0) continue;
+        // The sides of the next strip are named after those that they continue.
+        const TopoDS_Vertex corner = TopExp::FirstVertex(at.edge);
+        Bevel& strip = strips[other];
+        if (touches(strips[members[i]].tracks[0], corner) != touches(strip.tracks[0], corner)) {
+          std::swap(strip.tracks[0], strip.tracks[1]);
+          std::swap(strip.supports[0], strip.supports[1]);
+          std::swap(strip.lengths[0], strip.lengths[1]);
+          std::swap(strip.angles[0], strip.angles[1]);
+        }
+        if (std::abs(strip.lengths[0] - strips[members[i]].lengths[0]) > 0.01 * strip.lengths[0]) continue;
+        chainOf[other] = chainOf[start];
+        members.push_back(other);
+      }
+    Bevel chain = strips[start];
+    for (size_t i = 1; i < members.size(); ++i) {
+      const Bevel& strip = strips[members[i]];
+      chain.faces.push_back(strip.faces[0]);
+      for (int side : {0, 1}) {
+        chain.tracks[side].insert(chain.tracks[side].end(), strip.tracks[side].begin(), strip.tracks[side].end());
+        for (const TopoDS_Face& support : strip.supports[side]) AddOnce(chain.supports[side], support);
+      }
+      for (const TopoDS_Edge& end : strip.ends) {  // what two strips have in common is no end
+        const auto twin =
+            std::find_if(chain.ends.begin(), chain.ends.end(), [&](auto& edge) { return edge.IsSame(end); });
+        if (twin == chain.ends.end())
+          chain.ends.push_back(end);
+        else
+          chain.ends.erase(twin);
+      }
+    }
+    chains.push_back(std::move(chain));
+  }
+  for (int& chamfer : _ChamferOf)
+    if (chamfer >= 0) chamfer = chainOf[chamfer];
+  strips = std::move(chains);
+}
+
+// The patch that is left where chamfers meet touches nothing but their ends.
+void ChamferRecogniser::FindCorners() {
+  for (int face = 0; face < _Graph.NbFaces(); ++face) {
+    const std::vector<int>& links = _Graph.LinksOf(face);
+    if (_ChamferOf[face] >= 0 || links.size() < 3 || links.size() > 6) continue;
+    Chamfers::Corner corner{_Graph.Face(face), {}};
+    const bool enclosed = std::all_of(links.begin(), links.end(), [&](int link) {
+      const int other = _Graph.Across(link, face);
+      if (other < 0 || _ChamferOf[other] < 0) return false;
+      AddOnce(corner.chamfers, _ChamferOf[other]);
+      const std::vector<TopoDS_Edge>& ends = _Found.chamfers[_ChamferOf[other]].ends;
+      return std::any_of(ends.begin(), ends.end(), [&](auto& end) { return end.IsSame(_Graph.Links()[link].edge); });
+    });
+    if (enclosed && corner.chamfers.size() >= 3) _Found.corners.push_back(std::move(corner));
+  }
+}
+
+}  // namespace
+
+Chamfers RecogniseChamfers(const FaceGraph& graph) {
+  return ChamferRecogniser(graph).Run();
+}
