@@ -368,6 +368,13 @@ void FilletRecogniser::FindOrder() {
   const auto add = [&](int later, int earlier) {
     if (later != earlier) AddOnce(_Found.over, {later, earlier});
   };
+  for (int link = 0; link < NbLinks(); ++link) {
+    const FaceGraph::Link& at = _Graph.Links()[link];
+    const int one = _BoneOf[at.first], other = at.second < 0 ? -1 : _BoneOf[at.second];
+    if (_Roles[link][0] != Role::Sharp || one < 0 || other < 0) continue;
+    const auto [low, high] = std::minmax(_Found.bones[one].ribbon, _Found.bones[other].ribbon);
+    if (low != high) AddOnce(_Found.mitred, {low, high});
+  }
   for (int link = 0; link < NbLinks(); ++link)
     for (int side : {0, 1}) {
       if (!IsTrack(_Roles[link][side]) || _Roles[link][1 - side] != Role::End) continue;
@@ -391,11 +398,11 @@ Fillets RecogniseFillets(const TopoDS_Shape& solid) {
 }
 
 std::vector<FilletStep> FilletsOn(const Fillets& fillets, const std::vector<TopoDS_Face>& supports) {
-  // Ribbons that meet in a joint stand and fall together.
   const int count = static_cast<int>(fillets.ribbons.size());
   Groups groups(count);
   for (const Joint& joint : fillets.joints)
     for (int bone : joint.bones) groups.Join(fillets.bones[joint.bones[0]].ribbon, fillets.bones[bone].ribbon);
+  for (const auto& [one, other] : fillets.mitred) groups.Join(one, other);
 
   std::vector<bool> taken(count, false);
   TopTools_MapOfShape given;

@@ -37,12 +37,14 @@ struct Fillets {
   std::vector<Joint> joints;
   // Pairs of ribbons: the first runs over the second, so it was built later.
   std::vector<std::pair<int, int>> over;
+  // Pairs of ribbons that end on each other in a sharp edge: they were built in one go.
+  std::vector<std::pair<int, int>> mitred;
 };
 
 Fillets RecogniseFillets(const FaceGraph& graph);
 Fillets RecogniseFillets(const TopoDS_Shape& solid);
 
-// Ribbons that meet in joints come off and go on again together.
+// Ribbons that meet in joints or mitres come off and go on again together.
 struct FilletStep {
   std::vector<int> ribbons;
   std::vector<TopoDS_Face> faces;  // their bones and the joints between them

@@ -1,0 +1,91 @@
+#include "RefilletKernel.h"
+
+#include <TopExp.hxx>
+#include <TopoDS.hxx>
+
+#include "GroupsKernel.h"
+#include "RemoveFacesKernel.h"
+
+namespace {
+
+// What stands for some shapes after the steps of a history; nothing for those that are gone.
+template <class Shape>
+std::vector<Shape> Images(const std::vector<Shape>& shapes, const KernelResult& steps) {
+  std::vector<Shape> images;
+  for (const Shape& shape : shapes) {
+    const TopTools_ListOfShape& modified = steps.history->Modified(shape);
+    for (const TopoDS_Shape& image : modified)
+      if (image.ShapeType() == shape.ShapeType()) AddOnce(images, static_cast<const Shape&>(image));
+    if (modified.IsEmpty() && !steps.history->IsRemoved(shape)) AddOnce(images, shape);
+  }
+  return images;
+}
+
+// The edges that came back where a ribbon was: new ones between its supports.
+std::vector<TopoDS_Edge> EdgesUnder(const Fillets& fillets, const Ribbon& ribbon, const FaceGraph& before,
+                                    const FaceGraph& after, const KernelResult& sinceInput,
+                                    const KernelResult& removal) {
+  std::vector<TopoDS_Edge> edges;
+  for (int index : ribbon.bones) {
+    const Bone& bone = fillets.bones[index];
+    std::vector<TopoDS_Face> sides[2];
+    for (int side : {0, 1}) sides[side] = Images(Images(bone.supports[side], sinceInput), removal);
+    for (const TopoDS_Face& face : sides[0]) {
+      const int one = after.FindFace(face);
+      if (one < 0) continue;
+      for (int link : after.LinksOf(one)) {
+        const int other = after.Across(link, one);
+        const TopoDS_Edge& edge = after.Links()[link].edge;
+        if (other < 0 || other == one || before.FindLink(edge) >= 0) continue;
+        const bool between = std::any_of(sides[1].begin(), sides[1].end(),
+                                         [&](const TopoDS_Face& f) { return after.FindFace(f) == other; });
+        if (between && KindOfEdge(after, link) != EdgeKind::Smooth) AddOnce(edges, edge);
+      }
+    }
+  }
+  return edges;
+}
+
+}  // namespace
+
+LiftedFillets::LiftedFillets(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& supports) {
+  _Now.shape = solid;
+  const Fillets fillets = RecogniseFillets(solid);
+  for (const FilletStep& step : FilletsOn(fillets, supports)) {
+    const FaceGraph before(_Now.shape);
+    const KernelResult removal = RemoveFaces(_Now.shape, Follow(step.faces));
+    const FaceGraph after(removal.shape);
+    Step lifted;
+    lifted.since.shape = removal.shape;
+    for (int index : step.ribbons) {
+      const Ribbon& ribbon = fillets.ribbons[index];
+      const std::vector<TopoDS_Edge> edges = EdgesUnder(fillets, ribbon, before, after, _Now, removal);
+      if (edges.empty()) throw KernelFailure("the fillet left no edge", {step.faces.begin(), step.faces.end()});
+      lifted.ribbons.push_back({edges, ribbon.radius, ribbon.radii});
+    }
+    Advance(removal);
+    _Steps.push_back(std::move(lifted));
+  }
+}
+
+std::vector<TopoDS_Face> LiftedFillets::Follow(const std::vector<TopoDS_Face>& faces) const {
+  return Images(faces, _Now);
+}
+
+void LiftedFillets::Advance(const KernelResult& next) {
+  _Now.Then(next);
+  for (Step& step : _Steps) step.since.Then(next);
+}
+
+KernelResult LiftedFillets::PutBack(const KernelResult& edit) {
+  Advance(edit);
+  for (; !_Steps.empty(); _Steps.pop_back()) {
+    std::vector<FilletRibbon> ribbons;
+    for (FilletRibbon ribbon : _Steps.back().ribbons) {
+      ribbon.edges = Images(ribbon.edges, _Steps.back().since);
+      if (!ribbon.edges.empty()) ribbons.push_back(std::move(ribbon));
+    }
+    if (!ribbons.empty()) Advance(Fillet(_Now.shape, ribbons));
+  }
+  return _Now;
+}

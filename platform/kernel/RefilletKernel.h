@@ -1,0 +1,32 @@
+#pragma once
+// Takes fillets off for the time of an edit and puts them back on the edges that stand in their place afterwards.
+
+#include "BlendKernel.h"
+#include "FeaturesKernel.h"
+
+class LiftedFillets {
+ public:
+  // Takes off every fillet that rests on the given faces, and those that run over these. Nothing to take off leaves the
+  // solid as it is. A fillet that cannot go is refused by name.
+  LiftedFillets(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& supports);
+
+  bool IsEmpty() const { return _Steps.empty(); }
+  // The solid without them, with its history.
+  const KernelResult& Bare() const { return _Now; }
+  // Where faces of the input are now.
+  std::vector<TopoDS_Face> Follow(const std::vector<TopoDS_Face>& faces) const;
+
+  // `edit` leads from the bare solid to its new shape; the answer from the input to the shape with its fillets on
+  // again. A fillet whose edge is gone stays off; one that no longer fits is refused.
+  KernelResult PutBack(const KernelResult& edit);
+
+ private:
+  struct Step {
+    std::vector<FilletRibbon> ribbons;  // on the shape right after they were taken off
+    KernelResult since;                 // from there to now
+  };
+  void Advance(const KernelResult& next);
+
+  KernelResult _Now;
+  std::vector<Step> _Steps;
+};

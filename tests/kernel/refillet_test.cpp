@@ -1,0 +1,58 @@
+#include <gtest/gtest.h>
+
+#include "KernelSolids.h"
+#include "RefilletKernel.h"
+#include "ReintersectKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+TopoDS_Shape Filleted(const TopoDS_Shape& body, std::initializer_list<gp_Pnt> edges, double radius) {
+  std::vector<FilletRibbon> ribbons;
+  for (const gp_Pnt& edge : edges) ribbons.push_back({{EdgeAt(body, edge)}, radius});
+  return Fillet(body, ribbons).shape;
+}
+
+KernelResult MoveUnderFillets(const TopoDS_Shape& body, const TopoDS_Face& face, const gp_Vec& by) {
+  gp_Trsf motion;
+  motion.SetTranslation(by);
+  LiftedFillets fillets(body, {face});
+  return fillets.PutBack(MoveFaces(fillets.Bare().shape, fillets.Follow({face}), motion));
+}
+
+TEST(LiftedFillets, ComeBackAfterTheMove) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const struct {
+    const char* name;
+    TopoDS_Shape body;
+    double volume;  // with the top 10 mm higher
+  } cases[] = {
+      {"one edge", Filleted(block, {{50, 0, 40}}, 5), 300000 - 536.505},
+      {"corner", Filleted(block, {{50, 0, 40}, {100, 30, 40}, {100, 0, 20}}, 5), 300000 - 1052.084 - 53.650},
+      {"later over earlier", Filleted(Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3),
+       300000 - 1157.111 - 214.602},
+      {"mitre", Filleted(block, {{50, 0, 40}, {100, 30, 40}}, 5), 300000 - 846.424},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const KernelResult result = MoveUnderFillets(one.body, FaceAt(one.body, {50, 30, 40}), {0, 0, 10});
+    EXPECT_TRUE(IsValid(result.shape));
+    EXPECT_NEAR(Volume(result.shape), one.volume, 0.01);
+    EXPECT_EQ(FaceCount(result.shape), FaceCount(one.body));
+  }
+}
+
+TEST(LiftedFillets, StayWhereNothingIsInTheWay) {
+  const TopoDS_Shape body = Filleted(Block(100, 60, 40), {{50, 0, 40}}, 5);
+  const LiftedFillets fillets(body, {FaceAt(body, {0, 30, 20})});
+  EXPECT_TRUE(fillets.IsEmpty());
+  EXPECT_TRUE(fillets.Bare().shape.IsSame(body));
+}
+
+TEST(LiftedFillets, RefuseWhatNoLongerFits) {
+  const TopoDS_Shape body = Filleted(Block(100, 60, 40), {{50, 0, 40}}, 10);
+  EXPECT_THROW(MoveUnderFillets(body, FaceAt(body, {50, 30, 40}), {0, 0, -35}), KernelFailure);
+}
+
+}  // namespace
