@@ -82,6 +82,11 @@ ZavBoneFillet::ZavBoneFillet(ZavGeoFactory* factory, unsigned long tag, const Za
 void ZavBoneFillet::GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const {
   cellManifolds.Append(_Definition.firstSupports);
   cellManifolds.Append(_Definition.secondSupports);
+  cellManifolds.Append(_Definition.over);
+}
+
+bool ZavBoneFillet::WasBuiltAfter(const ZavBoneFillet* other) const {
+  return other && !_Definition.over.Intersection(other->GetCellManifolds()).IsEmpty();
 }
 
 std::unique_ptr<ZavDeclarativeManifold> ZavBoneFillet::CreateImage(
@@ -92,6 +97,7 @@ std::unique_ptr<ZavDeclarativeManifold> ZavBoneFillet::CreateImage(
   Definition definition = _Definition;
   definition.firstSupports = next.Next(_Definition.firstSupports.Size());
   definition.secondSupports = next.Next(_Definition.secondSupports.Size());
+  definition.over = next.Next(_Definition.over.Size());
   return std::make_unique<ZavBoneFillet>(factory, 0, own, std::move(definition));
 }
 

@@ -116,6 +116,7 @@ class ZavBoneFillet : public ZavContextualManifold {
   };
   struct Definition {
     ZavListPtrZavCellManifold firstSupports, secondSupports;
+    ZavListPtrZavCellManifold over;        // fillets that it runs over, because they were there before
     double radius = 0;                     // the largest one when it varies
     std::vector<LocalRadius> localRadii;   // empty for a constant fillet
     int kind = 1;                          // 1 between two sides, 2 tritangent: replaces the whole face between them
@@ -131,6 +132,7 @@ class ZavBoneFillet : public ZavContextualManifold {
 
   const Definition& GetDefinition() const { return _Definition; }
   double GetRadius() const { return _Definition.radius; }
+  bool WasBuiltAfter(const ZavBoneFillet* other) const;  // known only of fillets that touch
   bool IsConstant() const { return _Definition.localRadii.empty(); }
   int GetKind() const { return _Definition.kind; }
   void GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const {

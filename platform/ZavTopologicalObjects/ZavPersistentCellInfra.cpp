@@ -1,10 +1,12 @@
 #include "ZavPersistentCellInfra.h"
 
+#include "ZavCellManifoldsManager.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
 #include "ZavPersistentOperator.h"
+#include "ZavRecognizers.h"
 #include "ZavfynAgentInputDataCarrier.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
@@ -609,9 +611,24 @@ void ZavPersistentCellInfra::RematchPersistentCellsInPersistentBody(ZavPersisten
   for (const auto& [identity, cells] : images) SetRepresentationOfPersistentCellInContainerFromList(identity, body, cells);
 }
 
-int ZavPersistentCellInfra::CreateManifolds(ZavPersistentBody*&, ZavHoxJournalList*, ZavfynPersistentContext*, const Bodies&,
-                                            const ZavListPtr<ZavLiveBody>*, const ZavMathTransformation*, bool) {
-  throw ZavInternalError("TopOpIntNotImplemented");
+int ZavPersistentCellInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext*,
+                                            const Bodies& references, const ZavListPtr<ZavLiveBody>*,
+                                            const ZavMathTransformation*, bool) {
+  ZavBody* output = GetBodyFromPersistentBody(body);
+  if (!output) return E_FAIL;
+  const Bodies& inputs = references.IsEmpty() ? GetInputPersistentBodies() : references;
+  ZavListPtrZavBody plain;
+  for (ZavPersistentBody* input : inputs)
+    if (ZavBody* each = GetBodyFromPersistentBody(input); each && each != output) plain.Append(each);
+  ZavPersistentBody* target = body;
+  ZavCellManifoldsManager manager(output, plain, [&](ZavCell* cell, ZavListPtrZavCell& images) {
+    for (ZavPersistentBody* input : inputs)
+      if (input && input->Contains(cell)) return Follow(Identify(input, cell), target, false, false, images);
+  });
+  manager.AddAgent(std::make_unique<ZavFilletRecognizer>());
+  manager.AddAgent(std::make_unique<ZavCanonicAdvancedRecognizer>());
+  if (journal) journal->RemoveAll();
+  return manager.CreateImageManifolds(journal);
 }
 
 // --- Journals ------------------------------------------------------------------------------------------------------------------

@@ -1,0 +1,54 @@
+#include "ZavBRepToDRepOperator.h"
+
+#include "ZavCellManifoldsManager.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
+#include "ZavRecognizers.h"
+#include "ZavfynBodyUtil.h"
+
+class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
+ public:
+  ZavExtBRepToDRepOperator(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body)
+      : ZavExtTopOperator(factory, configuration), _Body(body) {}
+
+  int RunOperator() override {
+    ZavListPtrZavDomain domains;
+    _Body->GetDomains(0, 3, domains);
+    ZavBody* live = ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory());
+    ZavCellManifoldsManager manager(live, {});
+    if (agents.empty()) {
+      agents.push_back(std::make_unique<ZavFilletRecognizer>());
+      agents.push_back(std::make_unique<ZavCanonicAdvancedRecognizer>());
+    }
+    for (auto& agent : agents) manager.AddAgent(agent->Clone());
+    if (manager.CreateImageManifolds() == E_FAIL) {
+      GetFactory()->Remove(live);
+      return E_FAIL;
+    }
+    SetResult(live);
+    return 0;
+  }
+
+  std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> agents;
+
+ private:
+  ZavBody* _Body;
+};
+
+ZavBRepToDRepOperator::ZavBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
+    : ZavTopOperator(factory, data, std::make_unique<ZavExtBRepToDRepOperator>(factory, data.GetSoftwareConfiguration(), body)) {}
+
+ZavExtBRepToDRepOperator& ZavBRepToDRepOperator::Implementation() const {
+  return static_cast<ZavExtBRepToDRepOperator&>(*RequireExtensible());
+}
+
+HRESULT ZavBRepToDRepOperator::AddDeclarativeManifoldAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent) {
+  if (!agent) return E_FAIL;
+  Implementation().agents.push_back(std::move(agent));
+  return S_OK;
+}
+
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body) {
+  if (!factory || !data || !body) return ZavHoxnull(), nullptr;
+  return new ZavBRepToDRepOperator(factory, *data, body);
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include "ZavTopOperator.h"
+
+#include <memory>
+
+class ZavDeclarativeManifoldAgent;
+class ZavExtBRepToDRepOperator;
+
+// Recognises the features of a plain body. The result shares all its cells and carries the declarative representation.
+//
+//   std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(&factory, &topData, body));
+//   op->Run();
+//   ZavLiveBody* live = op->GetResult()->GetLiveBody();
+class ZavBRepToDRepOperator : public ZavTopOperator {
+ public:
+  ZavBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body);
+
+  // Without agents of the caller's, fillets and canonical faces are recognised.
+  HRESULT AddDeclarativeManifoldAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);
+
+ private:
+  ZavExtBRepToDRepOperator& Implementation() const;
+};
+
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
