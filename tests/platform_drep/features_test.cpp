@@ -70,15 +70,18 @@ TEST_F(Features, HalvesOfAHoleAreOneManifold) {
 }
 
 TEST_F(Features, AnEditSharesWhatItLeavesAloneAndReportsWhatNoLongerFits) {
-  ZavBody* before = Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{0, 60, 20}}, 5));
+  ZavBody* before = Recognised(scene.Drilled(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5), {{30, 30, 8}}));
   ZavHoxJournalList journal, manifolds;
-  const KernelResult moved =
-      MoveFaces(ZavShapeOf(*before), {ZavFaceOf(*FaceAt(before, {100, 30, 20}))}, [] { gp_Trsf t; t.SetTranslation({10, 0, 0}); return t; }());
+  gp_Trsf outwards;
+  outwards.SetTranslation({10, 0, 0});
+  const KernelResult moved = MoveFaces(ZavShapeOf(*before), {ZavFaceOf(*FaceAt(before, {100, 30, 20}))}, outwards);
   ZavBody* after = ZavReportResult(scene.factory, moved, {before}, &journal);
   ZavCellManifoldsManager manager(after, {before}, &journal);
   ASSERT_EQ(manager.CreateImageManifolds(&manifolds), S_OK);
 
-  EXPECT_EQ(FilletAt(after, {1, 59, 20}), FilletAt(before, {1, 59, 20})) << "far from the moved face";
+  const ZavMathPoint hole(30, 22, 20);
+  EXPECT_EQ(after->GetLiveBody()->GetDeclarativeManifold(FaceAt(after, hole)),
+            before->GetLiveBody()->GetDeclarativeManifold(FaceAt(before, hole)));
   ASSERT_NE(FilletAt(after, {50, 1, 39}), nullptr);
   EXPECT_NEAR(FilletAt(after, {50, 1, 39})->GetRadius(), 5, 1e-6);
   ZavListPtrZavGeometry images;
