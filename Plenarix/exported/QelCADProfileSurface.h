@@ -1,20 +1,25 @@
 #pragma once
-#include "QelCADFeature_3D.h"
-
 #include <Eigen/Core>
 #include <memory>
 #include <utility>
 
+#include "QelCADFeature_3D.h"
+
 class QelCADSketch;
 class ZavBody;
 
-// What extrusions, revolutions and sweeps have in common: a profile that is moved, and two limits where the movement ends.
-// Copies share the profile and the limiting features.
+// What extrusions, revolutions and sweeps have in common: a profile that is moved, and two limits where the movement
+// ends. Copies share the profile and the limiting features.
 class QelCADProfileSurface : public QelCADFeature_3D {
  public:
-  enum LimitingMode { Dimension = 0, UpToSurface = 1, ProfileSupport = 2 };  // a length or angle; a surface; the profile's own
+  enum LimitingMode {
+    Dimension = 0,
+    UpToSurface = 1,
+    ProfileSupport = 2
+  };  // a length or angle; a surface; the profile's own
 
   struct ProfileSurfaceLimitType {
+    ProfileSurfaceLimitType() {}
     LimitingMode mode = Dimension;
     Eigen::Vector3d limitSurfacePoint{0, 0, 0};
     double offset = 0;  // from the limiting surface
@@ -34,7 +39,8 @@ class QelCADProfileSurface : public QelCADFeature_3D {
   std::pair<bool, bool> getUpToSurfaceModes() const { return HaveMode(UpToSurface); }
   std::pair<bool, bool> getProfileSupportModes() const { return HaveMode(ProfileSupport); }
   std::pair<std::shared_ptr<QelCADFeature_3D>, std::shared_ptr<QelCADFeature_3D>> getLimitingFeatures() const;
-  void setLimitingFeatures(std::shared_ptr<QelCADFeature_3D> firstFeature, std::shared_ptr<QelCADFeature_3D> secondFeature);
+  void setLimitingFeatures(std::shared_ptr<QelCADFeature_3D> firstFeature,
+                           std::shared_ptr<QelCADFeature_3D> secondFeature);
   void setLimitingFeature(std::shared_ptr<QelCADFeature_3D> feature, LimitingMode mode, bool first, double offset);
   void setLimitingFeaturePoint(const Eigen::Vector3d& point, bool first) { Limit(first).limitSurfacePoint = point; }
   void setLimitingModeAndOffset(LimitingMode mode, bool first, double offset);

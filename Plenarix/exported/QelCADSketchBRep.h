@@ -7,14 +7,14 @@ class ZavGeoFactory;
 class ZavPJexTessBody;
 class ZavTopData;
 
-// A profile taken from a solid: the boundary as a closed polyline, and the body it came from, which it does not own. It can
-// be measured, copied and reversed; offsetting, moving, joining and comparing throw std::runtime_error.
+// A profile taken from a solid: the boundary as a closed polyline, and the body it came from, which it does not own. It
+// can be measured, copied and reversed; offsetting, moving, joining and comparing throw std::runtime_error.
 class QelCADSketchBRep : public QelCADSketchSegment {
  public:
   QelCADSketchBRep(ZavBody* profileBody, std::shared_ptr<QelCADPlane> plane, const std::vector<Eigen::Vector2d>& points,
                    double length);
-  // From a planar face and the wire around it. `orientation` asks for a boundary that runs counter-clockwise about the normal
-  // of the plane, whose center moves into the face. Without a tessellation the wire is tessellated here.
+  // From a planar face and the wire around it. `orientation` asks for a boundary that runs counter-clockwise about the
+  // normal of the plane, whose center moves into the face. Without a tessellation the wire is tessellated here.
   QelCADSketchBRep(ZavGeoFactory* factory, ZavTopData* topData, ZavPJexTessBody* tessellation, ZavFace* face,
                    ZavBody* profileBody, std::shared_ptr<QelCADPlane> plane, bool orientation);
   explicit QelCADSketchBRep(const ZavJexJsonParser& json);  // without body and points: documents do not hold them
@@ -43,6 +43,9 @@ class QelCADSketchBRep : public QelCADSketchSegment {
   virtual void importFromJson(const ZavJexJsonParser& json) {}
 
  private:
+  template <class Visit>
+  void ForEachSide(Visit visit) const;
+
   ZavBody* _ProfileBody = nullptr;
   std::shared_ptr<QelCADPlane> _Plane;
   std::vector<Eigen::Vector2d> _Points;

@@ -1,7 +1,8 @@
 #pragma once
 #include "QelCADSketchSegment.h"
 
-// A polyline, in spite of its name: nothing is smoothed between the points. Closed when the last point equals the first.
+// A polyline, in spite of its name: nothing is smoothed between the points. Closed when the last point equals the
+// first.
 class QelCADSketchSpline : public QelCADSketchSegment {
  public:
   explicit QelCADSketchSpline(std::vector<Eigen::Vector2d> points) : _Points(std::move(points)) {}
@@ -41,5 +42,8 @@ class QelCADSketchSpline : public QelCADSketchSegment {
   virtual void importFromJson(const ZavJexJsonParser& json);  // appends; throws std::runtime_error on bad input
 
  private:
+  void checkNotEmpty() const;
+  Eigen::Vector2d computeSegmentNormal(std::size_t piece) const;
+
   std::vector<Eigen::Vector2d> _Points;
 };

@@ -1,14 +1,13 @@
 #pragma once
 #include <fstream>
 #include <ios>
-#include <map>
 #include <ostream>
 #include <sstream>
 #include <string>
 #include <utility>
 
-// The log of the feature model and of the reconstruction, one for the process. A message starts with a level, takes values and
-// ends with a manipulator; whether it shows is decided at its start.
+// The log of the feature model and of the reconstruction, one for the process. A message starts with a level, takes
+// values and ends with a manipulator; whether it shows is decided at its start.
 //
 //   VopLoggerInterface::setVerbosity(1);
 //   VopLoggerInterface::log_info(1) << "found " << n << " features" << std::endl;
@@ -63,10 +62,8 @@ class VopLoggerInterface {
   VopLoggerInterface();
   void ofstreamOpen();
   bool isOstreamTty() const;
-  void SetMain(std::ostream& stream);
-
-  static const std::map<LogLevel, std::string> _msgHeader;
-  static const std::map<LogLevel, const char*> _msgColor;
+  void Redirect(std::ostream& stream);
+  void SwitchColor(const char* escape);
 
   std::ostream* _Main;
   std::ostream* _Current;  // the main stream or the buffer
