@@ -8,6 +8,8 @@
 #include "BlendKernel.h"
 #include "ChamferFeaturesKernel.h"
 #include "CombineKernel.h"
+#include "DraftFeaturesKernel.h"
+#include "DraftKernel.h"
 #include "FeaturesKernel.h"
 #include "KernelSolids.h"
 
@@ -191,6 +193,33 @@ TEST(Chamfers, AreNotTheSidesOfANut) {
         BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 15)).Shape();
     EXPECT_TRUE(ChamfersOf(nut).chamfers.empty()) << sides;
   }
+}
+
+TEST(Drafts, HaveAnAngleAndANeutralFace) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const double angle = 5 * std::numbers::pi / 180;
+  const auto drafted = [&](std::vector<TopoDS_Face> faces, const TopoDS_Shape& body) {
+    return Draft(body, faces, gp_Pln(gp::XOY()), gp::DZ(), angle).shape;
+  };
+  const TopoDS_Shape one = drafted({FaceAt(block, {100, 30, 20})}, block);
+  const std::vector<DraftedWalls> drafts = RecogniseDrafts(FaceGraph(one), gp::DZ());
+  ASSERT_EQ(drafts.size(), 1u);
+  EXPECT_NEAR(drafts[0].angle, angle, 1e-6);
+  ASSERT_EQ(drafts[0].neutral.size(), 1u);
+  EXPECT_TRUE(drafts[0].neutral[0].IsSame(FaceAt(one, {50, 30, 0})));
+
+  // All around, with a rounded corner that becomes a cone: one group, and the direction can be guessed.
+  const TopoDS_Shape rounded = Filleted(block, {{100, 0, 20}}, 10);
+  const TopoDS_Shape all =
+      drafted({FaceAt(rounded, {100, 30, 20}), FaceAt(rounded, {50, 0, 20}), FaceAt(rounded, {0, 30, 20}),
+               FaceAt(rounded, {50, 60, 20}), FaceAt(rounded, {97.0711, 2.9289, 20})},
+              rounded);
+  const std::optional<gp_Dir> pull = LikelyPull(FaceGraph(all));
+  ASSERT_TRUE(pull);
+  EXPECT_TRUE(pull->IsEqual(gp::DZ(), 1e-6));
+  ASSERT_EQ(RecogniseDrafts(FaceGraph(all), *pull).size(), 1u);
+  EXPECT_EQ(RecogniseDrafts(FaceGraph(all), *pull)[0].faces.size(), 5u);
+  EXPECT_FALSE(LikelyPull(FaceGraph(block)));
 }
 
 }  // namespace

@@ -1,0 +1,111 @@
+#include "DraftFeaturesKernel.h"
+
+#include <BRepTools.hxx>
+#include <cmath>
+
+#include "GroupsKernel.h"
+
+namespace {
+
+constexpr double SameAngle = SmoothAngle / 5;
+
+// Flat faces across the pull that a wall reaches, directly or over the fillets at its foot.
+std::vector<int> FlatFacesBeside(const FaceGraph& graph, const std::vector<int>& walls, const gp_Dir& pull,
+                                 const std::vector<SurfaceForm>& forms) {
+  std::vector<int> found, seen = walls;
+  for (size_t i = 0; i < seen.size(); ++i)
+    for (int link : graph.LinksOf(seen[i])) {
+      const int next = graph.Across(link, seen[i]);
+      if (next < 0 || std::find(seen.begin(), seen.end(), next) != seen.end()) continue;
+      const bool flat = forms[next].kind == SurfaceKind::Plane;
+      if (flat && forms[next].frame.Direction().IsParallel(pull, SmoothAngle))
+        AddOnce(found, next);
+      else if (!flat && i < walls.size() && KindOfEdge(graph, link) == EdgeKind::Smooth)
+        seen.push_back(next);
+    }
+  return found;
+}
+
+}  // namespace
+
+std::optional<double> LeanOf(const TopoDS_Face& face, const gp_Dir& pull) {
+  const auto leanAt = [&](const gp_Pnt2d& at) {
+    return std::asin(std::clamp(OutwardNormal(face, at).Dot(pull), -1.0, 1.0));
+  };
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  const double lean = leanAt({(u1 + u2) / 2, (v1 + v2) / 2});
+  if (FormOf(face).kind == SurfaceKind::Plane) return lean;
+  for (double u : {0.05, 0.35, 0.7, 0.95})
+    for (double v : {0.05, 0.6, 0.95})
+      if (std::abs(leanAt({u1 + u * (u2 - u1), v1 + v * (v2 - v1)}) - lean) > SameAngle) return {};
+  return lean;
+}
+
+std::vector<DraftedWalls> RecogniseDrafts(const FaceGraph& graph, const gp_Dir& pull, double most) {
+  std::vector<std::optional<double>> leans(graph.NbFaces());
+  std::vector<SurfaceForm> forms(graph.NbFaces());
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    forms[face] = FormOf(graph.Face(face));
+    const std::optional<double> lean = LeanOf(graph.Face(face), pull);
+    if (lean && std::abs(*lean) > SmoothAngle && std::abs(*lean) <= most) leans[face] = lean;
+  }
+  Groups groups(graph.NbFaces());
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && leans[link.first] && leans[link.second] &&
+        std::abs(*leans[link.first] - *leans[link.second]) < SameAngle)
+      groups.Join(link.first, link.second);
+  std::vector<DraftedWalls> drafts;
+  for (const std::vector<int>& walls : groups.Members()) {
+    if (!leans[walls[0]]) continue;
+    DraftedWalls& draft = drafts.emplace_back();
+    draft.angle = *leans[walls[0]];
+    for (int wall : walls) draft.faces.push_back(graph.Face(wall));
+    // A wall turned about its widest place loses material only; that is how designers do it.
+    const auto height = [&](int face) {
+      return gp_Vec(forms[face].frame.Location().XYZ()) * gp_Vec(pull) * (draft.angle > 0 ? 1 : -1);
+    };
+    double lowest = 1e100;
+    for (int face : FlatFacesBeside(graph, walls, pull, forms)) {
+      if (height(face) < lowest - LengthTolerance) draft.neutral.clear(), lowest = height(face);
+      if (height(face) <= lowest + LengthTolerance) draft.neutral.push_back(graph.Face(face));
+    }
+  }
+  return drafts;
+}
+
+std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
+  struct Candidate {
+    gp_Dir direction;
+    double area = 0;
+  };
+  std::vector<Candidate> candidates;
+  double total = 0;
+  std::vector<double> areas(graph.NbFaces());
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    total += areas[face] = MeasureArea(graph.Face(face)).amount;
+    const SurfaceForm form = FormOf(graph.Face(face));
+    if (form.kind != SurfaceKind::Plane) continue;
+    const gp_Dir normal = OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0));
+    const auto same = std::find_if(candidates.begin(), candidates.end(),
+                                   [&](const Candidate& one) { return one.direction.IsParallel(normal, SmoothAngle); });
+    if (same == candidates.end())
+      candidates.push_back({normal, areas[face]});
+    else
+      same->area += areas[face];
+  }
+  // Moulds open across the large flat faces.
+  std::stable_sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.area > b.area; });
+  if (candidates.size() > 6) candidates.resize(6);
+  std::optional<gp_Dir> best;
+  double most = 0.1 * total;
+  for (const Candidate& candidate : candidates) {
+    double inwards = 0, outwards = 0;
+    for (const DraftedWalls& draft : RecogniseDrafts(graph, candidate.direction))
+      for (const TopoDS_Face& face : draft.faces) (draft.angle > 0 ? inwards : outwards) += areas[graph.FindFace(face)];
+    if (inwards + outwards <= most) continue;
+    most = inwards + outwards;
+    best = inwards >= outwards ? candidate.direction : candidate.direction.Reversed();
+  }
+  return best;
+}

@@ -1,0 +1,25 @@
+#pragma once
+// Recognises the drafts of a plain solid: walls that lean against the direction in which a mould opens.
+
+#include <optional>
+
+#include "ShapeQueriesKernel.h"
+
+// The angle by which a face leans all over, in radians: positive where its normal turns towards `pull`, so that the
+// body gets narrower that way. Nothing when it leans unevenly.
+std::optional<double> LeanOf(const TopoDS_Face& face, const gp_Dir& pull);
+
+// Neighbouring walls that lean alike.
+struct DraftedWalls {
+  std::vector<TopoDS_Face> faces;
+  double angle = 0;  // as above
+  std::vector<TopoDS_Face>
+      neutral;  // where the body is widest: the flat faces across `pull` that the walls were turned about
+};
+
+// Walls that lean by more than the smooth angle and at most by `most`.
+std::vector<DraftedWalls> RecogniseDrafts(const FaceGraph& graph, const gp_Dir& pull,
+                                          double most = std::numbers::pi / 9);
+
+// The direction across a flat face against which most of the walls lean alike; nothing when hardly any do.
+std::optional<gp_Dir> LikelyPull(const FaceGraph& graph);
