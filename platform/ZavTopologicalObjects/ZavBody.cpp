@@ -203,14 +203,13 @@ ZavFace* ZavBody::GetAdjacentFace(const ZavFace* face, const ZavEdge* edge) cons
 }
 
 void ZavBody::SplitIntoConnectedSets(const ZavListPtrZavCell& cells, ZavListPtrZavCell& grouped,
-                                     std::vector<int>& sizes) const {
+                                     std::vector<int>& sizes) {
   for (const std::vector<int>& set : ConnectedSets(cells)) {
     for (const int i : set) grouped.Append(cells[i + 1]);
     sizes.push_back(static_cast<int>(set.size()));
   }
 }
 
-// Positions from 0; the sets in the order of their first cells, each in the order of the list.
 std::vector<std::vector<int>> ZavBody::ConnectedSets(const ZavListPtrZavCell& cells) {
   std::vector<int> parent(cells.Size());
   std::iota(parent.begin(), parent.end(), 0);

@@ -11,6 +11,7 @@
 
 #include "NormalFormKernel.h"
 #include "ZavCellKernel.h"
+#include "ZavEdgeChain.h"
 #include "ZavGeoFactoryKernel.h"
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body) {
@@ -137,45 +138,16 @@ class ZavBodyMaker {
       const Parts& parts = _Parts[dimension];
       for (const std::vector<int>& set : ZavBody::ConnectedSets(parts.cells)) {
         ZavDomain* domain = _Body->CreateDomain(dimension);
-        if (dimension == 1 && AddChain(*domain, parts, set)) continue;
+        if (dimension == 1) {
+          ZavListPtrZavEdge edges;
+          for (const int i : set) edges.Append(static_cast<ZavEdge*>(parts.cells[i + 1]));
+          const ZavEdgeChain chain(edges, parts.orientations[set.front()]);
+          for (int i = 1; i <= edges.Size(); ++i) domain->AddCell(chain.GetEdges()[i], chain.GetOrientation(i));
+          continue;
+        }
         for (const int i : set) domain->AddCell(parts.cells[i + 1], parts.orientations[i]);
       }
     }
-  }
-
-  // Edges in running order, in the sense of the first one. False for a set that branches.
-  static bool AddChain(ZavDomain& wire, const Parts& parts, const std::vector<int>& set) {
-    std::unordered_map<const ZavVertex*, std::vector<int>> around;
-    const auto edgeOf = [&](int i) { return static_cast<ZavEdge*>(parts.cells[i + 1]); };
-    for (const int i : set) {
-      around[edgeOf(i)->GetStartVertex()].push_back(i);
-      around[edgeOf(i)->GetEndVertex()].push_back(i);
-    }
-    for (const auto& each : around)
-      if (each.second.size() > 2) return false;
-
-    const auto other = [&](int i, const ZavVertex* from) {
-      return from == edgeOf(i)->GetStartVertex() ? edgeOf(i)->GetEndVertex() : edgeOf(i)->GetStartVertex();
-    };
-    const auto next = [&](int i, const ZavVertex* over) {
-      for (const int candidate : around[over])
-        if (candidate != i) return candidate;
-      return -1;
-    };
-    int first = set.front();
-    const ZavVertex* from =
-        parts.orientations[first] == -1 ? edgeOf(first)->GetEndVertex() : edgeOf(first)->GetStartVertex();
-    // An open chain begins at its free end.
-    for (int before = next(first, from); before >= 0 && before != set.front(); before = next(first, from)) {
-      first = before;
-      from = other(first, from);
-    }
-    for (size_t count = 0; first >= 0 && count < set.size(); ++count) {
-      wire.AddCell(edgeOf(first), from == edgeOf(first)->GetStartVertex() ? 1 : -1);
-      from = other(first, from);
-      first = next(first, from);
-    }
-    return true;
   }
 
   ZavGeoFactory& _Factory;

@@ -117,6 +117,15 @@ void ZavCell::GetBoundedDomains(const ZavBody* body, ZavListPtrZavDomain& domain
 ZavMathBox ZavCell::GetBoundingBox() const {
   return IsAlive() ? FromKernel(BoxOf(_Kernel->shape)) : ZavMathBox();
 }
+bool ZavCell::GetExtentAlong(const ZavMathDirection& direction, double& from, double& to) const {
+  if (!IsAlive()) return false;
+  gp_Trsf upright;  // turns the direction into the z axis
+  upright.SetTransformation(gp_Ax3(gp::Origin(), KernelVector(direction)));
+  const Bnd_Box box = BoxOf(_Kernel->shape.Moved(upright));
+  from = box.CornerMin().Z(), to = box.CornerMax().Z();
+  return true;
+}
+
 bool ZavCell::IsAlive() const {
   return !_Kernel->shape.IsNull();
 }

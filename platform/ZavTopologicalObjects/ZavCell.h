@@ -32,6 +32,8 @@ class ZavCell : public ZavGeometry {
   int GetBoundedCells(const ZavBody* body, ZavListPtrZavCell& cells) const;
   void GetBoundedDomains(const ZavBody* body, ZavListPtr<ZavDomain>& domains) const;
   ZavMathBox GetBoundingBox() const;
+  // From where to where it reaches along a direction, as distances from the origin. False when the cell is gone.
+  bool GetExtentAlong(const ZavMathDirection& direction, double& from, double& to) const;
   // False once every body that held it is removed.
   bool IsAlive() const;
 
