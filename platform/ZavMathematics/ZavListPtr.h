@@ -40,8 +40,9 @@ class ZavListPtr : public ZavRawColl<T*> {
     return true;
   }
   void AppendIfAbsent(const ZavListPtr& other) {
-    Append(other.Difference(*this));
-    RemoveDuplicates();
+    ZavListPtr absent = other.Difference(*this);
+    absent.RemoveDuplicates();
+    Append(absent);
   }
 
   int Locate(const T* object) const {  // 0 when absent

@@ -28,6 +28,10 @@ TEST(ListPtr, KeepsOrderThroughEveryRemoval) {
   EXPECT_TRUE(list.IsSameSet({&d, &c, &b, &a, &a}));
   EXPECT_FALSE(list.IsSameSet({&a, &b, &c}));
 
+  ZavListPtr<Cell> twice{&a, &a};
+  twice.AppendIfAbsent({&b, &a, &b});
+  EXPECT_THAT(twice, ElementsAre(&a, &a, &b));
+
   list.AppendIfAbsent({&d, &a});
   EXPECT_FALSE(list.Remove(static_cast<Cell*>(nullptr)));
   EXPECT_TRUE(list.Remove(&b));
