@@ -25,6 +25,21 @@ TEST(BodyJournal, NamesInputAndResultBodies) {
   EXPECT_THROW(ZavfynBodyJournalUtil::KeepOnlyCreations(nullptr), ZavError);
 }
 
+TEST(BodyJournal, FacesThatKeptTheirPointsDidNotChange) {
+  Scene scene;
+  const ZavBody *before = scene.Block(10, 10, 10), *after = scene.Block(10, 10, 12);
+  ZavFace* bottom = FaceAt(after, {5, 5, 0});
+  ZavFace* top = FaceAt(after, {5, 5, 12});
+  scene.journal.ReportModification(FaceAt(before, {5, 5, 0}), bottom);
+  scene.journal.ReportModification(FaceAt(before, {5, 5, 10}), top);
+  const ZavfynContext context(&scene.factory, nullptr);
+  ZavListPtrZavFace all, changed;
+  ZavfynBodyJournalUtil::CollectChangedFaces(&scene.journal, &context, all, 0);
+  ZavfynBodyJournalUtil::CollectChangedFaces(&scene.journal, &context, changed, 1);
+  EXPECT_THAT(all, ElementsAre(bottom, top));
+  EXPECT_THAT(changed, ElementsAre(top));
+}
+
 TEST(BodyJournal, PiecesInSeveralBodiesBecomeNumberedModifications) {
   Scene scene;
   ZavBody *left = scene.Block(10, 10, 10), *right = scene.Block({20, 0, 0}, {30, 10, 10});

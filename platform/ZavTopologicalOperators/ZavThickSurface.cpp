@@ -1,0 +1,9 @@
+#include "ZavThickSurface.h"
+
+#include "CombineKernel.h"
+#include "OperatorKernel.h"
+
+ZavBody* ZavThickSurface::Compute() {
+  return ZavRunAlgorithm(*this, {_Skin}, "ThickSurface", "TopOpIntBadTopology",
+                         [&] { return Thicken(ZavShapeOf(*_Skin), _From, _To); });
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "ZavBodyOperator.h"
+
+// Takes faces off a solid and closes the gap by extending the faces around it, smoothly where they are smooth.
+class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
+ public:
+  ZavTopRemoveFaceG1G2OpeBridge(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavFace& faces)
+      : ZavBodyOperator(factory, data), _Body(body), _Faces(faces) {}
+
+  // Leaves faces in place whose gap cannot be closed, instead of refusing the whole removal. Off unless set.
+  void AllowPartialRemoval(bool partial = true) { _Partial = partial; }
+  // Also after a refusal: then the faces that it is about, or all of them when it cannot tell.
+  void GetNotRemovedFaces(ZavListPtrZavFace& faces) const { faces.Append(_NotRemoved); }
+
+ protected:
+  ZavBody* Compute() override;
+
+ private:
+  ZavBody* _Body;
+  ZavListPtrZavFace _Faces, _NotRemoved;
+  bool _Partial = false;
+};
+
+inline std::unique_ptr<ZavTopRemoveFaceG1G2OpeBridge> ZavCreateTopRemoveFaceG1G2OpeBridge(ZavGeoFactory* factory,
+                                                                                          const ZavTopData* data, ZavBody* body,
+                                                                                          const ZavListPtrZavFace& faces) {
+  return ZavCreateBodyOperator<ZavTopRemoveFaceG1G2OpeBridge>(factory, data, body, faces);
+}
+
+// The same without options, for callers that know that the faces can go.
+using ZavRemoveFacePlus = ZavTopRemoveFaceG1G2OpeBridge;

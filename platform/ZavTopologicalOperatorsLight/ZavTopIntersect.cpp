@@ -1,0 +1,9 @@
+#include "ZavTopIntersect.h"
+
+#include "CommonPartKernel.h"
+#include "OperatorKernel.h"
+
+ZavBody* ZavTopIntersect::Compute() {
+  return ZavRunAlgorithm(*this, {_First, _Second}, "Intersect", "TopOpIntBadTopology",
+                         [&] { return CommonPart(ZavShapeOf(*_First), ZavShapeOf(*_Second)); });
+}

@@ -1,0 +1,71 @@
+#include "CommonPartKernel.h"
+
+#include <BRepAlgoAPI_BuilderAlgo.hxx>
+#include <BRep_Builder.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS_Compound.hxx>
+
+#include "CombineKernel.h"
+#include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+// Everything that a shape consists of once the other one has cut it.
+TopTools_IndexedMapOfShape PartsOf(const TopoDS_Shape& shape, const KernelImages& images) {
+  TopTools_IndexedMapOfShape cells, parts;
+  TopExp::MapShapes(shape, cells);
+  for (int i = 1; i <= cells.Extent(); i++) {
+    if (!BRepTools_History::IsSupportedType(cells(i))) continue;
+    const TopTools_ListOfShape modified = images.modified(cells(i));
+    for (const TopoDS_Shape& image : modified) TopExp::MapShapes(image, parts);
+    if (modified.IsEmpty()) TopExp::MapShapes(cells(i), parts);
+  }
+  return parts;
+}
+
+KernelResult Contact(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  BRepAlgoAPI_BuilderAlgo fuse;
+  TopTools_ListOfShape both;
+  both.Append(a);
+  both.Append(b);
+  fuse.SetArguments(both);
+  fuse.SetNonDestructive(Standard_True);
+  fuse.Build();
+  if (fuse.HasErrors()) throw KernelFailure("the bodies cannot be compared", {a, b});
+  const KernelImages images = ImagesOf(fuse);
+  const TopTools_IndexedMapOfShape partsOfA = PartsOf(a, images), partsOfB = PartsOf(b, images);
+
+  BRep_Builder builder;
+  for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
+    TopoDS_Compound common;
+    builder.MakeCompound(common);
+    for (int i = 1; i <= partsOfA.Extent(); i++)
+      if (partsOfA(i).ShapeType() == type && partsOfB.Contains(partsOfA(i))) builder.Add(common, partsOfA(i));
+    if (common.NbChildren() > 0) return OutcomeOf({a, b}, common, images);
+  }
+  return {};
+}
+
+}  // namespace
+
+KernelResult CommonPart(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  if (a.IsNull() || b.IsNull()) throw KernelFailure("a body is missing");
+  Bnd_Box boxOfA = BoxOf(a), boxOfB = BoxOf(b);
+  boxOfA.Enlarge(LengthTolerance);
+  if (boxOfA.IsOut(boxOfB)) return {};
+  try {
+    OCC_CATCH_SIGNALS
+    if (!Lumps(a).empty() && !Lumps(b).empty() && Lumps(a).front().ShapeType() == TopAbs_SOLID &&
+        Lumps(b).front().ShapeType() == TopAbs_SOLID) {
+      KernelResult volumes = Boolean(BooleanKind::Intersection, a, b);
+      if (volumes.shape.NbChildren() > 0) return volumes;
+    }
+    return Contact(a, b);
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("the bodies cannot be compared", {a, b});
+  }
+}

@@ -1,0 +1,111 @@
+#include "Solids.h"
+#include "ZavCloseOperator.h"
+#include "ZavDynBoolean.h"
+#include "ZavJexMultiBodyMergerOpe.h"
+#include "ZavNewTopAssemble.h"
+#include "ZavRelimitByVolume.h"
+#include "ZavShellOperator.h"
+#include "ZavTopClashOperator.h"
+#include "ZavTopOpInError.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavTopSimplify.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynJournalUtil.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+ZavBody* ResultOf(std::unique_ptr<ZavTopOperator> op) {
+  EXPECT_EQ(op->Run(), 0);
+  return op->GetResult();
+}
+
+class BodyOperators : public testing::Test {
+ protected:
+  ZavBody* Combined(ZavDynBooleanType type, ZavBody* a, ZavBody* b) {
+    return ResultOf(ZavCreateDynBoolean(&scene.factory, &scene.topData, type, a, b));
+  }
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+};
+
+}  // namespace
+
+TEST_F(BodyOperators, CombineBodies) {
+  ZavBody* pin = scene.Cylinder(50, 30, 10, 60);
+  EXPECT_NEAR(Volume(Combined(ZavDynBooleanType::Union, block, pin)), 246283.185, 0.01);
+  EXPECT_NEAR(Volume(Combined(ZavDynBooleanType::Difference, block, pin)), 227433.629, 0.01);
+  EXPECT_NEAR(Volume(Combined(ZavDynBooleanType::Intersection, block, pin)), 12566.371, 0.01);
+  EXPECT_EQ(Combined(ZavDynBooleanType::Difference, scene.Cylinder(50, 30, 10, 30), block), nullptr) << "nothing is left";
+  ZavBody* beside = scene.Block({100, 0, 0}, {120, 60, 40});
+  const ZavBody* wall = Combined(ZavDynBooleanType::Intersection, block, beside);
+  EXPECT_TRUE(wall->IsSurfacic());
+  EXPECT_NEAR(Area(wall), 2400, 0.01);
+  EXPECT_EQ(ZavCreateDynBoolean(&scene.factory, nullptr, ZavDynBooleanType::Union, block, nullptr), nullptr);
+}
+
+TEST_F(BodyOperators, MergeWhatTouchesAndKeepTheRestApart) {
+  const ZavListPtrZavBody bodies{block, scene.Block({100, 0, 0}, {120, 60, 40}), scene.Block({200, 0, 0}, {210, 10, 10})};
+  const auto merger = ZavCreateJexMultiBodyMergerOpe(&scene.factory, &scene.topData, bodies);
+  merger->Run();
+  EXPECT_NEAR(Volume(merger->GetResult()), 289000, 0.01);
+  EXPECT_EQ(merger->GetResult()->GetNbDomains(), 2);
+  EXPECT_EQ(FaceCount(merger->GetResult()), 12);
+  merger->SetSimplificationBetweenVolums(false);
+  merger->Run();
+  EXPECT_EQ(FaceCount(merger->GetResult()), 16) << "the seams stay";
+}
+
+TEST_F(BodyOperators, TellWhereBodiesMeet) {
+  ZavBody* beside = scene.Block({100, 0, 0}, {120, 60, 40});
+  const auto clash = ZavCreateTopClashOperator(&scene.factory, &scene.topData, block, beside);
+  clash->Run();
+  EXPECT_TRUE(clash->IsClashing());
+  ZavListPtrZavCell touched;
+  ZavfynJournalUtil::OriginalCellListFromNoKeep(&scene.journal, touched);
+  EXPECT_TRUE(touched.Contains(FaceAt(block, {100, 30, 20})) || clash->GetResult()->Contains(FaceAt(block, {100, 30, 20})));
+  EXPECT_FALSE(touched.Contains(FaceAt(block, {0, 30, 20})));
+  const auto apart = ZavCreateTopClashOperator(&scene.factory, nullptr, block, scene.Block({101, 0, 0}, {120, 60, 40}));
+  apart->Run();
+  EXPECT_FALSE(apart->IsClashing());
+
+  EXPECT_EQ(ResultOf(ZavCreateRelimitByVolume(&scene.factory, nullptr, scene.Cylinder(50, 30, 10, 40), block)), nullptr);
+  EXPECT_NEAR(Volume(ResultOf(ZavCreateRelimitByVolume(&scene.factory, nullptr, beside, scene.Block(110, 60, 40)))), 24000, 0.01);
+}
+
+TEST_F(BodyOperators, RemoveFacesAndNameThoseThatCannotGo) {
+  ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  ZavFace* fillet = FaceAt(round, {50, 1.5, 38.5});
+  EXPECT_NEAR(Volume(ResultOf(ZavCreateTopRemoveFaceG1G2OpeBridge(&scene.factory, &scene.topData, round, {fillet}))), 240000, 0.01);
+
+  ZavFace* side = FaceAt(round, {50, 60, 20});
+  const auto refused = ZavCreateTopRemoveFaceG1G2OpeBridge(&scene.factory, nullptr, round, {side});
+  EXPECT_THROW(refused->Run(), ZavTopOpInError);
+  ZavListPtrZavFace left;
+  refused->GetNotRemovedFaces(left);
+  EXPECT_THAT(left, ElementsAre(side));
+}
+
+TEST_F(BodyOperators, HollowVolumes) {
+  ZavFace* top = FaceAt(block, {50, 30, 40});
+  ZavShellOperator shell(&scene.factory, nullptr, block, 2);
+  shell.SetOpenings({top});
+  shell.Run();
+  EXPECT_NEAR(Volume(shell.GetResult()), 35712, 0.01);
+}
+
+TEST_F(BodyOperators, JoinCloseAndSimplifySkins) {
+  ZavListPtrZavCell faces;
+  block->GetAllCells(2, faces);
+  faces.Remove(FaceAt(block, {50, 30, 40}));
+  ZavListPtrZavBody skins;
+  for (ZavCell* face : faces) skins.Append(ZavfynBodyUtil::CreateBodyByExtract({face}, block));
+  ZavBody* open = ResultOf(ZavPJexCreateNewTopAssemble(&scene.factory, nullptr, skins));
+  EXPECT_TRUE(open->IsSurfacic() && open->GetNbDomains() == 1);
+  EXPECT_NEAR(Volume(ResultOf(ZavCreateCloseOperator(&scene.factory, nullptr, open))), 240000, 0.01);
+  EXPECT_EQ(ResultOf(ZavCreateTopSimplify(&scene.factory, nullptr, block)), nullptr) << "simple already";
+}
