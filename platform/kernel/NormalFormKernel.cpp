@@ -4,6 +4,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Precision.hxx>
+#include <ShapeAnalysis_Edge.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeUpgrade_ShapeDivideClosed.hxx>
 #include <ShapeUpgrade_ShapeDivideClosedEdges.hxx>
@@ -54,6 +55,23 @@ void NoteReplacements(const TopoDS_Shape& before, const Handle(ShapeBuild_ReShap
   }
 }
 
+// Pieces of an approximated edge can stray from their faces further than their tolerances, and those of their ends, say.
+void AdmitDeviations(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known, edges;
+  TopExp::MapShapes(before, TopAbs_EDGE, known);
+  TopExp::MapShapes(after, TopAbs_EDGE, edges);
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+    double deviation = 0;
+    if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
+    ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
+    deviation *= 1.01;  // measured at some points only
+    BRep_Builder().UpdateEdge(edge, deviation);
+    for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(vertex.Value()), deviation);
+  }
+}
+
 template <class Divider>
 KernelResult Divide(const TopoDS_Shape& shape) {
   KernelResult result;
@@ -65,6 +83,7 @@ KernelResult Divide(const TopoDS_Shape& shape) {
     return result;
   }
   result.shape = divider.Result();
+  AdmitDeviations(shape, result.shape);
   NoteReplacements(shape, divider.GetContext(), *result.history);
   return result;
 }

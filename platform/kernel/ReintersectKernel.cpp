@@ -44,6 +44,17 @@ struct Change {
   int motion = 0;                   // faces with the same number move as one rigid piece; 0: on its own
 };
 
+// How a round face runs after its neighbours: it shifts, and where that is not enough a torus gets wider and a strip
+// thicker, along its outward normal.
+struct Drift {
+  gp_Vec shift;
+  double widening = 0, growth = 0;
+};
+
+struct Followable {
+  bool grow, planes;
+};
+
 class Reintersection {
  public:
   explicit Reintersection(const TopoDS_Shape& solid) : _Solid(solid), _Graph(solid) {}
@@ -70,6 +81,9 @@ class Reintersection {
   }
   const Support& SupportOf(int face);
   const Sheet& SheetOf(int face);
+  gp_Pnt2d OldParameter(int link, int face, double fraction) const;
+  void LetSmoothNeighboursFollow();
+  bool FindDrifts(const Followable& may, std::map<int, Drift>& drifts);
   bool IsSmooth(int link);
   gp_Pnt2d HintFor(int link, int face, double fraction);
   const CurvePiece& OldCurve(int link);
@@ -124,9 +138,18 @@ const CurvePiece& Reintersection::OldCurve(int link) {
   return piece;
 }
 
+gp_Pnt2d Reintersection::OldParameter(int link, int face, double fraction) const {
+  const FaceGraph::Link& at = _Graph.Links()[link];
+  double first = 0, last = 0;
+  const TopAbs_Orientation along = at.edge.Orientation();
+  const TopoDS_Edge edge = TopoDS::Edge(at.edge.Oriented(face == at.first ? along : TopAbs::Reverse(along)));
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, _Graph.Face(face), first, last);
+  if (image.IsNull()) throw KernelFailure("An edge has no image on its face.", {edge});
+  return image->Value(first + fraction * (last - first));
+}
+
 // Surface parameters near a point of an edge on one of its faces.
 gp_Pnt2d Reintersection::HintFor(int link, int face, double fraction) {
-  const FaceGraph::Link& at = _Graph.Links()[link];
   const Sheet& sheet = SheetOf(face);
   if (sheet.Type() == GeomAbs_Plane) return {};
   const Change* change = ChangeOf(face);
@@ -134,11 +157,7 @@ gp_Pnt2d Reintersection::HintFor(int link, int face, double fraction) {
     const TopoDS_Face& old = _Graph.Face(face);
     return sheet.FootOf(change->carry(PointAt(old, InnerParameter(old))), {}).parameter;
   }
-  double first = 0, last = 0;
-  const TopoDS_Edge edge = TopoDS::Edge(at.edge.Oriented(face == at.first ? at.edge.Orientation() : TopAbs::Reverse(at.edge.Orientation())));
-  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, _Graph.Face(face), first, last);
-  if (image.IsNull()) throw KernelFailure("An edge has no image on its face.", {edge});
-  return image->Value(first + fraction * (last - first));
+  return OldParameter(link, face, fraction);
 }
 
 // The point nearest to `from` on all the faces' new surfaces and on the guides.
@@ -190,6 +209,40 @@ gp_Pnt Reintersection::Meet(const gp_Pnt& from, const std::vector<std::pair<int,
   throw KernelFailure("The faces no longer meet in one point.");
 }
 
+gp_Vec AwayFrom(const gp_Ax1& axis, const gp_Pnt& point) {
+  const gp_Vec to(axis.Location(), point), along(axis.Direction());
+  const gp_Vec away = to - along * to.Dot(along);
+  return away.Magnitude() > 1e-12 ? away.Normalized() : gp_Vec();
+}
+
+// A copy of the surface, each point moved along its normal; points keep their parameters.
+Handle(Geom_Surface) Grown(const Handle(Geom_Surface) & old, double growth) {
+  const Handle(Geom_Surface) surface = Handle(Geom_Surface)::DownCast(old->Copy());
+  if (growth == 0) return surface;
+  const auto positive = [](double radius) {
+    if (radius < 1e-6) throw KernelFailure("A round face would shrink to nothing.");
+    return radius;
+  };
+  const auto elementary = Handle(Geom_ElementarySurface)::DownCast(surface);
+  if (elementary.IsNull()) return new Geom_OffsetSurface(surface, growth);
+  const double outwards = elementary->Position().Direct() ? growth : -growth;
+  if (auto plane = Handle(Geom_Plane)::DownCast(surface)) {
+    plane->Translate(gp_Vec(plane->Axis().Direction()) * outwards);
+  } else if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface)) {
+    cylinder->SetRadius(positive(cylinder->Radius() + outwards));
+  } else if (auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {
+    cone->Translate(gp_Vec(cone->Axis().Direction()) * (-outwards * std::sin(cone->SemiAngle())));
+    const double radius = cone->RefRadius() + outwards * std::cos(cone->SemiAngle());
+    if (radius < 0) throw KernelFailure("A round face would shrink to nothing.");
+    cone->SetRadius(radius);
+  } else if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) {
+    sphere->SetRadius(positive(sphere->Radius() + outwards));
+  } else if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
+    torus->SetMinorRadius(positive(torus->MinorRadius() + outwards));
+  }
+  return surface;
+}
+
 // The curve on which a smooth edge lies afterwards; it cannot be found by intersection.
 const CurvePiece& Reintersection::GuideOf(int link) {
   const FaceGraph::Link& edge = _Graph.Links()[link];
@@ -210,6 +263,112 @@ const CurvePiece& Reintersection::GuideOf(int link) {
     if (onBoth) return found->second = CurveThrough(at);
   }
   throw KernelFailure("A smooth neighbour cannot follow the face.", {_Graph.Face(edge.first), _Graph.Face(edge.second)});
+}
+
+// Solves for the drifts that keep all smooth edges around the followers smooth. `drifts` holds them at the end; false when
+// there are none.
+bool Reintersection::FindDrifts(const Followable& may, std::map<int, Drift>& drifts) {
+  constexpr int MOST = 150;
+  constexpr double FITS = 1e-7;
+  struct Sample {
+    int link, face, other;
+    gp_Pnt point;
+    gp_Dir normal;
+  };
+  const auto canFollow = [&](int face) {
+    return !ChangeOf(face) && (may.planes || BRepAdaptor_Surface(_Graph.Face(face), false).GetType() != GeomAbs_Plane);
+  };
+  const auto pull = [&](int face, const Sample& at) {
+    const Change* change = ChangeOf(face);
+    return change ? gp_Vec(at.point, change->carry(at.point)).Dot(at.normal) : 0.;
+  };
+  std::vector<int> followers;
+  std::vector<Sample> samples;
+  const auto add = [&](int face) {
+    if (std::find(followers.begin(), followers.end(), face) != followers.end()) return;
+    followers.push_back(face);
+    for (int link : _Graph.LinksOf(face)) {
+      if (!IsSmooth(link)) continue;
+      const CurvePiece& curve = OldCurve(link);
+      for (double fraction : {0., 0.3, 0.5, 0.8, 1.})
+        samples.push_back({link, face, _Graph.Across(link, face), curve.curve->Value(curve.first + fraction * (curve.last - curve.first)),
+                           OutwardNormal(_Graph.Face(face), OldParameter(link, face, fraction))});
+    }
+  };
+
+  for (const auto& [face, change] : _Changes)
+    for (int link : _Graph.LinksOf(face)) {
+      const int other = _Graph.Across(link, face);
+      if (ChangeOf(other) || !IsSmooth(link)) continue;
+      for (double fraction : {0., 0.5, 1.}) {
+        const CurvePiece& curve = OldCurve(link);
+        const gp_Pnt point = curve.curve->Value(curve.first + fraction * (curve.last - curve.first));
+        const gp_Dir normal = OutwardNormal(_Graph.Face(face), OldParameter(link, face, fraction));
+        if (std::abs(gp_Vec(point, change.carry(point)).Dot(normal)) < FITS) continue;
+        if (!canFollow(other)) return false;
+        add(other);
+        break;
+      }
+    }
+
+  while (!followers.empty() && followers.size() < MOST) {
+    std::map<int, int> column;
+    for (int face : followers) column.emplace(face, int(5 * column.size()));
+    Eigen::MatrixXd matrix = Eigen::MatrixXd::Zero(samples.size(), 5 * followers.size());
+    Eigen::VectorXd pulls(samples.size());
+    for (size_t row = 0; row < samples.size(); row++) {
+      const Sample& at = samples[row];
+      pulls(row) = pull(at.other, at);
+      for (int face : {at.face, at.other}) {
+        const auto own = column.find(face);
+        if (own == column.end()) continue;
+        const double sign = face == at.face ? 1 : -1;
+        for (int k = 0; k < 3; k++) matrix(row, own->second + k) += sign * at.normal.Coord(k + 1);
+        const BRepAdaptor_Surface surface(_Graph.Face(face), false);
+        if (surface.GetType() == GeomAbs_Torus)
+          matrix(row, own->second + 3) += sign * AwayFrom(surface.Torus().Axis(), at.point).Dot(at.normal);
+        if (may.grow && surface.GetType() != GeomAbs_Plane) matrix(row, own->second + 4) += sign;
+      }
+    }
+    const Eigen::VectorXd solution = matrix.completeOrthogonalDecomposition().solve(pulls);
+    const Eigen::VectorXd misfit = matrix * solution - pulls;
+    bool fits = true;
+    const size_t known = followers.size(), rows = samples.size();
+    for (size_t row = 0; row < rows; row++) {
+      if (std::abs(misfit(row)) < FITS) continue;
+      fits = false;
+      if (!column.contains(samples[row].other) && canFollow(samples[row].other)) add(samples[row].other);
+    }
+    if (fits) {
+      for (const auto& [face, at] : column)
+        drifts[face] = {gp_Vec(solution(at), solution(at + 1), solution(at + 2)), solution(at + 3), solution(at + 4)};
+      return true;
+    }
+    if (followers.size() == known) return false;
+  }
+  return followers.empty();
+}
+
+void Reintersection::LetSmoothNeighboursFollow() {
+  std::map<int, Drift> drifts;
+  if (!FindDrifts({false, false}, drifts) && !FindDrifts({true, false}, drifts) && !FindDrifts({true, true}, drifts)) return;
+  for (const auto& [face, drift] : drifts) {
+    const Sheet sheet = SheetOf(face);
+    const double growth = _Graph.Face(face).Orientation() == TopAbs_REVERSED ? -drift.growth : drift.growth;
+    Handle(Geom_Surface) surface = Grown(sheet.Surface(), std::abs(growth) < 1e-9 ? 0 : growth);
+    const auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface);
+    const double widening = std::abs(drift.widening) < 1e-9 ? 0 : drift.widening;
+    if (widening) torus->SetMajorRadius(torus->MajorRadius() + widening);
+    surface->Translate(drift.shift);
+    const auto carry = [=](const gp_Pnt& point) {
+      gp_Vec move = drift.shift;
+      if (widening) move += AwayFrom(torus->Axis(), point.Translated(drift.shift)) * widening;
+      if (growth) move += gp_Vec(sheet.FootOf(point, {}).normal) * growth;
+      return point.Translated(move);
+    };
+    _Sheets.erase(face);
+    Set(face, {{surface, {}}, carry, true, 0});
+  }
 }
 
 void Reintersection::PlaceCorner(const TopoDS_Vertex& vertex) {
@@ -370,6 +529,7 @@ TopoDS_Shape Reintersection::Substitute(const TopoDS_Shape& shape) const {
 }
 
 KernelResult Reintersection::Build() {
+  LetSmoothNeighboursFollow();
   std::vector<TopoDS_Vertex> corners;
   for (const auto& [face, change] : _Changes)
     for (TopExp_Explorer vertex(_Graph.Face(face), TopAbs_VERTEX); vertex.More(); vertex.Next())
