@@ -60,16 +60,8 @@ void AdmitDeviations(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   TopTools_IndexedMapOfShape known, edges;
   TopExp::MapShapes(before, TopAbs_EDGE, known);
   TopExp::MapShapes(after, TopAbs_EDGE, edges);
-  for (int i = 1; i <= edges.Extent(); i++) {
-    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
-    double deviation = 0;
-    if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
-    ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
-    deviation *= 1.01;  // measured at some points only
-    BRep_Builder().UpdateEdge(edge, deviation);
-    for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
-      BRep_Builder().UpdateVertex(TopoDS::Vertex(vertex.Value()), deviation);
-  }
+  for (int i = 1; i <= edges.Extent(); i++)
+    if (!known.Contains(edges(i))) AdmitDeviation(TopoDS::Edge(edges(i)));
 }
 
 template <class Divider>
@@ -105,6 +97,16 @@ TopoDS_Shape TheSolid(const TopoDS_Shape& shape) {
 }
 
 }  // namespace
+
+void AdmitDeviation(const TopoDS_Edge& edge) {
+  if (BRep_Tool::Degenerated(edge)) return;
+  double deviation = 0;
+  ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
+  deviation *= 1.01;  // measured at some points only
+  BRep_Builder().UpdateEdge(edge, deviation);
+  for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(vertex.Value()), deviation);
+}
 
 KernelResult ToNormalForm(const TopoDS_Shape& shape) {
   KernelResult result;

@@ -1,4 +1,6 @@
 #pragma once
+#include <TopoDS_Edge.hxx>
+
 #include "ResultKernel.h"
 
 // The form in which the platform layer keeps every solid: no face and no edge closes on itself. A full circle is two
@@ -11,3 +13,6 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape);
 // material on the inner side, tolerances that fit the geometry; then the normal form.
 // Throws KernelFailure when it holds no closed solid.
 KernelResult ToSolid(const TopoDS_Shape& shape);
+
+// Raises the tolerances of a new edge and its ends to what its images on the faces need.
+void AdmitDeviation(const TopoDS_Edge& edge);

@@ -1,0 +1,90 @@
+#include "ChangeKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <TopoDS.hxx>
+
+namespace {
+
+Handle(Geom_Surface) InPlace(const Support& support) {
+  if (support.location.IsIdentity()) return support.surface;
+  return Handle(Geom_Surface)::DownCast(support.surface->Transformed(support.location.Transformation()));
+}
+
+Support OldSupport(const TopoDS_Face& face) {
+  Support support;
+  support.surface = BRep_Tool::Surface(face, support.location);
+  return support;
+}
+
+}  // namespace
+
+void FaceChanges::Set(int face, FaceChange change) {
+  _Sheets.erase(face);
+  _Changes.insert_or_assign(face, std::move(change));
+}
+
+void FaceChanges::Drop(int face) {
+  _Sheets.erase(face);
+  _Changes.erase(face);
+}
+
+const FaceChange* FaceChanges::Of(int face) const {
+  const auto found = _Changes.find(face);
+  return found == _Changes.end() ? nullptr : &found->second;
+}
+
+const Support& FaceChanges::SupportOf(int face) {
+  if (const FaceChange* change = Of(face)) return change->support;
+  const auto found = _Supports.find(face);
+  return found != _Supports.end() ? found->second : _Supports.emplace(face, OldSupport(graph.Face(face))).first->second;
+}
+
+const Sheet& FaceChanges::OldSheetOf(int face) {
+  const auto found = _OldSheets.find(face);
+  if (found != _OldSheets.end()) return found->second;
+  return _OldSheets.emplace(face, Sheet(InPlace(OldSupport(graph.Face(face))))).first->second;
+}
+
+const Sheet& FaceChanges::SheetOf(int face) {
+  if (!Of(face)) return OldSheetOf(face);
+  const auto found = _Sheets.find(face);
+  return found != _Sheets.end() ? found->second : _Sheets.emplace(face, Sheet(InPlace(SupportOf(face)))).first->second;
+}
+
+const CurvePiece& FaceChanges::OldCurve(int link) {
+  const auto [found, isNew] = _OldCurves.try_emplace(link);
+  CurvePiece& piece = found->second;
+  if (isNew) piece.curve = BRep_Tool::Curve(graph.Links()[link].edge, piece.first, piece.last);
+  if (piece.curve.IsNull()) throw KernelFailure("An edge has no curve.", {graph.Links()[link].edge});
+  return piece;
+}
+
+gp_Pnt FaceChanges::OldPoint(int link, double fraction) {
+  const CurvePiece& curve = OldCurve(link);
+  return curve.curve->Value(curve.first + fraction * (curve.last - curve.first));
+}
+
+gp_Pnt2d FaceChanges::OldParameter(int link, int face, double fraction) const {
+  const FaceGraph::Link& at = graph.Links()[link];
+  double first = 0, last = 0;
+  const TopAbs_Orientation along = at.edge.Orientation();
+  const TopoDS_Edge edge = TopoDS::Edge(at.edge.Oriented(face == at.first ? along : TopAbs::Reverse(along)));
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, graph.Face(face), first, last);
+  if (image.IsNull()) throw KernelFailure("An edge has no image on its face.", {edge});
+  return image->Value(first + fraction * (last - first));
+}
+
+bool FaceChanges::IsSmooth(int link) {
+  const auto [found, isNew] = _Smooth.try_emplace(link);
+  if (isNew) found->second = KindOfEdge(graph, link) == EdgeKind::Smooth;
+  return found->second;
+}
+
+gp_Pnt2d FaceChanges::HintFor(int link, int face, double fraction) {
+  const Sheet& sheet = SheetOf(face);
+  if (sheet.Type() == GeomAbs_Plane) return {};
+  const FaceChange* change = Of(face);
+  if (!change || change->sameParameters) return OldParameter(link, face, fraction);
+  const TopoDS_Face& old = graph.Face(face);
+  return sheet.FootOf(change->carry(PointAt(old, InnerParameter(old))), {}).parameter;
+}

@@ -1,0 +1,55 @@
+#pragma once
+// Which faces of a solid get other surfaces, and where points of the solid lie before and after.
+
+#include <TopLoc_Location.hxx>
+#include <functional>
+#include <map>
+
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
+
+// A surface with its place, as the kernel stores it in a face.
+struct Support {
+  Handle(Geom_Surface) surface;
+  TopLoc_Location location;
+  bool operator==(const Support& other) const { return surface == other.surface && location == other.location; }
+};
+
+struct FaceChange {
+  Support support;                             // the new one
+  std::function<gp_Pnt(const gp_Pnt&)> carry;  // where a point of the old face goes, roughly
+  bool sameParameters = true;                  // a point keeps its surface parameters
+  int motion = 0;                              // faces with the same number move as one rigid piece; 0: on their own
+};
+
+class FaceChanges {
+ public:
+  explicit FaceChanges(const TopoDS_Shape& solid) : graph(solid) {}
+
+  const FaceGraph graph;
+
+  void Set(int face, FaceChange change);
+  void Drop(int face);
+  const FaceChange* Of(int face) const;
+  const std::map<int, FaceChange>& All() const { return _Changes; }
+  gp_Pnt Carry(int face, const gp_Pnt& point) const { return Of(face) ? Of(face)->carry(point) : point; }
+
+  // The surfaces as they will be.
+  const Support& SupportOf(int face);
+  const Sheet& SheetOf(int face);
+  const Sheet& OldSheetOf(int face);
+
+  // Edges as they were. A fraction runs from 0 to 1 along the curve.
+  const CurvePiece& OldCurve(int link);
+  gp_Pnt OldPoint(int link, double fraction);
+  gp_Pnt2d OldParameter(int link, int face, double fraction) const;
+  bool IsSmooth(int link);
+  gp_Pnt2d HintFor(int link, int face, double fraction);  // parameters on the new surface, near the edge
+
+ private:
+  std::map<int, FaceChange> _Changes;
+  std::map<int, Support> _Supports;
+  std::map<int, Sheet> _Sheets, _OldSheets;
+  std::map<int, bool> _Smooth;
+  std::map<int, CurvePiece> _OldCurves;
+};

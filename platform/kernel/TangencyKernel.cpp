@@ -1,0 +1,291 @@
+#include "TangencyKernel.h"
+
+#include <ElCLib.hxx>
+#include <Eigen/Dense>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <algorithm>
+#include <set>
+
+namespace {
+
+constexpr double TOUCHES = 1e-7;
+constexpr int MOST = 200;  // followers; beyond it the whole solid would be on the move
+
+// A cylinder, sphere or torus seen as a ball rolled along a spine.
+struct Tube {
+  gp_Pnt centre;  // of the ball at a place
+  gp_Vec along;   // the spine there; null for a sphere
+  double radius = 0;
+};
+
+gp_Vec AwayFrom(const gp_Ax1& axis, const gp_Pnt& point) {
+  const gp_Vec to(axis.Location(), point), along(axis.Direction());
+  const gp_Vec away = to - along * to.Dot(along);
+  return away.Magnitude() > 1e-12 ? away.Normalized() : gp_Vec();
+}
+
+// Radius 0: not a tube.
+Tube TubeAt(const Sheet& sheet, const gp_Pnt& point) {
+  const GeomAdaptor_Surface& surface = sheet.Adaptor();
+  if (sheet.Type() == GeomAbs_Cylinder) {
+    const gp_Lin axis(surface.Cylinder().Axis());
+    return {ElCLib::Value(ElCLib::Parameter(axis, point), axis), axis.Direction(), surface.Cylinder().Radius()};
+  }
+  if (sheet.Type() == GeomAbs_Sphere) return {surface.Sphere().Location(), {}, surface.Sphere().Radius()};
+  if (sheet.Type() == GeomAbs_Torus && surface.Torus().MinorRadius() < surface.Torus().MajorRadius() + 1e-9) {
+    const gp_Torus torus = surface.Torus();
+    const gp_Vec away = AwayFrom(torus.Axis(), point);
+    return {torus.Location().Translated(away * torus.MajorRadius()), gp_Vec(torus.Axis().Direction()).Crossed(away),
+            torus.MinorRadius()};
+  }
+  return {point, {}, 0};
+}
+
+// How a face follows: it shifts, a torus gets wider, a tube thicker.
+struct Drift {
+  gp_Vec shift;
+  double widening = 0, thickening = 0;
+};
+constexpr int UNKNOWNS = 5;
+
+// Radii that keep their value keep it exactly.
+double Clean(double change) { return std::abs(change) < 1e-10 ? 0 : change; }
+
+FaceChange Drifted(const Sheet& old, const Drift& drift) {
+  const Handle(Geom_Surface) surface = Handle(Geom_Surface)::DownCast(old.Surface()->Copy());
+  surface->Translate(drift.shift);
+  const auto thicker = [&](double radius) {
+    if (radius + drift.thickening < 1e-6) throw KernelFailure("A round face would shrink to nothing.");
+    return radius + drift.thickening;
+  };
+  if (drift.thickening) {
+    if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface)) cylinder->SetRadius(thicker(cylinder->Radius()));
+    if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) sphere->SetRadius(thicker(sphere->Radius()));
+    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) torus->SetMinorRadius(thicker(torus->MinorRadius()));
+  }
+  if (drift.widening)
+    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) torus->SetMajorRadius(torus->MajorRadius() + drift.widening);
+  const auto carry = [old, drift](const gp_Pnt& point) {
+    gp_Vec move = drift.shift;
+    if (drift.widening) move += AwayFrom(old.Adaptor().Torus().Axis(), point) * drift.widening;
+    const Tube tube = TubeAt(old, point);
+    if (drift.thickening && tube.radius) move += gp_Vec(tube.centre, point) * (drift.thickening / tube.radius);
+    return point.Translated(move);
+  };
+  return {{surface, {}}, carry, true, 0};
+}
+
+// What two faces do at a place of their smooth edge.
+struct Contact {
+  int tube = 0, other = 0;  // faces; the ball of `tube` touches `other`
+  bool joint = false;       // one ball rolls on into the other tube
+  double side = 0;          // of its surface on which `other` has the ball: -1 or 1; 0: the ball is no help
+};
+
+Contact ContactOf(FaceChanges& changes, int link, double fraction) {
+  const FaceGraph::Link& edge = changes.graph.Links()[link];
+  const gp_Pnt point = changes.OldPoint(link, fraction);
+  const Tube first = TubeAt(changes.OldSheetOf(edge.first), point);
+  const Tube second = TubeAt(changes.OldSheetOf(edge.second), point);
+  Contact contact{edge.first, edge.second};
+  contact.joint = first.radius && second.radius && std::abs(first.radius - second.radius) < 1e-5 &&
+                  first.centre.Distance(second.centre) < 1e-5 + 0.01 * first.radius;
+  const bool swap = contact.joint ? second.along.Magnitude() < 0.5 && first.along.Magnitude() > 0.5
+                                  : !first.radius || (second.radius && second.radius < first.radius);
+  if (swap) std::swap(contact.tube, contact.other);
+  const Tube& ball = swap ? second : first;
+  const Sheet::Foot foot = changes.OldSheetOf(contact.other)
+                               .FootOf(ball.centre, changes.OldParameter(link, contact.other, fraction));
+  if (ball.radius && foot.point.Distance(point) < 1e-4 + 1e-3 * ball.radius) contact.side = foot.distance < 0 ? -1 : 1;
+  return contact;
+}
+
+// The ball of the contact after the changes; without one, the touching point itself.
+Tube BallAt(FaceChanges& changes, const Contact& contact, int link, double fraction) {
+  const gp_Pnt carried = changes.Carry(contact.tube, changes.OldPoint(link, fraction));
+  return contact.joint || contact.side ? TubeAt(changes.SheetOf(contact.tube), carried) : Tube{carried, {}, 0};
+}
+
+class Followers {
+ public:
+  Followers(FaceChanges& changes, int generosity) : _Changes(changes), _Generosity(generosity) {}
+  ~Followers() {
+    if (!_Done)
+      for (const auto& [face, drift] : _Drifts) _Changes.Drop(face);
+  }
+
+  bool Find();
+
+ private:
+  struct Row {
+    double misfit = 0;
+    int link = 0;
+    bool joint = false;
+    std::vector<std::pair<int, Eigen::Matrix<double, UNKNOWNS, 1>>> slopes;  // by face
+  };
+
+  void Add(int face) {
+    if (_Changes.Of(face)) return;
+    _Drifts[face];
+    _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), {}));
+  }
+  bool MayFollow(int face, bool joint) const;
+  Eigen::Matrix<double, UNKNOWNS, 1> Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
+  void AddRows(int link, double fraction, std::vector<Row>& rows);
+  std::vector<Row> Rows();
+
+  FaceChanges& _Changes;
+  int _Generosity;  // 0: only fillets and what continues them; 1: any round face; 2: radii change; 3: planes too
+  std::map<int, Drift> _Drifts;
+  bool _Done = false;
+};
+
+bool Followers::MayFollow(int face, bool joint) const {
+  if (_Changes.Of(face)) return false;
+  const bool plane = FormOf(_Changes.graph.Face(face)).kind == SurfaceKind::Plane;
+  return plane ? _Generosity > 2 : joint || _Generosity > 0;
+}
+
+// How far a point that goes along with a face moves in a direction, for each of the face's unknowns.
+Eigen::Matrix<double, UNKNOWNS, 1> Followers::Slope(int face, const gp_Pnt& at, const gp_Vec& direction,
+                                                    double thickness) {
+  Eigen::Matrix<double, UNKNOWNS, 1> slope;
+  const Sheet& sheet = _Changes.SheetOf(face);
+  const double wider = sheet.Type() == GeomAbs_Torus ? AwayFrom(sheet.Adaptor().Torus().Axis(), at).Dot(direction) : 0;
+  const bool tube = TubeAt(sheet, at).radius > 0;
+  slope << direction.X(), direction.Y(), direction.Z(), wider, tube && _Generosity > 1 ? thickness : 0;
+  return slope;
+}
+
+void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
+  const Contact contact = ContactOf(_Changes, link, fraction);
+  const Sheet& other = _Changes.SheetOf(contact.other);
+  const Tube ball = BallAt(_Changes, contact, link, fraction);
+  const auto demand = [&](double misfit, const gp_Vec& direction, const gp_Pnt& onOther, double thickness, double otherThickness) {
+    Row row{misfit, link, contact.joint, {}};
+    if (_Drifts.contains(contact.tube))
+      row.slopes.emplace_back(contact.tube, Slope(contact.tube, ball.centre, direction, thickness));
+    if (_Drifts.contains(contact.other))
+      row.slopes.emplace_back(contact.other, -Slope(contact.other, onOther, direction, otherThickness));
+    rows.push_back(row);
+  };
+  if (contact.joint) {
+    const Tube next = TubeAt(other, ball.centre);
+    const gp_Vec off(next.centre, ball.centre);
+    demand(ball.radius - next.radius, {}, next.centre, 1, 1);
+    if (next.along.Magnitude() < 0.5) {
+      for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp::DZ()}) demand(off.Dot(axis), axis, next.centre, 0, 0);
+    } else {
+      const gp_Ax2 across(next.centre, next.along);
+      demand(off.Dot(across.XDirection()), across.XDirection(), next.centre, 0, 0);
+      demand(off.Dot(across.YDirection()), across.YDirection(), next.centre, 0, 0);
+    }
+    return;
+  }
+  const Sheet::Foot foot = other.FootOf(ball.centre, _Changes.HintFor(link, contact.other, fraction));
+  const gp_Vec away(TubeAt(other, foot.point).centre, foot.point);
+  const double otherThickness = away.Magnitude() > 1e-9 ? away.Normalized().Dot(foot.normal) : 0;
+  demand(foot.distance - contact.side * ball.radius, foot.normal, foot.point, -contact.side, otherThickness);
+}
+
+std::vector<Followers::Row> Followers::Rows() {
+  std::set<int> links;
+  for (const auto& [face, change] : _Changes.All())
+    for (int link : _Changes.graph.LinksOf(face))
+      if (_Changes.IsSmooth(link)) links.insert(link);
+  std::vector<Row> rows;
+  for (int link : links)
+    for (double fraction : {0.05, 0.35, 0.65, 0.95}) AddRows(link, fraction, rows);
+  return rows;
+}
+
+bool Followers::Find() {
+  for (int step = 0; step < 60 && _Drifts.size() < MOST; step++) {
+    const std::vector<Row> rows = Rows();
+    double worst = 0;
+    for (const Row& row : rows) worst = std::max(worst, std::abs(row.misfit));
+    if (worst < TOUCHES * 1e-2) {
+      for (const auto& [face, drift] : _Drifts)
+        if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
+      return _Done = true;
+    }
+
+    std::map<int, int> column;
+    for (const auto& [face, drift] : _Drifts) column.emplace(face, UNKNOWNS * int(column.size()));
+    Eigen::MatrixXd matrix = Eigen::MatrixXd::Zero(rows.size(), std::max<size_t>(1, UNKNOWNS * column.size()));
+    Eigen::VectorXd misfits(rows.size());
+    for (size_t i = 0; i < rows.size(); i++) {
+      misfits(i) = rows[i].misfit;
+      for (const auto& [face, slope] : rows[i].slopes) matrix.row(i).segment<UNKNOWNS>(column[face]) += slope.transpose();
+    }
+    Eigen::CompleteOrthogonalDecomposition<Eigen::MatrixXd> solver;
+    solver.setThreshold(1e-7);
+    const Eigen::VectorXd moves = -solver.compute(matrix).solve(misfits);
+    const Eigen::VectorXd rest = matrix * moves + misfits;
+
+    // What cannot be satisfied needs another face to move: first those that continue a follower.
+    if (rest.cwiseAbs().maxCoeff() > 0.02 * worst) {
+      bool added = false;
+      for (bool joint : {true, false}) {
+        for (size_t i = 0; i < rows.size() && !(added && !joint); i++) {
+          if (rows[i].joint != joint || std::abs(rest(i)) < 1e-3 * worst) continue;
+          const FaceGraph::Link& edge = _Changes.graph.Links()[rows[i].link];
+          for (int face : {edge.first, edge.second})
+            if (MayFollow(face, joint || _Drifts.empty())) Add(face), added = true;
+        }
+        if (added) break;
+      }
+      if (!added) return false;
+      continue;
+    }
+    for (auto& [face, drift] : _Drifts) {
+      const int at = column[face];
+      drift.shift += gp_Vec(moves(at), moves(at + 1), moves(at + 2));
+      drift.widening += Clean(moves(at + 3));
+      drift.thickening += Clean(moves(at + 4));
+      _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), drift));
+    }
+  }
+  return false;
+}
+
+bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& at) {
+  const FaceGraph::Link& edge = changes.graph.Links()[link];
+  for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
+    for (int face : {edge.first, edge.second})
+      if (std::abs(changes.SheetOf(face).FootOf(at(fraction), changes.HintFor(link, face, fraction)).distance) > TOUCHES)
+        return false;
+  return true;
+}
+
+}  // namespace
+
+void LetSmoothNeighboursFollow(FaceChanges& changes) {
+  for (int generosity = 0; generosity < 4; generosity++)
+    try {
+      if (Followers(changes, generosity).Find()) return;
+    } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
+    } catch (const Standard_Failure&) {
+    }
+}
+
+CurvePiece TouchingCurve(FaceChanges& changes, int link) {
+  const FaceGraph::Link& edge = changes.graph.Links()[link];
+  for (int face : {edge.first, edge.second}) {
+    const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
+    if (Touch(changes, link, carried)) return CurveThrough(carried);
+  }
+  const Contact contact = ContactOf(changes, link, 0.5);
+  const auto touched = [&](double fraction) {
+    const Tube ball = BallAt(changes, contact, link, fraction);
+    const Sheet& other = changes.SheetOf(contact.other);
+    if (!contact.joint) return other.FootOf(ball.centre, changes.HintFor(link, contact.other, fraction)).point;
+    const gp_Vec along = TubeAt(other, ball.centre).along, out(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, fraction)));
+    return ball.centre.Translated((out - along * out.Dot(along)).Normalized() * ball.radius);
+  };
+  if (Touch(changes, link, touched)) return CurveThrough(touched);
+  throw KernelFailure("A smooth neighbour cannot follow the face.",
+                      {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
+}
