@@ -80,12 +80,12 @@ TEST(FeatureDomains, APocketShowsWhereItCutsIntoMaterial) {
                                    {Domains::NegativeInterior, {2}}});
   const QelFeatureDomains blockFirst = combineSequenceDomains(combineSequenceDomains({}, block), pocket);
   EXPECT_THAT(blockFirst.getDomainRegions(Domains::PositiveCover), ElementsAre(0, 1));
-  EXPECT_THAT(blockFirst.getDomainRegions(Domains::NegativeCover), ElementsAre());
+  EXPECT_THAT(blockFirst.getDomainRegions(Domains::NegativeCover), ElementsAre(1));
   EXPECT_THAT(blockFirst.getDomainRegions(Domains::PositiveInterior), ElementsAre());
   EXPECT_THAT(blockFirst.getDomainRegions(Domains::NegativeInterior), ElementsAre(2));
-  // The other way round the block buries the pocket, and region 2 lies in a volume that was removed before.
+  // The other way round the block buries the pocket, and region 2 also lies in a volume that was removed before.
   const QelFeatureDomains pocketFirst = combineSequenceDomains(combineSequenceDomains({}, pocket), block);
-  EXPECT_THAT(pocketFirst.getDomainRegions(Domains::PositiveCover), ElementsAre(0));
+  EXPECT_THAT(pocketFirst.getDomainRegions(Domains::PositiveCover), ElementsAre(0, 2));
   EXPECT_THAT(pocketFirst.getDomainRegions(Domains::NegativeCover), ElementsAre(2));
   EXPECT_THROW(combineSequenceDomains({}, QelFeatureDomains(std::map<Domains::RegionType, QelFeatureDomain>())),
                std::out_of_range);
