@@ -5,7 +5,9 @@
 #include "ZavNewTopAssemble.h"
 #include "ZavRelimitByVolume.h"
 #include "ZavShellOperator.h"
+#include "ZavThick.h"
 #include "ZavTopClashOperator.h"
+#include "ZavTopFaceReplaceSurface.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavTopSimplify.h"
@@ -88,6 +90,21 @@ TEST_F(BodyOperators, RemoveFacesAndNameThoseThatCannotGo) {
   ZavListPtrZavFace left;
   refused->GetNotRemovedFaces(left);
   EXPECT_THAT(left, ElementsAre(side));
+}
+
+TEST_F(BodyOperators, GiveFacesAnotherPlace) {
+  ZavFace *top = FaceAt(block, {50, 30, 40}), *side = FaceAt(block, {100, 30, 20});
+  const auto replace = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &scene.topData, block);
+  replace->Append(top, scene.factory.CreatePlane(ZavMathPlane({0, 0, 50}, {0, 0, 1})));
+  replace->Run();
+  EXPECT_NEAR(Volume(replace->GetResult()), 300000, 0.01);
+  EXPECT_EQ(FaceAt(replace->GetResult(), {50, 30, 0}), FaceAt(block, {50, 30, 0})) << "untouched";
+
+  ZavThick thick(&scene.factory, nullptr, block);
+  thick.Append({top}, 10);
+  thick.Append({side}, -10);
+  thick.Run();
+  EXPECT_NEAR(Volume(thick.GetResult()), 90 * 60 * 50, 0.01);
 }
 
 TEST_F(BodyOperators, HollowVolumes) {

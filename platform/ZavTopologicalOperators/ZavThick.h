@@ -1,0 +1,27 @@
+#pragma once
+#include "ZavBodyOperator.h"
+
+#include <vector>
+
+// Offsets faces of a solid along their normals; the faces around them are extended or trimmed. Positive distances add
+// material: a boss of radius 10 offset by 2 has radius 12.
+class ZavThick : public ZavBodyOperator {
+ public:
+  ZavThick(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) : ZavBodyOperator(factory, data), _Body(body) {}
+
+  void Append(const ZavListPtrZavFace& faces, double distance) { _Offsets.push_back({faces, distance}); }
+  // Of every face that no Append names; 0, which leaves them, unless set.
+  void SetDefaultOffsetValue(double distance) { _Default = distance; }
+
+ protected:
+  ZavBody* Compute() override;
+
+ private:
+  struct Offset {
+    ZavListPtrZavFace faces;
+    double distance;
+  };
+  ZavBody* _Body;
+  std::vector<Offset> _Offsets;
+  double _Default = 0;
+};
