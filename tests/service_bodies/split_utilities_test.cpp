@@ -1,5 +1,6 @@
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <gmock/gmock.h>
+
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <gp_Pln.hxx>
 
 #include "Solids.h"
@@ -31,14 +32,19 @@ struct CutFaces : testing::Test {
     ZavBody* blade = ZavBodyOf(scene.factory, BRepBuilderAPI_MakeFace(plane, -50, 50, -50, 50).Shape());
     Splitting op(scene, cube, blade);
     ZavListPtrZavFace faces = known;
+    ZavListPtrZavBody before, after;
+    scene.factory.GetBodies(before);
     ZavRiloSplitUtilities::ComputeFacesCutByBlade(op.GetInputPersistentBody(2), op.GetInputPersistentBody(1),
                                                   op.GetPersistentContext(), faces);
+    scene.factory.GetBodies(after);
+    EXPECT_EQ(after, before);  // the intersection is gone
     return faces;
   }
 };
 
 TEST_F(CutFaces, AreThoseThatTheBladeCrosses) {
-  EXPECT_THAT(CutBy(gp_Pln({0, 0, 5}, {0, 0, 1})), UnorderedElementsAre(At(5, 0, 5), At(5, 10, 5), At(0, 5, 5), At(10, 5, 5)));
+  EXPECT_THAT(CutBy(gp_Pln({0, 0, 5}, {0, 0, 1})),
+              UnorderedElementsAre(At(5, 0, 5), At(5, 10, 5), At(0, 5, 5), At(10, 5, 5)));
 }
 
 TEST_F(CutFaces, AreBothNeighboursOfATouchedEdge) {
@@ -54,7 +60,8 @@ TEST_F(CutFaces, JoinTheOnesKnownAlready) {
 TEST_F(CutFaces, NeedBothBodies) {
   Splitting op(scene, cube, scene.Block(1, 1, 1));
   ZavListPtrZavFace faces;
-  EXPECT_THROW(ZavRiloSplitUtilities::ComputeFacesCutByBlade(nullptr, op.GetInputPersistentBody(1), op.GetPersistentContext(), faces),
+  EXPECT_THROW(ZavRiloSplitUtilities::ComputeFacesCutByBlade(nullptr, op.GetInputPersistentBody(1),
+                                                             op.GetPersistentContext(), faces),
                ZavInternalError);
 }
 
