@@ -1,0 +1,168 @@
+#include "SkinsKernel.h"
+
+#include <BRepAlgoAPI_Splitter.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRep_Builder.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_HSequenceOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Shell.hxx>
+#include <gp_Cylinder.hxx>
+#include <gp_Pln.hxx>
+#include <algorithm>
+
+#include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+// Faces that hang together without crossing one of the edges.
+std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_MapOfShape& edges) {
+  std::vector<std::vector<int>> pieces;
+  std::vector<bool> seen(graph.NbFaces());
+  for (int first = 0; first < graph.NbFaces(); first++) {
+    if (seen[first]) continue;
+    std::vector<int> piece = {first};
+    seen[first] = true;
+    for (size_t i = 0; i < piece.size(); i++)
+      for (const int link : graph.LinksOf(piece[i])) {
+        const int next = edges.Contains(graph.Links()[link].edge) ? -1 : graph.Across(link, piece[i]);
+        if (next < 0 || seen[next]) continue;
+        seen[next] = true;
+        piece.push_back(next);
+      }
+    pieces.push_back(piece);
+  }
+  return pieces;
+}
+
+// A point of a piece as far from the cutter as its faces have one inside, and how it lies to the cutter's normals.
+bool LiesBehind(const FaceGraph& graph, const std::vector<int>& piece, const TopoDS_Shape& cutter) {
+  double farthest = -1, side = 0;
+  for (const int i : piece) {
+    const gp_Pnt point = PointAt(graph.Face(i), InnerParameter(graph.Face(i)));
+    const BRepExtrema_DistShapeShape distance(BRepBuilderAPI_MakeVertex(point), cutter);
+    for (int k = 1; k <= distance.NbSolution(); k++) {
+      if (distance.SupportTypeShape2(k) != BRepExtrema_IsInFace || distance.Value() <= farthest) continue;
+      double u = 0, v = 0;
+      distance.ParOnFaceS2(k, u, v);
+      farthest = distance.Value();
+      side = gp_Vec(distance.PointOnShape2(k), point).Dot(OutwardNormal(TopoDS::Face(distance.SupportOnShape2(k)), {u, v}));
+    }
+  }
+  if (farthest < 0) throw KernelFailure("a piece lies beyond the border of what cuts it", {cutter});
+  return side < 0;
+}
+
+bool HasFreeBorder(const FaceGraph& graph, const std::vector<int>& piece, const TopTools_MapOfShape& edges) {
+  return std::any_of(piece.begin(), piece.end(), [&](int face) {
+    const std::vector<int>& links = graph.LinksOf(face);
+    return std::any_of(links.begin(), links.end(),
+                       [&](int link) { return graph.Across(link, face) < 0 && !edges.Contains(graph.Links()[link].edge); });
+  });
+}
+
+TopoDS_Shape ShellOf(const FaceGraph& graph, const std::vector<int>& piece) {
+  BRep_Builder builder;
+  TopoDS_Shell shell;
+  builder.MakeShell(shell);
+  for (const int face : piece) builder.Add(shell, graph.Face(face));
+  return shell;
+}
+
+KernelImages NoImages() {
+  return {[](const TopoDS_Shape&) { return TopTools_ListOfShape(); }, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }};
+}
+
+double ReachOf(const gp_Ax3& frame, const Bnd_Box& box) {
+  const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
+  return 1.1 * (low.Distance(high) + std::max(frame.Location().Distance(low), frame.Location().Distance(high)));
+}
+
+}  // namespace
+
+KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side) {
+  if (skin.IsNull() || cutter.IsNull()) throw KernelFailure("a body is missing");
+  try {
+    OCC_CATCH_SIGNALS
+    BRepAlgoAPI_Splitter splitter;
+    TopTools_ListOfShape arguments, tools;
+    arguments.Append(skin);
+    tools.Append(cutter);
+    splitter.SetArguments(arguments);
+    splitter.SetTools(tools);
+    splitter.SetNonDestructive(Standard_True);
+    splitter.Build();
+    if (splitter.HasErrors()) throw KernelFailure("the skin cannot be cut", {skin, cutter});
+
+    const bool byFaces = TopExp_Explorer(cutter, TopAbs_FACE).More();
+    const FaceGraph graph(splitter.Shape());
+    TopTools_MapOfShape old, cuts;
+    for (TopExp_Explorer edge(skin, TopAbs_EDGE); edge.More(); edge.Next()) {
+      old.Add(edge.Current());
+      for (const TopoDS_Shape& image : splitter.Modified(edge.Current())) old.Add(image);
+    }
+    for (const FaceGraph::Link& link : graph.Links())
+      if (!old.Contains(link.edge)) cuts.Add(link.edge);
+    for (TopExp_Explorer edge(cutter, TopAbs_EDGE); edge.More(); edge.Next()) {  // also along old edges
+      cuts.Add(edge.Current());
+      for (const TopoDS_Shape& image : splitter.Modified(edge.Current())) cuts.Add(image);
+    }
+
+    const std::vector<std::vector<int>> pieces = PiecesOf(graph, cuts);
+    const bool surrounds = std::any_of(pieces.begin(), pieces.end(), [&](auto& piece) { return !HasFreeBorder(graph, piece, cuts); }) &&
+                           std::any_of(pieces.begin(), pieces.end(), [&](auto& piece) { return HasFreeBorder(graph, piece, cuts); });
+    BRep_Builder builder;
+    TopoDS_Compound kept;
+    builder.MakeCompound(kept);
+    for (const std::vector<int>& piece : pieces) {
+      const bool isInside = byFaces      ? LiesBehind(graph, piece, cutter)
+                            : surrounds ? !HasFreeBorder(graph, piece, cuts)
+                                        : &piece != &pieces.front();
+      if (isInside == (side == CutSide::Inside)) builder.Add(kept, ShellOf(graph, piece));
+    }
+    if (kept.NbChildren() == 0) return {};
+    return OutcomeOf({skin, cutter}, kept, ImagesOf(splitter));
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("the skin cannot be cut", {skin, cutter});
+  }
+}
+
+KernelResult FreeBorder(const TopoDS_Shape& skin) {
+  Handle(TopTools_HSequenceOfShape) edges = new TopTools_HSequenceOfShape, wires;
+  for (const TopoDS_Shape& edge : FreeEdges(skin)) edges->Append(edge);
+  if (edges->IsEmpty()) return {};
+  ShapeAnalysis_FreeBounds::ConnectEdgesToWires(edges, LengthTolerance, Standard_True, wires);
+  BRep_Builder builder;
+  TopoDS_Compound border;
+  builder.MakeCompound(border);
+  for (const TopoDS_Shape& wire : *wires) builder.Add(border, wire);
+  return OutcomeOf({skin}, border, NoImages());
+}
+
+KernelResult TurnRound(const TopoDS_Shape& skin) {
+  KernelResult result;
+  result.shape = skin.Reversed();
+  return result;
+}
+
+TopoDS_Shape PlaneThrough(const gp_Ax3& frame, const Bnd_Box& box) {
+  const double reach = ReachOf(frame, box);
+  return BRepBuilderAPI_MakeFace(gp_Pln(frame), -reach, reach, -reach, reach).Face();
+}
+
+TopoDS_Shape CylinderThrough(const gp_Ax3& frame, double radius, const Bnd_Box& box) {
+  const double reach = ReachOf(frame, box);
+  return ToNormalForm(BRepBuilderAPI_MakeFace(gp_Cylinder(frame, radius), 0, 2 * M_PI, -reach, reach).Face()).shape;
+}
+
+TopoDS_Shape SolidOf(const Bnd_Box& box) { return BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Solid(); }

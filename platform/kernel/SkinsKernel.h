@@ -1,0 +1,24 @@
+#pragma once
+// Cuts skins, finds their borders and makes simple ones to cut with.
+
+#include <Bnd_Box.hxx>
+#include <gp_Ax3.hxx>
+
+#include "ResultKernel.h"
+
+// The part of a skin on one side of what cuts it. A skin cuts in two sides: the one that its normals point to is outside. Closed
+// wires on the skin cut out what they surround, which is inside; an open wire leaves the part with the skin's first face outside.
+// Null when nothing lies on that side.
+enum class CutSide { Outside, Inside };
+KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side);
+
+// Free edges as wires in running order. Null for a closed skin.
+KernelResult FreeBorder(const TopoDS_Shape& skin);
+
+// The same faces with their normals turned round.
+KernelResult TurnRound(const TopoDS_Shape& skin);
+
+// Skins in normal form that reach beyond the box on every side.
+TopoDS_Shape PlaneThrough(const gp_Ax3& frame, const Bnd_Box& box);
+TopoDS_Shape CylinderThrough(const gp_Ax3& frame, double radius, const Bnd_Box& box);
+TopoDS_Shape SolidOf(const Bnd_Box& box);

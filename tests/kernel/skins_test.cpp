@@ -1,0 +1,47 @@
+#include "SkinsKernel.h"
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <gp_Pln.hxx>
+#include <gtest/gtest.h>
+
+#include "CommonPartKernel.h"
+#include "KernelSolids.h"
+#include "ShapeQueriesKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+double AreaCut(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side) {
+  const TopoDS_Shape cut = CutSkin(skin, cutter, side).shape;
+  return cut.IsNull() ? 0 : MeasureArea(cut).amount;
+}
+
+}  // namespace
+
+TEST(Skins, AreCutBySkinsAndByTheirOwnWires) {
+  const TopoDS_Shape skin = BRepBuilderAPI_MakeFace(gp_Pln(gp::XOY()), 0, 10, 0, 10).Face();
+  const Bnd_Box box = BoxOf(skin);
+  const TopoDS_Shape plane = PlaneThrough(gp_Ax3({3, 0, 0}, gp::DX()), box);
+  const TopoDS_Shape cylinder = CylinderThrough(gp_Ax3({5, 5, 0}, gp::DZ()), 2, box);
+  const TopoDS_Shape circle = CommonPart(skin, cylinder).shape;
+  const TopoDS_Shape line = CommonPart(skin, plane).shape;
+  const double disc = 4 * M_PI;
+  EXPECT_NEAR(AreaCut(skin, plane, CutSide::Outside), 70, 1e-6) << "where the normal points";
+  EXPECT_NEAR(AreaCut(skin, plane, CutSide::Inside), 30, 1e-6);
+  EXPECT_NEAR(AreaCut(skin, cylinder, CutSide::Inside), disc, 1e-6);
+  EXPECT_NEAR(AreaCut(skin, cylinder, CutSide::Outside), 100 - disc, 1e-6);
+  EXPECT_NEAR(AreaCut(skin, circle, CutSide::Inside), disc, 1e-6);
+  EXPECT_NEAR(AreaCut(skin, circle, CutSide::Outside), 100 - disc, 1e-6);
+  EXPECT_NEAR(AreaCut(skin, line, CutSide::Inside) + AreaCut(skin, line, CutSide::Outside), 100, 1e-6);
+  EXPECT_EQ(AreaCut(skin, PlaneThrough(gp_Ax3({-3, 0, 0}, gp::DX()), box), CutSide::Inside), 0) << "a cutter that misses";
+}
+
+TEST(Skins, HaveTheirFreeEdgesAsWires) {
+  const TopoDS_Shape disc = CutSkin(BRepBuilderAPI_MakeFace(gp_Pln(gp::XOY()), 0, 10, 0, 10).Face(),
+                                    CylinderThrough(gp_Ax3({5, 5, 0}, gp::DZ()), 2, BoxOf(Block(10, 10, 10))), CutSide::Outside).shape;
+  const TopoDS_Shape border = FreeBorder(disc).shape;
+  EXPECT_EQ(CellsOf(border, TopAbs_WIRE).size(), 2u);
+  EXPECT_NEAR(MeasureLength(border).amount, 40 + 4 * M_PI, 1e-6);
+  EXPECT_TRUE(FreeBorder(Block(1, 1, 1)).shape.IsNull());
+}
