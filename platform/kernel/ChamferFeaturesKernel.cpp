@@ -71,8 +71,8 @@ std::optional<Bevel> ChamferRecogniser::FindStrip(int face) const {
     const FaceGraph::Link& at = _Graph.Links()[link];
     const int support = _Graph.Across(link, face);
     if (support < 0 || support == face || at.crowded) return {};
-    gp_Vec along(TangentAt(at.edge, ParameterAt(at.edge, 0.5)));
-    borders.push_back({link, support, MiddlePoint(at.edge), at.first == face ? along : -along});
+    const gp_Vec along(TangentAt(_Graph.EdgeOn(link, face), ParameterAt(at.edge, 0.5)));
+    borders.push_back({link, support, MiddlePoint(at.edge), along});
   }
   if (form.kind == SurfaceKind::Cone) return MakeStrip(face, borders, {form, {}});
   // A plane has no direction of its own: its straight borders tell.

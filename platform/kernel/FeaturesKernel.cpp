@@ -146,8 +146,7 @@ Section FilletRecogniser::FindSection(const TopoDS_Face& face) {
 }
 
 gp_Pnt2d FilletRecogniser::MiddleOf(int link, int face) const {
-  const FaceGraph::Link& at = _Graph.Links()[link];
-  const TopoDS_Edge edge = at.first == face ? at.edge : TopoDS::Edge(at.edge.Reversed());
+  const TopoDS_Edge edge = _Graph.EdgeOn(link, face);
   return ParameterOn(_Graph.Face(face), edge, ParameterAt(edge, 0.5));
 }
 
@@ -175,9 +174,8 @@ Role FilletRecogniser::FindRole(int link, int face) const {
   if (_Sections[face] == Section::None) return Role::End;
   const gp_Pnt2d at = MiddleOf(link, face);
   const gp_Vec across = Across(face, at);
-  const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-  gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
-  if (_Graph.Links()[link].first != face) along.Reverse();
+  const TopoDS_Edge edge = _Graph.EdgeOn(link, face);
+  const gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
   if (across.Magnitude() < 0.5 || std::abs(along * across) > std::numbers::sqrt2 / 2) return Role::End;
   const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), at)).Crossed(along);
   return inwards * across > 0 ? Role::Low : Role::High;

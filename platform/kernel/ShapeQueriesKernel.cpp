@@ -582,11 +582,15 @@ FaceGraph::FaceGraph(const TopoDS_Shape& shape) {
       if (BRep_Tool::Degenerated(current)) continue;
       const int link = _Edges.Add(current) - 1;
       if (link == static_cast<int>(_Links.size())) {
-        _Links.push_back({current, index});
-        for (TopoDS_Iterator vertex(current); vertex.More(); vertex.Next()) {
-          const size_t at = _Vertices.Add(vertex.Value()) - 1;
-          if (at == _AtVertex.size()) _AtVertex.emplace_back();
+        FaceGraph::Link& added = _Links.emplace_back();
+        added.edge = current;
+        added.first = index;
+        for (TopoDS_Iterator vertex(current, false); vertex.More(); vertex.Next()) {
+          const int at = _Vertices.Add(vertex.Value()) - 1;
+          if (at == static_cast<int>(_AtVertex.size())) _AtVertex.emplace_back();
           if (_AtVertex[at].empty() || _AtVertex[at].back() != link) _AtVertex[at].push_back(link);
+          if (vertex.Value().Orientation() == TopAbs_FORWARD) added.start = at;
+          if (vertex.Value().Orientation() == TopAbs_REVERSED) added.end = at;
         }
       } else if (_Links[link].second < 0) {
         _Links[link].second = index;
@@ -606,6 +610,11 @@ const TopoDS_Face& FaceGraph::Face(int face) const {
 int FaceGraph::Across(int link, int face) const {
   const Link& at = _Links[link];
   return at.first == face ? at.second : at.first;
+}
+
+TopoDS_Edge FaceGraph::EdgeOn(int link, int face) const {
+  const Link& at = _Links[link];
+  return at.first == face ? at.edge : TopoDS::Edge(at.edge.Reversed());
 }
 
 std::vector<int> FaceGraph::LinksAt(const TopoDS_Vertex& vertex) const {

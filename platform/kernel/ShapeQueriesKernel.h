@@ -111,11 +111,13 @@ Bnd_OBB OrientedBoxOf(const TopoDS_Shape& shape);
 // Faces and edges of a shape with their neighbours, gathered once in linear time; indices count from 0.
 class FaceGraph {
  public:
-  // An edge between two faces. On a free border `second` is -1, on the seam of a closed face both are the same.
-  // Degenerate edges are left out. Where more than two faces meet, `crowded` is set and the first two are named.
+  // An edge between two faces. Its vertices are numbered along its curve; both are one on a closed edge. On a free
+  // border `second` is -1, on the seam of a closed face both are the same. Degenerate edges are left out. Where more
+  // than two faces meet, `crowded` is set and the first two are named.
   struct Link {
     TopoDS_Edge edge;  // as it runs around the first face
     int first = -1, second = -1;
+    int start = -1, end = -1;  // numbers of its vertices
     bool crowded = false;
   };
 
@@ -127,7 +129,8 @@ class FaceGraph {
   int FindLink(const TopoDS_Shape& edge) const { return _Edges.FindIndex(edge) - 1; }
   const std::vector<Link>& Links() const { return _Links; }
   const std::vector<int>& LinksOf(int face) const { return _Around[face]; }
-  int Across(int link, int face) const;  // the face on the other side, -1 on a free border
+  int Across(int link, int face) const;          // the face on the other side, -1 on a free border
+  TopoDS_Edge EdgeOn(int link, int face) const;  // as it runs around that face, with the material on its left
   std::vector<int> LinksAt(const TopoDS_Vertex& vertex) const;
 
  private:

@@ -11,6 +11,7 @@
 #include "DraftFeaturesKernel.h"
 #include "DraftKernel.h"
 #include "FeaturesKernel.h"
+#include "FormFeaturesKernel.h"
 #include "KernelSolids.h"
 
 using namespace kernel_test;
@@ -220,6 +221,69 @@ TEST(Drafts, HaveAnAngleAndANeutralFace) {
   ASSERT_EQ(RecogniseDrafts(FaceGraph(all), *pull).size(), 1u);
   EXPECT_EQ(RecogniseDrafts(FaceGraph(all), *pull)[0].faces.size(), 5u);
   EXPECT_FALSE(LikelyPull(FaceGraph(block)));
+}
+
+TEST(Forms, AreCutInOrPutOn) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const auto cut = [](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+    return Boolean(BooleanKind::Difference, a, b).shape;
+  };
+  const TopoDS_Shape bore = Join({Cylinder({50, 30, -1}, 5, 42), Cylinder({50, 30, 30}, 9, 11)}).shape;
+  const TopoDS_Shape prism = BRepPrimAPI_MakeBox(gp_Pnt(20, 15, 30), 30, 20, 20).Shape();
+  const struct {
+    const char* name;
+    TopoDS_Shape body;
+    FormKind kind;
+    size_t faces, bases;
+    bool through;
+    std::vector<double> radii;
+  } cases[] = {
+      {"hole", cut(block, Cylinder({50, 30, -1}, 5, 42)), FormKind::Hole, 2, 2, true, {5}},
+      {"blind hole", cut(block, Cylinder({50, 30, 20}, 5, 30)), FormKind::Hole, 3, 1, false, {5}},
+      {"stepped hole", cut(block, bore), FormKind::Hole, 5, 2, true, {5, 9}},
+      {"pocket", cut(block, prism), FormKind::Pocket, 5, 1, false, {}},
+      {"boss", Join({block, Cylinder({50, 30, 40}, 5, 12)}).shape, FormKind::Boss, 3, 1, false, {5}},
+      {"pad", Join({block, prism}).shape, FormKind::Pad, 5, 1, false, {}},
+      {"boss with a round foot",
+       Filleted(Join({block, Cylinder({50, 30, 40}, 5, 12)}).shape, {{55, 30, 40}}, 2),
+       FormKind::Boss,
+       5,
+       1,
+       false,
+       {5}},
+      {"hole with a round rim",
+       Filleted(cut(block, Cylinder({50, 30, -1}, 5, 42)), {{55, 30, 40}}, 2),
+       FormKind::Hole,
+       4,
+       2,
+       true,
+       {5}},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const std::vector<FormFeature> forms = RecogniseForms(FaceGraph(one.body));
+    ASSERT_EQ(forms.size(), 1u);
+    EXPECT_EQ(forms[0].kind, one.kind);
+    EXPECT_EQ(forms[0].faces.size(), one.faces);
+    EXPECT_EQ(forms[0].bases.size(), one.bases);
+    EXPECT_EQ(forms[0].through, one.through);
+    ASSERT_EQ(forms[0].radii.size(), one.radii.size());
+    for (size_t i = 0; i < one.radii.size(); ++i) EXPECT_NEAR(forms[0].radii[i], one.radii[i], 1e-6);
+  }
+  EXPECT_TRUE(RecogniseForms(FaceGraph(block)).empty());
+  EXPECT_TRUE(RecogniseForms(FaceGraph(Cylinder({0, 0, 0}, 5, 20))).empty());
+}
+
+TEST(Forms, StandOnEachOther) {
+  const TopoDS_Shape boss = Join({Block(100, 60, 40), Cylinder({50, 30, 40}, 15, 12)}).shape;
+  const TopoDS_Shape body = Boolean(BooleanKind::Difference, boss, Cylinder({50, 30, 45}, 5, 10)).shape;
+  const std::vector<FormFeature> forms = RecogniseForms(FaceGraph(body));
+  ASSERT_EQ(forms.size(), 2u);
+  const int hole = forms[0].kind == FormKind::Hole ? 0 : 1;
+  EXPECT_EQ(forms[hole].on, 1 - hole);
+  EXPECT_EQ(forms[1 - hole].kind, FormKind::Boss);
+  EXPECT_EQ(forms[1 - hole].on, -1);
+  EXPECT_TRUE(forms[hole].axis.Direction().IsEqual(gp::DZ(), 1e-9));
 }
 
 }  // namespace

@@ -1,0 +1,281 @@
+#include "FormFeaturesKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <Bnd_Box.hxx>
+#include <TopoDS.hxx>
+#include <cmath>
+#include <gp_Lin.hxx>
+#include <unordered_map>
+
+#include "GroupsKernel.h"
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+
+// A closed border of a surface patch: faces on one surface, named after the first of them.
+struct Loop {
+  int patch;
+  std::vector<int> links;
+};
+
+class FormRecogniser {
+ public:
+  explicit FormRecogniser(const FaceGraph& graph) : _Graph(graph) {}
+
+  std::vector<FormFeature> Run() {
+    for (int face = 0; face < _Graph.NbFaces(); ++face) _Forms.push_back(FormOf(_Graph.Face(face)));
+    _PatchOf = Joined([&](const FaceGraph::Link& link) { return Continues(link.first, link.second); });
+    FindRims();
+    std::vector<bool> cut(_Graph.Links().size(), false);
+    for (const Loop& rim : _Rims)
+      for (int link : rim.links) cut[link] = true;
+    _PartOf = Joined([&](const FaceGraph::Link& link) { return !cut[&link - _Graph.Links().data()]; });
+    return MakeFeatures();
+  }
+
+ private:
+  template <class Condition>
+  std::vector<int> Joined(const Condition& condition) const;
+  bool Continues(int face, int other) const;
+  void FindRims();
+  std::vector<Loop> LoopsOf(const std::vector<int>& patch) const;
+  bool RunsAround(const Loop& loop) const;
+  int BaseFace(const Loop& rim, int link) const;
+  bool Rises(const Loop& rim) const;
+  std::vector<FormFeature> MakeFeatures() const;
+  FormFeature MakeFeature(const std::vector<int>& faces, const std::vector<const Loop*>& rims) const;
+  static bool SameHole(const FormFeature& wider, const FormFeature& bore);
+  static void Absorb(FormFeature& wider, const FormFeature& bore);
+  void TellForm(const std::vector<int>& faces, FormFeature& feature) const;
+
+  const FaceGraph& _Graph;
+  std::vector<SurfaceForm> _Forms;
+  std::vector<int> _PatchOf, _PartOf;  // of each face; parts hang together when all rims are cut
+  std::vector<Loop> _Rims;
+};
+
+// Each face with the lowest one that it is joined to over links that hold the condition.
+template <class Condition>
+std::vector<int> FormRecogniser::Joined(const Condition& condition) const {
+  Groups groups(_Graph.NbFaces());
+  for (const FaceGraph::Link& link : _Graph.Links())
+    if (link.second >= 0 && condition(link)) groups.Join(link.first, link.second);
+  std::vector<int> names(_Graph.NbFaces());
+  for (int face = 0; face < _Graph.NbFaces(); ++face) names[face] = groups.Find(face);
+  return names;
+}
+
+std::vector<std::vector<int>> MembersOf(const std::vector<int>& names) {
+  std::vector<std::vector<int>> members(names.size());
+  for (int i = 0; i < static_cast<int>(names.size()); ++i) members[names[i]].push_back(i);
+  return members;
+}
+
+bool FormRecogniser::Continues(int face, int other) const {
+  if (_Forms[face].kind == SurfaceKind::Free) return OnSameSurface(_Graph.Face(face), _Graph.Face(other));
+  return SameSurface(_Forms[face], _Forms[other]);
+}
+
+std::vector<gp_Pnt> PointsOf(const TopoDS_Edge& edge) {
+  const BRepAdaptor_Curve curve(edge);
+  std::vector<gp_Pnt> points;
+  for (double fraction : {0.0, 0.25, 0.5, 0.75, 1.0}) points.push_back(curve.Value(ParameterAt(edge, fraction)));
+  return points;
+}
+
+// Rims are the borders inside a patch: all but the one around it, or the two at the ends of a ring.
+void FormRecogniser::FindRims() {
+  for (const std::vector<int>& patch : MembersOf(_PatchOf)) {
+    if (patch.empty()) continue;
+    std::vector<Loop> loops = LoopsOf(patch);
+    if (loops.size() < 2) continue;
+    std::vector<bool> outer(loops.size(), false);
+    bool ring = false;
+    for (size_t i = 0; i < loops.size(); ++i) ring |= outer[i] = RunsAround(loops[i]);
+    if (!ring) {
+      size_t widest = 0;
+      double size = -1;
+      for (size_t i = 0; i < loops.size(); ++i) {
+        Bnd_Box box;
+        for (int link : loops[i].links)
+          for (const gp_Pnt& point : PointsOf(_Graph.Links()[link].edge)) box.Add(point);
+        if (box.SquareExtent() > size) size = box.SquareExtent(), widest = i;
+      }
+      outer[widest] = true;
+    }
+    for (size_t i = 0; i < loops.size(); ++i)
+      if (!outer[i]) _Rims.push_back(std::move(loops[i]));
+  }
+}
+
+std::vector<Loop> FormRecogniser::LoopsOf(const std::vector<int>& patch) const {
+  const int name = patch[0];
+  std::vector<int> border;
+  for (int face : patch)
+    for (int link : _Graph.LinksOf(face)) {
+      const int other = _Graph.Across(link, face);
+      if (other < 0 || _PatchOf[other] != name) border.push_back(link);
+    }
+  Groups groups(border.size());
+  std::unordered_map<int, int> atVertex;
+  for (int i = 0; i < static_cast<int>(border.size()); ++i)
+    for (int vertex : {_Graph.Links()[border[i]].start, _Graph.Links()[border[i]].end})
+      if (const auto [place, added] = atVertex.emplace(vertex, i); !added) groups.Join(place->second, i);
+  std::vector<Loop> loops;
+  for (const std::vector<int>& members : groups.Members()) {
+    Loop& loop = loops.emplace_back(Loop{name, {}});
+    for (int i : members) loop.links.push_back(border[i]);
+  }
+  return loops;
+}
+
+// Whether a border leads around the axis of its patch. A ball has no axis: what goes on beyond it is its neck.
+bool FormRecogniser::RunsAround(const Loop& loop) const {
+  const SurfaceKind kind = _Forms[loop.patch].kind;
+  if (kind == SurfaceKind::Plane || kind == SurfaceKind::Free) return false;
+  if (kind == SurfaceKind::Sphere) return Rises(loop);
+  const gp_Ax3& frame = _Forms[loop.patch].frame;
+  std::vector<double> angles;
+  for (int link : loop.links)
+    for (const gp_Pnt& point : PointsOf(_Graph.Links()[link].edge)) {
+      const gp_Vec from(frame.Location(), point);
+      angles.push_back(std::atan2(from * gp_Vec(frame.YDirection()), from * gp_Vec(frame.XDirection())));
+    }
+  std::sort(angles.begin(), angles.end());
+  double gap = angles.front() + 2 * Pi - angles.back();
+  for (size_t i = 1; i < angles.size(); ++i) gap = std::max(gap, angles[i] - angles[i - 1]);
+  return gap < 0.9 * Pi;
+}
+
+int FormRecogniser::BaseFace(const Loop& rim, int link) const {
+  const FaceGraph::Link& at = _Graph.Links()[link];
+  return _PatchOf[at.first] == rim.patch ? at.first : at.second;
+}
+
+// Whether the body grows beyond a rim or is hollowed out there.
+bool FormRecogniser::Rises(const Loop& rim) const {
+  const int link = rim.links[0], base = BaseFace(rim, link), inner = _Graph.Across(link, base);
+  const TopoDS_Edge edge = _Graph.EdgeOn(link, inner);
+  const double middle = ParameterAt(edge, 0.5);
+  const SurfacePoint beyond = EvaluateFace(_Graph.Face(inner), ParameterOn(_Graph.Face(inner), edge, middle));
+  const gp_Dir onwards(gp_Vec(beyond.normal).Crossed(gp_Vec(TangentAt(edge, middle))));
+  const double slope = onwards.Dot(OutwardNormal(_Graph.Face(base), beyond.point));
+  return std::abs(slope) > SmoothAngle ? slope > 0 : beyond.CurvatureAlong(onwards) > 0;
+}
+
+std::vector<FormFeature> FormRecogniser::MakeFeatures() const {
+  const std::vector<std::vector<int>> parts = MembersOf(_PartOf);
+  std::vector<std::vector<const Loop*>> rimsOf(parts.size());
+  const auto outside = [&](const Loop& rim) { return _PartOf[rim.patch]; };
+  const auto inside = [&](const Loop& rim) {
+    return _PartOf[_Graph.Across(rim.links[0], BaseFace(rim, rim.links[0]))];
+  };
+  for (const Loop& rim : _Rims)
+    if (outside(rim) != inside(rim)) rimsOf[inside(rim)].push_back(&rim);
+  // Two parts may stand inside each other's rims, as the two ends of a bar do; then the larger one is the body.
+  for (int part = 0; part < static_cast<int>(parts.size()); ++part)
+    std::erase_if(rimsOf[part], [&](const Loop* rim) {
+      const std::vector<const Loop*>& back = rimsOf[outside(*rim)];
+      const bool mutual =
+          std::any_of(back.begin(), back.end(), [&](const Loop* other) { return outside(*other) == part; });
+      return mutual && parts[part].size() >= parts[outside(*rim)].size();
+    });
+
+  std::vector<FormFeature> features;
+  std::vector<int> featureOf(parts.size(), -1);
+  for (size_t part = 0; part < parts.size(); ++part) {
+    if (rimsOf[part].empty()) continue;
+    featureOf[part] = static_cast<int>(features.size());
+    features.push_back(MakeFeature(parts[part], rimsOf[part]));
+  }
+  const auto holder = [&](const TopoDS_Face& face) { return featureOf[_PartOf[_Graph.FindFace(face)]]; };
+  for (FormFeature& feature : features) feature.on = holder(feature.bases[0]);
+
+  // A bore that starts on the floor of a wider one is the same hole.
+  std::vector<bool> gone(features.size(), false);
+  for (size_t i = 0; i < features.size(); ++i)
+    for (size_t base = 0; base < features[i].bases.size() && !gone[i]; ++base) {
+      const int wider = holder(features[i].bases[base]);
+      if (wider < 0 || wider == static_cast<int>(i) || !SameHole(features[wider], features[i])) continue;
+      features[i].bases.erase(features[i].bases.begin() + static_cast<int>(base));
+      Absorb(features[wider], features[i]);
+      for (int& feature : featureOf)
+        if (feature == static_cast<int>(i)) feature = wider;
+      gone[i] = true;
+    }
+  std::vector<int> place(features.size(), -1);
+  std::vector<FormFeature> kept;
+  for (size_t i = 0; i < features.size(); ++i)
+    if (!gone[i]) place[i] = static_cast<int>(kept.size()), kept.push_back(std::move(features[i]));
+  for (FormFeature& feature : kept) feature.on = holder(feature.bases[0]) < 0 ? -1 : place[holder(feature.bases[0])];
+  return kept;
+}
+
+bool FormRecogniser::SameHole(const FormFeature& wider, const FormFeature& bore) {
+  return wider.kind == FormKind::Hole && bore.kind == FormKind::Hole &&
+         wider.axis.Direction().IsParallel(bore.axis.Direction(), SmoothAngle) &&
+         gp_Lin(wider.axis).Distance(bore.axis.Location()) <= LengthTolerance;
+}
+
+void FormRecogniser::Absorb(FormFeature& wider, const FormFeature& bore) {
+  const auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
+  append(wider.faces, bore.faces);
+  append(wider.bases, bore.bases);
+  append(wider.rims, bore.rims);
+  append(wider.radii, bore.radii);
+  std::sort(wider.radii.begin(), wider.radii.end());
+  wider.through = wider.through || !bore.bases.empty();
+}
+
+FormFeature FormRecogniser::MakeFeature(const std::vector<int>& faces, const std::vector<const Loop*>& rims) const {
+  FormFeature feature;
+  for (int face : faces) feature.faces.push_back(_Graph.Face(face));
+  for (const Loop* rim : rims)
+    for (int link : rim->links) {
+      feature.rims.push_back(_Graph.Links()[link].edge);
+      AddOnce(feature.bases, _Graph.Face(BaseFace(*rim, link)));
+    }
+  const bool rises = Rises(*rims[0]);
+  feature.through = !rises && rims.size() > 1;
+  feature.kind = rises ? FormKind::Pad : FormKind::Pocket;
+  TellForm(faces, feature);
+  const gp_Dir up = OutwardNormal(feature.bases[0], MiddlePoint(feature.rims[0]));
+  if (up.Dot(feature.axis.Direction()) < 0) feature.axis.Reverse();
+  return feature;
+}
+
+// Round when every face turns about the axis of the first cylinder, cone or torus.
+void FormRecogniser::TellForm(const std::vector<int>& faces, FormFeature& feature) const {
+  const auto hasAxis = [&](int face) {
+    const SurfaceKind kind = _Forms[face].kind;
+    return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone || kind == SurfaceKind::Torus;
+  };
+  const auto first = std::find_if(faces.begin(), faces.end(), hasAxis);
+  if (first == faces.end()) return;
+  const gp_Ax1 axis = _Forms[*first].frame.Axis();
+  const gp_Lin line(axis);
+  for (int face : faces) {
+    const gp_Ax3& frame = _Forms[face].frame;
+    const bool parallel = frame.Direction().IsParallel(axis.Direction(), SmoothAngle);
+    const bool centred = line.Distance(frame.Location()) <= LengthTolerance;
+    const SurfaceKind kind = _Forms[face].kind;
+    const bool turns =
+        kind == SurfaceKind::Plane ? parallel : centred && (hasAxis(face) ? parallel : kind == SurfaceKind::Sphere);
+    if (!turns) return;
+  }
+  feature.kind = feature.kind == FormKind::Pad ? FormKind::Boss : FormKind::Hole;
+  feature.axis = axis;
+  for (int face : faces)
+    if (_Forms[face].kind == SurfaceKind::Cylinder &&
+        std::none_of(feature.radii.begin(), feature.radii.end(),
+                     [&](double radius) { return std::abs(radius - _Forms[face].radius) <= LengthTolerance; }))
+      feature.radii.push_back(_Forms[face].radius);
+  std::sort(feature.radii.begin(), feature.radii.end());
+}
+
+}  // namespace
+
+std::vector<FormFeature> RecogniseForms(const FaceGraph& graph) {
+  return FormRecogniser(graph).Run();
+}
