@@ -37,6 +37,10 @@ static bool TagBefore(const ZavGeoFactory::Kernel::Entry& entry, unsigned long t
 }
 
 unsigned long ZavGeoFactory::Kernel::Register(ZavGeometry* object, unsigned long tag) {
+  if (reading) {
+    if (tag) registry.push_back({tag, object});
+    return tag;
+  }
   if (!tag) tag = lastTag + 1;
   if (tag > lastTag) {
     registry.push_back({tag, object});
@@ -61,6 +65,23 @@ ZavGeometry* ZavGeoFactory::Kernel::Find(unsigned long tag) const {
   return place != registry.end() && place->tag == tag ? place->object : nullptr;
 }
 
+void ZavGeoFactory::Kernel::BeginReading() { reading = true; }
+
+void ZavGeoFactory::Kernel::SetTag(ZavGeometry* object, unsigned long tag) {
+  object->_Tag = tag;
+  registry.push_back({tag, object});
+}
+
+bool ZavGeoFactory::Kernel::EndReading(unsigned long last) {
+  reading = false;
+  std::sort(registry.begin(), registry.end(), [](const Entry& a, const Entry& b) { return a.tag < b.tag; });
+  lastTag = last;
+  const auto twice = [](const Entry& a, const Entry& b) { return a.tag == b.tag; };
+  const auto hasTag = [](const auto& object) { return object->GetTag() != 0; };
+  return std::adjacent_find(registry.begin(), registry.end(), twice) == registry.end() &&
+         (registry.empty() || registry.back().tag <= last) && std::all_of(owned.begin(), owned.end(), hasTag);
+}
+
 unsigned long ZavGeoFactory::Kernel::NextMark() {
   static std::atomic<unsigned long> last = 0;
   return ++last;
@@ -69,26 +90,23 @@ unsigned long ZavGeoFactory::Kernel::NextMark() {
 ZavCell* ZavGeoFactory::Kernel::CellOf(const TopoDS_Shape& shape) {
   if (shape.IsNull()) return nullptr;
   const auto known = cells.find(shape.TShape().get());
-  if (known != cells.end()) return known->second;
+  return known != cells.end() ? known->second : MakeCell(shape, 0);
+}
+
+ZavCell* ZavGeoFactory::Kernel::MakeCell(const TopoDS_Shape& shape, unsigned long tag) {
   auto kernel = std::make_unique<ZavCell::Kernel>(shape.Located(TopLoc_Location()).Oriented(TopAbs_FORWARD));
   ZavCell* cell = nullptr;
   switch (shape.ShapeType()) {
-    case TopAbs_VERTEX:
-      cell = Create<ZavVertex>(std::move(kernel));
-      break;
+    case TopAbs_VERTEX: cell = CreateWithTag<ZavVertex>(tag, std::move(kernel)); break;
     case TopAbs_EDGE:
-      if (!BRep_Tool::Degenerated(TopoDS::Edge(shape))) cell = Create<ZavEdge>(std::move(kernel));
+      if (BRep_Tool::Degenerated(TopoDS::Edge(shape))) return nullptr;
+      cell = CreateWithTag<ZavEdge>(tag, std::move(kernel));
       break;
-    case TopAbs_FACE:
-      cell = Create<ZavFace>(std::move(kernel));
-      break;
-    case TopAbs_SOLID:
-      cell = Create<ZavVolume>(std::move(kernel));
-      break;
-    default:
-      break;
+    case TopAbs_FACE: cell = CreateWithTag<ZavFace>(tag, std::move(kernel)); break;
+    case TopAbs_SOLID: cell = CreateWithTag<ZavVolume>(tag, std::move(kernel)); break;
+    default: return nullptr;
   }
-  if (cell) cells.emplace(shape.TShape().get(), cell);
+  cells.emplace(shape.TShape().get(), cell);
   return cell;
 }
 

@@ -61,6 +61,8 @@ class ZavGeoFactory {
   Kernel& GetKernel() const { return *_Kernel; }
 
  private:
+  class Writer;
+  class Reader;
   std::unique_ptr<Kernel> _Kernel;
 };
 

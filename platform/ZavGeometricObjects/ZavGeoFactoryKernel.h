@@ -20,16 +20,26 @@ struct ZavGeoFactory::Kernel {
   void Unregister(unsigned long tag);
   ZavGeometry* Find(unsigned long tag) const;
 
+  // Between the two, objects made without a tag get none and wait for the one that they had when they were written.
+  void BeginReading();
+  void SetTag(ZavGeometry* object, unsigned long tag);
+  bool EndReading(unsigned long last);  // false when tags are missing or used twice
+
   // Makes an object that lives as long as the factory.
   template <class T, class... Arguments>
   T* Create(Arguments&&... arguments) {
-    auto object = std::make_unique<T>(&factory, 0, std::forward<Arguments>(arguments)...);
+    return CreateWithTag<T>(0, std::forward<Arguments>(arguments)...);
+  }
+  template <class T, class... Arguments>
+  T* CreateWithTag(unsigned long tag, Arguments&&... arguments) {
+    auto object = std::make_unique<T>(&factory, tag, std::forward<Arguments>(arguments)...);
     T* created = object.get();
     owned.push_back(std::move(object));
     return created;
   }
 
   ZavCell* CellOf(const TopoDS_Shape& shape);  // null for degenerate edges and for what is no cell
+  ZavCell* MakeCell(const TopoDS_Shape& shape, unsigned long tag);
   // Simple surfaces with exactly the same values are one, since the kernel copies them when it cuts a face.
   ZavSurface* SurfaceOf(Handle(Geom_Surface) surface);
   using SurfaceKey = std::array<double, 15>;
@@ -51,6 +61,7 @@ struct ZavGeoFactory::Kernel {
   ZavGeoFactory& factory;
   ZavTolerance tolerance;
   unsigned long lastTag = 0;
+  bool reading = false;
   std::vector<Entry> registry;  // by tag; the object is null once it is out
   std::vector<std::unique_ptr<ZavGeometry>> owned;
   std::unordered_map<const TopoDS_TShape*, ZavCell*> cells;

@@ -8,6 +8,7 @@ class ZavBody;
 class ZavCellManifoldGroup;
 class ZavCellManifoldGroupLayer;
 class ZavHoxJournalList;
+class ZavMathStream;
 class ZavMathTransformation;
 class ZavSoftwareConfiguration;
 
@@ -41,6 +42,10 @@ class ZavLiveBody {
 
   int GetIndustry() const { return _Industry; }
   void SetIndustry(int industry) { _Industry = industry; }
+
+  // The representations of some bodies in a record of their factory. Damage throws.
+  static void Write(const ZavListPtr<ZavBody>& bodies, ZavMathStream& stream);
+  static void Read(const ZavListPtr<ZavBody>& bodies, ZavMathStream& stream);
 
   // Building. Manifolds may be shared with the representation of another body.
   void AddCellManifold(std::shared_ptr<ZavCellManifold> manifold);

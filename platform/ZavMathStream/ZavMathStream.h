@@ -114,6 +114,10 @@ class ZavMathStream {
       objects.Append(tag ? factory.template FindByTag<T>(static_cast<std::uint64_t>(tag)) : nullptr);
   }
 
+  // Tags alone, for whoever makes the objects again.
+  void WriteTags(const std::vector<std::int64_t>& tags, const char* key = "");
+  std::vector<std::int64_t> ReadTags(const char* key = "");
+
   // A record within the record, with headers of its own.
   void WriteStream(const ZavMathStream& record, const char* key = "") { WriteText('r', record.GetBytes(), key); }
   ZavMathStream ReadStream(const char* key = "");  // empty when there is none
@@ -139,8 +143,6 @@ class ZavMathStream {
   template <class T>
   bool ReadInteger(char kind, T& value, const char* key);
   bool ReadText(char kind, std::string& text, const char* key);
-  void WriteTags(const std::vector<std::int64_t>& tags, const char* key);
-  std::vector<std::int64_t> ReadTags(const char* key);
   template <class T>
   bool ReadNumbers(char kind, std::vector<T>& values, const char* key);
   bool ReadCoordinates(double* values, std::size_t count, const char* key);

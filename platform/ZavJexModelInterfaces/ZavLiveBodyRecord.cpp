@@ -1,0 +1,209 @@
+// The declarative representation in a record. Manifolds that several bodies share are written with the first one.
+
+#include "ZavBody.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavLiveBody.h"
+#include "ZavMathStream.h"
+
+#include <set>
+
+namespace {
+
+constexpr int Version = 1;
+
+[[noreturn]] void Refuse(const char* reason) {
+  ZavHoxInputError error("DamagedRecord");
+  error.AddParameter(reason);
+  throw error;
+}
+
+// One field after the other, written or read by the same lines, so that the two cannot differ.
+class Fields {
+ public:
+  Fields(ZavMathStream& stream, const ZavGeoFactory* source) : _Stream(stream), _Source(source) {}
+
+  void operator()(ZavListPtrZavCellManifold& manifolds) {
+    if (!_Source) return _Stream.WriteObjects(manifolds);
+    manifolds.RemoveAll();
+    _Stream.ReadObjects(*_Source, manifolds);
+    if (manifolds.Contains(nullptr)) Refuse("feature on a missing cell manifold");
+  }
+  void operator()(double& value) { _Source ? void(_Stream.ReadDouble(value)) : _Stream.WriteDouble(value); }
+  void operator()(int& value) { _Source ? void(_Stream.ReadLong(value)) : _Stream.WriteLong(value); }
+  void operator()(short& value) { _Source ? void(_Stream.ReadShort(value)) : _Stream.WriteShort(value); }
+  template <class T>
+  void operator()(T& value) { _Source ? void(_Stream.Read(value)) : _Stream.Write(value); }
+  template <class T>
+  void operator()(std::vector<T>& values) {
+    ZavListVal<T> list;
+    for (const T& value : values) list.Append(value);
+    (*this)(list);
+    values.assign(list.begin(), list.end());
+  }
+
+ private:
+  ZavMathStream& _Stream;
+  const ZavGeoFactory* _Source;
+};
+
+void Exchange(Fields& fields, ZavBoneFillet::Definition& fillet) {
+  std::vector<double> positions, radii;
+  for (const ZavBoneFillet::LocalRadius& local : fillet.localRadii)
+    positions.push_back(local.position), radii.push_back(local.radius);
+  fields(fillet.firstSupports), fields(fillet.secondSupports), fields(fillet.over);
+  fields(fillet.radius), fields(positions), fields(radii);
+  fields(fillet.kind), fields(fillet.convexity), fields(fillet.radiusType), fields(fillet.sectionType);
+  fields(fillet.sectionParameter);
+  if (positions.size() != radii.size()) Refuse("radii without positions");
+  fillet.localRadii.clear();
+  for (size_t i = 0; i < radii.size(); ++i) fillet.localRadii.push_back({positions[i], radii[i]});
+}
+
+void Exchange(Fields& fields, ZavBoneChamfer::Definition& chamfer) {
+  fields(chamfer.firstSupports), fields(chamfer.secondSupports);
+  fields(chamfer.type), fields(chamfer.firstValue), fields(chamfer.secondValue), fields(chamfer.convexity);
+}
+
+void WriteMeaning(ZavMathStream& stream, ZavDeclarativeManifold& manifold) {
+  Fields fields(stream, nullptr);
+  if (const auto* canonic = ZavCast<ZavCanonicManifold>(&manifold)) {
+    ZavMathAxis axis = canonic->GetAxis();
+    double radius = canonic->GetRadius(), second = canonic->GetSecondValue();
+    fields(axis), fields(radius), fields(second);
+  } else if (const ZavBoneFillet* fillet = manifold.GetAsBoneFillet()) {
+    auto definition = fillet->GetDefinition();
+    Exchange(fields, definition);
+  } else if (const ZavJointFillet* joint = manifold.GetAsJointFillet()) {
+    ZavListPtrZavCellManifold bones, others;
+    std::vector<int> types;
+    joint->GetAdjacentBones(bones, types);
+    joint->GetAdjacentOthers(others);
+    fields(bones), fields(types), fields(others);
+  } else if (const ZavBoneChamfer* chamfer = manifold.GetAsBoneChamfer()) {
+    auto definition = chamfer->GetDefinition();
+    Exchange(fields, definition);
+  } else if (const ZavDraftManifold* draft = manifold.GetAsDraftManifold()) {
+    ZavListPtrZavCellManifold neutral = draft->GetNeutralCellManifolds();
+    ZavMathVector pulling = draft->GetPullingDirection();
+    double angle = draft->GetDraftAngle();
+    fields(neutral), fields(pulling), fields(angle);
+  } else {
+    ZAV_THROW(InvalidInternalData);  // a feature that would be lost
+  }
+}
+
+std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGeoFactory* factory, int type,
+                                                    unsigned long tag, const ZavListPtrZavCellManifold& own) {
+  Fields fields(stream, factory);
+  if (ZavIsATypeOf(type, ZavTypeId_CanonicManifold)) {
+    ZavMathAxis axis;
+    double radius = 0, second = 0;
+    fields(axis), fields(radius), fields(second);
+    return std::make_shared<ZavCanonicManifold>(factory, tag, own, type, axis, radius, second);
+  }
+  switch (type) {
+    case ZavTypeId_BoneFillet: {
+      ZavBoneFillet::Definition definition;
+      Exchange(fields, definition);
+      return std::make_shared<ZavBoneFillet>(factory, tag, own, definition);
+    }
+    case ZavTypeId_JointFillet: {
+      ZavListPtrZavCellManifold bones, others;
+      std::vector<int> types;
+      fields(bones), fields(types), fields(others);
+      if (static_cast<int>(types.size()) != bones.Size()) Refuse("corner with wrong ribbons");
+      return std::make_shared<ZavJointFillet>(factory, tag, own, bones, types, others);
+    }
+    case ZavTypeId_BoneChamfer: {
+      ZavBoneChamfer::Definition definition;
+      Exchange(fields, definition);
+      return std::make_shared<ZavBoneChamfer>(factory, tag, own, definition);
+    }
+    case ZavTypeId_DraftManifold: {
+      ZavListPtrZavCellManifold neutral;
+      ZavMathVector pulling;
+      double angle = 0;
+      fields(neutral), fields(pulling), fields(angle);
+      return std::make_shared<ZavDraftManifold>(factory, tag, own, neutral, pulling, angle);
+    }
+    default: Refuse("feature of no kind");
+  }
+}
+
+template <class T>
+using ByTag = std::map<std::uint64_t, std::shared_ptr<T>>;
+
+// The manifold with the next tag of the record: one that came before, or what `make` reads.
+template <class T, class Make>
+std::shared_ptr<T> ReadShared(ZavMathStream& stream, const ZavGeoFactory& factory, ByTag<T>& known, Make make) {
+  std::uint64_t tag = 0;
+  stream.ReadULong(tag, "Tag");
+  std::shared_ptr<T>& manifold = known[tag];
+  if (manifold) return manifold;
+  if (!tag || factory.FindByTag(tag)) Refuse("tags that do not fit");
+  return manifold = make(tag);
+}
+
+}  // namespace
+
+void ZavLiveBody::Write(const ZavListPtrZavBody& bodies, ZavMathStream& stream) {
+  stream.OpenWriteStreamHeader(Version, "Representations");
+  std::set<const ZavManifold*> written;
+  for (const ZavBody* body : bodies) {
+    const ZavLiveBody* live = body->GetLiveBody();
+    stream.WriteBoolean(live != nullptr, "Represented");
+    if (!live) continue;
+    if (!live->_Groups.empty()) ZAV_THROW(InvalidInternalData);  // they would be lost
+    stream.WriteLong(live->_Industry, "Industry");
+    stream.WriteLong(static_cast<int>(live->_CellManifolds.size()), "CellManifolds");
+    for (const auto& manifold : live->_CellManifolds) {
+      stream.WriteObject(manifold.get(), "Tag");
+      if (written.insert(manifold.get()).second) stream.WriteObjects(manifold->GetCells(), "Cells");
+    }
+    stream.WriteLong(static_cast<int>(live->_DeclarativeManifolds.size()), "Features");
+    for (const auto& manifold : live->_DeclarativeManifolds) {
+      stream.WriteObject(manifold.get(), "Tag");
+      if (!written.insert(manifold.get()).second) continue;
+      stream.WriteLong(manifold->GetType(), "Type");
+      stream.WriteObjects(manifold->GetCellManifolds(), "CellManifolds");
+      WriteMeaning(stream, *manifold);
+    }
+  }
+  stream.CloseWriteStreamHeader();
+}
+
+void ZavLiveBody::Read(const ZavListPtrZavBody& bodies, ZavMathStream& stream) {
+  stream.OpenReadStreamHeader(Version, "Representations");
+  ByTag<ZavCellManifold> cellManifolds;
+  ByTag<ZavDeclarativeManifold> features;
+  for (ZavBody* body : bodies) {
+    bool represented = false;
+    stream.ReadBoolean(represented, "Represented");
+    if (!represented) continue;
+    ZavGeoFactory* factory = body->GetFactory();
+    auto live = std::make_unique<ZavLiveBody>(body);
+    stream.ReadLong(live->_Industry, "Industry");
+    std::int32_t count = 0;
+    stream.ReadLong(count, "CellManifolds");
+    for (int i = 0; i < count; ++i)
+      live->AddCellManifold(ReadShared(stream, *factory, cellManifolds, [&](unsigned long tag) {
+        ZavListPtrZavCell cells;
+        stream.ReadObjects(*factory, cells, "Cells");
+        if (cells.IsEmpty() || cells.Contains(nullptr)) Refuse("cell manifold without cells");
+        return std::make_shared<ZavCellManifold>(factory, tag, cells);
+      }));
+    stream.ReadLong(count = 0, "Features");
+    for (int i = 0; i < count; ++i)
+      live->AddDeclarativeManifold(ReadShared(stream, *factory, features, [&](unsigned long tag) {
+        std::int32_t type = 0;
+        ZavListPtrZavCellManifold own;
+        stream.ReadLong(type, "Type");
+        stream.ReadObjects(*factory, own, "CellManifolds");
+        if (own.IsEmpty() || own.Contains(nullptr)) Refuse("feature without faces");
+        return ReadMeaning(stream, factory, type, tag, own);
+      }));
+    body->SetLiveBody(std::move(live));
+  }
+  stream.CloseReadStreamHeader();
+}

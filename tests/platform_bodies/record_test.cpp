@@ -1,0 +1,104 @@
+#include "Solids.h"
+#include "ZavBRepToDRepOperator.h"
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavfynBodyUtil.h"
+
+#include <gtest/gtest.h>
+#include <sstream>
+
+class Record : public testing::Test {
+ protected:
+  std::string Write() {
+    std::ostringstream stream;
+    scene.factory.Write(stream);
+    return stream.str();
+  }
+  Scene scene;
+};
+
+TEST_F(Record, FindsEveryObjectByTagAgain) {
+  const ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* drilled = scene.Drilled(block, {{50, 30, 8}});
+  drilled->SetName("Drilled");
+  const ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 30, 0})}, block);
+  const ZavFace* hole = FaceAt(drilled, {50, 38, 20});
+  const ZavSurface* cylinder = hole->GetSurface();
+  const ZavSurface* plane = scene.factory.CreatePlane(ZavMathPlane({1, 2, 3}, {0, 0, 1}));
+  const ZavShell* shell = drilled->GetShell(hole);
+
+  ZavGeoFactory copy;
+  std::istringstream stream(Write());
+  copy.Read(stream);
+
+  ZavListPtrZavBody bodies;
+  copy.GetBodies(bodies);
+  EXPECT_EQ(bodies.Size(), 3);
+  const ZavBody* again = copy.FindByTag<ZavBody>(drilled->GetTag());
+  ASSERT_NE(again, nullptr);
+  EXPECT_EQ(again->GetName(), "Drilled");
+  EXPECT_NEAR(Volume(again), Volume(drilled), 1e-6);
+  ZavListPtrZavCell before, after;
+  drilled->GetAllCells(-1, before);
+  again->GetAllCells(-1, after);
+  ASSERT_EQ(after.Size(), before.Size());
+  for (int i = 1; i <= before.Size(); ++i) EXPECT_EQ(after[i]->GetTag(), before[i]->GetTag());
+  const ZavFace* holeAgain = copy.FindByTag<ZavFace>(hole->GetTag());
+  ASSERT_NE(holeAgain, nullptr);
+  EXPECT_EQ(holeAgain->GetSurface()->GetTag(), cylinder->GetTag());
+  EXPECT_EQ(again->GetShell(holeAgain)->GetTag(), shell->GetTag());
+  ASSERT_NE(copy.FindByTag<ZavSurface>(plane->GetTag()), nullptr);
+  EXPECT_TRUE(copy.FindByTag<ZavSurface>(plane->GetTag())->IsPlane());
+  // Shared cells are shared again, and new objects get tags of their own.
+  const ZavBody* skinAgain = copy.FindByTag<ZavBody>(skin->GetTag());
+  EXPECT_TRUE(skinAgain->Contains(FaceAt(copy.FindByTag<ZavBody>(block->GetTag()), {50, 30, 0})));
+  EXPECT_GT(copy.CreateBody()->GetTag(), plane->GetTag());
+}
+
+TEST_F(Record, KeepsWhatFacesMean) {
+  ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {100, 30, 40}, {100, 0, 20}}, 5);
+  std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, block));
+  ASSERT_EQ(op->Run(), 0);
+  const ZavLiveBody* live = op->GetResult()->GetLiveBody();
+  ZavListPtrZavDeclarativeManifold before, after;
+  live->GetDeclarativeManifolds(before);
+
+  ZavGeoFactory copy;
+  std::istringstream stream(Write());
+  copy.Read(stream);
+  const ZavBody* again = copy.FindByTag<ZavBody>(op->GetResult()->GetTag());
+  ASSERT_NE(again->GetLiveBody(), nullptr);
+  again->GetLiveBody()->GetDeclarativeManifolds(after);
+  ASSERT_EQ(after.Size(), before.Size());
+  for (int i = 1; i <= before.Size(); ++i) {
+    EXPECT_EQ(after[i]->GetTag(), before[i]->GetTag());
+    EXPECT_EQ(after[i]->GetType(), before[i]->GetType());
+  }
+  ZavBoneFillet* fillet = again->GetLiveBody()->GetDeclarativeManifold(FaceAt(again, {50, 1, 39}))->GetAsBoneFillet();
+  ASSERT_NE(fillet, nullptr);
+  EXPECT_NEAR(fillet->GetRadius(), 5, 1e-6);
+  ZavListPtr<ZavJointFillet> joints;
+  fillet->GetJoints(again->GetLiveBody(), joints);
+  EXPECT_EQ(joints.Size(), 1);
+}
+
+TEST_F(Record, RefusesDamageAndStaysEmpty) {
+  scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 8}});
+  const std::string bytes = Write();
+  std::vector<std::string> damaged{"", "solid", bytes.substr(0, bytes.size() / 2), bytes.substr(0, bytes.size() - 1)};
+  for (const size_t at : {size_t(20), bytes.size() / 3, bytes.size() - 40}) {
+    damaged.push_back(bytes);
+    damaged.back()[at] ^= 0x55;
+  }
+  for (const std::string& each : damaged) {
+    ZavGeoFactory factory;
+    std::istringstream stream(each);
+    EXPECT_THROW(factory.Read(stream), ZavError) << each.size();
+    ZavListPtrZavBody bodies;
+    factory.GetBodies(bodies);
+    EXPECT_TRUE(bodies.IsEmpty());
+    EXPECT_EQ(factory.CreateBody()->GetTag(), 1u);
+  }
+  std::istringstream stream(bytes);
+  EXPECT_THROW(scene.factory.Read(stream), ZavError);  // it holds something
+}
