@@ -13,6 +13,7 @@
 #include "FeaturesKernel.h"
 #include "FormFeaturesKernel.h"
 #include "KernelSolids.h"
+#include "RepetitionKernel.h"
 
 using namespace kernel_test;
 
@@ -284,6 +285,64 @@ TEST(Forms, StandOnEachOther) {
   EXPECT_EQ(forms[1 - hole].kind, FormKind::Boss);
   EXPECT_EQ(forms[1 - hole].on, -1);
   EXPECT_TRUE(forms[hole].axis.Direction().IsEqual(gp::DZ(), 1e-9));
+}
+
+TopoDS_Shape DrilledAt(const TopoDS_Shape& body, const std::vector<gp_Pnt>& places) {
+  TopoDS_Shape drilled = body;
+  for (const gp_Pnt& place : places)
+    drilled = Boolean(BooleanKind::Difference, drilled, Cylinder({place.X(), place.Y(), -1}, 3, 12)).shape;
+  return drilled;
+}
+
+std::vector<gp_Pnt> Around(double x, double y, double radius, int count, int of) {
+  std::vector<gp_Pnt> places;
+  for (int i = 0; i < count; ++i)
+    places.emplace_back(x + radius * std::cos(2 * std::numbers::pi * i / of),
+                        y + radius * std::sin(2 * std::numbers::pi * i / of), 0);
+  return places;
+}
+
+TEST(Patterns, AreRowsGridsAndRings) {
+  const TopoDS_Shape plate = Block(100, 60, 10);
+  const struct {
+    const char* name;
+    std::vector<gp_Pnt> places;
+    PatternKind kind;
+    int counts[2];
+  } cases[] = {{"row", {{10, 10, 0}, {30, 10, 0}, {50, 10, 0}}, PatternKind::Row, {3, 1}},
+               {"grid",
+                {{10, 10, 0}, {30, 10, 0}, {50, 10, 0}, {10, 40, 0}, {30, 40, 0}, {50, 40, 0}},
+                PatternKind::Grid,
+                {3, 2}},
+               {"ring", Around(50, 30, 20, 6, 6), PatternKind::Ring, {6, 1}},
+               {"part of a ring", Around(50, 30, 20, 4, 7), PatternKind::Ring, {4, 1}},
+               {"no order", {{10, 10, 0}, {33, 17, 0}, {52, 41, 0}, {80, 12, 0}}, PatternKind::Loose, {4, 1}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const FaceGraph graph(DrilledAt(plate, one.places));
+    const std::vector<Pattern> patterns = RecognisePatterns(graph, RecogniseForms(graph));
+    ASSERT_EQ(patterns.size(), 1u);
+    EXPECT_EQ(patterns[0].kind, one.kind);
+    EXPECT_EQ(patterns[0].members.size(), one.places.size());
+    EXPECT_EQ(patterns[0].counts[0], one.counts[0]);
+    EXPECT_EQ(patterns[0].counts[1], one.counts[1]);
+  }
+}
+
+TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {
+  const TopoDS_Shape plate = Block(100, 60, 10), square = Block(60, 60, 10);
+  const struct {
+    const char* name;
+    TopoDS_Shape body;
+    size_t planes;
+  } cases[] = {{"block", plate, 3},
+               {"hole in the middle line", DrilledAt(plate, {{20, 30, 0}}), 2},
+               {"hole anywhere", DrilledAt(plate, {{20, 20, 0}}), 1},
+               {"square", square, 5},
+               {"cube", Block(10, 10, 10), 9},
+               {"ring of six in a round plate", DrilledAt(Cylinder({0, 0, 0}, 40, 10), Around(0, 0, 20, 6, 6)), 7},
+               {"one rounded edge", Filleted(plate, {{100, 0, 5}}, 10), 1}};
+  for (const auto& one : cases) EXPECT_EQ(SymmetryPlanes(one.body).size(), one.planes) << one.name;
 }
 
 }  // namespace

@@ -1,0 +1,388 @@
+#include "RepetitionKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRep_Tool.hxx>
+#include <Eigen/Dense>
+#include <GCPnts_AbscissaPoint.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <optional>
+#include <unordered_map>
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+constexpr double Near = 10 * LengthTolerance;
+
+// What an edge looks like from outside, whatever its split points: arcs of one circle count together.
+struct Mark {
+  gp_Pnt point;    // middle of a line or free curve, centre of a circle
+  gp_Vec towards;  // from there to the middle of what exists of the circle, times its length; null when it is closed
+  double length = 0, radius = 0;
+};
+
+using Marks = std::vector<Mark>;
+
+bool Fits(const Mark& a, const Mark& b) {
+  return a.point.Distance(b.point) <= Near && std::abs(a.length - b.length) <= Near &&
+         std::abs(a.radius - b.radius) <= Near && (a.towards - b.towards).Magnitude() <= Near * (1 + a.length);
+}
+
+// A place to look marks up by their point.
+class MarkMap {
+ public:
+  explicit MarkMap(const Marks& marks) : _Marks(marks) {
+    for (int i = 0; i < static_cast<int>(marks.size()); ++i) _Cells[CellOf(marks[i].point.XYZ())].push_back(i);
+  }
+  bool Has(const Mark& mark) const {
+    for (double x : {-Near, Near})
+      for (double y : {-Near, Near})
+        for (double z : {-Near, Near}) {
+          const auto cell = _Cells.find(CellOf(mark.point.XYZ() + gp_XYZ(x, y, z)));
+          if (cell != _Cells.end() &&
+              std::any_of(cell->second.begin(), cell->second.end(), [&](int i) { return Fits(mark, _Marks[i]); }))
+            return true;
+        }
+    return false;
+  }
+
+ private:
+  static size_t CellOf(const gp_XYZ& at) {
+    constexpr double Size = 16 * Near;
+    size_t hash = 0;
+    for (double value : {at.X(), at.Y(), at.Z()})
+      hash = hash * 0x9E3779B97F4A7C15u + static_cast<size_t>(static_cast<long long>(std::floor(value / Size)));
+    return hash;
+  }
+  const Marks& _Marks;
+  std::unordered_map<size_t, std::vector<int>> _Cells;
+};
+
+Marks MarksOf(const std::vector<TopoDS_Edge>& edges) {
+  Marks marks;
+  std::map<std::array<long long, 4>, std::vector<int>> circles;
+  for (const TopoDS_Edge& edge : edges) {
+    const BRepAdaptor_Curve curve(edge);
+    const gp_Pnt middle = MiddlePoint(edge);
+    const double length = GCPnts_AbscissaPoint::Length(curve);
+    const CurveForm form = FormOf(edge);
+    if (form.kind != CurveKind::Circle) {
+      marks.push_back({middle, {}, length, 0});
+      continue;
+    }
+    // Middle of an arc, weighted so that the arcs of a full circle cancel out.
+    const gp_Pnt centre = form.frame.Location();
+    const double half = length / (2 * form.radius);
+    const gp_Vec towards = gp_Vec(centre, middle) * (2 * std::sin(half));
+    const auto round = [](double value) {
+      return std::llround(value / Near + 0.3);
+    };  // plain numbers stay off the limits
+    std::vector<int>& same = circles[{round(centre.X()), round(centre.Y()), round(centre.Z()), round(form.radius)}];
+    const gp_Vec axis(form.frame.Direction());
+    const auto twin = std::find_if(same.begin(), same.end(), [&](int i) {
+      return marks[i].length + length <= 2 * Pi * form.radius + Near &&
+             std::abs(marks[i].towards * axis) <= Near * form.radius;
+    });
+    if (twin == same.end()) {
+      same.push_back(static_cast<int>(marks.size()));
+      marks.push_back({centre, towards, length, form.radius});
+    } else {
+      marks[*twin].towards += towards;
+      marks[*twin].length += length;
+    }
+  }
+  return marks;
+}
+
+// Seams between faces on one surface lie where the surface happens to begin.
+std::vector<TopoDS_Edge> OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+  std::vector<int> links;
+  for (const TopoDS_Face& face : faces) {
+    const std::vector<int>& around = graph.LinksOf(graph.FindFace(face));
+    links.insert(links.end(), around.begin(), around.end());
+  }
+  std::sort(links.begin(), links.end());
+  links.erase(std::unique(links.begin(), links.end()), links.end());
+  std::vector<TopoDS_Edge> edges;
+  for (int link : links) {
+    const FaceGraph::Link& at = graph.Links()[link];
+    if (at.second < 0 || !OnSameSurface(graph.Face(at.first), graph.Face(at.second))) edges.push_back(at.edge);
+  }
+  return edges;
+}
+
+Mark Moved(const Mark& mark, const gp_Trsf& motion) {
+  return {mark.point.Transformed(motion), mark.towards.Transformed(motion), mark.length, mark.radius};
+}
+
+bool Covers(const Marks& marks, const gp_Trsf& motion, const MarkMap& onto) {
+  return std::all_of(marks.begin(), marks.end(), [&](const Mark& mark) { return onto.Has(Moved(mark, motion)); });
+}
+
+// ---- Patterns
+
+struct Instance {
+  int feature;
+  Marks marks;
+  gp_Pnt centre;
+  double length = 0, spread = 0;
+};
+
+Instance InstanceOf(const FaceGraph& graph, const std::vector<FormFeature>& features, int feature) {
+  Instance instance{feature, MarksOf(OutlineOf(graph, features[feature].faces)), {}, 0, 0};
+  gp_XYZ sum;
+  for (const Mark& mark : instance.marks) {
+    sum += mark.length * mark.point.XYZ();
+    instance.length += mark.length;
+  }
+  instance.centre = gp_Pnt(sum / instance.length);
+  for (const Mark& mark : instance.marks) instance.spread += mark.length * mark.point.Distance(instance.centre);
+  return instance;
+}
+
+bool LooksAlike(const Instance& a, const Instance& b, const std::vector<FormFeature>& features) {
+  const FormFeature &one = features[a.feature], &other = features[b.feature];
+  const auto onOther = [&](const TopoDS_Face& base) {
+    return std::any_of(other.bases.begin(), other.bases.end(),
+                       [&](const TopoDS_Face& face) { return face.IsSame(base); });
+  };
+  return one.kind == other.kind && a.marks.size() == b.marks.size() &&
+         std::abs(a.length - b.length) <= Near * a.marks.size() &&
+         std::abs(a.spread - b.spread) <= Near * (1 + a.length) &&
+         std::all_of(one.bases.begin(), one.bases.end(), onOther);
+}
+
+gp_Trsf Shift(const gp_Pnt& from, const gp_Pnt& to) {
+  gp_Trsf motion;
+  motion.SetTranslation(from, to);
+  return motion;
+}
+
+using Team = std::vector<const Instance*>;
+
+bool Same(double a, double b) {
+  return std::abs(a - b) <= Near;
+}
+
+// A row is a grid of one line. Every place between the corners must be taken.
+bool MakeGrid(const Team& team, Pattern& pattern) {
+  gp_XYZ sum;
+  for (const Instance* one : team) sum += one->centre.XYZ();
+  const gp_Pnt middle(sum / static_cast<double>(team.size()));
+  // The farthest from the middle is a corner; of several the first one in space, so that equal bodies answer alike.
+  const auto corner = *std::max_element(team.begin(), team.end(), [&](const Instance* a, const Instance* b) {
+    const double one = a->centre.Distance(middle), other = b->centre.Distance(middle);
+    if (!Same(one, other)) return one < other;
+    return a->centre.X() + 1.01 * a->centre.Y() + 1.02 * a->centre.Z() >
+           b->centre.X() + 1.01 * b->centre.Y() + 1.02 * b->centre.Z();
+  });
+  gp_Vec steps[2];
+  for (int i : {0, 1}) {
+    double least = 1e100;
+    for (const Instance* one : team) {
+      const gp_Vec step(corner->centre, one->centre);
+      const bool free = one != corner && (i == 0 || step.Crossed(steps[0]).Magnitude() > Near * steps[0].Magnitude());
+      if (free && step.Magnitude() < least - Near) least = step.Magnitude(), steps[i] = step;
+    }
+  }
+  struct Place {
+    long row, column;
+    const Instance* instance;
+  };
+  std::vector<Place> places;
+  const gp_Vec normal = steps[0].Crossed(steps[1]);
+  const bool line = steps[1].Magnitude() < Near;
+  long rows = 0, columns = 0;
+  for (const Instance* one : team) {
+    const gp_Vec from(corner->centre, one->centre);
+    const double column = line ? from * steps[0] / steps[0].SquareMagnitude()
+                               : from.Crossed(steps[1]) * normal / normal.SquareMagnitude();
+    const double row = line ? 0 : steps[0].Crossed(from) * normal / normal.SquareMagnitude();
+    const Place place{std::lround(row), std::lround(column), one};
+    const gp_Vec expected = steps[0] * static_cast<double>(place.column) + steps[1] * static_cast<double>(place.row);
+    if ((from - expected).Magnitude() > Near || place.row < 0 || place.column < 0) return false;
+    rows = std::max(rows, place.row + 1), columns = std::max(columns, place.column + 1);
+    places.push_back(place);
+  }
+  if (static_cast<size_t>(rows * columns) != team.size()) return false;
+  std::sort(places.begin(), places.end(),
+            [](const Place& a, const Place& b) { return std::pair(a.row, a.column) < std::pair(b.row, b.column); });
+  pattern.kind = line ? PatternKind::Row : PatternKind::Grid;
+  pattern.counts[0] = static_cast<int>(columns), pattern.counts[1] = static_cast<int>(rows);
+  pattern.steps[0] = steps[0], pattern.steps[1] = steps[1];
+  for (const Place& place : places) {
+    pattern.members.push_back(place.instance->feature);
+    pattern.places.push_back(Shift(corner->centre, place.instance->centre));
+  }
+  return true;
+}
+
+// Equal angles about an axis; the instances are turned with it, or shifted where that looks the same.
+bool MakeRing(const Team& team, Pattern& pattern) {
+  if (team.size() < 3) return false;
+  const gp_Vec a(team[0]->centre, team[1]->centre), b(team[0]->centre, team[2]->centre), normal = a.Crossed(b);
+  if (normal.Magnitude() < Near * a.Magnitude()) return false;
+  const gp_Vec offset = (a.SquareMagnitude() * b.Crossed(normal) + b.SquareMagnitude() * normal.Crossed(a)) /
+                        (2 * normal.SquareMagnitude());
+  const gp_Ax2 frame(team[0]->centre.Translated(offset), gp_Dir(normal), gp_Dir(-offset));
+  std::vector<std::pair<double, const Instance*>> places;
+  for (const Instance* one : team) {
+    const gp_Vec from(frame.Location(), one->centre);
+    if (!Same(from.Magnitude(), offset.Magnitude()) || !Same(from * gp_Vec(frame.Direction()), 0)) return false;
+    const double angle = std::atan2(from * gp_Vec(frame.YDirection()), from * gp_Vec(frame.XDirection()));
+    places.emplace_back(angle < -1e-6 ? angle + 2 * Pi : angle, one);
+  }
+  std::sort(places.begin(), places.end(), [](auto& x, auto& y) { return x.first < y.first; });
+  // Begin behind the widest gap.
+  size_t begin = 0;
+  double widest = 0;
+  for (size_t i = 0; i < places.size(); ++i) {
+    const double gap = i ? places[i].first - places[i - 1].first : places[0].first + 2 * Pi - places.back().first;
+    if (gap > widest + 1e-6) widest = gap, begin = i;
+  }
+  std::rotate(places.begin(), places.begin() + static_cast<long>(begin), places.end());
+  const Instance& first = *places[0].second;
+  const auto angleOf = [&](size_t i) { return std::fmod(places[i].first - places[0].first + 2 * Pi, 2 * Pi); };
+  pattern.angle = angleOf(1);
+  for (size_t i = 0; i < places.size(); ++i) {
+    if (std::abs(angleOf(i) - static_cast<double>(i) * pattern.angle) * offset.Magnitude() > Near) return false;
+    gp_Trsf turn;
+    turn.SetRotation(frame.Axis(), angleOf(i));
+    if (!Covers(first.marks, turn, MarkMap(places[i].second->marks))) return false;
+    pattern.members.push_back(places[i].second->feature);
+    pattern.places.push_back(turn);
+  }
+  pattern.kind = PatternKind::Ring;
+  pattern.counts[0] = static_cast<int>(places.size());
+  pattern.axis = frame.Axis();
+  return true;
+}
+
+void MakePatterns(Team team, std::vector<Pattern>& patterns) {
+  if (Pattern ring; MakeRing(team, ring) && team.size() != 4) {
+    patterns.push_back(std::move(ring));
+    return;
+  }
+  while (team.size() > 1) {
+    Team shifted, others;
+    for (const Instance* one : team) {
+      const bool fits = Covers(team[0]->marks, Shift(team[0]->centre, one->centre), MarkMap(one->marks));
+      (fits ? shifted : others).push_back(one);
+    }
+    Pattern grid, ring;
+    if (shifted.size() > 1 && MakeGrid(shifted, grid)) {
+      patterns.push_back(std::move(grid));
+    } else if (MakeRing(shifted, ring)) {
+      patterns.push_back(std::move(ring));
+    } else if (shifted.size() > 1) {
+      Pattern& loose = patterns.emplace_back();
+      loose.counts[0] = static_cast<int>(shifted.size());
+      for (const Instance* one : shifted) {
+        loose.members.push_back(one->feature);
+        loose.places.push_back(Shift(shifted[0]->centre, one->centre));
+      }
+    }
+    team = std::move(others);
+  }
+}
+
+// ---- Symmetry
+
+gp_Trsf MirrorAt(const gp_Pln& plane) {
+  gp_Trsf mirror;
+  mirror.SetMirror(plane.Position().Ax2());
+  return mirror;
+}
+
+// The smallest set of marks that a mirror about `axis` (or, without one, through the centre) could only swap among
+// themselves.
+Marks RarestMarks(const Marks& marks, const gp_Pnt& centre, const std::optional<gp_Dir>& axis,
+                  const std::optional<gp_Pnt>& fixed) {
+  std::map<std::array<long long, 5>, Marks> classes;
+  const auto round = [](double value) { return std::llround(value / (4 * Near) + 0.3); };
+  for (const Mark& mark : marks) {
+    const gp_Vec from(centre, mark.point);
+    const double height = axis ? from * gp_Vec(*axis) : 0;
+    const double distance = axis ? from.Crossed(gp_Vec(*axis)).Magnitude() : from.Magnitude();
+    if (distance <= Near) continue;
+    const double toFixed = fixed ? mark.point.Distance(*fixed) : 0;
+    if (fixed && gp_Vec(centre, *fixed).Crossed(from).Magnitude() <= Near * from.Magnitude()) continue;
+    classes[{round(height), round(distance), round(mark.length), round(mark.radius), round(toFixed)}].push_back(mark);
+  }
+  const auto rarest = std::min_element(classes.begin(), classes.end(),
+                                       [](auto& a, auto& b) { return a.second.size() < b.second.size(); });
+  return rarest == classes.end() ? Marks() : rarest->second;
+}
+
+}  // namespace
+
+std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features) {
+  std::vector<Instance> instances;
+  for (int feature = 0; feature < static_cast<int>(features.size()); ++feature)
+    instances.push_back(InstanceOf(graph, features, feature));
+  std::vector<Team> teams;
+  for (const Instance& instance : instances) {
+    const auto team = std::find_if(teams.begin(), teams.end(),
+                                   [&](const Team& one) { return LooksAlike(*one[0], instance, features); });
+    if (team == teams.end())
+      teams.push_back({&instance});
+    else
+      team->push_back(&instance);
+  }
+  std::vector<Pattern> patterns;
+  for (const Team& team : teams)
+    if (team.size() > 1) MakePatterns(team, patterns);
+  return patterns;
+}
+
+std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& solid) {
+  const FaceGraph graph(solid);
+  std::vector<TopoDS_Face> faces;
+  for (int face = 0; face < graph.NbFaces(); ++face) faces.push_back(graph.Face(face));
+  const Marks marks = MarksOf(OutlineOf(graph, faces));
+  const MarkMap map(marks);
+  const Measure volume = MeasureVolume(solid);
+  const gp_Pnt& centre = volume.centre;
+
+  std::vector<gp_Pln> planes;
+  const auto consider = [&](const gp_Vec& normal) {
+    if (normal.Magnitude() < 1e-6) return;
+    const gp_Pln plane(centre, gp_Dir(normal));
+    const bool known = std::any_of(planes.begin(), planes.end(), [&](const gp_Pln& other) {
+      return other.Axis().Direction().IsParallel(plane.Axis().Direction(), SmoothAngle);
+    });
+    if (!known && Covers(marks, MirrorAt(plane), map)) planes.push_back(plane);
+  };
+  // A mirror plane stands across a main axis of inertia. Where two moments are equal, many directions are main axes.
+  Eigen::Matrix3d inertia;
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) inertia(i, j) = volume.inertia(i + 1, j + 1);
+  const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> solver(inertia);
+  const Eigen::Vector3d moments = solver.eigenvalues();
+  const auto axisOf = [&](int i) {
+    const Eigen::Vector3d axis = solver.eigenvectors().col(i);
+    return gp_Dir(axis.x(), axis.y(), axis.z());
+  };
+  const bool low = moments(1) - moments(0) < 1e-4 * moments(2), high = moments(2) - moments(1) < 1e-4 * moments(2);
+  const auto swapsOf = [&](const Marks& among) {
+    for (const Mark& mark : among) consider(gp_Vec(among[0].point, mark.point));
+  };
+  if (low && high) {
+    const Marks first = RarestMarks(marks, centre, {}, {});
+    swapsOf(first);
+    if (!first.empty()) {  // planes that keep the first mark where it is
+      const Marks second = RarestMarks(marks, centre, {}, first[0].point);
+      swapsOf(second);
+      if (!second.empty()) consider(gp_Vec(centre, first[0].point).Crossed(gp_Vec(centre, second[0].point)));
+    }
+  } else if (low || high) {
+    const gp_Dir axis = axisOf(low ? 2 : 0);
+    const Marks among = RarestMarks(marks, centre, axis, {});
+    swapsOf(among);
+    if (!among.empty()) consider(gp_Vec(axis).Crossed(gp_Vec(centre, among[0].point)));
+  }
+  for (int i = 0; i < 3; ++i) consider(gp_Vec(axisOf(i)));
+  return planes;
+}
