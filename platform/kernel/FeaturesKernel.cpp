@@ -78,6 +78,11 @@ struct Strip {
   }
 };
 
+// A bone on the way along its ribbon, with the links where it is entered and left; -1 at the ends.
+struct Passage {
+  int bone, entry, exit;
+};
+
 class FilletRecogniser {
  public:
   explicit FilletRecogniser(const FaceGraph& graph)
@@ -114,6 +119,7 @@ class FilletRecogniser {
   void FindJoints();
   void FindRibbons();
   void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
+  void MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const;
   void FindOrder();
 
   const FaceGraph& _Graph;
@@ -260,14 +266,20 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces) co
     }
   if (!rests[0] || !rests[1]) return {};
   double sweep = 0;
+  bone.leastRadius = 1e100;
   for (int index : faces) {
     const Strip strip(_Graph.Face(index), _Sections[index]);
     double widest = 0;
-    for (double along : {0.0, 0.5, 1.0})
-      if (const std::optional<Arc> arc = strip.ArcAt(along)) {
-        widest = std::max(widest, arc->sweep);
-        bone.radius = std::max(bone.radius, arc->radius);
-      }
+    for (double along : {0.0, 0.5, 1.0}) {
+      const std::optional<Arc> arc = strip.ArcAt(along);
+      if (arc) widest = std::max(widest, arc->sweep);
+      bone.radius = std::max(bone.radius, arc ? arc->radius : 0);
+      bone.leastRadius = std::min(bone.leastRadius, arc ? arc->radius : 0);
+    }
+    if (bone.faces.empty()) {
+      const gp_Pnt2d middle = strip.Parameter(0.5, 0.5);
+      bone.convex = EvaluateFace(strip.face, middle).CurvatureAlong(gp_Dir(Across(index, middle))) < 0;
+    }
     sweep += widest;
     bone.faces.push_back(strip.face);
   }
@@ -275,8 +287,6 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces) co
   if (sweep > Pi - BlendAngle) return {};
   for (int side : {0, 1})
     for (int support : supports[side]) bone.supports[side].push_back(_Graph.Face(support));
-  const gp_Pnt2d middle = Strip(bone.faces[0], _Sections[faces[0]]).Parameter(0.5, 0.5);
-  bone.convex = EvaluateFace(bone.faces[0], middle).CurvatureAlong(gp_Dir(Across(faces[0], middle))) < 0;
   return bone;
 }
 
@@ -321,44 +331,51 @@ void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vect
   ribbon.closed = begin == bones.end();
 
   // Walk from end to end; a bone is entered by the link that the one before was left by.
-  struct Station {
-    double length, radius;
-  };
-  std::vector<Station> stations;
-  double length = 0;
-  int entry = -1;
-  for (int bone = ribbon.closed ? bones[0] : *begin; bone >= 0;) {
-    _Found.bones[bone].ribbon = static_cast<int>(_Found.ribbons.size());
-    ribbon.bones.push_back(bone);
-    ribbon.radius = std::max(ribbon.radius, _Found.bones[bone].radius);
+  const int name = static_cast<int>(_Found.ribbons.size());
+  std::vector<Passage> passages;
+  for (int bone = ribbon.closed ? bones[0] : *begin, entry = -1; bone >= 0;) {
+    _Found.bones[bone].ribbon = name;
     const std::vector<int>& links = endLinks[bone];
     const auto exit = std::find_if(links.begin(), links.end(), [&](int link) { return link != entry; });
-
-    const int face = _Graph.FindFace(_Found.bones[bone].faces[0]);
-    const Strip strip(_Graph.Face(face), _Sections[face]);
-    bool backwards = false;
-    if (entry >= 0)
-      backwards = strip.Along(MiddleOf(entry, face)) > 0.5;
-    else if (exit != links.end())
-      backwards = strip.Along(MiddleOf(*exit, face)) < 0.5;
-    if (stations.empty()) ribbon.start = strip.Point(0.5, backwards ? 1 : 0);
-    for (double along : {0.0, 0.25, 0.5, 0.75, 1.0}) {
-      const std::optional<Arc> arc = strip.ArcAt(backwards ? 1 - along : along);
-      if (along > 0 || stations.empty()) stations.push_back({length + along * strip.Length(), arc ? arc->radius : 0});
-    }
-    length += strip.Length();
-
-    entry = exit == links.end() ? -1 : *exit;
+    passages.push_back({bone, entry, exit == links.end() ? -1 : *exit});
+    entry = passages.back().exit;
     bone = -1;
     if (entry >= 0)
       for (int next : {_BoneOf[_Graph.Links()[entry].first], _BoneOf[_Graph.Links()[entry].second]})
-        if (next != ribbon.bones.back() && _Found.bones[next].ribbon < 0) bone = next;
+        if (_Found.bones[next].ribbon < 0) bone = next;
   }
-  const bool varies = std::any_of(stations.begin(), stations.end(),
-                                  [&](const Station& at) { return at.radius < ribbon.radius * (1 - SameRadius); });
-  if (varies)
-    for (const Station& at : stations) ribbon.radii.emplace_back(at.length / length, at.radius);
+  for (int bone : bones)  // side branches
+    if (_Found.bones[bone].ribbon < 0) _Found.bones[bone].ribbon = name, passages.push_back({bone, -1, -1});
+
+  double least = 1e100;
+  for (const Passage& passage : passages) {
+    ribbon.bones.push_back(passage.bone);
+    ribbon.radius = std::max(ribbon.radius, _Found.bones[passage.bone].radius);
+    least = std::min(least, _Found.bones[passage.bone].leastRadius);
+  }
+  if (least < ribbon.radius * (1 - SameRadius)) MeasureRadii(passages, ribbon);
   _Found.ribbons.push_back(std::move(ribbon));
+}
+
+void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const {
+  double length = 0;
+  for (const Passage& passage : passages) {
+    const int face = _Graph.FindFace(_Found.bones[passage.bone].faces[0]);
+    const Strip strip(_Graph.Face(face), _Sections[face]);
+    bool backwards = false;
+    if (passage.entry >= 0)
+      backwards = strip.Along(MiddleOf(passage.entry, face)) > 0.5;
+    else if (passage.exit >= 0)
+      backwards = strip.Along(MiddleOf(passage.exit, face)) < 0.5;
+    if (ribbon.radii.empty()) ribbon.start = strip.Point(0.5, backwards ? 1 : 0);
+    for (double along : {0.0, 0.25, 0.5, 0.75, 1.0}) {
+      const std::optional<Arc> arc = strip.ArcAt(backwards ? 1 - along : along);
+      if (along > 0 || ribbon.radii.empty())
+        ribbon.radii.emplace_back(length + along * strip.Length(), arc ? arc->radius : 0);
+    }
+    length += strip.Length();
+  }
+  for (auto& [share, radius] : ribbon.radii) share /= length;
 }
 
 // A fillet that was there before is crossed by the newer one: its end is the newer one's support.

@@ -11,6 +11,7 @@ struct Bone {
   std::vector<TopoDS_Edge> ends;       // the other borders
   bool convex = false;                 // rounds an outer edge; otherwise it fills an inner corner
   double radius = 0;                   // the greatest, where it varies
+  double leastRadius = 0;
   int ribbon = -1;
 };
 
