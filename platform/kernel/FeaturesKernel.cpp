@@ -119,6 +119,7 @@ class FilletRecogniser {
   void FindJoints();
   void FindRibbons();
   void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
+  void AlignSides(int before, int bone, int link);
   void MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const;
   void FindOrder();
 
@@ -343,6 +344,7 @@ void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vect
     if (entry >= 0)
       for (int next : {_BoneOf[_Graph.Links()[entry].first], _BoneOf[_Graph.Links()[entry].second]})
         if (_Found.bones[next].ribbon < 0) bone = next;
+    if (bone >= 0) AlignSides(passages.back().bone, bone, entry);
   }
   for (int bone : bones)  // side branches
     if (_Found.bones[bone].ribbon < 0) _Found.bones[bone].ribbon = name, passages.push_back({bone, -1, -1});
@@ -355,6 +357,21 @@ void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vect
   }
   if (least < ribbon.radius * (1 - SameRadius)) MeasureRadii(passages, ribbon);
   _Found.ribbons.push_back(std::move(ribbon));
+}
+
+// Names the sides of a bone after those of the one before that they continue.
+void FilletRecogniser::AlignSides(int before, int bone, int link) {
+  const int corner = _Graph.Links()[link].start;
+  const auto reaches = [&](const std::vector<TopoDS_Edge>& tracks) {
+    return std::any_of(tracks.begin(), tracks.end(), [&](const TopoDS_Edge& edge) {
+      const FaceGraph::Link& at = _Graph.Links()[_Graph.FindLink(edge)];
+      return at.start == corner || at.end == corner;
+    });
+  };
+  Bone& next = _Found.bones[bone];
+  if (reaches(_Found.bones[before].tracks[0]) == reaches(next.tracks[0])) return;
+  std::swap(next.tracks[0], next.tracks[1]);
+  std::swap(next.supports[0], next.supports[1]);
 }
 
 void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon& ribbon) const {

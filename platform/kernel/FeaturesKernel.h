@@ -5,12 +5,12 @@
 
 // Where a ball rolled along an edge: a round face between two groups of supports, tangent to both.
 struct Bone {
-  std::vector<TopoDS_Face> faces;  // more than one where the strip is split lengthwise
-  std::vector<TopoDS_Face> supports[2];
-  std::vector<TopoDS_Edge> tracks[2];  // borders on the supports
-  std::vector<TopoDS_Edge> ends;       // the other borders
-  bool convex = false;                 // rounds an outer edge; otherwise it fills an inner corner
-  double radius = 0;                   // the greatest, where it varies
+  std::vector<TopoDS_Face> faces;        // more than one where the strip is split lengthwise
+  std::vector<TopoDS_Face> supports[2];  // the same side first all along a ribbon
+  std::vector<TopoDS_Edge> tracks[2];    // borders on the supports
+  std::vector<TopoDS_Edge> ends;         // the other borders
+  bool convex = false;                   // rounds an outer edge; otherwise it fills an inner corner
+  double radius = 0;                     // the greatest, where it varies
   double leastRadius = 0;
   int ribbon = -1;
 };

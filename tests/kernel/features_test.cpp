@@ -92,7 +92,12 @@ TEST(Fillets, RunOverEarlierOnes) {
     EXPECT_TRUE(fillets.joints.empty());
     ASSERT_EQ(fillets.over.size(), 1u);
     EXPECT_NEAR(fillets.ribbons[fillets.over[0].first].radius, 3, 1e-6);
-    EXPECT_EQ(fillets.ribbons[fillets.over[0].first].bones.size(), 3u);
+    const Ribbon& later = fillets.ribbons[fillets.over[0].first];
+    ASSERT_EQ(later.bones.size(), 3u);
+    // All three keep the face along which they run on the same side.
+    const auto side = [&](int bone, int which) { return fillets.bones[later.bones[bone]].supports[which][0]; };
+    const int common = side(0, 0).IsSame(side(1, 0)) ? 0 : 1;
+    EXPECT_TRUE(side(0, common).IsSame(side(1, common)) && side(1, common).IsSame(side(2, common)));
     // The later one comes off first, even when only the earlier one rests on the face.
     const std::vector<FilletStep> steps = FilletsOn(fillets, BoneAt(fillets, one.body, one.onEarlier).supports[0]);
     ASSERT_EQ(steps.size(), 2u);
