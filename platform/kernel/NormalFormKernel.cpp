@@ -1,18 +1,28 @@
 #include "NormalFormKernel.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
 #include <Precision.hxx>
 #include <ShapeAnalysis_Edge.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeUpgrade_ShapeDivideClosed.hxx>
 #include <ShapeUpgrade_ShapeDivideClosedEdges.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <map>
+#include <numbers>
+#include <numeric>
+
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 
 namespace {
 
@@ -64,6 +74,33 @@ void AdmitDeviations(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     if (!known.Contains(edges(i))) AdmitDeviation(TopoDS::Edge(edges(i)));
 }
 
+// Pieces of a divided surface come trimmed, each on a copy. They go back onto the surface they had in common.
+void ShareSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known;
+  TopExp::MapShapes(before, TopAbs_FACE, known);
+  const BRep_Builder builder;
+  for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
+    if (known.Contains(it.Current())) continue;
+    const TopoDS_Face face = TopoDS::Face(it.Current().Oriented(TopAbs_FORWARD));
+    TopLoc_Location place;
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
+    const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface);
+    if (trimmed.IsNull()) continue;
+    const Handle(Geom_Surface) whole = trimmed->BasisSurface();
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const TopoDS_Edge& current = TopoDS::Edge(edge.Current());
+      double first = 0, last = 0;
+      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(current, face, first, last);
+      if (image.IsNull()) continue;
+      builder.UpdateEdge(current, Handle(Geom2d_Curve)(), surface, place, BRep_Tool::Tolerance(current));
+      AddImage(current, image, whole, place);
+      builder.Range(current, whole, place, first, last);
+    }
+    builder.UpdateFace(face, whole, place, BRep_Tool::Tolerance(face));
+    builder.NaturalRestriction(face, false);
+  }
+}
+
 template <class Divider>
 KernelResult Divide(const TopoDS_Shape& shape) {
   KernelResult result;
@@ -75,8 +112,93 @@ KernelResult Divide(const TopoDS_Shape& shape) {
     return result;
   }
   result.shape = divider.Result();
+  ShareSurfaces(shape, result.shape);
   AdmitDeviations(shape, result.shape);
   NoteReplacements(shape, divider.GetContext(), *result.history);
+  return result;
+}
+
+bool SameRoundSurface(const TopoDS_Face& a, const TopoDS_Face& b) {
+  TopLoc_Location placeA, placeB;
+  const Handle(Geom_Surface) &first = BRep_Tool::Surface(a, placeA), &second = BRep_Tool::Surface(b, placeB);
+  return (first == second && placeA == placeB) || (first->DynamicType() == second->DynamicType() && OnSameSurface(a, b, 1e-6));
+}
+
+// The parameter of a closed surface that an edge crosses: 0 or 1, and -1 for edges that run askew.
+int ParameterAcross(const TopoDS_Edge& edge, const TopoDS_Face& face) {
+  const BRepAdaptor_Surface surface(face, false);
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+  const gp_Vec2d run(image->Value(first), image->Value(last)), half(image->Value(first), image->Value((first + last) / 2));
+  if (surface.IsUPeriodic() && std::abs(run.X()) + std::abs(half.X()) < 1e-7) return 0;
+  if (surface.IsVPeriodic() && std::abs(run.Y()) + std::abs(half.Y()) < 1e-7) return 1;
+  return -1;
+}
+
+double ExtentOf(const TopoDS_Face& face, int parameter) {
+  double low[2], high[2];
+  BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
+  return high[parameter] - low[parameter];
+}
+
+// Edges that part two pieces of one round surface although both together would not close on themselves: what is left
+// where a closed surface had been divided and then cut.
+std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape) {
+  std::vector<TopoDS_Face> faces;
+  NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> owner;
+  std::map<std::pair<int, int>, std::vector<TopoDS_Edge>> seams;
+  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
+    TopLoc_Location place;
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(it.Current()), place);
+    if (!surface->IsUPeriodic()) continue;
+    const int index = int(faces.size());
+    faces.push_back(TopoDS::Face(it.Current()));
+    for (TopExp_Explorer edge(it.Current(), TopAbs_EDGE); edge.More(); edge.Next()) {
+      if (const int* other = owner.Seek(edge.Current())) seams[{*other, index}].push_back(TopoDS::Edge(edge.Current()));
+      else owner.Bind(edge.Current(), index);
+    }
+  }
+  std::vector<int> group(faces.size());
+  std::iota(group.begin(), group.end(), 0);
+  const auto groupOf = [&](int face) {
+    while (group[face] != face) face = group[face];
+    return face;
+  };
+  std::map<std::pair<int, int>, double> extents;  // of a group, by parameter
+  const auto extentOf = [&](int face, int parameter) {
+    const auto [found, isNew] = extents.try_emplace({groupOf(face), parameter});
+    return isNew ? found->second = ExtentOf(faces[face], parameter) : found->second;
+  };
+  std::vector<TopoDS_Edge> needless;
+  for (const auto& [pair, edges] : seams) {
+    const auto [a, b] = pair;
+    if (edges.size() != 1 || groupOf(a) == groupOf(b) || !SameRoundSurface(faces[a], faces[b])) continue;
+    const int across = ParameterAcross(edges.front(), faces[b]);
+    if (across < 0) continue;
+    const double together = extentOf(a, across) + extentOf(b, across);
+    if (together > 2 * std::numbers::pi - 1e-6) continue;
+    group[groupOf(b)] = groupOf(a);
+    extents[{groupOf(a), across}] = together;
+    needless.push_back(edges.front());
+  }
+  return needless;
+}
+
+KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams) {
+  TopTools_MapOfShape open;
+  for (const TopoDS_Edge& seam : seams) {
+    open.Add(seam);
+    for (TopoDS_Iterator end(seam); end.More(); end.Next()) open.Add(end.Value());
+  }
+  ShapeUpgrade_UnifySameDomain unify(shape, true, true, false);
+  for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
+    for (TopExp_Explorer it(shape, type); it.More(); it.Next())
+      if (!open.Contains(it.Current())) unify.KeepShape(it.Current());
+  unify.Build();
+  KernelResult result;
+  result.shape = unify.Shape();
+  ShareSurfaces(shape, result.shape);
+  result.history = unify.History();
   return result;
 }
 
@@ -112,6 +234,7 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape) {
   KernelResult result;
   result.shape = shape;
   if (HasClosedFace(result.shape)) result.Then(Divide<ShapeUpgrade_ShapeDivideClosed>(result.shape));
+  if (const auto seams = NeedlessSeams(result.shape); !seams.empty()) result.Then(MergeAcross(result.shape, seams));
   if (HasClosedEdge(result.shape)) result.Then(Divide<ShapeUpgrade_ShapeDivideClosedEdges>(result.shape));
   return result;
 }

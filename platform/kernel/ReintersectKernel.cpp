@@ -1,7 +1,9 @@
 #include "ReintersectKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
 #include <BRep_Builder.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
 #include <Eigen/Dense>
@@ -19,12 +21,16 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <map>
+#include <set>
 
+#include "BordersKernel.h"
 #include "NormalFormKernel.h"
 #include "TangencyKernel.h"
+#include "UntangleKernel.h"
 
 namespace {
 
@@ -59,6 +65,9 @@ class Reintersection {
   void MakeDegenerateEdge(const TopoDS_Edge& edge, int face);
   TopoDS_Face MakeFace(int face);
   TopoDS_Shape Substitute(const TopoDS_Shape& shape) const;
+  Bnd_Box ChangedRegion(int face);
+  bool FacesCollide(const std::vector<int>& rebuilt);
+  void Rearrange(KernelResult& result);
 
   const FaceGraph::Link& Link(int link) const { return changes.graph.Links()[link]; }
 
@@ -66,6 +75,8 @@ class Reintersection {
   std::map<int, CurvePiece> _Guides;
   NCollection_DataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher> _Corners;
   TopTools_DataMapOfShapeShape _Next;  // faces and edges
+  TopTools_MapOfShape _Vanished;       // edges
+  std::set<int> _Crossed;              // faces whose borders run wrong
 };
 
 // The curve on which a smooth edge lies afterwards.
@@ -173,6 +184,13 @@ void Reintersection::PlaceCorner(const TopoDS_Vertex& vertex) {
       if (std::none_of(faces.begin(), faces.end(), known)) faces.emplace_back(face, changes.HintFor(link, face, atStart ? 0 : 1));
     }
   }
+  // What runs on a guide lies on the guide's faces.
+  std::erase_if(faces, [&](const auto& face) {
+    return std::any_of(guides.begin(), guides.end(), [&](int guide) {
+      return changes.SupportOf(Link(guide).first) == changes.SupportOf(face.first) ||
+             changes.SupportOf(Link(guide).second) == changes.SupportOf(face.first);
+    });
+  });
   corner.point = motion > 0 ? moved->carry(corner.point) : Meet(corner.point, faces, guides);
   if (corner.point.Distance(BRep_Tool::Pnt(vertex)) > SAME_PLACE)
     BRep_Builder().MakeVertex(corner.next, corner.point, Precision::Confusion());
@@ -210,14 +228,18 @@ void Reintersection::MakeEdge(int link) {
   const FaceGraph::Link& old = Link(link);
   const TopoDS_Edge forward = TopoDS::Edge(old.edge.Oriented(TopAbs_FORWARD));
   const Corner &start = _Corners.Find(TopExp::FirstVertex(forward)), &end = _Corners.Find(TopExp::LastVertex(forward));
-  if (start.point.Distance(end.point) < Precision::Confusion()) throw KernelFailure("An edge vanishes.", {old.edge});
+  if (start.point.Distance(end.point) < Precision::Confusion()) {
+    _Crossed.insert({old.first, old.second});
+    _Vanished.Add(old.edge);
+    return;
+  }
   const CurvePiece piece = NewCurve(link, start.point, end.point);
 
   gp_Pnt point;
   gp_Vec before, after;
   changes.OldCurve(link).curve->D1((changes.OldCurve(link).first + changes.OldCurve(link).last) / 2, point, before);
   piece.curve->D1((piece.first + piece.last) / 2, point, after);
-  if (before.Dot(after) < 0) throw KernelFailure("An edge turns round.", {old.edge});
+  if (before.Dot(after) < 0) _Crossed.insert({old.first, old.second});
 
   BRep_Builder builder;
   TopoDS_Edge edge;
@@ -308,8 +330,9 @@ TopoDS_Face Reintersection::MakeFace(int index) {
     bool changed = false;
     for (TopoDS_Iterator edge(wires.Value().Oriented(TopAbs_FORWARD)); edge.More(); edge.Next()) {
       const TopoDS_Shape* next = _Next.Seek(edge.Value());
-      changed = changed || next;
-      builder.Add(wire, next ? next->Oriented(edge.Value().Orientation()) : edge.Value());
+      const bool vanished = _Vanished.Contains(edge.Value());
+      changed = changed || next || vanished;
+      if (!vanished) builder.Add(wire, next ? next->Oriented(edge.Value().Orientation()) : edge.Value());
     }
     wire.Closed(true);
     builder.Add(face, changed ? wire.Oriented(wires.Value().Orientation()) : wires.Value());
@@ -339,24 +362,63 @@ TopoDS_Shape Reintersection::Substitute(const TopoDS_Shape& shape) const {
   return copy.Oriented(shape.Orientation());
 }
 
+// The region in which a face has changed.
+Bnd_Box Reintersection::ChangedRegion(int face) {
+  Bnd_Box region;
+  for (int link : changes.graph.LinksOf(face))
+    if (const TopoDS_Shape* next = _Next.Seek(Link(link).edge)) {
+      region.Add(BoxOf(Link(link).edge));
+      region.Add(BoxOf(*next));
+    }
+  region.Enlarge(Precision::Confusion());
+  return region;
+}
+
+// Whether a new face runs into one that it does not border on.
+bool Reintersection::FacesCollide(const std::vector<int>& rebuilt) {
+  struct Candidate {
+    TopoDS_Face face;
+    Bnd_Box box;
+  };
+  Bnd_Box all;
+  std::vector<Bnd_Box> regions;
+  for (int face : rebuilt) {
+    regions.push_back(ChangedRegion(face));
+    all.Add(regions.back());
+  }
+  std::vector<Candidate> near;
+  for (int i = 0; i < changes.graph.NbFaces(); i++) {
+    const TopoDS_Shape* next = _Next.Seek(changes.graph.Face(i));
+    const TopoDS_Face face = next ? TopoDS::Face(*next) : changes.graph.Face(i);
+    Bnd_Box box;
+    BRepBndLib::Add(face, box, false);
+    if (!box.IsOut(all)) near.push_back({face, box});
+  }
+  for (size_t i = 0; i < rebuilt.size(); i++) {
+    const TopoDS_Shape& own = _Next.Find(changes.graph.Face(rebuilt[i]));
+    TopTools_MapOfShape corners;
+    TopExp_Explorer corner(own, TopAbs_VERTEX);
+    for (; corner.More(); corner.Next()) corners.Add(corner.Current());
+    for (const Candidate& other : near) {
+      if (other.box.IsOut(regions[i])) continue;
+      bool meet = false;
+      for (corner.Init(other.face, TopAbs_VERTEX); corner.More() && !meet; corner.Next()) meet = corners.Contains(corner.Current());
+      if (!meet && BRepExtrema_DistShapeShape(own, other.face).Value() < Precision::Confusion()) return true;
+    }
+  }
+  return false;
+}
+
 KernelResult Reintersection::Build() {
   LetSmoothNeighboursFollow(changes);
-  std::vector<TopoDS_Vertex> corners;
   for (const auto& [face, change] : changes.All())
     for (TopExp_Explorer vertex(changes.graph.Face(face), TopAbs_VERTEX); vertex.More(); vertex.Next())
       PlaceCorner(TopoDS::Vertex(vertex.Current()));
 
-  std::vector<bool> seenLink(changes.graph.Links().size(), false), seenFace(changes.graph.NbFaces(), false);
-  std::vector<int> links, faces;
+  std::set<int> links, faces;
   const auto touch = [&](int link) {
-    if (seenLink[link]) return;
-    seenLink[link] = true;
-    links.push_back(link);
-    for (int face : {Link(link).first, Link(link).second}) {
-      if (seenFace[face]) continue;
-      seenFace[face] = true;
-      faces.push_back(face);
-    }
+    links.insert(link);
+    faces.insert({Link(link).first, Link(link).second});
   };
   for (const auto& [face, change] : changes.All())
     for (int link : changes.graph.LinksOf(face)) touch(link);
@@ -382,7 +444,46 @@ KernelResult Reintersection::Build() {
     result.history->AddModified(next.Key(), next.Value());
   for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
     if (!corner.Value().next.IsSame(corner.Key())) result.history->AddModified(corner.Key(), corner.Value().next);
+
+  for (int face : faces) {
+    std::vector<TopoDS_Edge> changed;
+    for (int link : changes.graph.LinksOf(face))
+      if (const TopoDS_Shape* next = _Next.Seek(Link(link).edge)) changed.push_back(TopoDS::Edge(*next));
+    if (!_Crossed.contains(face) && BordersCross(TopoDS::Face(_Next.Find(changes.graph.Face(face))), changed)) _Crossed.insert(face);
+  }
+  if (!_Crossed.empty() || FacesCollide({faces.begin(), faces.end()})) Rearrange(result);
   return result;
+}
+
+// Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
+void Reintersection::Rearrange(KernelResult& result) {
+  std::vector<TopoDS_Face> all, crossed;
+  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next()) all.push_back(TopoDS::Face(face.Current()));
+  for (int face : _Crossed) crossed.push_back(TopoDS::Face(_Next.Find(changes.graph.Face(face))));
+  result.Then(Untangle(all, crossed));
+  result.Then(ToNormalForm(result.shape));
+  std::vector<TopoDS_Shape> gone;
+  for (const auto& [face, change] : changes.All()) {
+    if (!result.history->IsRemoved(changes.graph.Face(face))) return;
+    gone.push_back(changes.graph.Face(face));
+  }
+  throw KernelFailure("The change leaves nothing of the face.", gone);
+}
+
+}  // namespace
+
+namespace {
+
+// Whether a motion leaves the surface where it was: a plane moved along itself.
+bool StaysInPlace(const TopoDS_Face& face, const Sheet& sheet, const gp_Trsf& motion) {
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  for (int i = 0; i < 16; i++) {
+    const gp_Pnt2d at(u1 + (u2 - u1) * (i % 4) / 3, v1 + (v2 - v1) * (i / 4) / 3);
+    const gp_Pnt moved = sheet.Surface()->Value(at.X(), at.Y()).Transformed(motion);
+    if (std::abs(sheet.FootOf(moved, at).distance) > SAME_PLACE) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -391,11 +492,13 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   Reintersection work(solid);
   std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
   for (const TopoDS_Face& face : faces) {
+    const int index = work.FaceOf(face);
+    if (StaysInPlace(face, work.changes.OldSheetOf(index), motion)) continue;
     TopLoc_Location location;
     const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
     Handle(Geom_Surface)& next = moved[surface.get()];
     if (next.IsNull()) next = Handle(Geom_Surface)::DownCast(surface->Transformed(motion * location.Transformation()));
-    work.changes.Set(work.FaceOf(face), {{next, {}}, [motion](const gp_Pnt& p) { return p.Transformed(motion); }, true, 1});
+    work.changes.Set(index, {{next, {}}, [motion](const gp_Pnt& p) { return p.Transformed(motion); }, true, 1});
   }
   return work.Build();
 }

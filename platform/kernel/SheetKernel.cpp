@@ -1,5 +1,7 @@
 #include "SheetKernel.h"
 
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
 #include <ElSLib.hxx>
 #include <Geom2dAPI_Interpolate.hxx>
@@ -18,6 +20,7 @@
 #include <TColgp_Array1OfVec.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
 #include <TColgp_HArray1OfPnt2d.hxx>
+#include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gce_MakeCirc.hxx>
@@ -249,4 +252,18 @@ Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const 
     }
     if (worst < SPLINE || 2 * count - 1 > SPLINE_POINTS) return curve;
   }
+}
+
+void AddImage(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, const Handle(Geom_Surface) & surface,
+              const TopLoc_Location& location) {
+  const TopoDS_Edge forward = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) other = BRep_Tool::CurveOnSurface(forward, surface, location, first, last);
+  const double tolerance = BRep_Tool::Tolerance(edge);
+  if (other.IsNull() || other->Value(first).Distance(image->Value(first)) < 1e-6)
+    BRep_Builder().UpdateEdge(forward, image, surface, location, tolerance);
+  else if (edge.Orientation() == TopAbs_FORWARD)
+    BRep_Builder().UpdateEdge(forward, image, other, surface, location, tolerance);
+  else
+    BRep_Builder().UpdateEdge(forward, other, image, surface, location, tolerance);
 }

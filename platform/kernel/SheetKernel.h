@@ -5,6 +5,8 @@
 #include <Geom2d_Curve.hxx>
 #include <Geom_Curve.hxx>
 #include <Geom_Surface.hxx>
+#include <TopLoc_Location.hxx>
+#include <TopoDS_Edge.hxx>
 #include <functional>
 #include <optional>
 #include <vector>
@@ -50,3 +52,8 @@ std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt
 
 // The image of a curve in the surface's parameters, with the same parametrisation. `hint` is near its middle.
 Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint);
+
+// Gives an edge its image on the surface of one of its faces. `edge` runs as it does around the face when that is forward.
+// Two halves of one closed surface each keep their own image.
+void AddImage(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, const Handle(Geom_Surface) & surface,
+              const TopLoc_Location& location);

@@ -1,9 +1,12 @@
 #include "ReintersectKernel.h"
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
 #include <gtest/gtest.h>
 
 #include "KernelSolids.h"
+#include "ShapeQueriesKernel.h"
 
 using namespace kernel_test;
 
@@ -47,6 +50,81 @@ TEST(MoveFaces, BothHalvesOfAHoleMoveAndOtherHolesStay) {
   EXPECT_EQ(FaceCount(result.shape), 10);
   EXPECT_NEAR(Volume(result.shape), 58429.2037, 0.01);
   EXPECT_EQ(Shared(plate, result.shape), 6) << "all but top, bottom and the moved hole";
+}
+
+// Faces vanish, open up and run into each other.
+TEST(MoveFaces, NeighboursAreRearrangedWhereTheyHaveTo) {
+  const TopoDS_Shape plate = Drilled(Block(100, 60, 10), {{25, 30, 0}, {75, 30, 0}}, 5);
+  const double hole = std::numbers::pi * 25 * 10;
+  const struct {
+    const char* name;
+    gp_Pnt face;
+    gp_Vec by;
+    double volume;
+    int faces;
+  } cases[] = {
+      {"a side passes a whole hole", {0, 30, 5}, {40, 0, 0}, 36000 - hole, 8},
+      {"a side stops in the middle of a hole", {0, 30, 5}, {25, 0, 0}, 45000 - 1.5 * hole, 10},
+      {"a hole opens to the side", {25, 35, 5}, {-25, 0, 0}, 60000 - 1.5 * hole, 10},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::vector<TopoDS_Face> faces = ContinuedFace(FaceGraph(plate), FaceAt(plate, c.face));
+    const KernelResult result = MoveFaces(plate, faces, Shift(c.by.X(), c.by.Y(), c.by.Z()));
+    EXPECT_TRUE(IsValid(result.shape));
+    EXPECT_NEAR(Volume(result.shape), c.volume, 0.01);
+    EXPECT_EQ(FaceCount(result.shape), c.faces);
+  }
+}
+
+TEST(MoveFaces, WhatLeavesNoSoundSolidIsRefused) {
+  const TopoDS_Shape plate = Drilled(Block(100, 60, 10), {{25, 30, 0}}, 5);
+  const std::vector<TopoDS_Face> hole = ContinuedFace(FaceGraph(plate), FaceAt(plate, 25, 35, 5));
+  EXPECT_THROW(MoveFaces(plate, hole, Shift(100, 0, 0)), KernelFailure) << "out of the body";
+  EXPECT_THROW(MoveFaces(plate, {FaceAt(plate, 50, 5, 10)}, Shift(0, 0, -10)), KernelFailure) << "flat";
+  EXPECT_THROW(MoveFaces(plate, {FaceAt(plate, 50, 5, 10)}, Shift(0, 0, -20)), KernelFailure) << "inside out";
+  EXPECT_THROW(MoveFaces(plate, {FaceAt(Block(1, 1, 1), 1, 0, 0)}, Shift(1, 0, 0)), KernelFailure) << "not its face";
+}
+
+TEST(MoveFaces, MovesWithinTheirOwnPlaneChangeNothing) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const KernelResult result = MoveFaces(block, {FaceAt(block, 50, 30, 40)}, Shift(10, 5, 0));
+  EXPECT_NEAR(Volume(result.shape), 240000, 1e-6);
+  EXPECT_EQ(Shared(block, result.shape), 6);
+}
+
+TEST(MoveFaces, LeaningNeighboursAreExtended) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  gp_Trsf lean;  // about the bottom edge of the side, inwards
+  lean.SetRotation({{100, 0, 0}, gp::DY()}, -10 * std::numbers::pi / 180);
+  const TopoDS_Shape leaning = MoveFaces(block, {FaceAt(block, 100, 30, 20)}, lean).shape;
+  EXPECT_NEAR(Volume(leaning), 231536.305, 0.01);
+  const TopoDS_Shape higher = MoveFaces(leaning, {FaceAt(leaning, 50, 30, 40)}, Shift(0, 0, 10)).shape;
+  EXPECT_TRUE(IsValid(higher));
+  EXPECT_NEAR(Volume(higher), 286775.476, 0.01);
+  EXPECT_EQ(FaceCount(higher), 6);
+}
+
+TEST(OffsetFaces, AddsMaterialOutwards) {
+  const TopoDS_Shape plate = Drilled(Block(100, 60, 10), {{50, 30, 0}}, 5);
+  const std::vector<TopoDS_Face> hole = ContinuedFace(FaceGraph(plate), FaceAt(plate, 50, 35, 5));
+  EXPECT_NEAR(Volume(OffsetFaces(plate, hole, 2).shape), 60000 - std::numbers::pi * 9 * 10, 0.01);
+  EXPECT_NEAR(Volume(OffsetFaces(plate, {FaceAt(plate, 10, 10, 10)}, -2).shape), 0.8 * Volume(plate), 0.01);
+  EXPECT_THROW(OffsetFaces(plate, hole, 6), KernelFailure);
+}
+
+TEST(ReplaceSurfaces, TheDirectionOfTheSurfaceDoesNotMatter) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  for (double up : {1., -1.}) {
+    const Handle(Geom_Surface) slope = new Geom_Plane(gp_Pnt(0, 0, 40), gp_Dir(-0.1 * up, 0, up));
+    const TopoDS_Shape result = ReplaceSurfaces(block, {{FaceAt(block, 50, 30, 40), slope}}).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_NEAR(Volume(result), 270000, 0.01);
+  }
+  const Handle(Geom_Surface) dome = new Geom_CylindricalSurface(gp_Ax3(gp_Pnt(0, 30, 0), gp::DX()), 50);
+  const TopoDS_Shape result = ReplaceSurfaces(block, {{FaceAt(block, 50, 30, 40), dome}}).shape;
+  EXPECT_TRUE(IsValid(result));
+  EXPECT_NEAR(Volume(result), 100 * (60 * 40 + 2500 * std::asin(0.6) - 1200), 0.01);
 }
 
 }  // namespace

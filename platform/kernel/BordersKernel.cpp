@@ -1,0 +1,139 @@
+#include "BordersKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <BRep_Tool.hxx>
+#include <ElSLib.hxx>
+#include <Geom2d_Curve.hxx>
+#include <Geom2d_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_Surface.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+constexpr int STEPS = 16;  // along a curve
+
+std::vector<gp_Pnt2d> LineOf(const TopoDS_Edge& edge, const TopoDS_Face& forward) {
+  std::vector<gp_Pnt2d> line;
+  const auto follow = [&](double first, double last, bool straight, const auto& at) {
+    if (edge.Orientation() == TopAbs_REVERSED) std::swap(first, last);
+    const int steps = straight ? 1 : STEPS;
+    for (int i = 0; i <= steps; i++) line.push_back(at(first + (last - first) * i / steps));
+  };
+  TopLoc_Location location;
+  const auto plane = Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(forward, location));
+  double first = 0, last = 0;
+  if (plane.IsNull()) {
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, forward, first, last);
+    follow(first, last, image->IsKind(STANDARD_TYPE(Geom2d_Line)), [&](double t) { return image->Value(t); });
+  } else {
+    const BRepAdaptor_Curve curve(edge);
+    const gp_Pln frame = plane->Pln().Transformed(location.Transformation());
+    follow(curve.FirstParameter(), curve.LastParameter(), curve.GetType() == GeomAbs_Line, [&](double t) {
+      double u = 0, v = 0;
+      ElSLib::Parameters(frame, curve.Value(t), u, v);
+      return gp_Pnt2d(u, v);
+    });
+  }
+  return line;
+}
+
+bool SharePoint(const TopoDS_Edge& a, const TopoDS_Edge& b) {
+  for (TopoDS_Iterator one(a); one.More(); one.Next())
+    for (TopoDS_Iterator other(b); other.More(); other.Next())
+      if (one.Value().IsSame(other.Value())) return true;
+  return false;
+}
+
+}  // namespace
+
+Border::Border(const TopoDS_Face& face, const TopoDS_Wire& wire) {
+  const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+  for (TopoDS_Iterator it(wire); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+    Piece& piece = _Pieces.emplace_back(Piece{edge, LineOf(edge, forward), {}});
+    for (const gp_Pnt2d& point : piece.line) piece.box.Add(point);
+    if (piece.line.size() > 2) piece.box.Enlarge(0.02 * std::sqrt(piece.box.SquareExtent()));  // the steps cut corners
+    _Box.Add(piece.box);
+  }
+}
+
+int Border::TurnsAround(const gp_Pnt2d& point) const {
+  if (_Box.IsOut(point)) return 0;
+  double angle = 0;
+  for (const Piece& piece : _Pieces)
+    for (size_t i = 1; i < piece.line.size(); i++) {
+      const gp_Vec2d from(point, piece.line[i - 1]), to(point, piece.line[i]);
+      angle += std::atan2(from.Crossed(to), from.Dot(to));
+    }
+  return int(std::lround(angle / (2 * std::numbers::pi)));
+}
+
+std::vector<Border> BordersOf(const TopoDS_Face& face) {
+  std::vector<Border> borders;
+  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
+    if (wire.Value().ShapeType() == TopAbs_WIRE && wire.Value().NbChildren()) borders.emplace_back(face, TopoDS::Wire(wire.Value()));
+  return borders;
+}
+
+double Border::Area() const {
+  double twice = 0;
+  const gp_Pnt2d& origin = Start();
+  for (const Piece& piece : _Pieces)
+    for (size_t i = 1; i < piece.line.size(); i++)
+      twice += gp_Vec2d(origin, piece.line[i - 1]).Crossed(gp_Vec2d(origin, piece.line[i]));
+  return twice / 2;
+}
+
+bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed) {
+  TopTools_MapOfShape suspects;
+  for (const TopoDS_Edge& edge : changed) suspects.Add(edge);
+  const auto cross = [&](const Border::Piece& a, const Border::Piece& b) {
+    return !a.box.IsOut(b.box) && (suspects.Contains(a.edge) || suspects.Contains(b.edge)) && !BRep_Tool::Degenerated(a.edge) &&
+           !BRep_Tool::Degenerated(b.edge) && !SharePoint(a.edge, b.edge) &&
+           BRepExtrema_DistShapeShape(a.edge, b.edge).Value() < Precision::Confusion();
+  };
+
+  struct Candidate {
+    Border border;
+    bool isOutline, isSuspect;
+    double left, right;
+  };
+  std::vector<Candidate> all;
+  for (Border& border : BordersOf(face)) {
+    const auto isSuspect = [&](const Border::Piece& piece) { return suspects.Contains(piece.edge); };
+    const auto& pieces = border.Pieces();
+    double left, low, right, high;
+    border.Box().Get(left, low, right, high);
+    all.push_back({border, border.Area() > 0, std::any_of(pieces.begin(), pieces.end(), isSuspect), left, right});
+  }
+  if (std::count_if(all.begin(), all.end(), [](const Candidate& c) { return c.isOutline; }) != 1) return true;
+  std::sort(all.begin(), all.end(), [](const Candidate& a, const Candidate& b) { return a.left < b.left; });
+
+  for (size_t i = 0; i < all.size(); i++) {
+    const auto& own = all[i].border.Pieces();
+    for (size_t a = 0; a < own.size() && all[i].isSuspect; a++)
+      for (size_t b = a + 1; b < own.size(); b++)
+        if (cross(own[a], own[b])) return true;
+    for (size_t j = i + 1; j < all.size() && all[j].left <= all[i].right; j++) {
+      if ((!all[i].isSuspect && !all[j].isSuspect) || all[i].border.Box().IsOut(all[j].border.Box())) continue;
+      for (const Border::Piece& a : own)
+        for (const Border::Piece& b : all[j].border.Pieces())
+          if (cross(a, b)) return true;
+    }
+  }
+  // Holes lie within the outline and not within each other.
+  const auto outline = std::find_if(all.begin(), all.end(), [](const Candidate& c) { return c.isOutline; });
+  for (const Candidate& hole : all)
+    if (!hole.isOutline && (hole.isSuspect || outline->isSuspect) && outline->border.TurnsAround(hole.border.Start()) != 1)
+      return true;
+  return false;
+}

@@ -1,0 +1,38 @@
+#pragma once
+// The borders of a face, seen in its surface parameters.
+
+#include <Bnd_Box2d.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Wire.hxx>
+#include <gp_Pnt2d.hxx>
+#include <vector>
+
+// One closed border. Curves are followed in steps, which is enough to tell on which side a distant point lies.
+class Border {
+ public:
+  Border(const TopoDS_Face& face, const TopoDS_Wire& wire);
+
+  // How often it runs around the point, counted with the material on its left.
+  int TurnsAround(const gp_Pnt2d& point) const;
+  double Area() const;  // negative for a hole
+  const Bnd_Box2d& Box() const { return _Box; }
+  const gp_Pnt2d& Start() const { return _Pieces.front().line.front(); }
+
+  struct Piece {
+    TopoDS_Edge edge;
+    std::vector<gp_Pnt2d> line;
+    Bnd_Box2d box;
+  };
+  const std::vector<Piece>& Pieces() const { return _Pieces; }
+
+ private:
+  std::vector<Piece> _Pieces;
+  Bnd_Box2d _Box;
+};
+
+std::vector<Border> BordersOf(const TopoDS_Face& face);
+
+// Whether borders of a face cross or touch each other, or have changed sides: a hole outside, an outline turned inside
+// out. `changed` tells which edges may be at fault; the others are right among themselves.
+bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed);
