@@ -24,3 +24,6 @@ class QelFeatureDomain {
 QelFeatureDomain intersectDomains(const QelFeatureDomain& a, const QelFeatureDomain& b);
 QelFeatureDomain subtractDomains(const QelFeatureDomain& a, const QelFeatureDomain& b);
 QelFeatureDomain uniteDomains(const QelFeatureDomain& a, const QelFeatureDomain& b);
+
+// The regions that hold any of the mesh faces.
+QelFeatureDomain findTouchedRegions(const std::vector<unsigned>& faces, const QelMeshPartition& partition);

@@ -1,6 +1,7 @@
 #include "QelFeatureDomain.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -60,4 +61,15 @@ QelFeatureDomain uniteDomains(const QelFeatureDomain& a, const QelFeatureDomain&
     if (flags.Add(region)) united.addRegionWithoutChecking(region);
   }
   return united;
+}
+
+QelFeatureDomain findTouchedRegions(const std::vector<unsigned>& faces, const QelMeshPartition& partition) {
+  QelFeatureDomain touched;
+  const std::unordered_set<unsigned> wanted(faces.begin(), faces.end());
+  for (unsigned region = 0; region < partition.size(); ++region) {
+    const std::vector<unsigned>& held = partition[region]->getFaceIndices();
+    if (std::any_of(held.begin(), held.end(), [&](unsigned face) { return wanted.contains(face); }))
+      touched.addRegionWithoutChecking(region);
+  }
+  return touched;
 }
