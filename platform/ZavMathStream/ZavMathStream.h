@@ -100,7 +100,7 @@ class ZavMathStream {
   T* ReadObject(const Factory& factory, const char* key = "") {
     std::uint64_t tag = 0;
     ReadULong(tag, key);
-    return tag ? factory.template FindByTag<T>(tag) : nullptr;
+    return tag ? Find<T>(factory, tag) : nullptr;
   }
   template <class T>
   void WriteObjects(const ZavListPtr<T>& objects, const char* key = "") {
@@ -111,7 +111,7 @@ class ZavMathStream {
   template <class T, class Factory>
   void ReadObjects(const Factory& factory, ZavListPtr<T>& objects, const char* key = "") {  // appends them
     for (std::int64_t tag : ReadTags(key))
-      objects.Append(tag ? factory.template FindByTag<T>(static_cast<std::uint64_t>(tag)) : nullptr);
+      objects.Append(tag ? Find<T>(factory, static_cast<std::uint64_t>(tag)) : nullptr);
   }
 
   // Tags alone, for whoever makes the objects again.
@@ -127,6 +127,13 @@ class ZavMathStream {
   void SetReplay(ZavExtHoxReplay* replay) { _Replay = replay; }
 
  private:
+  template <class T, class Factory>
+  static T* Find(const Factory& factory, std::uint64_t tag) {
+    if constexpr (requires { T::TypeId; })
+      return factory.template FindByTag<T>(tag);
+    else
+      return factory.FindByTag(tag);  // the base of all objects
+  }
   void WriteHead(char kind, const char* key);
   template <class T>
   void WriteRaw(T value);

@@ -14,8 +14,7 @@ struct Thing {
 };
 struct Factory {
   std::map<std::uint64_t, Thing*> things;
-  template <class T>
-  T* FindByTag(std::uint64_t tag) const {
+  Thing* FindByTag(std::uint64_t tag) const {
     const auto found = things.find(tag);
     return found == things.end() ? nullptr : found->second;
   }
