@@ -22,6 +22,7 @@
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "NormalFormKernel.h"
+#include "RefilletKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -146,7 +147,8 @@ void PrintFace(int number, const TopoDS_Face& face) {
 
 void PrintState(const char* when, const TopoDS_Shape& solid) {
   const FaceGraph graph(solid);
-  std::printf("%s: volume %.4f faces %d fillets %d\n", when, MeasureVolume(solid).amount, graph.NbFaces(), 0);
+  std::printf("%s: volume %.4f faces %d fillets %zu\n", when, MeasureVolume(solid).amount, graph.NbFaces(),
+              RecogniseFillets(graph).ribbons.size());
 }
 
 TopoDS_Face NearestFace(const FaceGraph& graph, const gp_Pnt& point) {
@@ -160,6 +162,21 @@ TopoDS_Face NearestFace(const FaceGraph& graph, const gp_Pnt& point) {
   return graph.Face(nearest);
 }
 
+TopoDS_Shape Edited(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Options& options) {
+  const auto edit = [&](const TopoDS_Shape& on, const std::vector<TopoDS_Face>& those) {
+    gp_Trsf motion;
+    if (options.move) motion.SetTranslation(*options.move);
+    return options.erase ? RemoveFaces(on, those) : MoveFaces(on, those, motion);
+  };
+  try {
+    return edit(solid, faces).shape;
+  } catch (const KernelFailure&) {
+    LiftedFillets fillets(solid, faces);  // perhaps they were in the way
+    if (fillets.IsEmpty()) throw;
+    return fillets.PutBack(edit(fillets.Bare().shape, fillets.Follow(faces))).shape;
+  }
+}
+
 void Run(const Options& options) {
   const TopoDS_Shape solid = options.file.empty() ? BuiltIn() : Read(options.file);
   const FaceGraph graph(solid);
@@ -169,9 +186,7 @@ void Run(const Options& options) {
     return;
   }
   const std::vector<TopoDS_Face> faces = ContinuedFace(graph, NearestFace(graph, *options.face));
-  gp_Trsf motion;
-  if (options.move) motion.SetTranslation(*options.move);
-  const TopoDS_Shape result = (options.erase ? RemoveFaces(solid, faces) : MoveFaces(solid, faces, motion)).shape;
+  const TopoDS_Shape result = Edited(solid, faces, options);
   const bool valid = BRepCheck_Analyzer(result).IsValid();
   if (valid && !options.out.empty()) Write(result, options.out);
 
