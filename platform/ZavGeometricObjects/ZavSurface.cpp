@@ -120,6 +120,18 @@ bool ZavSurface::IsSameAs(const ZavSurface* other, const ZavMathTransformation& 
   return liesOn(image, other->_Kernel->surface) && liesOn(other->_Kernel->surface, image);
 }
 
+int ZavSurface::GetCanonicalType() const {
+  switch (_Kernel->GetForm().kind) {
+    case SurfaceKind::Plane: return ZavTypeId_Plane;
+    case SurfaceKind::Cylinder: return ZavTypeId_Cylinder;
+    case SurfaceKind::Cone: return ZavTypeId_Cone;
+    case SurfaceKind::Sphere: return ZavTypeId_Sphere;
+    case SurfaceKind::Torus: return ZavTypeId_Torus;
+    case SurfaceKind::Free: break;
+  }
+  return 0;
+}
+
 bool ZavSurface::GetPlane(ZavMathPlane& plane) const {
   const SurfaceForm& form = _Kernel->GetForm();
   if (form.kind != SurfaceKind::Plane) return false;

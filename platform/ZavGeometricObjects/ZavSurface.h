@@ -65,7 +65,9 @@ class ZavSurface : public ZavGeometry {
   // The same set of points after the transformation, whatever object describes it.
   bool IsSameAs(const ZavSurface* other, const ZavMathTransformation& transformation = ZavMathTransformation()) const;
 
-  // Canonical description. Each answers false for another kind of surface. Radii are positive, angles in radians.
+  // Plane, Cylinder, Cone, Sphere or Torus, also behind a free-form surface that is one within the tolerance; else 0.
+  int GetCanonicalType() const;
+  // Its description. Each answers false for another kind of surface. Radii are positive, angles in radians.
   bool GetPlane(ZavMathPlane& plane) const;
   bool GetAxisSystem(ZavMathAxis& axis) const;  // third direction: axis of revolution; any elementary surface
   bool GetRadius(double& radius) const;         // cylinder, sphere

@@ -14,6 +14,7 @@
 #include "ZavGeoFactoryKernel.h"
 #include "ZavLiveBody.h"
 #include "ZavMathKernel.h"
+#include "ZavMathOBB.h"
 
 namespace {
 
@@ -302,6 +303,16 @@ double ZavBody::GetArea() const {
 
 ZavMathBox ZavBody::GetBoundingBox() const {
   return _Kernel->shape.IsNull() ? ZavMathBox() : FromKernel(BoxOf(_Kernel->shape));
+}
+
+ZavMathOBB ZavBody::GetOrientedBox() const {
+  ZavMathOBB box;
+  gp_Pnt corners[8];
+  if (_Kernel->shape.IsNull() || !OrientedBoxOf(_Kernel->shape).GetVertex(corners)) return box;
+  ZavListValZavMathPoint points;
+  for (const gp_Pnt& corner : corners) points.Append(FromKernel(corner));
+  box.DefineElements(points);
+  return box;
 }
 
 int ZavBody::Locate(const ZavMathPoint& point) const {

@@ -6,6 +6,7 @@
 
 class ZavLiveBody;
 class ZavMathBox;
+class ZavMathOBB;
 
 using ZavListPtrZavBody = ZavListPtr<class ZavBody>;
 
@@ -64,6 +65,7 @@ class ZavBody : public ZavGeometry {
   double GetVolume() const;
   double GetArea() const;
   ZavMathBox GetBoundingBox() const;
+  ZavMathOBB GetOrientedBox() const;
   // -1 inside, 1 outside, 0 on the border.
   int Locate(const ZavMathPoint& point) const;
 

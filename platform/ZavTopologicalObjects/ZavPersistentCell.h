@@ -60,6 +60,7 @@ class ZavPersistentBody {
   ZavPersistentBody(ZavPersistentCellInfra* infra, ZavBody* body, unsigned long tag) : _Infra(infra), _Body(body), _Tag(tag) {}
 
   ZavBody* GetBody() const { return _Body; }  // null once it was removed
+  ZavPersistentCellInfra* GetInfra() const { return _Infra; }
   unsigned long GetTag() const { return _Tag; }
   // Also of a removed body.
   bool Contains(const ZavCell* cell) const;

@@ -1,6 +1,7 @@
 #pragma once
 #include "ZavBody.h"
 #include "ZavHashTable.h"
+#include "ZavHoxHashTableWithAssoc.h"
 
 #include <vector>
 

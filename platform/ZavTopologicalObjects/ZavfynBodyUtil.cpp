@@ -1,8 +1,12 @@
 #include "ZavfynBodyUtil.h"
 
 #include "ZavBodyKernel.h"
+#include "ZavCellKernel.h"
+#include "ZavError.h"
 #include "ZavMathKernel.h"
+#include "ZavMathStream.h"
 #include "ZavMathTransformation.h"
+#include "ZavPersistentCellInfra.h"
 
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
@@ -37,18 +41,16 @@ ZavBody* ZavfynBodyUtil::TransformBody(const ZavBody* body, const ZavMathTransfo
 }
 
 ZavBody* ZavfynBodyUtil::CreateBodyByExtract(const ZavListPtrZavCell& cells, const ZavBody* from, ZavHoxJournalList*) {
-  if (!from || cells.IsEmpty()) return nullptr;
+  if (cells.IsEmpty()) return nullptr;
   BRep_Builder builder;
   TopoDS_Compound compound;
   builder.MakeCompound(compound);
   for (const ZavCell* cell : cells) {
-    TopoDS_Shape shape = ZavShapeOf(*cell);
-    short side = 1;
-    // Faces keep the side on which the body uses them, so that the skin's normals still leave the material.
-    if (cell->GetDimension() == 2 && from->GetShell(cell, &side) && side == 1) shape.Orientation(TopAbs_REVERSED);
-    builder.Add(compound, shape);
+    short side = cell->GetKernel().side;
+    if (from && cell->GetDimension() == 2) from->GetShell(cell, &side);
+    builder.Add(compound, side == 1 ? ZavShapeOf(*cell).Reversed() : ZavShapeOf(*cell));
   }
-  return ZavBodyOf(*from->GetFactory(), compound, from->GetName());
+  return ZavBodyOf(*cells[1]->GetFactory(), compound, from ? from->GetName() : "Unknown");
 }
 
 ZavBody* ZavfynBodyUtil::CreateBodyWithDomains(const ZavListPtrZavDomain& domains, ZavGeoFactory* factory) {
@@ -57,4 +59,103 @@ ZavBody* ZavfynBodyUtil::CreateBodyWithDomains(const ZavListPtrZavDomain& domain
   for (ZavDomain* domain : domains) body->AddDomain(domain);
   body->Completed();
   return body;
+}
+
+void ZavfynBodyUtil::GetBodyDimensions(const ZavBody* body, int& lowest, int& highest) {
+  lowest = body ? body->GetLowestDimension() : -1;
+  highest = body ? body->GetHighestDimension() : -1;
+}
+
+static bool HasOnly(const ZavBody* body, int dimension) {
+  return body && body->GetLowestDimension() == dimension && body->GetHighestDimension() == dimension;
+}
+
+bool ZavfynBodyUtil::IsVolumic(const ZavBody* body) { return body && body->IsVolumic(); }
+bool ZavfynBodyUtil::IsSurfacic(const ZavBody* body) { return HasOnly(body, 2); }
+bool ZavfynBodyUtil::IsLineic(const ZavBody* body) { return HasOnly(body, 1); }
+
+bool ZavfynBodyUtil::IsMixedDimensionWithLineic(const ZavBody* body) {
+  ZavListPtrZavDomain wires;
+  if (body) body->GetDomains(1, 1, wires);
+  return !wires.IsEmpty() && body->IsMixedDimension();
+}
+
+void ZavfynBodyUtil::GetAllDomains(const ZavBody* body, ZavListPtrZavDomain& domains) {
+  if (body) body->GetDomains(0, 3, domains);
+}
+
+void ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(const ZavBody* body, ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace all;
+  if (body) body->GetAllFaces(all);
+  for (ZavFace* face : all) {
+    ZavListPtrZavCell volumes;
+    if (face->GetBoundedCells(body, volumes) > 1) faces.Append(face);
+  }
+}
+
+static ZavPersistentBody* BodyOf(ZavPersistentBody* from, const ZavListPtrZavDomain& domains) {
+  return domains.IsEmpty() ? nullptr : from->GetInfra()->CreateNewPersistentBodyWithDomainList(domains, {from});
+}
+
+ZavPersistentBody* ZavfynBodyUtil::CreatePersistentBodyExtractFromDimension(ZavPersistentBody* body, int dimension) {
+  ZavListPtrZavDomain domains;
+  if (body && body->GetBody()) body->GetBody()->GetDomains(dimension, dimension, domains);
+  return BodyOf(body, domains);
+}
+
+ZavPersistentBody* ZavfynBodyUtil::CreatePersistentBodyExtractFromOtherDimensions(ZavPersistentBody* body, int dimension) {
+  ZavListPtrZavDomain all, others;
+  if (body) GetAllDomains(body->GetBody(), all);
+  for (ZavDomain* domain : all)
+    if (domain->GetDimension() != dimension) others.Append(domain);
+  return BodyOf(body, others);
+}
+
+void ZavfynBodyUtil::ExplodePersistentBodyPerDomain(ZavPersistentBody* body, ZavListPtrZavPersistentBody& parts) {
+  ZavListPtrZavDomain domains;
+  if (body) GetAllDomains(body->GetBody(), domains);
+  for (ZavDomain* domain : domains) parts.Append(BodyOf(body, {domain}));
+}
+
+void ZavfynBodyUtil::GetMonoVolumePBodyList(ZavPersistentBody* body, ZavListPtrZavPersistentBody& volumes) {
+  ZavListPtrZavCell cells;
+  if (body && body->GetBody()) body->GetBody()->GetAllCells(3, cells);
+  for (ZavCell* volume : cells)
+    if (ZavPersistentBody* part = body->GetInfra()->CreateExtractPersistentBody(body, ZavListPtrZavCell{volume}))
+      volumes.Append(part);
+}
+
+void ZavfynBodyUtil::StreamJournal(ZavMathStream& stream, const ZavHoxJournalList* journal) {
+  stream.OpenWriteStreamHeader(1, "Journal");
+  stream.WriteBoolean(journal != nullptr, "Journal");
+  for (const ZavHoxJournalItem* item = journal ? journal->Next(nullptr) : nullptr; item; item = journal->Next(item)) {
+    stream.WriteLong(item->GetType(), "Type");
+    stream.WriteLong(item->GetInfo(), "Info");
+    stream.WriteObjects(item->GetFirstObjs(), "Firsts");
+    stream.WriteObjects(item->GetLastObjs(), "Lasts");
+  }
+  stream.CloseWriteStreamHeader();
+}
+
+std::unique_ptr<ZavHoxJournalList> ZavfynBodyUtil::UnStreamJournal(ZavMathStream& stream, const ZavGeoFactory* factory,
+                                                                   ZavSoftwareConfiguration* configuration) {
+  if (!factory) ZAV_THROW(InvalidInternalData);
+  stream.OpenReadStreamHeader(1, "Journal");
+  std::unique_ptr<ZavHoxJournalList> journal;
+  bool present = false;
+  stream.ReadBoolean(present, "Journal");
+  if (present) journal = std::make_unique<ZavHoxJournalList>(configuration);
+  while (present && !stream.IsAtEnd()) {
+    std::int32_t type = 0, info = ZavHoxJournalItem::NoInfo;
+    ZavListPtrZavGeometry firsts, lasts;
+    stream.ReadLong(type, "Type");
+    stream.ReadLong(info, "Info");
+    stream.ReadObjects(*factory, firsts, "Firsts");
+    stream.ReadObjects(*factory, lasts, "Lasts");
+    firsts.RemoveNulls();
+    lasts.RemoveNulls();
+    journal->Report(type, firsts, lasts, info);
+  }
+  stream.CloseReadStreamHeader();
+  return journal;
 }

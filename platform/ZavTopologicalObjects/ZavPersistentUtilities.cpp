@@ -1,0 +1,42 @@
+#include "ZavPersistentUtilities.h"
+
+#include "ZavEdgeChain.h"
+#include "ZavGeoFactory.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynJournalUtil.h"
+
+ZavBody* ZavPersistentUtilities::CreateBodyFromCellPack(const ZavListPtrZavCell& cells) const {
+  return cells.IsEmpty() ? _Factory->CreateBody() : ZavfynBodyUtil::CreateBodyByExtract(cells);
+}
+
+void ZavPersistentUtilities::CreateMinimalValidJournal(const ZavListPtrZavPersistentBody& inputs, const ZavBody* body,
+                                                       ZavHoxJournalList* journal) const {
+  ZavListPtrZavBody sources;
+  for (const ZavPersistentBody* input : inputs)
+    if (input && input->GetBody()) sources.Append(input->GetBody());
+  ZavfynJournalUtil::CompleteMinimalValidJournal(journal, sources, body);
+}
+
+void ZavPersistentUtilities::GetLimitingFaces(const ZavListPtrZavEdge& edges, const ZavBody* body,
+                                              ZavListPtrZavFace& atStart, ZavListPtrZavFace& atEnd) {
+  const ZavEdgeChain chain(edges);
+  ZavListPtrZavFace along;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(edges), body, along);
+  const auto append = [&](const ZavVertex* end, ZavListPtrZavFace& faces) {
+    ZavListPtrZavFace around;
+    if (end) ZavRiloShapeUtilities::GetAdjacentFaces(end, body, around);
+    faces.Append(around.Difference(along));
+  };
+  append(chain.GetStart(), atStart);
+  append(chain.GetEnd(), atEnd);
+}
+
+void ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(ZavFace* face, ZavPersistentBody* from,
+                                                                 ZavPersistentBody* to, ZavListPtrZavFace& images) {
+  if (!face || !from || !to) return;
+  ZavListPtrZavPersistentFace persistent;
+  from->GetInfra()->GetListOfPersistentFacesInContainer({face}, from, persistent);
+  from->GetInfra()->GetListOfPersistentFacesRepresentation(persistent, to, images);
+}
