@@ -1,15 +1,16 @@
 #pragma once
-#include "QelCADFeature_2D.h"
-
 #include <vector>
+
+#include "QelCADFeature_2D.h"
 
 class QelCADSketchAxis;
 class QelCADSketchSegment;
 class ZavBody;
 class ZavPJexTessBody;
 
-// A profile: segments that follow one another in a plane, each starting where the one before it ends; in a closed profile
-// the last one ends where the first one starts. Copies share the segments, the axis and the plane; clone shares nothing.
+// A profile: segments that follow one another in a plane, each starting where the one before it ends; in a closed
+// profile the last one ends where the first one starts. Copies share the segments, the axis and the plane; clone shares
+// nothing.
 //
 //   auto plane = std::make_shared<QelCADPlane>();
 //   QelCADSketch triangle(true, plane);
@@ -40,8 +41,8 @@ class QelCADSketch : public QelCADFeature_2D {
   Eigen::Vector2d computeEndTangent() const;
   std::pair<Eigen::Vector3d, Eigen::Vector3d> pickStartingPointAndNormal() const;  // in space
 
-  // The points of all segments. With `mergeShared` a point where two segments meet counts once: as the mean of both ends with
-  // `averageShared`, else as the later segment has it.
+  // The points of all segments. With `mergeShared` a point where two segments meet counts once: as the mean of both
+  // ends with `averageShared`, else as the later segment has it.
   unsigned getNumberOfSegmentPoints(bool mergeShared) const;
   std::vector<Eigen::Vector2d> getAllSegmentPoints(bool mergeShared, bool averageShared) const;
   Eigen::Vector2d computeCenter(bool mergeShared) const;  // mean of the points; the origin without any
@@ -61,13 +62,14 @@ class QelCADSketch : public QelCADFeature_2D {
   // Appends the segments of the document. Bad input throws std::runtime_error and leaves the sketch as it was.
   void importFromJson(const ZavJexJsonParser& json) override;
 
-  // The factory in which sketches build bodies, one for the process: made on first demand, gone with CloseFactory. One that
-  // a feature lent is given back untouched.
+  // The factory in which sketches build bodies, one for the process: made on first demand, gone with CloseFactory. One
+  // that a feature lent is given back untouched.
   static ZavGeoFactory* CreateOrGetFactory();
   static void CloseFactory();
 
  private:
   void checkEmptyProfile() const;
+  SegmentList WireProfileOf(const SegmentList& segments, std::shared_ptr<QelCADPlane> plane) const;
 
   SegmentList _Segments;
   bool _Closed = false;

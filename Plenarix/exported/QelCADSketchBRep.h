@@ -5,6 +5,7 @@ class ZavBody;
 class ZavFace;
 class ZavGeoFactory;
 class ZavPJexTessBody;
+class ZavSoftwareConfiguration;
 class ZavTopData;
 
 // A profile taken from a solid: the boundary as a closed polyline, and the body it came from, which it does not own. It
@@ -45,6 +46,7 @@ class QelCADSketchBRep : public QelCADSketchSegment {
  private:
   template <class Visit>
   void ForEachSide(Visit visit) const;
+  void TakeBoundary(ZavSoftwareConfiguration* configuration, const ZavPJexTessBody* tessellation);
 
   ZavBody* _ProfileBody = nullptr;
   std::shared_ptr<QelCADPlane> _Plane;

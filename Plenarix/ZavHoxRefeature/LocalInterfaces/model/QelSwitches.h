@@ -1,10 +1,7 @@
 #pragma once
 #include "ZavfynProjectPilot.h"
 
-// What the environment of the process asks of the reconstruction, read once.
+// What the environment of the process asks of feature models, read once when the library is loaded. Off unless set.
 
-// Measures profiles from the origin of space instead of the center of their plane.
-inline bool QelIsProfileOriginDisabled() {
-  static const bool disabled = ZavGetEnv("K3R_R7Q_DisableAnyProfileOrigin") != nullptr;
-  return disabled;
-}
+bool QelIsProfileOriginDisabled();  // profiles are measured from the origin of space instead of the center of their plane
+bool QelReadsSketchesAsWires();     // sketches that are read become wires and faces of the geometry factory

@@ -5,9 +5,12 @@
 
 #include "QelCADSketchAxis.h"
 #include "QelCADSketchSegment.h"
-#include "QelErrorMessage.h"
 #include "QelJsonReading.h"
+#include "QelSwitches.h"
+#include "QelWireProfile.h"
 #include "ZavGeoFactory.h"
+#include "ZavSoftwareConfiguration.h"
+#include "ZavTopData.h"
 
 ZavGeoFactory* QelCADSketch::_Factory = nullptr;
 bool QelCADSketch::_OwnsFactory = false;
@@ -137,16 +140,30 @@ void QelCADSketch::importFromJson(const ZavJexJsonParser& json) {
   }
   std::vector<ZavJexJsonParser> segmentsJson;
   if (FAILED(json.ReadObjects("segments", segmentsJson))) QEL_UNREADABLE("QelCADSketch : segments");
-  SegmentList segments = _Segments;
+  SegmentList segments;
   for (const ZavJexJsonParser& segmentJson : segmentsJson) {
     segments.push_back(QelCADSketchSegment::getCADSketchSegmentFromJson(segmentJson));
     if (!segments.back()) QEL_UNREADABLE("QelCADSketch : segments");
   }
+  if (QelReadsSketchesAsWires()) segments = WireProfileOf(segments, base.getPlane());
 
   setPlane(base.getPlane());
   _Axis = std::move(axis);
-  _Segments = std::move(segments);
+  _Segments.insert(_Segments.end(), segments.begin(), segments.end());
   _Closed = QelReadFlag(json, "closed").value_or(false);
+}
+
+// One segment that stands for the whole profile, backed by a body; none when the profile is open.
+QelCADSketch::SegmentList QelCADSketch::WireProfileOf(const SegmentList& segments,
+                                                      std::shared_ptr<QelCADPlane> plane) const {
+  if (!_Factory) _Factory = GetFactory();
+  if (!_Factory) QEL_THROW("QelCADSketch : ZavGeoFactory couldn't be instantiated.");
+  ZavSoftwareConfiguration* given = GetTopData() ? GetTopData()->GetSoftwareConfiguration() : nullptr;
+  const auto configuration =
+      given ? SharedPtr(given) : SharedPtr<ZavSoftwareConfiguration>::Take(new ZavSoftwareConfiguration);
+  ZavTopData topData(configuration.get());
+  auto profile = QelBuildWireProfile(segments, std::move(plane), *_Factory, topData, _TessBody);
+  return profile ? SegmentList{profile} : SegmentList{};
 }
 
 ZavGeoFactory* QelCADSketch::CreateOrGetFactory() {

@@ -7,9 +7,13 @@
 #include "QelCADSketchLine.h"
 #include "QelErrorMessage.h"
 #include "QelSketchGeometry.h"
+#include "QelSwitches.h"
 #include "ZavBody.h"
+#include "ZavHoxTessBody.h"
+#include "ZavHoxnull.h"
 #include "ZavJexJsonObject.h"
 #include "ZavJexJsonParser.h"
+#include "ZavTopData.h"
 
 #define NOT_IMPLEMENTED() QEL_THROW(std::string("QelCADSketchBRep::") + __func__ + " not implemented.")
 
@@ -21,8 +25,48 @@ QelCADSketchBRep::QelCADSketchBRep(const ZavJexJsonParser&) {}
 
 QelCADSketchBRep::QelCADSketchBRep(ZavGeoFactory* factory, ZavTopData* topData, ZavPJexTessBody* tessellation,
                                    ZavFace* face, ZavBody* profileBody, std::shared_ptr<QelCADPlane> plane,
-                                   bool orientation) {
-  QEL_THROW("QelCADSketchBRep : profiles of faces are not available.");
+                                   bool orientation)
+    : _ProfileBody(profileBody), _Plane(std::move(plane)) {
+  if (!factory || !topData || !topData->GetSoftwareConfiguration() || !face || !profileBody || !_Plane) {
+    ZavHoxnull();
+    return;
+  }
+  if (!QelIsProfileOriginDisabled()) {
+    const auto [center, first, second] = _Plane->getPlaneParameters();
+    const ZavMathPoint inside = face->GetInnerPoint();
+    _Plane->setPlaneParameters({inside.GetX(), inside.GetY(), inside.GetZ()}, first, second);
+  }
+  ZavListPtrZavEdge edges;
+  profileBody->GetAllEdges(edges);
+  for (const ZavEdge* edge : edges) _Length += edge->GetLength();
+  TakeBoundary(topData->GetSoftwareConfiguration(), tessellation);
+  if (_Points.empty()) ZavHoxnull();
+
+  double area = 0;
+  ForEachSide([&](const QelCADSketchLine& side) { area += QelCross(side.getStartPoint(), side.getEndPoint()); });
+  if ((area > 0) != orientation) reverseSegment();
+}
+
+// The polylines of the edges one after the other, each without its first point, where the one before it ends.
+void QelCADSketchBRep::TakeBoundary(ZavSoftwareConfiguration* configuration, const ZavPJexTessBody* tessellation) {
+  const double step = std::clamp(_Length / 100, 0.5, 5.);
+  ZavHoxTessellateParam parameters(step / 2);
+  parameters.SetStep(step);
+  SharedPtr<ZavHoxTessBody> own;  // for edges that the given tessellation lacks
+  for (int i = 1; i <= _ProfileBody->GetNbDomains(); ++i) {
+    const ZavDomain* wire = _ProfileBody->GetDomain(i);
+    for (int j = 1; wire->IsWire() && j <= wire->GetNbCells(); ++j) {
+      const ZavEdge* edge = wire->GetCell(j)->GetAsEdge();
+      const std::vector<ZavMathPoint>* points = tessellation ? tessellation->GetEdgePoints(edge) : nullptr;
+      if (!points && !own) own = own.Take(ZavHoxCreateTessBody(_ProfileBody, configuration, parameters));
+      if (!points) points = own->GetEdgePoints(edge);
+      const bool backwards = wire->GetOrientation(edge) < 0;
+      for (std::size_t k = 1; k < points->size(); ++k) {
+        const ZavMathPoint& point = (*points)[backwards ? points->size() - 1 - k : k];
+        _Points.push_back(_Plane->projectPoint({point.GetX(), point.GetY(), point.GetZ()}));
+      }
+    }
+  }
 }
 
 Eigen::Vector2d QelCADSketchBRep::computePointOnSegment() const {

@@ -1,0 +1,130 @@
+#include "QelWireProfile.h"
+
+#include <algorithm>
+
+#include "QelCADSketchArc.h"
+#include "QelCADSketchBRep.h"
+#include "QelCADSketchCircle.h"
+#include "QelCADSketchSpline.h"
+#include "QelErrorMessage.h"
+#include "QelSketchGeometry.h"
+#include "ZavBody.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavTopAssemble.h"
+#include "ZavTopCurveOperator.h"
+#include "ZavTopologicalAutomaticFill.h"
+
+#define WIRE_PROFILE_ERROR(message) \
+  throw std::runtime_error(formatErrorMessage("QelCADSketch : " message, "importFromJson", __FILE__, __LINE__))
+
+namespace {
+
+// Bodies that go when the work is done, however it ends.
+class Scratch {
+ public:
+  explicit Scratch(ZavGeoFactory& factory) : _Factory(factory) {}
+  ~Scratch() {
+    for (ZavBody* body : _Bodies) _Factory.Remove(body);
+  }
+  Scratch(const Scratch&) = delete;
+  Scratch& operator=(const Scratch&) = delete;
+
+  ZavBody* Add(ZavBody* body) {
+    if (body) _Bodies.Append(body);
+    return body;
+  }
+  void Keep(ZavBody* body) { _Bodies.Remove(body); }
+
+ private:
+  ZavGeoFactory& _Factory;
+  ZavListPtrZavBody _Bodies;
+};
+
+// Null when the operator refuses; the caller tells what is missing.
+template <class Operator>
+ZavBody* ResultOf(const std::unique_ptr<Operator>& op) {
+  try {
+    return op && op->Run() == 0 ? op->GetResult() : nullptr;
+  } catch (const ZavError&) {
+    return nullptr;
+  }
+}
+
+struct PieceMaker {
+  const QelCADPlane& plane;
+  ZavGeoFactory* factory;
+  ZavTopData* topData;
+
+  ZavMathPoint InSpace(const Eigen::Vector2d& point) const {
+    const Eigen::Vector3d lifted = plane.unprojectPoint(point);
+    return {lifted.x(), lifted.y(), lifted.z()};
+  }
+  ZavMathPlane PlaneAround(const Eigen::Vector2d& center) const {
+    const auto [origin, first, second] = plane.getPlaneParameters();
+    return {InSpace(center), ZavMathVector(first.x(), first.y(), first.z()),
+            ZavMathVector(second.x(), second.y(), second.z())};
+  }
+
+  ZavBody* Make(const QelCADSketchSegment& segment) const {
+    if (const auto* circle = dynamic_cast<const QelCADSketchCircle*>(&segment))
+      return ResultOf(
+          ZavPJexCreateTopCircleCenterRadius(factory, topData, PlaneAround(circle->getOrigin()), circle->getRadius()));
+    if (const auto* arc = dynamic_cast<const QelCADSketchArc*>(&segment); arc && arc->getAbsoluteAngleRange() > 0) {
+      // The curve runs counter-clockwise.
+      const auto [center, radius] = arc->getCenterAndRadius();
+      ZavMathPoint from = InSpace(arc->getStartPoint()), to = InSpace(arc->getEndPoint());
+      if (arc->isClockWise()) std::swap(from, to);
+      return ResultOf(ZavPJexCreateTopCircle(factory, topData, PlaneAround(center), radius, from, to));
+    }
+    if (const auto* spline = dynamic_cast<const QelCADSketchSpline*>(&segment)) {
+      std::vector<ZavMathPoint> points;
+      for (const Eigen::Vector2d& point : spline->getPoints()) points.push_back(InSpace(point));
+      return ResultOf(ZavPJexCreateTopStableSplineOperator(factory, topData, points));
+    }
+    return ResultOf(ZavPJexCreateTopLineOperatorFromPoints(factory, topData, InSpace(segment.getStartPoint()),
+                                                           InSpace(segment.getEndPoint())));
+  }
+};
+
+// Do the segments run counter-clockwise about the normal of their plane?
+bool RunCounterClockwise(const QelCADSketchSegment::SegmentList& segments) {
+  double area = 0;
+  Eigen::Vector2d before(0, 0);
+  for (const auto& segment : segments) {
+    if (const auto circle = segment->isCircle().second) return circle->getOuterOtientation();
+    for (const Eigen::Vector2d& point : segment->getPoints()) {
+      area += QelCross(before, point);
+      before = point;
+    }
+  }
+  return area > 0;
+}
+
+}  // namespace
+
+std::shared_ptr<QelCADSketchSegment> QelBuildWireProfile(const QelCADSketchSegment::SegmentList& segments,
+                                                         std::shared_ptr<QelCADPlane> plane, ZavGeoFactory& factory,
+                                                         ZavTopData& topData, ZavPJexTessBody* tessellation) {
+  Scratch scratch(factory);
+  const PieceMaker maker{*plane, &factory, &topData};
+  ZavListPtrZavBody pieces;
+  for (const auto& segment : segments) {
+    if (dynamic_cast<const QelCADSketchBRep*>(segment.get())) continue;  // documents do not hold its body
+    pieces.Append(scratch.Add(maker.Make(*segment)));
+    if (!pieces[pieces.Size()]) WIRE_PROFILE_ERROR("a segment makes no curve.");
+  }
+  ZavBody* wire = scratch.Add(ResultOf(ZavCreateTopAssemble(&factory, &topData, pieces)));
+  if (!wire) WIRE_PROFILE_ERROR("Profile WireBody is NULL");
+  if (wire->GetNbDomains() != 1 || !wire->GetDomain(1)->IsClosed()) return nullptr;
+
+  ZavBody* fill = scratch.Add(ResultOf(ZavPJexCreateTopologicalAutomaticFill(&factory, &topData, wire)));
+  if (!fill) WIRE_PROFILE_ERROR("Fill result is NULL");
+  ZavListPtrZavFace faces;
+  fill->GetAllFaces(faces);
+  if (faces.Size() != 1) WIRE_PROFILE_ERROR("Profile face body has multiple faces");
+  auto profile = std::make_shared<QelCADSketchBRep>(&factory, &topData, tessellation, faces[1], wire, plane,
+                                                    RunCounterClockwise(segments));
+  scratch.Keep(wire);
+  return profile;
+}
