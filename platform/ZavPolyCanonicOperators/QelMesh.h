@@ -23,6 +23,7 @@ class QelMesh : public QelPointCloud {
   void computeFaceBarycenters();
   void computeFaceNormalsAndAreas(double tolerance);
 
+  const std::vector<Eigen::Vector3d>& getFaceBarycenters() const { return _Barycenters; }
   const Eigen::Vector3d& getFaceBarycenter(unsigned face) const { return _Barycenters[face]; }
   const Eigen::Vector3d& getFaceNormal(unsigned face) const { return _Normals[face]; }
   double getFaceArea(unsigned face) const { return _Areas[face]; }

@@ -5,7 +5,7 @@
 
 #include "QelDigitizationExtrude.h"
 #include "QelDigitizationRevolve.h"
-#include "QelSwitches.h"
+#include "ZavfynProjectPilot.h"
 
 using Domains = QelFeatureDomains;
 

@@ -6,8 +6,8 @@
 
 #include "QelErrorMessage.h"
 #include "QelScopedTimer.h"
-#include "QelSwitches.h"
 #include "VopLoggerInterface.h"
+#include "ZavfynProjectPilot.h"
 
 QelSequenceOptimizationMCTS::OptimizationProblemMCTS QelFeatureTreeOptimizationMCTS::buildOptimizationProblem(
     double coverWeight, double complexityWeight) const {

@@ -7,8 +7,8 @@
 #include "QelErrorMessage.h"
 #include "QelFeatureTreeOptimizationMCTSDebug.h"
 #include "QelScopedTimer.h"
-#include "QelSwitches.h"
 #include "ZavHoxnull.h"
+#include "ZavfynProjectPilot.h"
 
 using Debug = QelFeatureTreeOptimizationMCTSDebug;
 using Domains = QelFeatureDomains;

@@ -1,0 +1,159 @@
+#include "QelFeatureDomainsComputation.h"
+
+#include <algorithm>
+#include <numeric>
+
+#include "QelMesh.h"
+
+using Domains = QelFeatureDomains;
+
+namespace {
+
+constexpr double StrictTolerance = 0.01;
+
+// A region in the making, and the domains that will list it.
+struct Region {
+  struct Listing {
+    std::vector<QelFeatureDomains>* domains;
+    std::size_t index;
+    std::vector<Domains::RegionType> types;
+  };
+  std::shared_ptr<QelMeshRegion> faces;
+  std::vector<Listing> listings;
+};
+
+// Cuts every region in two where only some of its faces are flagged. The flagged part comes first and gets the listing.
+void SplitRegions(std::vector<Region>& regions, const std::vector<char>& flags, const Region::Listing& listing) {
+  std::vector<Region> split;
+  for (Region& region : regions) {
+    const auto [inside, outside] =
+        QelMeshRegion::computeLogicalSubRegions(region.faces, [&](unsigned face) { return flags[face] != 0; });
+    if (inside) {
+      split.push_back({inside, region.listings});
+      split.back().listings.push_back(listing);
+    }
+    if (outside) split.push_back({outside, std::move(region.listings)});
+  }
+  regions = std::move(split);
+}
+
+// Lets a split count as a solid for a while.
+class AsSolid {
+ public:
+  explicit AsSolid(QelDigitizationProfileShape& split) : _Split(split) {
+    _Split.setActionType(QelDigitizationProfileShape::Add);
+  }
+  ~AsSolid() { _Split.setActionType(QelDigitizationProfileShape::Surface); }
+
+ private:
+  QelDigitizationProfileShape& _Split;
+};
+
+}  // namespace
+
+QelFeatureDomainsComputation::QelFeatureDomainsComputation(const QelMesh& mesh, double boundaryTolerance,
+                                                           double interiorTolerance, bool useOctrees,
+                                                           double octreeRatio)
+    : _Mesh(mesh), _BoundaryTolerance(boundaryTolerance), _InteriorTolerance(interiorTolerance) {
+  if (!useOctrees) return;
+  const auto [low, high] = mesh.computeBoundingBox();
+  const auto build = [&, low = low, high = high](const std::vector<Eigen::Vector3d>& points) {
+    auto octree = std::make_unique<QelOctree>((low + high) / 2, (high - low) / 2, (high - low) / 2 / octreeRatio);
+    for (unsigned i = 0; i < points.size(); ++i) octree->addElement(i, points[i]);
+    return octree;
+  };
+  _VertexOctree = build(mesh.getVertices());
+  _FaceOctree = build(mesh.getFaceBarycenters());
+}
+
+std::vector<unsigned> QelFeatureDomainsComputation::findInBox(const std::vector<Eigen::Vector3d>& points,
+                                                              const std::unique_ptr<QelOctree>& octree,
+                                                              const QelOctree::OrientedBoundingBox& box) const {
+  if (octree) return octree->getElementsInsideBox(box, QelOctree::getAxisAlignedBoundingBox(box));
+  std::vector<unsigned> inside;
+  for (unsigned i = 0; i < points.size(); ++i) {
+    if (QelOctree::isPointInsideBox(points[i], box)) inside.push_back(i);
+  }
+  return inside;
+}
+
+QelFeatureDomainsComputation::FaceFlags QelFeatureDomainsComputation::classifyFaces(
+    const QelDigitizationProfileShape& candidate, const QelOctree::OrientedBoundingBox& box) const {
+  const double strictTolerance = std::min(_BoundaryTolerance, StrictTolerance);
+  struct Vertex {
+    bool cover = false, contain = false, strict = false;
+  };
+  std::vector<Vertex> vertices(_Mesh.getVertices().size());
+  for (const unsigned vertex : findInBox(_Mesh.getVertices(), _VertexOctree, box)) {
+    const auto [coversStrictly, containsStrictly, covers, contains] = candidate.coversOrContainsPoint(
+        _Mesh.getVertices()[vertex], strictTolerance, _BoundaryTolerance, _InteriorTolerance);
+    vertices[vertex] = {covers, contains, coversStrictly || containsStrictly};
+  }
+
+  FaceFlags flags{std::vector<char>(_Mesh.getFaces().size()), std::vector<char>(_Mesh.getFaces().size())};
+  for (const unsigned face : findInBox(_Mesh.getFaceBarycenters(), _FaceOctree, box)) {
+    const auto all = [&](auto holds) {
+      return std::all_of(_Mesh.getFaces()[face].begin(), _Mesh.getFaces()[face].end(),
+                         [&](unsigned vertex) { return holds(vertices[vertex]); });
+    };
+    const Eigen::Vector3d &place = _Mesh.getFaceBarycenter(face), &normal = _Mesh.getFaceNormal(face);
+    const bool onSide = all([](const Vertex& vertex) { return vertex.cover; }) &&
+                        candidate.coversPoint(place, normal, _BoundaryTolerance);
+    flags.cover[face] = onSide || candidate.isLimitFace(place, normal, _BoundaryTolerance);
+    flags.interior[face] = all([](const Vertex& vertex) { return vertex.cover || vertex.contain; }) &&
+                           !all([](const Vertex& vertex) { return !vertex.strict; });
+  }
+  return flags;
+}
+
+std::tuple<std::vector<QelFeatureDomains>, std::vector<QelFeatureDomains>, std::vector<QelFeatureDomains>,
+           QelMeshPartition>
+QelFeatureDomainsComputation::computeFeatureDomains(const QelCandidateList& features, const QelCandidateList& splits,
+                                                    const QelFilletList& fillets) const {
+  std::vector<QelFeatureDomains> featureDomains(features.size()), splitDomains(features.size()),
+      filletDomains(fillets.size());
+  std::vector<unsigned> allFaces(_Mesh.getFaces().size());
+  std::iota(allFaces.begin(), allFaces.end(), 0);
+  std::vector<Region> regions{{std::make_shared<QelMeshRegion>(std::move(allFaces)), {}}};
+
+  const auto [low, high] = _Mesh.computeBoundingBox();
+  const QelOctree::AxisAlignedBoundingBox meshBox{low, high};
+  for (std::size_t i = 0; i < features.size(); ++i) {
+    FaceFlags flags = classifyFaces(*features[i], features[i]->computeBoundingBox(meshBox, _BoundaryTolerance));
+    const bool adds = features[i]->getActionType() == QelDigitizationProfileShape::Add;
+    SplitRegions(regions, flags.cover,
+                 {&featureDomains, i, {adds ? Domains::PositiveCover : Domains::NegativeCover, Domains::Cover}});
+    for (std::size_t face = 0; face < flags.cover.size(); ++face) flags.interior[face] &= !flags.cover[face];
+    SplitRegions(
+        regions, flags.interior,
+        {&featureDomains, i, {adds ? Domains::PositiveInterior : Domains::NegativeInterior, Domains::Interior}});
+  }
+  for (std::size_t i = 0; i < splits.size(); ++i) {
+    if (!splits[i]) continue;
+    const AsSolid solid(*splits[i]);
+    FaceFlags flags = classifyFaces(*splits[i], splits[i]->computeBoundingBox(_BoundaryTolerance));
+    SplitRegions(regions, flags.cover, {&splitDomains, i, {Domains::NegativeCover, Domains::Cover}});
+    // A split removes what is not inside it.
+    for (std::size_t face = 0; face < flags.cover.size(); ++face)
+      flags.interior[face] = !flags.interior[face] && !flags.cover[face];
+    SplitRegions(regions, flags.interior, {&splitDomains, i, {Domains::NegativeInterior, Domains::Interior}});
+  }
+  for (std::size_t i = 0; i < fillets.size(); ++i) {
+    std::vector<char> covered(_Mesh.getFaces().size());
+    for (const unsigned face : fillets[i]->getFilletElements()) covered.at(face) = true;
+    SplitRegions(regions, covered,
+                 {&filletDomains, i, {Domains::PositiveCover, Domains::NegativeCover, Domains::Cover}});
+  }
+
+  QelMeshPartition partition;
+  for (const Region& region : regions) {
+    const auto number = static_cast<unsigned>(partition.size());
+    region.faces->computeArea(_Mesh);
+    partition.push_back(region.faces);
+    for (const Region::Listing& listing : region.listings) {
+      for (const Domains::RegionType type : listing.types)
+        listing.domains->at(listing.index).addRegionToDomain(type, number);
+    }
+  }
+  return {std::move(featureDomains), std::move(splitDomains), std::move(filletDomains), std::move(partition)};
+}
