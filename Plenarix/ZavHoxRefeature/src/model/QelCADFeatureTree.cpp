@@ -55,7 +55,7 @@ void QelCADFeatureTree::importFromJson(const ZavJexJsonParser& json) {
       tree.addOther3DFeature(std::make_shared<QelCADSplit>(feature));
     else if (type == "edge fillet")
       tree.addOther3DFeature(std::make_shared<QelCADEdgeFillet>(feature));
-    else if (type == "shell" && feature.Exist("thickness"))
+    else if (type == "shell" && feature.Exist("thickness"))  // one without says nothing of what it hollows
       tree.addOther3DFeature(std::make_shared<QelCADShell>(feature));
     else
       QEL_THROW("Feature type not known.");
