@@ -194,16 +194,21 @@ std::vector<FormFeature> FormRecogniser::MakeFeatures() const {
 
   // A bore that starts on the floor of a wider one is the same hole.
   std::vector<bool> gone(features.size(), false);
-  for (size_t i = 0; i < features.size(); ++i)
-    for (size_t base = 0; base < features[i].bases.size() && !gone[i]; ++base) {
-      const int wider = holder(features[i].bases[base]);
+  for (size_t i = 0; i < features.size(); ++i) {
+    std::vector<TopoDS_Face> mouths = features[i].bases;
+    mouths.insert(mouths.end(), features[i].exits.begin(), features[i].exits.end());
+    for (const TopoDS_Face& mouth : mouths) {
+      const int wider = holder(mouth);
       if (wider < 0 || wider == static_cast<int>(i) || !SameHole(features[wider], features[i])) continue;
-      features[i].bases.erase(features[i].bases.begin() + static_cast<int>(base));
+      std::erase_if(mouths, [&](const TopoDS_Face& face) { return holder(face) == wider; });
+      features[i].exits = mouths;
       Absorb(features[wider], features[i]);
       for (int& feature : featureOf)
         if (feature == static_cast<int>(i)) feature = wider;
       gone[i] = true;
+      break;
     }
+  }
   std::vector<int> place(features.size(), -1);
   std::vector<FormFeature> kept;
   for (size_t i = 0; i < features.size(); ++i)
@@ -221,11 +226,10 @@ bool FormRecogniser::SameHole(const FormFeature& wider, const FormFeature& bore)
 void FormRecogniser::Absorb(FormFeature& wider, const FormFeature& bore) {
   const auto append = [](auto& to, const auto& from) { to.insert(to.end(), from.begin(), from.end()); };
   append(wider.faces, bore.faces);
-  append(wider.bases, bore.bases);
+  append(wider.exits, bore.exits);
   append(wider.rims, bore.rims);
   append(wider.radii, bore.radii);
   std::sort(wider.radii.begin(), wider.radii.end());
-  wider.through = wider.through || !bore.bases.empty();
 }
 
 FormFeature FormRecogniser::MakeFeature(const std::vector<int>& faces, const std::vector<const Loop*>& rims) const {
@@ -234,10 +238,10 @@ FormFeature FormRecogniser::MakeFeature(const std::vector<int>& faces, const std
   for (const Loop* rim : rims)
     for (int link : rim->links) {
       feature.rims.push_back(_Graph.Links()[link].edge);
-      AddOnce(feature.bases, _Graph.Face(BaseFace(*rim, link)));
+      AddOnce(rim == rims[0] ? feature.bases : feature.exits, _Graph.Face(BaseFace(*rim, link)));
     }
+  feature.contour.assign(feature.rims.begin(), feature.rims.begin() + static_cast<long>(rims[0]->links.size()));
   const bool rises = Rises(*rims[0]);
-  feature.through = !rises && rims.size() > 1;
   feature.kind = rises ? FormKind::Pad : FormKind::Pocket;
   TellForm(faces, feature);
   const gp_Dir up = OutwardNormal(feature.bases[0], MiddlePoint(feature.rims[0]));

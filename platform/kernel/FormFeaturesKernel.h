@@ -10,13 +10,14 @@ enum class FormKind { Hole, Pocket, Boss, Pad };
 
 struct FormFeature {
   FormKind kind = FormKind::Hole;
-  std::vector<TopoDS_Face> faces;  // with the fillets and chamfers at its rim and foot
-  std::vector<TopoDS_Face> bases;  // what it was put on; a through hole has one at either end
-  std::vector<TopoDS_Edge> rims;   // its borders on the bases, and between the steps of a hole
-  bool through = false;            // a hole or pocket that comes out again
-  gp_Ax1 axis;                     // of a round one, out of the material
-  std::vector<double> radii;       // of its cylinders, each once, from the smallest
-  int on = -1;                     // the feature that holds its first base, -1 for the body itself
+  std::vector<TopoDS_Face> faces;    // with the fillets and chamfers at its rim and foot
+  std::vector<TopoDS_Face> bases;    // what it was put on
+  std::vector<TopoDS_Face> exits;    // where a hole or pocket comes out again
+  std::vector<TopoDS_Edge> rims;     // its borders on these, and between the steps of a hole
+  std::vector<TopoDS_Edge> contour;  // the closed border on its bases
+  gp_Ax1 axis;                       // of a round one, out of the material
+  std::vector<double> radii;         // of its cylinders, each once, from the smallest
+  int on = -1;                       // the feature that holds its base, -1 for the body itself
 };
 
 // Features are separated from the rest by closed borders inside a face; slots and steps that are open at the side are

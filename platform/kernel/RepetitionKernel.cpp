@@ -144,14 +144,16 @@ Instance InstanceOf(const FaceGraph& graph, const std::vector<FormFeature>& feat
 
 bool LooksAlike(const Instance& a, const Instance& b, const std::vector<FormFeature>& features) {
   const FormFeature &one = features[a.feature], &other = features[b.feature];
-  const auto onOther = [&](const TopoDS_Face& base) {
-    return std::any_of(other.bases.begin(), other.bases.end(),
-                       [&](const TopoDS_Face& face) { return face.IsSame(base); });
+  const auto onOther = [&](const TopoDS_Face& face) {
+    const auto same = [&](const TopoDS_Face& mouth) { return mouth.IsSame(face); };
+    return std::any_of(other.bases.begin(), other.bases.end(), same) ||
+           std::any_of(other.exits.begin(), other.exits.end(), same);
   };
   return one.kind == other.kind && a.marks.size() == b.marks.size() &&
          std::abs(a.length - b.length) <= Near * a.marks.size() &&
          std::abs(a.spread - b.spread) <= Near * (1 + a.length) &&
-         std::all_of(one.bases.begin(), one.bases.end(), onOther);
+         std::all_of(one.bases.begin(), one.bases.end(), onOther) &&
+         std::all_of(one.exits.begin(), one.exits.end(), onOther);
 }
 
 gp_Trsf Shift(const gp_Pnt& from, const gp_Pnt& to) {

@@ -240,29 +240,26 @@ TEST(Forms, AreCutInOrPutOn) {
     const char* name;
     TopoDS_Shape body;
     FormKind kind;
-    size_t faces, bases;
-    bool through;
+    size_t faces, exits;
     std::vector<double> radii;
   } cases[] = {
-      {"hole", cut(block, Cylinder({50, 30, -1}, 5, 42)), FormKind::Hole, 2, 2, true, {5}},
-      {"blind hole", cut(block, Cylinder({50, 30, 20}, 5, 30)), FormKind::Hole, 3, 1, false, {5}},
-      {"stepped hole", cut(block, bore), FormKind::Hole, 5, 2, true, {5, 9}},
-      {"pocket", cut(block, prism), FormKind::Pocket, 5, 1, false, {}},
-      {"boss", Join({block, Cylinder({50, 30, 40}, 5, 12)}).shape, FormKind::Boss, 3, 1, false, {5}},
-      {"pad", Join({block, prism}).shape, FormKind::Pad, 5, 1, false, {}},
+      {"hole", cut(block, Cylinder({50, 30, -1}, 5, 42)), FormKind::Hole, 2, 1, {5}},
+      {"blind hole", cut(block, Cylinder({50, 30, 20}, 5, 30)), FormKind::Hole, 3, 0, {5}},
+      {"stepped hole", cut(block, bore), FormKind::Hole, 5, 1, {5, 9}},
+      {"pocket", cut(block, prism), FormKind::Pocket, 5, 0, {}},
+      {"boss", Join({block, Cylinder({50, 30, 40}, 5, 12)}).shape, FormKind::Boss, 3, 0, {5}},
+      {"pad", Join({block, prism}).shape, FormKind::Pad, 5, 0, {}},
       {"boss with a round foot",
        Filleted(Join({block, Cylinder({50, 30, 40}, 5, 12)}).shape, {{55, 30, 40}}, 2),
        FormKind::Boss,
        5,
-       1,
-       false,
+       0,
        {5}},
       {"hole with a round rim",
        Filleted(cut(block, Cylinder({50, 30, -1}, 5, 42)), {{55, 30, 40}}, 2),
        FormKind::Hole,
        4,
-       2,
-       true,
+       1,
        {5}},
   };
   for (const auto& one : cases) {
@@ -271,8 +268,8 @@ TEST(Forms, AreCutInOrPutOn) {
     ASSERT_EQ(forms.size(), 1u);
     EXPECT_EQ(forms[0].kind, one.kind);
     EXPECT_EQ(forms[0].faces.size(), one.faces);
-    EXPECT_EQ(forms[0].bases.size(), one.bases);
-    EXPECT_EQ(forms[0].through, one.through);
+    EXPECT_EQ(forms[0].bases.size(), 1u);
+    EXPECT_EQ(forms[0].exits.size(), one.exits);
     ASSERT_EQ(forms[0].radii.size(), one.radii.size());
     for (size_t i = 0; i < one.radii.size(); ++i) EXPECT_NEAR(forms[0].radii[i], one.radii[i], 1e-6);
   }

@@ -1,0 +1,286 @@
+#include "SweptFeaturesKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Wire.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Lin.hxx>
+
+#include "GroupsKernel.h"
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+
+bool Across(const SurfaceForm& form, const gp_Dir& direction) {
+  return form.kind == SurfaceKind::Plane && form.frame.Direction().IsParallel(direction, SmoothAngle);
+}
+
+bool RunsAlong(const TopoDS_Face& face, const SurfaceForm& form, const gp_Dir& direction) {
+  switch (form.kind) {
+    case SurfaceKind::Plane:
+      return form.frame.Direction().IsNormal(direction, SmoothAngle);
+    case SurfaceKind::Cylinder:
+      return form.frame.Direction().IsParallel(direction, SmoothAngle);
+    case SurfaceKind::Free:
+      break;
+    default:
+      return false;
+  }
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  for (double u : {0.1, 0.5, 0.9})
+    for (double v : {0.1, 0.5, 0.9})
+      if (!OutwardNormal(face, gp_Pnt2d(u1 + u * (u2 - u1), v1 + v * (v2 - v1))).IsNormal(direction, SmoothAngle))
+        return false;
+  return true;
+}
+
+std::vector<SurfaceForm> FormsOf(const FaceGraph& graph) {
+  std::vector<SurfaceForm> forms;
+  for (int face = 0; face < graph.NbFaces(); ++face) forms.push_back(FormOf(graph.Face(face)));
+  return forms;
+}
+
+// Where faces reach along a direction, measured from a point.
+std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const gp_Pnt& from, const gp_Dir& direction) {
+  double low = 1e100, high = -1e100;
+  const auto add = [&](const gp_Pnt& point) {
+    const double at = gp_Vec(from, point) * gp_Vec(direction);
+    low = std::min(low, at), high = std::max(high, at);
+  };
+  for (const TopoDS_Face& face : faces) {
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      if (const TopoDS_Edge& at = TopoDS::Edge(edge.Current()); !BRep_Tool::Degenerated(at))
+        for (double fraction : {0.0, 0.25, 0.5, 0.75, 1.0}) add(BRepAdaptor_Curve(at).Value(ParameterAt(at, fraction)));
+    double u1, u2, v1, v2;  // a round bottom reaches beyond its border
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    if (FormOf(face).kind == SurfaceKind::Plane) continue;
+    for (double u : {0.0, 0.5, 1.0})
+      for (double v : {0.0, 0.5, 1.0}) add(PointAt(face, {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}));
+  }
+  return {low, high};
+}
+
+// Directions of axes and straight edges, each once, the most frequent first.
+std::vector<gp_Dir> CandidateDirections(const FaceGraph& graph, const std::vector<SurfaceForm>& forms) {
+  struct Candidate {
+    gp_Dir direction;
+    int votes;
+  };
+  std::vector<Candidate> candidates;
+  const auto vote = [&](const gp_Dir& direction) {
+    const auto same = std::find_if(candidates.begin(), candidates.end(), [&](const Candidate& one) {
+      return one.direction.IsParallel(direction, SmoothAngle);
+    });
+    if (same != candidates.end())
+      ++same->votes;
+    else
+      candidates.push_back({direction, 1});
+  };
+  for (const SurfaceForm& form : forms)
+    if (form.kind == SurfaceKind::Cylinder) vote(form.frame.Direction());
+  for (const FaceGraph::Link& link : graph.Links())
+    if (const CurveForm form = FormOf(link.edge); form.kind == CurveKind::Line) vote(form.frame.Direction());
+  std::stable_sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.votes > b.votes; });
+  constexpr size_t Enough = 32;
+  if (candidates.size() > Enough) candidates.resize(Enough);
+  std::vector<gp_Dir> directions;
+  for (const Candidate& candidate : candidates) {
+    const gp_Dir& d = candidate.direction;  // the same way for every body
+    const double leading = std::abs(d.X()) > 1e-6 ? d.X() : std::abs(d.Y()) > 1e-6 ? d.Y() : d.Z();
+    directions.push_back(leading < 0 ? d.Reversed() : d);
+  }
+  return directions;
+}
+
+}  // namespace
+
+bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction) {
+  return RunsAlong(face, FormOf(face), direction);
+}
+
+std::vector<WallDirection> WallDirections(const FaceGraph& graph) {
+  const std::vector<SurfaceForm> forms = FormsOf(graph);
+  std::vector<double> areas;
+  for (int face = 0; face < graph.NbFaces(); ++face) areas.push_back(MeasureArea(graph.Face(face)).amount);
+  std::vector<std::pair<double, WallDirection>> found;
+  for (const gp_Dir& direction : CandidateDirections(graph, forms)) {
+    std::pair<double, WallDirection> one{0, {direction, {}}};
+    for (int face = 0; face < graph.NbFaces(); ++face)
+      if (RunsAlong(graph.Face(face), forms[face], direction)) {
+        one.first += areas[face];
+        one.second.walls.push_back(graph.Face(face));
+      }
+    if (one.second.walls.size() > 1) found.push_back(std::move(one));
+  }
+  std::stable_sort(found.begin(), found.end(), [](auto& a, auto& b) { return a.first > b.first * (1 + 1e-9); });
+  std::vector<WallDirection> directions;
+  for (auto& [area, one] : found) directions.push_back(std::move(one));
+  return directions;
+}
+
+std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
+  Extrusion extrusion;
+  extrusion.adds = feature.kind == FormKind::Boss || feature.kind == FormKind::Pad;
+  extrusion.contour = feature.contour;
+  extrusion.supports = feature.bases;
+  extrusion.exits = feature.exits;
+  const gp_Pnt start = MiddlePoint(feature.contour[0]);
+
+  // Mostly across the base; on a round one, along the walls.
+  std::vector<gp_Dir> candidates{OutwardNormal(feature.bases[0], start)};
+  std::vector<gp_Dir> normals;
+  for (const TopoDS_Face& face : feature.faces) {
+    const SurfaceForm form = FormOf(face);
+    if (form.kind == SurfaceKind::Cylinder) candidates.push_back(form.frame.Direction());
+    if (form.kind == SurfaceKind::Plane) normals.push_back(form.frame.Direction());
+  }
+  for (size_t i = 1; i < normals.size() && candidates.size() < 8; ++i)
+    if (!normals[i].IsParallel(normals[0], SmoothAngle)) candidates.push_back(normals[0].Crossed(normals[i]));
+  size_t most = 0;
+  for (const gp_Dir& candidate : candidates) {
+    const auto along = [&](const TopoDS_Face& face) { return RunsAlong(face, candidate); };
+    const size_t walls = std::count_if(feature.faces.begin(), feature.faces.end(), along);
+    if (walls > most) most = walls, extrusion.direction = candidate;
+  }
+  if (most == 0) return {};
+
+  const auto [low, high] = ExtentOf(feature.faces, start, extrusion.direction);
+  if (high < -low) extrusion.direction.Reverse();
+  extrusion.depth = std::max(high, -low);
+  for (const TopoDS_Face& face : feature.faces) {
+    const SurfaceForm form = FormOf(face);
+    (RunsAlong(face, form, extrusion.direction) ? extrusion.walls
+     : Across(form, extrusion.direction)        ? extrusion.ends
+                                                : extrusion.blends)
+        .push_back(face);
+  }
+  return extrusion;
+}
+
+std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction) {
+  const std::vector<SurfaceForm> forms = FormsOf(graph);
+  std::vector<bool> wall(graph.NbFaces());
+  for (int face = 0; face < graph.NbFaces(); ++face) wall[face] = RunsAlong(graph.Face(face), forms[face], direction);
+  const auto faces = [&](int face, int way) {
+    return Across(forms[face], direction) && OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0)).Dot(direction) * way > 0;
+  };
+  std::vector<Extrusion> pads;
+  for (int support = 0; support < graph.NbFaces(); ++support) {
+    if (!faces(support, -1)) continue;
+    Extrusion pad;
+    std::vector<int> walls;
+    bool enclosed = true;
+    for (TopExp_Explorer edge(BRepTools::OuterWire(graph.Face(support)), TopAbs_EDGE); edge.More() && enclosed;
+         edge.Next()) {
+      const int link = graph.FindLink(edge.Current()), other = link < 0 ? -1 : graph.Across(link, support);
+      enclosed = other >= 0 && wall[other] && BendAt(graph, link) > SmoothAngle;
+      if (!enclosed) break;
+      pad.contour.push_back(graph.Links()[link].edge);
+      AddOnce(walls, other);
+    }
+    if (!enclosed) continue;
+    // Walls go on around corners that run along the direction.
+    for (size_t i = 0; i < walls.size(); ++i)
+      for (int link : graph.LinksOf(walls[i])) {
+        const int other = graph.Across(link, walls[i]);
+        if (other < 0 || !wall[other]) continue;
+        const CurveForm corner = FormOf(graph.Links()[link].edge);
+        if (corner.kind == CurveKind::Line && corner.frame.Direction().IsParallel(direction, SmoothAngle))
+          AddOnce(walls, other);
+      }
+    for (int face : walls) pad.walls.push_back(graph.Face(face));
+    const gp_Pnt start = MiddlePoint(pad.contour[0]);
+    pad.direction = direction;
+    pad.adds = true;
+    pad.depth = ExtentOf(pad.walls, start, direction).second;
+    pad.supports = {graph.Face(support)};
+    for (int face : walls)
+      for (int link : graph.LinksOf(face)) {
+        const int exit = graph.Across(link, face);
+        if (exit < 0 || !faces(exit, 1)) continue;
+        const double height = gp_Vec(start, MiddlePoint(graph.Links()[link].edge)) * gp_Vec(direction);
+        if (std::abs(height - pad.depth) <= LengthTolerance) AddOnce(pad.exits, graph.Face(exit));
+      }
+    pads.push_back(std::move(pad));
+  }
+  return pads;
+}
+
+std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
+  const std::vector<SurfaceForm> forms = FormsOf(graph);
+  const auto round = [&](int face) {
+    const SurfaceKind kind = forms[face].kind;
+    return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone || kind == SurfaceKind::Torus;
+  };
+  const auto turns = [&](int face, const gp_Ax1& axis) {
+    const gp_Ax3& frame = forms[face].frame;
+    if (forms[face].kind != SurfaceKind::Sphere &&
+        !(round(face) && frame.Direction().IsParallel(axis.Direction(), SmoothAngle)))
+      return false;
+    return gp_Lin(axis).Distance(frame.Location()) <= LengthTolerance;
+  };
+  // A flat face in which the axis lies.
+  const auto isLimit = [&](int face, const gp_Ax1& axis) {
+    const gp_Ax3& frame = forms[face].frame;
+    return forms[face].kind == SurfaceKind::Plane && frame.Direction().IsNormal(axis.Direction(), SmoothAngle) &&
+           std::abs(gp_Vec(frame.Location(), axis.Location()) * gp_Vec(frame.Direction())) <= LengthTolerance;
+  };
+  const auto isRing = [&](int cap, const gp_Ax1& axis) {
+    const std::vector<int>& links = graph.LinksOf(cap);
+    return std::all_of(links.begin(), links.end(), [&](int link) {
+      const int other = graph.Across(link, cap);
+      return other >= 0 && (turns(other, axis) || isLimit(other, axis));
+    });
+  };
+  std::vector<bool> taken(graph.NbFaces(), false);
+  std::vector<Revolution> revolutions;
+  for (int seed = 0; seed < graph.NbFaces(); ++seed) {
+    if (taken[seed] || !round(seed)) continue;
+    Revolution revolution;
+    revolution.axis = forms[seed].frame.Axis();
+    std::vector<int> found{seed};
+    taken[seed] = true;
+    double widest = -1;
+    for (size_t i = 0; i < found.size(); ++i) {
+      const int face = found[i];
+      const bool cap = forms[face].kind == SurfaceKind::Plane;
+      (cap ? revolution.caps : revolution.faces).push_back(graph.Face(face));
+      if (cap && !isRing(face, revolution.axis)) continue;  // the turn ends in a larger flat face
+      for (int link : graph.LinksOf(face)) {
+        const int other = graph.Across(link, face);
+        if (other < 0) continue;
+        if (!cap && isLimit(other, revolution.axis)) AddOnce(revolution.limits, graph.Face(other));
+        const bool belongs =
+            turns(other, revolution.axis) || (!cap && Across(forms[other], revolution.axis.Direction()));
+        if (!belongs || std::find(found.begin(), found.end(), other) != found.end()) continue;
+        if (forms[other].kind != SurfaceKind::Plane) taken[other] = true;
+        found.push_back(other);
+      }
+      if (cap) continue;
+      // The widest face tells whether material was put on, and how far around.
+      double u1, u2, v1, v2;
+      BRepTools::UVBounds(graph.Face(face), u1, u2, v1, v2);
+      const gp_Pnt middle = PointAt(graph.Face(face), {(u1 + u2) / 2, (v1 + v2) / 2});
+      const double radius = gp_Lin(revolution.axis).Distance(middle);
+      const double angle = round(face) ? u2 - u1 : 0;
+      if (radius > widest + LengthTolerance) {
+        widest = radius;
+        revolution.angle = angle;
+        const gp_Vec from(revolution.axis.Location(), middle);
+        const gp_Vec outwards =
+            from - (from * gp_Vec(revolution.axis.Direction())) * gp_Vec(revolution.axis.Direction());
+        revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), middle)) * outwards > 0;
+      } else if (std::abs(radius - widest) <= LengthTolerance) {
+        revolution.angle = std::min(2 * Pi, revolution.angle + angle);
+      }
+    }
+    revolutions.push_back(std::move(revolution));
+  }
+  return revolutions;
+}

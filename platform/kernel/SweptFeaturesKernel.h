@@ -1,0 +1,45 @@
+#pragma once
+// Explains faces of a plain solid as swept profiles: along which directions and about which axes it was built.
+
+#include <optional>
+
+#include "FormFeaturesKernel.h"
+
+// Whether a face is made of straight lines along a direction.
+bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction);
+
+// A direction with the faces that run along it.
+struct WallDirection {
+  gp_Dir direction;
+  std::vector<TopoDS_Face> walls;
+};
+// Those with two walls or more, the largest area of walls first.
+std::vector<WallDirection> WallDirections(const FaceGraph& graph);
+
+struct Extrusion {
+  gp_Dir direction;  // from the contour through the feature
+  double depth = 0;
+  bool adds = false;                  // puts material on; otherwise takes it away
+  std::vector<TopoDS_Edge> contour;   // the closed border where it begins
+  std::vector<TopoDS_Face> walls;     // run along the direction
+  std::vector<TopoDS_Face> supports;  // hold the contour, without being part of the feature
+  std::vector<TopoDS_Face> exits;     // where it comes out again
+  std::vector<TopoDS_Face> ends;      // its own flat faces across the direction: floor, top, steps
+  std::vector<TopoDS_Face> blends;    // whatever else belongs to it
+};
+// Nothing for a feature without walls.
+std::optional<Extrusion> ExtrusionOf(const FormFeature& feature);
+
+// The body itself, or a part of it, as a pad: the outer walls that stand around a flat face across the direction. That
+// face is its support, the flat faces at the far end are its exits.
+std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction);
+
+struct Revolution {
+  gp_Ax1 axis;
+  double angle = 0;                 // how far it turns, in radians
+  bool adds = false;                // a shaft; otherwise a bore or groove
+  std::vector<TopoDS_Face> faces;   // turned about the axis
+  std::vector<TopoDS_Face> caps;    // flat faces across the axis, between or beside them
+  std::vector<TopoDS_Face> limits;  // flat faces through the axis, where the turn begins and ends
+};
+std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);

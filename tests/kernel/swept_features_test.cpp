@@ -1,0 +1,105 @@
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_NurbsConvert.hxx>
+
+#include "BlendKernel.h"
+#include "CombineKernel.h"
+#include "KernelSolids.h"
+#include "SweptFeaturesKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+
+TopoDS_Shape Cut(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  return Boolean(BooleanKind::Difference, a, b).shape;
+}
+TopoDS_Shape Box(const gp_Pnt& at, double x, double y, double z) {
+  return BRepPrimAPI_MakeBox(at, x, y, z).Shape();
+}
+// A foot of 100 x 10 with a wall of 10 x 30 on it, 60 wide.
+TopoDS_Shape Bracket() {
+  return Join({Block(100, 60, 10), Box({0, 0, 10}, 10, 60, 30)}).shape;
+}
+
+TEST(Extrusions, LeadFromTheContourThroughTheFeature) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const struct {
+    const char* name;
+    TopoDS_Shape body;
+    gp_Dir direction;
+    double depth;
+    bool adds;
+    size_t walls, ends, exits, blends;
+  } cases[] = {
+      {"pocket", Cut(block, Box({30, 20, 30}, 40, 20, 20)), -gp::DZ(), 10, false, 4, 1, 0, 0},
+      {"blind hole from the side", Cut(block, Cylinder({80, 30, 20}, 5, 30, gp::DX())), -gp::DX(), 20, false, 2, 1, 0,
+       0},
+      {"pad", Join({block, Box({30, 20, 40}, 40, 20, 15)}).shape, gp::DZ(), 15, true, 4, 1, 0, 0},
+      {"boss on a round body", Join({Cylinder({-40, 0, 0}, 20, 80, gp::DX()), Cylinder({0, 0, 0}, 8, 40)}).shape,
+       gp::DZ(), 40 - std::sqrt(400 - 64), true, 2, 1, 0, 0},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    for (const TopoDS_Shape& body : {one.body, BRepBuilderAPI_NurbsConvert(one.body).Shape()}) {
+      const std::vector<FormFeature> forms = RecogniseForms(FaceGraph(body));
+      ASSERT_EQ(forms.size(), 1u);
+      const std::optional<Extrusion> extrusion = ExtrusionOf(forms[0]);
+      ASSERT_TRUE(extrusion);
+      EXPECT_TRUE(extrusion->direction.IsEqual(one.direction, 1e-4));
+      EXPECT_NEAR(extrusion->depth, one.depth, 0.3);
+      EXPECT_EQ(extrusion->adds, one.adds);
+      EXPECT_EQ(extrusion->walls.size(), one.walls);
+      EXPECT_EQ(extrusion->ends.size(), one.ends);
+      EXPECT_EQ(extrusion->exits.size(), one.exits);
+      EXPECT_EQ(extrusion->blends.size(), one.blends);
+    }
+  }
+  const std::vector<FormFeature> through = RecogniseForms(FaceGraph(Cut(block, Cylinder({50, 30, -1}, 10, 42))));
+  ASSERT_EQ(through.size(), 1u);
+  EXPECT_NEAR(ExtrusionOf(through[0])->depth, 40, 1e-6);
+  EXPECT_EQ(ExtrusionOf(through[0])->exits.size(), 1u);
+}
+
+TEST(Extrusions, ExplainTheWholeBody) {
+  const std::vector<WallDirection> directions = WallDirections(FaceGraph(Bracket()));
+  ASSERT_EQ(directions.size(), 3u);
+  EXPECT_TRUE(directions[0].direction.IsEqual(gp::DY(), 1e-9));  // along the width
+  EXPECT_EQ(directions[0].walls.size(), 6u);
+
+  const std::vector<Extrusion> pads = OuterPads(FaceGraph(Bracket()), gp::DY());
+  ASSERT_EQ(pads.size(), 1u);
+  EXPECT_EQ(pads[0].walls.size(), 6u);
+  EXPECT_EQ(pads[0].contour.size(), 6u);
+  EXPECT_EQ(pads[0].exits.size(), 1u);
+  EXPECT_NEAR(pads[0].depth, 60, 1e-9);
+  // A hole along the direction is no outer wall.
+  const TopoDS_Shape drilled = Cut(Block(100, 60, 40), Cylinder({50, 30, -1}, 10, 42));
+  ASSERT_EQ(OuterPads(FaceGraph(drilled), gp::DZ()).size(), 1u);
+  EXPECT_EQ(OuterPads(FaceGraph(drilled), gp::DZ())[0].walls.size(), 4u);
+}
+
+TEST(Revolutions, AreShaftsBoresAndParts) {
+  const TopoDS_Shape shaft = Join({Cylinder({0, 0, 0}, 20, 50), Cylinder({0, 0, 50}, 10, 30)}).shape;
+  const std::vector<Revolution> whole = RecogniseRevolutions(FaceGraph(shaft));
+  ASSERT_EQ(whole.size(), 1u);
+  EXPECT_TRUE(whole[0].adds);
+  EXPECT_NEAR(whole[0].angle, 2 * Pi, 1e-6);
+  EXPECT_EQ(whole[0].faces.size(), 4u);
+  EXPECT_EQ(whole[0].caps.size(), 3u);
+
+  const std::vector<Revolution> half =
+      RecogniseRevolutions(FaceGraph(Boolean(BooleanKind::Intersection, shaft, Box({-30, 0, -1}, 60, 30, 90)).shape));
+  ASSERT_EQ(half.size(), 1u);
+  EXPECT_NEAR(half[0].angle, Pi, 1e-6);
+  EXPECT_EQ(half[0].limits.size(), 1u);
+
+  const std::vector<Revolution> bore =
+      RecogniseRevolutions(FaceGraph(Cut(Block(100, 60, 40), Cylinder({50, 30, -1}, 10, 42))));
+  ASSERT_EQ(bore.size(), 1u);
+  EXPECT_FALSE(bore[0].adds);
+}
+
+}  // namespace
