@@ -89,6 +89,12 @@ void ZavPersistentExtTopOperator::ReplaceInputPersistentBodyOrder(int position, 
   _Inputs = reordered;
 }
 
+void ZavPersistentExtTopOperator::ReplaceInputPersistentBody(int position, ZavPersistentBody* body) {
+  ZavListPtrZavPersistentBody replaced;
+  for (int i = 1; i <= _Inputs.Size(); ++i) replaced.AppendIfAbsent(i == position ? body : _Inputs[i]);
+  _Inputs = replaced;
+}
+
 ZavLiveBody* ZavPersistentExtTopOperator::GetLiveBodyHox(const ZavBody* body) const {
   const ZavBody* asked = body ? body : GetInputBody();
   return asked ? asked->GetLiveBody() : nullptr;

@@ -48,6 +48,7 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   ZavPersistentBody* AppendInputBody(ZavBody* body, int flag = 1);
   void AppendInputPersistentBody(ZavPersistentBody* body);
   void ReplaceInputPersistentBodyOrder(int position, ZavPersistentBody* body);  // position from 1
+  void ReplaceInputPersistentBody(int position, ZavPersistentBody* body);       // it takes the place of the one there
   ZavLiveBody* GetLiveBodyHox(const ZavBody* body = nullptr) const;             // of the first input by default
 
   // --- Result ------------------------------------------------------------------------------------------------------------------

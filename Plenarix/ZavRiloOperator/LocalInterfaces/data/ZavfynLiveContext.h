@@ -1,0 +1,30 @@
+#pragma once
+#include "ZavfynContext.h"
+
+class ZavRiloInfra;
+class ZavRiloShapeExtTopOperator;
+class ZavWumBaseServices;
+
+// The context of the live operators: reaches their infrastructure and data-model services, and keeps a best result only when the
+// run is to leave one. Operators without inputs of their own use it as it is.
+class ZavfynLiveContext : public ZavfynPersistentContext {
+ public:
+  ZavfynLiveContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration = nullptr);
+  ZavfynLiveContext(ZavGeoFactory& factory, ZavRiloShapeExtTopOperator& op, ZavSoftwareConfiguration* configuration);
+  ZavfynLiveContext* CastToLiveContext() override { return this; }
+
+  ZavWumBaseServices* GetWumBaseServices() const;  // null without operator
+  ZavRiloInfra& GetLiveInfra() const;              // throws in an infrastructure that is not a live one
+  void SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) override;
+
+  // The body holds a feature of a modeler that keeps its own history of it.
+  bool HasSHM() const { return _HasSHM; }
+  void SetSHM(bool has) { _HasSHM = has; }
+
+ protected:
+  // Whether an operator wants the best result of an interrupted run kept: its run options decide, or else the context's flag.
+  static bool IsBestResultWanted(const ZavfynPersistentContext& context);
+
+ private:
+  bool _HasSHM = false;
+};

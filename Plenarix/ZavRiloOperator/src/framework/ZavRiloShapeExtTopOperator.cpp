@@ -1,0 +1,423 @@
+#include "ZavRiloShapeExtTopOperator.h"
+
+#include "ZavBRepToDRepOperator.h"
+#include "ZavDRepBehavior.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavGlobalDRepModification.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxnull.h"
+#include "ZavLiveBody.h"
+#include "ZavMathStream.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeOperator.h"
+#include "ZavRiloShapeRunOptions.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavWumBaseServices.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynLiveContext.h"
+#include "ZavfynProjectPilot.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+// --- Construction -------------------------------------------------------------------------------------------------------------
+
+ZavRiloShapeExtTopOperator::ZavRiloShapeExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                                       ZavSoftwareConfiguration* configuration)
+    : ZavPersistentExtTopOperator(factory, bodies, configuration, std::make_unique<ZavRiloInfra>(*factory, configuration)) {
+  CreateBasicLiveContext();
+}
+
+ZavRiloShapeExtTopOperator::ZavRiloShapeExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                                       ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+    : ZavPersistentExtTopOperator(factory, bodies, configuration, &infra) {
+  if (!bodies.IsEmpty() && !infra.GetBodyFromPersistentBody(bodies[1])) ZAV_THROW(InvalidInternalData);
+  CreateBasicLiveContext();
+}
+
+ZavRiloShapeExtTopOperator::~ZavRiloShapeExtTopOperator() {
+  if (_PreviousBodyResult) GetFactory()->Remove(_PreviousBodyResult);
+}
+
+void ZavRiloShapeExtTopOperator::CreateBasicLiveContext() {
+  ZavBody* body = GetInputBody();
+  ReplacePersistentContext(body ? std::make_unique<ZavfynLiveContext>(*body, this)
+                                : std::make_unique<ZavfynLiveContext>(*GetFactory(), *this, GetSoftwareConfiguration()));
+}
+
+// --- Selection and options ------------------------------------------------------------------------------------------------------
+
+void ZavRiloShapeExtTopOperator::SetInputFacesToModify(const ZavListPtrZavFace& faces) {
+  _InputFacesToModify = _FacesToModify = _InputFacesForReplay = faces;
+}
+void ZavRiloShapeExtTopOperator::SetInputEdgesToModify(const ZavListPtrZavEdge& edges) {
+  _InputEdgesToModify = _InputEdgesForReplay = edges;
+}
+void ZavRiloShapeExtTopOperator::SetInputVerticesToModify(const ZavListPtrZavVertex& vertices) {
+  _InputVerticesToModify = _InputVerticesForReplay = vertices;
+}
+
+void ZavRiloShapeExtTopOperator::SetBodiesInSession(const ZavListPtrZavBody& bodies) {
+  if (!_BodiesInSession) _BodiesInSession = std::make_unique<ZavListPtrZavBody>(bodies);
+  SetFullyDefinedForInputAndOutputObjects(false);
+}
+
+void ZavRiloShapeExtTopOperator::SetWumBaseServicesFromUnStream(std::unique_ptr<ZavWumBaseServices> services) {
+  if (!GetReadHoxReplayMode() || !services) return;
+  _UnstreamedBaseServices.push_back(std::move(services));
+  SetWumBaseServices(_UnstreamedBaseServices.back().get());
+}
+
+bool ZavRiloShapeExtTopOperator::IsLiveInfra() const { return GetPersistentCellInfra()->GetAsRiloInfra() != nullptr; }
+
+ZavRiloInfra& ZavRiloShapeExtTopOperator::GetLiveInfra() const {
+  ZavRiloInfra* live = GetPersistentCellInfra()->GetAsRiloInfra();
+  if (!live) ZAV_THROW(InvalidInternalData);
+  return *live;
+}
+
+ZavfynLiveContext* ZavRiloShapeExtTopOperator::GetLiveContext() const {
+  ZavfynPersistentContext* context = GetPersistentContext();
+  return context ? context->CastToLiveContext() : nullptr;
+}
+
+void ZavRiloShapeExtTopOperator::TransfertDataToSonOperator(ZavRiloShapeOperator* son) {
+  ZavRiloShapeExtTopOperator* implementation = son ? son->GetLiveImplementation() : nullptr;
+  if (!implementation) return;
+  if (_WumBaseServices) son->SetWumBaseServices(_WumBaseServices);
+  son->SetWarningMode(GetWarningMode());
+  TransfertDRepModification(*implementation);
+}
+
+// --- Run sequence ---------------------------------------------------------------------------------------------------------------
+
+bool ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
+  ZavfynPersistentContext* context = GetPersistentContext();
+  if (!context) ZAV_THROW(InvalidInternalData);
+  if (!IsSonRun() && IsLiveInfra()) GetLiveInfra().SetDRepBehavior(GetDRepBehavior());
+  const int application = GetDeclarativeApplication();
+  if (application == ZavDRepBehavior::DirectEditing || application == ZavDRepBehavior::DirectEditingOfImports)
+    _DirectEditingMode = true;
+  _InterruptLevel = ZavRiloShapeInterruptLevel_None;
+  context->SetInterruptionRequested(false);
+  if (!IsSonRun() && _RunOptions) _RunOptions->SetPreviousRunInterrupted(_PreviousRunInterrupted);
+  const bool compute = _PreviousRunInterrupted || !ResultFromPreviousResult();
+  if (!context->IsBestResultRequired() && PreviousRunInterruptedAndNotLastRun()) context->SetBestResultRequired(true);
+  return compute || (_RunOptions && _RunOptions->IsPreviousRunInterrupted());
+}
+
+int ZavRiloShapeExtTopOperator::JustAfterRunSpecialInterruptCheck() {
+  return GetInterruptionRequested() && _InterruptLevel == ZavRiloShapeInterruptLevel_NoBestResult ? 1 : 0;
+}
+
+void ZavRiloShapeExtTopOperator::JustAfterRunPersistentOperator() {
+  ZavfynPersistentContext* context = GetPersistentContext();
+  if (!context) ZAV_THROW(InvalidInternalData);
+  if (ResultFromPreviousResult()) SetResultFromPreviousResult();
+  CleanPreviousResult();
+  if (NeedToStoreLastResult()) StoreLastResultAsPreviousResult();
+  context->SetBestResultRequired(false);
+  if (!IsSonRun()) DealsWithResultBodyValidity();
+  _GlobalDRepModification.reset();
+  const int localBuild = std::abs(GetFYNProjectLevel(29));
+  SetPreviousRunWasLocal(localBuild != 0 && localBuild != 12 && ThisRunIsLocal());
+}
+
+// A result that an interruption or a failed check left behind carries its mark, so that nobody takes it for sound.
+void ZavRiloShapeExtTopOperator::DealsWithResultBodyValidity() {
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  if (!infra.GetInvalidBodyDetected()) return;
+  if (ZavBody* result = GetResult()) result->PutAttribute("NotValid", infra.GetInvalidBodyStatus());
+  infra.ResetInvalidBodyDetected();
+}
+
+// --- Interruption ----------------------------------------------------------------------------------------------------------------
+
+void ZavRiloShapeExtTopOperator::SetInterruptLevel(ZavRiloShapeInterruptLevel level, bool force) {
+  if (force || level > _InterruptLevel) _InterruptLevel = level;
+  if (level == ZavRiloShapeInterruptLevel_None || level == ZavRiloShapeInterruptLevel_Unknown) return;
+  _BestInterruptLevel = level;
+  if (GetPersistentContext()) GetPersistentContext()->SetInterruptionRequested(true);
+  if (level != ZavRiloShapeInterruptLevel_NoBestResult) GetPersistentCellInfra()->SetInvalidBodyDetected(1);
+}
+
+ZavRiloShapeInterruptLevel ZavRiloShapeExtTopOperator::GetInterruptLevel() const {
+  return GetInterruptionRequested() ? _InterruptLevel : ZavRiloShapeInterruptLevel_None;
+}
+
+void ZavRiloShapeExtTopOperator::DumpInterruptLevel(ZavHoxOutput& output) const {
+  static const char* const texts[] = {"Unknown", "No interrruption", "No interrruption", "Not checked result",
+                                      "Only all moving faces", "Only selected moving faces"};
+  output << "  _InterruptLevel = ";
+  if (_InterruptLevel < ZavRiloShapeInterruptLevel_NoBestResult) output << texts[_InterruptLevel + 1];
+  output << "\n";
+}
+
+// --- Previews --------------------------------------------------------------------------------------------------------------------
+
+bool ZavRiloShapeExtTopOperator::IsLastRun() const {
+  return !AllowMultiRun() || (_RunOptions && _RunOptions->IsLastRun());
+}
+
+bool ZavRiloShapeExtTopOperator::IsLastRunWithPreviousInterrupt() const { return IsLastRun() && _PreviousRunInterrupted; }
+
+bool ZavRiloShapeExtTopOperator::PreviousRunInterruptedAndNotLastRun() const {
+  if (!_RunOptions || !AllowMultiRun()) return false;
+  return _PreviousRunInterrupted && (!_RunOptions->IsLastRun() || GetNumberOfRun() <= 1);
+}
+
+bool ZavRiloShapeExtTopOperator::ResultFromPreviousResult() const {
+  return _RunOptions && AllowMultiRun() && _AllowPreviousBodyResult && _RunOptions->IsLastRun() && GetNumberOfRun() >= 2 &&
+         !_PreviousRunInterrupted && !GetPreviousRunWasLocal() && !IsPatternCreation() && _PreviousBodyResult;
+}
+
+void ZavRiloShapeExtTopOperator::SetResultFromPreviousResult() {
+  if (_PreviousRunInterrupted || GetPreviousRunWasLocal()) return;
+  SetJournalForLastResult(_PreviousJournal.release(), false);
+  SetResultBodyFromPreviousResultBody();
+}
+
+void ZavRiloShapeExtTopOperator::SetResultBodyFromPreviousResultBody() {
+  SetResult(_PreviousBodyResult);
+  _PreviousBodyResult = nullptr;
+}
+
+bool ZavRiloShapeExtTopOperator::NeedToStoreLastResult() {
+  const bool interrupted = GetInterruptionRequested() || (GetPersistentContext() && GetPersistentContext()->IsBestResultRequired());
+  if (interrupted) _PreviousRunInterrupted = true;
+  return AllowMultiRun() && !interrupted && _RunOptions && !IsSonRun();
+}
+
+void ZavRiloShapeExtTopOperator::StoreLastResultAsPreviousResult() {
+  ZavBody* result = GetResult();
+  if (!result || !GetJournalForLastResult()) return;
+  _PreviousBodyResult = ZavfynBodyUtil::DuplicateBody(result, GetFactory());
+  if (_PreviousBodyResult) StoreLastJournalAsPreviousJournal();
+}
+
+void ZavRiloShapeExtTopOperator::StoreLastJournalAsPreviousJournal() {
+  _PreviousJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  if (GetJournalForLastResult()) GetJournalForLastResult()->Duplicate(_PreviousJournal.get());
+}
+
+void ZavRiloShapeExtTopOperator::CleanPreviousResult() {
+  if (!_PreviousBodyResult) return;
+  _PreviousJournal.reset();
+  GetFactory()->Remove(_PreviousBodyResult);
+  _PreviousBodyResult = nullptr;
+  _PreviousRunInterrupted = false;
+}
+
+void ZavRiloShapeExtTopOperator::CheckRunOptionsAreValidForLastRun() const {
+  if (!_RunOptions || _RunOptions->HasDefaultValues() || !_RunOptions->IsCheckedAtDeletion()) return;
+  ZavHoxOutput::GetOut() << "ERROR : ZavRiloShapeExtTopOperator\n"
+                         << "    Operator is being deleted and run options are not NULL or default\n"
+                         << "    To fix this problem, set the RunOptions to NULL or default before the last run\n"
+                         << "    (or disable the check (Hox INTERNAL ONLY))\n";
+}
+
+// --- Declarative representation of the inputs --------------------------------------------------------------------------------------
+
+int ZavRiloShapeExtTopOperator::GetDeclarativeApplication() const {
+  return GetPersistentContext() ? GetPersistentContext()->GetDeclarativeApplication() : ZavDRepBehavior::None;
+}
+
+static const ZavDRepBehavior* BehaviorOf(const ZavRiloShapeExtTopOperator& op) {
+  return op.GetPersistentContext() ? op.GetPersistentContext()->GetDRepBehavior() : op.GetDRepBehavior();
+}
+
+ZavDeclarativeContext* ZavRiloShapeExtTopOperator::GetDeclarativeContext() const {
+  return BehaviorOf(*this) ? BehaviorOf(*this)->GetDeclarativeContext() : nullptr;
+}
+
+int ZavRiloShapeExtTopOperator::GetDeclarativeOriginModeler() const {
+  return BehaviorOf(*this) ? BehaviorOf(*this)->GetDeclarativeOriginModeler() : 0;
+}
+
+static bool IsMirror(const ZavWumBaseServices::Definition& definition) {
+  return definition.kind == ZavWumBaseServices::MirrorKind && !definition.ignored;
+}
+
+bool ZavRiloShapeExtTopOperator::HasWumMirror() const {
+  return _WumBaseServices && std::any_of(_WumBaseServices->GetDefinitions().begin(), _WumBaseServices->GetDefinitions().end(), IsMirror);
+}
+
+bool ZavRiloShapeExtTopOperator::GetZavMathPlaneFromWumBaseServices(ZavMathPlane& plane) const {
+  if (!_WumBaseServices) return false;
+  for (const auto& definition : _WumBaseServices->GetDefinitions()) {
+    if (!IsMirror(definition)) continue;
+    if (!definition.plane) ZAV_THROW(InvalidInternalData);
+    plane = *definition.plane;
+    return true;
+  }
+  return false;
+}
+
+void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
+  ZavListPtrZavBody bodies;
+  GetRefInputBodies(bodies);
+  for (int i = 1; i <= bodies.Size(); ++i) {
+    if (!IsOutdatedBody(bodies[i])) continue;
+    if (!_DirectEditingMode) ZAV_THROW(InvalidInputData);
+    ZavHoxJournalList journal(GetSoftwareConfiguration());
+    ZavTopData data(GetSoftwareConfiguration(), &journal);
+    const std::unique_ptr<ZavBRepToDRepOperator> recogniser(ZavCreateBRepToDRepOperator(GetFactory(), &data, bodies[i]));
+    ZavBody* live = GetPersistentCellInfra()->RunTopOperatorWithoutCreatePersistentBody(recogniser.get());
+    if (!live) continue;
+    ZavPersistentBody* replacement = GetPersistentCellInfra()->AppendInputBody(live);
+    ReplaceInputPersistentBody(i, replacement);
+  }
+}
+
+void ZavRiloShapeExtTopOperator::FillInInputFaceListWithCellManifoldData(ZavListPtrZavFace& faces,
+                                                                         std::vector<ZavListPtrZavFace>* groups) {
+  ZavListPtrZavBody bodies;
+  if (_BodiesInSession)
+    bodies = *_BodiesInSession;
+  else
+    GetRefInputBodies(bodies);
+  ZavListPtrZavFace completed;
+  bool anyLive = false;
+  for (const ZavBody* body : bodies) {
+    if (!body) ZAV_THROW(InvalidInternalData);
+    const ZavLiveBody* live = body->GetLiveBody();
+    if (!live || HasWumMirror()) continue;
+    anyLive = true;
+    for (const ZavFace* face : faces)
+      if (const ZavCellManifold* manifold = live->GetCellManifold(face)) manifold->GetFaces(completed);
+  }
+  if (anyLive) {
+    completed.RemoveDuplicates();
+    faces = completed;
+  }
+  FillInInputFaceListWithTangency(faces, groups);
+}
+
+// Keeps the cells that lie on the body, with the numbers that stand at the same places.
+template <class Cell>
+static void KeepLocal(const ZavBody* body, const ZavListPtr<Cell>& cells, const std::vector<int>* numbers, ZavListPtr<Cell>& local,
+                      std::vector<int>* localNumbers) {
+  if (!body) ZAV_THROW(InvalidInternalData);
+  local.RemoveAll();
+  for (int i = 1; i <= cells.Size(); ++i) {
+    if (!cells[i] || !body->Contains(cells[i]) || !local.AppendIfAbsent(cells[i])) continue;
+    if (numbers && localNumbers) localNumbers->push_back(numbers->at(i - 1));
+  }
+}
+
+void ZavRiloShapeExtTopOperator::GetLocalListOfEdgesToModify(const ZavPersistentBody* body, ZavListPtrZavEdge& local,
+                                                             const ZavListPtrZavEdge* edges, const std::vector<int>* numbers,
+                                                             std::vector<int>* localNumbers) const {
+  KeepLocal(GetPersistentCellInfra()->GetBodyFromPersistentBody(body), edges ? *edges : _InputEdgesToModify,
+            edges ? numbers : nullptr, local, localNumbers);
+}
+
+void ZavRiloShapeExtTopOperator::GetLocalListOfVerticesToModify(const ZavPersistentBody* body, ZavListPtrZavVertex& local,
+                                                                const ZavListPtrZavVertex* vertices,
+                                                                const std::vector<int>* numbers,
+                                                                std::vector<int>* localNumbers) const {
+  KeepLocal(GetPersistentCellInfra()->GetBodyFromPersistentBody(body), vertices ? *vertices : _InputVerticesToModify,
+            vertices ? numbers : nullptr, local, localNumbers);
+}
+
+// --- Result ---------------------------------------------------------------------------------------------------------------------------
+
+// Callers read cells: the net journal from the inputs to the result, however many steps lay between them.
+void ZavRiloShapeExtTopOperator::ActiveJournalForLastResult() {
+  if (!_DirectEditingMode) return;
+  ZavPersistentBody* result = GetResultPersistentBody();
+  if (!GetJournalForLastResult() || !result) return;
+  auto cells = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  GetPersistentCellInfra()->FillHoxJournal(result, cells.get(), GetInputPersistentBodies());
+  SetJournalForLastResult(cells.release(), false);
+}
+
+int ZavRiloShapeExtTopOperator::AppendDRepModification(ZavOneDRepModification* modification) {
+  if (!modification) return 0;
+  if (!_GlobalDRepModification) _GlobalDRepModification = std::make_unique<ZavGlobalDRepModification>();
+  return _GlobalDRepModification->AppendModification(modification);
+}
+
+int ZavRiloShapeExtTopOperator::AppendDRepModification(const ZavGlobalDRepModification* modifications) {
+  if (!modifications) return 0;
+  if (!_GlobalDRepModification) _GlobalDRepModification = std::make_unique<ZavGlobalDRepModification>();
+  return _GlobalDRepModification->AppendGlobalModification(*modifications);
+}
+
+void ZavRiloShapeExtTopOperator::TransfertDRepModification(ZavRiloShapeExtTopOperator& son) {
+  if (!_GlobalDRepModification || !son.GetInputBody()) return;
+  std::vector<ZavOneDRepModification*> wanted;
+  for (int i = 1; i <= _GlobalDRepModification->Size(); ++i) {
+    ZavOneDRepModification* each = _GlobalDRepModification->Get(i);
+    ZavListPtrZavFace faces;
+    if (const auto* feature = ZavCast<ZavDeclarativeManifold>(each->GetManifold())) feature->GetFaces(faces);
+    if (faces.Intersection(son.GetInputFacesToModify()).IsEmpty()) continue;
+    const auto own = SharedPtr<ZavOneDRepModification>::Take(
+        new ZavOneDRepModification(son.GetInputBody(), each->GetManifold(), each->GetParameterId(), each->GetValue()));
+    son.AppendDRepModification(own.get());
+  }
+}
+
+void ZavRiloShapeExtTopOperator::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) { ZavHoxnull(); }
+
+std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeExtTopOperator::ComputeBrotherOperator(const ZavListPtrZavCell&,
+                                                                                         std::unique_ptr<ZavHoxJournalList>&) {
+  return nullptr;
+}
+
+ZavPersistentBody* ZavRiloShapeExtTopOperator::ComputeAndRunBrotherOperator(const ZavListPtrZavCell& cells) {
+  std::unique_ptr<ZavHoxJournalList> journal;
+  const std::unique_ptr<ZavRiloShapeOperator> brother = ComputeBrotherOperator(cells, journal);
+  ZavPersistentBody* result = nullptr;
+  if (brother) GetLiveInfra().RunSameInfraOperator(brother.get(), result, GetPersistentContext());
+  return result;
+}
+
+// --- Records and dumps ------------------------------------------------------------------------------------------------------------------
+
+void ZavRiloShapeExtTopOperator::Dump(ZavHoxOutput& output) {
+  if (_WumBaseServices)
+    _WumBaseServices->Dump(output);
+  else
+    output << "WumBaseServices = NULL\n";
+  if (_DirectEditingMode) output << " (DirectEdtiningMode)";
+  if (!GetDRepBehavior()) output << std::string(45, '-') << "\n# ZavDRepBehavior = NULL\n";
+}
+
+void ZavRiloShapeExtTopOperator::DumpOutput(ZavHoxOutput& output) {
+  const std::string line(30, '-');
+  ZavPersistentExtTopOperator::DumpOutput(output);
+  output << line << "\n";
+  DumpInterruptLevel(output);
+  std::vector<ZavListPtrZavCell> areas;
+  GetListOfMovingCellAreaOnInput(areas);
+  output << line << "\n\nNb Indirect Moving Areas (after solver) = " << static_cast<int>(areas.size()) << "\n\n" << line << "\n";
+}
+
+static constexpr short CurrentRecord = 8;
+
+void ZavRiloShapeExtTopOperator::WriteLiveShapeExtTopInput(ZavMathStream& stream, bool withBaseServices) const {
+  stream.WriteShort(CurrentRecord, "iVersion");
+  if (!withBaseServices) return;
+  if (_WumBaseServices)
+    _WumBaseServices->Stream(stream);
+  else
+    ZavWumBaseServices::StreamNone(stream);
+}
+
+void ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(ZavRiloShapeOperator& op, ZavMathStream& stream, bool withBaseServices) {
+  short version = -1;
+  stream.ReadShort(version, "iVersion");
+  if (version < 1 || version > CurrentRecord) ZAV_THROW(InvalidInternalData);
+  ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation();
+  if (implementation) implementation->SetReadHoxReplayMode(true);
+  if (withBaseServices) {
+    // Older records tell first whether services follow; today's form tells it itself.
+    auto services = ZavWumBaseServices::Unstream(stream, implementation ? implementation->GetScaleRatio() : 1.0);
+    if (services && implementation) implementation->SetWumBaseServicesFromUnStream(std::move(services));
+  }
+  bool directEditing = false;
+  if (version >= 2 && version <= 4) stream.ReadBoolean(directEditing, "DirectEditingMode");
+  if (directEditing) op.SetDirectEditingMode();
+}

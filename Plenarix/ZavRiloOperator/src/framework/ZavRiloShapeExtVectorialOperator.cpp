@@ -1,0 +1,141 @@
+#include "ZavRiloShapeExtVectorialOperator.h"
+
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavRiloInfra.h"
+#include "ZavfynBodyJournalUtil.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynLiveContext.h"
+
+ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                                                   ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeExtTopOperator(factory, bodies, configuration) {
+  AddVectorialBodyInputs(bodies);
+}
+
+ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory,
+                                                                   const ZavListPtrZavPersistentBody& bodies,
+                                                                   ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+    : ZavRiloShapeExtTopOperator(factory, bodies, configuration, infra) {
+  for (const ZavPersistentBody* body : bodies) AddOneVectorialBodyInput(infra.GetBodyFromPersistentBody(body));
+}
+
+ZavRiloShapeExtVectorialOperator::~ZavRiloShapeExtVectorialOperator() {
+  for (ZavBody* body : _VectorialPreviousOutputBodyList) GetFactory()->Remove(body);
+  for (ZavBody* body : _TemporaryBodies) GetFactory()->Remove(body);
+}
+
+void ZavRiloShapeExtVectorialOperator::AddOneVectorialBodyInput(ZavBody* body) {
+  if (body) _VectorialInputBodyList.AppendIfAbsent(body);
+}
+
+void ZavRiloShapeExtVectorialOperator::AddVectorialBodyInputs(const ZavListPtrZavBody& bodies) {
+  for (ZavBody* body : bodies) AddOneVectorialBodyInput(body);
+}
+
+void ZavRiloShapeExtVectorialOperator::AddTemporaryBody(ZavBody* body) {
+  if (body) _TemporaryBodies.AppendIfAbsent(body);
+}
+
+ZavBody* ZavRiloShapeExtVectorialOperator::GetUpToBody() const {
+  return GetPersistentCellInfra()->GetBodyFromPersistentBody(_UpToPersistentBody);
+}
+
+void ZavRiloShapeExtVectorialOperator::SetVectorialBodyJournal(const ZavHoxJournalList* journal) {
+  std::unique_ptr<ZavHoxJournalList> copy;
+  _VectorialOutputBodyList.RemoveAll();
+  if (journal) {
+    copy = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+    journal->Duplicate(copy.get());
+    copy->Tass();
+    ZavListPtrZavBody inputs;
+    ZavfynBodyJournalUtil::GetResultBodies(copy.get(), _VectorialOutputBodyList);
+    ZavfynBodyJournalUtil::GetInputBodies(copy.get(), inputs);
+    AddVectorialBodyInputs(inputs);
+    _TemporaryBodies.Remove(_VectorialOutputBodyList);
+    _VectorialInputBodyList.Remove(_TemporaryBodies);
+  }
+  _VectorialBodyJournal = std::move(copy);
+}
+
+void ZavRiloShapeExtVectorialOperator::CleanVectorialResults() {
+  SetVectorialBodyJournal(nullptr);
+  _VectorialInputBodyList.RemoveAll();
+}
+
+void ZavRiloShapeExtVectorialOperator::AddCreateBodyJournalReport(const ZavHoxJournalList* journal) {
+  if (!journal) return;
+  auto creations = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  journal->Duplicate(creations.get());
+  ZavfynBodyJournalUtil::KeepOnlyCreations(creations.get());
+  if (!_BodyJournal) _BodyJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  _BodyJournal->InsertJournal(std::move(creations));
+  _BodyJournal->Tass();
+}
+
+ZavBody* ZavRiloShapeExtVectorialOperator::Merge(const ZavListPtrZavBody& bodies) const {
+  ZavListPtrZavDomain domains;
+  for (const ZavBody* body : bodies) body->GetDomains(0, 3, domains);
+  return ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory());
+}
+
+ZavBody* ZavRiloShapeExtVectorialOperator::GetResult() {
+  if (ZavBody* result = ZavRiloShapeExtTopOperator::GetResult()) return result;
+  if (_VectorialOutputBodyList.IsEmpty()) return nullptr;
+  if (_VectorialOutputBodyList.Size() == 1) return _VectorialOutputBodyList[1];
+  ZavBody* merged = Merge(_VectorialOutputBodyList);
+  if (!GetInterruptionRequested()) SetResult(merged);
+  return merged;
+}
+
+void ZavRiloShapeExtVectorialOperator::DumpLiveOutput(ZavHoxOutput& output) {
+  output << " ----- ----- Vectorial Body Journal ----- -----\n\n";
+  if (_VectorialBodyJournal)
+    _VectorialBodyJournal->Dump(output);
+  else
+    output << " _VectorialBodyJournal = NULL\n";
+  const auto dump = [&](const char* title, const char* name, const ZavListPtrZavBody& bodies) {
+    output << "\n ----- ----- " << title << " ----- -----\n\n" << name << " (" << bodies.Size() << ")";
+    for (const ZavBody* body : bodies) output << " " << body->GetTag();
+    output << "\n";
+  };
+  dump("Vectorial Output Body List", "VectorialOutputBodyList", _VectorialOutputBodyList);
+  dump("Vectorial Input Body List", "VectorialInputBodyList", _VectorialInputBodyList);
+}
+
+// --- Previews ---------------------------------------------------------------------------------------------------------------------
+
+void ZavRiloShapeExtVectorialOperator::CleanResultForMultiRun() {
+  _VectorialOutputBodyList.RemoveAll();
+  _VectorialBodyJournal.reset();
+  ZavRiloShapeExtTopOperator::CleanResultForMultiRun();
+}
+
+void ZavRiloShapeExtVectorialOperator::CleanPreviousResult() {
+  for (ZavBody* body : _VectorialPreviousOutputBodyList) GetFactory()->Remove(body);
+  if (!_VectorialPreviousOutputBodyList.IsEmpty()) _PreviousRunInterrupted = false;
+  _VectorialPreviousOutputBodyList.RemoveAll();
+  _PreviousVectorialBodyJournal.reset();
+  ZavRiloShapeExtTopOperator::CleanPreviousResult();
+}
+
+void ZavRiloShapeExtVectorialOperator::StoreLastResultAsPreviousResult() {
+  if (_VectorialOutputBodyList.IsEmpty()) return ZavRiloShapeExtTopOperator::StoreLastResultAsPreviousResult();
+  if (!GetJournalForLastResult()) return;
+  _PreviousVectorialBodyJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  if (_VectorialBodyJournal) _VectorialBodyJournal->Duplicate(_PreviousVectorialBodyJournal.get());
+  for (ZavBody* output : _VectorialOutputBodyList) {
+    ZavBody* copy = ZavfynBodyUtil::DuplicateBody(output, GetFactory());
+    _VectorialPreviousOutputBodyList.Append(copy);
+    ZavfynBodyJournalUtil::ReportModification(_PreviousVectorialBodyJournal.get(), output, copy);
+  }
+  StoreLastJournalAsPreviousJournal();
+}
+
+void ZavRiloShapeExtVectorialOperator::SetResultBodyFromPreviousResultBody() {
+  if (_VectorialPreviousOutputBodyList.IsEmpty()) return ZavRiloShapeExtTopOperator::SetResultBodyFromPreviousResultBody();
+  _VectorialOutputBodyList = _VectorialPreviousOutputBodyList;
+  _VectorialPreviousOutputBodyList.RemoveAll();
+  _VectorialBodyJournal = std::move(_PreviousVectorialBodyJournal);
+}

@@ -1,0 +1,79 @@
+#pragma once
+#include "ZavListPtrTypes.h"
+#include "ZavPersistentOperator.h"
+
+#include <vector>
+
+class ZavMathTransformation;
+class ZavRiloShapeExtTopOperator;
+class ZavRiloShapeRunOptions;
+class ZavWumBaseServices;
+
+// Front of every live operator: what a caller creates, configures, runs, reads and deletes. Options and services that are set here
+// stay the caller's and must outlive the runs. The same operator may be run again with other values.
+//
+//   auto op = std::unique_ptr<ZavRiloShapeOperator>(ZavCreateRiloShape...(&factory, &topData, body, faces));
+//   op->SetDRepBehavior(&behavior);  // application 3: fillets and chamfers around the faces are kept
+//   if (op->Run() == 0) result = op->GetResult();
+//   topData.GetJournal()->FindLasts(face, images);
+class ZavRiloShapeOperator : public ZavPersistentOperator {
+ public:
+  using ZavPersistentOperator::ZavPersistentOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+
+  // --- Which operator it is: one of these answers itself ------------------------------------------------------------------------
+  virtual class ZavRiloShapeSingleTransformFaceOpe* CastToSingleTransformFaceOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleDraftFaceOpe* CastToSingleDraftFaceOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleEraseFaceOpe* CastToSingleEraseFaceOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleThicknessFaceOpe* CastToSingleThicknessFaceOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleSplitOpe* CastToSingleSplitOpe() { return nullptr; }
+  virtual class ZavManifoldEditor* CastToManifoldEditor() { return nullptr; }
+  virtual class ZavSingleManifoldEditor* CastToSingleManifoldEditor() { return nullptr; }
+  virtual class ZavRiloShapeSingleDeformEdgeOpe* CastToSingleDeformEdgeOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleDeformFaceOpe* CastToSingleDeformFaceOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleDeformNurbsOpe* CastToSingleDeformNurbsOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleFilletOpe* CastToSingleFilletOpe() { return nullptr; }
+  virtual class ZavRiloShapeFilletOpe* CastToFilletOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleChamferOpe* CastToSingleChamferOpe() { return nullptr; }
+  virtual class ZavRiloShapeChamferOpe* CastToChamferOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleCompatibleOpe* CastToSingleCompatibleOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleBooleanOpe* CastToSingleBooleanOpe() { return nullptr; }
+  virtual class ZavRiloShapeSingleCircularShapeOpe* CastToSingleCircularShapeOpe() { return nullptr; }
+  virtual class ZavLiveShapeAdvancedStampOpe* CastToLiveShapeAdvancedStampOpe() { return nullptr; }
+
+  // --- Options of an interactive edit ---------------------------------------------------------------------------------------------
+  void SetRunOptions(ZavRiloShapeRunOptions* options);  // default: none
+  void SetPreviewMode(bool preview);                    // default: off
+  void SetDirectEditingMode();                          // default: off, unless the behaviour asks for it
+  void SetBodiesInSession(const ZavListPtrZavBody& bodies);
+  void SetWumBaseServices(ZavWumBaseServices* services);  // planes of symmetry; default: none
+  bool GetAllowPreviousBodyResult() const;
+
+  // --- After a run -------------------------------------------------------------------------------------------------------------------
+  int GetInterruptLevel() const;  // 0: complete; see ZavRiloShapeInterruptLevel
+  void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) const;
+  ZavPersistentBody* ComputeAndRunBrotherOperator(const ZavListPtrZavCell& cells);
+
+  virtual HRESULT AppendTransfo(const ZavListPtrZavCell& cells, const ZavMathTransformation& transformation);  // E_NOTIMPL
+
+  ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
+
+  ZavRiloShapeExtTopOperator* GetLiveImplementation() const;  // null without implementation
+
+ protected:
+  // The second number that recording functions answer; null operators are never recorded.
+  virtual short GetRecordingKind() const { return 2; }
+};
+
+// Front of the operators that work on several bodies at once.
+class ZavRiloShapeVectorialOperator : public ZavRiloShapeOperator {
+ public:
+  using ZavRiloShapeOperator::ZavRiloShapeOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+
+  void GetBodyInputs(ZavListPtrZavBody& bodies) const;
+  void GetBodyResults(ZavListPtrZavBody& bodies) const;
+  ZavHoxJournalList* GetBodyJournal() const;  // which body came from which; the operator's
+};

@@ -1,0 +1,34 @@
+#pragma once
+#include "ZavHoxVirtual.h"
+#include "ZavMathPlane.h"
+
+#include <memory>
+#include <vector>
+
+class ZavHoxOutput;
+class ZavMathStream;
+
+// What the caller's data model says of a body, so far its planes of symmetry. Operators keep a pointer; the object stays the
+// caller's.
+class ZavWumBaseServices : public ZavHoxVirtual {
+ public:
+  static constexpr int MirrorKind = 17;
+  struct Definition {
+    int kind = MirrorKind;
+    bool ignored = false;
+    int identifier = 0;
+    std::unique_ptr<ZavMathPlane> plane = nullptr;  // null when the definition has no geometry
+  };
+
+  int AppendMirrorPlane(const ZavMathPlane& plane);  // its identifier
+  const std::vector<Definition>& GetDefinitions() const { return _Definitions; }
+
+  void Dump(ZavHoxOutput& output) const;
+  void Stream(ZavMathStream& stream) const;
+  // Null when the record says that there were none. Lengths are multiplied by the scale.
+  static std::unique_ptr<ZavWumBaseServices> Unstream(ZavMathStream& stream, double scale);
+  static void StreamNone(ZavMathStream& stream);
+
+ private:
+  std::vector<Definition> _Definitions;
+};
