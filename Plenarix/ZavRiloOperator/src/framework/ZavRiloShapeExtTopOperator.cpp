@@ -1,6 +1,8 @@
 #include "ZavRiloShapeExtTopOperator.h"
 
 #include "ZavBRepToDRepOperator.h"
+#include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
+#include "ZavCellManifoldGroup.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -420,4 +422,44 @@ void ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(ZavRiloShapeOperator& 
   bool directEditing = false;
   if (version >= 2 && version <= 4) stream.ReadBoolean(directEditing, "DirectEditingMode");
   if (directEditing) op.SetDirectEditingMode();
+}
+
+// --- Patterns and offsets ------------------------------------------------------------------------------------------------------------------
+
+// Whether an input holds groups, as patterns and offsets are.
+static bool HasGroups(const ZavRiloShapeExtTopOperator& op) {
+  ZavListPtrZavBody bodies;
+  op.GetRefInputBodies(bodies);
+  return std::any_of(bodies.begin(), bodies.end(), [](const ZavBody* body) {
+    ZavListPtrZavCellManifoldGroup groups;
+    if (const ZavLiveBody* live = body->GetLiveBody()) live->GetCellManifoldGroups(groups);
+    return !groups.IsEmpty();
+  });
+}
+
+bool ZavRiloShapeExtTopOperator::HasDRepPattern() const {
+  if (HasGroups(*this)) throw ZavInternalError("TopOpIntNotImplemented");
+  return false;
+}
+bool ZavRiloShapeExtTopOperator::HasDRepOffset() const { return HasDRepPattern(); }
+
+void ZavRiloShapeExtTopOperator::CheckOnlyOneInstanceIsTouched(bool* touchesPattern) {
+  if (touchesPattern) *touchesPattern = HasDRepPattern();
+}
+
+void ZavRiloShapeExtTopOperator::UpdateTopologicalPatternReference() {
+  if (_UpdateTopologicalPatternReferenceAllowed) HasDRepPattern();
+}
+
+void ZavRiloShapeExtTopOperator::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
+  if (!anomalies) return;
+  ZavListPtrZavBody bodies;
+  GetRefInputBodies(bodies);
+  const bool mixed = std::any_of(bodies.begin(), bodies.end(), [](const ZavBody* body) { return body->IsMixedDimension(); });
+  const int application = GetDeclarativeApplication();
+  const bool direct = application == ZavDRepBehavior::DirectEditing || application == ZavDRepBehavior::DirectEditingOfImports;
+  const bool several = bodies.Size() > 1 || (bodies.Size() == 1 && bodies[1]->GetNbDomains() > 1);
+  if (!mixed && (direct || !several)) return;
+  anomalies->Activate_PreviewParameter();
+  anomalies->Set_PreviewParameter(true);
 }

@@ -1,0 +1,114 @@
+#include "Solids.h"
+#include "ZavBodyKernel.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathStream.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeExtTopOperator.h"
+#include "ZavRiloShapeOperator.h"
+#include "ZavRiloShapeRunOptions.h"
+#include "ZavfynLiveContext.h"
+
+#include <gtest/gtest.h>
+#include <optional>
+
+namespace {
+
+// The smallest live operator: drills a hole of the radius that the test sets.
+class DrillImpl : public ZavRiloShapeExtTopOperator {
+ public:
+  DrillImpl(Scene& scene, ZavBody* body)
+      : ZavRiloShapeExtTopOperator(&scene.factory, ZavListPtrZavBody{body}, &scene.configuration), _Scene(scene) {}
+
+  int RunPersistentOperator() override {
+    ++computed;
+    if (stopAt) SetInterruptLevel(*stopAt);
+    ZavBody* drilled = _Scene.Drilled(GetInputBodyWithCheck(), {{50, 30, radius}});
+    ZavHoxJournalList journal;
+    SetPersistentBodyResultAndLastJournalResult(
+        GetPersistentCellInfra()->CreatePersistentBodyFromJournal(drilled, GetInputPersistentBodies(), &journal), &journal, true);
+    return 0;
+  }
+  void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) override {}
+
+  double radius = 8;
+  int computed = 0;
+  std::optional<ZavRiloShapeInterruptLevel> stopAt;
+
+ private:
+  Scene& _Scene;
+};
+
+class LiveOperator : public testing::Test {
+ protected:
+  Scene scene;
+  std::unique_ptr<DrillImpl> made = std::make_unique<DrillImpl>(scene, scene.Block(100, 60, 40));
+  DrillImpl& drill = *made;
+  ZavRiloShapeOperator op{&scene.factory, scene.topData, std::move(made)};
+};
+
+}  // namespace
+
+TEST_F(LiveOperator, TheHighestInterruptLevelOfARunStays) {
+  drill.SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
+  drill.SetInterruptLevel(ZavRiloShapeInterruptLevel_NotChecked);
+  EXPECT_EQ(op.GetInterruptLevel(), ZavRiloShapeInterruptLevel_AllMovingFaces);
+  EXPECT_TRUE(drill.GetPersistentCellInfra()->GetInvalidBodyDetected());
+
+  drill.SetInterruptLevel(ZavRiloShapeInterruptLevel_None, true);
+  ZavHoxOutput text;
+  drill.DumpInterruptLevel(text);
+  EXPECT_EQ(text.GetText(), "  _InterruptLevel = No interrruption\n");
+}
+
+TEST_F(LiveOperator, ARunWithoutBestResultIsReported) {
+  drill.stopAt = ZavRiloShapeInterruptLevel_NoBestResult;
+  EXPECT_EQ(op.Run(), 1);
+  EXPECT_EQ(op.GetInterruptLevel(), ZavRiloShapeInterruptLevel_NoBestResult);
+  drill.stopAt.reset();
+  EXPECT_EQ(op.Run(), 0) << "the next run starts afresh";
+}
+
+TEST_F(LiveOperator, ALastRunTakesOverTheCompletePreview) {
+  ZavRiloShapeRunOptions options;
+  op.SetRunOptions(&options);
+  ASSERT_EQ(op.Run(), 0);
+  options.SetLastRun(true);
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_EQ(drill.computed, 1);
+  EXPECT_NEAR(Volume(op.GetResult()), 231957.5228, 0.01);
+}
+
+TEST_F(LiveOperator, ALastRunAfterAnInterruptedPreviewComputes) {
+  ZavRiloShapeRunOptions options;
+  op.SetRunOptions(&options);
+  drill.stopAt = ZavRiloShapeInterruptLevel_NotChecked;
+  ASSERT_EQ(op.Run(), 0);
+  drill.stopAt.reset();
+  options.SetLastRun(true);
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_EQ(drill.computed, 2);
+}
+
+TEST_F(LiveOperator, ARecordOfAnUnknownVersionIsRefused) {
+  for (const short version : {short{0}, short{9}, short{-3}}) {
+    ZavMathStream record;
+    record.WriteShort(version, "iVersion");
+    ZavMathStream read(record.GetBytes());
+    EXPECT_THROW(ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(op, read), ZavError);
+  }
+  ZavMathStream old;
+  old.WriteShort(3, "iVersion");
+  old.WriteBoolean(false, "");
+  old.WriteBoolean(true, "DirectEditingMode");
+  ZavMathStream read(old.GetBytes());
+  ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(op, read);
+  EXPECT_TRUE(drill.GetDirectEditingMode());
+}
+
+TEST(LiveOperatorFront, WithoutImplementationAnswersNeutrally) {
+  Scene scene;
+  ZavRiloShapeOperator op(&scene.factory, scene.topData, nullptr);
+  EXPECT_EQ(op.GetInterruptLevel(), ZavRiloShapeInterruptLevel_Unknown);
+  EXPECT_TRUE(op.GetAllowPreviousBodyResult());
+  EXPECT_EQ(op.GetResult(), nullptr);
+}
