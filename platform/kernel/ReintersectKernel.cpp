@@ -1,22 +1,10 @@
 #include "ReintersectKernel.h"
 
-#include <BRepBndLib.hxx>
-#include <BRepExtrema_DistShapeShape.hxx>
-#include <BRep_Builder.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <ElCLib.hxx>
-#include <Eigen/Dense>
 #include <Geom2d_Line.hxx>
-#include <GeomAPI_ProjectPointOnCurve.hxx>
-#include <Geom_ConicalSurface.hxx>
-#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Ellipse.hxx>
-#include <Geom_Line.hxx>
-#include <Geom_OffsetSurface.hxx>
-#include <Geom_Plane.hxx>
-#include <Geom_SphericalSurface.hxx>
-#include <Geom_ToroidalSurface.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -28,6 +16,7 @@
 #include <set>
 
 #include "BordersKernel.h"
+#include "CollisionKernel.h"
 #include "NormalFormKernel.h"
 #include "TangencyKernel.h"
 #include "UntangleKernel.h"
@@ -51,33 +40,66 @@ class Reintersection {
 
  private:
   struct Corner {
-    TopoDS_Vertex old;
     gp_Pnt point;
     TopoDS_Vertex next;
+    bool lost = false;  // its faces no longer meet
+  };
+  // An edge that would shrink beyond nothing: the two faces along it part, and those at its ends meet instead.
+  struct Swap {
+    int link;
+    int parted[2], met[2];  // faces; met[0] at the start of the edge
+    Corner corners[2];      // where the new edge ends on each parted face
+    TopoDS_Edge edge;       // from corners[0] to corners[1]
   };
 
+  const FaceGraph::Link& Link(int link) const { return changes.graph.Links()[link]; }
+  bool Bounds(int link, int face) const { return Link(link).first == face || Link(link).second == face; }
+  std::vector<TopoDS_Vertex> EndsOf(int link) const;
+  TopAbs_Orientation DirectionIn(int link, int face) const;
+
   const CurvePiece& GuideOf(int link);
-  gp_Pnt Meet(const gp_Pnt& from, const std::vector<std::pair<int, gp_Pnt2d>>& faces, const std::vector<int>& guides);
+  Corner NewCorner(const gp_Pnt& point) const;
   void PlaceCorner(const TopoDS_Vertex& vertex);
+  const Corner& CornerOf(int link, const TopoDS_Shape& vertex);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
-  void MakeEdge(int link);
+  TopoDS_Edge EdgeBetween(const CurvePiece& piece, const Corner& start, const Corner& end) const;
+  bool MakeEdge(int link);
   std::vector<gp_Pnt2d> ArrivalsAt(const TopoDS_Vertex& vertex, int face);
   void MakeDegenerateEdge(const TopoDS_Edge& edge, int face);
   TopoDS_Face MakeFace(int face);
-  TopoDS_Shape Substitute(const TopoDS_Shape& shape) const;
-  Bnd_Box ChangedRegion(int face);
-  bool FacesCollide(const std::vector<int>& rebuilt);
-  void Rearrange(KernelResult& result);
 
-  const FaceGraph::Link& Link(int link) const { return changes.graph.Links()[link]; }
+  std::vector<int> Reshape();
+  bool MakeSwap(int link);
+  // How the new edge runs around a face where it follows the given one.
+  TopAbs_Orientation DirectionAfter(const TopoDS_Edge& edge, const Swap& swap) const {
+    return Bounds(changes.graph.FindLink(edge), swap.parted[0]) ? TopAbs_FORWARD : TopAbs_REVERSED;
+  }
+  TopoDS_Shape Substitute(const TopoDS_Shape& shape) const;
+  KernelResult Result() const;
+  bool RunsThroughItself();
+  void Rearrange(KernelResult& result);
 
   TopoDS_Shape _Solid;
   std::map<int, CurvePiece> _Guides;
+  std::vector<Swap> _Swaps;
+
   NCollection_DataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher> _Corners;
   TopTools_DataMapOfShapeShape _Next;  // faces and edges
-  TopTools_MapOfShape _Vanished;       // edges
+  std::set<int> _Rebuilt;              // faces
   std::set<int> _Crossed;              // faces whose borders run wrong
 };
+
+std::vector<TopoDS_Vertex> Reintersection::EndsOf(int link) const {
+  const TopoDS_Edge forward = TopoDS::Edge(Link(link).edge.Oriented(TopAbs_FORWARD));
+  return {TopExp::FirstVertex(forward), TopExp::LastVertex(forward)};
+}
+
+// How the edge runs around the face when that is forward.
+TopAbs_Orientation Reintersection::DirectionIn(int link, int face) const {
+  const TopAbs_Orientation around = Link(link).edge.Orientation();
+  const bool turned = (Link(link).first != face) != (changes.graph.Face(face).Orientation() == TopAbs_REVERSED);
+  return turned ? TopAbs::Reverse(around) : around;
+}
 
 // The curve on which a smooth edge lies afterwards.
 const CurvePiece& Reintersection::GuideOf(int link) {
@@ -86,136 +108,87 @@ const CurvePiece& Reintersection::GuideOf(int link) {
   return found != _Guides.end() ? found->second : _Guides.emplace(link, TouchingCurve(changes, link)).first->second;
 }
 
-// The point nearest to `from` on all the faces' new surfaces and on the guides.
-gp_Pnt Reintersection::Meet(const gp_Pnt& from, const std::vector<std::pair<int, gp_Pnt2d>>& faces,
-                            const std::vector<int>& guides) {
-  gp_Pnt at = from;
-  std::vector<gp_Pnt2d> hints;
-  for (const auto& face : faces) hints.push_back(face.second);
-  for (int step = 0; step < 50; step++) {
-    const int rows = int(faces.size() + 2 * guides.size());
-    Eigen::MatrixX3d directions(rows, 3);
-    Eigen::VectorXd distances(rows);
-    int row = 0;
-    const auto demand = [&](const gp_Dir& direction, double distance) {
-      directions.row(row) << direction.X(), direction.Y(), direction.Z();
-      distances(row++) = distance;
-    };
-    for (size_t i = 0; i < faces.size(); i++) {
-      const Sheet::Foot foot = changes.SheetOf(faces[i].first).FootOf(at, hints[i]);
-      hints[i] = foot.parameter;
-      demand(foot.normal, -foot.distance);
-    }
-    for (int link : guides) {
-      const CurvePiece& guide = GuideOf(link);
-      double parameter = guide.first;
-      if (auto line = Handle(Geom_Line)::DownCast(guide.curve)) {
-        parameter = ElCLib::Parameter(line->Lin(), at);
-      } else {
-        GeomAPI_ProjectPointOnCurve foot(at, guide.curve);
-        if (foot.NbPoints()) parameter = foot.LowerDistanceParameter();
-        else if (at.Distance(guide.curve->Value(guide.last)) < at.Distance(guide.curve->Value(guide.first)))
-          parameter = guide.last;
-      }
-      gp_Pnt on;
-      gp_Vec tangent;
-      guide.curve->D1(parameter, on, tangent);
-      const gp_Ax2 across(on, tangent);
-      demand(across.XDirection(), gp_Vec(at, on).Dot(across.XDirection()));
-      demand(across.YDirection(), gp_Vec(at, on).Dot(across.YDirection()));
-    }
-    Eigen::JacobiSVD<Eigen::MatrixXd> solver(directions, Eigen::ComputeThinU | Eigen::ComputeThinV);
-    solver.setThreshold(1e-4);
-    const Eigen::Vector3d move = solver.solve(distances);
-    at.Translate(gp_Vec(move.x(), move.y(), move.z()));
-    if (move.norm() > 1e-10) continue;
-    if (distances.cwiseAbs().maxCoeff() > 1e-6) break;
-    return at;
-  }
-  throw KernelFailure("The faces no longer meet in one point.");
-}
-
-// A copy of the surface, each point moved along its normal; points keep their parameters.
-Handle(Geom_Surface) Grown(const Handle(Geom_Surface) & old, double growth) {
-  const Handle(Geom_Surface) surface = Handle(Geom_Surface)::DownCast(old->Copy());
-  if (growth == 0) return surface;
-  const auto positive = [](double radius) {
-    if (radius < 1e-6) throw KernelFailure("A round face would shrink to nothing.");
-    return radius;
-  };
-  const auto elementary = Handle(Geom_ElementarySurface)::DownCast(surface);
-  if (elementary.IsNull()) return new Geom_OffsetSurface(surface, growth);
-  const double outwards = elementary->Position().Direct() ? growth : -growth;
-  if (auto plane = Handle(Geom_Plane)::DownCast(surface)) {
-    plane->Translate(gp_Vec(plane->Axis().Direction()) * outwards);
-  } else if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface)) {
-    cylinder->SetRadius(positive(cylinder->Radius() + outwards));
-  } else if (auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {
-    cone->Translate(gp_Vec(cone->Axis().Direction()) * (-outwards * std::sin(cone->SemiAngle())));
-    const double radius = cone->RefRadius() + outwards * std::cos(cone->SemiAngle());
-    if (radius < 0) throw KernelFailure("A round face would shrink to nothing.");
-    cone->SetRadius(radius);
-  } else if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) {
-    sphere->SetRadius(positive(sphere->Radius() + outwards));
-  } else if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
-    torus->SetMinorRadius(positive(torus->MinorRadius() + outwards));
-  }
-  return surface;
+Reintersection::Corner Reintersection::NewCorner(const gp_Pnt& point) const {
+  Corner corner{point, {}};
+  BRep_Builder().MakeVertex(corner.next, point, Precision::Confusion());
+  return corner;
 }
 
 void Reintersection::PlaceCorner(const TopoDS_Vertex& vertex) {
   if (_Corners.IsBound(vertex)) return;
-  Corner corner{vertex, BRep_Tool::Pnt(vertex), vertex};
-  std::vector<std::pair<int, gp_Pnt2d>> faces;
-  std::vector<int> guides;
+  std::vector<SheetNear> faces;
+  std::vector<const CurvePiece*> guides;
+  std::vector<int> seen;
+  const auto add = [&](int link, int face, double fraction) {
+    const auto same = [&](int other) { return other == face || changes.SupportOf(other) == changes.SupportOf(face); };
+    if (std::any_of(seen.begin(), seen.end(), same)) return;
+    seen.push_back(face);
+    if (link >= 0) faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
+  };
+  const std::vector<int> links = changes.graph.LinksAt(vertex);
   int motion = -1;
   const FaceChange* moved = nullptr;
-  for (int link : changes.graph.LinksAt(vertex)) {
+  for (int link : links) {
     const FaceGraph::Link& edge = Link(link);
     if (edge.second < 0 || edge.crowded) throw KernelFailure("The solid is not closed here.", {edge.edge});
-    if (changes.IsSmooth(link)) guides.push_back(link);
-    const bool atStart = TopExp::FirstVertex(edge.edge).IsSame(vertex);
     for (int face : {edge.first, edge.second}) {
       const FaceChange* change = changes.Of(face);
       const int own = change ? change->motion : 0;
       motion = motion < 0 || motion == own ? own : 0;
       if (change) moved = change;
-      const auto known = [&](const auto& other) { return other.first == face || changes.SupportOf(other.first) == changes.SupportOf(face); };
-      if (std::none_of(faces.begin(), faces.end(), known)) faces.emplace_back(face, changes.HintFor(link, face, atStart ? 0 : 1));
     }
   }
-  // What runs on a guide lies on the guide's faces.
-  std::erase_if(faces, [&](const auto& face) {
-    return std::any_of(guides.begin(), guides.end(), [&](int guide) {
-      return changes.SupportOf(Link(guide).first) == changes.SupportOf(face.first) ||
-             changes.SupportOf(Link(guide).second) == changes.SupportOf(face.first);
-    });
-  });
-  corner.point = motion > 0 ? moved->carry(corner.point) : Meet(corner.point, faces, guides);
-  if (corner.point.Distance(BRep_Tool::Pnt(vertex)) > SAME_PLACE)
-    BRep_Builder().MakeVertex(corner.next, corner.point, Precision::Confusion());
-  _Corners.Bind(vertex, corner);
+  const gp_Pnt old = BRep_Tool::Pnt(vertex);
+  gp_Pnt point = old;
+  if (motion > 0) {
+    point = moved->carry(old);
+  } else {
+    for (int link : links)
+      if (changes.IsSmooth(link)) {  // what runs on a guide lies on the guide's faces
+        guides.push_back(&GuideOf(link));
+        add(-1, Link(link).first, 0), add(-1, Link(link).second, 0);
+      }
+    for (int link : links)
+      for (int face : {Link(link).first, Link(link).second}) add(link, face, EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
+    const std::optional<gp_Pnt> met = MeetingPoint(old, faces, guides);
+    if (!met) {
+      _Corners.Bind(vertex, {old, vertex, true});
+      return;
+    }
+    point = *met;
+  }
+  _Corners.Bind(vertex, point.Distance(old) > SAME_PLACE ? NewCorner(point) : Corner{old, vertex});
+}
+
+const Reintersection::Corner& Reintersection::CornerOf(int link, const TopoDS_Shape& vertex) {
+  for (const Swap& swap : _Swaps)
+    for (const TopoDS_Vertex& end : EndsOf(swap.link))
+      if (end.IsSame(vertex)) return swap.corners[Bounds(link, swap.parted[0]) ? 0 : 1];
+  if (!_Corners.IsBound(vertex)) _Corners.Bind(vertex, {BRep_Tool::Pnt(TopoDS::Vertex(vertex)), TopoDS::Vertex(vertex)});
+  return _Corners.Find(vertex);
 }
 
 CurvePiece Reintersection::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const FaceGraph::Link& edge = Link(link);
   const CurvePiece& old = changes.OldCurve(link);
   const gp_Vec atStart(old.curve->Value(old.first), from), atEnd(old.curve->Value(old.last), to);
-  const std::vector<int> guides = changes.IsSmooth(link) ? std::vector<int>{link} : std::vector<int>();
+  const bool smooth = changes.IsSmooth(link);
   const auto at = [&](double fraction) {
-    const gp_Pnt guess = old.curve->Value(old.first + fraction * (old.last - old.first))
-                             .Translated(atStart * (1 - fraction) + atEnd * fraction);
-    return Meet(guess, {{edge.first, changes.HintFor(link, edge.first, fraction)}, {edge.second, changes.HintFor(link, edge.second, fraction)}},
-                guides);
+    const gp_Pnt guess = changes.OldPoint(link, fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
+    std::vector<SheetNear> faces;
+    if (!smooth)
+      for (int face : {edge.first, edge.second}) faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
+    const auto met = MeetingPoint(guess, faces, smooth ? std::vector{&GuideOf(link)} : std::vector<const CurvePiece*>());
+    if (!met) throw KernelFailure("Two neighbours no longer meet.", {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
+    return *met;
   };
-  const gp_Pnt over = at(0.5);
-  const bool changed = changes.Of(edge.first) || changes.Of(edge.second);
-  if (!changed)
-    if (auto piece = PieceOf(old.curve, from, over, to)) return *piece;
-  if (changed && changes.IsSmooth(link))
-    if (auto piece = PieceOf(GuideOf(link).curve, from, over, to)) return *piece;
   const Sheet *plane = &changes.SheetOf(edge.first), *round = &changes.SheetOf(edge.second);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
+  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth) return StraightPiece(from, to);
+
+  const gp_Pnt over = at(0.5);
+  if (smooth || (!changes.Of(edge.first) && !changes.Of(edge.second)))
+    if (auto piece = PieceOf(smooth ? GuideOf(link).curve : old.curve, from, over, to)) return *piece;
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder) {
     IntAna_QuadQuadGeo both(plane->Adaptor().Plane(), round->Adaptor().Cylinder(), 1e-9, 1e-9);
     if (both.IsDone() && both.TypeInter() == IntAna_Ellipse)
@@ -224,51 +197,45 @@ CurvePiece Reintersection::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& 
   return CurveThrough(at);
 }
 
-void Reintersection::MakeEdge(int link) {
-  const FaceGraph::Link& old = Link(link);
-  const TopoDS_Edge forward = TopoDS::Edge(old.edge.Oriented(TopAbs_FORWARD));
-  const Corner &start = _Corners.Find(TopExp::FirstVertex(forward)), &end = _Corners.Find(TopExp::LastVertex(forward));
-  if (start.point.Distance(end.point) < Precision::Confusion()) {
-    _Crossed.insert({old.first, old.second});
-    _Vanished.Add(old.edge);
-    return;
-  }
-  const CurvePiece piece = NewCurve(link, start.point, end.point);
-
-  gp_Pnt point;
-  gp_Vec before, after;
-  changes.OldCurve(link).curve->D1((changes.OldCurve(link).first + changes.OldCurve(link).last) / 2, point, before);
-  piece.curve->D1((piece.first + piece.last) / 2, point, after);
-  if (before.Dot(after) < 0) _Crossed.insert({old.first, old.second});
-
-  BRep_Builder builder;
+TopoDS_Edge Reintersection::EdgeBetween(const CurvePiece& piece, const Corner& start, const Corner& end) const {
+  const BRep_Builder builder;
   TopoDS_Edge edge;
   builder.MakeEdge(edge, piece.curve, Precision::Confusion());
   builder.Add(edge, start.next.Oriented(TopAbs_FORWARD));
   builder.Add(edge, end.next.Oriented(TopAbs_REVERSED));
   builder.Range(edge, piece.first, piece.last);
+  return edge;
+}
 
-  std::vector<std::pair<int, Handle(Geom2d_Curve)>> images;
-  for (int face : {old.first, old.second})
-    if (changes.SheetOf(face).Type() != GeomAbs_Plane)
-      images.emplace_back(face, ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5)));
-  if (images.size() == 2 && changes.SupportOf(old.first) == changes.SupportOf(old.second)) {
-    // Both halves of a closed surface: the image depends on the direction in which the edge runs around its face.
-    const bool firstForward = old.edge.Orientation() == changes.graph.Face(old.first).Orientation();
-    if (!firstForward) std::swap(images[0], images[1]);
-    const Support& support = changes.SupportOf(old.first);
-    const double middle = (piece.first + piece.last) / 2;
-    if (images[0].second->Value(middle).Distance(images[1].second->Value(middle)) < 1e-6)
-      builder.UpdateEdge(edge, images[0].second, support.surface, support.location, Precision::Confusion());
-    else
-      builder.UpdateEdge(edge, images[0].second, images[1].second, support.surface, support.location, Precision::Confusion());
-  } else {
-    for (const auto& [face, image] : images)
-      builder.UpdateEdge(edge, image, changes.SupportOf(face).surface, changes.SupportOf(face).location, Precision::Confusion());
+// False when the edge has shrunk to nothing or beyond.
+bool Reintersection::MakeEdge(int link) {
+  const FaceGraph::Link& old = Link(link);
+  const std::vector<TopoDS_Vertex> ends = EndsOf(link);
+  const Corner start = CornerOf(link, ends[0]), end = CornerOf(link, ends[1]);
+  if (start.lost || end.lost) return !start.lost || !end.lost;
+  if (start.point.Distance(end.point) < Precision::Confusion()) {
+    _Next.Bind(old.edge, {});
+    return false;
   }
-  if (std::any_of(images.begin(), images.end(), [](const auto& i) { return !i.second->IsKind(STANDARD_TYPE(Geom2d_Line)); }))
-    AdmitDeviation(edge);
+  const CurvePiece piece = NewCurve(link, start.point, end.point);
+  const TopoDS_Edge edge = EdgeBetween(piece, start, end);
+  bool exact = true;
+  for (int face : {old.first, old.second}) {
+    if (changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
+    const Handle(Geom2d_Curve) image = ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5));
+    const Support& support = changes.SupportOf(face);
+    AddImage(TopoDS::Edge(edge.Oriented(DirectionIn(link, face))), image, support.surface, support.location);
+    exact = exact && image->IsKind(STANDARD_TYPE(Geom2d_Line));
+  }
+  if (!exact) AdmitDeviation(edge);
   _Next.Bind(old.edge, edge);
+
+  gp_Pnt point;
+  gp_Vec before, after;
+  const CurvePiece& curve = changes.OldCurve(link);
+  curve.curve->D1((curve.first + curve.last) / 2, point, before);
+  piece.curve->D1((piece.first + piece.last) / 2, point, after);
+  return before.Dot(after) > 0;
 }
 
 // The surface parameters at which the new edges of a face end in a vertex.
@@ -278,6 +245,7 @@ std::vector<gp_Pnt2d> Reintersection::ArrivalsAt(const TopoDS_Vertex& vertex, in
   for (int link : changes.graph.LinksAt(vertex)) {
     if (Link(link).first != face && Link(link).second != face) continue;
     const TopoDS_Shape* next = _Next.Seek(Link(link).edge);
+    if (next && next->IsNull()) continue;
     const TopoDS_Edge edge = TopoDS::Edge(next ? *next : Link(link).edge);
     double first = 0, last = 0;
     const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, support.surface, support.location, first, last);
@@ -320,7 +288,7 @@ void Reintersection::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
 TopoDS_Face Reintersection::MakeFace(int index) {
   const TopoDS_Face& old = changes.graph.Face(index);
   const Support& support = changes.SupportOf(index);
-  BRep_Builder builder;
+  const BRep_Builder builder;
   TopoDS_Face face;
   builder.MakeFace(face, support.surface, support.location, Precision::Confusion());
   for (TopoDS_Iterator wires(old.Oriented(TopAbs_FORWARD)); wires.More(); wires.Next()) {
@@ -328,17 +296,123 @@ TopoDS_Face Reintersection::MakeFace(int index) {
     TopoDS_Wire wire;
     builder.MakeWire(wire);
     bool changed = false;
-    for (TopoDS_Iterator edge(wires.Value().Oriented(TopAbs_FORWARD)); edge.More(); edge.Next()) {
-      const TopoDS_Shape* next = _Next.Seek(edge.Value());
-      const bool vanished = _Vanished.Contains(edge.Value());
-      changed = changed || next || vanished;
-      if (!vanished) builder.Add(wire, next ? next->Oriented(edge.Value().Orientation()) : edge.Value());
+    for (TopoDS_Iterator it(wires.Value().Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+      const TopoDS_Shape* next = _Next.Seek(edge);
+      changed = changed || next;
+      if (next && next->IsNull()) continue;
+      builder.Add(wire, next ? next->Oriented(edge.Orientation()) : it.Value());
+      // A new edge goes in where this one used to meet its successor.
+      for (const Swap& swap : _Swaps)
+        for (int end : {0, 1})
+          if (swap.met[end] == index && TopExp::LastVertex(edge, true).IsSame(EndsOf(swap.link)[end]))
+            builder.Add(wire, swap.edge.Oriented(DirectionAfter(edge, swap)));
     }
     wire.Closed(true);
     builder.Add(face, changed ? wire.Oriented(wires.Value().Orientation()) : wires.Value());
   }
   face.Orientation(old.Orientation());
   return face;
+}
+
+// Makes corners, edges and faces anew; answers with the edges that have shrunk to nothing or beyond.
+std::vector<int> Reintersection::Reshape() {
+  _Corners.Clear();
+  _Next.Clear();
+  _Rebuilt.clear();
+  _Crossed.clear();
+  std::set<int> links;
+  for (const Swap& swap : _Swaps) _Next.Bind(Link(swap.link).edge, {});
+  for (const auto& [face, change] : changes.All())
+    for (int link : changes.graph.LinksOf(face)) {
+      links.insert(link);
+      for (const TopoDS_Vertex& vertex : EndsOf(link)) PlaceCorner(vertex);
+    }
+  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
+    if (corner.Value().lost || !corner.Value().next.IsSame(corner.Key()))
+      for (int link : changes.graph.LinksAt(TopoDS::Vertex(corner.Key()))) links.insert(link);
+
+  std::vector<int> gone;
+  for (int link : links) {
+    _Rebuilt.insert({Link(link).first, Link(link).second});
+    if (_Next.IsBound(Link(link).edge) || MakeEdge(link)) continue;
+    gone.push_back(link);
+    _Crossed.insert({Link(link).first, Link(link).second});
+  }
+  for (int face : _Rebuilt)
+    for (TopExp_Explorer edge(changes.graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) MakeDegenerateEdge(TopoDS::Edge(edge.Current()), face);
+  for (int face : _Rebuilt) _Next.Bind(changes.graph.Face(face), MakeFace(face));
+  return gone;
+}
+
+bool Reintersection::MakeSwap(int link) {
+  const std::vector<TopoDS_Vertex> ends = EndsOf(link);
+  Swap swap{link, {Link(link).first, Link(link).second}, {-1, -1}, {}, {}};
+  gp_Pnt2d hints[2];
+  for (int end : {0, 1}) {
+    const std::vector<int> around = changes.graph.LinksAt(ends[end]);
+    if (around.size() != 3) return false;
+    for (const Swap& other : _Swaps)
+      for (const TopoDS_Vertex& taken : EndsOf(other.link))
+        if (taken.IsSame(ends[end])) return false;
+    for (int side : around)
+      for (int face : {Link(side).first, Link(side).second})
+        if (face != swap.parted[0] && face != swap.parted[1]) {
+          swap.met[end] = face;
+          hints[end] = changes.HintFor(side, face, EndsOf(side)[0].IsSame(ends[end]) ? 0 : 1);
+        }
+  }
+  if (swap.met[0] < 0 || swap.met[1] < 0 || swap.met[0] == swap.met[1]) return false;
+
+  // Two pieces of one surface meet anywhere on it: where the edge was.
+  const gp_Pnt middle = changes.OldPoint(link, 0.5);
+  const Sheet &one = changes.SheetOf(swap.met[0]), &other = changes.SheetOf(swap.met[1]);
+  const Sheet::Foot foot = one.FootOf(middle, hints[0]);
+  std::vector<SheetNear> between = {{&one, hints[0]}, {&other, hints[1]}};
+  CurvePiece seam;
+  std::vector<const CurvePiece*> guides;
+  if (std::abs(other.FootOf(foot.point, hints[1]).distance) < SAME_PLACE && one.Type() == other.Type() && one.Adaptor().IsUPeriodic()) {
+    seam.curve = one.Surface()->UIso(foot.parameter.X());
+    guides = {&seam};
+    between.clear();
+  }
+  for (int side : {0, 1}) {
+    std::vector<SheetNear> faces = between;
+    faces.push_back({&changes.SheetOf(swap.parted[side]), changes.HintFor(link, swap.parted[side], 0.5)});
+    const std::optional<gp_Pnt> point = MeetingPoint(middle, faces, guides);
+    if (!point) return false;
+    swap.corners[side] = NewCorner(*point);
+  }
+  const gp_Pnt &from = swap.corners[0].point, &to = swap.corners[1].point;
+  const CurvePiece& old = changes.OldCurve(link);
+  gp_Pnt point;
+  gp_Vec along;
+  old.curve->D1((old.first + old.last) / 2, point, along);
+  if (Link(link).edge.Orientation() == TopAbs_REVERSED) along.Reverse();
+  // Each face draws back to its own side.
+  const gp_Vec into[2] = {gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[0]), point)).Crossed(along).Normalized(),
+                          gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[1]), point)).Crossed(-along).Normalized()};
+  if (from.Distance(to) < Precision::Confusion() || gp_Vec(from, to).Dot(into[1] - into[0]) <= 0) return false;
+
+  const auto at = [&](double fraction) {
+    const gp_Pnt guess = from.Translated(gp_Vec(from, to) * fraction);
+    return MeetingPoint(guess, between, guides).value_or(guess);
+  };
+  const CurvePiece piece = CurveThrough(at);
+  swap.edge = EdgeBetween(piece, swap.corners[0], swap.corners[1]);
+  for (int end : {0, 1}) {
+    const int face = swap.met[end];
+    if (changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
+    const Support& support = changes.SupportOf(face);
+    TopExp_Explorer before(changes.graph.Face(face).Oriented(TopAbs_FORWARD), TopAbs_EDGE);
+    while (!TopExp::LastVertex(TopoDS::Edge(before.Current()), true).IsSame(ends[end])) before.Next();
+    AddImage(TopoDS::Edge(swap.edge.Oriented(DirectionAfter(TopoDS::Edge(before.Current()), swap))),
+             ImageOn(changes.SheetOf(face), piece, hints[end]), support.surface, support.location);
+  }
+  AdmitDeviation(swap.edge);
+  _Swaps.push_back(swap);
+  return true;
 }
 
 // The shape with its new faces; whatever holds none of them is shared.
@@ -362,96 +436,50 @@ TopoDS_Shape Reintersection::Substitute(const TopoDS_Shape& shape) const {
   return copy.Oriented(shape.Orientation());
 }
 
-// The region in which a face has changed.
-Bnd_Box Reintersection::ChangedRegion(int face) {
-  Bnd_Box region;
-  for (int link : changes.graph.LinksOf(face))
-    if (const TopoDS_Shape* next = _Next.Seek(Link(link).edge)) {
-      region.Add(BoxOf(Link(link).edge));
-      region.Add(BoxOf(*next));
-    }
-  region.Enlarge(Precision::Confusion());
-  return region;
+KernelResult Reintersection::Result() const {
+  KernelResult result;
+  result.shape = Substitute(_Solid);
+  for (TopTools_DataMapOfShapeShape::Iterator next(_Next); next.More(); next.Next())
+    if (next.Value().IsNull()) result.history->Remove(next.Key());
+    else result.history->AddModified(next.Key(), next.Value());
+  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
+    if (!corner.Value().next.IsSame(corner.Key())) result.history->AddModified(corner.Key(), corner.Value().next);
+  for (const Swap& swap : _Swaps) {
+    result.history->AddGenerated(Link(swap.link).edge, swap.edge);
+    for (int end : {0, 1}) result.history->AddModified(EndsOf(swap.link)[end], swap.corners[end].next);
+  }
+  return result;
 }
 
-// Whether a new face runs into one that it does not border on.
-bool Reintersection::FacesCollide(const std::vector<int>& rebuilt) {
-  struct Candidate {
-    TopoDS_Face face;
-    Bnd_Box box;
-  };
-  Bnd_Box all;
-  std::vector<Bnd_Box> regions;
-  for (int face : rebuilt) {
-    regions.push_back(ChangedRegion(face));
-    all.Add(regions.back());
+bool Reintersection::RunsThroughItself() {
+  for (int face : _Rebuilt) {
+    std::vector<TopoDS_Edge> changed;
+    for (int link : changes.graph.LinksOf(face))
+      if (const TopoDS_Shape* next = _Next.Seek(Link(link).edge); next && !next->IsNull()) changed.push_back(TopoDS::Edge(*next));
+    if (!_Crossed.contains(face) && BordersCross(TopoDS::Face(_Next.Find(changes.graph.Face(face))), changed)) _Crossed.insert(face);
   }
-  std::vector<Candidate> near;
-  for (int i = 0; i < changes.graph.NbFaces(); i++) {
-    const TopoDS_Shape* next = _Next.Seek(changes.graph.Face(i));
-    const TopoDS_Face face = next ? TopoDS::Face(*next) : changes.graph.Face(i);
-    Bnd_Box box;
-    BRepBndLib::Add(face, box, false);
-    if (!box.IsOut(all)) near.push_back({face, box});
-  }
-  for (size_t i = 0; i < rebuilt.size(); i++) {
-    const TopoDS_Shape& own = _Next.Find(changes.graph.Face(rebuilt[i]));
-    TopTools_MapOfShape corners;
-    TopExp_Explorer corner(own, TopAbs_VERTEX);
-    for (; corner.More(); corner.Next()) corners.Add(corner.Current());
-    for (const Candidate& other : near) {
-      if (other.box.IsOut(regions[i])) continue;
-      bool meet = false;
-      for (corner.Init(other.face, TopAbs_VERTEX); corner.More() && !meet; corner.Next()) meet = corners.Contains(corner.Current());
-      if (!meet && BRepExtrema_DistShapeShape(own, other.face).Value() < Precision::Confusion()) return true;
-    }
-  }
-  return false;
+  return !_Crossed.empty() || FacesCollide(changes.graph, _Next, _Rebuilt);
 }
 
 KernelResult Reintersection::Build() {
   LetSmoothNeighboursFollow(changes);
-  for (const auto& [face, change] : changes.All())
-    for (TopExp_Explorer vertex(changes.graph.Face(face), TopAbs_VERTEX); vertex.More(); vertex.Next())
-      PlaceCorner(TopoDS::Vertex(vertex.Current()));
-
-  std::set<int> links, faces;
-  const auto touch = [&](int link) {
-    links.insert(link);
-    faces.insert({Link(link).first, Link(link).second});
-  };
-  for (const auto& [face, change] : changes.All())
-    for (int link : changes.graph.LinksOf(face)) touch(link);
-  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
-    if (!corner.Value().next.IsSame(corner.Key()))
-      for (int link : changes.graph.LinksAt(corner.Value().old)) touch(link);
-
-  for (int link : links)
-    for (TopoDS_Iterator vertex(Link(link).edge); vertex.More(); vertex.Next())
-      if (!_Corners.IsBound(vertex.Value())) {
-        const TopoDS_Vertex& still = TopoDS::Vertex(vertex.Value());
-        _Corners.Bind(still, {still, BRep_Tool::Pnt(still), still});
-      }
-  for (int link : links) MakeEdge(link);
-  for (int face : faces)
-    for (TopExp_Explorer edge(changes.graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
-      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) MakeDegenerateEdge(TopoDS::Edge(edge.Current()), face);
-  for (int face : faces) _Next.Bind(changes.graph.Face(face), MakeFace(face));
-
-  KernelResult result;
-  result.shape = Substitute(_Solid);
-  for (TopTools_DataMapOfShapeShape::Iterator next(_Next); next.More(); next.Next())
-    result.history->AddModified(next.Key(), next.Value());
-  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
-    if (!corner.Value().next.IsSame(corner.Key())) result.history->AddModified(corner.Key(), corner.Value().next);
-
-  for (int face : faces) {
-    std::vector<TopoDS_Edge> changed;
-    for (int link : changes.graph.LinksOf(face))
-      if (const TopoDS_Shape* next = _Next.Seek(Link(link).edge)) changed.push_back(TopoDS::Edge(*next));
-    if (!_Crossed.contains(face) && BordersCross(TopoDS::Face(_Next.Find(changes.graph.Face(face))), changed)) _Crossed.insert(face);
+  std::vector<int> gone = Reshape();
+  for (int round = 0; round < 5 && !gone.empty(); round++) {
+    const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
+    std::sort(gone.begin(), gone.end(), [&](int a, int b) { return length(a) < length(b); });
+    if (std::count_if(gone.begin(), gone.end(), [&](int link) { return MakeSwap(link); }) == 0) break;
+    gone = Reshape();
   }
-  if (!_Crossed.empty() || FacesCollide({faces.begin(), faces.end()})) Rearrange(result);
+  if (gone.empty() && !RunsThroughItself()) return Result();
+  if (!_Swaps.empty()) {
+    _Swaps.clear();
+    Reshape();
+    RunsThroughItself();
+  }
+  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
+    if (corner.Value().lost) throw KernelFailure("The faces no longer meet in one point.", {corner.Key()});
+  KernelResult result = Result();
+  Rearrange(result);
   return result;
 }
 
@@ -511,7 +539,7 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
     const Sheet& old = work.changes.OldSheetOf(index);
     const double growth = face.Orientation() == TopAbs_REVERSED ? -distance : distance;
     Handle(Geom_Surface)& next = grown[work.changes.SupportOf(index).surface.get()];
-    if (next.IsNull()) next = Grown(old.Surface(), growth);
+    if (next.IsNull()) next = GrownSurface(old.Surface(), growth);
     const auto carry = [&old, growth](const gp_Pnt& p) { return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth); };
     work.changes.Set(index, {{next, {}}, carry, true, 0});
   }

@@ -4,6 +4,7 @@
 #include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
 #include <ElSLib.hxx>
+#include <Eigen/Dense>
 #include <Geom2dAPI_Interpolate.hxx>
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
@@ -13,8 +14,14 @@
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_Conic.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Line.hxx>
+#include <Geom_OffsetSurface.hxx>
+#include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_Array1OfVec.hxx>
@@ -45,6 +52,15 @@ gp_Dir NormalOf(const gp_Vec& u, const gp_Vec& v, const gp_Vec& instead) {
   const gp_Vec normal = u.Crossed(v);
   if (normal.Magnitude() > 1e-12 * (1 + u.Magnitude() * v.Magnitude())) return gp_Dir(normal);
   return instead.Magnitude() > 1e-12 ? gp_Dir(instead) : gp::DZ();
+}
+
+double NearestParameter(const CurvePiece& piece, const gp_Pnt& point) {
+  if (auto line = Handle(Geom_Line)::DownCast(piece.curve)) return ElCLib::Parameter(line->Lin(), point);
+  if (auto circle = Handle(Geom_Circle)::DownCast(piece.curve)) return ElCLib::Parameter(circle->Circ(), point);
+  const GeomAPI_ProjectPointOnCurve foot(point, piece.curve);
+  if (foot.NbPoints()) return foot.LowerDistanceParameter();
+  const double start = point.Distance(piece.curve->Value(piece.first)), end = point.Distance(piece.curve->Value(piece.last));
+  return end < start ? piece.last : piece.first;
 }
 
 template <class Curve, class Points>
@@ -266,4 +282,75 @@ void AddImage(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, const
     BRep_Builder().UpdateEdge(forward, image, other, surface, location, tolerance);
   else
     BRep_Builder().UpdateEdge(forward, other, image, surface, location, tolerance);
+}
+
+CurvePiece StraightPiece(const gp_Pnt& from, const gp_Pnt& to) {
+  return {new Geom_Line(from, gp_Dir(gp_Vec(from, to))), 0, from.Distance(to)};
+}
+
+std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets, const std::vector<const CurvePiece*>& curves) {
+  gp_Pnt at = from;
+  const int rows = int(sheets.size() + 2 * curves.size());
+  Eigen::Matrix<double, Eigen::Dynamic, 3, 0, 24, 3> directions(rows, 3);
+  Eigen::Matrix<double, Eigen::Dynamic, 1, 0, 24, 1> distances(rows);
+  if (rows > 24) return {};
+  for (int step = 0; step < 50; step++) {
+    int row = 0;
+    const auto demand = [&](const gp_Dir& direction, double distance) {
+      directions.row(row) << direction.X(), direction.Y(), direction.Z();
+      distances(row++) = distance;
+    };
+    for (SheetNear& near : sheets) {
+      const Sheet::Foot foot = near.sheet->FootOf(at, near.hint);
+      near.hint = foot.parameter;
+      demand(foot.normal, -foot.distance);
+    }
+    for (const CurvePiece* curve : curves) {
+      gp_Pnt on;
+      gp_Vec tangent;
+      curve->curve->D1(NearestParameter(*curve, at), on, tangent);
+      const gp_Ax2 across(on, tangent);
+      demand(across.XDirection(), gp_Vec(at, on).Dot(across.XDirection()));
+      demand(across.YDirection(), gp_Vec(at, on).Dot(across.YDirection()));
+    }
+    // Directions that nearly agree say nothing about the rest.
+    const Eigen::Matrix3d squared = directions.transpose() * directions;
+    const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> solver(squared);
+    const Eigen::Vector3d pull = directions.transpose() * distances;
+    Eigen::Vector3d move = Eigen::Vector3d::Zero();
+    for (int i = 0; i < 3; i++)
+      if (solver.eigenvalues()(i) > 1e-8) move += solver.eigenvectors().col(i) * (solver.eigenvectors().col(i).dot(pull) / solver.eigenvalues()(i));
+    at.Translate(gp_Vec(move.x(), move.y(), move.z()));
+    if (move.norm() > 1e-10) continue;
+    if (distances.cwiseAbs().maxCoeff() > 1e-6) return {};
+    return at;
+  }
+  return {};
+}
+
+Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growth) {
+  const Handle(Geom_Surface) surface = Handle(Geom_Surface)::DownCast(old->Copy());
+  if (growth == 0) return surface;
+  const auto positive = [](double radius) {
+    if (radius < 1e-6) throw KernelFailure("A round face would shrink to nothing.");
+    return radius;
+  };
+  const auto elementary = Handle(Geom_ElementarySurface)::DownCast(surface);
+  if (elementary.IsNull()) return new Geom_OffsetSurface(surface, growth);
+  const double outwards = elementary->Position().Direct() ? growth : -growth;
+  if (auto plane = Handle(Geom_Plane)::DownCast(surface)) {
+    plane->Translate(gp_Vec(plane->Axis().Direction()) * outwards);
+  } else if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface)) {
+    cylinder->SetRadius(positive(cylinder->Radius() + outwards));
+  } else if (auto cone = Handle(Geom_ConicalSurface)::DownCast(surface)) {
+    cone->Translate(gp_Vec(cone->Axis().Direction()) * (-outwards * std::sin(cone->SemiAngle())));
+    const double radius = cone->RefRadius() + outwards * std::cos(cone->SemiAngle());
+    if (radius < 0) throw KernelFailure("A round face would shrink to nothing.");
+    cone->SetRadius(radius);
+  } else if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) {
+    sphere->SetRadius(positive(sphere->Radius() + outwards));
+  } else if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
+    torus->SetMinorRadius(positive(torus->MinorRadius() + outwards));
+  }
+  return surface;
 }

@@ -50,6 +50,18 @@ CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at);
 // is bounded and the points lie beyond its ends.
 std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt& from, const gp_Pnt& over, const gp_Pnt& to);
 
+CurvePiece StraightPiece(const gp_Pnt& from, const gp_Pnt& to);
+
+struct SheetNear {
+  const Sheet* sheet;
+  gp_Pnt2d hint;
+};
+// The point nearest to `from` that lies on all surfaces and all curves. The curves go on straight beyond their ends.
+std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets, const std::vector<const CurvePiece*>& curves);
+
+// A copy of the surface with each point moved along its normal; points keep their parameters.
+Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growth);
+
 // The image of a curve in the surface's parameters, with the same parametrisation. `hint` is near its middle.
 Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint);
 
