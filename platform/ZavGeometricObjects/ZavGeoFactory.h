@@ -2,6 +2,7 @@
 #include <iosfwd>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "ZavListPtr.h"
 #include "ZavMathAxis.h"
@@ -11,9 +12,13 @@
 
 class ZavBody;
 class ZavCurve;
+class ZavDomain;
+class ZavEdge;
+class ZavFace;
 class ZavGeometry;
 class ZavSurface;
-class ZavSurLimits;
+class ZavVertex;
+class ZavVolume;
 
 // Creates, owns, finds by tag and removes every geometry, cell and body. Destroying it destroys all of them.
 //
@@ -36,6 +41,18 @@ class ZavGeoFactory {
   ZavSurface* CreateTorus(const ZavMathAxis& axis, double majorRadius, double minorRadius);
   ZavCurve* CreateLine(const ZavMathPoint& from, const ZavMathPoint& to);
   ZavCurve* CreateCircle(const ZavMathPlane& plane, double radius);
+
+  // Cells made by hand, for bodies that are put together of domains. Each throws an input error when its parts do not fit
+  // together. An edge runs along its curve from `start` to `end`; a face keeps the surface's normal, its outer loop comes
+  // first; a volume lies inside its first shell and outside the others.
+  //
+  //   ZavBody* body = factory.CreateBody();
+  //   body->CreateDomain(3)->AddCell(factory.CreateVolume({shell}));
+  //   body->Completed();
+  ZavVertex* CreateVertex(const ZavMathPoint& point);
+  ZavEdge* CreateEdge(const ZavCurve* curve, const ZavVertex* start, const ZavVertex* end);
+  ZavFace* CreateFace(const ZavSurface* surface, const std::vector<ZavListPtr<ZavEdge>>& loops);
+  ZavVolume* CreateVolume(const ZavListPtr<ZavDomain>& shells);
 
   // Takes an object out. Of a body goes what no other body uses; cells that go keep their address and tag, so that
   // histories may still name them, but answer no geometry any more. Mode 0 leaves domains and cells usable.

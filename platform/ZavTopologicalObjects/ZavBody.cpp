@@ -46,12 +46,14 @@ void CollectCells(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape, uns
     CollectCells(factory, each.Value(), mark, inSolid || shape.ShapeType() == TopAbs_SOLID, cells);
 }
 
-void AddWithOrientation(BRep_Builder& builder, TopoDS_Shape& parent, const ZavCell* cell,
+}  // namespace
+
+static void AddWithOrientation(BRep_Builder& builder, TopoDS_Shape& parent, const ZavCell* cell,
                         TopAbs_Orientation orientation) {
   builder.Add(parent, cell->GetKernel().shape.Oriented(orientation));
 }
 
-TopoDS_Shape ShapeOf(const ZavDomain& domain) {
+TopoDS_Shape ZavShapeOf(const ZavDomain& domain) {
   BRep_Builder builder;
   const auto orientationOf = [&](int i, short forward) {
     const short used = domain.GetOrientation(domain.GetCell(i));
@@ -80,8 +82,6 @@ TopoDS_Shape ShapeOf(const ZavDomain& domain) {
     AddWithOrientation(builder, compound, domain.GetCell(i), TopAbs_FORWARD);
   return compound;
 }
-
-}  // namespace
 
 ZavBody::ZavBody(ZavGeoFactory* factory, unsigned long tag, const std::string& name)
     : ZavGeometry(factory, tag), _Name(name), _Kernel(std::make_unique<Kernel>()) {}
@@ -348,12 +348,12 @@ void ZavBody::Completed(int, const std::string&) {
   std::vector<ZavCell*> before;
   for (const auto& cells : _Kernel->cells) before.insert(before.end(), cells.begin(), cells.end());
   if (_Domains.Size() == 1) {
-    _Kernel->shape = ShapeOf(*_Domains[1]);
+    _Kernel->shape = ZavShapeOf(*_Domains[1]);
   } else {
     BRep_Builder builder;
     TopoDS_Compound compound;
     builder.MakeCompound(compound);
-    for (const ZavDomain* domain : _Domains) builder.Add(compound, ShapeOf(*domain));
+    for (const ZavDomain* domain : _Domains) builder.Add(compound, ZavShapeOf(*domain));
     _Kernel->shape = compound;
   }
   TakeCells();

@@ -27,6 +27,7 @@ struct ZavBody::Kernel {
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body);
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell);  // as the kernel holds it, forward
+TopoDS_Shape ZavShapeOf(const ZavDomain& domain);     // made of its cells
 TopoDS_Face ZavFaceOf(const ZavFace& face);
 TopoDS_Edge ZavEdgeOf(const ZavEdge& edge);
 

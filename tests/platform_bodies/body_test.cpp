@@ -7,6 +7,7 @@
 #include "CombineKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavError.h"
 #include "ZavMathBox.h"
 
 TEST(Body, BlockHasTheCellsAndMeasuresOfABlock) {
@@ -151,4 +152,53 @@ TEST(Body, MovedKernelShapesComeInWithoutLocation) {
   EXPECT_NE(FaceAt(there, {15, 5, 10}), FaceAt(here, {5, 5, 10}));
   EXPECT_EQ(there->Locate({15, 5, 5}), -1);
   EXPECT_TRUE(IsValid(there));
+}
+
+TEST(Body, PutTogetherByHand) {
+  Scene scene;
+  ZavGeoFactory& factory = scene.factory;
+  const ZavMathPoint corners[] = {{0, 0, 0}, {6, 0, 0}, {0, 6, 0}, {0, 0, 6}};
+  ZavListPtrZavVertex vertices;
+  for (const ZavMathPoint& corner : corners) vertices.Append(factory.CreateVertex(corner));
+  ZavEdge* edges[5][5] = {};
+  for (int i = 1; i <= 4; ++i)
+    for (int k = i + 1; k <= 4; ++k)
+      edges[i][k] = edges[k][i] = factory.CreateEdge(factory.CreateLine(corners[i - 1], corners[k - 1]), vertices[i], vertices[k]);
+  ZavBody* skin = factory.CreateBody();
+  ZavDomain* shell = skin->CreateDomain(2);
+  const int triangles[][3] = {{1, 2, 3}, {1, 2, 4}, {1, 3, 4}, {2, 3, 4}};
+  for (const auto& [a, b, c] : triangles) {
+    const ZavMathPoint &from = corners[a - 1];
+    const ZavMathPlane plane(from, corners[b - 1] - from, corners[c - 1] - from);
+    // The fourth corner tells on which side the material is.
+    const bool inwards = plane.SignedDistanceTo(corners[10 - a - b - c - 1]) > 0;
+    shell->AddCell(factory.CreateFace(factory.CreatePlane(plane), {{edges[a][b], edges[b][c], edges[c][a]}}), inwards ? 1 : -1);
+  }
+  skin->Completed();
+  EXPECT_TRUE(skin->IsSurfacic());
+  EXPECT_TRUE(shell->IsClosed());
+
+  ZavBody* solid = factory.CreateBody();
+  solid->CreateDomain(3)->AddCell(factory.CreateVolume({shell}));
+  solid->Completed();
+  EXPECT_NEAR(Volume(solid), 36, 1e-6);
+  EXPECT_TRUE(IsValid(solid));
+  EXPECT_TRUE(solid->Contains(shell->GetCell(1)));
+  EXPECT_EQ(solid->Locate({1, 1, 1}), -1);
+  EXPECT_THROW(factory.CreateFace(factory.CreatePlane({}), {{edges[1][2], edges[2][3]}}), ZavError);
+}
+
+TEST(Body, FaceWithAHoleMadeByHand) {
+  Scene scene;
+  const ZavBody* ring = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 20}});
+  const ZavFace* top = FaceAt(ring, {1, 1, 10});
+  std::vector<ZavListPtrZavEdge> loops(2);
+  top->GetLoopEdges(1, loops[0]);
+  top->GetLoopEdges(2, loops[1]);
+  for (const double up : {1.0, -1.0}) {
+    const ZavFace* face = scene.factory.CreateFace(scene.factory.CreatePlane(ZavMathPlane({0, 0, 10}, {0, 0, up})), loops);
+    EXPECT_NEAR(face->GetArea(), top->GetArea(), 1e-6);
+    EXPECT_EQ(face->GetNbLoops(), 2);
+    EXPECT_EQ(face->Locate(ZavMathPoint(50, 30, 10)), 1);
+  }
 }
