@@ -65,6 +65,7 @@ QelFeatureDomain uniteDomains(const QelFeatureDomain& a, const QelFeatureDomain&
 
 QelFeatureDomain findTouchedRegions(const std::vector<unsigned>& faces, const QelMeshPartition& partition) {
   QelFeatureDomain touched;
+  if (faces.empty()) return touched;
   const std::unordered_set<unsigned> wanted(faces.begin(), faces.end());
   for (unsigned region = 0; region < partition.size(); ++region) {
     const std::vector<unsigned>& held = partition[region]->getFaceIndices();
