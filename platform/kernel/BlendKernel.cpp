@@ -1,10 +1,10 @@
 #include "BlendKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRep_Tool.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
-#include <BRepAdaptor_Curve.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TColgp_Array1OfPnt2d.hxx>
 #include <TopExp.hxx>
@@ -20,7 +20,9 @@ namespace {
 
 using Radii = std::vector<std::pair<double, double>>;
 
-double LengthOf(const TopoDS_Edge& edge) { return GCPnts_AbscissaPoint::Length(BRepAdaptor_Curve(edge)); }
+double LengthOf(const TopoDS_Edge& edge) {
+  return GCPnts_AbscissaPoint::Length(BRepAdaptor_Curve(edge));
+}
 
 double RadiusAt(const Radii& radii, double share) {
   if (share <= radii.front().first) return radii.front().second;
@@ -65,7 +67,8 @@ std::vector<Stretch> StretchesOf(const std::vector<TopoDS_Edge>& edges) {
   return stretches;
 }
 
-// Gives every edge of the contour its part of the radii; edges that only follow on smoothly keep the radius of their end.
+// Gives every edge of the contour its part of the radii; edges that only follow on smoothly keep the radius of their
+// end.
 void SetRadii(BRepFilletAPI_MakeFillet& maker, int contour, const FilletRibbon& ribbon) {
   const std::vector<Stretch> stretches = StretchesOf(ribbon.edges);
   TopoDS_Vertex at = maker.FirstVertex(contour);
@@ -142,7 +145,8 @@ void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ri
   for (const ChamferRibbon& ribbon : ribbons) {
     AddContours(maker, ribbon.edges, [&](const TopoDS_Edge& edge) {
       const TopTools_ListOfShape& beside = faces.FindFromKey(edge);
-      const bool given = !ribbon.face.IsNull() && (ribbon.face.IsSame(beside.First()) || ribbon.face.IsSame(beside.Last()));
+      const bool given =
+          !ribbon.face.IsNull() && (ribbon.face.IsSame(beside.First()) || ribbon.face.IsSame(beside.Last()));
       const TopoDS_Face face = given ? ribbon.face : TopoDS::Face(beside.First());
       if (ribbon.otherLength > 0) {
         maker.Add(ribbon.length, ribbon.otherLength, edge, face);

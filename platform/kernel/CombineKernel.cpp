@@ -116,7 +116,8 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   }
   for (int i = 1; i <= edges.Extent(); i++) {
     const auto known = [&](const TopoDS_Shape& edge) { return old.Contains(edge); };
-    if (old.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known)) kept.Add(edges.FindKey(i));
+    if (old.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known))
+      kept.Add(edges.FindKey(i));
   }
   ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);
   unifier.KeepShapes(kept);
@@ -152,8 +153,8 @@ double SideOf(const gp_Pnt& point, const TopoDS_Shape& skin) {
   throw KernelFailure("a piece lies beyond the border of the skin", {skin});
 }
 
-// Whether a piece lies on the side that the skin points to. Where they share a face, its two normals tell: the piece's own
-// normal points out of it.
+// Whether a piece lies on the side that the skin points to. Where they share a face, its two normals tell: the piece's
+// own normal points out of it.
 bool IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin, const KernelResult& result) {
   TopTools_MapOfShape parts;
   for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
@@ -195,8 +196,9 @@ KernelResult Boolean(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape
     BRepAlgoAPI_Cut cut;
     BRepAlgoAPI_Common common;
     BRepAlgoAPI_BooleanOperation& algorithm =
-        kind == BooleanKind::Union ? static_cast<BRepAlgoAPI_BooleanOperation&>(fuse)
-                                   : kind == BooleanKind::Difference ? static_cast<BRepAlgoAPI_BooleanOperation&>(cut) : common;
+        kind == BooleanKind::Union        ? static_cast<BRepAlgoAPI_BooleanOperation&>(fuse)
+        : kind == BooleanKind::Difference ? static_cast<BRepAlgoAPI_BooleanOperation&>(cut)
+                                          : common;
     algorithm.SetArguments(ListOf({a}));
     algorithm.SetTools(ListOf({b}));
     return Combined(algorithm, {a, b}, mergeSeams);
@@ -273,7 +275,8 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
   const auto smooth = [](const FillingContact& contact) { return contact.continuity > 0 && !contact.face.IsNull(); };
   if (std::none_of(contacts.begin(), contacts.end(), smooth))
     if (const TopoDS_Face face = PlanarFace(wire); !face.IsNull())
-      return OutcomeOf({wire}, face, {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
+      return OutcomeOf({wire}, face,
+                       {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
   return Guarded("the wire cannot be filled", {wire}, [&] {
     BRepOffsetAPI_MakeFilling filling;
     for (TopExp_Explorer it(wire, TopAbs_EDGE); it.More(); it.Next()) {
@@ -301,8 +304,9 @@ KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
       BRepOffsetAPI_MakeOffsetShape offset;
       offset.PerformBySimple(skin, from);
       if (!offset.IsDone()) throw KernelFailure("the skin cannot be offset", {skin});
-      steps.Then(StepOf({skin}, offset.Shape(), {[&](auto& cell) { return offset.Generated(cell); },
-                                                 [](auto&) { return TopTools_ListOfShape(); }}));
+      steps.Then(
+          StepOf({skin}, offset.Shape(),
+                 {[&](auto& cell) { return offset.Generated(cell); }, [](auto&) { return TopTools_ListOfShape(); }}));
     }
     BRepOffsetAPI_MakeThickSolid thick;
     thick.MakeThickSolidBySimple(steps.shape, to - from);

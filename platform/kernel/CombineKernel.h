@@ -1,9 +1,9 @@
 #pragma once
 // Puts bodies together, cuts them apart, closes, fills, thickens and extends them.
 
+#include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Vertex.hxx>
-#include <TopoDS_Edge.hxx>
 #include <TopoDS_Wire.hxx>
 
 #include "ResultKernel.h"
@@ -17,8 +17,8 @@ KernelResult Boolean(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape
 // All pieces that the shapes cut each other into; common faces, edges and vertices are shared.
 KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes);
 
-// The solid cut by a skin. `above` are the pieces on the side that the skin's normals point to. A skin that does not cut
-// right through leaves one piece.
+// The solid cut by a skin. `above` are the pieces on the side that the skin's normals point to. A skin that does not
+// cut right through leaves one piece.
 struct SplitPieces {
   KernelResult result;  // a compound of all pieces
   std::vector<TopoDS_Shape> above, below;

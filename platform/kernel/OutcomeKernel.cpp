@@ -108,16 +108,6 @@ TopoDS_Shape TogetherOf(const std::vector<TopoDS_Shape>& shapes) {
   return all;
 }
 
-// The face with its outer wire and only those inner ones that are new.
-TopoDS_Face ReducedTo(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& known) {
-  TopoDS_Shape reduced = face.EmptyCopied();
-  BRep_Builder builder;
-  const TopoDS_Wire outer = BRepTools::OuterWire(face);
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
-    if (wire.Value().IsSame(outer) || !known.Contains(wire.Value())) builder.Add(reduced, wire.Value());
-  return TopoDS::Face(reduced);
-}
-
 }  // namespace
 
 KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape& shape, const KernelImages& images) {
@@ -186,11 +176,19 @@ bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     if (!known.Contains(shell.Current()) && !BRep_Tool::IsClosed(shell.Current())) return false;
   for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
     if (known.Contains(it.Current())) continue;
-    TopoDS_Face face = TopoDS::Face(it.Current());
-    if (face.NbChildren() > MANY_WIRES) face = ReducedTo(face, known);
-    if (!BRepCheck_Analyzer(face).IsValid()) return false;
+    if (!IsSound(TopoDS::Face(it.Current()), [&](const TopoDS_Shape& wire) { return known.Contains(wire); }))
+      return false;
   }
   return true;
+}
+
+bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
+  if (face.NbChildren() <= MANY_WIRES) return BRepCheck_Analyzer(face).IsValid();
+  TopoDS_Shape reduced = face.EmptyCopied();
+  const TopoDS_Wire outer = BRepTools::OuterWire(face);
+  for (TopoDS_Iterator wire(face, Standard_False); wire.More(); wire.Next())
+    if (wire.Value().IsSame(outer) || !isOldWire(wire.Value())) BRep_Builder().Add(reduced, wire.Value());
+  return BRepCheck_Analyzer(reduced).IsValid();
 }
 
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape) {

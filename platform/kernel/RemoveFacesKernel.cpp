@@ -1,17 +1,150 @@
 #include "RemoveFacesKernel.h"
 
 #include <BRepAlgoAPI_Defeaturing.hxx>
+#include <Message_ProgressIndicator.hxx>
 #include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <chrono>
+#include <map>
+#include <optional>
+#include <set>
 
+#include "FaceNet.h"
+#include "GapKernel.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
 
-KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left) {
+namespace {
+
+using Group = std::vector<int>;  // connected faces of a net
+
+std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
+  std::vector<Group> groups;
+  while (!waiting.empty()) {
+    Group group = {*waiting.begin()};
+    waiting.erase(waiting.begin());
+    for (size_t i = 0; i < group.size(); i++)
+      for (TopExp_Explorer edge(net.Face(group[i]), TopAbs_EDGE); edge.More(); edge.Next())
+        if (const int other = net.Across(edge.Current(), group[i]); waiting.erase(other)) group.push_back(other);
+    groups.push_back(group);
+  }
+  return groups;
+}
+
+// Closes what can be closed; a gap may open the way for another one. The groups that are left are returned.
+std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, BRepTools_History& history) {
+  for (bool progress = true; progress && !groups.empty();) {
+    progress = false;
+    std::vector<Group> left;
+    for (const Group& group : groups) {
+      const auto closed = CloseGap(net, group);
+      if (!closed) {
+        left.push_back(group);
+        continue;
+      }
+      for (int face : group) net.Exchange(face, {});
+      for (const auto& [face, by] : closed->faces) net.Exchange(face, by);
+      history.Merge(closed->history);
+      progress = true;
+    }
+    groups = left;
+  }
+  return groups;
+}
+
+constexpr double PATIENCE = 5;  // seconds for the kernel's remover, which can run for minutes
+
+class Deadline : public Message_ProgressIndicator {
+ public:
+  Standard_Boolean UserBreak() override { return std::chrono::steady_clock::now() > _End; }
+  void Show(const Message_ProgressScope&, const Standard_Boolean) override {}
+
+ private:
+  std::chrono::steady_clock::time_point _End =
+      std::chrono::steady_clock::now() +
+      std::chrono::duration_cast<std::chrono::steady_clock::duration>(std::chrono::duration<double>(PATIENCE));
+};
+
+// Between free-form neighbours the kernel's remover searches without end.
+bool HasFreeNeighbours(const FaceNet& net, const Group& group) {
+  for (int face : group)
+    for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next()) {
+      const int other = net.Across(edge.Current(), face);
+      if (other >= 0 && FormOf(net.Face(other)).kind == SurfaceKind::Free) return true;
+    }
+  return false;
+}
+
+// Whether a neighbour only took the place of the removed face: half of a hole does not go while the other stays.
+bool IsCoveredAgain(const TopoDS_Shape& face, const TopoDS_Shape& result, const TopoDS_Shape& before) {
+  TopTools_IndexedMapOfShape old;
+  TopExp::MapShapes(before, TopAbs_FACE, old);
+  const gp_Pnt inside = PointAt(TopoDS::Face(face), InnerParameter(TopoDS::Face(face)));
+  for (TopExp_Explorer it(result, TopAbs_FACE); it.More(); it.Next())
+    if (!old.Contains(it.Current()) && LocateInFace(TopoDS::Face(it.Current()), inside) <= 0) return true;
+  return false;
+}
+
+// The kernel's own remover, for gaps whose neighbours vanish or split.
+std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& faces) {
+  try {
+    OCC_CATCH_SIGNALS
+    BRepAlgoAPI_Defeaturing remover;
+    remover.SetShape(solid);
+    for (const TopoDS_Shape& face : faces) remover.AddFaceToRemove(face);
+    remover.SetRunParallel(Standard_False);
+    const Handle(Deadline) deadline = new Deadline;
+    remover.Build(deadline->Start());
+    if (!remover.IsDone() || remover.HasErrors() || remover.HasWarnings()) return {};
+    const TopoDS_Shape result = OnlySolidOf(remover.Shape());
+    if (result.IsNull() || !ChangeIsSound(solid, result) || IsCoveredAgain(faces.front(), result, solid)) return {};
+    return OutcomeOf({solid}, result, ImagesOf(remover));
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+}  // namespace
+
+KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                         std::vector<TopoDS_Face>* left) {
   if (left) left->clear();
-  BRepAlgoAPI_Defeaturing remover;
-  remover.SetShape(solid);
-  for (const TopoDS_Face& face : faces) remover.AddFaceToRemove(face);
-  remover.SetRunParallel(Standard_False);
-  remover.Build();
-  if (remover.HasErrors() || remover.HasWarnings()) throw KernelFailure("the faces cannot be removed", {faces.begin(), faces.end()});
-  return OutcomeOf({solid}, remover);
+  if (faces.empty()) throw KernelFailure("no face to remove");
+  FaceNet net(solid);
+  std::map<int, TopoDS_Face> given;
+  for (const TopoDS_Face& face : faces) {
+    const int index = face.IsNull() ? -1 : net.FindFace(face);
+    if (index < 0) throw KernelFailure("the face does not belong to the solid", {face});
+    given[index] = face;
+  }
+  std::set<int> waiting;
+  for (const auto& [index, face] : given) waiting.insert(index);
+
+  KernelResult steps;
+  const std::vector<Group> groups = GroupsOf(net, waiting);
+  const std::vector<Group> hard = CloseAll(net, groups, *steps.history);
+  steps.shape = net.Solid();
+  std::vector<TopoDS_Shape> stuck;
+  for (const Group& group : hard) {
+    std::vector<TopoDS_Shape> now;
+    for (int index : group) {
+      const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
+      now.push_back(images.IsEmpty() ? TopoDS_Shape(given[index]) : images.First());
+    }
+    const auto removed = HasFreeNeighbours(net, group) ? std::nullopt : RemoveByKernel(steps.shape, now);
+    if (removed) {
+      steps.Then(*removed);
+    } else {
+      for (int index : group) stuck.push_back(given[index]);
+    }
+  }
+  if (!stuck.empty() && (!left || stuck.size() == given.size()))
+    throw KernelFailure("the faces around cannot close the gap", stuck);
+  for (const TopoDS_Shape& face : stuck) left->push_back(TopoDS::Face(face));
+  steps.Then(ToNormalForm(steps.shape));
+  return steps;
 }

@@ -5,10 +5,9 @@
 
 #include "ResultKernel.h"
 
-// The neighbours of the removed faces are extended until they meet; faces that touch nothing but removed ones vanish with
-// them. Connected groups are closed one by one. The history generates edges that come back (the edge under a fillet) from
-// the faces that stood there.
-// A group that cannot be closed is refused by name; with `left`, it stays in place and is listed there instead, and only
-// when nothing at all can go is the removal refused.
+// The neighbours of the removed faces are extended until they meet; faces that touch nothing but removed ones vanish
+// with them. Connected groups are closed one by one. The history generates edges that come back (the edge under a
+// fillet) from the faces that stood there. A group that cannot be closed is refused by name; with `left`, it stays in
+// place and is listed there instead, and only when nothing at all can go is the removal refused.
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left = nullptr);

@@ -17,11 +17,14 @@
 #include <vector>
 
 #include "NormalFormKernel.h"
+#include "ShapeQueriesKernel.h"
 
 namespace kernel_test {
 
 // One corner at the origin, edges along the axes.
-inline TopoDS_Shape Block(double x, double y, double z) { return BRepPrimAPI_MakeBox(x, y, z).Solid(); }
+inline TopoDS_Shape Block(double x, double y, double z) {
+  return BRepPrimAPI_MakeBox(x, y, z).Solid();
+}
 
 inline TopoDS_Shape Cylinder(const gp_Pnt& foot, double radius, double height, const gp_Dir& axis = gp::DZ()) {
   return ToNormalForm(BRepPrimAPI_MakeCylinder(gp_Ax2(foot, axis), radius, height).Solid()).shape;
@@ -58,8 +61,12 @@ inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, const gp_Pnt& point) {
 inline TopoDS_Edge EdgeAt(const TopoDS_Shape& shape, double x, double y, double z) { return EdgeAt(shape, {x, y, z}); }
 inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, double x, double y, double z) { return FaceAt(shape, {x, y, z}); }
 
-inline int FaceCount(const TopoDS_Shape& shape) { return int(CellsOf(shape, TopAbs_FACE).size()); }
-inline bool IsValid(const TopoDS_Shape& shape) { return !shape.IsNull() && BRepCheck_Analyzer(shape).IsValid(); }
+inline int FaceCount(const TopoDS_Shape& shape) {
+  return int(CellsOf(shape, TopAbs_FACE).size());
+}
+inline bool IsValid(const TopoDS_Shape& shape) {
+  return !shape.IsNull() && BRepCheck_Analyzer(shape).IsValid();
+}
 inline double Volume(const TopoDS_Shape& shape) {
   GProp_GProps properties;
   BRepGProp::VolumeProperties(shape, properties, 1e-7);

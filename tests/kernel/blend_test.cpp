@@ -1,7 +1,6 @@
-#include "BlendKernel.h"
-
 #include <gtest/gtest.h>
 
+#include "BlendKernel.h"
 #include "KernelSolids.h"
 
 using namespace kernel_test;
@@ -12,7 +11,10 @@ namespace {
 TEST(Blend, RoundsEdges) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const auto corner = [&] {
-    return Fillet(block, {{{EdgeAt(block, 50, 0, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}, {{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
+    return Fillet(
+               block,
+               {{{EdgeAt(block, 50, 0, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}, {{EdgeAt(block, 100, 0, 20)}, 5}})
+        .shape;
   };
   const auto overEarlier = [&] {
     const TopoDS_Shape first = Fillet(block, {{{EdgeAt(block, 50, 0, 40)}, 5}}).shape;

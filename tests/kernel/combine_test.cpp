@@ -1,15 +1,14 @@
-#include "CombineKernel.h"
+#include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
-#include <gp_Pln.hxx>
-#include <gtest/gtest.h>
-
 #include <cmath>
 #include <functional>
+#include <gp_Pln.hxx>
 
+#include "CombineKernel.h"
 #include "DraftKernel.h"
 #include "KernelSolids.h"
 
@@ -44,7 +43,11 @@ TopoDS_Shape Without(const TopoDS_Shape& solid, const TopoDS_Face& left) {
 
 TEST(Combine, UnitesCutsAndIntersects) {
   const TopoDS_Shape block = Block(100, 60, 40), pin = Cylinder({50, 30, 0}, 10, 60);
-  const TopoDS_Shape beside = Block(100, 60, 40).Moved(gp_Trsf([] { gp_Trsf t; t.SetTranslation({100, 0, 0}); return t; }()));
+  const TopoDS_Shape beside = Block(100, 60, 40).Moved(gp_Trsf([] {
+    gp_Trsf t;
+    t.SetTranslation({100, 0, 0});
+    return t;
+  }()));
   const struct {
     const char* name;
     TopoDS_Shape shape;
@@ -68,7 +71,8 @@ TEST(Combine, UnitesCutsAndIntersects) {
 }
 
 TEST(Combine, LeavesFarFacesTheSameObjects) {
-  const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, Block(100, 60, 40), Cylinder({20, 30, -1}, 5, 50)).shape;
+  const TopoDS_Shape drilled =
+      Boolean(BooleanKind::Difference, Block(100, 60, 40), Cylinder({20, 30, -1}, 5, 50)).shape;
   const TopoDS_Face hole = FaceAt(drilled, 25, 30, 20), side = FaceAt(drilled, 100, 30, 20);
   const KernelResult result = Boolean(BooleanKind::Difference, drilled, Cylinder({70, 30, -1}, 5, 50));
   const auto faces = CellsOf(result.shape, TopAbs_FACE);

@@ -1,0 +1,85 @@
+#include "CrossingKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <ElCLib.hxx>
+#include <GeomAPI_IntCS.hxx>
+#include <GeomAPI_IntSS.hxx>
+#include <GeomAPI_ProjectPointOnCurve.hxx>
+#include <GeomAdaptor_Curve.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
+
+namespace {
+
+constexpr double CROSSING_TOLERANCE = 1e-7;
+
+Handle(Geom_Curve) Untrimmed(Handle(Geom_Curve) curve) {
+  while (const Handle(Geom_TrimmedCurve) trimmed = Handle(Geom_TrimmedCurve)::DownCast(curve))
+    curve = trimmed->BasisCurve();
+  return curve;
+}
+
+double NearestParameter(const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
+  const GeomAdaptor_Curve adaptor(curve);
+  switch (adaptor.GetType()) {
+    case GeomAbs_Line:
+      return ElCLib::Parameter(adaptor.Line(), point);
+    case GeomAbs_Circle:
+      return ElCLib::Parameter(adaptor.Circle(), point);
+    default:
+      break;
+  }
+  const GeomAPI_ProjectPointOnCurve foot(point, curve);
+  double best = curve->FirstParameter(), least = curve->Value(best).Distance(point);
+  if (const double last = curve->LastParameter(); curve->Value(last).Distance(point) < least) {
+    best = last;
+    least = curve->Value(last).Distance(point);
+  }
+  return foot.NbPoints() > 0 && foot.LowerDistance() <= least ? foot.LowerDistanceParameter() : best;
+}
+
+}  // namespace
+
+Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face) {
+  Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  while (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface))
+    surface = trimmed->BasisSurface();
+  return surface;
+}
+
+Handle(Geom_Curve) WholeCurveOf(const TopoDS_Edge& edge) {
+  double first = 0, last = 0;
+  return Untrimmed(BRep_Tool::Curve(edge, first, last));
+}
+
+bool IsFree(const Handle(Geom_Curve) & curve) {
+  const GeomAbs_CurveType type = GeomAdaptor_Curve(curve).GetType();
+  return type != GeomAbs_Line && type != GeomAbs_Circle && type != GeomAbs_Ellipse && type != GeomAbs_Hyperbola &&
+         type != GeomAbs_Parabola;
+}
+
+std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b) {
+  std::vector<Handle(Geom_Curve)> curves;
+  GeomAPI_IntSS crossing(a, b, CROSSING_TOLERANCE);
+  if (crossing.IsDone())
+    for (int i = 1; i <= crossing.NbLines(); i++) curves.push_back(Untrimmed(crossing.Line(i)));
+  return curves;
+}
+
+std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
+  std::vector<double> parameters;
+  GeomAPI_IntCS crossing(curve, surface);
+  if (!crossing.IsDone()) return parameters;
+  for (int i = 1; i <= crossing.NbPoints(); i++) {
+    double u = 0, v = 0, t = 0;
+    crossing.Parameters(i, u, v, t);
+    parameters.push_back(t);
+  }
+  return parameters;
+}
+
+std::optional<double> ParameterOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double tolerance) {
+  const double t = NearestParameter(curve, point);
+  if (curve->Value(t).Distance(point) > tolerance) return {};
+  return t;
+}

@@ -1,0 +1,21 @@
+#pragma once
+// Where surfaces and curves meet beyond the borders of their faces and edges. Lines and conics stay exact.
+
+#include <Geom_Curve.hxx>
+#include <Geom_Surface.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <gp_Pnt.hxx>
+#include <optional>
+#include <vector>
+
+// What a face or an edge lies on, without the limits that a trimmed surface or curve puts on it.
+Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face);
+Handle(Geom_Curve) WholeCurveOf(const TopoDS_Edge& edge);
+bool IsFree(const Handle(Geom_Curve) & curve);  // neither a line nor a conic
+
+std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b);
+std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface);
+
+// The parameter of the point on the curve; nothing when it lies off it.
+std::optional<double> ParameterOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double tolerance);

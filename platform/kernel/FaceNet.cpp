@@ -1,0 +1,74 @@
+#include "FaceNet.h"
+
+#include <BRep_Builder.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Shell.hxx>
+
+FaceNet::FaceNet(const TopoDS_Shape& solid) : _Solid(solid) {
+  for (TopExp_Explorer shell(solid, TopAbs_SHELL); shell.More(); shell.Next()) {
+    for (TopExp_Explorer face(shell.Current(), TopAbs_FACE); face.More(); face.Next()) {
+      const int index = NbFaces();
+      _Faces.push_back(TopoDS::Face(face.Current()));
+      _Shells.push_back(int(_OldShells.size()));
+      _Index.Bind(face.Current(), index);
+      Register(index, -1, index);
+    }
+    _OldShells.push_back(shell.Current());
+    _Changed.push_back(false);
+  }
+}
+
+// Puts `now` in the place of `old` beside every edge of the face.
+void FaceNet::Register(int face, int old, int now) {
+  for (TopExp_Explorer edge(_Faces[face], TopAbs_EDGE); edge.More(); edge.Next()) {
+    std::array<int, 2>* beside = _Beside.ChangeSeek(edge.Current());
+    if (!beside) beside = _Beside.Bound(edge.Current(), {-1, -1});
+    if ((*beside)[0] == old) {
+      (*beside)[0] = now;
+    } else if ((*beside)[1] == old) {
+      (*beside)[1] = now;
+    }
+  }
+}
+
+int FaceNet::FindFace(const TopoDS_Shape& face) const {
+  const int* index = _Index.Seek(face);
+  return index ? *index : -1;
+}
+
+int FaceNet::Across(const TopoDS_Shape& edge, int face) const {
+  const std::array<int, 2>* beside = _Beside.Seek(edge);
+  return !beside ? -1 : (*beside)[0] == face ? (*beside)[1] : (*beside)[0];
+}
+
+void FaceNet::Exchange(int face, const TopoDS_Face& by) {
+  Register(face, face, -1);
+  _Index.UnBind(_Faces[face]);
+  _Changed[_Shells[face]] = true;
+  _Faces[face] = by;
+  if (by.IsNull()) return;
+  _Index.Bind(by, face);
+  Register(face, -1, face);
+}
+
+TopoDS_Shape FaceNet::Solid() const {
+  BRep_Builder builder;
+  TopoDS_Shape solid = _Solid.EmptyCopied();
+  solid.Orientation(TopAbs_FORWARD);
+  for (size_t i = 0; i < _OldShells.size(); i++) {
+    if (!_Changed[i]) {
+      builder.Add(solid, _OldShells[i]);
+      continue;
+    }
+    TopoDS_Shell shell;
+    builder.MakeShell(shell);
+    for (int face = 0; face < NbFaces(); face++)
+      if (_Shells[face] == int(i) && !_Faces[face].IsNull()) builder.Add(shell, _Faces[face]);
+    if (shell.NbChildren() == 0) continue;
+    shell.Closed(Standard_True);
+    builder.Add(solid, shell);
+  }
+  return solid;
+}

@@ -1,0 +1,32 @@
+#pragma once
+// The faces of a solid and who lies beside whom, kept up while faces are exchanged.
+
+#include <NCollection_DataMap.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
+#include <TopoDS_Face.hxx>
+#include <array>
+#include <vector>
+
+class FaceNet {
+ public:
+  explicit FaceNet(const TopoDS_Shape& solid);
+
+  int NbFaces() const { return int(_Faces.size()); }
+  const TopoDS_Face& Face(int face) const { return _Faces[face]; }  // as its shell uses it; null once it is gone
+  int FindFace(const TopoDS_Shape& face) const;                     // -1 when it is not there
+  int Across(const TopoDS_Shape& edge, int face) const;             // -1 on a free border
+
+  void Exchange(int face, const TopoDS_Face& by);  // null takes it out
+  TopoDS_Shape Solid() const;
+
+ private:
+  void Register(int face, int old, int now);
+
+  std::vector<TopoDS_Face> _Faces;
+  std::vector<int> _Shells;
+  std::vector<bool> _Changed;  // for each shell
+  std::vector<TopoDS_Shape> _OldShells;
+  TopoDS_Shape _Solid;
+  NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> _Index;
+  NCollection_DataMap<TopoDS_Shape, std::array<int, 2>, TopTools_ShapeMapHasher> _Beside;
+};

@@ -1,0 +1,18 @@
+#pragma once
+// Closes the gap that faces leave when they go: the faces around it grow until they meet.
+
+#include <BRepTools_History.hxx>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "FaceNet.h"
+
+struct ClosedGap {
+  std::vector<std::pair<int, TopoDS_Face>> faces;  // what replaces each face around the gap; null: it was merged away
+  Handle(BRepTools_History) history;
+};
+
+// Keeps surfaces, lines and conics exact and touches only the faces around the gap. `removed` are connected faces of
+// the net. Nothing when the faces around do not close the gap; the net is left alone.
+std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed);

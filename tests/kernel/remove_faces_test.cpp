@@ -1,0 +1,157 @@
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <cmath>
+
+#include "BlendKernel.h"
+#include "CombineKernel.h"
+#include "KernelSolids.h"
+#include "RemoveFacesKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+TopoDS_Shape Prism(const std::vector<gp_Pnt>& outline, double height) {
+  BRepBuilderAPI_MakePolygon polygon;
+  for (const gp_Pnt& point : outline) polygon.Add(point);
+  polygon.Close();
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(polygon.Wire()).Face(), gp_Vec(0, 0, height)).Shape();
+}
+
+std::vector<TopoDS_Face> RoundFaces(const TopoDS_Shape& solid, double radius = 0) {
+  std::vector<TopoDS_Face> faces;
+  for (const TopoDS_Shape& face : CellsOf(solid, TopAbs_FACE)) {
+    const SurfaceForm form = FormOf(TopoDS::Face(face));
+    const double own = form.kind == SurfaceKind::Torus ? form.minorRadius : form.radius;
+    if (form.kind != SurfaceKind::Plane && (radius == 0 || std::abs(own - radius) < 1e-6))
+      faces.push_back(TopoDS::Face(face));
+  }
+  return faces;
+}
+
+struct Case {
+  const char* name;
+  TopoDS_Shape blended, sharp;
+  double before;
+  int facesBefore;
+};
+
+TEST(RemoveFaces, TakesBlendsOff) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape bracket = Prism({{0, 0, 0}, {80, 0, 0}, {80, 20, 0}, {20, 20, 0}, {20, 80, 0}, {0, 80, 0}}, 50);
+  const double y = 200 * std::tan(M_PI / 36);
+  const TopoDS_Shape wedge = Prism({{0, 0, 0}, {200, -y, 0}, {200, y, 0}}, 10);
+  const auto ring = [&] {
+    std::vector<FilletRibbon> ribbons;
+    for (const gp_Pnt& at : {gp_Pnt(50, 0, 40), gp_Pnt(50, 60, 40), gp_Pnt(0, 30, 40), gp_Pnt(100, 30, 40)})
+      ribbons.push_back({{EdgeAt(block, at.X(), at.Y(), at.Z())}, 5});
+    return Fillet(block, ribbons).shape;
+  };
+  const auto all = [&] {
+    std::vector<FilletRibbon> ribbons;
+    for (const TopoDS_Shape& edge : CellsOf(block, TopAbs_EDGE)) ribbons.push_back({{TopoDS::Edge(edge)}, 5});
+    return Fillet(block, ribbons).shape;
+  };
+  const Case cases[] = {
+      {"corner",
+       Fillet(block,
+              {{{EdgeAt(block, 50, 0, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}, {{EdgeAt(block, 100, 0, 20)}, 5}})
+           .shape,
+       block, 238947.916, 10},
+      {"inner edge", Fillet(bracket, {{{EdgeAt(bracket, 20, 20, 25)}, 6}}).shape, bracket, 140386.283, 9},
+      {"sharp tip", Fillet(wedge, {{{EdgeAt(wedge, 0, 0, 5)}, 2}}).shape, wedge, 34597.605, 6},
+      {"ring of four", ring(), block, 0, 10},
+      {"all edges", all(), block, 0, 26},
+  };
+  for (const Case& it : cases) {
+    SCOPED_TRACE(it.name);
+    if (it.before > 0) {
+      EXPECT_NEAR(Volume(it.blended), it.before, 0.01);
+    }
+    EXPECT_EQ(FaceCount(it.blended), it.facesBefore);
+    const TopoDS_Shape result = RemoveFaces(it.blended, RoundFaces(it.blended)).shape;
+    EXPECT_NEAR(Volume(result), Volume(it.sharp), 0.001);
+    EXPECT_EQ(FaceCount(result), FaceCount(it.sharp));
+    EXPECT_TRUE(IsValid(result));
+  }
+}
+
+TEST(RemoveFaces, LeavesTheEdgeThatIsRoundedAgain) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape upright = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 10}}).shape;
+  const TopoDS_Shape chain = Fillet(upright, {{{EdgeAt(upright, 50, 0, 40)}, 3}}).shape;
+  EXPECT_NEAR(Volume(chain), 238842.889, 0.01);
+
+  const KernelResult open = RemoveFaces(chain, RoundFaces(chain, 3));
+  EXPECT_NEAR(Volume(open.shape), Volume(upright), 0.001);
+  FilletRibbon ribbon{{}, 3};
+  for (const TopoDS_Face& face : RoundFaces(chain, 3))
+    for (const TopoDS_Shape& edge : open.history->Generated(face)) ribbon.edges.push_back(TopoDS::Edge(edge));
+  EXPECT_EQ(ribbon.edges.size(), 3u);
+  EXPECT_NEAR(Volume(Fillet(open.shape, {ribbon}).shape), 238842.889, 0.01);
+
+  const TopoDS_Shape sharp = RemoveFaces(open.shape, RoundFaces(open.shape)).shape;
+  EXPECT_NEAR(Volume(sharp), 240000, 0.001);
+  EXPECT_EQ(FaceCount(sharp), 6);
+}
+
+TEST(RemoveFaces, ClosesHolesBossesAndRims) {
+  const auto cut = [](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+    return Boolean(BooleanKind::Difference, a, b).shape;
+  };
+  const TopoDS_Shape plate = cut(cut(Block(100, 60, 10), Cylinder({25, 30, -1}, 5, 20)), Cylinder({75, 30, -1}, 5, 20));
+  const KernelResult oneLeft = RemoveFaces(plate, {FaceAt(plate, 25, 25, 5), FaceAt(plate, 25, 35, 5)});
+  EXPECT_NEAR(Volume(oneLeft.shape), 59214.602, 0.01);
+  EXPECT_EQ(FaceCount(oneLeft.shape), 8);
+  EXPECT_TRUE(FaceAt(plate, 0, 30, 5).IsSame(FaceAt(oneLeft.shape, 0, 30, 5)));
+
+  const TopoDS_Shape boss = Boolean(BooleanKind::Union, Block(100, 60, 10), Cylinder({50, 30, 5}, 10, 25)).shape;
+  const TopoDS_Shape foot = Fillet(boss, {{{EdgeAt(boss, 60, 30, 10)}, 3}}).shape;
+  EXPECT_NEAR(Volume(RemoveFaces(foot, {FaceAt(foot, 50, 19, 10.5), FaceAt(foot, 50, 41, 10.5)}).shape), Volume(boss),
+              0.001);
+  const TopoDS_Shape flat =
+      RemoveFaces(boss, {FaceAt(boss, 50, 20, 20), FaceAt(boss, 50, 40, 20), FaceAt(boss, 50, 30, 30)}).shape;
+  EXPECT_NEAR(Volume(flat), 60000, 0.001);
+  EXPECT_EQ(FaceCount(flat), 6);
+  EXPECT_TRUE(IsValid(flat));
+
+  // A slot right across parts the top face; its halves become one again.
+  const TopoDS_Shape slotted = cut(Block(100, 60, 40), Block(10, 60, 10).Moved(gp_Trsf([] {
+    gp_Trsf t;
+    t.SetTranslation({45, 0, 30});
+    return t;
+  }())));
+  const TopoDS_Shape whole =
+      RemoveFaces(slotted, {FaceAt(slotted, 45, 30, 35), FaceAt(slotted, 55, 30, 35), FaceAt(slotted, 50, 30, 30)})
+          .shape;
+  EXPECT_NEAR(Volume(whole), 240000, 0.001);
+  EXPECT_EQ(FaceCount(whole), 6);
+  EXPECT_TRUE(IsValid(whole));
+}
+
+TEST(RemoveFaces, NamesWhatCannotGo) {
+  const TopoDS_Shape plain = Block(100, 60, 40);
+  const TopoDS_Face side = FaceAt(plain, 0, 30, 20);
+  try {
+    RemoveFaces(plain, {side});
+    FAIL() << "a side of a block cannot go";
+  } catch (const KernelFailure& failure) {
+    ASSERT_EQ(failure.culprits.size(), 1u);
+    EXPECT_TRUE(failure.culprits[0].IsSame(side));
+  }
+  // What can go goes when that is asked for.
+  const TopoDS_Shape holed = Boolean(BooleanKind::Difference, plain, Cylinder({30, 30, -1}, 5, 50)).shape;
+  std::vector<TopoDS_Face> left;
+  const TopoDS_Shape result =
+      RemoveFaces(holed, {FaceAt(holed, 0, 30, 20), FaceAt(holed, 30, 25, 20), FaceAt(holed, 30, 35, 20)}, &left).shape;
+  EXPECT_NEAR(Volume(result), 240000, 0.001);
+  ASSERT_EQ(left.size(), 1u);
+  EXPECT_TRUE(left[0].IsSame(FaceAt(holed, 0, 30, 20)));
+  EXPECT_THROW(RemoveFaces(holed, {FaceAt(holed, 30, 25, 20)}), KernelFailure);  // half of a hole
+  EXPECT_THROW(RemoveFaces(plain, {FaceAt(holed, 30, 25, 20)}), KernelFailure);  // of another solid
+}
+
+}  // namespace
