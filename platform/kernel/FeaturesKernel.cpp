@@ -94,7 +94,7 @@ class FilletRecogniser {
 
   Fillets Run() {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Sections[face] = FindSection(_Graph.Face(face));
-    for (int link = 0; link < NbLinks(); ++link) FindRoles(link);
+    FindRoles();
     FindBones();
     DropCorners();
     FindJoints();
@@ -110,12 +110,13 @@ class FilletRecogniser {
   gp_Vec Across(int face, const gp_Pnt2d& at) const;
 
   static Section FindSection(const TopoDS_Face& face);
-  void FindRoles(int link);
+  void FindRoles();
   Role FindRole(int link, int face) const;
   bool RestsOn(int face, int link, int support) const;
   void FindBones();
   void DropCorners();
-  std::optional<Bone> MakeBone(const std::vector<int>& faces) const;
+  // `sweep` tells how far the strip reaches around the ball.
+  std::optional<Bone> MakeBone(const std::vector<int>& faces, double& sweep) const;
   void FindJoints();
   void FindRibbons();
   void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
@@ -169,12 +170,28 @@ gp_Vec FilletRecogniser::Across(int face, const gp_Pnt2d& at) const {
   return across.Normalized();
 }
 
-void FilletRecogniser::FindRoles(int link) {
-  const FaceGraph::Link& at = _Graph.Links()[link];
-  if (at.second < 0 || at.first == at.second || at.crowded) return;
-  if (_Sections[at.first] == Section::None && _Sections[at.second] == Section::None) return;
-  if (std::abs(BendAt(_Graph, link)) > BlendAngle || KindOfEdge(_Graph, link, BlendAngle) != EdgeKind::Smooth) return;
-  _Roles[link] = {FindRole(link, at.first), FindRole(link, at.second)};
+void FilletRecogniser::FindRoles() {
+  std::vector<int> seams;
+  std::vector<bool> runsOn(_Graph.NbFaces(), false);
+  for (int link = 0; link < NbLinks(); ++link) {
+    const FaceGraph::Link& at = _Graph.Links()[link];
+    if (at.second < 0 || at.first == at.second || at.crowded) continue;
+    if (_Sections[at.first] == Section::None && _Sections[at.second] == Section::None) continue;
+    TopLoc_Location one, other;
+    if (BRep_Tool::Surface(_Graph.Face(at.first), one) == BRep_Tool::Surface(_Graph.Face(at.second), other) &&
+        one == other) {
+      seams.push_back(link);
+    } else if (std::abs(BendAt(_Graph, link)) <= BlendAngle &&
+               KindOfEdge(_Graph, link, BlendAngle) == EdgeKind::Smooth) {
+      _Roles[link] = {FindRole(link, at.first), FindRole(link, at.second)};
+      runsOn[at.first] = runsOn[at.second] = true;
+    }
+  }
+  // The two halves of a hole run on into each other only; most solids hold many of them.
+  for (int link : seams) {
+    const FaceGraph::Link& at = _Graph.Links()[link];
+    if (runsOn[at.first] || runsOn[at.second]) _Roles[link] = {FindRole(link, at.first), FindRole(link, at.second)};
+  }
 }
 
 Role FilletRecogniser::FindRole(int link, int face) const {
@@ -214,8 +231,14 @@ void FilletRecogniser::FindBones() {
       return std::any_of(faces.begin(), faces.end(), [&](int face) { return smooth[face][side]; });
     };
     if (!onSide(0) || !onSide(1)) continue;
-    std::optional<Bone> bone = MakeBone(faces);
+    double sweep = 0;
+    std::optional<Bone> bone = MakeBone(faces, sweep);
     if (!bone) continue;
+    // Parallel supports never met in an edge that could have been rounded.
+    if (sweep > Pi - BlendAngle) {
+      if (sweep < Pi + BlendAngle) _Found.fullRounds.push_back(std::move(*bone));
+      continue;
+    }
     for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
     _Found.bones.push_back(std::move(*bone));
   }
@@ -248,7 +271,7 @@ void FilletRecogniser::DropCorners() {
   _Found.bones = std::move(kept);
 }
 
-std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces) const {
+std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, double& sweep) const {
   Bone bone;
   bool rests[2] = {false, false};
   std::vector<int> supports[2];
@@ -266,7 +289,7 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces) co
       }
     }
   if (!rests[0] || !rests[1]) return {};
-  double sweep = 0;
+  sweep = 0;
   bone.leastRadius = 1e100;
   for (int index : faces) {
     const Strip strip(_Graph.Face(index), _Sections[index]);
@@ -284,8 +307,6 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces) co
     sweep += widest;
     bone.faces.push_back(strip.face);
   }
-  // Parallel supports never met in an edge that could have been rounded: the end of a slot or of a tongue.
-  if (sweep > Pi - BlendAngle) return {};
   for (int side : {0, 1})
     for (int support : supports[side]) bone.supports[side].push_back(_Graph.Face(support));
   return bone;

@@ -40,6 +40,9 @@ struct Fillets {
   std::vector<std::pair<int, int>> over;
   // Pairs of ribbons that end on each other in a sharp edge: they were built in one go.
   std::vector<std::pair<int, int>> mitred;
+  // Half rounds between parallel supports, where a third face was rolled away: the back of a rib, the end of a slot.
+  // They belong to no ribbon and cannot be taken off like a fillet.
+  std::vector<Bone> fullRounds;
 };
 
 Fillets RecogniseFillets(const FaceGraph& graph);

@@ -149,6 +149,7 @@ TEST(Fillets, AreNotHolesShaftsOrSlotEnds) {
        {Boolean(BooleanKind::Difference, plate, Cylinder({25, 30, -1}, 5, 12)).shape,
         Boolean(BooleanKind::Difference, plate, slot).shape, slot, Cylinder({0, 0, 0}, 5, 20)})
     EXPECT_TRUE(RecogniseFillets(body).ribbons.empty());
+  EXPECT_EQ(RecogniseFillets(slot).fullRounds.size(), 2u);
 }
 
 Chamfers ChamfersOf(const TopoDS_Shape& body) {
