@@ -8,6 +8,7 @@
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavError.h"
+#include "ZavHoxCellTracker.h"
 #include "ZavMathBox.h"
 
 TEST(Body, BlockHasTheCellsAndMeasuresOfABlock) {
@@ -131,6 +132,13 @@ TEST(Body, AnEditKeepsTheCellsThatItLeavesAlone) {
       EXPECT_EQ(item->GetFirstObjs(), ZavListPtrZavGeometry{top});
   }
   EXPECT_EQ(creations, 3 + 6 + 4);  // half cylinders and ground; arcs and seams; vertices
+
+  ZavHoxCellTracker tracker;
+  tracker.Init(drilled, &scene.journal);
+  ZavListPtrZavCell origins;
+  tracker.GetOrigins(newTop, origins);
+  tracker.GetOrigins(side, origins);
+  EXPECT_EQ(origins, (ZavListPtrZavCell{top, side}));
 
   // Cells that live on in another body survive the removal of the first one.
   scene.factory.Remove(block);
