@@ -322,7 +322,11 @@ std::vector<int> Reintersection::Reshape() {
   _Rebuilt.clear();
   _Crossed.clear();
   std::set<int> links;
-  for (const Swap& swap : _Swaps) _Next.Bind(Link(swap.link).edge, {});
+  for (const Swap& swap : _Swaps) {
+    _Next.Bind(Link(swap.link).edge, {});
+    for (const TopoDS_Vertex& end : EndsOf(swap.link))
+      for (int link : changes.graph.LinksAt(end)) links.insert(link);
+  }
   for (const auto& [face, change] : changes.All())
     for (int link : changes.graph.LinksOf(face)) {
       links.insert(link);
