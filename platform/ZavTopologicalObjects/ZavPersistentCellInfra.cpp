@@ -7,6 +7,7 @@
 #include "ZavMathTransformation.h"
 #include "ZavPersistentOperator.h"
 #include "ZavRecognizers.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynAgentInputDataCarrier.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
@@ -695,18 +696,7 @@ void ZavPersistentCellInfra::FillHoxJournal(ZavPersistentBody* result, ZavHoxJou
 int ZavPersistentCellInfra::CreateJournalOfCellsFromJournalOfCellManifolds(const ZavHoxJournalList* manifoldJournal,
                                                                            ZavHoxJournalList* cellJournal) const {
   if (!manifoldJournal || !cellJournal) return E_FAIL;
-  const auto cellsOf = [](const ZavListPtrZavGeometry& objects) {
-    ZavListPtrZavGeometry cells;
-    for (ZavGeometry* object : objects) {
-      if (const auto* manifold = ZavCast<ZavCellManifold>(object))
-        for (ZavCell* cell : manifold->GetCells()) cells.AppendIfAbsent(cell);
-      else
-        cells.AppendIfAbsent(object);
-    }
-    return cells;
-  };
-  for (const ZavHoxJournalItem* item = manifoldJournal->Next(nullptr); item; item = manifoldJournal->Next(item))
-    cellJournal->Report(item->GetType(), cellsOf(item->GetFirstObjs()), cellsOf(item->GetLastObjs()), item->GetInfo());
+  ZavRiloShapeUtilities::CreateJournalOfCellsFromJournalOfCellManifolds(manifoldJournal, cellJournal);
   return S_OK;
 }
 
@@ -714,24 +704,11 @@ int ZavPersistentCellInfra::CreateJournalOfCellManifoldsFromJournalOfCells(const
                                                                            const Bodies& inputs, ZavPersistentBody* result,
                                                                            ZavHoxJournalList* manifoldJournal) const {
   if (!cellJournal || !manifoldJournal) return E_FAIL;
-  const auto manifoldsOf = [](const ZavListPtrZavGeometry& objects, const Bodies& bodies) {
-    ZavListPtrZavGeometry manifolds;
-    for (ZavGeometry* object : objects)
-      for (ZavPersistentBody* body : bodies) {
-        const ZavLiveBody* live = body && body->GetBody() ? body->GetBody()->GetLiveBody() : nullptr;
-        ZavCellManifold* manifold = live ? live->GetCellManifold(ZavCast<ZavCell>(object)) : nullptr;
-        if (!manifold) continue;
-        manifolds.AppendIfAbsent(manifold);
-        break;
-      }
-    return manifolds;
-  };
-  for (const ZavHoxJournalItem* item = cellJournal->Next(nullptr); item; item = cellJournal->Next(item)) {
-    const ZavListPtrZavGeometry firsts = manifoldsOf(item->GetFirstObjs(), inputs);
-    const ZavListPtrZavGeometry lasts = manifoldsOf(item->GetLastObjs(), {result});
-    if (firsts.Size() + lasts.Size() > 0 && !(firsts == lasts))
-      manifoldJournal->Report(item->GetType(), firsts, lasts, item->GetInfo());
-  }
+  ZavListPtrZavBody from;
+  for (const ZavPersistentBody* input : inputs)
+    if (input && input->GetBody()) from.Append(input->GetBody());
+  ZavRiloShapeUtilities::CreateJournalOfCellManifoldsFromJournalOfCells(cellJournal, from, result ? result->GetBody() : nullptr,
+                                                                        manifoldJournal);
   return S_OK;
 }
 

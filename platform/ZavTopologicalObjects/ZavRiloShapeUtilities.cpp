@@ -2,9 +2,11 @@
 
 #include "TopologicalBasic.h"
 #include "ZavEdgeChain.h"
-#include "ZavHoxHashTableWithAssoc.h"
-#include "ZavHoxJournalList.h"
+#include "ZavCellManifoldGroup.h"
+#include "ZavCellManifoldsManager.h"
+#include "ZavLiveBody.h"
 #include "ZavMathBox.h"
+#include "ZavfynBodyUtil.h"
 
 #include <algorithm>
 #include <limits>
@@ -35,12 +37,6 @@ template <class T>
 void AppendOnce(ZavListPtr<T>& list, const ZavListPtr<T>& objects) {
   Appender<T> append(list);
   append(objects);
-}
-
-template <class T, class From>
-void Filter(const ZavListPtr<From>& objects, ZavListPtr<T>& typed) {
-  Appender<T> append(typed);
-  for (From* object : objects) append(ZavCast<T>(object));
 }
 
 template <class T>
@@ -113,10 +109,27 @@ void KeepSharpness(ZavListPtrZavEdge from, const ZavBody* body, short sharpness,
 
 // --- Lists ----------------------------------------------------------------------------------------------------------------
 
-void Utilities::GetFaces(const ZavListPtrZavCell& cells, ZavListPtrZavFace& faces) { Filter(cells, faces); }
-void Utilities::GetEdges(const ZavListPtrZavCell& cells, ZavListPtrZavEdge& edges) { Filter(cells, edges); }
-void Utilities::GetVertices(const ZavListPtrZavCell& cells, ZavListPtrZavVertex& vertices) { Filter(cells, vertices); }
-void Utilities::GetCells(const ZavListPtr<ZavGeometry>& objects, ZavListPtrZavCell& cells) { Filter(objects, cells); }
+template <class T>
+static void Collect(const ZavListPtrZavGeometry& objects, ZavListPtr<T>& cells) {
+  Appender<T> append(cells);
+  const auto take = [&](auto& self, ZavGeometry* object) -> void {
+    append(ZavCast<T>(object));
+    if (const auto* manifold = ZavCast<ZavCellManifold>(object))
+      for (ZavCell* cell : manifold->GetCells()) self(self, cell);
+    if (const auto* feature = ZavCast<ZavDeclarativeManifold>(object))
+      for (ZavCellManifold* manifold : feature->GetCellManifolds()) self(self, manifold);
+    if (const auto* group = ZavCast<ZavCellManifoldGroup>(object))
+      for (ZavCellManifold* manifold : group->GetCellManifolds()) self(self, manifold);
+  };
+  for (ZavGeometry* object : objects) take(take, object);
+}
+
+void Utilities::GetFaces(const ZavListPtrZavGeometry& objects, ZavListPtrZavFace& faces) { Collect(objects, faces); }
+void Utilities::GetEdges(const ZavListPtrZavGeometry& objects, ZavListPtrZavEdge& edges) { Collect(objects, edges); }
+void Utilities::GetVertices(const ZavListPtrZavGeometry& objects, ZavListPtrZavVertex& vertices) {
+  Collect(objects, vertices);
+}
+void Utilities::GetCells(const ZavListPtrZavGeometry& objects, ZavListPtrZavCell& cells) { Collect(objects, cells); }
 
 void Utilities::GetEdgesFromFaces(const ZavListPtrZavFace& faces, ZavListPtrZavEdge& edges) {
   Appender<ZavEdge> append(edges);
@@ -539,12 +552,199 @@ double Utilities::CalculateLengthOfFeatureAlongAnAxis(const ZavListPtrZavFace& f
   return to - from;
 }
 
+// --- What faces mean --------------------------------------------------------------------------------------------------------------------
+
+void Utilities::GetDeclManifolds(const ZavListPtrZavGeometry& objects, const ZavLiveBody* liveBody,
+                                 ZavListPtrZavDeclarativeManifold& features) {
+  Appender<ZavDeclarativeManifold> append(features);
+  for (ZavGeometry* object : objects) {
+    if (const auto* manifold = ZavCast<ZavCellManifold>(object)) append(manifold->GetDeclarativeManifold());
+    if (const auto* cell = ZavCast<ZavCell>(object); cell && liveBody) append(liveBody->GetDeclarativeManifold(cell));
+  }
+}
+
+void Utilities::GetContManifolds(const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavDeclarativeManifold& features) {
+  ZavListPtrZavDeclarativeManifold all;
+  GetDeclManifolds(manifolds, nullptr, all);
+  Appender<ZavDeclarativeManifold> append(features);
+  for (ZavDeclarativeManifold* feature : all)
+    if (feature->IsContextual()) append(feature);
+}
+
+void Utilities::GetDependencies(const ZavListPtrZavCellManifold& manifolds, const ZavLiveBody* liveBody,
+                                ZavListPtrZavDeclarativeManifold& features) {
+  ZavListPtrZavDeclarativeManifold all;
+  if (liveBody) liveBody->GetDeclarativeManifolds(all);
+  Appender<ZavDeclarativeManifold> append(features);
+  for (ZavDeclarativeManifold* feature : all) {
+    ZavListPtrZavCellManifold context;
+    feature->GetContextCellManifolds(context);
+    if (HaveCommonElements(context, manifolds)) append(feature);
+  }
+}
+
+void Utilities::SortManifolds(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& features,
+                              ZavListPtr<ZavCellManifoldGroup>& groups) {
+  Appender<ZavDeclarativeManifold> appendFeature(features);
+  Appender<ZavCellManifoldGroup> appendGroup(groups);
+  for (ZavManifold* manifold : manifolds) {
+    appendFeature(ZavCast<ZavDeclarativeManifold>(manifold));
+    appendGroup(ZavCast<ZavCellManifoldGroup>(manifold));
+  }
+}
+
+static void KeepKinds(const ZavListPtrZavManifold& manifolds, std::initializer_list<int> kinds,
+                      ZavListPtrZavDeclarativeManifold& features) {
+  Appender<ZavDeclarativeManifold> append(features);
+  for (ZavManifold* manifold : manifolds)
+    for (const int kind : kinds)
+      if (manifold && manifold->IsATypeOf(kind)) append(ZavCast<ZavDeclarativeManifold>(manifold));
+}
+
+void Utilities::GetFilletsManifold(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& fillets) {
+  KeepKinds(manifolds, {ZavTypeId_BoneFillet, ZavTypeId_JointFillet}, fillets);
+}
+void Utilities::GetChamfersManifold(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& chamfers) {
+  KeepKinds(manifolds, {ZavTypeId_BoneChamfer}, chamfers);
+}
+void Utilities::GetDraftsManifold(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& drafts) {
+  KeepKinds(manifolds, {ZavTypeId_DraftManifold}, drafts);
+}
+
+void Utilities::GetGroupsOfConnexCellManifolds(const ZavListPtrZavCellManifold& manifolds,
+                                               std::vector<ZavListPtrZavCellManifold>& groups) {
+  ZavListPtrZavFace faces;
+  GetFaces(manifolds, faces);
+  for (const ZavListPtrZavFace& set : GroupsOf(faces)) {
+    const ZavFaceHashTable members(set);
+    ZavListPtrZavCellManifold group;
+    for (ZavCellManifold* manifold : manifolds) {
+      ZavListPtrZavFace own;
+      GetFaces({manifold}, own);
+      // The pieces of one manifold need not touch each other: it goes where its first face is.
+      if (!own.IsEmpty() && members.Contains(own[1])) group.AppendIfAbsent(manifold);
+    }
+    if (!group.IsEmpty()) groups.push_back(group);
+  }
+}
+
+void Utilities::ExtendTroughDeclarativeManifolds(const ZavListPtrZavFace& faces, const ZavLiveBody* liveBody,
+                                                 ZavListPtrZavFace& extended) {
+  ZavListPtrZavDeclarativeManifold features;
+  GetDeclManifolds(faces, liveBody, features);
+  AppendOnce<ZavFace>(extended, faces);
+  GetFaces(features, extended);
+}
+
+void Utilities::GetNeighboorFaceListThrowRibbons(const ZavListPtrZavFace& faces, const ZavLiveBody* liveBody,
+                                                 ZavListPtrZavFace& neighbours, ZavListPtrZavFace* ribbons) {
+  if (!liveBody) return;
+  const auto ribbonOf = [&](const ZavFace* face) -> const ZavDeclarativeManifold* {
+    const ZavDeclarativeManifold* feature = liveBody->GetDeclarativeManifold(face);
+    const bool is = feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_JointFillet) ||
+                                feature->IsATypeOf(ZavTypeId_BoneChamfer));
+    return is ? feature : nullptr;
+  };
+  ZavListPtrZavFace adjacent;
+  GetAdjacentFaces(ZavListPtrZavCell(faces), liveBody->GetBody(), adjacent);
+  Appender<ZavFace> append(neighbours);
+  append.Ignore(faces);
+  for (ZavFace* face : adjacent) {
+    const ZavDeclarativeManifold* ribbon = ribbonOf(face);
+    if (!ribbon) {
+      append(face);
+      continue;
+    }
+    if (ribbons) ribbons->AppendIfAbsent(face);
+    // What it rests on, on both sides; a corner rests on ribbons only.
+    ZavListPtrZavCellManifold context;
+    ZavListPtrZavFace supports;
+    ribbon->GetContextCellManifolds(context);
+    GetFaces(context, supports);
+    for (ZavFace* support : supports)
+      if (!ribbonOf(support)) append(support);
+  }
+}
+
+ZavCellManifold* Utilities::GetImageCellManifold(ZavCellManifold* manifold, const ZavHoxJournalList* journal) {
+  ZavListPtrZavGeometry images;
+  if (manifold && journal) journal->FindLasts(manifold, images);
+  return images.Size() == 1 ? ZavCast<ZavCellManifold>(images[1]) : nullptr;
+}
+
+void Utilities::FollowDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features, const ZavLiveBody* to,
+                                           const ZavHoxJournalList* journal, ZavListPtrZavDeclarativeManifold& images) {
+  if (!to) return;
+  Appender<ZavDeclarativeManifold> append(images);
+  for (const ZavDeclarativeManifold* feature : features) {
+    if (!feature) continue;
+    for (ZavCellManifold* manifold : feature->GetCellManifolds()) {
+      ZavListPtrZavGeometry lasts;
+      if (journal) journal->FindLasts(manifold, lasts);
+      if (lasts.IsEmpty()) lasts.Append(manifold);  // perhaps shared by both
+      for (ZavGeometry* last : lasts)
+        if (const auto* image = ZavCast<ZavCellManifold>(last); image && to->Contains(image))
+          append(image->GetDeclarativeManifold());
+    }
+  }
+}
+
+void Utilities::CreateJournalOfCellManifoldsFromJournalOfCells(const ZavHoxJournalList* cellJournal,
+                                                               const ZavListPtrZavBody& from, const ZavBody* to,
+                                                               ZavHoxJournalList* manifoldJournal) {
+  if (!cellJournal || !manifoldJournal) return;
+  const auto manifoldsOf = [](const ZavListPtrZavGeometry& objects, const ZavListPtrZavBody& bodies) {
+    ZavListPtrZavGeometry manifolds;
+    for (ZavGeometry* object : objects)
+      for (const ZavBody* body : bodies) {
+        const ZavLiveBody* live = ZavLiveBody::GetLiveBody(body);
+        ZavCellManifold* manifold = live ? live->GetCellManifold(ZavCast<ZavCell>(object)) : nullptr;
+        if (!manifold) continue;
+        manifolds.AppendIfAbsent(manifold);
+        break;
+      }
+    return manifolds;
+  };
+  for (const ZavHoxJournalItem* item = cellJournal->Next(nullptr); item; item = cellJournal->Next(item)) {
+    const ZavListPtrZavGeometry firsts = manifoldsOf(item->GetFirstObjs(), from);
+    const ZavListPtrZavGeometry lasts = manifoldsOf(item->GetLastObjs(), {const_cast<ZavBody*>(to)});
+    if (firsts.Size() + lasts.Size() > 0 && !(firsts == lasts))
+      manifoldJournal->Report(item->GetType(), firsts, lasts, item->GetInfo());
+  }
+}
+
+void Utilities::CreateJournalOfCellsFromJournalOfCellManifolds(const ZavHoxJournalList* manifoldJournal,
+                                                               ZavHoxJournalList* cellJournal) {
+  if (!manifoldJournal || !cellJournal) return;
+  const auto cellsOf = [](const ZavListPtrZavGeometry& objects) {
+    ZavListPtrZavCell cells;
+    GetCells(objects, cells);
+    return ZavListPtrZavGeometry(cells);
+  };
+  for (const ZavHoxJournalItem* item = manifoldJournal->Next(nullptr); item; item = manifoldJournal->Next(item))
+    cellJournal->Report(item->GetType(), cellsOf(item->GetFirstObjs()), cellsOf(item->GetLastObjs()), item->GetInfo());
+}
+
 // --- Domains and bodies -----------------------------------------------------------------------------------------------------------------
 
 ZavDomain* Utilities::GetLumpDomainFromVolume(const ZavVolume* volume, const ZavBody* body) {
   for (int i = 1; body && i <= body->GetNbDomains(); ++i)
     if (body->GetDomain(i)->IsLump() && body->GetDomain(i)->Contains(volume)) return body->GetDomain(i);
   return nullptr;
+}
+
+ZavBody* Utilities::CreateNewBodyByMergingBodyList(const ZavListPtrZavBody& bodies) {
+  ZavListPtrZavDomain domains;
+  for (const ZavBody* body : bodies) ZavfynBodyUtil::GetAllDomains(body, domains);
+  return CreateNewBodyWithDomainList(domains, bodies);
+}
+
+ZavBody* Utilities::CreateNewBodyWithDomainList(const ZavListPtrZavDomain& domains, const ZavListPtrZavBody& from) {
+  if (domains.IsEmpty()) return nullptr;
+  ZavBody* body = ZavfynBodyUtil::CreateBodyWithDomains(domains, domains[1]->GetFactory());
+  if (std::any_of(from.begin(), from.end(), ZavLiveBody::GetLiveBody))
+    ZavCellManifoldsManager(body, from).CreateImageManifolds();
+  return body;
 }
 
 void Utilities::GetLyingOnFacesFromWire(const ZavWire* wire, const ZavBody* body, ZavListPtrZavFace& faces) {

@@ -2,10 +2,13 @@
 #include "ZavBody.h"
 #include "ZavHashTable.h"
 #include "ZavHoxHashTableWithAssoc.h"
+#include "ZavHoxJournalList.h"
+#include "ZavManifold.h"
 
 #include <vector>
 
-class ZavHoxJournalList;
+class ZavCellManifoldGroup;
+class ZavLiveBody;
 class ZavMathBox;
 class ZavMathCircle;
 class ZavMathLine;
@@ -19,10 +22,11 @@ class ZavMathLine;
 class ZavRiloShapeUtilities {
  public:
   // --- Lists ------------------------------------------------------------------------------------------------------------
-  static void GetFaces(const ZavListPtrZavCell& cells, ZavListPtrZavFace& faces);
-  static void GetEdges(const ZavListPtrZavCell& cells, ZavListPtrZavEdge& edges);
-  static void GetVertices(const ZavListPtrZavCell& cells, ZavListPtrZavVertex& vertices);
-  static void GetCells(const ZavListPtr<ZavGeometry>& objects, ZavListPtrZavCell& cells);
+  // Cells among the objects, and those that manifolds and their groups stand for.
+  static void GetFaces(const ZavListPtrZavGeometry& objects, ZavListPtrZavFace& faces);
+  static void GetEdges(const ZavListPtrZavGeometry& objects, ZavListPtrZavEdge& edges);
+  static void GetVertices(const ZavListPtrZavGeometry& objects, ZavListPtrZavVertex& vertices);
+  static void GetCells(const ZavListPtrZavGeometry& objects, ZavListPtrZavCell& cells);
   static void GetEdgesFromFaces(const ZavListPtrZavFace& faces, ZavListPtrZavEdge& edges);
   static void GetVerticesFromEdges(const ZavListPtrZavEdge& edges, ZavListPtrZavVertex& vertices);
   static void GetVerticesFromFace(const ZavFace* face, ZavListPtrZavVertex& vertices);
@@ -120,8 +124,44 @@ class ZavRiloShapeUtilities {
   static double CalculateLengthOfFeatureAlongAnAxis(const ZavListPtrZavFace& faces, const ZavMathLine& line,
                                                     ZavMathPoint& low);
 
+  // --- What faces mean --------------------------------------------------------------------------------------------------------------------
+  // Features that the cells or cell manifolds are a part of, and among these the ones that rest on neighbours.
+  static void GetDeclManifolds(const ZavListPtrZavGeometry& objects, const ZavLiveBody* liveBody,
+                               ZavListPtrZavDeclarativeManifold& features);
+  static void GetContManifolds(const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavDeclarativeManifold& features);
+  // Features that refer to the manifolds: fillets on these supports, corners of these ribbons.
+  static void GetDependencies(const ZavListPtrZavCellManifold& manifolds, const ZavLiveBody* liveBody,
+                              ZavListPtrZavDeclarativeManifold& features);
+  // Splits a mixed list by kind.
+  static void SortManifolds(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& features,
+                            ZavListPtr<ZavCellManifoldGroup>& groups);
+  static void GetFilletsManifold(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& fillets);
+  static void GetChamfersManifold(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& chamfers);
+  static void GetDraftsManifold(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& drafts);
+  static void GetGroupsOfConnexCellManifolds(const ZavListPtrZavCellManifold& manifolds,
+                                             std::vector<ZavListPtrZavCellManifold>& groups);
+  // The faces with the rest of every feature that they are a part of.
+  static void ExtendTroughDeclarativeManifolds(const ZavListPtrZavFace& faces, const ZavLiveBody* liveBody,
+                                               ZavListPtrZavFace& extended);
+  // Neighbours of the faces as they would be without fillets and chamfers, and the ribbons that are stepped over.
+  static void GetNeighboorFaceListThrowRibbons(const ZavListPtrZavFace& faces, const ZavLiveBody* liveBody,
+                                               ZavListPtrZavFace& neighbours, ZavListPtrZavFace* ribbons = nullptr);
+
+  // Through journals of cell manifolds: the only image, null for none or several; the features on the images.
+  static ZavCellManifold* GetImageCellManifold(ZavCellManifold* manifold, const ZavHoxJournalList* journal);
+  static void FollowDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features, const ZavLiveBody* to,
+                                         const ZavHoxJournalList* journal, ZavListPtrZavDeclarativeManifold& images);
+  static void CreateJournalOfCellManifoldsFromJournalOfCells(const ZavHoxJournalList* cellJournal,
+                                                             const ZavListPtrZavBody& from, const ZavBody* to,
+                                                             ZavHoxJournalList* manifoldJournal);
+  static void CreateJournalOfCellsFromJournalOfCellManifolds(const ZavHoxJournalList* manifoldJournal,
+                                                             ZavHoxJournalList* cellJournal);
+
   // --- Domains and bodies ---------------------------------------------------------------------------------------------------------------
   static ZavDomain* GetLumpDomainFromVolume(const ZavVolume* volume, const ZavBody* body);
+  // Bodies of existing domains, with what their faces mean; no boolean. Null without domains.
+  static ZavBody* CreateNewBodyByMergingBodyList(const ZavListPtrZavBody& bodies);
+  static ZavBody* CreateNewBodyWithDomainList(const ZavListPtrZavDomain& domains, const ZavListPtrZavBody& from);
   static void GetLyingOnFacesFromWire(const ZavWire* wire, const ZavBody* body, ZavListPtrZavFace& faces);
 
   // --- Journals ---------------------------------------------------------------------------------------------------------------------------
