@@ -1,0 +1,18 @@
+#include "ZavDigitizationHole.h"
+
+#include "ZavCellManifoldHoleNavigatorInterface.h"
+#include "ZavMathLine.h"
+
+HRESULT ZavDigitizationHole::GetDirection(ZavMathVector& direction) const {
+  if (_Extrude) return ZavDigitizationExtrude(*_Extrude).GetDirection(direction);
+  ZavMathLine axis;
+  double length = 0;
+  if (!_Navigator || FAILED(_Navigator->GetAxis(axis, length))) return E_FAIL;
+  return axis.GetDirection(direction);
+}
+
+HRESULT ZavDigitizationHole::GetDepth(double& depth) const {
+  if (_Extrude) return depth = _Extrude->getExtrudeLengths().first, S_OK;
+  double diameter = 0;
+  return _Navigator ? _Navigator->GetDiameterAndDepth(diameter, depth) : E_FAIL;
+}

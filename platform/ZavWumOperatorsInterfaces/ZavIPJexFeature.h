@@ -1,0 +1,75 @@
+#pragma once
+#include "HRESULT.h"
+#include "ZavHoxVirtual.h"
+
+class ZavBody;
+class ZavCellManifoldHoleNavigatorInterface;
+class ZavIPJexDigitizationChamfer;
+class ZavIPJexDigitizationDraft;
+class ZavIPJexDigitizationExtrude;
+class ZavIPJexDigitizationFillet;
+class ZavIPJexDigitizationHole;
+class ZavIPJexDigitizationRevolve;
+class ZavIPJexDigitizationSplit;
+class ZavMathPoint;
+class ZavMathVector;
+
+// A feature as callers see it. Ask for its kind, then for its interface of that kind:
+//
+//   if (ZavIPJexDigitizationExtrude* extrude = feature->GetAsDigitizationExtrude()) extrude->GetHeightLimits(up, down);
+//
+// What a getter hands out stays the feature's. Getters answer S_OK, or E_FAIL when there is nothing to tell.
+class ZavIPJexFeature : public ZavHoxVirtual {
+ public:
+  enum Type { Plain = 0, Extrude = 1, Revolve = 2, Hole = 3, Split = 4, Fillet = 5, Chamfer = 6, Draft = 7 };
+  virtual int GetType() const = 0;
+
+  // Null for every other kind.
+  virtual ZavIPJexDigitizationExtrude* GetAsDigitizationExtrude() { return nullptr; }
+  virtual ZavIPJexDigitizationRevolve* GetAsDigitizationRevolve() { return nullptr; }
+  virtual ZavIPJexDigitizationHole* GetAsDigitizationHole() { return nullptr; }
+  virtual ZavIPJexDigitizationSplit* GetAsDigitizationSplit() { return nullptr; }
+  virtual ZavIPJexDigitizationFillet* GetAsDigitizationFillet() { return nullptr; }
+  virtual ZavIPJexDigitizationChamfer* GetAsDigitizationChamfer() { return nullptr; }
+  virtual ZavIPJexDigitizationDraft* GetAsDigitizationDraft() { return nullptr; }
+};
+
+class ZavIPJexFeature_3D : public ZavIPJexFeature {
+ public:
+  virtual HRESULT IsSolid(bool& solid) const = 0;
+};
+
+// A profile that was moved between two limits.
+class ZavIPJexProfileSurface : public ZavIPJexFeature_3D {
+ public:
+  virtual HRESULT IsRemoveVolume(bool& removes) const = 0;
+  virtual HRESULT GetProfileBody(ZavBody*& profile) const = 0;  // null until there is one
+  virtual HRESULT IsUpToSurface(bool& first, bool& second) const = 0;
+  virtual HRESULT IsProfileSupport(bool& first, bool& second) const = 0;
+  virtual HRESULT GetLimitingFeatures(ZavIPJexFeature_3D*& first, ZavIPJexFeature_3D*& second) const = 0;
+};
+
+class ZavIPJexDigitizationExtrude : public ZavIPJexProfileSurface {
+ public:
+  virtual HRESULT GetDirection(ZavMathVector& direction) const = 0;
+  virtual HRESULT GetHeightLimits(double& first, double& second) const = 0;  // along the direction, and against it
+};
+
+class ZavIPJexDigitizationRevolve : public ZavIPJexProfileSurface {
+ public:
+  virtual HRESULT GetAngleLimits(double& first, double& second) const = 0;  // degrees
+  virtual HRESULT GetAxis(ZavMathPoint& center, ZavMathVector& direction) const = 0;
+};
+
+class ZavIPJexDigitizationHole : public ZavIPJexProfileSurface {
+ public:
+  virtual ZavCellManifoldHoleNavigatorInterface* GetHoleNavigator() const = 0;
+  virtual HRESULT GetDirection(ZavMathVector& direction) const = 0;
+  virtual HRESULT GetDepth(double& depth) const = 0;
+};
+
+class ZavIPJexDigitizationSplit : public ZavIPJexFeature_3D {
+ public:
+  virtual HRESULT GetSplitSurface(ZavIPJexProfileSurface*& surface) const = 0;
+  virtual HRESULT GetSideToKeep(bool& side) const = 0;
+};
