@@ -12,12 +12,15 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <gp_Quaternion.hxx>
+#include <gp_QuaternionSLerp.hxx>
 #include <map>
 #include <set>
 
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
 #include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
 #include "TangencyKernel.h"
 #include "UntangleKernel.h"
 
@@ -36,7 +39,11 @@ class Reintersection {
     if (found < 0) throw KernelFailure("The face does not belong to the solid.", {face});
     return found;
   }
-  KernelResult Build();
+  // The changed solid, when faces keep their neighbours or swap them at most.
+  std::optional<KernelResult> Orderly();
+  // After Orderly has found none: with faces and edges gone, split or joined.
+  KernelResult Rearranged();
+  bool EdgesVanish() const { return !_Gone.empty(); }
 
  private:
   struct Corner {
@@ -69,6 +76,7 @@ class Reintersection {
   TopoDS_Face MakeFace(int face);
 
   std::vector<int> Reshape();
+  bool FitsIn(const Swap& swap);
   bool MakeSwap(int link);
   // How the new edge runs around a face where it follows the given one.
   TopAbs_Orientation DirectionAfter(const TopoDS_Edge& edge, const Swap& swap) const {
@@ -87,6 +95,7 @@ class Reintersection {
   TopTools_DataMapOfShapeShape _Next;  // faces and edges
   std::set<int> _Rebuilt;              // faces
   std::set<int> _Crossed;              // faces whose borders run wrong
+  std::vector<int> _Gone;              // edges that have shrunk to nothing or beyond
 };
 
 std::vector<TopoDS_Vertex> Reintersection::EndsOf(int link) const {
@@ -350,6 +359,33 @@ std::vector<int> Reintersection::Reshape() {
   return gone;
 }
 
+// Whether the faces that now meet stay simple around the new edge.
+bool Reintersection::FitsIn(const Swap& swap) {
+  const std::vector<TopoDS_Vertex> ends = EndsOf(swap.link);
+  if (CornerOf(swap.link, ends[0]).lost || CornerOf(swap.link, ends[1]).lost) {
+    // The parted faces draw back, each to its own side.
+    const gp_Pnt middle = changes.OldPoint(swap.link, 0.5);
+    gp_Vec along(changes.OldPoint(swap.link, 0.49), changes.OldPoint(swap.link, 0.51));
+    if (Link(swap.link).edge.Orientation() == TopAbs_REVERSED) along.Reverse();
+    const gp_Vec into[2] = {gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[0]), middle)).Crossed(along),
+                            gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[1]), middle)).Crossed(-along)};
+    return gp_Vec(swap.corners[0].point, swap.corners[1].point).Dot(into[1] - into[0]) > 0;
+  }
+  // Two edges that both ran on beyond the point where they cross would tie a knot.
+  for (int end : {0, 1}) {
+    int beyond = 0;
+    for (int side : {0, 1})
+      for (int link : changes.graph.LinksAt(ends[end])) {
+        if (link == swap.link || !Bounds(link, swap.met[end]) || !Bounds(link, swap.parted[side])) continue;
+        const bool atStart = EndsOf(link)[0].IsSame(ends[end]);
+        const gp_Vec outwards(changes.OldPoint(link, atStart ? 0.01 : 0.99), changes.OldPoint(link, atStart ? 0 : 1));
+        beyond += gp_Vec(CornerOf(swap.link, ends[end]).point, swap.corners[side].point).Dot(outwards) > 0;
+      }
+    if (beyond == 2) return false;
+  }
+  return true;
+}
+
 bool Reintersection::MakeSwap(int link) {
   const std::vector<TopoDS_Vertex> ends = EndsOf(link);
   Swap swap{link, {Link(link).first, Link(link).second}, {-1, -1}, {}, {}};
@@ -389,15 +425,7 @@ bool Reintersection::MakeSwap(int link) {
     swap.corners[side] = NewCorner(*point);
   }
   const gp_Pnt &from = swap.corners[0].point, &to = swap.corners[1].point;
-  const CurvePiece& old = changes.OldCurve(link);
-  gp_Pnt point;
-  gp_Vec along;
-  old.curve->D1((old.first + old.last) / 2, point, along);
-  if (Link(link).edge.Orientation() == TopAbs_REVERSED) along.Reverse();
-  // Each face draws back to its own side.
-  const gp_Vec into[2] = {gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[0]), point)).Crossed(along).Normalized(),
-                          gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[1]), point)).Crossed(-along).Normalized()};
-  if (from.Distance(to) < Precision::Confusion() || gp_Vec(from, to).Dot(into[1] - into[0]) <= 0) return false;
+  if (from.Distance(to) < Precision::Confusion() || !FitsIn(swap)) return false;
 
   const auto at = [&](double fraction) {
     const gp_Pnt guess = from.Translated(gp_Vec(from, to) * fraction);
@@ -465,26 +493,34 @@ bool Reintersection::RunsThroughItself() {
   return !_Crossed.empty() || FacesCollide(changes.graph, _Next, _Rebuilt);
 }
 
-KernelResult Reintersection::Build() {
+std::optional<KernelResult> Reintersection::Orderly() {
   LetSmoothNeighboursFollow(changes);
-  std::vector<int> gone = Reshape();
-  for (int round = 0; round < 5 && !gone.empty(); round++) {
+  _Gone = Reshape();
+  for (int round = 0; round < 5 && !_Gone.empty(); round++) {
     const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
-    std::sort(gone.begin(), gone.end(), [&](int a, int b) { return length(a) < length(b); });
-    if (std::count_if(gone.begin(), gone.end(), [&](int link) { return MakeSwap(link); }) == 0) break;
-    gone = Reshape();
+    std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
+    if (std::count_if(_Gone.begin(), _Gone.end(), [&](int link) { return MakeSwap(link); }) == 0) break;
+    _Gone = Reshape();
   }
-  if (gone.empty() && !RunsThroughItself()) return Result();
-  if (!_Swaps.empty()) {
+  if (!_Gone.empty() || RunsThroughItself()) return {};
+  return Result();
+}
+
+KernelResult Reintersection::Rearranged() {
+  while (true) {
+    try {
+      RunsThroughItself();
+      for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
+        if (corner.Value().lost) throw KernelFailure("The faces no longer meet in one point.", {corner.Key()});
+      KernelResult result = Result();
+      Rearrange(result);
+      return result;
+    } catch (const KernelFailure& failure) {
+      if (_Swaps.empty()) throw;
+    }
     _Swaps.clear();
     Reshape();
-    RunsThroughItself();
   }
-  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
-    if (corner.Value().lost) throw KernelFailure("The faces no longer meet in one point.", {corner.Key()});
-  KernelResult result = Result();
-  Rearrange(result);
-  return result;
 }
 
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
@@ -494,6 +530,7 @@ void Reintersection::Rearrange(KernelResult& result) {
   for (int face : _Crossed) crossed.push_back(TopoDS::Face(_Next.Find(changes.graph.Face(face))));
   result.Then(Untangle(all, crossed));
   result.Then(ToNormalForm(result.shape));
+  if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   std::vector<TopoDS_Shape> gone;
   for (const auto& [face, change] : changes.All()) {
     if (!result.history->IsRemoved(changes.graph.Face(face))) return;
@@ -520,34 +557,82 @@ bool StaysInPlace(const TopoDS_Face& face, const Sheet& sheet, const gp_Trsf& mo
 
 }  // namespace
 
-KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
-  Reintersection work(solid);
-  std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
-  for (const TopoDS_Face& face : faces) {
-    const int index = work.FaceOf(face);
-    if (StaysInPlace(face, work.changes.OldSheetOf(index), motion)) continue;
-    TopLoc_Location location;
-    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
-    Handle(Geom_Surface)& next = moved[surface.get()];
-    if (next.IsNull()) next = Handle(Geom_Surface)::DownCast(surface->Transformed(motion * location.Transformation()));
-    work.changes.Set(index, {{next, {}}, [motion](const gp_Pnt& p) { return p.Transformed(motion); }, true, 1});
+namespace {
+
+// Sets up the part of a change between two of its stages, from 0 to 1.
+using Stage = std::function<void(Reintersection&, const std::vector<TopoDS_Face>&, double, double)>;
+
+// Neighbours can swap more than once on a long way: then it is gone in steps.
+std::optional<KernelResult> InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage,
+                                     double from, double to) {
+  constexpr double SHORTEST = 0.1;
+  {
+    Reintersection work(solid);
+    stage(work, faces, from, to);
+    if (auto result = work.Orderly()) return result;
+    if (to - from < SHORTEST || !work.EdgesVanish()) return {};
   }
-  return work.Build();
+  const double middle = (from + to) / 2;
+  auto result = InStages(solid, faces, stage, from, middle);
+  if (!result) return {};
+  std::vector<TopoDS_Face> there;
+  for (const TopoDS_Face& face : faces) {
+    const TopTools_ListOfShape& images = result->history->Modified(face);
+    there.push_back(images.IsEmpty() ? face : TopoDS::Face(images.First()));
+  }
+  const auto rest = InStages(result->shape, there, stage, middle, to);
+  if (!rest) return {};
+  result->Then(*rest);
+  return result;
+}
+
+KernelResult Change(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage) {
+  Reintersection work(solid);
+  stage(work, faces, 0, 1);
+  if (auto result = work.Orderly()) return *result;
+  if (work.EdgesVanish())
+    if (auto result = InStages(solid, faces, stage, 0, 1)) return *result;
+  return work.Rearranged();
+}
+
+gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
+  gp_Trsf part;
+  part.SetTransformation(gp_QuaternionSLerp::Interpolate(gp_Quaternion(), motion.GetRotation(), share),
+                         gp_Vec(motion.TranslationPart()) * share);
+  return share == 1 ? motion : part;
+}
+
+}  // namespace
+
+KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
+  return Change(solid, faces, [&](Reintersection& work, const std::vector<TopoDS_Face>& moving, double from, double to) {
+    const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
+    std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
+    for (const TopoDS_Face& face : moving) {
+      const int index = work.FaceOf(face);
+      if (StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
+      TopLoc_Location location;
+      const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
+      Handle(Geom_Surface)& next = moved[surface.get()];
+      if (next.IsNull()) next = Handle(Geom_Surface)::DownCast(surface->Transformed(step * location.Transformation()));
+      work.changes.Set(index, {{next, {}}, [step](const gp_Pnt& p) { return p.Transformed(step); }, true, 1});
+    }
+  });
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
-  Reintersection work(solid);
-  std::map<const Geom_Surface*, Handle(Geom_Surface)> grown;
-  for (const TopoDS_Face& face : faces) {
-    const int index = work.FaceOf(face);
-    const Sheet& old = work.changes.OldSheetOf(index);
-    const double growth = face.Orientation() == TopAbs_REVERSED ? -distance : distance;
-    Handle(Geom_Surface)& next = grown[work.changes.SupportOf(index).surface.get()];
-    if (next.IsNull()) next = GrownSurface(old.Surface(), growth);
-    const auto carry = [&old, growth](const gp_Pnt& p) { return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth); };
-    work.changes.Set(index, {{next, {}}, carry, true, 0});
-  }
-  return work.Build();
+  return Change(solid, faces, [&](Reintersection& work, const std::vector<TopoDS_Face>& growing, double from, double to) {
+    std::map<const Geom_Surface*, Handle(Geom_Surface)> grown;
+    for (const TopoDS_Face& face : growing) {
+      const int index = work.FaceOf(face);
+      const Sheet old = work.changes.OldSheetOf(index);
+      const double growth = (face.Orientation() == TopAbs_REVERSED ? from - to : to - from) * distance;
+      Handle(Geom_Surface)& next = grown[work.changes.SupportOf(index).surface.get()];
+      if (next.IsNull()) next = GrownSurface(old.Surface(), growth);
+      const auto carry = [old, growth](const gp_Pnt& p) { return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth); };
+      work.changes.Set(index, {{next, {}}, carry, true, 0});
+    }
+  });
 }
 
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
@@ -563,5 +648,6 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
     const auto carry = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
     work.changes.Set(index, {{next.Surface(), {}}, carry, false, 0});
   }
-  return work.Build();
+  if (auto result = work.Orderly()) return *result;
+  return work.Rearranged();
 }

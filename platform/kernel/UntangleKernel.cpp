@@ -3,6 +3,7 @@
 #include <BOPAlgo_BuilderSolid.hxx>
 #include <BOPAlgo_MakerVolume.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
@@ -11,6 +12,7 @@
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <cmath>
 #include <deque>
 #include <map>
@@ -148,6 +150,29 @@ TopoDS_Shape SolidsWithin(const TopTools_ListOfShape& boundary) {
   return all;
 }
 
+// Patches end within other faces and leave edges there that part nothing.
+KernelResult WithoutLooseEdges(const TopoDS_Shape& shape) {
+  Handle(BRepTools_ReShape) reshape = new BRepTools_ReShape;
+  bool found = false;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
+    TopoDS_Shape clean = face.Current().EmptyCopied();
+    bool loose = false;
+    for (TopoDS_Iterator wire(face.Current()); wire.More(); wire.Next()) {
+      bool bounds = false;
+      for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
+        bounds = bounds || edge.Value().Orientation() == TopAbs_FORWARD || edge.Value().Orientation() == TopAbs_REVERSED;
+      if (bounds) BRep_Builder().Add(clean, wire.Value());
+      else loose = true;
+    }
+    if (loose) reshape->Replace(face.Current(), clean);
+    found = found || loose;
+  }
+  KernelResult result;
+  result.shape = found ? reshape->Apply(shape) : shape;
+  if (found) result.history = reshape->History();
+  return result;
+}
+
 // The faces as one shape, which is what the history starts from.
 TopoDS_Shape Together(const std::vector<TopoDS_Face>& faces) {
   TopoDS_Compound all;
@@ -187,5 +212,6 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
   unified.shape = unify.Shape();
   unified.history = unify.History();
   result.Then(unified);
+  result.Then(WithoutLooseEdges(unified.shape));
   return result;
 }
