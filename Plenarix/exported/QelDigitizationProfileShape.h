@@ -53,8 +53,8 @@ class QelDigitizationProfileShape {
                                                     double margin) const;
 
   void addProfileShapeAttributesToJson(ZavJexJsonObject& json) const;
-  void importFromJson(
-      const ZavJexJsonParser& json);  // appends; bad input throws std::runtime_error and changes nothing
+  // Appends the face lists. Bad input throws std::runtime_error and changes nothing.
+  void importFromJson(const ZavJexJsonParser& json);
 
  protected:
   static constexpr double _minNormalOrientationCos = 0.4;  // from here on a normal points along a direction

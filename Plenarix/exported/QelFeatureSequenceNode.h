@@ -71,6 +71,7 @@ class QelFeatureSequenceNode {
   void increaseNbExplorationsAllParents();  // all but the root
 
  private:
+  // Follows from the parent's. Most nodes are never looked at again, so it is kept only where it was asked for.
   struct Content {
     QelFeatureBasket basket;
     QelFeatureDomains domains;

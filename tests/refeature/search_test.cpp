@@ -190,4 +190,27 @@ TEST(OrderRelations, WhoSwallowsComesFirst) {
   EXPECT_EQ(relations.getPrecedenceMap().at(0), (std::set<unsigned>{0, 1, 2}));
 }
 
+TEST(OrderRelations, WhoCoversMoreComesFirstWhereNobodySwallows) {
+  MadeUpBody body({10, 10, 10});
+  body.Offer(Add, {0, 1}, {});
+  body.Offer(Add, {0}, {2});
+  body.Offer(Add, {2}, {});
+  const QelMeshPartition partition = Regions(body.areas);
+  QelFeatureOrderRelationComputation relations(body.domains, partition, 0.05);
+  relations.buildRelations();
+  EXPECT_EQ(relations.getPrecedenceMap(), (QelPrecedenceMap{{0, {0}}, {1, {0, 1}}, {2, {0, 1, 2}}}));
+
+  QelFeatureOrderRelationComputation::setMaxTime(-1);
+  EXPECT_THROW(relations.addVirtualConstraints(), std::logic_error);
+  QelFeatureOrderRelationComputation::setMaxTime(std::numeric_limits<int>::max());
+}
+
+TEST_F(Search, GivesUpInTimeAndKeepsWhatItFound) {
+  const auto optimization = BlockWithPocket().Optimization();
+  QelSequenceOptimizationMCTS::setMaxTime(-1);
+  EXPECT_THROW(optimization->optimizeFeatureTree({}), std::logic_error);
+  QelSequenceOptimizationMCTS::setMaxTime(std::numeric_limits<int>::max());
+  EXPECT_THAT(optimization->getBestSequence().getSequenceFeaturesIdx(), ElementsAre(0, 1));
+}
+
 }  // namespace
