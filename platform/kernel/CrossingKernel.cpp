@@ -26,6 +26,10 @@ double NearestParameter(const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
       return ElCLib::Parameter(adaptor.Line(), point);
     case GeomAbs_Circle:
       return ElCLib::Parameter(adaptor.Circle(), point);
+    case GeomAbs_Hyperbola:  // unbounded: a search would not end
+      return ElCLib::Parameter(adaptor.Hyperbola(), point);
+    case GeomAbs_Parabola:
+      return ElCLib::Parameter(adaptor.Parabola(), point);
     default:
       break;
   }

@@ -94,7 +94,8 @@ struct Front {
   int id = 0;
   Handle(Geom_Curve) curve;
   double t = 0;
-  int sense = 0;  // 0: not known yet
+  int sense = 0;      // 0: not known yet
+  double behind = 0;  // parameters that a side edge can give up: a round that ends at a wall made the wall longer
   int node = 0;
   int side = NONE;  // the bow of a side edge
   int faces[2] = {NONE, NONE};
@@ -305,6 +306,7 @@ class Closing {
     front.curve = bow.curve;
     front.t = bow.t[end];
     front.sense = end == 0 ? -1 : 1;
+    front.behind = bow.t[1] - bow.t[0];
     front.node = bow.node[end];
     front.faces[0] = left;
     front.faces[1] = right;
@@ -461,10 +463,13 @@ class Closing {
   std::optional<double> Reach(const Front& front, double t) const {
     const double period = PeriodOf(front.curve);
     const double slack = TOUCHING / std::max(front.curve->DN(front.t, 1).Magnitude(), 1e-9);
-    if (period <= 0) return front.sense * (t - front.t) < -slack ? std::nullopt : std::optional(t);
+    const double back = front.behind + slack;
+    if (period <= 0) return front.sense * (t - front.t) < -back ? std::nullopt : std::optional(t);
     double ahead = std::fmod(t - front.t, period);
     if (ahead < 0) ahead += period;
     if (ahead < slack || ahead > period - slack) return front.t;
+    const double along = front.sense < 0 ? period - ahead : ahead;
+    if (front.sense != 0 && period - along < std::min(back, along)) return front.t - front.sense * (period - along);
     if (front.sense > 0) return front.t + ahead;
     if (front.sense < 0) return front.t + ahead - period;
     const gp_Pnt up = front.curve->Value(front.t + ahead / 2),
@@ -553,30 +558,33 @@ class Closing {
     return b;
   }
 
+  // The other end of a side edge that shrinks away, where a front reaches that.
+  static int FarNode(const State& state, const Front& front, double t) {
+    if (front.side == NONE) return NONE;
+    const int end = front.sense > 0 ? 0 : 1;
+    const Bow& bow = state.bows[front.side];
+    return LengthBetween(bow.curve, t, bow.t[end]) < TOUCHING ? bow.node[end] : NONE;
+  }
+
   // Closes region i where its fronts meet, and sends a new front between its neighbours.
   bool Meet(State& state, int i, const gp_Pnt& point) {
     const int n = int(state.regions.size()), l = (i + n - 1) % n, r = (i + 1) % n;
     const Front left = state.fronts[l], right = state.fronts[i];
     const double tl = *Reach(left, point), tr = *Reach(right, point);
     const bool hereLeft = CostOf(left, tl) < TOUCHING, hereRight = CostOf(right, tr) < TOUCHING;
-    int node = int(state.nodes.size());
-    if (hereLeft && hereRight) {
-      const auto unified = Unified(state, left.node, right.node);
-      if (!unified) return false;
-      node = *unified;
-    } else if (hereLeft || hereRight) {
-      node = Resolved(state, hereLeft ? left.node : right.node);
-    } else {
-      state.nodes.push_back({point});
-    }
-    state.nodes[node].passing = false;
-    if (!hereLeft) Finish(state, left, node, tl, state.regions[l], state.regions[i]);
-    if (!hereRight) Finish(state, right, node, tr, state.regions[i], state.regions[r]);
+    std::optional<int> node = int(state.nodes.size());
+    state.nodes.push_back({point});
+    for (int known :
+         {hereLeft ? left.node : FarNode(state, left, tl), hereRight ? right.node : FarNode(state, right, tr)})
+      if (known != NONE && !(node = Unified(state, *node, known))) return false;
+    state.nodes[*node].passing = false;
+    if (!hereLeft) Finish(state, left, *node, tl, state.regions[l], state.regions[i]);
+    if (!hereRight) Finish(state, right, *node, tr, state.regions[i], state.regions[r]);
     Link_(state, state.regions[i], state.regions[i]);
 
     Front next;
     next.id = _FrontIds++;
-    next.node = node;
+    next.node = *node;
     next.faces[0] = state.regions[l].face;
     next.faces[1] = state.regions[r].face;
     double least = TOUCHING;
@@ -599,17 +607,23 @@ class Closing {
     const int n = int(state.regions.size()), l = (i + n - 1) % n, r = (i + 1) % n;
     const Front left = state.fronts[l], right = state.fronts[i];
     const double period = PeriodOf(left.curve);
+    const bool leftMoves = left.side != NONE || right.side == NONE;
+    const Front &moving = leftMoves ? left : right, &waiting = leftMoves ? right : left;
     if (left.side == NONE && left.node == right.node && period > 0) {  // once around from the only node
       Finish(state, left, left.node, left.t + period * (left.sense < 0 ? -1 : 1), state.regions[l], state.regions[i]);
-    } else if (left.side != NONE || right.side == NONE) {
-      const auto t = Reach(left, right.curve->Value(right.t));
-      if (!t) return false;
-      Finish(state, left, right.node, *t, state.regions[l], state.regions[i]);
-      if (left.side != NONE && right.side != NONE) state.nodes[right.node].passing = true;
     } else {
-      const auto t = Reach(right, left.curve->Value(left.t));
+      const auto t = Reach(moving, waiting.curve->Value(waiting.t));
       if (!t) return false;
-      Finish(state, right, left.node, *t, state.regions[i], state.regions[r]);
+      int node = waiting.node;
+      const int known = CostOf(moving, *t) < TOUCHING ? moving.node : FarNode(state, moving, *t);
+      if (known != NONE) {
+        const auto unified = Unified(state, node, known);
+        if (!unified) return false;
+        node = *unified;
+      }
+      if (known != moving.node)
+        Finish(state, moving, node, *t, state.regions[leftMoves ? l : i], state.regions[leftMoves ? i : r]);
+      if (left.side != NONE && right.side != NONE) state.nodes[node].passing = true;
     }
     Link_(state, state.regions[i], state.regions[i]);
     Link_(state, state.regions[r], state.regions[l]);
@@ -726,7 +740,9 @@ class Closing {
     const BRep_Builder builder;
     for (const Bow& bow : state.bows) {
       TopoDS_Edge edge = bow.old;
-      if (bow.absorber == NONE && !IsUnchanged(state, bow)) {
+      if (!bow.old.IsNull() && bow.node[0] == bow.node[1]) {
+        edge.Nullify();  // it shrank away
+      } else if (bow.absorber == NONE && !IsUnchanged(state, bow)) {
         if (bow.t[1] - bow.t[0] < 1e-9 || LengthBetween(bow.curve, bow.t[0], bow.t[1]) < TOUCHING) return {};
         builder.MakeEdge(edge, bow.curve, VERTEX_SIZE);
         for (int end : {0, 1}) {
@@ -768,7 +784,7 @@ class Closing {
           const int bow = BowOf(state, edge);
           if (bow == NONE) {
             border.push_back(edge);
-          } else if (state.bows[bow].absorber == NONE) {
+          } else if (state.bows[bow].absorber == NONE && !edges[bow].IsNull()) {
             border.push_back(TopoDS::Edge(edges[bow].Oriented(edge.Orientation())));
           }
         }
@@ -927,6 +943,9 @@ class Closing {
         for (int removed : _Removed)
           if (bow.absorber == NONE && Touches(removed, bow.faces[0]) && Touches(removed, bow.faces[1]))
             history.AddGenerated(_Net.Face(removed), edges[i]);
+      } else if (edges[absorber].IsNull()) {
+        history.Remove(bow.old);
+        continue;
       } else if (!edges[absorber].IsSame(bow.old)) {
         history.AddModified(bow.old, edges[absorber]);
         const TopoDS_Face &left = _Net.Face(bow.faces[0]), &right = _Net.Face(bow.faces[1]);

@@ -42,6 +42,8 @@ struct Case {
 TEST(RemoveFaces, TakesBlendsOff) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape bracket = Prism({{0, 0, 0}, {80, 0, 0}, {80, 20, 0}, {20, 20, 0}, {20, 80, 0}, {0, 80, 0}}, 50);
+  // Its tread ends at a wall that the round makes longer.
+  const TopoDS_Shape stair = Boolean(BooleanKind::Union, Block(100, 60, 20), Block(100, 10, 50)).shape;
   const double y = 200 * std::tan(M_PI / 36);
   const TopoDS_Shape wedge = Prism({{0, 0, 0}, {200, -y, 0}, {200, y, 0}}, 10);
   const auto ring = [&] {
@@ -61,6 +63,7 @@ TEST(RemoveFaces, TakesBlendsOff) {
               {{{EdgeAt(block, 50, 0, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}, {{EdgeAt(block, 100, 0, 20)}, 5}})
            .shape,
        block, 238947.916, 10},
+      {"between walls", Fillet(stair, {{{EdgeAt(stair, 0, 30, 20)}, 4}}).shape, stair, 0, 9},
       {"inner edge", Fillet(bracket, {{{EdgeAt(bracket, 20, 20, 25)}, 6}}).shape, bracket, 140386.283, 9},
       {"sharp tip", Fillet(wedge, {{{EdgeAt(wedge, 0, 0, 5)}, 2}}).shape, wedge, 34597.605, 6},
       {"ring of four", ring(), block, 0, 10},
