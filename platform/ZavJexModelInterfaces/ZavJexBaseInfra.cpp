@@ -36,3 +36,12 @@ void ZavJexBaseInfra::SetLastWarning(std::unique_ptr<ZavError> warning, const Za
 }
 
 void ZavJexBaseInfra::SetSpecInfra(std::unique_ptr<ZavJexSpecInfra> specInfra) { _SpecInfra = std::move(specInfra); }
+
+void ZavJexBaseInfra::GetParameterList(int numOperatorId, ZavListPtrZavManifoldParameter& parameters) const {
+  if (_SpecInfra) _SpecInfra->GetParameterList(numOperatorId, parameters);
+}
+
+void ZavJexBaseInfra::GetParameterList(const ZavManifold* owner, int numOperatorId,
+                                       ZavListPtrZavManifoldParameter& parameters) const {
+  if (_SpecInfra) _SpecInfra->GetParameterList(owner, numOperatorId, parameters);
+}

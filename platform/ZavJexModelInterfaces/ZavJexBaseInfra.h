@@ -1,6 +1,7 @@
 #pragma once
 #include "ZavCell.h"
 #include "ZavHoxVirtual.h"
+#include "ZavListPtrTypes.h"
 
 #include <memory>
 #include <string>
@@ -45,6 +46,9 @@ class ZavJexBaseInfra : public ZavHoxVirtual {
   // Target values of edited parameters; null when nothing is being edited.
   ZavJexSpecInfra* GetSpecInfra() const { return _SpecInfra.get(); }
   void SetSpecInfra(std::unique_ptr<ZavJexSpecInfra> specInfra);
+  // The edited parameters of an operator, and those of one feature or group; none when nothing is being edited.
+  void GetParameterList(int numOperatorId, ZavListPtrZavManifoldParameter& parameters) const;
+  void GetParameterList(const ZavManifold* owner, int numOperatorId, ZavListPtrZavManifoldParameter& parameters) const;
 
  private:
   ZavGeoFactory* _Factory;

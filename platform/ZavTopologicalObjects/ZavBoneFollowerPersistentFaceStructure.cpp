@@ -1,0 +1,80 @@
+#include "ZavBoneFollowerPersistentFaceStructure.h"
+
+#include "ZavRibbonsReorderTracker.h"
+
+#include <algorithm>
+
+ZavBoneFollowerPersistentFaceStructure::ZavBoneFollowerPersistentFaceStructure() = default;
+ZavBoneFollowerPersistentFaceStructure::~ZavBoneFollowerPersistentFaceStructure() = default;
+
+void ZavBoneFollowerPersistentFaceStructure::AddContextualFeatureFollower(
+    std::unique_ptr<ZavRiloContextualFeatureFollower> follower) {
+  if (follower) _Followers.push_back(std::move(follower));
+}
+
+void ZavBoneFollowerPersistentFaceStructure::GetListOfContextualFollower(
+    ZavListPtrZavRiloContextualFeatureFollower& followers) const {
+  for (const auto& each : _Followers) followers.Append(each.get());
+}
+
+void ZavBoneFollowerPersistentFaceStructure::GetListOfContextualFollower(
+    int numOperatorId, ZavListPtrZavRiloContextualFeatureFollower& followers) const {
+  for (const auto& each : _Followers)
+    if (each->GetNumOperatorIdForFollowers() == numOperatorId) followers.Append(each.get());
+}
+
+void ZavBoneFollowerPersistentFaceStructure::CleanFollowersForOperator(int numOperatorId) {
+  std::erase_if(_Followers, [&](const auto& each) { return each->GetNumOperatorIdForFollowers() == numOperatorId; });
+}
+
+void ZavBoneFollowerPersistentFaceStructure::CleanFollowerList(const ZavListPtrZavRiloContextualFeatureFollower& followers) {
+  std::erase_if(_Followers, [&](const auto& each) { return followers.Contains(each.get()); });
+}
+
+ZavPersistentBody* ZavBoneFollowerPersistentFaceStructure::GetInitialBodyWithAllFeaturesForOperator(int numOperatorId) const {
+  for (const auto& each : _Followers)
+    if (each->GetNumOperatorIdForFollowers() == numOperatorId) return each->GetInitialPersistentBodyWithContextualFeature();
+  return nullptr;
+}
+
+void ZavBoneFollowerPersistentFaceStructure::CleanNoMultiRunDatas() {
+  _Sensitive.clear();
+  _LimitingBodies.RemoveAll();
+  _JointVertices.RemoveAll(), _JointEdges.RemoveAll();
+  _FollowedCells.RemoveAll();
+  _BodyForTypeReport = nullptr;
+  _StoppedOnJoint = _Simplified = false;
+}
+
+void ZavBoneFollowerPersistentFaceStructure::RemovePersistentCell(const ZavPersistentCell* cell) {
+  _FollowedCells.Remove(cell);
+  for (const auto& each : _Followers) each->RemovePersistentCell(cell);
+}
+
+void ZavBoneFollowerPersistentFaceStructure::SetSensitiveDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features,
+                                                                              ZavPersistentBody* body) {
+  std::erase_if(_Sensitive, [&](const Sensitive& each) { return each.body == body; });
+  for (ZavDeclarativeManifold* feature : features) _Sensitive.push_back({feature, body});
+}
+
+void ZavBoneFollowerPersistentFaceStructure::GetSensitiveDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& features,
+                                                                              const ZavListPtrZavPersistentBody* bodies) const {
+  for (const Sensitive& each : _Sensitive)
+    if (!bodies || bodies->Contains(each.body)) features.AppendIfAbsent(each.feature);
+}
+
+void ZavBoneFollowerPersistentFaceStructure::SetConstraintsForJointsShapeRecovery(const ZavListPtrZavCell& vertices,
+                                                                                  const ZavListPtrZavCell& edges) {
+  _JointVertices = vertices, _JointEdges = edges;
+}
+
+void ZavBoneFollowerPersistentFaceStructure::GetConstraintsForJointsShapeRecovery(ZavListPtrZavCell& vertices,
+                                                                                  ZavListPtrZavCell& edges) const {
+  vertices = _JointVertices, edges = _JointEdges;
+}
+
+void ZavBoneFollowerPersistentFaceStructure::CreateRibbonsReorderTracker(ZavSoftwareConfiguration* configuration) {
+  _Tracker = std::make_unique<ZavRibbonsReorderTracker>(configuration);
+}
+
+void ZavBoneFollowerPersistentFaceStructure::DeleteRibbonsReorderTracker() { _Tracker.reset(); }

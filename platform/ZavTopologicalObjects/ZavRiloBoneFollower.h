@@ -1,0 +1,45 @@
+#pragma once
+#include "ZavRiloContextualFeatureFollower.h"
+
+// Follows one ribbon of a fillet or chamfer: where it was, the sharp edges that it left behind, and where it is again.
+class ZavRiloBoneFollower : public ZavRiloContextualFeatureFollower {
+ public:
+  ZavRiloBoneFollower(ZavDeclarativeManifold* bone, ZavPersistentBody* withFeature, ZavPersistentCellInfra* infra,
+                      const ZavListPtrZavPersistentEdge& edgesToFillet, ZavPersistentBody* withoutFeature)
+      : ZavRiloContextualFeatureFollower(withFeature, infra, withoutFeature), _Bone(bone), _Edges(edgesToFillet) {}
+
+  ZavRiloBoneFollower* GetAsBoneFollower() override { return this; }
+  void Merge(ZavRiloContextualFeatureFollower& other) override;
+  void RemovePersistentCell(const ZavPersistentCell* cell) override;
+
+  // A ZavBoneFillet or ZavBoneChamfer of the body with the feature.
+  ZavDeclarativeManifold* GetContextualManifold() const { return _Bone; }
+  ZavDeclarativeManifold* GetBoneManifold() const { return _Bone; }
+  // With the ribbons that were merged into it.
+  void GetDeclarativeManifoldsInInputBody(ZavListPtrZavDeclarativeManifold& bones) const;
+
+  const ZavListPtrZavPersistentEdge& GetEdgesToFillet() const { return _Edges; }
+  void GetEdgesToFillet(ZavListPtrZavPersistentEdge& edges) const { edges = _Edges; }
+  // The whole smooth chain that the edges are a part of.
+  const ZavListPtrZavPersistentEdge& GetSuperEdgesToFillet() const { return _SuperEdges; }
+  void GetSuperEdgesToFillet(ZavListPtrZavPersistentEdge& edges) const { edges = _SuperEdges; }
+  void SetSuperEdgesToFillet(const ZavListPtrZavPersistentEdge& edges) { _SuperEdges = edges; }
+
+  // When on, the ribbon must not run on along smooth edges.
+  bool IsPropagationManual() const { return _ManualPropagation; }
+  void SetManualPropagation(bool manual) { _ManualPropagation = manual; }
+  // The edges left behind form a closed loop.
+  bool HasFullScar() const { return _FullScar; }
+  void SetFullScar(bool full) { _FullScar = full; }
+
+  // Faces of the ribbon since it was rebuilt.
+  void SetFilletedPFaces(const ZavListPtrZavPersistentFace& faces) { _FilletedFaces = faces; }
+  const ZavListPtrZavPersistentFace& GetFilletedPFaces() const { return _FilletedFaces; }
+
+ private:
+  ZavDeclarativeManifold* _Bone;
+  ZavListPtrZavDeclarativeManifold _MergedBones;
+  ZavListPtrZavPersistentEdge _Edges, _SuperEdges;
+  ZavListPtrZavPersistentFace _FilletedFaces;
+  bool _ManualPropagation = false, _FullScar = false;
+};

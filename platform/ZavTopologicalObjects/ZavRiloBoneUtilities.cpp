@@ -1,0 +1,69 @@
+#include "ZavRiloBoneUtilities.h"
+
+#include "TopologicalBasic.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloShapeUtilities.h"
+
+#include <algorithm>
+
+// Fillets meet their supports smoothly; what they only end on may be a support elsewhere.
+static void GetTrack(const ZavListPtrZavFace& own, const ZavListPtrZavCellManifold& supports, bool smooth, ZavListPtrZavEdge& track) {
+  ZavListPtrZavFace side, onOwn, onSide;
+  for (const ZavCellManifold* support : supports) support->GetFaces(side);
+  ZavListPtrZavEdge common;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(own, side, common, &onOwn, &onSide);
+  for (int i = 1; i <= common.Size(); ++i)
+    if (!smooth || TopologicalBasic::GetGlobalSharpness(common[i], onOwn[i], onSide[i]).IsSmooth()) track.AppendIfAbsent(common[i]);
+}
+
+void ZavRiloBoneUtilities::GetBoneTracks(const ZavDeclarativeManifold* bone, ZavListPtrZavEdge& first, ZavListPtrZavEdge& second) {
+  if (!bone) return;
+  ZavListPtrZavFace own;
+  bone->GetFaces(own);
+  ZavListPtrZavCellManifold firstSupports, secondSupports;
+  const auto* fillet = ZavCast<ZavBoneFillet>(bone);
+  if (fillet)
+    fillet->GetSupports(firstSupports, secondSupports);
+  else if (const auto* chamfer = ZavCast<ZavBoneChamfer>(bone))
+    chamfer->GetSupports(firstSupports, secondSupports);
+  GetTrack(own, firstSupports, fillet != nullptr, first);
+  GetTrack(own, secondSupports, fillet != nullptr, second);
+}
+
+void ZavRiloBoneUtilities::GetBoneEnds(const ZavDeclarativeManifold* bone, std::vector<ZavListPtrZavEdge>& ends) {
+  if (!bone) return;
+  ZavListPtrZavFace own;
+  bone->GetFaces(own);
+  ZavListPtrZavEdge borders, tracks;
+  ZavRiloShapeUtilities::GetBorders(own, borders);
+  GetBoneTracks(bone, tracks, tracks);
+  borders.Remove(tracks);
+  ZavRiloShapeUtilities::GetGroupsOfConnexEdges(borders, ends);
+}
+
+void ZavRiloBoneUtilities::GetRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavDeclarativeManifold* bone,
+                                                      ZavListPtrZavCellManifold& relimiting) {
+  if (!liveBody || !bone) return;
+  std::vector<ZavListPtrZavEdge> ends;
+  GetBoneEnds(bone, ends);
+  for (const ZavListPtrZavEdge& end : ends)
+    for (const ZavEdge* edge : end) {
+      ZavListPtrZavFace faces;
+      liveBody->GetBody()->GetBnddFaces(edge, faces);
+      for (const ZavFace* face : faces)
+        if (ZavCellManifold* beyond = liveBody->GetCellManifold(face); beyond && !bone->GetCellManifolds().Contains(beyond))
+          relimiting.AppendIfAbsent(beyond);
+    }
+}
+
+double ZavRiloBoneUtilities::ComputeLength(const ZavDeclarativeManifold* bone) {
+  ZavListPtrZavEdge tracks[2];
+  GetBoneTracks(bone, tracks[0], tracks[1]);
+  double length = 0;
+  for (const ZavListPtrZavEdge& track : tracks) {
+    double own = 0;
+    for (const ZavEdge* edge : track) own += edge->GetLength();
+    length = std::max(length, own);
+  }
+  return length;
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "ZavManifold.h"
+
+#include <vector>
+
+// The borders of a ribbon, of a fillet or a chamfer.
+class ZavRiloBoneUtilities {
+ public:
+  // The two chains of edges along which it meets its supports; both empty for a ribbon that lost them.
+  static void GetBoneTracks(const ZavDeclarativeManifold* bone, ZavListPtrZavEdge& first, ZavListPtrZavEdge& second);
+  // The other borders, one list for each end: none for a closed ribbon, two for an open one.
+  static void GetBoneEnds(const ZavDeclarativeManifold* bone, std::vector<ZavListPtrZavEdge>& ends);
+  // What cuts it off at its ends: the cell manifolds beyond these.
+  static void GetRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavDeclarativeManifold* bone,
+                                         ZavListPtrZavCellManifold& relimiting);
+  static double ComputeLength(const ZavDeclarativeManifold* bone);  // of its longer track
+};

@@ -1,0 +1,45 @@
+#include "ZavRiloChamferUtilities.h"
+
+#include "ZavJexSpecInfra.h"
+#include "ZavRiloBoneUtilities.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+void ZavRiloChamferUtilities::GetTargetChamferValues(const ZavBoneChamfer* bone, double& first, double& second, int& type,
+                                                     bool& swapped, int numOperatorId, const ZavJexSpecInfra* specInfra) {
+  if (!bone) return;
+  const ZavBoneChamfer::Definition& chamfer = bone->GetDefinition();
+  first = chamfer.firstValue, second = chamfer.secondValue, type = chamfer.type, swapped = false;
+  const auto edited = [&](int key, double& value) {
+    const ZavManifoldParameter* parameter = specInfra ? specInfra->FindParameter(bone, key, numOperatorId) : nullptr;
+    if (const auto* target = parameter ? parameter->GetAs<ZavManifoldValue>() : nullptr) value = target->GetValue();
+  };
+  edited(ZavManifoldParameter::ChamferFirst, first);
+  edited(ZavManifoldParameter::ChamferSecond, second);
+}
+
+HRESULT ZavRiloChamferUtilities::GetChamferMaxDistance(const ZavBoneChamfer* bone, int numOperatorId,
+                                                       const ZavJexSpecInfra* specInfra, double& distance) {
+  if (!bone) return E_FAIL;
+  double first = 0, second = 0;
+  int type = 0;
+  bool swapped = false;
+  GetTargetChamferValues(bone, first, second, type, swapped, numOperatorId, specInfra);
+  constexpr int LengthAndAngle = 2;
+  if (type == LengthAndAngle) second = first * std::tan(second * std::numbers::pi / 180);
+  distance = std::max(first, second);
+  return distance > 0 && std::isfinite(distance) ? S_OK : E_FAIL;
+}
+
+short ZavRiloChamferUtilities::GetChamferBoneConvexity(const ZavBoneChamfer* bone, const ZavBody*) {
+  return bone ? bone->GetDefinition().convexity : 0;
+}
+
+HRESULT ZavRiloChamferUtilities::GetChamferBoneRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavBoneChamfer* bone,
+                                                                       ZavListPtrZavCellManifold& relimiting) {
+  if (!liveBody || !bone) return E_FAIL;
+  ZavRiloBoneUtilities::GetRelimitingCellManifolds(liveBody, bone, relimiting);
+  return S_OK;
+}

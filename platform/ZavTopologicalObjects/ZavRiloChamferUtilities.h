@@ -1,0 +1,20 @@
+#pragma once
+#include "HRESULT.h"
+#include "ZavManifold.h"
+
+class ZavJexSpecInfra;
+
+// What operators ask of the chamfers of a live body.
+class ZavRiloChamferUtilities {
+ public:
+  // The values that an edit asks for, else those it has. `swapped`: the first value belongs to the second support.
+  static void GetTargetChamferValues(const ZavBoneChamfer* bone, double& first, double& second, int& type, bool& swapped,
+                                     int numOperatorId, const ZavJexSpecInfra* specInfra);
+  // The greatest set-back from the lost edge. E_FAIL for a chamfer without lengths.
+  static HRESULT GetChamferMaxDistance(const ZavBoneChamfer* bone, int numOperatorId, const ZavJexSpecInfra* specInfra,
+                                       double& distance);
+  // 1 a broken outer edge, -1 a filled inner corner, 0 undecided.
+  static short GetChamferBoneConvexity(const ZavBoneChamfer* bone, const ZavBody* = nullptr);
+  static HRESULT GetChamferBoneRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavBoneChamfer* bone,
+                                                       ZavListPtrZavCellManifold& relimiting);
+};

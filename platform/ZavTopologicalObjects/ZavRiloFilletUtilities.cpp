@@ -1,0 +1,356 @@
+#include "ZavRiloFilletUtilities.h"
+
+#include "ShapeQueriesKernel.h"
+#include "ZavBodyKernel.h"
+#include "ZavHVertex.h"
+#include "ZavJexSpecInfra.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloShapeUtilities.h"
+
+#include <algorithm>
+#include <cmath>
+
+// --- Ribbons ------------------------------------------------------------------------------------------------------------------
+
+void ZavRiloFilletUtilities::GetBoneFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavBoneFillet& bones) {
+  for (ZavDeclarativeManifold* feature : features)
+    if (ZavBoneFillet* bone = feature ? feature->GetAsBoneFillet() : nullptr) bones.AppendIfAbsent(bone);
+}
+
+void ZavRiloFilletUtilities::GetJointFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavJointFillet& joints) {
+  for (ZavDeclarativeManifold* feature : features)
+    if (ZavJointFillet* joint = feature ? feature->GetAsJointFillet() : nullptr) joints.AppendIfAbsent(joint);
+}
+
+int ZavRiloFilletUtilities::GetRadius(const ZavBoneFillet* bone, double& least, double& greatest, int& radiusType, int& sectionType,
+                                      double& sectionValue) {
+  if (!bone) return 1;
+  const ZavBoneFillet::Definition& fillet = bone->GetDefinition();
+  least = greatest = fillet.radius;
+  for (const ZavBoneFillet::LocalRadius& local : fillet.localRadii)
+    least = std::min(least, local.radius), greatest = std::max(greatest, local.radius);
+  radiusType = fillet.radiusType, sectionType = fillet.sectionType, sectionValue = fillet.sectionParameter;
+  return bone->IsConstant() ? 0 : 1;
+}
+
+double ZavRiloFilletUtilities::GetTargetRadius(const ZavBoneFillet* bone, int numOperatorId, const ZavJexSpecInfra* specInfra) {
+  if (!bone) return 0;
+  const ZavManifoldParameter* edited =
+      specInfra ? specInfra->FindParameter(bone, ZavManifoldParameter::FilletRadius, numOperatorId) : nullptr;
+  const auto* value = edited ? edited->GetAs<ZavManifoldValue>() : nullptr;
+  return value ? value->GetValue() : bone->GetRadius();
+}
+
+short ZavRiloFilletUtilities::GetFilletBoneConvexity(const ZavBoneFillet* bone, const ZavBody* body) {
+  if (!bone) return 0;
+  if (bone->GetDefinition().convexity != 0) return bone->GetDefinition().convexity;
+  ZavListPtrZavFace faces;
+  bone->GetFaces(faces);
+  return faces.IsEmpty() ? 0 : GetFilletFaceConvexity(faces[1], body);
+}
+
+short ZavRiloFilletUtilities::GetFilletFaceConvexity(const ZavFace* face, const ZavBody*) {
+  if (!face) return 0;
+  const TopoDS_Face shape = ZavFaceOf(*face);
+  const SurfacePoint middle = EvaluateFace(shape, InnerParameter(shape));
+  const double most = std::abs(middle.curvature[0]) > std::abs(middle.curvature[1]) ? middle.curvature[0] : middle.curvature[1];
+  constexpr double Flat = 1e-9;
+  return std::abs(most) < Flat ? 0 : most < 0 ? 1 : -1;
+}
+
+double ZavRiloFilletUtilities::ComputeLength(const ZavBoneFillet* bone) { return ZavRiloBoneUtilities::ComputeLength(bone); }
+
+// --- Corners --------------------------------------------------------------------------------------------------------------------
+
+void ZavRiloFilletUtilities::GetJoints(const ZavBoneFillet* bone, const ZavLiveBody* liveBody, ZavListPtrZavJointFillet& atFirstEnd,
+                                       ZavListPtrZavJointFillet& atSecondEnd) {
+  if (!bone || !liveBody) return;
+  std::vector<ZavListPtrZavEdge> ends;
+  ZavRiloBoneUtilities::GetBoneEnds(bone, ends);
+  for (size_t end = 0; end < ends.size(); ++end)
+    for (const ZavEdge* edge : ends[end]) {
+      ZavListPtrZavFace faces;
+      liveBody->GetBody()->GetBnddFaces(edge, faces);
+      for (const ZavFace* face : faces) {
+        ZavDeclarativeManifold* feature = liveBody->GetDeclarativeManifold(face);
+        if (ZavJointFillet* joint = feature ? feature->GetAsJointFillet() : nullptr)
+          (end == 0 ? atFirstEnd : atSecondEnd).AppendIfAbsent(joint);
+      }
+    }
+}
+
+void ZavRiloFilletUtilities::GetBones(const ZavJointFillet* joint, const ZavLiveBody*, ZavListPtrZavBoneFillet& bones) {
+  if (!joint) return;
+  ZavListPtrZavCellManifold manifolds;
+  std::vector<int> types;
+  joint->GetAdjacentBones(manifolds, types);
+  for (const ZavCellManifold* manifold : manifolds) {
+    ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+    if (ZavBoneFillet* bone = feature ? feature->GetAsBoneFillet() : nullptr) bones.AppendIfAbsent(bone);
+  }
+}
+
+void ZavRiloFilletUtilities::GetCommonJoints(const ZavListPtrZavBoneFillet& bones, const ZavLiveBody* liveBody,
+                                             ZavListPtrZavJointFillet& joints) {
+  ZavListPtrZavJointFillet common;
+  for (int i = 1; i <= bones.Size(); ++i) {
+    ZavListPtrZavJointFillet own;
+    GetJoints(bones[i], liveBody, own, own);
+    common = i == 1 ? own : common.Intersection(own);
+  }
+  joints.AppendIfAbsent(common);
+}
+
+void ZavRiloFilletUtilities::GetGroupsOfBones(const ZavJointFillet* joint, const ZavLiveBody* liveBody,
+                                              std::vector<ZavListPtrZavBoneFillet>& groups) {
+  ZavListPtrZavBoneFillet bones;
+  GetBones(joint, liveBody, bones);
+  for (ZavBoneFillet* bone : bones) {
+    const auto fits = [&](const ZavListPtrZavBoneFillet& group) {
+      return std::abs(group[1]->GetRadius() - bone->GetRadius()) < LengthTolerance &&
+             group[1]->GetDefinition().convexity == bone->GetDefinition().convexity;
+    };
+    const auto found = std::find_if(groups.begin(), groups.end(), fits);
+    (found == groups.end() ? groups.emplace_back() : *found).Append(bone);
+  }
+}
+
+// --- Surroundings -----------------------------------------------------------------------------------------------------------------
+
+void ZavRiloFilletUtilities::GetFilletBoneAdjacentCellManifolds(const ZavBoneFillet* bone, const ZavLiveBody* liveBody,
+                                                                ZavListPtrZavCellManifold& adjacent) {
+  if (bone && liveBody) liveBody->GetCellManifoldsNeighbourhood(bone->GetCellManifolds(), adjacent);
+}
+
+void ZavRiloFilletUtilities::GetAllHGeometryContexts(const ZavDeclarativeManifold* ribbon, ZavListPtrZavCellManifold& context) {
+  if (ribbon) ribbon->GetContextCellManifolds(context);
+}
+
+HRESULT ZavRiloFilletUtilities::GetFilletBoneRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavBoneFillet* bone,
+                                                                     ZavListPtrZavCellManifold& relimiting) {
+  if (!liveBody || !bone) return E_FAIL;
+  ZavRiloBoneUtilities::GetRelimitingCellManifolds(liveBody, bone, relimiting);
+  return S_OK;
+}
+
+HRESULT ZavRiloFilletUtilities::GetFilletJointRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavJointFillet* joint,
+                                                                      ZavListPtrZavCellManifold& relimiting) {
+  if (!liveBody || !joint) return E_FAIL;
+  ZavListPtrZavCellManifold bones, around;
+  std::vector<int> types;
+  joint->GetAdjacentBones(bones, types);
+  liveBody->GetCellManifoldsNeighbourhood(joint->GetCellManifolds(), around);
+  relimiting.AppendIfAbsent(around.Difference(bones));
+  return S_OK;
+}
+
+HRESULT ZavRiloFilletUtilities::GetJointParentSupports(const ZavJointFillet* joint, const ZavLiveBody* liveBody,
+                                                       ZavListPtrZavCellManifold& supports) {
+  if (!joint || !liveBody) return E_FAIL;
+  ZavListPtrZavBoneFillet bones;
+  GetBones(joint, liveBody, bones);
+  for (const ZavBoneFillet* bone : bones) {
+    ZavListPtrZavCellManifold first, second;
+    bone->GetSupports(first, second);
+    supports.AppendIfAbsent(first);
+    supports.AppendIfAbsent(second);
+  }
+  return S_OK;
+}
+
+HRESULT ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(const ZavLiveBody* liveBody, const ZavDeclarativeManifold* ribbon,
+                                                              ZavListPtrZavFace& facesToRemove, ZavListPtrZavFace& shellFaces) {
+  if (!liveBody || !ribbon) return E_FAIL;
+  ZavListPtrZavFace own;
+  ribbon->GetFaces(own);
+  facesToRemove.AppendIfAbsent(own);
+  for (ZavFace* face : own)
+    if (ZavRiloShapeUtilities::IsFreeBorderFaces({face}, liveBody->GetBody())) shellFaces.AppendIfAbsent(face);
+  return S_OK;
+}
+
+// --- Places along a ribbon ----------------------------------------------------------------------------------------------------------
+
+SharedPtr<ZavHEdge> ZavRiloFilletUtilities::CreateHEdge(const ZavLiveBody* liveBody, const ZavListPtrZavCellManifold& firstSide,
+                                                        const ZavListPtrZavCellManifold& secondSide,
+                                                        const ZavListPtrZavCellManifold& relimiting) {
+  if (!liveBody || firstSide.IsEmpty() || secondSide.IsEmpty()) return {};
+  return SharedPtr<ZavHEdge>::Take(new ZavHEdge(firstSide, secondSide, relimiting));
+}
+
+SharedPtr<ZavRatioHVertex> ZavRiloFilletUtilities::CreateRatioHVertex(const ZavLiveBody* liveBody, ZavHEdge* along, double ratio,
+                                                                      int direction, ZavHVertex* reference) {
+  if (!liveBody || !along || !(ratio >= 0 && ratio <= 1)) return {};
+  return SharedPtr<ZavRatioHVertex>::Take(new ZavRatioHVertex(along, ratio, direction, reference));
+}
+
+SharedPtr<ZavDistanceHVertex> ZavRiloFilletUtilities::CreateDistanceHVertex(const ZavLiveBody* liveBody, ZavHEdge* along,
+                                                                            double distance, int direction, ZavHVertex* reference) {
+  if (!liveBody || !along || !std::isfinite(distance)) return {};
+  return SharedPtr<ZavDistanceHVertex>::Take(new ZavDistanceHVertex(along, distance, direction, reference));
+}
+
+SharedPtr<ZavHVertex> ZavRiloFilletUtilities::CreateIntersectionHVertex(const ZavLiveBody* liveBody,
+                                                                        const std::vector<ZavListPtrZavCellManifold>& meeting) {
+  const bool complete = std::none_of(meeting.begin(), meeting.end(), [](const auto& each) { return each.IsEmpty(); });
+  if (!liveBody || meeting.empty() || !complete) return {};
+  return SharedPtr<ZavHVertex>::Take(new ZavIntersectionHVertex(meeting));
+}
+
+namespace {
+
+// Edges in a row, measured from one end to the other.
+struct Chain {
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavVertex vertices;  // one more than edges
+  std::vector<double> lengths;   // up to each vertex
+
+  explicit Chain(const ZavListPtrZavEdge& given) {
+    ZavVertex *at = nullptr, *last = nullptr;
+    if (!ZavRiloShapeUtilities::OrderPseudoWireEdges(given, edges, &at, &last)) edges.RemoveAll();
+    if (edges.IsEmpty()) return;
+    if (!at) at = edges[1]->GetStartVertex();  // a loop
+    vertices.Append(at);
+    lengths.push_back(0);
+    for (const ZavEdge* edge : edges) {
+      at = edge->GetStartVertex() == at ? edge->GetEndVertex() : edge->GetStartVertex();
+      vertices.Append(at);
+      lengths.push_back(lengths.back() + edge->GetLength());
+    }
+  }
+
+  double Length() const { return lengths.back(); }
+  ZavCell* CellAt(double length) const {
+    for (size_t i = 0; i < lengths.size(); ++i) {
+      if (std::abs(lengths[i] - length) < LengthTolerance) return vertices[static_cast<int>(i) + 1];
+      if (lengths[i] > length) return edges[static_cast<int>(i)];
+    }
+    return vertices[vertices.Size()];
+  }
+  ZavMathPoint PointAt(double length) const {
+    int i = 1;
+    while (i < edges.Size() && lengths[i] < length) ++i;
+    const ZavEdge* edge = edges[i];
+    const double share = (length - lengths[i - 1]) / std::max(edge->GetLength(), LengthTolerance);
+    const ZavCrvLimits limits = edge->GetLimits();
+    const double from = edge->GetParamOfVertex(vertices[i]);
+    const double to = std::abs(from - limits.GetLow()) < std::abs(from - limits.GetHigh()) ? limits.GetHigh() : limits.GetLow();
+    return edge->GetPointAt(from + (to - from) * std::clamp(share, 0.0, 1.0));
+  }
+};
+
+bool Touches(const ZavBody& body, const ZavVertex* vertex, const ZavListPtrZavCellManifold& manifolds) {
+  const ZavLiveBody* live = body.GetLiveBody();
+  ZavListPtrZavCell around{const_cast<ZavVertex*>(vertex)};
+  ZavListPtrZavEdge edges;
+  body.GetEdgesAround(vertex, edges);
+  around.Append(edges);
+  for (const ZavEdge* edge : edges) {
+    ZavListPtrZavFace faces;
+    body.GetBnddFaces(edge, faces);
+    around.Append(faces);
+  }
+  return live && std::any_of(around.begin(), around.end(), [&](const ZavCell* cell) {
+           const ZavCellManifold* manifold = live->GetCellManifold(cell);
+           return manifold && manifolds.Contains(manifold);
+         });
+}
+
+// Length along the chain, or below 0 when the place is not on it.
+double Solve(const ZavHVertex& place, const ZavBody& body, const Chain& chain) {
+  if (const auto* meeting = dynamic_cast<const ZavIntersectionHVertex*>(&place)) {
+    for (int i = 1; i <= chain.vertices.Size(); ++i)
+      if (std::all_of(meeting->GetMeeting().begin(), meeting->GetMeeting().end(),
+                      [&](const auto& manifolds) { return Touches(body, chain.vertices[i], manifolds); }))
+        return chain.lengths[i - 1];
+    return -1;
+  }
+  const auto& measured = dynamic_cast<const ZavMeasuredHVertex&>(place);
+  const double length = measured.GetValue() * (place.GetKind() == ZavHVertex::Ratio ? chain.Length() : 1);
+  if (const ZavHVertex* reference = measured.GetReference()) {
+    const double from = Solve(*reference, body, chain);
+    return from < 0 ? from : from + measured.GetDirection() * length;
+  }
+  const double ahead = measured.GetDirection() > 0 ? length : chain.Length() - length;
+  ZavMathPoint known;
+  if (!place.GetPosition(known) || ahead < 0 || ahead > chain.Length()) return ahead;
+  // A chain may be named from either end; where the place was tells.
+  const double back = chain.Length() - ahead;
+  return known.DistanceTo(chain.PointAt(back)) < known.DistanceTo(chain.PointAt(ahead)) - LengthTolerance ? back : ahead;
+}
+
+}  // namespace
+
+HRESULT ZavRiloFilletUtilities::SolveHVertexOnEdges(const ZavHVertex* place, const ZavBody* body, const ZavListPtrZavEdge& edges,
+                                                    ZavCell*& cell, double& ratio) {
+  if (!place || !body) return E_FAIL;
+  const Chain chain(edges);
+  if (chain.edges.IsEmpty()) return E_FAIL;
+  const double length = Solve(*place, *body, chain);
+  if (length < -LengthTolerance || length > chain.Length() + LengthTolerance) return E_FAIL;
+  cell = chain.CellAt(length);
+  ratio = std::clamp(length / chain.Length(), 0.0, 1.0);
+  return S_OK;
+}
+
+HRESULT ZavRiloFilletUtilities::CheckBoundingStatus(const ZavLiveBody* liveBody, const ZavHVertex* place, const ZavBoneFillet* bone,
+                                                    int& situation) {
+  if (!liveBody || !place || !bone) return E_FAIL;
+  ZavListPtrZavEdge tracks[2];
+  ZavRiloBoneUtilities::GetBoneTracks(bone, tracks[0], tracks[1]);
+  for (const ZavListPtrZavEdge& track : tracks) {
+    ZavCell* cell = nullptr;
+    double ratio = 0;
+    if (SolveHVertexOnEdges(place, liveBody->GetBody(), track, cell, ratio) != S_OK) continue;
+    situation = ratio == 0 || ratio == 1 ? 1 : 0;
+    return S_OK;
+  }
+  return E_FAIL;
+}
+
+static bool FollowManifolds(ZavPersistentCellInfra& infra, ZavPersistentBody* from, ZavPersistentBody* to,
+                            ZavListPtrZavCellManifold& manifolds) {
+  ZavListPtrZavCell cells, images;
+  for (const ZavCellManifold* manifold : manifolds) manifold->GetCells(cells);
+  ZavListPtrZavPersistentCell identities;
+  infra.GetListOfPersistentCellsInContainer(cells, from, identities);
+  infra.GetListOfPersistentCellsRepresentation(identities, to, images);
+  manifolds.RemoveAll();
+  if (ZavLiveBody* live = to->GetBody() ? to->GetBody()->GetLiveBody() : nullptr)
+    for (ZavCell* image : images) manifolds.AppendIfAbsent(live->RequireCellManifold(image));
+  return !manifolds.IsEmpty();
+}
+
+SharedPtr<ZavHVertex> ZavRiloFilletUtilities::Project(ZavPersistentCellInfra* infra, ZavPersistentBody* from, ZavPersistentBody* to,
+                                                      const ZavHVertex* place) {
+  if (!infra || !from || !to || !place) return {};
+  SharedPtr<ZavHVertex> image;
+  if (const auto* meeting = dynamic_cast<const ZavIntersectionHVertex*>(place)) {
+    std::vector<ZavListPtrZavCellManifold> images = meeting->GetMeeting();
+    for (ZavListPtrZavCellManifold& manifolds : images)
+      if (!FollowManifolds(*infra, from, to, manifolds)) return {};
+    image = SharedPtr<ZavHVertex>::Take(new ZavIntersectionHVertex(std::move(images)));
+  } else {
+    const auto& measured = dynamic_cast<const ZavMeasuredHVertex&>(*place);
+    SharedPtr<ZavHEdge> along;
+    if (const ZavHEdge* old = measured.GetHEdge()) {
+      ZavListPtrZavCellManifold first = old->GetFirstSide(), second = old->GetSecondSide(), relimiting = old->GetRelimiting();
+      if (!FollowManifolds(*infra, from, to, first) || !FollowManifolds(*infra, from, to, second)) return {};
+      FollowManifolds(*infra, from, to, relimiting);
+      along = SharedPtr<ZavHEdge>::Take(new ZavHEdge(first, second, relimiting));
+    }
+    const SharedPtr<ZavHVertex> reference = Project(infra, from, to, measured.GetReference());
+    if (measured.GetReference() && !reference) return {};
+    if (place->GetKind() == ZavHVertex::Ratio)
+      image = SharedPtr<ZavHVertex>::Take(
+          new ZavRatioHVertex(along.get(), measured.GetValue(), measured.GetDirection(), reference.get()));
+    else
+      image = SharedPtr<ZavHVertex>::Take(
+          new ZavDistanceHVertex(along.get(), measured.GetValue(), measured.GetDirection(), reference.get()));
+  }
+  ZavMathPoint position;
+  if (place->GetPosition(position)) image->SetPosition(position);
+  return image;
+}

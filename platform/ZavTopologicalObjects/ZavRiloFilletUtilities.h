@@ -1,0 +1,80 @@
+#pragma once
+#include "HRESULT.h"
+#include "SharedPtr.h"
+#include "ZavListPtrTypes.h"
+#include "ZavManifold.h"
+
+#include <vector>
+
+class ZavDistanceHVertex;
+class ZavHEdge;
+class ZavHVertex;
+class ZavJexSpecInfra;
+class ZavPersistentBody;
+class ZavPersistentCellInfra;
+class ZavRatioHVertex;
+class ZavSoftwareConfiguration;
+
+using ZavListPtrZavJointFillet = ZavListPtr<ZavJointFillet>;
+
+// What operators ask of the fillets of a live body: ribbons (bones) that run between two sides, the corner patches (joints) where
+// they meet, and places along them. Lists are appended to, each object once.
+class ZavRiloFilletUtilities {
+ public:
+  // --- Ribbons --------------------------------------------------------------------------------------------------------------
+  static void GetBoneFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavBoneFillet& bones);
+  static void GetJointFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavJointFillet& joints);
+  static bool IsFilletBoneConstant(const ZavBoneFillet* bone) { return bone && bone->IsConstant(); }
+  // 0 when it has one radius, which both receive; otherwise the least and the greatest one.
+  static int GetRadius(const ZavBoneFillet* bone, double& least, double& greatest, int& radiusType, int& sectionType,
+                       double& sectionValue);
+  // The radius that an edit asks for, else the one it has.
+  static double GetTargetRadius(const ZavBoneFillet* bone, int numOperatorId, const ZavJexSpecInfra* specInfra);
+  // 1 a rounded outer edge, -1 a filled inner corner, 0 undecided.
+  static short GetFilletBoneConvexity(const ZavBoneFillet* bone, const ZavBody* = nullptr);
+  static short GetFilletFaceConvexity(const ZavFace* face, const ZavBody* body);
+  static double ComputeLength(const ZavBoneFillet* bone);
+
+  // --- Corners ----------------------------------------------------------------------------------------------------------------
+  static void GetJoints(const ZavBoneFillet* bone, const ZavLiveBody* liveBody, ZavListPtrZavJointFillet& atFirstEnd,
+                        ZavListPtrZavJointFillet& atSecondEnd);
+  static void GetBones(const ZavJointFillet* joint, const ZavLiveBody* liveBody, ZavListPtrZavBoneFillet& bones);
+  static void GetCommonJoints(const ZavListPtrZavBoneFillet& bones, const ZavLiveBody* liveBody, ZavListPtrZavJointFillet& joints);
+  // Ribbons that continue each other through a corner, as they were built in one go: equal radius and convexity.
+  static void GetGroupsOfBones(const ZavJointFillet* joint, const ZavLiveBody* liveBody, std::vector<ZavListPtrZavBoneFillet>& groups);
+
+  // --- Surroundings -------------------------------------------------------------------------------------------------------------
+  static void GetFilletBoneAdjacentCellManifolds(const ZavBoneFillet* bone, const ZavLiveBody* liveBody,
+                                                 ZavListPtrZavCellManifold& adjacent);
+  // Everything that its definition names.
+  static void GetAllHGeometryContexts(const ZavDeclarativeManifold* ribbon, ZavListPtrZavCellManifold& context);
+  // What cuts it off at its ends. E_FAIL when nothing is known of it.
+  static HRESULT GetFilletBoneRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavBoneFillet* bone,
+                                                      ZavListPtrZavCellManifold& relimiting);
+  static HRESULT GetFilletJointRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavJointFillet* joint,
+                                                       ZavListPtrZavCellManifold& relimiting);
+  static HRESULT GetJointParentSupports(const ZavJointFillet* joint, const ZavLiveBody* liveBody,
+                                        ZavListPtrZavCellManifold& supports);
+  // The faces that must go with a ribbon, and those of them on a free border.
+  static HRESULT GetElementsToRemoveInRibbonDM(const ZavLiveBody* liveBody, const ZavDeclarativeManifold* ribbon,
+                                               ZavListPtrZavFace& facesToRemove, ZavListPtrZavFace& shellFaces);
+
+  // --- Places along a ribbon ------------------------------------------------------------------------------------------------------
+  // Each null when it cannot be made; the caller holds one count.
+  static SharedPtr<ZavHEdge> CreateHEdge(const ZavLiveBody* liveBody, const ZavListPtrZavCellManifold& firstSide,
+                                         const ZavListPtrZavCellManifold& secondSide, const ZavListPtrZavCellManifold& relimiting);
+  static SharedPtr<ZavRatioHVertex> CreateRatioHVertex(const ZavLiveBody* liveBody, ZavHEdge* along, double ratio, int direction,
+                                                       ZavHVertex* reference = nullptr);
+  static SharedPtr<ZavDistanceHVertex> CreateDistanceHVertex(const ZavLiveBody* liveBody, ZavHEdge* along, double distance,
+                                                             int direction, ZavHVertex* reference = nullptr);
+  static SharedPtr<ZavHVertex> CreateIntersectionHVertex(const ZavLiveBody* liveBody,
+                                                         const std::vector<ZavListPtrZavCellManifold>& meeting);
+  // The edge of a chain that it lies on, and the share of the whole chain's length there, from the end that it counts from.
+  static HRESULT SolveHVertexOnEdges(const ZavHVertex* place, const ZavBody* body, const ZavListPtrZavEdge& edges, ZavCell*& cell,
+                                     double& ratio);
+  // 1 when it lies at an end of the ribbon, 0 elsewhere on it.
+  static HRESULT CheckBoundingStatus(const ZavLiveBody* liveBody, const ZavHVertex* place, const ZavBoneFillet* bone, int& situation);
+  // The same place once the bodies have changed: manifolds that it names are followed. Null when they are gone.
+  static SharedPtr<ZavHVertex> Project(ZavPersistentCellInfra* infra, ZavPersistentBody* from, ZavPersistentBody* to,
+                                       const ZavHVertex* place);
+};
