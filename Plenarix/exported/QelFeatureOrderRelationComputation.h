@@ -27,8 +27,8 @@ class QelFeatureOrderRelationComputation {
                                      const QelMeshPartition& partition, double relationTol);
 
   void buildRealRelations();
-  void buildFeaturePrereqRelations(
-      const QelCandidateList& candidates);  // nothing unless there is one for every domain set
+  // Nothing happens unless there is a candidate for every domain set.
+  void buildFeaturePrereqRelations(const QelCandidateList& candidates);
   void buildFilletPrereqRelations(const QelFilletList& fillets);
   void buildRelations();  // the real ones, what follows from them, and the virtual ones
 
