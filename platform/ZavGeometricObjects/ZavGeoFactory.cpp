@@ -135,15 +135,21 @@ ZavSurface* ZavGeoFactory::Kernel::SurfaceOf(Handle(Geom_Surface) surface) {
   if (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface); !trimmed.IsNull())
     surface = trimmed->BasisSurface();
   ZavSurface*& known = surfaces[KeyOf(surface)];
-  if (!known) known = Create<ZavSurface>(std::make_unique<ZavSurface::Kernel>(surface));
-  return known;
+  return known ? known : known = NewSurface(surface);
+}
+
+ZavSurface* ZavGeoFactory::Kernel::NewSurface(const Handle(Geom_Surface) & surface) {
+  return Create<ZavSurface>(std::make_unique<ZavSurface::Kernel>(surface));
 }
 
 ZavCurve* ZavGeoFactory::Kernel::CurveOf(const Handle(Geom_Curve) & curve) {
   if (curve.IsNull()) return nullptr;
   ZavCurve*& known = curves[curve.get()];
-  if (!known) known = Create<ZavCurve>(std::make_unique<ZavCurve::Kernel>(curve));
-  return known;
+  return known ? known : known = NewCurve(curve);
+}
+
+ZavCurve* ZavGeoFactory::Kernel::NewCurve(const Handle(Geom_Curve) & curve) {
+  return Create<ZavCurve>(std::make_unique<ZavCurve::Kernel>(curve));
 }
 
 void ZavGeoFactory::Kernel::Use(ZavCell& cell) {
@@ -168,43 +174,53 @@ ZavBody* ZavGeoFactory::CreateBody(const std::string& name) {
 }
 
 ZavSurface* ZavGeoFactory::CreatePlane(const ZavMathPlane& plane) {
-  return _Kernel->SurfaceOf(new Geom_Plane(KernelAxes(plane)));
+  return _Kernel->NewSurface(new Geom_Plane(KernelAxes(plane)));
 }
 
 ZavSurface* ZavGeoFactory::CreateCylinder(const ZavMathAxis& axis, double radius) {
-  return _Kernel->SurfaceOf(new Geom_CylindricalSurface(KernelAxes(axis), radius));
+  return _Kernel->NewSurface(new Geom_CylindricalSurface(KernelAxes(axis), radius));
 }
 
 ZavSurface* ZavGeoFactory::CreateCone(const ZavMathAxis& axisAtApex, double halfAngle) {
-  return _Kernel->SurfaceOf(new Geom_ConicalSurface(KernelAxes(axisAtApex), halfAngle, 0));
+  return _Kernel->NewSurface(new Geom_ConicalSurface(KernelAxes(axisAtApex), halfAngle, 0));
 }
 
 ZavSurface* ZavGeoFactory::CreateSphere(const ZavMathAxis& axis, double radius) {
-  return _Kernel->SurfaceOf(new Geom_SphericalSurface(KernelAxes(axis), radius));
+  return _Kernel->NewSurface(new Geom_SphericalSurface(KernelAxes(axis), radius));
 }
 
 ZavSurface* ZavGeoFactory::CreateTorus(const ZavMathAxis& axis, double majorRadius, double minorRadius) {
-  return _Kernel->SurfaceOf(new Geom_ToroidalSurface(KernelAxes(axis), majorRadius, minorRadius));
+  return _Kernel->NewSurface(new Geom_ToroidalSurface(KernelAxes(axis), majorRadius, minorRadius));
 }
 
 ZavCurve* ZavGeoFactory::CreateLine(const ZavMathPoint& from, const ZavMathPoint& to) {
   const gp_Pnt start = KernelPoint(from), end = KernelPoint(to);
   const double length = start.Distance(end);
   if (length < GetResolution()) return nullptr;
-  return _Kernel->CurveOf(new Geom_TrimmedCurve(new Geom_Line(start, gp_Vec(start, end)), 0, length));
+  return _Kernel->NewCurve(new Geom_TrimmedCurve(new Geom_Line(start, gp_Vec(start, end)), 0, length));
 }
 
 ZavCurve* ZavGeoFactory::CreateCircle(const ZavMathPlane& plane, double radius) {
-  return _Kernel->CurveOf(new Geom_Circle(KernelAxes(plane).Ax2(), radius));
+  return _Kernel->NewCurve(new Geom_Circle(KernelAxes(plane).Ax2(), radius));
 }
 
 void ZavGeoFactory::Remove(ZavGeometry* object, int mode) {
   if (!object) return;
+  if (ZavCell* cell = ZavCast<ZavCell>(object)) {
+    if (cell->GetKernel().uses == 0) _Kernel->Release(*cell);
+    return;
+  }
+  // What faces and edges lie on goes with the factory.
+  if (ZavSurface* surface = ZavCast<ZavSurface>(object)) {
+    const auto known = _Kernel->surfaces.find(Kernel::KeyOf(surface->GetKernel().surface));
+    if (known != _Kernel->surfaces.end() && known->second == surface) return;
+  }
+  if (ZavCurve* curve = ZavCast<ZavCurve>(object)) {
+    const auto known = _Kernel->curves.find(curve->GetKernel().curve.get());
+    if (known != _Kernel->curves.end() && known->second == curve) return;
+  }
   if (ZavBody* body = ZavCast<ZavBody>(object)) body->Discard(mode != 0);
-  if (ZavSurface* surface = ZavCast<ZavSurface>(object))
-    _Kernel->surfaces.erase(Kernel::KeyOf(surface->GetKernel().surface));
-  if (ZavCurve* curve = ZavCast<ZavCurve>(object)) _Kernel->curves.erase(curve->GetKernel().curve.get());
-  if (!ZavCast<ZavCell>(object)) _Kernel->Unregister(object->GetTag());
+  _Kernel->Unregister(object->GetTag());
 }
 
 ZavGeometry* ZavGeoFactory::FindByTag(unsigned long tag) const {

@@ -56,6 +56,7 @@ class ZavGeoFactory {
 
   // Takes an object out. Of a body goes what no other body uses; cells that go keep their address and tag, so that
   // histories may still name them, but answer no geometry any more. Mode 0 leaves domains and cells usable.
+  // Cells of a body and what they lie on stay.
   void Remove(ZavGeometry* object, int mode = 1);
 
   ZavGeometry* FindByTag(unsigned long tag) const;  // null for tag 0, an unknown one or an object taken out

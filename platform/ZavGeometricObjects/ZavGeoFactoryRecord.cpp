@@ -180,11 +180,11 @@ class ZavGeoFactory::Reader {
     if (parts.size() != 3) Refuse("shapes of another kind");
     const std::vector<TopoDS_Shape> surfaces = PartsOf(parts[1]), curves = PartsOf(parts[2]);
     Tag(surfaces, _Stream.ReadTags("Surfaces"), [&](const TopoDS_Shape& face) -> ZavGeometry* {
-      return _Factory.SurfaceOf(BRep_Tool::Surface(TopoDS::Face(face)));
+      return _Factory.NewSurface(BRep_Tool::Surface(TopoDS::Face(face)));
     });
     Tag(curves, _Stream.ReadTags("Curves"), [&](const TopoDS_Shape& edge) -> ZavGeometry* {
       double low, high;
-      return _Factory.CurveOf(BRep_Tool::Curve(TopoDS::Edge(edge), low, high));
+      return _Factory.NewCurve(BRep_Tool::Curve(TopoDS::Edge(edge), low, high));
     });
     return PartsOf(parts[0]);
   }
@@ -237,14 +237,22 @@ class ZavGeoFactory::Reader {
     const std::vector<std::int64_t> geometries = _Stream.ReadTags("Geometries");
     if (static_cast<int>(geometries.size()) != cells.Size()) Refuse("wrong number of geometries");
     for (int i = 1; i <= cells.Size(); ++i)
-      if (const std::int64_t geometry = geometries[i - 1])
-        cells[i]->GetKernel().geometry = cells[i]->GetDimension() == 2 ? static_cast<ZavGeometry*>(Find<ZavSurface>(geometry))
-                                                                       : Find<ZavCurve>(geometry);
+      if (geometries[i - 1]) SetGeometry(*cells[i], geometries[i - 1]);
     std::int32_t domains = 0;
     _Stream.ReadLong(domains, "Domains");
     for (int i = 0; i < domains; ++i) body->AddDomain(ReadDomain());
     body->GetKernel().completed = completed;
     return body;
+  }
+
+  void SetGeometry(ZavCell& cell, std::int64_t tag) {
+    if (cell.GetDimension() == 2) {
+      ZavSurface* surface = Find<ZavSurface>(tag);
+      cell.GetKernel().geometry = _Factory.surfaces[Kernel::KeyOf(surface->GetKernel().surface)] = surface;
+    } else {
+      ZavCurve* curve = Find<ZavCurve>(tag);
+      cell.GetKernel().geometry = _Factory.curves[curve->GetKernel().curve.get()] = curve;
+    }
   }
 
   ZavDomain* ReadDomain() {

@@ -13,9 +13,9 @@ int ZavTransfoManager::Run() {
     if (const ZavBody* body = ZavCast<ZavBody>(object))
       image = ZavfynBodyUtil::TransformBody(body, _Transformation, _Factory, &_Cells);
     else if (const ZavSurface* surface = ZavCast<ZavSurface>(object))
-      image = factory.SurfaceOf(Handle(Geom_Surface)::DownCast(surface->GetKernel().surface->Transformed(move)));
+      image = factory.NewSurface(Handle(Geom_Surface)::DownCast(surface->GetKernel().surface->Transformed(move)));
     else if (const ZavCurve* curve = ZavCast<ZavCurve>(object))
-      image = factory.CurveOf(Handle(Geom_Curve)::DownCast(curve->GetKernel().curve->Transformed(move)));
+      image = factory.NewCurve(Handle(Geom_Curve)::DownCast(curve->GetKernel().curve->Transformed(move)));
     if (!image) return 1;
     _Others.ReportModification(object, image);
   }

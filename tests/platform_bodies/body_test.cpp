@@ -210,3 +210,19 @@ TEST(Body, FaceWithAHoleMadeByHand) {
     EXPECT_EQ(face->Locate(ZavMathPoint(50, 30, 10)), 1);
   }
 }
+
+TEST(Body, CallersRemoveOnlyWhatIsTheirs) {
+  Scene scene;
+  const ZavBody* block = scene.Block(10, 10, 10);
+  ZavFace* top = FaceAt(block, {5, 5, 10});
+  ZavMathPlane plane;
+  ASSERT_TRUE(top->GetSurface()->GetPlane(plane));
+  ZavSurface* same = scene.factory.CreatePlane(plane);
+  EXPECT_NE(same, top->GetSurface());
+  for (ZavGeometry* object : {static_cast<ZavGeometry*>(same), static_cast<ZavGeometry*>(top->GetSurface()),
+                              static_cast<ZavGeometry*>(top)})
+    scene.factory.Remove(object);
+  EXPECT_EQ(scene.factory.FindByTag(same->GetTag()), nullptr);
+  EXPECT_EQ(scene.factory.FindByTag(top->GetSurface()->GetTag()), top->GetSurface());
+  EXPECT_TRUE(top->IsAlive());
+}
