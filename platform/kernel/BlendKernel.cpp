@@ -9,12 +9,13 @@
 #include <TColgp_Array1OfPnt2d.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <optional>
 
 #include "OutcomeKernel.h"
+#include "PartKernel.h"
+#include "ShapeQueriesKernel.h"
 
 namespace {
 
@@ -103,13 +104,13 @@ void SetRadii(BRepFilletAPI_MakeFillet& maker, int contour, const FilletRibbon& 
   }
 }
 
-void CheckEdges(const TopoDS_Shape& solid, const std::vector<TopoDS_Edge>& edges) {
+void CheckEdges(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
   if (edges.empty()) throw KernelFailure("no edge to work on");
-  TopTools_IndexedDataMapOfShapeListOfShape faces;
-  TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, faces);
-  for (const TopoDS_Edge& edge : edges)
-    if (edge.IsNull() || !faces.Contains(edge) || faces.FindFromKey(edge).Extent() != 2)
+  for (const TopoDS_Edge& edge : edges) {
+    const int link = edge.IsNull() ? -1 : graph.FindLink(edge);
+    if (link < 0 || graph.Links()[link].second < 0 || graph.Links()[link].crowded)
       throw KernelFailure("the edge does not lie between two faces of the solid", {edge});
+  }
 }
 
 template <class Ribbon>
@@ -140,14 +141,13 @@ void Load(BRepFilletAPI_MakeFillet& maker, const std::vector<FilletRibbon>& ribb
     });
 }
 
-void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ribbons,
-          const TopTools_IndexedDataMapOfShapeListOfShape& faces) {
+void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ribbons, const FaceGraph& graph,
+          const SolidPart& part) {
   for (const ChamferRibbon& ribbon : ribbons) {
     AddContours(maker, ribbon.edges, [&](const TopoDS_Edge& edge) {
-      const TopTools_ListOfShape& beside = faces.FindFromKey(edge);
-      const bool given =
-          !ribbon.face.IsNull() && (ribbon.face.IsSame(beside.First()) || ribbon.face.IsSame(beside.Last()));
-      const TopoDS_Face face = given ? ribbon.face : TopoDS::Face(beside.First());
+      const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
+      const bool isSecond = !ribbon.face.IsNull() && ribbon.face.IsSame(graph.Face(link.second));
+      const TopoDS_Face face = part.faceOf(graph.Face(isSecond ? link.second : link.first));
       if (ribbon.otherLength > 0) {
         maker.Add(ribbon.length, ribbon.otherLength, edge, face);
       } else if (ribbon.angle > 0) {
@@ -159,14 +159,24 @@ void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ri
   }
 }
 
-// The outcome when it is a sound solid; otherwise nothing, and the edges of the contours that failed.
+// Smooth continuation beyond the edges that a part was made for would run into its border.
 template <class Maker>
-std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& solid) {
+bool StaysWithin(const Maker& maker, const std::vector<TopoDS_Edge>& edges) {
+  for (int contour = 1; contour <= maker.NbContours(); contour++)
+    for (int i = 1; i <= maker.NbEdges(contour); i++)
+      if (std::none_of(edges.begin(), edges.end(), [&](auto& edge) { return edge.IsSame(maker.Edge(contour, i)); }))
+        return false;
+  return true;
+}
+
+// The outcome when it is sound, otherwise nothing.
+template <class Maker>
+std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
   maker.Build();
   if (!maker.IsDone()) return {};
-  const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
-  if (shape.IsNull() || !ChangeIsSound(solid, shape)) return {};
-  return OutcomeOf({solid}, shape, ImagesOf(maker));
+  const TopoDS_Shape shape = OnlyOneOf(maker.Shape(), body.ShapeType());
+  if (shape.IsNull() || !ChangeIsSound(body, shape)) return {};
+  return OutcomeOf({body}, shape, ImagesOf(maker));
 }
 
 std::vector<TopoDS_Shape> FaultyEdges(const BRepFilletAPI_MakeFillet& maker) {
@@ -177,25 +187,44 @@ std::vector<TopoDS_Shape> FaultyEdges(const BRepFilletAPI_MakeFillet& maker) {
   return edges;
 }
 
-std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons,
-                                      ChFi3d_FilletShape form, std::vector<TopoDS_Shape>& faulty) {
-  try {
-    OCC_CATCH_SIGNALS
-    BRepFilletAPI_MakeFillet maker(solid, form);
-    Load(maker, ribbons);
-    auto result = Built(maker, solid);
-    if (!result && faulty.empty()) faulty = FaultyEdges(maker);
-    return result;
-  } catch (const Standard_Failure&) {
-    return {};
-  }
+// Works on the faces around the edges where that is enough, and else on the whole solid.
+template <class Ribbon>
+std::optional<KernelResult> NearOrWhole(
+    const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<Ribbon>& ribbons, double reach,
+    const std::function<std::optional<KernelResult>(const SolidPart&, const std::vector<TopoDS_Edge>* within)>& work) {
+  std::vector<TopoDS_Edge> chains;
+  for (const Ribbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      if (std::none_of(chains.begin(), chains.end(), [&](auto& known) { return known.IsSame(edge); }))
+        for (const TopoDS_Edge& next : SmoothChain(graph, edge)) chains.push_back(next);
+  const auto near = [&](const SolidPart& part) { return work(part, &chains); };
+  if (auto result = ChangeNear(solid, graph, chains, reach, near)) return result;
+  return work({solid, [](const TopoDS_Face& face) { return face; }}, nullptr);
 }
 
-std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons,
-                                      std::vector<TopoDS_Shape>& faulty) {
-  for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial})
-    if (auto result = TryFillet(solid, ribbons, form, faulty)) return result;
-  return {};
+std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                      const std::vector<FilletRibbon>& ribbons, std::vector<TopoDS_Shape>& faulty) {
+  double reach = 0;
+  for (const FilletRibbon& ribbon : ribbons) {
+    reach = std::max(reach, ribbon.radius);
+    for (const auto& [share, radius] : ribbon.radii) reach = std::max(reach, radius);
+  }
+  const auto work = [&](const SolidPart& part, const std::vector<TopoDS_Edge>* within) -> std::optional<KernelResult> {
+    for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial}) {
+      try {
+        OCC_CATCH_SIGNALS
+        BRepFilletAPI_MakeFillet maker(part.skin, form);
+        Load(maker, ribbons);
+        if (within && !StaysWithin(maker, *within)) return {};
+        if (auto result = Built(maker, part.skin)) return result;
+        if (faulty.empty()) faulty = FaultyEdges(maker);
+      } catch (const Standard_Failure&) {
+      }
+      if (within) return {};  // the whole solid may do better
+    }
+    return {};
+  };
+  return NearOrWhole<FilletRibbon>(solid, graph, ribbons, 4 * reach, work);
 }
 
 // The edges that stand for `edges` after the steps so far.
@@ -218,7 +247,7 @@ KernelResult FilletOneByOne(const TopoDS_Shape& solid, const std::vector<FilletR
     now.edges = Followed(ribbon.edges, steps);
     if (now.edges.empty()) continue;  // an earlier ribbon ran over it by smooth continuation
     std::vector<TopoDS_Shape> faulty;
-    const auto step = TryFillet(steps.shape, {now}, faulty);
+    const auto step = TryFillet(steps.shape, FaceGraph(steps.shape), {now}, faulty);
     if (!step) throw KernelFailure("the edges cannot be rounded with this radius", EdgesOf<FilletRibbon>({ribbon}));
     steps.Then(*step);
   }
@@ -228,32 +257,39 @@ KernelResult FilletOneByOne(const TopoDS_Shape& solid, const std::vector<FilletR
 }  // namespace
 
 KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons) {
+  const FaceGraph graph(solid);
   for (const FilletRibbon& ribbon : ribbons) {
-    CheckEdges(solid, ribbon.edges);
+    CheckEdges(graph, ribbon.edges);
     const auto bad = [](const auto& at) { return !(at.second >= 0); };
     if (ribbon.radii.empty() ? !(ribbon.radius > 0) : std::any_of(ribbon.radii.begin(), ribbon.radii.end(), bad))
       throw KernelFailure("a radius must be positive", EdgesOf<FilletRibbon>({ribbon}));
   }
   std::vector<TopoDS_Shape> faulty;
-  if (auto result = TryFillet(solid, ribbons, faulty)) return *result;
+  if (auto result = TryFillet(solid, graph, ribbons, faulty)) return *result;
   if (ribbons.size() > 1) return FilletOneByOne(solid, ribbons);
   throw KernelFailure("the edges cannot be rounded with this radius", faulty.empty() ? EdgesOf(ribbons) : faulty);
 }
 
 KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
+  const FaceGraph graph(solid);
+  double reach = 0;
   for (const ChamferRibbon& ribbon : ribbons) {
-    CheckEdges(solid, ribbon.edges);
+    CheckEdges(graph, ribbon.edges);
     if (!(ribbon.length > 0) || ribbon.otherLength < 0 || ribbon.angle < 0)
       throw KernelFailure("lengths and angles must be positive", EdgesOf<ChamferRibbon>({ribbon}));
+    reach = std::max({reach, ribbon.length, ribbon.otherLength});
   }
-  TopTools_IndexedDataMapOfShapeListOfShape faces;
-  TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, faces);
-  try {
-    OCC_CATCH_SIGNALS
-    BRepFilletAPI_MakeChamfer maker(solid);
-    Load(maker, ribbons, faces);
-    if (auto result = Built(maker, solid)) return *result;
-  } catch (const Standard_Failure&) {
-  }
+  const auto work = [&](const SolidPart& part, const std::vector<TopoDS_Edge>* within) -> std::optional<KernelResult> {
+    try {
+      OCC_CATCH_SIGNALS
+      BRepFilletAPI_MakeChamfer maker(part.skin);
+      Load(maker, ribbons, graph, part);
+      if (within && !StaysWithin(maker, *within)) return {};
+      return Built(maker, part.skin);
+    } catch (const Standard_Failure&) {
+      return {};
+    }
+  };
+  if (auto result = NearOrWhole<ChamferRibbon>(solid, graph, ribbons, 4 * reach, work)) return *result;
   throw KernelFailure("the edges cannot be chamfered with these lengths", EdgesOf(ribbons));
 }

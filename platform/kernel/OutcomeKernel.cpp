@@ -172,7 +172,8 @@ KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, BRepBuilderAPI_M
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   TopTools_IndexedMapOfShape known;
   TopExp::MapShapes(before, known);
-  for (TopExp_Explorer shell(after, TopAbs_SHELL); shell.More(); shell.Next())
+  const bool closed = before.ShapeType() != TopAbs_SHELL || BRep_Tool::IsClosed(before);
+  for (TopExp_Explorer shell(after, TopAbs_SHELL); closed && shell.More(); shell.Next())
     if (!known.Contains(shell.Current()) && !BRep_Tool::IsClosed(shell.Current())) return false;
   for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
     if (known.Contains(it.Current())) continue;
@@ -184,7 +185,7 @@ bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 
 bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
   if (face.NbChildren() <= MANY_WIRES) return BRepCheck_Analyzer(face).IsValid();
-  TopoDS_Shape reduced = face.EmptyCopied();
+  TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);
   const TopoDS_Wire outer = BRepTools::OuterWire(face);
   for (TopoDS_Iterator wire(face, Standard_False); wire.More(); wire.Next())
     if (wire.Value().IsSame(outer) || !isOldWire(wire.Value())) BRep_Builder().Add(reduced, wire.Value());
@@ -192,9 +193,13 @@ bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shap
 }
 
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape) {
-  TopExp_Explorer solid(shape, TopAbs_SOLID);
-  if (!solid.More()) return {};
-  const TopoDS_Shape found = solid.Current();
-  solid.Next();
-  return solid.More() ? TopoDS_Shape() : found;
+  return OnlyOneOf(shape, TopAbs_SOLID);
+}
+
+TopoDS_Shape OnlyOneOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) {
+  TopExp_Explorer it(shape, type);
+  if (!it.More()) return {};
+  const TopoDS_Shape found = it.Current();
+  it.Next();
+  return it.More() ? TopoDS_Shape() : found;
 }

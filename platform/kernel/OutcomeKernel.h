@@ -23,7 +23,8 @@ KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape&
 KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, BRepBuilderAPI_MakeShape& algorithm);
 KernelImages ImagesOf(BRepBuilderAPI_MakeShape& algorithm);
 
-// True when every face of `after` that `before` does not hold is sound and no edge is left open. Costs what changed.
+// True when every face of `after` that `before` does not hold is sound and, on a closed shape, no edge is left open.
+// Costs what changed.
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after);
 
 // The kernel's check of one face. Of a face with very many wires only the outer and the new ones are looked at.
@@ -31,3 +32,4 @@ bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shap
 
 // The solid in a shape that holds exactly one; null otherwise.
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape);
+TopoDS_Shape OnlyOneOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum type);

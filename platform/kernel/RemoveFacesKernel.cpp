@@ -35,8 +35,9 @@ std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
   return groups;
 }
 
-// Closes what can be closed; a gap may open the way for another one. The groups that are left are returned.
-std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, BRepTools_History& history) {
+// Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. `tidy`
+// stays true while only flat faces have changed: those are in normal form.
+std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, BRepTools_History& history, bool& tidy) {
   for (bool progress = true; progress && !groups.empty();) {
     progress = false;
     std::vector<Group> left;
@@ -47,7 +48,10 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, BRepTools_H
         continue;
       }
       for (int face : group) net.Exchange(face, {});
-      for (const auto& [face, by] : closed->faces) net.Exchange(face, by);
+      for (const auto& [face, by] : closed->faces) {
+        tidy = tidy && FormOf(net.Face(face)).kind == SurfaceKind::Plane;
+        net.Exchange(face, by);
+      }
       history.Merge(closed->history);
       progress = true;
     }
@@ -126,7 +130,8 @@ KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 
   KernelResult steps;
   const std::vector<Group> groups = GroupsOf(net, waiting);
-  const std::vector<Group> hard = CloseAll(net, groups, *steps.history);
+  bool tidy = true;
+  const std::vector<Group> hard = CloseAll(net, groups, *steps.history, tidy);
   steps.shape = net.Solid();
   std::vector<TopoDS_Shape> stuck;
   for (const Group& group : hard) {
@@ -145,6 +150,6 @@ KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   if (!stuck.empty() && (!left || stuck.size() == given.size()))
     throw KernelFailure("the faces around cannot close the gap", stuck);
   for (const TopoDS_Shape& face : stuck) left->push_back(TopoDS::Face(face));
-  steps.Then(ToNormalForm(steps.shape));
+  if (!tidy) steps.Then(ToNormalForm(steps.shape));
   return steps;
 }

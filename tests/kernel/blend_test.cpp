@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "BlendKernel.h"
+#include "CombineKernel.h"
 #include "KernelSolids.h"
 
 using namespace kernel_test;
@@ -43,6 +44,48 @@ TEST(Blend, RoundsEdges) {
     EXPECT_EQ(FaceCount(it.shape), it.faces) << it.name;
     EXPECT_TRUE(IsValid(it.shape)) << it.name;
   }
+}
+
+// On a body with many faces only those around the edges take part.
+TEST(Blend, LeavesTheRestOfALargePlateAlone) {
+  TopoDS_Shape plate = Block(100, 100, 10);
+  for (int x = 10; x < 100; x += 20)
+    for (int y = 10; y < 100; y += 20)
+      plate = Boolean(BooleanKind::Difference, plate, Cylinder({double(x), double(y), -1}, 3, 12)).shape;
+  const double volume = Volume(plate);
+  const KernelResult round = Fillet(plate, {{{EdgeAt(plate, 100, 0, 5)}, 5}});
+  EXPECT_NEAR(volume - Volume(round.shape), (1 - M_PI / 4) * 250, 0.001);
+  EXPECT_EQ(FaceCount(round.shape), FaceCount(plate) + 1);
+  EXPECT_TRUE(IsValid(round.shape));
+  EXPECT_EQ(round.history->Generated(EdgeAt(plate, 100, 0, 5)).Extent(), 1);
+  EXPECT_EQ(round.history->Modified(FaceAt(plate, 50, 20, 10)).Extent(), 1);
+  EXPECT_TRUE(FaceAt(plate, 7, 10, 5).IsSame(FaceAt(round.shape, 7, 10, 5)));
+
+  const KernelResult bevel = Chamfer(plate, {{{EdgeAt(plate, 100, 0, 5)}, 2, 4, 0, FaceAt(plate, 50, 0, 5)}});
+  EXPECT_NEAR(volume - Volume(bevel.shape), 40, 0.001);
+  EXPECT_NEAR(MeasureArea(FaceAt(bevel.shape, 50, 0, 5)).amount, 980, 0.001);
+  // Nothing as wide as this fits.
+  EXPECT_THROW(Fillet(plate, {{{EdgeAt(plate, 100, 0, 5)}, 1000}}), KernelFailure);
+}
+
+TEST(Blend, RadiusVariesAlongAChain) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Edge edge = EdgeAt(block, 50, 0, 40);
+  const TopoDS_Shape cone = Fillet(block, {{{edge}, 0, {{0, 2}, {1, 6}}}}).shape;
+  EXPECT_TRUE(IsValid(cone));
+  // The cut-off corner has (1 - pi/4) r^2 everywhere; r runs from 2 to 6 smoothly.
+  const double removed = 240000 - Volume(cone), least = (1 - M_PI / 4) * 100 * 4, most = (1 - M_PI / 4) * 100 * 36;
+  EXPECT_GT(removed, least);
+  EXPECT_LT(removed, most);
+  const auto widthAt = [&](double x) {
+    const TopoDS_Face top = FaceAt(cone, 50, 30, 40);
+    double width = 0;
+    while (width < 10 && LocateInFace(top, gp_Pnt(x, width, 40)) > 0) width += 0.01;
+    return width;
+  };
+  const bool startsAtZero = TopExp::FirstVertex(edge, true).IsSame(CellAt(block, {0, 0, 40}, TopAbs_VERTEX));
+  EXPECT_NEAR(widthAt(startsAtZero ? 0.1 : 99.9), 2, 0.05);
+  EXPECT_NEAR(widthAt(startsAtZero ? 99.9 : 0.1), 6, 0.05);
 }
 
 }  // namespace
