@@ -42,8 +42,8 @@ ZavPersistentCellInfra::ZavPersistentCellInfra(const ZavPersistentCellInfra& sha
 
 ZavPersistentCellInfra::~ZavPersistentCellInfra() = default;
 
-ZavPersistentCellInfra* ZavPersistentCellInfra::CloneWithSamePersistentCellFactory() {
-  return new ZavPersistentCellInfra(*this);
+std::unique_ptr<ZavPersistentCellInfra> ZavPersistentCellInfra::CloneWithSamePersistentCellFactory() {
+  return std::unique_ptr<ZavPersistentCellInfra>(new ZavPersistentCellInfra(*this));
 }
 
 // --- Registering ----------------------------------------------------------------------------------------------------------

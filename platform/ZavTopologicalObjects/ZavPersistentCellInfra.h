@@ -35,7 +35,7 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   virtual ZavPersistentCellInfra* GetAsPersistentInfra() { return this; }
   virtual ZavRiloInfra* GetAsRiloInfra() { return nullptr; }
   // Another infrastructure that knows the same persistent cells and bodies.
-  virtual ZavPersistentCellInfra* CloneWithSamePersistentCellFactory();
+  virtual std::unique_ptr<ZavPersistentCellInfra> CloneWithSamePersistentCellFactory();
 
   // --- Bodies ---------------------------------------------------------------------------------------------------------------
   virtual ZavPersistentBody* AppendInputBody(ZavBody* body, ZavRiloPersistentCellInformer* informer = nullptr,

@@ -1,0 +1,7 @@
+#pragma once
+#include "ZavBoneFollowerPersistentFaceStructure.h"
+
+// The features that an edit has taken off and not yet put back, one structure for each family.
+struct ZavRiloFollowerStructures {
+  ZavBoneFollowerPersistentFaceStructure fillet, chamfer, pattern, offset, draft, advancedStamp, keepTop;
+};
