@@ -2,6 +2,7 @@
 
 #include <BRep_Tool.hxx>
 #include <ElCLib.hxx>
+#include <GCPnts_AbscissaPoint.hxx>
 #include <GeomAPI_IntCS.hxx>
 #include <GeomAPI_IntSS.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
@@ -86,4 +87,13 @@ std::optional<double> ParameterOn(const Handle(Geom_Curve) & curve, const gp_Pnt
   const double t = NearestParameter(curve, point);
   if (curve->Value(t).Distance(point) > tolerance) return {};
   return t;
+}
+
+double PeriodOf(const Handle(Geom_Curve) & curve) {
+  return curve->IsPeriodic() ? curve->Period() : 0;
+}
+
+double LengthBetween(const Handle(Geom_Curve) & curve, double from, double to) {
+  if (from > to) std::swap(from, to);
+  return from == to ? 0 : GCPnts_AbscissaPoint::Length(GeomAdaptor_Curve(curve), from, to);
 }

@@ -19,3 +19,6 @@ std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(G
 
 // The parameter of the point on the curve; nothing when it lies off it.
 std::optional<double> ParameterOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double tolerance);
+
+double PeriodOf(const Handle(Geom_Curve) & curve);  // 0 when it does not come back to its start
+double LengthBetween(const Handle(Geom_Curve) & curve, double from, double to);

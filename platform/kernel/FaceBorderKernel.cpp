@@ -1,0 +1,97 @@
+#include "FaceBorderKernel.h"
+
+#include <BRepLib.hxx>
+#include <BRepTools_WireExplorer.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <GeomAdaptor_Curve.hxx>
+#include <GeomProjLib.hxx>
+#include <Geom_Plane.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "CrossingKernel.h"
+
+namespace {
+
+using Hint = std::function<gp_Pnt2d(const gp_Pnt&)>;
+
+constexpr double PRECISION = 1e-7;
+
+bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optional<gp_Pnt2d>& start,
+              const Hint& hint) {
+  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
+  double first = 0, last = 0, tolerance = PRECISION;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  Handle(Geom2d_Curve) image = GeomProjLib::Curve2d(curve, first, last, surface, tolerance);
+  if (image.IsNull()) return false;
+  const double middle = (first + last) / 2;
+  const gp_Pnt2d at = image->Value(start ? (edge.Orientation() == TopAbs_REVERSED ? last : first) : middle);
+  const gp_Pnt2d wanted = start ? *start : hint(curve->Value(middle));
+  const auto turns = [](double from, double to, double period) { return std::round((to - from) / period) * period; };
+  image->Translate(gp_Vec2d(surface->IsUPeriodic() ? turns(at.X(), wanted.X(), surface->UPeriod()) : 0,
+                            surface->IsVPeriodic() ? turns(at.Y(), wanted.Y(), surface->VPeriod()) : 0));
+  TopLoc_Location place;
+  const Handle(Geom_Surface) own = BRep_Tool::Surface(face, place);
+  const BRep_Builder builder;
+  builder.UpdateEdge(edge, image, own, place, std::max(tolerance, PRECISION));
+  builder.Range(edge, own, place, first, last);
+  const GeomAbs_CurveType type = GeomAdaptor_Curve(curve).GetType();
+  if (type != GeomAbs_Line && type != GeomAbs_Circle) {
+    builder.SameParameter(edge, Standard_False);
+    BRepLib::SameParameter(edge, 1e-6);
+  }
+  return true;
+}
+
+bool AddImages(const TopoDS_Face& face, RunningEdges border, const Hint& hint) {
+  if (!Handle(Geom_Plane)::DownCast(WholeSurfaceOf(face)).IsNull()) return true;
+  double first = 0, last = 0;
+  const auto known = [&](const TopoDS_Edge& edge) {
+    return !BRep_Tool::CurveOnSurface(edge, face, first, last).IsNull();
+  };
+  if (auto start = std::find_if(border.begin(), border.end(), known); start != border.end())
+    std::rotate(border.begin(), start, border.end());
+  std::optional<gp_Pnt2d> end;
+  for (const TopoDS_Edge& edge : border) {
+    if (!known(edge) && !AddImage(face, edge, end, hint)) return false;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    end = image->Value(edge.Orientation() == TopAbs_REVERSED ? first : last);
+  }
+  return true;
+}
+
+}  // namespace
+
+RunningEdges RunningEdgesOf(const TopoDS_Face& face, const TopoDS_Wire& wire) {
+  RunningEdges edges;
+  const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+  for (BRepTools_WireExplorer it(wire, forward); it.More(); it.Next()) edges.push_back(it.Current());
+  if (int(edges.size()) != wire.NbChildren()) return {};
+  if (face.Orientation() == TopAbs_REVERSED) {
+    std::reverse(edges.begin(), edges.end());
+    for (TopoDS_Edge& edge : edges) edge.Reverse();
+  }
+  return edges;
+}
+
+TopoDS_Face FaceWithBorders(const TopoDS_Face& like, const std::vector<TopoDS_Shape>& kept,
+                            const std::vector<RunningEdges>& borders, const Hint& hint) {
+  const bool reversed = like.Orientation() == TopAbs_REVERSED;
+  TopoDS_Face face = TopoDS::Face(like.EmptyCopied().Oriented(TopAbs_FORWARD));
+  const BRep_Builder builder;
+  for (const TopoDS_Shape& wire : kept) builder.Add(face, reversed ? wire.Reversed() : wire);
+  for (const RunningEdges& border : borders) {
+    if (!AddImages(face, border, hint)) return {};
+    TopoDS_Wire wire;
+    builder.MakeWire(wire);
+    for (const TopoDS_Edge& edge : border) builder.Add(wire, reversed ? edge.Reversed() : TopoDS_Shape(edge));
+    wire.Closed(Standard_True);
+    builder.Add(face, wire);
+  }
+  face.Orientation(like.Orientation());
+  return face;
+}

@@ -1,0 +1,286 @@
+#include "GapFaces.h"
+
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+
+#include "CrossingKernel.h"
+#include "FaceBorderKernel.h"
+#include "OutcomeKernel.h"
+
+namespace {
+
+using Bow = GapPlan::Bow;
+using Link = GapPlan::Link;
+using Loop = GapRim::Loop;
+
+constexpr int NONE = GapPlan::NONE;
+constexpr double VERTEX_SIZE = 1e-7;
+
+class GapFaces {
+ public:
+  GapFaces(const GapRim& rim, const GapPlan& plan) : _Rim(rim), _Plan(plan), _Absorbers(plan.bows.size(), NONE) {}
+
+  std::optional<ClosedGap> Make() {
+    if (!MergeBows() || !MakeEdges()) return {};
+    ClosedGap closed;
+    closed.history = new BRepTools_History;
+    for (const std::set<int>& members : Groups()) {
+      const TopoDS_Face face = MakeFace(members);
+      if (face.IsNull()) return {};
+      for (int member : members) {
+        closed.faces.push_back({member, member == *members.begin() ? face : TopoDS_Face()});
+        closed.history->AddModified(_Rim.Face(member), face);
+      }
+    }
+    Record(*closed.history);
+    return closed;
+  }
+
+ private:
+  // ---- Edges
+
+  // Two bows that only a passing node parts become one; the second is absorbed by the first.
+  bool MergeBows() {
+    for (Bow& bow : _Plan.bows)
+      for (int& node : bow.node) node = _Plan.Resolved(node);
+    for (int node = 0; node < int(_Plan.nodes.size()); node++) {
+      if (!_Plan.nodes[node].passing || _Plan.nodes[node].same != NONE) continue;
+      std::vector<int> beside;
+      for (int i = 0; i < int(_Plan.bows.size()); i++)
+        if (_Absorbers[i] == NONE && (_Plan.bows[i].node[0] == node || _Plan.bows[i].node[1] == node))
+          beside.push_back(i);
+      if (beside.size() == 2 && !MergeBows(beside[0], beside[1], node)) return false;
+    }
+    return true;
+  }
+
+  bool MergeBows(int first, int second, int node) {
+    Bow &a = _Plan.bows[first], &b = _Plan.bows[second];
+    const int at = a.node[1] == node ? 1 : 0, far = b.node[0] == node ? 1 : 0;
+    if (a.node[1 - at] == b.node[far]) return true;  // a closed edge stays in two
+    auto t = ParameterOn(a.curve, b.curve->Value(b.t[far]), GapTolerance);
+    if (!t) return false;
+    if (const double period = PeriodOf(a.curve); period > 0) {
+      while (at == 1 && *t < a.t[1]) *t += period;
+      while (at == 1 && *t > a.t[1] + period) *t -= period;
+      while (at == 0 && *t > a.t[0]) *t -= period;
+      while (at == 0 && *t < a.t[0] - period) *t += period;
+    }
+    a.t[at] = *t;
+    a.node[at] = b.node[far];
+    _Absorbers[second] = first;
+    return true;
+  }
+
+  const TopoDS_Vertex& VertexOf(int node) {
+    GapPlan::Node& it = _Plan.nodes[node];
+    if (it.old.IsNull()) BRep_Builder().MakeVertex(it.old, it.point, VERTEX_SIZE);
+    return it.old;
+  }
+
+  bool IsUnchanged(const Bow& bow) const {
+    return !bow.old.IsNull() && _Plan.nodes[bow.node[0]].old.IsSame(TopExp::FirstVertex(bow.old)) &&
+           _Plan.nodes[bow.node[1]].old.IsSame(TopExp::LastVertex(bow.old));
+  }
+
+  // An edge for each bow, in the direction of its curve; null for those that shrank away.
+  bool MakeEdges() {
+    for (size_t i = 0; i < _Plan.bows.size(); i++) {
+      const Bow& bow = _Plan.bows[i];
+      TopoDS_Edge edge = bow.old;
+      if (!bow.old.IsNull() && bow.node[0] == bow.node[1]) {
+        edge.Nullify();
+      } else if (_Absorbers[i] == NONE && !IsUnchanged(bow)) {
+        if (bow.t[0] >= bow.t[1] || LengthBetween(bow.curve, bow.t[0], bow.t[1]) < GapTolerance) return false;
+        edge = MakeEdge(bow);
+      }
+      _Edges.push_back(edge);
+    }
+    return true;
+  }
+
+  TopoDS_Edge MakeEdge(const Bow& bow) {
+    const BRep_Builder builder;
+    TopoDS_Edge edge;
+    builder.MakeEdge(edge, bow.curve, VERTEX_SIZE);
+    for (int end : {0, 1}) {
+      const TopoDS_Vertex& vertex = VertexOf(bow.node[end]);
+      const double gap = bow.curve->Value(bow.t[end]).Distance(BRep_Tool::Pnt(vertex));
+      if (gap > BRep_Tool::Tolerance(vertex)) builder.UpdateVertex(vertex, gap * 1.01);
+      builder.Add(edge, vertex.Oriented(end == 0 ? TopAbs_FORWARD : TopAbs_REVERSED));
+    }
+    builder.Range(edge, bow.t[0], bow.t[1]);
+    return edge;
+  }
+
+  // ---- Borders
+
+  std::vector<std::set<int>> Groups() const {  // faces around the gap; those that become one are together
+    std::vector<std::set<int>> groups;
+    const auto holder = [&](int face) {
+      return std::find_if(groups.begin(), groups.end(), [&](auto& group) { return group.contains(face); });
+    };
+    for (const Loop& loop : _Rim.Loops())
+      if (holder(loop.face) == groups.end()) groups.push_back({loop.face});
+    for (const auto& [a, b] : _Plan.merged) {
+      const auto into = holder(a), from = holder(b);
+      if (into == from) continue;
+      into->merge(*from);
+      groups.erase(from);
+    }
+    return groups;
+  }
+
+  void Append(RunningEdges& border, int bow, TopAbs_Orientation orientation) const {
+    if (_Absorbers[bow] == NONE && !_Edges[bow].IsNull())
+      border.push_back(TopoDS::Edge(_Edges[bow].Oriented(orientation)));
+  }
+
+  // The edge of the half as it is now.
+  void Append(RunningEdges& border, const TopoDS_Edge& edge) const {
+    for (int i = 0; i < int(_Plan.bows.size()) && !_Plan.bows[i].old.IsNull(); i++)
+      if (_Plan.bows[i].old.IsSame(edge)) return Append(border, i, edge.Orientation());
+    border.push_back(edge);
+  }
+
+  // Follows a border from a half or a cut end until it closes.
+  bool Follow(int start, std::set<int>& seen, RunningEdges& border) const {
+    const std::vector<GapRim::Half>& halves = _Rim.Halves();
+    int at = start;
+    do {
+      if (!seen.insert(at).second) return false;
+      if (at >= 0) Append(border, halves[at].edge);
+      const auto link =
+          std::find_if(_Plan.links.begin(), _Plan.links.end(), [&](const Link& link) { return link.from == at; });
+      if (link != _Plan.links.end()) {
+        for (const GapPlan::Piece& piece : link->pieces)
+          Append(border, piece.bow, piece.forward ? TopAbs_FORWARD : TopAbs_REVERSED);
+        at = link->to;
+      } else if (at >= 0) {
+        at = halves[at].next;
+      }
+      if (at == NONE || (at >= 0 && halves[at].gone)) return false;
+    } while (at != start);
+    return true;
+  }
+
+  // The new borders of faces that are one from now on. Nothing when one does not close.
+  std::optional<std::vector<RunningEdges>> Borders(const std::set<int>& members) const {
+    std::vector<int> starts;
+    for (const Loop& loop : _Rim.Loops())
+      for (int half = loop.first; half < loop.first + loop.count; half++)
+        if (members.contains(loop.face) && !_Rim.Halves()[half].gone) starts.push_back(half);
+    for (const Link& link : _Plan.links)
+      if (members.contains(link.face)) starts.push_back(link.from);
+    std::vector<RunningEdges> borders;
+    std::set<int> seen;
+    for (int start : starts) {
+      if (seen.contains(start)) continue;
+      RunningEdges border;
+      if (!Follow(start, seen, border)) return {};
+      if (!border.empty()) borders.push_back(border);
+    }
+    return borders;
+  }
+
+  // ---- Faces
+
+  // Surface parameters near a point, as the face's old border has them.
+  gp_Pnt2d OldParameter(int face, const gp_Pnt& point) const {
+    gp_Pnt2d best;
+    double least = 1e100;
+    for (const Loop& loop : _Rim.Loops()) {
+      if (loop.face != face) continue;
+      for (int half = loop.first; half < loop.first + loop.count; half++) {
+        double first = 0, last = 0;
+        const Handle(Geom2d_Curve) image =
+            BRep_Tool::CurveOnSurface(_Rim.Halves()[half].edge, _Rim.Face(face), first, last);
+        if (image.IsNull()) continue;
+        const gp_Pnt2d at = image->Value((first + last) / 2);
+        const double distance = _Rim.SurfaceOf(face)->Value(at.X(), at.Y()).SquareDistance(point);
+        if (distance >= least) continue;
+        least = distance;
+        best = at;
+      }
+    }
+    return best;
+  }
+
+  TopoDS_Face MakeFace(const std::set<int>& members) const {
+    const int root = *members.begin();
+    const auto borders = Borders(members);
+    if (!borders) return {};
+    std::vector<TopoDS_Shape> kept;
+    for (int member : members)
+      for (TopoDS_Iterator wire(_Rim.Face(member)); wire.More(); wire.Next()) {
+        const auto same = [&](const Loop& loop) { return loop.wire.IsSame(wire.Value()); };
+        if (std::none_of(_Rim.Loops().begin(), _Rim.Loops().end(), same)) kept.push_back(wire.Value());
+      }
+    const TopoDS_Face face = FaceWithBorders(_Rim.Face(root), kept, *borders,
+                                             [&](const gp_Pnt& point) { return OldParameter(root, point); });
+    if (face.IsNull() || face.NbChildren() == 0) return {};
+    TopTools_MapOfShape old;
+    for (const TopoDS_Shape& wire : kept) old.Add(wire);
+    return IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); }) ? face : TopoDS_Face();
+  }
+
+  // ---- History
+
+  void Record(BRepTools_History& history) const {
+    TopTools_MapOfShape lasting;
+    for (size_t i = 0; i < _Edges.size(); i++) {
+      const Bow& bow = _Plan.bows[i];
+      const TopoDS_Edge& edge = _Edges[_Absorbers[i] == NONE ? i : _Absorbers[i]];
+      if (bow.old.IsNull()) {
+        if (_Absorbers[i] == NONE) RecordSource(bow, edge, history);
+      } else if (edge.IsNull()) {
+        history.Remove(bow.old);
+        continue;
+      } else if (!edge.IsSame(bow.old)) {
+        history.AddModified(bow.old, edge);
+        const TopoDS_Face &left = _Rim.Face(bow.faces[0]), &right = _Rim.Face(bow.faces[1]);
+        if (BRep_Tool::HasContinuity(bow.old, left, right))
+          BRep_Builder().Continuity(edge, left, right, BRep_Tool::Continuity(bow.old, left, right));
+      }
+      for (TopExp_Explorer vertex(edge, TopAbs_VERTEX); vertex.More(); vertex.Next()) lasting.Add(vertex.Current());
+    }
+    for (int removed : _Rim.Removed()) {
+      history.Remove(_Rim.Face(removed));
+      for (TopExp_Explorer edge(_Rim.Face(removed), TopAbs_EDGE); edge.More(); edge.Next()) {
+        history.Remove(edge.Current());
+        for (TopExp_Explorer vertex(edge.Current(), TopAbs_VERTEX); vertex.More(); vertex.Next())
+          if (!lasting.Contains(vertex.Current())) history.Remove(vertex.Current());
+      }
+    }
+  }
+
+  // A new edge comes from the removed faces that lay between its two sides.
+  void RecordSource(const Bow& bow, const TopoDS_Edge& edge, BRepTools_History& history) const {
+    const auto touches = [&](int removed, int face) {
+      for (TopExp_Explorer it(_Rim.Face(removed), TopAbs_EDGE); it.More(); it.Next())
+        if (_Rim.Across(it.Current(), removed) == face) return true;
+      return false;
+    };
+    for (int removed : _Rim.Removed())
+      if (touches(removed, bow.faces[0]) && touches(removed, bow.faces[1]))
+        history.AddGenerated(_Rim.Face(removed), edge);
+  }
+
+  const GapRim& _Rim;
+  GapPlan _Plan;
+  std::vector<int> _Absorbers;  // the bow that each bow became part of
+  std::vector<TopoDS_Edge> _Edges;
+};
+
+}  // namespace
+
+std::optional<ClosedGap> MakeGapFaces(const GapRim& rim, const GapPlan& plan) {
+  return GapFaces(rim, plan).Make();
+}

@@ -1,0 +1,150 @@
+#include "GapRim.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+
+#include "CrossingKernel.h"
+#include "FaceBorderKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+constexpr double SAME_SURFACE = 1e-7;
+constexpr size_t LONGEST_CYCLE = 1000;
+
+}  // namespace
+
+GapRim::GapRim(const FaceNet& net, const std::vector<int>& removed)
+    : _Net(net), _Removed(removed.begin(), removed.end()) {
+  if (!Read()) _Cycles.clear();
+}
+
+int GapRim::LoopOf(int face, const TopoDS_Shape& edge) {
+  for (size_t i = 0; i < _Loops.size(); i++)
+    if (_Loops[i].face == face && FindHalf(int(i), edge) != NONE) return int(i);
+  for (TopoDS_Iterator wire(_Net.Face(face).Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
+    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next())
+      if (it.Value().IsSame(edge)) return AddLoop(face, TopoDS::Wire(wire.Value()));
+  return NONE;
+}
+
+int GapRim::AddLoop(int face, const TopoDS_Wire& wire) {
+  const RunningEdges edges = RunningEdgesOf(_Net.Face(face), wire);
+  if (edges.empty()) return NONE;
+  const Loop loop{face, wire, int(_Halves.size()), int(edges.size())};
+  for (int i = 0; i < loop.count; i++) {
+    if (BRep_Tool::Degenerated(edges[i])) return NONE;
+    const bool gone = _Removed.contains(_Net.Across(edges[i], face));
+    _Halves.push_back({edges[i], int(_Loops.size()), loop.first + (i + 1) % loop.count, gone});
+  }
+  _Loops.push_back(loop);
+  return int(_Loops.size()) - 1;
+}
+
+int GapRim::FindHalf(int loop, const TopoDS_Shape& edge) const {
+  for (int i = _Loops[loop].first; i < _Loops[loop].first + _Loops[loop].count; i++)
+    if (_Halves[i].edge.IsSame(edge)) return i;
+  return NONE;
+}
+
+int GapRim::Before(int half) const {
+  const Loop& loop = _Loops[_Halves[half].loop];
+  return loop.first + (half - loop.first + loop.count - 1) % loop.count;
+}
+
+bool GapRim::Read() {
+  std::vector<int> starts;
+  for (int removed : _Removed)
+    for (TopExp_Explorer edge(_Net.Face(removed), TopAbs_EDGE); edge.More(); edge.Next()) {
+      const int face = _Net.Across(edge.Current(), removed);
+      if (face == NONE || _Removed.contains(face)) continue;
+      const int loop = LoopOf(face, edge.Current());
+      if (loop == NONE) return false;
+      starts.push_back(FindHalf(loop, edge.Current()));
+    }
+  std::set<int> seen;
+  for (int start : starts)
+    if (!seen.contains(start) && !Follow(start, seen)) return false;
+  return !_Cycles.empty();
+}
+
+bool GapRim::Follow(int start, std::set<int>& seen) {
+  Cycle cycle;
+  const int face = _Loops[_Halves[start].loop].face;
+  int first = start;  // back to the first half of the run
+  for (int i = 0; i < _Loops[_Halves[start].loop].count; i++) {
+    const int before = Before(first);
+    if (!_Halves[before].gone) break;
+    first = before;
+  }
+  if (_Halves[Before(first)].gone) {  // the whole loop goes
+    Stretch stretch{face};
+    for (int half = start; stretch.run.empty() || half != start; half = _Halves[half].next) stretch.run.push_back(half);
+    seen.insert(stretch.run.begin(), stretch.run.end());
+    cycle.push_back(stretch);
+    _Cycles.push_back(cycle);
+    return true;
+  }
+  int arrive = Before(first);
+  const int begin = arrive;
+  do {
+    Stretch stretch{_Loops[_Halves[arrive].loop].face, arrive};
+    int half = _Halves[arrive].next;
+    for (; _Halves[half].gone; half = _Halves[half].next) stretch.run.push_back(half);
+    seen.insert(stretch.run.begin(), stretch.run.end());
+    stretch.leave = half;
+    cycle.push_back(stretch);
+    const TopoDS_Edge& edge = _Halves[half].edge;
+    const int other = _Net.Across(edge, stretch.face);
+    if (other == NONE || other == stretch.face) return false;
+    const int loop = LoopOf(other, edge);
+    if (loop == NONE) return false;
+    arrive = FindHalf(loop, edge);
+    if (cycle.size() > LONGEST_CYCLE) return false;
+  } while (arrive != begin);
+  _Cycles.push_back(cycle);
+  return true;
+}
+
+const std::vector<Handle(Geom_Curve)>& GapRim::Crossings(int a, int b) const {
+  const auto key = std::minmax(a, b);
+  auto found = _Crossings.find(key);
+  if (found == _Crossings.end()) found = _Crossings.emplace(key, CrossingsOf(SurfaceOf(a), SurfaceOf(b))).first;
+  return found->second;
+}
+
+const Handle(Geom_Surface) & GapRim::SurfaceOf(int face) const {
+  Handle(Geom_Surface)& surface = _Surfaces[face];
+  if (surface.IsNull()) surface = WholeSurfaceOf(_Net.Face(face));
+  return surface;
+}
+
+bool GapRim::SameSurfaces(int a, int b) const {
+  if (a == b) return true;
+  const auto key = std::minmax(a, b);
+  const auto found = _Same.find(key);
+  if (found != _Same.end()) return found->second;
+  return _Same[key] = OnSameSurface(_Net.Face(a), _Net.Face(b), SAME_SURFACE);
+}
+
+bool GapRim::AreNeighbours(int a, int b) const {
+  for (TopExp_Explorer edge(_Net.Face(a), TopAbs_EDGE); edge.More(); edge.Next())
+    if (_Net.Across(edge.Current(), a) == b) return true;
+  return false;
+}
+
+// Points on the old border of a face, beside the gap.
+const std::vector<gp_Pnt>& GapRim::SamplesOf(int face) const {
+  std::vector<gp_Pnt>& samples = _Samples[face];
+  if (!samples.empty()) return samples;
+  for (const Half& half : _Halves) {
+    if (!half.gone || _Loops[half.loop].face != face) continue;
+    const BRepAdaptor_Curve curve(half.edge);
+    for (double share : {0.1, 0.3, 0.5, 0.7, 0.9})
+      samples.push_back(curve.Value(curve.FirstParameter() + (curve.LastParameter() - curve.FirstParameter()) * share));
+  }
+  return samples;
+}

@@ -1,0 +1,439 @@
+#include "GapSearch.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_Line.hxx>
+#include <TopExp.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+
+#include "CrossingKernel.h"
+#include "ShapeQueriesKernel.h"
+
+using Bow = GapPlan::Bow;
+
+namespace {
+
+constexpr int NONE = GapPlan::NONE;
+constexpr int MAX_STEPS = 3000, MAX_OFFERS = 6;
+constexpr double EXACT = 1e-7;
+constexpr double FARTHEST_RING = 20;  // how many widths of its strip the edge under a ring may lie off
+
+int CutEnd(int cut) {
+  return NONE - 1 - cut;
+}
+
+}  // namespace
+
+GapSearch::GapSearch(const GapRim& rim) : _Rim(rim) {
+  for (const GapRim::Cycle& stretches : rim.Cycles()) {
+    Cycle cycle;
+    for (const GapRim::Stretch& stretch : stretches) cycle.regions.push_back({stretch});
+    for (size_t i = 0; i < stretches.size() && stretches[0].leave != NONE; i++)
+      cycle.fronts.push_back(
+          SideFront(stretches[i].leave, stretches[i].face, stretches[(i + 1) % stretches.size()].face));
+    _Cycles.push_back(cycle);
+  }
+}
+
+bool GapSearch::Run(const std::function<bool(const GapPlan&)>& accept) {
+  if (_Cycles.empty()) return false;
+  _Accept = accept;
+  return Search(Joined()) || (_Cuts > 0 && Search(_Cycles));
+}
+
+// ---- Side edges
+
+int GapSearch::NodeOf(const TopoDS_Vertex& vertex) {
+  for (size_t i = 0; i < _Start.nodes.size(); i++)
+    if (_Start.nodes[i].old.IsSame(vertex)) return int(i);
+  _Start.nodes.push_back({BRep_Tool::Pnt(vertex), vertex});
+  return int(_Start.nodes.size()) - 1;
+}
+
+// The bow of a side edge, on a curve that goes on beyond its ends.
+int GapSearch::SideBow(const TopoDS_Edge& edge, int left, int right) {
+  for (size_t i = 0; i < _Start.bows.size(); i++)
+    if (_Start.bows[i].old.IsSame(edge)) return int(i);
+  Bow bow;
+  bow.old = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
+  bow.faces[0] = left;
+  bow.faces[1] = right;
+  BRep_Tool::Range(edge, bow.t[0], bow.t[1]);
+  bow.curve = WholeCurveOf(edge);
+  if (IsFree(bow.curve)) FindLonger(bow);
+  bow.node[0] = NodeOf(TopExp::FirstVertex(bow.old));
+  bow.node[1] = NodeOf(TopExp::LastVertex(bow.old));
+  _Start.bows.push_back(bow);
+  return int(_Start.bows.size()) - 1;
+}
+
+// Replaces a free-form curve by the line or circle that it is, or by the whole crossing of its two surfaces.
+void GapSearch::FindLonger(Bow& bow) const {
+  const gp_Pnt ends[3] = {bow.curve->Value(bow.t[0]), bow.curve->Value((bow.t[0] + bow.t[1]) / 2),
+                          bow.curve->Value(bow.t[1])};
+  std::vector<Handle(Geom_Curve)> curves;
+  const CurveForm form = FormOf(bow.old, EXACT);
+  if (form.kind == CurveKind::Line) curves.push_back(new Geom_Line(form.frame.Axis()));
+  if (form.kind == CurveKind::Circle) curves.push_back(new Geom_Circle(form.frame, form.radius));
+  if (curves.empty() && !_Rim.SameSurfaces(bow.faces[0], bow.faces[1]))
+    curves = _Rim.Crossings(bow.faces[0], bow.faces[1]);
+  for (Handle(Geom_Curve) curve : curves) {
+    auto from = ParameterOn(curve, ends[0], GapTolerance), over = ParameterOn(curve, ends[1], GapTolerance),
+         to = ParameterOn(curve, ends[2], GapTolerance);
+    if (!from || !over || !to) continue;
+    if (const double period = PeriodOf(curve); period > 0) {  // over the middle, whichever way that is
+      while (*over < *from) *over += period;
+      while (*to < *from) *to += period;
+      if (*to < *over) *from += period;
+    }
+    if ((*over - *from) * (*to - *over) <= 0) continue;
+    const bool turned = *to < *from;
+    if (turned) curve = curve->Reversed();
+    bow.t[0] = turned ? curve->ReversedParameter(*from) : *from;
+    bow.t[1] = turned ? curve->ReversedParameter(*to) : *to;
+    bow.curve = curve;
+    return;
+  }
+}
+
+GapSearch::Front GapSearch::SideFront(int half, int left, int right) {
+  const TopoDS_Edge& edge = _Rim.Halves()[half].edge;
+  Front front;
+  front.id = _FrontIds++;
+  front.side = SideBow(edge, left, right);
+  const Bow& bow = _Start.bows[front.side];
+  const int end = edge.Orientation() == TopAbs_REVERSED ? 1 : 0;  // the half leaves the gap at its start
+  front.curve = bow.curve;
+  front.t = bow.t[end];
+  front.sense = end == 0 ? -1 : 1;
+  front.behind = bow.t[1] - bow.t[0];
+  front.node = bow.node[end];
+  front.faces[0] = left;
+  front.faces[1] = right;
+  return front;
+}
+
+// A front on the curve where two faces meet, from its point nearest to the given one. Nothing when they meet farther
+// off.
+std::optional<GapSearch::Front> GapSearch::FrontNear(int left, int right, const gp_Pnt& point, double distance) {
+  Front front;
+  for (const Handle(Geom_Curve) & curve : _Rim.Crossings(left, right)) {
+    const auto t = ParameterOn(curve, point, distance);
+    if (!t) continue;
+    distance = curve->Value(*t).Distance(point);
+    front.curve = curve;
+    front.t = *t;
+  }
+  if (front.curve.IsNull()) return {};
+  front.id = _FrontIds++;
+  front.faces[0] = left;
+  front.faces[1] = right;
+  return front;
+}
+
+// ---- Rings
+
+// Cuts rings open where a removed face lies between two cycles whose faces meet near it.
+std::vector<GapSearch::Cycle> GapSearch::Joined() {
+  std::vector<Cycle> cycles = _Cycles;
+  if (cycles.size() < 2) return cycles;
+  for (int removed : _Rim.Removed())
+    for (size_t a = 0; a < cycles.size(); a++)
+      for (size_t b = a + 1; b < cycles.size(); b++) {
+        const auto atA = Place(cycles[a], removed), atB = Place(cycles[b], removed);
+        if (!atA || !atB || !Cut(cycles[a], *atA, cycles[b], *atB)) continue;
+        cycles.erase(cycles.begin() + b--);
+        _Cuts++;
+      }
+  return cycles;
+}
+
+// The region, and the position in its run, where the cycle passes along a removed face.
+std::optional<std::pair<int, int>> GapSearch::Place(const Cycle& cycle, int removed) const {
+  for (size_t i = 0; i < cycle.regions.size(); i++) {
+    const Region& region = cycle.regions[i];
+    for (size_t k = 0; k < region.run.size(); k++)
+      if (_Rim.Across(_Rim.Halves()[region.run[k]].edge, region.face) == removed) return std::pair(int(i), int(k));
+  }
+  return {};
+}
+
+// Merges b into a.
+bool GapSearch::Cut(Cycle& a, std::pair<int, int> atA, Cycle& b, std::pair<int, int> atB) {
+  const Region &regionA = a.regions[atA.first], &regionB = b.regions[atB.first];
+  if (_Rim.SameSurfaces(regionA.face, regionB.face)) return false;
+  const TopoDS_Edge &edgeA = _Rim.Halves()[regionA.run[atA.second]].edge,
+                    &edgeB = _Rim.Halves()[regionB.run[atB.second]].edge;
+  const gp_Pnt middleA = MiddlePoint(edgeA), middleB = MiddlePoint(edgeB);
+  const gp_Pnt middle = middleA.Translated(gp_Vec(middleA, middleB) / 2);
+  auto front = FrontNear(regionA.face, regionB.face, middle, FARTHEST_RING * middleA.Distance(middleB));
+  if (!front) return false;
+
+  const BRepAdaptor_Curve border(edgeA);
+  const gp_Dir run = TangentAt(edgeA, (border.FirstParameter() + border.LastParameter()) / 2);
+  front->sense = front->curve->DN(front->t, 1).Dot(run) > 0 ? -1 : 1;
+  front->node = int(_Start.nodes.size());
+  _Start.nodes.push_back({front->curve->Value(front->t), {}, true});
+  Front back = *front;
+  std::swap(back.faces[0], back.faces[1]);
+  back.sense = -front->sense;
+  back.id = _FrontIds++;
+
+  Open(a, atA);
+  Open(b, atB);
+  a.fronts.push_back(*front);
+  a.regions.insert(a.regions.end(), b.regions.begin(), b.regions.end());
+  a.fronts.insert(a.fronts.end(), b.fronts.begin(), b.fronts.end());
+  a.fronts.push_back(back);
+  return true;
+}
+
+// Turns the cycle until it begins and ends at the cut through one of its regions.
+void GapSearch::Open(Cycle& cycle, std::pair<int, int> at) {
+  auto& [regions, fronts] = cycle;
+  const int end = CutEnd(_CutEnds++);
+  std::rotate(regions.begin(), regions.begin() + at.first, regions.end());
+  if (!fronts.empty()) std::rotate(fronts.begin(), fronts.begin() + at.first, fronts.end());
+  Region& whole = regions.front();
+  if (whole.arrive == NONE) {  // a whole loop
+    std::rotate(whole.run.begin(), whole.run.begin() + at.second, whole.run.end());
+    whole.run.push_back(whole.run.front());
+    whole.arrive = whole.leave = end;
+    return;
+  }
+  Region before = whole;
+  before.leave = end;
+  before.run.resize(at.second + 1);
+  whole.arrive = end;
+  whole.run.erase(whole.run.begin(), whole.run.begin() + at.second);
+  regions.push_back(before);
+}
+
+// ---- Growing the fronts
+
+// How far a point is from where the two faces of the front ended.
+double GapSearch::DistanceToBorder(const Front& front, const gp_Pnt& point) const {
+  double sum = 0;
+  for (int face : front.faces) {
+    double least = 1e100;
+    for (const gp_Pnt& sample : _Rim.SamplesOf(face)) least = std::min(least, sample.Distance(point));
+    if (least < 1e100) sum += least;
+  }
+  return sum;
+}
+
+// The parameter at which a front reaches the point that `t` stands for; nothing when that lies behind it.
+std::optional<double> GapSearch::Reach(const Front& front, double t) const {
+  const double period = PeriodOf(front.curve);
+  const double slack = GapTolerance / std::max(front.curve->DN(front.t, 1).Magnitude(), 1e-9);
+  const double back = front.behind + slack;
+  if (period <= 0) return front.sense * (t - front.t) < -back ? std::nullopt : std::optional(t);
+  double ahead = std::fmod(t - front.t, period);
+  if (ahead < 0) ahead += period;
+  if (ahead < slack || ahead > period - slack) return front.t;
+  const double along = front.sense < 0 ? period - ahead : ahead;
+  if (front.sense != 0 && period - along < std::min(back, along)) return front.t - front.sense * (period - along);
+  if (front.sense > 0) return front.t + ahead;
+  if (front.sense < 0) return front.t + ahead - period;
+  const gp_Pnt up = front.curve->Value(front.t + ahead / 2), down = front.curve->Value(front.t + (ahead - period) / 2);
+  return DistanceToBorder(front, up) <= DistanceToBorder(front, down) ? front.t + ahead : front.t + ahead - period;
+}
+
+std::optional<double> GapSearch::Reach(const Front& front, const gp_Pnt& point) const {
+  const auto t = ParameterOn(front.curve, point, GapTolerance);
+  return t ? Reach(front, *t) : std::nullopt;
+}
+
+// Where region i can be closed, nearest first.
+const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle, int i) {
+  const int n = int(cycle.regions.size());
+  const Front &left = cycle.fronts[(i + n - 1) % n], &right = cycle.fronts[i];
+  auto [found, isNew] = _Meetings.try_emplace(std::pair(left.id, right.id));
+  std::vector<Meeting>& meetings = found->second;
+  if (!isNew) return meetings;
+  const int before = cycle.regions[(i + n - 1) % n].face, after = cycle.regions[(i + 1) % n].face;
+
+  if (_Rim.SameSurfaces(before, after)) {
+    if (before != after && _Rim.AreNeighbours(before, after)) return meetings;  // halves stay halves
+    const gp_Pnt from = left.curve->Value(left.t), to = right.curve->Value(right.t);
+    if (left.node == right.node) {  // once around, from the only node
+      if (const double period = PeriodOf(left.curve); period > 0)
+        meetings.push_back({to, true, LengthBetween(left.curve, 0, period)});
+    } else if (const auto l = Reach(left, to); l && Reach(right, from)) {
+      meetings.push_back({to, true, LengthBetween(left.curve, left.t, *l)});
+    }
+    return meetings;
+  }
+  const auto add = [&](const gp_Pnt& point) {
+    const auto l = Reach(left, point), r = Reach(right, point);
+    if (!l || !r) return;
+    const double cost = std::max(LengthBetween(left.curve, left.t, *l), LengthBetween(right.curve, right.t, *r));
+    meetings.push_back({point, false, cost});
+  };
+  for (double t : CrossingsOf(left.curve, _Rim.SurfaceOf(after))) add(left.curve->Value(t));
+  for (double t : CrossingsOf(right.curve, _Rim.SurfaceOf(before))) add(right.curve->Value(t));
+  std::sort(meetings.begin(), meetings.end(), [](auto& a, auto& b) { return a.cost < b.cost; });
+  return meetings;
+}
+
+namespace {
+
+// Ends a front at a node; what it traced becomes border of the regions on both sides.
+template <class Front, class Region>
+void Finish(GapPlan& plan, const Front& front, int node, double t, Region& left, Region& right) {
+  if (front.side != NONE) {
+    Bow& bow = plan.bows[front.side];
+    const int end = front.sense > 0 ? 1 : 0;
+    bow.t[end] = t;
+    bow.node[end] = node;
+    return;
+  }
+  const bool forward = t > front.t;
+  Bow bow;
+  bow.curve = front.curve;
+  bow.t[forward ? 0 : 1] = front.t;
+  bow.t[forward ? 1 : 0] = t;
+  bow.node[forward ? 0 : 1] = front.node;
+  bow.node[forward ? 1 : 0] = node;
+  bow.faces[0] = left.face;
+  bow.faces[1] = right.face;
+  const int id = int(plan.bows.size());
+  plan.bows.push_back(bow);
+  left.tail.insert(left.tail.begin(), {id, !forward});
+  right.head.push_back({id, forward});
+}
+
+// The border that arrives beside one region goes on beside the other.
+template <class Region>
+void Connect(GapPlan& plan, const Region& from, const Region& to) {
+  GapPlan::Link link{from.face, from.arrive, from.head, to.leave};
+  link.pieces.insert(link.pieces.end(), to.tail.begin(), to.tail.end());
+  plan.links.push_back(link);
+}
+
+// One node out of two at one point; nothing when both are vertices of the solid.
+std::optional<int> Unified(GapPlan& plan, int a, int b) {
+  a = plan.Resolved(a);
+  b = plan.Resolved(b);
+  if (a == b) return a;
+  if (!plan.nodes[a].old.IsNull()) std::swap(a, b);
+  if (!plan.nodes[a].old.IsNull()) return {};
+  plan.nodes[a].same = b;
+  return b;
+}
+
+// The node that a front finds at `t`: its own start, or the far end of its side edge, which shrinks away then.
+template <class Front>
+int NodeAt(const GapPlan& plan, const Front& front, double t) {
+  if (LengthBetween(front.curve, front.t, t) < GapTolerance) return front.node;
+  if (front.side == NONE) return NONE;
+  const Bow& bow = plan.bows[front.side];
+  const int far = front.sense > 0 ? 0 : 1;
+  return LengthBetween(bow.curve, t, bow.t[far]) < GapTolerance ? bow.node[far] : NONE;
+}
+
+}  // namespace
+
+// Closes region i where its fronts meet, and sends a new front between its neighbours.
+bool GapSearch::Meet(State& state, int i, const gp_Pnt& point) {
+  GapPlan& plan = state.plan;
+  const int n = int(state.regions.size()), l = (i + n - 1) % n, r = (i + 1) % n;
+  const Front left = state.fronts[l], right = state.fronts[i];
+  const double tl = *Reach(left, point), tr = *Reach(right, point);
+  const int atLeft = NodeAt(plan, left, tl), atRight = NodeAt(plan, right, tr);
+  std::optional<int> node = int(plan.nodes.size());
+  plan.nodes.push_back({point});
+  for (int known : {atLeft, atRight})
+    if (known != NONE && !(node = Unified(plan, *node, known))) return false;
+  plan.nodes[*node].passing = false;
+  if (atLeft != left.node) Finish(plan, left, *node, tl, state.regions[l], state.regions[i]);
+  if (atRight != right.node) Finish(plan, right, *node, tr, state.regions[i], state.regions[r]);
+  Connect(plan, state.regions[i], state.regions[i]);
+
+  auto next = FrontNear(state.regions[l].face, state.regions[r].face, point, GapTolerance);
+  if (!next) return false;
+  next->node = *node;
+  state.fronts[l] = *next;
+  state.fronts.erase(state.fronts.begin() + i);
+  state.regions.erase(state.regions.begin() + i);
+  return true;
+}
+
+// Lets the fronts on both sides of region i run into each other; its neighbours become one region.
+bool GapSearch::Join(State& state, int i) const {
+  GapPlan& plan = state.plan;
+  const int n = int(state.regions.size()), l = (i + n - 1) % n, r = (i + 1) % n;
+  const Front left = state.fronts[l], right = state.fronts[i];
+  const double period = PeriodOf(left.curve);
+  const bool leftMoves = left.side != NONE || right.side == NONE;
+  const Front &moving = leftMoves ? left : right, &waiting = leftMoves ? right : left;
+  if (left.side == NONE && left.node == right.node && period > 0) {
+    const double around = left.t + period * (left.sense < 0 ? -1 : 1);
+    Finish(plan, left, left.node, around, state.regions[l], state.regions[i]);
+  } else {
+    const auto t = Reach(moving, waiting.curve->Value(waiting.t));
+    if (!t) return false;
+    const int known = NodeAt(plan, moving, *t);
+    const auto node = known == NONE ? waiting.node : Unified(plan, waiting.node, known);
+    if (!node) return false;
+    if (known != moving.node)
+      Finish(plan, moving, *node, *t, state.regions[leftMoves ? l : i], state.regions[leftMoves ? i : r]);
+    if (left.side != NONE && right.side != NONE) plan.nodes[*node].passing = true;
+  }
+  Connect(plan, state.regions[i], state.regions[i]);
+  Connect(plan, state.regions[r], state.regions[l]);
+  if (n == 2) return true;
+
+  Region& kept = state.regions[l];
+  const Region& other = state.regions[r];
+  if (kept.face != other.face) plan.merged.push_back({kept.face, other.face});
+  kept.leave = other.leave;
+  kept.tail = other.tail;
+  kept.run.insert(kept.run.end(), other.run.begin(), other.run.end());
+  state.fronts[l] = state.fronts[r];
+  for (int gone : {std::max(i, r), std::min(i, r)}) {
+    state.regions.erase(state.regions.begin() + gone);
+    state.fronts.erase(state.fronts.begin() + gone);
+  }
+  return true;
+}
+
+bool GapSearch::Search(const std::vector<Cycle>& cycles) {
+  State state;
+  state.plan = _Start;
+  _Steps = _Offers = 0;
+  return TakeUp(state, cycles, 0);
+}
+
+bool GapSearch::TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next) {
+  if (next == cycles.size()) {
+    _Offers++;
+    return _Accept(state.plan);
+  }
+  static_cast<Cycle&>(state) = cycles[next];
+  if (!state.fronts.empty()) return Advance(state, cycles, next);
+  // A whole loop goes: the face closes over a hole.
+  return _Rim.Face(state.regions[0].face).NbChildren() > 1 && TakeUp(state, cycles, next + 1);
+}
+
+bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, size_t current) {
+  if (state.regions.size() < 2 || ++_Steps > MAX_STEPS) return false;
+  if (state.regions.size() == 2) {
+    State joined = state;
+    return Join(joined, 1) && TakeUp(joined, cycles, current + 1);
+  }
+  std::vector<std::pair<Meeting, int>> choices;
+  for (int i = 0; i < int(state.regions.size()); i++)
+    for (const Meeting& meeting : MeetingsOf(state, i)) choices.push_back({meeting, i});
+  std::stable_sort(choices.begin(), choices.end(), [](auto& a, auto& b) { return a.first.cost < b.first.cost; });
+  for (const auto& [meeting, i] : choices) {
+    State closer = state;
+    if (!(meeting.joins ? Join(closer, i) : Meet(closer, i, meeting.point))) continue;
+    if (Advance(closer, cycles, current)) return true;
+    if (_Offers >= MAX_OFFERS || _Steps > MAX_STEPS) return false;
+  }
+  return false;
+}

@@ -1,0 +1,85 @@
+#pragma once
+// Finds out how the faces around a gap close it when they grow.
+//
+// Around the gap runs a cycle of regions: the faces beside it, each from one side edge to the next. Side edges stand
+// between two regions and end at the gap; they are the first fronts. Every front grows into the gap along the curve
+// where its two regions meet. Where the fronts on both sides of a region arrive at one point, that region is closed,
+// and its neighbours go on with a new front between them, until two regions are left and their fronts join.
+//
+// A ring of removed faces has a cycle on either side. It is cut across one of its faces into a single cycle; the cut
+// lies on the curve where the regions on its two sides meet, and its vertex disappears again in the end.
+
+#include <functional>
+#include <optional>
+
+#include "GapPlan.h"
+#include "GapRim.h"
+
+class GapSearch {
+ public:
+  explicit GapSearch(const GapRim& rim);
+
+  // Offers plans, the likeliest first, until one is accepted.
+  bool Run(const std::function<bool(const GapPlan&)>& accept);
+
+ private:
+  static constexpr int NONE = GapPlan::NONE;
+
+  struct Region : GapRim::Stretch {
+    std::vector<GapPlan::Piece> head = {}, tail = {};  // new border so far: after `arrive`, before `leave`
+  };
+
+  struct Front {
+    int id = 0;
+    Handle(Geom_Curve) curve;
+    double t = 0;
+    int sense = 0;      // 0: not known yet
+    double behind = 0;  // parameters that a side edge can give up: a round that ends at a wall made the wall longer
+    int node = 0;
+    int side = NONE;  // the bow of a side edge
+    int faces[2] = {NONE, NONE};
+  };
+
+  struct Cycle {
+    std::vector<Region> regions;
+    std::vector<Front> fronts;  // fronts[i] stands between regions i and i + 1
+  };
+  struct State : Cycle {
+    GapPlan plan;
+  };
+
+  struct Meeting {  // where a region could be closed
+    gp_Pnt point;
+    bool joins = false;  // its neighbours are one surface: the fronts run into each other
+    double cost = 0;
+  };
+
+  int NodeOf(const TopoDS_Vertex& vertex);
+  int SideBow(const TopoDS_Edge& edge, int left, int right);
+  void FindLonger(GapPlan::Bow& bow) const;
+  Front SideFront(int half, int left, int right);
+  std::optional<Front> FrontNear(int left, int right, const gp_Pnt& point, double distance);
+
+  std::vector<Cycle> Joined();
+  std::optional<std::pair<int, int>> Place(const Cycle& cycle, int removed) const;
+  bool Cut(Cycle& a, std::pair<int, int> atA, Cycle& b, std::pair<int, int> atB);
+  void Open(Cycle& cycle, std::pair<int, int> at);
+
+  double DistanceToBorder(const Front& front, const gp_Pnt& point) const;
+  std::optional<double> Reach(const Front& front, double t) const;
+  std::optional<double> Reach(const Front& front, const gp_Pnt& point) const;
+  const std::vector<Meeting>& MeetingsOf(const Cycle& cycle, int i);
+  bool Meet(State& state, int i, const gp_Pnt& point);
+  bool Join(State& state, int i) const;
+
+  bool Search(const std::vector<Cycle>& cycles);
+  bool TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next);
+  bool Advance(const State& state, const std::vector<Cycle>& cycles, size_t current);
+
+  const GapRim& _Rim;
+  GapPlan _Start;
+  std::vector<Cycle> _Cycles;
+  std::function<bool(const GapPlan&)> _Accept;
+  std::map<std::pair<int, int>, std::vector<Meeting>> _Meetings;  // by the fronts on both sides
+  int _FrontIds = 0, _CutEnds = 0, _Cuts = 0, _Steps = 0, _Offers = 0;
+};
