@@ -31,6 +31,7 @@ class Fields {
   }
   void operator()(double& value) { _Source ? void(_Stream.ReadDouble(value)) : _Stream.WriteDouble(value); }
   void operator()(int& value) { _Source ? void(_Stream.ReadLong(value)) : _Stream.WriteLong(value); }
+  void operator()(bool& value) { _Source ? void(_Stream.ReadBoolean(value)) : _Stream.WriteBoolean(value); }
   void operator()(short& value) { _Source ? void(_Stream.ReadShort(value)) : _Stream.WriteShort(value); }
   template <class T>
   void operator()(T& value) { _Source ? void(_Stream.Read(value)) : _Stream.Write(value); }
@@ -88,6 +89,13 @@ void WriteMeaning(ZavMathStream& stream, ZavDeclarativeManifold& manifold) {
     ZavMathVector pulling = draft->GetPullingDirection();
     double angle = draft->GetDraftAngle();
     fields(neutral), fields(pulling), fields(angle);
+    bool known = draft->GetUndrafted().has_value();
+    fields(known);
+    if (known) {
+      ZavMathVector direction = draft->GetUndrafted()->direction;
+      double before = draft->GetUndrafted()->angle;
+      fields(direction), fields(before);
+    }
   } else {
     ZAV_THROW(InvalidInternalData);  // a feature that would be lost
   }
@@ -125,7 +133,16 @@ std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGe
       ZavMathVector pulling;
       double angle = 0;
       fields(neutral), fields(pulling), fields(angle);
-      return std::make_shared<ZavDraftManifold>(factory, tag, own, neutral, pulling, angle);
+      auto draft = std::make_shared<ZavDraftManifold>(factory, tag, own, neutral, pulling, angle);
+      bool known = false;
+      fields(known);
+      if (known) {
+        ZavMathVector direction;
+        double before = 0;
+        fields(direction), fields(before);
+        draft->SetUndrafted(ZavDraftManifold::Undrafted{direction, before});
+      }
+      return draft;
     }
     default: Refuse("feature of no kind");
   }

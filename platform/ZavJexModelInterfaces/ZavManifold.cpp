@@ -3,7 +3,9 @@
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
+#include "ZavMathTransformation.h"
 
+#include <cmath>
 
 // --- Cell manifold ------------------------------------------------------------------------------------------------------------
 
@@ -45,6 +47,12 @@ ZavJointFillet* ZavDeclarativeManifold::GetAsJointFillet() { return ZavCast<ZavJ
 ZavBoneChamfer* ZavDeclarativeManifold::GetAsBoneChamfer() { return ZavCast<ZavBoneChamfer>(this); }
 ZavDraftManifold* ZavDeclarativeManifold::GetAsDraftManifold() { return ZavCast<ZavDraftManifold>(this); }
 
+static double LengthRatio(const ZavMathTransformation& transformation) {
+  ZavMathPoint centre;
+  double ratio = 1;
+  return transformation.IsScaling(centre, ratio) ? std::abs(ratio) : 1;
+}
+
 // Hands out the images of a definition's lists, one list after the other.
 namespace {
 class Images {
@@ -68,11 +76,32 @@ ZavCanonicManifold::ZavCanonicManifold(ZavGeoFactory* factory, unsigned long tag
                                        int type, const ZavMathAxis& axis, double radius, double secondValue)
     : ZavDeclarativeManifold(factory, tag, cellManifolds), _Type(type), _Axis(axis), _Radius(radius), _SecondValue(secondValue) {}
 
+std::unique_ptr<ZavCanonicManifold> ZavCanonicManifold::Describe(ZavGeoFactory* factory,
+                                                                 const ZavListPtrZavCellManifold& cellManifolds) {
+  ZavFace* face = cellManifolds.IsEmpty() ? nullptr : cellManifolds[1]->GetCells()[1]->GetAsFace();
+  const ZavSurface* surface = face ? face->GetSurface() : nullptr;
+  ZavMathAxis axis;
+  if (!surface || !surface->GetAxisSystem(axis)) return nullptr;
+  double radius = 0, second = 0;
+  int type = ZavTypeId_AxialManifold;
+  ZavMathPoint apex;
+  switch (surface->GetCanonicalType()) {
+    case ZavTypeId_Plane: type = ZavTypeId_PlaneManifold; break;
+    case ZavTypeId_Sphere: type = ZavTypeId_SphereManifold; [[fallthrough]];
+    case ZavTypeId_Cylinder: surface->GetRadius(radius); break;
+    case ZavTypeId_Torus: surface->GetTorus(radius, second); break;
+    case ZavTypeId_Cone:
+      if (surface->GetCone(apex, second)) axis.SetOrigin(apex);
+      break;
+    default: return nullptr;
+  }
+  return std::make_unique<ZavCanonicManifold>(factory, 0, cellManifolds, type, axis, radius, second);
+}
+
+// The faces may have moved, so they are asked again.
 std::unique_ptr<ZavDeclarativeManifold> ZavCanonicManifold::CreateImage(
     ZavGeoFactory* factory, const std::vector<ZavListPtrZavCellManifold>& images) const {
-  const ZavListPtrZavCellManifold own = Images(images).Next(GetCellManifolds().Size());
-  if (own.Size() == 0) return nullptr;
-  return std::make_unique<ZavCanonicManifold>(factory, 0, own, _Type, _Axis, _Radius, _SecondValue);
+  return Describe(factory, Images(images).Next(GetCellManifolds().Size()));
 }
 
 ZavBoneFillet::ZavBoneFillet(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
@@ -171,5 +200,24 @@ std::unique_ptr<ZavDeclarativeManifold> ZavDraftManifold::CreateImage(
   Images next(images);
   const ZavListPtrZavCellManifold own = next.Next(GetCellManifolds().Size());
   if (own.Size() == 0) return nullptr;
-  return std::make_unique<ZavDraftManifold>(factory, 0, own, next.Next(_Neutral.Size()), _Pulling, _Angle);
+  auto image = std::make_unique<ZavDraftManifold>(factory, 0, own, next.Next(_Neutral.Size()), _Pulling, _Angle);
+  image->SetUndrafted(_Undrafted);
+  return image;
+}
+
+void ZavBoneFillet::Transform(const ZavMathTransformation& transformation) {
+  const double ratio = LengthRatio(transformation);
+  _Definition.radius *= ratio;
+  for (LocalRadius& local : _Definition.localRadii) local.radius *= ratio;
+}
+
+void ZavBoneChamfer::Transform(const ZavMathTransformation& transformation) {
+  constexpr int LengthAndAngle = 2;
+  _Definition.firstValue *= LengthRatio(transformation);
+  if (_Definition.type != LengthAndAngle) _Definition.secondValue *= LengthRatio(transformation);
+}
+
+void ZavDraftManifold::Transform(const ZavMathTransformation& transformation) {
+  _Pulling = transformation * _Pulling;
+  if (_Undrafted) _Undrafted->direction = transformation * _Undrafted->direction;
 }

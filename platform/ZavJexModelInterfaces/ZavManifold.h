@@ -2,6 +2,7 @@
 #include "ZavCell.h"
 #include "ZavMathDirection.h"
 
+#include <optional>
 #include <vector>
 
 class ZavBoneChamfer;
@@ -11,6 +12,7 @@ class ZavDeclarativeManifold;
 class ZavDraftManifold;
 class ZavJointFillet;
 class ZavLiveBody;
+class ZavMathTransformation;
 
 using ZavListPtrZavManifold = ZavListPtr<class ZavManifold>;
 using ZavListPtrZavCellManifold = ZavListPtr<class ZavCellManifold>;
@@ -63,6 +65,8 @@ class ZavDeclarativeManifold : public ZavManifold {
   // each with none, one or several images. Null when nothing is left of it.
   virtual std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory* factory,
                                                               const std::vector<ZavListPtrZavCellManifold>& images) const = 0;
+  // Directions and lengths follow a body that is moved or scaled as a whole.
+  virtual void Transform(const ZavMathTransformation& transformation) {}
 
   // Each null when it is of another kind.
   ZavBoneFillet* GetAsBoneFillet();
@@ -82,14 +86,17 @@ class ZavCanonicManifold : public ZavDeclarativeManifold {
   static constexpr int TypeId = ZavTypeId_CanonicManifold;
   ZavCanonicManifold(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds, int type,
                      const ZavMathAxis& axis, double radius = 0, double secondValue = 0);
+  // What the faces are; null when they are of no simple kind.
+  static std::unique_ptr<ZavCanonicManifold> Describe(ZavGeoFactory* factory, const ZavListPtrZavCellManifold& cellManifolds);
   int GetType() const override { return _Type; }
   std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*, const std::vector<ZavListPtrZavCellManifold>&) const override;
 
   bool IsPlane() const { return _Type == ZavTypeId_PlaneManifold; }
   bool IsAxial() const { return _Type == ZavTypeId_AxialManifold; }  // cylinder, cone, torus
   bool IsSphere() const { return _Type == ZavTypeId_SphereManifold; }
-  const ZavMathAxis& GetAxis() const { return _Axis; }  // third direction: normal or axis of revolution
-  double GetRadius() const { return _Radius; }
+  // Third direction: normal or axis of revolution. Starts at the centre of a sphere or torus and at the apex of a cone.
+  const ZavMathAxis& GetAxis() const { return _Axis; }
+  double GetRadius() const { return _Radius; }  // 0 of a plane and a cone
   double GetSecondValue() const { return _SecondValue; }  // half angle of a cone, minor radius of a torus
 
  private:
@@ -129,6 +136,7 @@ class ZavBoneFillet : public ZavContextualManifold {
   int GetType() const override { return TypeId; }
   void GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
   std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*, const std::vector<ZavListPtrZavCellManifold>&) const override;
+  void Transform(const ZavMathTransformation& transformation) override;
 
   const Definition& GetDefinition() const { return _Definition; }
   double GetRadius() const { return _Definition.radius; }
@@ -179,6 +187,7 @@ class ZavBoneChamfer : public ZavContextualManifold {
   int GetType() const override { return TypeId; }
   void GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
   std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*, const std::vector<ZavListPtrZavCellManifold>&) const override;
+  void Transform(const ZavMathTransformation& transformation) override;
 
   const Definition& GetDefinition() const { return _Definition; }
   void GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const {
@@ -198,13 +207,23 @@ class ZavDraftManifold : public ZavContextualManifold {
   int GetType() const override { return TypeId; }
   void GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
   std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*, const std::vector<ZavListPtrZavCellManifold>&) const override;
+  void Transform(const ZavMathTransformation& transformation) override;
 
   const ZavListPtrZavCellManifold& GetNeutralCellManifolds() const { return _Neutral; }
   const ZavMathDirection& GetPullingDirection() const { return _Pulling; }
   double GetDraftAngle() const { return _Angle; }
 
+  // How its faces stood before they were drafted, as an angle against a direction; not always known.
+  struct Undrafted {
+    ZavMathDirection direction;
+    double angle = 0;
+  };
+  const std::optional<Undrafted>& GetUndrafted() const { return _Undrafted; }
+  void SetUndrafted(const std::optional<Undrafted>& undrafted) { _Undrafted = undrafted; }
+
  private:
   ZavListPtrZavCellManifold _Neutral;
   ZavMathDirection _Pulling;
   double _Angle;
+  std::optional<Undrafted> _Undrafted;
 };

@@ -1,12 +1,19 @@
 #include "ZavCellManifoldsManager.h"
 
-#include "ShapeQueriesKernel.h"
+#include "ChamferFeaturesKernel.h"
+#include "DraftFeaturesKernel.h"
 #include "TopologicalBasic.h"
 #include "ZavBody.h"
 #include "ZavBodyKernel.h"
+#include "ZavCellManifoldGroup.h"
+#include "ZavCellManifoldsManagerKernel.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxJournalList.h"
+#include "ZavMathKernel.h"
+#include "ZavMathTransformation.h"
 
+#include <BRep_Builder.hxx>
+#include <TopoDS_Compound.hxx>
 #include <algorithm>
 #include <unordered_set>
 
@@ -56,50 +63,95 @@ HRESULT ZavCellManifoldsManager::CreateImageManifolds(ZavHoxJournalList* manifol
   for (const ZavLiveBody* input : inputs) CarryCellManifolds(*input);
   AddMissingCellManifolds();
   for (const ZavLiveBody* input : inputs) CarryDeclarativeManifolds(*input);
+  for (const ZavLiveBody* input : inputs) CarryGroups(*input, false, nullptr);
   if (inputs.Size() > 0) _Live->SetIndustry(inputs[1]->GetIndustry());
 
-  std::stable_sort(_Agents.begin(), _Agents.end(),
-                   [](const auto& a, const auto& b) { return a->GetPriority() < b->GetPriority(); });
-  for (const auto& agent : _Agents)
-    if (agent->CreateImageManifolds() == E_FAIL) return E_FAIL;
-
-  if (manifoldJournal) {
-    ZavHoxJournalList::Images images;
-    std::unordered_set<const ZavCellManifold*> carried;
-    for (const ZavLiveBody* input : inputs)
-      for (const auto& manifold : input->_CellManifolds) {
-        const auto found = _Images.find(manifold.get());
-        if (found == _Images.end()) continue;
-        if (found->second.IsEmpty()) images.emplace_back(manifold.get(), nullptr);
-        for (ZavCellManifold* image : found->second) images.emplace_back(manifold.get(), image), carried.insert(image);
-      }
-    manifoldJournal->ReportImages(images);
-    for (ZavCellManifold* manifold : _New)
-      if (!carried.contains(manifold)) manifoldJournal->ReportCreation({manifold});
-  }
+  if (!RunAgents()) return E_FAIL;
+  if (manifoldJournal) ReportCellManifolds(inputs, *manifoldJournal);
   _Output->SetLiveBody(std::move(made));
   return S_OK;
 }
 
-// A manifold is shared when nothing of it changed, nor of any feature that it belongs to: the feature would need a new object,
-// and a cell manifold knows one feature only.
+HRESULT ZavCellManifoldsManager::CreateImageManifoldGroups(ZavHoxJournalList* groupJournal) {
+  _Live = _Output ? _Output->GetLiveBody() : nullptr;
+  if (!_Live) return E_FAIL;
+  for (const ZavBody* body : _Inputs) {
+    const ZavLiveBody* input = body ? body->GetLiveBody() : nullptr;
+    if (!input || input == _Live) continue;
+    for (const auto& manifold : input->_CellManifolds) {
+      ZavListPtrZavCell cells;
+      ZavListPtrZavCellManifold images;
+      for (ZavCell* cell : manifold->GetCells()) _Follow(cell, cells);
+      _Live->GetCellManifolds(cells, images);
+      if (!(images == ZavListPtrZavCellManifold{manifold.get()})) _Images[manifold.get()] = images;
+    }
+    CarryGroups(*input, true, groupJournal);
+  }
+  return RunAgents() ? S_OK : E_FAIL;
+}
+
+bool ZavCellManifoldsManager::RunAgents() {
+  std::stable_sort(_Agents.begin(), _Agents.end(),
+                   [](const auto& a, const auto& b) { return a->GetPriority() < b->GetPriority(); });
+  return std::none_of(_Agents.begin(), _Agents.end(), [](const auto& agent) { return agent->CreateImageManifolds() == E_FAIL; });
+}
+
+void ZavCellManifoldsManager::ReportCellManifolds(const ZavListPtr<const ZavLiveBody>& inputs, ZavHoxJournalList& journal) const {
+  ZavHoxJournalList::Images images;
+  std::unordered_set<const ZavCellManifold*> carried;
+  for (const ZavLiveBody* input : inputs)
+    for (const auto& manifold : input->_CellManifolds) {
+      const auto found = _Images.find(manifold.get());
+      if (found == _Images.end()) continue;
+      if (found->second.IsEmpty()) images.emplace_back(manifold.get(), nullptr);
+      for (ZavCellManifold* image : found->second) images.emplace_back(manifold.get(), image), carried.insert(image);
+    }
+  journal.ReportImages(images);
+  for (ZavCellManifold* manifold : _New)
+    if (!carried.contains(manifold)) journal.ReportCreation({manifold});
+}
+
+void ZavCellManifoldsManager::GetImages(ZavCellManifold* manifold, ZavListPtrZavCellManifold& images) const {
+  const auto found = _Images.find(manifold);
+  if (found == _Images.end())
+    images.AppendIfAbsent(manifold);
+  else
+    images.AppendIfAbsent(found->second);
+}
+
+// A feature that names a changed manifold needs a new object, and so do its own manifolds, because each knows one feature only;
+// this in turn concerns the features that name those.
+void ZavCellManifoldsManager::SpreadToFeatures(const ZavLiveBody& input, Changed& changed) {
+  std::unordered_map<const ZavCellManifold*, std::vector<const ZavDeclarativeManifold*>> naming;
+  for (const auto& feature : input._DeclarativeManifolds) {
+    ZavListPtrZavCellManifold named = feature->GetCellManifolds();
+    feature->GetContextCellManifolds(named);
+    for (const ZavCellManifold* each : named) naming[each].push_back(feature.get());
+  }
+  std::vector<const ZavCellManifold*> left;
+  for (const auto& [manifold, images] : changed) left.push_back(manifold);
+  while (!left.empty()) {
+    const auto found = naming.find(left.back());
+    left.pop_back();
+    if (found == naming.end()) continue;
+    for (const ZavDeclarativeManifold* feature : found->second)
+      for (const ZavCellManifold* own : feature->GetCellManifolds())
+        if (changed.try_emplace(own, own->GetCells()).second) left.push_back(own);
+  }
+}
+
+// A manifold is shared when nothing of it changed, nor of any feature that it belongs to.
 void ZavCellManifoldsManager::CarryCellManifolds(const ZavLiveBody& input) {
-  std::unordered_map<const ZavCellManifold*, ZavListPtrZavCell> changed;
+  Changed changed;
   for (const auto& manifold : input._CellManifolds) {
     ZavListPtrZavCell images;
     for (ZavCell* cell : manifold->GetCells()) _Follow(cell, images);
     if (!(images == manifold->GetCells())) changed[manifold.get()] = images;
   }
-  for (bool more = !changed.empty(); more;) {
-    more = false;
-    for (const auto& feature : input._DeclarativeManifolds) {
-      ZavListPtrZavCellManifold named = feature->GetCellManifolds();
-      feature->GetContextCellManifolds(named);
-      if (std::none_of(named.begin(), named.end(), [&](auto* each) { return changed.contains(each); })) continue;
-      for (const ZavCellManifold* own : feature->GetCellManifolds())
-        if (changed.try_emplace(own, own->GetCells()).second) more = true;
-    }
-  }
+  for (const ZavDeclarativeManifold* feature : _NotToBeShared)
+    for (const ZavCellManifold* own : feature->GetCellManifolds())
+      if (input.Contains(own)) changed.try_emplace(own, own->GetCells());
+  if (!changed.empty()) SpreadToFeatures(input, changed);
   for (const auto& manifold : input._CellManifolds) {
     const auto found = changed.find(manifold.get());
     if (found == changed.end()) {
@@ -148,6 +200,7 @@ void ZavCellManifoldsManager::AddMissingCellManifolds() {
     const auto manifold = std::make_shared<ZavCellManifold>(_Output->GetFactory(), 0, piece);
     _Live->AddCellManifold(manifold);
     _New.Append(manifold.get());
+    _Unknown.Append(manifold.get());
   }
 }
 
@@ -159,18 +212,122 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
       _Live->AddDeclarativeManifold(feature);
       continue;
     }
-    std::vector<ZavListPtrZavCellManifold> images;
-    for (ZavCellManifold* each : named) {
-      const auto found = _Images.find(each);
-      images.push_back(found == _Images.end() ? ZavListPtrZavCellManifold{each} : found->second);
+    std::vector<ZavListPtrZavCellManifold> images(named.Size());
+    for (int i = 1; i <= named.Size(); ++i) GetImages(named[i], images[i - 1]);
+    // Where faces of several features were merged, the first one stays.
+    bool taken = false;
+    for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) {
+      ZavListPtrZavCellManifold free;
+      for (ZavCellManifold* image : images[i])
+        if (!image->GetDeclarativeManifold()) free.Append(image);
+      taken |= free.Size() < images[i].Size();
+      images[i] = free;
     }
+    if (taken && std::all_of(images.begin(), images.begin() + feature->GetCellManifolds().Size(),
+                             [](const auto& each) { return each.IsEmpty(); }))
+      continue;
     if (!StillFits(*feature, images)) {
       _NotUpToDate.Append(feature.get());
+      for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) _Unknown.AppendIfAbsent(images[i]);
       continue;
     }
-    if (std::shared_ptr<ZavDeclarativeManifold> image = feature->CreateImage(_Output->GetFactory(), images))
+    if (std::shared_ptr<ZavDeclarativeManifold> image = feature->CreateImage(_Output->GetFactory(), images)) {
+      if (_Transformation) image->Transform(*_Transformation);
       _Live->AddDeclarativeManifold(std::move(image));
+    }
   }
+}
+
+// Children come before the groups that hold them, in every representation.
+void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyRebuilt, ZavHoxJournalList* journal) {
+  std::unordered_map<const ZavCellManifoldGroup*, ZavCellManifoldGroup*> imageOf;
+  const auto follow = [&](ZavCellManifold* manifold, ZavListPtrZavCellManifold& images) { GetImages(manifold, images); };
+  const auto imagesOf = [&](const ZavListPtrZavCellManifold& manifolds) {
+    ZavListPtrZavCellManifold images;
+    for (ZavCellManifold* manifold : manifolds) GetImages(manifold, images);
+    return images;
+  };
+  for (const auto& group : input._Groups) {
+    if (onlyRebuilt && group->GetLayer()->KeepsGroups()) continue;
+    const ZavListPtrZavCellManifold own = imagesOf(group->GetCellManifolds());
+    ZavListPtrZavCellManifoldGroup children;
+    for (const ZavCellManifoldGroup* child : group->GetChildren())
+      if (ZavCellManifoldGroup* image = imageOf[child]) children.Append(image);
+    if (own.IsEmpty() && children.IsEmpty()) {
+      if (journal) journal->ReportDeletion(group.get());
+      continue;
+    }
+    std::vector<SharedPtr<ZavManifoldAttribute>> attributes;
+    for (const auto& attribute : group->GetManifoldAttributes()) attributes.push_back(attribute->CreateImage(follow));
+    const ZavListPtrZavCellManifold contextual = imagesOf(group->GetContextualCellManifolds());
+    if (own == group->GetCellManifolds() && children == group->GetChildren() && attributes == group->GetManifoldAttributes() &&
+        contextual == group->GetContextualCellManifolds()) {
+      imageOf[group.get()] = group.get();
+      _Live->AddGroup(group);
+      continue;
+    }
+    const auto image = std::make_shared<ZavCellManifoldGroup>(_Output->GetFactory(), 0, group->GetLayer(), own, children);
+    for (const auto& attribute : attributes) image->SetManifoldAttribute(attribute.get());
+    image->SetContextualCellManifolds(contextual, group->GetContextualFlags());
+    imageOf[group.get()] = image.get();
+    _Live->AddGroup(image);
+    if (journal) journal->ReportModification(group.get(), image.get());
+  }
+}
+
+// --- Whether faces still are what they were declared to be ------------------------------------------------------------------------
+
+FaceGraph ZavGraphOf(const ZavBody& body, const ZavListPtrZavFace& faces) {
+  BRep_Builder builder;
+  TopoDS_Compound compound;
+  builder.MakeCompound(compound);
+  for (const ZavFace* face : faces) {
+    short side = -1;
+    body.GetShell(face, &side);
+    builder.Add(compound, side == 1 ? ZavFaceOf(*face).Reversed() : ZavFaceOf(*face));
+  }
+  return FaceGraph(compound);
+}
+
+bool ZavLeanBy(const ZavBody& body, const ZavListPtrZavFace& faces, const ZavMathDirection& pulling, double angle) {
+  const FaceGraph graph = ZavGraphOf(body, faces);
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    const std::optional<double> lean = LeanOf(graph.Face(face), KernelVector(pulling));
+    if (!lean || std::abs(*lean - angle) > SmoothAngle) return false;
+  }
+  return true;
+}
+
+// Round faces are joined by the ribbons around them, because these tell which of them was there first; flat ones end the search.
+static ZavListPtrZavFace WithSurroundings(const ZavBody& body, const ZavListPtrZavCellManifold& manifolds) {
+  constexpr int FurthestRing = 3;
+  ZavListPtrZavFace faces;
+  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+  std::unordered_set<const ZavFace*> seen(faces.begin(), faces.end());
+  int begin = 1;
+  for (int ring = 1; ring <= FurthestRing; ++ring) {
+    const int end = faces.Size();
+    for (; begin <= end; ++begin) {
+      ZavFace* face = faces[begin];
+      if (ring > 1 && face->GetSurface()->IsPlane()) continue;
+      ZavListPtrZavCell edges;
+      face->GetCells(1, edges);
+      for (ZavCell* edge : edges)
+        if (ZavFace* next = body.GetAdjacentFace(face, edge->GetAsEdge()); next && seen.insert(next).second) faces.Append(next);
+    }
+  }
+  return faces;
+}
+
+ZavCellManifoldsManager::Kernel& ZavCellManifoldsManager::GetKernel() {
+  if (_Kernel) return *_Kernel;
+  ZavListPtrZavFace all;
+  _Output->GetAllFaces(all);
+  const ZavListPtrZavFace faces = WithSurroundings(*_Output, _Unknown);
+  constexpr double Most = 0.5;  // then the whole body costs no more
+  _Kernel.reset(faces.Size() < Most * all.Size() ? new Kernel{ZavGraphOf(*_Output, faces)}
+                                                 : new Kernel{FaceGraph(ZavShapeOf(*_Output))});
+  return *_Kernel;
 }
 
 namespace {
@@ -195,6 +352,38 @@ bool BendsLike(const ZavFace& face, double radius) {
                      [&](double curvature) { return std::abs(std::abs(curvature) * radius - 1) < 0.01; });
 }
 
+bool IsFilletStill(const ZavBody& body, const ZavBoneFillet& fillet, const ZavListPtrZavFace& faces, const ZavListPtrZavFace& first,
+                   const ZavListPtrZavFace& second) {
+  const ZavBoneFillet::Definition& definition = fillet.GetDefinition();
+  if (!definition.firstSupports.IsEmpty() && !TouchesSmoothly(body, faces, first)) return false;
+  if (!definition.secondSupports.IsEmpty() && !TouchesSmoothly(body, faces, second)) return false;
+  return !fillet.IsConstant() ||
+         std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) { return BendsLike(*face, fillet.GetRadius()); });
+}
+
+// Recognised again on its own, a chamfer must have the widths that it had.
+bool IsChamferStill(const ZavBody& body, const ZavBoneChamfer& chamfer, const ZavListPtrZavFace& faces, ZavListPtrZavFace supports) {
+  supports.AppendIfAbsent(faces);
+  for (ZavFace* face : faces) {
+    ZavListPtrZavCell edges;
+    face->GetCells(1, edges);
+    for (ZavCell* edge : edges)
+      if (ZavFace* next = body.GetAdjacentFace(face, edge->GetAsEdge())) supports.AppendIfAbsent(next);
+  }
+  const ZavBoneChamfer::Definition& was = chamfer.GetDefinition();
+  const auto fits = [&](const Bevel& bevel) {
+    const auto has = [&](double one, double other) {
+      return std::abs(one - was.firstValue) < LengthTolerance && std::abs(other - was.secondValue) < LengthTolerance;
+    };
+    const bool own = std::any_of(bevel.faces.begin(), bevel.faces.end(), [&](const TopoDS_Face& face) {
+      return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* each) { return ZavFaceOf(*each).IsSame(face); });
+    });
+    return own && (has(bevel.lengths[0], bevel.lengths[1]) || has(bevel.lengths[1], bevel.lengths[0]));
+  };
+  const Chamfers found = RecogniseChamfers(ZavGraphOf(body, supports));
+  return std::any_of(found.chamfers.begin(), found.chamfers.end(), fits);
+}
+
 ZavListPtrZavFace FacesOf(const std::vector<ZavListPtrZavCellManifold>& images, int from, int count) {
   ZavListPtrZavFace faces;
   for (int i = from; i < from + count; ++i)
@@ -206,15 +395,17 @@ ZavListPtrZavFace FacesOf(const std::vector<ZavListPtrZavCellManifold>& images, 
 
 // Only what a feature is declared to be is tested, on its faces in the output.
 bool ZavCellManifoldsManager::StillFits(const ZavDeclarativeManifold& feature,
-                                        const std::vector<ZavListPtrZavCellManifold>& images) const {
+                                        const std::vector<ZavListPtrZavCellManifold>& images) {
   const int own = feature.GetCellManifolds().Size();
   const ZavListPtrZavFace faces = FacesOf(images, 0, own);
-  if (faces.IsEmpty()) return true;  // gone with its faces, which the journal tells
-  const auto* fillet = ZavCast<ZavBoneFillet>(&feature);
-  if (!fillet) return true;
-  const int first = fillet->GetDefinition().firstSupports.Size(), second = fillet->GetDefinition().secondSupports.Size();
-  if (first && !TouchesSmoothly(*_Output, faces, FacesOf(images, own, first))) return false;
-  if (second && !TouchesSmoothly(*_Output, faces, FacesOf(images, own + first, second))) return false;
-  return !fillet->IsConstant() ||
-         std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) { return BendsLike(*face, fillet->GetRadius()); });
+  if (faces.IsEmpty() || _Transformation) return true;  // gone with its faces, which the journal tells; or moved with the body
+  if (const auto* fillet = ZavCast<ZavBoneFillet>(&feature)) {
+    const int first = fillet->GetDefinition().firstSupports.Size(), second = fillet->GetDefinition().secondSupports.Size();
+    return IsFilletStill(*_Output, *fillet, faces, FacesOf(images, own, first), FacesOf(images, own + first, second));
+  }
+  if (const auto* chamfer = ZavCast<ZavBoneChamfer>(&feature))
+    return IsChamferStill(*_Output, *chamfer, faces, FacesOf(images, own, static_cast<int>(images.size()) - own));
+  if (const auto* draft = ZavCast<ZavDraftManifold>(&feature)) 
+    return ZavLeanBy(*_Output, faces, draft->GetPullingDirection(), draft->GetDraftAngle());
+  return true;
 }

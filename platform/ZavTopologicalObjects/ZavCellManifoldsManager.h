@@ -7,6 +7,8 @@
 #include <vector>
 
 class ZavHoxJournalList;
+class ZavMathTransformation;
+class ZavPersistentBody;
 
 // Builds the declarative representation of a body from those of the bodies that it came from: manifolds follow their cells, those
 // that the edit did not touch are shared, agents add what is new. A body without such origins is recognised from scratch.
@@ -16,6 +18,7 @@ class ZavHoxJournalList;
 //   manager.CreateImageManifolds(&manifoldJournal);
 class ZavCellManifoldsManager {
  public:
+  struct Kernel;  // what recognisers see of the body; see ZavCellManifoldsManagerKernel.h
   // What a cell of an input became in the output.
   using Follow = std::function<void(ZavCell* cell, ZavListPtrZavCell& images)>;
 
@@ -24,32 +27,55 @@ class ZavCellManifoldsManager {
   ZavCellManifoldsManager(ZavBody* output, const ZavListPtrZavBody& inputs, Follow follow);
   virtual ~ZavCellManifoldsManager();
 
+  // --- Before the run -------------------------------------------------------------------------------------------------------
   HRESULT AddAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);  // E_FAIL for null
+  // Features that get objects of their own although the edit left them alone.
+  void SetDeclarativeManifoldsNotToBeShared(const ZavListPtrZavDeclarativeManifold& features) { _NotToBeShared = features; }
+  // The whole body was moved: directions and lengths of features follow. Stays the caller's.
+  void SetGlobalTransformation(const ZavMathTransformation* transformation) { _Transformation = transformation; }
 
   // The journal receives what became of the inputs' cell manifolds; shared ones are not named. May be null.
   virtual HRESULT CreateImageManifolds(ZavHoxJournalList* manifoldJournal = nullptr);
+  // Patterns and offsets alone, onto the representation that the output has already.
+  virtual HRESULT CreateImageManifoldGroups(ZavHoxJournalList* groupJournal = nullptr);
 
+  // --- For agents and callers ------------------------------------------------------------------------------------------------
   ZavBody* GetOutputBody() const { return _Output; }
   ZavLiveBody* GetOutputLiveBody() const { return _Live; }
+  virtual ZavPersistentBody* GetOutputPersistentBody() const { return nullptr; }  // null when plain bodies are followed
   int GetNbOfInputBodies() const { return _Inputs.Size(); }
   ZavBody* GetInputBody(int i) const { return _Inputs[i]; }  // from 1
-  // Cell manifolds that the edit made or changed; agents need to look at nothing else.
+  // Cell manifolds that the edit made or changed.
   const ZavListPtrZavCellManifold& GetNewCellManifolds() const { return _New; }
+  // Those of them that nobody has given a meaning yet: new faces, and faces that no longer fit what they were. Recognisers need
+  // to look at nothing else; what the inputs left without meaning stays so.
+  const ZavListPtrZavCellManifold& GetCellManifoldsToRecognize() const { return _Unknown; }
+  // What a cell manifold of an input became; itself when it is shared.
+  void GetImages(ZavCellManifold* manifold, ZavListPtrZavCellManifold& images) const;
   // Features whose faces no longer fit what they are declared to be, in the output. They lost their meaning there.
   void GetNotUpToDateDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& before) const { before = _NotUpToDate; }
+  Kernel& GetKernel();
 
  private:
+  using Images = std::unordered_map<const ZavCellManifold*, ZavListPtrZavCellManifold>;
+  using Changed = std::unordered_map<const ZavCellManifold*, ZavListPtrZavCell>;  // with the cells that stand for it now
+  static void SpreadToFeatures(const ZavLiveBody& input, Changed& changed);
   void CarryCellManifolds(const ZavLiveBody& input);
   void AddMissingCellManifolds();
   void CarryDeclarativeManifolds(const ZavLiveBody& input);
-  bool StillFits(const ZavDeclarativeManifold& manifold, const std::vector<ZavListPtrZavCellManifold>& images) const;
+  void CarryGroups(const ZavLiveBody& input, bool onlyRebuilt, ZavHoxJournalList* journal);
+  bool RunAgents();
+  void ReportCellManifolds(const ZavListPtr<const ZavLiveBody>& inputs, ZavHoxJournalList& journal) const;
+  bool StillFits(const ZavDeclarativeManifold& manifold, const std::vector<ZavListPtrZavCellManifold>& images);
 
   ZavBody* _Output;
   ZavListPtrZavBody _Inputs;
   Follow _Follow;
   ZavLiveBody* _Live = nullptr;
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _Agents;
-  std::unordered_map<const ZavCellManifold*, ZavListPtrZavCellManifold> _Images;  // only where they differ
-  ZavListPtrZavCellManifold _New;
-  ZavListPtrZavDeclarativeManifold _NotUpToDate;
+  Images _Images;  // only where they differ
+  ZavListPtrZavCellManifold _New, _Unknown;
+  ZavListPtrZavDeclarativeManifold _NotUpToDate, _NotToBeShared;
+  const ZavMathTransformation* _Transformation = nullptr;
+  std::unique_ptr<Kernel> _Kernel;
 };

@@ -4,6 +4,8 @@
 #include "ZavPersistentCellInfra.h"
 
 ZavDeclarativeManifoldAgent::ZavDeclarativeManifoldAgent() = default;
+ZavDeclarativeManifoldAgent::ZavDeclarativeManifoldAgent(const ZavDeclarativeManifoldAgent& other)
+    : ZavHoxVirtual(other), _Context(other._Context) {}
 ZavDeclarativeManifoldAgent::~ZavDeclarativeManifoldAgent() = default;
 
 void ZavDeclarativeManifoldAgent::SetCellFollower(std::unique_ptr<ZavPersistentCellCellFollower> follower) {

@@ -45,6 +45,13 @@ class ZavDeclarativeManifoldAgent : public ZavHoxVirtual {
   ZavRecognizerContext* GetRecognizerContext() const { return _Context; }
   void SetCellFollower(std::unique_ptr<ZavPersistentCellCellFollower> follower);
   ZavPersistentCellCellFollower* GetCellFollower() const { return _Follower.get(); }
+  ZavPersistentCellCellFollower* GetAsPersistentCellCellFollower() const { return _Follower.get(); }
+
+ protected:
+  // A copy has neither manager nor follower.
+  ZavDeclarativeManifoldAgent(const ZavDeclarativeManifoldAgent& other);
+  template <class T>
+  static std::unique_ptr<ZavDeclarativeManifoldAgent> CloneOf(const T& agent) { return std::unique_ptr<T>(new T(agent)); }
 
  private:
   ZavCellManifoldsManager* _Manager = nullptr;

@@ -1,10 +1,10 @@
 #include "ZavPersistentCellInfra.h"
 
-#include "ZavCellManifoldsManager.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
+#include "ZavPersistentCellsBasedCellManifoldsManager.h"
 #include "ZavPersistentOperator.h"
 #include "ZavRecognizers.h"
 #include "ZavRiloShapeUtilities.h"
@@ -579,6 +579,18 @@ void ZavPersistentCellInfra::GetAllChildrenWithTypes(const ZavPersistentCell* ce
   }
 }
 
+void ZavPersistentCellInfra::GetCellImages(ZavCell* cell, ZavPersistentBody* from, ZavPersistentBody* to,
+                                           ZavListPtrZavCell& images) const {
+  if (!_Pool->byHand.empty()) return Follow(Identify(from, cell), to, false, false, images);
+  Walk::Cells found;
+  if (Walk::IsAncestor(from, to))
+    Walk{false}.Forward({cell}, from, to, found);
+  else
+    Walk{false}.Back({cell}, from, to, found);
+  for (ZavCell* each : found)
+    if (each->GetDimension() == cell->GetDimension()) images.AppendIfAbsent(each);
+}
+
 void ZavPersistentCellInfra::SetRepresentationOfPersistentCellInContainerFromList(ZavPersistentCell* cell,
                                                                                   ZavPersistentBody* body,
                                                                                   const ZavListPtrZavCell& cells,
@@ -614,20 +626,11 @@ void ZavPersistentCellInfra::RematchPersistentCellsInPersistentBody(ZavPersisten
 
 int ZavPersistentCellInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext*,
                                             const Bodies& references, const ZavListPtr<ZavLiveBody>*,
-                                            const ZavMathTransformation*, bool) {
-  ZavBody* output = GetBodyFromPersistentBody(body);
-  if (!output) return E_FAIL;
-  const Bodies& inputs = references.IsEmpty() ? GetInputPersistentBodies() : references;
-  ZavListPtrZavBody plain;
-  for (ZavPersistentBody* input : inputs)
-    if (ZavBody* each = GetBodyFromPersistentBody(input); each && each != output) plain.Append(each);
-  ZavPersistentBody* target = body;
-  ZavCellManifoldsManager manager(output, plain, [&](ZavCell* cell, ZavListPtrZavCell& images) {
-    for (ZavPersistentBody* input : inputs)
-      if (input && input->Contains(cell)) return Follow(Identify(input, cell), target, false, false, images);
-  });
-  manager.AddAgent(std::make_unique<ZavFilletRecognizer>());
-  manager.AddAgent(std::make_unique<ZavCanonicAdvancedRecognizer>());
+                                            const ZavMathTransformation* transformation, bool) {
+  if (!GetBodyFromPersistentBody(body)) return E_FAIL;
+  ZavPersistentCellsBasedCellManifoldsManager manager(this, references.IsEmpty() ? GetInputPersistentBodies() : references, body);
+  manager.SetGlobalTransformation(transformation);
+  for (auto& agent : ZavCreateBaseAgents()) manager.AddAgent(std::move(agent));
   if (journal) journal->RemoveAll();
   return manager.CreateImageManifolds(journal);
 }

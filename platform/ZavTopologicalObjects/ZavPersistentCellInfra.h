@@ -129,6 +129,9 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   void GetAllChildrenWithTypes(const ZavPersistentCell* cell, ZavPersistentBody* from, ZavPersistentBody* to,
                                ZavListPtrZavCell& cells, std::vector<int>& types) const;
 
+  // The same for one cell of a body, without giving it an identity: what it became in another one, earlier or later.
+  void GetCellImages(ZavCell* cell, ZavPersistentBody* from, ZavPersistentBody* to, ZavListPtrZavCell& images) const;
+
   // Histories written by hand: these cells of the body stand for the persistent cell, whatever the journals say.
   void SetRepresentationOfPersistentCellInContainerFromList(ZavPersistentCell* cell, ZavPersistentBody* body,
                                                             const ZavListPtrZavCell& cells,

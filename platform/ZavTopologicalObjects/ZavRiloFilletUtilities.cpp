@@ -51,9 +51,12 @@ short ZavRiloFilletUtilities::GetFilletBoneConvexity(const ZavBoneFillet* bone, 
   return faces.IsEmpty() ? 0 : GetFilletFaceConvexity(faces[1], body);
 }
 
-short ZavRiloFilletUtilities::GetFilletFaceConvexity(const ZavFace* face, const ZavBody*) {
+short ZavRiloFilletUtilities::GetFilletFaceConvexity(const ZavFace* face, const ZavBody* body) {
   if (!face) return 0;
-  const TopoDS_Face shape = ZavFaceOf(*face);
+  short side = -1;
+  if (body) body->GetShell(face, &side);
+  TopoDS_Face shape = ZavFaceOf(*face);
+  if (side == 1) shape.Reverse();
   const SurfacePoint middle = EvaluateFace(shape, InnerParameter(shape));
   const double most = std::abs(middle.curvature[0]) > std::abs(middle.curvature[1]) ? middle.curvature[0] : middle.curvature[1];
   constexpr double Flat = 1e-9;

@@ -1,8 +1,10 @@
 #include "ZavBRepToDRepOperator.h"
 
 #include "ZavCellManifoldsManager.h"
+#include "ZavDRepBehavior.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
+#include "ZavRecognizerContext.h"
 #include "ZavRecognizers.h"
 #include "ZavfynBodyUtil.h"
 
@@ -16,11 +18,10 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
     _Body->GetDomains(0, 3, domains);
     ZavBody* live = ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory());
     ZavCellManifoldsManager manager(live, {});
-    if (agents.empty()) {
-      agents.push_back(std::make_unique<ZavFilletRecognizer>());
-      agents.push_back(std::make_unique<ZavCanonicAdvancedRecognizer>());
-    }
-    for (auto& agent : agents) manager.AddAgent(agent->Clone());
+    ZavRecognizerContext limits(GetSoftwareConfiguration(), {GetSoftwareConfiguration(), GetFactory()});
+    if (GetDRepBehavior()) limits.InitWithDeclarativeContext(GetDRepBehavior()->GetDeclarativeContext());
+    const auto baseAgents = ZavCreateBaseAgents(&limits);
+    for (auto& agent : agents.empty() ? baseAgents : agents) manager.AddAgent(agent->Clone());
     if (manager.CreateImageManifolds() == E_FAIL) {
       GetFactory()->Remove(live);
       return E_FAIL;

@@ -15,7 +15,7 @@ class ZavBRepToDRepOperator : public ZavTopOperator {
  public:
   ZavBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body);
 
-  // Without agents of the caller's, fillets and canonical faces are recognised.
+  // Without agents of the caller's: fillets, chamfers and canonical faces, within the limits of the DRep behaviour.
   HRESULT AddDeclarativeManifoldAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);
 
  private:

@@ -1,113 +1,197 @@
 #include "ZavRecognizers.h"
 
+#include "ChamferFeaturesKernel.h"
+#include "DraftFeaturesKernel.h"
 #include "FeaturesKernel.h"
 #include "ZavBodyKernel.h"
-#include "ZavCellManifoldsManager.h"
+#include "ZavCellManifoldsManagerKernel.h"
 #include "ZavMathKernel.h"
+#include "ZavRecognizerContext.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 namespace {
 
-bool HasFeature(const ZavCellManifold* manifold) {
-  const ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
-  return feature && feature->IsContextual();
-}
-
-class FilletDeclarer {
+// What the recognisers of ribbons have in common: from faces of the kernel to manifolds that may still get a meaning.
+class Declarer {
  public:
-  explicit FilletDeclarer(ZavLiveBody& live)
-      : _Live(live), _Graph(ZavShapeOf(*live.GetBody())), _Fillets(RecogniseFillets(_Graph)), _Made(_Fillets.ribbons.size()) {}
+  explicit Declarer(const ZavDeclarativeManifoldAgent& agent)
+      : _Manager(*agent.GetManager()), _Live(*_Manager.GetOutputLiveBody()), _Graph(_Manager.GetKernel().graph) {
+    if (agent.GetRecognizerContext()) _Limits = agent.GetRecognizerContext()->GetDeclarativeContext();
+    const ZavListPtrZavCellManifold& wanted = _Manager.GetCellManifoldsToRecognize();
+    _Wanted.insert(wanted.begin(), wanted.end());
+  }
+
+ protected:
+  ZavGeoFactory* Factory() const { return _Live.GetBody()->GetFactory(); }
+  ZavListPtrZavCellManifold ManifoldsOf(const std::vector<TopoDS_Face>& faces) const {
+    ZavListPtrZavCellManifold manifolds;
+    for (const TopoDS_Face& face : faces)
+      if (ZavCellManifold* manifold = _Live.GetCellManifold(ZavCellOf(*Factory(), face))) manifolds.AppendIfAbsent(manifold);
+    return manifolds;
+  }
+  ZavListPtrZavCellManifold Free(const ZavListPtrZavCellManifold& manifolds) const {
+    ZavListPtrZavCellManifold free;
+    for (ZavCellManifold* manifold : manifolds)
+      if (_Wanted.contains(manifold) && !manifold->GetDeclarativeManifold()) free.Append(manifold);
+    return free;
+  }
+
+  ZavCellManifoldsManager& _Manager;
+  ZavLiveBody& _Live;
+  const FaceGraph& _Graph;
+  std::unordered_set<const ZavCellManifold*> _Wanted;
+  const ZavDeclarativeContext* _Limits = nullptr;
+};
+
+class FilletDeclarer : Declarer {
+ public:
+  explicit FilletDeclarer(const ZavDeclarativeManifoldAgent& agent)
+      : Declarer(agent), _Fillets(RecogniseFillets(_Graph)) {}
 
   void Declare() {
-    // Ribbons that run over others name them, so those come first.
-    for (size_t i = 0; i < _Fillets.ribbons.size(); ++i) Declare(static_cast<int>(i));
+    for (size_t i = 0; i < _Fillets.ribbons.size(); ++i) Declare(_Fillets.ribbons[i], static_cast<int>(i));
     for (const Joint& joint : _Fillets.joints) Declare(joint);
   }
 
  private:
-  ZavListPtrZavCellManifold ManifoldsOf(const std::vector<TopoDS_Face>& faces) {
-    ZavListPtrZavCellManifold manifolds;
-    for (const TopoDS_Face& face : faces)
-      if (ZavCellManifold* manifold = _Live.GetCellManifold(ZavCellOf(*_Live.GetBody()->GetFactory(), face)))
-        manifolds.AppendIfAbsent(manifold);
-    return manifolds;
-  }
-
-  ZavListPtrZavCellManifold OwnManifolds(int ribbon) {
+  ZavListPtrZavCellManifold OwnManifolds(const Ribbon& ribbon) const {
     ZavListPtrZavCellManifold own;
-    for (int bone : _Fillets.ribbons[ribbon].bones)
-      for (ZavCellManifold* manifold : ManifoldsOf(_Fillets.bones[bone].faces)) own.AppendIfAbsent(manifold);
+    for (int bone : ribbon.bones) own.AppendIfAbsent(ManifoldsOf(_Fillets.bones[bone].faces));
     return own;
   }
 
-  void Declare(int index) {
-    if (_Made[index]) return;
-    _Made[index] = true;
-    const Ribbon& ribbon = _Fillets.ribbons[index];
-    const ZavListPtrZavCellManifold own = OwnManifolds(index);
-    if (own.IsEmpty() || std::any_of(own.begin(), own.end(), HasFeature)) return;
+  void Declare(const Ribbon& ribbon, int index) {
+    const ZavListPtrZavCellManifold own = Free(OwnManifolds(ribbon));
+    if (own.IsEmpty() || (_Limits && !_Limits->GetFilletRadius().Contains(ribbon.radius, LengthTolerance))) return;
     ZavBoneFillet::Definition definition;
     for (int bone : ribbon.bones) {
-      const Bone& part = _Fillets.bones[bone];
-      // Bones in a row may name their sides the other way round; a shared support tells.
-      ZavListPtrZavCellManifold first = ManifoldsOf(part.supports[0]), second = ManifoldsOf(part.supports[1]);
-      if (!first.Intersection(definition.secondSupports).IsEmpty() || !second.Intersection(definition.firstSupports).IsEmpty())
-        std::swap(first, second);
-      for (ZavCellManifold* support : first) definition.firstSupports.AppendIfAbsent(support);
-      for (ZavCellManifold* support : second) definition.secondSupports.AppendIfAbsent(support);
+      definition.firstSupports.AppendIfAbsent(ManifoldsOf(_Fillets.bones[bone].supports[0]));
+      definition.secondSupports.AppendIfAbsent(ManifoldsOf(_Fillets.bones[bone].supports[1]));
     }
     for (const auto& [later, earlier] : _Fillets.over)
-      if (later == index)
-        for (ZavCellManifold* below : OwnManifolds(earlier)) definition.over.AppendIfAbsent(below);
+      if (later == index) definition.over.AppendIfAbsent(OwnManifolds(_Fillets.ribbons[earlier]));
     definition.radius = ribbon.radius;
     definition.convexity = ribbon.convex ? 1 : -1;
     for (const auto& [position, radius] : ribbon.radii) definition.localRadii.push_back({position, radius});
-    _Live.AddDeclarativeManifold(
-        std::make_shared<ZavBoneFillet>(_Live.GetBody()->GetFactory(), 0, own, std::move(definition)));
+    _Live.AddDeclarativeManifold(std::make_shared<ZavBoneFillet>(Factory(), 0, own, std::move(definition)));
   }
 
   void Declare(const Joint& joint) {
-    const ZavListPtrZavCellManifold own = ManifoldsOf({joint.face});
-    if (own.IsEmpty() || std::any_of(own.begin(), own.end(), HasFeature)) return;
+    const ZavListPtrZavCellManifold own = Free(ManifoldsOf({joint.face}));
+    if (own.IsEmpty()) return;
     ZavListPtrZavCellManifold bones;
-    for (int bone : joint.bones)
-      for (ZavCellManifold* manifold : ManifoldsOf(_Fillets.bones[bone].faces)) bones.AppendIfAbsent(manifold);
-    _Live.AddDeclarativeManifold(std::make_shared<ZavJointFillet>(_Live.GetBody()->GetFactory(), 0, own, bones,
-                                                                  std::vector<int>(bones.Size(), 1)));
+    for (int bone : joint.bones) bones.AppendIfAbsent(ManifoldsOf(_Fillets.bones[bone].faces));
+    _Live.AddDeclarativeManifold(
+        std::make_shared<ZavJointFillet>(Factory(), 0, own, bones, std::vector<int>(bones.Size(), 1)));
   }
 
-  ZavLiveBody& _Live;
-  const FaceGraph _Graph;
   const Fillets _Fillets;
-  std::vector<bool> _Made;
 };
+
+class ChamferDeclarer : Declarer {
+ public:
+  using Declarer::Declarer;
+
+  void Declare() {
+    for (const Bevel& bevel : RecogniseChamfers(_Graph).chamfers) {
+      const ZavListPtrZavCellManifold own = Free(ManifoldsOf(bevel.faces));
+      if (own.IsEmpty() || !IsWithinLimits(bevel)) continue;
+      ZavBoneChamfer::Definition definition;
+      definition.firstSupports = ManifoldsOf(bevel.supports[0]);
+      definition.secondSupports = ManifoldsOf(bevel.supports[1]);
+      definition.firstValue = bevel.lengths[0], definition.secondValue = bevel.lengths[1];
+      definition.convexity = bevel.convex ? 1 : -1;
+      _Live.AddDeclarativeManifold(std::make_shared<ZavBoneChamfer>(Factory(), 0, own, std::move(definition)));
+    }
+  }
+
+ private:
+  bool IsWithinLimits(const Bevel& bevel) const {
+    return !_Limits || (_Limits->GetChamferDist().Contains(bevel.lengths[0], LengthTolerance) &&
+                        _Limits->GetChamferDist().Contains(bevel.lengths[1], LengthTolerance) &&
+                        _Limits->GetChamferAngle().Contains(bevel.angles[0], SmoothAngle));
+  }
+};
+
+class DraftDeclarer : Declarer {
+ public:
+  using Declarer::Declarer;
+
+  void Declare(const std::optional<ZavMathDirection>& pulling, bool allowRemoteNeutral) {
+    const std::optional<gp_Dir> pull = pulling ? gp_Dir(KernelVector(*pulling)) : LikelyPull(_Graph);
+    if (!pull) return;
+    for (const DraftedWalls& draft : RecogniseDrafts(_Graph, *pull)) {
+      const ZavListPtrZavCellManifold own = Free(ManifoldsOf(draft.faces));
+      if (own.IsEmpty() || (draft.neutral.empty() && !allowRemoteNeutral)) continue;
+      _Live.AddDeclarativeManifold(std::make_shared<ZavDraftManifold>(Factory(), 0, own, ManifoldsOf(draft.neutral),
+                                                                      FromKernel(gp_Vec(*pull)), draft.angle));
+    }
+  }
+};
+
+// Recognition starts with the whole surroundings of new faces, so it is spared when none of them can be what is looked for.
+template <class Test>
+bool AnyToRecognize(const ZavDeclarativeManifoldAgent& agent, Test test) {
+  const ZavListPtrZavCellManifold& manifolds = agent.GetManager()->GetCellManifoldsToRecognize();
+  return std::any_of(manifolds.begin(), manifolds.end(), [&](const ZavCellManifold* manifold) {
+    ZavFace* face = manifold->GetCells()[1]->GetAsFace();
+    return face && !manifold->GetDeclarativeManifold() && test(*face);
+  });
+}
 
 }  // namespace
 
 HRESULT ZavFilletRecognizer::CreateImageManifolds() {
-  const ZavListPtrZavCellManifold& fresh = GetManager()->GetNewCellManifolds();
-  const bool anyRound = std::any_of(fresh.begin(), fresh.end(), [](const ZavCellManifold* manifold) {
-    ZavFace* face = manifold->GetCells()[1]->GetAsFace();
-    return face && !HasFeature(manifold) && !face->GetSurface()->IsPlane();
-  });
-  if (anyRound) FilletDeclarer(*GetManager()->GetOutputLiveBody()).Declare();
+  if (AnyToRecognize(*this, [](const ZavFace& face) { return !face.GetSurface()->IsPlane(); })) FilletDeclarer(*this).Declare();
+  return S_OK;
+}
+
+HRESULT ZavChamferRecognizer::CreateImageManifolds() {
+  const auto isStrip = [](const ZavFace& face) {
+    const int type = face.GetSurface()->GetCanonicalType();
+    return type == ZavTypeId_Plane || type == ZavTypeId_Cone;
+  };
+  if (AnyToRecognize(*this, isStrip)) ChamferDeclarer(*this).Declare();
+  return S_OK;
+}
+
+HRESULT ZavDraftAdvancedRecognizer::CreateImageManifolds() {
+  if (AnyToRecognize(*this, [](const ZavFace&) { return true; })) DraftDeclarer(*this).Declare(_Pulling, _AllowRemoteNeutral);
   return S_OK;
 }
 
 HRESULT ZavCanonicAdvancedRecognizer::CreateImageManifolds() {
   ZavLiveBody& live = *GetManager()->GetOutputLiveBody();
-  for (ZavCellManifold* manifold : GetManager()->GetNewCellManifolds()) {
-    ZavFace* face = manifold->GetCells()[1]->GetAsFace();
-    if (!face || manifold->GetDeclarativeManifold()) continue;
-    const SurfaceForm form = FormOf(ZavFaceOf(*face));
-    if (form.kind == SurfaceKind::Free) continue;
-    const int type = form.kind == SurfaceKind::Plane    ? ZavTypeId_PlaneManifold
-                     : form.kind == SurfaceKind::Sphere ? ZavTypeId_SphereManifold
-                                                        : ZavTypeId_AxialManifold;
-    const double second = form.kind == SurfaceKind::Cone ? form.halfAngle : form.minorRadius;
-    live.AddDeclarativeManifold(std::make_shared<ZavCanonicManifold>(live.GetBody()->GetFactory(), 0, ZavListPtrZavCellManifold{manifold},
-                                                                     type, FromKernel(form.frame), form.radius, second));
-  }
+  for (ZavCellManifold* manifold : GetManager()->GetCellManifoldsToRecognize())
+    if (!manifold->GetDeclarativeManifold())
+      if (std::shared_ptr<ZavCanonicManifold> found = ZavCanonicManifold::Describe(live.GetBody()->GetFactory(), {manifold}))
+        live.AddDeclarativeManifold(std::move(found));
   return S_OK;
+}
+
+template <class Recognizer>
+static std::unique_ptr<ZavDeclarativeManifoldAgent> Create(ZavRecognizerContext* context) {
+  auto agent = std::make_unique<Recognizer>();
+  agent->SetRecognizerContext(context);
+  return agent;
+}
+
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateFilletAdvancedRecognizer(ZavRecognizerContext* context) {
+  return Create<ZavFilletRecognizer>(context);
+}
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateChamferAdvancedRecognizer(ZavRecognizerContext* context) {
+  return Create<ZavChamferRecognizer>(context);
+}
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCanonicAdvancedRecognizer(ZavRecognizerContext* context) {
+  return Create<ZavCanonicAdvancedRecognizer>(context);
+}
+
+std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> ZavCreateBaseAgents(ZavRecognizerContext* context) {
+  std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> agents;
+  agents.push_back(ZavCreateFilletAdvancedRecognizer(context));
+  agents.push_back(ZavCreateChamferAdvancedRecognizer(context));
+  agents.push_back(ZavCreateCanonicAdvancedRecognizer(context));
+  return agents;
 }

@@ -1,5 +1,9 @@
 #pragma once
 #include "ZavDeclarativeManifoldAgent.h"
+#include "ZavMathDirection.h"
+
+#include <optional>
+#include <vector>
 
 // Agents that find features on the new faces of a body. What another agent or an earlier body declared already stays.
 
@@ -8,7 +12,33 @@ class ZavFilletRecognizer : public ZavDeclarativeManifoldAgent {
  public:
   HRESULT CreateImageManifolds() override;
   int GetPriority() const override { return 10; }
-  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return std::make_unique<ZavFilletRecognizer>(); }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+};
+using ZavFilletAdvancedRecognizer = ZavFilletRecognizer;
+
+// Chamfers with their supports and lengths.
+class ZavChamferRecognizer : public ZavDeclarativeManifoldAgent {
+ public:
+  HRESULT CreateImageManifolds() override;
+  int GetPriority() const override { return 12; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+};
+using ZavChamferAdvancedRecognizer = ZavChamferRecognizer;
+
+// Walls that lean against a common direction. Not among the agents of a plain recognition: nothing tells a draft from a wall
+// that was meant to lean.
+class ZavDraftAdvancedRecognizer : public ZavDeclarativeManifoldAgent {
+ public:
+  HRESULT CreateImageManifolds() override;
+  int GetPriority() const override { return 14; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+  void SetPullingDirection(const ZavMathDirection& direction) { _Pulling = direction; }  // else the likeliest one
+  void SetAllowRemoteNeutral(bool allow) { _AllowRemoteNeutral = allow; }                // off: without neutral face, no draft
+
+ private:
+  std::optional<ZavMathDirection> _Pulling;
+  bool _AllowRemoteNeutral = false;
 };
 
 // Planes, cylinders, cones, tori and spheres, also behind free-form surfaces.
@@ -16,7 +46,12 @@ class ZavCanonicAdvancedRecognizer : public ZavDeclarativeManifoldAgent {
  public:
   HRESULT CreateImageManifolds() override;
   int GetPriority() const override { return 15; }
-  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override {
-    return std::make_unique<ZavCanonicAdvancedRecognizer>();
-  }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
 };
+
+// The context stays the caller's and must outlive the run; null for no limits.
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateFilletAdvancedRecognizer(ZavRecognizerContext* context = nullptr);
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateChamferAdvancedRecognizer(ZavRecognizerContext* context = nullptr);
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCanonicAdvancedRecognizer(ZavRecognizerContext* context = nullptr);
+// What is recognised when nobody asks for anything else: fillets, chamfers, canonical faces.
+std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> ZavCreateBaseAgents(ZavRecognizerContext* context = nullptr);

@@ -1,0 +1,23 @@
+#pragma once
+#include "ZavManifold.h"
+
+class ZavJexSpecInfra;
+class ZavSurface;
+
+// What operators ask of the drafts of a live body. Angles in radians.
+class ZavRiloDraftUtilities {
+ public:
+  // True, and the values filled, when an edit changes the draft.
+  static bool GetTargetDraftValues(const ZavDraftManifold* draft, ZavMathDirection& pulling, double& angle, int numOperatorId,
+                                   const ZavJexSpecInfra* specInfra);
+
+  // How a draft is taken off again: the direction and the angle that its faces had before it. Recorded by whoever drafts.
+  static bool IsRemoveDraftDataSet(const ZavDraftManifold* draft);
+  static bool GetRemoveDraftData(const ZavDraftManifold* draft, ZavMathDirection& direction, double& angle);
+  static void SetRemoveDraftData(ZavDraftManifold* draft, const ZavMathDirection& direction, double angle);
+  // Read off a face that still stands as the drafted ones did.
+  static bool ComputeRemoveDraftData(const ZavBody* body, const ZavFace* face, ZavMathDirection& direction, double& angle);
+
+  // Axis and half angle; false for anything but a cone. A cylinder is a cone without angle when `alsoCylinder`.
+  static bool GetConeInfo(const ZavSurface* surface, ZavMathDirection& axis, double& angle, bool alsoCylinder = false);
+};

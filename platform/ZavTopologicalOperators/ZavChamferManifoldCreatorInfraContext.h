@@ -1,0 +1,18 @@
+#pragma once
+#include "ZavFilletManifoldCreatorInfraContext.h"
+
+// The same for chamfers.
+class ZavChamferManifoldCreatorInfraContext : public ZavChamferRecognizer {
+ public:
+  HRESULT CreateImageManifolds() override;
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+  ZavChamferManifoldCreatorInfraContext* GetAsChamferManifoldCreatorInfraContext() override { return this; }
+
+  void SetChamferBoneFollowers(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId = 0) {
+    _Followers = {};
+    _Followers.Append(followers, numOperatorId);
+  }
+
+ private:
+  ZavRibbonFollowers _Followers;
+};

@@ -1,0 +1,84 @@
+#include "ZavFilletManifoldCreatorInfraContext.h"
+
+#include "ZavCellManifoldsManager.h"
+#include "ZavChamferManifoldCreatorInfraContext.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloChamferUtilities.h"
+#include "ZavRiloFilletUtilities.h"
+
+#include <algorithm>
+
+void ZavRibbonFollowers::Append(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId) {
+  for (ZavRiloContextualFeatureFollower* follower : followers)
+    if (follower && (numOperatorId == 0 || follower->GetNumOperatorIdForFollowers() == numOperatorId))
+      _Followers.AppendIfAbsent(follower);
+}
+
+static ZavListPtrZavCellManifold ImagesOf(const ZavListPtrZavCellManifold& manifolds, ZavPersistentBody* from, ZavPersistentBody* to,
+                                          const ZavPersistentCellInfra& infra, const ZavLiveBody& live) {
+  ZavListPtrZavCell images;
+  for (const ZavCellManifold* manifold : manifolds)
+    for (ZavCell* cell : manifold->GetCells()) infra.GetCellImages(cell, from, to, images);
+  ZavListPtrZavCellManifold found;
+  live.GetCellManifolds(images, found);
+  return found;
+}
+
+std::vector<ZavRibbonFollowers::Undeclared> ZavRibbonFollowers::FindUndeclared(ZavCellManifoldsManager& manager) const {
+  std::vector<Undeclared> found;
+  ZavPersistentBody* output = manager.GetOutputPersistentBody();
+  const ZavLiveBody& live = *manager.GetOutputLiveBody();
+  for (ZavRiloContextualFeatureFollower* each : _Followers) {
+    ZavRiloBoneFollower* follower = each->GetAsBoneFollower();
+    if (!follower || !output || follower->GetFilletedPFaces().IsEmpty()) continue;
+    ZavListPtrZavFace faces;
+    follower->GetPersistentInfra()->GetListOfPersistentFacesRepresentation(follower->GetFilletedPFaces(), output, faces);
+    Undeclared undeclared{follower, {}, {}, {}};
+    for (const ZavFace* face : faces)
+      if (ZavCellManifold* manifold = live.GetCellManifold(face); manifold && !manifold->GetDeclarativeManifold())
+        undeclared.own.AppendIfAbsent(manifold);
+    if (undeclared.own.IsEmpty()) continue;
+    ZavListPtrZavCellManifold first, second;
+    if (const ZavBoneFillet* fillet = follower->GetBoneManifold()->GetAsBoneFillet()) fillet->GetSupports(first, second);
+    if (const ZavBoneChamfer* chamfer = follower->GetBoneManifold()->GetAsBoneChamfer()) chamfer->GetSupports(first, second);
+    ZavPersistentBody* before = follower->GetInitialPersistentBodyWithContextualFeature();
+    undeclared.firstSupports = ImagesOf(first, before, output, *follower->GetPersistentInfra(), live);
+    undeclared.secondSupports = ImagesOf(second, before, output, *follower->GetPersistentInfra(), live);
+    found.push_back(std::move(undeclared));
+  }
+  return found;
+}
+
+HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
+  if (ZavFilletRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
+  for (const auto& [follower, own, first, second] : _Followers.FindUndeclared(*GetManager())) {
+    const ZavBoneFillet* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
+    if (!bone) continue;
+    ZavBoneFillet::Definition definition = bone->GetDefinition();
+    definition.firstSupports = first, definition.secondSupports = second;
+    definition.over.RemoveAll();
+    definition.radius = ZavRiloFilletUtilities::GetTargetRadius(bone, follower->GetNumOperatorIdForFollowers(),
+                                                                follower->GetPersistentInfra()->GetSpecInfra());
+    GetManager()->GetOutputLiveBody()->AddDeclarativeManifold(
+        std::make_shared<ZavBoneFillet>(GetManager()->GetOutputBody()->GetFactory(), 0, own, std::move(definition)));
+  }
+  return S_OK;
+}
+
+HRESULT ZavChamferManifoldCreatorInfraContext::CreateImageManifolds() {
+  if (ZavChamferRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
+  for (const auto& [follower, own, first, second] : _Followers.FindUndeclared(*GetManager())) {
+    const ZavBoneChamfer* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer();
+    if (!bone) continue;
+    ZavBoneChamfer::Definition definition = bone->GetDefinition();
+    definition.firstSupports = first, definition.secondSupports = second;
+    bool swapped = false;
+    ZavRiloChamferUtilities::GetTargetChamferValues(bone, definition.firstValue, definition.secondValue, definition.type, swapped,
+                                                    follower->GetNumOperatorIdForFollowers(),
+                                                    follower->GetPersistentInfra()->GetSpecInfra());
+    GetManager()->GetOutputLiveBody()->AddDeclarativeManifold(
+        std::make_shared<ZavBoneChamfer>(GetManager()->GetOutputBody()->GetFactory(), 0, own, std::move(definition)));
+  }
+  return S_OK;
+}

@@ -1,0 +1,45 @@
+#pragma once
+#include "ZavRecognizers.h"
+
+class ZavPersistentBody;
+class ZavRiloContextualFeatureFollower;
+
+// Followers of ribbons that an edit rebuilt, for the agent that declares them on its result. They stay the infrastructure's.
+class ZavRibbonFollowers {
+ public:
+  void Append(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId = 0);  // 0: all of them
+  // For each follower whose rebuilt faces have no meaning yet: the feature that it followed, and those faces' manifolds.
+  struct Undeclared {
+    ZavRiloContextualFeatureFollower* follower;
+    ZavListPtrZavCellManifold own, firstSupports, secondSupports;
+  };
+  std::vector<Undeclared> FindUndeclared(ZavCellManifoldsManager& manager) const;
+
+ private:
+  ZavListPtr<ZavRiloContextualFeatureFollower> _Followers;
+};
+
+// Declares the fillets of a result: those that it finds there, and with the help of their followers those that an edit rebuilt in a
+// shape that tells too little.
+class ZavFilletManifoldCreatorInfraContext : public ZavFilletRecognizer {
+ public:
+  HRESULT CreateImageManifolds() override;
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+  ZavFilletManifoldCreatorInfraContext* GetAsFilletManifoldCreatorInfraContext() override { return this; }
+
+  void AddFilletBoneFollowers(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId = 0) {
+    _Followers.Append(followers, numOperatorId);
+  }
+  // Left by the removal: fillets that it may have disturbed, and bodies that it was limited by.
+  void SetMostSensitiveDM(const ZavListPtrZavDeclarativeManifold& features) { _Sensitive = features; }
+  const ZavListPtrZavDeclarativeManifold& GetMostSensitiveDM() const { return _Sensitive; }
+  void SetPersistentLimitingBodies(const ZavListPtr<ZavPersistentBody>& bodies) { _LimitingBodies = bodies; }
+  const ZavListPtr<ZavPersistentBody>& GetPersistentLimitingBodies() const { return _LimitingBodies; }
+  // Cells of fillets that the edit left in pieces, to be merged. None: the kernel's fillets come in one piece.
+  void GetFilletCellsToSimplify(ZavListPtrZavCell& cells) const { cells.RemoveAll(); }
+
+ private:
+  ZavRibbonFollowers _Followers;
+  ZavListPtrZavDeclarativeManifold _Sensitive;
+  ZavListPtr<ZavPersistentBody> _LimitingBodies;
+};

@@ -1,0 +1,183 @@
+#include "ZavManifoldRibbonPropagationOpe.h"
+
+#include "HRESULT.h"
+#include "TopologicalBasic.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
+ public:
+  ZavExtManifoldRibbonPropagationOpe(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body,
+                                     const ZavListPtrZavFace& faces)
+      : ZavExtTopOperator(factory, configuration), _Body(body), _Faces(faces) {}
+
+  int RunOperator() override {
+    _Live = _Body->GetLiveBody();
+    if (!_Live) return E_FAIL;
+    toRemove.RemoveAll(), notToRemove.RemoveAll();
+    stoppedOnJoint = false;
+    _Seen.clear(), _Naming.clear();
+    ZavListPtrZavDeclarativeManifold features;
+    _Live->GetDeclarativeManifolds(features);
+    for (ZavDeclarativeManifold* feature : features) {
+      if (!IsRibbon(*feature)) continue;
+      ZavListPtrZavCellManifold context;
+      feature->GetContextCellManifolds(context);
+      for (const ZavCellManifold* manifold : context) _Naming[manifold].push_back(feature);
+    }
+    ZavListPtrZavCellManifold touched;
+    _Live->GetCellManifolds(_Faces, touched);
+    for (const ZavCellManifold* manifold : touched) {
+      ZavDeclarativeManifold* own = manifold->GetDeclarativeManifold();
+      const bool isRibbon = own && IsRibbon(*own);
+      if (isRibbon && !keepSelected) Reach(own);
+      if (!defeature || isRibbon) ReachAllOn(manifold);
+    }
+    for (int i = 1; i <= toRemove.Size(); ++i) Propagate(toRemove[i]);
+    return 0;
+  }
+
+  bool keepSelected = false, defeature = false, limited = true, throughWall = false, stoppedOnJoint = false;
+  ZavListPtrZavDeclarativeManifold notMandatory, toRemove, notToRemove;
+  ZavListPtrZavFace restrictions;
+
+ private:
+  static bool IsRibbon(const ZavDeclarativeManifold& feature) {
+    return feature.IsATypeOf(ZavTypeId_BoneFillet) || feature.IsATypeOf(ZavTypeId_JointFillet) || feature.IsATypeOf(ZavTypeId_BoneChamfer);
+  }
+
+  void ReachAllOn(const ZavCellManifold* manifold) {
+    if (const auto found = _Naming.find(manifold); found != _Naming.end())
+      for (ZavDeclarativeManifold* feature : found->second) Reach(feature);
+  }
+
+  void Reach(ZavDeclarativeManifold* feature) {
+    if (!_Seen.insert(feature).second) return;
+    ZavListPtrZavFace faces;
+    feature->GetFaces(faces);
+    const bool restricted = limited && !faces.Intersection(restrictions).IsEmpty();
+    if (restricted && feature->GetAsJointFillet()) stoppedOnJoint = true;
+    (restricted || notMandatory.Contains(feature) ? notToRemove : toRemove).Append(feature);
+  }
+
+  void Propagate(ZavDeclarativeManifold* feature) {
+    for (const ZavCellManifold* own : feature->GetCellManifolds()) ReachAllOn(own);  // runs over it, or is its corner
+    ZavListPtrZavBoneFillet bones;
+    if (const ZavJointFillet* joint = feature->GetAsJointFillet()) ZavRiloFilletUtilities::GetBones(joint, _Live, bones);
+    if (const ZavBoneFillet* bone = feature->GetAsBoneFillet()) {
+      GetMitred(*bone, bones);
+      if (throughWall) GetOppositeOnWall(*bone, bones);
+    }
+    for (ZavBoneFillet* bone : bones) Reach(bone);
+  }
+
+  // Ribbons that end on each other in a sharp edge were built in one go.
+  void GetMitred(const ZavBoneFillet& bone, ZavListPtrZavBoneFillet& bones) const {
+    std::vector<ZavListPtrZavEdge> ends;
+    ZavRiloBoneUtilities::GetBoneEnds(&bone, ends);
+    for (const ZavListPtrZavEdge& end : ends)
+      for (const ZavEdge* edge : end) {
+        if (TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth()) continue;
+        ZavListPtrZavFace faces;
+        _Body->GetBnddFaces(edge, faces);
+        for (const ZavFace* face : faces) {
+          ZavDeclarativeManifold* other = _Live->GetDeclarativeManifold(face);
+          if (other && other != &bone && other->GetAsBoneFillet()) bones.AppendIfAbsent(other->GetAsBoneFillet());
+        }
+      }
+  }
+
+  // A wall that bends has a rounded edge outside and a filled corner inside, around one axis.
+  void GetOppositeOnWall(const ZavBoneFillet& bone, ZavListPtrZavBoneFillet& bones) const {
+    const auto axisOf = [](const ZavBoneFillet& fillet, ZavMathLine& axis) {
+      ZavListPtrZavFace faces;
+      fillet.GetFaces(faces);
+      ZavMathAxis system;
+      if (faces.Size() != 1 || faces[1]->GetSurface()->GetCanonicalType() != ZavTypeId_Cylinder) return false;
+      faces[1]->GetSurface()->GetAxisSystem(system);
+      axis = ZavMathLine(system.GetOrigin(), system.GetThirdDirection());
+      return true;
+    };
+    ZavMathLine own, other;
+    if (!axisOf(bone, own)) return;
+    ZavListPtrZavDeclarativeManifold features;
+    _Live->GetDeclarativeManifolds(features);
+    const double resolution = GetFactory()->GetTolerance()->GetResolution();
+    for (ZavDeclarativeManifold* feature : features) {
+      ZavBoneFillet* fillet = feature->GetAsBoneFillet();
+      if (!fillet || fillet->GetDefinition().convexity == bone.GetDefinition().convexity || !axisOf(*fillet, other)) continue;
+      if (own.GetDirection().IsParallel(other.GetDirection()) && own.DistanceTo(other.GetOrigin()) < resolution)
+        bones.AppendIfAbsent(fillet);
+    }
+  }
+
+  ZavBody* _Body;
+  ZavListPtrZavFace _Faces;
+  const ZavLiveBody* _Live = nullptr;
+  std::unordered_map<const ZavCellManifold*, std::vector<ZavDeclarativeManifold*>> _Naming;
+  std::unordered_set<const ZavDeclarativeManifold*> _Seen;
+};
+
+ZavManifoldRibbonPropagationOpe::ZavManifoldRibbonPropagationOpe(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body,
+                                                                 const ZavListPtrZavFace& faces)
+    : ZavTopOperator(factory, data,
+                     std::make_unique<ZavExtManifoldRibbonPropagationOpe>(factory, data.GetSoftwareConfiguration(), body, faces)) {}
+
+ZavExtManifoldRibbonPropagationOpe& ZavManifoldRibbonPropagationOpe::Implementation() const {
+  return static_cast<ZavExtManifoldRibbonPropagationOpe&>(*RequireExtensible());
+}
+
+void ZavManifoldRibbonPropagationOpe::SetKeepAllSelectedRibbons(bool keep) { Implementation().keepSelected = keep; }
+void ZavManifoldRibbonPropagationOpe::SetDefeatureMode(bool on) { Implementation().defeature = on; }
+void ZavManifoldRibbonPropagationOpe::SetEraseMode(bool on) { Implementation().defeature &= !on; }
+void ZavManifoldRibbonPropagationOpe::SetLimitingsUse(bool use) { Implementation().limited = use; }
+void ZavManifoldRibbonPropagationOpe::SetPropagateThroughWall(bool on) { Implementation().throughWall = on; }
+void ZavManifoldRibbonPropagationOpe::SetNotMandatoryDeclarativeManifoldsToRemove(const ZavListPtrZavDeclarativeManifold& features) {
+  Implementation().notMandatory = features;
+}
+void ZavManifoldRibbonPropagationOpe::SetUserRestrictionFaces(const ZavListPtrZavFace& faces) { Implementation().restrictions = faces; }
+
+static bool IsHeavy(ZavDeclarativeManifold* feature) {
+  constexpr int Tritangent = 2;
+  return feature->GetAsBoneFillet() && feature->GetAsBoneFillet()->GetKind() == Tritangent;
+}
+
+void ZavManifoldRibbonPropagationOpe::GetManifoldsToRemove(ZavListPtrZavDeclarativeManifold& features) const {
+  for (ZavDeclarativeManifold* each : Implementation().toRemove)
+    if (!IsHeavy(each)) features.AppendIfAbsent(each);
+}
+void ZavManifoldRibbonPropagationOpe::GetHeavyManifoldsToRemove(ZavListPtrZavDeclarativeManifold& features) const {
+  for (ZavDeclarativeManifold* each : Implementation().toRemove)
+    if (IsHeavy(each)) features.AppendIfAbsent(each);
+}
+void ZavManifoldRibbonPropagationOpe::GetManifoldsNotToRemove(ZavListPtrZavDeclarativeManifold& features) const {
+  features.AppendIfAbsent(Implementation().notToRemove);
+}
+void ZavManifoldRibbonPropagationOpe::GetPropagatedFacesToRemove(ZavListPtrZavFace& faces) const {
+  for (const ZavDeclarativeManifold* each : Implementation().toRemove) each->GetFaces(faces);
+}
+bool ZavManifoldRibbonPropagationOpe::GetPropagationStoppedOnJoint() const { return Implementation().stoppedOnJoint; }
+
+ZavManifoldRibbonPropagationOpe* ZavCreateManifoldRibbonPropagationOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                                       const ZavListPtrZavFace& faces, int) {
+  if (!factory || !data || !body) return ZavHoxnull(), nullptr;
+  return new ZavManifoldRibbonPropagationOpe(factory, *data, body, faces);
+}
+
+ZavManifoldRibbonPropagationOpe* ZavCreateManifoldRibbonPropagationOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                       ZavPersistentBody* body,
+                                                                       const ZavListPtrZavPersistentFace& faces,
+                                                                       ZavPersistentCellInfra* infra, int numOperatorId) {
+  if (!body || !infra) return ZavHoxnull(), nullptr;
+  ZavListPtrZavFace plain;
+  infra->GetListOfPersistentFacesRepresentation(faces, body, plain);
+  return ZavCreateManifoldRibbonPropagationOpe(factory, data, body->GetBody(), plain, numOperatorId);
+}

@@ -1,0 +1,119 @@
+// What operators ask of fillets and chamfers before they take them off and when they put them back.
+
+#include "RecognisedScene.h"
+#include "ZavHVertex.h"
+#include "ZavJexSpecInfra.h"
+#include "ZavManifoldRibbonPropagationOpe.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletOrderUtilities.h"
+#include "ZavRiloFilletUtilities.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Ribbons : public testing::Test {
+ protected:
+  // Radii of the fillets that must come off before the face can move, and how many corners with them.
+  std::multiset<double> InTheWayOf(const ZavBody* body, const ZavMathPoint& at, int* corners = nullptr,
+                                   const ZavListPtrZavFace& restrictions = {}) {
+    const std::unique_ptr<ZavManifoldRibbonPropagationOpe> op(ZavCreateManifoldRibbonPropagationOpe(
+        &scene.factory, &scene.topData, const_cast<ZavBody*>(body), {FaceAt(body, at)}));
+    op->SetUserRestrictionFaces(restrictions);
+    EXPECT_EQ(op->Run(), 0);
+    ZavListPtrZavDeclarativeManifold features;
+    op->GetManifoldsToRemove(features);
+    ZavListPtrZavBoneFillet bones;
+    ZavRiloFilletUtilities::GetBoneFillets(features, bones);
+    if (corners) *corners = features.Size() - bones.Size();
+    std::multiset<double> radii;
+    for (const ZavBoneFillet* bone : bones) radii.insert(std::round(bone->GetRadius() * 1000) / 1000);
+    return radii;
+  }
+
+  RecognisedScene scene;
+};
+
+TEST_F(Ribbons, WhatRestsOnAFaceComesOffWithWhatRunsOverIt) {
+  ZavBody* five = scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5);
+  const ZavBody* body = scene.Recognised(scene.Filleted(scene.Filleted(five, {EdgeAt{100, 30, 40}}, 3), {EdgeAt{0, 60, 20}}, 2));
+  using Radii = std::multiset<double>;
+  EXPECT_EQ(InTheWayOf(body, {50, 0, 20}), (Radii{3, 5}));
+  EXPECT_EQ(InTheWayOf(body, {100, 30, 20}), (Radii{3}));
+  EXPECT_EQ(InTheWayOf(body, {50, 30, 0}), (Radii{}));
+  EXPECT_EQ(InTheWayOf(body, {0, 30, 20}), (Radii{2}));
+}
+
+TEST_F(Ribbons, ACornerComesOffAsAWhole) {
+  const ZavBody* body =
+      scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5));
+  int corners = 0;
+  EXPECT_EQ(InTheWayOf(body, {50, 30, 40}, &corners), (std::multiset<double>{5, 5, 5}));
+  EXPECT_EQ(corners, 1);
+  // A user may forbid a ribbon; what would have come with it stays.
+  EXPECT_EQ(InTheWayOf(body, {50, 30, 40}, &corners, {scene.FilletAt(body, {99, 1, 20})->GetCellManifolds()[1]->GetCells()[1]->GetAsFace()}),
+            (std::multiset<double>{5, 5}));
+}
+
+TEST_F(Ribbons, TracksAndEndsOfARibbon) {
+  const ZavBody* body =
+      scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5));
+  const ZavBoneFillet* bone = scene.FilletAt(body, {50, 1, 39});
+  ASSERT_NE(bone, nullptr);
+  ZavListPtrZavEdge first, second;
+  ZavRiloBoneUtilities::GetBoneTracks(bone, first, second);
+  ASSERT_EQ(first.Size() + second.Size(), 2);
+  EXPECT_NEAR(ZavRiloBoneUtilities::ComputeLength(bone), 95, 1e-6);
+  ZavListPtrZavJointFillet one, other;
+  ZavRiloFilletUtilities::GetJoints(bone, body->GetLiveBody(), one, other);
+  EXPECT_EQ(one.Size() + other.Size(), 1);
+  EXPECT_TRUE(one.IsEmpty() || other.IsEmpty());
+  ZavListPtrZavCellManifold relimiting;
+  EXPECT_EQ(ZavRiloFilletUtilities::GetFilletBoneRelimitingCellManifolds(body->GetLiveBody(), bone, relimiting), S_OK);
+  EXPECT_TRUE(relimiting.Contains(body->GetLiveBody()->GetCellManifold(FaceAt(body, {0, 30, 20}))));
+}
+
+TEST_F(Ribbons, AnEditAsksForAnotherRadius) {
+  const ZavBody* body = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
+  ZavBoneFillet* bone = scene.FilletAt(body, {50, 1, 39});
+  const auto radius = SharedPtr<ZavManifoldValue>::Take(new ZavManifoldValue(ZavManifoldParameter::FilletRadius, bone, 5.0));
+  EXPECT_EQ(radius->SetValue(8), S_OK);
+  EXPECT_EQ(radius->SetValue(std::nan("")), E_FAIL);
+  ZavJexSpecInfra wanted;
+  wanted.AppendParameter(7, radius.get());
+  EXPECT_EQ(ZavRiloFilletUtilities::GetTargetRadius(bone, 7, &wanted), 8);
+  EXPECT_NEAR(ZavRiloFilletUtilities::GetTargetRadius(bone, 6, &wanted), 5, 1e-6);
+  radius->SetActive(false);
+  EXPECT_NEAR(ZavRiloFilletUtilities::GetTargetRadius(bone, 7, &wanted), 5, 1e-6);
+}
+
+// Places along a ribbon are found again on any chain of edges that follows it, whichever end that starts from.
+TEST_F(Ribbons, PlacesAlongAFillet) {
+  const ZavBody* body = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
+  const ZavLiveBody* live = body->GetLiveBody();
+  const ZavBoneFillet* bone = scene.FilletAt(body, {50, 1, 39});
+  ZavListPtrZavCellManifold first, second;
+  bone->GetSupports(first, second);
+  const auto along = ZavRiloFilletUtilities::CreateHEdge(live, first, second, {});
+  ASSERT_TRUE(along);
+  ZavListPtrZavEdge tracks[2];
+  ZavRiloBoneUtilities::GetBoneTracks(bone, tracks[0], tracks[1]);
+  const auto quarter = ZavRiloFilletUtilities::CreateRatioHVertex(live, along.get(), 0.25, 1);
+  quarter->SetPosition({75, 0, 40});
+  const auto tenth = ZavRiloFilletUtilities::CreateDistanceHVertex(live, along.get(), 10, -1);
+  tenth->SetPosition({10, 0, 40});
+  for (const ZavListPtrZavEdge& track : tracks) {
+    ZavCell* cell = nullptr;
+    double ratio = 0;
+    ASSERT_EQ(ZavRiloFilletUtilities::SolveHVertexOnEdges(quarter.get(), body, track, cell, ratio), S_OK);
+    const bool fromLowX = track[1]->GetStartVertex()->GetPoint().GetX() < 50;
+    EXPECT_NEAR(ratio, fromLowX ? 0.75 : 0.25, 1e-6);
+    ASSERT_EQ(ZavRiloFilletUtilities::SolveHVertexOnEdges(tenth.get(), body, track, cell, ratio), S_OK);
+    EXPECT_NEAR(ratio, fromLowX ? 0.1 : 0.9, 1e-6);
+  }
+  int situation = -1;
+  EXPECT_EQ(ZavRiloFilletUtilities::CheckBoundingStatus(live, quarter.get(), bone, situation), S_OK);
+  EXPECT_EQ(situation, 0);
+}
+
+}  // namespace
