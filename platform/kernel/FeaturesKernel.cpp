@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <gp_Lin.hxx>
 #include <optional>
 
 #include "GroupsKernel.h"
@@ -113,6 +114,7 @@ class FilletRecogniser {
   void FindRoles();
   Role FindRole(int link, int face) const;
   bool RestsOn(int face, int link, int support) const;
+  bool TurnTogether(int face, int other) const;
   void FindBones();
   void DropCorners();
   // `sweep` tells how far the strip reaches around the ball.
@@ -271,6 +273,16 @@ void FilletRecogniser::DropCorners() {
   _Found.bones = std::move(kept);
 }
 
+// A chamfer that runs over a fillet turns about the same axis.
+bool FilletRecogniser::TurnTogether(int face, int other) const {
+  const SurfaceForm one = FormOf(_Graph.Face(face)), two = FormOf(_Graph.Face(other));
+  const auto turns = [](SurfaceKind kind) { return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone; };
+  if (!turns(one.kind) || !turns(two.kind) || (one.kind != SurfaceKind::Cone && two.kind != SurfaceKind::Cone))
+    return false;
+  return one.frame.Direction().IsParallel(two.frame.Direction(), SmoothAngle) &&
+         gp_Lin(one.frame.Axis()).Distance(two.frame.Location()) <= LengthTolerance;
+}
+
 std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, double& sweep) const {
   Bone bone;
   bool rests[2] = {false, false};
@@ -281,6 +293,10 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, do
       const Role role = RoleOn(link, face);
       if (!IsTrack(role)) {
         bone.ends.push_back(_Graph.Links()[link].edge);
+        if (role == Role::Sharp && other >= 0 && TurnTogether(face, other)) {
+          if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Cone) return {};  // the chamfer itself
+          bone.chamfers.push_back(_Graph.Face(other));
+        }
       } else if (std::find(faces.begin(), faces.end(), other) == faces.end()) {
         const int side = SideOf(role);
         bone.tracks[side].push_back(_Graph.Links()[link].edge);

@@ -9,6 +9,7 @@ struct Bone {
   std::vector<TopoDS_Face> supports[2];  // the same side first all along a ribbon
   std::vector<TopoDS_Edge> tracks[2];    // borders on the supports
   std::vector<TopoDS_Edge> ends;         // the other borders
+  std::vector<TopoDS_Face> chamfers;     // that run over its end and would have to go first
   bool convex = false;                   // rounds an outer edge; otherwise it fills an inner corner
   double radius = 0;                     // the greatest, where it varies
   double leastRadius = 0;

@@ -46,26 +46,61 @@ std::vector<TopoDS_Edge> EdgesUnder(const Fillets& fillets, const Ribbon& ribbon
   return edges;
 }
 
+// The faces, and the supports of all fillets that run under those resting on them.
+std::vector<TopoDS_Face> WithEarlier(const Fillets& fillets, const std::vector<FilletStep>& steps,
+                                     std::vector<TopoDS_Face> supports) {
+  for (const FilletStep& step : steps)
+    for (const auto& [later, earlier] : fillets.over)
+      if (std::find(step.ribbons.begin(), step.ribbons.end(), later) != step.ribbons.end()) {
+        const std::vector<TopoDS_Face>& more = fillets.bones[fillets.ribbons[earlier].bones[0]].supports[0];
+        supports.insert(supports.end(), more.begin(), more.end());
+      }
+  return supports;
+}
+
 }  // namespace
 
 LiftedFillets::LiftedFillets(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& supports) {
   _Now.shape = solid;
   const Fillets fillets = RecogniseFillets(solid);
-  for (const FilletStep& step : FilletsOn(fillets, supports)) {
-    const FaceGraph before(_Now.shape);
-    const KernelResult removal = RemoveFaces(_Now.shape, Follow(step.faces));
-    const FaceGraph after(removal.shape);
-    Step lifted;
-    lifted.since.shape = removal.shape;
+  const std::vector<FilletStep> steps = FilletsOn(fillets, supports);
+  try {
+    for (const FilletStep& step : steps) Lift(fillets, {step});
+  } catch (const KernelFailure&) {
+    // Some can only go together with the earlier fillets that they run over.
+    const std::vector<FilletStep> all = FilletsOn(fillets, WithEarlier(fillets, steps, supports));
+    if (all.size() < 2) throw;
+    _Now = KernelResult();
+    _Now.shape = solid;
+    _Steps.clear();
+    Lift(fillets, all);
+  }
+}
+
+void LiftedFillets::Lift(const Fillets& fillets, const std::vector<FilletStep>& steps) {
+  std::vector<TopoDS_Face> faces;
+  for (const FilletStep& step : steps) {
+    faces.insert(faces.end(), step.faces.begin(), step.faces.end());
+    for (int ribbon : step.ribbons)
+      for (int bone : fillets.ribbons[ribbon].bones)
+        if (const std::vector<TopoDS_Face>& chamfers = fillets.bones[bone].chamfers; !chamfers.empty())
+          throw KernelFailure("a chamfer runs over the fillet", {chamfers.begin(), chamfers.end()});
+  }
+  const FaceGraph before(_Now.shape);
+  const KernelResult removal = RemoveFaces(_Now.shape, Follow(faces));
+  const FaceGraph after(removal.shape);
+  std::vector<Step> lifted;
+  for (const FilletStep& step : steps) {
+    lifted.emplace_back().since.shape = removal.shape;
     for (int index : step.ribbons) {
       const Ribbon& ribbon = fillets.ribbons[index];
       const std::vector<TopoDS_Edge> edges = EdgesUnder(fillets, ribbon, before, after, _Now, removal);
       if (edges.empty()) throw KernelFailure("the fillet left no edge", {step.faces.begin(), step.faces.end()});
-      lifted.ribbons.push_back({edges, ribbon.radius, ribbon.radii});
+      lifted.back().ribbons.push_back({edges, ribbon.radius, ribbon.radii});
     }
-    Advance(removal);
-    _Steps.push_back(std::move(lifted));
   }
+  Advance(removal);
+  for (Step& step : lifted) _Steps.push_back(std::move(step));
 }
 
 std::vector<TopoDS_Face> LiftedFillets::Follow(const std::vector<TopoDS_Face>& faces) const {

@@ -25,6 +25,8 @@ class LiftedFillets {
     std::vector<FilletRibbon> ribbons;  // on the shape right after they were taken off
     KernelResult since;                 // from there to now
   };
+  // Takes off the fillets of several steps at once.
+  void Lift(const Fillets& fillets, const std::vector<FilletStep>& steps);
   void Advance(const KernelResult& next);
 
   KernelResult _Now;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
@@ -41,6 +42,32 @@ TEST(LiftedFillets, ComeBackAfterTheMove) {
     EXPECT_NEAR(Volume(result.shape), one.volume, 0.01);
     EXPECT_EQ(FaceCount(result.shape), FaceCount(one.body));
   }
+}
+
+TEST(LiftedFillets, LeaveOtherFacesAlone) {
+  const TopoDS_Shape body = Filleted(Block(100, 60, 40), {{50, 0, 40}}, 5);
+  const KernelResult result = MoveUnderFillets(body, FaceAt(body, {50, 30, 40}), {0, 0, 10});
+  EXPECT_TRUE(FaceAt(result.shape, {50, 30, 0}).IsSame(FaceAt(body, {50, 30, 0})));
+}
+
+TEST(LiftedFillets, ComeBackAllAroundABracket) {
+  const TopoDS_Shape bracket = Join({Block(80, 20, 50), Block(20, 80, 50)}).shape;
+  std::vector<FilletRibbon> ribbons;
+  for (const TopoDS_Shape& edge : CellsOf(bracket, TopAbs_EDGE)) ribbons.push_back({{TopoDS::Edge(edge)}, 3});
+  const TopoDS_Shape body = Fillet(bracket, ribbons).shape;
+  const KernelResult result = MoveUnderFillets(body, FaceAt(body, {10, 10, 50}), {0, 0, 10});
+  EXPECT_TRUE(IsValid(result.shape));
+  EXPECT_EQ(FaceCount(result.shape), FaceCount(body));
+  // Five upright edges lose material and one gains it.
+  const double corner = 9 * (1 - std::numbers::pi / 4);
+  EXPECT_NEAR(Volume(result.shape) - Volume(body), 10 * (2800 - 4 * corner), 0.01);
+}
+
+TEST(LiftedFillets, AreRefusedUnderAChamfer) {
+  const TopoDS_Shape round = Filleted(Block(100, 60, 40), {{100, 0, 20}}, 10);
+  const TopoDS_Shape body = Chamfer(round, {{{EdgeAt(round, {50, 0, 40})}, 3}}).shape;
+  EXPECT_EQ(RecogniseFillets(body).ribbons.size(), 1u);
+  EXPECT_THROW(LiftedFillets(body, {FaceAt(body, {50, 0, 20})}), KernelFailure);
 }
 
 TEST(LiftedFillets, StayWhereNothingIsInTheWay) {
