@@ -93,5 +93,8 @@ void ZavLiveBody::RemoveDeclarativeManifold(ZavDeclarativeManifold* manifold) {
 }
 
 void ZavLiveBody::RemoveGroup(ZavCellManifoldGroup* group) {
-  std::erase_if(_Groups, [&](const auto& each) { return each.get() == group; });
+  const auto found = std::find_if(_Groups.begin(), _Groups.end(), [&](const auto& each) { return each.get() == group; });
+  if (found == _Groups.end()) return;
+  _RemovedGroups.push_back(std::move(*found));
+  _Groups.erase(found);
 }

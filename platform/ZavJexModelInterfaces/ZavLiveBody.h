@@ -59,7 +59,7 @@ class ZavLiveBody {
   ZavBody* _Body;
   std::vector<std::shared_ptr<ZavCellManifold>> _CellManifolds;
   std::vector<std::shared_ptr<ZavDeclarativeManifold>> _DeclarativeManifolds;
-  std::vector<std::shared_ptr<ZavCellManifoldGroup>> _Groups;
+  std::vector<std::shared_ptr<ZavCellManifoldGroup>> _Groups, _RemovedGroups;  // journals still name the removed ones
   std::unordered_map<const ZavCell*, ZavCellManifold*> _ManifoldOfCell;
   int _Industry = 0;
 };
