@@ -132,6 +132,14 @@ void ZavPersistentCellInfra::RemoveBody(ZavPersistentBody*& body, bool alsoInput
   GetFactory()->Remove(plain);
 }
 
+void ZavPersistentCellInfra::RemoveIntermediateBodies(const Bodies& needed, const ZavListPtrZavBody& handedOut) {
+  for (const auto& each : _Pool->bodies) {
+    ZavPersistentBody* body = each.get();
+    if (!body->_Body || handedOut.Contains(body->_Body) || needed.Contains(body)) continue;
+    ZavPersistentCellInfra::RemoveBody(body);
+  }
+}
+
 ZavPersistentBody* ZavPersistentCellInfra::CreatePersistentBodyFromJournal(ZavBody* body, const Bodies& inputs,
                                                                            const ZavHoxJournalList* journal) {
   return Register(body, inputs, journal);

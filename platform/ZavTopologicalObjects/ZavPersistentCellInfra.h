@@ -52,6 +52,8 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   // Drops an intermediate body with the geometry that only it uses. Its persistent cells stay known. Input bodies stay
   // unless `alsoInputs`.
   virtual void RemoveBody(ZavPersistentBody*& body, bool alsoInputs = false);
+  // Drops all bodies that were made on the way, but those that somebody still needs or got.
+  void RemoveIntermediateBodies(const Bodies& needed, const ZavListPtrZavBody& handedOut);
 
   // Takes a finished body in. With a journal its cells follow from those of the inputs; cells that no item names keep their
   // identity when an input holds the same object.

@@ -23,7 +23,10 @@ ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory,
   for (ZavPersistentBody* body : bodies) AppendInputPersistentBody(body);
 }
 
-ZavPersistentExtTopOperator::~ZavPersistentExtTopOperator() { _Context.reset(); }
+ZavPersistentExtTopOperator::~ZavPersistentExtTopOperator() {
+  _Context.reset();
+  if (OwnsInfra()) _Infra->RemoveIntermediateBodies({}, _HandedOut);
+}
 
 int ZavPersistentExtTopOperator::RunOperator() {
   ++_NumberOfRun;
@@ -31,7 +34,17 @@ int ZavPersistentExtTopOperator::RunOperator() {
     CleanResultForMultiRun();
     ModifyValueForIncrementalMultiRun();
   }
-  const int status = JustBeforeRunPersistentOperator() ? RunPersistentOperator() : 0;
+  int status = 0;
+  try {
+    if (JustBeforeRunPersistentOperator()) status = RunPersistentOperator();
+  } catch (const ZavError& error) {
+    if (!error.IsInterruption()) {
+      CleanResultForMultiRun();
+      DropIntermediateBodies();
+      throw;
+    }
+    status = TakeOverBestResult();
+  }
   const int interrupted = JustAfterRunSpecialInterruptCheck();
   if (interrupted == 0) JustAfterRunPersistentOperator();
   CleanMemoryAfterRunPersistentOperator();
@@ -40,7 +53,29 @@ int ZavPersistentExtTopOperator::RunOperator() {
     GetTopData().GetJournal()->RemoveAll();
     _LastJournal->Duplicate(GetTopData().GetJournal());
   }
+  if (interrupted || status) DropIntermediateBodies();
+  if (OwnsInfra()) GetBodiesToHandOut(_HandedOut);
   return interrupted ? interrupted : status;
+}
+
+// What a run that was stopped leaves; nothing when it had got nowhere.
+int ZavPersistentExtTopOperator::TakeOverBestResult() {
+  if (!_Context) return 1;
+  _Context->SetInterruptionRequested(true);
+  ZavPersistentBody* best = _Context->IsBestResultRequired() ? _Context->GetBestResultPersistentBody() : nullptr;
+  SetPersistentBodyResultAndLastJournalResult(best, best ? _Context->GetJournalForBestResult() : nullptr, true);
+  return best ? 0 : 1;
+}
+
+void ZavPersistentExtTopOperator::DropIntermediateBodies() {
+  if (!OwnsInfra()) return;  // the edit that this run is a part of decides
+  ZavListPtrZavPersistentBody needed;
+  GetPersistentBodiesNecessaryForNextRun(needed);
+  _Infra->RemoveIntermediateBodies(needed, _HandedOut);
+}
+
+void ZavPersistentExtTopOperator::GetBodiesToHandOut(ZavListPtrZavBody& bodies) {
+  if (ZavBody* result = GetResult()) bodies.AppendIfAbsent(result);
 }
 
 void ZavPersistentExtTopOperator::CleanResultForMultiRun() {

@@ -12,7 +12,7 @@ using ZavDRepExtTopOperator = ZavExtTopOperator;
 
 // Implementation base of operators that work in a persistent-cell infrastructure: their own, or the one of the edit that they
 // are a part of. Derived classes do their work in RunPersistentOperator; the hooks around it prepare a run, take over the
-// result of an earlier one and tidy up.
+// result of an earlier one and tidy up. A run that the caller stopped gives the best result that its context holds, or fails.
 class ZavPersistentExtTopOperator : public ZavExtTopOperator {
  public:
   // On plain bodies: makes and owns an infrastructure when none is given. Inside one: a son of the edit.
@@ -68,6 +68,8 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   virtual void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const;
   virtual bool IsBodyToBeKeptForNextRuns(const ZavPersistentBody* body) const;
   virtual bool ThisRunIsLocal() const { return false; }
+  // Bodies that the caller gets from this run. All others that it made die with the operator at the latest.
+  virtual void GetBodiesToHandOut(ZavListPtrZavBody& bodies);
   int GetNumOperatorId() const { return _NumOperatorId; }  // key of its followers in the infrastructure
   void SetNumOperatorId(int number) { _NumOperatorId = number; }
 
@@ -82,9 +84,13 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   void TransfertInterruptionToOtherContext(ZavfynPersistentContext* other) const;
 
  private:
+  int TakeOverBestResult();
+  void DropIntermediateBodies();
+
   std::unique_ptr<ZavPersistentCellInfra> _OwnInfra;
   ZavPersistentCellInfra* _Infra;
   ZavListPtrZavPersistentBody _Inputs;
+  ZavListPtrZavBody _HandedOut;
   ZavPersistentBody* _ResultBody = nullptr;
   std::unique_ptr<ZavHoxJournalList> _LastJournal;
   std::unique_ptr<ZavfynPersistentContext> _Context;

@@ -26,6 +26,7 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void AddCreateBodyJournalReport(const ZavHoxJournalList* journal);
 
   ZavBody* GetResult() override;
+  void GetBodiesToHandOut(ZavListPtrZavBody& bodies) override;
   void DumpOutput(ZavHoxOutput& output) override { ZavPersistentExtTopOperator::DumpOutput(output); }
   void DumpLiveOutput(ZavHoxOutput& output);
   void CleanResultForMultiRun() override;

@@ -89,6 +89,11 @@ ZavBody* ZavRiloShapeExtVectorialOperator::GetResult() {
   return merged;
 }
 
+void ZavRiloShapeExtVectorialOperator::GetBodiesToHandOut(ZavListPtrZavBody& bodies) {
+  if (ZavBody* result = ZavRiloShapeExtTopOperator::GetResult()) bodies.AppendIfAbsent(result);
+  bodies.AppendIfAbsent(_VectorialOutputBodyList);
+}
+
 void ZavRiloShapeExtVectorialOperator::DumpLiveOutput(ZavHoxOutput& output) {
   output << " ----- ----- Vectorial Body Journal ----- -----\n\n";
   if (_VectorialBodyJournal)

@@ -1,0 +1,221 @@
+#pragma once
+#include "ZavDeclarativeManifoldAgent.h"
+#include "ZavManifold.h"
+#include "ZavRiloShapeExtTopOperator.h"
+#include "ZavfynRemoveFeatureSettings.h"
+
+class ZavCellManifoldPatternNavigator;
+class ZavfynSingleModifyFaceContext;
+class ZavMathBox;
+class ZavMathTransformation;
+class ZavMathVector;
+
+// Makes every interrupted run leave its best result: 0 off, 1 from the start, 2 before the operator's own modification.
+int GetForceBestResultMode();
+void SetForceBestResultMode(int mode);
+
+// Which part of the body a run works on.
+enum ZavfynLocalBuildStatus : int {
+  ZavfynLocalBuildStatus_Global = 0,
+  ZavfynLocalBuildStatus_Local = 1,       // a zone around the edited faces
+  ZavfynLocalBuildStatus_Undeclared = 2,  // the whole body again, after local runs
+};
+
+// Implementation base of every live operator that edits one domain. A run takes off the features that stand in the way, lets the
+// derived operator do its own modification of the bared body, and puts the features back:
+//
+//   first pass     PrepareInputs, RunRemoveFeature          RunFirstPassSpecificPart (derived)
+//   every pass     RunAllPassZavRiloShapeOperator (derived)  -> SetResultBeforeRedoFeature
+//                  RunSewListOfPBodies, RunRedoFeature
+//
+// When a feature turns out to be deformed by the edit, the run starts over and takes that off too. A derived operator provides
+// the two functions marked pure and replaces the hooks that concern it; all hooks do nothing unless said otherwise.
+class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
+ public:
+  // On plain bodies, in an infrastructure of its own; or on bodies of a larger edit. The selection is given afterwards.
+  ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                   ZavSoftwareConfiguration* configuration);
+  ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                   ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
+  ~ZavRiloShapeSingleModifyFaceImpl() override;
+  ZavRiloShapeSingleModifyFaceImpl* CastToZavRiloShapeSingleModifyFaceImpl() override { return this; }
+
+  // --- Options ----------------------------------------------------------------------------------------------------------------
+  // Off: the body is edited with its features as they stand. Default: on.
+  void SetAllowRemoveRedoFeature(bool allow) { _AllowRemoveRedoFeature = allow; }
+  ZavfynRemoveFeatureSettings& GetRemoveFeatureSettings() { return _RemoveFeatureSettings; }
+  void SetKeepAllSelectedFeatures(bool keep) { _RemoveFeatureSettings.SetKeepAllSelectedFeatures(keep); }
+  void SetAllowFilletChamferRemoveRedo(bool allow) { _RemoveFeatureSettings.SetAllowFilletChamferRemoveRedo(allow); }
+  void SetAllowPatternRemoveRedo(bool allow) { _RemoveFeatureSettings.SetAllowPatternRemoveRedo(allow); }
+  void AppendIgnoredManifoldsToRFSettings(const ZavListPtrZavManifold& manifolds) {
+    _RemoveFeatureSettings.AppendIgnoredManifoldsToRemove(manifolds);
+  }
+  // The selected faces take their smooth neighbours along. Default: off.
+  void SetTangencyPropagationOnInputFaces(bool propagate) { _TangencyPropagationOnInputFaces = propagate; }
+  // Fillets between selected faces are left to the removal instead of being edited. Default: off.
+  void SetRemoveRedoInternalRibbonOfUserSelection(bool remove) { _RemoveRedoInternalRibbonOfUserSelection = remove; }
+  void SetForceReplaceFaceForSewing(bool force) { _ForceReplaceFaceForSewing = force; }
+  // Joins the agents that describe the edited body.
+  void SetOptionalDMAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);
+  // -1 leaves the references of patterns alone in the next run.
+  void SetDealWithPatternReference(int mode) { _DealWithPatternReference = mode; }
+  // The operator repeats the edit of another one, which has dealt with patterns already.
+  void SetInADuplicatedOperator(bool duplicated) { _InADuplicatedOperator = duplicated; }
+
+  // --- Run ----------------------------------------------------------------------------------------------------------------------
+  int RunPersistentOperator() override;
+  int RunFirstPassBeforeRegularRun() { return RunFirstPassZavRiloShapeOperator(); }
+  int GetNumOfIterationInThisRun() const { return _NumOfIterationInThisRun; }
+  // The edit cannot work unless the features of these faces go too: the run starts over with them.
+  void SetPersistentFacesForNextRemoveFeature(const ZavListPtrZavPersistentFace& faces);
+
+  // --- Bodies on the way ----------------------------------------------------------------------------------------------------------
+  ZavPersistentBody* GetInputPersistentBodyAfterRemove() const { return _InputPersistentBodyAfterRemove; }  // null before the removal
+  void SetInputPersistentBodyAfterRemove(ZavPersistentBody* body, const ZavHoxJournalList* journal);
+  ZavPersistentBody* GetResultBeforeRedoFeature() const { return _ResultBeforeRedoFeature; }
+  void SetResultBeforeRedoFeature(ZavPersistentBody* body) { _ResultBeforeRedoFeature = body; }
+  ZavPersistentBody* GetResultAfterRedoFeature() const { return _ResultAfterRedoFeature; }
+  const ZavHoxJournalList* GetRemoveFeatureLiveJournal() const { return _RemoveFeatureLiveJournal.get(); }  // null before it
+  const ZavListPtrZavPersistentFace& GetPersistentFacesToModify() const { return _PersistentFacesToModify; }
+  const ZavListPtrZavPersistentEdge& GetPersistentEdgesToModify() const { return _PersistentEdgesToModify; }
+  const ZavListPtrZavPersistentVertex& GetPersistentVerticesToModify() const { return _PersistentVerticesToModify; }
+  const std::vector<ZavListPtrZavFace>& GetFacesToModifyGroups() const { return _FacesToModifyGroups; }
+
+  void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const override;
+  void CleanResultForMultiRun() override;
+  void FillInInputFaceListWithTangency(ZavListPtrZavFace& faces, std::vector<ZavListPtrZavFace>* groups) override;
+
+  // --- Local build: editing a zone of the body instead of all of it -----------------------------------------------------------------
+  ZavfynLocalBuildStatus GetLocalBuild() const { return _LocalBuild; }
+  void SetLocalBuild(ZavfynLocalBuildStatus status) { _LocalBuild = status; }
+  bool IsLocalBuild() const { return _LocalBuild != ZavfynLocalBuildStatus_Global; }
+  bool ThisRunIsLocal() const override { return IsLocalBuild(); }
+
+  // --- Which operator it is ------------------------------------------------------------------------------------------------------------
+  virtual class ZavSingleManifoldEditorImpl* CastToSingleManifoldEditorImpl() { return nullptr; }
+  virtual class ZavRiloShapeSingleEraseFaceImpl* CastSingleEraseFaceImpl() { return nullptr; }
+  virtual class ZavRiloShapeSingleTransformFaceImpl* CastSingleTransformFaceImpl() { return nullptr; }
+  virtual class ZavRiloShapeSingleCompatibleImpl* CastToLiveSingleCompatibleImpl() { return nullptr; }
+  virtual class ZavRiloShapeSingleBooleanImpl* IsSingleBooleanImpl() { return nullptr; }
+  virtual bool IsSingleManifoldEditorImpl() const { return false; }
+  virtual bool IsSingleFilletImpl() const { return false; }
+  virtual bool IsSingleChamferImpl() const { return false; }
+  virtual bool IsSingleSplitImpl() const { return false; }
+  virtual bool IsSingleDraftFaceImpl() const { return false; }
+  virtual bool IsSingleDeformEdgeImpl() const { return false; }
+  virtual bool IsSingleDeformFaceImpl() const { return false; }
+  virtual bool IsSingleDeformNurbsImpl() const { return false; }
+  virtual bool IsSingleCircularShapeImpl() const { return false; }
+
+  // --- Whether the operator has work of its own on this domain; if not, features are only taken off and put back -----------------------
+  virtual bool GetSpecificWorkForChildClass() const { return _SpecificWorkForChildClass; }
+  virtual void SetSpecificWorkForChildClass(bool work) { _SpecificWorkForChildClass = work; }
+  virtual void ComputeSpecificWorkForChildClass();  // after the removal; only an edit moved to a pattern's reference can lose it
+
+  // --- Patterns -----------------------------------------------------------------------------------------------------------------------------
+  bool GetComputeWithReferenceEdition() const { return _ComputeWithReferenceEdition; }
+  // The same edit as an operator on the pattern's moved reference; replaces the one there.
+  virtual void ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
+                                      ZavCellManifoldPatternNavigator& navigator, int touchedInstance, bool referenceBuilt,
+                                      std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int selectionMode,
+                                      const ZavListPtrZavCellManifold& manifolds, short modelInstance) {}
+  virtual bool NeedPatternReplicator() const { return false; }        // may touch several instances of one pattern
+  virtual bool GetOperatorWithDuplicationOnlyMode() const { return false; }  // patterns are never taken off
+  virtual bool GetDuplicateMode() const { return false; }                    // moves copies; the body may stay as it is
+  virtual bool NeverDealWithPatternReference() const { return false; }
+
+ protected:
+  // --- What a derived operator does -----------------------------------------------------------------------------------------------------------
+  virtual int RunFirstPassSpecificPart() = 0;        // prepares on the bared body, once; 0 on success
+  virtual int RunAllPassZavRiloShapeOperator() = 0;  // edits it and calls SetResultBeforeRedoFeature; 0 on success
+
+  // --- Hooks, in the order of a run ---------------------------------------------------------------------------------------------------------------
+  virtual void CheckBeforeRun() {}
+  virtual void TreatmentBeforeRun() {}
+  virtual void CleanForInternalSecondRun() {}  // the run starts over
+  virtual void CreateOptionalDMAgents() {}
+  virtual void AddIntelligenceFromInputs();       // wires and points have no features to take off
+  virtual void TreatmentBeforeRemoveFeature() {}  // complete the selection, adjust the settings; not when a run starts over
+  virtual void CheckBeforeRemoveFeature() {}
+  virtual ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature() { return nullptr; }  // in place of the first input
+  virtual void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) { faces = _PersistentFacesToModify; }
+  virtual void ComputeNeedBorderFacesCreation() {}
+  virtual void ComputeAdditionalPFaceListForCreateBorderFaces(ZavListPtrZavPersistentFace& faces) {}
+  virtual void TreatmentAfterRemoveFeature() {}
+  virtual void CleanInputParams() {}  // in place of the own modification, when there is no specific work
+  // Faces that the edit deforms on purpose: that their features no longer fit is no reason to start over.
+  virtual void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) { faces.RemoveAll(); }
+  virtual bool RunCreatePattern(ZavPersistentBody*& body) { return false; }  // true when it declared one
+  virtual bool IsFullDomainMove(ZavMathTransformation& transformation) const { return false; }
+  // The bodies that the edited body takes its features from; true when the removed ones are missing there.
+  virtual bool GetInputPersistentBodiesForResultBeforeRedoFeature(ZavListPtrZavPersistentBody& bodies) const;
+  virtual void TreatmentBeforeRedoFeature() {}
+  virtual void CheckAfterRedoFeature() {}
+  virtual void CheckBeforeRematch(ZavPersistentBody* body) {}
+  virtual void TreatmentAfterRedoFeature() {}
+  virtual void CleanAfterRedoFeature() {}
+  virtual void CheckKnowledgeConsistencyWithNaming(const ZavListPtrZavBody& inputs, ZavLiveBody* result) {}
+  // An interrupted run that shall leave something: a result in which only the moving faces moved. It goes to the live context.
+  virtual void RunOnlyMovingFacesForBestResult() { SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult); }
+  // Whether features that another edit added must be cleaned and taken off again in this further run.
+  virtual bool CleanAddRemoveDraftSecondaryDMs() { return false; }
+
+  // --- For derived operators -------------------------------------------------------------------------------------------------------------------------
+  int RunRemoveFeature();
+  bool IsBestResultRequired(int step);
+  void CreatePersistentFacesList(const ZavListPtrZavFace& faces, ZavListPtrZavPersistentFace& persistentFaces) const;
+  void CreatePersistentFacesToModify();
+  void CreatePersistentEdgesAndVerticesToModify();
+  ZavfynSingleModifyFaceContext& GetSingleModifyContext() const { return *_SingleModifyContext; }
+  ZavfynLiveContext& GetLiveContextWithCheck() const;
+
+ private:
+  enum class FurtherRemoval { None, Asked, Failed };
+
+  int RunSingleModifiy();
+  int RunOneIteration();
+  int RunOwnModification();
+  int RunFirstPassZavRiloShapeOperator();
+  int RunFirstPassCommunPart();
+  bool RunFurtherRemoveFeature(ZavHoxJournalList& journal);
+  int RunRedoFeature();
+  bool DescribeResultBeforeRedo();
+  bool DescribeBody(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& origins);
+  int KeepResultAfterRedo();
+  int SetLastResult();
+  void SetResultWithJournal(ZavPersistentBody* result);
+  void ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate, const ZavListPtrZavPersistentBody& bodies);
+  bool ForceOnlyMovingFaces() const;
+  [[noreturn]] void TryOnlyMovingFacesSolving();
+  void LeaveWhenInterrupted(int checkpoint);
+  bool IsInterruptedAt(int checkpoint) const;
+  template <class Step>
+  bool Attempt(Step step);
+
+  bool _FirstPassPending = true, _FirstPassCommonPartPending = true;
+  bool _RemoveRedoInternalRibbonOfUserSelection = false, _TangencyPropagationOnInputFaces = false;
+  bool _AllowRemoveRedoFeature = true, _ForceReplaceFaceForSewing = false;
+  bool _ComputeWithReferenceEdition = false, _InADuplicatedOperator = false, _SpecificWorkForChildClass = true;
+  int _DealWithPatternReference = 0;
+  int _NumOfIterationInThisRun = 0;
+  ZavfynLocalBuildStatus _LocalBuild = ZavfynLocalBuildStatus_Global;
+  ZavfynRemoveFeatureSettings _RemoveFeatureSettings;
+  std::unique_ptr<ZavfynSingleModifyFaceContext> _SingleModifyContext;
+  std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _OptionalDMAgents;
+
+  std::vector<ZavListPtrZavFace> _FacesToModifyGroups;
+  ZavListPtrZavPersistentFace _PersistentFacesToModify;
+  ZavListPtrZavPersistentEdge _PersistentEdgesToModify;
+  ZavListPtrZavPersistentVertex _PersistentVerticesToModify;
+
+  // A further removal: what it is to take, what earlier ones took, and the results to fall back on when it fails.
+  FurtherRemoval _RemoveFeatureAgain = FurtherRemoval::None;
+  ZavListPtrZavPersistentFace _PersistentFacesForNextRemoveFeature, _PersistentFacesAlreadyRemoved;
+  ZavPersistentBody* _SavedResultBeforeRedo = nullptr;
+  ZavPersistentBody* _SavedResultAfterRedo = nullptr;
+
+  ZavPersistentBody* _InputPersistentBodyAfterRemove = nullptr;
+  std::unique_ptr<ZavHoxJournalList> _RemoveFeatureLiveJournal;
+  ZavPersistentBody* _ResultBeforeRedoFeature = nullptr;
+  ZavPersistentBody* _ResultAfterRedoFeature = nullptr;
+};

@@ -1,0 +1,130 @@
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeSelectFaces.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynSingleModifyFaceContext.h"
+
+// --- Construction -------------------------------------------------------------------------------------------------------------
+
+ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                                                   ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeExtTopOperator(factory, bodies, configuration),
+      _SingleModifyContext(std::make_unique<ZavfynSingleModifyFaceContext>(*GetInputBodyWithCheck(), this)) {}
+
+ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory,
+                                                                   const ZavListPtrZavPersistentBody& bodies,
+                                                                   ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+    : ZavRiloShapeExtTopOperator(factory, bodies, configuration, infra),
+      _SingleModifyContext(std::make_unique<ZavfynSingleModifyFaceContext>(*GetInputBodyWithCheck(), this)) {}
+
+ZavRiloShapeSingleModifyFaceImpl::~ZavRiloShapeSingleModifyFaceImpl() {
+  // The result is the caller's; what was made on the way to it goes.
+  for (ZavPersistentBody* body : {_InputPersistentBodyAfterRemove, _ResultBeforeRedoFeature})
+    if (body && body != GetResultPersistentBody() && body != _ResultAfterRedoFeature && !GetInputPersistentBodies().Contains(body))
+      GetPersistentCellInfra()->RemoveBody(body);
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::SetOptionalDMAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent) {
+  if (agent) _OptionalDMAgents.push_back(std::move(agent));
+}
+
+ZavfynLiveContext& ZavRiloShapeSingleModifyFaceImpl::GetLiveContextWithCheck() const {
+  ZavfynLiveContext* context = GetLiveContext();
+  if (!context) ZAV_THROW(InvalidInternalData);
+  return *context;
+}
+
+// --- Selection ----------------------------------------------------------------------------------------------------------------------
+
+void ZavRiloShapeSingleModifyFaceImpl::CreatePersistentFacesList(const ZavListPtrZavFace& faces,
+                                                                 ZavListPtrZavPersistentFace& persistentFaces) const {
+  for (ZavPersistentBody* input : GetInputPersistentBodies())
+    GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(faces, input, persistentFaces);
+  persistentFaces.RemoveDuplicates();
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::CreatePersistentFacesToModify() {
+  _PersistentFacesToModify.RemoveAll();
+  CreatePersistentFacesList(GetFacesToModify(), _PersistentFacesToModify);
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::CreatePersistentEdgesAndVerticesToModify() {
+  _PersistentEdgesToModify.RemoveAll();
+  _PersistentVerticesToModify.RemoveAll();
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  for (ZavPersistentBody* input : GetInputPersistentBodies()) {
+    infra.GetListOfPersistentEdgesInContainer(GetInputEdgesToModify(), input, _PersistentEdgesToModify);
+    for (ZavVertex* vertex : GetInputVerticesToModify())
+      if (input->Contains(vertex)) _PersistentVerticesToModify.AppendIfAbsent(infra.CreatePersistentVertex(vertex, input));
+  }
+  _PersistentEdgesToModify.RemoveDuplicates();
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::FillInInputFaceListWithTangency(ZavListPtrZavFace& faces,
+                                                                       std::vector<ZavListPtrZavFace>* groups) {
+  if (!_TangencyPropagationOnInputFaces || faces.IsEmpty()) return;
+  constexpr auto Tangent = ZavRiloShapeSelectFacePropagateMode::Tangent;
+  ZavListPtrZavFace rest = faces;
+  faces.RemoveAll();
+  while (!rest.IsEmpty()) {
+    ZavListPtrZavFace smooth;
+    const ZavListPtrZavFace seeds = groups ? ZavListPtrZavFace{rest[1]} : rest;
+    if (ZavRiloShapeSelectFaces(GetInputBody(), seeds, Tangent, smooth) == E_FAIL) ZAV_THROW(InvalidInternalData);
+    faces.AppendIfAbsent(smooth);
+    if (groups) groups->push_back(smooth);
+    rest.Remove(smooth);
+    rest.Remove(seeds);
+  }
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::AddIntelligenceFromInputs() {
+  if (!GetInputBody() || !GetFacesToModify().IsEmpty() || !GetInputFacesToModify().IsEmpty()) return;
+  int lowest = 0, highest = 0;
+  ZavfynBodyUtil::GetBodyDimensions(GetInputBody(), lowest, highest);
+  if (highest < 2) _AllowRemoveRedoFeature = false;
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::ComputeSpecificWorkForChildClass() {
+  if (!_ComputeWithReferenceEdition) return;
+  ZavListPtrZavFace faces;
+  ZavListPtrZavEdge edges;
+  GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_PersistentFacesToModify, _InputPersistentBodyAfterRemove, faces);
+  GetPersistentCellInfra()->GetListOfPersistentEdgesRepresentation(_PersistentEdgesToModify, _InputPersistentBodyAfterRemove, edges);
+  SetSpecificWorkForChildClass(!faces.IsEmpty() || !edges.IsEmpty());
+}
+
+// --- Bodies on the way ------------------------------------------------------------------------------------------------------------------
+
+void ZavRiloShapeSingleModifyFaceImpl::SetInputPersistentBodyAfterRemove(ZavPersistentBody* body,
+                                                                         const ZavHoxJournalList* journal) {
+  if (!body) ZAV_THROW(InvalidInternalData);
+  _InputPersistentBodyAfterRemove = body;
+  if (!_RemoveFeatureLiveJournal) _RemoveFeatureLiveJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  if (!journal) return;
+  journal->Duplicate(_RemoveFeatureLiveJournal.get());
+  _RemoveFeatureLiveJournal->Tass();
+}
+
+bool ZavRiloShapeSingleModifyFaceImpl::GetInputPersistentBodiesForResultBeforeRedoFeature(
+    ZavListPtrZavPersistentBody& bodies) const {
+  GetLocalInputPersistentBodyList(bodies);
+  ZavPersistentBody* first = GetInputPersistentBody();
+  if (!_InputPersistentBodyAfterRemove || first == _InputPersistentBodyAfterRemove) return false;
+  bodies.Remove(first);
+  bodies.AppendIfAbsent(_InputPersistentBodyAfterRemove);
+  return true;
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const {
+  for (ZavPersistentBody* body : {_InputPersistentBodyAfterRemove, _ResultBeforeRedoFeature, _ResultAfterRedoFeature})
+    if (body) bodies.AppendIfAbsent(body);
+  ZavRiloShapeExtTopOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::CleanResultForMultiRun() {
+  _ResultBeforeRedoFeature = _ResultAfterRedoFeature = nullptr;
+  ZavRiloShapeExtTopOperator::CleanResultForMultiRun();
+}

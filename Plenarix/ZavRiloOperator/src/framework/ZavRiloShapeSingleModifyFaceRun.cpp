@@ -1,0 +1,391 @@
+// The run of an edit of one domain: first pass, removal of features, the operator's own modification, their return.
+
+#include "LibrarySwitches.h"
+#include "ZavDRepBehavior.h"
+#include "ZavError.h"
+#include "ZavGlobalDRepModification.h"
+#include "ZavHoxOutput.h"
+#include "ZavJexSpecInfra.h"
+#include "ZavLiveBody.h"
+#include "ZavMathTransformation.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeRunOptions.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavfynSingleModifyFaceContext.h"
+#include "ZavfynTrace.h"
+
+#include <algorithm>
+#include <utility>
+
+static int ForceBestResultMode = LibrarySwitches::Interrupt_ForceResultMode;
+int GetForceBestResultMode() { return ForceBestResultMode; }
+void SetForceBestResultMode(int mode) { ForceBestResultMode = mode; }
+
+// --- Interruption ---------------------------------------------------------------------------------------------------------------
+
+bool ZavRiloShapeSingleModifyFaceImpl::IsInterruptedAt(int checkpoint) const {
+  return GetLiveContextWithCheck().IsInterrupted(false, checkpoint, "ZavRiloShapeSingleModifyFaceImpl");
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::LeaveWhenInterrupted(int checkpoint) {
+  if (IsInterruptedAt(checkpoint)) TryOnlyMovingFacesSolving();
+}
+
+bool ZavRiloShapeSingleModifyFaceImpl::IsBestResultRequired(int step) {
+  ZavfynLiveContext& context = GetLiveContextWithCheck();
+  if (IsLocalBuild()) return false;
+  if (context.IsBestResultRequired()) return true;
+  if (step == 0 || step != ForceBestResultMode || (GetRunOptions() && !GetRunOptions()->IsBestResultAsked())) return false;
+  context.SetBestResultRequired(true);
+  return true;
+}
+
+// A preview that had to make do with moving faces is followed by previews that do so at once.
+bool ZavRiloShapeSingleModifyFaceImpl::ForceOnlyMovingFaces() const {
+  return GetRunOptions() && !GetRunOptions()->IsLastRun() && GetNumberOfRun() >= 2 &&
+         GetBestInterruptLevel() == ZavRiloShapeInterruptLevel_AllMovingFaces;
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
+  ZavfynLiveContext& context = GetLiveContextWithCheck();
+  if (GetRunOptions() ? GetRunOptions()->IsBestResultAsked() : ForceBestResultMode != 0) {
+    context.SetBestResultRequired(true);
+    if (_FirstPassPending) ComputeSpecificWorkForChildClass();
+    RunOnlyMovingFacesForBestResult();
+  } else {
+    SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
+  }
+  if (_ResultBeforeRedoFeature != context.GetBestResultPersistentBody()) GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
+  ZAV_THROW(Interrupt);
+}
+
+// --- Run --------------------------------------------------------------------------------------------------------------------------
+
+int ZavRiloShapeSingleModifyFaceImpl::RunPersistentOperator() {
+  const unsigned start = GetCPUTime();
+  ZavfynLiveContext& context = GetLiveContextWithCheck();
+  context.SetInterruptionRequested(false);
+  _SingleModifyContext->SetInterruptionRequested(false);
+  _SingleModifyContext->SetInterruptCallback(context.GetInterruptCallback());
+  SetInterruptLevel(ZavRiloShapeInterruptLevel_None, true);
+
+  const int status = RunSingleModifiy();
+
+  if (status == 0) ActiveJournalForLastResult();
+  if (context.GetInterruptionRequested() && GetResult())
+    context.SetBestResultPersistentBody(GetResultPersistentBody(), GetJournalForLastResult());
+  if (ZavHoxOutput* trace = GetFYNTraceOuput())
+    *trace << "RunAllPassZavRiloShapeOperator" << GetNumberOfRun() << " : " << GetCPUTime() - start << "\n";
+  return status;
+}
+
+// What the caller wishes for features becomes parameters that whoever rebuilds them reads.
+static void GenerateParameters(const ZavGlobalDRepModification& wishes, ZavRiloInfra& infra, int numOperatorId) {
+  if (!infra.GetSpecInfra()) infra.SetSpecInfra(std::make_unique<ZavJexSpecInfra>());
+  for (int i = 1; i <= wishes.Size(); ++i) {
+    const ZavOneDRepModification& wish = *wishes.Get(i);
+    auto* feature = ZavCast<ZavDeclarativeManifold>(wish.GetManifold());
+    const auto parameter = SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldIntValue(wish.GetParameterId(), feature, wish.GetValue()));
+    infra.GetSpecInfra()->AppendParameter(numOperatorId, parameter.get());
+  }
+}
+
+int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
+  _RemoveFeatureAgain = FurtherRemoval::None;
+  _PersistentFacesAlreadyRemoved.RemoveAll();
+  _NumOfIterationInThisRun = 0;
+  CheckBeforeRun();
+  TreatmentBeforeRun();
+  if (GetGlobalDRepModification()) GenerateParameters(*GetGlobalDRepModification(), GetLiveInfra(), GetNumOperatorId());
+  if (GetNumberOfRun() >= 2 && CleanAddRemoveDraftSecondaryDMs()) _FirstPassPending = _FirstPassCommonPartPending = true;
+
+  int status = 0;
+  do status = RunOneIteration();
+  while (_RemoveFeatureAgain == FurtherRemoval::Asked);
+
+  CleanAfterRedoFeature();
+  UpdateTopologicalPatternReference();
+  return status;
+}
+
+int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {
+  ++_NumOfIterationInThisRun;
+  if (_RemoveFeatureAgain == FurtherRemoval::Asked) CleanForInternalSecondRun();
+  if (!_PersistentFacesForNextRemoveFeature.IsEmpty()) _FirstPassPending = _FirstPassCommonPartPending = true;
+  _ResultBeforeRedoFeature = nullptr;
+  if (IsBestResultRequired(1)) TryOnlyMovingFacesSolving();
+
+  int status = 0;
+  if (_FirstPassPending) {
+    LeaveWhenInterrupted(7000012);
+    if (ForceOnlyMovingFaces()) TryOnlyMovingFacesSolving();
+    status = RunFirstPassZavRiloShapeOperator();
+  }
+  if (_RemoveFeatureAgain != FurtherRemoval::Failed) {
+    // Only the very first pass may ask for a further removal before the edit.
+    if (_NumOfIterationInThisRun > 1) _RemoveFeatureAgain = FurtherRemoval::None;
+    if (status == 0) status = RunOwnModification();
+  }
+  if (status != 0) return status;
+  if (!_AllowRemoveRedoFeature) return SetLastResult();
+  if (IsInterruptedAt(7000004)) {
+    SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
+    return SetLastResult();
+  }
+  TreatmentBeforeRedoFeature();
+  status = RunRedoFeature();
+  CheckAfterRedoFeature();
+  TreatmentAfterRedoFeature();
+  if (IsInterruptedAt(7000005)) SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
+  return status;
+}
+
+int ZavRiloShapeSingleModifyFaceImpl::RunOwnModification() {
+  if (!GetSpecificWorkForChildClass()) {
+    CleanInputParams();
+    LeaveWhenInterrupted(7000015);
+    if (IsBestResultRequired(2)) TryOnlyMovingFacesSolving();
+    SetResultBeforeRedoFeature(_InputPersistentBodyAfterRemove);
+    return 0;
+  }
+  LeaveWhenInterrupted(7000001);
+  if (ForceOnlyMovingFaces() || IsBestResultRequired(2)) TryOnlyMovingFacesSolving();
+  const int status = RunAllPassZavRiloShapeOperator();
+  LeaveWhenInterrupted(7000002);
+  if (status == 0) GetLiveContextWithCheck().SetBestResultPersistentBody(_ResultBeforeRedoFeature, nullptr);
+  return status;
+}
+
+// Runs a step that may fail without ending the run. What went wrong stays for the caller as the last error.
+template <class Step>
+bool ZavRiloShapeSingleModifyFaceImpl::Attempt(Step step) {
+  try {
+    return step();
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+    if (!GetLiveInfra().GetLastError()) GetLiveInfra().SetLastError(error.Clone());
+    return false;
+  }
+}
+
+// --- First pass ---------------------------------------------------------------------------------------------------------------------
+
+int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
+  if (!_FirstPassPending) return 0;
+  _FirstPassPending = !Attempt([&] {
+    if (RunFirstPassCommunPart() != 0) return false;
+    return (!GetSpecificWorkForChildClass() && _ComputeWithReferenceEdition) || RunFirstPassSpecificPart() == 0;
+  });
+  return _FirstPassPending ? 1 : 0;
+}
+
+int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
+  if (!_FirstPassCommonPartPending) return 0;
+  _RemoveFeatureSettings.SetParameters(GetNumOperatorId(), &GetLiveContextWithCheck());
+  CreateOptionalDMAgents();
+  _FacesToModifyGroups.clear();
+  FillInTheFacesToModifyWithCellManifoldData(&_FacesToModifyGroups);
+  AddIntelligenceFromInputs();
+  if (_RemoveFeatureAgain == FurtherRemoval::None) TreatmentBeforeRemoveFeature();
+
+  CreatePersistentFacesToModify();
+  CreatePersistentEdgesAndVerticesToModify();
+  CheckBeforeRemoveFeature();
+  if (_AllowRemoveRedoFeature) {
+    if (const int status = RunRemoveFeature()) return status;
+  } else {
+    SetInputPersistentBodyAfterRemove(GetInputPersistentBody(), nullptr);
+  }
+  CreatePersistentFacesToModify();  // the hooks may have added faces
+  TreatmentAfterRemoveFeature();
+  _FirstPassCommonPartPending = false;
+  return 0;
+}
+
+int ZavRiloShapeSingleModifyFaceImpl::RunRemoveFeature() {
+  if (GetOperatorWithDuplicationOnlyMode()) _RemoveFeatureSettings.SetAllowPatternRemoveRedo(false);
+  auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  if (!_PersistentFacesForNextRemoveFeature.IsEmpty() && _InputPersistentBodyAfterRemove) {
+    if (!RunFurtherRemoveFeature(*journal)) return 0;
+  } else {
+    ZavPersistentBody* from = GetSpecialPersistentBodyForRemoveFeature();
+    if (!from) from = GetInputPersistentBody();
+    ZavPersistentBody* bared = nullptr;
+    if (!IsInterruptedAt(7000014)) {
+      ZavListPtrZavPersistentFace faces;
+      ComputePersistentFacesForRemoveFeature(faces);
+      bared = GetLiveInfra().RemoveFeature(from, faces, _RemoveFeatureSettings, journal.get());
+    }
+    if (!bared) {
+      if (!CastSingleEraseFaceImpl() && !GetDuplicateMode()) return 1;
+      journal->RemoveAll();
+      bared = from;
+    }
+    SetInputPersistentBodyAfterRemove(bared, journal.get());
+  }
+  SetJournalForLastResult(journal.release(), false);
+  ComputeSpecificWorkForChildClass();
+  return 0;
+}
+
+// False when the features cannot go: the result of the pass before is then the best there is.
+bool ZavRiloShapeSingleModifyFaceImpl::RunFurtherRemoveFeature(ZavHoxJournalList& journal) {
+  ZavfynRemoveFeatureSettings settings = _RemoveFeatureSettings;
+  settings.SetAllowPatternRemoveRedo(true);
+  settings.SetKeepAllSelectedFeatures(false);
+  ZavPersistentBody* bared =
+      GetLiveInfra().RemoveFeature(_InputPersistentBodyAfterRemove, _PersistentFacesForNextRemoveFeature, settings, &journal);
+  if (!bared) {
+    _RemoveFeatureAgain = FurtherRemoval::Failed;
+    ZavHoxOutput::GetOut() << "FYN_WARNING, DREP NotUpToDate, unable to Remove set of NotUpToDate Manifolds, return last result\n";
+    return false;
+  }
+  _RemoveFeatureAgain = FurtherRemoval::None;
+  SetInputPersistentBodyAfterRemove(bared, &journal);
+  return true;
+}
+
+// --- Features that the edit deformed ---------------------------------------------------------------------------------------------------
+
+void ZavRiloShapeSingleModifyFaceImpl::SetPersistentFacesForNextRemoveFeature(const ZavListPtrZavPersistentFace& faces) {
+  if (faces.Difference(_PersistentFacesForNextRemoveFeature).IsEmpty()) return;
+  _PersistentFacesForNextRemoveFeature.AppendIfAbsent(faces);
+  _AllowRemoveRedoFeature = true;
+  _RemoveFeatureAgain = FurtherRemoval::Asked;
+  ZavHoxOutput::GetOut() << "FYN_WARNING, DREP NotUpToDate, We need to remove " << faces.Size() << " PersistentFaces; \n";
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate,
+                                                               const ZavListPtrZavPersistentBody& bodies) {
+  _PersistentFacesAlreadyRemoved.AppendIfAbsent(_PersistentFacesForNextRemoveFeature);
+  _PersistentFacesForNextRemoveFeature.RemoveAll();
+  if (notUpToDate.IsEmpty() || GetDeclarativeApplication() == ZavDRepBehavior::Defeaturing) return;
+
+  // What the edit changes on purpose, and what grew out of it, is no reason to start over.
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  ZavListPtrZavPersistentFace meant;
+  GetSpecificPersistentFacesToModify(meant);
+  meant.AppendIfAbsent(_PersistentFacesToModify);
+  ZavListPtrZavPersistentCell grown;
+  infra.GetPersistentCellsCreatedFrom(meant, grown);
+
+  ZavListPtrZavPersistentFace further;
+  ZavListPtrZavDeclarativeManifold toRemove;
+  for (ZavDeclarativeManifold* feature : notUpToDate) {
+    ZavListPtrZavFace faces;
+    feature->GetFaces(faces);
+    ZavListPtrZavPersistentFace own;
+    for (ZavPersistentBody* body : bodies) infra.GetListOfPersistentFacesInContainer(faces, body, own);
+    own.Remove(meant);
+    for (int i = own.Size(); i > 0; --i)
+      if (grown.Contains(own[i])) own.RemoveAt(i);
+    if (own.IsEmpty()) continue;
+    further.AppendIfAbsent(own);
+    toRemove.AppendIfAbsent(feature);
+  }
+  // Asking twice for the same faces would go on for ever.
+  if (further.IsEmpty() || !further.Intersection(_PersistentFacesAlreadyRemoved).IsEmpty()) return;
+
+  ZavHoxOutput& output = ZavHoxOutput::GetOut();
+  output << "FYN_WARNING, DREP NotUpToDate, We need to remove " << toRemove.Size() << " DeclarativeManifold : ";
+  for (int i = 1; i <= toRemove.Size(); ++i) output << (i > 1 ? ", " : "") << toRemove[i]->GetTag();
+  output << "\n";
+  _PersistentFacesForNextRemoveFeature = further;
+  _RemoveFeatureAgain = FurtherRemoval::Asked;
+  infra.CleanInputDataCarrier(this);
+}
+
+// --- Return of the features ----------------------------------------------------------------------------------------------------------------
+
+int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
+  // A further removal that failed leaves the results of the pass before it.
+  if (_RemoveFeatureAgain == FurtherRemoval::Failed) {
+    _RemoveFeatureAgain = FurtherRemoval::None;
+    if (_SavedResultAfterRedo) {
+      _ResultAfterRedoFeature = std::exchange(_SavedResultAfterRedo, nullptr);
+      return KeepResultAfterRedo();
+    }
+    _ResultBeforeRedoFeature = std::exchange(_SavedResultBeforeRedo, nullptr);
+  }
+  _SavedResultBeforeRedo = _SavedResultAfterRedo = nullptr;
+  if (!_ResultBeforeRedoFeature) return 1;
+
+  if (_RemoveFeatureAgain == FurtherRemoval::None && !DescribeResultBeforeRedo()) return 1;
+  if (_RemoveFeatureAgain == FurtherRemoval::Asked) {
+    _SavedResultBeforeRedo = _ResultBeforeRedoFeature;
+    return 1;
+  }
+
+  ZavListPtrZavPersistentBody inputs;
+  GetLocalInputPersistentBodyList(inputs);
+  _ResultAfterRedoFeature = GetLiveInfra().RedoFeature(_ResultBeforeRedoFeature, GetNumOperatorId(), inputs, {}, GetRunOptions(),
+                                                       nullptr, &GetLiveContextWithCheck());
+  if (!_ResultAfterRedoFeature || GetInterruptionRequested()) return 1;
+  RunCreatePattern(_ResultAfterRedoFeature);
+  if (_ResultAfterRedoFeature != _ResultBeforeRedoFeature && !DescribeBody(_ResultAfterRedoFeature, inputs)) return 1;
+  if (_RemoveFeatureAgain == FurtherRemoval::Asked) {
+    _SavedResultAfterRedo = _ResultAfterRedoFeature;
+    return 1;
+  }
+  return KeepResultAfterRedo();
+}
+
+bool ZavRiloShapeSingleModifyFaceImpl::DescribeResultBeforeRedo() {
+  return Attempt([&] {
+    RunCreatePattern(_ResultBeforeRedoFeature);
+    // The caller gets a body of its own, also when nothing changed.
+    if (GetInputPersistentBodies().Contains(_ResultBeforeRedoFeature)) {
+      ZavListPtrZavDomain domains;
+      _ResultBeforeRedoFeature->GetBody()->GetDomains(0, 3, domains);
+      _ResultBeforeRedoFeature = GetPersistentCellInfra()->CreateNewPersistentBodyWithDomainList(domains, {_ResultBeforeRedoFeature});
+    }
+    ZavListPtrZavPersistentBody origins;
+    GetInputPersistentBodiesForResultBeforeRedoFeature(origins);
+    return DescribeBody(_ResultBeforeRedoFeature, origins);
+  });
+}
+
+// Gives a body its features from those of its origins. Features that the edit has deformed may make the run start over.
+bool ZavRiloShapeSingleModifyFaceImpl::DescribeBody(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& origins) {
+  if (!body || !body->GetBody()) return false;
+  const bool wanted = GetDirectEditingMode() || std::any_of(origins.begin(), origins.end(), [](const ZavPersistentBody* origin) {
+                        return origin->GetBody() && origin->GetBody()->GetLiveBody();
+                      });
+  if (!wanted || body->GetBody()->GetLiveBody()) return true;
+  ZavRiloInfra::ManifoldCreation how;
+  how.references = origins;
+  how.isLastRun = IsLastRun();
+  for (const auto& agent : _OptionalDMAgents) how.extraAgents.Append(agent.get());
+  ZavMathTransformation move;
+  if (IsFullDomainMove(move) && origins.Contains(GetInputPersistentBody())) how.transformation = &move;
+  ZavListPtrZavDeclarativeManifold notUpToDate;
+  how.notUpToDate = &notUpToDate;
+  if (GetLiveInfra().CreateManifolds(body, nullptr, &GetLiveContextWithCheck(), how) == E_FAIL) return false;
+  ManageNextRemoveFeature(notUpToDate, origins);
+  return true;
+}
+
+int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
+  SetResultWithJournal(_ResultAfterRedoFeature);
+  ZavfynLiveContext& context = GetLiveContextWithCheck();
+  if (_ResultBeforeRedoFeature != _ResultAfterRedoFeature) GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
+  context.SetBestResultPersistentBody(_ResultAfterRedoFeature, GetJournalForLastResult());
+  return 0;
+}
+
+// The result of a run that does not put features back.
+int ZavRiloShapeSingleModifyFaceImpl::SetLastResult() {
+  if (!_ResultBeforeRedoFeature || !DescribeResultBeforeRedo()) return 1;
+  _RemoveFeatureAgain = FurtherRemoval::None;
+  SetResultWithJournal(_ResultBeforeRedoFeature);
+  return 0;
+}
+
+// With what became of the inputs' cells on the whole way.
+void ZavRiloShapeSingleModifyFaceImpl::SetResultWithJournal(ZavPersistentBody* result) {
+  ZavListPtrZavPersistentBody inputs;
+  GetLocalInputPersistentBodyList(inputs);
+  auto cells = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  GetPersistentCellInfra()->FillHoxJournal(result, cells.get(), inputs);
+  SetPersistentBodyResultAndLastJournalResult(result, cells.release());
+}

@@ -1,0 +1,85 @@
+#include "FaceMover.h"
+#include "Solids.h"
+#include "ZavError.h"
+#include "ZavRiloShapeRunOptions.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+int BodyCount(const Scene& scene) {
+  ZavListPtrZavBody bodies;
+  scene.factory.GetBodies(bodies);
+  return bodies.Size();
+}
+
+class SingleDomainEdit : public testing::Test {
+ protected:
+  std::unique_ptr<FaceMover> MoveTop(const ZavMathVector& by = {0, 0, 10}) {
+    auto op = std::make_unique<FaceMover>(&scene.factory, scene.topData, block, ZavListPtrZavFace{top}, by);
+    op->SetDRepBehavior(&scene.behavior);
+    return op;
+  }
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavFace* top = FaceAt(block, {50, 30, 40});
+};
+
+}  // namespace
+
+TEST_F(SingleDomainEdit, MovesAFaceAndTellsWhatBecameOfIt) {
+  const int before = BodyCount(scene);
+  auto op = MoveTop();
+  ASSERT_EQ(op->Run(), 0);
+  ZavBody* result = op->GetResult();
+  EXPECT_NEAR(Volume(result), 300000, 0.01);
+  EXPECT_TRUE(IsValid(result));
+  EXPECT_NE(result->GetLiveBody(), nullptr);
+  EXPECT_EQ(FaceAt(result, {50, 30, 0}), FaceAt(block, {50, 30, 0}));
+  ZavListPtrZavGeometry images;
+  scene.journal.FindLasts(top, images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(result, {50, 30, 50})});
+  op.reset();
+  EXPECT_EQ(BodyCount(scene), before + 1);
+}
+
+TEST_F(SingleDomainEdit, StoppedAtACheckpointLeavesNoHalfEditedBody) {
+  struct {
+    int checkpoint;
+    bool leavesResult;
+  } const cases[] = {{7000012, false}, {7000014, false}, {7000001, false}, {7000002, false}, {7000004, true}, {7000005, true}};
+  for (const auto& [checkpoint, leavesResult] : cases) {
+    SCOPED_TRACE(checkpoint);
+    const int before = BodyCount(scene);
+    auto op = MoveTop();
+    op->impl.GetPersistentContext()->SetInterruptCallback([&, at = checkpoint](int passed) { return passed == at; });
+    EXPECT_EQ(op->Run() == 0, leavesResult);
+    EXPECT_EQ(op->GetResult() != nullptr, leavesResult);
+    EXPECT_EQ(BodyCount(scene), before + leavesResult);
+    if (leavesResult) {
+      EXPECT_EQ(op->GetInterruptLevel(), ZavRiloShapeInterruptLevel_StepSkipped);
+    }
+    op->impl.GetPersistentContext()->SetInterruptCallback({});
+    ASSERT_EQ(op->Run(), 0) << "the next run starts afresh";
+    EXPECT_NEAR(Volume(op->GetResult()), 300000, 0.01);
+    EXPECT_EQ(op->GetInterruptLevel(), ZavRiloShapeInterruptLevel_None);
+  }
+}
+
+TEST_F(SingleDomainEdit, ARefusedMoveKeepsItsReason) {
+  const int before = BodyCount(scene);
+  auto op = MoveTop({0, 0, -50});
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_EQ(op->GetResult(), nullptr);
+  EXPECT_NE(op->impl.GetPersistentCellInfra()->GetLastError(), nullptr);
+  EXPECT_EQ(BodyCount(scene), before);
+}
+
+TEST_F(SingleDomainEdit, PreviewsOfOneOperatorFollowTheHand) {
+  auto op = MoveTop();
+  for (const double height : {1.0, 2.5, 10.0}) {
+    op->impl.move = {0, 0, height};
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), 240000 + 6000 * height, 0.01);
+  }
+}

@@ -1,0 +1,56 @@
+#pragma once
+// The smallest edit of one domain: moves the selected plane faces.
+
+#include "ZavGeoFactory.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeOperator.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavTopFaceReplaceSurface.h"
+#include "ZavfynSingleModifyFaceContext.h"
+
+class FaceMoverImpl : public ZavRiloShapeSingleModifyFaceImpl {
+ public:
+  FaceMoverImpl(ZavGeoFactory* factory, ZavBody* body, const ZavListPtrZavFace& faces, ZavSoftwareConfiguration* configuration)
+      : ZavRiloShapeSingleModifyFaceImpl(factory, ZavListPtrZavBody{body}, configuration) {
+    SetInputFacesToModify(faces);
+  }
+  ZavMathVector move;
+
+ protected:
+  int RunFirstPassSpecificPart() override { return 0; }
+  int RunAllPassZavRiloShapeOperator() override {
+    ZavPersistentBody* from = GetInputPersistentBodyAfterRemove();
+    const std::unique_ptr<ZavTopFaceReplaceSurface> op = CreateMove(from);
+    SetResultBeforeRedoFeature(GetPersistentCellInfra()->RunTopOperator(op.get(), {from}, &GetSingleModifyContext()));
+    return GetResultBeforeRedoFeature() ? 0 : 1;
+  }
+
+ private:
+  std::unique_ptr<ZavTopFaceReplaceSurface> CreateMove(ZavPersistentBody* from) {
+    _Journal.RemoveAll();
+    const ZavTopData data(GetSoftwareConfiguration(), &_Journal);
+    auto op = ZavCreateFaceReplaceSurfaceOperator(GetFactory(), &data, from->GetBody());
+    ZavListPtrZavFace faces;
+    GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(GetPersistentFacesToModify(), from, faces);
+    for (ZavFace* face : faces) {
+      ZavMathPlane plane;
+      if (!face->GetSurface()->GetPlane(plane)) ZAV_THROW(InvalidInputData);
+      plane.Translate(move);
+      op->Append(face, GetFactory()->CreatePlane(plane));
+    }
+    return op;
+  }
+  ZavHoxJournalList _Journal;
+};
+
+// With its front; `impl` stays valid as long as it lives.
+class FaceMover : public ZavRiloShapeOperator {
+ public:
+  FaceMover(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body, const ZavListPtrZavFace& faces, const ZavMathVector& move)
+      : ZavRiloShapeOperator(factory, data,
+                             std::make_unique<FaceMoverImpl>(factory, body, faces, data.GetSoftwareConfiguration())),
+        impl(static_cast<FaceMoverImpl&>(*GetLiveImplementation())) {
+    impl.move = move;
+  }
+  FaceMoverImpl& impl;
+};
