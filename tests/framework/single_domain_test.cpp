@@ -1,9 +1,9 @@
+#include <gtest/gtest.h>
+
 #include "FaceMover.h"
 #include "Solids.h"
 #include "ZavError.h"
 #include "ZavRiloShapeRunOptions.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
@@ -47,7 +47,8 @@ TEST_F(SingleDomainEdit, StoppedAtACheckpointLeavesNoHalfEditedBody) {
   struct {
     int checkpoint;
     bool leavesResult;
-  } const cases[] = {{7000012, false}, {7000014, false}, {7000001, false}, {7000002, false}, {7000004, true}, {7000005, true}};
+  } const cases[] = {{7000012, false}, {7000014, false}, {7000001, false},
+                     {7000002, false}, {7000004, true},  {7000005, true}};
   for (const auto& [checkpoint, leavesResult] : cases) {
     SCOPED_TRACE(checkpoint);
     const int before = BodyCount(scene);

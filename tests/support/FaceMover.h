@@ -10,7 +10,8 @@
 
 class FaceMoverImpl : public ZavRiloShapeSingleModifyFaceImpl {
  public:
-  FaceMoverImpl(ZavGeoFactory* factory, ZavBody* body, const ZavListPtrZavFace& faces, ZavSoftwareConfiguration* configuration)
+  FaceMoverImpl(ZavGeoFactory* factory, ZavBody* body, const ZavListPtrZavFace& faces,
+                ZavSoftwareConfiguration* configuration)
       : ZavRiloShapeSingleModifyFaceImpl(factory, ZavListPtrZavBody{body}, configuration) {
     SetInputFacesToModify(faces);
   }
@@ -46,7 +47,8 @@ class FaceMoverImpl : public ZavRiloShapeSingleModifyFaceImpl {
 // With its front; `impl` stays valid as long as it lives.
 class FaceMover : public ZavRiloShapeOperator {
  public:
-  FaceMover(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body, const ZavListPtrZavFace& faces, const ZavMathVector& move)
+  FaceMover(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body, const ZavListPtrZavFace& faces,
+            const ZavMathVector& move)
       : ZavRiloShapeOperator(factory, data,
                              std::make_unique<FaceMoverImpl>(factory, body, faces, data.GetSoftwareConfiguration())),
         impl(static_cast<FaceMoverImpl&>(*GetLiveImplementation())) {

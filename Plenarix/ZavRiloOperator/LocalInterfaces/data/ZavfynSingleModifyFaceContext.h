@@ -1,8 +1,8 @@
 #pragma once
 #include "ZavfynLiveContext.h"
 
-// The context in which an edit of one domain runs its helpers. Its first chain holds the followers of the patterns whose
-// reference the edit changes.
+// The context in which an edit of one domain runs its helpers. Its first chain holds the followers of the patterns
+// whose reference the edit changes.
 class ZavfynSingleModifyFaceContext : public ZavfynLiveContext {
  public:
   ZavfynSingleModifyFaceContext(ZavBody& body, ZavRiloShapeExtTopOperator* op);

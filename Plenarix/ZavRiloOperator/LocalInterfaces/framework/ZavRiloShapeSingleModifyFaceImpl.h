@@ -21,15 +21,16 @@ enum ZavfynLocalBuildStatus : int {
   ZavfynLocalBuildStatus_Undeclared = 2,  // the whole body again, after local runs
 };
 
-// Implementation base of every live operator that edits one domain. A run takes off the features that stand in the way, lets the
-// derived operator do its own modification of the bared body, and puts the features back:
+// Implementation base of every live operator that edits one domain. A run takes off the features that stand in the way,
+// lets the derived operator do its own modification of the bared body, and puts the features back:
 //
 //   first pass     PrepareInputs, RunRemoveFeature          RunFirstPassSpecificPart (derived)
 //   every pass     RunAllPassZavRiloShapeOperator (derived)  -> SetResultBeforeRedoFeature
 //                  RunSewListOfPBodies, RunRedoFeature
 //
-// When a feature turns out to be deformed by the edit, the run starts over and takes that off too. A derived operator provides
-// the two functions marked pure and replaces the hooks that concern it; all hooks do nothing unless said otherwise.
+// When a feature turns out to be deformed by the edit, the run starts over and takes that off too. A derived operator
+// provides the two functions marked pure and replaces the hooks that concern it; all hooks do nothing unless said
+// otherwise.
 class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
  public:
   // On plain bodies, in an infrastructure of its own; or on bodies of a larger edit. The selection is given afterwards.
@@ -40,7 +41,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ~ZavRiloShapeSingleModifyFaceImpl() override;
   ZavRiloShapeSingleModifyFaceImpl* CastToZavRiloShapeSingleModifyFaceImpl() override { return this; }
 
-  // --- Options ----------------------------------------------------------------------------------------------------------------
+  // --- Options
+  // ----------------------------------------------------------------------------------------------------------------
   // Off: the body is edited with its features as they stand. Default: on.
   void SetAllowRemoveRedoFeature(bool allow) { _AllowRemoveRedoFeature = allow; }
   ZavfynRemoveFeatureSettings& GetRemoveFeatureSettings() { return _RemoveFeatureSettings; }
@@ -62,20 +64,26 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // The operator repeats the edit of another one, which has dealt with patterns already.
   void SetInADuplicatedOperator(bool duplicated) { _InADuplicatedOperator = duplicated; }
 
-  // --- Run ----------------------------------------------------------------------------------------------------------------------
+  // --- Run
+  // ----------------------------------------------------------------------------------------------------------------------
   int RunPersistentOperator() override;
   int RunFirstPassBeforeRegularRun() { return RunFirstPassZavRiloShapeOperator(); }
   int GetNumOfIterationInThisRun() const { return _NumOfIterationInThisRun; }
   // The edit cannot work unless the features of these faces go too: the run starts over with them.
   void SetPersistentFacesForNextRemoveFeature(const ZavListPtrZavPersistentFace& faces);
 
-  // --- Bodies on the way ----------------------------------------------------------------------------------------------------------
-  ZavPersistentBody* GetInputPersistentBodyAfterRemove() const { return _InputPersistentBodyAfterRemove; }  // null before the removal
+  // --- Bodies on the way
+  // ----------------------------------------------------------------------------------------------------------
+  ZavPersistentBody* GetInputPersistentBodyAfterRemove() const {
+    return _InputPersistentBodyAfterRemove;
+  }  // null before the removal
   void SetInputPersistentBodyAfterRemove(ZavPersistentBody* body, const ZavHoxJournalList* journal);
   ZavPersistentBody* GetResultBeforeRedoFeature() const { return _ResultBeforeRedoFeature; }
   void SetResultBeforeRedoFeature(ZavPersistentBody* body) { _ResultBeforeRedoFeature = body; }
   ZavPersistentBody* GetResultAfterRedoFeature() const { return _ResultAfterRedoFeature; }
-  const ZavHoxJournalList* GetRemoveFeatureLiveJournal() const { return _RemoveFeatureLiveJournal.get(); }  // null before it
+  const ZavHoxJournalList* GetRemoveFeatureLiveJournal() const {
+    return _RemoveFeatureLiveJournal.get();
+  }  // null before it
   const ZavListPtrZavPersistentFace& GetPersistentFacesToModify() const { return _PersistentFacesToModify; }
   const ZavListPtrZavPersistentEdge& GetPersistentEdgesToModify() const { return _PersistentEdgesToModify; }
   const ZavListPtrZavPersistentVertex& GetPersistentVerticesToModify() const { return _PersistentVerticesToModify; }
@@ -85,13 +93,15 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void CleanResultForMultiRun() override;
   void FillInInputFaceListWithTangency(ZavListPtrZavFace& faces, std::vector<ZavListPtrZavFace>* groups) override;
 
-  // --- Local build: editing a zone of the body instead of all of it -----------------------------------------------------------------
+  // --- Local build: editing a zone of the body instead of all of it
+  // -----------------------------------------------------------------
   ZavfynLocalBuildStatus GetLocalBuild() const { return _LocalBuild; }
   void SetLocalBuild(ZavfynLocalBuildStatus status) { _LocalBuild = status; }
   bool IsLocalBuild() const { return _LocalBuild != ZavfynLocalBuildStatus_Global; }
   bool ThisRunIsLocal() const override { return IsLocalBuild(); }
 
-  // --- Which operator it is ------------------------------------------------------------------------------------------------------------
+  // --- Which operator it is
+  // ------------------------------------------------------------------------------------------------------------
   virtual class ZavSingleManifoldEditorImpl* CastToSingleManifoldEditorImpl() { return nullptr; }
   virtual class ZavRiloShapeSingleEraseFaceImpl* CastSingleEraseFaceImpl() { return nullptr; }
   virtual class ZavRiloShapeSingleTransformFaceImpl* CastSingleTransformFaceImpl() { return nullptr; }
@@ -107,38 +117,49 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool IsSingleDeformNurbsImpl() const { return false; }
   virtual bool IsSingleCircularShapeImpl() const { return false; }
 
-  // --- Whether the operator has work of its own on this domain; if not, features are only taken off and put back -----------------------
+  // --- Whether the operator has work of its own on this domain; if not, features are only taken off and put back
+  // -----------------------
   virtual bool GetSpecificWorkForChildClass() const { return _SpecificWorkForChildClass; }
   virtual void SetSpecificWorkForChildClass(bool work) { _SpecificWorkForChildClass = work; }
-  virtual void ComputeSpecificWorkForChildClass();  // after the removal; only an edit moved to a pattern's reference can lose it
+  virtual void
+  ComputeSpecificWorkForChildClass();  // after the removal; only an edit moved to a pattern's reference can lose it
 
-  // --- Patterns -----------------------------------------------------------------------------------------------------------------------------
+  // --- Patterns
+  // -----------------------------------------------------------------------------------------------------------------------------
   bool GetComputeWithReferenceEdition() const { return _ComputeWithReferenceEdition; }
   // The same edit as an operator on the pattern's moved reference; replaces the one there.
   virtual void ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
-                                      ZavCellManifoldPatternNavigator& navigator, int touchedInstance, bool referenceBuilt,
-                                      std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int selectionMode,
+                                      ZavCellManifoldPatternNavigator& navigator, int touchedInstance,
+                                      bool referenceBuilt, std::unique_ptr<ZavRiloShapeOperator>& op,
+                                      const ZavTopData& data, int selectionMode,
                                       const ZavListPtrZavCellManifold& manifolds, short modelInstance) {}
-  virtual bool NeedPatternReplicator() const { return false; }        // may touch several instances of one pattern
+  virtual bool NeedPatternReplicator() const { return false; }  // may touch several instances of one pattern
   virtual bool GetOperatorWithDuplicationOnlyMode() const { return false; }  // patterns are never taken off
   virtual bool GetDuplicateMode() const { return false; }                    // moves copies; the body may stay as it is
   virtual bool NeverDealWithPatternReference() const { return false; }
 
  protected:
-  // --- What a derived operator does -----------------------------------------------------------------------------------------------------------
+  // --- What a derived operator does
+  // -----------------------------------------------------------------------------------------------------------
   virtual int RunFirstPassSpecificPart() = 0;        // prepares on the bared body, once; 0 on success
   virtual int RunAllPassZavRiloShapeOperator() = 0;  // edits it and calls SetResultBeforeRedoFeature; 0 on success
 
-  // --- Hooks, in the order of a run ---------------------------------------------------------------------------------------------------------------
+  // --- Hooks, in the order of a run
+  // ---------------------------------------------------------------------------------------------------------------
   virtual void CheckBeforeRun() {}
   virtual void TreatmentBeforeRun() {}
   virtual void CleanForInternalSecondRun() {}  // the run starts over
   virtual void CreateOptionalDMAgents() {}
-  virtual void AddIntelligenceFromInputs();       // wires and points have no features to take off
-  virtual void TreatmentBeforeRemoveFeature() {}  // complete the selection, adjust the settings; not when a run starts over
+  virtual void AddIntelligenceFromInputs();  // wires and points have no features to take off
+  virtual void TreatmentBeforeRemoveFeature() {
+  }  // complete the selection, adjust the settings; not when a run starts over
   virtual void CheckBeforeRemoveFeature() {}
-  virtual ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature() { return nullptr; }  // in place of the first input
-  virtual void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) { faces = _PersistentFacesToModify; }
+  virtual ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature() {
+    return nullptr;
+  }  // in place of the first input
+  virtual void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) {
+    faces = _PersistentFacesToModify;
+  }
   virtual void ComputeNeedBorderFacesCreation() {}
   virtual void ComputeAdditionalPFaceListForCreateBorderFaces(ZavListPtrZavPersistentFace& faces) {}
   virtual void TreatmentAfterRemoveFeature() {}
@@ -155,12 +176,14 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void TreatmentAfterRedoFeature() {}
   virtual void CleanAfterRedoFeature() {}
   virtual void CheckKnowledgeConsistencyWithNaming(const ZavListPtrZavBody& inputs, ZavLiveBody* result) {}
-  // An interrupted run that shall leave something: a result in which only the moving faces moved. It goes to the live context.
+  // An interrupted run that shall leave something: a result in which only the moving faces moved. It goes to the live
+  // context.
   virtual void RunOnlyMovingFacesForBestResult() { SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult); }
   // Whether features that another edit added must be cleaned and taken off again in this further run.
   virtual bool CleanAddRemoveDraftSecondaryDMs() { return false; }
 
-  // --- For derived operators -------------------------------------------------------------------------------------------------------------------------
+  // --- For derived operators
+  // -------------------------------------------------------------------------------------------------------------------------
   int RunRemoveFeature();
   bool IsBestResultRequired(int step);
   void CreatePersistentFacesList(const ZavListPtrZavFace& faces, ZavListPtrZavPersistentFace& persistentFaces) const;
@@ -184,7 +207,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int KeepResultAfterRedo();
   int SetLastResult();
   void SetResultWithJournal(ZavPersistentBody* result);
-  void ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate, const ZavListPtrZavPersistentBody& bodies);
+  void ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate,
+                               const ZavListPtrZavPersistentBody& bodies);
   bool ForceOnlyMovingFaces() const;
   [[noreturn]] void TryOnlyMovingFacesSolving();
   void LeaveWhenInterrupted(int checkpoint);

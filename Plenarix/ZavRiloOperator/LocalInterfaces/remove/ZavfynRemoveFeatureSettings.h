@@ -3,13 +3,15 @@
 
 class ZavfynPersistentContext;
 
-// How features are to be taken off a body: which may go, how far the removal spreads, on whose behalf it runs. A value that
-// operators copy. The context and the manifolds stay their owners'.
+// How features are to be taken off a body: which may go, how far the removal spreads, on whose behalf it runs. A value
+// that operators copy. The context and the manifolds stay their owners'.
 class ZavfynRemoveFeatureSettings {
  public:
   explicit ZavfynRemoveFeatureSettings(int numOperatorId = 0, ZavfynPersistentContext* context = nullptr)
       : _Context(context), _NumOperatorId(numOperatorId) {}
-  void SetParameters(int numOperatorId, ZavfynPersistentContext* context) { _NumOperatorId = numOperatorId, _Context = context; }
+  void SetParameters(int numOperatorId, ZavfynPersistentContext* context) {
+    _NumOperatorId = numOperatorId, _Context = context;
+  }
   int GetNumOperatorID() const { return _NumOperatorId; }
   ZavfynPersistentContext* GetPersistentContext() const { return _Context; }
 

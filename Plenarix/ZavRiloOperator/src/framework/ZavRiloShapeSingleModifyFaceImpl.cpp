@@ -7,23 +7,27 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynSingleModifyFaceContext.h"
 
-// --- Construction -------------------------------------------------------------------------------------------------------------
+// --- Construction
+// -------------------------------------------------------------------------------------------------------------
 
-ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory,
+                                                                   const ZavListPtrZavBody& bodies,
                                                                    ZavSoftwareConfiguration* configuration)
     : ZavRiloShapeExtTopOperator(factory, bodies, configuration),
       _SingleModifyContext(std::make_unique<ZavfynSingleModifyFaceContext>(*GetInputBodyWithCheck(), this)) {}
 
 ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory,
                                                                    const ZavListPtrZavPersistentBody& bodies,
-                                                                   ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+                                                                   ZavSoftwareConfiguration* configuration,
+                                                                   ZavRiloInfra& infra)
     : ZavRiloShapeExtTopOperator(factory, bodies, configuration, infra),
       _SingleModifyContext(std::make_unique<ZavfynSingleModifyFaceContext>(*GetInputBodyWithCheck(), this)) {}
 
 ZavRiloShapeSingleModifyFaceImpl::~ZavRiloShapeSingleModifyFaceImpl() {
   // The result is the caller's; what was made on the way to it goes.
   for (ZavPersistentBody* body : {_InputPersistentBodyAfterRemove, _ResultBeforeRedoFeature})
-    if (body && body != GetResultPersistentBody() && body != _ResultAfterRedoFeature && !GetInputPersistentBodies().Contains(body))
+    if (body && body != GetResultPersistentBody() && body != _ResultAfterRedoFeature &&
+        !GetInputPersistentBodies().Contains(body))
       GetPersistentCellInfra()->RemoveBody(body);
 }
 
@@ -37,7 +41,8 @@ ZavfynLiveContext& ZavRiloShapeSingleModifyFaceImpl::GetLiveContextWithCheck() c
   return *context;
 }
 
-// --- Selection ----------------------------------------------------------------------------------------------------------------------
+// --- Selection
+// ----------------------------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleModifyFaceImpl::CreatePersistentFacesList(const ZavListPtrZavFace& faces,
                                                                  ZavListPtrZavPersistentFace& persistentFaces) const {
@@ -58,7 +63,8 @@ void ZavRiloShapeSingleModifyFaceImpl::CreatePersistentEdgesAndVerticesToModify(
   for (ZavPersistentBody* input : GetInputPersistentBodies()) {
     infra.GetListOfPersistentEdgesInContainer(GetInputEdgesToModify(), input, _PersistentEdgesToModify);
     for (ZavVertex* vertex : GetInputVerticesToModify())
-      if (input->Contains(vertex)) _PersistentVerticesToModify.AppendIfAbsent(infra.CreatePersistentVertex(vertex, input));
+      if (input->Contains(vertex))
+        _PersistentVerticesToModify.AppendIfAbsent(infra.CreatePersistentVertex(vertex, input));
   }
   _PersistentEdgesToModify.RemoveDuplicates();
 }
@@ -91,18 +97,22 @@ void ZavRiloShapeSingleModifyFaceImpl::ComputeSpecificWorkForChildClass() {
   if (!_ComputeWithReferenceEdition) return;
   ZavListPtrZavFace faces;
   ZavListPtrZavEdge edges;
-  GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_PersistentFacesToModify, _InputPersistentBodyAfterRemove, faces);
-  GetPersistentCellInfra()->GetListOfPersistentEdgesRepresentation(_PersistentEdgesToModify, _InputPersistentBodyAfterRemove, edges);
+  GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_PersistentFacesToModify,
+                                                                   _InputPersistentBodyAfterRemove, faces);
+  GetPersistentCellInfra()->GetListOfPersistentEdgesRepresentation(_PersistentEdgesToModify,
+                                                                   _InputPersistentBodyAfterRemove, edges);
   SetSpecificWorkForChildClass(!faces.IsEmpty() || !edges.IsEmpty());
 }
 
-// --- Bodies on the way ------------------------------------------------------------------------------------------------------------------
+// --- Bodies on the way
+// ------------------------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleModifyFaceImpl::SetInputPersistentBodyAfterRemove(ZavPersistentBody* body,
                                                                          const ZavHoxJournalList* journal) {
   if (!body) ZAV_THROW(InvalidInternalData);
   _InputPersistentBodyAfterRemove = body;
-  if (!_RemoveFeatureLiveJournal) _RemoveFeatureLiveJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  if (!_RemoveFeatureLiveJournal)
+    _RemoveFeatureLiveJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   if (!journal) return;
   journal->Duplicate(_RemoveFeatureLiveJournal.get());
   _RemoveFeatureLiveJournal->Tass();
@@ -118,7 +128,8 @@ bool ZavRiloShapeSingleModifyFaceImpl::GetInputPersistentBodiesForResultBeforeRe
   return true;
 }
 
-void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const {
+void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(
+    ZavListPtrZavPersistentBody& bodies) const {
   for (ZavPersistentBody* body : {_InputPersistentBodyAfterRemove, _ResultBeforeRedoFeature, _ResultAfterRedoFeature})
     if (body) bodies.AppendIfAbsent(body);
   ZavRiloShapeExtTopOperator::GetPersistentBodiesNecessaryForNextRun(bodies);

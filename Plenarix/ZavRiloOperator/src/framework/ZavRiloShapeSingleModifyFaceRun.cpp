@@ -1,5 +1,8 @@
 // The run of an edit of one domain: first pass, removal of features, the operator's own modification, their return.
 
+#include <algorithm>
+#include <utility>
+
 #include "LibrarySwitches.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
@@ -14,14 +17,16 @@
 #include "ZavfynSingleModifyFaceContext.h"
 #include "ZavfynTrace.h"
 
-#include <algorithm>
-#include <utility>
-
 static int ForceBestResultMode = LibrarySwitches::Interrupt_ForceResultMode;
-int GetForceBestResultMode() { return ForceBestResultMode; }
-void SetForceBestResultMode(int mode) { ForceBestResultMode = mode; }
+int GetForceBestResultMode() {
+  return ForceBestResultMode;
+}
+void SetForceBestResultMode(int mode) {
+  ForceBestResultMode = mode;
+}
 
-// --- Interruption ---------------------------------------------------------------------------------------------------------------
+// --- Interruption
+// ---------------------------------------------------------------------------------------------------------------
 
 bool ZavRiloShapeSingleModifyFaceImpl::IsInterruptedAt(int checkpoint) const {
   return GetLiveContextWithCheck().IsInterrupted(false, checkpoint, "ZavRiloShapeSingleModifyFaceImpl");
@@ -35,7 +40,8 @@ bool ZavRiloShapeSingleModifyFaceImpl::IsBestResultRequired(int step) {
   ZavfynLiveContext& context = GetLiveContextWithCheck();
   if (IsLocalBuild()) return false;
   if (context.IsBestResultRequired()) return true;
-  if (step == 0 || step != ForceBestResultMode || (GetRunOptions() && !GetRunOptions()->IsBestResultAsked())) return false;
+  if (step == 0 || step != ForceBestResultMode || (GetRunOptions() && !GetRunOptions()->IsBestResultAsked()))
+    return false;
   context.SetBestResultRequired(true);
   return true;
 }
@@ -55,11 +61,13 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
   } else {
     SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
   }
-  if (_ResultBeforeRedoFeature != context.GetBestResultPersistentBody()) GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
+  if (_ResultBeforeRedoFeature != context.GetBestResultPersistentBody())
+    GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
   ZAV_THROW(Interrupt);
 }
 
-// --- Run --------------------------------------------------------------------------------------------------------------------------
+// --- Run
+// --------------------------------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeSingleModifyFaceImpl::RunPersistentOperator() {
   const unsigned start = GetCPUTime();
@@ -85,7 +93,8 @@ static void GenerateParameters(const ZavGlobalDRepModification& wishes, ZavRiloI
   for (int i = 1; i <= wishes.Size(); ++i) {
     const ZavOneDRepModification& wish = *wishes.Get(i);
     auto* feature = ZavCast<ZavDeclarativeManifold>(wish.GetManifold());
-    const auto parameter = SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldIntValue(wish.GetParameterId(), feature, wish.GetValue()));
+    const auto parameter =
+        SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldIntValue(wish.GetParameterId(), feature, wish.GetValue()));
     infra.GetSpecInfra()->AppendParameter(numOperatorId, parameter.get());
   }
 }
@@ -97,7 +106,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
   CheckBeforeRun();
   TreatmentBeforeRun();
   if (GetGlobalDRepModification()) GenerateParameters(*GetGlobalDRepModification(), GetLiveInfra(), GetNumOperatorId());
-  if (GetNumberOfRun() >= 2 && CleanAddRemoveDraftSecondaryDMs()) _FirstPassPending = _FirstPassCommonPartPending = true;
+  if (GetNumberOfRun() >= 2 && CleanAddRemoveDraftSecondaryDMs())
+    _FirstPassPending = _FirstPassCommonPartPending = true;
 
   int status = 0;
   do status = RunOneIteration();
@@ -168,7 +178,8 @@ bool ZavRiloShapeSingleModifyFaceImpl::Attempt(Step step) {
   }
 }
 
-// --- First pass ---------------------------------------------------------------------------------------------------------------------
+// --- First pass
+// ---------------------------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
   if (!_FirstPassPending) return 0;
@@ -233,11 +244,12 @@ bool ZavRiloShapeSingleModifyFaceImpl::RunFurtherRemoveFeature(ZavHoxJournalList
   ZavfynRemoveFeatureSettings settings = _RemoveFeatureSettings;
   settings.SetAllowPatternRemoveRedo(true);
   settings.SetKeepAllSelectedFeatures(false);
-  ZavPersistentBody* bared =
-      GetLiveInfra().RemoveFeature(_InputPersistentBodyAfterRemove, _PersistentFacesForNextRemoveFeature, settings, &journal);
+  ZavPersistentBody* bared = GetLiveInfra().RemoveFeature(_InputPersistentBodyAfterRemove,
+                                                          _PersistentFacesForNextRemoveFeature, settings, &journal);
   if (!bared) {
     _RemoveFeatureAgain = FurtherRemoval::Failed;
-    ZavHoxOutput::GetOut() << "FYN_WARNING, DREP NotUpToDate, unable to Remove set of NotUpToDate Manifolds, return last result\n";
+    ZavHoxOutput::GetOut()
+        << "FYN_WARNING, DREP NotUpToDate, unable to Remove set of NotUpToDate Manifolds, return last result\n";
     return false;
   }
   _RemoveFeatureAgain = FurtherRemoval::None;
@@ -245,14 +257,17 @@ bool ZavRiloShapeSingleModifyFaceImpl::RunFurtherRemoveFeature(ZavHoxJournalList
   return true;
 }
 
-// --- Features that the edit deformed ---------------------------------------------------------------------------------------------------
+// --- Features that the edit deformed
+// ---------------------------------------------------------------------------------------------------
 
-void ZavRiloShapeSingleModifyFaceImpl::SetPersistentFacesForNextRemoveFeature(const ZavListPtrZavPersistentFace& faces) {
+void ZavRiloShapeSingleModifyFaceImpl::SetPersistentFacesForNextRemoveFeature(
+    const ZavListPtrZavPersistentFace& faces) {
   if (faces.Difference(_PersistentFacesForNextRemoveFeature).IsEmpty()) return;
   _PersistentFacesForNextRemoveFeature.AppendIfAbsent(faces);
   _AllowRemoveRedoFeature = true;
   _RemoveFeatureAgain = FurtherRemoval::Asked;
-  ZavHoxOutput::GetOut() << "FYN_WARNING, DREP NotUpToDate, We need to remove " << faces.Size() << " PersistentFaces; \n";
+  ZavHoxOutput::GetOut() << "FYN_WARNING, DREP NotUpToDate, We need to remove " << faces.Size()
+                         << " PersistentFaces; \n";
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate,
@@ -295,7 +310,8 @@ void ZavRiloShapeSingleModifyFaceImpl::ManageNextRemoveFeature(const ZavListPtrZ
   infra.CleanInputDataCarrier(this);
 }
 
-// --- Return of the features ----------------------------------------------------------------------------------------------------------------
+// --- Return of the features
+// ----------------------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
   // A further removal that failed leaves the results of the pass before it.
@@ -318,8 +334,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
 
   ZavListPtrZavPersistentBody inputs;
   GetLocalInputPersistentBodyList(inputs);
-  _ResultAfterRedoFeature = GetLiveInfra().RedoFeature(_ResultBeforeRedoFeature, GetNumOperatorId(), inputs, {}, GetRunOptions(),
-                                                       nullptr, &GetLiveContextWithCheck());
+  _ResultAfterRedoFeature = GetLiveInfra().RedoFeature(_ResultBeforeRedoFeature, GetNumOperatorId(), inputs, {},
+                                                       GetRunOptions(), nullptr, &GetLiveContextWithCheck());
   if (!_ResultAfterRedoFeature || GetInterruptionRequested()) return 1;
   RunCreatePattern(_ResultAfterRedoFeature);
   if (_ResultAfterRedoFeature != _ResultBeforeRedoFeature && !DescribeBody(_ResultAfterRedoFeature, inputs)) return 1;
@@ -337,7 +353,8 @@ bool ZavRiloShapeSingleModifyFaceImpl::DescribeResultBeforeRedo() {
     if (GetInputPersistentBodies().Contains(_ResultBeforeRedoFeature)) {
       ZavListPtrZavDomain domains;
       _ResultBeforeRedoFeature->GetBody()->GetDomains(0, 3, domains);
-      _ResultBeforeRedoFeature = GetPersistentCellInfra()->CreateNewPersistentBodyWithDomainList(domains, {_ResultBeforeRedoFeature});
+      _ResultBeforeRedoFeature =
+          GetPersistentCellInfra()->CreateNewPersistentBodyWithDomainList(domains, {_ResultBeforeRedoFeature});
     }
     ZavListPtrZavPersistentBody origins;
     GetInputPersistentBodiesForResultBeforeRedoFeature(origins);
@@ -346,11 +363,13 @@ bool ZavRiloShapeSingleModifyFaceImpl::DescribeResultBeforeRedo() {
 }
 
 // Gives a body its features from those of its origins. Features that the edit has deformed may make the run start over.
-bool ZavRiloShapeSingleModifyFaceImpl::DescribeBody(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& origins) {
+bool ZavRiloShapeSingleModifyFaceImpl::DescribeBody(ZavPersistentBody*& body,
+                                                    const ZavListPtrZavPersistentBody& origins) {
   if (!body || !body->GetBody()) return false;
-  const bool wanted = GetDirectEditingMode() || std::any_of(origins.begin(), origins.end(), [](const ZavPersistentBody* origin) {
-                        return origin->GetBody() && origin->GetBody()->GetLiveBody();
-                      });
+  const bool wanted =
+      GetDirectEditingMode() || std::any_of(origins.begin(), origins.end(), [](const ZavPersistentBody* origin) {
+        return origin->GetBody() && origin->GetBody()->GetLiveBody();
+      });
   if (!wanted || body->GetBody()->GetLiveBody()) return true;
   ZavRiloInfra::ManifoldCreation how;
   how.references = origins;
@@ -368,7 +387,8 @@ bool ZavRiloShapeSingleModifyFaceImpl::DescribeBody(ZavPersistentBody*& body, co
 int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
   SetResultWithJournal(_ResultAfterRedoFeature);
   ZavfynLiveContext& context = GetLiveContextWithCheck();
-  if (_ResultBeforeRedoFeature != _ResultAfterRedoFeature) GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
+  if (_ResultBeforeRedoFeature != _ResultAfterRedoFeature)
+    GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
   context.SetBestResultPersistentBody(_ResultAfterRedoFeature, GetJournalForLastResult());
   return 0;
 }

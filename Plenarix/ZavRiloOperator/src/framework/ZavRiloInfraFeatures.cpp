@@ -1,0 +1,61 @@
+// Features off and on again, and bodies described in between, as far as edits can do without the removal and the redo.
+
+#include "ZavCellManifoldsManager.h"
+#include "ZavError.h"
+#include "ZavRecognizers.h"
+#include "ZavRiloInfra.h"
+#include "ZavfynRemoveFeatureSettings.h"
+
+// Whether fillets, chamfers or drafts lie on the faces or lean on them.
+static bool HasFeaturesOn(const ZavLiveBody& live, const ZavListPtrZavFace& faces) {
+  ZavListPtrZavCellManifold selected;
+  for (const ZavFace* face : faces)
+    if (ZavCellManifold* manifold = live.GetCellManifold(face)) selected.AppendIfAbsent(manifold);
+  ZavListPtrZavDeclarativeManifold features;
+  live.GetDeclarativeManifolds(features);
+  for (ZavDeclarativeManifold* feature : features) {
+    if (!feature->IsContextual()) continue;
+    ZavListPtrZavCellManifold touched = feature->GetCellManifolds();
+    feature->GetContextCellManifolds(touched);
+    if (!touched.Intersection(selected).IsEmpty()) return true;
+  }
+  return false;
+}
+
+ZavPersistentBody* ZavRiloInfra::RemoveFeature(ZavPersistentBody* body, const Faces& faces,
+                                               const ZavfynRemoveFeatureSettings& settings, ZavHoxJournalList*,
+                                               ZavRemoveFeatureResultData*) {
+  if (!IsPersistentBodyAlreadyLive(body) || !settings.GetAllowFilletChamferRemoveRedo()) return body;
+  ZavListPtrZavFace selected;
+  GetListOfPersistentFacesRepresentation(faces, body, selected);
+  if (HasFeaturesOn(*body->GetBody()->GetLiveBody(), selected)) throw ZavInternalError("TopOpIntNotImplemented");
+  return body;
+}
+
+ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOperatorId, const Bodies&, const Faces&,
+                                             ZavRiloShapeRunOptions*, ZavHoxJournalList*, ZavfynPersistentContext*,
+                                             ZavfynAgentInputDataCarrier*) {
+  Followers waiting;
+  GetAllFollowerList(numOperatorId, waiting);
+  if (!waiting.IsEmpty()) throw ZavInternalError("TopOpIntNotImplemented");
+  return body;
+}
+
+int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext*,
+                                  const ManifoldCreation& how) {
+  ZavBody* output = GetBodyFromPersistentBody(body);
+  if (!output) return E_FAIL;
+  const Bodies& references = how.references.IsEmpty() ? GetInputPersistentBodies() : how.references;
+  ZavListPtrZavBody inputs;
+  for (ZavPersistentBody* input : references)
+    if (ZavBody* plain = GetBodyFromPersistentBody(input); plain && plain != output) inputs.AppendIfAbsent(plain);
+  ZavHoxJournalList cells(GetSoftwareConfiguration());
+  FillHoxJournal(body, &cells, references);
+  ZavCellManifoldsManager manager(output, inputs, &cells);
+  manager.AddAgent(std::make_unique<ZavFilletRecognizer>());
+  manager.AddAgent(std::make_unique<ZavCanonicAdvancedRecognizer>());
+  for (const ZavDeclarativeManifoldAgent* agent : how.extraAgents) manager.AddAgent(agent->Clone());
+  const int status = manager.CreateImageManifolds(journal);
+  if (how.notUpToDate) manager.GetNotUpToDateDeclarativeManifolds(*how.notUpToDate);
+  return status;
+}
