@@ -1,5 +1,6 @@
 #include "RefilletKernel.h"
 
+#include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
 
@@ -19,6 +20,11 @@ std::vector<Shape> Images(const std::vector<Shape>& shapes, const KernelResult& 
     if (modified.IsEmpty() && !steps.history->IsRemoved(shape)) AddOnce(images, shape);
   }
   return images;
+}
+
+// Start and end of an edge as it is oriented.
+std::pair<gp_Pnt, gp_Pnt> EndsOf(const TopoDS_Edge& edge) {
+  return {BRep_Tool::Pnt(TopExp::FirstVertex(edge, true)), BRep_Tool::Pnt(TopExp::LastVertex(edge, true))};
 }
 
 // The edges that came back where a ribbon was: new ones between its supports.
@@ -96,7 +102,10 @@ void LiftedFillets::Lift(const Fillets& fillets, const std::vector<FilletStep>& 
       const Ribbon& ribbon = fillets.ribbons[index];
       const std::vector<TopoDS_Edge> edges = EdgesUnder(fillets, ribbon, before, after, _Now, removal);
       if (edges.empty()) throw KernelFailure("the fillet left no edge", {step.faces.begin(), step.faces.end()});
-      lifted.back().ribbons.push_back({edges, ribbon.radius, ribbon.radii});
+      const auto [from, to] = EndsOf(edges[0]);
+      const gp_Vec along =
+          ribbon.start.Distance(from) < ribbon.start.Distance(to) ? gp_Vec(from, to) : gp_Vec(to, from);
+      lifted.back().fillets.push_back({{edges, ribbon.radius, ribbon.radii}, along});
     }
   }
   Advance(removal);
@@ -116,9 +125,12 @@ KernelResult LiftedFillets::PutBack(const KernelResult& edit) {
   Advance(edit);
   for (; !_Steps.empty(); _Steps.pop_back()) {
     std::vector<FilletRibbon> ribbons;
-    for (FilletRibbon ribbon : _Steps.back().ribbons) {
+    for (auto& [ribbon, along] : _Steps.back().fillets) {
       ribbon.edges = Images(ribbon.edges, _Steps.back().since);
-      if (!ribbon.edges.empty()) ribbons.push_back(std::move(ribbon));
+      if (ribbon.edges.empty()) continue;
+      const auto [from, to] = EndsOf(ribbon.edges[0]);
+      if (ribbon.edges.size() == 1 && gp_Vec(from, to) * along < 0) ribbon.edges[0].Reverse();
+      ribbons.push_back(ribbon);
     }
     if (!ribbons.empty()) Advance(Fillet(_Now.shape, ribbons));
   }

@@ -21,9 +21,13 @@ class LiftedFillets {
   KernelResult PutBack(const KernelResult& edit);
 
  private:
+  struct Lifted {
+    FilletRibbon ribbon;  // on the shape right after it was taken off
+    gp_Vec along;         // where a varying radius runs to on a single edge
+  };
   struct Step {
-    std::vector<FilletRibbon> ribbons;  // on the shape right after they were taken off
-    KernelResult since;                 // from there to now
+    std::vector<Lifted> fillets;
+    KernelResult since;  // from there to now
   };
   // Takes off the fillets of several steps at once.
   void Lift(const Fillets& fillets, const std::vector<FilletStep>& steps);

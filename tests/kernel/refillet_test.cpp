@@ -44,6 +44,23 @@ TEST(LiftedFillets, ComeBackAfterTheMove) {
   }
 }
 
+TEST(LiftedFillets, KeepTheCourseOfTheirRadius) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  for (TopAbs_Orientation way : {TopAbs_FORWARD, TopAbs_REVERSED}) {
+    const TopoDS_Edge edge = TopoDS::Edge(EdgeAt(block, {50, 0, 40}).Oriented(way));
+    const TopoDS_Shape body = Fillet(block, {{{edge}, 0, {{0, 4}, {1, 8}}}}).shape;
+    const TopoDS_Shape moved = MoveUnderFillets(body, FaceAt(body, {50, 30, 40}), {0, 0, 10}).shape;
+    // The strip's border on the top lies as far from the old edge as the radius is long.
+    for (double x : {1.0, 99.0}) {
+      const double before =
+          NearestPoints(FaceAt(body, {50, 40, 40}), BRepBuilderAPI_MakeVertex({x, 0, 40}).Shape()).distance;
+      const double after =
+          NearestPoints(FaceAt(moved, {50, 40, 50}), BRepBuilderAPI_MakeVertex({x, 0, 50}).Shape()).distance;
+      EXPECT_NEAR(after, before, 0.01);
+    }
+  }
+}
+
 TEST(LiftedFillets, LeaveOtherFacesAlone) {
   const TopoDS_Shape body = Filleted(Block(100, 60, 40), {{50, 0, 40}}, 5);
   const KernelResult result = MoveUnderFillets(body, FaceAt(body, {50, 30, 40}), {0, 0, 10});
