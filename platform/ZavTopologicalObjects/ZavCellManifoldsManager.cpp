@@ -148,9 +148,10 @@ void ZavCellManifoldsManager::CarryCellManifolds(const ZavLiveBody& input) {
     for (ZavCell* cell : manifold->GetCells()) _Follow(cell, images);
     if (!(images == manifold->GetCells())) changed[manifold.get()] = images;
   }
-  for (const ZavDeclarativeManifold* feature : _NotToBeShared)
-    for (const ZavCellManifold* own : feature->GetCellManifolds())
-      if (input.Contains(own)) changed.try_emplace(own, own->GetCells());
+  for (const auto* features : {&_NotToBeShared, &_TypeChangeAllowed})
+    for (const ZavDeclarativeManifold* feature : *features)
+      for (const ZavCellManifold* own : feature->GetCellManifolds())
+        if (input.Contains(own)) changed.try_emplace(own, own->GetCells());
   if (!changed.empty()) SpreadToFeatures(input, changed);
   for (const auto& manifold : input._CellManifolds) {
     const auto found = changed.find(manifold.get());
@@ -226,6 +227,13 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
     if (taken && std::all_of(images.begin(), images.begin() + feature->GetCellManifolds().Size(),
                              [](const auto& each) { return each.IsEmpty(); }))
       continue;
+    if (_TypeChangeAllowed.Contains(feature.get())) {
+      for (int i = 0; i < feature->GetCellManifolds().Size(); ++i)
+        for (ZavCellManifold* image : images[i])
+          if (std::shared_ptr<ZavDeclarativeManifold> plain = ZavCanonicManifold::Describe(_Output->GetFactory(), {image}))
+            _Live->AddDeclarativeManifold(std::move(plain));
+      continue;
+    }
     if (!StillFits(*feature, images)) {
       _NotUpToDate.Append(feature.get());
       for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) _Unknown.AppendIfAbsent(images[i]);

@@ -31,6 +31,8 @@ class ZavCellManifoldsManager {
   HRESULT AddAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);  // E_FAIL for null
   // Features that get objects of their own although the edit left them alone.
   void SetDeclarativeManifoldsNotToBeShared(const ZavListPtrZavDeclarativeManifold& features) { _NotToBeShared = features; }
+  // These lose what they were declared to be; the shape of their faces is what remains.
+  void SetTypeChangeAllowedDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features) { _TypeChangeAllowed = features; }
   // The whole body was moved: directions and lengths of features follow. Stays the caller's.
   void SetGlobalTransformation(const ZavMathTransformation* transformation) { _Transformation = transformation; }
 
@@ -75,7 +77,7 @@ class ZavCellManifoldsManager {
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _Agents;
   Images _Images;  // only where they differ
   ZavListPtrZavCellManifold _New, _Unknown;
-  ZavListPtrZavDeclarativeManifold _NotUpToDate, _NotToBeShared;
+  ZavListPtrZavDeclarativeManifold _NotUpToDate, _NotToBeShared, _TypeChangeAllowed;
   const ZavMathTransformation* _Transformation = nullptr;
   std::unique_ptr<Kernel> _Kernel;
 };

@@ -114,10 +114,12 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
 
 }  // namespace
 
-KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+KernelResult RemoveFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left) {
   if (left) left->clear();
   if (faces.empty()) throw KernelFailure("no face to remove");
+  const TopoDS_Shape solid = OnlySolidOf(body);
+  if (solid.IsNull()) throw KernelFailure("faces come off one solid at a time");
   FaceNet net(solid);
   std::map<int, TopoDS_Face> given;
   for (const TopoDS_Face& face : faces) {

@@ -1,6 +1,8 @@
 #include "Solids.h"
+#include "ZavFilletManifoldCreatorInfraContext.h"
 #include "ZavLiveBody.h"
 #include "ZavLiveBodyChecker.h"
+#include "ZavMathTransformation.h"
 #include "ZavRiloDraftFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloKeepTopFollower.h"
@@ -28,9 +30,22 @@ class LiveInfra : public testing::Test {
     followers.push_back(std::move(follower));
     infra.AddContextualFeatureFollowers(std::move(followers));
   }
+  ZavPersistentBody* Described(ZavBody* body) {
+    ZavPersistentBody* input = infra.AppendInputBody(body);
+    EXPECT_EQ(infra.CreateManifolds(input, nullptr, nullptr), S_OK);
+    return input;
+  }
   Scene scene;
   ZavRiloInfra infra{scene.factory, &scene.configuration};
 };
+
+ZavListPtrZavDeclarativeManifold FilletsOf(const ZavPersistentBody* body) {
+  ZavListPtrZavDeclarativeManifold all, fillets;
+  body->GetBody()->GetLiveBody()->GetDeclarativeManifolds(all);
+  for (ZavDeclarativeManifold* each : all)
+    if (each->GetAsBoneFillet()) fillets.Append(each);
+  return fillets;
+}
 
 }  // namespace
 
@@ -43,6 +58,48 @@ TEST_F(LiveInfra, HoldsOneAgentForEachPriority) {
   EXPECT_EQ(infra.ReplaceAgent(second.get(), std::make_unique<Agent>(21)), E_FAIL) << "not held";
   EXPECT_EQ(infra.ReplaceAgent(held, std::make_unique<Agent>(22)), E_FAIL) << "another priority";
   EXPECT_EQ(infra.ReplaceAgent(held, std::move(second)), S_OK);
+}
+
+TEST_F(LiveInfra, HandsOutAnAgentThatDeclaresFeaturesOnce) {
+  std::unique_ptr<ZavDeclarativeManifoldAgent> creator = std::make_unique<ZavFilletManifoldCreatorInfraContext>();
+  const ZavDeclarativeManifoldAgent* held = creator.get();
+  infra.AddAgent(std::move(creator));
+  EXPECT_EQ(infra.GetCellManifoldFilletCreator().get(), held);
+  EXPECT_NE(infra.GetCellManifoldFilletCreator(), nullptr) << "a plain one afterwards";
+  EXPECT_EQ(infra.GetCellManifoldDraftCreator(), nullptr);
+}
+
+TEST_F(LiveInfra, CopiesKeepTheirFeatures) {
+  ZavPersistentBody* body = Described(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5));
+  ASSERT_EQ(FilletsOf(body).Size(), 1);
+  const ZavPersistentBody* copy = infra.DuplicateLivePersistentBody(body, nullptr);
+  ASSERT_TRUE(copy);
+  EXPECT_EQ(FilletsOf(copy).Size(), 1);
+
+  ZavListPtrZavDeclarativeManifold images;
+  copy = infra.DuplicateLivePersistentBody(body, FilletsOf(body), images);
+  EXPECT_TRUE(images == FilletsOf(copy));
+  EXPECT_FALSE(images.Contains(FilletsOf(body)[1]));
+
+  const ZavMathTransformation twice({0, 0, 0}, 2);
+  copy = infra.CreatePersistentLiveBodyFromTransfo(body, twice, nullptr);
+  ASSERT_EQ(FilletsOf(copy).Size(), 1);
+  EXPECT_NEAR(FilletsOf(copy)[1]->GetAsBoneFillet()->GetRadius(), 10, 1e-6);
+}
+
+TEST_F(LiveInfra, AFeatureMayBecomeSomethingElse) {
+  ZavPersistentBody* body = Described(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5));
+  ZavListPtrZavFace round;
+  FilletsOf(body)[1]->GetFaces(round);
+  infra.SetTypeChangeAllowedDeclarativeManifolds(FilletsOf(body));
+  ZavHoxJournalList journal;
+  ZavPersistentBody* copy = infra.DuplicatePersistentBody(body);
+  ASSERT_EQ(infra.CreateManifolds(copy, &journal, nullptr, {body}), S_OK);
+  EXPECT_TRUE(FilletsOf(copy).IsEmpty());
+  EXPECT_EQ(FilletsOf(body).Size(), 1) << "the old body keeps its own";
+  const ZavDeclarativeManifold* now = copy->GetBody()->GetLiveBody()->GetDeclarativeManifold(FaceAt(copy->GetBody(), {98.5, 1.5, 20}));
+  ASSERT_TRUE(now);
+  EXPECT_TRUE(now->IsATypeOf(ZavTypeId_AxialManifold));
 }
 
 TEST_F(LiveInfra, RemembersFeaturesUnderTheOperatorThatTookThemOff) {

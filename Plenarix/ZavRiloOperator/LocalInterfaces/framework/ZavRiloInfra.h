@@ -6,7 +6,6 @@
 
 class ZavCellManifoldOffsetNavigator;
 class ZavDeclarativeContext;
-class ZavPersistentCellsBasedCellManifoldsManager;
 class ZavPlenarixBridge;
 class ZavRemoveFeatureResultData;
 class ZavRiloBorderFacesFollower;
@@ -63,9 +62,8 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   // --- Declarative representation of results ------------------------------------------------------------------------------------------
   struct ManifoldCreation {
     Bodies references;                                         // default: the inputs of the edit
-    const ZavListPtr<ZavLiveBody>* livifications = nullptr;    // representations that the journal leads from
+    const ZavListPtr<ZavLiveBody>* livifications = nullptr;    // given when the journal leads to the references already
     const ZavMathTransformation* transformation = nullptr;     // the whole body was moved
-    bool isLastRun = false;
     ZavListPtr<ZavDeclarativeManifoldAgent> extraAgents;       // copies of them take part
     ZavListPtrZavDeclarativeManifold* notUpToDate = nullptr;   // receives features that no longer fit
   };
@@ -155,13 +153,12 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
 
  private:
   explicit ZavRiloInfra(const ZavRiloInfra& sharingCells);
-  struct Creation;  // one run of CreateManifolds
   using Agents = std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>>;
   template <class Belongs>
   Agents TakeAgents(Belongs belongs);
   void ForgetCleanedFollowers();
-  std::unique_ptr<ZavPersistentCellsBasedCellManifoldsManager> CreateCellManifoldManager(const Bodies& references,
-                                                                                         ZavPersistentBody* body);
+  Agents PrepareAgents(const Bodies& references, ZavPersistentBody* body, int numOperatorId,
+                       const ZavListPtr<ZavDeclarativeManifoldAgent>& extraAgents);
 
   ZavRiloFollowerStructures _Structures;
   std::vector<std::unique_ptr<ZavRiloBorderFacesFollower>> _BorderFacesFollowers;

@@ -229,11 +229,3 @@ void ZavRiloInfra::GetBorderFacesFollowerList(ZavListPtr<ZavRiloBorderFacesFollo
   followers.RemoveAll();
   for (const auto& follower : _BorderFacesFollowers) followers.Append(follower.get());
 }
-
-// --- Declarative representation of results --------------------------------------------------------------------------------------
-
-int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext* context,
-                                  const Bodies& references, const ZavListPtr<ZavLiveBody>* livifications,
-                                  const ZavMathTransformation* transformation, bool isLastRun) {
-  return ZavPersistentCellInfra::CreateManifolds(body, journal, context, references, livifications, transformation, isLastRun);
-}
