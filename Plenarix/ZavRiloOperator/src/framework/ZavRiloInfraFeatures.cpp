@@ -1,8 +1,7 @@
-// Features off and on again, and bodies described in between, as far as edits can do without the removal and the redo.
+// Features off and on again, as far as edits can do without the removal and the redo.
 
-#include "ZavCellManifoldsManager.h"
 #include "ZavError.h"
-#include "ZavRecognizers.h"
+#include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
@@ -39,23 +38,4 @@ ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOpe
   GetAllFollowerList(numOperatorId, waiting);
   if (!waiting.IsEmpty()) throw ZavInternalError("TopOpIntNotImplemented");
   return body;
-}
-
-int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext*,
-                                  const ManifoldCreation& how) {
-  ZavBody* output = GetBodyFromPersistentBody(body);
-  if (!output) return E_FAIL;
-  const Bodies& references = how.references.IsEmpty() ? GetInputPersistentBodies() : how.references;
-  ZavListPtrZavBody inputs;
-  for (ZavPersistentBody* input : references)
-    if (ZavBody* plain = GetBodyFromPersistentBody(input); plain && plain != output) inputs.AppendIfAbsent(plain);
-  ZavHoxJournalList cells(GetSoftwareConfiguration());
-  FillHoxJournal(body, &cells, references);
-  ZavCellManifoldsManager manager(output, inputs, &cells);
-  manager.AddAgent(std::make_unique<ZavFilletRecognizer>());
-  manager.AddAgent(std::make_unique<ZavCanonicAdvancedRecognizer>());
-  for (const ZavDeclarativeManifoldAgent* agent : how.extraAgents) manager.AddAgent(agent->Clone());
-  const int status = manager.CreateImageManifolds(journal);
-  if (how.notUpToDate) manager.GetNotUpToDateDeclarativeManifolds(*how.notUpToDate);
-  return status;
 }

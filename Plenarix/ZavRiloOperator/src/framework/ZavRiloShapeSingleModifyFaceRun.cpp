@@ -373,7 +373,6 @@ bool ZavRiloShapeSingleModifyFaceImpl::DescribeBody(ZavPersistentBody*& body,
   if (!wanted || body->GetBody()->GetLiveBody()) return true;
   ZavRiloInfra::ManifoldCreation how;
   how.references = origins;
-  how.isLastRun = IsLastRun();
   for (const auto& agent : _OptionalDMAgents) how.extraAgents.Append(agent.get());
   ZavMathTransformation move;
   if (IsFullDomainMove(move) && origins.Contains(GetInputPersistentBody())) how.transformation = &move;
