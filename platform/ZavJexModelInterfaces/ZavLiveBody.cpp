@@ -2,6 +2,11 @@
 
 #include "ZavBody.h"
 #include "ZavCellManifoldGroup.h"
+#include "ZavCellManifoldsManager.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxJournalList.h"
+#include "ZavMathTransformation.h"
+#include "ZavfynBodyUtil.h"
 
 #include <algorithm>
 
@@ -97,4 +102,18 @@ void ZavLiveBody::RemoveGroup(ZavCellManifoldGroup* group) {
   if (found == _Groups.end()) return;
   _RemovedGroups.push_back(std::move(*found));
   _Groups.erase(found);
+}
+
+HRESULT ZavLiveBody::Duplicate(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody*& copy,
+                               ZavHoxJournalList* manifoldJournal) const {
+  ZavHoxJournalList journal(configuration);
+  copy = ZavfynBodyUtil::DuplicateBody(_Body, factory, &journal);
+  if (!copy) return E_FAIL;
+  const ZavMathTransformation unmoved;
+  ZavCellManifoldsManager manager(copy, {_Body}, &journal);
+  manager.SetGlobalTransformation(&unmoved);  // everything fits as it did
+  if (manager.CreateImageManifolds(manifoldJournal) == S_OK) return S_OK;
+  factory->Remove(copy);
+  copy = nullptr;
+  return E_FAIL;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "HRESULT.h"
 #include "ZavManifold.h"
 
 #include <memory>
@@ -42,6 +43,16 @@ class ZavLiveBody {
 
   int GetIndustry() const { return _Industry; }
   void SetIndustry(int industry) { _Industry = industry; }
+  // With what options the features were recognised; null when nobody said.
+  struct Options {
+    int application, originModeler, industry;
+  };
+  const Options* GetDRepOptions() const { return _Options ? &*_Options : nullptr; }
+  void SetDRepOptions(const std::optional<Options>& options) { _Options = options; }
+
+  // An independent copy of the body with its features, in any factory. The journal receives what became of the cell manifolds.
+  HRESULT Duplicate(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody*& copy,
+                    ZavHoxJournalList* manifoldJournal = nullptr) const;
 
   // The representations of some bodies in a record of their factory. Damage throws.
   static void Write(const ZavListPtr<ZavBody>& bodies, ZavMathStream& stream);
@@ -62,4 +73,5 @@ class ZavLiveBody {
   std::vector<std::shared_ptr<ZavCellManifoldGroup>> _Groups, _RemovedGroups;  // journals still name the removed ones
   std::unordered_map<const ZavCell*, ZavCellManifold*> _ManifoldOfCell;
   int _Industry = 0;
+  std::optional<Options> _Options;
 };

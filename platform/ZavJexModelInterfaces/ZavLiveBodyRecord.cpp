@@ -1,10 +1,13 @@
 // The declarative representation in a record. Manifolds that several bodies share are written with the first one.
 
 #include "ZavBody.h"
+#include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
+#include "ZavOffsetManifoldAttribute.h"
+#include "ZavPatternManifoldAttribute.h"
 
 #include <set>
 
@@ -148,6 +151,60 @@ std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGe
   }
 }
 
+// Attributes by their names in records.
+template <class T>
+SharedPtr<ZavManifoldAttribute> Make() { return SharedPtr<ZavManifoldAttribute>::Take(new T); }
+SharedPtr<ZavManifoldAttribute> MakeAttribute(const std::string& name) {
+  static constexpr SharedPtr<ZavManifoldAttribute> (*makers[])() = {
+      &Make<ZavPatternManifoldSpecificationAttribute>, &Make<ZavPatternManifoldAttribute>,
+      &Make<ZavPatternReferenceManifoldAttribute>,     &Make<ZavOffsetManifoldSpecificationAttribute>,
+      &Make<ZavOffsetManifoldAttribute>,               &Make<ZavOffsetReferenceManifoldAttribute>,
+      &Make<ZavOffsetLateralFacesManifoldAttribute>,
+  };
+  for (const auto make : makers)
+    if (auto made = make(); name == made->GetName()) return made;
+  Refuse("attribute of no kind");
+}
+
+void WriteGroup(ZavMathStream& stream, const ZavCellManifoldGroup& group) {
+  stream.WriteString(group.GetLayer()->GetName(), "Layer");
+  stream.WriteObjects(group.GetCellManifolds(), "CellManifolds");
+  stream.WriteObjects(group.GetChildren(), "Children");
+  stream.WriteObjects(group.GetContextualCellManifolds(), "Context");
+  ZavListVal<short> flags;
+  for (short flag : group.GetContextualFlags()) flags.Append(flag);
+  stream.Write(flags, "Flags");
+  stream.WriteLong(static_cast<int>(group.GetManifoldAttributes().size()), "Attributes");
+  for (const auto& attribute : group.GetManifoldAttributes()) {
+    stream.WriteString(attribute->GetName(), "Attribute");
+    attribute->Write(stream);
+  }
+}
+
+std::shared_ptr<ZavCellManifoldGroup> ReadGroup(ZavMathStream& stream, ZavGeoFactory* factory, unsigned long tag) {
+  std::string layerName;
+  ZavListPtrZavCellManifold own, context;
+  ZavListPtrZavCellManifoldGroup children;
+  ZavListVal<short> flags;
+  stream.ReadString(layerName, "Layer");
+  stream.ReadObjects(*factory, own, "CellManifolds");
+  stream.ReadObjects(*factory, children, "Children");
+  stream.ReadObjects(*factory, context, "Context");
+  stream.Read(flags, "Flags");
+  const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::FindLayer(layerName);
+  if (!layer || own.Contains(nullptr) || children.Contains(nullptr) || context.Contains(nullptr)) Refuse("group of missing things");
+  auto group = std::make_shared<ZavCellManifoldGroup>(factory, tag, layer, own, children);
+  group->SetContextualCellManifolds(context, {flags.begin(), flags.end()});
+  for (int left = stream.ReadCount("Attributes"); left > 0; --left) {
+    std::string name;
+    stream.ReadString(name, "Attribute");
+    const SharedPtr<ZavManifoldAttribute> attribute = MakeAttribute(name);
+    attribute->Read(stream, *factory);
+    group->SetManifoldAttribute(attribute.get());
+  }
+  return group;
+}
+
 template <class T>
 using ByTag = std::map<std::uint64_t, std::shared_ptr<T>>;
 
@@ -171,7 +228,6 @@ void ZavLiveBody::Write(const ZavListPtrZavBody& bodies, ZavMathStream& stream) 
     const ZavLiveBody* live = body->GetLiveBody();
     stream.WriteBoolean(live != nullptr, "Represented");
     if (!live) continue;
-    if (!live->_Groups.empty()) ZAV_THROW(InvalidInternalData);  // they would be lost
     stream.WriteLong(live->_Industry, "Industry");
     stream.WriteLong(static_cast<int>(live->_CellManifolds.size()), "CellManifolds");
     for (const auto& manifold : live->_CellManifolds) {
@@ -187,6 +243,15 @@ void ZavLiveBody::Write(const ZavListPtrZavBody& bodies, ZavMathStream& stream) 
       WriteMeaning(stream, *manifold);
     }
   }
+  // Groups may refer to the features of other bodies, so they come last.
+  for (const ZavBody* body : bodies)
+    if (const ZavLiveBody* live = body->GetLiveBody()) {
+      stream.WriteLong(static_cast<int>(live->_Groups.size()), "Groups");
+      for (const auto& group : live->_Groups) {
+        stream.WriteObject(group.get(), "Tag");
+        if (written.insert(group.get()).second) WriteGroup(stream, *group);
+      }
+    }
   stream.CloseWriteStreamHeader();
 }
 
@@ -222,5 +287,11 @@ void ZavLiveBody::Read(const ZavListPtrZavBody& bodies, ZavMathStream& stream) {
       }));
     body->SetLiveBody(std::move(live));
   }
+  ByTag<ZavCellManifoldGroup> groups;
+  for (ZavBody* body : bodies)
+    if (ZavLiveBody* live = body->GetLiveBody())
+      for (int left = stream.ReadCount("Groups"); left > 0; --left)
+        live->AddGroup(ReadShared(stream, *body->GetFactory(), groups,
+                                  [&](unsigned long tag) { return ReadGroup(stream, body->GetFactory(), tag); }));
   stream.CloseReadStreamHeader();
 }

@@ -64,7 +64,7 @@ HRESULT ZavCellManifoldsManager::CreateImageManifolds(ZavHoxJournalList* manifol
   AddMissingCellManifolds();
   for (const ZavLiveBody* input : inputs) CarryDeclarativeManifolds(*input);
   for (const ZavLiveBody* input : inputs) CarryGroups(*input, false, nullptr);
-  if (inputs.Size() > 0) _Live->SetIndustry(inputs[1]->GetIndustry());
+  if (inputs.Size() > 0) _Live->SetIndustry(inputs[1]->GetIndustry()), _Live->SetDRepOptions(inputs[1]->_Options);
 
   if (!RunAgents()) return E_FAIL;
   if (manifoldJournal) ReportCellManifolds(inputs, *manifoldJournal);

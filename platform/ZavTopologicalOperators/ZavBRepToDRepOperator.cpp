@@ -26,6 +26,13 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
       GetFactory()->Remove(live);
       return E_FAIL;
     }
+    if (const ZavDRepBehavior* behavior = GetDRepBehavior()) {
+      const ZavDeclarativeContext* context = behavior->GetDeclarativeContext();
+      const int industry = context ? context->GetIndustry() : ZavIndustry_None;
+      live->GetLiveBody()->SetIndustry(industry);
+      live->GetLiveBody()->SetDRepOptions(ZavLiveBody::Options{behavior->GetDeclarativeApplication(),
+                                                               behavior->GetDeclarativeOriginModeler(), industry});
+    }
     SetResult(live);
     return 0;
   }

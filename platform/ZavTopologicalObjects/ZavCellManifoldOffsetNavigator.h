@@ -1,0 +1,42 @@
+#pragma once
+#include "ZavCellManifoldGroup.h"
+
+#include <vector>
+
+class ZavOffsetManifoldSpecificationAttribute;
+
+// Reads one offset of a live body: skins at constant distances from a reference, as the two sides of a thin wall. Skins count from
+// 0. The reference is a body of its own.
+class ZavCellManifoldOffsetNavigator {
+ public:
+  // Throws an internal error for a group that is no offset.
+  ZavCellManifoldOffsetNavigator(ZavLiveBody* liveBody, ZavCellManifoldGroup* offset);
+  static bool IsOffset(const ZavCellManifoldGroup* group);
+
+  ZavLiveBody* GetLiveBody() const { return _Live; }
+  ZavCellManifoldGroup* GetNetworkGroup() const { return _Offset; }  // the key of the offset
+
+  short GetNumberOfSkins() const;
+  void GetAllSkins(ZavListPtrZavCellManifoldGroup& skins, std::vector<short>& numbers) const;
+  ZavCellManifoldGroup* GetSkin(short skin) const;  // null when it is missing
+  void GetSkinCellManifolds(short skin, ZavListPtrZavCellManifold& cellManifolds) const;
+  void GetSkinFaces(short skin, ZavListPtrZavFace& faces) const;
+  void GetLateralCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const;  // between the skins
+  double GetOffsetValue(short skin) const;                                       // distance from the reference
+  bool IsNullOffset(short skin) const;
+  bool BelongsToOffsetGroup(const ZavCellManifold* manifold, short* skin = nullptr) const;  // the skin is -1 between them
+  bool BelongsToOffsetGroup(const ZavCell* cell, short* skin = nullptr) const;
+
+  ZavLiveBody* GetReferenceLiveBody() const;  // null without one
+  void GetReferenceCellManifold(const ZavCellManifold* manifold, ZavListPtrZavCellManifold& references) const;
+  void GetReferenceCellManifoldImages(const ZavCellManifold* reference, short skin, ZavListPtrZavCellManifold& images) const;
+
+  // The fillet that goes with one beside an edge, on another skin: larger outside of the bend, smaller inside. 0 or less when it
+  // vanishes there.
+  double GetFilletParameterImage(double radius, const ZavCellManifold* fillet, short skin) const;
+
+ private:
+  ZavLiveBody* _Live;
+  ZavCellManifoldGroup* _Offset;
+  ZavOffsetManifoldSpecificationAttribute* _Specification;
+};

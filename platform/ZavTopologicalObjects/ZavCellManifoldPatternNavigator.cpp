@@ -1,0 +1,212 @@
+#include "ZavCellManifoldPatternNavigator.h"
+
+#include "ZavBody.h"
+#include "ZavError.h"
+#include "ZavJexSpecInfra.h"
+#include "ZavLiveBody.h"
+#include "ZavPatternManifoldAttribute.h"
+
+#include <algorithm>
+
+bool ZavCellManifoldPatternNavigator::IsPattern(const ZavCellManifoldGroup* group) {
+  return group && group->GetManifoldAttribute<ZavPatternManifoldSpecificationAttribute>();
+}
+
+ZavCellManifoldPatternNavigator::ZavCellManifoldPatternNavigator(ZavLiveBody* liveBody, ZavCellManifoldGroup* pattern)
+    : _Live(liveBody), _Pattern(pattern),
+      _Specification(pattern ? pattern->GetManifoldAttribute<ZavPatternManifoldSpecificationAttribute>() : nullptr) {
+  if (!_Live || !_Specification) ZAV_THROW(InvalidInternalData);
+}
+
+int ZavCellManifoldPatternNavigator::GetPatternBuildingType() const { return _Specification->GetPatternBuildingType(); }
+int ZavCellManifoldPatternNavigator::GetExplicitType() const { return _Specification->GetExplicitType(); }
+
+// --- Instances ------------------------------------------------------------------------------------------------------------------
+
+short ZavCellManifoldPatternNavigator::GetNumberOfInstances() const {
+  return _EditionMode && _EditedCount ? *_EditedCount : _Specification->GetNumberOfInstances();
+}
+
+static short InstanceOf(const ZavCellManifoldGroup* group) {
+  const auto* mark = group->GetManifoldAttribute<ZavPatternManifoldAttribute>();
+  return mark ? mark->GetInstance() : -1;
+}
+
+ZavCellManifoldGroup* ZavCellManifoldPatternNavigator::GetInstanceGroup(short instance) const {
+  for (ZavCellManifoldGroup* member : _Pattern->GetChildren())
+    if (instance >= 0 && InstanceOf(member) == instance) return member;
+  return nullptr;
+}
+
+void ZavCellManifoldPatternNavigator::GetInstanceCellManifolds(short instance, ZavListPtrZavCellManifold& cellManifolds) const {
+  if (const ZavCellManifoldGroup* group = GetInstanceGroup(instance)) group->GetAllCellManifolds(cellManifolds);
+}
+
+void ZavCellManifoldPatternNavigator::GetInstanceCells(short instance, ZavListPtrZavCell& cells, int dimension) const {
+  ZavListPtrZavCellManifold manifolds;
+  GetInstanceCellManifolds(instance, manifolds);
+  for (const ZavCellManifold* manifold : manifolds)
+    if (dimension < 0 || manifold->GetDimension() == dimension) manifold->GetCells(cells);
+}
+
+short ZavCellManifoldPatternNavigator::GetInstanceOf(const ZavCellManifold* manifold) const {
+  for (const ZavCellManifoldGroup* member : _Pattern->GetChildren())
+    if (manifold && InstanceOf(member) >= 0 && member->Contains(manifold)) return InstanceOf(member);
+  return -1;
+}
+
+short ZavCellManifoldPatternNavigator::GetInstanceOf(const ZavCell* cell) const { return GetInstanceOf(_Live->GetCellManifold(cell)); }
+
+bool ZavCellManifoldPatternNavigator::BelongsToPattern(const ZavCellManifold* manifold, short* instance) const {
+  if (instance) *instance = GetInstanceOf(manifold);
+  return manifold && _Pattern->Contains(manifold);
+}
+
+void ZavCellManifoldPatternNavigator::GetAllCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const {
+  _Pattern->GetAllCellManifolds(cellManifolds);
+}
+
+int ZavCellManifoldPatternNavigator::GetActivationStatus(short instance) const {
+  return _Specification->GetInstanceActivationStatus(instance);
+}
+
+HRESULT ZavCellManifoldPatternNavigator::GetInstancesToReconstruct(std::vector<short>& instances) const {
+  for (short i = 0; i < GetNumberOfInstances(); ++i)
+    if (IsActive(i) && GetInstanceGroup(i)) instances.push_back(i);
+  return S_OK;
+}
+
+int ZavCellManifoldPatternNavigator::GetUpToDateStatus(const ZavCellManifoldGroup* instanceGroup) const {
+  ZavListPtrZavCellManifold left;
+  if (instanceGroup) instanceGroup->GetAllCellManifolds(left);
+  return std::any_of(left.begin(), left.end(), [&](const auto* each) { return _Live->Contains(each); }) ? 0 : -1;
+}
+
+bool ZavCellManifoldPatternNavigator::CheckActivationStatus(std::vector<short>& toAdd, std::vector<short>& toRemove) const {
+  for (short i = 0; i < GetNumberOfInstances(); ++i)
+    if (IsActive(i) != (GetInstanceGroup(i) != nullptr)) (IsActive(i) ? toAdd : toRemove).push_back(i);
+  return toAdd.empty() && toRemove.empty();
+}
+
+ZavMathTransformation ZavCellManifoldPatternNavigator::PlaceOf(short instance, bool edited) const {
+  if (!edited || !_EditedStep) return _Specification->GetInstanceTransformation(instance);
+  ZavMathTransformation place;
+  for (short i = 0; i < instance; ++i) place = *_EditedStep * place;
+  return place;
+}
+
+HRESULT ZavCellManifoldPatternNavigator::GetInstanceTransformation(short instance, ZavMathTransformation& transformation) const {
+  if (instance < 0 || instance >= GetNumberOfInstances()) return E_FAIL;
+  transformation = PlaceOf(instance, _EditionMode);
+  return S_OK;
+}
+
+ZavMathTransformation ZavCellManifoldPatternNavigator::GetTransformation(short from, short to) const {
+  ZavMathTransformation back;
+  if (PlaceOf(from, _EditionMode).GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
+  return PlaceOf(to, _EditionMode) * back;
+}
+
+ZavMathTransformation ZavCellManifoldPatternNavigator::GetUnitaryTransformation() const {
+  return _EditionMode && _EditedStep ? *_EditedStep : _Specification->GetUnitaryTransformation();
+}
+
+// --- Reference --------------------------------------------------------------------------------------------------------------------
+
+ZavLiveBody* ZavCellManifoldPatternNavigator::GetReferenceLiveBody() const { return _Specification->GetReferencePattern(); }
+
+ZavLiveBody* ZavCellManifoldPatternNavigator::CreateReferenceLiveBody() const {
+  ZavBody* copy = nullptr;
+  const ZavLiveBody* reference = GetReferenceLiveBody();
+  return reference && reference->Duplicate(reference->GetBody()->GetFactory(), nullptr, copy) == S_OK ? copy->GetLiveBody() : nullptr;
+}
+
+void ZavCellManifoldPatternNavigator::GetReferenceCellManifolds(ZavListPtrZavCellManifold& references) const {
+  if (const ZavLiveBody* reference = GetReferenceLiveBody()) reference->GetCellManifolds(2, references);
+}
+
+void ZavCellManifoldPatternNavigator::GetReferenceEdgeManifolds(ZavListPtrZavCellManifold& references) const {
+  if (const ZavLiveBody* reference = GetReferenceLiveBody()) reference->GetCellManifolds(1, references);
+}
+
+// Groups inside the instances that name a manifold of the reference.
+template <class Visit>
+static void VisitImages(const ZavCellManifoldGroup* instance, const Visit& visit) {
+  for (const ZavCellManifoldGroup* images : instance->GetChildren()) {
+    if (const auto* mark = images->GetManifoldAttribute<ZavPatternReferenceManifoldAttribute>()) visit(*images, mark->GetReference());
+    VisitImages(images, visit);
+  }
+}
+
+ZavCellManifold* ZavCellManifoldPatternNavigator::GetReferenceCellManifold(const ZavCellManifold* manifold) const {
+  ZavCellManifold* found = nullptr;
+  for (const ZavCellManifoldGroup* instance : _Pattern->GetChildren())
+    VisitImages(instance, [&](const ZavCellManifoldGroup& images, ZavCellManifold* reference) {
+      if (!found && images.GetCellManifolds().Contains(manifold)) found = reference;
+    });
+  return found;
+}
+
+void ZavCellManifoldPatternNavigator::GetReferenceCellManifoldImages(const ZavCellManifold* reference, short instance,
+                                                                     ZavListPtrZavCellManifold& images) const {
+  for (const ZavCellManifoldGroup* each : _Pattern->GetChildren())
+    if (reference && (instance < 0 || InstanceOf(each) == instance))
+      VisitImages(each, [&](const ZavCellManifoldGroup& group, const ZavCellManifold* of) {
+        if (of == reference) images.AppendIfAbsent(group.GetCellManifolds());
+      });
+}
+
+// --- Surroundings -------------------------------------------------------------------------------------------------------------------
+
+void ZavCellManifoldPatternNavigator::GetNeighbourFaces(ZavListPtrZavFace& faces) const {
+  ZavListPtrZavCellManifold own, around;
+  GetAllCellManifolds(own);
+  _Live->GetCellManifoldsNeighbourhood(own, around);
+  for (const ZavCellManifold* manifold : around) manifold->GetFaces(faces);
+}
+
+void ZavCellManifoldPatternNavigator::GetBaseRibbonCellManifolds(ZavListPtrZavCellManifold& ribbons) const {
+  ZavListPtrZavCellManifold own;
+  GetAllCellManifolds(own);
+  for (ZavCellManifold* manifold : own) {
+    const ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+    if (!feature || !feature->IsContextual()) continue;
+    ZavListPtrZavCellManifold context;
+    feature->GetContextCellManifolds(context);
+    if (!context.Difference(own).IsEmpty()) ribbons.AppendIfAbsent(manifold);
+  }
+}
+
+void ZavCellManifoldPatternNavigator::GetCollisionGroups(ZavListPtrZavCellManifoldGroup& groups) const {
+  for (ZavCellManifoldGroup* member : _Pattern->GetChildren())
+    if (InstanceOf(member) < 0) groups.Append(member);
+}
+
+// --- While the pattern itself is edited ------------------------------------------------------------------------------------------------
+
+void ZavCellManifoldPatternNavigator::SetManifoldParameters(const ZavJexSpecInfra* specInfra, int numOperatorId) {
+  const auto value = [&]<class T>(int key, const T*) -> const T* {
+    const ZavManifoldParameter* found = specInfra ? specInfra->FindParameter(_Pattern, key, numOperatorId) : nullptr;
+    return found && found->GetHasChanged() ? found->GetAs<T>() : nullptr;
+  };
+  _EditedCount.reset(), _EditedStep.reset();
+  if (const auto* count = value(ZavManifoldParameter::PatternCount, static_cast<ZavManifoldIntValue*>(nullptr)))
+    _EditedCount = static_cast<short>(count->GetValue());
+  const int type = _Specification->GetPatternType();
+  const auto* step = value(ZavManifoldParameter::PatternVector, static_cast<ZavManifoldVector*>(nullptr));
+  const auto* angle = value(ZavManifoldParameter::PatternValue, static_cast<ZavManifoldValue*>(nullptr));
+  if (type == ZavPatternManifoldSpecificationAttribute::Translation && step) _EditedStep = ZavMathTransformation(step->GetValue());
+  if (type == ZavPatternManifoldSpecificationAttribute::Rotation && angle)
+    _EditedStep = ZavMathTransformation(_Specification->GetAxis(), angle->GetValue());
+}
+
+void ZavCellManifoldPatternNavigator::GetActiveInstances_EditionMode(std::vector<short>& instances) const {
+  for (short i = 0; i < (_EditedCount ? *_EditedCount : _Specification->GetNumberOfInstances()); ++i)
+    if (IsActive(i)) instances.push_back(i);
+}
+
+ZavMathTransformation ZavCellManifoldPatternNavigator::GetEditionTransformation(short instance) const {
+  ZavMathTransformation back;
+  if (PlaceOf(instance, false).GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
+  return PlaceOf(instance, true) * back;
+}
