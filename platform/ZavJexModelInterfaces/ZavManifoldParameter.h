@@ -87,6 +87,8 @@ class ZavManifoldParameter : public ZavCounted {
   bool IsSameParameter(const ZavManifoldParameter& other) const;
   // Takes over the state of another one; E_FAIL, and nothing changed, when that is not the same parameter.
   HRESULT UpdateParameter(const ZavManifoldParameter& other);
+  // Sets the value of a like one, as a copy to a repeated feature. False when it is of another kind or equal already.
+  virtual bool ReplicateValue(const ZavManifoldParameter& source) = 0;
   virtual void Scale(double ratio) {}  // lengths alone
   // Null when its owner is not in the factory any more.
   void WriteParameter(ZavMathStream& stream) const;
@@ -137,6 +139,10 @@ class ZavManifoldTypedValue : public ZavManifoldParameter {
     _Value = value;
     MarkChanged(origin);
     return S_OK;
+  }
+  bool ReplicateValue(const ZavManifoldParameter& source) override {
+    const auto* same = source.GetAs<ZavManifoldTypedValue>();
+    return same && !(same->_Value == _Value) && SetValue(same->_Value, ByReplication) == S_OK;
   }
 
  protected:

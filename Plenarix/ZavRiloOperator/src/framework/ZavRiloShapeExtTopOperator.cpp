@@ -2,8 +2,8 @@
 
 #include "ZavBRepToDRepOperator.h"
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
-#include "ZavCellManifoldGroup.h"
 #include "ZavDRepBehavior.h"
+#include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavGlobalDRepModification.h"
@@ -12,6 +12,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeOperator.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeUtilities.h"
@@ -22,6 +23,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 
 // --- Construction -------------------------------------------------------------------------------------------------------------
 
@@ -426,29 +428,49 @@ void ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(ZavRiloShapeOperator& 
 
 // --- Patterns and offsets ------------------------------------------------------------------------------------------------------------------
 
-// Whether an input holds groups, as patterns and offsets are.
-static bool HasGroups(const ZavRiloShapeExtTopOperator& op) {
+static bool AnyInput(const ZavRiloShapeExtTopOperator& op, bool (ZavDRepNavigator::*has)() const) {
   ZavListPtrZavBody bodies;
   op.GetRefInputBodies(bodies);
-  return std::any_of(bodies.begin(), bodies.end(), [](const ZavBody* body) {
-    ZavListPtrZavCellManifoldGroup groups;
-    if (const ZavLiveBody* live = body->GetLiveBody()) live->GetCellManifoldGroups(groups);
-    return !groups.IsEmpty();
+  return std::any_of(bodies.begin(), bodies.end(), [&](const ZavBody* body) {
+    return body->GetLiveBody() && (ZavDRepNavigator(body->GetLiveBody()).*has)();
   });
 }
 
-bool ZavRiloShapeExtTopOperator::HasDRepPattern() const {
-  if (HasGroups(*this)) throw ZavInternalError("TopOpIntNotImplemented");
-  return false;
-}
-bool ZavRiloShapeExtTopOperator::HasDRepOffset() const { return HasDRepPattern(); }
+bool ZavRiloShapeExtTopOperator::HasDRepPattern() const { return AnyInput(*this, &ZavDRepNavigator::LiveBodyHasPatterns); }
+bool ZavRiloShapeExtTopOperator::HasDRepOffset() const { return AnyInput(*this, &ZavDRepNavigator::LiveBodyHasOffsets); }
 
+// A direct edit may change one instance, which the others follow, or the whole pattern.
 void ZavRiloShapeExtTopOperator::CheckOnlyOneInstanceIsTouched(bool* touchesPattern) {
-  if (touchesPattern) *touchesPattern = HasDRepPattern();
+  if (touchesPattern) *touchesPattern = false;
+  if (GetFYNProjectLevel(55) == 0) return;
+  const ZavBody* body = GetInputBodyWithCheck();
+  if (!body->GetLiveBody()) return;
+  for (const auto& pattern : ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()) {
+    if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
+    std::set<short> instances;
+    for (const ZavFace* face : _FacesToModify) {
+      if (!face) ZAV_THROW(InvalidInternalData);
+      if (const short instance = pattern->GetInstanceOf(face); instance >= 0) instances.insert(instance);
+    }
+    if (touchesPattern && !instances.empty()) *touchesPattern = true;
+    if (instances.size() < 2) continue;
+    ZavListPtrZavFace all;
+    pattern->GetNetworkGroup()->GetFaces(all);
+    if (all.Difference(_FacesToModify).IsEmpty()) continue;
+    GetPersistentCellInfra()->SetLastError("TopOpInDirectEditPatternInstancesLimitation_ERR_8417", all);
+    ZAV_THROW(InternalOperator);
+  }
 }
 
 void ZavRiloShapeExtTopOperator::UpdateTopologicalPatternReference() {
-  if (_UpdateTopologicalPatternReferenceAllowed) HasDRepPattern();
+  if (!_UpdateTopologicalPatternReferenceAllowed) return;
+  ZavRiloInfra& infra = GetLiveInfra();
+  if (!GetResultPersistentBody()) return;
+  ZavBody* result = infra.GetBodyFromPersistentBody(GetResultPersistentBody());
+  if (!result) ZAV_THROW(InvalidInternalData);
+  if (ZavRiloPatternUtilities::UpdatePatternReferences(result) != E_FAIL) return;
+  infra.SetLastError("TopOpInNotConnectedPatternRefLiveOpe_ERR_8415");
+  ZAV_THROW(InvalidInternalData);
 }
 
 void ZavRiloShapeExtTopOperator::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {

@@ -1,0 +1,254 @@
+#include "ZavRiloPatternUtilities.h"
+
+#include "ZavBody.h"
+#include "ZavCellManifoldsManager.h"
+#include "ZavDRepNavigator.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxJournalList.h"
+#include "ZavLiveBody.h"
+#include "ZavManifoldParameter.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynBodyUtil.h"
+
+#include <algorithm>
+#include <cmath>
+
+// --- Making -------------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+double Resolution(const ZavLiveBody& live) { return live.GetBody()->GetFactory()->GetTolerance()->GetResolution(); }
+
+// A copy of some faces with their features, and what each cell manifold of theirs is in it.
+class Reference {
+ public:
+  Reference(const ZavLiveBody& live, const ZavListPtrZavFace& faces) {
+    ZavGeoFactory* factory = live.GetBody()->GetFactory();
+    ZavBody* part = ZavfynBodyUtil::CreateBodyByExtract(faces, live.GetBody());
+    if (!part) return;
+    ZavCellManifoldsManager toPart(part, {live.GetBody()});
+    const ZavMathTransformation unmoved;
+    toPart.SetGlobalTransformation(&unmoved);
+    ZavBody* copy = nullptr;
+    ZavHoxJournalList toCopy;
+    if (toPart.CreateImageManifolds() == S_OK && part->GetLiveBody()->Duplicate(factory, nullptr, copy, &toCopy) == S_OK) {
+      _Live = copy->GetLiveBody();
+      ZavListPtrZavCellManifold own;
+      live.GetCellManifolds(faces, own);
+      for (ZavCellManifold* manifold : own) {
+        ZavListPtrZavCellManifold inPart;
+        toPart.GetImages(manifold, inPart);
+        ZavListPtrZavGeometry lasts;
+        for (ZavCellManifold* each : inPart) toCopy.FindLasts(each, lasts);
+        if (!lasts.IsEmpty()) _Images[manifold] = ZavCast<ZavCellManifold>(lasts[1]);
+      }
+    }
+    factory->Remove(part);
+  }
+
+  ZavLiveBody* GetLiveBody() const { return _Live; }
+  ZavCellManifold* ImageOf(const ZavCellManifold* manifold) const {
+    const auto found = _Images.find(manifold);
+    return found == _Images.end() ? nullptr : found->second;
+  }
+
+ private:
+  ZavLiveBody* _Live = nullptr;
+  std::unordered_map<const ZavCellManifold*, ZavCellManifold*> _Images;
+};
+
+// The cell manifolds on which the inner points of one lie after a move; each of its faces must be found.
+ZavListPtrZavCellManifold MovedOnto(const ZavCellManifold& manifold, const ZavMathTransformation& move,
+                                    const ZavListPtrZavCellManifold& candidates) {
+  ZavListPtrZavFace faces;
+  manifold.GetFaces(faces);
+  ZavListPtrZavCellManifold found;
+  for (const ZavFace* face : faces) {
+    const ZavMathPoint at = move * face->GetInnerPoint();
+    const auto holds = [&](const ZavCellManifold* candidate) {
+      ZavListPtrZavFace own;
+      candidate->GetFaces(own);
+      return std::any_of(own.begin(), own.end(), [&](const ZavFace* each) { return each->Locate(at) <= 0; });
+    };
+    const auto place = std::find_if(candidates.begin(), candidates.end(), holds);
+    if (place == candidates.end()) return {};
+    found.AppendIfAbsent(*place);
+  }
+  return found;
+}
+
+}  // namespace
+
+ZavCellManifoldGroup* ZavRiloPatternUtilities::DeclarePattern(
+    ZavLiveBody& live, const std::vector<ZavListPtrZavFace>& instances,
+    const SharedPtr<ZavPatternManifoldSpecificationAttribute>& specification) {
+  if (instances.empty() || instances[0].IsEmpty() || !specification) return nullptr;
+  const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer();
+  ZavGeoFactory* factory = live.GetBody()->GetFactory();
+  ZavListPtrZavCellManifold elements;
+  live.GetCellManifolds(instances[0], elements);
+
+  std::vector<std::vector<ZavListPtrZavCellManifold>> images(instances.size());  // by instance and element
+  for (size_t i = 0; i < instances.size(); ++i) {
+    if (instances[i].IsEmpty()) continue;
+    ZavListPtrZavCellManifold candidates;
+    live.GetCellManifolds(instances[i], candidates);
+    const ZavMathTransformation place = specification->GetInstanceTransformation(static_cast<short>(i));
+    for (const ZavCellManifold* element : elements) {
+      images[i].push_back(MovedOnto(*element, place, candidates));
+      if (images[i].back().IsEmpty()) return nullptr;
+    }
+  }
+  const Reference reference(live, instances[0]);
+  if (!reference.GetLiveBody()) return nullptr;
+
+  const auto add = [&](const ZavListPtrZavCellManifold& own, const ZavListPtrZavCellManifoldGroup& children,
+                       const SharedPtr<ZavManifoldAttribute>& attribute) {
+    const auto group = std::make_shared<ZavCellManifoldGroup>(factory, 0, layer, own, children);
+    group->SetManifoldAttribute(attribute.get());
+    live.AddGroup(group);
+    return group.get();
+  };
+  using Attribute = SharedPtr<ZavManifoldAttribute>;
+  ZavListPtrZavCellManifoldGroup members;
+  for (size_t i = 0; i < instances.size(); ++i) {
+    if (instances[i].IsEmpty()) {
+      specification->SetInstanceActivationStatus(static_cast<short>(i), ZavPatternManifoldSpecificationAttribute::Missing);
+      continue;
+    }
+    ZavListPtrZavCellManifoldGroup parts;
+    for (int k = 1; k <= elements.Size(); ++k)
+      parts.Append(add(images[i][k - 1], {},
+                       Attribute::Take(new ZavPatternReferenceManifoldAttribute(reference.ImageOf(elements[k])))));
+    members.Append(add({}, parts, Attribute::Take(new ZavPatternManifoldAttribute(static_cast<short>(i)))));
+  }
+  specification->SetReferencePattern(reference.GetLiveBody());
+  return add({}, members, Attribute(specification.get()));
+}
+
+// Whether the first instance still looks like the reference: as many faces of the same sizes.
+static bool IsUpToDate(const ZavCellManifoldPatternNavigator& pattern) {
+  const auto areaOf = [](const ZavListPtrZavCellManifold& manifolds) {
+    double area = 0;
+    ZavListPtrZavFace faces;
+    for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+    for (const ZavFace* face : faces) area += face->GetArea();
+    return area;
+  };
+  ZavListPtrZavCellManifold references;
+  pattern.GetReferenceCellManifolds(references);
+  return std::all_of(references.begin(), references.end(), [&](ZavCellManifold* reference) {
+    ZavListPtrZavCellManifold images;
+    pattern.GetReferenceCellManifoldImages(reference, 0, images);
+    const double before = areaOf({reference});
+    return std::abs(areaOf(images) - before) <= 1e-6 * before + Resolution(*pattern.GetLiveBody());
+  });
+}
+
+static void RemoveWithChildren(ZavLiveBody& live, ZavCellManifoldGroup* group) {
+  const ZavListPtrZavCellManifoldGroup children = group->GetChildren();
+  live.RemoveGroup(group);
+  for (ZavCellManifoldGroup* child : children) RemoveWithChildren(live, child);
+}
+
+HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
+  ZavLiveBody* live = body ? body->GetLiveBody() : nullptr;
+  if (!live) return S_OK;
+  for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
+    if (IsUpToDate(*pattern)) continue;
+    std::vector<ZavListPtrZavFace> instances(pattern->GetNumberOfInstances());
+    for (short i = 0; i < pattern->GetNumberOfInstances(); ++i)
+      if (const ZavCellManifoldGroup* group = pattern->GetInstanceGroup(i)) group->GetFaces(instances[i]);
+    std::vector<ZavListPtrZavFace> pieces;
+    if (!instances.empty()) ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instances[0], pieces);
+    if (pieces.size() > 1) return E_FAIL;
+    const auto specification = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+        new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));
+    RemoveWithChildren(*live, pattern->GetNetworkGroup());
+    DeclarePattern(*live, instances, specification);
+  }
+  return S_OK;
+}
+
+// --- Finding --------------------------------------------------------------------------------------------------------------------
+
+ZavCellManifoldGroup* ZavRiloPatternUtilities::GetPatternGroup(const ZavLiveBody& live, const ZavCellManifold* manifold) {
+  ZavListPtrZavCellManifoldGroup groups;
+  live.GetCellManifoldGroups(ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer(), manifold, groups);
+  const auto found = std::find_if(groups.begin(), groups.end(), ZavCellManifoldPatternNavigator::IsPattern);
+  return manifold && found != groups.end() ? *found : nullptr;
+}
+
+bool ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(const ZavListPtrZavFace& faces, const ZavLiveBody* live) {
+  return live && std::any_of(faces.begin(), faces.end(),
+                             [&](const ZavFace* face) { return GetPatternGroup(*live, live->GetCellManifold(face)) != nullptr; });
+}
+
+void ZavRiloPatternUtilities::FindImagePatternGroup(const ZavCellManifoldGroup* pattern, const ZavHoxJournalList* cellJournal,
+                                                    const ZavLiveBody* live, ZavListPtrZavCellManifoldGroup& images) {
+  if (!pattern || !live) return;
+  ZavListPtrZavFace before, after;
+  pattern->GetFaces(before);
+  ZavRiloShapeUtilities::GetLastFaces(before, cellJournal, after);
+  for (const ZavFace* face : after)
+    if (ZavCellManifoldGroup* image = GetPatternGroup(*live, live->GetCellManifold(face))) images.AppendIfAbsent(image);
+}
+
+// --- Counterparts in another instance -----------------------------------------------------------------------------------------------
+
+void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
+                                                    short instance, ZavListPtrZavEdge& images) {
+  ZavListPtrZavFace faces;
+  if (edge) pattern.GetLiveBody()->GetBody()->GetBnddFaces(edge, faces);
+  short own = -1;
+  for (const ZavFace* face : faces) own = std::max(own, pattern.GetInstanceOf(face));
+  if (own < 0) return;
+  const ZavMathTransformation move = pattern.GetTransformation(own, instance);
+  const ZavMathPoint middle = move * edge->GetMiddlePoint();
+  const double resolution = Resolution(*pattern.GetLiveBody());
+  ZavListPtrZavCell cells;
+  pattern.GetInstanceCells(instance, cells, 2);
+  for (const ZavCell* face : cells) {
+    ZavListPtrZavCell edges;
+    face->GetCells(1, edges);
+    for (ZavCell* each : edges)
+      if (each->GetAsEdge()->GetMiddlePoint().DistanceTo(middle) < resolution) images.AppendIfAbsent(each->GetAsEdge());
+  }
+}
+
+ZavBody* ZavRiloPatternUtilities::GetPatternBodyImage(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                                                      const ZavFace* face, const ZavBody* body) {
+  const short own = pattern.GetInstanceOf(face);
+  if (own < 0 || !body) return nullptr;
+  return ZavfynBodyUtil::TransformBody(body, pattern.GetTransformation(own, instance), body->GetFactory());
+}
+
+bool ZavRiloPatternUtilities::GetPatternTransfoImage(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                                                     const ZavMathTransformation& transformation, const ZavFace* face,
+                                                     ZavMathTransformation& image) {
+  const short own = pattern.GetInstanceOf(face);
+  if (own < 0) return false;
+  image = pattern.GetTransformation(own, instance) * transformation * pattern.GetTransformation(instance, own);
+  return true;
+}
+
+bool ZavRiloPatternUtilities::AreSimilar(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                                         const ZavDeclarativeManifold* a, const ZavDeclarativeManifold* b) {
+  if (!a || !b || a->GetType() != b->GetType()) return false;
+  ZavListPtrZavCellManifold images;
+  for (const ZavCellManifold* own : a->GetCellManifolds())
+    pattern.GetReferenceCellManifoldImages(pattern.GetReferenceCellManifold(own), instance, images);
+  return !images.Intersection(b->GetCellManifolds()).IsEmpty();
+}
+
+bool ZavRiloPatternUtilities::UpdateManifoldParameter(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                                                      const ZavManifoldParameter* source, ZavManifoldParameter* target) {
+  if (!source || !target || source->GetKey() != target->GetKey() || !source->GetHasChanged()) return false;
+  return AreSimilar(pattern, instance, source->GetDeclaration(), target->GetDeclaration()) && target->ReplicateValue(*source);
+}
+
+double ZavRiloPatternUtilities::GetCorrectedAngle(const ZavMathTransformation& step, const ZavMathLine& axis) {
+  const ZavMathVector radial = ZavMathAxis(axis.GetOrigin(), axis.GetDirection()).GetFirstDirection();
+  const ZavMathVector turned = step * radial;
+  return std::atan2(radial.Cross(turned).Dot(axis.GetDirection()), radial.Dot(turned));
+}

@@ -1,0 +1,98 @@
+// Patterns and offsets: groups that say what repeats what.
+
+#include "RecognisedScene.h"
+#include "ZavCellManifoldsManager.h"
+#include "ZavDRepNavigator.h"
+#include "ZavPatternManifoldAttribute.h"
+#include "ZavRiloPatternUtilities.h"
+
+#include <gtest/gtest.h>
+#include <sstream>
+
+namespace {
+
+class Groups : public testing::Test {
+ protected:
+  // Three holes in a row, 30 apart, declared as a pattern.
+  ZavBody* Plate(double thickness = 10) {
+    ZavBody* plate =
+        scene.Recognised(scene.Drilled(scene.Block(100, 50, thickness), {{20, 25, 5}, {50, 25, 5}, {80, 25, 5}}));
+    std::vector<ZavListPtrZavFace> holes;
+    for (double x : {20, 50, 80}) holes.push_back({FaceAt(plate, {x, 20, 5}), FaceAt(plate, {x, 30, 5})});
+    const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+        new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(30, 0, 0), ZavPatternBuilding_Created));
+    EXPECT_NE(ZavRiloPatternUtilities::DeclarePattern(*plate->GetLiveBody(), holes, row), nullptr);
+    return plate;
+  }
+
+  RecognisedScene scene;
+};
+
+TEST_F(Groups, FromOneInstanceOfAPatternToTheOthers) {
+  ZavBody* plate = Plate();
+  ZavLiveBody* live = plate->GetLiveBody();
+  const auto patterns = ZavDRepNavigator(live).GetCellManifoldPatternNavigators();
+  ASSERT_EQ(patterns.size(), 1u);
+  const ZavCellManifoldPatternNavigator& row = *patterns[0];
+  EXPECT_EQ(row.GetNumberOfInstances(), 3);
+  EXPECT_EQ(row.GetInstanceOf(FaceAt(plate, {50, 20, 5})), 1);
+  EXPECT_EQ(row.GetInstanceOf(FaceAt(plate, {50, 25, 10})), -1);
+
+  ZavCellManifold* repeated = row.GetReferenceCellManifold(live->GetCellManifold(FaceAt(plate, {50, 20, 5})));
+  ASSERT_NE(repeated, nullptr);
+  EXPECT_TRUE(row.GetReferenceLiveBody()->Contains(repeated));
+  ZavListPtrZavCellManifold third;
+  row.GetReferenceCellManifoldImages(repeated, 2, third);
+  EXPECT_EQ(third, (ZavListPtrZavCellManifold{live->GetCellManifold(FaceAt(plate, {80, 30, 5}))}));
+
+  ZavListPtrZavEdge rims;
+  ZavRiloPatternUtilities::GetImageEdgesFromEdge(row, EdgeNear(plate, {20, 20, 10}), 2, rims);
+  ASSERT_EQ(rims.Size(), 1);
+  EXPECT_NEAR(rims[1]->GetMiddlePoint().DistanceTo({80, 20, 10}), 0, 1e-6);
+}
+
+TEST_F(Groups, APatternFollowsItsBodyThroughAnEdit) {
+  ZavBody* before = Plate();
+  // The same plate, 4 thicker: every hole is another face now.
+  ZavBody* after = scene.Drilled(scene.Block(100, 50, 14), {{20, 25, 5}, {50, 25, 5}, {80, 25, 5}});
+  ZavHoxJournalList journal;
+  ZavListPtrZavFace faces;
+  before->GetAllFaces(faces);
+  for (ZavFace* face : faces) journal.ReportModification(face, FaceAt(after, face->GetInnerPoint()));
+  ASSERT_EQ(ZavCellManifoldsManager(after, {before}, &journal).CreateImageManifolds(), S_OK);
+
+  const auto areaOfReference = [&] {
+    const auto patterns = ZavDRepNavigator(after->GetLiveBody()).GetCellManifoldPatternNavigators();
+    return patterns.size() == 1 ? patterns[0]->GetReferenceLiveBody()->GetBody()->GetArea() : 0;
+  };
+  EXPECT_NEAR(areaOfReference(), 314.159, 0.001);
+  ASSERT_EQ(ZavRiloPatternUtilities::UpdatePatternReferences(after), S_OK);
+  EXPECT_NEAR(areaOfReference(), 439.823, 0.001);
+  EXPECT_TRUE(ZavDRepNavigator(before->GetLiveBody()).LiveBodyHasPatterns());
+}
+
+TEST_F(Groups, APatternIsSavedWithItsFactory) {
+  const unsigned long tag = Plate()->GetTag();
+  std::stringstream file;
+  scene.factory.Write(file);
+  ZavGeoFactory other;
+  other.Read(file);
+  ZavBody* plate = other.FindByTag<ZavBody>(tag);
+  const auto patterns = ZavDRepNavigator(plate->GetLiveBody()).GetCellManifoldPatternNavigators();
+  ASSERT_EQ(patterns.size(), 1u);
+  ASSERT_NE(patterns[0]->GetReferenceLiveBody(), nullptr);
+  EXPECT_NE(patterns[0]->GetReferenceCellManifold(plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {50, 20, 5}))), nullptr);
+}
+
+// A row of other holes is no pattern, and nothing is left behind.
+TEST_F(Groups, WhatDoesNotRepeatIsNoPattern) {
+  ZavBody* plate = scene.Recognised(scene.Drilled(scene.Block(100, 50, 10), {{20, 25, 5}, {52, 25, 5}}));
+  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(2, ZavMathVector(30, 0, 0), ZavPatternBuilding_Created));
+  EXPECT_EQ(ZavRiloPatternUtilities::DeclarePattern(
+                *plate->GetLiveBody(), {{FaceAt(plate, {20, 20, 5}), FaceAt(plate, {20, 30, 5})},
+                                        {FaceAt(plate, {52, 20, 5}), FaceAt(plate, {52, 30, 5})}}, row), nullptr);
+  EXPECT_FALSE(ZavDRepNavigator(plate->GetLiveBody()).LiveBodyHasPatterns());
+}
+
+}  // namespace
