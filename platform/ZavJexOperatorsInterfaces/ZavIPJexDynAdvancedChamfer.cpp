@@ -1,0 +1,34 @@
+#include "ZavIPJexDynAdvancedChamfer.h"
+
+#include "BlendKernel.h"
+#include "OperatorKernel.h"
+#include "ZavTopOpIntError.h"
+
+#include <numbers>
+
+static ChamferRibbon KernelRibbon(const ZavDynChamferRibbon& ribbon) {
+  const ZavListPtrZavEdge& edges = ribbon.GetEdge();
+  if (edges.IsEmpty() || edges.Contains(nullptr)) throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
+  ChamferRibbon result;
+  for (const ZavEdge* edge : edges) result.edges.push_back(ZavEdgeOf(*edge));
+  const bool first = ZavDynChamferRibbon::IsLeftLength(ribbon.GetTypeChamfer());
+  const bool second = ZavDynChamferRibbon::IsRightLength(ribbon.GetTypeChamfer());
+  constexpr double Degree = std::numbers::pi / 180;
+  if (first) {
+    result.length = ribbon.GetLeftValue();
+    (second ? result.otherLength : result.angle) = second ? ribbon.GetRightValue() : ribbon.GetRightValue() * Degree;
+  } else if (second) {  // an angle, then the length
+    result.length = ribbon.GetRightValue();
+    result.angle = ribbon.GetLeftValue() * Degree;
+  } else {
+    throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  }
+  if (!ribbon.GetSupport().IsEmpty() && ribbon.GetSupport()[1]) result.face = ZavFaceOf(*ribbon.GetSupport()[1]);
+  return result;
+}
+
+ZavBody* ZavIPJexDynAdvancedChamfer::Compute() {
+  std::vector<ChamferRibbon> ribbons;
+  for (const ZavDynChamferRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(ribbon));
+  return ZavRunAlgorithm(*this, {_Body}, "Chamfer", "TopOpIntBadTopology", [&] { return Chamfer(ZavShapeOf(*_Body), ribbons); });
+}
