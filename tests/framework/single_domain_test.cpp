@@ -2,7 +2,7 @@
 
 #include "FaceMover.h"
 #include "Solids.h"
-#include "ZavError.h"
+#include "ZavHoxOutput.h"
 #include "ZavRiloShapeRunOptions.h"
 
 namespace {
@@ -83,4 +83,28 @@ TEST_F(SingleDomainEdit, PreviewsOfOneOperatorFollowTheHand) {
     ASSERT_EQ(op->Run(), 0);
     EXPECT_NEAR(Volume(op->GetResult()), 240000 + 6000 * height, 0.01);
   }
+}
+
+TEST_F(SingleDomainEdit, AnEditThatNeedsMoreFeaturesGoneStartsOverOnce) {
+  class Demanding : public FaceMoverImpl {
+   public:
+    using FaceMoverImpl::FaceMoverImpl;
+    int RunAllPassZavRiloShapeOperator() override {
+      ZavListPtrZavPersistentFace sides;
+      CreatePersistentFacesList({FaceAt(GetInputBody(), {0, 30, 20})}, sides);
+      SetPersistentFacesForNextRemoveFeature(sides);
+      return FaceMoverImpl::RunAllPassZavRiloShapeOperator();
+    }
+    void CleanForInternalSecondRun() override { ++restarts; }
+    int restarts = 0;
+  };
+  ZavHoxOutputCapture quiet;
+  auto impl = std::make_unique<Demanding>(&scene.factory, block, ZavListPtrZavFace{top}, &scene.configuration);
+  Demanding& demanding = *impl;
+  demanding.move = {0, 0, 10};
+  ZavRiloShapeOperator op(&scene.factory, scene.topData, std::move(impl));
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_EQ(demanding.restarts, 1);
+  EXPECT_EQ(demanding.GetNumOfIterationInThisRun(), 2);
+  EXPECT_NEAR(Volume(op.GetResult()), 300000, 0.01);
 }

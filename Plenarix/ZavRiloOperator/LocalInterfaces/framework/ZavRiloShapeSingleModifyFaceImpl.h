@@ -41,8 +41,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ~ZavRiloShapeSingleModifyFaceImpl() override;
   ZavRiloShapeSingleModifyFaceImpl* CastToZavRiloShapeSingleModifyFaceImpl() override { return this; }
 
-  // --- Options
-  // ----------------------------------------------------------------------------------------------------------------
+  // --- Options -----------------------------------------------------------------------------------------------------
   // Off: the body is edited with its features as they stand. Default: on.
   void SetAllowRemoveRedoFeature(bool allow) { _AllowRemoveRedoFeature = allow; }
   ZavfynRemoveFeatureSettings& GetRemoveFeatureSettings() { return _RemoveFeatureSettings; }
@@ -64,26 +63,21 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // The operator repeats the edit of another one, which has dealt with patterns already.
   void SetInADuplicatedOperator(bool duplicated) { _InADuplicatedOperator = duplicated; }
 
-  // --- Run
-  // ----------------------------------------------------------------------------------------------------------------------
+  // --- Run ---------------------------------------------------------------------------------------------------------
   int RunPersistentOperator() override;
   int RunFirstPassBeforeRegularRun() { return RunFirstPassZavRiloShapeOperator(); }
   int GetNumOfIterationInThisRun() const { return _NumOfIterationInThisRun; }
   // The edit cannot work unless the features of these faces go too: the run starts over with them.
   void SetPersistentFacesForNextRemoveFeature(const ZavListPtrZavPersistentFace& faces);
 
-  // --- Bodies on the way
-  // ----------------------------------------------------------------------------------------------------------
-  ZavPersistentBody* GetInputPersistentBodyAfterRemove() const {
-    return _InputPersistentBodyAfterRemove;
-  }  // null before the removal
+  // --- Bodies on the way -------------------------------------------------------------------------------------------
+  // Null before the removal, as its journal is.
+  ZavPersistentBody* GetInputPersistentBodyAfterRemove() const { return _InputPersistentBodyAfterRemove; }
   void SetInputPersistentBodyAfterRemove(ZavPersistentBody* body, const ZavHoxJournalList* journal);
   ZavPersistentBody* GetResultBeforeRedoFeature() const { return _ResultBeforeRedoFeature; }
   void SetResultBeforeRedoFeature(ZavPersistentBody* body) { _ResultBeforeRedoFeature = body; }
   ZavPersistentBody* GetResultAfterRedoFeature() const { return _ResultAfterRedoFeature; }
-  const ZavHoxJournalList* GetRemoveFeatureLiveJournal() const {
-    return _RemoveFeatureLiveJournal.get();
-  }  // null before it
+  const ZavHoxJournalList* GetRemoveFeatureLiveJournal() const { return _RemoveFeatureLiveJournal.get(); }
   const ZavListPtrZavPersistentFace& GetPersistentFacesToModify() const { return _PersistentFacesToModify; }
   const ZavListPtrZavPersistentEdge& GetPersistentEdgesToModify() const { return _PersistentEdgesToModify; }
   const ZavListPtrZavPersistentVertex& GetPersistentVerticesToModify() const { return _PersistentVerticesToModify; }
@@ -93,15 +87,13 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void CleanResultForMultiRun() override;
   void FillInInputFaceListWithTangency(ZavListPtrZavFace& faces, std::vector<ZavListPtrZavFace>* groups) override;
 
-  // --- Local build: editing a zone of the body instead of all of it
-  // -----------------------------------------------------------------
+  // --- Local build: editing a zone of the body instead of all of it ------------------------------------------------
   ZavfynLocalBuildStatus GetLocalBuild() const { return _LocalBuild; }
   void SetLocalBuild(ZavfynLocalBuildStatus status) { _LocalBuild = status; }
   bool IsLocalBuild() const { return _LocalBuild != ZavfynLocalBuildStatus_Global; }
   bool ThisRunIsLocal() const override { return IsLocalBuild(); }
 
-  // --- Which operator it is
-  // ------------------------------------------------------------------------------------------------------------
+  // --- Which operator it is ----------------------------------------------------------------------------------------
   virtual class ZavSingleManifoldEditorImpl* CastToSingleManifoldEditorImpl() { return nullptr; }
   virtual class ZavRiloShapeSingleEraseFaceImpl* CastSingleEraseFaceImpl() { return nullptr; }
   virtual class ZavRiloShapeSingleTransformFaceImpl* CastSingleTransformFaceImpl() { return nullptr; }
@@ -117,15 +109,13 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool IsSingleDeformNurbsImpl() const { return false; }
   virtual bool IsSingleCircularShapeImpl() const { return false; }
 
-  // --- Whether the operator has work of its own on this domain; if not, features are only taken off and put back
-  // -----------------------
+  // --- Whether the operator has work of its own here; if not, features are only taken off and put back -------------
   virtual bool GetSpecificWorkForChildClass() const { return _SpecificWorkForChildClass; }
   virtual void SetSpecificWorkForChildClass(bool work) { _SpecificWorkForChildClass = work; }
-  virtual void
-  ComputeSpecificWorkForChildClass();  // after the removal; only an edit moved to a pattern's reference can lose it
+  // After the removal. Only an edit that moved to the reference of a pattern can lose its work.
+  virtual void ComputeSpecificWorkForChildClass();
 
-  // --- Patterns
-  // -----------------------------------------------------------------------------------------------------------------------------
+  // --- Patterns ----------------------------------------------------------------------------------------------------
   bool GetComputeWithReferenceEdition() const { return _ComputeWithReferenceEdition; }
   // The same edit as an operator on the pattern's moved reference; replaces the one there.
   virtual void ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
@@ -139,24 +129,22 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool NeverDealWithPatternReference() const { return false; }
 
  protected:
-  // --- What a derived operator does
-  // -----------------------------------------------------------------------------------------------------------
+  // --- What a derived operator does --------------------------------------------------------------------------------
   virtual int RunFirstPassSpecificPart() = 0;        // prepares on the bared body, once; 0 on success
   virtual int RunAllPassZavRiloShapeOperator() = 0;  // edits it and calls SetResultBeforeRedoFeature; 0 on success
 
-  // --- Hooks, in the order of a run
-  // ---------------------------------------------------------------------------------------------------------------
+  // --- Hooks, in the order of a run --------------------------------------------------------------------------------
   virtual void CheckBeforeRun() {}
   virtual void TreatmentBeforeRun() {}
   virtual void CleanForInternalSecondRun() {}  // the run starts over
   virtual void CreateOptionalDMAgents() {}
-  virtual void AddIntelligenceFromInputs();  // wires and points have no features to take off
-  virtual void TreatmentBeforeRemoveFeature() {
-  }  // complete the selection, adjust the settings; not when a run starts over
+  // Wires and points have no features to take off.
+  virtual void AddIntelligenceFromInputs();
+  // Completes the selection, adjusts the settings of the removal; left out when a run starts over.
+  virtual void TreatmentBeforeRemoveFeature() {}
   virtual void CheckBeforeRemoveFeature() {}
-  virtual ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature() {
-    return nullptr;
-  }  // in place of the first input
+  // In place of the first input; null: that one.
+  virtual ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature() { return nullptr; }
   virtual void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) {
     faces = _PersistentFacesToModify;
   }
@@ -176,14 +164,12 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void TreatmentAfterRedoFeature() {}
   virtual void CleanAfterRedoFeature() {}
   virtual void CheckKnowledgeConsistencyWithNaming(const ZavListPtrZavBody& inputs, ZavLiveBody* result) {}
-  // An interrupted run that shall leave something: a result in which only the moving faces moved. It goes to the live
-  // context.
+  // For an interrupted run that shall leave something: gives the live context a result in which only these faces moved.
   virtual void RunOnlyMovingFacesForBestResult() { SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult); }
   // Whether features that another edit added must be cleaned and taken off again in this further run.
   virtual bool CleanAddRemoveDraftSecondaryDMs() { return false; }
 
-  // --- For derived operators
-  // -------------------------------------------------------------------------------------------------------------------------
+  // --- For derived operators ---------------------------------------------------------------------------------------
   int RunRemoveFeature();
   bool IsBestResultRequired(int step);
   void CreatePersistentFacesList(const ZavListPtrZavFace& faces, ZavListPtrZavPersistentFace& persistentFaces) const;

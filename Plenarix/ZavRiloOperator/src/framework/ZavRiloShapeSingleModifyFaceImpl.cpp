@@ -7,8 +7,7 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynSingleModifyFaceContext.h"
 
-// --- Construction
-// -------------------------------------------------------------------------------------------------------------
+// --- Construction --------------------------------------------------------------------------------------------------
 
 ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory,
                                                                    const ZavListPtrZavBody& bodies,
@@ -41,8 +40,7 @@ ZavfynLiveContext& ZavRiloShapeSingleModifyFaceImpl::GetLiveContextWithCheck() c
   return *context;
 }
 
-// --- Selection
-// ----------------------------------------------------------------------------------------------------------------------
+// --- Selection -----------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleModifyFaceImpl::CreatePersistentFacesList(const ZavListPtrZavFace& faces,
                                                                  ZavListPtrZavPersistentFace& persistentFaces) const {
@@ -104,8 +102,7 @@ void ZavRiloShapeSingleModifyFaceImpl::ComputeSpecificWorkForChildClass() {
   SetSpecificWorkForChildClass(!faces.IsEmpty() || !edges.IsEmpty());
 }
 
-// --- Bodies on the way
-// ------------------------------------------------------------------------------------------------------------------
+// --- Bodies on the way ---------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleModifyFaceImpl::SetInputPersistentBodyAfterRemove(ZavPersistentBody* body,
                                                                          const ZavHoxJournalList* journal) {

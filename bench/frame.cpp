@@ -1,0 +1,66 @@
+// What the pipeline around an edit of one domain costs, beside the geometric edit that it wraps.
+
+#include <benchmark/benchmark.h>
+
+#include <map>
+
+#include "FaceMover.h"
+#include "Solids.h"
+#include "ZavBRepToDRepOperator.h"
+
+namespace {
+
+// A plate with rows of ten holes and what is known of its features; its side x = 0 is moved.
+struct Plate {
+  explicit Plate(int holes) {
+    std::vector<Hole> places;
+    for (int i = 0; i < holes; ++i) places.push_back({10.0 + 10 * (i % 10), 10.0 + 10 * (i / 10), 3});
+    ZavBody* drilled = scene.Drilled(scene.Block(110, 10 * ((holes + 9) / 10) + 10, 10), places);
+    const std::unique_ptr<ZavBRepToDRepOperator> recogniser(
+        ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, drilled));
+    recogniser->Run();
+    body = recogniser->GetResult();
+    side = FaceAt(body, {0, 5, 5});
+  }
+  static Plate& With(int holes) {
+    static std::map<int, Plate> plates;
+    return plates.try_emplace(holes, holes).first->second;
+  }
+  Scene scene;
+  ZavBody* body;
+  ZavFace* side;
+};
+
+void GeometricEdit(benchmark::State& state) {
+  Plate& plate = Plate::With(static_cast<int>(state.range(0)));
+  ZavMathPlane target;
+  plate.side->GetSurface()->GetPlane(target);
+  target.Translate({-2, 0, 0});
+  ZavSurface* surface = plate.scene.factory.CreatePlane(target);
+  for (auto _ : state) {
+    ZavHoxJournalList journal;
+    const ZavTopData data(&plate.scene.configuration, &journal);
+    auto op = ZavCreateFaceReplaceSurfaceOperator(&plate.scene.factory, &data, plate.body);
+    op->Append(plate.side, surface);
+    if (op->Run() != 0) state.SkipWithError("the edit failed");
+    plate.scene.factory.Remove(op->GetResult());
+  }
+}
+
+void WholePipeline(benchmark::State& state) {
+  Plate& plate = Plate::With(static_cast<int>(state.range(0)));
+  for (auto _ : state) {
+    auto op = std::make_unique<FaceMover>(&plate.scene.factory, plate.scene.topData, plate.body,
+                                          ZavListPtrZavFace{plate.side}, ZavMathVector(-2, 0, 0));
+    op->SetDRepBehavior(&plate.scene.behavior);
+    if (op->Run() != 0) state.SkipWithError("the edit failed");
+    ZavBody* result = op->GetResult();
+    op.reset();
+    plate.scene.factory.Remove(result);
+  }
+}
+
+BENCHMARK(GeometricEdit)->ArgName("holes")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(WholePipeline)->ArgName("holes")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+
+}  // namespace
