@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+
+#include "Solids.h"
+#include "ZavDynTrimSew.h"
+#include "ZavTopCurveOperator.h"
+#include "ZavTopOpInError.h"
+#include "ZavTopSmartProject.h"
+#include "ZavfynBodyUtil.h"
+
+namespace {
+
+class TrimSew : public testing::Test {
+ protected:
+  std::unique_ptr<ZavDynTrimSew> ReplaceTopBy(ZavBody* skin) {
+    auto op = ZavCreateDynTrimSew(&scene.factory, &scene.topData, block);
+    op->SetReplacement({top}, skin);
+    return op;
+  }
+  ZavBody* SkinOf(const ZavBody* solid, const std::vector<ZavMathPoint>& at) {
+    ZavListPtrZavCell faces;
+    for (const ZavMathPoint& point : at) faces.Append(FaceAt(solid, point));
+    return ZavfynBodyUtil::CreateBodyByExtract(faces, solid);
+  }
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavFace* top = FaceAt(block, {50, 30, 40});
+};
+
+}  // namespace
+
+TEST_F(TrimSew, ASkinTakesThePlaceOfAFace) {
+  const ZavBody* larger = scene.Chamfered(scene.Block({-10, -10, 0}, {110, 70, 30}), {EdgeAt{50, 70, 30}}, 20);
+  const struct {
+    const char* name;
+    ZavBody* skin;
+    double volume;
+    int faces;
+  } cases[] = {
+      {"inside", SkinOf(larger, {{50, 10, 30}}), 180000, 6},
+      {"with an edge", SkinOf(larger, {{50, 10, 30}, {50, 60, 20}}), 175000, 7},
+      {"beyond", SkinOf(scene.Block({10, 10, 0}, {20, 20, 50}), {{15, 15, 50}}), 300000, 6},
+  };
+  for (const auto& [name, skin, volume, faces] : cases) {
+    SCOPED_TRACE(name);
+    scene.journal.RemoveAll();
+    const auto op = ReplaceTopBy(skin);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+    EXPECT_EQ(FaceCount(op->GetResult()), faces);
+    EXPECT_TRUE(IsValid(op->GetResult()));
+    ZavListPtrZavGeometry images;
+    scene.journal.FindLasts(top, images);
+    EXPECT_EQ(images.Size(), faces - 5);
+  }
+}
+
+TEST_F(TrimSew, ASkinOfSeveralFacesThatMissesTheSolidIsRefused) {
+  const ZavBody* above = scene.Block({0, 0, 50}, {50, 50, 60});
+  EXPECT_THROW(ReplaceTopBy(SkinOf(above, {{25, 25, 50}, {25, 0, 55}}))->Run(), ZavTopOpInError);
+}
+
+TEST_F(TrimSew, WiresFallOnASkin) {
+  const auto circle = ZavPJexCreateTopCircleCenterRadius(&scene.factory, &scene.topData,
+                                                         ZavMathPlane(ZavMathPoint(50, 30, 70), ZavMathVector(0, 0, 1)), 10);
+  ASSERT_EQ(circle->Run(), 0);
+  ZavBody* skin = SkinOf(block, {{50, 30, 40}});
+  for (const std::optional<ZavMathDirection> direction : {std::optional<ZavMathDirection>(), {ZavMathDirection(0, 0, -1)}}) {
+    const auto op = ZavCreateTopSmartProject(&scene.factory, &scene.topData, circle->GetResult(), skin, direction);
+    ASSERT_EQ(op->Run(), 0);
+    ASSERT_NE(op->GetResult(), nullptr);
+    EXPECT_TRUE(ZavfynBodyUtil::IsLineic(op->GetResult()));
+    EXPECT_NEAR(VertexNear(op->GetResult(), {60, 30, 40})->GetPoint().DistanceTo({60, 30, 40}), 0, 1e-3);
+  }
+}
