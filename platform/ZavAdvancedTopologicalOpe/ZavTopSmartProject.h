@@ -4,8 +4,8 @@
 #include "ZavBodyOperator.h"
 #include "ZavMathDirection.h"
 
-// Projects the wires of a body on a skin, along a direction or else along the normals of the skin. No result for wires that
-// miss it.
+// Projects the wires of a body on a skin, along a direction or else along the normals of the skin. No result for wires
+// that miss it.
 class ZavTopSmartProject : public ZavBodyOperator {
  public:
   ZavTopSmartProject(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* wires, ZavBody* support,
@@ -20,7 +20,8 @@ class ZavTopSmartProject : public ZavBodyOperator {
   std::optional<ZavMathDirection> _Direction;
 };
 
-inline std::unique_ptr<ZavTopSmartProject> ZavCreateTopSmartProject(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* wires,
-                                                                    ZavBody* support, std::optional<ZavMathDirection> direction = {}) {
+inline std::unique_ptr<ZavTopSmartProject> ZavCreateTopSmartProject(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                    ZavBody* wires, ZavBody* support,
+                                                                    std::optional<ZavMathDirection> direction = {}) {
   return ZavCreateBodyOperator<ZavTopSmartProject>(factory, data, wires, support, direction);
 }

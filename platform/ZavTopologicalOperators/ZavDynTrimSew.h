@@ -1,11 +1,12 @@
 #pragma once
 #include "ZavBodyOperator.h"
 
-// Puts a skin in the place of faces of a solid: both are trimmed where they meet and joined. A skin beyond the solid may have one
-// face only; the faces around it then grow up to it.
+// Puts a skin in the place of faces of a solid: both are trimmed where they meet and joined. A skin beyond the solid
+// may have one face only; the faces around it then grow up to it.
 class ZavDynTrimSew : public ZavBodyOperator {
  public:
-  ZavDynTrimSew(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) : ZavBodyOperator(factory, data), _Body(body) {}
+  ZavDynTrimSew(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
+      : ZavBodyOperator(factory, data), _Body(body) {}
   void SetReplacement(const ZavListPtrZavFace& faces, ZavBody* skin) { _Faces = faces, _Skin = skin; }
 
  protected:
@@ -17,6 +18,7 @@ class ZavDynTrimSew : public ZavBodyOperator {
   ZavListPtrZavFace _Faces;
 };
 
-inline std::unique_ptr<ZavDynTrimSew> ZavCreateDynTrimSew(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+inline std::unique_ptr<ZavDynTrimSew> ZavCreateDynTrimSew(ZavGeoFactory* factory, const ZavTopData* data,
+                                                          ZavBody* body) {
   return ZavCreateBodyOperator<ZavDynTrimSew>(factory, data, body);
 }

@@ -33,7 +33,8 @@ TopTools_ListOfShape ImagesIn(const BRepTools_History& history, const TopoDS_Sha
 }
 
 // Whether pieces of a cut solid hold something of the faces.
-bool Hold(const std::vector<TopoDS_Shape>& pieces, const std::vector<TopoDS_Face>& faces, const BRepTools_History& history) {
+bool Hold(const std::vector<TopoDS_Shape>& pieces, const std::vector<TopoDS_Face>& faces,
+          const BRepTools_History& history) {
   TopTools_IndexedMapOfShape held;
   for (const TopoDS_Shape& piece : pieces) TopExp::MapShapes(piece, TopAbs_FACE, held);
   for (const TopoDS_Face& face : faces)
@@ -54,7 +55,8 @@ KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
 
 }  // namespace
 
-KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& skin) {
+KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                              const TopoDS_Shape& skin) {
   if (faces.empty() || skin.IsNull()) throw KernelFailure("there is nothing to replace", {solid});
   SplitPieces pieces;
   try {
@@ -64,7 +66,8 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
   }
   const bool above = Hold(pieces.above, faces, *pieces.result.history);
   const bool below = Hold(pieces.below, faces, *pieces.result.history);
-  const std::vector<TopoDS_Shape>&gone = above ? pieces.above : pieces.below, &kept = above ? pieces.below : pieces.above;
+  const std::vector<TopoDS_Shape>&gone = above ? pieces.above : pieces.below,
+        &kept = above ? pieces.below : pieces.above;
   if (above == below || kept.empty()) return GrowUpTo(solid, faces, skin);
 
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
@@ -75,10 +78,12 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
   for (TopExp_Explorer face(cut.shape, TopAbs_FACE); face.More(); face.Next())
     if (!old.Contains(face.Current())) inPlace.Append(face.Current());
   const auto modified = [&](const TopoDS_Shape& cell) {
-    const bool replaced = std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return face.IsSame(cell); });
+    const bool replaced =
+        std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return face.IsSame(cell); });
     return replaced ? inPlace : cut.history->Modified(cell);
   };
-  return OutcomeOf({solid}, cut.shape, {modified, [&](const TopoDS_Shape& cell) { return cut.history->Generated(cell); }});
+  return OutcomeOf({solid}, cut.shape,
+                   {modified, [&](const TopoDS_Shape& cell) { return cut.history->Generated(cell); }});
 }
 
 KernelResult ProjectOnSkin(const TopoDS_Shape& wires, const TopoDS_Shape& skin, const gp_Dir* direction) {

@@ -108,3 +108,59 @@ TEST_F(SingleDomainEdit, AnEditThatNeedsMoreFeaturesGoneStartsOverOnce) {
   EXPECT_EQ(demanding.GetNumOfIterationInThisRun(), 2);
   EXPECT_NEAR(Volume(op.GetResult()), 300000, 0.01);
 }
+
+// Makes moved copies of faces and leaves it to the pipeline to put them into the body.
+class SkinMaker : public ZavRiloShapeSingleModifyFaceImpl {
+ public:
+  struct Skin {
+    ZavListPtrZavFace faces;
+    ZavMathVector move;
+  };
+  SkinMaker(Scene& scene, ZavBody* body, std::vector<Skin> skins)
+      : ZavRiloShapeSingleModifyFaceImpl(&scene.factory, ZavListPtrZavBody{body}, &scene.configuration),
+        _Skins(std::move(skins)) {
+    ZavListPtrZavFace all;
+    for (const Skin& skin : _Skins) all.Append(skin.faces);
+    SetInputFacesToModify(all);
+  }
+  bool IsSingleDeformFaceImpl() const override { return true; }
+  int RunFirstPassSpecificPart() override { return 0; }
+  int RunAllPassZavRiloShapeOperator() override {
+    ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+    for (const Skin& skin : _Skins) {
+      ZavPersistentBody* taken = infra.CreateExtractPersistentBody(GetInputPersistentBodyAfterRemove(), skin.faces);
+      const ZavMathTransformation move(skin.move);
+      AppendPersistentBodyToSewOnResult(infra.CreatePersistentBodyFromTransfo(taken, move));
+    }
+    return 0;
+  }
+
+ private:
+  std::vector<Skin> _Skins;
+};
+
+TEST_F(SingleDomainEdit, NewSkinsTakeThePlaceOfTheirFaces) {
+  ZavFace* side = FaceAt(block, {100, 30, 20});
+  ZavListPtrZavFace all;
+  block->GetAllFaces(all);
+  const struct {
+    const char* name;
+    std::vector<SkinMaker::Skin> skins;
+    double volume;
+  } cases[] = {
+      {"one", {{{top}, {0, 0, 10}}}, 300000},
+      {"several", {{{top}, {0, 0, 10}}, {{side}, {10, 0, 0}}}, 330000},
+      {"all faces", {{all, {5, 5, 5}}}, 240000},
+  };
+  for (const auto& [name, skins, volume] : cases) {
+    SCOPED_TRACE(name);
+    const int before = BodyCount(scene);
+    auto op = std::make_unique<ZavRiloShapeOperator>(&scene.factory, scene.topData,
+                                                     std::make_unique<SkinMaker>(scene, block, skins));
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+    EXPECT_TRUE(IsValid(op->GetResult()));
+    op.reset();
+    EXPECT_EQ(BodyCount(scene), before + 1);
+  }
+}

@@ -60,11 +60,12 @@ TEST_F(TrimSew, ASkinOfSeveralFacesThatMissesTheSolidIsRefused) {
 }
 
 TEST_F(TrimSew, WiresFallOnASkin) {
-  const auto circle = ZavPJexCreateTopCircleCenterRadius(&scene.factory, &scene.topData,
-                                                         ZavMathPlane(ZavMathPoint(50, 30, 70), ZavMathVector(0, 0, 1)), 10);
+  const auto circle = ZavPJexCreateTopCircleCenterRadius(
+      &scene.factory, &scene.topData, ZavMathPlane(ZavMathPoint(50, 30, 70), ZavMathVector(0, 0, 1)), 10);
   ASSERT_EQ(circle->Run(), 0);
   ZavBody* skin = SkinOf(block, {{50, 30, 40}});
-  for (const std::optional<ZavMathDirection> direction : {std::optional<ZavMathDirection>(), {ZavMathDirection(0, 0, -1)}}) {
+  for (const std::optional<ZavMathDirection> direction :
+       {std::optional<ZavMathDirection>(), {ZavMathDirection(0, 0, -1)}}) {
     const auto op = ZavCreateTopSmartProject(&scene.factory, &scene.topData, circle->GetResult(), skin, direction);
     ASSERT_EQ(op->Run(), 0);
     ASSERT_NE(op->GetResult(), nullptr);

@@ -1,6 +1,9 @@
 #pragma once
+#include <optional>
+
 #include "ZavDeclarativeManifoldAgent.h"
 #include "ZavManifold.h"
+#include "ZavMathDirection.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
@@ -8,7 +11,6 @@ class ZavCellManifoldPatternNavigator;
 class ZavfynSingleModifyFaceContext;
 class ZavMathBox;
 class ZavMathTransformation;
-class ZavMathVector;
 
 // Makes every interrupted run leave its best result: 0 off, 1 from the start, 2 before the operator's own modification.
 int GetForceBestResultMode();
@@ -169,6 +171,19 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // Whether features that another edit added must be cleaned and taken off again in this further run.
   virtual bool CleanAddRemoveDraftSecondaryDMs() { return false; }
 
+  // --- Operators that make new skins instead of editing the body: deformed faces, circular shapes ------------------
+  // In place of the faces that they stand for; after the own modification. 1 for null, which makes the run fail.
+  int AppendPersistentBodyToSewOnResult(ZavPersistentBody* skin);
+  ZavPersistentBody* RunPreProSewBody(const ZavListPtrZavFace& faces, ZavPersistentBody* skin);
+  virtual bool AllowMirrorBodySewing() const { return true; }
+  virtual std::optional<ZavMathDirection> GetDirectionOfDeformation() const { return {}; }
+  // A skin that replaces all faces, cut as the operator knows best; null leaves it to the old border.
+  virtual ZavBody* RunTransfertGeometry(ZavBody* skin) { return nullptr; }
+  // Skins are edited with faces around them, as if they were solids.
+  void SetNeedBorderFacesCreation(bool need, ZavBody* bodyForThickDirection = nullptr) {
+    _NeedBorderFacesCreation = need, _BorderFacesSkinBody = bodyForThickDirection;
+  }
+
   // --- For derived operators ---------------------------------------------------------------------------------------
   int RunRemoveFeature();
   bool IsBestResultRequired(int step);
@@ -179,6 +194,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavfynLiveContext& GetLiveContextWithCheck() const;
 
  private:
+  using Bodies = ZavListPtrZavPersistentBody;
   enum class FurtherRemoval { None, Asked, Failed };
 
   int RunSingleModifiy();
@@ -195,6 +211,14 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void SetResultWithJournal(ZavPersistentBody* result);
   void ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate,
                                const ZavListPtrZavPersistentBody& bodies);
+  ZavPersistentBody* RunSewListOfPBodies();
+  ZavPersistentBody* RunFlexTrimSew(ZavPersistentBody* body, ZavPersistentBody* skin,
+                                    const ZavListPtrZavPersistentFace& toReplace);
+  ZavPersistentBody* RunFaceReplaceSurface();
+  ZavPersistentBody* RunMultiFlexTrimSew();
+  ZavPersistentBody* ReplaceWholeSkin(ZavPersistentBody* skin);
+  void RunCreateBorderFaces();
+  void TreatmentToRemoveInternalRibbon();
   bool ForceOnlyMovingFaces() const;
   [[noreturn]] void TryOnlyMovingFacesSolving();
   void LeaveWhenInterrupted(int checkpoint);
@@ -206,6 +230,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   bool _RemoveRedoInternalRibbonOfUserSelection = false, _TangencyPropagationOnInputFaces = false;
   bool _AllowRemoveRedoFeature = true, _ForceReplaceFaceForSewing = false;
   bool _ComputeWithReferenceEdition = false, _InADuplicatedOperator = false, _SpecificWorkForChildClass = true;
+  bool _NeedBorderFacesCreation = false;
+  ZavBody* _BorderFacesSkinBody = nullptr;
   int _DealWithPatternReference = 0;
   int _NumOfIterationInThisRun = 0;
   ZavfynLocalBuildStatus _LocalBuild = ZavfynLocalBuildStatus_Global;
@@ -217,6 +243,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavListPtrZavPersistentFace _PersistentFacesToModify;
   ZavListPtrZavPersistentEdge _PersistentEdgesToModify;
   ZavListPtrZavPersistentVertex _PersistentVerticesToModify;
+
+  Bodies _PersistentBodiesToSewOnResult;
 
   // A further removal: what it is to take, what earlier ones took, and the results to fall back on when it fails.
   FurtherRemoval _RemoveFeatureAgain = FurtherRemoval::None;

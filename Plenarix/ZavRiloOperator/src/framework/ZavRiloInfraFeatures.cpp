@@ -39,3 +39,14 @@ ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOpe
   if (!waiting.IsEmpty()) throw ZavInternalError("TopOpIntNotImplemented");
   return body;
 }
+
+ZavPersistentBody* ZavRiloInfra::CreateBorderFaces(ZavPersistentBody*, int, const Faces&, const Faces&, ZavBody*,
+                                                   ZavfynPersistentContext*) {
+  throw ZavInternalError("TopOpIntNotImplemented");
+}
+
+ZavPersistentBody* ZavRiloInfra::RemoveBorderFaces(ZavPersistentBody* body, const Bodies&, int,
+                                                   ZavfynPersistentContext*) {
+  if (!_BorderFacesFollowers.empty()) throw ZavInternalError("TopOpIntNotImplemented");
+  return body;
+}

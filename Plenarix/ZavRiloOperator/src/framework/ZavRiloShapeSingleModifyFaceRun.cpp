@@ -158,8 +158,11 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOwnModification() {
   }
   LeaveWhenInterrupted(7000001);
   if (ForceOnlyMovingFaces() || IsBestResultRequired(2)) TryOnlyMovingFacesSolving();
+  _PersistentBodiesToSewOnResult.RemoveAll();
   const int status = RunAllPassZavRiloShapeOperator();
   LeaveWhenInterrupted(7000002);
+  if (status == 0)
+    if (ZavPersistentBody* sewn = RunSewListOfPBodies()) SetResultBeforeRedoFeature(sewn);
   if (status == 0) GetLiveContextWithCheck().SetBestResultPersistentBody(_ResultBeforeRedoFeature, nullptr);
   return status;
 }
@@ -194,7 +197,10 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
   _FacesToModifyGroups.clear();
   FillInTheFacesToModifyWithCellManifoldData(&_FacesToModifyGroups);
   AddIntelligenceFromInputs();
-  if (_RemoveFeatureAgain == FurtherRemoval::None) TreatmentBeforeRemoveFeature();
+  if (_RemoveFeatureAgain == FurtherRemoval::None) {
+    TreatmentToRemoveInternalRibbon();
+    TreatmentBeforeRemoveFeature();
+  }
 
   CreatePersistentFacesToModify();
   CreatePersistentEdgesAndVerticesToModify();
@@ -204,6 +210,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
   } else {
     SetInputPersistentBodyAfterRemove(GetInputPersistentBody(), nullptr);
   }
+  ComputeNeedBorderFacesCreation();
+  if (_NeedBorderFacesCreation) RunCreateBorderFaces();
   CreatePersistentFacesToModify();  // the hooks may have added faces
   TreatmentAfterRemoveFeature();
   _FirstPassCommonPartPending = false;
