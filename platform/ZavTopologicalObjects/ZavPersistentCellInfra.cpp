@@ -577,14 +577,21 @@ void ZavPersistentCellInfra::GetModifiedPersistentFaces(const ZavListPtrZavPersi
     if (child->GetDimension() == 2) modified.AppendIfAbsent(static_cast<ZavPersistentFace*>(child));
 }
 
-void ZavPersistentCellInfra::GetAllChildrenWithTypes(const ZavPersistentCell* cell, ZavPersistentBody*, ZavPersistentBody* to,
+void ZavPersistentCellInfra::GetAllChildrenWithTypes(const ZavPersistentCell* cell, ZavPersistentBody* from, ZavPersistentBody* to,
                                                      ZavListPtrZavCell& cells, std::vector<int>& types) const {
+  const auto typeIn = [](const ZavPersistentBody* body, const ZavCell* each, int otherwise) {
+    const auto given = body->_Types.find(each);
+    return given == body->_Types.end() || given->second.empty() ? otherwise : given->second.front();
+  };
+  int inherited = 0;
+  if (from && !from->_Types.empty()) {
+    ZavListPtrZavCell before;
+    Follow(cell, from, false, false, before);
+    if (!before.IsEmpty()) inherited = typeIn(from, before[1], 0);
+  }
   Follow(cell, to, true, false, cells);
   types.clear();
-  for (ZavCell* each : cells) {
-    const auto given = to->_Types.find(each);
-    types.push_back(given == to->_Types.end() || given->second.empty() ? 0 : given->second.front());
-  }
+  for (const ZavCell* each : cells) types.push_back(typeIn(to, each, inherited));
 }
 
 void ZavPersistentCellInfra::GetCellImages(ZavCell* cell, ZavPersistentBody* from, ZavPersistentBody* to,
@@ -604,7 +611,9 @@ void ZavPersistentCellInfra::SetRepresentationOfPersistentCellInContainerFromLis
                                                                                   const ZavListPtrZavCell& cells,
                                                                                   const std::vector<int>& types) {
   if (!cell || !body) return;
-  _Pool->byHand[{cell, body}] = cells;
+  ZavListPtrZavCell present;
+  Follow(cell, body, false, false, present);
+  if (!(present == cells)) _Pool->byHand[{cell, body}] = cells;
   for (int i = 1; i <= cells.Size(); ++i) {
     _Pool->known[{body, cells[i]}] = cell;
     if (i <= static_cast<int>(types.size())) body->_Types[cells[i]] = {types[i - 1]};

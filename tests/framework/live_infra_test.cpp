@@ -1,11 +1,14 @@
 #include "Solids.h"
+#include "ZavCellManifoldOffsetNavigator.h"
 #include "ZavFilletManifoldCreatorInfraContext.h"
 #include "ZavLiveBody.h"
 #include "ZavLiveBodyChecker.h"
 #include "ZavMathTransformation.h"
+#include "ZavOffsetManifoldAttribute.h"
 #include "ZavRiloDraftFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloKeepTopFollower.h"
+#include "ZavRiloOffsetFollower.h"
 
 #include <gtest/gtest.h>
 
@@ -140,4 +143,51 @@ TEST_F(LiveInfra, BlamesAnEditOnlyForItsOwnFaults) {
   EXPECT_EQ(infra.CheckLiveBodyIfRequested(broken), ZavLiveBodyChecker::FaceWithoutManifold);
   infra.AppendInputBody(withHoleInItsRepresentation());
   EXPECT_EQ(infra.CheckLiveBodyIfRequested(broken), 0);
+}
+
+// A wall of 10 between its lower side, which lies on the reference, and its upper side.
+TEST_F(LiveInfra, RemembersWhichSkinOfAWallAnEditTouched) {
+  ZavPersistentBody* wall = Described(scene.Block(100, 60, 10));
+  ZavLiveBody* live = wall->GetBody()->GetLiveBody();
+  ZavLiveBody* reference = Described(scene.Block(100, 60, 10))->GetBody()->GetLiveBody();
+  const auto manifoldAt = [](const ZavLiveBody* body, double z) {
+    return ZavListPtrZavCellManifold{body->GetCellManifold(FaceAt(body->GetBody(), {50, 30, z}))};
+  };
+  const auto add = [&](const ZavListPtrZavCellManifold& manifolds, const ZavListPtrZavCellManifoldGroup& children,
+                       ZavManifoldAttribute* attribute) {
+    const auto group = std::make_shared<ZavCellManifoldGroup>(
+        &scene.factory, 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldOffsetLayer(), manifolds, children);
+    group->SetManifoldAttribute(attribute);
+    live->AddGroup(group);
+    return group.get();
+  };
+  ZavListPtrZavCellManifoldGroup skins;
+  for (const short skin : {0, 1}) {
+    const double height = 10 * skin;
+    auto* part = add(manifoldAt(live, height), {}, new ZavOffsetReferenceManifoldAttribute(manifoldAt(reference, 0), skin == 0, height));
+    skins.Append(add({}, {part}, new ZavOffsetManifoldAttribute(skin)));
+  }
+  ZavCellManifoldGroup* offset = add({}, skins, new ZavOffsetManifoldSpecificationAttribute(2));
+
+  ZavRiloInfra edit(scene.factory, &scene.configuration);
+  ZavPersistentBody* input = edit.AppendInputBody(wall->GetBody());
+  ZavPersistentBody* copy = edit.DuplicatePersistentBody(input);
+  ZavListPtrZavPersistentCell top;
+  edit.GetListOfPersistentCellsInContainer({FaceAt(input->GetBody(), {50, 30, 10})}, input, top);
+  ZavListPtrZavCell images;
+  std::vector<int> types;
+  edit.GetAllChildrenWithTypes(top[1], input, copy, images, types);
+  EXPECT_EQ(types, std::vector<int>{2});
+
+  ZavHoxJournalList edited, references;
+  edited.ReportModification(manifoldAt(live, 10)[1], manifoldAt(reference, 10)[1]);
+  references.ReportModification(manifoldAt(reference, 0)[1], manifoldAt(live, 0)[1]);
+  const auto navigator = std::make_shared<ZavCellManifoldOffsetNavigator>(live, offset);
+  for (int run = 0; run < 2; ++run) edit.UpdateDRepOffsetFollowers(navigator, input, copy, copy, &edited, &references, 7);
+  ZavRiloInfra::Followers followers;
+  edit.GetOffsetFollowerList(7, followers);
+  ASSERT_EQ(followers.Size(), 2) << "one for each skin, however often";
+  EXPECT_TRUE(followers[1]->GetAsOffsetFollower()->GetLinkedReferences().IsEmpty());
+  EXPECT_EQ(followers[2]->GetAsOffsetFollower()->GetLinkedReferences(), manifoldAt(live, 0));
+  EXPECT_EQ(followers[2]->GetAsOffsetFollower()->GetOffsetValues().front(), 10);
 }

@@ -156,6 +156,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   using Agents = std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>>;
   template <class Belongs>
   Agents TakeAgents(Belongs belongs);
+  void AddTypesForDRepOffset(ZavPersistentBody* body);
   void ForgetCleanedFollowers();
   Agents PrepareAgents(const Bodies& references, ZavPersistentBody* body, int numOperatorId,
                        const ZavListPtr<ZavDeclarativeManifoldAgent>& extraAgents);

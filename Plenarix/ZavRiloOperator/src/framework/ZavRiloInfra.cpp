@@ -32,11 +32,15 @@ std::unique_ptr<ZavPersistentCellInfra> ZavRiloInfra::CloneWithSamePersistentCel
 
 ZavPersistentBody* ZavRiloInfra::AppendInputBody(ZavBody* body, ZavRiloPersistentCellInformer* informer, bool checkLiveBody) {
   if (!body || !ZavTopTools::IsAHoxExactTopology(body)) return nullptr;
-  return ZavPersistentCellInfra::AppendInputBody(body, informer, checkLiveBody);
+  ZavPersistentBody* input = ZavPersistentCellInfra::AppendInputBody(body, informer, checkLiveBody);
+  AddTypesForDRepOffset(input);
+  return input;
 }
 
 bool ZavRiloInfra::AppendInputPersistentBody(ZavPersistentBody* body) {
-  return IsPersistentBodyAlreadyLive(body) && ZavPersistentCellInfra::AppendInputPersistentBody(body);
+  if (!IsPersistentBodyAlreadyLive(body)) return false;
+  AddTypesForDRepOffset(body);
+  return ZavPersistentCellInfra::AppendInputPersistentBody(body);
 }
 
 void ZavRiloInfra::RemoveBody(ZavPersistentBody*& body, bool alsoInputs) {
