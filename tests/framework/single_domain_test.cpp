@@ -2,7 +2,10 @@
 
 #include "FaceMover.h"
 #include "Solids.h"
+#include "ZavBRepToDRepOperator.h"
 #include "ZavHoxOutput.h"
+#include "ZavPatternManifoldAttribute.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 
 namespace {
@@ -163,4 +166,30 @@ TEST_F(SingleDomainEdit, NewSkinsTakeThePlaceOfTheirFaces) {
     op.reset();
     EXPECT_EQ(BodyCount(scene), before + 1);
   }
+}
+
+// Three bosses in a row. Their common reference cannot be edited yet, and one alone must not break away unnoticed.
+TEST_F(SingleDomainEdit, OneInstanceOfAPatternIsNotEditedAlone) {
+  ZavBody* bosses = block;
+  for (const double x : {10, 40, 70}) bosses = scene.Joined(bosses, scene.Block({x, 20, 40}, {x + 10, 30, 45}));
+  const std::unique_ptr<ZavBRepToDRepOperator> recogniser(
+      ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, bosses));
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavBody* body = recogniser->GetResult();
+  std::vector<ZavListPtrZavFace> instances;
+  for (const double x : {10, 40, 70})
+    instances.push_back({FaceAt(body, {x + 5, 25, 45}), FaceAt(body, {x, 25, 42}), FaceAt(body, {x + 10, 25, 42}),
+                         FaceAt(body, {x + 5, 20, 42}), FaceAt(body, {x + 5, 30, 42})});
+  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(30, 0, 0), ZavPatternBuilding_Created));
+  ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), instances, row), nullptr);
+
+  FaceMover boss(&scene.factory, scene.topData, body, {instances[1][1]}, {0, 0, 2});
+  EXPECT_THROW(boss.Run(), ZavError);
+  EXPECT_TRUE(boss.impl.SomePatternToRedo());
+
+  FaceMover base(&scene.factory, scene.topData, body, {FaceAt(body, {50, 30, 0})}, {0, 0, -10});
+  ASSERT_EQ(base.Run(), 0);
+  EXPECT_FALSE(base.impl.SomePatternToRedo());
+  EXPECT_NEAR(Volume(base.GetResult()), 301500, 0.01);
 }

@@ -129,6 +129,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool GetOperatorWithDuplicationOnlyMode() const { return false; }  // patterns are never taken off
   virtual bool GetDuplicateMode() const { return false; }                    // moves copies; the body may stay as it is
   virtual bool NeverDealWithPatternReference() const { return false; }
+  bool SomePatternToRedo() const;  // the edit touches one
 
  protected:
   // --- What a derived operator does --------------------------------------------------------------------------------
@@ -170,6 +171,17 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void RunOnlyMovingFacesForBestResult() { SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult); }
   // Whether features that another edit added must be cleaned and taken off again in this further run.
   virtual bool CleanAddRemoveDraftSecondaryDMs() { return false; }
+
+  // --- Patterns and offsets that the edit touches ------------------------------------------------------------------
+  virtual bool NeedToComputePatternFollowers() const { return _FirstPassPending; }
+  // What the edit changes of a pattern: the faces to modify that lie in it, unless the operator knows better.
+  virtual void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
+                                      std::vector<short>& instances);
+  virtual void UpdateComputeArea() {}
+  // A second body of the edit; patterns of skins may be edited when it is a solid.
+  virtual ZavBody* GetFixedBodyForRebuildLimitation() { return nullptr; }
+  // For operators that would tear the sides of a thin wall apart.
+  virtual void ThrowIfBelongsToOffsetGroup();
 
   // --- Operators that make new skins instead of editing the body: deformed faces, circular shapes ------------------
   // In place of the faces that they stand for; after the own modification. 1 for null, which makes the run fail.
@@ -217,6 +229,9 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavPersistentBody* RunFaceReplaceSurface();
   ZavPersistentBody* RunMultiFlexTrimSew();
   ZavPersistentBody* ReplaceWholeSkin(ZavPersistentBody* skin);
+  void RunDealWithPatternReference();
+  void ComputePatternRefFollowers();
+  void CheckPatternRebuildLimitation();
   void RunCreateBorderFaces();
   void TreatmentToRemoveInternalRibbon();
   bool ForceOnlyMovingFaces() const;

@@ -101,6 +101,12 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
   _RemoveFeatureAgain = FurtherRemoval::None;
   _PersistentFacesAlreadyRemoved.RemoveAll();
   _NumOfIterationInThisRun = 0;
+  try {
+    if (!IsInterruptedAt(7000010)) RunDealWithPatternReference();
+  } catch (const ZavError&) {
+    CleanInputParams();
+    if (!IsInterruptedAt(7000011) && !GetLiveContextWithCheck().IsBestResultRequired()) throw;
+  }
   CheckBeforeRun();
   TreatmentBeforeRun();
   if (GetGlobalDRepModification()) GenerateParameters(*GetGlobalDRepModification(), GetLiveInfra(), GetNumOperatorId());
@@ -204,6 +210,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
 
   CreatePersistentFacesToModify();
   CreatePersistentEdgesAndVerticesToModify();
+  CheckPatternRebuildLimitation();
   CheckBeforeRemoveFeature();
   if (_AllowRemoveRedoFeature) {
     if (const int status = RunRemoveFeature()) return status;
