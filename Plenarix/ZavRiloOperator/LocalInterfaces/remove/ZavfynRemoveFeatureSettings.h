@@ -1,14 +1,18 @@
 #pragma once
-#include "ZavManifold.h"
+#include "ZavCellManifoldGroup.h"
 
 class ZavfynPersistentContext;
+class ZavGeoFactory;
+class ZavHoxOutput;
+class ZavMathStream;
 
 // How features are to be taken off a body: which may go, how far the removal spreads, on whose behalf it runs. A value
 // that operators copy. The context and the manifolds stay their owners'.
 class ZavfynRemoveFeatureSettings {
  public:
-  explicit ZavfynRemoveFeatureSettings(int numOperatorId = 0, ZavfynPersistentContext* context = nullptr)
-      : _Context(context), _NumOperatorId(numOperatorId) {}
+  using Layers = ZavListPtr<const ZavCellManifoldGroupLayer>;
+
+  explicit ZavfynRemoveFeatureSettings(int numOperatorId = 0, ZavfynPersistentContext* context = nullptr);
   void SetParameters(int numOperatorId, ZavfynPersistentContext* context) {
     _NumOperatorId = numOperatorId, _Context = context;
   }
@@ -18,32 +22,65 @@ class ZavfynRemoveFeatureSettings {
   // Spread as little as possible; a removal that succeeds in part is accepted. Default: no.
   bool GetMinimumPropagation() const { return _MinPropagation; }
   void SetMinimumPropagation(bool minimum) { _MinPropagation = minimum; }
-  // Every selected feature goes. Default: no.
+  // Selected features stay, unless something else takes them along. Default: no.
   bool GetKeepAllSelectedFeatures() const { return _KeepAllSelectedFeatures; }
   void SetKeepAllSelectedFeatures(bool keep) { _KeepAllSelectedFeatures = keep; }
   // Default: yes.
   bool GetAllowFilletChamferRemoveRedo() const { return _AllowFilletChamferRemoveRedo; }
   void SetAllowFilletChamferRemoveRedo(bool allow) { _AllowFilletChamferRemoveRedo = allow; }
-  // Whether whole patterns may go. Default: yes.
-  bool GetAllowPatternRemoveRedo() const { return _AllowPatternRemoveRedo; }
-  void SetAllowPatternRemoveRedo(bool allow) { _AllowPatternRemoveRedo = allow; }
-  void SetMainOptions(bool minimumPropagation, bool keepAllSelected, bool allowFilletChamfer, bool allowPattern) {
-    _MinPropagation = minimumPropagation, _KeepAllSelectedFeatures = keepAllSelected;
-    _AllowFilletChamferRemoveRedo = allowFilletChamfer, _AllowPatternRemoveRedo = allowPattern;
-  }
+  // Exactly the features of the selected faces, whatever rests on them. Default: no.
+  bool GetStraightRemoval() const { return _StraightRemoval; }
+  void SetStraightRemoval(bool straight) { _StraightRemoval = straight; }
+  // Remember what went, so that it can come back. Default: yes.
+  bool GetFollowersCreation() const { return _FollowersCreation; }
+  void SetFollowersCreation(bool create) { _FollowersCreation = create; }
+  // Only find out which faces would go. Default: no.
+  bool GetSimulationMode() const { return _SimulationMode; }
+  void SetSimulationMode(bool simulate) { _SimulationMode = simulate; }
+  // The features go for good, to simplify the body. Default: no.
+  bool GetDefeatureModePropagation() const { return _DefeatureModePropagation; }
+  void SetDefeatureModePropagation(bool defeature) { _DefeatureModePropagation = defeature; }
+  // The removal reads the history of a body out of its features. Default: no.
+  bool GetMorvanexMode() const { return _MorvanexMode; }
+  void SetMorvanexMode(bool on) { _MorvanexMode = on; }
 
-  // Features that stay whatever the removal would take.
-  void AppendIgnoredManifoldsToRemove(const ZavListPtrZavManifold& manifolds) {
-    _Ignored.Append(manifolds);
-    _Ignored.RemoveDuplicates();
-    _Ignored.RemoveNulls();
-  }
+  // Kinds of groups that may go as a whole. Default: patterns and advanced stamps.
+  void AllowGroupToRemove(const ZavCellManifoldGroupLayer* layer) { _AllowedGroups.AppendIfAbsent(layer); }
+  void ForbidGroupToRemove(const ZavCellManifoldGroupLayer* layer) { _AllowedGroups.Remove(layer); }
+  void GetAllowedGroupToRemove(Layers& layers) const { layers = _AllowedGroups; }
+  bool GetAllowPatternRemoveRedo() const;
+  void SetAllowPatternRemoveRedo(bool allow);
+  void SetMainOptions(bool minimumPropagation, bool keepAllSelected, bool allowFilletChamfer, bool allowPattern);
+
+  // Features whose removal may fail while the rest succeeds.
+  void AppendNotMandatoryManifoldsToRemove(const ZavListPtrZavManifold& manifolds) { Add(manifolds, _NotMandatory); }
+  void AppendNotMandatoryManifoldsToRemove(ZavManifold* manifold) { Add({manifold}, _NotMandatory); }
+  void RemoveNotMandatoryManifoldsToRemove(const ZavListPtrZavManifold& manifolds) { _NotMandatory.Remove(manifolds); }
+  const ZavListPtrZavManifold& GetNotMandatoryManifoldsToRemove() const { return _NotMandatory; }
+  // Features that stay whatever the removal would take. Not recorded.
+  void AppendIgnoredManifoldsToRemove(const ZavListPtrZavManifold& manifolds) { Add(manifolds, _Ignored); }
   const ZavListPtrZavManifold& GetIgnoredManifoldsToRemove() const { return _Ignored; }
 
+  void OLDMETHODSetLiveBodyRequired(bool required) { _LiveBodyRequired = required; }
+  bool OLDMETHODGetLiveBodyRequired() const { return _LiveBodyRequired; }
+
+  // A block of its own in the record of whoever uses the settings. Older blocks leave newer options as they are.
+  void Stream(ZavMathStream& stream) const;
+  void Unstream(ZavMathStream& stream, const ZavGeoFactory& manifolds);
+  void Dump(ZavHoxOutput& output) const;
+
  private:
+  static void Add(const ZavListPtrZavManifold& manifolds, ZavListPtrZavManifold& list) {
+    list.Append(manifolds);
+    list.RemoveDuplicates();
+    list.RemoveNulls();
+  }
+
   ZavfynPersistentContext* _Context;
   int _NumOperatorId;
   bool _MinPropagation = false, _KeepAllSelectedFeatures = false, _AllowFilletChamferRemoveRedo = true;
-  bool _AllowPatternRemoveRedo = true;
-  ZavListPtrZavManifold _Ignored;
+  bool _StraightRemoval = false, _FollowersCreation = true, _SimulationMode = false;
+  bool _DefeatureModePropagation = false, _MorvanexMode = false, _LiveBodyRequired = false;
+  Layers _AllowedGroups;
+  ZavListPtrZavManifold _NotMandatory, _Ignored;
 };
