@@ -4,7 +4,11 @@
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
+#include "ZavOffsetManifoldAttribute.h"
 #include "ZavPatternManifoldAttribute.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloOffsetFollower.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 
@@ -192,4 +196,44 @@ TEST_F(SingleDomainEdit, OneInstanceOfAPatternIsNotEditedAlone) {
   ASSERT_EQ(base.Run(), 0);
   EXPECT_FALSE(base.impl.SomePatternToRedo());
   EXPECT_NEAR(Volume(base.GetResult()), 301500, 0.01);
+}
+
+// A wall of 10 whose lower side is the reference of its upper side.
+TEST_F(SingleDomainEdit, TheReferenceOfAWallFollowsTheEdit) {
+  const auto recognised = [&](ZavBody* body) {
+    const std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, body));
+    return op->Run() == 0 ? op->GetResult() : nullptr;
+  };
+  ZavBody *wall = recognised(scene.Block(100, 60, 10)), *reference = recognised(scene.Block(100, 60, 10));
+  ZavLiveBody* live = wall->GetLiveBody();
+  const auto add = [&](const ZavListPtrZavCellManifold& manifolds, const ZavListPtrZavCellManifoldGroup& children,
+                       ZavManifoldAttribute* attribute) {
+    const auto group = std::make_shared<ZavCellManifoldGroup>(
+        &scene.factory, 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldOffsetLayer(), manifolds, children);
+    group->SetManifoldAttribute(attribute);
+    live->AddGroup(group);
+    return group.get();
+  };
+  ZavCellManifold* repeated = reference->GetLiveBody()->GetCellManifold(FaceAt(reference, {50, 30, 0}));
+  ZavListPtrZavCellManifoldGroup skins;
+  for (const short skin : {0, 1}) {
+    auto* part = add({live->GetCellManifold(FaceAt(wall, {50, 30, 10.0 * skin}))}, {},
+                     new ZavOffsetReferenceManifoldAttribute({repeated}, skin == 0, 10.0 * skin));
+    skins.Append(add({}, {part}, new ZavOffsetManifoldAttribute(skin)));
+  }
+  add({}, skins, new ZavOffsetManifoldSpecificationAttribute(2));
+
+  FaceMover longer(&scene.factory, scene.topData, wall, {FaceAt(wall, {100, 30, 5})}, {10, 0, 0});
+  ASSERT_EQ(longer.Run(), 0);
+  EXPECT_NEAR(Volume(longer.GetResult()), 66000, 0.01);
+  ZavRiloInfra::Followers followers;
+  longer.impl.GetLiveInfra().GetOffsetFollowerList(longer.impl.GetNumOperatorId(), followers);
+  ASSERT_EQ(followers.Size(), 2);
+  const ZavHoxJournalList* oldToNew = followers[1]->GetAsOffsetFollower()->GetOldRefNewRefJournal();
+  ZavListPtrZavGeometry now;
+  oldToNew->FindLasts(repeated, now);
+  ASSERT_EQ(now.Size(), 1);
+  ZavListPtrZavFace faces;
+  ZavCast<ZavCellManifold>(now[1])->GetFaces(faces);
+  EXPECT_NEAR(faces[1]->GetArea(), 6600, 0.01);
 }

@@ -232,6 +232,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void RunDealWithPatternReference();
   void ComputePatternRefFollowers();
   void CheckPatternRebuildLimitation();
+  void RunEditDRepOffset();
   void RunCreateBorderFaces();
   void TreatmentToRemoveInternalRibbon();
   bool ForceOnlyMovingFaces() const;

@@ -23,6 +23,7 @@ ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory
       _SingleModifyContext(std::make_unique<ZavfynSingleModifyFaceContext>(*GetInputBodyWithCheck(), this)) {}
 
 ZavRiloShapeSingleModifyFaceImpl::~ZavRiloShapeSingleModifyFaceImpl() {
+  if (IsLiveInfra()) GetLiveInfra().CleanFollowersForOperator(GetNumOperatorId());
   // The result is the caller's; what was made on the way to it goes.
   for (ZavPersistentBody* body : {_InputPersistentBodyAfterRemove, _ResultBeforeRedoFeature})
     if (body && body != GetResultPersistentBody() && body != _ResultAfterRedoFeature &&
@@ -129,6 +130,7 @@ void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(
     ZavListPtrZavPersistentBody& bodies) const {
   for (ZavPersistentBody* body : {_InputPersistentBodyAfterRemove, _ResultBeforeRedoFeature, _ResultAfterRedoFeature})
     if (body) bodies.AppendIfAbsent(body);
+  GetLiveInfra().GetPersistentBodiesFromFollowersForOperator(GetNumOperatorId(), bodies);
   ZavRiloShapeExtTopOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
 }
 

@@ -112,3 +112,61 @@ void ZavRiloShapeSingleModifyFaceImpl::ThrowIfBelongsToOffsetGroup() {
     if (navigator.BelongsToOffsetGroup()) ZAV_THROW(InvalidInternalData);
   }
 }
+
+// --- Offsets -------------------------------------------------------------------------------------------------------
+
+static ZavListPtrZavFace ImagesOf(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) {
+  ZavListPtrZavPersistentFace identities;
+  ZavListPtrZavFace images;
+  from->GetInfra()->GetListOfPersistentFacesInContainer(faces, from, identities);
+  from->GetInfra()->GetListOfPersistentFacesRepresentation(identities, to, images);
+  return images;
+}
+
+// A skin that lies on the reference of its offset is the reference after the edit: the other skins will follow it.
+void ZavRiloShapeSingleModifyFaceImpl::RunEditDRepOffset() {
+  ZavPersistentBody *input = GetInputPersistentBody(), *result = GetResultPersistentBody();
+  ZavLiveBody* live = GetLiveBodyHox();
+  if (!live || !result->GetBody()->GetLiveBody()) return;
+  auto offsets = ZavDRepNavigator(live).GetCellManifoldOffsetNavigators();
+  if (offsets.empty()) return;
+  ZavRiloInfra& infra = GetLiveInfra();
+  Bodies inputs;
+  GetLocalInputPersistentBodyList(inputs);
+  ZavHoxJournalList edit(GetSoftwareConfiguration());
+  infra.CreateJournalOfCellManifoldsFromJournalOfCells(GetJournalForLastResult(), inputs, result, &edit);
+
+  for (auto& each : offsets) {
+    const std::shared_ptr<ZavCellManifoldOffsetNavigator> offset(std::move(each));
+    short skin = offset->GetNumberOfSkins();
+    while (--skin >= 0 && !offset->IsNullOffset(skin)) continue;
+    ZavListPtrZavFace before;
+    offset->GetSkinFaces(skin, before);
+    const ZavListPtrZavFace now = ImagesOf(before, input, result);
+    if (now.IsEmpty()) continue;
+    ZavPersistentBody* taken = infra.CreateExtractPersistentBody(result, ZavListPtrZavCell(now));
+    ZavPersistentBody* reference = infra.DuplicatePersistentBody(taken);
+    infra.RemoveBody(taken);
+    ZavRiloInfra::ManifoldCreation how;
+    how.references = {result};
+    if (infra.CreateManifolds(reference, nullptr, &GetLiveContextWithCheck(), how) == E_FAIL)
+      ZAV_THROW(InvalidInternalData);
+
+    ZavHoxJournalList::Images images;
+    ZavListPtrZavCellManifold manifolds;
+    reference->GetBody()->GetLiveBody()->GetCellManifolds(2, manifolds);
+    for (ZavCellManifold* manifold : manifolds) {
+      ZavListPtrZavFace faces;
+      manifold->GetFaces(faces);
+      ZavListPtrZavCellManifold repeated;
+      for (const ZavFace* face : ImagesOf(faces, reference, input))
+        offset->GetReferenceCellManifold(live->GetCellManifold(face), repeated);
+      repeated.RemoveDuplicates();
+      for (ZavCellManifold* old : repeated) images.push_back({old, manifold});
+    }
+    ZavHoxJournalList references(GetSoftwareConfiguration());
+    references.ReportImages(images);
+    infra.UpdateDRepOffsetFollowers(offset, input, reference, result, &edit, &references, GetNumOperatorId());
+  }
+  infra.CreateManifoldGroupsAndLabels(result, GetNumOperatorId(), inputs);
+}

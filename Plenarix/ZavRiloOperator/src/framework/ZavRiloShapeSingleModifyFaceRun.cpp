@@ -395,6 +395,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::DescribeBody(ZavPersistentBody*& body,
 
 int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
   SetResultWithJournal(_ResultAfterRedoFeature);
+  RunEditDRepOffset();
   ZavfynLiveContext& context = GetLiveContextWithCheck();
   if (_ResultBeforeRedoFeature != _ResultAfterRedoFeature)
     GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
