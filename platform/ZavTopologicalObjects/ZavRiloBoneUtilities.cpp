@@ -16,18 +16,23 @@ static void GetTrack(const ZavListPtrZavFace& own, const ZavListPtrZavCellManifo
     if (!smooth || TopologicalBasic::GetGlobalSharpness(common[i], onOwn[i], onSide[i]).IsSmooth()) track.AppendIfAbsent(common[i]);
 }
 
+void ZavRiloBoneUtilities::GetSupports(const ZavDeclarativeManifold* bone, ZavListPtrZavCellManifold& first,
+                                       ZavListPtrZavCellManifold& second) {
+  if (const auto* fillet = ZavCast<ZavBoneFillet>(bone))
+    fillet->GetSupports(first, second);
+  else if (const auto* chamfer = ZavCast<ZavBoneChamfer>(bone))
+    chamfer->GetSupports(first, second);
+}
+
 void ZavRiloBoneUtilities::GetBoneTracks(const ZavDeclarativeManifold* bone, ZavListPtrZavEdge& first, ZavListPtrZavEdge& second) {
   if (!bone) return;
   ZavListPtrZavFace own;
   bone->GetFaces(own);
   ZavListPtrZavCellManifold firstSupports, secondSupports;
-  const auto* fillet = ZavCast<ZavBoneFillet>(bone);
-  if (fillet)
-    fillet->GetSupports(firstSupports, secondSupports);
-  else if (const auto* chamfer = ZavCast<ZavBoneChamfer>(bone))
-    chamfer->GetSupports(firstSupports, secondSupports);
-  GetTrack(own, firstSupports, fillet != nullptr, first);
-  GetTrack(own, secondSupports, fillet != nullptr, second);
+  GetSupports(bone, firstSupports, secondSupports);
+  const bool smooth = bone->IsATypeOf(ZavTypeId_BoneFillet);
+  GetTrack(own, firstSupports, smooth, first);
+  GetTrack(own, secondSupports, smooth, second);
 }
 
 void ZavRiloBoneUtilities::GetBoneEnds(const ZavDeclarativeManifold* bone, std::vector<ZavListPtrZavEdge>& ends) {

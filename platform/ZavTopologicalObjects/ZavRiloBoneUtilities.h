@@ -6,6 +6,8 @@
 // The borders of a ribbon, of a fillet or a chamfer.
 class ZavRiloBoneUtilities {
  public:
+  // The cell manifolds on its two sides; none for what is no ribbon.
+  static void GetSupports(const ZavDeclarativeManifold* bone, ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second);
   // The two chains of edges along which it meets its supports; both empty for a ribbon that lost them.
   static void GetBoneTracks(const ZavDeclarativeManifold* bone, ZavListPtrZavEdge& first, ZavListPtrZavEdge& second);
   // The other borders, one list for each end: none for a closed ribbon, two for an open one.

@@ -169,8 +169,10 @@ HRESULT ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(const ZavLiveBody*
   ZavListPtrZavFace own;
   ribbon->GetFaces(own);
   facesToRemove.AppendIfAbsent(own);
-  for (ZavFace* face : own)
-    if (ZavRiloShapeUtilities::IsFreeBorderFaces({face}, liveBody->GetBody())) shellFaces.AppendIfAbsent(face);
+  ZavListPtrZavCellManifold first, second;
+  ZavRiloBoneUtilities::GetSupports(ribbon, first, second);
+  if (first.IsEmpty() != second.IsEmpty() && ZavRiloShapeUtilities::IsFreeBorderFaces(own, liveBody->GetBody()))
+    shellFaces.AppendIfAbsent(own);
   return S_OK;
 }
 

@@ -55,7 +55,7 @@ class ZavRiloFilletUtilities {
                                                        ZavListPtrZavCellManifold& relimiting);
   static HRESULT GetJointParentSupports(const ZavJointFillet* joint, const ZavLiveBody* liveBody,
                                         ZavListPtrZavCellManifold& supports);
-  // The faces that must go with a ribbon, and those of them on a free border.
+  // The faces that must go with a ribbon; and those that can only be cut out of their skin, which ends on one side of them.
   static HRESULT GetElementsToRemoveInRibbonDM(const ZavLiveBody* liveBody, const ZavDeclarativeManifold* ribbon,
                                                ZavListPtrZavFace& facesToRemove, ZavListPtrZavFace& shellFaces);
 

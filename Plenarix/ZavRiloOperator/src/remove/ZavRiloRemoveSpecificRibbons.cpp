@@ -1,0 +1,129 @@
+#include "ZavRiloRemoveSpecificRibbons.h"
+
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavRemoveFacesInShell.h"
+#include "ZavRiloFilletUtilities.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavfynLiveContext.h"
+#include "ZavfynTrace.h"
+
+static constexpr int TraceNumber = 11;
+
+int ZavRiloRemoveSpecificRibbons::RunPersistentOperator() {
+  DeleteFeatureFollowers();
+  SetListOfManifoldsFailedToRemove({});
+  SetPersistentResultBody(_Ribbons.IsEmpty() ? GetInputPersistentBodyWithCheck() : RemoveDeclarativeManifolds());
+  return 0;
+}
+
+bool ZavRiloRemoveSpecificRibbons::IsInterruptedAt(int checkpoint) const {
+  return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRemoveSpecificRibbons");
+}
+
+static std::string Tags(const char* what, const ZavPersistentBody& body) {
+  return std::string(what) + " PersistentBody Tag = " + std::to_string(body.GetTag()) + ", " + what +
+         "Body = " + std::to_string(body.GetBody() ? body.GetBody()->GetTag() : 0);
+}
+
+ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
+  ZavPersistentBody* input = GetInputPersistentBodyWithCheck();
+  const Faces faces = PrepareRibbonsToRemove(*GetInputLiveBodyWithCheck());
+  _PropagatedFaces = faces.toClose;
+  if (GetSimulationMode() || IsInterruptedAt(7003001)) return nullptr;
+  FYNTraceLevelN(TraceNumber, 1, Tags("Input", *input));
+
+  ZavPersistentBody* result = nullptr;
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  if (!faces.toCutOut.IsEmpty()) {
+    result = CutOutOfSkin(input, faces.toCutOut);
+    if (!result) return nullptr;
+  }
+  if (!faces.toClose.IsEmpty()) {
+    ZavPersistentBody* closed = RemoveAndClose(result ? result : input, faces.toClose, journal);
+    if (IsInterruptedAt(7003004)) return nullptr;
+    if (closed) result = closed;
+  }
+  if (result && GetFollowersCreation()) CreateRibbonFollowers(result, journal);
+  FYNTraceLevelN(TraceNumber, 1, result ? Tags("Result", *result) : "Result KO");
+  return result;
+}
+
+ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbonsToRemove(const ZavLiveBody& live) {
+  ZavListPtrZavFace working = _RestrictedFaces;
+  if (working.IsEmpty())
+    for (const ZavDeclarativeManifold* ribbon : _Ribbons) ribbon->GetFaces(working);
+  working.RemoveDuplicates();
+  SetAllFacesToRemove(working);
+
+  ZavListPtrZavGeometry selected;
+  for (ZavFace* face : working) selected.Append(face);
+  ZavListPtrZavDeclarativeManifold ribbons;
+  ZavRiloShapeUtilities::GetDeclManifolds(selected, &live, ribbons);
+  Faces faces;
+  for (const ZavDeclarativeManifold* ribbon : ribbons)
+    if (ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(&live, ribbon, faces.toClose, faces.toCutOut) != S_OK) return {};
+  if (!_RestrictedFaces.IsEmpty()) {
+    faces.toClose = faces.toClose.Intersection(working);
+    faces.toCutOut = faces.toCutOut.Intersection(working);
+  }
+  faces.toClose.Remove(faces.toCutOut);
+  return faces;
+}
+
+// --- Removal -------------------------------------------------------------------------------------------------------------------
+
+// Results carry their features along; the journal of the last result tells what became of the cell manifolds.
+void ZavRiloRemoveSpecificRibbons::Describe(ZavPersistentBody*& body, ZavPersistentBody* from) {
+  auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  if (GetLiveInfra().CreateManifolds(body, journal.get(), GetPersistentContext(), ZavRiloInfra::Bodies{from}) != S_OK)
+    ZAV_THROW(InvalidInternalData);
+  InsertJournalForLastResult(journal.release(), false);
+}
+
+ZavPersistentBody* ZavRiloRemoveSpecificRibbons::CutOutOfSkin(ZavPersistentBody* from, const ZavListPtrZavFace& faces) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  try {
+    const auto cut = ZavCreateRemoveFacesInShell(infra.GetFactory(), &data, from->GetBody(), faces);
+    ZavPersistentBody* result = infra.RunTopOperatorRethrowingError(cut.get(), {from}, GetPersistentContext());
+    if (result) Describe(result, from);
+    return result;
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+    return nullptr;
+  }
+}
+
+ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveAndClose(ZavPersistentBody* from, const ZavListPtrZavFace& faces,
+                                                                ZavHoxJournalList& journal) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  if (IsInterruptedAt(7003002)) return nullptr;
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(infra.GetFactory(), &data, from->GetBody(), faces);
+  if (!remover) return nullptr;
+  infra.TransfertDRepBehavior(remover.get());
+  remover->AllowPartialRemoval(GetPartialRemoveAllowed());
+  ZavPersistentBody* result = nullptr;
+  try {
+    result = infra.RunTopOperatorRethrowingError(remover.get(), {from}, GetPersistentContext());
+    if (result) Describe(result, from);
+  } catch (const ZavError& error) {
+    FYNTraceLevelN(TraceNumber, 1, "RemoveFace KO");
+    if (error.IsInterruption()) throw;
+    infra.SetLastError(error.Clone());
+    result = nullptr;
+  }
+
+  ZavListPtrZavFace left;
+  remover->GetNotRemovedFaces(left);
+  ZavListPtrZavGeometry there;
+  for (ZavFace* face : left) there.Append(face);
+  ZavListPtrZavDeclarativeManifold failed;
+  ZavRiloShapeUtilities::GetDeclManifolds(there, GetInputLiveBodyWithCheck(), failed);
+  SetListOfManifoldsFailedToRemove(failed);
+  return result;
+}
