@@ -94,6 +94,7 @@ void ZavLiveBody::AddDeclarativeManifold(std::shared_ptr<ZavDeclarativeManifold>
 void ZavLiveBody::AddGroup(std::shared_ptr<ZavCellManifoldGroup> group) { _Groups.push_back(std::move(group)); }
 
 void ZavLiveBody::RemoveDeclarativeManifold(ZavDeclarativeManifold* manifold) {
+  std::erase_if(_Labels, [&](const Label& label) { return label.manifold == manifold; });
   std::erase_if(_DeclarativeManifolds, [&](const auto& each) { return each.get() == manifold; });
 }
 

@@ -3,6 +3,7 @@
 #include "ZavManifold.h"
 
 #include <memory>
+#include <string>
 #include <unordered_map>
 
 class ZavBody;
@@ -50,6 +51,15 @@ class ZavLiveBody {
   const Options* GetDRepOptions() const { return _Options ? &*_Options : nullptr; }
   void SetDRepOptions(const std::optional<Options>& options) { _Options = options; }
 
+  // Names of features, and of single values of theirs; see ZavJexDRepLabelUtilities.
+  struct Label {
+    std::string name;
+    ZavManifold* manifold;
+    std::vector<int> parameterKeys;  // empty: the feature as a whole
+  };
+  const std::vector<Label>& GetLabels() const { return _Labels; }
+  std::vector<Label>& GetLabels() { return _Labels; }
+
   // An independent copy of the body with its features, in any factory. The journal receives what became of the cell manifolds.
   HRESULT Duplicate(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody*& copy,
                     ZavHoxJournalList* manifoldJournal = nullptr) const;
@@ -74,4 +84,5 @@ class ZavLiveBody {
   std::unordered_map<const ZavCell*, ZavCellManifold*> _ManifoldOfCell;
   int _Industry = 0;
   std::optional<Options> _Options;
+  std::vector<Label> _Labels;
 };

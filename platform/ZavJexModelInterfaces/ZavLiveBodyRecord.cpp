@@ -251,6 +251,14 @@ void ZavLiveBody::Write(const ZavListPtrZavBody& bodies, ZavMathStream& stream) 
         stream.WriteObject(group.get(), "Tag");
         if (written.insert(group.get()).second) WriteGroup(stream, *group);
       }
+      stream.WriteLong(static_cast<int>(live->_Labels.size()), "Labels");
+      for (const Label& label : live->_Labels) {
+        ZavListVal<int> keys;
+        for (int key : label.parameterKeys) keys.Append(key);
+        stream.WriteString(label.name, "Name");
+        stream.WriteObject(label.manifold, "Manifold");
+        stream.Write(keys, "Parameters");
+      }
     }
   stream.CloseWriteStreamHeader();
 }
@@ -289,9 +297,20 @@ void ZavLiveBody::Read(const ZavListPtrZavBody& bodies, ZavMathStream& stream) {
   }
   ByTag<ZavCellManifoldGroup> groups;
   for (ZavBody* body : bodies)
-    if (ZavLiveBody* live = body->GetLiveBody())
+    if (ZavLiveBody* live = body->GetLiveBody()) {
       for (int left = stream.ReadCount("Groups"); left > 0; --left)
         live->AddGroup(ReadShared(stream, *body->GetFactory(), groups,
                                   [&](unsigned long tag) { return ReadGroup(stream, body->GetFactory(), tag); }));
+      for (int left = stream.ReadCount("Labels"); left > 0; --left) {
+        Label label{};
+        ZavListVal<int> keys;
+        stream.ReadString(label.name, "Name");
+        label.manifold = stream.ReadObject<ZavManifold>(*body->GetFactory(), "Manifold");
+        stream.Read(keys, "Parameters");
+        label.parameterKeys.assign(keys.begin(), keys.end());
+        if (!label.manifold) Refuse("name of a missing feature");
+        live->_Labels.push_back(std::move(label));
+      }
+    }
   stream.CloseReadStreamHeader();
 }

@@ -63,7 +63,7 @@ HRESULT ZavCellManifoldsManager::CreateImageManifolds(ZavHoxJournalList* manifol
   for (const ZavLiveBody* input : inputs) CarryCellManifolds(*input);
   AddMissingCellManifolds();
   for (const ZavLiveBody* input : inputs) CarryDeclarativeManifolds(*input);
-  for (const ZavLiveBody* input : inputs) CarryGroups(*input, false, nullptr);
+  for (const ZavLiveBody* input : inputs) CarryGroups(*input, false, nullptr), CarryLabels(*input);
   if (inputs.Size() > 0) _Live->SetIndustry(inputs[1]->GetIndustry()), _Live->SetDRepOptions(inputs[1]->_Options);
 
   if (!RunAgents()) return E_FAIL;
@@ -211,6 +211,7 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
     feature->GetContextCellManifolds(named);
     if (std::none_of(named.begin(), named.end(), [&](auto* each) { return _Images.contains(each); })) {
       _Live->AddDeclarativeManifold(feature);
+      _ImageOfFeature[feature.get()] = feature.get();
       continue;
     }
     std::vector<ZavListPtrZavCellManifold> images(named.Size());
@@ -241,6 +242,7 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
     }
     if (std::shared_ptr<ZavDeclarativeManifold> image = feature->CreateImage(_Output->GetFactory(), images)) {
       if (_Transformation) image->Transform(*_Transformation);
+      _ImageOfFeature[feature.get()] = image.get();
       _Live->AddDeclarativeManifold(std::move(image));
     }
   }
@@ -248,7 +250,6 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
 
 // Children come before the groups that hold them, in every representation.
 void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyRebuilt, ZavHoxJournalList* journal) {
-  std::unordered_map<const ZavCellManifoldGroup*, ZavCellManifoldGroup*> imageOf;
   const auto follow = [&](ZavCellManifold* manifold, ZavListPtrZavCellManifold& images) { GetImages(manifold, images); };
   const auto imagesOf = [&](const ZavListPtrZavCellManifold& manifolds) {
     ZavListPtrZavCellManifold images;
@@ -260,7 +261,8 @@ void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyReb
     const ZavListPtrZavCellManifold own = imagesOf(group->GetCellManifolds());
     ZavListPtrZavCellManifoldGroup children;
     for (const ZavCellManifoldGroup* child : group->GetChildren())
-      if (ZavCellManifoldGroup* image = imageOf[child]) children.Append(image);
+      if (const auto image = _ImageOfFeature.find(child); image != _ImageOfFeature.end())
+        children.Append(static_cast<ZavCellManifoldGroup*>(image->second));
     if (own.IsEmpty() && children.IsEmpty()) {
       if (journal) journal->ReportDeletion(group.get());
       continue;
@@ -270,16 +272,31 @@ void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyReb
     const ZavListPtrZavCellManifold contextual = imagesOf(group->GetContextualCellManifolds());
     if (own == group->GetCellManifolds() && children == group->GetChildren() && attributes == group->GetManifoldAttributes() &&
         contextual == group->GetContextualCellManifolds()) {
-      imageOf[group.get()] = group.get();
+      _ImageOfFeature[group.get()] = group.get();
       _Live->AddGroup(group);
       continue;
     }
     const auto image = std::make_shared<ZavCellManifoldGroup>(_Output->GetFactory(), 0, group->GetLayer(), own, children);
     for (const auto& attribute : attributes) image->SetManifoldAttribute(attribute.get());
     image->SetContextualCellManifolds(contextual, group->GetContextualFlags());
-    imageOf[group.get()] = image.get();
+    _ImageOfFeature[group.get()] = image.get();
     _Live->AddGroup(image);
     if (journal) journal->ReportModification(group.get(), image.get());
+  }
+}
+
+// A cell manifold that was split passes its name to the first piece.
+void ZavCellManifoldsManager::CarryLabels(const ZavLiveBody& input) {
+  for (const ZavLiveBody::Label& label : input.GetLabels()) {
+    ZavManifold* image = nullptr;
+    if (auto* manifold = ZavCast<ZavCellManifold>(label.manifold)) {
+      ZavListPtrZavCellManifold images;
+      GetImages(manifold, images);
+      if (!images.IsEmpty()) image = images[1];
+    } else if (const auto found = _ImageOfFeature.find(label.manifold); found != _ImageOfFeature.end()) {
+      image = found->second;
+    }
+    if (image) _Live->GetLabels().push_back({label.name, image, label.parameterKeys});
   }
 }
 
@@ -331,10 +348,10 @@ ZavCellManifoldsManager::Kernel& ZavCellManifoldsManager::GetKernel() {
   if (_Kernel) return *_Kernel;
   ZavListPtrZavFace all;
   _Output->GetAllFaces(all);
-  const ZavListPtrZavFace faces = WithSurroundings(*_Output, _Unknown);
-  constexpr double Most = 0.5;  // then the whole body costs no more
-  _Kernel.reset(faces.Size() < Most * all.Size() ? new Kernel{ZavGraphOf(*_Output, faces)}
-                                                 : new Kernel{FaceGraph(ZavShapeOf(*_Output))});
+  constexpr double Most = 0.3;  // beyond it the whole body costs no more
+  const bool isLocal = _Unknown.Size() < Most * all.Size();
+  _Kernel.reset(isLocal ? new Kernel{ZavGraphOf(*_Output, WithSurroundings(*_Output, _Unknown))}
+                        : new Kernel{FaceGraph(ZavShapeOf(*_Output))});
   return *_Kernel;
 }
 

@@ -66,6 +66,7 @@ class ZavCellManifoldsManager {
   void AddMissingCellManifolds();
   void CarryDeclarativeManifolds(const ZavLiveBody& input);
   void CarryGroups(const ZavLiveBody& input, bool onlyRebuilt, ZavHoxJournalList* journal);
+  void CarryLabels(const ZavLiveBody& input);
   bool RunAgents();
   void ReportCellManifolds(const ZavListPtr<const ZavLiveBody>& inputs, ZavHoxJournalList& journal) const;
   bool StillFits(const ZavDeclarativeManifold& manifold, const std::vector<ZavListPtrZavCellManifold>& images);
@@ -75,7 +76,8 @@ class ZavCellManifoldsManager {
   Follow _Follow;
   ZavLiveBody* _Live = nullptr;
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _Agents;
-  Images _Images;  // only where they differ
+  Images _Images;                                                     // only where they differ
+  std::unordered_map<const ZavManifold*, ZavManifold*> _ImageOfFeature;  // and of groups
   ZavListPtrZavCellManifold _New, _Unknown;
   ZavListPtrZavDeclarativeManifold _NotUpToDate, _NotToBeShared, _TypeChangeAllowed;
   const ZavMathTransformation* _Transformation = nullptr;

@@ -2,6 +2,8 @@
 #include "ReintersectKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldsManager.h"
+#include "ZavJexDRepLabelUtilities.h"
+#include "ZavManifoldParameter.h"
 #include "ZavMathKernel.h"
 #include "ZavRecognizers.h"
 
@@ -116,6 +118,24 @@ TEST_F(Features, WhatTheUserSaysIsNoFilletStaysNone) {
   ZavBody* before = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
   before->GetLiveBody()->RemoveDeclarativeManifold(scene.FilletAt(before, {50, 1, 39}));
   EXPECT_EQ(scene.FeatureAt(Moved(before, {100, 30, 20}, {10, 0, 0}), {50, 1, 39}), nullptr);
+}
+
+TEST_F(Features, NamesFollowTheirFeatures) {
+  ZavBody* before = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
+  const ZavJexDRepLabelUtilities labels;
+  ZavBoneFillet* fillet = scene.FilletAt(before, {50, 1, 39});
+  EXPECT_EQ(labels.PushLabelRequest(before->GetLiveBody(), "Clearance", {fillet}, {ZavManifoldParameter::FilletRadius}), S_OK);
+  ZavBody* after = Moved(Moved(before, {100, 30, 20}, {10, 0, 0}), {0, 30, 20}, {-10, 0, 0});
+  ZavBody* holder = nullptr;
+  ZavManifold* found = labels.GetManifold("Clearance", {after}, &holder);
+  EXPECT_EQ(found, scene.FilletAt(after, {50, 1, 39}));
+  EXPECT_EQ(holder, after);
+  std::vector<int> keys;
+  EXPECT_TRUE(labels.IsPublishedManifold(after->GetLiveBody(), found, &keys));
+  EXPECT_EQ(keys, std::vector<int>{ZavManifoldParameter::FilletRadius});
+  EXPECT_EQ(labels.RemoveLabelRequest(after->GetLiveBody(), {found}), S_OK);
+  EXPECT_EQ(labels.HasPersistentName(after->GetLiveBody()), S_FALSE);
+  EXPECT_EQ(labels.HasPersistentName(before->GetLiveBody()), S_OK);
 }
 
 // Fillets of a large part are found again from what lies around them, not from the whole part.

@@ -10,6 +10,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavLiveBodyValidityServices.h"
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
@@ -132,7 +133,7 @@ void ZavRiloShapeExtTopOperator::JustAfterRunPersistentOperator() {
 void ZavRiloShapeExtTopOperator::DealsWithResultBodyValidity() {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   if (!infra.GetInvalidBodyDetected()) return;
-  if (ZavBody* result = GetResult()) result->PutAttribute("NotValid", infra.GetInvalidBodyStatus());
+  if (ZavBody* result = GetResult()) ZavLiveBodyValidityServices::SetNotValid(result, infra.GetInvalidBodyStatus());
   infra.ResetInvalidBodyDetected();
 }
 
