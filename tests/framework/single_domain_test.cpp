@@ -3,12 +3,14 @@
 #include "FaceMover.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavOffsetManifoldAttribute.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
+#include "ZavRiloPatternFollower.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 
@@ -26,6 +28,10 @@ class SingleDomainEdit : public testing::Test {
     auto op = std::make_unique<FaceMover>(&scene.factory, scene.topData, block, ZavListPtrZavFace{top}, by);
     op->SetDRepBehavior(&scene.behavior);
     return op;
+  }
+  ZavBody* Recognised(ZavBody* body) {
+    const std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, body));
+    return op->Run() == 0 ? op->GetResult() : nullptr;
   }
   Scene scene;
   ZavBody* block = scene.Block(100, 60, 40);
@@ -172,23 +178,28 @@ TEST_F(SingleDomainEdit, NewSkinsTakeThePlaceOfTheirFaces) {
   }
 }
 
-// Three bosses in a row. Their common reference cannot be edited yet, and one alone must not break away unnoticed.
-TEST_F(SingleDomainEdit, OneInstanceOfAPatternIsNotEditedAlone) {
-  ZavBody* bosses = block;
-  for (const double x : {10, 40, 70}) bosses = scene.Joined(bosses, scene.Block({x, 20, 40}, {x + 10, 30, 45}));
-  const std::unique_ptr<ZavBRepToDRepOperator> recogniser(
-      ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, bosses));
-  ASSERT_EQ(recogniser->Run(), 0);
-  ZavBody* body = recogniser->GetResult();
-  std::vector<ZavListPtrZavFace> instances;
-  for (const double x : {10, 40, 70})
-    instances.push_back({FaceAt(body, {x + 5, 25, 45}), FaceAt(body, {x, 25, 42}), FaceAt(body, {x + 10, 25, 42}),
-                         FaceAt(body, {x + 5, 20, 42}), FaceAt(body, {x + 5, 30, 42})});
-  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
-      new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(30, 0, 0), ZavPatternBuilding_Created));
-  ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), instances, row), nullptr);
+class PatternEdit : public SingleDomainEdit {
+ protected:
+  // Three bosses in a row on the block.
+  ZavBody* Bosses(int buildingType) {
+    ZavBody* bosses = block;
+    for (const double x : {10, 40, 70}) bosses = scene.Joined(bosses, scene.Block({x, 20, 40}, {x + 10, 30, 45}));
+    ZavBody* body = Recognised(bosses);
+    std::vector<ZavListPtrZavFace> instances;
+    for (const double x : {10, 40, 70})
+      instances.push_back({FaceAt(body, {x + 5, 25, 45}), FaceAt(body, {x, 25, 42}), FaceAt(body, {x + 10, 25, 42}),
+                           FaceAt(body, {x + 5, 20, 42}), FaceAt(body, {x + 5, 30, 42})});
+    const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+        new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(30, 0, 0), buildingType));
+    EXPECT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), instances, row), nullptr);
+    return body;
+  }
+};
 
-  FaceMover boss(&scene.factory, scene.topData, body, {instances[1][1]}, {0, 0, 2});
+// Their common reference cannot be edited yet, and one alone must not break away unnoticed.
+TEST_F(PatternEdit, OneInstanceIsNotEditedAlone) {
+  ZavBody* body = Bosses(ZavPatternBuilding_Created);
+  FaceMover boss(&scene.factory, scene.topData, body, {FaceAt(body, {45, 25, 45})}, {0, 0, 2});
   EXPECT_THROW(boss.Run(), ZavError);
   EXPECT_TRUE(boss.impl.SomePatternToRedo());
 
@@ -198,13 +209,35 @@ TEST_F(SingleDomainEdit, OneInstanceOfAPatternIsNotEditedAlone) {
   EXPECT_NEAR(Volume(base.GetResult()), 301500, 0.01);
 }
 
+TEST_F(PatternEdit, WhatRebuildsAPatternLearnsItsNewReference) {
+  ZavBody* body = Bosses(ZavPatternBuilding_Iso);
+  const ZavListPtrZavFace tops{FaceAt(body, {15, 25, 45}), FaceAt(body, {45, 25, 45}), FaceAt(body, {75, 25, 45})};
+  FaceMover op(&scene.factory, scene.topData, body, tops, {0, 0, 2});
+  ZavRiloInfra& infra = op.impl.GetLiveInfra();
+  const auto pattern = std::move(ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()[0]);
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> waiting;
+  waiting.push_back(std::make_unique<ZavRiloPatternFollower>(pattern->GetNetworkGroup(), pattern->GetInstanceGroup(1),
+                                                             1, op.impl.GetInputPersistentBody(), &infra, 1));
+  waiting[0]->SetNumOperatorIdForFollowers(op.impl.GetNumOperatorId());
+  infra.AddContextualFeatureFollowers(std::move(waiting));
+
+  op.impl.UpdatePatternFollower();
+  ZavRiloInfra::Followers followers;
+  infra.GetListPatternFollowers(op.impl.GetNumOperatorId(), followers);
+  EXPECT_EQ(followers.Size(), 3) << "one for each instance";
+
+  ASSERT_EQ(op.Run(), 0);
+  const ZavRiloPatternFollower& second = *followers[2]->GetAsPatternFollower();
+  ASSERT_NE(second.newReference, nullptr);
+  EXPECT_NEAR(Area(second.newReference->GetBody()), 380, 0.01);
+  ZavListPtrZavCell rebuilt;
+  for (const ZavCellManifold* reference : second.GetLinkedReferences()) second.GetCreatedCells(reference, rebuilt);
+  EXPECT_TRUE(rebuilt.Contains(FaceAt(op.GetResult(), {45, 25, 47})));
+}
+
 // A wall of 10 whose lower side is the reference of its upper side.
 TEST_F(SingleDomainEdit, TheReferenceOfAWallFollowsTheEdit) {
-  const auto recognised = [&](ZavBody* body) {
-    const std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, body));
-    return op->Run() == 0 ? op->GetResult() : nullptr;
-  };
-  ZavBody *wall = recognised(scene.Block(100, 60, 10)), *reference = recognised(scene.Block(100, 60, 10));
+  ZavBody *wall = Recognised(scene.Block(100, 60, 10)), *reference = Recognised(scene.Block(100, 60, 10));
   ZavLiveBody* live = wall->GetLiveBody();
   const auto add = [&](const ZavListPtrZavCellManifold& manifolds, const ZavListPtrZavCellManifoldGroup& children,
                        ZavManifoldAttribute* attribute) {

@@ -130,6 +130,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool GetDuplicateMode() const { return false; }                    // moves copies; the body may stay as it is
   virtual bool NeverDealWithPatternReference() const { return false; }
   bool SomePatternToRedo() const;  // the edit touches one
+  // What is to bring the instances of removed patterns back counts them anew.
+  void UpdatePatternFollower();
 
  protected:
   // --- What a derived operator does --------------------------------------------------------------------------------
@@ -232,7 +234,9 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void RunDealWithPatternReference();
   void ComputePatternRefFollowers();
   void CheckPatternRebuildLimitation();
+  void UpdateSpecificFollowers();
   void RunEditDRepOffset();
+  void RunEditIsoPattern();
   void RunCreateBorderFaces();
   void TreatmentToRemoveInternalRibbon();
   bool ForceOnlyMovingFaces() const;

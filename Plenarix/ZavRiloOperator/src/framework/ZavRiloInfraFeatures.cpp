@@ -36,7 +36,8 @@ ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOpe
                                              ZavfynAgentInputDataCarrier*) {
   Followers waiting;
   GetAllFollowerList(numOperatorId, waiting);
-  if (!waiting.IsEmpty()) throw ZavInternalError("TopOpIntNotImplemented");
+  for (const ZavRiloContextualFeatureFollower* feature : waiting)
+    if (feature->GetInitialPersistentBodyWithoutContextualFeature()) throw ZavInternalError("TopOpIntNotImplemented");
   return body;
 }
 

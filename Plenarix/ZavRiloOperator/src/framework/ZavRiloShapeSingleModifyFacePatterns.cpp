@@ -1,6 +1,7 @@
 // Edits that touch a pattern or an offset: the whole of it has to follow.
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 #include "ZavDRepNavigator.h"
@@ -8,7 +9,10 @@
 #include "ZavHoxOutput.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloPatternFollower.h"
+#include "ZavRiloShapeDeclarativePatternUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynPatternRefFollower.h"
 #include "ZavfynProjectPilot.h"
 
@@ -113,7 +117,9 @@ void ZavRiloShapeSingleModifyFaceImpl::ThrowIfBelongsToOffsetGroup() {
   }
 }
 
-// --- Offsets -------------------------------------------------------------------------------------------------------
+// --- New references ------------------------------------------------------------------------------------------------
+
+using Repeated = std::function<void(const ZavCellManifold*, ZavListPtrZavCellManifold&)>;
 
 static ZavListPtrZavFace ImagesOf(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) {
   ZavListPtrZavPersistentFace identities;
@@ -123,50 +129,143 @@ static ZavListPtrZavFace ImagesOf(const ZavListPtrZavFace& faces, ZavPersistentB
   return images;
 }
 
+// What faces of the input have become in the result, as a described body of its own. The journal leads there from the
+// manifolds of the old reference. Null when nothing is left of them.
+static ZavPersistentBody* NewReference(ZavRiloInfra& infra, const ZavListPtrZavFace& before, ZavPersistentBody* input,
+                                       ZavPersistentBody* result, const Repeated& repeats,
+                                       ZavHoxJournalList& oldToNew) {
+  const ZavListPtrZavFace now = ImagesOf(before, input, result);
+  if (now.IsEmpty()) return nullptr;
+  ZavPersistentBody* taken = infra.CreateExtractPersistentBody(result, ZavListPtrZavCell(now));
+  ZavPersistentBody* reference = infra.DuplicatePersistentBody(taken);
+  infra.RemoveBody(taken);
+  ZavRiloInfra::ManifoldCreation how;
+  how.references = {result};
+  if (infra.CreateManifolds(reference, nullptr, nullptr, how) == E_FAIL) ZAV_THROW(InvalidInternalData);
+
+  ZavHoxJournalList::Images images;
+  ZavListPtrZavCellManifold manifolds;
+  reference->GetBody()->GetLiveBody()->GetCellManifolds(2, manifolds);
+  for (ZavCellManifold* manifold : manifolds) {
+    ZavListPtrZavFace faces;
+    manifold->GetFaces(faces);
+    ZavListPtrZavCellManifold old;
+    for (const ZavFace* face : ImagesOf(faces, reference, input))
+      repeats(input->GetBody()->GetLiveBody()->GetCellManifold(face), old);
+    old.RemoveDuplicates();
+    for (ZavCellManifold* each : old) images.push_back({each, manifold});
+  }
+  oldToNew.ReportImages(images);
+  return reference;
+}
+
 // A skin that lies on the reference of its offset is the reference after the edit: the other skins will follow it.
 void ZavRiloShapeSingleModifyFaceImpl::RunEditDRepOffset() {
-  ZavPersistentBody *input = GetInputPersistentBody(), *result = GetResultPersistentBody();
-  ZavLiveBody* live = GetLiveBodyHox();
-  if (!live || !result->GetBody()->GetLiveBody()) return;
-  auto offsets = ZavDRepNavigator(live).GetCellManifoldOffsetNavigators();
+  auto offsets = ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldOffsetNavigators();
   if (offsets.empty()) return;
   ZavRiloInfra& infra = GetLiveInfra();
+  ZavPersistentBody *input = GetInputPersistentBody(), *result = GetResultPersistentBody();
   Bodies inputs;
   GetLocalInputPersistentBodyList(inputs);
   ZavHoxJournalList edit(GetSoftwareConfiguration());
   infra.CreateJournalOfCellManifoldsFromJournalOfCells(GetJournalForLastResult(), inputs, result, &edit);
-
   for (auto& each : offsets) {
     const std::shared_ptr<ZavCellManifoldOffsetNavigator> offset(std::move(each));
     short skin = offset->GetNumberOfSkins();
     while (--skin >= 0 && !offset->IsNullOffset(skin)) continue;
     ZavListPtrZavFace before;
     offset->GetSkinFaces(skin, before);
-    const ZavListPtrZavFace now = ImagesOf(before, input, result);
-    if (now.IsEmpty()) continue;
-    ZavPersistentBody* taken = infra.CreateExtractPersistentBody(result, ZavListPtrZavCell(now));
-    ZavPersistentBody* reference = infra.DuplicatePersistentBody(taken);
-    infra.RemoveBody(taken);
-    ZavRiloInfra::ManifoldCreation how;
-    how.references = {result};
-    if (infra.CreateManifolds(reference, nullptr, &GetLiveContextWithCheck(), how) == E_FAIL)
-      ZAV_THROW(InvalidInternalData);
-
-    ZavHoxJournalList::Images images;
-    ZavListPtrZavCellManifold manifolds;
-    reference->GetBody()->GetLiveBody()->GetCellManifolds(2, manifolds);
-    for (ZavCellManifold* manifold : manifolds) {
-      ZavListPtrZavFace faces;
-      manifold->GetFaces(faces);
-      ZavListPtrZavCellManifold repeated;
-      for (const ZavFace* face : ImagesOf(faces, reference, input))
-        offset->GetReferenceCellManifold(live->GetCellManifold(face), repeated);
-      repeated.RemoveDuplicates();
-      for (ZavCellManifold* old : repeated) images.push_back({old, manifold});
-    }
-    ZavHoxJournalList references(GetSoftwareConfiguration());
-    references.ReportImages(images);
-    infra.UpdateDRepOffsetFollowers(offset, input, reference, result, &edit, &references, GetNumOperatorId());
+    ZavHoxJournalList oldToNew(GetSoftwareConfiguration());
+    ZavPersistentBody* reference = NewReference(
+        infra, before, input, result,
+        [&](const ZavCellManifold* manifold, ZavListPtrZavCellManifold& old) {
+          offset->GetReferenceCellManifold(manifold, old);
+        },
+        oldToNew);
+    if (reference)
+      infra.UpdateDRepOffsetFollowers(offset, input, reference, result, &edit, &oldToNew, GetNumOperatorId());
   }
   infra.CreateManifoldGroupsAndLabels(result, GetNumOperatorId(), inputs);
+}
+
+// Patterns whose reference is not edited by itself: the first instance, as the edit left it, is what the others will
+// repeat.
+void ZavRiloShapeSingleModifyFaceImpl::RunEditIsoPattern() {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavRiloInfra::Followers followers;
+  infra.GetListPatternFollowers(GetNumOperatorId(), followers);
+  if (followers.IsEmpty()) return;
+  ZavPersistentBody *input = GetInputPersistentBody(), *result = GetResultPersistentBody();
+  for (const auto& pattern : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators()) {
+    if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso) continue;
+    std::vector<ZavRiloPatternFollower*> own;
+    for (auto* each : followers)
+      if (each->GetAsPatternFollower()->GetPatternGroup() == pattern->GetNetworkGroup())
+        own.push_back(each->GetAsPatternFollower());
+    if (own.empty() || std::any_of(own.begin(), own.end(), [](const auto* each) { return each->IsMarked(); })) continue;
+
+    ZavListPtrZavFace first;
+    if (const ZavCellManifoldGroup* instance = pattern->GetInstanceGroup(0)) instance->GetFaces(first);
+    ZavHoxJournalList oldToNew(GetSoftwareConfiguration());
+    const auto repeats = [&](const ZavCellManifold* manifold, ZavListPtrZavCellManifold& old) {
+      if (ZavCellManifold* reference = pattern->GetReferenceCellManifold(manifold)) old.Append(reference);
+    };
+    ZavPersistentBody* reference = NewReference(infra, first, input, result, repeats, oldToNew);
+    if (!reference) continue;
+    ZavListPtrZavCellManifold olds;
+    pattern->GetReferenceCellManifolds(olds);
+    for (ZavRiloPatternFollower* follower : own) {
+      follower->newReference = reference;
+      follower->SetWorkingBody(result);
+      follower->SetOldRefNewRefJournal(&oldToNew);
+      for (ZavCellManifold* old : olds) {
+        ZavCellManifold* now = ZavRiloShapeUtilities::GetImageCellManifold(old, &oldToNew);
+        ZavListPtrZavCellManifold images;
+        pattern->GetReferenceCellManifoldImages(old, follower->GetInstance(), images);
+        ZavListPtrZavFace faces;
+        for (const ZavCellManifold* image : images) image->GetFaces(faces);
+        if (now) follower->SetCMReferenceLinkedWithCreatedCells(now, ImagesOf(faces, input, result));
+      }
+    }
+  }
+}
+
+// Follows the instances of the patterns that were taken off as they are now; the operator calls it when their number
+// changed.
+void ZavRiloShapeSingleModifyFaceImpl::UpdatePatternFollower() {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavRiloInfra::Followers followers;
+  infra.GetListPatternFollowers(GetNumOperatorId(), followers);
+  ZavListPtrZavCellManifoldGroup seen;
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> made;
+  for (auto* each : followers) {
+    const ZavRiloPatternFollower& old = *each->GetAsPatternFollower();
+    ZavPersistentBody* body = old.GetInitialPersistentBodyWithContextualFeature();
+    if (!seen.AppendIfAbsent(old.GetPatternGroup()) || !infra.IsPersistentBodyAlreadyLive(body)) continue;
+    const std::shared_ptr<ZavCellManifoldPatternNavigator> pattern =
+        ZavDRepNavigator(body->GetBody()->GetLiveBody()).LocatePatternGroup(old.GetPatternGroup());
+    std::vector<short> instances;
+    if (!pattern || pattern->GetInstancesToReconstruct(instances) != S_OK) continue;
+    for (const short instance : instances) {
+      ZavCellManifoldGroup* group = pattern->GetInstanceGroup(instance);
+      ZavListPtrZavFace faces;
+      (group ? group : old.GetPatternGroup())->GetFaces(faces);
+      const int mode = ZavRiloShapeDeclarativePatternUtilities::ClassifyPatternFaces(
+          faces, *pattern, pattern->GetReferenceLiveBody(), &infra, body);
+      auto follower =
+          std::make_unique<ZavRiloPatternFollower>(old.GetPatternGroup(), group, instance, body, &infra, mode);
+      follower->SetNumOperatorIdForFollowers(GetNumOperatorId());
+      follower->SetPatternNavigator(pattern);
+      follower->SetMarked(old.IsMarked());
+      follower->SetInitialBodyWithoutContextualFeature(old.GetInitialPersistentBodyWithoutContextualFeature());
+      made.push_back(std::move(follower));
+    }
+  }
+  infra.CleanPatternFollowersForOperator(GetNumOperatorId());
+  infra.AddContextualFeatureFollowers(std::move(made));
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::UpdateSpecificFollowers() {
+  for (ZavfynPatternRefFollower* each : EditedPatterns(*_SingleModifyContext))
+    each->UpdatePatternFollowers(_ResultBeforeRedoFeature);
 }

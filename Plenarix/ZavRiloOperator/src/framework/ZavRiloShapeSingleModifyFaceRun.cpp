@@ -141,6 +141,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {
     if (status == 0) status = RunOwnModification();
   }
   if (status != 0) return status;
+  UpdateSpecificFollowers();
   if (!_AllowRemoveRedoFeature) return SetLastResult();
   if (IsInterruptedAt(7000004)) {
     SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
@@ -167,10 +168,10 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOwnModification() {
   _PersistentBodiesToSewOnResult.RemoveAll();
   const int status = RunAllPassZavRiloShapeOperator();
   LeaveWhenInterrupted(7000002);
-  if (status == 0)
-    if (ZavPersistentBody* sewn = RunSewListOfPBodies()) SetResultBeforeRedoFeature(sewn);
-  if (status == 0) GetLiveContextWithCheck().SetBestResultPersistentBody(_ResultBeforeRedoFeature, nullptr);
-  return status;
+  if (status != 0) return status;
+  if (ZavPersistentBody* sewn = RunSewListOfPBodies()) SetResultBeforeRedoFeature(sewn);
+  GetLiveContextWithCheck().SetBestResultPersistentBody(_ResultBeforeRedoFeature, nullptr);
+  return 0;
 }
 
 // Runs a step that may fail without ending the run. What went wrong stays for the caller as the last error.
@@ -395,7 +396,10 @@ bool ZavRiloShapeSingleModifyFaceImpl::DescribeBody(ZavPersistentBody*& body,
 
 int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
   SetResultWithJournal(_ResultAfterRedoFeature);
-  RunEditDRepOffset();
+  if (GetLiveBodyHox() && GetLiveInfra().IsPersistentBodyAlreadyLive(_ResultAfterRedoFeature)) {
+    RunEditIsoPattern();
+    RunEditDRepOffset();
+  }
   ZavfynLiveContext& context = GetLiveContextWithCheck();
   if (_ResultBeforeRedoFeature != _ResultAfterRedoFeature)
     GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
