@@ -5,6 +5,7 @@
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavHoxOutput.h"
+#include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavOffsetManifoldAttribute.h"
 #include "ZavPatternManifoldAttribute.h"
@@ -12,7 +13,8 @@
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloPatternFollower.h"
 #include "ZavRiloPatternUtilities.h"
-#include "ZavRiloShapeRunOptions.h"
+#include "ZavRiloShapeSelectFaces.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
 
 namespace {
 
@@ -269,4 +271,42 @@ TEST_F(SingleDomainEdit, TheReferenceOfAWallFollowsTheEdit) {
   ZavListPtrZavFace faces;
   ZavCast<ZavCellManifold>(now[1])->GetFaces(faces);
   EXPECT_NEAR(faces[1]->GetArea(), 6600, 0.01);
+}
+
+TEST_F(SingleDomainEdit, NamedFeaturesKeepTheirNamesOrTheEditIsRefused) {
+  ZavBody* body = Recognised(scene.Joined(block, scene.Block({10, 20, 40}, {20, 30, 45})));
+  const ZavJexDRepLabelUtilities labels(&scene.configuration);
+  ZavManifold* roof = body->GetLiveBody()->GetCellManifold(FaceAt(body, {15, 25, 45}));
+  ASSERT_EQ(labels.PushLabelRequest(body->GetLiveBody(), "Roof", {roof}), S_OK);
+
+  FaceMover higher(&scene.factory, scene.topData, body, {FaceAt(body, {15, 25, 45})}, {0, 0, 5});
+  ASSERT_EQ(higher.Run(), 0);
+  const ZavManifold* named = labels.GetManifold("Roof", {higher.GetResult()});
+  EXPECT_EQ(named, higher.GetResult()->GetLiveBody()->GetCellManifold(FaceAt(higher.GetResult(), {15, 25, 50})));
+
+  // Down to the block's own top: the named face is gone with its boss.
+  class Flattening : public FaceMoverImpl {
+   public:
+    using FaceMoverImpl::FaceMoverImpl;
+    int RunAllPassZavRiloShapeOperator() override {
+      ZavPersistentBody* from = GetInputPersistentBodyAfterRemove();
+      ZavHoxJournalList journal;
+      const ZavTopData data(GetSoftwareConfiguration(), &journal);
+      ZavListPtrZavFace boss;
+      ZavRiloShapeSelectFaces(from->GetBody(), GetFacesToModify(), ZavRiloShapeSelectFacePropagateMode::Protrusion,
+                              boss);
+      const auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(GetFactory(), &data, from->GetBody(), boss);
+      SetResultBeforeRedoFeature(GetPersistentCellInfra()->RunTopOperator(op.get(), {from}));
+      return GetResultBeforeRedoFeature() ? 0 : 1;
+    }
+  };
+  const int before = BodyCount(scene);
+  auto impl = std::make_unique<Flattening>(&scene.factory, body, ZavListPtrZavFace{FaceAt(body, {15, 25, 45})},
+                                           &scene.configuration);
+  const ZavRiloInfra& infra = impl->GetLiveInfra();
+  ZavRiloShapeOperator flattening(&scene.factory, scene.topData, std::move(impl));
+  EXPECT_THROW(flattening.Run(), ZavError);
+  EXPECT_TRUE(infra.LastErrorContains("TopOpInDirectEditApplicativeKnowledgeCst_ERR_8818"));
+  EXPECT_EQ(infra.GetLastErrorCells(), ZavListPtrZavCell{FaceAt(body, {15, 25, 45})});
+  EXPECT_EQ(BodyCount(scene), before);
 }

@@ -237,6 +237,10 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void UpdateSpecificFollowers();
   void RunEditDRepOffset();
   void RunEditIsoPattern();
+  void UpdatePersistentNamingOnResult();
+  void CheckPreservationDRepRegardingNaming(const ZavListPtrZavBody& inputs, const ZavLiveBody& result,
+                                            const ZavHoxJournalList& journal) const;
+  void NameWhatParametersAskFor(const ZavLiveBody& input, ZavLiveBody& result, const ZavHoxJournalList& journal);
   void RunCreateBorderFaces();
   void TreatmentToRemoveInternalRibbon();
   bool ForceOnlyMovingFaces() const;

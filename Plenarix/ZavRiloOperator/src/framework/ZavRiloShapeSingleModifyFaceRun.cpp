@@ -119,6 +119,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
 
   CleanAfterRedoFeature();
   UpdateTopologicalPatternReference();
+  UpdatePersistentNamingOnResult();
   return status;
 }
 
