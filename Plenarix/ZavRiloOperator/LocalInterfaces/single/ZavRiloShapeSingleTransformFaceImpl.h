@@ -1,0 +1,49 @@
+#pragma once
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavfynTransformFaceContext.h"
+
+class ZavfynTransformFaceEngine;
+
+// Moves faces of one domain: takes the features around them off, hands them to the engine, puts the features back.
+class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceImpl {
+ public:
+  ZavRiloShapeSingleTransformFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                      ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces,
+                                      const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data);
+  ZavRiloShapeSingleTransformFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                      ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
+                                      const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+                                      const ZavfynRevolPrismData& data);
+  ~ZavRiloShapeSingleTransformFaceImpl() override;
+  ZavRiloShapeSingleTransformFaceImpl* CastSingleTransformFaceImpl() override { return this; }
+
+  void SetMathTransformation(const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data);
+  ZavfynTransformFaceContext& GetTransformContext() const { return *_Context; }
+  bool GetDuplicateMode() const override { return _Context->options.duplicateMode; }
+  bool IsPatternCreation() const override { return _Context->options.duplicateMode; }
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void ReadInput(ZavMathStream& stream, short version);
+  void Dump(ZavHoxOutput& output) override;
+  void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;
+
+ protected:
+  void TreatmentBeforeRemoveFeature() override;
+  void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) override;
+  int RunFirstPassSpecificPart() override;
+  int RunAllPassZavRiloShapeOperator() override;
+  bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
+  void RunOnlyMovingFacesForBestResult() override;
+  void CheckAfterRedoFeature() override;
+  std::unique_ptr<ZavRiloShapeOperator> ComputeBrotherOperator(const ZavListPtrZavCell& cells,
+                                                               std::unique_ptr<ZavHoxJournalList>& journal) override;
+
+ private:
+  void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data);
+  void RefuseMovesOfFeaturesAlone();
+
+  std::unique_ptr<ZavfynTransformFaceContext> _Context;
+  std::unique_ptr<ZavfynTransformFaceEngine> _Engine;
+};

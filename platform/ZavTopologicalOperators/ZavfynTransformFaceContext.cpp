@@ -1,0 +1,86 @@
+#include "ZavfynTransformFaceContext.h"
+
+#include "ZavHoxOutput.h"
+#include "ZavRiloShapeUtilities.h"
+
+#include <unordered_set>
+
+ZavfynTransformFaceContext::ZavfynTransformFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op)
+    : ZavfynPersistentContext(&body, op) {
+  AttachChainMaster("TransformFaces");
+  AttachChainMaster("TransformEdges");
+  AttachChainMaster("TransformVertices");
+}
+
+ZavfynTransformFaceInputFaceList& ZavfynTransformFaceContext::RecordFaces(const ZavListPtrZavFace& faces,
+                                                                         ZavfynTransformFaceInputFaceList::Kind kind) {
+  ZavfynTransformFaceInputFaceList* list = nullptr;
+  while ((list = ZavfynAlgoElt::Next<ZavfynTransformFaceInputFaceList>(GetFaceLists(), list)))
+    if (list->HasSameList(faces)) break;
+  if (!list) list = new ZavfynTransformFaceInputFaceList(this, GetFaceLists());
+  list->faces = faces;
+  list->kind = kind;
+  return *list;
+}
+
+ZavfynTransformFaceInputCellList& ZavfynTransformFaceContext::RecordCells(const ZavListPtrZavCell& cells, int dimension) {
+  ZavfynChainMaster* chain = dimension == 1 ? GetEdgeLists() : GetVertexLists();
+  ZavfynTransformFaceInputCellList* list = nullptr;
+  while ((list = ZavfynAlgoElt::Next<ZavfynTransformFaceInputCellList>(chain, list)))
+    if (list->cells.IsSameSet(cells)) break;
+  if (!list) list = new ZavfynTransformFaceInputCellList(this, chain);
+  list->cells = cells;
+  return *list;
+}
+
+void ZavfynTransformFaceContext::GetAllInputFacesList(ZavListPtrZavFace& faces) const {
+  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
+    faces.AppendIfAbsent(list->faces);
+}
+
+void ZavfynTransformFaceContext::ExtendInputFaceListToInvariant(const ZavBody* body) {
+  ZavListPtrZavFace taken;
+  GetAllInputFacesList(taken);
+  std::unordered_set<const ZavFace*> known(taken.begin(), taken.end());
+  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));) {
+    if (list->kind != ZavfynTransformFaceInputFaceList::Transformation) continue;
+    for (int i = 1; i <= list->faces.Size(); ++i) {
+      ZavListPtrZavCell edges;
+      list->faces[i]->GetCells(1, edges);
+      for (ZavCell* edge : edges) {
+        ZavFace* next = body->GetAdjacentFace(list->faces[i], edge->GetAsEdge());
+        if (next && next->GetSurface() == list->faces[i]->GetSurface() && known.insert(next).second) list->faces.Append(next);
+      }
+    }
+  }
+}
+
+bool ZavfynTransformFaceContext::HasRevolPrism() const {
+  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
+    if (list->revolPrism.mode != ZavRiloShapeRevolPrismMode_None) return true;
+  return false;
+}
+
+void ZavfynTransformFaceContext::DeleteInputs() {
+  for (int i = 0; i < GetNbChains(); ++i) GetAdmin(i)->DeleteAllObjects();
+}
+
+void ZavfynTransformFaceInputFaceList::DumpObj(ZavHoxOutput& output, short level, short mode) const {
+  ZavfynAlgoElt::DumpObj(output, level, mode);
+  output << "  Kind = " << static_cast<int>(kind) << "\n  Faces (" << faces.Size() << ")";
+  for (const ZavFace* face : faces) output << " " << face->GetTag();
+  output << "\n";
+  if (kind == Transformation || kind == SurfaceAndTransformation) {
+    output << "  _Transformation = ";
+    transformation.Dump(output);
+    output << "\n";
+  }
+  revolPrism.Dump(output);
+}
+
+void ZavfynTransformFaceContext::Dump(ZavHoxOutput& output) const {
+  output << "  FaceTransformation = ";
+  options.faceTransformation.Dump(output);
+  output << "\n  DuplicateMode = " << options.duplicateMode << "\n  PasteMode = " << options.pasteMode << "\n";
+  ZavfynPersistentContext::Dump(output);
+}

@@ -1,0 +1,91 @@
+#pragma once
+#include "ZavMathTransformation.h"
+#include "ZavfynContext.h"
+#include "ZavfynRevolPrismData.h"
+
+#include <vector>
+
+class ZavRiloShapeRunOptions;
+
+// Faces that change together. Kinds: 1 replaced by a skin, 2 moved, 3 given a surface, 4 given a surface and moved.
+class ZavfynTransformFaceInputFaceList : public ZavfynAlgoElt {
+ public:
+  enum Kind { Skin = 1, Transformation = 2, Surface = 3, SurfaceAndTransformation = 4 };
+  using ZavfynAlgoElt::ZavfynAlgoElt;
+
+  Kind kind = Transformation;
+  ZavListPtrZavFace faces;
+  ZavMathTransformation transformation;
+  ZavfynRevolPrismData revolPrism;
+  ZavPersistentBody* upToBody = nullptr;
+  ZavBody* skin = nullptr;
+  ZavSurface* surface = nullptr;
+  ZavSurLimits limits;
+  short orientation = 1;
+  std::vector<int> additionalData;
+
+  bool HasSameList(const ZavListPtrZavFace& other) const { return faces.IsSameSet(other); }
+  void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
+};
+
+// Edges or vertices that move, or get a curve or a point.
+class ZavfynTransformFaceInputCellList : public ZavfynAlgoElt {
+ public:
+  using ZavfynAlgoElt::ZavfynAlgoElt;
+  ZavListPtrZavCell cells;
+  ZavMathTransformation transformation;
+  ZavfynRevolPrismData revolPrism;
+};
+
+// The inputs of a transformation of faces. An input for faces that were given before replaces that one.
+class ZavfynTransformFaceContext : public ZavfynPersistentContext {
+ public:
+  ZavfynTransformFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op);
+  ZavfynTransformFaceContext* CastToTransformFaceContext() override { return this; }
+
+  ZavfynTransformFaceInputFaceList& RecordFaces(const ZavListPtrZavFace& faces, ZavfynTransformFaceInputFaceList::Kind kind);
+  ZavfynTransformFaceInputCellList& RecordCells(const ZavListPtrZavCell& cells, int dimension);  // 1 edges, 0 vertices
+  ZavfynChainMaster* GetFaceLists() const { return GetAdmin(0); }
+  ZavfynChainMaster* GetEdgeLists() const { return GetAdmin(1); }
+  ZavfynChainMaster* GetVertexLists() const { return GetAdmin(2); }
+  void GetAllInputFacesList(ZavListPtrZavFace& faces) const;
+  // Each list with the faces that its move leaves on their own surface, where they continue a moved one.
+  void ExtendInputFaceListToInvariant(const ZavBody* body);
+  bool HasRevolPrism() const;
+  void DeleteInputs();
+
+  // --- Options, with their defaults ----------------------------------------------------------------------------------------
+  struct Options {
+    ZavMathTransformation faceTransformation;
+    bool duplicateMode = false;  // the moved faces are copied
+    int nbInstances = 0;
+    bool drepPattern = false;    // the copies become a pattern
+    bool pasteMode = false;      // the domain is put onto the fixed body
+    ZavPersistentBody* fixedBody = nullptr;
+    int pasteType = 0;  // 1 depression, 2 protrusion, 3 full domain, else as it fits
+    bool tryToCloseForPasteMode = true;
+    std::vector<ZavMathTransformation> instanceTransformations;
+    std::vector<int> instanceNumbers;
+    bool cloningMode = false;              // the moved faces are copied, the input is kept
+    bool isoTopologicalBuildOnly = false;  // the result must be arranged as the input is
+    bool powerClosedMode = false, patternPowerClosedMode = false;
+    bool trustMatterSideMode = false, intersectionSolving = false, alwaysWallForSmoothContact = false;
+    bool needLaydownInitMode = false, fromNonManifoldLump = false, hasToReplicate = false;
+    bool facesInPattern = false, noDRepPattern = false;
+    ZavPersistentBody* bodyToExtrapolateForReference = nullptr;
+    ZavListPtrZavPersistentCell cellsToKeep;
+    ZavRiloShapeRunOptions* runOptions = nullptr;
+  } options;
+
+  // The body after the removal of features, and the one before; the inputs' faces belong to the latter.
+  void SetInputWorkPersistentBody(ZavPersistentBody* body) { _WorkBody = body; }
+  ZavPersistentBody* GetInputWorkPersistentBody() const { return _WorkBody; }
+  void SetInputPersistentBodyWithRibbons(ZavPersistentBody* body) { _BodyWithRibbons = body; }
+  ZavPersistentBody* GetInputPersistentBodyWithRibbons() const { return _BodyWithRibbons; }
+
+  void Dump(ZavHoxOutput& output) const override;
+
+ private:
+  ZavPersistentBody* _WorkBody = nullptr;
+  ZavPersistentBody* _BodyWithRibbons = nullptr;
+};
