@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "CrashGuard.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -159,22 +160,11 @@ void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ri
   }
 }
 
-// Smooth continuation beyond the edges that a part was made for would run into its border.
-template <class Maker>
-bool StaysWithin(const Maker& maker, const std::vector<TopoDS_Edge>& edges) {
-  for (int contour = 1; contour <= maker.NbContours(); contour++)
-    for (int i = 1; i <= maker.NbEdges(contour); i++)
-      if (std::none_of(edges.begin(), edges.end(), [&](auto& edge) { return edge.IsSame(maker.Edge(contour, i)); }))
-        return false;
-  return true;
-}
-
 // The outcome when it is sound, otherwise nothing.
 template <class Maker>
 std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
-  maker.Build();
-  if (!maker.IsDone()) return {};
-  const TopoDS_Shape shape = OnlyOneOf(maker.Shape(), body.ShapeType());
+  if (!SurvivesCrash([&] { maker.Build(); }) || !maker.IsDone()) return {};
+  const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
   if (shape.IsNull() || !ChangeIsSound(body, shape)) return {};
   return OutcomeOf({body}, shape, ImagesOf(maker));
 }
@@ -187,19 +177,20 @@ std::vector<TopoDS_Shape> FaultyEdges(const BRepFilletAPI_MakeFillet& maker) {
   return edges;
 }
 
-// Works on the faces around the edges where that is enough, and else on the whole solid.
+// Leaves out what lies far from the edges where that is enough, and else works on the whole solid. Radii and lengths
+// reach `reach` at the most.
 template <class Ribbon>
 std::optional<KernelResult> NearOrWhole(
     const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<Ribbon>& ribbons, double reach,
-    const std::function<std::optional<KernelResult>(const SolidPart&, const std::vector<TopoDS_Edge>* within)>& work) {
-  std::vector<TopoDS_Edge> chains;
+    const std::function<std::optional<KernelResult>(const SolidPart&, bool isWhole)>& work) {
+  Bnd_Box region;
   for (const Ribbon& ribbon : ribbons)
     for (const TopoDS_Edge& edge : ribbon.edges)
-      if (std::none_of(chains.begin(), chains.end(), [&](auto& known) { return known.IsSame(edge); }))
-        for (const TopoDS_Edge& next : SmoothChain(graph, edge)) chains.push_back(next);
-  const auto near = [&](const SolidPart& part) { return work(part, &chains); };
-  if (auto result = ChangeNear(solid, graph, chains, reach, near)) return result;
-  return work({solid, [](const TopoDS_Face& face) { return face; }}, nullptr);
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) region.Add(BoxOf(next));
+  region.Enlarge(4 * reach);
+  const auto near = [&](const SolidPart& part) { return work(part, false); };
+  if (auto result = ChangeWithin(solid, graph, region, near)) return result;
+  return work({solid, [](const TopoDS_Face& face) { return face; }}, true);
 }
 
 std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph& graph,
@@ -209,22 +200,21 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
     reach = std::max(reach, ribbon.radius);
     for (const auto& [share, radius] : ribbon.radii) reach = std::max(reach, radius);
   }
-  const auto work = [&](const SolidPart& part, const std::vector<TopoDS_Edge>* within) -> std::optional<KernelResult> {
+  const auto work = [&](const SolidPart& part, bool isWhole) -> std::optional<KernelResult> {
     for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial}) {
       try {
         OCC_CATCH_SIGNALS
-        BRepFilletAPI_MakeFillet maker(part.skin, form);
+        BRepFilletAPI_MakeFillet maker(part.solid, form);
         Load(maker, ribbons);
-        if (within && !StaysWithin(maker, *within)) return {};
-        if (auto result = Built(maker, part.skin)) return result;
+        if (auto result = Built(maker, part.solid)) return result;
         if (faulty.empty()) faulty = FaultyEdges(maker);
       } catch (const Standard_Failure&) {
       }
-      if (within) return {};  // the whole solid may do better
+      if (!isWhole) return {};
     }
     return {};
   };
-  return NearOrWhole<FilletRibbon>(solid, graph, ribbons, 4 * reach, work);
+  return NearOrWhole<FilletRibbon>(solid, graph, ribbons, reach, work);
 }
 
 // The edges that stand for `edges` after the steps so far.
@@ -279,17 +269,16 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
       throw KernelFailure("lengths and angles must be positive", EdgesOf<ChamferRibbon>({ribbon}));
     reach = std::max({reach, ribbon.length, ribbon.otherLength});
   }
-  const auto work = [&](const SolidPart& part, const std::vector<TopoDS_Edge>* within) -> std::optional<KernelResult> {
+  const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
     try {
       OCC_CATCH_SIGNALS
-      BRepFilletAPI_MakeChamfer maker(part.skin);
+      BRepFilletAPI_MakeChamfer maker(part.solid);
       Load(maker, ribbons, graph, part);
-      if (within && !StaysWithin(maker, *within)) return {};
-      return Built(maker, part.skin);
+      return Built(maker, part.solid);
     } catch (const Standard_Failure&) {
       return {};
     }
   };
-  if (auto result = NearOrWhole<ChamferRibbon>(solid, graph, ribbons, 4 * reach, work)) return *result;
+  if (auto result = NearOrWhole<ChamferRibbon>(solid, graph, ribbons, reach, work)) return *result;
   throw KernelFailure("the edges cannot be chamfered with these lengths", EdgesOf(ribbons));
 }

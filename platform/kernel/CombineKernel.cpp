@@ -1,8 +1,7 @@
 #include "CombineKernel.h"
 
+#include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
-#include <BRepAlgoAPI_Common.hxx>
-#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
@@ -30,9 +29,11 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Solid.hxx>
 #include <algorithm>
+#include <optional>
 
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
@@ -187,21 +188,44 @@ TopoDS_Face PlanarFace(const TopoDS_Wire& wire) {
   return maker.IsDone() ? maker.Face() : TopoDS_Face();
 }
 
+KernelResult CombinedWhole(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams) {
+  BRepAlgoAPI_BooleanOperation algorithm;
+  algorithm.SetOperation(kind == BooleanKind::Union        ? BOPAlgo_FUSE
+                         : kind == BooleanKind::Difference ? BOPAlgo_CUT
+                                                           : BOPAlgo_COMMON);
+  algorithm.SetArguments(ListOf({a}));
+  algorithm.SetTools(ListOf({b}));
+  return Combined(algorithm, {a, b}, mergeSeams);
+}
+
+// Works only on what the smaller solid can reach of the larger one.
+std::optional<KernelResult> CombinedNearby(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b,
+                                           bool mergeSeams) {
+  if (kind == BooleanKind::Intersection || a.ShapeType() != TopAbs_SOLID || b.ShapeType() != TopAbs_SOLID) return {};
+  const FaceGraph graphA(a), graphB(b);
+  const bool swapped = kind == BooleanKind::Union && graphB.NbFaces() > graphA.NbFaces();
+  const TopoDS_Shape &large = swapped ? b : a, &small = swapped ? a : b;
+  Bnd_Box region = BoxOf(small);
+  region.Enlarge(LengthTolerance);
+  return ChangeWithin(
+      large, swapped ? graphB : graphA, region, [&](const SolidPart& part) -> std::optional<KernelResult> {
+        try {
+          OCC_CATCH_SIGNALS
+          return CombinedWhole(kind, swapped ? small : part.solid, swapped ? part.solid : small, mergeSeams);
+        } catch (const KernelFailure&) {
+        } catch (const Standard_Failure&) {
+        }
+        return {};
+      });
+}
+
 }  // namespace
 
 KernelResult Boolean(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams) {
   CheckGiven({a, b});
   return Guarded("the bodies cannot be combined", {a, b}, [&] {
-    BRepAlgoAPI_Fuse fuse;
-    BRepAlgoAPI_Cut cut;
-    BRepAlgoAPI_Common common;
-    BRepAlgoAPI_BooleanOperation& algorithm =
-        kind == BooleanKind::Union        ? static_cast<BRepAlgoAPI_BooleanOperation&>(fuse)
-        : kind == BooleanKind::Difference ? static_cast<BRepAlgoAPI_BooleanOperation&>(cut)
-                                          : common;
-    algorithm.SetArguments(ListOf({a}));
-    algorithm.SetTools(ListOf({b}));
-    return Combined(algorithm, {a, b}, mergeSeams);
+    if (auto result = CombinedNearby(kind, a, b, mergeSeams)) return *result;
+    return CombinedWhole(kind, a, b, mergeSeams);
   });
 }
 

@@ -2,7 +2,9 @@
 
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <BndLib_Add3dCurve.hxx>
 #include <Geom2d_Curve.hxx>
+#include <GeomAdaptor_Curve.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -13,6 +15,7 @@
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
 
 namespace {
 
@@ -40,6 +43,7 @@ class GapFaces {
       }
     }
     Record(*closed.history);
+    closed.runsThroughOthers = PiercesOthers();
     return closed;
   }
 
@@ -271,6 +275,74 @@ class GapFaces {
     for (int removed : _Rim.Removed())
       if (touches(removed, bow.faces[0]) && touches(removed, bow.faces[1]))
         history.AddGenerated(_Rim.Face(removed), edge);
+  }
+
+  // ---- Crossings with the rest of the solid
+
+  struct Stretch {  // a piece of curve that is new
+    Handle(Geom_Curve) curve;
+    double from = 0, to = 0;
+    Bnd_Box box;
+    int faces[2] = {NONE, NONE};
+  };
+
+  std::vector<Stretch> NewStretches() const {
+    std::vector<Stretch> stretches;
+    const auto add = [&](const Bow& bow, double from, double to) {
+      if (to - from < 1e-9 || LengthBetween(bow.curve, from, to) < 2 * GapTolerance) return;
+      Stretch stretch{bow.curve, from, to, {}, {bow.faces[0], bow.faces[1]}};
+      BndLib_Add3dCurve::Add(GeomAdaptor_Curve(bow.curve, from, to), 0, stretch.box);
+      stretches.push_back(stretch);
+    };
+    for (size_t i = 0; i < _Plan.bows.size(); i++) {
+      const Bow& bow = _Plan.bows[i];
+      if (_Edges[i].IsNull() || _Absorbers[i] != NONE || _Edges[i].IsSame(bow.old)) continue;
+      double first = bow.t[1], last = bow.t[1];  // where the old edge lies on the curve
+      if (!bow.old.IsNull()) {
+        const auto a = ParameterOn(bow.curve, BRep_Tool::Pnt(TopExp::FirstVertex(bow.old)), GapTolerance),
+                   b = ParameterOn(bow.curve, BRep_Tool::Pnt(TopExp::LastVertex(bow.old)), GapTolerance);
+        if (!a || !b || PeriodOf(bow.curve) > 0) continue;
+        first = std::max(std::min(*a, *b), bow.t[0]);
+        last = std::min(std::max(*a, *b), bow.t[1]);
+      }
+      add(bow, bow.t[0], first);
+      add(bow, last, bow.t[1]);
+    }
+    return stretches;
+  }
+
+  bool PiercesOthers() const {
+    const std::vector<Stretch> stretches = NewStretches();
+    Bnd_Box all;
+    for (const Stretch& stretch : stretches) all.Add(stretch.box);
+    std::set<int> changed;
+    for (const Loop& loop : _Rim.Loops()) changed.insert(loop.face);
+    for (int face = 0; face < _Rim.NbFaces() && !all.IsVoid(); face++) {
+      if (_Rim.Face(face).IsNull() || _Rim.Removed().contains(face) || changed.contains(face)) continue;
+      const Bnd_Box box = RoughBoxOf(_Rim.Face(face));
+      if (box.IsOut(all)) continue;
+      for (const Stretch& stretch : stretches)
+        if (!box.IsOut(stretch.box) && Pierces(stretch, _Rim.Face(face))) return true;
+    }
+    return false;
+  }
+
+  static Bnd_Box RoughBoxOf(const TopoDS_Face& face) {
+    Bnd_Box box;
+    for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
+      box.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
+    if (!box.IsVoid()) box.Enlarge(std::sqrt(box.SquareExtent()));  // round faces bulge
+    return box;
+  }
+
+  static bool Pierces(const Stretch& stretch, const TopoDS_Face& face) {
+    for (double t : CrossingsOf(stretch.curve, WholeSurfaceOf(face))) {
+      const bool inside = stretch.from < t && t < stretch.to &&
+                          LengthBetween(stretch.curve, stretch.from, t) > GapTolerance &&
+                          LengthBetween(stretch.curve, t, stretch.to) > GapTolerance;
+      if (inside && LocateInFace(face, stretch.curve->Value(t)) < 0) return true;
+    }
+    return false;
   }
 
   const GapRim& _Rim;

@@ -40,6 +40,7 @@ class GapRim {
   const std::vector<Half>& Halves() const { return _Halves; }
   const std::vector<Loop>& Loops() const { return _Loops; }
   const std::set<int>& Removed() const { return _Removed; }
+  int NbFaces() const { return _Net.NbFaces(); }  // of the whole solid
   const TopoDS_Face& Face(int face) const { return _Net.Face(face); }
   int Across(const TopoDS_Shape& edge, int face) const { return _Net.Across(edge, face); }
 

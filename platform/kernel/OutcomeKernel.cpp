@@ -172,8 +172,7 @@ KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, BRepBuilderAPI_M
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   TopTools_IndexedMapOfShape known;
   TopExp::MapShapes(before, known);
-  const bool closed = before.ShapeType() != TopAbs_SHELL || BRep_Tool::IsClosed(before);
-  for (TopExp_Explorer shell(after, TopAbs_SHELL); closed && shell.More(); shell.Next())
+  for (TopExp_Explorer shell(after, TopAbs_SHELL); shell.More(); shell.Next())
     if (!known.Contains(shell.Current()) && !BRep_Tool::IsClosed(shell.Current())) return false;
   for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
     if (known.Contains(it.Current())) continue;
@@ -193,13 +192,9 @@ bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shap
 }
 
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape) {
-  return OnlyOneOf(shape, TopAbs_SOLID);
-}
-
-TopoDS_Shape OnlyOneOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) {
-  TopExp_Explorer it(shape, type);
-  if (!it.More()) return {};
-  const TopoDS_Shape found = it.Current();
-  it.Next();
-  return it.More() ? TopoDS_Shape() : found;
+  TopExp_Explorer solid(shape, TopAbs_SOLID);
+  if (!solid.More()) return {};
+  const TopoDS_Shape found = solid.Current();
+  solid.Next();
+  return solid.More() ? TopoDS_Shape() : found;
 }

@@ -32,4 +32,3 @@ bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shap
 
 // The solid in a shape that holds exactly one; null otherwise.
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape);
-TopoDS_Shape OnlyOneOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum type);

@@ -2,7 +2,6 @@
 
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <Geom_Plane.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -14,8 +13,7 @@
 
 namespace {
 
-constexpr int MANY_WIRES = 8;   // a face with more is thinned out
-constexpr int SMALL_SOLID = 3;  // how many times the part it must be
+constexpr int WORTH_IT = 2;  // how many times the faces of the part the solid must have
 
 Bnd_Box RoughBoxOf(const TopoDS_Shape& wire) {
   Bnd_Box box;
@@ -25,7 +23,7 @@ Bnd_Box RoughBoxOf(const TopoDS_Shape& wire) {
     for (TopoDS_Iterator end(edge.Value()); end.More(); end.Next())
       box.Add(BRep_Tool::Pnt(TopoDS::Vertex(end.Value())));
   }
-  box.Enlarge(box.SquareExtent() > 0 ? std::sqrt(box.SquareExtent()) / 4 : 0);  // arcs bulge
+  if (!box.IsVoid()) box.Enlarge(std::sqrt(box.SquareExtent()) / 4);  // arcs bulge
   return box;
 }
 
@@ -35,158 +33,205 @@ bool Encloses(const Bnd_Box& outer, const Bnd_Box& inner) {
 
 class Part {
  public:
-  Part(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges, double reach) : _Graph(graph) {
-    for (const TopoDS_Edge& edge : edges) {
-      const Bnd_Box box = BoxOf(edge);
-      _Region.Add(box);
-      for (TopoDS_Iterator end(edge); end.More(); end.Next())
-        for (int link : graph.LinksAt(TopoDS::Vertex(end.Value())))
-          for (int face : {graph.Links()[link].first, graph.Links()[link].second})
-            if (face >= 0) _Faces.insert(face);
+  Part(const FaceGraph& graph, const Bnd_Box& region) : _Graph(graph), _Region(region) {
+    std::vector<int> near;
+    for (int face = 0; face < graph.NbFaces(); face++)
+      if (Read(face)) near.push_back(face);
+    Spread(near);
+    while (Spread(BeyondNeededHoles())) {
     }
-    _Region.Enlarge(reach);
   }
 
-  size_t NbFaces() const { return _Faces.size(); }
+  int NbFaces() const { return int(_Faces.size()); }
 
   SolidPart Make() {
     const BRep_Builder builder;
-    TopoDS_Shell skin;
-    builder.MakeShell(skin);
-    for (int face : _Faces) {
-      _Thinned[face] = Thinned(face);
-      builder.Add(skin, _Thinned[face]);
-    }
-    return {skin, [this](const TopoDS_Face& face) {
+    TopoDS_Shell shell;
+    builder.MakeShell(shell);
+    for (int face : _Faces) builder.Add(shell, _Thinned[face] = Thinned(face));
+    shell.Closed(Standard_True);
+    TopoDS_Solid solid;
+    builder.MakeSolid(solid);
+    builder.Add(solid, shell);
+    return {solid, [this](const TopoDS_Face& face) {
               const auto found = _Thinned.find(_Graph.FindFace(face));
               return found == _Thinned.end() ? TopoDS_Face() : found->second;
             }};
   }
 
-  // The solid with the changed part in the place of the old one.
-  std::optional<KernelResult> PutBack(const TopoDS_Shape& solid, const KernelResult& change) {
-    KernelResult result;
-    TopTools_MapOfShape taken, old;  // `old`: edges that were there, perhaps longer
-    for (const auto& [index, face] : _Thinned)
-      for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-        old.Add(edge.Current());
-        for (const TopoDS_Shape& image : change.history->Modified(edge.Current())) old.Add(image);
-      }
-    std::map<int, TopoDS_Face> changed;
+  // The whole solid with the changed part in the place of the old one.
+  std::optional<KernelResult> PutBack(const TopoDS_Shape& whole, const KernelResult& change) {
+    NCollection_DataMap<TopoDS_Shape, TopoDS_Face, TopTools_ShapeMapHasher> now;  // as the new shell uses them
+    for (TopExp_Explorer face(change.shape, TopAbs_FACE); face.More(); face.Next())
+      now.Bind(face.Current(), TopoDS::Face(face.Current()));
+    const TopTools_MapOfShape old = OldEdges(*change.history);
+
+    KernelResult result;  // from faces to their thinned selves, through the change, and to the completed ones
+    const Handle(BRepTools_History) completion = new BRepTools_History;
+    std::vector<TopoDS_Face> faces;
+    for (int i = 0; i < _Graph.NbFaces(); i++)
+      if (!_Faces.contains(i)) faces.push_back(_Graph.Face(i));
     for (const auto& [index, face] : _Thinned) {
-      const TopTools_ListOfShape& images = change.history->Modified(face);
-      if (images.IsEmpty() && !change.history->IsRemoved(face)) {
-        taken.Add(face);
+      if (now.UnBind(face)) {  // as it was
+        faces.push_back(_Graph.Face(index));
         continue;
       }
-      if (images.Extent() > 1 && _Left.contains(index)) return {};  // which piece has the holes?
-      if (images.IsEmpty()) result.history->Remove(_Graph.Face(index));
+      if (!face.IsSame(_Graph.Face(index))) result.history->AddModified(_Graph.Face(index), face);
+      const TopTools_ListOfShape& images = change.history->Modified(face);
+      if (images.Extent() != 1 && HasLeftHoles(index)) return {};  // which piece has them?
       for (const TopoDS_Shape& image : images) {
-        const TopoDS_Face whole = Completed(index, InShell(change.shape, image), old);
-        if (whole.IsNull()) return {};
-        result.history->AddModified(_Graph.Face(index), whole);
-        taken.Add(image);
-        _New.push_back(whole);
+        const TopoDS_Face* used = now.Seek(image);
+        if (!used) continue;  // merged with another one that has been here
+        const TopoDS_Face completed = Completed(index, *used, old);
+        if (completed.IsNull()) return {};
+        if (!completed.IsSame(image)) completion->AddModified(image, completed);
+        now.UnBind(image);
+        faces.push_back(completed);
       }
-      changed[index] = {};
     }
-    for (TopExp_Explorer face(change.shape, TopAbs_FACE); face.More(); face.Next())
-      if (!taken.Contains(face.Current())) _New.push_back(TopoDS::Face(face.Current()));
-    CopyHistory(change, *result.history);
+    for (decltype(now)::Iterator fresh(now); fresh.More(); fresh.Next()) faces.push_back(fresh.Value());
+    result.history->Merge(change.history);
+    result.history->Merge(completion);
 
     const BRep_Builder builder;
     TopoDS_Shell shell;
     builder.MakeShell(shell);
-    for (int i = 0; i < _Graph.NbFaces(); i++)
-      if (!changed.contains(i)) builder.Add(shell, _Graph.Face(i));
-    for (const TopoDS_Face& face : _New) builder.Add(shell, face);
+    for (const TopoDS_Face& face : faces) builder.Add(shell, face);
     if (!BRep_Tool::IsClosed(shell)) return {};
     shell.Closed(Standard_True);
-    result.shape = solid.EmptyCopied().Oriented(TopAbs_FORWARD);
+    result.shape = whole.EmptyCopied().Oriented(TopAbs_FORWARD);
     builder.Add(result.shape, shell);
     return result;
   }
 
  private:
-  // The face without the holes that lie outside the region.
-  TopoDS_Face Thinned(int index) {
-    const TopoDS_Face& face = _Graph.Face(index);
-    if (face.NbChildren() <= MANY_WIRES) return face;
+  struct Hole {  // an inner border of a face, outside the region
+    int face = 0;
+    TopoDS_Shape wire;
+    std::vector<int> links = {};
+    bool isNeeded = false;
+  };
+
+  // Finds the far holes of a face; true when the face itself reaches into the region.
+  bool Read(int face) {
     std::vector<std::pair<TopoDS_Shape, Bnd_Box>> wires;
-    double largest = 0;
-    for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
+    size_t outer = 0;
+    for (TopoDS_Iterator wire(_Graph.Face(face).Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
       wires.push_back({wire.Value(), RoughBoxOf(wire.Value())});
-      largest = std::max(largest, wires.back().second.SquareExtent());
+      if (wires.back().second.SquareExtent() > wires[outer].second.SquareExtent()) outer = wires.size() - 1;
     }
-    TopoDS_Shape thinned = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-    for (const auto& [wire, box] : wires) {
-      if (box.SquareExtent() >= largest || !box.IsOut(_Region)) {
-        BRep_Builder().Add(thinned, wire);
-      } else {
-        _Left[index].push_back(wire);
+    for (size_t i = 0; i < wires.size(); i++) {
+      if (i == outer || !wires[i].second.IsOut(_Region)) continue;
+      Hole hole{face, wires[i].first};
+      for (TopoDS_Iterator edge(hole.wire); edge.More(); edge.Next())
+        if (const int link = _Graph.FindLink(edge.Value()); link >= 0) {
+          hole.links.push_back(link);
+          _HoleOf[{face, link}] = int(_Holes.size());
+        }
+      _Holes.push_back(hole);
+    }
+    return !wires[outer].second.IsOut(_Region);
+  }
+
+  // Takes faces and all that hangs together with them, not counting what lies beyond far holes. False when nothing is
+  // new.
+  bool Spread(std::vector<int> waiting) {
+    const size_t before = _Faces.size();
+    while (!waiting.empty()) {
+      const int face = waiting.back();
+      waiting.pop_back();
+      if (face < 0 || !_Faces.insert(face).second) continue;
+      for (int link : _Graph.LinksOf(face)) {
+        const auto hole = _HoleOf.find({face, link});
+        if (hole == _HoleOf.end() || _Holes[hole->second].isNeeded) waiting.push_back(_Graph.Across(link, face));
       }
     }
+    return _Faces.size() > before;
+  }
+
+  // A hole stays open when a face beyond it belongs to the part for another reason; then all of them do.
+  std::vector<int> BeyondNeededHoles() {
+    std::vector<int> beyond;
+    for (Hole& hole : _Holes) {
+      if (hole.isNeeded || !_Faces.contains(hole.face)) continue;
+      std::vector<int> faces;
+      for (int link : hole.links) {
+        faces.push_back(_Graph.Across(link, hole.face));
+        hole.isNeeded |= _Faces.contains(faces.back());
+      }
+      if (hole.isNeeded) beyond.insert(beyond.end(), faces.begin(), faces.end());
+    }
+    return beyond;
+  }
+
+  std::vector<TopoDS_Shape> LeftHoles(int face) const {
+    std::vector<TopoDS_Shape> wires;
+    for (auto it = _HoleOf.lower_bound({face, -1}); it != _HoleOf.end() && it->first.first == face; ++it) {
+      const Hole& hole = _Holes[it->second];
+      if (!hole.isNeeded && hole.links.front() == it->first.second) wires.push_back(hole.wire);
+    }
+    return wires;
+  }
+  bool HasLeftHoles(int face) const { return !LeftHoles(face).empty(); }
+
+  TopoDS_Face Thinned(int index) const {
+    const TopoDS_Face& face = _Graph.Face(index);
+    TopTools_MapOfShape left;
+    for (const TopoDS_Shape& wire : LeftHoles(index)) left.Add(wire);
+    if (left.IsEmpty()) return face;
+    TopoDS_Shape thinned = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
+      if (!left.Contains(wire.Value())) BRep_Builder().Add(thinned, wire.Value());
     return TopoDS::Face(thinned.Oriented(face.Orientation()));
   }
 
-  static TopoDS_Face InShell(const TopoDS_Shape& shape, const TopoDS_Shape& face) {  // as the shell uses it
-    for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next())
-      if (it.Current().IsSame(face)) return TopoDS::Face(it.Current());
-    return {};
-  }
-
-  // The changed face with the holes that were left out. Null when the change reaches them.
+  // The changed face with the holes that were left out. Null when the change may have reached them.
   TopoDS_Face Completed(int index, const TopoDS_Face& face, const TopTools_MapOfShape& old) const {
-    const auto left = _Left.find(index);
-    if (face.IsNull() || left == _Left.end()) return face;
+    const std::vector<TopoDS_Shape> left = LeftHoles(index);
+    if (left.empty()) return face;
     TopLoc_Location place, oldPlace;
     const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
-    if (surface != BRep_Tool::Surface(_Graph.Face(index), oldPlace) || place != oldPlace) return {};
-    if (face.Orientation() != _Graph.Face(index).Orientation()) return {};
-    TopoDS_Shape whole = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-    const BRep_Builder builder;
-    for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
-      builder.Add(whole, wire.Value());
-    for (const TopoDS_Shape& wire : left->second) builder.Add(whole, wire);
+    if (surface != BRep_Tool::Surface(_Graph.Face(index), oldPlace) || place != oldPlace ||
+        face.Orientation() != _Graph.Face(index).Orientation())
+      return {};
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
       if (!old.Contains(edge.Current()) && !Encloses(_Region, BoxOf(edge.Current()))) return {};
+    const BRep_Builder builder;
+    TopoDS_Shape whole = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
+      builder.Add(whole, wire.Value());
+    for (const TopoDS_Shape& wire : left) builder.Add(whole, wire);
     return TopoDS::Face(whole.Oriented(face.Orientation()));
   }
 
-  // What became of edges and vertices, and what grew out of all cells.
-  void CopyHistory(const KernelResult& change, BRepTools_History& history) const {
-    TopTools_IndexedMapOfShape cells;
-    for (const auto& [index, face] : _Thinned) {
-      TopExp::MapShapes(face, cells);
-      for (const TopoDS_Shape& child : change.history->Generated(face)) history.AddGenerated(_Graph.Face(index), child);
-    }
-    for (int i = 1; i <= cells.Extent(); i++) {
-      const TopoDS_Shape& cell = cells(i);
-      if (cell.ShapeType() != TopAbs_EDGE && cell.ShapeType() != TopAbs_VERTEX) continue;
-      for (const TopoDS_Shape& image : change.history->Modified(cell)) history.AddModified(cell, image);
-      for (const TopoDS_Shape& child : change.history->Generated(cell)) history.AddGenerated(cell, child);
-      if (change.history->IsRemoved(cell)) history.Remove(cell);
-    }
+  // Edges that were there before, perhaps longer.
+  TopTools_MapOfShape OldEdges(const BRepTools_History& history) const {
+    TopTools_MapOfShape old;
+    for (const auto& [index, face] : _Thinned)
+      for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+        old.Add(edge.Current());
+        for (const TopoDS_Shape& image : history.Modified(edge.Current())) old.Add(image);
+      }
+    return old;
   }
 
   const FaceGraph& _Graph;
-  std::set<int> _Faces;
   Bnd_Box _Region;
+  std::vector<Hole> _Holes;
+  std::map<std::pair<int, int>, int> _HoleOf;  // by face and link
+  std::set<int> _Faces;                        // of the part
   std::map<int, TopoDS_Face> _Thinned;
-  std::map<int, std::vector<TopoDS_Shape>> _Left;  // holes left out
-  std::vector<TopoDS_Face> _New;
 };
 
 }  // namespace
 
-std::optional<KernelResult> ChangeNear(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                       const std::vector<TopoDS_Edge>& edges, double reach,
-                                       const std::function<std::optional<KernelResult>(const SolidPart&)>& work) {
+std::optional<KernelResult> ChangeWithin(const TopoDS_Shape& solid, const FaceGraph& graph, const Bnd_Box& region,
+                                         const std::function<std::optional<KernelResult>(const SolidPart&)>& work) {
   TopExp_Explorer shell(solid, TopAbs_SHELL);
   if (shell.More()) shell.Next();
   if (shell.More() || solid.ShapeType() != TopAbs_SOLID) return {};
-  Part part(graph, edges, reach);
-  if (int(part.NbFaces()) * SMALL_SOLID > graph.NbFaces()) return {};
+  Part part(graph, region);
+  if (part.NbFaces() * WORTH_IT > graph.NbFaces()) return {};
   const auto change = work(part.Make());
-  return change ? part.PutBack(solid, *change) : std::nullopt;
+  return change && change->shape.ShapeType() == TopAbs_SOLID ? part.PutBack(solid, *change) : std::nullopt;
 }

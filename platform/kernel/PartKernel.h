@@ -1,7 +1,7 @@
 #pragma once
-// Lets an algorithm work on the faces around a few edges instead of the whole solid, so that it costs what it touches.
+// Lets an algorithm work on a smaller solid, so that it costs what it touches and not what the body holds.
 
-#include <TopoDS_Edge.hxx>
+#include <Bnd_Box.hxx>
 #include <TopoDS_Face.hxx>
 #include <functional>
 #include <optional>
@@ -9,16 +9,15 @@
 #include "ResultKernel.h"
 #include "ShapeQueriesKernel.h"
 
-// An open skin that shares its edges and vertices with the solid. Large faces lack the holes that lie far off, so faces
-// have to be asked for.
+// The solid without the holes, pockets and bosses that lie outside a region. It shares its edges, its vertices and most
+// faces with the whole one; faces that lost a hole have to be asked for.
 struct SolidPart {
-  TopoDS_Shape skin;
+  TopoDS_Shape solid;
   std::function<TopoDS_Face(const TopoDS_Face&)> faceOf;
 };
 
-// `work` changes a part that reaches at least `reach` beyond the edges and holds every face that touches them, and must
-// leave the border of the part alone. Its outcome is put back into the solid. Nothing when the solid is too small to
-// gain from it, or when the change does not fit in; the whole solid has to be worked on then.
-std::optional<KernelResult> ChangeNear(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                       const std::vector<TopoDS_Edge>& edges, double reach,
-                                       const std::function<std::optional<KernelResult>(const SolidPart&)>& work);
+// `work` changes the part, within the region only, and its outcome is put back into the solid. Nothing when there is
+// not enough to leave out, when `work` has no answer, or when its change reached farther; the whole solid has to be
+// worked on then.
+std::optional<KernelResult> ChangeWithin(const TopoDS_Shape& solid, const FaceGraph& graph, const Bnd_Box& region,
+                                         const std::function<std::optional<KernelResult>(const SolidPart&)>& work);

@@ -93,7 +93,7 @@ void LiftedFillets::Lift(const Fillets& fillets, const std::vector<FilletStep>& 
           throw KernelFailure("a chamfer runs over the fillet", {chamfers.begin(), chamfers.end()});
   }
   const FaceGraph before(_Now.shape);
-  const KernelResult removal = RemoveFaces(_Now.shape, Follow(faces));
+  const KernelResult removal = RemoveFacesForNow(_Now.shape, Follow(faces));
   const FaceGraph after(removal.shape);
   std::vector<Step> lifted;
   for (const FilletStep& step : steps) {

@@ -6,6 +6,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <chrono>
 #include <map>
@@ -20,16 +21,20 @@
 
 namespace {
 
-using Group = std::vector<int>;  // connected faces of a net
+struct Group {  // connected faces of a net
+  std::vector<int> faces;
+  bool isBlocked = false;  // what closes the gap runs through other faces
+};
 
 std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
   std::vector<Group> groups;
   while (!waiting.empty()) {
-    Group group = {*waiting.begin()};
+    Group group{{*waiting.begin()}};
+    std::vector<int>& faces = group.faces;
     waiting.erase(waiting.begin());
-    for (size_t i = 0; i < group.size(); i++)
-      for (TopExp_Explorer edge(net.Face(group[i]), TopAbs_EDGE); edge.More(); edge.Next())
-        if (const int other = net.Across(edge.Current(), group[i]); waiting.erase(other)) group.push_back(other);
+    for (size_t i = 0; i < faces.size(); i++)
+      for (TopExp_Explorer edge(net.Face(faces[i]), TopAbs_EDGE); edge.More(); edge.Next())
+        if (const int other = net.Across(edge.Current(), faces[i]); waiting.erase(other)) faces.push_back(other);
     groups.push_back(group);
   }
   return groups;
@@ -37,17 +42,19 @@ std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
 
 // Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. `tidy`
 // stays true while only flat faces have changed: those are in normal form.
-std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, BRepTools_History& history, bool& tidy) {
+std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, BRepTools_History& history,
+                            bool& tidy) {
   for (bool progress = true; progress && !groups.empty();) {
     progress = false;
     std::vector<Group> left;
-    for (const Group& group : groups) {
-      const auto closed = CloseGap(net, group);
-      if (!closed) {
+    for (Group& group : groups) {
+      const auto closed = CloseGap(net, group.faces);
+      group.isBlocked = closed && closed->runsThroughOthers && !forNow;
+      if (!closed || group.isBlocked) {
         left.push_back(group);
         continue;
       }
-      for (int face : group) net.Exchange(face, {});
+      for (int face : group.faces) net.Exchange(face, {});
       for (const auto& [face, by] : closed->faces) {
         tidy = tidy && FormOf(net.Face(face)).kind == SurfaceKind::Plane;
         net.Exchange(face, by);
@@ -75,7 +82,7 @@ class Deadline : public Message_ProgressIndicator {
 
 // Between free-form neighbours the kernel's remover searches without end.
 bool HasFreeNeighbours(const FaceNet& net, const Group& group) {
-  for (int face : group)
+  for (int face : group.faces)
     for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next()) {
       const int other = net.Across(edge.Current(), face);
       if (other >= 0 && FormOf(net.Face(other)).kind == SurfaceKind::Free) return true;
@@ -93,6 +100,20 @@ bool IsCoveredAgain(const TopoDS_Shape& face, const TopoDS_Shape& result, const 
   return false;
 }
 
+// Whether faces that have nothing to do with the gap are gone too: a pocket may have vanished with the round in its
+// corner.
+bool TookOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& faces, const BRepTools_History& history) {
+  TopTools_MapOfShape concerned;
+  for (const TopoDS_Shape& face : faces) TopExp::MapShapes(face, concerned);
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
+    bool touches = concerned.Contains(face.Current());
+    for (TopExp_Explorer vertex(face.Current(), TopAbs_VERTEX); !touches && vertex.More(); vertex.Next())
+      touches = concerned.Contains(vertex.Current());
+    if (!touches && history.IsRemoved(face.Current())) return true;
+  }
+  return false;
+}
+
 // The kernel's own remover, for gaps whose neighbours vanish or split.
 std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& faces) {
   try {
@@ -106,16 +127,15 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
     if (!remover.IsDone() || remover.HasErrors() || remover.HasWarnings()) return {};
     const TopoDS_Shape result = OnlySolidOf(remover.Shape());
     if (result.IsNull() || !ChangeIsSound(solid, result) || IsCoveredAgain(faces.front(), result, solid)) return {};
-    return OutcomeOf({solid}, result, ImagesOf(remover));
+    const KernelResult outcome = OutcomeOf({solid}, result, ImagesOf(remover));
+    return TookOthers(solid, faces, *outcome.history) ? std::nullopt : std::optional(outcome);
   } catch (const Standard_Failure&) {
     return {};
   }
 }
 
-}  // namespace
-
-KernelResult RemoveFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
-                         std::vector<TopoDS_Face>* left) {
+KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
+                    bool forNow) {
   if (left) left->clear();
   if (faces.empty()) throw KernelFailure("no face to remove");
   const TopoDS_Shape solid = OnlySolidOf(body);
@@ -133,20 +153,21 @@ KernelResult RemoveFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face
   KernelResult steps;
   const std::vector<Group> groups = GroupsOf(net, waiting);
   bool tidy = true;
-  const std::vector<Group> hard = CloseAll(net, groups, *steps.history, tidy);
+  const std::vector<Group> hard = CloseAll(net, groups, forNow, *steps.history, tidy);
   steps.shape = net.Solid();
   std::vector<TopoDS_Shape> stuck;
   for (const Group& group : hard) {
     std::vector<TopoDS_Shape> now;
-    for (int index : group) {
+    for (int index : group.faces) {
       const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
       now.push_back(images.IsEmpty() ? TopoDS_Shape(given[index]) : images.First());
     }
-    const auto removed = HasFreeNeighbours(net, group) ? std::nullopt : RemoveByKernel(steps.shape, now);
+    const bool isHopeless = group.isBlocked || HasFreeNeighbours(net, group);
+    const auto removed = isHopeless ? std::nullopt : RemoveByKernel(steps.shape, now);
     if (removed) {
       steps.Then(*removed);
     } else {
-      for (int index : group) stuck.push_back(given[index]);
+      for (int index : group.faces) stuck.push_back(given[index]);
     }
   }
   if (!stuck.empty() && (!left || stuck.size() == given.size()))
@@ -154,4 +175,15 @@ KernelResult RemoveFaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face
   for (const TopoDS_Shape& face : stuck) left->push_back(TopoDS::Face(face));
   if (!tidy) steps.Then(ToNormalForm(steps.shape));
   return steps;
+}
+
+}  // namespace
+
+KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                         std::vector<TopoDS_Face>* left) {
+  return Remove(solid, faces, left, false);
+}
+
+KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  return Remove(solid, faces, nullptr, true);
 }

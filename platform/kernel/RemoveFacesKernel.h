@@ -11,3 +11,7 @@
 // place and is listed there instead, and only when nothing at all can go is the removal refused.
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left = nullptr);
+
+// A step on the way to another shape: the neighbours may run through other faces, as under the inner fillets of a thin
+// wall.
+KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);

@@ -26,6 +26,12 @@ TopoDS_Face Plane(const gp_Pnt& at, const gp_Dir& normal, double size) {
   return BRepBuilderAPI_MakeFace(gp_Pln(at, normal), -size, size, -size, size).Face();
 }
 
+TopoDS_Shape Moved(const TopoDS_Shape& shape, double x, double y, double z) {
+  gp_Trsf motion;
+  motion.SetTranslation({x, y, z});
+  return shape.Moved(motion);
+}
+
 TopoDS_Wire Polygon(const std::vector<gp_Pnt>& points) {
   BRepBuilderAPI_MakePolygon maker;
   for (const gp_Pnt& point : points) maker.Add(point);
@@ -43,11 +49,7 @@ TopoDS_Shape Without(const TopoDS_Shape& solid, const TopoDS_Face& left) {
 
 TEST(Combine, UnitesCutsAndIntersects) {
   const TopoDS_Shape block = Block(100, 60, 40), pin = Cylinder({50, 30, 0}, 10, 60);
-  const TopoDS_Shape beside = Block(100, 60, 40).Moved(gp_Trsf([] {
-    gp_Trsf t;
-    t.SetTranslation({100, 0, 0});
-    return t;
-  }()));
+  const TopoDS_Shape beside = Moved(block, 100, 0, 0);
   const struct {
     const char* name;
     TopoDS_Shape shape;
@@ -83,6 +85,31 @@ TEST(Combine, LeavesFarFacesTheSameObjects) {
   EXPECT_TRUE(holds(hole));
   EXPECT_TRUE(holds(side));
   EXPECT_EQ(result.history->Modified(FaceAt(drilled, 50, 30, 40)).Extent(), 1);
+}
+
+// On a large body only what lies near the tool takes part; the outcome is the same.
+TEST(Combine, ReachesOnlyWhatTheToolReaches) {
+  TopoDS_Shape plate = Block(100, 100, 10);
+  for (int x = 10; x < 100; x += 20)
+    for (int y = 10; y < 100; y += 20)
+      plate = Boolean(BooleanKind::Difference, plate, Cylinder({double(x), double(y), -1}, 3, 12)).shape;
+  EXPECT_EQ(FaceCount(plate), 56);
+  const double volume = Volume(plate);
+
+  const KernelResult slot = Boolean(BooleanKind::Difference, plate, Moved(Block(30, 10, 4), 0, 15, 6));
+  EXPECT_NEAR(volume - Volume(slot.shape), 1200, 0.001);
+  EXPECT_TRUE(IsValid(slot.shape));
+  EXPECT_TRUE(FaceAt(plate, 93, 90, 5).IsSame(FaceAt(slot.shape, 93, 90, 5)));
+  EXPECT_EQ(slot.history->Modified(FaceAt(plate, 50, 20, 10)).Extent(), 1);
+  EXPECT_TRUE(slot.history->Modified(FaceAt(plate, 50, 20, 0)).IsEmpty());
+
+  const KernelResult pin = Boolean(BooleanKind::Union, Cylinder({20, 20, 5}, 4, 20), plate);
+  EXPECT_NEAR(Volume(pin.shape) - volume, 15 * M_PI * 16, 0.001);
+  EXPECT_EQ(FaceCount(pin.shape), 59);
+  EXPECT_TRUE(IsValid(pin.shape));
+  // A cut right across leaves two bodies.
+  const TopoDS_Shape halves = Boolean(BooleanKind::Difference, plate, Moved(Block(2, 200, 20), 49, -1, -1)).shape;
+  EXPECT_EQ(CellsOf(halves, TopAbs_SOLID).size(), 2u);
 }
 
 TEST(Combine, SplitsASolidBySides) {

@@ -135,6 +135,25 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   EXPECT_TRUE(IsValid(whole));
 }
 
+// Without its inner round the corner of a thin wall would stick out through the outer one.
+TEST(RemoveFaces, DoesNotRunThroughOtherFaces) {
+  const auto roundBlock = [](double x, double y, double z, double radius) {
+    const TopoDS_Shape block = Block(x, y, z);
+    return Fillet(block, {{{EdgeAt(block, 0, 0, z / 2)}, radius}}).shape;
+  };
+  gp_Trsf inwards;
+  inwards.SetTranslation({2, 2, 2});
+  const TopoDS_Shape outer = roundBlock(100, 60, 40, 10), inner = roundBlock(96, 56, 36, 8).Moved(inwards);
+  const TopoDS_Shape hollow = Boolean(BooleanKind::Difference, outer, inner).shape;
+  ASSERT_EQ(RoundFaces(hollow, 8).size(), 1u);
+  EXPECT_THROW(RemoveFaces(hollow, RoundFaces(hollow, 8)), KernelFailure);
+  EXPECT_EQ(FaceCount(RemoveFacesForNow(hollow, RoundFaces(hollow, 8)).shape), 13);
+  EXPECT_EQ(FaceCount(RemoveFaces(hollow, RoundFaces(hollow, 10)).shape), 13);
+
+  const TopoDS_Shape open = Hollow(outer, {FaceAt(outer, 50, 30, 40)}, 2).shape;
+  EXPECT_THROW(RemoveFaces(open, RoundFaces(open, 8)), KernelFailure) << "nor does the hollow close over";
+}
+
 TEST(RemoveFaces, NamesWhatCannotGo) {
   const TopoDS_Shape plain = Block(100, 60, 40);
   const TopoDS_Face side = FaceAt(plain, 0, 30, 20);

@@ -1,0 +1,24 @@
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <stdexcept>
+
+#include "CrashGuard.h"
+
+namespace {
+
+TEST(CrashGuard, TurnsACrashIntoAnAnswer) {
+  struct sigaction before, after;
+  sigaction(SIGSEGV, nullptr, &before);
+  EXPECT_TRUE(SurvivesCrash([] {}));
+  EXPECT_FALSE(SurvivesCrash([] { raise(SIGSEGV); }));
+  EXPECT_FALSE(SurvivesCrash([] {
+    EXPECT_FALSE(SurvivesCrash([] { raise(SIGFPE); }));
+    raise(SIGSEGV);
+  })) << "the outer guard still holds";
+  EXPECT_THROW(SurvivesCrash([] { throw std::runtime_error("as usual"); }), std::runtime_error);
+  sigaction(SIGSEGV, nullptr, &after);
+  EXPECT_EQ(before.sa_handler, after.sa_handler);
+}
+
+}  // namespace
