@@ -623,22 +623,36 @@ void ZavPersistentCellInfra::SetRepresentationOfPersistentCellInContainerFromLis
 void ZavPersistentCellInfra::RematchPersistentCellsInPersistentBody(ZavPersistentBody* body, const ZavHoxJournalList* journal,
                                                                     const Bodies& references) {
   if (!body || !journal) return;
-  // All images of one identity are gathered first: a reference face may stand for several faces of the body.
-  std::vector<std::pair<ZavPersistentCell*, ZavListPtrZavCell>> images;
+  // The journal becomes a direct way from the reference to the body, beside the one that lost the cells.
+  ZavListPtrZavCell rematched;
   for (const ZavHoxJournalItem* item = journal->Next(nullptr); item; item = journal->Next(item)) {
     if (!CarriesIdentity(item->GetType())) continue;
-    for (ZavGeometry* first : item->GetFirstObjs())
-      for (ZavPersistentBody* reference : references) {
-        ZavPersistentCell* identity = Identify(reference, ZavCast<ZavCell>(first));
-        if (!identity) continue;
-        auto entry = std::find_if(images.begin(), images.end(), [&](const auto& each) { return each.first == identity; });
-        if (entry == images.end()) entry = images.insert(images.end(), {identity, {}});
-        for (ZavGeometry* last : item->GetLastObjs())
-          if (ZavCell* cell = ZavCast<ZavCell>(last); cell && body->Contains(cell)) entry->second.AppendIfAbsent(cell);
-        break;
+    for (ZavGeometry* first : item->GetFirstObjs()) {
+      ZavCell* from = ZavCast<ZavCell>(first);
+      const auto found = std::find_if(references.begin(), references.end(), [&](const ZavPersistentBody* reference) {
+        return reference && reference->GetTag() < body->GetTag() && from && reference->Contains(from);
+      });
+      if (found == references.end()) continue;
+      if (!std::count(body->_Sources.begin(), body->_Sources.end(), *found)) {
+        body->_Sources.push_back(*found);
+        (*found)->_Products.push_back(body);
       }
+      auto& became = body->_Became[from];
+      for (ZavGeometry* last : item->GetLastObjs()) {
+        ZavCell* to = ZavCast<ZavCell>(last);
+        if (!to || !body->Contains(to)) continue;
+        became.push_back({to, item->GetType(), item->GetInfo()});
+        if (rematched.AppendIfAbsent(to)) body->_CameFrom[to].clear();
+        body->_CameFrom[to].push_back({from, item->GetType(), item->GetInfo()});
+      }
+    }
   }
-  for (const auto& [identity, cells] : images) SetRepresentationOfPersistentCellInContainerFromList(identity, body, cells);
+  for (ZavCell* cell : rematched) {
+    const auto& came = body->_CameFrom[cell];
+    if (came.size() != 1 || came[0].type != ZavJournal_Modification || body->_Became[came[0].cell].size() != 1) continue;
+    for (ZavPersistentBody* reference : references)
+      if (ZavPersistentCell* identity = Identify(reference, came[0].cell)) _Pool->known[{body, cell}] = identity;
+  }
 }
 
 int ZavPersistentCellInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext*,

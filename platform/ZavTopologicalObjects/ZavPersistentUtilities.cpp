@@ -33,10 +33,11 @@ void ZavPersistentUtilities::GetLimitingFaces(const ZavListPtrZavEdge& edges, co
   append(chain.GetEnd(), atEnd);
 }
 
-void ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(ZavFace* face, ZavPersistentBody* from,
+void ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(const ZavListPtrZavFace& faces, ZavPersistentBody* from,
                                                                  ZavPersistentBody* to, ZavListPtrZavFace& images) {
-  if (!face || !from || !to) return;
-  ZavListPtrZavPersistentFace persistent;
-  from->GetInfra()->GetListOfPersistentFacesInContainer({face}, from, persistent);
-  from->GetInfra()->GetListOfPersistentFacesRepresentation(persistent, to, images);
+  if (!from || !to) return;
+  ZavListPtrZavCell cells;
+  for (ZavFace* face : faces)
+    if (face) from->GetInfra()->GetCellImages(face, from, to, cells);
+  for (ZavCell* cell : cells) images.AppendIfAbsent(cell->GetAsFace());
 }

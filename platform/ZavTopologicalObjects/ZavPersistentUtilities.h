@@ -19,8 +19,8 @@ class ZavPersistentUtilities {
   // Faces at the two ends of a chain of edges: those around its end vertices that none of its edges bounds.
   static void GetLimitingFaces(const ZavListPtrZavEdge& edges, const ZavBody* body, ZavListPtrZavFace& atStart,
                                ZavListPtrZavFace& atEnd);
-  // What stands for a face of one persistent body in another one.
-  static void GetImageFacesThroughPersistentFaces(ZavFace* face, ZavPersistentBody* from, ZavPersistentBody* to,
+  // What stands for faces of one persistent body in another one, earlier or later.
+  static void GetImageFacesThroughPersistentFaces(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to,
                                                   ZavListPtrZavFace& images);
 
  private:

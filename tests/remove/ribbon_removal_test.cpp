@@ -1,10 +1,10 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveSpecificRibbonsOpe.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
@@ -31,8 +31,8 @@ class RibbonRemoval : public testing::Test {
   }
   ZavListPtrZavEdge EdgesOf(const ZavRiloContextualFeatureFollower& follower, ZavPersistentBody* body) {
     ZavListPtrZavEdge edges;
-    infra.GetListOfPersistentEdgesRepresentation(const_cast<ZavRiloContextualFeatureFollower&>(follower).GetAsBoneFollower()->GetEdgesToFillet(),
-                                                 body, edges);
+    infra.GetListOfPersistentEdgesRepresentation(
+        const_cast<ZavRiloContextualFeatureFollower&>(follower).GetAsBoneFollower()->GetEdgesToFillet(), body, edges);
     return edges;
   }
   Scene scene;
@@ -51,7 +51,11 @@ TEST_F(RibbonRemoval, LeavesTheSharpBodyAndRemembersEachEdge) {
     std::vector<EdgeAt> edges;
   } cases[] = {
       {"one fillet", scene.Filleted(block, {{50, 0, 40}}, 5), 240000, 6, {{50, 0, 40}}},
-      {"corner", scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5), 240000, 6, {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}},
+      {"corner",
+       scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5),
+       240000,
+       6,
+       {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}},
       {"chamfer", scene.Chamfered(block, {{50, 0, 40}}, 5), 240000, 6, {{50, 0, 40}}},
   };
   for (const auto& each : cases) {

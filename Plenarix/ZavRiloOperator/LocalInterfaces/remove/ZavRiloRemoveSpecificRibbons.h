@@ -2,12 +2,13 @@
 #include "ZavManifold.h"
 #include "ZavRiloRemoveSpecificFeature.h"
 
-// Takes ribbons off a body and closes the gaps with what lies around them: fillets with their corner patches, or chamfers. Each
-// ribbon is remembered with the sharp edges that it leaves, so that the redo finds its place again whatever happens to them.
+// Takes ribbons off a body and closes the gaps with what lies around them: fillets with their corner patches, or
+// chamfers. Each ribbon is remembered with the sharp edges that it leaves, so that the redo finds its place again
+// whatever happens to them.
 class ZavRiloRemoveSpecificRibbons : public ZavRiloRemoveSpecificFeature {
  public:
-  ZavRiloRemoveSpecificRibbons(const ZavTopData& data, ZavPersistentBody* body, const ZavListPtrZavDeclarativeManifold& ribbons,
-                               ZavRiloInfra& infra, int numOperatorId)
+  ZavRiloRemoveSpecificRibbons(const ZavTopData& data, ZavPersistentBody* body,
+                               const ZavListPtrZavDeclarativeManifold& ribbons, ZavRiloInfra& infra, int numOperatorId)
       : ZavRiloRemoveSpecificFeature(data, body, infra, numOperatorId), _Ribbons(ribbons) {}
   ZavRiloRemoveSpecificRibbons* CastToZavRiloRemoveSpecificRibbons() override { return this; }
   int RunPersistentOperator() override;
@@ -20,7 +21,6 @@ class ZavRiloRemoveSpecificRibbons : public ZavRiloRemoveSpecificFeature {
   // What the run took, or would have taken.
   const ZavListPtrZavFace& GetPropagatedFacesToRemove() const { return _PropagatedFaces; }
 
-
  private:
   struct Faces {
     ZavListPtrZavFace toClose, toCutOut;  // the latter have nothing on one of their sides that could be extended
@@ -28,7 +28,8 @@ class ZavRiloRemoveSpecificRibbons : public ZavRiloRemoveSpecificFeature {
   Faces PrepareRibbonsToRemove(const ZavLiveBody& live);
   ZavPersistentBody* RemoveDeclarativeManifolds();
   ZavPersistentBody* CutOutOfSkin(ZavPersistentBody* from, const ZavListPtrZavFace& faces);
-  ZavPersistentBody* RemoveAndClose(ZavPersistentBody* from, const ZavListPtrZavFace& faces, ZavHoxJournalList& journal);
+  ZavPersistentBody* RemoveAndClose(ZavPersistentBody* from, const ZavListPtrZavFace& faces,
+                                    ZavHoxJournalList& journal);
   void Describe(ZavPersistentBody*& body, ZavPersistentBody* from);
   bool IsInterruptedAt(int checkpoint) const;
   void CreateRibbonFollowers(ZavPersistentBody* result, const ZavHoxJournalList& journal);

@@ -64,7 +64,8 @@ ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbons
   ZavRiloShapeUtilities::GetDeclManifolds(selected, &live, ribbons);
   Faces faces;
   for (const ZavDeclarativeManifold* ribbon : ribbons)
-    if (ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(&live, ribbon, faces.toClose, faces.toCutOut) != S_OK) return {};
+    if (ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(&live, ribbon, faces.toClose, faces.toCutOut) != S_OK)
+      return {};
   if (!_RestrictedFaces.IsEmpty()) {
     faces.toClose = faces.toClose.Intersection(working);
     faces.toCutOut = faces.toCutOut.Intersection(working);
@@ -73,7 +74,8 @@ ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbons
   return faces;
 }
 
-// --- Removal -------------------------------------------------------------------------------------------------------------------
+// --- Removal
+// -------------------------------------------------------------------------------------------------------------------
 
 // Results carry their features along; the journal of the last result tells what became of the cell manifolds.
 void ZavRiloRemoveSpecificRibbons::Describe(ZavPersistentBody*& body, ZavPersistentBody* from) {

@@ -1,5 +1,7 @@
 // What the redo must know of ribbons that were taken off: the sharp edges that took their place.
 
+#include <cmath>
+
 #include "LibrarySwitches.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
@@ -10,8 +12,6 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveSpecificRibbons.h"
 #include "ZavRiloShapeUtilities.h"
-
-#include <cmath>
 
 namespace {
 
@@ -24,10 +24,8 @@ struct Passage {
 
   void GetImages(const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavFace& images) const {
     ZavListPtrZavFace faces;
-    ZavListPtrZavCell cells;
     for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
-    for (ZavFace* face : faces) infra.GetCellImages(face, before, after, cells);
-    for (ZavCell* cell : cells) images.AppendIfAbsent(cell->GetAsFace());
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, images);
   }
   bool IsNew(ZavEdge* edge) const {
     ZavListPtrZavCell origins;
@@ -108,7 +106,8 @@ bool IsGone(const Passage& passage, const ZavDeclarativeManifold& ribbon) {
   return images.IsEmpty();
 }
 
-// A corner patch may have swallowed short edges that no ribbon ran along. They go back with the largest ribbon that met there.
+// A corner patch may have swallowed short edges that no ribbon ran along. They go back with the largest ribbon that met
+// there.
 void AddEdgesOfJoint(const Passage& passage, const ZavJointFillet& joint, std::vector<Trace>& traces) {
   ZavListPtrZavBoneFillet bones;
   ZavListPtrZavFace around;
@@ -131,18 +130,21 @@ void AddEdgesOfJoint(const Passage& passage, const ZavJointFillet& joint, std::v
   if (largest && !edges.IsEmpty()) traces.push_back({const_cast<ZavBoneFillet*>(largest), edges});
 }
 
-// Whether two ribbons were made in one go: they run into each other, directly or through a corner, and have the same values.
+// Whether two ribbons were made in one go: they run into each other, directly or through a corner, and have the same
+// values.
 bool AreOneFeature(const ZavLiveBody& live, ZavDeclarativeManifold& a, ZavDeclarativeManifold& b) {
   const double resolution = live.GetBody()->GetFactory()->GetResolution();
   const auto same = [&](double x, double y) { return std::abs(x - y) <= resolution; };
   ZavListPtrZavFace facesOfA, facesOfB;
   a.GetFaces(facesOfA);
   b.GetFaces(facesOfB);
-  const bool touch = std::any_of(facesOfA.begin(), facesOfA.end(),
-                                 [&](const ZavFace* face) { return ZavRiloShapeUtilities::AreConnected(face, facesOfB); });
+  const bool touch = std::any_of(facesOfA.begin(), facesOfA.end(), [&](const ZavFace* face) {
+    return ZavRiloShapeUtilities::AreConnected(face, facesOfB);
+  });
   const ZavBoneFillet *filletA = a.GetAsBoneFillet(), *filletB = b.GetAsBoneFillet();
   if (filletA && filletB) {
-    if (!filletA->IsConstant() || !filletB->IsConstant() || !same(filletA->GetRadius(), filletB->GetRadius())) return false;
+    if (!filletA->IsConstant() || !filletB->IsConstant() || !same(filletA->GetRadius(), filletB->GetRadius()))
+      return false;
     ZavListPtr<ZavJointFillet> joints;
     ZavRiloFilletUtilities::GetCommonJoints({a.GetAsBoneFillet(), b.GetAsBoneFillet()}, &live, joints);
     return touch || !joints.IsEmpty();
@@ -190,7 +192,8 @@ static void MergeFollowers(const ZavLiveBody& live, BoneFollowers& followers) {
     ZavListPtrZavDeclarativeManifold bones{followers[i]->GetBoneManifold()};
     for (size_t j = i + 1; j < followers.size();) {
       ZavDeclarativeManifold* next = followers[j]->GetBoneManifold();
-      if (std::none_of(bones.begin(), bones.end(), [&](auto* bone) { return bone == next || AreOneFeature(live, *bone, *next); })) {
+      if (std::none_of(bones.begin(), bones.end(),
+                       [&](auto* bone) { return bone == next || AreOneFeature(live, *bone, *next); })) {
         ++j;
         continue;
       }
@@ -208,7 +211,8 @@ void ZavRiloRemoveSpecificRibbons::CreateRibbonFollowers(ZavPersistentBody* resu
   std::vector<Trace> traces;
   for (ZavDeclarativeManifold* ribbon : _Ribbons) {
     if ((!ribbon->GetAsBoneFillet() && !ribbon->GetAsBoneChamfer()) || !IsGone(passage, *ribbon)) continue;
-    if (const ZavListPtrZavEdge edges = ComputeBoneEdgesToFillet(passage, *ribbon); !edges.IsEmpty()) traces.push_back({ribbon, edges});
+    if (const ZavListPtrZavEdge edges = ComputeBoneEdgesToFillet(passage, *ribbon); !edges.IsEmpty())
+      traces.push_back({ribbon, edges});
   }
   for (ZavDeclarativeManifold* ribbon : _Ribbons)
     if (const ZavJointFillet* joint = ribbon->GetAsJointFillet(); joint && IsGone(passage, *ribbon))

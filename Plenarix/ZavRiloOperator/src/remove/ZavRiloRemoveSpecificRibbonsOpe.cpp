@@ -4,8 +4,8 @@
 #include "ZavRiloRemoveChamfer.h"
 #include "ZavRiloRemoveFillet.h"
 
-ZavRiloRemoveSpecificRibbonsOpe::ZavRiloRemoveSpecificRibbonsOpe(ZavGeoFactory* factory, const ZavTopData& data,
-                                                                 std::unique_ptr<ZavRiloRemoveSpecificRibbons> implementation)
+ZavRiloRemoveSpecificRibbonsOpe::ZavRiloRemoveSpecificRibbonsOpe(
+    ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavRiloRemoveSpecificRibbons> implementation)
     : ZavRiloRemoveSpecificFeatureOpe(factory, data, std::move(implementation)) {}
 
 void ZavRiloRemoveSpecificRibbonsOpe::OLDMETHODGetListOfPropagatedFacesToRemove(ZavListPtrZavFace& faces) const {
@@ -13,26 +13,30 @@ void ZavRiloRemoveSpecificRibbonsOpe::OLDMETHODGetListOfPropagatedFacesToRemove(
     faces = remover->CastToZavRiloRemoveSpecificRibbons()->GetPropagatedFacesToRemove();
 }
 
-#define ZAV_META_CLASS(Class)                                                          \
-  ZavHoxVirtualMetaClass& Class::StaticMetaClass() {                                   \
+#define ZAV_META_CLASS(Class)                                                                  \
+  ZavHoxVirtualMetaClass& Class::StaticMetaClass() {                                           \
     static ZavHoxVirtualMetaClass metaClass(#Class, &ZavRiloShapeOperator::StaticMetaClass()); \
-    return metaClass;                                                                  \
+    return metaClass;                                                                          \
   }
 ZAV_META_CLASS(ZavRiloRemoveSpecificRibbonsOpe)
 ZAV_META_CLASS(ZavRiloRemoveFilletOpe)
 ZAV_META_CLASS(ZavRiloRemoveChamferOpe)
 #undef ZAV_META_CLASS
 
-const ZavString* ZavRiloRemoveFilletOpe::GetDefaultOperatorId() { return &OperatorIdentifiers::ZavRiloRemoveFillet; }
-const ZavString* ZavRiloRemoveChamferOpe::GetDefaultOperatorId() { return &OperatorIdentifiers::ZavRiloRemoveChamfer; }
+const ZavString* ZavRiloRemoveFilletOpe::GetDefaultOperatorId() {
+  return &OperatorIdentifiers::ZavRiloRemoveFillet;
+}
+const ZavString* ZavRiloRemoveChamferOpe::GetDefaultOperatorId() {
+  return &OperatorIdentifiers::ZavRiloRemoveChamfer;
+}
 
 std::unique_ptr<ZavRiloRemoveFilletOpe> ZavCreateRiloRemoveFilletOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                      ZavPersistentBody* body,
                                                                      const ZavListPtrZavDeclarativeManifold& fillets,
                                                                      ZavRiloInfra* infra, int numOperatorId) {
   constexpr int TraceNumber = 13;
-  return ZavCreateRiloRemoveSpecificOpe<ZavRiloRemoveFilletOpe, ZavRiloRemoveFillet>(TraceNumber, factory, data, body, fillets, infra,
-                                                                                     numOperatorId);
+  return ZavCreateRiloRemoveSpecificOpe<ZavRiloRemoveFilletOpe, ZavRiloRemoveFillet>(TraceNumber, factory, data, body,
+                                                                                     fillets, infra, numOperatorId);
 }
 
 std::unique_ptr<ZavRiloRemoveChamferOpe> ZavCreateRiloRemoveChamferOpe(ZavGeoFactory* factory, const ZavTopData* data,
@@ -40,6 +44,6 @@ std::unique_ptr<ZavRiloRemoveChamferOpe> ZavCreateRiloRemoveChamferOpe(ZavGeoFac
                                                                        const ZavListPtrZavDeclarativeManifold& chamfers,
                                                                        ZavRiloInfra* infra, int numOperatorId) {
   constexpr int TraceNumber = 12;
-  return ZavCreateRiloRemoveSpecificOpe<ZavRiloRemoveChamferOpe, ZavRiloRemoveChamfer>(TraceNumber, factory, data, body, chamfers,
-                                                                                       infra, numOperatorId);
+  return ZavCreateRiloRemoveSpecificOpe<ZavRiloRemoveChamferOpe, ZavRiloRemoveChamfer>(TraceNumber, factory, data, body,
+                                                                                       chamfers, infra, numOperatorId);
 }

@@ -1,0 +1,57 @@
+#pragma once
+#include <vector>
+
+#include "ZavRiloRedoSpecificFeature.h"
+
+// Puts ribbons back, fillets or chamfers. Finds the edges of the edited body where each of them belongs, has them built
+// by the derived class, and tells every follower which faces stand for its ribbon now. Ribbons that are lost leave a
+// warning.
+class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
+ public:
+  ZavRiloRedoSpecificRibbons* GetAsRedoSpecificRibbons() override { return this; }
+  virtual class ZavRiloRedoFillet* GetAsRedoFillet() { return nullptr; }
+  virtual class ZavRiloRedoChamfer* GetAsRedoChamfer() { return nullptr; }
+
+  // 1, and no result, for followers of something else; 0 otherwise. Without result everything was lost.
+  int RunPersistentOperator() override;
+
+ protected:
+  // Edges of the edited body where the ribbon of a follower belongs.
+  struct RibbonPlace {
+    ZavRiloBoneFollower* follower;
+    ZavListPtrZavEdge edges;
+  };
+  using RibbonPlaces = std::vector<RibbonPlace>;
+
+  // `initialBodies` are the inputs of the whole redo.
+  ZavRiloRedoSpecificRibbons(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
+                             const ZavListPtrZavPersistentBody& initialBodies, int numOperatorId,
+                             ZavfynAgentInputDataCarrier* carrier);
+  const ZavListPtrZavPersistentBody& GetInitialPersistentBodies() const { return _InitialBodies; }
+
+  // In which order and in which pieces ribbons are built. By default as they are; places without edges are never passed
+  // on.
+  virtual void OrderEdgesToFillet(ZavPersistentBody& body, const RibbonPlaces& places, RibbonPlaces& ordered) {
+    ordered = places;
+  }
+  // Builds them in one go; null when nothing was built. Into the journal goes what became of the cells of the body.
+  virtual ZavPersistentBody* CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
+                                                  ZavHoxJournalList& journal) = 0;
+
+ private:
+  using BoneFollowers = std::vector<ZavRiloBoneFollower*>;
+  ZavPersistentBody* ComputeRibbons(ZavPersistentBody& body, const BoneFollowers& followers);
+  bool IsInterruptedAt(int checkpoint) const;
+
+  // --- Where ribbons belong
+  // -------------------------------------------------------------------------------------------------
+  RibbonPlaces GetEdgesToFillet(ZavPersistentBody& body, const BoneFollowers& followers) const;
+
+  // --- After the building
+  // ------------------------------------------------------------------------------------------------------
+  void ComputeFilletedPFacesForFollowers(const ZavHoxJournalList& journal, ZavPersistentBody& result,
+                                         ZavPersistentBody& body, const RibbonPlaces& ordered) const;
+  void RematchFollowedManifolds(const ZavHoxJournalList& journal) override;
+
+  ZavListPtrZavPersistentBody _InitialBodies;
+};

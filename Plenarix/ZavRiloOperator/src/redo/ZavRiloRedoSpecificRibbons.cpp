@@ -1,0 +1,221 @@
+#include "ZavRiloRedoSpecificRibbons.h"
+
+#include <unordered_map>
+
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloFilletUtilities.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynJournalUtil.h"
+#include "ZavfynLiveContext.h"
+#include "ZavfynTrace.h"
+
+static constexpr int TraceNumber = 15;
+
+ZavRiloRedoSpecificRibbons::ZavRiloRedoSpecificRibbons(const ZavTopData& data, ZavPersistentBody* body,
+                                                       Structure* structure, ZavRiloInfra& infra,
+                                                       const ZavListPtrZavPersistentBody& initialBodies,
+                                                       int numOperatorId, ZavfynAgentInputDataCarrier* carrier)
+    : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier), _InitialBodies(initialBodies) {
+  Followers followers;
+  if (structure) structure->GetListOfContextualFollower(numOperatorId, followers);
+  SetContextualFollowers(followers);
+}
+
+bool ZavRiloRedoSpecificRibbons::IsInterruptedAt(int checkpoint) const {
+  return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRedoSpecificRibbons");
+}
+
+int ZavRiloRedoSpecificRibbons::RunPersistentOperator() {
+  ZavPersistentBody* body = GetInputPersistentBody();
+  if (!body) return 1;
+  BoneFollowers followers;
+  for (ZavRiloContextualFeatureFollower* each : GetContextualFollowers()) {
+    ZavRiloBoneFollower* follower = each->GetAsBoneFollower();
+    if (!follower) return 1;
+    followers.push_back(follower);
+  }
+  ZavPersistentBody* result = followers.empty() ? body : ComputeRibbons(*body, followers);
+  FYNTraceLevelN(TraceNumber, 1,
+                 result ? "Result PersistentBody Tag = " + std::to_string(result->GetTag()) : "Result KO");
+  SetPersistentResultBody(result);
+  return 0;
+}
+
+ZavPersistentBody* ZavRiloRedoSpecificRibbons::ComputeRibbons(ZavPersistentBody& body, const BoneFollowers& followers) {
+  RibbonPlaces places = GetEdgesToFillet(body, followers), ordered;
+  if (IsInterruptedAt(7001001)) return nullptr;
+  std::erase_if(places, [](const RibbonPlace& place) { return place.edges.IsEmpty(); });
+  if (places.empty()) return &body;
+  OrderEdgesToFillet(body, places, ordered);
+  if (IsInterruptedAt(7001002)) return nullptr;
+
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  ZavPersistentBody* result = CreateSpecificRibbon(ordered, body, journal);
+  if (!result) {
+    ZavListPtrZavCell lost;
+    for (const RibbonPlace& place : places) lost.AppendIfAbsent(place.edges);
+    GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", lost);
+    return nullptr;
+  }
+  ComputeFilletedPFacesForFollowers(journal, *result, body, ordered);
+  SetRedoResult(result);
+  try {
+    if (ZavPersistentBody* rematched = RematchPersistentResult(result, journal)) return rematched;
+  } catch (const ZavError&) {
+    // Ribbons without their old names are better than none.
+  }
+  return result;
+}
+
+// --- Which faces stand for the ribbons
+// --------------------------------------------------------------------------------------
+
+static ZavListPtrZavFace GetCreatedFaces(const ZavHoxJournalList& journal, const ZavPersistentBody& result) {
+  ZavListPtrZavCell cells;
+  ZavListPtrZavFace faces;
+  ZavfynJournalUtil::ResultCellListFromCreation(&journal, -1, cells);
+  for (ZavCell* cell : cells)
+    if (ZavFace* face = cell->GetAsFace(); face && result.Contains(face)) faces.AppendIfAbsent(face);
+  return faces;
+}
+
+void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollowers(const ZavHoxJournalList& journal,
+                                                                   ZavPersistentBody& result, ZavPersistentBody& body,
+                                                                   const RibbonPlaces& ordered) const {
+  ZavRiloInfra& infra = GetLiveInfra();
+  // Each new face grew out of edges of the body before.
+  std::vector<std::pair<ZavFace*, ZavListPtrZavCell>> grown;
+  for (ZavFace* face : GetCreatedFaces(journal, result)) {
+    ZavListPtrZavPersistentCell identity, parents;
+    ZavListPtrZavCell origins;
+    std::vector<int> infos;
+    infra.GetListOfPersistentCellsInContainer({face}, &result, identity);
+    for (const ZavPersistentCell* each : identity)
+      infra.GetParentPersistentCellsInContainers(each, {&body}, parents, infos);
+    infra.GetListOfPersistentCellsRepresentation(parents, &body, origins);
+    grown.emplace_back(face, origins);
+  }
+  std::unordered_map<ZavRiloBoneFollower*, ZavListPtrZavFace> facesOf;
+  for (const RibbonPlace& place : ordered) {
+    ZavListPtrZavEdge chain = place.edges;
+    if (!place.follower->IsPropagationManual())
+      ZavRiloShapeUtilities::PropagateEdge(place.edges, body.GetBody(), chain);
+    for (const auto& [face, origins] : grown)
+      if (ZavRiloShapeUtilities::HaveCommonElements<ZavCell>(origins, chain))
+        facesOf[place.follower].AppendIfAbsent(face);
+  }
+  for (const auto& [follower, faces] : facesOf) {
+    ZavListPtrZavPersistentFace identities;
+    infra.GetListOfPersistentFacesInContainer(faces, &result, identities);
+    follower->SetFilletedPFaces(identities);
+  }
+}
+
+// --- Names
+// ---------------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+// Pairs rebuilt cells with those that they replace in the initial body.
+class Rematch {
+ public:
+  Rematch(ZavRiloInfra& infra, ZavPersistentBody& initial, ZavPersistentBody& result)
+      : _Infra(infra), _Initial(initial), _Result(result) {}
+
+  // The pieces of one ribbon: each new face is the old one that has most neighbours in common with it.
+  void MatchFaces(const ZavListPtrZavFace& olds, const ZavListPtrZavFace& news) {
+    for (ZavFace* rebuilt : news) {
+      if (_OldOf.contains(rebuilt)) continue;
+      ZavFace* best = nullptr;
+      int most = -1;
+      for (ZavFace* old : olds) {
+        const int common =
+            _Taken.Contains(old) ? 0 : 1 + NeighboursOf(old, _Initial).Intersection(OldNeighboursOf(rebuilt)).Size();
+        if (common > most) best = old, most = common;
+      }
+      if (!best) continue;
+      _OldOf[rebuilt] = best;
+      _Taken.AppendIfAbsent(best);
+      journal.ReportModification(best, rebuilt);
+    }
+  }
+
+  // Edges between the same two faces as before.
+  void MatchEdgesAround(const ZavListPtrZavFace& news) {
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdgesFromFaces(news, edges);
+    for (ZavEdge* edge : edges) {
+      ZavListPtrZavFace sides, oldSides;
+      _Result.GetBody()->GetBnddFaces(edge, sides);
+      for (ZavFace* side : sides) oldSides.AppendIfAbsent(GetOld(side));
+      if (oldSides.Size() != 2) continue;
+      ZavListPtrZavEdge between;
+      ZavRiloShapeUtilities::GetCommonBoundingEdges({oldSides[1]}, {oldSides[2]}, between);
+      if (between.Size() == 1 && _Taken.AppendIfAbsent(between[1])) journal.ReportModification(between[1], edge);
+    }
+  }
+
+  ZavHoxJournalList journal;
+
+ private:
+  ZavListPtrZavFace GetOld(ZavFace* face) const {
+    if (const auto found = _OldOf.find(face); found != _OldOf.end()) return {found->second};
+    ZavListPtrZavFace old;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, &_Result, &_Initial, old);
+    return old;
+  }
+  static ZavListPtrZavFace NeighboursOf(ZavFace* face, const ZavPersistentBody& body) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetConnectedFaces({face}, body.GetBody(), around);
+    return around;
+  }
+  ZavListPtrZavFace OldNeighboursOf(ZavFace* face) const {
+    ZavListPtrZavFace olds;
+    for (ZavFace* next : NeighboursOf(face, _Result)) olds.AppendIfAbsent(GetOld(next));
+    return olds;
+  }
+
+  ZavRiloInfra& _Infra;
+  ZavPersistentBody &_Initial, &_Result;
+  std::unordered_map<const ZavFace*, ZavFace*> _OldOf;
+  ZavListPtrZavCell _Taken;
+};
+
+}  // namespace
+
+void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalList& journal) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavPersistentBody &initial = GetInitialBodyWithAllFeatures(), &result = *GetRedoResult();
+  Rematch rematch(infra, initial, result);
+  ZavListPtrZavFace created = GetCreatedFaces(journal, result), corners = created, oldCorners;
+  ZavListPtrZavBoneFillet bones;
+  for (ZavRiloContextualFeatureFollower* each : GetContextualFollowers()) {
+    ZavListPtrZavDeclarativeManifold features;
+    ZavListPtrZavFace olds, own, news;
+    each->GetAsBoneFollower()->GetDeclarativeManifoldsInInputBody(features);
+    for (const ZavDeclarativeManifold* feature : features) feature->GetFaces(own);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(
+        own, each->GetInitialPersistentBodyWithContextualFeature(), &initial, olds);
+    infra.GetListOfPersistentFacesRepresentation(each->GetAsBoneFollower()->GetFilletedPFaces(), &result, news);
+    rematch.MatchFaces(olds, news);
+    corners.Remove(news);
+    ZavRiloFilletUtilities::GetBoneFillets(features, bones);
+  }
+  // What no ribbon can call its own fills the corners between them.
+  ZavListPtrZavDeclarativeManifold features;
+  ZavListPtr<ZavJointFillet> joints;
+  if (const ZavLiveBody* live = initial.GetBody()->GetLiveBody()) live->GetDeclarativeManifolds(features);
+  ZavRiloFilletUtilities::GetJointFillets(features, joints);
+  for (const ZavJointFillet* joint : joints) {
+    ZavListPtrZavBoneFillet meeting;
+    ZavRiloFilletUtilities::GetBones(joint, nullptr, meeting);
+    if (ZavRiloShapeUtilities::HaveCommonElements(meeting, bones)) joint->GetFaces(oldCorners);
+  }
+  rematch.MatchFaces(oldCorners, corners);
+  rematch.MatchEdgesAround(created);
+  RematchInInitialBody(&result, rematch.journal);
+}

@@ -1,0 +1,291 @@
+// Where the ribbons that were taken off belong on the edited body.
+
+#include <algorithm>
+
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRedoSpecificRibbons.h"
+#include "ZavRiloShapeUtilities.h"
+
+namespace {
+
+using Edges = ZavListPtrZavEdge;
+using Faces = ZavListPtrZavFace;
+using Utilities = ZavRiloShapeUtilities;
+
+// With the other pieces of the same surface.
+Faces WholeSurfaces(const Faces& faces, const ZavPersistentBody& body) {
+  const ZavLiveBody* live = body.GetBody()->GetLiveBody();
+  Faces whole;
+  for (ZavFace* face : faces)
+    if (const ZavCellManifold* manifold = live ? live->GetCellManifold(face) : nullptr)
+      manifold->GetFaces(whole);
+    else
+      whole.Append(face);
+  whole.RemoveDuplicates();
+  return whole;
+}
+
+// The edges that stand where an edge of another body stood: the sharp ones between what became of its two sides.
+void MapEdgeToBody(ZavEdge* edge, ZavPersistentBody& from, ZavPersistentBody& to, Edges& images) {
+  Faces sides, all;
+  from.GetBody()->GetBnddFaces(edge, sides);
+  Edges between, within;
+  for (ZavFace* side : sides) {
+    Faces now;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(WholeSurfaces({side}, from), &from, &to, now);
+    now = WholeSurfaces(now, to);
+    Utilities::GetInternalEdges(now, within);
+    all.AppendIfAbsent(now);
+  }
+  Utilities::GetInternalSharpEdges(all, to.GetBody(), between);
+  images.AppendIfAbsent(between.Difference(within));
+}
+
+Edges MapEdgesToBody(const Edges& edges, ZavPersistentBody& from, ZavPersistentBody& to) {
+  Edges images;
+  for (ZavEdge* edge : edges) MapEdgeToBody(edge, from, to, images);
+  return images;
+}
+
+// --- From both supports
+// -----------------------------------------------------------------------------------------------------------
+
+// A ribbon that ran along the whole border between its sides does so again; others stay with the edges that they had.
+Edges FindFromBothSupports(const ZavRiloBoneFollower& follower, ZavPersistentBody& bared, ZavPersistentBody& body) {
+  ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
+  Edges before, now;
+  infra.GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), &bared, before);
+  if (before.IsEmpty()) return {};
+  const Edges border = MapEdgesToBody(before, bared, bared);
+  if (border.IsSameSet(before)) return MapEdgesToBody(before, bared, body);
+  infra.GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), &body, now);
+  const bool isPartOfBorder = before.Difference(border).IsEmpty();
+  const ZavBoneFillet* bone = follower.GetBoneManifold()->GetAsBoneFillet();
+  return now.IsEmpty() && isPartOfBorder && ZavRiloFilletUtilities::IsFilletBoneConstant(bone)
+             ? MapEdgesToBody(before, bared, body)
+             : now;
+}
+
+// --- From the picked faces
+// ---------------------------------------------------------------------------------------------------------
+
+int CountEdgeChains(const ZavBody* body, Edges edges) {
+  int count = 0;
+  while (!edges.IsEmpty()) {
+    Edges chain{edges[1]};
+    Utilities::PropagateEdge({edges[1]}, body, chain);
+    edges.Remove(chain);
+    ++count;
+  }
+  return count;
+}
+
+bool IsLoop(const Edges& edges) {
+  ZavListPtrZavVertex ends;
+  Utilities::GetExtremities(edges, ends);
+  return edges.Size() > 1 && ends.IsEmpty();
+}
+
+std::vector<Edges> GroupsOf(const Edges& edges) {
+  std::vector<Edges> groups;
+  Utilities::GetGroupsOfConnexEdges(edges, groups);
+  return groups;
+}
+
+// The first group that holds one of the edges; null when none does.
+const Edges* FindGroup(const std::vector<Edges>& groups, const Edges& edges) {
+  for (ZavEdge* edge : edges)
+    for (const Edges& group : groups)
+      if (group.Contains(edge)) return &group;
+  return nullptr;
+}
+
+// An edit may give a picked face borders that it did not have. They get the ribbon that ran around the face before.
+class BordersOfPickedFaces {
+ public:
+  BordersOfPickedFaces(ZavRiloBoneFollower& follower, ZavPersistentBody& bared, ZavPersistentBody& body,
+                       bool foundFromBothSupports)
+      : _Follower(follower),
+        _Infra(*follower.GetPersistentInfra()),
+        _Bared(bared),
+        _Body(body),
+        _Found(foundFromBothSupports) {
+    follower.GetSelectedPersistentFaces(_Picked);
+    ZavRiloBoneUtilities::GetSupports(follower.GetBoneManifold(), _Supports[0], _Supports[1]);
+  }
+
+  Edges Find() {
+    CollectBorders();
+    if (AreBothLoops()) _New.RemoveAll();
+    if (_New.IsEmpty()) return {};
+    if (_Found) CompareWithEachFace();
+
+    Edges accepted, before, aroundPicked;
+    Utilities::GetSharpBorders(FacesIn(_Bared, _PickedSupports), _Bared.GetBody(), before);
+    Utilities::GetSharpBorders(FacesIn(_Bared, _Picked), _Bared.GetBody(), aroundPicked);
+    const std::vector<Edges> groupsBefore = GroupsOf(before.Intersection(aroundPicked)), borders = GroupsOf(_Borders);
+    for (const Edges& group : GroupsOf(_New)) accepted.AppendIfAbsent(Accept(group, groupsBefore, borders));
+    return accepted;
+  }
+
+ private:
+  Faces FacesIn(ZavPersistentBody& body, const ZavListPtrZavPersistentFace& faces) const {
+    Faces found;
+    _Infra.GetListOfPersistentFacesRepresentationByModificationAndCreation(faces, &body, found);
+    return found;
+  }
+  Edges SharpBordersIn(ZavPersistentBody& body, const ZavListPtrZavPersistentFace& faces) const {
+    Edges borders;
+    Utilities::GetSharpBorders(FacesIn(body, faces), body.GetBody(), borders);
+    return borders;
+  }
+  ZavListPtrZavPersistentFace PickedFacesOf(const ZavListPtrZavCellManifold& support) const {
+    Faces faces;
+    ZavListPtrZavPersistentFace identities;
+    for (const ZavCellManifold* manifold : support) manifold->GetFaces(faces);
+    _Infra.GetListOfPersistentFacesInContainer(faces, _Follower.GetInitialPersistentBodyWithContextualFeature(),
+                                               identities);
+    return identities.Intersection(_Picked);
+  }
+
+  void CollectBorders() {
+    const ZavListPtrZavPersistentFace picked[] = {PickedFacesOf(_Supports[0]), PickedFacesOf(_Supports[1])};
+    const bool both = !picked[0].IsEmpty() && !picked[1].IsEmpty();
+    const Edges around = SharpBordersIn(_Body, _Picked);
+    for (const ZavListPtrZavPersistentFace& support : picked) {
+      if (support.IsEmpty()) continue;
+      _PickedSupports.AppendIfAbsent(support);
+      const Edges borders = SharpBordersIn(_Body, support);
+      if (_Found && FacesIn(_Body, support).Size() > 1) _Pieces = support;
+      if (!_Found && !both)
+        if (const int now = CountEdgeChains(_Body.GetBody(), borders))
+          _AsManyChains |= now == CountEdgeChains(_Bared.GetBody(), SharpBordersIn(_Bared, support));
+      _Borders.AppendIfAbsent(borders.Intersection(around));
+    }
+    for (ZavEdge* edge : _Borders) {
+      Edges origin;
+      MapEdgeToBody(edge, _Body, _Bared, origin);
+      (origin.IsEmpty() ? _New : _Old).Append(edge);
+    }
+  }
+
+  // A new loop beside an old one is the rim of something else.
+  bool AreBothLoops() const {
+    const std::vector<Edges> fresh = GroupsOf(_New), old = GroupsOf(_Old);
+    if (fresh.empty() || old.size() != 1 || fresh[0].Size() < 2 || !IsLoop(old[0])) return false;
+    bool loop = IsLoop(fresh[0]);
+    if (loop && fresh.size() > 1) {
+      ZavHoxOutput::GetOut() << "PIV_LiveFillet_MoreThanOneConnectedGroupsDetected\n";
+      for (size_t i = 1; i < fresh.size(); ++i)
+        if (fresh[i].Size() > 1) loop = IsLoop(fresh[i]);
+    }
+    return loop;
+  }
+
+  // Where a support was there in pieces before, each of them must look like the whole.
+  void CompareWithEachFace() {
+    const Faces now = FacesIn(_Body, _Pieces), before = FacesIn(_Bared, _Pieces);
+    if (_AsManyChains || now.Size() < 2 || !before.Difference(now).IsEmpty()) return;
+    _Precise = true;
+    std::vector<int> counts;
+    for (ZavFace* face : now) {
+      Edges borders;
+      Utilities::GetSharpBorders({face}, _Body.GetBody(), borders);
+      counts.push_back(CountEdgeChains(_Body.GetBody(), borders));
+    }
+    const bool equal = std::all_of(counts.begin(), counts.end(), [&](int count) { return count == counts[0]; });
+    const int chainsBefore = CountEdgeChains(_Bared.GetBody(), SharpBordersIn(_Bared, _Pieces));
+    _AsManyChains = equal && chainsBefore != 0 && counts.back() == chainsBefore;
+  }
+
+  Edges Accept(const Edges& group, const std::vector<Edges>& groupsBefore, const std::vector<Edges>& borders) const {
+    const Edges* border = FindGroup(borders, group);
+    if (!border) return {};
+    const Edges* before = nullptr;
+    for (ZavEdge* edge : border->Difference(_New)) {
+      Edges origin;
+      MapEdgeToBody(edge, _Body, _Bared, origin);
+      if ((before = FindGroup(groupsBefore, origin))) break;
+    }
+    if (!before && groupsBefore.size() == 1) before = &groupsBefore[0];
+    if (before) {
+      const bool own =
+          std::any_of(before->begin(), before->end(), [&](ZavEdge* edge) { return IsEdgeOfFollower(edge); });
+      if (!own || (!_Follower.HasFullScar() && !_AsManyChains)) return {};
+      return _Precise || AreNewEdgesToBeFilleted(group) ? group : Edges();
+    }
+    if (!_Supports[0].IsEmpty() && !_Supports[1].IsEmpty()) return {};
+    Edges tracked;
+    _Infra.GetListOfPersistentEdgesRepresentation(_Follower.GetEdgesToFillet(), &_Body, tracked);
+    return tracked.IsEmpty() ? group : group.Intersection(tracked);
+  }
+
+  bool IsEdgeOfFollower(ZavEdge* edge) const {
+    ZavListPtrZavPersistentEdge identity;
+    _Infra.GetListOfPersistentEdgesInContainer({edge}, &_Bared, identity);
+    return Utilities::HaveCommonElements(identity, _Follower.GetEdgesToFillet());
+  }
+
+  // Edges with a face that the edit brought in were never meant.
+  bool AreNewEdgesToBeFilleted(const Edges& edges) const {
+    for (const ZavEdge* edge : edges) {
+      Faces sides;
+      _Body.GetBody()->GetBnddFaces(edge, sides);
+      if (sides.Size() != 2) continue;
+      for (ZavFace* side : sides) {
+        Faces before;
+        ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({side}, &_Body, &_Bared, before);
+        if (!before.IsEmpty()) continue;
+        ZavHoxOutput::GetOut() << "PIV_CellFollower_NewEdgesNotToBeFilleted\n";
+        return false;
+      }
+    }
+    return true;
+  }
+
+  ZavRiloBoneFollower& _Follower;
+  ZavPersistentCellInfra& _Infra;
+  ZavPersistentBody &_Bared, &_Body;
+  const bool _Found;  // from both supports already
+  ZavListPtrZavPersistentFace _Picked, _PickedSupports, _Pieces;
+  ZavListPtrZavCellManifold _Supports[2];
+  Edges _Borders, _New, _Old;  // of the picked faces that the ribbon stood on
+  bool _AsManyChains = false, _Precise = false;
+};
+
+}  // namespace
+
+ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToFillet(
+    ZavPersistentBody& body, const BoneFollowers& followers) const {
+  RibbonPlaces places;
+  for (ZavRiloBoneFollower* follower : followers) {
+    ZavPersistentBody* bared = follower->GetInitialPersistentBodyWithoutContextualFeature();
+    if (!bared || !bared->GetBody()) ZAV_THROW(InvalidInternalData);
+    Edges edges = FindFromBothSupports(*follower, *bared, body), free;
+    Utilities::GetFreeBorderEdges(edges, body.GetBody(), free);
+    edges.Remove(free);
+    edges.AppendIfAbsent(BordersOfPickedFaces(*follower, *bared, body, !edges.IsEmpty()).Find());
+    places.push_back({follower, edges});
+  }
+
+  Faces kept;
+  GetLiveInfra().GetListOfPersistentFacesRepresentation(GetPersistentFacesToKeep(), &body, kept);
+  Edges around;
+  Utilities::GetEdgesFromFaces(kept, around);
+  for (RibbonPlace& place : places) place.edges.Remove(around);
+
+  // An edge that one ribbon has alone is not taken by a longer one.
+  Edges alone;
+  for (const RibbonPlace& place : places)
+    if (place.edges.Size() == 1) alone.Append(place.edges);
+  for (RibbonPlace& place : places)
+    if (place.edges.Size() > 1) place.edges.Remove(alone);
+  return places;
+}

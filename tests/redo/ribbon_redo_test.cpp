@@ -1,0 +1,116 @@
+#include <gtest/gtest.h>
+
+#include "Solids.h"
+#include "ZavGeoFactory.h"
+#include "ZavIPJexDynAdvancedFillet.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRedoSpecificRibbons.h"
+#include "ZavRiloRemoveSpecificRibbonsOpe.h"
+#include "ZavTopFaceReplaceSurface.h"
+
+namespace {
+
+constexpr int Number = 7;
+
+// The plainest redo: every ribbon with its old radius, in one go.
+class Rounds : public ZavRiloRedoSpecificRibbons {
+ public:
+  Rounds(const ZavTopData& data, ZavPersistentBody* body, ZavRiloInfra& infra)
+      : ZavRiloRedoSpecificRibbons(data, body, infra.GetFilletStructure(), infra, {}, Number, nullptr) {}
+  std::vector<ZavListPtrZavEdge> places;
+  bool fails = false;
+
+ protected:
+  ZavPersistentBody* CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
+                                          ZavHoxJournalList& journal) override {
+    const ZavTopData data(GetSoftwareConfiguration(), &journal);
+    const auto op = ZavPJexCreateDynAdvancedFillet(GetFactory(), &data, body.GetBody());
+    for (const RibbonPlace& place : ordered) {
+      ZavDynFilletRadius radius(place.follower->GetBoneManifold()->GetAsBoneFillet()->GetRadius());
+      op->Append({place.edges, {&radius}, place.follower->IsPropagationManual() ? 0 : 2});
+      places.push_back(place.edges);
+    }
+    ZavPersistentBody* result = fails ? nullptr : GetLiveInfra().RunTopOperatorRethrowingError(op.get(), {&body});
+    if (result) GetLiveInfra().CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body});
+    return result;
+  }
+};
+
+class RibbonRedo : public testing::Test {
+ protected:
+  // Takes all fillets off.
+  ZavPersistentBody* Bared(ZavBody* body, const ZavMathPoint& picked) {
+    input = infra.AppendInputBody(body);
+    EXPECT_EQ(infra.CreateManifolds(input, nullptr, nullptr), S_OK);
+    ZavListPtrZavDeclarativeManifold all, ribbons;
+    body->GetLiveBody()->GetDeclarativeManifolds(all);
+    for (ZavDeclarativeManifold* each : all)
+      if (each->GetAsBoneFillet() || each->GetAsJointFillet()) ribbons.Append(each);
+    const auto remover = ZavCreateRiloRemoveFilletOpe(&scene.factory, &scene.topData, input, ribbons, &infra, Number);
+    EXPECT_EQ(remover->Run(), 0);
+    ZavRiloFeatureFollowers followers = remover->TakeFeatureFollowers();
+    ZavListPtrZavPersistentFace selected;
+    infra.GetListOfPersistentFacesInContainer({FaceAt(body, picked)}, input, selected);
+    for (const auto& follower : followers) follower->SetSelectedPersistentFaces(selected);
+    infra.AddContextualFeatureFollowers(std::move(followers));
+    return remover->GetResultPersistentBody();
+  }
+  ZavPersistentBody* Moved(ZavPersistentBody* body, const ZavMathPoint& face, const ZavMathVector& move) {
+    ZavHoxJournalList journal;
+    const ZavTopData data(&scene.configuration, &journal);
+    const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, body->GetBody());
+    ZavMathPlane plane;
+    FaceAt(body->GetBody(), face)->GetSurface()->GetPlane(plane);
+    plane.Translate(move);
+    op->Append(FaceAt(body->GetBody(), face), scene.factory.CreatePlane(plane));
+    ZavPersistentBody* result = infra.RunTopOperatorRethrowingError(op.get(), {body});
+    EXPECT_EQ(infra.CreateManifolds(result, nullptr, nullptr, ZavRiloInfra::Bodies{body}), S_OK);
+    return result;
+  }
+  Scene scene;
+  ZavRiloInfra infra{scene.factory, &scene.configuration};
+  ZavPersistentBody* input = nullptr;
+};
+
+}  // namespace
+
+TEST_F(RibbonRedo, RibbonsComeBackWhereTheirSidesMeetNow) {
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5);
+  ZavPersistentBody* moved = Moved(Bared(round, {50, 30, 40}), {50, 30, 40}, {0, 0, 10});
+  Rounds redo(scene.topData, moved, infra);
+  ASSERT_EQ(redo.RunOperator(), 0);
+  ZavPersistentBody* result = redo.GetResultPersistentBody();
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(Volume(result->GetBody()), 299731.748, 0.001);
+  EXPECT_EQ(FaceCount(result->GetBody()), 7);
+
+  ZavFace *before = FaceAt(round, {98.5, 1.5, 20}), *now = FaceAt(result->GetBody(), {98.5, 1.5, 20});
+  ZavListPtrZavRiloContextualFeatureFollower followers;
+  infra.GetFilletStructure()->GetListOfContextualFollower(Number, followers);
+  ZavListPtrZavFace known;
+  infra.GetListOfPersistentFacesRepresentation(followers[1]->GetAsBoneFollower()->GetFilletedPFaces(), result, known);
+  EXPECT_EQ(known, ZavListPtrZavFace{now});
+
+  // For the caller it is the same fillet, and its edges are the same edges.
+  ZavHoxJournalList journal;
+  infra.FillHoxJournal(result, &journal, {input});
+  ZavListPtrZavGeometry images;
+  journal.FindLasts(before, images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{now});
+  images.RemoveAll();
+  journal.FindLasts(EdgeNear(round, {95, 0, 20}), images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{EdgeNear(result->GetBody(), {95, 0, 20})});
+}
+
+TEST_F(RibbonRedo, WhatIsLostIsNamed) {
+  ZavPersistentBody* bared = Bared(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {50, 30, 40});
+  Rounds redo(scene.topData, bared, infra);
+  redo.fails = true;
+  EXPECT_EQ(redo.RunOperator(), 0);
+  EXPECT_EQ(redo.GetResultPersistentBody(), nullptr);
+  ASSERT_TRUE(infra.GetLastWarning());
+  EXPECT_EQ(infra.GetLastWarning()->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
+  EXPECT_EQ(infra.GetLastWarningCells(), ZavListPtrZavCell{EdgeNear(bared->GetBody(), {100, 0, 20})});
+}
