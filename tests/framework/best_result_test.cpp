@@ -92,3 +92,14 @@ TEST_F(BestResult, CanBeForced) {
     forced.SetRunOptions(nullptr);
   }
 }
+
+TEST_F(BestResult, WithoutItTheNextPreviewStartsAfresh) {
+  for (const int stop : {7000001, 7000005}) {
+    SCOPED_TRACE(stop);
+    mover.GetPersistentContext()->SetInterruptCallback([=](int checkpoint) { return checkpoint == stop; });
+    EXPECT_EQ(op.Run() == 0, stop == 7000005);
+    mover.GetPersistentContext()->SetInterruptCallback({});
+    Run(300000, ZavRiloShapeInterruptLevel_None);
+  }
+  EXPECT_EQ(mover.quick, 0);
+}

@@ -216,7 +216,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunOwnModification();
   int RunFirstPassZavRiloShapeOperator();
   int RunFirstPassCommunPart();
-  bool RunFurtherRemoveFeature(ZavHoxJournalList& journal);
+  bool RunFurtherRemoveFeature();
   int RunRedoFeature();
   bool DescribeResultBeforeRedo();
   bool DescribeBody(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& origins);

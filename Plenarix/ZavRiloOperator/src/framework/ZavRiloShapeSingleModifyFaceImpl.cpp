@@ -128,8 +128,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::GetInputPersistentBodiesForResultBeforeRe
 
 void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(
     ZavListPtrZavPersistentBody& bodies) const {
-  for (ZavPersistentBody* body : {_InputPersistentBodyAfterRemove, _ResultBeforeRedoFeature, _ResultAfterRedoFeature})
-    if (body) bodies.AppendIfAbsent(body);
+  if (_InputPersistentBodyAfterRemove) bodies.AppendIfAbsent(_InputPersistentBodyAfterRemove);
   GetLiveInfra().GetPersistentBodiesFromFollowersForOperator(GetNumOperatorId(), bodies);
   ZavRiloShapeExtTopOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
 }

@@ -37,10 +37,9 @@ void ZavRiloShapeSingleModifyFaceImpl::LeaveWhenInterrupted(int checkpoint) {
 
 bool ZavRiloShapeSingleModifyFaceImpl::IsBestResultRequired(int step) {
   ZavfynLiveContext& context = GetLiveContextWithCheck();
-  if (IsLocalBuild()) return false;
+  if (IsLocalBuild() || (GetRunOptions() && !GetRunOptions()->IsBestResultAsked())) return false;
   if (context.IsBestResultRequired()) return true;
-  if (step == 0 || step != ForceBestResultMode || (GetRunOptions() && !GetRunOptions()->IsBestResultAsked()))
-    return false;
+  if (step == 0 || step != ForceBestResultMode) return false;
   context.SetBestResultRequired(true);
   return true;
 }
@@ -60,8 +59,9 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
   } else {
     SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
   }
-  if (_ResultBeforeRedoFeature != context.GetBestResultPersistentBody())
-    GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
+  const ZavPersistentBody* best = context.GetBestResultPersistentBody();
+  if (_ResultBeforeRedoFeature != best) GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
+  if (!best) context.SetBestResultRequired(false);  // the next run shall try everything again
   ZAV_THROW(Interrupt);
 }
 
@@ -69,6 +69,7 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
 
 int ZavRiloShapeSingleModifyFaceImpl::RunPersistentOperator() {
   const unsigned start = GetCPUTime();
+  if (OwnsInfra()) GetLiveInfra().CleanLastError();
   ZavfynLiveContext& context = GetLiveContextWithCheck();
   context.SetInterruptionRequested(false);
   _SingleModifyContext->SetInterruptionRequested(false);
@@ -229,37 +230,39 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
 
 int ZavRiloShapeSingleModifyFaceImpl::RunRemoveFeature() {
   if (GetOperatorWithDuplicationOnlyMode()) _RemoveFeatureSettings.SetAllowPatternRemoveRedo(false);
-  auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   if (!_PersistentFacesForNextRemoveFeature.IsEmpty() && _InputPersistentBodyAfterRemove) {
-    if (!RunFurtherRemoveFeature(*journal)) return 0;
+    if (!RunFurtherRemoveFeature()) return 0;
   } else {
     ZavPersistentBody* from = GetSpecialPersistentBodyForRemoveFeature();
     if (!from) from = GetInputPersistentBody();
     ZavPersistentBody* bared = nullptr;
+    ZavHoxJournalList journal(GetSoftwareConfiguration());
     if (!IsInterruptedAt(7000014)) {
       ZavListPtrZavPersistentFace faces;
       ComputePersistentFacesForRemoveFeature(faces);
-      bared = GetLiveInfra().RemoveFeature(from, faces, _RemoveFeatureSettings, journal.get());
+      bared = GetLiveInfra().RemoveFeature(from, faces, _RemoveFeatureSettings, &journal);
     }
     if (!bared) {
       if (!CastSingleEraseFaceImpl() && !GetDuplicateMode()) return 1;
-      journal->RemoveAll();
+      journal.RemoveAll();
       bared = from;
     }
-    SetInputPersistentBodyAfterRemove(bared, journal.get());
+    SetInputPersistentBodyAfterRemove(bared, &journal);
   }
-  SetJournalForLastResult(journal.release(), false);
   ComputeSpecificWorkForChildClass();
   return 0;
 }
 
 // False when the features cannot go: the result of the pass before is then the best there is.
-bool ZavRiloShapeSingleModifyFaceImpl::RunFurtherRemoveFeature(ZavHoxJournalList& journal) {
+bool ZavRiloShapeSingleModifyFaceImpl::RunFurtherRemoveFeature() {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
   ZavfynRemoveFeatureSettings settings = _RemoveFeatureSettings;
   settings.SetAllowPatternRemoveRedo(true);
   settings.SetKeepAllSelectedFeatures(false);
   ZavPersistentBody* bared = GetLiveInfra().RemoveFeature(_InputPersistentBodyAfterRemove,
                                                           _PersistentFacesForNextRemoveFeature, settings, &journal);
+  _PersistentFacesAlreadyRemoved.AppendIfAbsent(_PersistentFacesForNextRemoveFeature);
+  _PersistentFacesForNextRemoveFeature.RemoveAll();
   if (!bared) {
     _RemoveFeatureAgain = FurtherRemoval::Failed;
     ZavHoxOutput::GetOut()
@@ -275,8 +278,10 @@ bool ZavRiloShapeSingleModifyFaceImpl::RunFurtherRemoveFeature(ZavHoxJournalList
 
 void ZavRiloShapeSingleModifyFaceImpl::SetPersistentFacesForNextRemoveFeature(
     const ZavListPtrZavPersistentFace& faces) {
-  if (faces.Difference(_PersistentFacesForNextRemoveFeature).IsEmpty()) return;
-  _PersistentFacesForNextRemoveFeature.AppendIfAbsent(faces);
+  // Asking twice for the same faces would go on for ever.
+  const ZavListPtrZavPersistentFace further = faces.Difference(_PersistentFacesAlreadyRemoved);
+  if (further.Difference(_PersistentFacesForNextRemoveFeature).IsEmpty()) return;
+  _PersistentFacesForNextRemoveFeature.AppendIfAbsent(further);
   _AllowRemoveRedoFeature = true;
   _RemoveFeatureAgain = FurtherRemoval::Asked;
   ZavHoxOutput::GetOut() << "FYN_WARNING, DREP NotUpToDate, We need to remove " << faces.Size()
@@ -285,8 +290,6 @@ void ZavRiloShapeSingleModifyFaceImpl::SetPersistentFacesForNextRemoveFeature(
 
 void ZavRiloShapeSingleModifyFaceImpl::ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate,
                                                                const ZavListPtrZavPersistentBody& bodies) {
-  _PersistentFacesAlreadyRemoved.AppendIfAbsent(_PersistentFacesForNextRemoveFeature);
-  _PersistentFacesForNextRemoveFeature.RemoveAll();
   if (notUpToDate.IsEmpty() || GetDeclarativeApplication() == ZavDRepBehavior::Defeaturing) return;
 
   // What the edit changes on purpose, and what grew out of it, is no reason to start over.
@@ -311,7 +314,6 @@ void ZavRiloShapeSingleModifyFaceImpl::ManageNextRemoveFeature(const ZavListPtrZ
     further.AppendIfAbsent(own);
     toRemove.AppendIfAbsent(feature);
   }
-  // Asking twice for the same faces would go on for ever.
   if (further.IsEmpty() || !further.Intersection(_PersistentFacesAlreadyRemoved).IsEmpty()) return;
 
   ZavHoxOutput& output = ZavHoxOutput::GetOut();
@@ -348,6 +350,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
   GetLocalInputPersistentBodyList(inputs);
   _ResultAfterRedoFeature = GetLiveInfra().RedoFeature(_ResultBeforeRedoFeature, GetNumOperatorId(), inputs, {},
                                                        GetRunOptions(), nullptr, &GetLiveContextWithCheck());
+  if (SomePatternToRedo()) LeaveWhenInterrupted(7000008);
   if (!_ResultAfterRedoFeature || GetInterruptionRequested()) return 1;
   RunCreatePattern(_ResultAfterRedoFeature);
   if (_ResultAfterRedoFeature != _ResultBeforeRedoFeature && !DescribeBody(_ResultAfterRedoFeature, inputs)) return 1;
