@@ -225,6 +225,7 @@ void AdmitDeviation(const TopoDS_Edge& edge) {
   double deviation = 0;
   ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
   deviation *= 1.01;  // measured at some points only
+  if (deviation > LengthTolerance && deviation > 2 * BRep_Tool::Tolerance(edge)) throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, deviation);
   for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
     BRep_Builder().UpdateVertex(TopoDS::Vertex(vertex.Value()), deviation);

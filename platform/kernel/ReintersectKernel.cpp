@@ -84,6 +84,8 @@ class Reintersection {
   }
   TopoDS_Shape Substitute(const TopoDS_Shape& shape) const;
   KernelResult Result() const;
+  const TopoDS_Shape* LostCorner() const;
+  const Swap* SwapAt(const TopoDS_Shape& vertex) const;
   bool RunsThroughItself();
   void Rearrange(KernelResult& result);
 
@@ -170,9 +172,7 @@ void Reintersection::PlaceCorner(const TopoDS_Vertex& vertex) {
 }
 
 const Reintersection::Corner& Reintersection::CornerOf(int link, const TopoDS_Shape& vertex) {
-  for (const Swap& swap : _Swaps)
-    for (const TopoDS_Vertex& end : EndsOf(swap.link))
-      if (end.IsSame(vertex)) return swap.corners[Bounds(link, swap.parted[0]) ? 0 : 1];
+  if (const Swap* swap = SwapAt(vertex)) return swap->corners[Bounds(link, swap->parted[0]) ? 0 : 1];
   if (!_Corners.IsBound(vertex)) _Corners.Bind(vertex, {BRep_Tool::Pnt(TopoDS::Vertex(vertex)), TopoDS::Vertex(vertex)});
   return _Corners.Find(vertex);
 }
@@ -393,9 +393,7 @@ bool Reintersection::MakeSwap(int link) {
   for (int end : {0, 1}) {
     const std::vector<int> around = changes.graph.LinksAt(ends[end]);
     if (around.size() != 3) return false;
-    for (const Swap& other : _Swaps)
-      for (const TopoDS_Vertex& taken : EndsOf(other.link))
-        if (taken.IsSame(ends[end])) return false;
+    if (SwapAt(ends[end])) return false;
     for (int side : around)
       for (int face : {Link(side).first, Link(side).second})
         if (face != swap.parted[0] && face != swap.parted[1]) {
@@ -502,16 +500,28 @@ std::optional<KernelResult> Reintersection::Orderly() {
     if (std::count_if(_Gone.begin(), _Gone.end(), [&](int link) { return MakeSwap(link); }) == 0) break;
     _Gone = Reshape();
   }
-  if (!_Gone.empty() || RunsThroughItself()) return {};
+  if (!_Gone.empty() || LostCorner() || RunsThroughItself()) return {};
   return Result();
+}
+
+const TopoDS_Shape* Reintersection::LostCorner() const {
+  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
+    if (corner.Value().lost && !SwapAt(corner.Key())) return &corner.Key();
+  return nullptr;
+}
+
+const Reintersection::Swap* Reintersection::SwapAt(const TopoDS_Shape& vertex) const {
+  for (const Swap& swap : _Swaps)
+    for (const TopoDS_Vertex& end : EndsOf(swap.link))
+      if (end.IsSame(vertex)) return &swap;
+  return nullptr;
 }
 
 KernelResult Reintersection::Rearranged() {
   while (true) {
     try {
+      if (const TopoDS_Shape* corner = LostCorner()) throw KernelFailure("The faces no longer meet in one point.", {*corner});
       RunsThroughItself();
-      for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
-        if (corner.Value().lost) throw KernelFailure("The faces no longer meet in one point.", {corner.Key()});
       KernelResult result = Result();
       Rearrange(result);
       return result;
@@ -586,13 +596,17 @@ std::optional<KernelResult> InStages(const TopoDS_Shape& solid, const std::vecto
   return result;
 }
 
-KernelResult Change(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage) {
-  Reintersection work(solid);
-  stage(work, faces, 0, 1);
-  if (auto result = work.Orderly()) return *result;
-  if (work.EdgesVanish())
-    if (auto result = InStages(solid, faces, stage, 0, 1)) return *result;
-  return work.Rearranged();
+KernelResult Change(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, bool gradual = true) {
+  try {
+    Reintersection work(solid);
+    stage(work, faces, 0, 1);
+    if (auto result = work.Orderly()) return *result;
+    if (gradual && work.EdgesVanish())
+      if (auto result = InStages(solid, faces, stage, 0, 1)) return *result;
+    return work.Rearranged();
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("The surfaces around the change cannot be intersected.", {faces.begin(), faces.end()});
+  }
 }
 
 gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
@@ -636,18 +650,20 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 }
 
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
-  Reintersection work(solid);
-  for (const SurfaceChange& change : changes) {
-    const int index = work.FaceOf(change.face);
-    if (change.surface.IsNull()) throw KernelFailure("There is no surface for the face.", {change.face});
-    const gp_Pnt2d inside = InnerParameter(change.face);
-    const Sheet sheet(change.surface);
-    const Sheet::Foot foot = sheet.FootOf(PointAt(change.face, inside), {});
-    const bool turned = (OutwardNormal(change.face, inside).Dot(foot.normal) < 0) != (change.face.Orientation() == TopAbs_REVERSED);
-    const Sheet next(turned ? sheet.Surface()->UReversed() : sheet.Surface());
-    const auto carry = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
-    work.changes.Set(index, {{next.Surface(), {}}, carry, false, 0});
-  }
-  if (auto result = work.Orderly()) return *result;
-  return work.Rearranged();
+  std::vector<TopoDS_Face> faces;
+  for (const SurfaceChange& change : changes) faces.push_back(change.face);
+  const Stage stage = [&](Reintersection& work, const std::vector<TopoDS_Face>& those, double, double) {
+    for (size_t i = 0; i < changes.size(); i++) {
+      const int index = work.FaceOf(those[i]);
+      if (changes[i].surface.IsNull()) throw KernelFailure("There is no surface for the face.", {those[i]});
+      const gp_Pnt2d inside = InnerParameter(those[i]);
+      const Sheet sheet(changes[i].surface);
+      const Sheet::Foot foot = sheet.FootOf(PointAt(those[i], inside), {});
+      const bool turned = (OutwardNormal(those[i], inside).Dot(foot.normal) < 0) != (those[i].Orientation() == TopAbs_REVERSED);
+      const Sheet next(turned ? sheet.Surface()->UReversed() : sheet.Surface());
+      const auto carry = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
+      work.changes.Set(index, {{next.Surface(), {}}, carry, false, 0});
+    }
+  };
+  return Change(solid, faces, stage, false);
 }

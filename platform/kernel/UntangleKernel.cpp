@@ -49,6 +49,7 @@ class Cells {
   Cells(const std::vector<Sheetlike>& sheets) {
     for (const Sheetlike& sheet : sheets) _Maker.AddArgument(sheet.patch);
     _Maker.SetIntersect(true);
+    _Maker.SetNonDestructive(true);
     _Maker.SetAvoidInternalShapes(true);
     _Maker.Perform();
     if (_Maker.HasErrors()) throw KernelFailure("The faces around the change cannot be intersected.");
@@ -187,6 +188,7 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
   std::vector<Sheetlike> sheets;
   TopTools_DataMapOfShapeShape patches;
   for (const TopoDS_Face& face : faces) {
+    if (!TopExp_Explorer(face, TopAbs_EDGE).More()) continue;  // shrunk to nothing
     const bool own = std::any_of(crossed.begin(), crossed.end(), [&](const TopoDS_Face& c) { return c.IsSame(face); });
     sheets.push_back(own ? PatchOver(face) : Sheetlike{face, face, {}});
     if (own) patches.Bind(face, sheets.back().patch);
