@@ -1,6 +1,7 @@
 #include "NormalFormKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
@@ -177,6 +178,7 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape) {
     if (across < 0) continue;
     const double together = extentOf(a, across) + extentOf(b, across);
     if (together > 2 * std::numbers::pi - 1e-6) continue;
+    if (!BRepCheck_Analyzer(faces[a]).IsValid() || !BRepCheck_Analyzer(faces[b]).IsValid()) continue;  // merging might never end
     group[groupOf(b)] = groupOf(a);
     extents[{groupOf(a), across}] = together;
     needless.push_back(edges.front());

@@ -108,9 +108,18 @@ Tube BallAt(FaceChanges& changes, const Contact& contact, int link, double fract
   return contact.joint || contact.side ? TubeAt(changes.SheetOf(contact.tube), carried) : Tube{carried, {}, 0};
 }
 
+// What is allowed to keep edges smooth; each step includes those before it.
+enum class Freedom {
+  Fillets,   // the round neighbours and what continues them shift
+  Widening,  // tori get wider
+  Supports,  // other round faces that they touch go along
+  Radii,     // tubes get thicker
+  Planes,    // planes go along, too
+};
+
 class Followers {
  public:
-  Followers(FaceChanges& changes, int generosity) : _Changes(changes), _Generosity(generosity) {}
+  Followers(FaceChanges& changes, Freedom freedom) : _Changes(changes), _Freedom(freedom) {}
   ~Followers() {
     if (!_Done)
       for (const auto& [face, drift] : _Drifts) _Changes.Drop(face);
@@ -137,7 +146,7 @@ class Followers {
   std::vector<Row> Rows();
 
   FaceChanges& _Changes;
-  int _Generosity;  // 0: only fillets and what continues them; 1: any round face; 2: radii change; 3: planes too
+  Freedom _Freedom;
   std::map<int, Drift> _Drifts;
   bool _Done = false;
 };
@@ -145,7 +154,7 @@ class Followers {
 bool Followers::MayFollow(int face, bool joint) const {
   if (_Changes.Of(face)) return false;
   const bool plane = FormOf(_Changes.graph.Face(face)).kind == SurfaceKind::Plane;
-  return plane ? _Generosity > 2 : joint || _Generosity > 0;
+  return plane ? _Freedom >= Freedom::Planes : joint || _Freedom >= Freedom::Supports;
 }
 
 // How far a point that goes along with a face moves in a direction, for each of the face's unknowns.
@@ -153,9 +162,10 @@ Eigen::Matrix<double, UNKNOWNS, 1> Followers::Slope(int face, const gp_Pnt& at, 
                                                     double thickness) {
   Eigen::Matrix<double, UNKNOWNS, 1> slope;
   const Sheet& sheet = _Changes.SheetOf(face);
-  const double wider = sheet.Type() == GeomAbs_Torus ? AwayFrom(sheet.Adaptor().Torus().Axis(), at).Dot(direction) : 0;
-  const bool tube = TubeAt(sheet, at).radius > 0;
-  slope << direction.X(), direction.Y(), direction.Z(), wider, tube && _Generosity > 1 ? thickness : 0;
+  const bool widens = _Freedom >= Freedom::Widening && sheet.Type() == GeomAbs_Torus;
+  const double wider = widens ? AwayFrom(sheet.Adaptor().Torus().Axis(), at).Dot(direction) : 0;
+  const bool thickens = _Freedom >= Freedom::Radii && TubeAt(sheet, at).radius > 0;
+  slope << direction.X(), direction.Y(), direction.Z(), wider, thickens ? thickness : 0;
   return slope;
 }
 
@@ -263,9 +273,9 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
 }  // namespace
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
-  for (int generosity = 0; generosity < 4; generosity++)
+  for (Freedom freedom : {Freedom::Fillets, Freedom::Widening, Freedom::Supports, Freedom::Radii, Freedom::Planes})
     try {
-      if (Followers(changes, generosity).Find()) return;
+      if (Followers(changes, freedom).Find()) return;
     } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
     } catch (const Standard_Failure&) {
     }

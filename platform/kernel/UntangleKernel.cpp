@@ -203,6 +203,8 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
   };
   KernelResult result = StepOf({Together(faces)}, solid, {modified, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
 
+  if (!ChangeIsSound(Together(faces), solid)) throw KernelFailure("The faces around the change cannot be sorted out.");
+
   // Patches have left their traces on other faces. Where two given faces met, they still do.
   ShapeUpgrade_UnifySameDomain unify(solid, true, true, false);
   TopTools_IndexedMapOfShape edges;
