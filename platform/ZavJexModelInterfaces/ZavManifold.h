@@ -210,6 +210,7 @@ class ZavDraftManifold : public ZavContextualManifold {
   void Transform(const ZavMathTransformation& transformation) override;
 
   const ZavListPtrZavCellManifold& GetNeutralCellManifolds() const { return _Neutral; }
+  void SetNeutralCellManifolds(const ZavListPtrZavCellManifold& neutral) { _Neutral = neutral; }
   const ZavMathDirection& GetPullingDirection() const { return _Pulling; }
   double GetDraftAngle() const { return _Angle; }
 

@@ -1,14 +1,15 @@
 #include "ZavIPJexDynAdvancedChamfer.h"
 
+#include <numbers>
+
 #include "BlendKernel.h"
 #include "OperatorKernel.h"
 #include "ZavTopOpIntError.h"
 
-#include <numbers>
-
 static ChamferRibbon KernelRibbon(const ZavDynChamferRibbon& ribbon) {
   const ZavListPtrZavEdge& edges = ribbon.GetEdge();
-  if (edges.IsEmpty() || edges.Contains(nullptr)) throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
+  if (edges.IsEmpty() || edges.Contains(nullptr))
+    throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
   ChamferRibbon result;
   for (const ZavEdge* edge : edges) result.edges.push_back(ZavEdgeOf(*edge));
   const bool first = ZavDynChamferRibbon::IsLeftLength(ribbon.GetTypeChamfer());
@@ -30,5 +31,6 @@ static ChamferRibbon KernelRibbon(const ZavDynChamferRibbon& ribbon) {
 ZavBody* ZavIPJexDynAdvancedChamfer::Compute() {
   std::vector<ChamferRibbon> ribbons;
   for (const ZavDynChamferRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(ribbon));
-  return ZavRunAlgorithm(*this, {_Body}, "Chamfer", "TopOpIntBadTopology", [&] { return Chamfer(ZavShapeOf(*_Body), ribbons); });
+  return ZavRunAlgorithm(*this, {_Body}, "Chamfer", "TopOpIntBadTopology",
+                         [&] { return Chamfer(ZavShapeOf(*_Body), ribbons); });
 }

@@ -1,8 +1,8 @@
 #pragma once
+#include <vector>
+
 #include "ZavBodyOperator.h"
 #include "ZavDynChamferRibbon.h"
-
-#include <vector>
 
 // Breaks edges of a solid. The left value of a ribbon is measured on its first support face.
 class ZavIPJexDynAdvancedChamfer : public ZavBodyOperator {
@@ -19,7 +19,8 @@ class ZavIPJexDynAdvancedChamfer : public ZavBodyOperator {
   std::vector<ZavDynChamferRibbon> _Ribbons;
 };
 
-inline std::unique_ptr<ZavIPJexDynAdvancedChamfer> ZavPJexCreateDynAdvancedChamfer(ZavGeoFactory* factory, const ZavTopData* data,
-                                                                                  ZavBody* body) {
+inline std::unique_ptr<ZavIPJexDynAdvancedChamfer> ZavPJexCreateDynAdvancedChamfer(ZavGeoFactory* factory,
+                                                                                   const ZavTopData* data,
+                                                                                   ZavBody* body) {
   return ZavCreateBodyOperator<ZavIPJexDynAdvancedChamfer>(factory, data, body);
 }

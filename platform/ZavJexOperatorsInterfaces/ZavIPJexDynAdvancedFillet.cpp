@@ -1,11 +1,11 @@
 #include "ZavIPJexDynAdvancedFillet.h"
 
+#include <algorithm>
+
 #include "BlendKernel.h"
 #include "OperatorKernel.h"
 #include "ZavRibbonsReorderTracker.h"
 #include "ZavTopOpIntError.h"
-
-#include <algorithm>
 
 namespace {
 
@@ -14,11 +14,13 @@ double ShareOf(const ZavDynFilletRadius& radius, const ZavListPtrZavEdge& chain)
   double total = 0, before = 0;
   for (const ZavEdge* edge : chain) total += edge->GetLength();
   ZavVertex* at = chain[1]->GetStartVertex();
-  if (chain.Size() > 1 && (at == chain[2]->GetStartVertex() || at == chain[2]->GetEndVertex())) at = chain[1]->GetEndVertex();
+  if (chain.Size() > 1 && (at == chain[2]->GetStartVertex() || at == chain[2]->GetEndVertex()))
+    at = chain[1]->GetEndVertex();
   for (const ZavEdge* edge : chain) {
     const bool along = edge->GetStartVertex() == at;
     if (radius.GetLocation() == at) return before / total;
-    if (radius.GetLocation() == edge) return (before + edge->GetLength() * (along ? radius.GetRatio() : 1 - radius.GetRatio())) / total;
+    if (radius.GetLocation() == edge)
+      return (before + edge->GetLength() * (along ? radius.GetRatio() : 1 - radius.GetRatio())) / total;
     before += edge->GetLength();
     at = along ? edge->GetEndVertex() : edge->GetStartVertex();
   }
@@ -27,7 +29,8 @@ double ShareOf(const ZavDynFilletRadius& radius, const ZavListPtrZavEdge& chain)
 }
 
 FilletRibbon KernelRibbon(const ZavDynEdgeFilletRibbon& ribbon) {
-  const bool round = ribbon.GetRadiusType() == ZavFilletRadiusType_Radius && ribbon.GetFilletSectionType() == ZavFilletSectionType_Circle;
+  const bool round = ribbon.GetRadiusType() == ZavFilletRadiusType_Radius &&
+                     ribbon.GetFilletSectionType() == ZavFilletSectionType_Circle;
   if (!round) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   ZavListPtrZavDynFilletRadius radii = ribbon.GetRadii();
   radii.RemoveNulls();
@@ -37,8 +40,10 @@ FilletRibbon KernelRibbon(const ZavDynEdgeFilletRibbon& ribbon) {
   for (const ZavEdge* edge : ribbon.GetSupport()) result.edges.push_back(ZavEdgeOf(*edge));
   for (const ZavDynFilletRadius* radius : radii) result.radius = std::max(result.radius, radius->GetRadius());
   if (radii.Size() == 1) return result;
-  for (const ZavDynFilletRadius* radius : radii) result.radii.emplace_back(ShareOf(*radius, ribbon.GetSupport()), radius->GetRadius());
-  std::stable_sort(result.radii.begin(), result.radii.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  for (const ZavDynFilletRadius* radius : radii)
+    result.radii.emplace_back(ShareOf(*radius, ribbon.GetSupport()), radius->GetRadius());
+  std::stable_sort(result.radii.begin(), result.radii.end(),
+                   [](const auto& a, const auto& b) { return a.first < b.first; });
   return result;
 }
 
@@ -55,7 +60,8 @@ ZavBody* ZavIPJexDynAdvancedFillet::Compute() {
       ZavListPtrZavFace faces;
       for (const TopoDS_Edge& edge : ribbon.edges)
         for (const TopoDS_Shape& face : made.history->Generated(edge))
-          if (ZavCell* cell = ZavCellOf(*GetFactory(), face); cell && cell->GetAsFace()) faces.AppendIfAbsent(cell->GetAsFace());
+          if (ZavCell* cell = ZavCellOf(*GetFactory(), face); cell && cell->GetAsFace())
+            faces.AppendIfAbsent(cell->GetAsFace());
       _Tracker->AppendRibbon(faces);
     }
   return result;

@@ -4,14 +4,16 @@
 
 class ZavRibbonsReorderTracker;
 
-// Rounds edges of a solid. Ribbons that meet get a corner between them; each runs on over edges that continue it smoothly.
+// Rounds edges of a solid. Ribbons that meet get a corner between them; each runs on over edges that continue it
+// smoothly.
 //
 //   auto op = ZavPJexCreateDynAdvancedFillet(&factory, &data, body);
 //   op->Append(ZavDynEdgeFilletRibbon({edge}, {&five}));
 //   if (op->Run() == 0) rounded = op->GetResult();
 class ZavIPJexDynAdvancedFillet : public ZavBodyOperator {
  public:
-  ZavIPJexDynAdvancedFillet(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) : ZavBodyOperator(factory, data), _Body(body) {}
+  ZavIPJexDynAdvancedFillet(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
+      : ZavBodyOperator(factory, data), _Body(body) {}
 
   void Append(const ZavDynEdgeFilletRibbon& ribbon) { _Ribbons.push_back(ribbon); }
   // Learns the faces of each ribbon of a run; stays the caller's.
@@ -26,7 +28,8 @@ class ZavIPJexDynAdvancedFillet : public ZavBodyOperator {
   ZavRibbonsReorderTracker* _Tracker = nullptr;
 };
 
-inline std::unique_ptr<ZavIPJexDynAdvancedFillet> ZavPJexCreateDynAdvancedFillet(ZavGeoFactory* factory, const ZavTopData* data,
-                                                                                ZavBody* body) {
+inline std::unique_ptr<ZavIPJexDynAdvancedFillet> ZavPJexCreateDynAdvancedFillet(ZavGeoFactory* factory,
+                                                                                 const ZavTopData* data,
+                                                                                 ZavBody* body) {
   return ZavCreateBodyOperator<ZavIPJexDynAdvancedFillet>(factory, data, body);
 }

@@ -10,7 +10,8 @@ class ZavPlenarixBridge {
  public:
   virtual ~ZavPlenarixBridge() = default;
   // Faces of other bodies do not count; without any left the result is the body itself.
-  virtual HRESULT RunRemoveFace(ZavBody* body, ZavListPtrZavFace faces, ZavBody*& result, ZavHoxJournalList* journal) const = 0;
+  virtual HRESULT RunRemoveFace(ZavBody* body, ZavListPtrZavFace faces, ZavBody*& result,
+                                ZavHoxJournalList* journal) const = 0;
   virtual HRESULT RunRemoveFacesInShell(ZavBody* body, ZavListPtrZavFace faces, ZavBody*& result,
                                         ZavHoxJournalList* journal) const = 0;
   // These change the representation of the body itself. Their journals tell which group became which.

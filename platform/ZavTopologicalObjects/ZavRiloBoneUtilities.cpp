@@ -61,6 +61,12 @@ void ZavRiloBoneUtilities::GetRelimitingCellManifolds(const ZavLiveBody* liveBod
     }
 }
 
+bool ZavRiloBoneUtilities::ChangeDRepContext(ZavDeclarativeManifold* feature, const ZavListPtrZavCellManifold& context) {
+  ZavDraftManifold* draft = feature ? feature->GetAsDraftManifold() : nullptr;
+  if (draft) draft->SetNeutralCellManifolds(context);
+  return draft != nullptr;
+}
+
 double ZavRiloBoneUtilities::ComputeLength(const ZavDeclarativeManifold* bone) {
   ZavListPtrZavEdge tracks[2];
   GetBoneTracks(bone, tracks[0], tracks[1]);

@@ -15,5 +15,7 @@ class ZavRiloBoneUtilities {
   // What cuts it off at its ends: the cell manifolds beyond these.
   static void GetRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavDeclarativeManifold* bone,
                                          ZavListPtrZavCellManifold& relimiting);
+  // Gives a draft another hinge. False for features whose context cannot be chosen.
+  static bool ChangeDRepContext(ZavDeclarativeManifold* feature, const ZavListPtrZavCellManifold& context);
   static double ComputeLength(const ZavDeclarativeManifold* bone);  // of its longer track
 };

@@ -2,6 +2,9 @@
 
 #include "ZavBody.h"
 #include "ZavJexSpecInfra.h"
+#include "ZavLiveBody.h"
+
+#include <cmath>
 
 bool ZavRiloDraftUtilities::GetTargetDraftValues(const ZavDraftManifold* draft, ZavMathDirection& pulling, double& angle,
                                                  int numOperatorId, const ZavJexSpecInfra* specInfra) {
@@ -37,6 +40,27 @@ bool ZavRiloDraftUtilities::ComputeRemoveDraftData(const ZavBody* body, const Za
   direction = normal;
   angle = 0;
   return true;
+}
+
+HRESULT ZavRiloDraftUtilities::GetNeutralCandidates(const ZavBody* body, const ZavDraftManifold* draft,
+                                                    ZavListPtrZavCellManifold& candidates) {
+  const ZavLiveBody* live = body ? body->GetLiveBody() : nullptr;
+  if (!live || !live->Contains(draft)) return E_FAIL;
+  constexpr double Crossing = 0.7;  // an edge within 45 degrees of the pulling direction is no hinge
+  ZavListPtrZavFace drafted;
+  draft->GetFaces(drafted);
+  for (ZavFace* face : drafted) {
+    ZavListPtrZavCell edges;
+    face->GetCells(1, edges);
+    for (ZavCell* edge : edges) {
+      const ZavFace* beyond = body->GetAdjacentFace(face, edge->GetAsEdge());
+      if (!beyond || drafted.Contains(beyond)) continue;
+      const ZavMathVector chord = edge->GetAsEdge()->GetEndVertex()->GetPoint() - edge->GetAsEdge()->GetStartVertex()->GetPoint();
+      if (std::abs(chord * draft->GetPullingDirection()) < Crossing * chord.Norm())
+        candidates.AppendIfAbsent(live->GetCellManifold(beyond));
+    }
+  }
+  return S_OK;
 }
 
 bool ZavRiloDraftUtilities::GetConeInfo(const ZavSurface* surface, ZavMathDirection& axis, double& angle, bool alsoCylinder) {

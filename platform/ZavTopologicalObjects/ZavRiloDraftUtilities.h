@@ -1,4 +1,5 @@
 #pragma once
+#include "HRESULT.h"
 #include "ZavManifold.h"
 
 class ZavJexSpecInfra;
@@ -17,6 +18,9 @@ class ZavRiloDraftUtilities {
   static void SetRemoveDraftData(ZavDraftManifold* draft, const ZavMathDirection& direction, double angle);
   // Read off a face that still stands as the drafted ones did.
   static bool ComputeRemoveDraftData(const ZavBody* body, const ZavFace* face, ZavMathDirection& direction, double& angle);
+
+  // Faces that could be the hinge: neighbours that cross the pulling direction. E_FAIL when the body does not hold the draft.
+  static HRESULT GetNeutralCandidates(const ZavBody* body, const ZavDraftManifold* draft, ZavListPtrZavCellManifold& candidates);
 
   // Axis and half angle; false for anything but a cone. A cylinder is a cone without angle when `alsoCylinder`.
   static bool GetConeInfo(const ZavSurface* surface, ZavMathDirection& axis, double& angle, bool alsoCylinder = false);

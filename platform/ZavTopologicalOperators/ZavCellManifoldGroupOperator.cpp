@@ -1,18 +1,19 @@
 #include "ZavCellManifoldGroupOperator.h"
 
+#include <algorithm>
+
 #include "ZavCellManifoldsManager.h"
 #include "ZavfynBodyUtil.h"
 
-#include <algorithm>
-
-// --- Requests -----------------------------------------------------------------------------------------------------------------
+// --- Requests ------------------------------------------------------------------------------------------------------
 
 void ZavCellManifoldGroupOperator::Append(const ZavListPtrZavManifold& named, Request request) {
   _Named.Append(named);
   _Requests.push_back(std::move(request));
 }
 
-static ZavListPtrZavManifold Join(const ZavListPtrZavCellManifold& manifolds, const ZavListPtrZavCellManifoldGroup& groups) {
+static ZavListPtrZavManifold Join(const ZavListPtrZavCellManifold& manifolds,
+                                  const ZavListPtrZavCellManifoldGroup& groups) {
   ZavListPtrZavManifold all;
   for (ZavCellManifold* each : manifolds) all.Append(each);
   for (ZavCellManifoldGroup* each : groups) all.Append(each);
@@ -22,7 +23,8 @@ static ZavListPtrZavManifold Join(const ZavListPtrZavCellManifold& manifolds, co
 void ZavCellManifoldGroupOperator::AddGroup(const ZavListPtrZavCellManifold& manifolds,
                                             const ZavListPtrZavCellManifoldGroup& children,
                                             const ZavListPtrZavCellManifold& contextual,
-                                            const std::vector<short>& contextualFlags, ZavManifoldAttribute* attribute) {
+                                            const std::vector<short>& contextualFlags,
+                                            ZavManifoldAttribute* attribute) {
   ZavListPtrZavManifold named = Join(manifolds, children);
   for (ZavCellManifold* each : contextual) named.Append(each);
   const SharedPtr<ZavManifoldAttribute> kept(attribute);
@@ -39,7 +41,8 @@ void ZavCellManifoldGroupOperator::AddGroup(const ZavListPtrZavCellManifold& man
   });
 }
 
-void ZavCellManifoldGroupOperator::AddElementToGroup(ZavCellManifoldGroup* group, const ZavListPtrZavManifold& elements) {
+void ZavCellManifoldGroupOperator::AddElementToGroup(ZavCellManifoldGroup* group,
+                                                     const ZavListPtrZavManifold& elements) {
   ZavListPtrZavManifold named = elements;
   named.Append(group);
   Append(named, [=, this](ZavLiveBody& live) {
@@ -82,13 +85,14 @@ void ZavCellManifoldGroupOperator::ClearInputs() {
   _Requests.clear();
 }
 
-// --- Run ----------------------------------------------------------------------------------------------------------------------
+// --- Run -----------------------------------------------------------------------------------------------------------
 
 int ZavCellManifoldGroupOperator::RunOperator() {
   _Added = nullptr;
   _GroupJournal.RemoveAll();
   const ZavLiveBody* live = _Body->GetLiveBody();
-  const bool known = live && std::all_of(_Named.begin(), _Named.end(), [&](ZavManifold* each) { return live->Contains(each); });
+  const bool known =
+      live && std::all_of(_Named.begin(), _Named.end(), [&](ZavManifold* each) { return live->Contains(each); });
   return known ? ZavBodyOperator::RunOperator() : 1;
 }
 

@@ -1,19 +1,20 @@
 #pragma once
-#include "ZavBodyOperator.h"
-#include "ZavCellManifoldGroup.h"
-
 #include <functional>
 #include <vector>
 
-// Makes, changes and dissolves groups of one layer. Requests are carried out in their order. A run that names anything which the
-// body does not hold answers non-zero and changes nothing.
+#include "ZavBodyOperator.h"
+#include "ZavCellManifoldGroup.h"
+
+// Makes, changes and dissolves groups of one layer. Requests are carried out in their order. A run that names anything
+// which the body does not hold answers non-zero and changes nothing.
 //
-//   auto op = ZavCreateCellManifoldGroupOperator(&factory, &data, body, ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer());
-//   op->AddGroup(holes);
-//   if (op->Run() == 0) group = op->GetAddedGroup();
+//   auto op = ZavCreateCellManifoldGroupOperator(&factory, &data, body,
+//   ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer()); op->AddGroup(holes); if (op->Run() == 0) group =
+//   op->GetAddedGroup();
 class ZavCellManifoldGroupOperator : public ZavBodyOperator {
  public:
-  ZavCellManifoldGroupOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavCellManifoldGroupLayer* layer)
+  ZavCellManifoldGroupOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                               const ZavCellManifoldGroupLayer* layer)
       : ZavBodyOperator(factory, data), _Body(body), _Layer(layer) {}
 
   // The body itself is changed. Default: the result is another body that shares all its cells.
@@ -24,7 +25,8 @@ class ZavCellManifoldGroupOperator : public ZavBodyOperator {
   void AddGroup(const ZavListPtrZavCellManifold& manifolds, const ZavListPtrZavCellManifoldGroup& children = {},
                 const ZavListPtrZavCellManifold& contextual = {}, const std::vector<short>& contextualFlags = {},
                 ZavManifoldAttribute* attribute = nullptr);
-  // Elements are cell manifolds or groups. A group that changes is replaced, as are those that hold it; see the journal.
+  // Elements are cell manifolds or groups. A group that changes is replaced, as are those that hold it; see the
+  // journal.
   void AddElementToGroup(ZavCellManifoldGroup* group, const ZavListPtrZavManifold& elements);
   void RemoveElementFromGroup(ZavCellManifoldGroup* group, ZavManifold* element);
   void RemoveGroup(const ZavListPtrZavCellManifoldGroup& groups);
@@ -56,8 +58,7 @@ class ZavCellManifoldGroupOperator : public ZavBodyOperator {
   ZavHoxJournalList _GroupJournal;
 };
 
-inline std::unique_ptr<ZavCellManifoldGroupOperator> ZavCreateCellManifoldGroupOperator(ZavGeoFactory* factory,
-                                                                                        const ZavTopData* data, ZavBody* body,
-                                                                                        const ZavCellManifoldGroupLayer* layer) {
+inline std::unique_ptr<ZavCellManifoldGroupOperator> ZavCreateCellManifoldGroupOperator(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavCellManifoldGroupLayer* layer) {
   return ZavCreateBodyOperator<ZavCellManifoldGroupOperator>(factory, data, body, layer);
 }

@@ -1,9 +1,9 @@
 #include "ZavLiveBodyChecker.h"
 
+#include <algorithm>
+
 #include "ZavBody.h"
 #include "ZavLiveBody.h"
-
-#include <algorithm>
 
 int ZavLiveBodyChecker::CheckLiveBody(const ZavLiveBody* live, int) const {
   if (!live) return Sound;
@@ -14,7 +14,8 @@ int ZavLiveBodyChecker::CheckLiveBody(const ZavLiveBody* live, int) const {
     if (!live->GetCellManifold(face)) return FaceWithoutManifold;
 
   const auto holds = [&](const ZavListPtrZavCell& cells) {
-    return !cells.IsEmpty() && std::all_of(cells.begin(), cells.end(), [&](ZavCell* cell) { return body->Contains(cell); });
+    return !cells.IsEmpty() &&
+           std::all_of(cells.begin(), cells.end(), [&](ZavCell* cell) { return body->Contains(cell); });
   };
   ZavListPtrZavCellManifold manifolds;
   live->GetCellManifolds(-1, manifolds);
@@ -25,7 +26,8 @@ int ZavLiveBodyChecker::CheckLiveBody(const ZavLiveBody* live, int) const {
   live->GetDeclarativeManifolds(features);
   for (const ZavDeclarativeManifold* feature : features) {
     const ZavListPtrZavCellManifold& own = feature->GetCellManifolds();
-    if (own.IsEmpty() || !std::all_of(own.begin(), own.end(), [&](ZavCellManifold* each) { return live->Contains(each); }))
+    if (own.IsEmpty() ||
+        !std::all_of(own.begin(), own.end(), [&](ZavCellManifold* each) { return live->Contains(each); }))
       return FeatureWithoutManifold;
   }
   return Sound;

@@ -15,7 +15,8 @@ class ZavRemoveFacesInShell : public ZavBodyOperator {
   ZavListPtrZavFace _Faces;
 };
 
-inline std::unique_ptr<ZavRemoveFacesInShell> ZavCreateRemoveFacesInShell(ZavGeoFactory* factory, const ZavTopData* data,
-                                                                          ZavBody* body, const ZavListPtrZavFace& faces) {
+inline std::unique_ptr<ZavRemoveFacesInShell> ZavCreateRemoveFacesInShell(ZavGeoFactory* factory,
+                                                                          const ZavTopData* data, ZavBody* body,
+                                                                          const ZavListPtrZavFace& faces) {
   return ZavCreateBodyOperator<ZavRemoveFacesInShell>(factory, data, body, faces);
 }

@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavCellManifoldOffsetNavigator.h"
 #include "ZavFilletManifoldCreatorInfraContext.h"
@@ -9,8 +11,6 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloKeepTopFollower.h"
 #include "ZavRiloOffsetFollower.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
@@ -53,7 +53,8 @@ ZavListPtrZavDeclarativeManifold FilletsOf(const ZavPersistentBody* body) {
 }  // namespace
 
 TEST_F(LiveInfra, HoldsOneAgentForEachPriority) {
-  std::unique_ptr<ZavDeclarativeManifoldAgent> first = std::make_unique<Agent>(21), second = std::make_unique<Agent>(21);
+  std::unique_ptr<ZavDeclarativeManifoldAgent> first = std::make_unique<Agent>(21),
+                                               second = std::make_unique<Agent>(21);
   const ZavDeclarativeManifoldAgent* held = first.get();
   EXPECT_EQ(infra.AddAgent(std::move(first)), S_OK);
   EXPECT_EQ(infra.AddAgent(std::move(second)), E_FAIL);
@@ -100,7 +101,8 @@ TEST_F(LiveInfra, AFeatureMayBecomeSomethingElse) {
   ASSERT_EQ(infra.CreateManifolds(copy, &journal, nullptr, {body}), S_OK);
   EXPECT_TRUE(FilletsOf(copy).IsEmpty());
   EXPECT_EQ(FilletsOf(body).Size(), 1) << "the old body keeps its own";
-  const ZavDeclarativeManifold* now = copy->GetBody()->GetLiveBody()->GetDeclarativeManifold(FaceAt(copy->GetBody(), {98.5, 1.5, 20}));
+  const ZavDeclarativeManifold* now =
+      copy->GetBody()->GetLiveBody()->GetDeclarativeManifold(FaceAt(copy->GetBody(), {98.5, 1.5, 20}));
   ASSERT_TRUE(now);
   EXPECT_TRUE(now->IsATypeOf(ZavTypeId_AxialManifold));
 }
@@ -164,7 +166,8 @@ TEST_F(LiveInfra, RemembersWhichSkinOfAWallAnEditTouched) {
   ZavListPtrZavCellManifoldGroup skins;
   for (const short skin : {0, 1}) {
     const double height = 10 * skin;
-    auto* part = add(manifoldAt(live, height), {}, new ZavOffsetReferenceManifoldAttribute(manifoldAt(reference, 0), skin == 0, height));
+    auto* part = add(manifoldAt(live, height), {},
+                     new ZavOffsetReferenceManifoldAttribute(manifoldAt(reference, 0), skin == 0, height));
     skins.Append(add({}, {part}, new ZavOffsetManifoldAttribute(skin)));
   }
   ZavCellManifoldGroup* offset = add({}, skins, new ZavOffsetManifoldSpecificationAttribute(2));
@@ -183,7 +186,8 @@ TEST_F(LiveInfra, RemembersWhichSkinOfAWallAnEditTouched) {
   edited.ReportModification(manifoldAt(live, 10)[1], manifoldAt(reference, 10)[1]);
   references.ReportModification(manifoldAt(reference, 0)[1], manifoldAt(live, 0)[1]);
   const auto navigator = std::make_shared<ZavCellManifoldOffsetNavigator>(live, offset);
-  for (int run = 0; run < 2; ++run) edit.UpdateDRepOffsetFollowers(navigator, input, copy, copy, &edited, &references, 7);
+  for (int run = 0; run < 2; ++run)
+    edit.UpdateDRepOffsetFollowers(navigator, input, copy, copy, &edited, &references, 7);
   ZavRiloInfra::Followers followers;
   edit.GetOffsetFollowerList(7, followers);
   ASSERT_EQ(followers.Size(), 2) << "one for each skin, however often";

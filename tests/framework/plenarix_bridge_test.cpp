@@ -1,10 +1,10 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavCellManifoldGroupOperator.h"
 #include "ZavLiveBody.h"
 #include "ZavPlenarixBridgeImpl.h"
 #include "ZavRiloInfra.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
@@ -22,7 +22,8 @@ class Bridge : public testing::Test {
     body->GetLiveBody()->GetCellManifoldGroups(groups);
     return groups;
   }
-  ZavCellManifoldGroup* NewGroup(const ZavListPtrZavCellManifold& manifolds, const ZavListPtrZavCellManifoldGroup& children = {}) {
+  ZavCellManifoldGroup* NewGroup(const ZavListPtrZavCellManifold& manifolds,
+                                 const ZavListPtrZavCellManifoldGroup& children = {}) {
     ZavCellManifoldGroup* group = nullptr;
     EXPECT_EQ(bridge.RunGroupOperator_CreatePatternGroup(plate, manifolds, children, group), S_OK);
     return group;
@@ -49,8 +50,10 @@ TEST_F(Bridge, RemovesFacesOrLeavesEverythingAsItWas) {
   ZavBody* other = scene.Block(10, 10, 10);
   EXPECT_EQ(bridge.RunRemoveFace(other, hole, same, nullptr), S_OK);
   EXPECT_EQ(same, other) << "faces of another body do not count";
-  EXPECT_EQ(bridge.RunRemoveFace(other, {FaceAt(other, {5, 5, 10})}, result, nullptr), E_FAIL) << "its neighbours are parallel";
-  EXPECT_EQ(bridge.RunRemoveFacesInShell(other, {FaceAt(other, {5, 5, 10})}, result, nullptr), E_FAIL) << "a volume has no border";
+  EXPECT_EQ(bridge.RunRemoveFace(other, {FaceAt(other, {5, 5, 10})}, result, nullptr), E_FAIL)
+      << "its neighbours are parallel";
+  EXPECT_EQ(bridge.RunRemoveFacesInShell(other, {FaceAt(other, {5, 5, 10})}, result, nullptr), E_FAIL)
+      << "a volume has no border";
 }
 
 TEST_F(Bridge, GroupsFollowWhatHappensInsideThem) {

@@ -1,11 +1,11 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavIPJexDynAdvancedChamfer.h"
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavRibbonsReorderTracker.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopOpIntError.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 class RibbonOperators : public testing::Test {
@@ -23,7 +23,9 @@ TEST_F(RibbonOperators, RoundEdges) {
     ZavDynEdgeFilletRibbon ribbon;
     double volume;
     bool growsAlongX;
-  } cases[] = {{{{edge}, {&five}}, 239463.495, false}, {{{edge}, {&atStart, &atEnd}}, 238737, true}, {{{edge}, {&atEnd, &atStart}}, 238737, true}};
+  } cases[] = {{{{edge}, {&five}}, 239463.495, false},
+               {{{edge}, {&atStart, &atEnd}}, 238737, true},
+               {{{edge}, {&atEnd, &atStart}}, 238737, true}};
   for (const auto& [ribbon, volume, growsAlongX] : cases) {
     ZavRibbonsReorderTracker tracker(&scene.configuration);
     const auto op = ZavPJexCreateDynAdvancedFillet(&scene.factory, &scene.topData, block);

@@ -7,7 +7,8 @@ class ZavPlenarixBridgeImpl : public ZavPlenarixBridge {
  public:
   explicit ZavPlenarixBridgeImpl(ZavSoftwareConfiguration* configuration) : _Configuration(configuration) {}
 
-  HRESULT RunRemoveFace(ZavBody* body, ZavListPtrZavFace faces, ZavBody*& result, ZavHoxJournalList* journal) const override;
+  HRESULT RunRemoveFace(ZavBody* body, ZavListPtrZavFace faces, ZavBody*& result,
+                        ZavHoxJournalList* journal) const override;
   HRESULT RunRemoveFacesInShell(ZavBody* body, ZavListPtrZavFace faces, ZavBody*& result,
                                 ZavHoxJournalList* journal) const override;
   HRESULT RunGroupOperator_AddCMInPatternGroup(ZavBody* body, ZavCellManifoldGroup* group,

@@ -14,9 +14,9 @@ class ZavRiloShapeRunOptions;
 class ZavSubdivMesh;
 class ZavfynRemoveFeatureSettings;
 
-// The infrastructure of one live edit, shared by every operator that takes part in it. Besides persistent bodies and cells it keeps
-// what must survive between the steps of the edit: the features that were taken off until they are back, and the agents that
-// describe the results.
+// The infrastructure of one live edit, shared by every operator that takes part in it. Besides persistent bodies and
+// cells it keeps what must survive between the steps of the edit: the features that were taken off until they are back,
+// and the agents that describe the results.
 //
 //   ZavPersistentBody* bare = infra.RemoveFeature(body, facesToMove, settings);
 //   ... edit the bare body ...
@@ -32,7 +32,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   // Knows the same cells, but no agents, features or settings.
   std::unique_ptr<ZavPersistentCellInfra> CloneWithSamePersistentCellFactory() override;
 
-  // --- Bodies -----------------------------------------------------------------------------------------------------------------
+  // --- Bodies ------------------------------------------------------------------------------------------------------
   // Null for a body that is not exact.
   ZavPersistentBody* AppendInputBody(ZavBody* body, ZavRiloPersistentCellInformer* informer = nullptr,
                                      bool checkLiveBody = true) override;
@@ -43,29 +43,31 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   int CheckLiveBodyIfRequested(const ZavLiveBody* live) const;
   ZavDeclarativeContext* GetDeclarativeContext() const;  // null without behaviour
 
-  // --- Features off and on again --------------------------------------------------------------------------------------------------
-  // Takes off the features that the faces belong to. Null when there is nothing to take off, or the body itself under minimum
-  // propagation. What went is remembered under the settings' operator number.
-  ZavPersistentBody* RemoveFeature(ZavPersistentBody* body, const Faces& faces, const ZavfynRemoveFeatureSettings& settings,
-                                   ZavHoxJournalList* journal = nullptr, ZavRemoveFeatureResultData* resultData = nullptr);
+  // --- Features off and on again -----------------------------------------------------------------------------------
+  // Takes off the features that the faces belong to. Null when there is nothing to take off, or the body itself under
+  // minimum propagation. What went is remembered under the settings' operator number.
+  ZavPersistentBody* RemoveFeature(ZavPersistentBody* body, const Faces& faces,
+                                   const ZavfynRemoveFeatureSettings& settings, ZavHoxJournalList* journal = nullptr,
+                                   ZavRemoveFeatureResultData* resultData = nullptr);
   // Puts them back. The body itself when there is nothing to put back, null when a feature that must come back cannot.
   ZavPersistentBody* RedoFeature(ZavPersistentBody* body, int numOperatorId, const Bodies& initialBodies,
                                  const Faces& facesToKeep = {}, ZavRiloShapeRunOptions* options = nullptr,
                                  ZavHoxJournalList* journal = nullptr, ZavfynPersistentContext* context = nullptr,
                                  ZavfynAgentInputDataCarrier* carrier = nullptr);
   // Adds faces around a skin so that its neighbours can be edited as on a solid; takes them off again.
-  ZavPersistentBody* CreateBorderFaces(ZavPersistentBody* body, int numOperatorId, const Faces& faces, const Faces& otherFaces,
-                                       ZavBody* bodyForThickDirection, ZavfynPersistentContext* context);
+  ZavPersistentBody* CreateBorderFaces(ZavPersistentBody* body, int numOperatorId, const Faces& faces,
+                                       const Faces& otherFaces, ZavBody* bodyForThickDirection,
+                                       ZavfynPersistentContext* context);
   ZavPersistentBody* RemoveBorderFaces(ZavPersistentBody* body, const Bodies& inputs, int numOperatorId,
                                        ZavfynPersistentContext* context);
 
-  // --- Declarative representation of results ------------------------------------------------------------------------------------------
+  // --- Declarative representation of results -----------------------------------------------------------------------
   struct ManifoldCreation {
-    Bodies references;                                         // default: the inputs of the edit
-    const ZavListPtr<ZavLiveBody>* livifications = nullptr;    // given when the journal leads to the references already
-    const ZavMathTransformation* transformation = nullptr;     // the whole body was moved
-    ZavListPtr<ZavDeclarativeManifoldAgent> extraAgents;       // copies of them take part
-    ZavListPtrZavDeclarativeManifold* notUpToDate = nullptr;   // receives features that no longer fit
+    Bodies references;                                        // default: the inputs of the edit
+    const ZavListPtr<ZavLiveBody>* livifications = nullptr;   // given when the journal leads to the references already
+    const ZavMathTransformation* transformation = nullptr;    // the whole body was moved
+    ZavListPtr<ZavDeclarativeManifoldAgent> extraAgents;      // copies of them take part
+    ZavListPtrZavDeclarativeManifold* notUpToDate = nullptr;  // receives features that no longer fit
   };
   int CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext* context,
                       const ManifoldCreation& how);
@@ -77,22 +79,29 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
                                         ZavfynAgentInputDataCarrier* carrier = nullptr);
   // Remembers how an edit changed the skins of an offset, so that the redo can bring them in line.
   void UpdateDRepOffsetFollowers(std::shared_ptr<ZavCellManifoldOffsetNavigator> navigator, ZavPersistentBody* initial,
-                                 ZavPersistentBody* current, ZavPersistentBody* result, const ZavHoxJournalList* editJournal,
-                                 const ZavHoxJournalList* referenceJournal, int numOperatorId);
-  // Copies with a declarative representation; null on failure.
+                                 ZavPersistentBody* current, ZavPersistentBody* result,
+                                 const ZavHoxJournalList* editJournal, const ZavHoxJournalList* referenceJournal,
+                                 int numOperatorId);
+  // A body of its own that shares all cells, so far without representation.
+  ZavPersistentBody* CreatePersistentBodyWithSameCells(ZavPersistentBody* body);
+  // The same with one; null on failure.
   ZavPersistentBody* DuplicateLivePersistentBody(ZavPersistentBody* body, ZavfynPersistentContext* context);
   // These features get objects of their own in the copy, whatever is done to them there.
-  ZavPersistentBody* DuplicateLivePersistentBody(ZavPersistentBody* body, const ZavListPtrZavDeclarativeManifold& notShared,
+  ZavPersistentBody* DuplicateLivePersistentBody(ZavPersistentBody* body,
+                                                 const ZavListPtrZavDeclarativeManifold& notShared,
                                                  ZavListPtrZavDeclarativeManifold& notSharedImages,
                                                  ZavHoxJournalList* journal = nullptr);
-  ZavPersistentBody* CreatePersistentLiveBodyFromTransfo(ZavPersistentBody* body, const ZavMathTransformation& transformation,
-                                                         ZavfynPersistentContext* context, ZavHoxJournalList* journal = nullptr);
+  ZavPersistentBody* CreatePersistentLiveBodyFromTransfo(ZavPersistentBody* body,
+                                                         const ZavMathTransformation& transformation,
+                                                         ZavfynPersistentContext* context,
+                                                         ZavHoxJournalList* journal = nullptr);
   std::unique_ptr<ZavPlenarixBridge> CreatePlenarixBridge() const;
 
-  // --- Agents that take part in the next creations, one for each priority ---------------------------------------------------------------
+  // --- Agents that take part in the next creations, one for each priority ------------------------------------------
   // E_FAIL when the priority is taken; the agent then stays the caller's.
   HRESULT AddAgent(std::unique_ptr<ZavDeclarativeManifoldAgent>&& agent);
-  HRESULT ReplaceAgent(const ZavDeclarativeManifoldAgent* held, std::unique_ptr<ZavDeclarativeManifoldAgent>&& replacement);
+  HRESULT ReplaceAgent(const ZavDeclarativeManifoldAgent* held,
+                       std::unique_ptr<ZavDeclarativeManifoldAgent>&& replacement);
   // Handed out for good; a plain one when none is held, for drafts null.
   std::unique_ptr<ZavDeclarativeManifoldAgent> GetCellManifoldFilletCreator();
   std::unique_ptr<ZavDeclarativeManifoldAgent> GetCellManifoldChamferCreator();
@@ -103,14 +112,14 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   void SetImageSubdivMesh(ZavSubdivMesh* mesh, ZavBody* body);
   void UpdateSimplePatternCreatorCellFollower(const Bodies& inputs, ZavPersistentBody* output);
 
-  // --- Followers of features, by the number of the operator that took them off ------------------------------------------------------------
+  // --- Followers of features, by the number of the operator that took them off -------------------------------------
   // Each goes to the structure of its family. Others are of no use here and are dropped.
   void AddContextualFeatureFollowers(std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers);
   void GetContextualFeatureFollowers(Followers& followers) const { followers = _ContextualFeatureFollowers; }
   void GetAllFollowerList(int numOperatorId, Followers& followers) const;  // appends; without tops that are kept
   void GetOffsetFollowerList(int numOperatorId, Followers& followers) const;
   void GetListPatternFollowers(int numOperatorId, Followers& followers) const;  // -1: all of them, in place of the list
-  void CleanFollowersForOperator(int numOperatorId);  // all but advanced stamps
+  void CleanFollowersForOperator(int numOperatorId);                            // all but advanced stamps
   void CleanPatternFollowersForOperator(int numOperatorId);
   void CleanOffsetFollowersForOperator(int numOperatorId);
   void CleanKeepTopFollowersForOperator(int numOperatorId);
@@ -126,9 +135,12 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   ZavBoneFollowerPersistentFaceStructure* GetChamferStructure() { return &_Structures.chamfer; }
   ZavBoneFollowerPersistentFaceStructure* GetDraftStructure() { return &_Structures.draft; }
 
-  // --- Settings ---------------------------------------------------------------------------------------------------------------------------
-  // Features whose faces may become something else; and whether surfaces may change their type at all, which is the default.
-  void SetTypeChangeAllowedDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features) { _TypeChangeAllowed = features; }
+  // --- Settings ----------------------------------------------------------------------------------------------------
+  // Features whose faces may become something else; and whether surfaces may change their type at all, which is the
+  // default.
+  void SetTypeChangeAllowedDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features) {
+    _TypeChangeAllowed = features;
+  }
   void CleanTypeChangeAllowedDeclarativeManifolds() { _TypeChangeAllowed.RemoveAll(); }
   void SetCarrierTypeChangeAllowed(bool allowed) { _CarrierTypeChangeAllowed = allowed; }
   bool GetCellManifoldsCuttingMode() const { return _CellManifoldsCuttingMode; }

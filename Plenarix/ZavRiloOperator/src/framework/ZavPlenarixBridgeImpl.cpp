@@ -6,8 +6,8 @@
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 
 template <class Operator>
-static HRESULT RemoveFaces(ZavSoftwareConfiguration* configuration, ZavBody* body, const ZavListPtrZavFace& faces, ZavBody*& result,
-                           ZavHoxJournalList* journal) {
+static HRESULT RemoveFaces(ZavSoftwareConfiguration* configuration, ZavBody* body, const ZavListPtrZavFace& faces,
+                           ZavBody*& result, ZavHoxJournalList* journal) {
   if (!body || faces.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
   ZavListPtrZavFace own;
   for (ZavFace* face : faces)
@@ -35,8 +35,9 @@ HRESULT ZavPlenarixBridgeImpl::RunRemoveFacesInShell(ZavBody* body, ZavListPtrZa
 
 // Runs one request on the patterns of the body itself.
 template <class Request>
-static std::unique_ptr<ZavCellManifoldGroupOperator> RunOnPatterns(ZavSoftwareConfiguration* configuration, ZavBody* body,
-                                                                   ZavHoxJournalList* journal, Request request) {
+static std::unique_ptr<ZavCellManifoldGroupOperator> RunOnPatterns(ZavSoftwareConfiguration* configuration,
+                                                                   ZavBody* body, ZavHoxJournalList* journal,
+                                                                   Request request) {
   if (!body) ZAV_THROW(InvalidInternalData);
   const ZavTopData data(configuration);
   auto op = ZavCreateCellManifoldGroupOperator(body->GetFactory(), &data, body,
@@ -70,7 +71,8 @@ HRESULT ZavPlenarixBridgeImpl::RunGroupOperator_DeleteGroup(ZavBody* body, const
   return RunOnPatterns(_Configuration, body, journal, remove) ? S_OK : E_FAIL;
 }
 
-HRESULT ZavPlenarixBridgeImpl::RunGroupOperator_CreatePatternGroup(ZavBody* body, const ZavListPtrZavCellManifold& manifolds,
+HRESULT ZavPlenarixBridgeImpl::RunGroupOperator_CreatePatternGroup(ZavBody* body,
+                                                                   const ZavListPtrZavCellManifold& manifolds,
                                                                    const ZavListPtrZavCellManifoldGroup& children,
                                                                    ZavCellManifoldGroup*& group) const {
   const auto add = [&](ZavCellManifoldGroupOperator& op) { op.AddGroup(manifolds, children); };

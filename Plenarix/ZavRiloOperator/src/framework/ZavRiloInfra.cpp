@@ -1,5 +1,7 @@
 #include "ZavRiloInfra.h"
 
+#include <algorithm>
+
 #include "ZavDRepBehavior.h"
 #include "ZavLiveBody.h"
 #include "ZavLiveBodyChecker.h"
@@ -10,8 +12,6 @@
 #include "ZavSoftwareConfiguration.h"
 #include "ZavSubdivisionRecognizer.h"
 #include "ZavTopTools.h"
-
-#include <algorithm>
 
 ZavRiloInfra::ZavRiloInfra(ZavGeoFactory& factory, ZavSoftwareConfiguration* configuration)
     : ZavPersistentCellInfra(&factory, configuration) {
@@ -28,9 +28,10 @@ std::unique_ptr<ZavPersistentCellInfra> ZavRiloInfra::CloneWithSamePersistentCel
   return std::unique_ptr<ZavRiloInfra>(new ZavRiloInfra(*this));
 }
 
-// --- Bodies -------------------------------------------------------------------------------------------------------------------
+// --- Bodies --------------------------------------------------------------------------------------------------------
 
-ZavPersistentBody* ZavRiloInfra::AppendInputBody(ZavBody* body, ZavRiloPersistentCellInformer* informer, bool checkLiveBody) {
+ZavPersistentBody* ZavRiloInfra::AppendInputBody(ZavBody* body, ZavRiloPersistentCellInformer* informer,
+                                                 bool checkLiveBody) {
   if (!body || !ZavTopTools::IsAHoxExactTopology(body)) return nullptr;
   ZavPersistentBody* input = ZavPersistentCellInfra::AppendInputBody(body, informer, checkLiveBody);
   AddTypesForDRepOffset(input);
@@ -48,7 +49,8 @@ void ZavRiloInfra::RemoveBody(ZavPersistentBody*& body, bool alsoInputs) {
   // Its persistent body may live on, but no agent will describe it any more.
   std::erase_if(_Agents, [&](const auto& agent) {
     const ZavPersistentCellCellFollower* follower = agent->GetCellFollower();
-    return follower && (follower->GetOutputPersistentBody() == body || follower->GetInputPersistentBodies().Contains(body));
+    return follower &&
+           (follower->GetOutputPersistentBody() == body || follower->GetInputPersistentBodies().Contains(body));
   });
   if (!_BodiesNotToRemove.Contains(body)) ZavPersistentCellInfra::RemoveBody(body, alsoInputs);
 }
@@ -63,7 +65,8 @@ int ZavRiloInfra::CheckLiveBodyIfRequested(const ZavLiveBody* live) const {
   const int fault = checker.CheckLiveBody(live);
   if (fault == 0) return 0;
   for (const ZavPersistentBody* input : GetInputPersistentBodies())
-    if (IsPersistentBodyAlreadyLive(input) && checker.CheckLiveBody(ZavLiveBody::GetLiveBody(input->GetBody())) != 0) return 0;
+    if (IsPersistentBodyAlreadyLive(input) && checker.CheckLiveBody(ZavLiveBody::GetLiveBody(input->GetBody())) != 0)
+      return 0;
   return fault;
 }
 
@@ -81,7 +84,7 @@ void ZavRiloInfra::RemovePCellOfInternalDatas(ZavPersistentCell* cell) {
   ZavPersistentCellInfra::RemovePCellOfInternalDatas(cell);
 }
 
-// --- Agents -------------------------------------------------------------------------------------------------------------------
+// --- Agents --------------------------------------------------------------------------------------------------------
 
 HRESULT ZavRiloInfra::AddAgent(std::unique_ptr<ZavDeclarativeManifoldAgent>&& agent) {
   if (!agent) return E_FAIL;
@@ -113,7 +116,8 @@ ZavCellManifoldPatternCreator* ZavRiloInfra::GetCellManifoldPatternCreator() con
 
 void ZavRiloInfra::SetImageSubdivMesh(ZavSubdivMesh* mesh, ZavBody* body) {
   for (const auto& agent : _Agents)
-    if (ZavSubdivisionRecognizer* recognizer = agent->GetAsSubdivisionRecognizer()) return recognizer->SetSubdivMesh(mesh, body);
+    if (ZavSubdivisionRecognizer* recognizer = agent->GetAsSubdivisionRecognizer())
+      return recognizer->SetSubdivMesh(mesh, body);
 }
 
 void ZavRiloInfra::UpdateSimplePatternCreatorCellFollower(const Bodies& inputs, ZavPersistentBody* output) {
@@ -122,7 +126,7 @@ void ZavRiloInfra::UpdateSimplePatternCreatorCellFollower(const Bodies& inputs, 
       agent->SetCellFollower(std::make_unique<ZavPersistentCellCellFollower>(this, inputs, output));
 }
 
-// --- Followers ----------------------------------------------------------------------------------------------------------------
+// --- Followers -----------------------------------------------------------------------------------------------------
 
 // Where a feature waits until it is put back; null for kinds that nobody puts back.
 static ZavBoneFollowerPersistentFaceStructure* StructureFor(ZavRiloContextualFeatureFollower& follower,
@@ -141,7 +145,8 @@ static ZavBoneFollowerPersistentFaceStructure* StructureFor(ZavRiloContextualFea
   return nullptr;
 }
 
-void ZavRiloInfra::AddContextualFeatureFollowers(std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers) {
+void ZavRiloInfra::AddContextualFeatureFollowers(
+    std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers) {
   for (auto& follower : followers) {
     ZavBoneFollowerPersistentFaceStructure* structure = follower ? StructureFor(*follower, _Structures) : nullptr;
     if (!structure) continue;
@@ -153,8 +158,8 @@ void ZavRiloInfra::AddContextualFeatureFollowers(std::vector<std::unique_ptr<Zav
 void ZavRiloInfra::ForgetCleanedFollowers() {
   if (_ContextualFeatureFollowers.IsEmpty()) return;
   Followers alive, kept;
-  for (auto* structure : {&_Structures.fillet, &_Structures.chamfer, &_Structures.pattern, &_Structures.offset, &_Structures.draft,
-                          &_Structures.advancedStamp, &_Structures.keepTop})
+  for (auto* structure : {&_Structures.fillet, &_Structures.chamfer, &_Structures.pattern, &_Structures.offset,
+                          &_Structures.draft, &_Structures.advancedStamp, &_Structures.keepTop})
     structure->GetListOfContextualFollower(alive);
   for (auto* follower : _ContextualFeatureFollowers)
     if (alive.Contains(follower)) kept.Append(follower);
@@ -162,8 +167,8 @@ void ZavRiloInfra::ForgetCleanedFollowers() {
 }
 
 void ZavRiloInfra::GetAllFollowerList(int numOperatorId, Followers& followers) const {
-  for (auto* structure : {&_Structures.fillet, &_Structures.chamfer, &_Structures.pattern, &_Structures.draft, &_Structures.offset,
-                          &_Structures.advancedStamp})
+  for (auto* structure : {&_Structures.fillet, &_Structures.chamfer, &_Structures.pattern, &_Structures.draft,
+                          &_Structures.offset, &_Structures.advancedStamp})
     structure->GetListOfContextualFollower(numOperatorId, followers);
 }
 
@@ -178,8 +183,8 @@ void ZavRiloInfra::GetListPatternFollowers(int numOperatorId, Followers& followe
 }
 
 void ZavRiloInfra::CleanFollowersForOperator(int numOperatorId) {
-  for (auto* structure : {&_Structures.pattern, &_Structures.fillet, &_Structures.chamfer, &_Structures.offset, &_Structures.keepTop,
-                          &_Structures.draft})
+  for (auto* structure : {&_Structures.pattern, &_Structures.fillet, &_Structures.chamfer, &_Structures.offset,
+                          &_Structures.keepTop, &_Structures.draft})
     structure->CleanFollowersForOperator(numOperatorId);
   ForgetCleanedFollowers();
 }
@@ -205,7 +210,8 @@ void ZavRiloInfra::CleanPatternFollowers(const Followers& followers) {
 }
 
 void ZavRiloInfra::CleanStructures() {
-  for (auto* structure : {&_Structures.fillet, &_Structures.chamfer, &_Structures.pattern, &_Structures.offset, &_Structures.draft})
+  for (auto* structure :
+       {&_Structures.fillet, &_Structures.chamfer, &_Structures.pattern, &_Structures.offset, &_Structures.draft})
     structure->CleanNoMultiRunDatas();
 }
 

@@ -1,5 +1,8 @@
 // How the results of an edit get their declarative representation.
 
+#include <algorithm>
+#include <iterator>
+
 #include "ZavCellManifoldGroup.h"
 #include "ZavChamferManifoldCreatorInfraContext.h"
 #include "ZavDRepBehavior.h"
@@ -18,18 +21,16 @@
 #include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
 
-#include <algorithm>
-#include <iterator>
-
 std::unique_ptr<ZavPlenarixBridge> ZavRiloInfra::CreatePlenarixBridge() const {
   return std::make_unique<ZavPlenarixBridgeImpl>(GetSoftwareConfiguration());
 }
 
-// --- Agents that a creation takes ---------------------------------------------------------------------------------------------
+// --- Agents that a creation takes ----------------------------------------------------------------------------------
 
 template <class Belongs>
 ZavRiloInfra::Agents ZavRiloInfra::TakeAgents(Belongs belongs) {
-  const auto taken = std::stable_partition(_Agents.begin(), _Agents.end(), [&](const auto& agent) { return !belongs(*agent); });
+  const auto taken =
+      std::stable_partition(_Agents.begin(), _Agents.end(), [&](const auto& agent) { return !belongs(*agent); });
   Agents agents(std::make_move_iterator(taken), std::make_move_iterator(_Agents.end()));
   _Agents.erase(taken, _Agents.end());
   return agents;
@@ -38,7 +39,8 @@ ZavRiloInfra::Agents ZavRiloInfra::TakeAgents(Belongs belongs) {
 // The first held agent for which a cast answers; it is the caller's from now on.
 template <class Agents, class Cast>
 static std::unique_ptr<ZavDeclarativeManifoldAgent> TakeFirst(Agents& agents, Cast cast) {
-  const auto found = std::find_if(agents.begin(), agents.end(), [&](const auto& agent) { return ((*agent).*cast)() != nullptr; });
+  const auto found =
+      std::find_if(agents.begin(), agents.end(), [&](const auto& agent) { return ((*agent).*cast)() != nullptr; });
   if (found == agents.end()) return nullptr;
   auto agent = std::move(*found);
   agents.erase(found);
@@ -70,9 +72,10 @@ static bool IsTiedTo(const ZavDeclarativeManifoldAgent& agent, const ZavListPtrZ
 ZavRiloInfra::Agents ZavRiloInfra::PrepareAgents(const Bodies& references, ZavPersistentBody* body, int numOperatorId,
                                                  const ZavListPtr<ZavDeclarativeManifoldAgent>& extraAgents) {
   Agents agents;
-  // An agent for features that this edit took off and put back: it learns which ones, and which cells stand for them now.
-  const auto append = [&](std::unique_ptr<ZavDeclarativeManifoldAgent> agent, const ZavBoneFollowerPersistentFaceStructure& structure,
-                          auto tell) {
+  // An agent for features that this edit took off and put back: it learns which ones, and which cells stand for them
+  // now.
+  const auto append = [&](std::unique_ptr<ZavDeclarativeManifoldAgent> agent,
+                          const ZavBoneFollowerPersistentFaceStructure& structure, auto tell) {
     if (!agent) return;
     auto cells = std::make_unique<ZavPersistentCellCellFollower>(this, references, body);
     cells->SetCreatedCells(structure.GetFollowedPersistentCells());
@@ -107,10 +110,10 @@ ZavRiloInfra::Agents ZavRiloInfra::PrepareAgents(const Bodies& references, ZavPe
   return agents;
 }
 
-// --- Creation -----------------------------------------------------------------------------------------------------------------
+// --- Creation ------------------------------------------------------------------------------------------------------
 
-int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext* context,
-                                  const ManifoldCreation& how) {
+int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal,
+                                  ZavfynPersistentContext* context, const ManifoldCreation& how) {
   if (!GetBodyFromPersistentBody(body)) {
     _Agents.clear();
     return E_FAIL;
@@ -122,7 +125,8 @@ int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* j
   ZavPersistentCellsBasedCellManifoldsManager manager(this, references, body);
   manager.SetTypeChangeAllowedDeclarativeManifolds(_TypeChangeAllowed);
   manager.SetGlobalTransformation(how.transformation);
-  ZavRecognizerContext limits(GetSoftwareConfiguration(), ZavRecognizerParams(GetSoftwareConfiguration(), GetFactory()));
+  ZavRecognizerContext limits(GetSoftwareConfiguration(),
+                              ZavRecognizerParams(GetSoftwareConfiguration(), GetFactory()));
   limits.InitWithDeclarativeContext(GetDeclarativeContext());
   if (!carrier || !carrier->noStructures)
     for (auto& agent : PrepareAgents(references, body, op ? op->GetNumOperatorId() : 0, how.extraAgents)) {
@@ -141,8 +145,9 @@ int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* j
   return S_OK;
 }
 
-int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext* context,
-                                  const Bodies& references, const ZavListPtr<ZavLiveBody>* livifications,
+int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal,
+                                  ZavfynPersistentContext* context, const Bodies& references,
+                                  const ZavListPtr<ZavLiveBody>* livifications,
                                   const ZavMathTransformation* transformation, bool isLastRun) {
   ManifoldCreation how;
   how.references = references;
@@ -178,15 +183,23 @@ HRESULT ZavRiloInfra::CreateManifoldGroupsAndLabels(ZavPersistentBody* body, int
   return manager.CreateImageManifoldGroups();
 }
 
-// --- Copies -------------------------------------------------------------------------------------------------------------------
+// --- Copies --------------------------------------------------------------------------------------------------------
 
 static ZavPersistentBody* Drop(ZavPersistentCellInfra& infra, ZavPersistentBody* body) {
   infra.RemoveBody(body);
   return nullptr;
 }
 
-ZavPersistentBody* ZavRiloInfra::DuplicateLivePersistentBody(ZavPersistentBody* body, ZavfynPersistentContext* context) {
-  ZavPersistentBody* copy = DuplicatePersistentBody(body);
+ZavPersistentBody* ZavRiloInfra::CreatePersistentBodyWithSameCells(ZavPersistentBody* body) {
+  if (!GetBodyFromPersistentBody(body)) return nullptr;
+  ZavListPtrZavDomain domains;
+  body->GetBody()->GetDomains(0, 3, domains);
+  return CreateNewPersistentBodyWithDomainList(domains, {body});
+}
+
+ZavPersistentBody* ZavRiloInfra::DuplicateLivePersistentBody(ZavPersistentBody* body,
+                                                             ZavfynPersistentContext* context) {
+  ZavPersistentBody* copy = CreatePersistentBodyWithSameCells(body);
   return copy && CreateManifolds(copy, nullptr, context, Bodies{body}) == S_OK ? copy : Drop(*this, copy);
 }
 
@@ -195,7 +208,7 @@ ZavPersistentBody* ZavRiloInfra::DuplicateLivePersistentBody(ZavPersistentBody* 
                                                              ZavListPtrZavDeclarativeManifold& notSharedImages,
                                                              ZavHoxJournalList* journal) {
   notSharedImages.RemoveAll();
-  ZavPersistentBody* copy = DuplicatePersistentBody(body);
+  ZavPersistentBody* copy = CreatePersistentBodyWithSameCells(body);
   if (!copy) return nullptr;
   ZavPersistentCellsBasedCellManifoldsManager manager(this, {body}, copy);
   manager.SetDeclarativeManifoldsNotToBeShared(notShared);
@@ -213,7 +226,10 @@ ZavPersistentBody* ZavRiloInfra::DuplicateLivePersistentBody(ZavPersistentBody* 
 
 ZavPersistentBody* ZavRiloInfra::CreatePersistentLiveBodyFromTransfo(ZavPersistentBody* body,
                                                                      const ZavMathTransformation& transformation,
-                                                                     ZavfynPersistentContext* context, ZavHoxJournalList* journal) {
+                                                                     ZavfynPersistentContext* context,
+                                                                     ZavHoxJournalList* journal) {
   ZavPersistentBody* moved = CreatePersistentBodyFromTransfo(body, transformation);
-  return moved && CreateManifolds(moved, journal, context, Bodies{body}, nullptr, &transformation) == S_OK ? moved : Drop(*this, moved);
+  return moved && CreateManifolds(moved, journal, context, Bodies{body}, nullptr, &transformation) == S_OK
+             ? moved
+             : Drop(*this, moved);
 }

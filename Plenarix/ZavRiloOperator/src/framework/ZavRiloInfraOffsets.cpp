@@ -1,12 +1,12 @@
 // What an edit remembers of offsets: skins at constant distances from a reference.
 
+#include <algorithm>
+#include <map>
+
 #include "ZavDRepNavigator.h"
 #include "ZavHoxJournalList.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
-
-#include <algorithm>
-#include <map>
 
 // The cells of each skin carry its number, counted from 1, so that it is known what their images belong to.
 void ZavRiloInfra::AddTypesForDRepOffset(ZavPersistentBody* body) {
@@ -24,8 +24,10 @@ void ZavRiloInfra::AddTypesForDRepOffset(ZavPersistentBody* body) {
     }
 }
 
-// The one manifold of the new reference that all of these manifolds of an offset repeat; null when there is none, or several.
-static ZavCellManifold* CommonReference(const ZavCellManifoldOffsetNavigator& offset, const ZavListPtrZavGeometry& manifolds,
+// The one manifold of the new reference that all of these manifolds of an offset repeat; null when there is none, or
+// several.
+static ZavCellManifold* CommonReference(const ZavCellManifoldOffsetNavigator& offset,
+                                        const ZavListPtrZavGeometry& manifolds,
                                         const ZavHoxJournalList& referenceJournal) {
   ZavListPtrZavGeometry common;
   for (int i = 1; i <= manifolds.Size(); ++i) {
@@ -38,10 +40,10 @@ static ZavCellManifold* CommonReference(const ZavCellManifoldOffsetNavigator& of
   return common.Size() == 1 ? ZavCast<ZavCellManifold>(common[1]) : nullptr;
 }
 
-void ZavRiloInfra::UpdateDRepOffsetFollowers(std::shared_ptr<ZavCellManifoldOffsetNavigator> offset, ZavPersistentBody* initial,
-                                             ZavPersistentBody* current, ZavPersistentBody* result,
-                                             const ZavHoxJournalList* editJournal, const ZavHoxJournalList* referenceJournal,
-                                             int numOperatorId) {
+void ZavRiloInfra::UpdateDRepOffsetFollowers(std::shared_ptr<ZavCellManifoldOffsetNavigator> offset,
+                                             ZavPersistentBody* initial, ZavPersistentBody* current,
+                                             ZavPersistentBody* result, const ZavHoxJournalList* editJournal,
+                                             const ZavHoxJournalList* referenceJournal, int numOperatorId) {
   if (!offset || !initial || !current || !editJournal || !referenceJournal) return;
   Followers known;
   GetOffsetFollowerList(numOperatorId, known);
@@ -72,7 +74,8 @@ void ZavRiloInfra::UpdateDRepOffsetFollowers(std::shared_ptr<ZavCellManifoldOffs
     const bool inOffset = std::all_of(firsts.begin(), firsts.end(), [&](const ZavGeometry* first) {
       return offset->BelongsToOffsetGroup(ZavCast<ZavCellManifold>(first), &skin);
     });
-    const ZavCellManifold* created = item->GetLastObjs().Size() == 1 ? ZavCast<ZavCellManifold>(item->GetLastObjs()[1]) : nullptr;
+    const ZavCellManifold* created =
+        item->GetLastObjs().Size() == 1 ? ZavCast<ZavCellManifold>(item->GetLastObjs()[1]) : nullptr;
     ZavCellManifold* reference = inOffset && created ? CommonReference(*offset, firsts, *referenceJournal) : nullptr;
     if (!reference || !followerOf.contains(skin)) continue;
     ZavRiloOffsetFollower& follower = *followerOf[skin];

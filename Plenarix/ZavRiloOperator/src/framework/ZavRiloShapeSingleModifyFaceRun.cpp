@@ -365,12 +365,8 @@ bool ZavRiloShapeSingleModifyFaceImpl::DescribeResultBeforeRedo() {
   return Attempt([&] {
     RunCreatePattern(_ResultBeforeRedoFeature);
     // The caller gets a body of its own, also when nothing changed.
-    if (GetInputPersistentBodies().Contains(_ResultBeforeRedoFeature)) {
-      ZavListPtrZavDomain domains;
-      _ResultBeforeRedoFeature->GetBody()->GetDomains(0, 3, domains);
-      _ResultBeforeRedoFeature =
-          GetPersistentCellInfra()->CreateNewPersistentBodyWithDomainList(domains, {_ResultBeforeRedoFeature});
-    }
+    if (GetInputPersistentBodies().Contains(_ResultBeforeRedoFeature))
+      _ResultBeforeRedoFeature = GetLiveInfra().CreatePersistentBodyWithSameCells(_ResultBeforeRedoFeature);
     ZavListPtrZavPersistentBody origins;
     GetInputPersistentBodiesForResultBeforeRedoFeature(origins);
     return DescribeBody(_ResultBeforeRedoFeature, origins);
