@@ -52,16 +52,17 @@ class Fields {
 };
 
 void Exchange(Fields& fields, ZavBoneFillet::Definition& fillet) {
-  std::vector<double> positions, radii;
-  for (const ZavBoneFillet::LocalRadius& local : fillet.localRadii)
-    positions.push_back(local.position), radii.push_back(local.radius);
+  std::vector<double> local;  // position, radius and point, one after the other
+  for (const auto& [position, radius, at] : fillet.localRadii)
+    local.insert(local.end(), {position, radius, at.GetX(), at.GetY(), at.GetZ()});
   fields(fillet.firstSupports), fields(fillet.secondSupports), fields(fillet.over);
-  fields(fillet.radius), fields(positions), fields(radii);
+  fields(fillet.radius), fields(local);
   fields(fillet.kind), fields(fillet.convexity), fields(fillet.radiusType), fields(fillet.sectionType);
   fields(fillet.sectionParameter);
-  if (positions.size() != radii.size()) Refuse("radii without positions");
+  constexpr size_t Each = 5;
+  if (local.size() % Each) Refuse("radii without places");
   fillet.localRadii.clear();
-  for (size_t i = 0; i < radii.size(); ++i) fillet.localRadii.push_back({positions[i], radii[i]});
+  for (auto it = local.begin(); it != local.end(); it += Each) fillet.localRadii.push_back({it[0], it[1], {it[2], it[3], it[4]}});
 }
 
 void Exchange(Fields& fields, ZavBoneChamfer::Definition& chamfer) {

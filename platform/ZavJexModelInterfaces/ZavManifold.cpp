@@ -208,7 +208,7 @@ std::unique_ptr<ZavDeclarativeManifold> ZavDraftManifold::CreateImage(
 void ZavBoneFillet::Transform(const ZavMathTransformation& transformation) {
   const double ratio = LengthRatio(transformation);
   _Definition.radius *= ratio;
-  for (LocalRadius& local : _Definition.localRadii) local.radius *= ratio;
+  for (LocalRadius& local : _Definition.localRadii) local.radius *= ratio, local.at = transformation * local.at;
 }
 
 void ZavBoneChamfer::Transform(const ZavMathTransformation& transformation) {

@@ -117,9 +117,10 @@ class ZavContextualManifold : public ZavDeclarativeManifold {
 class ZavBoneFillet : public ZavContextualManifold {
  public:
   static constexpr int TypeId = ZavTypeId_BoneFillet;
-  // One radius where it changes: at a position along the ribbon, 0 to 1.
+  // One radius where it changes: at a position along the ribbon, 0 to 1, which was at this point when it was recognised.
   struct LocalRadius {
     double position, radius;
+    ZavMathPoint at;
   };
   struct Definition {
     ZavListPtrZavCellManifold firstSupports, secondSupports;

@@ -5,6 +5,7 @@
 #include "ZavHVertex.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
+#include "ZavManifoldLocalRadius.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -227,10 +228,14 @@ struct Chain {
   }
 
   double Length() const { return lengths.back(); }
-  ZavCell* CellAt(double length) const {
-    for (size_t i = 0; i < lengths.size(); ++i) {
-      if (std::abs(lengths[i] - length) < LengthTolerance) return vertices[static_cast<int>(i) + 1];
-      if (lengths[i] > length) return edges[static_cast<int>(i)];
+  ZavCell* CellAt(double length, double& ratio) const {
+    ratio = std::clamp(length / Length(), 0.0, 1.0);
+    for (int i = 1; i <= vertices.Size(); ++i) {
+      if (std::abs(lengths[i - 1] - length) < LengthTolerance) return vertices[i];
+      if (lengths[i - 1] < length) continue;
+      const double share = (length - lengths[i - 2]) / (lengths[i - 1] - lengths[i - 2]);
+      ratio = edges[i - 1]->GetStartVertex() == vertices[i - 1] ? share : 1 - share;
+      return edges[i - 1];
     }
     return vertices[vertices.Size()];
   }
@@ -295,8 +300,7 @@ HRESULT ZavRiloFilletUtilities::SolveHVertexOnEdges(const ZavHVertex* place, con
   if (chain.edges.IsEmpty()) return E_FAIL;
   const double length = Solve(*place, *body, chain);
   if (length < -LengthTolerance || length > chain.Length() + LengthTolerance) return E_FAIL;
-  cell = chain.CellAt(length);
-  ratio = std::clamp(length / chain.Length(), 0.0, 1.0);
+  cell = chain.CellAt(length, ratio);
   return S_OK;
 }
 
@@ -309,10 +313,31 @@ HRESULT ZavRiloFilletUtilities::CheckBoundingStatus(const ZavLiveBody* liveBody,
     ZavCell* cell = nullptr;
     double ratio = 0;
     if (SolveHVertexOnEdges(place, liveBody->GetBody(), track, cell, ratio) != S_OK) continue;
-    situation = ratio == 0 || ratio == 1 ? 1 : 0;
+    situation = cell->GetDimension() == 0 && (ratio == 0 || ratio == 1) ? 1 : 0;
     return S_OK;
   }
   return E_FAIL;
+}
+
+ZavMathPoint ZavRiloFilletUtilities::GetPointAlong(const ZavListPtrZavEdge& edges, const ZavMathPoint& from, double share) {
+  const Chain chain(edges);
+  if (chain.edges.IsEmpty()) return from;
+  const bool forwards = from.DistanceTo(chain.PointAt(0)) <= from.DistanceTo(chain.PointAt(chain.Length()));
+  return chain.PointAt(chain.Length() * (forwards ? share : 1 - share));
+}
+
+std::vector<SharedPtr<ZavManifoldLocalRadius>> ZavRiloFilletUtilities::GetLocalRadii(const ZavBoneFillet* bone) {
+  std::vector<SharedPtr<ZavManifoldLocalRadius>> radii;
+  if (!bone || bone->IsConstant()) return radii;
+  const ZavBoneFillet::Definition& fillet = bone->GetDefinition();
+  const auto along = SharedPtr<ZavHEdge>::Take(new ZavHEdge(fillet.firstSupports, fillet.secondSupports, {}));
+  for (const ZavBoneFillet::LocalRadius& local : fillet.localRadii) {
+    const auto place = SharedPtr<ZavHVertex>::Take(new ZavRatioHVertex(along.get(), local.position, 1, nullptr));
+    place->SetPosition(local.at);
+    radii.push_back(SharedPtr<ZavManifoldLocalRadius>::Take(
+        new ZavManifoldLocalRadius(static_cast<unsigned>(radii.size()) + 1, place.get(), local.radius)));
+  }
+  return radii;
 }
 
 static bool FollowManifolds(ZavPersistentCellInfra& infra, ZavPersistentBody* from, ZavPersistentBody* to,

@@ -10,6 +10,7 @@ class ZavDistanceHVertex;
 class ZavHEdge;
 class ZavHVertex;
 class ZavJexSpecInfra;
+class ZavManifoldLocalRadius;
 class ZavPersistentBody;
 class ZavPersistentCellInfra;
 class ZavRatioHVertex;
@@ -69,7 +70,12 @@ class ZavRiloFilletUtilities {
                                                              int direction, ZavHVertex* reference = nullptr);
   static SharedPtr<ZavHVertex> CreateIntersectionHVertex(const ZavLiveBody* liveBody,
                                                          const std::vector<ZavListPtrZavCellManifold>& meeting);
-  // The edge of a chain that it lies on, and the share of the whole chain's length there, from the end that it counts from.
+  // The radii of a fillet that varies, from one end to the other; none for a constant one.
+  static std::vector<SharedPtr<ZavManifoldLocalRadius>> GetLocalRadii(const ZavBoneFillet* bone);
+  // A share of the length of a chain, counted from the end that is nearer to `from`.
+  static ZavMathPoint GetPointAlong(const ZavListPtrZavEdge& edges, const ZavMathPoint& from, double share);
+  // Where a place is on a chain of edges: an edge and the share along it from its start; or a vertex, with 0 or 1 at the ends of
+  // the chain.
   static HRESULT SolveHVertexOnEdges(const ZavHVertex* place, const ZavBody* body, const ZavListPtrZavEdge& edges, ZavCell*& cell,
                                      double& ratio);
   // 1 when it lies at an end of the ribbon, 0 elsewhere on it.

@@ -7,6 +7,7 @@
 #include "ZavCellManifoldsManagerKernel.h"
 #include "ZavMathKernel.h"
 #include "ZavRecognizerContext.h"
+#include "ZavRiloFilletUtilities.h"
 
 #include <algorithm>
 #include <unordered_set>
@@ -62,6 +63,14 @@ class FilletDeclarer : Declarer {
     return own;
   }
 
+  ZavListPtrZavEdge TrackOf(const Ribbon& ribbon) const {
+    ZavListPtrZavEdge track;
+    for (int bone : ribbon.bones)
+      for (const TopoDS_Edge& edge : _Fillets.bones[bone].tracks[0])
+        if (ZavCell* cell = ZavCellOf(*Factory(), edge)) track.Append(cell->GetAsEdge());
+    return track;
+  }
+
   void Declare(const Ribbon& ribbon, int index) {
     const ZavListPtrZavCellManifold own = Free(OwnManifolds(ribbon));
     if (own.IsEmpty() || (_Limits && !_Limits->GetFilletRadius().Contains(ribbon.radius, LengthTolerance))) return;
@@ -74,7 +83,9 @@ class FilletDeclarer : Declarer {
       if (later == index) definition.over.AppendIfAbsent(OwnManifolds(_Fillets.ribbons[earlier]));
     definition.radius = ribbon.radius;
     definition.convexity = ribbon.convex ? 1 : -1;
-    for (const auto& [position, radius] : ribbon.radii) definition.localRadii.push_back({position, radius});
+    for (const auto& [position, radius] : ribbon.radii)
+      definition.localRadii.push_back(
+          {position, radius, ZavRiloFilletUtilities::GetPointAlong(TrackOf(ribbon), FromKernel(ribbon.start), position)});
     _Live.AddDeclarativeManifold(std::make_shared<ZavBoneFillet>(Factory(), 0, own, std::move(definition)));
   }
 

@@ -1,8 +1,11 @@
 // What operators ask of fillets and chamfers before they take them off and when they put them back.
 
 #include "RecognisedScene.h"
+#include "BlendKernel.h"
+#include "ZavBodyKernel.h"
 #include "ZavHVertex.h"
 #include "ZavJexSpecInfra.h"
+#include "ZavManifoldLocalRadius.h"
 #include "ZavManifoldRibbonPropagationOpe.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletOrderUtilities.h"
@@ -114,6 +117,26 @@ TEST_F(Ribbons, PlacesAlongAFillet) {
   int situation = -1;
   EXPECT_EQ(ZavRiloFilletUtilities::CheckBoundingStatus(live, quarter.get(), bone, situation), S_OK);
   EXPECT_EQ(situation, 0);
+}
+
+TEST_F(Ribbons, AVaryingRadiusIsFoundAgainWhereItWas) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const KernelResult varying = Fillet(ZavShapeOf(*block), {{{ZavEdgeOf(*EdgeNear(block, {50, 0, 40}))}, 0, {{0, 3}, {1, 6}}}});
+  const ZavBody* body = scene.Recognised(ZavBodyOf(scene.factory, varying.shape));
+  const ZavBoneFillet* bone = scene.FilletAt(body, {50, 1, 39});
+  ASSERT_NE(bone, nullptr);
+  EXPECT_FALSE(bone->IsConstant());
+  const auto radii = ZavRiloFilletUtilities::GetLocalRadii(bone);
+  ASSERT_GE(radii.size(), 2u);
+  // On the sharp edge of the block, each radius stands at the end that it was given for.
+  for (const auto& local : {radii.front(), radii.back()}) {
+    ZavCell* end = nullptr;
+    double ratio = -1;
+    ASSERT_EQ(ZavRiloFilletUtilities::SolveHVertexOnEdges(local->GetLocation(), block, {EdgeNear(block, {50, 0, 40})}, end, ratio), S_OK);
+    ASSERT_NE(end->GetAsVertex(), nullptr);
+    const bool isThin = EdgeNear(block, {50, 0, 40})->GetStartVertex() == end;
+    EXPECT_NEAR(local->GetRadius(), isThin ? 3 : 6, 0.01);
+  }
 }
 
 }  // namespace
