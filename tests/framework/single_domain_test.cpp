@@ -97,6 +97,7 @@ TEST_F(SingleDomainEdit, PreviewsOfOneOperatorFollowTheHand) {
     op->impl.move = {0, 0, height};
     ASSERT_EQ(op->Run(), 0);
     EXPECT_NEAR(Volume(op->GetResult()), 240000 + 6000 * height, 0.01);
+    scene.factory.Remove(op->GetResult());
   }
 }
 
@@ -241,11 +242,12 @@ TEST_F(PatternEdit, WhatRebuildsAPatternLearnsItsNewReference) {
 TEST_F(SingleDomainEdit, TheReferenceOfAWallFollowsTheEdit) {
   ZavBody *wall = Recognised(scene.Block(100, 60, 10)), *reference = Recognised(scene.Block(100, 60, 10));
   ZavLiveBody* live = wall->GetLiveBody();
+  using Attribute = SharedPtr<ZavManifoldAttribute>;
   const auto add = [&](const ZavListPtrZavCellManifold& manifolds, const ZavListPtrZavCellManifoldGroup& children,
-                       ZavManifoldAttribute* attribute) {
+                       const Attribute& attribute) {
     const auto group = std::make_shared<ZavCellManifoldGroup>(
         &scene.factory, 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldOffsetLayer(), manifolds, children);
-    group->SetManifoldAttribute(attribute);
+    group->SetManifoldAttribute(attribute.get());
     live->AddGroup(group);
     return group.get();
   };
@@ -253,10 +255,10 @@ TEST_F(SingleDomainEdit, TheReferenceOfAWallFollowsTheEdit) {
   ZavListPtrZavCellManifoldGroup skins;
   for (const short skin : {0, 1}) {
     auto* part = add({live->GetCellManifold(FaceAt(wall, {50, 30, 10.0 * skin}))}, {},
-                     new ZavOffsetReferenceManifoldAttribute({repeated}, skin == 0, 10.0 * skin));
-    skins.Append(add({}, {part}, new ZavOffsetManifoldAttribute(skin)));
+                     Attribute::Take(new ZavOffsetReferenceManifoldAttribute({repeated}, skin == 0, 10.0 * skin)));
+    skins.Append(add({}, {part}, Attribute::Take(new ZavOffsetManifoldAttribute(skin))));
   }
-  add({}, skins, new ZavOffsetManifoldSpecificationAttribute(2));
+  add({}, skins, Attribute::Take(new ZavOffsetManifoldSpecificationAttribute(2)));
 
   FaceMover longer(&scene.factory, scene.topData, wall, {FaceAt(wall, {100, 30, 5})}, {10, 0, 0});
   ASSERT_EQ(longer.Run(), 0);
