@@ -1,7 +1,9 @@
 #include "ZavPersistentUtilities.h"
 
+#include "ZavCellManifoldGroup.h"
 #include "ZavEdgeChain.h"
 #include "ZavGeoFactory.h"
+#include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
@@ -40,4 +42,46 @@ void ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(const ZavListPt
   for (ZavFace* face : faces)
     if (face) from->GetInfra()->GetCellImages(face, from, to, cells);
   for (ZavCell* cell : cells) images.AppendIfAbsent(cell->GetAsFace());
+}
+
+// Cell manifolds of the other body that stand for the cells.
+static ZavListPtrZavCellManifold FollowCells(const ZavListPtrZavCell& cells, ZavPersistentBody* from, ZavPersistentBody* to) {
+  ZavListPtrZavCell images;
+  for (ZavCell* cell : cells) from->GetInfra()->GetCellImages(cell, from, to, images);
+  ZavListPtrZavCellManifold manifolds;
+  to->GetBody()->GetLiveBody()->GetCellManifolds(images, manifolds);
+  return manifolds;
+}
+
+ZavListPtrZavManifold ZavPersistentUtilities::FollowManifoldList(const ZavListPtrZavManifold& manifolds, ZavPersistentBody* from,
+                                                                 ZavPersistentBody* to) {
+  if (from == to) return manifolds;
+  ZavListPtrZavManifold images;
+  if (!from || !to || !to->GetBody() || !to->GetBody()->GetLiveBody()) return images;
+  ZavListPtrZavCellManifoldGroup groups;
+  to->GetBody()->GetLiveBody()->GetCellManifoldGroups(groups);
+  for (ZavManifold* manifold : manifolds) {
+    ZavListPtrZavCell cells;
+    ZavRiloShapeUtilities::GetCells({manifold}, cells);
+    const ZavListPtrZavCellManifold now = FollowCells(cells, from, to);
+    if (const auto* feature = ZavCast<ZavDeclarativeManifold>(manifold)) {
+      for (const ZavCellManifold* each : now)
+        if (ZavDeclarativeManifold* image = each->GetDeclarativeManifold())
+          if (image->IsContextual() == feature->IsContextual()) images.AppendIfAbsent(image);
+    } else if (const auto* group = ZavCast<ZavCellManifoldGroup>(manifold)) {
+      for (ZavCellManifoldGroup* image : groups) {
+        ZavListPtrZavCellManifold held;
+        image->GetAllCellManifolds(held);
+        if (image->GetLayer() == group->GetLayer() && !held.Intersection(now).IsEmpty()) images.AppendIfAbsent(image);
+      }
+    }
+  }
+  return images;
+}
+
+ZavListPtrZavDeclarativeManifold ZavPersistentUtilities::FollowDeclarativeManifoldsList(
+    const ZavListPtrZavDeclarativeManifold& features, ZavPersistentBody* from, ZavPersistentBody* to) {
+  ZavListPtrZavDeclarativeManifold images;
+  for (ZavManifold* image : FollowManifoldList(features, from, to)) images.Append(static_cast<ZavDeclarativeManifold*>(image));
+  return images;
 }

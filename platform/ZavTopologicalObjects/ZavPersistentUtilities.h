@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavManifold.h"
 #include "ZavPersistentCell.h"
 
 class ZavHoxJournalList;
@@ -22,6 +23,12 @@ class ZavPersistentUtilities {
   // What stands for faces of one persistent body in another one, earlier or later.
   static void GetImageFacesThroughPersistentFaces(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to,
                                                   ZavListPtrZavFace& images);
+  // The features and groups that stand for these in another body of the same edit, each once. What is gone there, or no feature
+  // any more, has none.
+  static ZavListPtrZavManifold FollowManifoldList(const ZavListPtrZavManifold& manifolds, ZavPersistentBody* from,
+                                                  ZavPersistentBody* to);
+  static ZavListPtrZavDeclarativeManifold FollowDeclarativeManifoldsList(const ZavListPtrZavDeclarativeManifold& features,
+                                                                         ZavPersistentBody* from, ZavPersistentBody* to);
 
  private:
   ZavGeoFactory* _Factory;

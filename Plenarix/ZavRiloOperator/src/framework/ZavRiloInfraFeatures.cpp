@@ -1,34 +1,56 @@
-// Features off and on again, as far as edits can do without the removal and the redo.
+// Features off and on again. What a removal leaves for the next one and for the redo waits in the structure of the fillets.
 
+#include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
-#include "ZavfynRemoveFeatureSettings.h"
-
-// Whether fillets, chamfers or drafts lie on the faces or lean on them.
-static bool HasFeaturesOn(const ZavLiveBody& live, const ZavListPtrZavFace& faces) {
-  ZavListPtrZavCellManifold selected;
-  for (const ZavFace* face : faces)
-    if (ZavCellManifold* manifold = live.GetCellManifold(face)) selected.AppendIfAbsent(manifold);
-  ZavListPtrZavDeclarativeManifold features;
-  live.GetDeclarativeManifolds(features);
-  for (ZavDeclarativeManifold* feature : features) {
-    if (!feature->IsContextual()) continue;
-    ZavListPtrZavCellManifold touched = feature->GetCellManifolds();
-    feature->GetContextCellManifolds(touched);
-    if (!touched.Intersection(selected).IsEmpty()) return true;
-  }
-  return false;
-}
+#include "ZavRiloRemoveFeatureOpe.h"
+#include "ZavfynContext.h"
 
 ZavPersistentBody* ZavRiloInfra::RemoveFeature(ZavPersistentBody* body, const Faces& faces,
-                                               const ZavfynRemoveFeatureSettings& settings, ZavHoxJournalList*,
-                                               ZavRemoveFeatureResultData*) {
-  if (!IsPersistentBodyAlreadyLive(body) || !settings.GetAllowFilletChamferRemoveRedo()) return body;
-  ZavListPtrZavFace selected;
-  GetListOfPersistentFacesRepresentation(faces, body, selected);
-  if (HasFeaturesOn(*body->GetBody()->GetLiveBody(), selected)) throw ZavInternalError("TopOpIntNotImplemented");
-  return body;
+                                               const ZavfynRemoveFeatureSettings& settings, ZavHoxJournalList* journal,
+                                               ZavRemoveFeatureResultData* resultData) {
+  if (!body) return nullptr;
+  if (!IsPersistentBodyAlreadyLive(body)) return body;  // nobody knows of features
+  ZavHoxJournalList own(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &own);
+  const auto op = ZavCreateRiloRemoveFeatureOpe(GetFactory(), &data, body, faces, this, settings);
+  if (!op) return nullptr;
+  ZavBoneFollowerPersistentFaceStructure& fillets = _Structures.fillet;
+  ZavListPtrZavDeclarativeManifold sensitive;
+  fillets.GetSensitiveDeclarativeManifolds(sensitive);
+  op->SetSensitiveDM(sensitive);
+  op->SetPersistentLimitingBodies(fillets.GetRemoveFeaturePersistentLimitingBodies());
+  op->SetRemoveFilletStoppedOnJoint(fillets.GetRemoveFilletStoppedOnJoint());
+  op->SetRemoveFeatureResultData(resultData);
+  TransfertDRepBehavior(op.get());
+
+  ZavfynPersistentContext* context = settings.GetPersistentContext();
+  ZavPersistentBody* result = nullptr;
+  const int status = RunSameInfraOperator(op.get(), result, context);
+  op->GetPersistentOperatorImpl()->TransfertInterruptionToOtherContext(context);
+  if (status != 0) result = nullptr;
+  if (context && !context->IsInterrupted(false, 7006001, "ZavRiloInfra")) {
+    op->GetSensitiveDM(sensitive);
+    fillets.SetSensitiveDeclarativeManifolds(sensitive, body);
+    ZavListPtrZavPersistentBody limits;
+    op->GetPersistentLimitingBodies(limits);
+    fillets.SetRemoveFeaturePersistentLimitingBodies(limits);
+    if (!fillets.GetRemoveFilletStoppedOnJoint()) fillets.SetRemoveFilletStoppedOnJoint(op->GetRemoveFilletStoppedOnJoint());
+  }
+  if (journal) own.Duplicate(journal);
+  if (!result) return settings.GetMinimumPropagation() ? body : nullptr;
+  if (result == body) return body;
+
+  if (!settings.GetMinimumPropagation() || _MorvanexMode) {
+    ZavRiloFeatureFollowers followers = op->TakeContextualFeatureFollowers();
+    for (const auto& follower : followers) follower->SetSelectedPersistentFaces(faces);
+    AddContextualFeatureFollowers(std::move(followers));
+    _BodiesNotToRemove.AppendIfAbsent(result);
+    _SelectedFaces = faces;
+  }
+  AddToCreatedPersistentBodiesList(result);
+  return result;
 }
 
 ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOperatorId, const Bodies&, const Faces&,

@@ -1,0 +1,96 @@
+#pragma once
+#include "ZavRemoveFeatureResultData.h"
+#include "ZavRiloComputeInterFeatureOrder.h"
+#include "ZavRiloRemoveSpecificFeature.h"
+#include "ZavfynRemoveFeatureSettings.h"
+
+class ZavRiloRemoveSpecificFeatureOpe;
+
+// Takes the features off a body that selected faces belong to or carry, in passes:
+//
+//   selection      groups and ribbons that must go, and what stays although it is selected
+//   every pass     the kind of feature that was built last; of the fillets, those that were built last
+//                  its remover takes them off, the rest is followed to the new body
+//
+// When a pass cannot take its features off, it is tried again with the ribbons around them; then they stay, where the settings
+// allow a removal in part, or the run fails and names them.
+class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
+ public:
+  // On a plain body that has a declarative representation; or on a body of a larger edit, by faces or by features.
+  ZavRiloRemoveFeature(ZavGeoFactory* factory, ZavBody* body, const ZavListPtrZavFace& faces,
+                       ZavSoftwareConfiguration* configuration, const ZavfynRemoveFeatureSettings& settings);
+  ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistentBody* body, const ZavListPtrZavPersistentFace& faces,
+                       ZavRiloInfra& infra, const ZavfynRemoveFeatureSettings& settings);
+  ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistentBody* body, const ZavListPtrZavManifold& features, ZavRiloInfra& infra,
+                       const ZavfynRemoveFeatureSettings& settings);
+  ~ZavRiloRemoveFeature() override;
+
+  int RunPersistentOperator() override;
+
+  // --- Options --------------------------------------------------------------------------------------------------------------
+  ZavfynRemoveFeatureSettings settings;
+  ZavListPtrZavDeclarativeManifold sensitiveManifolds;  // go too when the others cannot go without them
+  ZavListPtrZavPersistentBody limitingBodies;           // bound the gaps of fillets; removers add theirs
+  bool filletStoppedOnJoint = false;
+  ZavRemoveFeatureResultData* resultData = nullptr;  // the caller's; filled by a run that succeeds
+
+  // --- After the run ----------------------------------------------------------------------------------------------------------
+  ZavRiloFeatureFollowers TakeContextualFeatureFollowers() { return std::move(_Followers); }
+  const ZavRiloFeatureFollowers& GetContextualFeatureFollowers() const { return _Followers; }
+  const ZavListPtrZavFace& GetListOfPropagatedFacesToRemove() const { return _RemovedFaces; }
+
+  // --- Records and dumps --------------------------------------------------------------------------------------------------------
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
+
+ private:
+  using Features = ZavListPtrZavDeclarativeManifold;
+
+  void KeepSelection(const ZavListPtrZavFace& faces);
+  void RefuseOldConfigurations() const;
+  int GetDRepApplication() const;  // -1 without behaviour
+  bool IsSimplification() const;   // features go for good from a body that is being simplified
+  bool IsInterruptedAt(int checkpoint) const;
+
+  // Selection.
+  void CollectGroupsToRemove(ZavListPtrZavManifold& groups) const;
+  ZavCellManifoldGroup* GetGroupOfCellManifold(ZavCellManifold* manifold) const;
+  void ComputeManifoldsToRemove(Features& features);
+  void RunRibbonPropagation(Features& toRemove, Features& heavy);
+  void ForceManifoldTypes(Features& features);
+  void FilterManifoldsBySimulatingGroups(const ZavListPtrZavManifold& groups, Features& features);
+  bool HasActivatedParameterOnSelection() const;
+
+  // Passes.
+  bool RunPasses(ZavListPtrZavManifold remaining, ZavPersistentBody*& result);
+  ZavRiloFeatureKind ChooseNextPass(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const;
+  bool RemovePass(ZavRiloFeatureKind kind, const ZavListPtrZavManifold& pass, ZavPersistentBody* body, ZavPersistentBody*& result);
+  std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> CreateSpecificRemover(ZavRiloFeatureKind kind, const ZavListPtrZavManifold& pass,
+                                                                         ZavPersistentBody* body, ZavHoxJournalList& journal) const;
+  bool RunSpecificRemover(ZavRiloRemoveSpecificFeatureOpe& remover, int checkpoint, ZavPersistentBody*& result);
+  bool ExtendRemainingAfterFailedPass(ZavListPtrZavManifold& remaining, const ZavListPtrZavManifold& pass,
+                                      const ZavPersistentBody& body) const;
+  void FollowDataToNewBody(ZavPersistentBody* from, ZavPersistentBody* to);
+  void UpdateParameterSecondaryDMs(ZavPersistentBody* from, ZavPersistentBody* to) const;
+  void SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass) const;
+
+  // Fillets, one set after the other.
+  bool DoSequentialRemoval(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);
+  Features NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool& boss) const;
+  Features GetFailedWith(const ZavListPtrZavManifold& failed, const Features& remaining, const ZavLiveBody& live, bool alone) const;
+
+  void DumpStatus(bool succeeded, const ZavPersistentBody* result) const;
+  void DumpFollowers(ZavHoxOutput& output) const;
+
+  ZavListPtrZavPersistentFace _PersistentFaces;
+  ZavListPtrZavFace _SelectedFaces;  // of the input body
+  ZavRiloFeatureFollowers _Followers;
+  ZavManifoldForceTypes _ForceTypes;
+  Features _HeavyManifolds;  // come off alone, after the others
+  ZavListPtrZavFace _RemovedFaces;
+  std::unique_ptr<ZavRemoveFeatureResultData> _OwnResultData;
+  int _NbManifoldPasses = 0, _NbFilletPasses = 0;
+};

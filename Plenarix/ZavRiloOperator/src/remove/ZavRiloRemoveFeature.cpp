@@ -1,0 +1,295 @@
+#include "ZavRiloRemoveFeature.h"
+
+#include "ZavDRepBehavior.h"
+#include "ZavError.h"
+#include "ZavJexSpecInfra.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRemoveSpecificRibbonsOpe.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavSoftwareConfiguration.h"
+#include "ZavTopOpIntError.h"
+#include "ZavfynLiveContext.h"
+#include "ZavfynTrace.h"
+#include "ZavfynUtilDebug.h"
+
+using Kind = ZavRiloFeatureKind;
+
+// --- Construction -------------------------------------------------------------------------------------------------------------
+
+ZavRiloRemoveFeature::ZavRiloRemoveFeature(ZavGeoFactory* factory, ZavBody* body, const ZavListPtrZavFace& faces,
+                                           ZavSoftwareConfiguration* configuration, const ZavfynRemoveFeatureSettings& settings)
+    : ZavRiloRemoveRedoOperator(factory, body, configuration), settings(settings) {
+  KeepSelection(faces);
+}
+
+ZavRiloRemoveFeature::ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistentBody* body,
+                                           const ZavListPtrZavPersistentFace& faces, ZavRiloInfra& infra,
+                                           const ZavfynRemoveFeatureSettings& settings)
+    : ZavRiloRemoveRedoOperator(data, body, infra), settings(settings) {
+  ZavListPtrZavFace selected;
+  infra.GetListOfPersistentFacesRepresentation(faces, GetInputPersistentBodyWithCheck(), selected);
+  KeepSelection(selected);
+}
+
+ZavRiloRemoveFeature::ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistentBody* body, const ZavListPtrZavManifold& features,
+                                           ZavRiloInfra& infra, const ZavfynRemoveFeatureSettings& settings)
+    : ZavRiloRemoveRedoOperator(data, body, infra), settings(settings) {
+  ZavListPtrZavFace selected;
+  ZavRiloShapeUtilities::GetFaces(features, selected);
+  KeepSelection(selected);
+}
+
+ZavRiloRemoveFeature::~ZavRiloRemoveFeature() = default;
+
+void ZavRiloRemoveFeature::KeepSelection(const ZavListPtrZavFace& faces) {
+  _SelectedFaces = faces;
+  _SelectedFaces.RemoveNulls();
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(_SelectedFaces, GetInputPersistentBodyWithCheck(),
+                                                                _PersistentFaces);
+  if (GetLiveInfra().IsMorvanexMode()) settings.SetMorvanexMode(true);
+}
+
+// --- Run ------------------------------------------------------------------------------------------------------------------------
+
+// Configurations from before the passes worked differently throughout; running them this way would edit old models otherwise.
+void ZavRiloRemoveFeature::RefuseOldConfigurations() const {
+  if (GetHoxLevel(GetSoftwareConfiguration(), "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ ||
+      GetHoxLevel(GetSoftwareConfiguration()) < ZavHoxVersionLevel_RemoveFeature_001)
+    throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+}
+
+int ZavRiloRemoveFeature::GetDRepApplication() const {
+  const ZavDRepBehavior* behavior = GetLiveInfra().GetDRepBehavior();
+  return behavior ? behavior->GetDeclarativeApplication() : ZavDRepBehavior::None;
+}
+
+bool ZavRiloRemoveFeature::IsSimplification() const {
+  return !settings.GetSimulationMode() && !settings.GetFollowersCreation() && GetDRepApplication() == ZavDRepBehavior::Defeaturing;
+}
+
+bool ZavRiloRemoveFeature::IsInterruptedAt(int checkpoint) const {
+  return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRemoveFeature");
+}
+
+int ZavRiloRemoveFeature::RunPersistentOperator() {
+  RefuseOldConfigurations();
+  _Followers.clear();
+  _ForceTypes.clear();
+  _HeavyManifolds.RemoveAll();
+  _RemovedFaces.RemoveAll();
+  _NbManifoldPasses = _NbFilletPasses = 0;
+
+  ZavPersistentBody* result = nullptr;
+  bool succeeded = false;
+  if (GetInputLiveBodyWithCheck()) {
+    ZavListPtrZavManifold groups;
+    CollectGroupsToRemove(groups);
+    groups.Remove(settings.GetNotMandatoryManifoldsToRemove());
+    Features features;
+    ComputeManifoldsToRemove(features);
+    FilterManifoldsBySimulatingGroups(groups, features);
+    ZavListPtrZavManifold toRemove = groups;
+    toRemove.Append(features);
+    toRemove.Remove(settings.GetIgnoredManifoldsToRemove());
+    succeeded = RunPasses(toRemove, result);
+  }
+  DumpStatus(succeeded, result);
+  GetPersistentContext()->IsInterrupted(true, 7002001, "ZavRiloRemoveFeature");
+  if (!succeeded) return 1;
+
+  SetPersistentResultBody(result);
+  ZavfynUtilDebug::PutNameOnBody(result->GetBody(), "RF_ouput");
+  if (settings.GetMorvanexMode() && !resultData) {
+    _OwnResultData = std::make_unique<ZavRemoveFeatureResultData>();
+    resultData = _OwnResultData.get();
+  }
+  if (resultData)
+    resultData->ComputeSuccessAndFailureInputBodyFaces(GetPersistentCellInfra(), GetInputPersistentBody(), result, _SelectedFaces);
+  return 0;
+}
+
+// --- Passes -----------------------------------------------------------------------------------------------------------------------
+
+bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersistentBody*& result) {
+  ZavPersistentBody* current = GetInputPersistentBodyWithCheck();
+  _NbManifoldPasses = 0;
+  while (!remaining.IsEmpty()) {
+    FYNTraceMessage1Run("RiloRemoveFeature NumPassManifold = " + std::to_string(++_NbManifoldPasses));
+    ZavListPtrZavManifold pass;
+    const Kind kind = ChooseNextPass(remaining, pass);
+    ZavPersistentBody* bared = nullptr;
+    if (kind == Kind::None || !RemovePass(kind, pass, current, bared)) return SetErrorsOnUnremovedManifolds(remaining), false;
+    if (bared) {
+      remaining.Remove(pass);
+      remaining = ZavPersistentUtilities::FollowManifoldList(remaining, current, bared);
+      FollowDataToNewBody(current, bared);
+      current = bared;
+    } else if (!ExtendRemainingAfterFailedPass(remaining, pass, *current)) {
+      if (!settings.GetMinimumPropagation()) return SetErrorsOnUnremovedManifolds(pass), false;
+      remaining.Remove(pass);
+    }
+  }
+  result = current;
+  return true;
+}
+
+Kind ZavRiloRemoveFeature::ChooseNextPass(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const {
+  const Kind kind = ZavRiloComputeInterFeatureOrder(remaining, _ForceTypes, pass);
+  const ZavListPtrZavManifold light = pass.Difference(_HeavyManifolds);
+  if (!light.IsEmpty()) pass = light;
+  return kind;
+}
+
+// False when the run was stopped. Without a result nothing went.
+bool ZavRiloRemoveFeature::RemovePass(Kind kind, const ZavListPtrZavManifold& pass, ZavPersistentBody* body,
+                                      ZavPersistentBody*& result) {
+  if (kind == Kind::Fillet && !settings.GetSimulationMode() && !HasActivatedParameterOnSelection()) {
+    Features fillets;
+    for (ZavManifold* each : pass) fillets.Append(static_cast<ZavDeclarativeManifold*>(each));
+    return DoSequentialRemoval(fillets, body, result);
+  }
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  return RunSpecificRemover(*CreateSpecificRemover(kind, pass, body, journal), 7002004, result);
+}
+
+std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> ZavRiloRemoveFeature::CreateSpecificRemover(Kind kind,
+                                                                                             const ZavListPtrZavManifold& pass,
+                                                                                             ZavPersistentBody* body,
+                                                                                             ZavHoxJournalList& journal) const {
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  ZavRiloInfra& infra = GetLiveInfra();
+  Features features;
+  ZavListPtrZavCellManifoldGroup groups;
+  ZavRiloShapeUtilities::SortManifolds(pass, features, groups);
+  std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> remover;
+  if (kind == Kind::Chamfer)
+    remover = ZavCreateRiloRemoveChamferOpe(infra.GetFactory(), &data, body, features, &infra, settings.GetNumOperatorID());
+  else if (kind == Kind::Fillet)
+    remover = ZavCreateRiloRemoveFilletOpe(infra.GetFactory(), &data, body, features, &infra, settings.GetNumOperatorID());
+  else
+    throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  if (!remover) ZAV_THROW(InvalidInternalData);
+  if (kind == Kind::Fillet) remover->SetPersistentLimitingBodies(limitingBodies);
+  remover->SetPartialRemoveAllowed(settings.GetMinimumPropagation());
+  remover->SetSimulationMode(settings.GetSimulationMode());
+  remover->SetFollowersCreation(settings.GetFollowersCreation());
+  return remover;
+}
+
+// False when the run was stopped. A remover that gives up leaves no result; why, stands in the infrastructure.
+bool ZavRiloRemoveFeature::RunSpecificRemover(ZavRiloRemoveSpecificFeatureOpe& remover, int checkpoint,
+                                              ZavPersistentBody*& result) {
+  ZavfynPersistentContext* context = GetPersistentContext();
+  try {
+    GetPersistentCellInfra()->RunSameInfraOperator(&remover, result, context);
+  } catch (const ZavError& error) {
+    constexpr int SeveralInstances = 8417;  // the user touched more of a pattern than an edit can follow
+    if (error.GetNumber() == SeveralInstances) throw;
+    result = nullptr;
+    if (error.IsInterruption()) context->SetInterruptionRequested(true);
+  }
+  remover.GetPersistentOperatorImpl()->TransfertInterruptionToOtherContext(context);
+  if (IsInterruptedAt(checkpoint)) return false;
+  remover.GetAllFacesToRemove(_RemovedFaces);
+  if (settings.GetSimulationMode()) {
+    result = remover.GetInputPersistentBody();
+  } else if (result) {
+    for (auto& follower : remover.TakeFeatureFollowers()) _Followers.push_back(std::move(follower));
+    ZavListPtrZavPersistentBody limits;
+    remover.GetPersistentLimitingBodies(limits);
+    limitingBodies.AppendIfAbsent(limits);
+    InsertJournalForLastResult(remover.GetJournal(), true);
+  }
+  return true;
+}
+
+// A feature may only come off together with what holds it: then that joins the removal, and the pass is tried again.
+bool ZavRiloRemoveFeature::ExtendRemainingAfterFailedPass(ZavListPtrZavManifold& remaining, const ZavListPtrZavManifold& pass,
+                                                          const ZavPersistentBody& body) const {
+  const int before = remaining.Size();
+  Features features;
+  ZavListPtrZavCellManifoldGroup groups;
+  ZavRiloShapeUtilities::SortManifolds(pass, features, groups);
+  for (ZavDeclarativeManifold* feature : features)
+    if (ZavRiloGetFeatureKind(feature, _ForceTypes) == Kind::Fillet) {
+      remaining.AppendIfAbsent(ZavListPtrZavManifold(sensitiveManifolds));
+      break;
+    }
+  ZavListPtrZavCellManifold held, around;
+  for (const ZavCellManifoldGroup* group : groups) group->GetAllCellManifolds(held);
+  if (!held.IsEmpty()) body.GetBody()->GetLiveBody()->GetCellManifoldsNeighbourhood(held, around);
+  for (const ZavCellManifold* each : around) {
+    ZavDeclarativeManifold* ribbon = each->GetDeclarativeManifold();
+    const Kind kind = ribbon ? ZavRiloGetFeatureKind(ribbon) : Kind::None;
+    if (kind == Kind::Fillet || kind == Kind::Chamfer) remaining.AppendIfAbsent(ribbon);
+  }
+  return remaining.Size() > before;
+}
+
+// --- What the operator knows, on the body of the next pass ---------------------------------------------------------------------------
+
+void ZavRiloRemoveFeature::FollowDataToNewBody(ZavPersistentBody* from, ZavPersistentBody* to) {
+  if (from == to) return;
+  for (ZavManifoldForceTypeData& forced : _ForceTypes)
+    forced.manifolds = ZavPersistentUtilities::FollowManifoldList(forced.manifolds, from, to);
+  std::erase_if(_ForceTypes, [](const auto& forced) { return forced.manifolds.IsEmpty(); });
+  _HeavyManifolds = ZavPersistentUtilities::FollowDeclarativeManifoldsList(_HeavyManifolds, from, to);
+  sensitiveManifolds = ZavPersistentUtilities::FollowDeclarativeManifoldsList(sensitiveManifolds, from, to);
+  UpdateParameterSecondaryDMs(from, to);
+}
+
+// Edited parameters name features of the first body; whoever asks for one on a later body finds it through its image.
+void ZavRiloRemoveFeature::UpdateParameterSecondaryDMs(ZavPersistentBody* from, ZavPersistentBody* to) const {
+  ZavJexSpecInfra* spec = GetPersistentCellInfra()->GetSpecInfra();
+  if (!spec || settings.GetNumOperatorID() == 0) return;
+  ZavListPtrZavManifoldParameter parameters;
+  spec->GetParameterList(settings.GetNumOperatorID(), parameters);
+  Features declarations;
+  for (const ZavManifoldParameter* parameter : parameters)
+    if (parameter->GetDeclaration()) declarations.AppendIfAbsent(parameter->GetDeclaration());
+  for (ZavDeclarativeManifold* declaration : declarations) {
+    ZavDeclarativeManifold* now = spec->GetParameterSecondaryDM(declaration);
+    for (ZavDeclarativeManifold* image :
+         ZavPersistentUtilities::FollowDeclarativeManifoldsList({now ? now : declaration}, from, to))
+      if (image != declaration) spec->SetParameterSecondaryDM(declaration, image);
+  }
+}
+
+// --- What is reported ---------------------------------------------------------------------------------------------------------------------
+
+void ZavRiloRemoveFeature::SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass) const {
+  if (settings.GetSimulationMode() || IsInterruptedAt(7002005)) return;
+  Features features;
+  ZavListPtrZavCellManifoldGroup groups;
+  ZavRiloShapeUtilities::SortManifolds(pass, features, groups);
+  const auto report = [&](const char* key, const ZavListPtrZavGeometry& unremoved) {
+    ZavListPtrZavCell cells;
+    ZavRiloShapeUtilities::GetCells(unremoved, cells);
+    if (!cells.IsEmpty()) GetLiveInfra().SetLastError(key, cells);
+  };
+  report("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", features);
+  report("TopOpInLivePatternDirectEditOpe_ERR_8444", groups);
+}
+
+static void DumpBody(ZavHoxOutput& output, const char* label, const ZavPersistentBody* body) {
+  output << label;
+  if (body && body->GetBody())
+    output << "tag" << body->GetTag() << "   - " << body->GetBody()->GetNbCells(2) << " faces\n";
+  else
+    output << "NULL\n";
+}
+
+void ZavRiloRemoveFeature::DumpStatus(bool succeeded, const ZavPersistentBody* result) const {
+  ZavHoxOutput* trace = GetFYNTraceOuput(2, 11);
+  if (!trace) return;
+  const auto faces = [](const ZavPersistentBody* body) { return body && body->GetBody() ? body->GetBody()->GetNbCells(2) : 0; };
+  *trace << "RemoveFeature Status           : " << (succeeded ? "Ok" : "Ko") << "\n";
+  DumpBody(*trace, "RemoveFeature InputBody        : ", GetInputPersistentBody());
+  *trace << "RemoveFeature InitialFaces     : " << _SelectedFaces.Size() << " Faces\n";
+  DumpBody(*trace, "RemoveFeature ResultBody       : ", result);
+  *trace << "RemoveFeature Nb Removed Faces : " << faces(GetInputPersistentBody()) - faces(result) << "\n"
+         << "RemoveFeature Nb Manifold Pass : " << _NbManifoldPasses << "\n"
+         << "RemoveFeature Nb Fillet Pass   : " << _NbFilletPasses << "\n";
+}

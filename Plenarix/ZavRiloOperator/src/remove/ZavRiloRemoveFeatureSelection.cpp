@@ -1,0 +1,173 @@
+// What has to come off for the selected faces.
+
+#include "ZavCellManifoldGroup.h"
+#include "ZavDRepBehavior.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavJexSpecInfra.h"
+#include "ZavManifoldRibbonPropagationOpe.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRemoveFeature.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynLiveContext.h"
+
+// --- Groups -------------------------------------------------------------------------------------------------------------------
+
+void ZavRiloRemoveFeature::CollectGroupsToRemove(ZavListPtrZavManifold& groups) const {
+  ZavfynRemoveFeatureSettings::Layers layers;
+  settings.GetAllowedGroupToRemove(layers);
+  ZavLiveBody* live = GetInputLiveBodyWithCheck();
+  ZavListPtrZavCellManifoldGroup present;
+  for (const ZavCellManifoldGroupLayer* layer : layers) live->GetCellManifoldGroups(layer, nullptr, present);
+  if (present.IsEmpty()) return;
+
+  ZavListPtrZavCellManifold selected;
+  live->GetCellManifolds(_SelectedFaces, selected);
+  ZavListPtrZavManifold covered;
+  for (ZavCellManifold* manifold : selected) {
+    if (ZavCellManifoldGroup* group = GetGroupOfCellManifold(manifold)) {
+      const bool whole = ZavDRepNavigator::IsGroupFullyCoveredByCells(group, selected);
+      bool editable = ZavDRepNavigator::IsGroupEditable(group);
+      // A stamp only goes when somebody edits its values.
+      if (editable && settings.GetNumOperatorID() != 0 &&
+          group->GetLayer() == ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer()) {
+        ZavListPtrZavManifoldParameter edited;
+        GetPersistentCellInfra()->GetParameterList(manifold->GetDeclarativeManifold(), settings.GetNumOperatorID(), edited);
+        editable = !edited.IsEmpty();
+      }
+      if (whole) covered.AppendIfAbsent(group);
+      if (whole || editable) groups.AppendIfAbsent(group);
+    } else if (!settings.GetStraightRemoval() && !settings.GetMinimumPropagation()) {
+      ZavDRepNavigator navigator(GetTopData(), live);
+      navigator.SetCellManifold(manifold);
+      ZavListPtrZavCellManifold reached;
+      navigator.Navigate(reached);
+      for (ZavCellManifold* other : reached)
+        if (ZavCellManifoldGroup* around = GetGroupOfCellManifold(other)) groups.AppendIfAbsent(around);
+    }
+  }
+  if (settings.GetKeepAllSelectedFeatures()) groups.Remove(covered);
+}
+
+// The one that holds all the others; the first of equal ones. Null when two only overlap.
+static ZavCellManifoldGroup* GetEnglobingGroup(const ZavListPtrZavCellManifoldGroup& groups) {
+  const auto membersOf = [](const ZavCellManifoldGroup* group) {
+    ZavListPtrZavCellManifold members;
+    group->GetAllCellManifolds(members);
+    return members;
+  };
+  ZavCellManifoldGroup* best = nullptr;
+  ZavListPtrZavCellManifold all;
+  for (ZavCellManifoldGroup* group : groups)
+    if (const ZavListPtrZavCellManifold members = membersOf(group); members.Size() > all.Size()) best = group, all = members;
+  for (const ZavCellManifoldGroup* group : groups)
+    if (!membersOf(group).Difference(all).IsEmpty()) return nullptr;
+  return best;
+}
+
+ZavCellManifoldGroup* ZavRiloRemoveFeature::GetGroupOfCellManifold(ZavCellManifold* manifold) const {
+  ZavfynRemoveFeatureSettings::Layers layers;
+  settings.GetAllowedGroupToRemove(layers);
+  ZavDRepNavigator navigator(GetTopData(), GetInputLiveBodyWithCheck());
+  navigator.SetCellManifold(manifold);
+  ZavListPtrZavCellManifoldGroup groups;
+  navigator.GetCellManifoldGroupsFromCellManifold(layers, groups);
+  if (groups.IsEmpty()) return nullptr;
+  ZavCellManifoldGroup* whole = GetEnglobingGroup(groups);
+  if (!whole) SetErrorsOnUnremovedManifolds(groups);
+  return whole;
+}
+
+// What goes with the groups need not go by itself.
+void ZavRiloRemoveFeature::FilterManifoldsBySimulatingGroups(const ZavListPtrZavManifold& groups, Features& features) {
+  if (groups.IsEmpty() || features.IsEmpty()) return;
+  const bool simulation = settings.GetSimulationMode();
+  settings.SetSimulationMode(true);
+  ZavPersistentBody* unchanged = nullptr;
+  RunPasses(groups, unchanged);
+  settings.SetSimulationMode(simulation);
+  Features taken;
+  ZavRiloShapeUtilities::GetDeclManifolds(_RemovedFaces, GetInputLiveBodyWithCheck(), taken);
+  _RemovedFaces.RemoveAll();
+  features.Remove(taken);
+}
+
+// --- Ribbons ------------------------------------------------------------------------------------------------------------------
+
+void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
+  if (!settings.GetAllowFilletChamferRemoveRedo()) return;
+  Features heavy;
+  if (settings.GetStraightRemoval()) {
+    ZavRiloShapeUtilities::GetDeclManifolds(_SelectedFaces, GetInputLiveBodyWithCheck(), features);
+    Features notMandatory;
+    ZavListPtrZavCellManifoldGroup groups;
+    ZavRiloShapeUtilities::SortManifolds(settings.GetNotMandatoryManifoldsToRemove(), notMandatory, groups);
+    features.Remove(notMandatory);
+  } else {
+    RunRibbonPropagation(features, heavy);
+  }
+  ForceManifoldTypes(features);
+  ForceManifoldTypes(heavy);
+  features.AppendIfAbsent(heavy);
+  _HeavyManifolds.AppendIfAbsent(heavy);
+}
+
+void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& heavy) {
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  const ZavTopData data(GetSoftwareConfiguration());
+  const std::unique_ptr<ZavManifoldRibbonPropagationOpe> propagation(ZavCreateManifoldRibbonPropagationOpe(
+      infra.GetFactory(), &data, GetInputPersistentBody(), _PersistentFaces, &infra, settings.GetNumOperatorID()));
+  if (!propagation) ZAV_THROW(InvalidInternalData);
+  propagation->SetKeepAllSelectedRibbons(settings.GetKeepAllSelectedFeatures());
+  propagation->SetPropagateThroughWall(!settings.GetMinimumPropagation() && GetDRepApplication() != ZavDRepBehavior::Defeaturing);
+  Features notMandatory;
+  ZavListPtrZavCellManifoldGroup groups;
+  ZavRiloShapeUtilities::SortManifolds(settings.GetNotMandatoryManifoldsToRemove(), notMandatory, groups);
+  propagation->SetNotMandatoryDeclarativeManifoldsToRemove(notMandatory);
+  infra.TransfertDRepBehavior(propagation.get());
+  if (settings.GetMinimumPropagation()) {
+    propagation->SetDefeatureMode(settings.GetDefeatureModePropagation());
+    propagation->SetEraseMode(!settings.GetDefeatureModePropagation() && !settings.GetFollowersCreation());
+  }
+  if (infra.RunTopOperatorWithoutResult(propagation.get(), GetPersistentContext()) != 0) return;
+  propagation->GetManifoldsToRemove(toRemove);
+  propagation->GetHeavyManifoldsToRemove(heavy);
+  filletStoppedOnJoint |= propagation->GetPropagationStoppedOnJoint();
+}
+
+// Only ribbons go, and faces that the edit redeclares as such.
+void ZavRiloRemoveFeature::ForceManifoldTypes(Features& features) {
+  enum Redeclared : int { Fillet = 3, VariableFillet = 4, Chamfer = 5 };
+  const ZavJexSpecInfra* spec = GetPersistentCellInfra()->GetSpecInfra();
+  Features kept;
+  ZavListPtrZavManifold fillets, chamfers;
+  for (ZavDeclarativeManifold* feature : features) {
+    const ZavRiloFeatureKind kind = ZavRiloGetFeatureKind(feature);
+    if (kind != ZavRiloFeatureKind::Fillet && kind != ZavRiloFeatureKind::Chamfer) {
+      const auto* wish = spec ? spec->FindParameter(feature, ZavManifoldParameter::Redeclaration, settings.GetNumOperatorID()) : nullptr;
+      const auto* target = wish ? wish->GetAs<ZavManifoldIntValue>() : nullptr;
+      const int asked = target ? target->GetValue() : 0;
+      if (asked != Fillet && asked != VariableFillet && asked != Chamfer) continue;
+      (asked == Chamfer ? chamfers : fillets).Append(feature);
+    }
+    kept.Append(feature);
+  }
+  features = kept;
+  if (!chamfers.IsEmpty()) _ForceTypes.push_back({chamfers, ZavManifoldForceTypeData::Chamfer});
+  if (!fillets.IsEmpty()) _ForceTypes.push_back({fillets, ZavManifoldForceTypeData::Fillet});
+}
+
+bool ZavRiloRemoveFeature::HasActivatedParameterOnSelection() const {
+  const ZavJexSpecInfra* spec = GetPersistentCellInfra()->GetSpecInfra();
+  if (!spec || settings.GetNumOperatorID() == 0) return false;
+  Features selected;
+  ZavRiloShapeUtilities::GetDeclManifolds(_SelectedFaces, GetInputLiveBodyWithCheck(), selected);
+  for (const ZavDeclarativeManifold* feature : selected)
+    for (const int key : {ZavManifoldParameter::Redeclaration, ZavManifoldParameter::ButtonRemoval}) {
+      const ZavManifoldParameter* parameter = spec->FindParameter(feature, key, settings.GetNumOperatorID());
+      const auto* number = parameter ? parameter->GetAs<ZavManifoldIntValue>() : nullptr;
+      const auto* flag = parameter ? parameter->GetAs<ZavManifoldBooleanValue>() : nullptr;
+      if ((number && number->GetValue() != 0) || (flag && flag->GetValue())) return true;
+    }
+  return false;
+}
