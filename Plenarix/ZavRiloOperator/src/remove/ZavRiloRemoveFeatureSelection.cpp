@@ -6,6 +6,7 @@
 #include "ZavError.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavManifoldRibbonPropagationOpe.h"
+#include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveFeature.h"
 #include "ZavRiloShapeUtilities.h"
@@ -65,6 +66,11 @@ static ZavCellManifoldGroup* GetEnglobingGroup(const ZavListPtrZavCellManifoldGr
   return best;
 }
 
+static bool MovesWithEdits(const ZavCellManifoldGroup& group) {
+  const auto* pattern = group.GetManifoldAttribute<ZavPatternManifoldSpecificationAttribute>();
+  return pattern && pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso;
+}
+
 ZavCellManifoldGroup* ZavRiloRemoveFeature::GetGroupOfCellManifold(ZavCellManifold* manifold) const {
   ZavfynRemoveFeatureSettings::Layers layers;
   settings.GetAllowedGroupToRemove(layers);
@@ -74,6 +80,7 @@ ZavCellManifoldGroup* ZavRiloRemoveFeature::GetGroupOfCellManifold(ZavCellManifo
   navigator.GetCellManifoldGroupsFromCellManifold(layers, groups);
   if (groups.IsEmpty()) return nullptr;
   ZavCellManifoldGroup* whole = GetEnglobingGroup(groups);
+  if (whole && MovesWithEdits(*whole)) return nullptr;
   if (!whole) SetErrorsOnUnremovedManifolds(groups);
   return whole;
 }
