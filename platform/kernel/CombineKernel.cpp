@@ -4,11 +4,9 @@
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepAlgoAPI_Splitter.hxx>
-#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
-#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepLib.hxx>
@@ -16,9 +14,6 @@
 #include <BRepOffsetAPI_MakeFilling.hxx>
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRep_Tool.hxx>
-#include <GeomLib.hxx>
-#include <Geom_BoundedCurve.hxx>
-#include <Geom_TrimmedCurve.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <Standard_ErrorHandler.hxx>
@@ -352,38 +347,6 @@ KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
     if (!thick.IsDone()) throw KernelFailure("the solid cannot be hollowed with this thickness", {solid});
     return OutcomeOf({solid}, thick);
   });
-}
-
-KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length) {
-  CheckGiven({wire, end});
-  TopTools_IndexedDataMapOfShapeListOfShape edges;
-  TopExp::MapShapesAndAncestors(wire, TopAbs_VERTEX, TopAbs_EDGE, edges);
-  if (!edges.Contains(end) || edges.FindFromKey(end).Extent() != 1 || !(length > 0))
-    throw KernelFailure("only the free end of a wire can be extended, by a positive length", {end});
-  const TopoDS_Edge last = TopoDS::Edge(edges.FindFromKey(end).First());
-  double first = 0, stop = 0;
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(last, first, stop);
-  const bool atStart = TopExp::FirstVertex(last).IsSame(end);
-  gp_Pnt point;
-  gp_Vec tangent;
-  curve->D1(atStart ? first : stop, point, tangent);
-  tangent = tangent.Normalized() * (atStart ? -length : length);
-  Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, first, stop);
-  GeomLib::ExtendCurveToPoint(longer, point.Translated(tangent), 2, !atStart);
-  TopoDS_Edge edge = BRepBuilderAPI_MakeEdge(longer);
-  if (edge.IsNull()) throw KernelFailure("the wire cannot be extended", {end});
-  BRepBuilderAPI_MakeWire maker;
-  TopTools_ListOfShape all;
-  for (TopoDS_Iterator it(wire); it.More(); it.Next()) all.Append(it.Value().IsSame(last) ? edge : it.Value());
-  maker.Add(all);
-  if (!maker.IsDone()) throw KernelFailure("the wire cannot be extended", {end});
-  return OutcomeOf({wire}, maker.Wire(),
-                   {[&](const TopoDS_Shape& cell) {
-                      TopTools_ListOfShape images;
-                      if (cell.IsSame(last)) images.Append(edge);
-                      return images;
-                    },
-                    [](auto&) { return TopTools_ListOfShape(); }});
 }
 
 KernelResult Simplify(const TopoDS_Shape& shape, double tolerance) {

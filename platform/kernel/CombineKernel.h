@@ -1,9 +1,8 @@
 #pragma once
-// Puts bodies together, cuts them apart, closes, fills, thickens and extends them.
+// Puts bodies together, cuts them apart, closes, fills and thickens them.
 
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
-#include <TopoDS_Vertex.hxx>
 #include <TopoDS_Wire.hxx>
 
 #include "ResultKernel.h"
@@ -48,10 +47,6 @@ KernelResult Thicken(const TopoDS_Shape& skin, double from, double to);
 
 // Hollows a solid with walls of this thickness, inwards when positive; the given faces become openings.
 KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness);
-
-// Extends a skin beyond its free border, and an open wire beyond one of its end vertices, smoothly.
-KernelResult ExtendSkin(const TopoDS_Shape& skin, double length);
-KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length);
 
 // Merges neighbouring faces on one surface and edges on one curve. `tolerance` is the distance up to which two surfaces
 // count as one.

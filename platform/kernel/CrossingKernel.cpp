@@ -7,8 +7,12 @@
 #include <GeomAPI_IntSS.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_Line.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
+
+#include "ShapeQueriesKernel.h"
 
 namespace {
 
@@ -55,6 +59,13 @@ Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face) {
 Handle(Geom_Curve) WholeCurveOf(const TopoDS_Edge& edge) {
   double first = 0, last = 0;
   return Untrimmed(BRep_Tool::Curve(edge, first, last));
+}
+
+Handle(Geom_Curve) SimpleCurveOf(const TopoDS_Edge& edge) {
+  const CurveForm form = FormOf(edge, CROSSING_TOLERANCE);
+  if (form.kind == CurveKind::Line) return new Geom_Line(form.frame.Axis());
+  if (form.kind == CurveKind::Circle) return new Geom_Circle(form.frame, form.radius);
+  return {};
 }
 
 bool IsFree(const Handle(Geom_Curve) & curve) {

@@ -2,8 +2,6 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRep_Tool.hxx>
-#include <Geom_Circle.hxx>
-#include <Geom_Line.hxx>
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -18,7 +16,6 @@ namespace {
 
 constexpr int NONE = GapPlan::NONE;
 constexpr int MAX_STEPS = 3000, MAX_OFFERS = 6;
-constexpr double EXACT = 1e-7;
 constexpr double FARTHEST_RING = 20;  // how many widths of its strip the edge under a ring may lie off
 
 int CutEnd(int cut) {
@@ -75,11 +72,11 @@ void GapSearch::FindLonger(Bow& bow) const {
   const gp_Pnt ends[3] = {bow.curve->Value(bow.t[0]), bow.curve->Value((bow.t[0] + bow.t[1]) / 2),
                           bow.curve->Value(bow.t[1])};
   std::vector<Handle(Geom_Curve)> curves;
-  const CurveForm form = FormOf(bow.old, EXACT);
-  if (form.kind == CurveKind::Line) curves.push_back(new Geom_Line(form.frame.Axis()));
-  if (form.kind == CurveKind::Circle) curves.push_back(new Geom_Circle(form.frame, form.radius));
-  if (curves.empty() && !_Rim.SameSurfaces(bow.faces[0], bow.faces[1]))
+  if (const Handle(Geom_Curve) simple = SimpleCurveOf(bow.old); !simple.IsNull()) {
+    curves.push_back(simple);
+  } else if (!_Rim.SameSurfaces(bow.faces[0], bow.faces[1])) {
     curves = _Rim.Crossings(bow.faces[0], bow.faces[1]);
+  }
   for (Handle(Geom_Curve) curve : curves) {
     auto from = ParameterOn(curve, ends[0], GapTolerance), over = ParameterOn(curve, ends[1], GapTolerance),
          to = ParameterOn(curve, ends[2], GapTolerance);

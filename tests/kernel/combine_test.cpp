@@ -161,13 +161,4 @@ TEST(Combine, ThickensHollowsAndDrafts) {
   EXPECT_EQ(leaning.history->Modified(EdgeAt(block, 100, 30, 40)).Extent(), 1);
 }
 
-TEST(Combine, ExtendsWires) {
-  const TopoDS_Wire wire = BRepBuilderAPI_MakePolygon({0, 0, 0}, {10, 0, 0}, {10, 10, 0}).Wire();
-  const TopoDS_Vertex end = TopoDS::Vertex(CellAt(wire, {10, 10, 0}, TopAbs_VERTEX));
-  GProp_GProps properties;
-  BRepGProp::LinearProperties(ExtendWire(wire, end, 5).shape, properties);
-  EXPECT_NEAR(properties.Mass(), 25, 1e-6);
-  EXPECT_THROW(ExtendWire(wire, TopoDS::Vertex(CellAt(wire, {10, 0, 0}, TopAbs_VERTEX)), 5), KernelFailure);
-}
-
 }  // namespace

@@ -1,0 +1,401 @@
+#include "ExtendKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <GCPnts_AbscissaPoint.hxx>
+#include <GeomLib.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_BezierSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_OffsetCurve.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "CrossingKernel.h"
+#include "FaceBorderKernel.h"
+#include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+constexpr double VERTEX_SIZE = 1e-7;
+
+// Moves a free edge outwards on its face: where the face ends now is where its surface meets `limit`.
+struct Advance {
+  gp_Pnt reached;  // where the edge's middle goes
+  Handle(Geom_Surface) limit;
+  Handle(Geom_Curve) border;  // the new edge lies on it
+};
+
+class SkinExtension {
+ public:
+  SkinExtension(const TopoDS_Shape& skin, double length) : _Skin(skin), _Graph(skin), _Length(length) {}
+
+  KernelResult Run(const std::vector<TopoDS_Edge>& border) {
+    for (size_t link = 0; link < _Graph.Links().size(); link++) {
+      const FaceGraph::Link& at = _Graph.Links()[link];
+      const auto same = [&](const TopoDS_Edge& edge) { return edge.IsSame(at.edge); };
+      const bool named = std::any_of(border.begin(), border.end(), same);
+      if (named && at.second >= 0) throw KernelFailure("only a free edge can move outwards", {at.edge});
+      if (at.second < 0 && (named || border.empty())) _Advances[int(link)] = AdvanceOf(at.edge, at.first);
+    }
+    if (_Advances.empty()) throw KernelFailure("the skin has no free edge there", {_Skin});
+    for (const auto& [link, advance] : _Advances)
+      for (TopoDS_Iterator end(_Graph.Links()[link].edge); end.More(); end.Next())
+        if (_Seen.Add(end.Value())) MoveCorner(TopoDS::Vertex(end.Value()));
+    return Rebuilt();
+  }
+
+ private:
+  // ---- Surfaces
+
+  // Free-form surfaces end somewhere; they grow first.
+  const TopoDS_Face& GroundOf(int face) {
+    TopoDS_Face& ground = _Grounds[face];
+    if (!ground.IsNull()) return ground;
+    ground = _Graph.Face(face);
+    Handle(Geom_BoundedSurface) surface = Handle(Geom_BSplineSurface)::DownCast(WholeSurfaceOf(ground));
+    if (surface.IsNull()) surface = Handle(Geom_BezierSurface)::DownCast(WholeSurfaceOf(ground));
+    if (surface.IsNull()) return ground;
+    surface = Handle(Geom_BoundedSurface)::DownCast(surface->Copy());
+    for (bool inU : {true, false})
+      if (!(inU ? surface->IsUClosed() : surface->IsVClosed()))
+        for (bool after : {true, false}) GeomLib::ExtendSurfByLength(surface, 1.5 * _Length, 1, inU, after);
+    const TopAbs_Orientation orientation = ground.Orientation();
+    BRep_Builder().MakeFace(ground, surface, BRep_Tool::Tolerance(_Graph.Face(face)));
+    ground.Orientation(orientation);
+    return ground;
+  }
+
+  Advance AdvanceOf(const TopoDS_Edge& edge, int face) {
+    const Handle(Geom_Surface) surface = WholeSurfaceOf(GroundOf(face));
+    const SurfaceForm form = FormOf(_Graph.Face(face));
+    const CurveForm curve = FormOf(edge);
+    const BRepAdaptor_Curve adaptor(edge);
+    const gp_Pnt middle = MiddlePoint(edge);
+    const gp_Dir normal = OutwardNormal(_Graph.Face(face), middle);
+    const gp_Dir along = TangentAt(edge, (adaptor.FirstParameter() + adaptor.LastParameter()) / 2);
+    const gp_Vec out = along.Crossed(normal);
+    Advance advance;
+    advance.reached = Walked(form, surface, middle, out);
+    if (form.kind == SurfaceKind::Plane && curve.kind == CurveKind::Circle) {
+      const double radius = curve.frame.Location().Distance(advance.reached);
+      if (gp_Vec(curve.frame.Location(), middle).Dot(out) < 0 && _Length >= curve.radius)
+        throw KernelFailure("the opening closes before that length", {edge});
+      advance.limit = new Geom_CylindricalSurface(gp_Ax3(curve.frame), radius);
+    } else if (form.kind == SurfaceKind::Plane && curve.kind != CurveKind::Line) {
+      const gp_Vec side = along.Crossed(form.frame.Direction());
+      const double signedLength = side.Dot(out) > 0 ? _Length : -_Length;
+      const Handle(Geom_Curve) offset = new Geom_OffsetCurve(
+          new Geom_TrimmedCurve(WholeCurveOf(edge), adaptor.FirstParameter(), adaptor.LastParameter()),
+          edge.Orientation() == TopAbs_REVERSED ? -signedLength : signedLength, form.frame.Direction());
+      advance.limit = new Geom_SurfaceOfLinearExtrusion(offset, form.frame.Direction());
+    } else if (form.kind == SurfaceKind::Cylinder && curve.kind == CurveKind::Line) {
+      const gp_Vec radius(form.frame.Location(), advance.reached);
+      advance.limit = new Geom_Plane(advance.reached, gp_Vec(form.frame.Direction()).Crossed(radius));
+    } else if (curve.kind == CurveKind::Circle || curve.kind == CurveKind::Ellipse) {  // in a plane across the surface
+      advance.limit = new Geom_Plane(advance.reached, curve.frame.Direction());
+    } else {
+      const gp_Pnt2d at = ProjectOnSurface(GroundOf(face), advance.reached).parameter;
+      advance.limit = new Geom_Plane(advance.reached, OutwardNormal(GroundOf(face), at).Crossed(along));
+    }
+    advance.border = NearestCurve(CrossingsOf(surface, advance.limit), advance.reached, edge);
+    return advance;
+  }
+
+  // The point at the full length from `from`, on the surface.
+  gp_Pnt Walked(const SurfaceForm& form, const Handle(Geom_Surface) & surface, const gp_Pnt& from,
+                const gp_Vec& out) const {
+    if (form.kind == SurfaceKind::Plane) return from.Translated(out * _Length);
+    if (form.kind == SurfaceKind::Cylinder) {
+      const gp_Dir axis = form.frame.Direction();
+      const gp_Vec rise = gp_Vec(axis) * out.Dot(axis);
+      const gp_Vec radius(form.frame.Location(), from);
+      const double turn =
+          (radius - gp_Vec(axis) * radius.Dot(axis)).Crossed(out).Dot(axis) / (form.radius * form.radius);
+      return from.Translated(rise * _Length).Rotated(form.frame.Axis(), turn * _Length);
+    }
+    gp_Pnt at = from;
+    gp_Vec way = out;
+    constexpr int STEPS = 64;
+    for (int i = 0; i < STEPS; i++) {
+      const gp_Pnt next = at.Translated(way * (_Length / STEPS));
+      const TopoDS_Face whole = BRepBuilderAPI_MakeFace(surface, VERTEX_SIZE);
+      const gp_Pnt foot = ProjectOnSurface(whole, next).point;
+      if (foot.Distance(at) < 1e-12) break;
+      way = gp_Vec(at, foot).Normalized();
+      at = foot;
+    }
+    return at;
+  }
+
+  static Handle(Geom_Curve)
+      NearestCurve(const std::vector<Handle(Geom_Curve)>& curves, const gp_Pnt& point, const TopoDS_Edge& culprit) {
+    Handle(Geom_Curve) nearest;
+    double least = 10 * LengthTolerance;
+    for (const Handle(Geom_Curve) & curve : curves)
+      if (const auto t = ParameterOn(curve, point, least)) {
+        least = curve->Value(*t).Distance(point);
+        nearest = curve;
+      }
+    if (nearest.IsNull()) throw KernelFailure("the surface does not go on that far", {culprit});
+    return nearest;
+  }
+
+  // ---- Corners
+
+  static TopoDS_Vertex VertexAt(const gp_Pnt& point) {
+    TopoDS_Vertex vertex;
+    BRep_Builder().MakeVertex(vertex, point, VERTEX_SIZE);
+    return vertex;
+  }
+
+  Handle(Geom_Curve) CurveOf(int link) const {
+    const auto advance = _Advances.find(link);
+    if (advance != _Advances.end()) return advance->second.border;
+    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const Handle(Geom_Curve) simple = SimpleCurveOf(edge);
+    return simple.IsNull() ? WholeCurveOf(edge) : simple;
+  }
+
+  // Where a free edge, moved or not, meets another curve near its old corner.
+  std::optional<gp_Pnt> Crossing(int link, const Handle(Geom_Curve) & curve, const gp_Pnt& near) const {
+    const auto advance = _Advances.find(link);
+    if (advance == _Advances.end()) return near;
+    std::optional<gp_Pnt> best;
+    for (double t : CrossingsOf(curve, advance->second.limit))
+      if (const gp_Pnt point = curve->Value(t); !best || point.Distance(near) < best->Distance(near)) best = point;
+    return best;
+  }
+
+  // Finds out where the border runs now instead of through this vertex.
+  void MoveCorner(const TopoDS_Vertex& vertex) {
+    std::vector<int> free, inner;
+    for (int link : _Graph.LinksAt(vertex)) (_Graph.Links()[link].second < 0 ? free : inner).push_back(link);
+    if (free.size() != 2 || inner.size() > 1) throw KernelFailure("too many edges meet at the border", {vertex});
+    const gp_Pnt old = BRep_Tool::Pnt(vertex);
+    if (inner.empty()) {
+      const TopoDS_Vertex corner = VertexAt(CornerOf(free[0], free[1], old, vertex));
+      for (int link : free) _Ends[{link, IndexOf(link, vertex)}] = corner;
+      return;
+    }
+    // The edge between two faces grows as far as both do; the one that goes farther has a piece of it for itself.
+    const Handle(Geom_Curve) spine = CurveOf(inner[0]);
+    const auto first = Crossing(free[0], spine, old), second = Crossing(free[1], spine, old);
+    if (!first || !second) throw KernelFailure("the faces do not go on together", {vertex});
+    const bool firstIsFarther = first->Distance(old) > second->Distance(old);
+    const gp_Pnt &near = firstIsFarther ? *second : *first, &far = firstIsFarther ? *first : *second;
+    const TopoDS_Vertex common = near.Distance(old) < LengthTolerance ? vertex : VertexAt(near);
+    const int farther = free[firstIsFarther ? 0 : 1], nearer = free[firstIsFarther ? 1 : 0];
+    _Ends[{inner[0], IndexOf(inner[0], vertex)}] = _Ends[{nearer, IndexOf(nearer, vertex)}] = common;
+    if (far.Distance(near) < LengthTolerance) {
+      _Ends[{farther, IndexOf(farther, vertex)}] = common;
+      return;
+    }
+    const TopoDS_Vertex tip = VertexAt(far);
+    _Ends[{farther, IndexOf(farther, vertex)}] = tip;
+    _Spurs[{_Graph.Links()[farther].first, inner[0]}] = {vertex, EdgeBetween(spine, common, tip, far)};
+  }
+
+  gp_Pnt CornerOf(int a, int b, const gp_Pnt& old, const TopoDS_Vertex& vertex) const {
+    const bool movesA = _Advances.contains(a);
+    const int moved = movesA ? a : b, other = movesA ? b : a;
+    const auto tangentOf = [&](int link) {
+      const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+      const BRepAdaptor_Curve curve(edge);
+      const bool last = TopExp::LastVertex(edge).IsSame(vertex);
+      return TangentAt(edge, last ? curve.LastParameter() : curve.FirstParameter());
+    };
+    if (tangentOf(a).IsParallel(tangentOf(b), SmoothAngle)) {  // the border runs on smoothly
+      if (!_Advances.contains(other)) throw KernelFailure("the border has no corner to grow from", {vertex});
+      const Handle(Geom_Curve) curve = CurveOf(moved);
+      const gp_Vec out = tangentOf(moved).Crossed(OutwardNormal(_Graph.Face(_Graph.Links()[moved].first), old));
+      if (const auto t = ParameterOn(curve, old.Translated(out * _Length), _Length)) return curve->Value(*t);
+    } else if (const auto corner = Crossing(moved, CurveOf(other), old)) {
+      return *corner;
+    }
+    throw KernelFailure("the border does not close any more", {vertex});
+  }
+
+  int IndexOf(int link, const TopoDS_Vertex& vertex) const {
+    return TopExp::FirstVertex(_Graph.Links()[link].edge).IsSame(vertex) ? 0 : 1;
+  }
+
+  // ---- New edges and faces
+
+  // An edge that runs from one vertex to the other, past a point.
+  static TopoDS_Edge EdgeBetween(const Handle(Geom_Curve) & curve, const TopoDS_Vertex& from, const TopoDS_Vertex& to,
+                                 const gp_Pnt& past) {
+    double a = *ParameterOn(curve, BRep_Tool::Pnt(from), 1e100), b = *ParameterOn(curve, BRep_Tool::Pnt(to), 1e100);
+    bool forward = a < b;
+    if (const double period = PeriodOf(curve); period > 0) {
+      double over = *ParameterOn(curve, past, 1e100);
+      while (b < a) b += period;
+      while (over < a) over += period;
+      forward = over < b;
+      if (!forward) a += period;
+    }
+    const BRep_Builder builder;
+    TopoDS_Edge edge;
+    builder.MakeEdge(edge, curve, VERTEX_SIZE);
+    builder.Add(edge, (forward ? from : to).Oriented(TopAbs_FORWARD));
+    builder.Add(edge, (forward ? to : from).Oriented(TopAbs_REVERSED));
+    builder.Range(edge, std::min(a, b), std::max(a, b));
+    return forward ? edge : TopoDS::Edge(edge.Reversed());
+  }
+
+  // What stands for an edge now, in its own direction.
+  const TopoDS_Edge& EdgeNow(int link) {
+    const auto [found, isNew] = _Edges.try_emplace(link);
+    TopoDS_Edge& now = found->second;
+    if (!isNew) return now;
+    const TopoDS_Edge old = TopoDS::Edge(_Graph.Links()[link].edge.Oriented(TopAbs_FORWARD));
+    const auto end = [&](int index) {
+      const auto moved = _Ends.find({link, index});
+      return moved != _Ends.end() ? moved->second : index == 0 ? TopExp::FirstVertex(old) : TopExp::LastVertex(old);
+    };
+    const auto advance = _Advances.find(link);
+    if (advance == _Advances.end() && end(0).IsSame(TopExp::FirstVertex(old)) && end(1).IsSame(TopExp::LastVertex(old)))
+      return now = old;
+    return now = EdgeBetween(CurveOf(link), end(0), end(1),
+                             advance == _Advances.end() ? MiddlePoint(old) : advance->second.reached);
+  }
+
+  RunningEdges BorderNow(int face, const TopoDS_Wire& wire) {
+    RunningEdges border;
+    for (const TopoDS_Edge& old : RunningEdgesOf(_Graph.Face(face), wire)) {
+      const int link = _Graph.FindLink(old);
+      if (link < 0) throw KernelFailure("a face with a pole cannot be extended", {_Graph.Face(face)});
+      TopoDS_Edge now = EdgeNow(link);
+      if (old.Orientation() == TopAbs_REVERSED) now.Reverse();
+      const auto spur = _Spurs.find({face, link});
+      const bool atStart = spur != _Spurs.end() && TopExp::FirstVertex(old, true).IsSame(spur->second.first);
+      if (atStart) border.push_back(TopoDS::Edge(spur->second.second.Reversed()));  // back from its tip
+      border.push_back(now);
+      if (spur != _Spurs.end() && !atStart) border.push_back(spur->second.second);
+    }
+    return border;
+  }
+
+  KernelResult Rebuilt() {
+    std::map<int, TopoDS_Face> faces;
+    for (int face = 0; face < _Graph.NbFaces(); face++) {
+      std::vector<RunningEdges> borders;
+      bool changed = false;
+      for (TopoDS_Iterator wire(_Graph.Face(face).Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
+        borders.push_back(BorderNow(face, TopoDS::Wire(wire.Value())));
+        for (const TopoDS_Edge& edge : borders.back()) changed |= _Graph.FindLink(edge) < 0;
+      }
+      if (!changed) continue;
+      const auto hint = [&](const gp_Pnt& point) { return ProjectOnSurface(_Graph.Face(face), point).parameter; };
+      faces[face] = FaceWithBorders(GroundOf(face), {}, borders, hint);
+      if (faces[face].IsNull() || !IsSound(faces[face], [](auto&) { return false; }))
+        throw KernelFailure("the face cannot grow that far", {_Graph.Face(face)});
+    }
+    const auto modified = [&](const TopoDS_Shape& cell) {
+      TopTools_ListOfShape images;
+      if (const auto face = faces.find(_Graph.FindFace(cell)); face != faces.end()) images.Append(face->second);
+      if (const int link = _Graph.FindLink(cell); link >= 0) images.Append(EdgeNow(link));
+      return images;
+    };
+    return OutcomeOf({_Skin}, Assembled(_Skin, faces), {modified, [](auto&) { return TopTools_ListOfShape(); }});
+  }
+
+  TopoDS_Shape Assembled(const TopoDS_Shape& old, const std::map<int, TopoDS_Face>& faces) const {
+    if (old.ShapeType() == TopAbs_FACE) {
+      const auto face = faces.find(_Graph.FindFace(old));
+      return face == faces.end() ? old : face->second;
+    }
+    TopoDS_Shape now = old.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (TopoDS_Iterator part(old); part.More(); part.Next()) BRep_Builder().Add(now, Assembled(part.Value(), faces));
+    return now;
+  }
+
+  TopoDS_Shape _Skin;
+  FaceGraph _Graph;
+  double _Length;
+  std::map<int, TopoDS_Face> _Grounds;
+  std::map<int, Advance> _Advances;                    // by link
+  std::map<std::pair<int, int>, TopoDS_Vertex> _Ends;  // by link and end, where it moved
+  std::map<int, TopoDS_Edge> _Edges;                   // by link
+  // By face and the link between two faces: a vertex there, and the piece from the new common vertex to the face's tip.
+  std::map<std::pair<int, int>, std::pair<TopoDS_Vertex, TopoDS_Edge>> _Spurs;
+  TopTools_MapOfShape _Seen;
+};
+
+}  // namespace
+
+KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, double length) {
+  if (skin.IsNull()) throw KernelFailure("a body is missing");
+  if (!(length > 0)) throw KernelFailure("a skin grows by a positive length", {skin});
+  try {
+    OCC_CATCH_SIGNALS
+    return SkinExtension(skin, length).Run(border);
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("the skin cannot be extended", {skin});
+  }
+}
+
+KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length) {
+  if (wire.IsNull() || end.IsNull()) throw KernelFailure("a wire or its end is missing");
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapesAndAncestors(wire, TopAbs_VERTEX, TopAbs_EDGE, edges);
+  if (!edges.Contains(end) || edges.FindFromKey(end).Extent() != 1 || length == 0)
+    throw KernelFailure("only the free end of a wire can be moved", {end});
+  const TopoDS_Edge last = TopoDS::Edge(edges.FindFromKey(end).First().Oriented(TopAbs_FORWARD));
+  const bool atStart = TopExp::FirstVertex(last).IsSame(end);
+  double range[2];
+  Handle(Geom_Curve) curve = BRep_Tool::Curve(last, range[0], range[1]);
+  const int moved = atStart ? 0 : 1;
+  if (length < 0 && -length >= MeasureLength(last).amount)
+    throw KernelFailure("the last edge is shorter than that", {last});
+  if (length > 0 && IsFree(WholeCurveOf(last))) {
+    gp_Pnt point;
+    gp_Vec tangent;
+    curve->D1(range[moved], point, tangent);
+    Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, range[0], range[1]);
+    GeomLib::ExtendCurveToPoint(longer, point.Translated(tangent.Normalized() * (atStart ? -length : length)), 2,
+                                !atStart);
+    curve = longer;
+    range[0] = longer->FirstParameter();
+    range[1] = longer->LastParameter();
+  } else {
+    curve = WholeCurveOf(last);
+    const GCPnts_AbscissaPoint reached(GeomAdaptor_Curve(curve), atStart ? -length : length, range[moved]);
+    range[moved] = reached.Parameter();
+  }
+
+  const BRep_Builder builder;
+  TopoDS_Edge edge;
+  builder.MakeEdge(edge, curve, BRep_Tool::Tolerance(last));
+  TopoDS_Vertex tip;
+  builder.MakeVertex(tip, curve->Value(range[moved]), BRep_Tool::Tolerance(end));
+  builder.Add(edge, (atStart ? tip : TopExp::FirstVertex(last)).Oriented(TopAbs_FORWARD));
+  builder.Add(edge, (atStart ? TopExp::LastVertex(last) : tip).Oriented(TopAbs_REVERSED));
+  builder.Range(edge, range[0], range[1]);
+  TopoDS_Shape result = wire.EmptyCopied();
+  for (TopoDS_Iterator it(wire, Standard_False); it.More(); it.Next())
+    builder.Add(result, it.Value().IsSame(last) ? edge.Oriented(it.Value().Orientation()) : it.Value());
+  return OutcomeOf({wire}, result,
+                   {[&](const TopoDS_Shape& cell) {
+                      TopTools_ListOfShape images;
+                      if (cell.IsSame(last)) images.Append(edge);
+                      if (cell.IsSame(end)) images.Append(tip);
+                      return images;
+                    },
+                    [](auto&) { return TopTools_ListOfShape(); }});
+}

@@ -1,0 +1,61 @@
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <cmath>
+
+#include "CombineKernel.h"
+#include "ExtendKernel.h"
+#include "KernelSolids.h"
+
+using namespace kernel_test;
+
+namespace {
+
+// Faces of a solid, joined to a skin.
+TopoDS_Shape Skin(const std::vector<TopoDS_Face>& faces) {
+  return faces.size() == 1 ? TopoDS_Shape(faces[0]) : Sew({faces.begin(), faces.end()}).shape;
+}
+
+TEST(Extend, MovesTheBordersOfSkins) {
+  const TopoDS_Shape block = Block(100, 60, 40), pin = Cylinder({0, 0, 0}, 10, 30);
+  const TopoDS_Shape holed = Boolean(BooleanKind::Difference, block, Cylinder({50, 30, -1}, 10, 50)).shape;
+  const TopoDS_Shape top = FaceAt(block, 50, 30, 40);
+  const TopoDS_Shape corner = Skin({FaceAt(block, 50, 30, 40), FaceAt(block, 100, 30, 20)});
+  const TopoDS_Shape side = Skin({FaceAt(pin, 0, 10, 15), FaceAt(pin, 0, -10, 15)});
+  const TopoDS_Shape disc = Skin({FaceAt(pin, 0, 0, 30)});
+  const struct {
+    const char* name;
+    TopoDS_Shape skin;
+    std::vector<TopoDS_Edge> border;
+    double area;
+  } cases[] = {
+      {"all around", top, {}, 110 * 70},
+      {"one edge", top, {EdgeAt(top, 100, 30, 40)}, 105 * 60},
+      {"two edges with their corner", top, {EdgeAt(top, 100, 30, 40), EdgeAt(top, 50, 60, 40)}, 105 * 65},
+      {"over an edge between faces", corner, {}, 70 * 105 + 70 * 45},
+      {"one face beside the other", corner, {EdgeAt(corner, 50, 0, 40)}, 65 * 100 + 60 * 40},
+      {"both ends of a tube", side, {}, 2 * M_PI * 10 * 40},
+      {"a disc", disc, {}, M_PI * 225},
+      {"a plate and its hole", Skin({FaceAt(holed, 5, 5, 40)}), {}, 110 * 70 - M_PI * 25},
+  };
+  for (const auto& it : cases) {
+    const KernelResult grown = ExtendSkin(it.skin, it.border, 5);
+    EXPECT_NEAR(MeasureArea(grown.shape).amount, it.area, 0.001) << it.name;
+    EXPECT_TRUE(IsValid(grown.shape)) << it.name;
+    EXPECT_EQ(FaceCount(grown.shape), FaceCount(it.skin)) << it.name;
+  }
+  EXPECT_THROW(ExtendSkin(corner, {EdgeAt(corner, 100, 30, 40)}, 5), KernelFailure) << "not free";
+  EXPECT_THROW(ExtendSkin(Skin({FaceAt(holed, 5, 5, 40)}), {}, 10), KernelFailure) << "the hole is gone by then";
+  EXPECT_THROW(ExtendSkin(block, {}, 5), KernelFailure) << "nothing is free";
+}
+
+TEST(Extend, MovesTheEndsOfWires) {
+  const TopoDS_Wire wire = BRepBuilderAPI_MakePolygon({0, 0, 0}, {10, 0, 0}, {10, 10, 0}).Wire();
+  const TopoDS_Vertex end = TopoDS::Vertex(CellAt(wire, {10, 10, 0}, TopAbs_VERTEX));
+  EXPECT_NEAR(MeasureLength(ExtendWire(wire, end, 5).shape).amount, 25, 1e-6);
+  EXPECT_NEAR(MeasureLength(ExtendWire(wire, end, -4).shape).amount, 16, 1e-6);
+  EXPECT_THROW(ExtendWire(wire, end, -10), KernelFailure);
+  EXPECT_THROW(ExtendWire(wire, TopoDS::Vertex(CellAt(wire, {10, 0, 0}, TopAbs_VERTEX)), 5), KernelFailure);
+}
+
+}  // namespace
