@@ -104,6 +104,60 @@ TEST_F(RibbonRedo, RibbonsComeBackWhereTheirSidesMeetNow) {
   EXPECT_EQ(images, ZavListPtrZavGeometry{EdgeNear(result->GetBody(), {95, 0, 20})});
 }
 
+TEST_F(RibbonRedo, FindsTheEdgesHoweverTheEditChangedThem) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const std::vector<EdgeAt> rim = {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}};
+  const auto slotted = [&] { return scene.Cut(block, scene.Block({45, -1, 20}, {55, 61, 41})); };
+  const auto mushroom = [&] { return scene.Joined(scene.Cylinder(0, 0, 20, 40), scene.Cylinder(0, 0, 30, 10, 30)); };
+  const auto undercut = [&] { return scene.Joined(scene.Block(90, 60, 40), scene.Block({0, 0, 30}, {100, 60, 40})); };
+  const struct {
+    const char* name;
+    ZavBody* body;
+    ZavMathPoint face;
+    ZavMathVector move;
+    double volume;
+    int faces;
+  } cases[] = {
+      {"a rim goes up", scene.Filleted(block, rim, 5), {50, 30, 40}, {0, 0, 10}, 298331.120, 10},
+      {"a corner goes up",
+       scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5),
+       {50, 30, 40},
+       {0, 0, 10},
+       298894.266,
+       10},
+      {"the other part of the edge stays sharp",
+       scene.Filleted(slotted(), {{20, 0, 40}}, 5),
+       {50, 0, 10},
+       {0, -5, 0},
+       246758.573,
+       11},
+      // The top sinks below the faces that it met: its new borders are rounded as the old ones were.
+      {"new neighbours", scene.Filleted(undercut(), rim, 2), {50, 30, 40}, {0, 0, -20}, 107745.546, 10},
+      {"new round neighbour", scene.Filleted(mushroom(), {{30, 0, 40}}, 2), {0, 0, 40}, {0, 0, -20}, 25027.280, 6},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    infra.CleanFollowersForOperator(Number);
+    Rounds redo(scene.topData, Moved(Bared(each.body, each.face), each.face, each.move), infra);
+    ASSERT_EQ(redo.RunOperator(), 0);
+    ASSERT_TRUE(redo.GetResultPersistentBody());
+    EXPECT_NEAR(Volume(redo.GetResultPersistentBody()->GetBody()), each.volume, 0.01);
+    EXPECT_EQ(FaceCount(redo.GetResultPersistentBody()->GetBody()), each.faces);
+  }
+}
+
+TEST_F(RibbonRedo, LeavesFacesAloneThatAreToBeKept) {
+  ZavPersistentBody* bared =
+      Bared(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}, {0, 60, 20}}, 5), {50, 30, 40});
+  ZavListPtrZavPersistentFace kept;
+  infra.GetListOfPersistentFacesInContainer({FaceAt(bared->GetBody(), {100, 30, 20})}, bared, kept);
+  Rounds redo(scene.topData, bared, infra);
+  redo.SetPersistentFacesToKeep(kept);
+  ASSERT_EQ(redo.RunOperator(), 0);
+  ASSERT_EQ(redo.places.size(), 1u);
+  EXPECT_EQ(redo.places[0], ZavListPtrZavEdge{EdgeNear(bared->GetBody(), {0, 60, 20})});
+}
+
 TEST_F(RibbonRedo, WhatIsLostIsNamed) {
   ZavPersistentBody* bared = Bared(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {50, 30, 40});
   Rounds redo(scene.topData, bared, infra);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "Solids.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
@@ -7,6 +9,8 @@
 #include "ZavRiloRemoveSpecificRibbonsOpe.h"
 
 namespace {
+
+constexpr int Number = 7;
 
 class RibbonRemoval : public testing::Test {
  protected:
@@ -26,13 +30,12 @@ class RibbonRemoval : public testing::Test {
   std::unique_ptr<ZavRiloRemoveSpecificRibbonsOpe> RemoverOf(ZavPersistentBody* body) {
     const ZavListPtrZavDeclarativeManifold ribbons = RibbonsOf(body);
     if (ribbons.Size() > 0 && ribbons[1]->GetAsBoneChamfer())
-      return ZavCreateRiloRemoveChamferOpe(&scene.factory, &scene.topData, body, ribbons, &infra, 7);
-    return ZavCreateRiloRemoveFilletOpe(&scene.factory, &scene.topData, body, ribbons, &infra, 7);
+      return ZavCreateRiloRemoveChamferOpe(&scene.factory, &scene.topData, body, ribbons, &infra, Number);
+    return ZavCreateRiloRemoveFilletOpe(&scene.factory, &scene.topData, body, ribbons, &infra, Number);
   }
-  ZavListPtrZavEdge EdgesOf(const ZavRiloContextualFeatureFollower& follower, ZavPersistentBody* body) {
+  ZavListPtrZavEdge EdgesOf(ZavRiloContextualFeatureFollower& follower, ZavPersistentBody* body) {
     ZavListPtrZavEdge edges;
-    infra.GetListOfPersistentEdgesRepresentation(
-        const_cast<ZavRiloContextualFeatureFollower&>(follower).GetAsBoneFollower()->GetEdgesToFillet(), body, edges);
+    infra.GetListOfPersistentEdgesRepresentation(follower.GetAsBoneFollower()->GetEdgesToFillet(), body, edges);
     return edges;
   }
   Scene scene;
@@ -41,41 +44,107 @@ class RibbonRemoval : public testing::Test {
 
 }  // namespace
 
-TEST_F(RibbonRemoval, LeavesTheSharpBodyAndRemembersEachEdge) {
+TEST_F(RibbonRemoval, LeavesTheSharpBodyAndRemembersTheEdges) {
   ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* upright = scene.Filleted(block, {{100, 0, 20}}, 10);
+  ZavBody* slotted = scene.Cut(block, scene.Block({45, -1, 20}, {55, 61, 41}));
+  ZavBody* drilled = scene.Drilled(block, {{50, 30, 10}});
   const struct {
     const char* name;
     ZavBody* body;
     double volume;
     int faces;
-    std::vector<EdgeAt> edges;
+    std::vector<std::vector<EdgeAt>> ribbons;
+    bool loop = false;
   } cases[] = {
-      {"one fillet", scene.Filleted(block, {{50, 0, 40}}, 5), 240000, 6, {{50, 0, 40}}},
+      {"one fillet", scene.Filleted(block, {{50, 0, 40}}, 5), 240000, 6, {{{50, 0, 40}}}},
       {"corner",
        scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5),
        240000,
        6,
-       {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}},
-      {"chamfer", scene.Chamfered(block, {{50, 0, 40}}, 5), 240000, 6, {{50, 0, 40}}},
+       {{{50, 0, 40}}, {{0, 30, 40}}, {{0, 0, 20}}}},
+      {"a fillet over another one",
+       scene.Filleted(upright, {{50, 0, 40}}, 3),
+       240000,
+       6,
+       {{{100, 0, 20}}, {{50, 0, 40}, {100, 30, 40}}}},
+      {"two between the same sides",
+       scene.Filleted(slotted, {{20, 0, 40}, {80, 0, 40}}, 5),
+       228000,
+       10,
+       {{{20, 0, 40}}, {{80, 0, 40}}}},
+      {"rim", scene.Filleted(drilled, {{40, 30, 40}}, 2), 227433.629, 8, {{{50, 20, 40}, {50, 40, 40}}}, true},
+      {"chamfer", scene.Chamfered(block, {{50, 0, 40}}, 5), 240000, 6, {{{50, 0, 40}}}},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
-    ZavPersistentBody* input = Described(each.body);
-    const auto remover = RemoverOf(input);
+    const auto remover = RemoverOf(Described(each.body));
     ASSERT_EQ(remover->Run(), 0);
     ZavPersistentBody* result = remover->GetResultPersistentBody();
     ASSERT_TRUE(result);
     EXPECT_NEAR(Volume(result->GetBody()), each.volume, 0.001);
     EXPECT_EQ(FaceCount(result->GetBody()), each.faces);
     const ZavRiloFeatureFollowers followers = remover->TakeFeatureFollowers();
-    ASSERT_EQ(followers.size(), each.edges.size());
-    ZavListPtrZavEdge expected, found;
-    for (const EdgeAt& at : each.edges) expected.Append(EdgeNear(result->GetBody(), {at.x, at.y, at.z}));
-    for (const auto& follower : followers) {
-      EXPECT_EQ(follower->GetNumOperatorIdForFollowers(), 7);
-      EXPECT_EQ(EdgesOf(*follower, result).Size(), 1);
-      found.Append(EdgesOf(*follower, result));
+    ASSERT_EQ(followers.size(), each.ribbons.size());
+    for (const auto& ribbon : each.ribbons) {
+      ZavListPtrZavEdge edges;
+      for (const EdgeAt& at : ribbon) edges.Append(EdgeNear(result->GetBody(), {at.x, at.y, at.z}));
+      EXPECT_TRUE(std::any_of(followers.begin(), followers.end(),
+                              [&](const auto& follower) { return EdgesOf(*follower, result).IsSameSet(edges); }));
     }
-    EXPECT_TRUE(found.IsSameSet(expected));
+    for (const auto& follower : followers) {
+      EXPECT_EQ(follower->GetNumOperatorIdForFollowers(), Number);
+      EXPECT_EQ(follower->GetAsBoneFollower()->HasFullScar(), each.loop);
+    }
+  }
+}
+
+TEST_F(RibbonRemoval, KeepsAFeatureOfSeveralRibbonsTogetherForWhoAsks) {
+  ZavBody* ring = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 5);
+  infra.SetMorvanexMode(true);
+  const auto remover = RemoverOf(Described(scene.Filleted(ring, {{50, 0, 0}}, 3)));
+  ASSERT_EQ(remover->Run(), 0);
+  const ZavRiloFeatureFollowers followers = remover->TakeFeatureFollowers();
+  ASSERT_EQ(followers.size(), 2u);
+  const int edges[] = {EdgesOf(*followers[0], remover->GetResultPersistentBody()).Size(),
+                       EdgesOf(*followers[1], remover->GetResultPersistentBody()).Size()};
+  EXPECT_EQ(edges[0] + edges[1], 5);
+  EXPECT_EQ(std::max(edges[0], edges[1]), 4);
+}
+
+TEST_F(RibbonRemoval, OnlyTellsWhatWouldGo) {
+  ZavPersistentBody* input = Described(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5));
+  const auto remover = RemoverOf(input);
+  remover->SetSimulationMode(true);
+  ASSERT_EQ(remover->Run(), 0);
+  EXPECT_EQ(remover->GetResultPersistentBody(), nullptr);
+  EXPECT_TRUE(remover->TakeFeatureFollowers().empty());
+  ZavListPtrZavFace faces;
+  remover->GetAllFacesToRemove(faces);
+  EXPECT_EQ(faces, ZavListPtrZavFace{FaceAt(input->GetBody(), {50, 1.5, 38.5})});
+}
+
+// Nothing could put a ribbon back that stops in the middle of an edge.
+TEST_F(RibbonRemoval, ARibbonThatStopsMidwayGoesForGoodOrNotAtAll) {
+  ZavBody* half = scene.Chamfered(scene.Block({0, 0, 0}, {50, 60, 40}), {{25, 0, 40}}, 5);
+  ZavBody* body = scene.Chamfered(scene.Joined(half, scene.Block({50, 0, 0}, {100, 60, 40})), {{50, 60, 40}}, 5);
+  ZavPersistentBody* input = Described(body);
+  const ZavListPtrZavManifold midway{body->GetLiveBody()->GetDeclarativeManifold(FaceAt(body, {25, 2.5, 37.5}))};
+  const struct {
+    bool partial, followers;
+    double volume;  // 0: no body
+    ZavListPtrZavManifold failed;
+  } cases[] = {{false, true, 0, midway}, {true, true, 239375, midway}, {false, false, 240000, {}}};
+  for (const auto& each : cases) {
+    const auto remover = RemoverOf(input);
+    remover->SetPartialRemoveAllowed(each.partial);
+    remover->SetFollowersCreation(each.followers);
+    ASSERT_EQ(remover->Run(), 0);
+    ZavPersistentBody* result = remover->GetResultPersistentBody();
+    EXPECT_NEAR(result ? Volume(result->GetBody()) : 0, each.volume, 0.001);
+    EXPECT_EQ(remover->TakeFeatureFollowers().size(), each.partial ? 1u : 0u);
+    ZavListPtrZavManifold failed;
+    remover->GetListOfManifoldsFailedToRemove(failed);
+    EXPECT_EQ(failed, each.failed);
   }
 }

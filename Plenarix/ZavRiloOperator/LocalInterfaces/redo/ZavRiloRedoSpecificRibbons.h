@@ -43,12 +43,10 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   ZavPersistentBody* ComputeRibbons(ZavPersistentBody& body, const BoneFollowers& followers);
   bool IsInterruptedAt(int checkpoint) const;
 
-  // --- Where ribbons belong
-  // -------------------------------------------------------------------------------------------------
+  // --- Where ribbons belong --------------------------------------------------------------------------------
   RibbonPlaces GetEdgesToFillet(ZavPersistentBody& body, const BoneFollowers& followers) const;
 
-  // --- After the building
-  // ------------------------------------------------------------------------------------------------------
+  // --- After the building ----------------------------------------------------------------------------------
   void ComputeFilletedPFacesForFollowers(const ZavHoxJournalList& journal, ZavPersistentBody& result,
                                          ZavPersistentBody& body, const RibbonPlaces& ordered) const;
   void RematchFollowedManifolds(const ZavHoxJournalList& journal) override;

@@ -71,8 +71,7 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::ComputeRibbons(ZavPersistentBody&
   return result;
 }
 
-// --- Which faces stand for the ribbons
-// --------------------------------------------------------------------------------------
+// --- Which faces stand for the ribbons ---------------------------------------------------------------------
 
 static ZavListPtrZavFace GetCreatedFaces(const ZavHoxJournalList& journal, const ZavPersistentBody& result) {
   ZavListPtrZavCell cells;
@@ -115,8 +114,7 @@ void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollowers(const ZavHoxJ
   }
 }
 
-// --- Names
-// ---------------------------------------------------------------------------------------------------------------------
+// --- Names -------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -126,13 +124,15 @@ class Rematch {
   Rematch(ZavRiloInfra& infra, ZavPersistentBody& initial, ZavPersistentBody& result)
       : _Infra(infra), _Initial(initial), _Result(result) {}
 
-  // The pieces of one ribbon: each new face is the old one that has most neighbours in common with it.
-  void MatchFaces(const ZavListPtrZavFace& olds, const ZavListPtrZavFace& news) {
+  // Each new face is the old one that has most neighbours in common with it; where an old one may be in pieces now, it
+  // stands for several.
+  void MatchFaces(const ZavListPtrZavFace& olds, const ZavListPtrZavFace& news, bool pieces) {
     for (ZavFace* rebuilt : news) {
       if (_OldOf.contains(rebuilt)) continue;
       ZavFace* best = nullptr;
       int most = -1;
       for (ZavFace* old : olds) {
+        if (!pieces && _Taken.Contains(old)) continue;
         const int common =
             _Taken.Contains(old) ? 0 : 1 + NeighboursOf(old, _Initial).Intersection(OldNeighboursOf(rebuilt)).Size();
         if (common > most) best = old, most = common;
@@ -170,7 +170,7 @@ class Rematch {
   }
   static ZavListPtrZavFace NeighboursOf(ZavFace* face, const ZavPersistentBody& body) {
     ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetConnectedFaces({face}, body.GetBody(), around);
+    ZavRiloShapeUtilities::GetAdjacentFaces(face, body.GetBody(), around);
     return around;
   }
   ZavListPtrZavFace OldNeighboursOf(ZavFace* face) const {
@@ -191,7 +191,7 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody &initial = GetInitialBodyWithAllFeatures(), &result = *GetRedoResult();
   Rematch rematch(infra, initial, result);
-  ZavListPtrZavFace created = GetCreatedFaces(journal, result), corners = created, oldCorners;
+  ZavListPtrZavFace created = GetCreatedFaces(journal, result), corners = created, rest;
   ZavListPtrZavBoneFillet bones;
   for (ZavRiloContextualFeatureFollower* each : GetContextualFollowers()) {
     ZavListPtrZavDeclarativeManifold features;
@@ -201,7 +201,8 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(
         own, each->GetInitialPersistentBodyWithContextualFeature(), &initial, olds);
     infra.GetListOfPersistentFacesRepresentation(each->GetAsBoneFollower()->GetFilletedPFaces(), &result, news);
-    rematch.MatchFaces(olds, news);
+    rematch.MatchFaces(olds, news, true);
+    rest.AppendIfAbsent(olds);
     corners.Remove(news);
     ZavRiloFilletUtilities::GetBoneFillets(features, bones);
   }
@@ -213,9 +214,9 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
   for (const ZavJointFillet* joint : joints) {
     ZavListPtrZavBoneFillet meeting;
     ZavRiloFilletUtilities::GetBones(joint, nullptr, meeting);
-    if (ZavRiloShapeUtilities::HaveCommonElements(meeting, bones)) joint->GetFaces(oldCorners);
+    if (ZavRiloShapeUtilities::HaveCommonElements(meeting, bones)) joint->GetFaces(rest);
   }
-  rematch.MatchFaces(oldCorners, corners);
+  rematch.MatchFaces(rest, corners, false);
   rematch.MatchEdgesAround(created);
   RematchInInitialBody(&result, rematch.journal);
 }

@@ -1,8 +1,11 @@
 #include "ZavRiloRemoveSpecificRibbons.h"
 
+#include "TopologicalBasic.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavRemoveFacesInShell.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloChamferUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
@@ -42,7 +45,9 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
     if (!result) return nullptr;
   }
   if (!faces.toClose.IsEmpty()) {
-    ZavPersistentBody* closed = RemoveAndClose(result ? result : input, faces.toClose, journal);
+    ZavListPtrZavFace going = faces.toClose;
+    if (!GetFollowersCreation()) GetCapFaces(*GetInputLiveBodyWithCheck(), faces.toClose, going);
+    ZavPersistentBody* closed = RemoveAndClose(result ? result : input, going, journal);
     if (IsInterruptedAt(7003004)) return nullptr;
     if (closed) result = closed;
   }
@@ -74,8 +79,36 @@ ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbons
   return faces;
 }
 
-// --- Removal
-// -------------------------------------------------------------------------------------------------------------------
+// Small walls that only close off the end of a ribbon: concave against a round of an outer edge, or the other way
+// round, and surrounded by nothing but ribbons that go and what they lean on.
+void ZavRiloRemoveSpecificRibbons::GetCapFaces(const ZavLiveBody& live, const ZavListPtrZavFace& removed,
+                                               ZavListPtrZavFace& caps) const {
+  const ZavBody& body = *live.GetBody();
+  for (ZavDeclarativeManifold* ribbon : _Ribbons) {
+    const short convexity = ribbon->GetAsBoneFillet()
+                                ? ZavRiloFilletUtilities::GetFilletBoneConvexity(ribbon->GetAsBoneFillet(), &body)
+                                : ZavRiloChamferUtilities::GetChamferBoneConvexity(ribbon->GetAsBoneChamfer(), &body);
+    ZavListPtrZavCellManifold supports, relimiting;
+    ZavRiloBoneUtilities::GetSupports(ribbon, supports, relimiting);
+    supports.AppendIfAbsent(relimiting);
+    ZavListPtrZavFace allowed = removed, candidates;
+    for (const ZavCellManifold* support : supports) support->GetFaces(allowed);
+    relimiting.RemoveAll();
+    ZavRiloBoneUtilities::GetRelimitingCellManifolds(&live, ribbon, relimiting);
+    for (const ZavCellManifold* beyond : relimiting) beyond->GetFaces(candidates);
+    for (ZavFace* candidate : candidates) {
+      ZavListPtrZavFace around;
+      ZavListPtrZavEdge common;
+      ZavRiloShapeUtilities::GetAdjacentFaces(candidate, &body, around);
+      ZavRiloShapeUtilities::GetCommonBoundingEdges({candidate}, removed, common);
+      const bool opposite = !common.IsEmpty() && convexity != 0 &&
+                            TopologicalBasic::GetGlobalSharpness(common[1], &body).GetConvexity() == -convexity;
+      if (opposite && around.Difference(allowed).IsEmpty()) caps.AppendIfAbsent(candidate);
+    }
+  }
+}
+
+// --- Removal -----------------------------------------------------------------------------------------------
 
 // Results carry their features along; the journal of the last result tells what became of the cell manifolds.
 void ZavRiloRemoveSpecificRibbons::Describe(ZavPersistentBody*& body, ZavPersistentBody* from) {
@@ -126,6 +159,6 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveAndClose(ZavPersistentBod
   for (ZavFace* face : left) there.Append(face);
   ZavListPtrZavDeclarativeManifold failed;
   ZavRiloShapeUtilities::GetDeclManifolds(there, GetInputLiveBodyWithCheck(), failed);
-  SetListOfManifoldsFailedToRemove(failed);
+  SetListOfManifoldsFailedToRemove(failed.Intersection(_Ribbons));
   return result;
 }
