@@ -15,6 +15,11 @@ class FaceMoverImpl : public ZavRiloShapeSingleModifyFaceImpl {
       : ZavRiloShapeSingleModifyFaceImpl(factory, ZavListPtrZavBody{body}, configuration) {
     SetInputFacesToModify(faces);
   }
+  FaceMoverImpl(ZavGeoFactory* factory, ZavPersistentBody* body, const ZavListPtrZavFace& faces,
+                ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+      : ZavRiloShapeSingleModifyFaceImpl(factory, ZavListPtrZavPersistentBody{body}, configuration, infra) {
+    SetInputFacesToModify(faces);
+  }
   ZavMathVector move;
 
  protected:
@@ -44,13 +49,15 @@ class FaceMoverImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavHoxJournalList _Journal;
 };
 
-// With its front; `impl` stays valid as long as it lives.
+// With its front; `impl` stays valid as long as it lives. A persistent body needs its infrastructure as last argument.
 class FaceMover : public ZavRiloShapeOperator {
  public:
-  FaceMover(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body, const ZavListPtrZavFace& faces,
-            const ZavMathVector& move)
-      : ZavRiloShapeOperator(factory, data,
-                             std::make_unique<FaceMoverImpl>(factory, body, faces, data.GetSoftwareConfiguration())),
+  template <class Body, class... Infra>
+  FaceMover(ZavGeoFactory* factory, const ZavTopData& data, Body* body, const ZavListPtrZavFace& faces,
+            const ZavMathVector& move, Infra&... infra)
+      : ZavRiloShapeOperator(
+            factory, data,
+            std::make_unique<FaceMoverImpl>(factory, body, faces, data.GetSoftwareConfiguration(), infra...)),
         impl(static_cast<FaceMoverImpl&>(*GetLiveImplementation())) {
     impl.move = move;
   }

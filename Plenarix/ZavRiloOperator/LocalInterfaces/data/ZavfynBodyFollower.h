@@ -1,0 +1,67 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "ZavPersistentCell.h"
+#include "ZavRiloShapeOperator.h"
+#include "ZavfynModifyFaceContext.h"
+
+// Follows one input body through an edit that works on one domain at a time: cuts it into parts, keeps who edits each
+// part and what came out, and puts the results together again.
+class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
+ public:
+  using Bodies = ZavListPtrZavPersistentBody;
+  struct Part {
+    ZavPersistentBody* origin;    // the followed body
+    ZavPersistentBody* input;     // one domain of it, or several that a pattern holds together
+    ZavListPtrZavDomain domains;  // those that it lies in
+    int touchGroup = 0;           // parts that share cells in the followed body have the same number, the others 0
+    bool isRegistered = false;
+    std::unique_ptr<ZavRiloShapeOperator> op = nullptr;  // null: nothing to edit
+    ZavPersistentBody* output = nullptr;                 // of the last pass; null when the edit gave none
+    bool IsChanged() const { return output != input; }
+  };
+
+  ZavfynBodyFollower(ZavPersistentBody* input, ZavfynModifyFaceContext* context);
+  ZavPersistentBody* GetInputPersistentBody() const { return _Input; }
+  ZavPersistentBody* GetUnifyResult() const { return _UnifyResult; }
+  std::vector<Part>& GetParts() { return _Parts; }
+  // Faces between two volumes of the followed body.
+  const ZavListPtrZavFace& GetInternalFaces() const { return _InternalFaces; }
+
+  // Once; later calls do nothing. Without `split`, and for a single domain, the body itself is the only part.
+  void CutPersistBodyToOneDomainBodyList(bool split);
+
+  // Puts the outputs together as one body, which shares all cells with them but where parts meet: volumes that touched
+  // before still share their walls, and those that a direct edit ran into each other become one. Unchanged parts that
+  // are to be removed are left out. 0 on success.
+  int Unify(const Bodies& toRemove = {});
+  void ResetUnifyResult() { _UnifyResult = nullptr; }
+
+  void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const;
+  void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
+
+ private:
+  struct Piece;
+  struct Outcome;
+  std::vector<Piece> FindPieces();
+  void CreatePart(const std::vector<const Piece*>& pieces);
+  void FindTouchingParts();
+
+  ZavPersistentBody* Merge(const Bodies& toRemove);
+  void AppendOutcomes(const std::vector<const Part*>& touching, std::vector<Outcome>& outcomes) const;
+  void JoinColliding(std::vector<Outcome>& outcomes) const;
+  ZavPersistentBody* CopyInput() const;
+  ZavPersistentBody* PutTogether(const std::vector<Outcome>& outcomes);
+  bool Overlap(const ZavPersistentBody* a, const ZavPersistentBody* b) const;
+  ZavPersistentBody* Join(ZavPersistentBody* a, ZavPersistentBody* b, bool keepWalls) const;
+
+  ZavPersistentBody* _Input;
+  ZavPersistentBody* _UnifyResult = nullptr;
+  std::vector<Part> _Parts;
+  ZavListPtrZavFace _InternalFaces;
+  // All that the last edit left alone, as one body, and the bodies that it was made of: previews use it again.
+  ZavPersistentBody* _Unchanged = nullptr;
+  Bodies _UnchangedParts;
+  bool _IsCut = false;
+};

@@ -1,0 +1,168 @@
+#pragma once
+#include "ZavRiloShapeExtVectorialOperator.h"
+#include "ZavfynBodyFollower.h"
+
+class ZavRiloReplicatorOpe;
+class ZavRiloShapeHyperNavigator;
+class ZavRiloShapeModifyFaceOperator;
+
+// Implementation base of the direct edits that callers use. It cuts every input body into parts of one domain, lets the
+// derived operator make a son for each part, runs the sons one after the other in its own infrastructure and puts their
+// results together again: one body for each input body, or one for all when it runs inside a larger edit itself.
+//
+//   void SomeImpl::CreateSingleOperators() {
+//     for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+//       ZavPersistentBody* part = GetSingleInputPBodyWithLiveCheck(i);
+//       ZavListPtrZavFace faces;
+//       GetLocalListOfFacesToModify(part, faces);
+//       AppendInteface(faces.IsEmpty() ? nullptr : MakeSon(CreateTopDataForSon(), part, faces), part);
+//     }
+//   }
+class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
+ public:
+  using Bodies = ZavListPtrZavPersistentBody;
+
+  // On plain bodies, in an infrastructure of its own; or on bodies of a larger edit. The selection is given afterwards.
+  ZavRiloShapeModifyFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                             ZavSoftwareConfiguration* configuration);
+  ZavRiloShapeModifyFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
+                             ZavRiloInfra& infra);
+  ~ZavRiloShapeModifyFaceImpl() override;
+
+  // --- Other bodies with selected cells ------------------------------------------------------------------------------
+  // After the first run only a replication adds bodies, and asks for it with `replicated`.
+  void AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body, bool replicated = false);
+  void StoreOtherBodyForMirror(ZavBody* body, const ZavListPtrZavCell& cells);
+  void StoreOtherBodyListForMirror(const ZavListPtrZavBody& bodies, const ZavListPtrZavCell& cells);  // in parallel
+  void SetSelectedCellsFromBodyToOtherOperator(ZavRiloShapeModifyFaceOperator& other) const;
+  // Null when the body is an input already.
+  ZavPersistentBody* AppendInputBodyInPersistentCellInfra(ZavBody* body) {
+    return body ? AppendInputBody(body) : nullptr;
+  }
+  void AppendInputBodyListInPersistentCellInfra(const ZavListPtrZavBody& bodies, Bodies& persistentBodies);
+  ZavBody* GetInputBodyFromInputCell(const ZavCell* cell) const;  // the first input when no other body has it
+  bool IsOnlyOneSelectedInputBody() const { return _OtherBodies.empty(); }
+  bool IsOnlyOneInputBody() const;
+  bool IsSeveralDomains() const;
+  bool IsNonManifold() const;
+
+  // --- Options
+  // --------------------------------------------------------------------------------------------------------- The body
+  // is edited as a whole, however many domains it has.
+  void SetNoSplitInDomains() { _SplitInDomains = false; }
+  // Off: features around the edit stay as they are. Default: on.
+  void SetAllowRemoveRedoFeature(bool allow) { _AllowRemoveRedoFeature = allow; }
+  bool GetAllowRemoveRedoFeature() const { return _AllowRemoveRedoFeature; }
+  // Fillets among the selected faces are edited instead of being taken off. Default: off.
+  void SetKeepAllSelectedRibbons(bool keep) { _KeepAllSelectedRibbons = keep; }
+  bool GetKeepAllSelectedRibbons() const { return _KeepAllSelectedRibbons; }
+  void SetWumBaseServices(ZavWumBaseServices* services) override;
+
+  // --- Run
+  // -------------------------------------------------------------------------------------------------------------
+  int RunPersistentOperator() override;
+  // For operators that need the parts or the sons before the run.
+  void SearchSingleBodies();
+  int RunFirstPassBeforeRegularRun() { return RunFirstPassZavRiloShapeOperator(); }
+  void ResetUnifyBodies();
+  bool IsOutdatedBody(const ZavBody* body) const override;
+  void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) override {}
+  void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
+  void CleanResultForMultiRun() override;
+
+  // --- Parts, counted from 1, and their sons
+  // -----------------------------------------------------------------------------
+  int GetNbSingleInputPBodies() const { return static_cast<int>(_Parts.size()); }
+  ZavPersistentBody* GetSingleInputPBodyWithoutLiveCheck(int i) const { return GetPart(i).input; }
+  ZavPersistentBody* GetSingleInputPBodyWithLiveCheck(int i);  // gets its declarative representation first
+  bool IsFromNonManifoldLump(int i) const { return GetPart(i).touchGroup != 0; }
+  ZavRiloShapeOperator* GetSingleOperator(int i) const { return GetPart(i).op.get(); }
+  // The faces to modify, or the given ones, that lie on a part; with the numbers that belong to them. Faces of an
+  // earlier body are followed from there. A face between two volumes counts only when nothing else is selected.
+  void GetLocalListOfFacesToModify(ZavPersistentBody* part, ZavListPtrZavFace& local,
+                                   const ZavListPtrZavFace* faces = nullptr, ZavPersistentBody* earlier = nullptr,
+                                   const std::vector<int>* numbers = nullptr,
+                                   std::vector<int>* localNumbers = nullptr) const;
+
+  // --- What replicators ask: the edit's sets of parameters, and an image of one on another instance
+  // ------------------------
+  virtual int GetNbInput() const { return 0; }
+  virtual bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) { return false; }  // true: it was new
+  virtual bool NeedPatternReplicator() const { return false; }  // may touch several instances of one pattern
+
+  // --- Records
+  // -------------------------------------------------------------------------------------------------------------
+  void RequireDefinitionOfOtherInputBodies();
+  void Dump(ZavHoxOutput& output) override;
+  // The last part of the record of every such operator.
+  void WriteModifyFaceInput(ZavMathStream& stream) const;
+  static void ReadModifyFaceInput(ZavRiloShapeModifyFaceOperator& op, ZavMathStream& stream,
+                                  const ZavGeoFactory& factory);
+
+ protected:
+  // --- What a derived operator does
+  // ------------------------------------------------------------------------------------------
+  virtual void CreateSingleOperators() = 0;            // calls AppendInteface for every part
+  virtual void TransfertInputToSingleOperators() = 0;  // before every later run
+
+  // --- Hooks, in the order of a run; they do nothing unless said otherwise
+  // -----------------------------------------------------
+  virtual void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells);  // faces join the faces to modify
+  virtual void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) {}
+  virtual void FillSpecificInputDataWithCellManifoldData() {}
+  virtual void CleanInputParams() {}  // before the replication and after the run
+  virtual bool RunMirrorReplicator();
+  virtual bool RunPatternReplicator();
+  virtual bool RunOffsetReplicator();
+  virtual ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() { return GetInputPersistentBody(); }
+  virtual void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {}  // that the edit changes too
+  virtual int RunAllPassSpecificPart() { return 0; }
+  // Unchanged parts that are missing in the result.
+  virtual void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const {}
+  virtual int ApplyDRepLabelRequest() { return 0; }
+
+  // --- For derived operators
+  // ----------------------------------------------------------------------------------------------------- With a
+  // journal that lives as long as this operator.
+  ZavTopData CreateTopDataForSon();
+  // Null for a part that has nothing to edit.
+  void AppendInteface(std::unique_ptr<ZavRiloShapeOperator> son, ZavPersistentBody* part);
+  ZavfynModifyFaceContext& GetModifyFaceContext() const;
+
+ private:
+  using Part = ZavfynBodyFollower::Part;
+  struct OtherBody {
+    ZavBody* body;
+    ZavListPtrZavCell cells;
+  };
+  void CreateContext();
+  Part& GetPart(int i) const;
+  std::vector<ZavfynBodyFollower*> GetFollowers() const;
+  OtherBody* FindOtherBody(const ZavBody* body);
+  ZavListPtrZavBody GetSelectedBodies() const;
+
+  void PrepareAndConfigureAllPass();
+  void DescribeInputBodies();
+  void UpdateRunOptions();
+  void RunReplicator();
+  using CreateReplicator = std::unique_ptr<ZavRiloReplicatorOpe>(ZavGeoFactory*, ZavPersistentBody*, const ZavTopData&,
+                                                                 ZavRiloInfra&, ZavRiloShapeModifyFaceImpl&);
+  bool RunReplicator(std::unique_ptr<ZavRiloReplicatorOpe>& replicator, CreateReplicator create);
+  int RunFirstPassZavRiloShapeOperator();
+  void CreateAllBodyFollowers();
+  void CheckListsAreParallel() const;
+  int RunAllPassCommunPart();
+  ZavPersistentBody* RunOneSingleOpe(ZavRiloShapeOperator& son);
+  int UnifyBodies();
+  int MergeUnifyResults();
+  void SetResultWithJournal(ZavPersistentBody* result);
+  void CreateVectorialBodyJournal();
+
+  bool _FirstPassToDo = true, _SplitInDomains = true;
+  bool _AllowRemoveRedoFeature = true, _KeepAllSelectedRibbons = false;
+  std::vector<OtherBody> _OtherBodies;
+  std::vector<std::pair<ZavBody*, ZavBody*>> _GivenBodies;  // described copies, with what the caller gave
+  std::vector<Part*> _Parts;                                // of all followers
+  std::vector<std::unique_ptr<ZavHoxJournalList>> _SonJournals;
+  std::unique_ptr<ZavRiloReplicatorOpe> _MirrorReplicator, _PatternReplicator, _OffsetReplicator;
+};

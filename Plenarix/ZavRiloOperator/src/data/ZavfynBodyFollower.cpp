@@ -1,0 +1,287 @@
+#include "ZavfynBodyFollower.h"
+
+#include <algorithm>
+#include <numeric>
+#include <unordered_map>
+
+#include "ZavCompatibleForHox.h"
+#include "ZavDRepBehavior.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavJexMultiBodyMergerOpe.h"
+#include "ZavMathBox.h"
+#include "ZavRiloInfra.h"
+#include "ZavfynBodyClashUtil.h"
+#include "ZavfynBodyUtil.h"
+
+// The smallest thing that can be edited alone: a domain, or one volume of a lump that has several.
+struct ZavfynBodyFollower::Piece {
+  ZavDomain* domain;
+  ZavCell* volume;  // null for a whole domain
+  void GetCells(ZavListPtrZavCell& cells) const {
+    if (!volume) return domain->GetCells(cells);
+    for (const int dimension : {2, 1, 0}) volume->GetCells(dimension, cells);
+  }
+};
+
+// What a part, or several that were joined, became.
+struct ZavfynBodyFollower::Outcome {
+  ZavPersistentBody* body;
+  bool isChanged;
+};
+
+namespace {
+
+// Numbers 0 to n-1, joined step by step into sets.
+class JoinedSets {
+ public:
+  explicit JoinedSets(int size) : _Of(size) { std::iota(_Of.begin(), _Of.end(), 0); }
+  int Find(int i) const {
+    while (_Of[i] != i) i = _Of[i];
+    return i;
+  }
+  void Join(int i, int j) {
+    const int one = Find(i), other = Find(j);
+    _Of[std::max(one, other)] = std::min(one, other);
+  }
+
+ private:
+  std::vector<int> _Of;  // each set is known by its smallest number
+};
+
+}  // namespace
+
+ZavfynBodyFollower::ZavfynBodyFollower(ZavPersistentBody* input, ZavfynModifyFaceContext* context)
+    : ZavfynModifyFaceAlgoElt(context, context->GetBodyFollowers()), _Input(input) {}
+
+// --- Cutting -------------------------------------------------------------------------------------------------------
+
+void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList(bool split) {
+  if (_IsCut) return;
+  if (!_Input->GetBody()) ZAV_THROW(InvalidInternalData);
+  const std::vector<Piece> pieces = split ? FindPieces() : std::vector<Piece>();
+  if (pieces.size() < 2) {
+    _Parts.push_back({_Input, _Input, {}});
+    _IsCut = true;
+    return;
+  }
+
+  // What a pattern holds together is edited together.
+  JoinedSets patterns(static_cast<int>(pieces.size()));
+  ZavLiveBody* live = _Input->GetBody()->GetLiveBody();
+  if (live && ZavDRepNavigator(live).LiveBodyHasPatterns()) {
+    std::unordered_map<const ZavCell*, int> pieceOf;
+    for (size_t i = 0; i < pieces.size(); ++i) {
+      ZavListPtrZavCell cells;
+      pieces[i].GetCells(cells);
+      for (const ZavCell* cell : cells) pieceOf.emplace(cell, static_cast<int>(i));
+    }
+    for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
+      ZavListPtrZavFace faces;
+      pattern->GetNetworkGroup()->GetFaces(faces);
+      for (const ZavFace* face : faces) patterns.Join(pieceOf.at(faces[1]), pieceOf.at(face));
+    }
+  }
+  for (int i = 0; i < static_cast<int>(pieces.size()); ++i) {
+    if (patterns.Find(i) != i) continue;
+    std::vector<const Piece*> together;
+    for (int j = i; j < static_cast<int>(pieces.size()); ++j)
+      if (patterns.Find(j) == i) together.push_back(&pieces[j]);
+    CreatePart(together);
+  }
+  FindTouchingParts();
+  _IsCut = true;
+}
+
+std::vector<ZavfynBodyFollower::Piece> ZavfynBodyFollower::FindPieces() {
+  const ZavBody& body = *_Input->GetBody();
+  std::vector<Piece> pieces;
+  for (int i = 1; i <= body.GetNbDomains(); ++i) {
+    ZavDomain* domain = body.GetDomain(i);
+    if (!domain->IsLump() || domain->GetNbCells() < 2) {
+      pieces.push_back({domain, nullptr});
+      continue;
+    }
+    for (int j = 1; j <= domain->GetNbCells(); ++j) pieces.push_back({domain, domain->GetCell(j)});
+    if (_InternalFaces.IsEmpty()) ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(&body, _InternalFaces);
+  }
+  return pieces;
+}
+
+void ZavfynBodyFollower::CreatePart(const std::vector<const Piece*>& pieces) {
+  ZavBody* body = _Input->GetBody()->GetFactory()->CreateBody();
+  Part part{_Input, nullptr, {}};
+  for (const Piece* piece : pieces) {
+    part.domains.AppendIfAbsent(piece->domain);
+    if (piece->volume)
+      body->CreateDomain(3)->AddCell(piece->volume);
+    else
+      body->AddDomain(piece->domain);
+  }
+  body->Completed();
+  part.input = _Input->GetInfra()->CreatePersistentBodyFromJournal(body, {_Input}, nullptr);
+  _Parts.push_back(std::move(part));
+}
+
+void ZavfynBodyFollower::FindTouchingParts() {
+  JoinedSets touching(static_cast<int>(_Parts.size()));
+  std::unordered_map<const ZavCell*, int> partOf;
+  for (int i = 0; i < static_cast<int>(_Parts.size()); ++i) {
+    ZavListPtrZavCell cells;
+    _Parts[i].input->GetBody()->GetAllCells(-1, cells);
+    for (const ZavCell* cell : cells) {
+      const auto [known, isNew] = partOf.emplace(cell, i);
+      if (isNew) continue;
+      touching.Join(known->second, i);
+      _Parts[known->second].touchGroup = _Parts[i].touchGroup = 1;
+    }
+  }
+  for (int i = 0; i < static_cast<int>(_Parts.size()); ++i)
+    if (_Parts[i].touchGroup) _Parts[i].touchGroup = touching.Find(i) + 1;
+}
+
+// --- Putting together ------------------------------------------------------------------------------------------------
+
+int ZavfynBodyFollower::Unify(const Bodies& toRemove) {
+  _UnifyResult = nullptr;
+  // A body that lacks a part is worse than none.
+  if (std::any_of(_Parts.begin(), _Parts.end(), [](const Part& part) { return !part.output; })) return 1;
+  const auto staysAsItIs = [&](const Part& part) { return !part.IsChanged() && !toRemove.Contains(part.input); };
+  if (std::all_of(_Parts.begin(), _Parts.end(), staysAsItIs)) {
+    if (GetModifyFaceContext()->GetDuplicateMode()) _UnifyResult = CopyInput();
+    return 0;
+  }
+  _UnifyResult = _Parts.size() == 1 ? _Parts[0].output : Merge(toRemove);
+  return _UnifyResult ? 0 : 1;
+}
+
+// Callers get a body of their own also when nothing changed.
+ZavPersistentBody* ZavfynBodyFollower::CopyInput() const {
+  ZavListPtrZavDomain domains;
+  ZavfynBodyUtil::GetAllDomains(_Input->GetBody(), domains);
+  ZavPersistentBody* copy = _Input->GetInfra()->CreateNewPersistentBodyWithDomainList(domains, {_Input});
+  return GetModifyFaceContext()->Describe(copy, {_Input}) ? copy : nullptr;
+}
+
+ZavPersistentBody* ZavfynBodyFollower::Merge(const Bodies& toRemove) {
+  std::vector<Outcome> outcomes;
+  for (size_t i = 0; i < _Parts.size(); ++i) {
+    const int group = _Parts[i].touchGroup;
+    if (group && group != static_cast<int>(i) + 1) continue;  // came with the first one of its group
+    std::vector<const Part*> touching;
+    for (size_t j = i; j < (group ? _Parts.size() : i + 1); ++j)
+      if (_Parts[j].touchGroup == group && (_Parts[j].IsChanged() || !toRemove.Contains(_Parts[j].input)))
+        touching.push_back(&_Parts[j]);
+    AppendOutcomes(touching, outcomes);
+  }
+  const int application = GetModifyFaceContext()->GetDeclarativeApplication();
+  if (application == ZavDRepBehavior::DirectEditing || application == ZavDRepBehavior::DirectEditingOfImports)
+    JoinColliding(outcomes);
+  return outcomes.empty() ? nullptr : PutTogether(outcomes);
+}
+
+void ZavfynBodyFollower::AppendOutcomes(const std::vector<const Part*>& touching,
+                                        std::vector<Outcome>& outcomes) const {
+  if (std::none_of(touching.begin(), touching.end(), [](const Part* part) { return part->IsChanged(); })) {
+    if (touching.size() == 1) return outcomes.push_back({touching[0]->input, false});
+    ZavListPtrZavDomain domains;
+    for (const Part* part : touching) domains.AppendIfAbsent(part->domains);
+    if (!domains.IsEmpty())
+      outcomes.push_back({_Input->GetInfra()->CreateNewPersistentBodyWithDomainList(domains, {_Input}), false});
+    return;
+  }
+  // Volumes go on sharing what lies between them. Skins and wires only stay where they are.
+  ZavPersistentBody* volumes = nullptr;
+  for (const Part* part : touching) {
+    if (!part->output->GetBody()->IsVolumic())
+      outcomes.push_back({part->output, part->IsChanged()});
+    else
+      volumes = volumes ? Join(volumes, part->output, !Overlap(volumes, part->output)) : part->output;
+  }
+  if (volumes) outcomes.push_back({volumes, true});
+}
+
+void ZavfynBodyFollower::JoinColliding(std::vector<Outcome>& outcomes) const {
+  for (size_t i = 0; i < outcomes.size(); ++i)
+    for (size_t j = i + 1; j < outcomes.size();) {
+      if ((!outcomes[i].isChanged && !outcomes[j].isChanged) || !Overlap(outcomes[i].body, outcomes[j].body)) {
+        ++j;
+        continue;
+      }
+      outcomes[i] = {Join(outcomes[i].body, outcomes[j].body, false), true};
+      outcomes.erase(outcomes.begin() + j);
+      j = i + 1;  // what it became may reach further
+    }
+}
+
+// Whether they have some volume in common; touching does not count.
+bool ZavfynBodyFollower::Overlap(const ZavPersistentBody* a, const ZavPersistentBody* b) const {
+  ZavBody *one = a->GetBody(), *other = b->GetBody();
+  if (!one->IsVolumic() || !other->IsVolumic()) return false;
+  if (!one->GetBoundingBox().IsIntersecting(other->GetBoundingBox())) return false;
+  ZavBody* common = nullptr;
+  ZavHoxJournalList journal;
+  ZavfynBodyClashUtil::ComputeClash(one, other, GetModifyFaceContext(), &common, &journal);
+  const bool overlap = common && common->IsVolumic();
+  GetModifyFaceContext()->Remove(common);
+  return overlap;
+}
+
+ZavPersistentBody* ZavfynBodyFollower::Join(ZavPersistentBody* a, ZavPersistentBody* b, bool keepWalls) const {
+  ZavfynModifyFaceContext& context = *GetModifyFaceContext();
+  ZavHoxJournalList journal(context.GetSoftwareConfiguration());
+  const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
+  std::unique_ptr<ZavTopOperator> op;
+  if (keepWalls)
+    op = ZavCreateCompatibleForHox(context.GetFactory(), &data, a->GetBody(), b->GetBody());
+  else
+    op = ZavCreateJexMultiBodyMergerOpe(context.GetFactory(), &data, {a->GetBody(), b->GetBody()});
+  ZavPersistentBody* joined = _Input->GetInfra()->RunTopOperatorRethrowingError(op.get(), {a, b}, &context);
+  if (!joined || !context.Describe(joined, {a, b})) ZAV_THROW(InvalidInternalData);
+  return joined;
+}
+
+ZavPersistentBody* ZavfynBodyFollower::PutTogether(const std::vector<Outcome>& outcomes) {
+  if (outcomes.size() == 1 && outcomes[0].isChanged) return outcomes[0].body;
+  ZavPersistentCellInfra& infra = *_Input->GetInfra();
+  ZavfynModifyFaceContext& context = *GetModifyFaceContext();
+  Bodies origins, unchanged;
+  ZavListPtrZavDomain domains;
+  for (const Outcome& outcome : outcomes) {
+    ZavfynBodyUtil::GetAllDomains(outcome.body->GetBody(), domains);
+    (outcome.isChanged ? origins : unchanged).Append(outcome.body);
+  }
+  if (!unchanged.IsEmpty()) {
+    if (!_Unchanged || !(unchanged == _UnchangedParts)) {
+      _Unchanged = infra.CreateNewPersistentBodyByMergingPersistentBodyList(unchanged);
+      _UnchangedParts = unchanged;
+      if (!context.Describe(_Unchanged, {_Input})) return nullptr;
+    }
+    origins.Append(_Unchanged);
+  }
+  ZavPersistentBody* result = infra.CreateNewPersistentBodyWithDomainList(domains, origins);
+  return context.Describe(result, origins) ? result : nullptr;
+}
+
+// --- Upkeep ----------------------------------------------------------------------------------------------------------
+
+void ZavfynBodyFollower::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const {
+  for (ZavPersistentBody* body : {_Input, _UnifyResult, _Unchanged})
+    if (body) bodies.AppendIfAbsent(body);
+  for (const Part& part : _Parts) {
+    bodies.AppendIfAbsent(part.input);
+    if (part.output) bodies.AppendIfAbsent(part.output);
+    const ZavPersistentExtTopOperator* son = part.op ? part.op->GetPersistentOperatorImpl() : nullptr;
+    if (son) son->GetPersistentBodiesNecessaryForNextRun(bodies);
+  }
+}
+
+void ZavfynBodyFollower::DumpObj(ZavHoxOutput& output, short level, short mode) const {
+  ZavfynModifyFaceAlgoElt::DumpObj(output, level, mode);
+  output << "Size of _SingleInputPBodies = " << static_cast<int>(_Parts.size()) << "\n"
+         << "Size of _InternalPersistentFaces = " << _InternalFaces.Size() << "\n  --- Unify Result --- \n"
+         << "_UnifyResultPersistentBody body tag = "
+         << (_UnifyResult && _UnifyResult->GetBody() ? _UnifyResult->GetBody()->GetTag() : 0ul) << "\n";
+}

@@ -1,0 +1,332 @@
+#include "ZavRiloShapeModifyFaceImpl.h"
+
+#include <algorithm>
+
+#include "LibrarySwitches.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxnull.h"
+#include "ZavMathStream.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloReplicatorOpe.h"
+#include "ZavRiloShapeModifyFaceOperator.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavWumBaseServices.h"
+
+ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                                       ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeExtVectorialOperator(factory, bodies, configuration) {
+  CreateContext();
+}
+
+ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl(ZavGeoFactory* factory, const Bodies& bodies,
+                                                       ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+    : ZavRiloShapeExtVectorialOperator(factory, bodies, configuration, infra) {
+  CreateContext();
+}
+
+ZavRiloShapeModifyFaceImpl::~ZavRiloShapeModifyFaceImpl() {
+  ReplacePersistentContext(nullptr);  // the sons go before their journals
+}
+
+void ZavRiloShapeModifyFaceImpl::CreateContext() {
+  ZavBody* body = GetInputBody();
+  ReplacePersistentContext(body ? std::make_unique<ZavfynModifyFaceContext>(*body, this)
+                                : std::make_unique<ZavfynModifyFaceContext>(*GetFactory(), *this));
+}
+
+ZavfynModifyFaceContext& ZavRiloShapeModifyFaceImpl::GetModifyFaceContext() const {
+  ZavfynPersistentContext* context = GetPersistentContext();
+  ZavfynModifyFaceContext* own = context ? context->CastToModifyFaceContext() : nullptr;
+  if (!own) ZAV_THROW(InvalidInternalData);
+  return *own;
+}
+
+std::vector<ZavfynBodyFollower*> ZavRiloShapeModifyFaceImpl::GetFollowers() const {
+  std::vector<ZavfynBodyFollower*> followers;
+  const ZavfynChainMaster* chain = GetModifyFaceContext().GetBodyFollowers();
+  for (ZavfynBodyFollower* each = nullptr; (each = ZavfynAlgoElt::Next(chain, each));) followers.push_back(each);
+  return followers;
+}
+
+// --- Other bodies with selected cells ------------------------------------------------------------------------------
+
+ZavRiloShapeModifyFaceImpl::OtherBody* ZavRiloShapeModifyFaceImpl::FindOtherBody(const ZavBody* body) {
+  const auto found =
+      std::find_if(_OtherBodies.begin(), _OtherBodies.end(), [&](const OtherBody& each) { return each.body == body; });
+  return found == _OtherBodies.end() ? nullptr : &*found;
+}
+
+void ZavRiloShapeModifyFaceImpl::AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body,
+                                                          bool replicated) {
+  if (!body) return ZavHoxnull();
+  if (GetNumberOfRun() == 0) {
+    _OtherBodies.push_back({body, cells});
+    AppendInputBody(body);
+    AddOneVectorialBodyInput(body);
+    AddSelectedCellsInInputList(cells);
+    AddSelectedCellsInSpecificInputData(cells);
+  } else if (replicated) {
+    if (OtherBody* known = FindOtherBody(body))
+      known->cells.AppendIfAbsent(cells);
+    else
+      _OtherBodies.push_back({body, cells});
+  }
+}
+
+void ZavRiloShapeModifyFaceImpl::AddSelectedCellsInInputList(const ZavListPtrZavCell& cells) {
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  if (!faces.IsEmpty() && !_FacesToModify.Contains(faces[1])) _FacesToModify.Append(faces);
+}
+
+void ZavRiloShapeModifyFaceImpl::StoreOtherBodyForMirror(ZavBody* body, const ZavListPtrZavCell& cells) {
+  if (body && body != GetInputBody()) AddSelectedCellsFromBody(cells, body, true);
+}
+
+void ZavRiloShapeModifyFaceImpl::StoreOtherBodyListForMirror(const ZavListPtrZavBody& bodies,
+                                                             const ZavListPtrZavCell& cells) {
+  if (bodies.Size() != cells.Size() || bodies.Contains(nullptr) || cells.Contains(nullptr))
+    ZAV_THROW(InvalidInternalData);
+  ZavListPtrZavBody distinct;
+  distinct.AppendIfAbsent(bodies);
+  for (ZavBody* body : distinct) {
+    ZavListPtrZavCell own;
+    for (int i = 1; i <= cells.Size(); ++i)
+      if (bodies[i] == body) own.Append(cells[i]);
+    StoreOtherBodyForMirror(body, own);
+  }
+}
+
+void ZavRiloShapeModifyFaceImpl::SetSelectedCellsFromBodyToOtherOperator(ZavRiloShapeModifyFaceOperator& other) const {
+  for (const OtherBody& each : _OtherBodies) other.AddSelectedCellsFromBody(each.cells, each.body);
+}
+
+void ZavRiloShapeModifyFaceImpl::AppendInputBodyListInPersistentCellInfra(const ZavListPtrZavBody& bodies,
+                                                                          Bodies& persistentBodies) {
+  for (ZavBody* body : bodies) {
+    if (!body) ZAV_THROW(InvalidInternalData);
+    persistentBodies.Append(AppendInputBodyInPersistentCellInfra(body));
+  }
+}
+
+ZavBody* ZavRiloShapeModifyFaceImpl::GetInputBodyFromInputCell(const ZavCell* cell) const {
+  for (const OtherBody& each : _OtherBodies)
+    if (each.cells.Contains(cell)) return each.body;
+  return GetInputBody();
+}
+
+ZavListPtrZavBody ZavRiloShapeModifyFaceImpl::GetSelectedBodies() const {
+  ZavListPtrZavBody bodies;
+  if (ZavBody* input = GetInputBody()) bodies.Append(input);
+  for (const OtherBody& each : _OtherBodies) bodies.AppendIfAbsent(each.body);
+  return bodies;
+}
+
+bool ZavRiloShapeModifyFaceImpl::IsOnlyOneInputBody() const {
+  return GetSelectedBodies().Size() <= 1;
+}
+
+bool ZavRiloShapeModifyFaceImpl::IsSeveralDomains() const {
+  const ZavListPtrZavBody bodies = GetSelectedBodies();
+  return std::any_of(bodies.begin(), bodies.end(), [](const ZavBody* body) { return body->GetNbDomains() > 1; });
+}
+
+bool ZavRiloShapeModifyFaceImpl::IsNonManifold() const {
+  const ZavListPtrZavBody bodies = GetSelectedBodies();
+  return std::any_of(bodies.begin(), bodies.end(),
+                     [](const ZavBody* body) { return body->IsVolumic() && body->IsNonManifold(); });
+}
+
+void ZavRiloShapeModifyFaceImpl::SetWumBaseServices(ZavWumBaseServices* services) {
+  ZavRiloShapeExtVectorialOperator::SetWumBaseServices(services);
+  for (const Part* part : _Parts)
+    if (part->op) part->op->SetWumBaseServices(services);
+}
+
+// --- Parts and sons ------------------------------------------------------------------------------------------------
+
+ZavRiloShapeModifyFaceImpl::Part& ZavRiloShapeModifyFaceImpl::GetPart(int i) const {
+  if (i < 1 || i > GetNbSingleInputPBodies()) ZAV_THROW(InvalidInternalData);
+  return *_Parts[i - 1];
+}
+
+ZavPersistentBody* ZavRiloShapeModifyFaceImpl::GetSingleInputPBodyWithLiveCheck(int i) {
+  Part& part = GetPart(i);
+  if (!GetModifyFaceContext().Describe(part.input, {part.origin})) ZAV_THROW(InvalidInternalData);
+  return part.input;
+}
+
+void ZavRiloShapeModifyFaceImpl::GetLocalListOfFacesToModify(ZavPersistentBody* part, ZavListPtrZavFace& local,
+                                                             const ZavListPtrZavFace* faces, ZavPersistentBody* earlier,
+                                                             const std::vector<int>* numbers,
+                                                             std::vector<int>* localNumbers) const {
+  const ZavBody* body = GetPersistentCellInfra()->GetBodyFromPersistentBody(part);
+  if (!body) ZAV_THROW(InvalidInternalData);
+  ZavListPtrZavFace walls;
+  for (const ZavfynBodyFollower* follower : GetFollowers()) walls.Append(follower->GetInternalFaces());
+  if (GetFacesToModify().Difference(walls).IsEmpty()) walls.RemoveAll();
+
+  const ZavListPtrZavFace& asked = faces ? *faces : GetFacesToModify();
+  for (int i = 1; i <= asked.Size(); ++i) {
+    if (!asked[i]) ZAV_THROW(InvalidInternalData);
+    ZavListPtrZavCell here;
+    if (body->Contains(asked[i]))
+      here.Append(asked[i]);
+    else if (earlier)
+      GetPersistentCellInfra()->GetCellImages(asked[i], earlier, part, here);
+    for (ZavCell* cell : here) {
+      ZavFace* face = cell->GetAsFace();
+      if (walls.Contains(face) || !local.AppendIfAbsent(face)) continue;
+      if (numbers && localNumbers) localNumbers->push_back(numbers->at(i - 1));
+    }
+  }
+}
+
+ZavTopData ZavRiloShapeModifyFaceImpl::CreateTopDataForSon() {
+  _SonJournals.push_back(std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration()));
+  return ZavTopData(GetSoftwareConfiguration(), _SonJournals.back().get());
+}
+
+void ZavRiloShapeModifyFaceImpl::AppendInteface(std::unique_ptr<ZavRiloShapeOperator> son, ZavPersistentBody* body) {
+  const auto part = std::find_if(_Parts.begin(), _Parts.end(), [&](const Part* each) { return each->input == body; });
+  if (part == _Parts.end()) ZAV_THROW(InvalidInternalData);
+  if (son) {
+    TransfertDataToSonOperator(son.get());
+    ZavRiloShapeExtTopOperator* implementation = son->GetLiveImplementation();
+    if (auto* single = implementation ? implementation->CastToZavRiloShapeSingleModifyFaceImpl() : nullptr) {
+      if (!_AllowRemoveRedoFeature) single->SetAllowRemoveRedoFeature(false);
+      if (_KeepAllSelectedRibbons) single->SetKeepAllSelectedFeatures(true);
+    }
+  }
+  (*part)->op = std::move(son);
+  (*part)->isRegistered = true;
+}
+
+bool ZavRiloShapeModifyFaceImpl::IsOutdatedBody(const ZavBody* body) const {
+  if (!body || IsSonRun()) return false;
+  int reason = 0;
+  return !body->GetLiveBody() ||
+         ZavDRepNavigator(body->GetLiveBody()).IsOutdated(GetSoftwareConfiguration(), GetDRepBehavior(), reason);
+}
+
+void ZavRiloShapeModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const {
+  for (const ZavfynBodyFollower* follower : GetFollowers()) follower->GetPersistentBodiesNecessaryForNextRun(bodies);
+  ZavRiloShapeExtVectorialOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
+}
+
+void ZavRiloShapeModifyFaceImpl::CleanResultForMultiRun() {
+  GetModifyFaceContext().CleanBestResultPersistentBody();
+  ZavRiloShapeExtVectorialOperator::CleanResultForMultiRun();
+}
+
+// --- Records -------------------------------------------------------------------------------------------------------
+
+// How a replay compares an input body: changed by the edit, or only looked at.
+static constexpr int ModifiedInput = 33, NeutralInput = 34;
+
+void ZavRiloShapeModifyFaceImpl::RequireDefinitionOfOtherInputBodies() {
+  ZavListPtrZavBody modified, neutral;
+  if (GetBodiesInSession())
+    (LibrarySwitches::ZavLiveForceNeutralBodyInSession ? neutral : modified).AppendIfAbsent(*GetBodiesInSession());
+  for (const OtherBody& other : _OtherBodies) modified.AppendIfAbsent(other.body);
+  neutral.Remove(modified);
+  for (ZavListPtrZavBody* bodies : {&modified, &neutral}) {
+    bodies->Remove(GetInputBody());
+    bodies->Remove(GetUpToBody());
+    for (ZavBody* body : *bodies) AddInputBody(body, bodies == &modified ? ModifiedInput : NeutralInput);
+  }
+  ZavPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void ZavRiloShapeModifyFaceImpl::Dump(ZavHoxOutput& output) {
+  output << "_BodyInSessionList";
+  if (GetBodiesInSession())
+    for (const ZavBody* body : *GetBodiesInSession()) output << " " << body->GetTag();
+  output << "\n";
+  int i = 0;
+  for (const OtherBody& other : _OtherBodies) {
+    output << "  OtherInputBody[" << ++i << "] = tag" << other.body->GetTag() << "\nCellList";
+    for (const ZavCell* cell : other.cells) output << " " << cell->GetTag();
+    output << "\n";
+  }
+  ZavRiloShapeExtVectorialOperator::Dump(output);
+}
+
+static constexpr short CurrentRecord = 11;
+
+void ZavRiloShapeModifyFaceImpl::WriteModifyFaceInput(ZavMathStream& stream) const {
+  stream.WriteShort(CurrentRecord, "iVersion");
+  stream.WriteBoolean(GetBodiesInSession() != nullptr, "");
+  if (GetBodiesInSession()) stream.WriteObjects(*GetBodiesInSession());
+  stream.WriteBoolean(!_OtherBodies.empty(), "");
+  if (!_OtherBodies.empty()) {
+    ZavListPtrZavBody bodies;
+    for (const OtherBody& other : _OtherBodies) bodies.Append(other.body);
+    stream.WriteObjects(bodies);
+    stream.WriteLong(static_cast<int>(_OtherBodies.size()));
+    for (const OtherBody& other : _OtherBodies) stream.WriteObjects(other.cells);
+  }
+  stream.WriteBoolean(GetDirectEditingMode(), "DirectEditingMode");
+  if (GetWumBaseServices())
+    GetWumBaseServices()->Stream(stream);
+  else
+    ZavWumBaseServices::StreamNone(stream);
+}
+
+void ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(ZavRiloShapeModifyFaceOperator& op, ZavMathStream& stream,
+                                                     const ZavGeoFactory& factory) {
+  short version = -1;
+  stream.ReadShort(version, "iVersion");
+  if (version < 1 || version > CurrentRecord) ZAV_THROW(InvalidInternalData);
+  ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation();
+  if (implementation) implementation->SetReadHoxReplayMode(true);
+
+  bool follows = false;
+  ZavListPtrZavBody session, others;
+  std::vector<ZavListPtrZavCell> cells;
+  if (stream.ReadBoolean(follows, "") && follows) stream.ReadObjects(factory, session);
+  follows = false;
+  if (version >= 2 && stream.ReadBoolean(follows, "") && follows) {
+    stream.ReadObjects(factory, others);
+    cells.resize(stream.ReadCount());
+    for (ZavListPtrZavCell& each : cells) stream.ReadObjects(factory, each);
+  }
+  if (session.Contains(nullptr) || others.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
+  if (!session.IsEmpty()) op.SetBodiesInSession(session);
+  cells.resize(others.Size());
+  for (int i = 1; i <= others.Size(); ++i) op.AddSelectedCellsFromBody(cells[i - 1], others[i]);
+
+  bool directEditing = false;
+  const auto readMode = [&] { stream.ReadBoolean(directEditing, "DirectEditingMode"); };
+  if (version == 5 || version >= 7) readMode();
+  if (version >= 3) {
+    // Older records tell first whether services follow; today's form tells it itself.
+    auto services = ZavWumBaseServices::Unstream(stream, implementation ? implementation->GetScaleRatio() : 1.0);
+    if (services && implementation) implementation->SetWumBaseServicesFromUnStream(std::move(services));
+  }
+  if (version == 4) readMode();
+  if (directEditing) op.SetDirectEditingMode();
+}
+
+// --- Front ---------------------------------------------------------------------------------------------------------
+
+ZavHoxVirtualMetaClass& ZavRiloShapeModifyFaceOperator::StaticMetaClass() {
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeModifyFaceOperator", &ZavRiloShapeOperator::StaticMetaClass());
+  return metaClass;
+}
+
+static ZavRiloShapeModifyFaceImpl* DriverOf(const ZavRiloShapeOperator& op) {
+  return dynamic_cast<ZavRiloShapeModifyFaceImpl*>(op.GetLiveImplementation());
+}
+
+void ZavRiloShapeModifyFaceOperator::AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body) {
+  if (auto* driver = DriverOf(*this)) driver->AddSelectedCellsFromBody(cells, body);
+}
+
+void ZavRiloShapeModifyFaceOperator::SetNoSplitInDomains() {
+  if (auto* driver = DriverOf(*this)) driver->SetNoSplitInDomains();
+}

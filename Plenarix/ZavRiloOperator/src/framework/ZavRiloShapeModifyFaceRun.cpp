@@ -1,0 +1,220 @@
+// The run of an edit of several domains: parts, an edit of each, and one body of their results.
+
+#include <algorithm>
+
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloReplicatorOpe.h"
+#include "ZavRiloShapeModifyFaceImpl.h"
+#include "ZavRiloShapeRunOptions.h"
+
+int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
+  PrepareAndConfigureAllPass();
+  RunReplicator();
+  if (!_FirstPassToDo) TransfertInputToSingleOperators();
+  int status = RunFirstPassZavRiloShapeOperator();
+  if (status == 0) status = RunAllPassCommunPart();
+  if (status == 0) status = UnifyBodies();
+  CleanInputParams();
+  if (status == 0) status = ApplyDRepLabelRequest();
+  if (status == 0) CreateVectorialBodyJournal();
+  if (GetInterruptionRequested())
+    GetModifyFaceContext().SetBestResultPersistentBody(GetResultPersistentBody(), GetJournalForLastResult());
+  return status;
+}
+
+void ZavRiloShapeModifyFaceImpl::PrepareAndConfigureAllPass() {
+  UpdateRunOptions();
+  if (!_FirstPassToDo) return;
+  DescribeInputBodies();
+  FillInTheFacesToModifyWithCellManifoldData();
+  FillSpecificInputDataWithCellManifoldData();
+  if (!IsSonRun() && GetNumberOfRun() == 1) CheckOnlyOneInstanceIsTouched();
+}
+
+// Plain bodies are replaced by copies that know their features and share all cells. What callers read names the bodies
+// that they gave.
+void ZavRiloShapeModifyFaceImpl::DescribeInputBodies() {
+  const Bodies given = GetInputPersistentBodies();
+  ComputeDRepForInputBodies();
+  for (int i = 1; i <= given.Size(); ++i) {
+    ZavBody* described = GetInputBody(i);
+    if (GetInputPersistentBody(i) == given[i]) continue;
+    _GivenBodies.emplace_back(described, given[i]->GetBody());
+    AddTemporaryBody(described);
+  }
+}
+
+void ZavRiloShapeModifyFaceImpl::UpdateRunOptions() {
+  for (const Part* part : _Parts)
+    if (part->op) part->op->SetRunOptions(GetRunOptions());
+}
+
+// --- Replication ---------------------------------------------------------------------------------------------------
+
+void ZavRiloShapeModifyFaceImpl::RunReplicator() {
+  CleanInputParams();
+  // An image may have images of another kind, but where there is only one kind all are found at once.
+  const bool again = HasDRepOffset() + HasDRepPattern() + HasWumMirror() > 1;
+  constexpr int MostPasses = 100;
+  for (int pass = 1; pass <= MostPasses; ++pass) {
+    bool replicated = RunMirrorReplicator();
+    replicated |= RunPatternReplicator();
+    replicated |= RunOffsetReplicator();
+    if (!replicated || !again) return;
+  }
+}
+
+bool ZavRiloShapeModifyFaceImpl::RunReplicator(std::unique_ptr<ZavRiloReplicatorOpe>& replicator,
+                                               CreateReplicator create) {
+  if (!GetInputPersistentBody()) return false;
+  if (!replicator) {
+    replicator = create(GetFactory(), GetInputPersistentBody(), CreateTopDataForSon(), GetLiveInfra(), *this);
+    TransfertDataToSonOperator(replicator.get());
+    if (GetBodiesInSession()) replicator->SetBodiesInSession(*GetBodiesInSession());
+  }
+  return replicator->Run() == 0 && replicator->HasReplicated();
+}
+
+bool ZavRiloShapeModifyFaceImpl::RunMirrorReplicator() {
+  return HasWumMirror() && RunReplicator(_MirrorReplicator, ZavCreateRiloMirrorReplicatorOpe);
+}
+bool ZavRiloShapeModifyFaceImpl::RunPatternReplicator() {
+  return RunReplicator(_PatternReplicator, ZavCreateRiloPatternReplicatorOpe);
+}
+bool ZavRiloShapeModifyFaceImpl::RunOffsetReplicator() {
+  return RunReplicator(_OffsetReplicator, ZavCreateRiloOffsetReplicatorOpe);
+}
+
+// --- First pass ----------------------------------------------------------------------------------------------------
+
+int ZavRiloShapeModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
+  if (!_FirstPassToDo) return 0;
+  SearchSingleBodies();
+  for (Part* part : _Parts) part->op.reset(), part->isRegistered = false;
+  CreateSingleOperators();
+  CheckListsAreParallel();
+  UpdateRunOptions();
+  _FirstPassToDo = false;
+  return 0;
+}
+
+void ZavRiloShapeModifyFaceImpl::SearchSingleBodies() {
+  DescribeInputBodies();
+  CreateAllBodyFollowers();
+  _Parts.clear();
+  for (ZavfynBodyFollower* follower : GetFollowers()) {
+    follower->CutPersistBodyToOneDomainBodyList(_SplitInDomains);
+    for (Part& part : follower->GetParts()) _Parts.push_back(&part);
+  }
+}
+
+void ZavRiloShapeModifyFaceImpl::CreateAllBodyFollowers() {
+  const auto follow = [&](ZavPersistentBody* body) {
+    const std::vector<ZavfynBodyFollower*> followers = GetFollowers();
+    const auto follows = [&](const ZavfynBodyFollower* each) { return each->GetInputPersistentBody() == body; };
+    if (body && std::none_of(followers.begin(), followers.end(), follows))
+      new ZavfynBodyFollower(body, &GetModifyFaceContext());  // the context's chain owns it
+  };
+  follow(GetInputPersistentBodyForFirstBodyFollower());
+  ZavListPtrZavBody others;
+  for (const OtherBody& other : _OtherBodies) others.AppendIfAbsent(other.body);
+  AddInputBodyFromVariationalImpactList(others);
+  for (ZavBody* other : others) {
+    const auto described =
+        std::find_if(_GivenBodies.begin(), _GivenBodies.end(), [&](const auto& each) { return each.second == other; });
+    follow(GetPersistentCellInfra()->AppendInputBody(described == _GivenBodies.end() ? other : described->first));
+  }
+}
+
+void ZavRiloShapeModifyFaceImpl::CheckListsAreParallel() const {
+  if (std::all_of(_Parts.begin(), _Parts.end(), [](const Part* part) { return part->isRegistered; })) return;
+  ZavHoxOutput::GetOut()
+      << "ERROR in ZavRiloShapeModifyFaceImpl : InputBody list and operator list are not parallel.\n";
+  ZAV_THROW(InvalidInternalData);
+}
+
+// --- Every pass ----------------------------------------------------------------------------------------------------
+
+int ZavRiloShapeModifyFaceImpl::RunAllPassCommunPart() {
+  for (Part* part : _Parts) part->output = nullptr;
+  SetJournalForLastResult(nullptr, false);
+  if (const int status = RunAllPassSpecificPart()) return status;
+  const bool goOn = GetRunOptions() && GetRunOptions()->IsBestResultAsked();
+  for (Part* part : _Parts) {
+    if (GetInterruptionRequested() && !goOn) break;
+    part->output = part->op ? RunOneSingleOpe(*part->op) : part->input;
+  }
+  return 0;
+}
+
+ZavPersistentBody* ZavRiloShapeModifyFaceImpl::RunOneSingleOpe(ZavRiloShapeOperator& son) {
+  ZavPersistentBody* result = nullptr;
+  const int status = GetPersistentCellInfra()->RunSameInfraOperator(&son, result, GetPersistentContext());
+  if (const ZavRiloShapeExtTopOperator* implementation = son.GetLiveImplementation()) {
+    SetInterruptLevel(implementation->GetInterruptLevel());
+    implementation->TransfertInterruptionToOtherContext(GetPersistentContext());
+    if (!implementation->GetAllowPreviousBodyResult()) SetAllowPreviousBodyResult(false);
+  }
+  return status == 0 ? result : nullptr;
+}
+
+// --- One body for each input ---------------------------------------------------------------------------------------
+
+int ZavRiloShapeModifyFaceImpl::UnifyBodies() {
+  Bodies inputs, outputs, removed;
+  for (const Part* part : _Parts) {
+    inputs.Append(part->input);
+    outputs.Append(part->output);
+  }
+  GetPersistentBodiesToRemove(inputs, outputs, removed);
+  for (ZavfynBodyFollower* follower : GetFollowers())
+    if (const int status = follower->Unify(removed)) return status;
+  return MergeUnifyResults();
+}
+
+// Callers get a body for each of theirs; a larger edit goes on with a single one.
+int ZavRiloShapeModifyFaceImpl::MergeUnifyResults() {
+  Bodies results;
+  for (const ZavfynBodyFollower* follower : GetFollowers())
+    if (follower->GetUnifyResult()) results.Append(follower->GetUnifyResult());
+  if (results.Size() < 2 || !IsSonRun()) {
+    SetResultWithJournal(results.Size() == 1 ? results[1] : nullptr);
+    return 0;
+  }
+  ZavPersistentBody* merged = GetPersistentCellInfra()->CreateNewPersistentBodyByMergingPersistentBodyList(results);
+  if (!GetModifyFaceContext().Describe(merged, results)) return 1;
+  SetResultWithJournal(merged);
+  return 0;
+}
+
+// Without a single result, the journal tells of the cells of all of them.
+void ZavRiloShapeModifyFaceImpl::SetResultWithJournal(ZavPersistentBody* result) {
+  const ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  auto cells = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  Bodies inputs;
+  for (const ZavfynBodyFollower* follower : GetFollowers()) {
+    inputs.Append(follower->GetInputPersistentBody());
+    if (!result) infra.FillHoxJournal(follower->GetUnifyResult(), cells.get(), {follower->GetInputPersistentBody()});
+  }
+  if (result) infra.FillHoxJournal(result, cells.get(), inputs);
+  SetPersistentBodyResultAndLastJournalResult(result, cells.release());
+}
+
+void ZavRiloShapeModifyFaceImpl::CreateVectorialBodyJournal() {
+  ZavHoxJournalList bodies(GetSoftwareConfiguration());
+  for (const ZavfynBodyFollower* follower : GetFollowers()) {
+    if (!follower->GetUnifyResult()) continue;
+    ZavBody* input = follower->GetInputPersistentBody()->GetBody();
+    const auto given =
+        std::find_if(_GivenBodies.begin(), _GivenBodies.end(), [&](const auto& each) { return each.first == input; });
+    bodies.ReportModification(given == _GivenBodies.end() ? input : given->second,
+                              follower->GetUnifyResult()->GetBody());
+  }
+  if (!bodies.IsEmpty()) SetVectorialBodyJournal(&bodies);
+}
+
+void ZavRiloShapeModifyFaceImpl::ResetUnifyBodies() {
+  for (ZavfynBodyFollower* follower : GetFollowers()) follower->ResetUnifyResult();
+}
