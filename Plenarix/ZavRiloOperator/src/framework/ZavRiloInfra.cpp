@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "ZavDRepBehavior.h"
+#include "ZavJexAdvancedStampFollower.h"
+#include "ZavJexAdvancedStampUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavLiveBodyChecker.h"
 #include "ZavPersistentCellCellFollower.h"
@@ -229,6 +231,14 @@ void ZavRiloInfra::GetPersistentBodiesFromFollowersForOperator(int numOperatorId
       append(follower->GetInitialPersistentBodyWithoutContextualFeature());
     }
   }
+}
+
+void ZavRiloInfra::InputShapeUpdateInAdvancedStampFollowers(ZavRiloShapeOperator* op, int numOperatorId) {
+  if (!op) return;
+  Followers followers;
+  _Structures.advancedStamp.GetListOfContextualFollower(numOperatorId, followers);
+  for (ZavRiloContextualFeatureFollower* follower : followers)
+    ZavJexAdvancedStampUtilities::UpdateFollowerInputShape(*follower->GetAsAdvancedStampFollower(), *op);
 }
 
 void ZavRiloInfra::AppendBorderFacesFollowerList(std::unique_ptr<ZavRiloBorderFacesFollower> follower) {
