@@ -17,6 +17,8 @@
 #include <cmath>
 #include <numbers>
 
+#include "CollisionKernel.h"
+
 namespace {
 
 constexpr int STEPS = 16;  // along a curve
@@ -93,7 +95,7 @@ double Border::Area() const {
   return twice / 2;
 }
 
-bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed) {
+bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region) {
   TopTools_MapOfShape suspects;
   for (const TopoDS_Edge& edge : changed) suspects.Add(edge);
   const auto cross = [&](const Border::Piece& a, const Border::Piece& b) {
@@ -108,12 +110,22 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
     double left, right;
   };
   std::vector<Candidate> all;
-  for (Border& border : BordersOf(face)) {
-    const auto isSuspect = [&](const Border::Piece& piece) { return suspects.Contains(piece.edge); };
-    const auto& pieces = border.Pieces();
+  std::vector<std::pair<TopoDS_Wire, Bnd_Box>> wires;
+  double widest = 0;
+  for (TopoDS_Iterator it(face.Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
+    if (it.Value().ShapeType() != TopAbs_WIRE || !it.Value().NbChildren()) continue;
+    wires.emplace_back(TopoDS::Wire(it.Value()), RoughBox(it.Value()));
+    if (!wires.back().second.IsVoid()) widest = std::max(widest, wires.back().second.SquareExtent());
+  }
+  for (const auto& [wire, box] : wires) {
+    bool isSuspect = false;
+    for (TopoDS_Iterator edge(wire); edge.More() && !isSuspect; edge.Next()) isSuspect = suspects.Contains(edge.Value());
+    if (!isSuspect && box.SquareExtent() < widest && box.IsOut(region)) continue;  // neither the outline nor near a change
+    Border border(face, wire);
     double left, low, right, high;
     border.Box().Get(left, low, right, high);
-    all.push_back({border, border.Area() > 0, std::any_of(pieces.begin(), pieces.end(), isSuspect), left, right});
+    const bool isOutline = border.Area() > 0;
+    all.push_back({std::move(border), isOutline, isSuspect, left, right});
   }
   if (std::count_if(all.begin(), all.end(), [](const Candidate& c) { return c.isOutline; }) != 1) return true;
   std::sort(all.begin(), all.end(), [](const Candidate& a, const Candidate& b) { return a.left < b.left; });

@@ -1,6 +1,7 @@
 #pragma once
 // The borders of a face, seen in its surface parameters.
 
+#include <Bnd_Box.hxx>
 #include <Bnd_Box2d.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
@@ -34,5 +35,5 @@ class Border {
 std::vector<Border> BordersOf(const TopoDS_Face& face);
 
 // Whether borders of a face cross or touch each other, or have changed sides: a hole outside, an outline turned inside
-// out. `changed` tells which edges may be at fault; the others are right among themselves.
-bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed);
+// out. `changed` tells which edges may be at fault and `region` where; the others are right among themselves.
+bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region);

@@ -4,6 +4,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_Ellipse.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
 #include <TopExp.hxx>
@@ -200,6 +201,8 @@ CurvePiece Reintersection::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& 
     if (auto piece = PieceOf(smooth ? GuideOf(link).curve : old.curve, from, over, to)) return *piece;
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder) {
     IntAna_QuadQuadGeo both(plane->Adaptor().Plane(), round->Adaptor().Cylinder(), 1e-9, 1e-9);
+    if (both.IsDone() && both.TypeInter() == IntAna_Circle)
+      if (auto piece = PieceOf(new Geom_Circle(both.Circle(1)), from, over, to)) return *piece;
     if (both.IsDone() && both.TypeInter() == IntAna_Ellipse)
       if (auto piece = PieceOf(new Geom_Ellipse(both.Ellipse(1)), from, over, to)) return *piece;
   }
@@ -482,13 +485,15 @@ KernelResult Reintersection::Result() const {
 }
 
 bool Reintersection::RunsThroughItself() {
+  const std::map<int, Bnd_Box> regions = ChangedRegions(changes.graph, _Next, _Rebuilt);
   for (int face : _Rebuilt) {
     std::vector<TopoDS_Edge> changed;
     for (int link : changes.graph.LinksOf(face))
       if (const TopoDS_Shape* next = _Next.Seek(Link(link).edge); next && !next->IsNull()) changed.push_back(TopoDS::Edge(*next));
-    if (!_Crossed.contains(face) && BordersCross(TopoDS::Face(_Next.Find(changes.graph.Face(face))), changed)) _Crossed.insert(face);
+    if (!_Crossed.contains(face) && BordersCross(TopoDS::Face(_Next.Find(changes.graph.Face(face))), changed, regions.at(face)))
+      _Crossed.insert(face);
   }
-  return !_Crossed.empty() || FacesCollide(changes.graph, _Next, _Rebuilt);
+  return !_Crossed.empty() || FacesCollide(changes.graph, _Next, regions);
 }
 
 std::optional<KernelResult> Reintersection::Orderly() {

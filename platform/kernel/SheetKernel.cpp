@@ -170,6 +170,7 @@ std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt
   while (auto trimmed = Handle(Geom_TrimmedCurve)::DownCast(basis)) basis = trimmed->BasisCurve();
   const auto parameterOf = [](const Handle(Geom_Curve) & on, const gp_Pnt& point) -> std::optional<double> {
     if (auto line = Handle(Geom_Line)::DownCast(on)) return ElCLib::Parameter(line->Lin(), point);
+    if (auto circle = Handle(Geom_Circle)::DownCast(on)) return ElCLib::Parameter(circle->Circ(), point);
     GeomAPI_ProjectPointOnCurve foot(point, on);
     if (foot.NbPoints() && foot.LowerDistance() < 1e-6) return foot.LowerDistanceParameter();
     for (double end : {on->FirstParameter(), on->LastParameter()})
