@@ -71,9 +71,10 @@ class ZavGeoFactory {
   double GetLength(int = 0) const;      // largest length of a model
 
   // All bodies with their cells, tags and declarative representations. Reading into a factory that holds something
-  // already, or from a damaged stream, throws and leaves the factory as it was.
+  // already, or from a damaged stream, throws and leaves the factory as it was. An
+  // enlarged model comes without representations.
   void Write(std::ostream& stream) const;
-  void Read(std::istream& stream);
+  void Read(std::istream& stream, double scale = 1);
 
   struct Kernel;  // interning of the kernel's sub-shapes; see ZavGeoFactoryKernel.h
   Kernel& GetKernel() const { return *_Kernel; }

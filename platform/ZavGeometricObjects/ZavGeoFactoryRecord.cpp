@@ -11,6 +11,7 @@
 
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BinTools.hxx>
 #include <Standard_Failure.hxx>
 #include <TopoDS.hxx>
@@ -151,7 +152,8 @@ class ZavGeoFactory::Writer {
 
 class ZavGeoFactory::Reader {
  public:
-  Reader(ZavGeoFactory& factory, std::string bytes) : _Factory(*factory._Kernel), _Stream(std::move(bytes)) {}
+  Reader(ZavGeoFactory& factory, std::string bytes, double scale)
+      : _Factory(*factory._Kernel), _Stream(std::move(bytes)), _Scale(scale) {}
 
   void Read() {
     _Stream.OpenReadStreamHeader(Version, "Factory");
@@ -165,7 +167,8 @@ class ZavGeoFactory::Reader {
     ZavListPtrZavBody bodies;
     for (const TopoDS_Shape& shape : ReadShapes()) bodies.Append(ReadBody(shape));
     if (!_Factory.EndReading(lastTag)) Refuse("tags that do not fit");
-    ZavLiveBody::Read(bodies, _Stream);
+    // Features of an enlarged model would still have their old measures: they are to be recognised again.
+    if (_Scale == 1) ZavLiveBody::Read(bodies, _Stream);
     _Stream.CloseReadStreamHeader();
   }
 
@@ -176,6 +179,11 @@ class ZavGeoFactory::Reader {
     std::istringstream stream(bytes);
     TopoDS_Shape all;
     BinTools::Read(all, stream);
+    if (_Scale != 1 && !all.IsNull()) {
+      gp_Trsf enlargement;
+      enlargement.SetScaleFactor(_Scale);
+      all = BRepBuilderAPI_Transform(all, enlargement, true).Shape();
+    }
     const std::vector<TopoDS_Shape> parts = PartsOf(all);
     if (parts.size() != 3) Refuse("shapes of another kind");
     const std::vector<TopoDS_Shape> surfaces = PartsOf(parts[1]), curves = PartsOf(parts[2]);
@@ -280,6 +288,7 @@ class ZavGeoFactory::Reader {
 
   Kernel& _Factory;
   ZavMathStream _Stream;
+  const double _Scale;
   std::unordered_map<std::int64_t, ZavGeometry*> _Objects;
 };
 
@@ -290,13 +299,13 @@ void ZavGeoFactory::Write(std::ostream& stream) const {
   if (!stream.flush()) throw ZavError("CannotWriteModel");
 }
 
-void ZavGeoFactory::Read(std::istream& stream) {
+void ZavGeoFactory::Read(std::istream& stream, double scale) {
   for (const Kernel::Entry& entry : _Kernel->registry)
     if (entry.object) throw ZavHoxInputError("FactoryInUse");
   std::unique_ptr<Kernel> before = std::make_unique<Kernel>(*this, GetResolution());
   std::swap(_Kernel, before);
   try {
-    Reader(*this, Verified(std::string(std::istreambuf_iterator<char>(stream), {}))).Read();
+    Reader(*this, Verified(std::string(std::istreambuf_iterator<char>(stream), {})), scale).Read();
   } catch (const Standard_Failure&) {
     _Kernel = std::move(before);
     Refuse("shapes that the kernel cannot read");

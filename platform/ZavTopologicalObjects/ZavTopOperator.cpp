@@ -119,14 +119,14 @@ struct Surroundings : ZavHoxVirtual {
 };
 }  // namespace
 
-bool ZavTopOperator::LoadInOutput(ZavMathStream& stream, Recorded& recorded) {
+bool ZavTopOperator::LoadInOutput(ZavMathStream& stream, Recorded& recorded, double scale) {
   if (!stream.GetReplay()) return ZavHoxnull(), false;  // nobody would keep what is read
   auto surroundings = std::make_unique<Surroundings>();
   std::string model;
   stream.OpenReadStreamHeader(1, "Inputs");
   stream.ReadString(model, "Model");
   std::istringstream text(model);
-  surroundings->factory.Read(text);
+  surroundings->factory.Read(text, scale);
   stream.ReadObjects(surroundings->factory, recorded.inputs, "Objects");
   stream.CloseReadStreamHeader();
 

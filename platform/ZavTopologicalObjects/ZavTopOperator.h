@@ -57,7 +57,7 @@ class ZavTopOperator : public ZavHoxVirtual {
     ZavListPtrZavGeometry inputs;
     ZavBody* GetBody(int i = 1) const;  // i-th body among the inputs; null when there is none
   };
-  static bool LoadInOutput(ZavMathStream& stream, Recorded& recorded);
+  static bool LoadInOutput(ZavMathStream& stream, Recorded& recorded, double scale = 1);
   void DefineInputAndOutputObjects(const ZavListPtrZavGeometry& inputs);
 
  private:

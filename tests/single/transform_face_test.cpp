@@ -56,7 +56,7 @@ TEST_F(SingleTransformFace, ARecordedMoveRunsAgainAlsoEnlarged) {
     auto loaded = ZavLoadRiloShapeSingleTransformFace(stream, scale);
     ASSERT_NE(loaded, nullptr);
     ASSERT_EQ(loaded->Run(), 0);
-    EXPECT_NEAR(Volume(loaded->GetResult()), 6000 * (40 + 10 * scale), 0.01) << "the recorded block stays as large as it was";
+    EXPECT_NEAR(Volume(loaded->GetResult()), 300000 * scale * scale * scale, 0.01);
   }
 }
 
