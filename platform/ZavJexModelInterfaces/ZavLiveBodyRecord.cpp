@@ -3,6 +3,7 @@
 #include "ZavBody.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
+#include "ZavFormManifoldAttribute.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
@@ -160,7 +161,7 @@ SharedPtr<ZavManifoldAttribute> MakeAttribute(const std::string& name) {
       &Make<ZavPatternManifoldSpecificationAttribute>, &Make<ZavPatternManifoldAttribute>,
       &Make<ZavPatternReferenceManifoldAttribute>,     &Make<ZavOffsetManifoldSpecificationAttribute>,
       &Make<ZavOffsetManifoldAttribute>,               &Make<ZavOffsetReferenceManifoldAttribute>,
-      &Make<ZavOffsetLateralFacesManifoldAttribute>,
+      &Make<ZavOffsetLateralFacesManifoldAttribute>,   &Make<ZavFormManifoldAttribute>,
   };
   for (const auto make : makers)
     if (auto made = make(); name == made->GetName()) return made;

@@ -14,7 +14,8 @@ class ZavManifoldAttribute : public ZavCounted {
   // What a cell manifold became in the body that is being described; appends nothing when it is gone.
   using Follow = std::function<void(ZavCellManifold* manifold, ZavListPtrZavCellManifold& images)>;
 
-  // The same on another body. Itself when it names no cell manifold of the body.
+  // The same on another body: itself when it names no cell manifold of the body; null when it does not hold any more, which ends
+  // its group.
   virtual SharedPtr<ZavManifoldAttribute> CreateImage(const Follow& follow) const {
     return SharedPtr<ZavManifoldAttribute>(const_cast<ZavManifoldAttribute*>(this));
   }

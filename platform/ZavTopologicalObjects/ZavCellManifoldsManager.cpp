@@ -263,12 +263,13 @@ void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyReb
     for (const ZavCellManifoldGroup* child : group->GetChildren())
       if (const auto image = _ImageOfFeature.find(child); image != _ImageOfFeature.end())
         children.Append(static_cast<ZavCellManifoldGroup*>(image->second));
-    if (own.IsEmpty() && children.IsEmpty()) {
+    std::vector<SharedPtr<ZavManifoldAttribute>> attributes;
+    for (const auto& attribute : group->GetManifoldAttributes()) attributes.push_back(attribute->CreateImage(follow));
+    const bool holds = std::all_of(attributes.begin(), attributes.end(), [](const auto& each) { return bool(each); });
+    if (!holds || (own.IsEmpty() && children.IsEmpty())) {
       if (journal) journal->ReportDeletion(group.get());
       continue;
     }
-    std::vector<SharedPtr<ZavManifoldAttribute>> attributes;
-    for (const auto& attribute : group->GetManifoldAttributes()) attributes.push_back(attribute->CreateImage(follow));
     const ZavListPtrZavCellManifold contextual = imagesOf(group->GetContextualCellManifolds());
     if (own == group->GetCellManifolds() && children == group->GetChildren() && attributes == group->GetManifoldAttributes() &&
         contextual == group->GetContextualCellManifolds()) {

@@ -3,9 +3,12 @@
 #include "RecognisedScene.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepNavigator.h"
+#include "ZavFormRecognizers.h"
+#include "ZavDRepNavigatorInterface.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloPatternUtilities.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sstream>
 
@@ -93,6 +96,29 @@ TEST_F(Groups, WhatDoesNotRepeatIsNoPattern) {
                 *plate->GetLiveBody(), {{FaceAt(plate, {20, 20, 5}), FaceAt(plate, {20, 30, 5})},
                                         {FaceAt(plate, {52, 20, 5}), FaceAt(plate, {52, 30, 5})}}, row), nullptr);
   EXPECT_FALSE(ZavDRepNavigator(plate->GetLiveBody()).LiveBodyHasPatterns());
+}
+
+TEST_F(Groups, HolesAndPocketsAreReadAsFeatures) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 20), {{20, 30, 5}});
+  plate = scene.Cut(plate, scene.Cylinder(20, 30, 9, 5, 15));                      // a stepped hole
+  plate = scene.Cut(plate, scene.Cylinder(80, 45, 4, 12, 8));                      // a blind one
+  plate = scene.Cut(plate, scene.Block({45, 10, 14}, {70, 25, 30}));               // a pocket
+  const std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, plate));
+  op->AddDeclarativeManifoldAgent(std::make_unique<ZavHoleManifoldCreator>());
+  op->AddDeclarativeManifoldAgent(std::make_unique<ZavPadPocketManifoldCreator>());
+  ASSERT_EQ(op->Run(), 0);
+
+  std::vector<std::string> found;
+  for (const auto& group : ZavPJexCreateDRepNavigatorInterface(&scene.configuration, op->GetResult())->GetGroupNavigators()) {
+    char text[99] = "?";
+    if (const auto* hole = group->GetAsHoleNavigatorInterface())
+      snprintf(text, sizeof text, "hole %d %.0f %.0f deep %.0f %s %.0f", hole->GetDeclarativeType(), hole->GetDiameter(),
+               hole->GetSecondDiameter(), hole->GetDepth(), hole->IsThrough() ? "through" : "blind", hole->GetAxis().GetDirection().GetZ());
+    if (const auto* pocket = group->GetAsPadPocketNavigatorInterface())
+      snprintf(text, sizeof text, "pocket %d deep %.0f", pocket->GetPadPocketType(), pocket->GetDepth());
+    found.push_back(text);
+  }
+  EXPECT_THAT(found, testing::UnorderedElementsAre("hole 16 10 18 deep 20 through -1", "hole 11 8 8 deep 12 blind -1", "pocket 2 deep 6"));
 }
 
 }  // namespace

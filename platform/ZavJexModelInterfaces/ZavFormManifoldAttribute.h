@@ -1,0 +1,34 @@
+#pragma once
+#include "ZavManifoldAttribute.h"
+#include "ZavMathLine.h"
+
+#include <vector>
+
+// What a group of the extrusion layer is: a hole, pocket or pad that was extruded or turned. Found on a body as it is; a change of
+// its faces ends it, and it is found again when somebody asks.
+class ZavFormManifoldAttribute : public ZavManifoldAttribute {
+ public:
+  enum Kind : int { Hole, Pocket, Pad, Groove, Shaft };
+  struct Form {
+    Kind kind = Hole;
+    ZavMathLine axis;           // from the contour into the feature; of a turned one its axis
+    double depth = 0;           // along the axis, from the contour
+    double angle = 0;           // of a turned one, in radians
+    std::vector<double> radii;  // of its cylinders, each once, from the smallest
+    ZavListPtrZavEdge contour;  // the closed border where it begins
+    ZavListPtrZavCellManifold walls, supports, exits, ends, transitions, limits;
+    bool AddsMaterial() const { return kind == Pad || kind == Shaft; }
+  };
+
+  ZavFormManifoldAttribute() = default;
+  explicit ZavFormManifoldAttribute(Form form) : _Form(std::move(form)) {}
+  const Form& GetForm() const { return _Form; }
+
+  SharedPtr<ZavManifoldAttribute> CreateImage(const Follow& follow) const override;
+  const char* GetName() const override { return "Form"; }
+  void Write(ZavMathStream& stream) const override;
+  void Read(ZavMathStream& stream, const ZavGeoFactory& factory) override;
+
+ private:
+  Form _Form;
+};
