@@ -50,7 +50,7 @@ class ZavRiloRedoSpecificFeature : public ZavRiloRemoveRedoOperator {
   // Cells of the result take over the identity of those that they replace in the initial body.
   void RematchInInitialBody(ZavPersistentBody* body, const ZavHoxJournalList& journal);
   // Calls the above for what the stage rebuilt.
-  virtual void RematchFollowedManifolds(const ZavHoxJournalList& journal) = 0;
+  virtual void RematchFollowedManifolds(const ZavHoxJournalList& journal) {}
   virtual void UpdateFollowersAfterSubdivision(ZavPersistentBody* result) {}
 
  private:

@@ -120,6 +120,9 @@ class BordersOfPickedFaces {
   }
 
   Edges Find() {
+    Edges around;
+    Utilities::GetBorders(FacesIn(_Body, _Picked), around);
+    if (std::all_of(around.begin(), around.end(), [&](ZavEdge* edge) { return WasThere(edge); })) return {};
     CollectBorders();
     if (AreBothLoops()) _New.RemoveAll();
     if (_New.IsEmpty()) return {};
@@ -153,6 +156,12 @@ class BordersOfPickedFaces {
     return identities.Intersection(_Picked);
   }
 
+  bool WasThere(ZavEdge* edge) const {
+    ZavListPtrZavCell origins;
+    _Infra.GetCellImages(edge, &_Body, &_Bared, origins);
+    return !origins.IsEmpty();
+  }
+
   void CollectBorders() {
     const ZavListPtrZavPersistentFace picked[] = {PickedFacesOf(_Supports[0]), PickedFacesOf(_Supports[1])};
     const bool both = !picked[0].IsEmpty() && !picked[1].IsEmpty();
@@ -169,8 +178,8 @@ class BordersOfPickedFaces {
     }
     for (ZavEdge* edge : _Borders) {
       Edges origin;
-      MapEdgeToBody(edge, _Body, _Bared, origin);
-      (origin.IsEmpty() ? _New : _Old).Append(edge);
+      if (!WasThere(edge)) MapEdgeToBody(edge, _Body, _Bared, origin);
+      (WasThere(edge) || !origin.IsEmpty() ? _Old : _New).Append(edge);
     }
   }
 

@@ -27,15 +27,14 @@ struct Passage {
     for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, images);
   }
-  bool IsNew(ZavEdge* edge) const {
-    ZavListPtrZavCell origins;
-    infra.GetCellImages(edge, after, before, origins);
-    return origins.IsEmpty();
-  }
+  // Edges that the body with the ribbons did not have.
   void KeepNew(ZavListPtrZavEdge& edges) const {
     ZavListPtrZavEdge fresh;
-    for (ZavEdge* edge : edges)
-      if (IsNew(edge)) fresh.Append(edge);
+    for (ZavEdge* edge : edges) {
+      ZavListPtrZavCell origins;
+      infra.GetCellImages(edge, after, before, origins);
+      if (origins.IsEmpty()) fresh.Append(edge);
+    }
     edges = fresh;
   }
 };
@@ -94,40 +93,10 @@ ZavListPtrZavEdge ComputeBoneEdgesToFillet(const Passage& passage, const ZavDecl
   return between;
 }
 
-// A ribbon that went, with its edges.
-struct Trace {
-  ZavDeclarativeManifold* bone;
-  ZavListPtrZavEdge edges;
-};
-
 bool IsGone(const Passage& passage, const ZavDeclarativeManifold& ribbon) {
   ZavListPtrZavFace images;
   passage.GetImages(ribbon.GetCellManifolds(), images);
   return images.IsEmpty();
-}
-
-// A corner patch may have swallowed short edges that no ribbon ran along. They go back with the largest ribbon that met
-// there.
-void AddEdgesOfJoint(const Passage& passage, const ZavJointFillet& joint, std::vector<Trace>& traces) {
-  ZavListPtrZavBoneFillet bones;
-  ZavListPtrZavFace around;
-  ZavRiloFilletUtilities::GetBones(&joint, nullptr, bones);
-  for (const ZavBoneFillet* bone : bones) {
-    passage.GetImages(bone->GetDefinition().firstSupports, around);
-    passage.GetImages(bone->GetDefinition().secondSupports, around);
-  }
-  ZavListPtrZavEdge known, covered, edges;
-  for (const Trace& trace : traces) known.AppendIfAbsent(trace.edges);
-  ZavRiloShapeUtilities::PropagateEdge(known, passage.after->GetBody(), covered);
-  ZavRiloShapeUtilities::GetInternalSharpEdges(around, passage.after->GetBody(), edges);
-  edges.Remove(covered);
-  passage.KeepNew(edges);
-
-  const ZavBoneFillet* largest = nullptr;
-  for (const Trace& trace : traces)
-    if (const ZavBoneFillet* bone = trace.bone->GetAsBoneFillet(); bone && bones.Contains(bone))
-      if (!largest || bone->GetRadius() > largest->GetRadius()) largest = bone;
-  if (largest && !edges.IsEmpty()) traces.push_back({const_cast<ZavBoneFillet*>(largest), edges});
 }
 
 // Whether two ribbons were made in one go: they run into each other, directly or through a corner, and have the same
@@ -208,18 +177,12 @@ static void MergeFollowers(const ZavLiveBody& live, BoneFollowers& followers) {
 
 void ZavRiloRemoveSpecificRibbons::CreateRibbonFollowers(ZavPersistentBody* result, const ZavHoxJournalList& journal) {
   const Passage passage{GetLiveInfra(), GetInputPersistentBodyWithCheck(), result, journal};
-  std::vector<Trace> traces;
+  BoneFollowers followers;
   for (ZavDeclarativeManifold* ribbon : _Ribbons) {
     if ((!ribbon->GetAsBoneFillet() && !ribbon->GetAsBoneChamfer()) || !IsGone(passage, *ribbon)) continue;
-    if (const ZavListPtrZavEdge edges = ComputeBoneEdgesToFillet(passage, *ribbon); !edges.IsEmpty())
-      traces.push_back({ribbon, edges});
+    const ZavListPtrZavEdge edges = ComputeBoneEdgesToFillet(passage, *ribbon);
+    if (!edges.IsEmpty()) followers.push_back(CreateFollower(passage, *ribbon, edges));
   }
-  for (ZavDeclarativeManifold* ribbon : _Ribbons)
-    if (const ZavJointFillet* joint = ribbon->GetAsJointFillet(); joint && IsGone(passage, *ribbon))
-      AddEdgesOfJoint(passage, *joint, traces);
-
-  BoneFollowers followers;
-  for (const Trace& trace : traces) followers.push_back(CreateFollower(passage, *trace.bone, trace.edges));
   if (GetLiveInfra().IsMorvanexMode() || LibrarySwitches::K3R_ModeInHoxLiveInfra != 0)
     MergeFollowers(*GetInputLiveBodyWithCheck(), followers);
   for (auto& follower : followers) AddFeatureFollower(std::move(follower));
