@@ -13,6 +13,8 @@
 #include <BRepLib_FindSurface.hxx>
 #include <BRepOffsetAPI_MakeFilling.hxx>
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
+#include <BRepOffset_MakeOffset.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
@@ -26,12 +28,15 @@
 #include <algorithm>
 #include <optional>
 
+#include "CrashGuard.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
+
+constexpr double OFFSET_TOLERANCE = 1e-3;
 
 // Runs a kernel algorithm; whatever it raises becomes our refusal.
 template <class Work>
@@ -214,6 +219,30 @@ std::optional<KernelResult> CombinedNearby(BooleanKind kind, const TopoDS_Shape&
       });
 }
 
+// A skin at a distance along the normals, or the solid between the two. Faces that meet at an edge do so there too.
+KernelResult Offset(const TopoDS_Shape& skin, double distance, bool thick) {
+  BRepOffset_MakeOffset offset;
+  offset.Initialize(skin, distance, OFFSET_TOLERANCE, BRepOffset_Skin, Standard_False, Standard_False,
+                    GeomAbs_Intersection, thick);
+  if (!SurvivesCrash([&] { offset.MakeOffsetShape(); }) || !offset.IsDone() || offset.Shape().IsNull() ||
+      (thick && OnlySolidOf(offset.Shape()).IsNull()))
+    throw KernelFailure("the skin cannot be offset that far", {skin});
+  return StepOf({skin}, offset.Shape(),
+                {[&](const TopoDS_Shape& cell) { return offset.Modified(cell); },
+                 [&](const TopoDS_Shape& cell) { return offset.Generated(cell); }});
+}
+
+// The material between the skins of two solids, one of which holds the other.
+TopoDS_Shape Between(const TopoDS_Shape& solid, const TopoDS_Shape& offset, bool inwards) {
+  TopoDS_Solid other = TopoDS::Solid(offset);
+  BRepLib::OrientClosedSolid(other);
+  const TopoDS_Shape &outer = inwards ? solid : other, &inner = inwards ? other : solid;
+  TopoDS_Shape hollow = outer.EmptyCopied();
+  for (TopoDS_Iterator shell(outer); shell.More(); shell.Next()) BRep_Builder().Add(hollow, shell.Value());
+  for (TopoDS_Iterator shell(inner); shell.More(); shell.Next()) BRep_Builder().Add(hollow, shell.Value().Reversed());
+  return hollow;
+}
+
 }  // namespace
 
 KernelResult Boolean(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams) {
@@ -315,37 +344,36 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
 
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
   CheckGiven({skin});
-  if (std::abs(to - from) < 1e-7) throw KernelFailure("the thickness is zero", {skin});
+  if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});
   return Guarded("the skin cannot be thickened", {skin}, [&] {
     KernelResult steps;
     steps.shape = skin;
-    if (from != 0) {
-      BRepOffsetAPI_MakeOffsetShape offset;
-      offset.PerformBySimple(skin, from);
-      if (!offset.IsDone()) throw KernelFailure("the skin cannot be offset", {skin});
-      steps.Then(
-          StepOf({skin}, offset.Shape(),
-                 {[&](auto& cell) { return offset.Generated(cell); }, [](auto&) { return TopTools_ListOfShape(); }}));
-    }
-    BRepOffsetAPI_MakeThickSolid thick;
-    thick.MakeThickSolidBySimple(steps.shape, to - from);
-    if (!thick.IsDone()) throw KernelFailure("the skin cannot be thickened", {skin});
-    TopoDS_Solid solid = TopoDS::Solid(OnlySolidOf(thick.Shape()));
+    if (from != 0) steps.Then(Offset(skin, from, false));
+    steps.Then(Offset(steps.shape, to - from, true));
+    TopoDS_Solid solid = TopoDS::Solid(OnlySolidOf(steps.shape));
     BRepLib::OrientClosedSolid(solid);
-    steps.Then(OutcomeOf({steps.shape}, solid, ImagesOf(thick)));
+    steps.shape = solid;
+    steps.Then(ToNormalForm(solid));
     return steps;
   });
 }
 
 KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness) {
   CheckGiven({solid});
+  const KernelFailure refusal("the solid cannot be hollowed with this thickness", {solid});
   const std::vector<TopoDS_Shape> faces(openings.begin(), openings.end());
-  return Guarded("the solid cannot be hollowed with this thickness", {solid}, [&] {
+  return Guarded(refusal.what(), refusal.culprits, [&] {
     BRepOffsetAPI_MakeThickSolid thick;
-    thick.MakeThickSolidByJoin(solid, ListOf(faces), -thickness, 1e-3, BRepOffset_Skin, Standard_False, Standard_False,
-                               GeomAbs_Intersection);
-    if (!thick.IsDone()) throw KernelFailure("the solid cannot be hollowed with this thickness", {solid});
-    return OutcomeOf({solid}, thick);
+    const auto build = [&] {
+      thick.MakeThickSolidByJoin(solid, ListOf(faces), -thickness, OFFSET_TOLERANCE, BRepOffset_Skin, Standard_False,
+                                 Standard_False, GeomAbs_Intersection);
+    };
+    if (!SurvivesCrash(build) || !thick.IsDone()) throw refusal;
+    TopoDS_Shape hollow = OnlySolidOf(thick.Shape());
+    if (hollow.IsNull()) throw refusal;
+    if (openings.empty()) hollow = Between(solid, hollow, thickness > 0);
+    if (!ChangeIsSound(solid, hollow) || !(MeasureVolume(hollow).amount > 0)) throw refusal;
+    return OutcomeOf({solid}, hollow, ImagesOf(thick));
   });
 }
 

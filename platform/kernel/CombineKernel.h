@@ -45,7 +45,8 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
 // The solid between two offsets of a skin along its normals.
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to);
 
-// Hollows a solid with walls of this thickness, inwards when positive; the given faces become openings.
+// Hollows a solid with walls of this thickness, inwards when positive; the given faces become openings. Without any, a
+// void remains inside.
 KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness);
 
 // Merges neighbouring faces on one surface and edges on one curve. `tolerance` is the distance up to which two surfaces

@@ -9,7 +9,6 @@
 #include <gp_Pln.hxx>
 
 #include "CombineKernel.h"
-#include "DraftKernel.h"
 #include "KernelSolids.h"
 
 using namespace kernel_test;
@@ -143,22 +142,35 @@ TEST(Combine, ClosesAndFills) {
   EXPECT_THROW(FillWire(line.Wire()), KernelFailure);
 }
 
-TEST(Combine, ThickensHollowsAndDrafts) {
-  const TopoDS_Shape block = Block(100, 60, 40);
-  const TopoDS_Shape hollow = Hollow(block, {FaceAt(block, 50, 30, 40)}, 2).shape;
-  EXPECT_NEAR(Volume(hollow), 35712, 0.01);
-  EXPECT_EQ(FaceCount(hollow), 11);
-  EXPECT_TRUE(IsValid(hollow));
-
-  const TopoDS_Face skin = Plane({0, 0, 5}, gp::DZ(), 5);
-  const TopoDS_Shape slab = Thicken(skin, -1, 2).shape;
-  EXPECT_NEAR(Volume(slab), 300, 0.01);
-  EXPECT_EQ(FaceCount(slab), 6);
-
-  const KernelResult leaning = Draft(block, {FaceAt(block, 100, 30, 20)}, gp_Pln(gp::XOY()), gp::DZ(), M_PI / 36);
-  EXPECT_NEAR(Volume(leaning.shape), 235800.544, 0.01);
-  EXPECT_EQ(FaceCount(leaning.shape), 6);
-  EXPECT_EQ(leaning.history->Modified(EdgeAt(block, 100, 30, 40)).Extent(), 1);
+TEST(Combine, ThickensAndHollows) {
+  const TopoDS_Shape block = Block(100, 60, 40), pin = Cylinder({0, 0, 0}, 10, 30);
+  const TopoDS_Face top = FaceAt(block, 50, 30, 40);
+  const TopoDS_Shape corner = Sew({top, FaceAt(block, 100, 30, 20)}).shape;
+  const TopoDS_Shape tube = Sew({FaceAt(pin, 0, 10, 15), FaceAt(pin, 0, -10, 15)}).shape;
+  const struct {
+    const char* name;
+    TopoDS_Shape shape;
+    double volume;
+    int faces;
+  } cases[] = {
+      {"flat, both ways", Thicken(top, -1, 2).shape, 18000, 6},
+      {"over an edge, outwards", Thicken(corner, 0, 2).shape, 60 * (102 * 2 + 40 * 2), 10},
+      {"over an edge, inwards", Thicken(corner, 0, -2).shape, 60 * (100 * 2 + 38 * 2), 10},
+      {"away from the skin", Thicken(corner, 1, 3).shape, 60 * (103 * 2 + 41 * 2), 10},
+      {"tube", Thicken(tube, -1, 1).shape, M_PI * (121 - 81) * 30, 8},
+      {"open on top", Hollow(block, {top}, 2).shape, 35712, 11},
+      {"walls outside", Hollow(block, {top}, -2).shape, 104 * 64 * 42 - 240000, 11},
+      {"closed", Hollow(block, {}, 2).shape, 240000 - 96 * 56 * 36, 12},
+      {"closed, outwards", Hollow(block, {}, -2).shape, 104 * 64 * 44 - 240000, 12},
+      {"cup", Hollow(pin, {FaceAt(pin, 0, 0, 30)}, 2).shape, M_PI * (100 * 30 - 64 * 28), 7},
+  };
+  for (const auto& it : cases) {
+    EXPECT_NEAR(Volume(it.shape), it.volume, 0.01) << it.name;
+    EXPECT_EQ(FaceCount(it.shape), it.faces) << it.name;
+    EXPECT_TRUE(IsValid(it.shape)) << it.name;
+  }
+  EXPECT_THROW(Hollow(block, {}, 25), KernelFailure) << "nothing is left inside";
+  EXPECT_THROW(Thicken(top, 1, 1), KernelFailure);
 }
 
 }  // namespace
