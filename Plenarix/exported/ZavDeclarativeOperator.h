@@ -2,7 +2,7 @@
 #include "HRESULT.h"
 #include "ZavManifold.h"
 #include "ZavManifoldNavigator.h"
-#include "ZavRiloShapeOperator.h"
+#include "ZavRiloShapeModifyFaceOperator.h"
 
 class ZavCellManifoldGroup;
 class ZavDeclarativeExtTopOperator;
@@ -23,7 +23,7 @@ enum ZavJexDeclarativeRequestType : short {
 //   auto op = ZavCreateDeclarativeOperator(&factory, topData, body);
 //   op->IsNotAFillet(feature);
 //   if (op->Run() == 0) result = op->GetResult();
-class ZavDeclarativeOperator : public ZavRiloShapeVectorialOperator {
+class ZavDeclarativeOperator : public ZavRiloShapeModifyFaceOperator {
  public:
   ZavDeclarativeOperator(ZavGeoFactory* factory, const ZavTopData& data,
                          std::unique_ptr<ZavDeclarativeExtTopOperator> implementation);

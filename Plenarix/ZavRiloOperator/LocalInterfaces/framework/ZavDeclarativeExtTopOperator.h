@@ -3,11 +3,13 @@
 
 #include "ZavCellManifoldGroup.h"
 #include "ZavManifoldNavigator.h"
-#include "ZavRiloShapeExtVectorialOperator.h"
+#include "ZavRiloShapeModifyFaceImpl.h"
 
-class ZavDeclarativeExtTopOperator : public ZavRiloShapeExtVectorialOperator {
+// Works on the whole body at once, without sons. What it declares holds for one instance of a pattern only: a feature
+// that is repeated elsewhere is refused as long as nobody can repeat the declaration.
+class ZavDeclarativeExtTopOperator : public ZavRiloShapeModifyFaceImpl {
  public:
-  using ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator;
+  using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
   ~ZavDeclarativeExtTopOperator() override;
   const ZavString* GetOperatorId() const override;
 
@@ -22,15 +24,19 @@ class ZavDeclarativeExtTopOperator : public ZavRiloShapeExtVectorialOperator {
   ZavListPtrZavManifoldNavigator navigators;
   std::vector<Request> requests;
 
-  int RunPersistentOperator() override { return RunAllPassSpecificPart(); }
-  void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) override {}
+  int RunPersistentOperator() override;
+  int GetNbInput() const override { return GetFacesToModify().Size(); }
+  bool NeedPatternReplicator() const override { return true; }
 
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  private:
-  int RunAllPassSpecificPart();
+  void CreateSingleOperators() override {}
+  void TransfertInputToSingleOperators() override {}
+  int RunAllPassSpecificPart() override;
+  ZavListPtrZavDeclarativeManifold GetWronglyDeclared() const;
   bool CheckFillets(const ZavLiveBody& live) const;
   ZavPersistentBody* RunChangeContext(ZavPersistentBody* body, ZavHoxJournalList& journal);
   ZavPersistentBody* RunDeclaration(ZavPersistentBody* body, ZavHoxJournalList& journal);

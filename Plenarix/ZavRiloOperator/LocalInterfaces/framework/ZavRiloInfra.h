@@ -136,13 +136,11 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   ZavBoneFollowerPersistentFaceStructure* GetDraftStructure() { return &_Structures.draft; }
 
   // --- Settings ----------------------------------------------------------------------------------------------------
-  // Features whose faces may become something else; and whether surfaces may change their type at all, which is the
-  // default.
+  // Features that lose their meaning in the next creations: plain faces remain.
   void SetTypeChangeAllowedDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features) {
     _TypeChangeAllowed = features;
   }
   void CleanTypeChangeAllowedDeclarativeManifolds() { _TypeChangeAllowed.RemoveAll(); }
-  void SetCarrierTypeChangeAllowed(bool allowed) { _CarrierTypeChangeAllowed = allowed; }
   bool GetCellManifoldsCuttingMode() const { return _CellManifoldsCuttingMode; }
   void SetCellManifoldsCuttingMode(bool cutting) { _CellManifoldsCuttingMode = cutting; }
   bool GetAllowRemovePatternForRemoveFeature() const { return _AllowRemovePattern; }
@@ -181,7 +179,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   Faces _SelectedFaces;  // of the last removal
   ZavListPtrZavDeclarativeManifold _TypeChangeAllowed;
   double _MaxDeviation = 0;
-  bool _CarrierTypeChangeAllowed = true, _AllowRemovePattern = true;
-  bool _CellManifoldsCuttingMode = false, _StraightRibbonRemoval = false, _MorvanexMode = false;
+  bool _AllowRemovePattern = true, _CellManifoldsCuttingMode = false, _StraightRibbonRemoval = false,
+       _MorvanexMode = false;
   bool _MultiRunContext = false, _MovePatternWithConstraint = false;
 };

@@ -25,6 +25,21 @@ const ZavString* ZavDeclarativeExtTopOperator::GetOperatorId() const {
 
 // --- Run -----------------------------------------------------------------------------------------------------------
 
+ZavListPtrZavDeclarativeManifold ZavDeclarativeExtTopOperator::GetWronglyDeclared() const {
+  ZavListPtrZavDeclarativeManifold wrong;
+  for (const auto* features : {&notFillets, &notChamfers, &notButtons, &notDrafts}) wrong.Append(*features);
+  return wrong;
+}
+
+int ZavDeclarativeExtTopOperator::RunPersistentOperator() {
+  _FacesToModify.RemoveAll();
+  for (const ZavDeclarativeManifold* feature : GetWronglyDeclared()) feature->GetFaces(_FacesToModify);
+  RunMirrorReplicator();
+  RunPatternReplicator();
+  RunOffsetReplicator();
+  return RunAllPassSpecificPart();
+}
+
 int ZavDeclarativeExtTopOperator::RunAllPassSpecificPart() {
   ZavPersistentBody* body = GetInputPersistentBody();
   if (!GetLiveInfra().IsPersistentBodyAlreadyLive(body) || !CheckFillets(*body->GetBody()->GetLiveBody())) return 1;
@@ -90,8 +105,7 @@ ZavPersistentBody* ZavDeclarativeExtTopOperator::RunChangeContext(ZavPersistentB
 ZavPersistentBody* ZavDeclarativeExtTopOperator::RunDeclaration(ZavPersistentBody* body, ZavHoxJournalList& journal) {
   // A feature of another kind, or one that the body does not hold any more, leaves everything as it is.
   const ZavLiveBody& live = *body->GetBody()->GetLiveBody();
-  ZavListPtrZavDeclarativeManifold wrong;
-  for (const auto* features : {&notFillets, &notChamfers, &notButtons, &notDrafts}) wrong.Append(*features);
+  const ZavListPtrZavDeclarativeManifold wrong = GetWronglyDeclared();
   if (!std::all_of(wrong.begin(), wrong.end(), [&](const auto* feature) { return live.Contains(feature); }))
     return body;
 
@@ -133,14 +147,14 @@ void ZavDeclarativeExtTopOperator::RequireDefinitionOfInputAndOutputObjects() {
   for (ZavCellManifoldGroup* each : notPatterns) AddInputObject(each);
   for (const auto* features : {&notButtons, &notDrafts})
     for (ZavDeclarativeManifold* each : *features) AddInputObject(each);
-  ZavRiloShapeExtVectorialOperator::RequireDefinitionOfInputAndOutputObjects();
+  ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
 static constexpr short CurrentRecord = 8;
 
 void ZavDeclarativeExtTopOperator::WriteInput(ZavMathStream& stream) {
   SetFullyDefinedForInputAndOutputObjects(false);  // more may have been declared since the last record
-  ZavRiloShapeExtVectorialOperator::WriteInput(stream);
+  ZavRiloShapeModifyFaceImpl::WriteInput(stream);
   stream.OpenWriteStreamHeader(1, "");
   stream.WriteShort(CurrentRecord, "iVersion");
   stream.WriteLong(notFillets.Size(), "NotAFilletDM");
@@ -256,5 +270,5 @@ void ZavDeclarativeExtTopOperator::Dump(ZavHoxOutput& output) {
     navigators[i]->Dump(output);
   }
   if (!navigators.IsEmpty()) output << "\n";
-  ZavRiloShapeExtVectorialOperator::Dump(output);
+  ZavRiloShapeModifyFaceImpl::Dump(output);
 }

@@ -8,10 +8,10 @@
 
 ZavDeclarativeOperator::ZavDeclarativeOperator(ZavGeoFactory* factory, const ZavTopData& data,
                                                std::unique_ptr<ZavDeclarativeExtTopOperator> implementation)
-    : ZavRiloShapeVectorialOperator(factory, data, std::move(implementation)) {}
+    : ZavRiloShapeModifyFaceOperator(factory, data, std::move(implementation)) {}
 
 ZavHoxVirtualMetaClass& ZavDeclarativeOperator::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavDeclarativeOperator", &ZavRiloShapeVectorialOperator::StaticMetaClass());
+  static ZavHoxVirtualMetaClass metaClass("ZavDeclarativeOperator", &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
   return metaClass;
 }
 

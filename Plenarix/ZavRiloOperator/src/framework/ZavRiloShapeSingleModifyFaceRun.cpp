@@ -70,6 +70,7 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
 int ZavRiloShapeSingleModifyFaceImpl::RunPersistentOperator() {
   const unsigned start = GetCPUTime();
   if (OwnsInfra()) GetLiveInfra().CleanLastError();
+  GetLiveInfra().CleanStructures();
   ZavfynLiveContext& context = GetLiveContextWithCheck();
   context.SetInterruptionRequested(false);
   _SingleModifyContext->SetInterruptionRequested(false);
