@@ -7,6 +7,7 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveFeatureOpe.h"
+#include "ZavfynContext.h"
 #include "ZavfynTrace.h"
 
 #include <gtest/gtest.h>
@@ -81,4 +82,120 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
     EXPECT_NE(trace.GetText().find("RemoveFeature Nb Fillet Pass   : " + std::to_string(each.filletPasses)), std::string::npos)
         << trace.GetText();
   }
+}
+
+// A face between parallel ones, declared as a chamfer: no removal can close its gap.
+TEST_F(FeatureRemoval, WhatCannotGoIsNamedOrStays) {
+  ZavPersistentBody* input = Described(scene.Chamfered(scene.Block(100, 60, 40), {{0, 30, 40}}, 5));
+  ZavLiveBody* live = input->GetBody()->GetLiveBody();
+  const auto manifoldAt = [&](const ZavMathPoint& at) {
+    return ZavListPtrZavCellManifold{live->GetCellManifold(FaceAt(input->GetBody(), at))};
+  };
+  const ZavMathPoint side{100, 30, 20};
+  live->RemoveDeclarativeManifold(manifoldAt(side)[1]->GetDeclarativeManifold());
+  ZavBoneChamfer::Definition parallel;
+  parallel.firstSupports = manifoldAt({50, 0, 20}), parallel.secondSupports = manifoldAt({50, 60, 10});
+  parallel.firstValue = parallel.secondValue = 30;
+  live->AddDeclarativeManifold(std::make_shared<ZavBoneChamfer>(&scene.factory, 0, manifoldAt(side), parallel));
+
+  EXPECT_EQ(infra.RemoveFeature(input, FaceOf(input, {50, 60, 10}), ZavfynRemoveFeatureSettings(1)), nullptr);
+  ASSERT_TRUE(infra.GetLastError());
+  EXPECT_EQ(infra.GetLastError()->GetKey(), "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418");
+  EXPECT_TRUE(infra.GetLastErrorCells().Contains(FaceAt(input->GetBody(), side)));
+  EXPECT_TRUE(Followers(1).IsEmpty());
+
+  ZavfynRemoveFeatureSettings asFarAsPossible(2);
+  asFarAsPossible.SetMinimumPropagation(true);
+  ZavRemoveFeatureResultData outcome;
+  ZavListPtrZavPersistentFace both = FaceOf(input, side);
+  both.Append(FaceOf(input, {2.5, 30, 37.5}));
+  ZavPersistentBody* bared = infra.RemoveFeature(input, both, asFarAsPossible, nullptr, &outcome);
+  ASSERT_TRUE(bared);
+  EXPECT_NEAR(Volume(bared->GetBody()), 240000, 0.01);
+  ZavListPtrZavFace left;
+  outcome.GetInputBodyRemovedFailureFaceList(left);
+  EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(input->GetBody(), side)});
+}
+
+TEST_F(FeatureRemoval, SettingsDecideWhatStays) {
+  ZavPersistentBody* input = Described(scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {{0, 0, 20}}, 5));
+  const double corner = 25 * (1 - M_PI / 4) * 40;  // of one fillet
+  const ZavMathPoint fillet{98.5355, 1.4645, 20};
+  ZavManifold* declared = input->GetBody()->GetLiveBody()->GetDeclarativeManifold(FaceAt(input->GetBody(), fillet));
+  const struct {
+    const char* name;
+    ZavMathPoint picked;
+    void (*choose)(ZavfynRemoveFeatureSettings& settings, ZavManifold* fillet);
+    int removed;
+  } cases[] = {
+      {"default", {50, 0, 20}, [](auto&, auto*) {}, 2},
+      {"ignored", {50, 0, 20}, [](auto& settings, auto* fillet) { settings.AppendIgnoredManifoldsToRemove({fillet}); }, 1},
+      {"not mandatory", {50, 0, 20}, [](auto& settings, auto* fillet) { settings.AppendNotMandatoryManifoldsToRemove(fillet); }, 1},
+      {"no ribbons", {50, 0, 20}, [](auto& settings, auto*) { settings.SetAllowFilletChamferRemoveRedo(false); }, 0},
+      {"selected stay", fillet, [](auto& settings, auto*) { settings.SetKeepAllSelectedFeatures(true); }, 0},
+      {"straight, a support", {50, 0, 20}, [](auto& settings, auto*) { settings.SetStraightRemoval(true); }, 0},
+      {"straight, itself", fillet, [](auto& settings, auto*) { settings.SetStraightRemoval(true); }, 1},
+      {"simulation", {50, 0, 20}, [](auto& settings, auto*) { settings.SetSimulationMode(true); }, 0},
+  };
+  int number = 0;
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZavfynRemoveFeatureSettings settings(++number);
+    each.choose(settings, declared);
+    const ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, each.picked), settings);
+    ASSERT_TRUE(bared);
+    EXPECT_NEAR(Volume(bared->GetBody()), 240000 - (2 - each.removed) * corner, 0.01);
+    EXPECT_EQ(Followers(number).Size(), each.removed);
+  }
+}
+
+TEST_F(FeatureRemoval, ASimulationNamesTheFacesOnly) {
+  ZavPersistentBody* input = Described(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5));
+  ZavfynRemoveFeatureSettings settings;
+  settings.SetSimulationMode(true);
+  const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input->GetBody(),
+                                                {FaceAt(input->GetBody(), {100, 30, 20})}, settings);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetResult(), input->GetBody());
+  ZavListPtrZavFace faces;
+  op->GetListOfPropagatedFacesToRemove(faces);
+  EXPECT_EQ(faces, ZavListPtrZavFace{FaceAt(input->GetBody(), {98.5355, 1.4645, 20})});
+}
+
+TEST_F(FeatureRemoval, AStoppedRunLeavesNothing) {
+  ZavPersistentBody* input = Described(scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 10), {{50, 0, 40}}, 3));
+  for (const int checkpoint : {7003001, 7003002, 7002003}) {
+    SCOPED_TRACE(checkpoint);
+    const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input, FaceOf(input, {50, 0, 20}), &infra,
+                                                  ZavfynRemoveFeatureSettings(1));
+    ZavfynPersistentContext* context = op->GetPersistentOperatorImpl()->GetPersistentContext();
+    int passed = 0;  // stops in the second pass
+    context->SetInterruptCallback([&](int at) { return at == checkpoint && ++passed == 2; });
+    EXPECT_NE(op->Run(), 0);
+    EXPECT_EQ(op->GetResultPersistentBody(), nullptr);
+    EXPECT_TRUE(context->GetInterruptionRequested());
+    context->SetInterruptCallback({});
+    ASSERT_EQ(op->Run(), 0) << "the next run starts afresh";
+    EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
+  }
+}
+
+TEST_F(FeatureRemoval, ARecordRunsAgain) {
+  ZavPersistentBody* input = Described(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5));
+  const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input->GetBody(),
+                                                {FaceAt(input->GetBody(), {100, 30, 20})}, ZavfynRemoveFeatureSettings(3));
+  ZavMathStream out;
+  op->WriteInput(out);
+
+  short first = 0, second = 0;
+  const auto replay = SharedPtr<ZavExtHoxReplay>::Take(op->IsRecordable(first, second));
+  ZavMathStream in(out.GetBytes());
+  in.SetReplay(replay.get());
+  const std::unique_ptr<ZavTopOperator> again(ZavLoadRiloRemoveFeature(in));
+  ASSERT_TRUE(again);
+  ASSERT_EQ(again->Run(), 0);
+  EXPECT_NEAR(Volume(again->GetResult()), 240000, 0.01);
+  ZavHoxOutput after;
+  static_cast<ZavRiloRemoveFeatureOpe&>(*again).Dump(after);
+  EXPECT_NE(after.GetText().find(" _NumOperatorId                = 3\n"), std::string::npos) << after.GetText();
 }

@@ -70,4 +70,4 @@ std::unique_ptr<ZavRiloRemoveFeatureOpe> ZavCreateRiloRemoveFeatureOpe(ZavGeoFac
                                                                        const ZavfynRemoveFeatureSettings& settings);
 
 // Makes a recorded operator again; null for a record without body or of an unknown version.
-extern "C" ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream* stream);
+extern "C" ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream);

@@ -102,22 +102,22 @@ void ZavRiloRemoveFeature::WriteInput(ZavMathStream& stream) {
   stream.CloseWriteStreamHeader();
 }
 
-ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream* stream) {
+ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
   ZavTopOperator::Recorded recorded;
-  if (!stream || !ZavTopOperator::LoadInOutput(*stream, recorded) || !recorded.GetBody()) return nullptr;
-  stream->OpenReadStreamHeader(1, "");
+  if (!ZavTopOperator::LoadInOutput(stream, recorded) || !recorded.GetBody()) return nullptr;
+  stream.OpenReadStreamHeader(1, "");
   short version = -1;
-  stream->ReadShort(version, "iVersion");
+  stream.ReadShort(version, "iVersion");
   if (version != RecordVersion) return ZavHoxnull(), nullptr;
   ZavListPtrZavFace faces;
   ZavListPtrZavDeclarativeManifold sensitive;
   ZavListPtrZavBody limits;
-  stream->ReadObjects(*recorded.factory, faces, "FacesToRemove");
-  stream->ReadObjects(*recorded.factory, sensitive, "SensitiveDM");
-  stream->ReadObjects(*recorded.factory, limits, "PersistentLimitingBodies");
+  stream.ReadObjects(*recorded.factory, faces, "FacesToRemove");
+  stream.ReadObjects(*recorded.factory, sensitive, "SensitiveDM");
+  stream.ReadObjects(*recorded.factory, limits, "PersistentLimitingBodies");
   ZavfynRemoveFeatureSettings settings;
-  settings.Unstream(*stream, *recorded.factory);
-  stream->CloseReadStreamHeader();
+  settings.Unstream(stream, *recorded.factory);
+  stream.CloseReadStreamHeader();
 
   sensitive.RemoveNulls();
   auto op = ZavCreateRiloRemoveFeatureOpe(recorded.factory, &recorded.data, recorded.GetBody(), faces, settings);

@@ -1,7 +1,6 @@
 // What has to come off for the selected faces.
 
 #include "ZavCellManifoldGroup.h"
-#include "ZavDRepBehavior.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavJexSpecInfra.h"
@@ -126,7 +125,7 @@ void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& he
       infra.GetFactory(), &data, GetInputPersistentBody(), _PersistentFaces, &infra, settings.GetNumOperatorID()));
   if (!propagation) ZAV_THROW(InvalidInternalData);
   propagation->SetKeepAllSelectedRibbons(settings.GetKeepAllSelectedFeatures());
-  propagation->SetPropagateThroughWall(!settings.GetMinimumPropagation() && GetDRepApplication() != ZavDRepBehavior::Defeaturing);
+  propagation->SetPropagateThroughWall(!settings.GetMinimumPropagation());
   Features notMandatory;
   ZavListPtrZavCellManifoldGroup groups;
   ZavRiloShapeUtilities::SortManifolds(settings.GetNotMandatoryManifoldsToRemove(), notMandatory, groups);
