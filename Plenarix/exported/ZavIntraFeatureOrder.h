@@ -2,7 +2,8 @@
 #include "ZavManifold.h"
 #include "ZavTopOperator.h"
 
-// Tells which fillets of a body were built last, so that they can be taken off first. Asked again for the rest after each step.
+// Tells which fillets of a body were built last, so that they can be taken off first. Asked again for the rest after
+// each step.
 //
 //   std::unique_ptr<ZavIntraFeatureOrder> order(ZavCreateIntraFeatureOrder(&factory, &data, body));
 //   order->SetContext(ZavIntraFeatureOrder::RemoveFeature);

@@ -1,10 +1,10 @@
 #pragma once
+#include <string>
+
 #include "ZavBody.h"
 #include "ZavHoxDebug.h"
 #include "ZavHoxOutput.h"
 #include "ZavListPtr.h"
-
-#include <string>
 
 // What operators write into their dumps, and marks on bodies for whoever watches an edit.
 class ZavfynUtilDebug {

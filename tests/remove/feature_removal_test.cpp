@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
@@ -9,8 +11,6 @@
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavfynContext.h"
 #include "ZavfynTrace.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
@@ -49,8 +49,16 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
   } cases[] = {
       {"one fillet", scene.Filleted(block, {{100, 0, 20}}, 5), {100, 30, 20}, {5}, 1},
       {"the fillet itself", scene.Filleted(block, {{100, 0, 20}}, 5), {98.5355, 1.4645, 20}, {5}, 1},
-      {"corner with joint", scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5), {50, 30, 40}, {5, 5, 5}, 1},
-      {"a chain over an earlier fillet", scene.Filleted(scene.Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3), {50, 0, 20}, {3, 10}, 2},
+      {"corner with joint",
+       scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5),
+       {50, 30, 40},
+       {5, 5, 5},
+       1},
+      {"a chain over an earlier fillet",
+       scene.Filleted(scene.Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3),
+       {50, 0, 20},
+       {3, 10},
+       2},
       {"chamfer", scene.Chamfered(block, {{50, 0, 40}}, 5), {50, 30, 40}, {0}, 0},
       {"nothing there", scene.Filleted(block, {{100, 0, 20}}, 5), {0, 30, 20}, {}, 0},
   };
@@ -60,7 +68,8 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
     ZavPersistentBody* input = Described(each.body);
     ZavHoxOutput trace;
     const ZavScopedTrace listen(trace);
-    ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, each.picked), ZavfynRemoveFeatureSettings(++number));
+    ZavPersistentBody* bared =
+        infra.RemoveFeature(input, FaceOf(input, each.picked), ZavfynRemoveFeatureSettings(++number));
     ASSERT_TRUE(bared);
     const ZavRiloInfra::Followers followers = Followers(number);
     std::vector<double> radii;
@@ -71,7 +80,8 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
       EXPECT_FALSE(follower->GetAsBoneFollower()->GetEdgesToFillet().IsEmpty());
     }
     EXPECT_EQ(radii.size(), each.radii.size());
-    for (size_t i = 0; i < std::min(radii.size(), each.radii.size()); ++i) EXPECT_NEAR(radii[i], each.radii[i], 1e-6) << i;
+    for (size_t i = 0; i < std::min(radii.size(), each.radii.size()); ++i)
+      EXPECT_NEAR(radii[i], each.radii[i], 1e-6) << i;
     if (each.radii.empty()) {
       EXPECT_EQ(bared, input);
       continue;
@@ -79,7 +89,8 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
     EXPECT_NEAR(Volume(bared->GetBody()), 240000, 0.01);
     EXPECT_EQ(FaceCount(bared->GetBody()), 6);
     EXPECT_TRUE(IsValid(bared->GetBody()));
-    EXPECT_NE(trace.GetText().find("RemoveFeature Nb Fillet Pass   : " + std::to_string(each.filletPasses)), std::string::npos)
+    EXPECT_NE(trace.GetText().find("RemoveFeature Nb Fillet Pass   : " + std::to_string(each.filletPasses)),
+              std::string::npos)
         << trace.GetText();
   }
 }
@@ -118,7 +129,8 @@ TEST_F(FeatureRemoval, WhatCannotGoIsNamedOrStays) {
 }
 
 TEST_F(FeatureRemoval, SettingsDecideWhatStays) {
-  ZavPersistentBody* input = Described(scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {{0, 0, 20}}, 5));
+  ZavPersistentBody* input =
+      Described(scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {{0, 0, 20}}, 5));
   const double corner = 25 * (1 - M_PI / 4) * 40;  // of one fillet
   const ZavMathPoint fillet{98.5355, 1.4645, 20};
   ZavManifold* declared = input->GetBody()->GetLiveBody()->GetDeclarativeManifold(FaceAt(input->GetBody(), fillet));
@@ -129,8 +141,14 @@ TEST_F(FeatureRemoval, SettingsDecideWhatStays) {
     int removed;
   } cases[] = {
       {"default", {50, 0, 20}, [](auto&, auto*) {}, 2},
-      {"ignored", {50, 0, 20}, [](auto& settings, auto* fillet) { settings.AppendIgnoredManifoldsToRemove({fillet}); }, 1},
-      {"not mandatory", {50, 0, 20}, [](auto& settings, auto* fillet) { settings.AppendNotMandatoryManifoldsToRemove(fillet); }, 1},
+      {"ignored",
+       {50, 0, 20},
+       [](auto& settings, auto* fillet) { settings.AppendIgnoredManifoldsToRemove({fillet}); },
+       1},
+      {"not mandatory",
+       {50, 0, 20},
+       [](auto& settings, auto* fillet) { settings.AppendNotMandatoryManifoldsToRemove(fillet); },
+       1},
       {"no ribbons", {50, 0, 20}, [](auto& settings, auto*) { settings.SetAllowFilletChamferRemoveRedo(false); }, 0},
       {"selected stay", fillet, [](auto& settings, auto*) { settings.SetKeepAllSelectedFeatures(true); }, 0},
       {"straight, a support", {50, 0, 20}, [](auto& settings, auto*) { settings.SetStraightRemoval(true); }, 0},
@@ -163,11 +181,12 @@ TEST_F(FeatureRemoval, ASimulationNamesTheFacesOnly) {
 }
 
 TEST_F(FeatureRemoval, AStoppedRunLeavesNothing) {
-  ZavPersistentBody* input = Described(scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 10), {{50, 0, 40}}, 3));
+  ZavPersistentBody* input =
+      Described(scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 10), {{50, 0, 40}}, 3));
   for (const int checkpoint : {7003001, 7003002, 7002003}) {
     SCOPED_TRACE(checkpoint);
-    const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input, FaceOf(input, {50, 0, 20}), &infra,
-                                                  ZavfynRemoveFeatureSettings(1));
+    const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input, FaceOf(input, {50, 0, 20}),
+                                                  &infra, ZavfynRemoveFeatureSettings(1));
     ZavfynPersistentContext* context = op->GetPersistentOperatorImpl()->GetPersistentContext();
     int passed = 0;  // stops in the second pass
     context->SetInterruptCallback([&](int at) { return at == checkpoint && ++passed == 2; });
@@ -182,8 +201,9 @@ TEST_F(FeatureRemoval, AStoppedRunLeavesNothing) {
 
 TEST_F(FeatureRemoval, ARecordRunsAgain) {
   ZavPersistentBody* input = Described(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5));
-  const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input->GetBody(),
-                                                {FaceAt(input->GetBody(), {100, 30, 20})}, ZavfynRemoveFeatureSettings(3));
+  const auto op =
+      ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input->GetBody(),
+                                    {FaceAt(input->GetBody(), {100, 30, 20})}, ZavfynRemoveFeatureSettings(3));
   ZavMathStream out;
   op->WriteInput(out);
 
@@ -198,4 +218,22 @@ TEST_F(FeatureRemoval, ARecordRunsAgain) {
   ZavHoxOutput after;
   static_cast<ZavRiloRemoveFeatureOpe&>(*again).Dump(after);
   EXPECT_NE(after.GetText().find(" _NumOperatorId                = 3\n"), std::string::npos) << after.GetText();
+}
+
+// Who reads the history of a body out of its features gets a report with each removal.
+TEST_F(FeatureRemoval, HistoryModeReportsWhatCameOff) {
+  infra.SetMorvanexMode(true);
+  ZavPersistentBody* input =
+      Described(scene.Chamfered(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {{0, 0, 20}}, 2));
+  const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input, FaceOf(input, {50, 0, 20}),
+                                                &infra, ZavfynRemoveFeatureSettings(1));
+  for (int run = 1; run <= 2; ++run) {
+    SCOPED_TRACE(run);
+    ASSERT_EQ(op->Run(), 0);
+    ZavHoxOutput report;
+    op->DumpOutput(report);
+    for (const char* line :
+         {"Nb Followers = 2", "Nb Bodies    = 2", "Nb Edges to Fillet  = 1", "Nb Edges to Chamfer = 1"})
+      EXPECT_NE(report.GetText().find(line), std::string::npos) << line << "\n" << report.GetText();
+  }
 }

@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
@@ -6,8 +8,6 @@
 #include "ZavRiloInfra.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavfynRemoveFeatureSettings.h"
-
-#include <gtest/gtest.h>
 
 using Catalog = ZavCellManifoldGroupLayerCatalog;
 
@@ -45,7 +45,8 @@ TEST(RemoveFeatureSettings, ReadOlderRecords) {
     out.OpenWriteStreamHeader(1, "");
     out.WriteShort(version, "RftSettingsVers");
     out.WriteLong(9, "_NumOperatorId");
-    for (const char* key : {"_MinPropagation", "_KeepAllSelectedFeatures", "_AllowFilletChamferRemoveRedo"}) out.WriteBoolean(true, key);
+    for (const char* key : {"_MinPropagation", "_KeepAllSelectedFeatures", "_AllowFilletChamferRemoveRedo"})
+      out.WriteBoolean(true, key);
     if (version == 1)
       out.WriteBoolean(false, "_AllowPatternRemoveRedo");
     else
@@ -70,7 +71,8 @@ TEST(RemoveFeatureResultData, TellsWhatWentAndWhatStayed) {
   Scene scene;
   ZavRiloInfra infra(scene.factory, &scene.configuration);
   // Three rounded edges with a corner patch, and one rounded edge apart that stays.
-  ZavBody* rounded = scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5), {{100, 60, 20}}, 5);
+  ZavBody* rounded = scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5),
+                                    {{100, 60, 20}}, 5);
   ZavPersistentBody* body = infra.AppendInputBody(rounded);
   ZavListPtrZavFace ribbons;
   for (const ZavMathPoint& at : {ZavMathPoint{50, 1.4645, 38.5355}, {1.4645, 30, 38.5355}, {1.4645, 1.4645, 20}})

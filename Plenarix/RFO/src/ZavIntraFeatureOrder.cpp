@@ -1,14 +1,15 @@
 #include "ZavIntraFeatureOrder.h"
 
+#include <algorithm>
+
 #include "HRESULT.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavTopOpIntError.h"
 
-#include <algorithm>
-
-// Knows which of two fillets that touch runs over the other one, and that ribbons with a common corner were built in one go.
+// Knows which of two fillets that touch runs over the other one, and that ribbons with a common corner were built in
+// one go.
 class ZavIntraFeatureOrderImp : public ZavExtTopOperator {
  public:
   ZavIntraFeatureOrderImp(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body)
@@ -20,7 +21,8 @@ class ZavIntraFeatureOrderImp : public ZavExtTopOperator {
       throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
     const std::vector<ZavListPtrZavDeclarativeManifold> groups = GroupByCorners();
     for (const auto& group : groups)
-      if (std::none_of(groups.begin(), groups.end(), [&](const auto& other) { return &other != &group && RunsOver(other, group); }))
+      if (std::none_of(groups.begin(), groups.end(),
+                       [&](const auto& other) { return &other != &group && RunsOver(other, group); }))
         next.Append(group);
     if (next.IsEmpty()) next = fillets;  // each runs over another one: nobody was last
     return 0;
@@ -61,13 +63,16 @@ class ZavIntraFeatureOrderImp : public ZavExtTopOperator {
 };
 
 ZavIntraFeatureOrder::ZavIntraFeatureOrder(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
-    : ZavTopOperator(factory, data, std::make_unique<ZavIntraFeatureOrderImp>(factory, data.GetSoftwareConfiguration(), body)) {}
+    : ZavTopOperator(factory, data,
+                     std::make_unique<ZavIntraFeatureOrderImp>(factory, data.GetSoftwareConfiguration(), body)) {}
 
 ZavIntraFeatureOrderImp& ZavIntraFeatureOrder::Implementation() const {
   return static_cast<ZavIntraFeatureOrderImp&>(*RequireExtensible());
 }
 
-void ZavIntraFeatureOrder::SetContext(IFOContext context) { Implementation().context = context; }
+void ZavIntraFeatureOrder::SetContext(IFOContext context) {
+  Implementation().context = context;
+}
 void ZavIntraFeatureOrder::AddInputDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& fillets) {
   Implementation().fillets.AppendIfAbsent(fillets);
 }
@@ -79,7 +84,9 @@ int ZavIntraFeatureOrder::RunAndCatch() {
     return E_FAIL;
   }
 }
-void ZavIntraFeatureOrder::GetResultDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& next) const { next = Implementation().next; }
+void ZavIntraFeatureOrder::GetResultDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& next) const {
+  next = Implementation().next;
+}
 
 ZavIntraFeatureOrder* ZavCreateIntraFeatureOrder(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;

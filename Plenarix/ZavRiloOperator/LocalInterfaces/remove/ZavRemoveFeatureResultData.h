@@ -4,8 +4,8 @@
 class ZavHoxOutput;
 class ZavPersistentCellInfra;
 
-// What became of the faces that a removal of features was asked to take off. The caller hands an empty one to the removal and
-// reads it afterwards. All faces are those of the body before the removal.
+// What became of the faces that a removal of features was asked to take off. The caller hands an empty one to the
+// removal and reads it afterwards. All faces are those of the body before the removal.
 //
 //   ZavRemoveFeatureResultData outcome;
 //   infra.RemoveFeature(body, faces, settings, nullptr, &outcome);
@@ -13,11 +13,12 @@ class ZavPersistentCellInfra;
 class ZavRemoveFeatureResultData {
  public:
   // Once for each record; null bodies, a null face and a second time are internal errors.
-  void ComputeSuccessAndFailureInputBodyFaces(ZavPersistentCellInfra* infra, ZavPersistentBody* input, ZavPersistentBody* result,
-                                              const ZavListPtrZavFace& inputFaces);
+  void ComputeSuccessAndFailureInputBodyFaces(ZavPersistentCellInfra* infra, ZavPersistentBody* input,
+                                              ZavPersistentBody* result, const ZavListPtrZavFace& inputFaces);
   bool IsComputed() const { return _Computed; }
 
-  // These replace the caller's list. Additional faces are corner patches that go with the fillets among the input faces.
+  // These replace the caller's list. Additional faces are corner patches that go with the fillets among the input
+  // faces.
   void GetInputBodyRemovedSuccessFaceList(ZavListPtrZavFace& faces) const { faces = _Removed; }
   void GetInputBodyRemovedFailureFaceList(ZavListPtrZavFace& faces) const { faces = _Failed; }
   void GetInputBodyAdditionalRemovedFaceList(ZavListPtrZavFace& faces) const { faces = _AdditionalRemoved; }

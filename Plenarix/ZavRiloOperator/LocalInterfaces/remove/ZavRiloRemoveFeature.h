@@ -12,8 +12,8 @@ class ZavRiloRemoveSpecificFeatureOpe;
 //   every pass     the kind of feature that was built last; of the fillets, those that were built last
 //                  its remover takes them off, the rest is followed to the new body
 //
-// When a pass cannot take its features off, it is tried again with the ribbons around them; then they stay, where the settings
-// allow a removal in part, or the run fails and names them.
+// When a pass cannot take its features off, it is tried again with the ribbons around them; then they stay, where the
+// settings allow a removal in part, or the run fails and names them.
 class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
  public:
   // On a plain body that has a declarative representation; or on a body of a larger edit, by faces or by features.
@@ -21,25 +21,25 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
                        ZavSoftwareConfiguration* configuration, const ZavfynRemoveFeatureSettings& settings);
   ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistentBody* body, const ZavListPtrZavPersistentFace& faces,
                        ZavRiloInfra& infra, const ZavfynRemoveFeatureSettings& settings);
-  ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistentBody* body, const ZavListPtrZavManifold& features, ZavRiloInfra& infra,
-                       const ZavfynRemoveFeatureSettings& settings);
+  ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistentBody* body, const ZavListPtrZavManifold& features,
+                       ZavRiloInfra& infra, const ZavfynRemoveFeatureSettings& settings);
   ~ZavRiloRemoveFeature() override;
 
   int RunPersistentOperator() override;
 
-  // --- Options --------------------------------------------------------------------------------------------------------------
+  // --- Options -----------------------------------------------------------------------------------------------------
   ZavfynRemoveFeatureSettings settings;
   ZavListPtrZavDeclarativeManifold sensitiveManifolds;  // go too when the others cannot go without them
   ZavListPtrZavPersistentBody limitingBodies;           // bound the gaps of fillets; removers add theirs
   bool filletStoppedOnJoint = false;
   ZavRemoveFeatureResultData* resultData = nullptr;  // the caller's; filled by a run that succeeds
 
-  // --- After the run ----------------------------------------------------------------------------------------------------------
+  // --- After the run -----------------------------------------------------------------------------------------------
   ZavRiloFeatureFollowers TakeContextualFeatureFollowers() { return std::move(_Followers); }
   const ZavRiloFeatureFollowers& GetContextualFeatureFollowers() const { return _Followers; }
   const ZavListPtrZavFace& GetListOfPropagatedFacesToRemove() const { return _RemovedFaces; }
 
-  // --- Records and dumps --------------------------------------------------------------------------------------------------------
+  // --- Records and dumps -------------------------------------------------------------------------------------------
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
@@ -67,9 +67,12 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   // Passes.
   bool RunPasses(ZavListPtrZavManifold remaining, ZavPersistentBody*& result);
   ZavRiloFeatureKind ChooseNextPass(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const;
-  bool RemovePass(ZavRiloFeatureKind kind, const ZavListPtrZavManifold& pass, ZavPersistentBody* body, ZavPersistentBody*& result);
-  std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> CreateSpecificRemover(ZavRiloFeatureKind kind, const ZavListPtrZavManifold& pass,
-                                                                         ZavPersistentBody* body, ZavHoxJournalList& journal) const;
+  bool RemovePass(ZavRiloFeatureKind kind, const ZavListPtrZavManifold& pass, ZavPersistentBody* body,
+                  ZavPersistentBody*& result);
+  std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> CreateSpecificRemover(ZavRiloFeatureKind kind,
+                                                                         const ZavListPtrZavManifold& pass,
+                                                                         ZavPersistentBody* body,
+                                                                         ZavHoxJournalList& journal) const;
   bool RunSpecificRemover(ZavRiloRemoveSpecificFeatureOpe& remover, int checkpoint, ZavPersistentBody*& result);
   bool ExtendRemainingAfterFailedPass(ZavListPtrZavManifold& remaining, const ZavListPtrZavManifold& pass,
                                       const ZavPersistentBody& body) const;
@@ -80,7 +83,8 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   // Fillets, one set after the other.
   bool DoSequentialRemoval(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);
   Features NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool& boss) const;
-  Features GetFailedWith(const ZavListPtrZavManifold& failed, const Features& remaining, const ZavLiveBody& live, bool alone) const;
+  Features GetFailedWith(const ZavListPtrZavManifold& failed, const Features& remaining, const ZavLiveBody& live,
+                         bool alone) const;
 
   void DumpStatus(bool succeeded, const ZavPersistentBody* result) const;
   void DumpFollowers(ZavHoxOutput& output) const;

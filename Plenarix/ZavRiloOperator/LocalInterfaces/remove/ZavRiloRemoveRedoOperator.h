@@ -1,8 +1,8 @@
 #pragma once
 #include "ZavRiloShapeExtTopOperator.h"
 
-// Implementation base of the operators that take features off a body or put them back. They work on one body, their input
-// persistent body, and publish it unchanged when there is nothing to do.
+// Implementation base of the operators that take features off a body or put them back. They work on one body, their
+// input persistent body, and publish it unchanged when there is nothing to do.
 class ZavRiloRemoveRedoOperator : public ZavRiloShapeExtTopOperator {
  protected:
   // On a plain body, in an infrastructure of its own; or as a part of a larger edit, on a body of its infrastructure.

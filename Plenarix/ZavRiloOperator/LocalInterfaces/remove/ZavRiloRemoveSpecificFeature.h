@@ -4,9 +4,10 @@
 
 using ZavRiloFeatureFollowers = std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>>;
 
-// Implementation base of the removers, one class for each kind of feature. A remover lives for one pass of a removal: it is
-// created on the current body, configured, run, and read through its front. Derived classes honour the options, keep what they
-// took off, publish the body without it, and write what became of the cell manifolds into the journal of their top data.
+// Implementation base of the removers, one class for each kind of feature. A remover lives for one pass of a removal:
+// it is created on the current body, configured, run, and read through its front. Derived classes honour the options,
+// keep what they took off, publish the body without it, and write what became of the cell manifolds into the journal of
+// their top data.
 class ZavRiloRemoveSpecificFeature : public ZavRiloRemoveRedoOperator {
  public:
   virtual class ZavRiloRemoveFillet* CastToZavRiloRemoveFillet() { return nullptr; }
@@ -16,7 +17,7 @@ class ZavRiloRemoveSpecificFeature : public ZavRiloRemoveRedoOperator {
   virtual class ZavRiloRemoveDraft* CastToZavRiloRemoveDraft() { return nullptr; }
   virtual class ZavRiloRemoveSpecificRibbons* CastToZavRiloRemoveSpecificRibbons() { return nullptr; }
 
-  // --- Options ----------------------------------------------------------------------------------------------------------------
+  // --- Options -----------------------------------------------------------------------------------------------------
   bool GetSimulationMode() const { return _SimulationMode; }  // only find out which faces would go; default: no
   virtual void SetSimulationMode(bool simulate) { _SimulationMode = simulate; }
   bool GetPartialRemoveAllowed() const { return _PartialRemoveAllowed; }  // what can go, goes; default: no
@@ -29,8 +30,9 @@ class ZavRiloRemoveSpecificFeature : public ZavRiloRemoveRedoOperator {
   // On whose behalf the features go; every follower gets it.
   int GetNumOperatorIdForFollowers() const { return _NumOperatorIdForFollowers; }
 
-  // --- After the run ------------------------------------------------------------------------------------------------------------
-  const ZavListPtrZavFace& GetAllFacesToRemove() const { return _AllFacesToRemove; }  // of the body before; also simulated ones
+  // --- After the run -----------------------------------------------------------------------------------------------
+  // Of the body before; also after a simulation.
+  const ZavListPtrZavFace& GetAllFacesToRemove() const { return _AllFacesToRemove; }
   const ZavListPtrZavManifold& GetListOfManifoldsFailedToRemove() const { return _FailedManifolds; }
   ZavRiloFeatureFollowers TakeFeatureFollowers() { return std::move(_FeatureFollowers); }
 

@@ -20,9 +20,15 @@ class ZavRiloRemoveSpecificFeatureOpe : public ZavRiloShapeOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
 
-  void SetSimulationMode(bool simulate) { Tell([&](auto& remover) { remover.SetSimulationMode(simulate); }); }
-  void SetPartialRemoveAllowed(bool allow) { Tell([&](auto& remover) { remover.SetPartialRemoveAllowed(allow); }); }
-  void SetFollowersCreation(bool create) { Tell([&](auto& remover) { remover.SetFollowersCreation(create); }); }
+  void SetSimulationMode(bool simulate) {
+    Tell([&](auto& remover) { remover.SetSimulationMode(simulate); });
+  }
+  void SetPartialRemoveAllowed(bool allow) {
+    Tell([&](auto& remover) { remover.SetPartialRemoveAllowed(allow); });
+  }
+  void SetFollowersCreation(bool create) {
+    Tell([&](auto& remover) { remover.SetFollowersCreation(create); });
+  }
   void SetPersistentLimitingBodies(const ZavListPtrZavPersistentBody& bodies) {
     Tell([&](auto& remover) { remover.SetPersistentLimitingBodies(bodies); });
   }
@@ -53,12 +59,12 @@ class ZavRiloRemoveSpecificFeatureOpe : public ZavRiloShapeOperator {
 // What the creator of every kind does. Null, and noted, when something is missing.
 template <class Front, class Implementation, class Features>
 std::unique_ptr<Front> ZavCreateRiloRemoveSpecificOpe(int traceNumber, ZavGeoFactory* factory, const ZavTopData* data,
-                                                      ZavPersistentBody* body, const Features& features, ZavRiloInfra* infra,
-                                                      int numOperatorId) {
+                                                      ZavPersistentBody* body, const Features& features,
+                                                      ZavRiloInfra* infra, int numOperatorId) {
   if (!factory || !data || !infra || !infra->GetBodyFromPersistentBody(body)) return ZavHoxnull(), nullptr;
   FYNTraceLevel1or2(traceNumber, 0);
-  auto front =
-      std::make_unique<Front>(factory, *data, std::make_unique<Implementation>(*data, body, features, *infra, numOperatorId));
+  auto front = std::make_unique<Front>(factory, *data,
+                                       std::make_unique<Implementation>(*data, body, features, *infra, numOperatorId));
   FYNTraceLevel1or2(traceNumber, 1);
   return front;
 }

@@ -61,9 +61,6 @@ class ZavfynRemoveFeatureSettings {
   void AppendIgnoredManifoldsToRemove(const ZavListPtrZavManifold& manifolds) { Add(manifolds, _Ignored); }
   const ZavListPtrZavManifold& GetIgnoredManifoldsToRemove() const { return _Ignored; }
 
-  void OLDMETHODSetLiveBodyRequired(bool required) { _LiveBodyRequired = required; }
-  bool OLDMETHODGetLiveBodyRequired() const { return _LiveBodyRequired; }
-
   // A block of its own in the record of whoever uses the settings. Older blocks leave newer options as they are.
   void Stream(ZavMathStream& stream) const;
   void Unstream(ZavMathStream& stream, const ZavGeoFactory& manifolds);
@@ -80,7 +77,7 @@ class ZavfynRemoveFeatureSettings {
   int _NumOperatorId;
   bool _MinPropagation = false, _KeepAllSelectedFeatures = false, _AllowFilletChamferRemoveRedo = true;
   bool _StraightRemoval = false, _FollowersCreation = true, _SimulationMode = false;
-  bool _DefeatureModePropagation = false, _MorvanexMode = false, _LiveBodyRequired = false;
+  bool _DefeatureModePropagation = false, _MorvanexMode = false;
   Layers _AllowedGroups;
   ZavListPtrZavManifold _NotMandatory, _Ignored;
 };

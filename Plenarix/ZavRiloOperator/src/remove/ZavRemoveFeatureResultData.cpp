@@ -14,7 +14,8 @@ static ZavListPtrZavFace JointsOf(const ZavBody* body, const ZavListPtrZavFace& 
   return selected;
 }
 
-void ZavRemoveFeatureResultData::ComputeSuccessAndFailureInputBodyFaces(ZavPersistentCellInfra* infra, ZavPersistentBody* input,
+void ZavRemoveFeatureResultData::ComputeSuccessAndFailureInputBodyFaces(ZavPersistentCellInfra* infra,
+                                                                        ZavPersistentBody* input,
                                                                         ZavPersistentBody* result,
                                                                         const ZavListPtrZavFace& inputFaces) {
   if (_Computed || !infra || !input || !result || inputFaces.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
@@ -42,8 +43,10 @@ void ZavRemoveFeatureResultData::ColorizeRemovedFailureAndSuccessFace(bool creat
   ZavfynUtilDebug::PutColorOnList(_AdditionalRemoved, 0, 7, 0);
   if (!createBodies) return;
   if (!body) ZAV_THROW(InvalidInternalData);
-  const std::pair<const ZavListPtrZavFace&, const char*> parts[] = {
-      {_Failed, "RF_Failure"}, {_AdditionalFailed, "RF_AddFailure"}, {_Removed, "RF_Success"}, {_AdditionalRemoved, "RF_AddSuccess"}};
+  const std::pair<const ZavListPtrZavFace&, const char*> parts[] = {{_Failed, "RF_Failure"},
+                                                                    {_AdditionalFailed, "RF_AddFailure"},
+                                                                    {_Removed, "RF_Success"},
+                                                                    {_AdditionalRemoved, "RF_AddSuccess"}};
   for (const auto& [faces, name] : parts)
     if (!faces.IsEmpty()) ZavfynUtilDebug::PutNameOnBody(ZavfynBodyUtil::CreateBodyByExtract(faces, body), name);
 }
@@ -59,11 +62,14 @@ void ZavRemoveFeatureResultData::Dump(ZavHoxOutput& output) const {
   };
   output << "\n---------------RemoveFeatureResultData"
          << "-------------------------------------------------------------------------\n"
-         << "Nb RemovedFailureFaces = " << _Failed.Size() << " / " << total << "   " << share(_Failed) << "%    (red color)\n"
-         << "Nb RemovedSuccessFaces = " << _Removed.Size() << " / " << total << "   " << share(_Removed) << "%    (green color)\n"
+         << "Nb RemovedFailureFaces = " << _Failed.Size() << " / " << total << "   " << share(_Failed)
+         << "%    (red color)\n"
+         << "Nb RemovedSuccessFaces = " << _Removed.Size() << " / " << total << "   " << share(_Removed)
+         << "%    (green color)\n"
          << "Nb AdditionalFailureFaces = " << _AdditionalFailed.Size() << "    (dark red color: Joint Fillet)\n"
          << "Nb AdditionalRemovedFaces = " << _AdditionalRemoved.Size() << "    (dark green color: Joint Fillet)\n"
-         << "Remark : Often the Joint Fillet are not in the the inupt face list. They will be removed automatically with the "
+         << "Remark : Often the Joint Fillet are not in the the inupt face list. They will be removed automatically "
+            "with the "
             "Fillets.\n"
          << "----------------------------\n";
   if (!_Failed.IsEmpty()) ZavfynUtilDebug::DumpList(_Failed, "RemovedFailureFace", output);

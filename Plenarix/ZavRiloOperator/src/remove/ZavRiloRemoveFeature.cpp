@@ -16,10 +16,11 @@
 
 using Kind = ZavRiloFeatureKind;
 
-// --- Construction -------------------------------------------------------------------------------------------------------------
+// --- Construction --------------------------------------------------------------------------------------------------
 
 ZavRiloRemoveFeature::ZavRiloRemoveFeature(ZavGeoFactory* factory, ZavBody* body, const ZavListPtrZavFace& faces,
-                                           ZavSoftwareConfiguration* configuration, const ZavfynRemoveFeatureSettings& settings)
+                                           ZavSoftwareConfiguration* configuration,
+                                           const ZavfynRemoveFeatureSettings& settings)
     : ZavRiloRemoveRedoOperator(factory, body, configuration), settings(settings) {
   KeepSelection(faces);
 }
@@ -33,8 +34,9 @@ ZavRiloRemoveFeature::ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistent
   KeepSelection(selected);
 }
 
-ZavRiloRemoveFeature::ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistentBody* body, const ZavListPtrZavManifold& features,
-                                           ZavRiloInfra& infra, const ZavfynRemoveFeatureSettings& settings)
+ZavRiloRemoveFeature::ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistentBody* body,
+                                           const ZavListPtrZavManifold& features, ZavRiloInfra& infra,
+                                           const ZavfynRemoveFeatureSettings& settings)
     : ZavRiloRemoveRedoOperator(data, body, infra), settings(settings) {
   ZavListPtrZavFace selected;
   ZavRiloShapeUtilities::GetFaces(features, selected);
@@ -51,9 +53,10 @@ void ZavRiloRemoveFeature::KeepSelection(const ZavListPtrZavFace& faces) {
   if (GetLiveInfra().IsMorvanexMode()) settings.SetMorvanexMode(true);
 }
 
-// --- Run ------------------------------------------------------------------------------------------------------------------------
+// --- Run -----------------------------------------------------------------------------------------------------------
 
-// Configurations from before the passes worked differently throughout; running them this way would edit old models otherwise.
+// Configurations from before the passes worked differently throughout; running them this way would edit old models
+// otherwise.
 void ZavRiloRemoveFeature::RefuseOldConfigurations() const {
   if (GetHoxLevel(GetSoftwareConfiguration(), "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ ||
       GetHoxLevel(GetSoftwareConfiguration()) < ZavHoxVersionLevel_RemoveFeature_001)
@@ -66,7 +69,8 @@ int ZavRiloRemoveFeature::GetDRepApplication() const {
 }
 
 bool ZavRiloRemoveFeature::IsSimplification() const {
-  return !settings.GetSimulationMode() && !settings.GetFollowersCreation() && GetDRepApplication() == ZavDRepBehavior::Defeaturing;
+  return !settings.GetSimulationMode() && !settings.GetFollowersCreation() &&
+         GetDRepApplication() == ZavDRepBehavior::Defeaturing;
 }
 
 bool ZavRiloRemoveFeature::IsInterruptedAt(int checkpoint) const {
@@ -75,6 +79,7 @@ bool ZavRiloRemoveFeature::IsInterruptedAt(int checkpoint) const {
 
 int ZavRiloRemoveFeature::RunPersistentOperator() {
   RefuseOldConfigurations();
+  if (_OwnResultData && resultData == _OwnResultData.get()) resultData = nullptr;  // of the run before
   _Followers.clear();
   _ForceTypes.clear();
   _HeavyManifolds.RemoveAll();
@@ -106,11 +111,12 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
     resultData = _OwnResultData.get();
   }
   if (resultData)
-    resultData->ComputeSuccessAndFailureInputBodyFaces(GetPersistentCellInfra(), GetInputPersistentBody(), result, _SelectedFaces);
+    resultData->ComputeSuccessAndFailureInputBodyFaces(GetPersistentCellInfra(), GetInputPersistentBody(), result,
+                                                       _SelectedFaces);
   return 0;
 }
 
-// --- Passes -----------------------------------------------------------------------------------------------------------------------
+// --- Passes --------------------------------------------------------------------------------------------------------
 
 bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersistentBody*& result) {
   ZavPersistentBody* current = GetInputPersistentBodyWithCheck();
@@ -120,7 +126,8 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
     ZavListPtrZavManifold pass;
     const Kind kind = ChooseNextPass(remaining, pass);
     ZavPersistentBody* bared = nullptr;
-    if (kind == Kind::None || !RemovePass(kind, pass, current, bared)) return SetErrorsOnUnremovedManifolds(remaining), false;
+    if (kind == Kind::None || !RemovePass(kind, pass, current, bared))
+      return SetErrorsOnUnremovedManifolds(remaining), false;
     if (bared) {
       remaining.Remove(pass);
       remaining = ZavPersistentUtilities::FollowManifoldList(remaining, current, bared);
@@ -154,10 +161,8 @@ bool ZavRiloRemoveFeature::RemovePass(Kind kind, const ZavListPtrZavManifold& pa
   return RunSpecificRemover(*CreateSpecificRemover(kind, pass, body, journal), 7002004, result);
 }
 
-std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> ZavRiloRemoveFeature::CreateSpecificRemover(Kind kind,
-                                                                                             const ZavListPtrZavManifold& pass,
-                                                                                             ZavPersistentBody* body,
-                                                                                             ZavHoxJournalList& journal) const {
+std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> ZavRiloRemoveFeature::CreateSpecificRemover(
+    Kind kind, const ZavListPtrZavManifold& pass, ZavPersistentBody* body, ZavHoxJournalList& journal) const {
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   ZavRiloInfra& infra = GetLiveInfra();
   Features features;
@@ -165,9 +170,11 @@ std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> ZavRiloRemoveFeature::CreateSpe
   ZavRiloShapeUtilities::SortManifolds(pass, features, groups);
   std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> remover;
   if (kind == Kind::Chamfer)
-    remover = ZavCreateRiloRemoveChamferOpe(infra.GetFactory(), &data, body, features, &infra, settings.GetNumOperatorID());
+    remover =
+        ZavCreateRiloRemoveChamferOpe(infra.GetFactory(), &data, body, features, &infra, settings.GetNumOperatorID());
   else if (kind == Kind::Fillet)
-    remover = ZavCreateRiloRemoveFilletOpe(infra.GetFactory(), &data, body, features, &infra, settings.GetNumOperatorID());
+    remover =
+        ZavCreateRiloRemoveFilletOpe(infra.GetFactory(), &data, body, features, &infra, settings.GetNumOperatorID());
   else
     throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   if (!remover) ZAV_THROW(InvalidInternalData);
@@ -206,7 +213,8 @@ bool ZavRiloRemoveFeature::RunSpecificRemover(ZavRiloRemoveSpecificFeatureOpe& r
 }
 
 // A feature may only come off together with what holds it: then that joins the removal, and the pass is tried again.
-bool ZavRiloRemoveFeature::ExtendRemainingAfterFailedPass(ZavListPtrZavManifold& remaining, const ZavListPtrZavManifold& pass,
+bool ZavRiloRemoveFeature::ExtendRemainingAfterFailedPass(ZavListPtrZavManifold& remaining,
+                                                          const ZavListPtrZavManifold& pass,
                                                           const ZavPersistentBody& body) const {
   const int before = remaining.Size();
   Features features;
@@ -228,7 +236,7 @@ bool ZavRiloRemoveFeature::ExtendRemainingAfterFailedPass(ZavListPtrZavManifold&
   return remaining.Size() > before;
 }
 
-// --- What the operator knows, on the body of the next pass ---------------------------------------------------------------------------
+// --- What the operator knows, on the body of the next pass ---------------------------------------------------------
 
 void ZavRiloRemoveFeature::FollowDataToNewBody(ZavPersistentBody* from, ZavPersistentBody* to) {
   if (from == to) return;
@@ -257,7 +265,7 @@ void ZavRiloRemoveFeature::UpdateParameterSecondaryDMs(ZavPersistentBody* from, 
   }
 }
 
-// --- What is reported ---------------------------------------------------------------------------------------------------------------------
+// --- What is reported ----------------------------------------------------------------------------------------------
 
 void ZavRiloRemoveFeature::SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass) const {
   if (settings.GetSimulationMode() || IsInterruptedAt(7002005)) return;
@@ -284,7 +292,9 @@ static void DumpBody(ZavHoxOutput& output, const char* label, const ZavPersisten
 void ZavRiloRemoveFeature::DumpStatus(bool succeeded, const ZavPersistentBody* result) const {
   ZavHoxOutput* trace = GetFYNTraceOuput(2, 11);
   if (!trace) return;
-  const auto faces = [](const ZavPersistentBody* body) { return body && body->GetBody() ? body->GetBody()->GetNbCells(2) : 0; };
+  const auto faces = [](const ZavPersistentBody* body) {
+    return body && body->GetBody() ? body->GetBody()->GetNbCells(2) : 0;
+  };
   *trace << "RemoveFeature Status           : " << (succeeded ? "Ok" : "Ko") << "\n";
   DumpBody(*trace, "RemoveFeature InputBody        : ", GetInputPersistentBody());
   *trace << "RemoveFeature InitialFaces     : " << _SelectedFaces.Size() << " Faces\n";

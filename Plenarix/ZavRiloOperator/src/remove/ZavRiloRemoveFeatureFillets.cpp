@@ -1,5 +1,7 @@
 // Fillets were built one after the other; one that rests on another comes off before it.
 
+#include <algorithm>
+
 #include "ZavError.h"
 #include "ZavIntraFeatureOrder.h"
 #include "ZavLiveBody.h"
@@ -26,8 +28,8 @@ Features ZavRiloRemoveFeature::NextSetOfFilletDMToRemove(const Features& fillets
   return next;
 }
 
-// A corner patch that others can keep although one of its ribbons is gone: several ribbons hold it equally, and the first that was
-// a removed fillet does not fail with it.
+// A corner patch that others can keep although one of its ribbons is gone: several ribbons hold it equally, and the
+// first that was a removed fillet does not fail with it.
 static void FilterOutReusableJointFillets(const Features& removed, Features& candidates) {
   Features reusable;
   for (ZavDeclarativeManifold* candidate : candidates) {
@@ -86,8 +88,8 @@ static void PropagateFailedDeclarativeManifolds(const ZavLiveBody& live, const F
 }
 
 // The fillets that must stay because some could not go: unless those stand alone, all that hang together with them.
-Features ZavRiloRemoveFeature::GetFailedWith(const ZavListPtrZavManifold& failed, const Features& remaining, const ZavLiveBody& live,
-                                             bool alone) const {
+Features ZavRiloRemoveFeature::GetFailedWith(const ZavListPtrZavManifold& failed, const Features& remaining,
+                                             const ZavLiveBody& live, bool alone) const {
   Features with;
   ZavListPtrZavFace faces, among, reached;
   ZavRiloShapeUtilities::GetFaces(failed, faces);
@@ -103,7 +105,8 @@ Features ZavRiloRemoveFeature::GetFailedWith(const ZavListPtrZavManifold& failed
 }
 
 // False when the run was stopped. Without a result none of them went; otherwise those that could.
-bool ZavRiloRemoveFeature::DoSequentialRemoval(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result) {
+bool ZavRiloRemoveFeature::DoSequentialRemoval(const Features& fillets, ZavPersistentBody* body,
+                                               ZavPersistentBody*& result) {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody* current = body;
   Features remaining = fillets;
@@ -123,7 +126,8 @@ bool ZavRiloRemoveFeature::DoSequentialRemoval(const Features& fillets, ZavPersi
     if (!bared) {
       const int before = remaining.Size();
       const bool unnamed = failed.IsEmpty();
-      remaining.Remove(GetFailedWith(unnamed ? next : failed, remaining, *current->GetBody()->GetLiveBody(), unnamed || boss));
+      remaining.Remove(
+          GetFailedWith(unnamed ? next : failed, remaining, *current->GetBody()->GetLiveBody(), unnamed || boss));
       if (remaining.Size() == before) remaining.Remove(next);
       continue;
     }

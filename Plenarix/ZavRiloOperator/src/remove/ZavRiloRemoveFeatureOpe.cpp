@@ -19,8 +19,12 @@ ZavHoxVirtualMetaClass& ZavRiloRemoveFeatureOpe::StaticMetaClass() {
   return metaClass;
 }
 
-const ZavString* ZavRiloRemoveFeatureOpe::GetDefaultOperatorId() { return &OperatorIdentifiers::RiloRemoveFeature; }
-const ZavString* ZavRiloRemoveFeature::GetOperatorId() const { return &OperatorIdentifiers::RiloRemoveFeature; }
+const ZavString* ZavRiloRemoveFeatureOpe::GetDefaultOperatorId() {
+  return &OperatorIdentifiers::RiloRemoveFeature;
+}
+const ZavString* ZavRiloRemoveFeature::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloRemoveFeature;
+}
 
 ZavExtHoxReplay* ZavRiloRemoveFeatureOpe::IsRecordable(short& first, short& second) {
   first = 1, second = 2;
@@ -31,13 +35,15 @@ void ZavRiloRemoveFeatureOpe::SetLimitingBodies(const ZavListPtrZavBody& bodies)
   ZavListPtrZavPersistentBody& limits = Get().limitingBodies;
   limits.RemoveAll();
   for (ZavBody* body : bodies)
-    if (ZavPersistentBody* limit = body ? Get().GetPersistentCellInfra()->AppendInputBody(body) : nullptr) limits.AppendIfAbsent(limit);
+    if (ZavPersistentBody* limit = body ? Get().GetPersistentCellInfra()->AppendInputBody(body) : nullptr)
+      limits.AppendIfAbsent(limit);
 }
 
-// --- Creation -------------------------------------------------------------------------------------------------------------------
+// --- Creation ------------------------------------------------------------------------------------------------------
 
 template <class... Arguments>
-static std::unique_ptr<ZavRiloRemoveFeatureOpe> Create(ZavGeoFactory* factory, const ZavTopData& data, Arguments&&... arguments) {
+static std::unique_ptr<ZavRiloRemoveFeatureOpe> Create(ZavGeoFactory* factory, const ZavTopData& data,
+                                                       Arguments&&... arguments) {
   constexpr int TraceNumber = 11;
   FYNTraceLevel1or2(TraceNumber, 0);
   auto op = std::make_unique<ZavRiloRemoveFeatureOpe>(
@@ -46,8 +52,8 @@ static std::unique_ptr<ZavRiloRemoveFeatureOpe> Create(ZavGeoFactory* factory, c
   return op;
 }
 
-std::unique_ptr<ZavRiloRemoveFeatureOpe> ZavCreateRiloRemoveFeatureOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
-                                                                       const ZavListPtrZavFace& faces,
+std::unique_ptr<ZavRiloRemoveFeatureOpe> ZavCreateRiloRemoveFeatureOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                       ZavBody* body, const ZavListPtrZavFace& faces,
                                                                        const ZavfynRemoveFeatureSettings& settings) {
   if (!factory || !data || !body || !body->GetLiveBody()) return ZavHoxnull(), nullptr;
   return Create(factory, *data, factory, body, faces, data->GetSoftwareConfiguration(), settings);
@@ -59,21 +65,23 @@ static bool IsLive(const ZavPersistentBody* body, const ZavRiloInfra* infra) {
 
 std::unique_ptr<ZavRiloRemoveFeatureOpe> ZavCreateRiloRemoveFeatureOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                        ZavPersistentBody* body,
-                                                                       const ZavListPtrZavPersistentFace& faces, ZavRiloInfra* infra,
+                                                                       const ZavListPtrZavPersistentFace& faces,
+                                                                       ZavRiloInfra* infra,
                                                                        const ZavfynRemoveFeatureSettings& settings) {
   if (!factory || !data || !IsLive(body, infra)) return ZavHoxnull(), nullptr;
   return Create(factory, *data, *data, body, faces, *infra, settings);
 }
 
 std::unique_ptr<ZavRiloRemoveFeatureOpe> ZavCreateRiloRemoveFeatureOpe(ZavGeoFactory* factory, const ZavTopData* data,
-                                                                       ZavPersistentBody* body, const ZavListPtrZavManifold& features,
+                                                                       ZavPersistentBody* body,
+                                                                       const ZavListPtrZavManifold& features,
                                                                        ZavRiloInfra* infra,
                                                                        const ZavfynRemoveFeatureSettings& settings) {
   if (!factory || !data || !IsLive(body, infra)) return ZavHoxnull(), nullptr;
   return Create(factory, *data, *data, body, features, *infra, settings);
 }
 
-// --- Records ----------------------------------------------------------------------------------------------------------------------
+// --- Records -------------------------------------------------------------------------------------------------------
 
 static constexpr short RecordVersion = 9;
 
@@ -127,7 +135,7 @@ ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
   return op.release();
 }
 
-// --- Dumps --------------------------------------------------------------------------------------------------------------------------
+// --- Dumps ---------------------------------------------------------------------------------------------------------
 
 void ZavRiloRemoveFeature::Dump(ZavHoxOutput& output) {
   ZavRiloRemoveRedoOperator::Dump(output);
@@ -151,7 +159,8 @@ void ZavRiloRemoveFeature::DumpOutput(ZavHoxOutput& output) {
 void ZavRiloRemoveFeature::DumpFollowers(ZavHoxOutput& output) const {
   int toFillet = 0, toChamfer = 0, toDraft = 0, bodies = 0, number = 0;
   const ZavBody* current = nullptr;
-  output << "----------------------Morvanex-------------------------------------------------------------------------------------\n"
+  output << "----------------------Morvanex----------------------------------------------------------------------------"
+            "---------\n"
          << "Nb Followers = " << static_cast<int>(_Followers.size()) << "\n";
   for (const auto& follower : _Followers) {
     const ZavBody* body = follower->GetInitialBodyWithoutContextualFeature();

@@ -11,7 +11,7 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynLiveContext.h"
 
-// --- Groups -------------------------------------------------------------------------------------------------------------------
+// --- Groups --------------------------------------------------------------------------------------------------------
 
 void ZavRiloRemoveFeature::CollectGroupsToRemove(ZavListPtrZavManifold& groups) const {
   ZavfynRemoveFeatureSettings::Layers layers;
@@ -32,7 +32,8 @@ void ZavRiloRemoveFeature::CollectGroupsToRemove(ZavListPtrZavManifold& groups) 
       if (editable && settings.GetNumOperatorID() != 0 &&
           group->GetLayer() == ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer()) {
         ZavListPtrZavManifoldParameter edited;
-        GetPersistentCellInfra()->GetParameterList(manifold->GetDeclarativeManifold(), settings.GetNumOperatorID(), edited);
+        GetPersistentCellInfra()->GetParameterList(manifold->GetDeclarativeManifold(), settings.GetNumOperatorID(),
+                                                   edited);
         editable = !edited.IsEmpty();
       }
       if (whole) covered.AppendIfAbsent(group);
@@ -59,7 +60,8 @@ static ZavCellManifoldGroup* GetEnglobingGroup(const ZavListPtrZavCellManifoldGr
   ZavCellManifoldGroup* best = nullptr;
   ZavListPtrZavCellManifold all;
   for (ZavCellManifoldGroup* group : groups)
-    if (const ZavListPtrZavCellManifold members = membersOf(group); members.Size() > all.Size()) best = group, all = members;
+    if (const ZavListPtrZavCellManifold members = membersOf(group); members.Size() > all.Size())
+      best = group, all = members;
   for (const ZavCellManifoldGroup* group : groups)
     if (!membersOf(group).Difference(all).IsEmpty()) return nullptr;
   return best;
@@ -98,7 +100,7 @@ void ZavRiloRemoveFeature::FilterManifoldsBySimulatingGroups(const ZavListPtrZav
   features.Remove(taken);
 }
 
-// --- Ribbons ------------------------------------------------------------------------------------------------------------------
+// --- Ribbons -------------------------------------------------------------------------------------------------------
 
 void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
   if (!settings.GetAllowFilletChamferRemoveRedo()) return;
@@ -150,7 +152,9 @@ void ZavRiloRemoveFeature::ForceManifoldTypes(Features& features) {
   for (ZavDeclarativeManifold* feature : features) {
     const ZavRiloFeatureKind kind = ZavRiloGetFeatureKind(feature);
     if (kind != ZavRiloFeatureKind::Fillet && kind != ZavRiloFeatureKind::Chamfer) {
-      const auto* wish = spec ? spec->FindParameter(feature, ZavManifoldParameter::Redeclaration, settings.GetNumOperatorID()) : nullptr;
+      const auto* wish =
+          spec ? spec->FindParameter(feature, ZavManifoldParameter::Redeclaration, settings.GetNumOperatorID())
+               : nullptr;
       const auto* target = wish ? wish->GetAs<ZavManifoldIntValue>() : nullptr;
       const int asked = target ? target->GetValue() : 0;
       if (asked != Fillet && asked != VariableFillet && asked != Chamfer) continue;

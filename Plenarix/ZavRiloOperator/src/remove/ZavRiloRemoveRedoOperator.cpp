@@ -3,13 +3,16 @@
 #include "ZavError.h"
 #include "ZavRiloInfra.h"
 
-ZavRiloRemoveRedoOperator::ZavRiloRemoveRedoOperator(ZavGeoFactory* factory, ZavBody* body, ZavSoftwareConfiguration* configuration)
+ZavRiloRemoveRedoOperator::ZavRiloRemoveRedoOperator(ZavGeoFactory* factory, ZavBody* body,
+                                                     ZavSoftwareConfiguration* configuration)
     : ZavRiloShapeExtTopOperator(factory, ZavListPtrZavBody{body}, configuration) {
   SetTopData(ZavTopData(configuration));
 }
 
-ZavRiloRemoveRedoOperator::ZavRiloRemoveRedoOperator(const ZavTopData& data, ZavPersistentBody* body, ZavRiloInfra& infra)
-    : ZavRiloShapeExtTopOperator(infra.GetFactory(), ZavListPtrZavPersistentBody{body}, data.GetSoftwareConfiguration(), infra) {
+ZavRiloRemoveRedoOperator::ZavRiloRemoveRedoOperator(const ZavTopData& data, ZavPersistentBody* body,
+                                                     ZavRiloInfra& infra)
+    : ZavRiloShapeExtTopOperator(infra.GetFactory(), ZavListPtrZavPersistentBody{body}, data.GetSoftwareConfiguration(),
+                                 infra) {
   SetTopData(data);
 }
 

@@ -8,7 +8,8 @@
 using Catalog = ZavCellManifoldGroupLayerCatalog;
 
 ZavfynRemoveFeatureSettings::ZavfynRemoveFeatureSettings(int numOperatorId, ZavfynPersistentContext* context)
-    : _Context(context), _NumOperatorId(numOperatorId),
+    : _Context(context),
+      _NumOperatorId(numOperatorId),
       _AllowedGroups{Catalog::GetCellManifoldPatternLayer(), Catalog::GetCellManifoldAdvancedStampLayer()} {}
 
 bool ZavfynRemoveFeatureSettings::GetAllowPatternRemoveRedo() const {
