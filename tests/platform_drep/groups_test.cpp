@@ -4,6 +4,9 @@
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepNavigator.h"
 #include "ZavFormRecognizers.h"
+#include "ZavManifoldParameter.h"
+#include "ZavOffsetManifoldAttribute.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloPatternUtilities.h"
@@ -96,6 +99,60 @@ TEST_F(Groups, WhatDoesNotRepeatIsNoPattern) {
                 *plate->GetLiveBody(), {{FaceAt(plate, {20, 20, 5}), FaceAt(plate, {20, 30, 5})},
                                         {FaceAt(plate, {52, 20, 5}), FaceAt(plate, {52, 30, 5})}}, row), nullptr);
   EXPECT_FALSE(ZavDRepNavigator(plate->GetLiveBody()).LiveBodyHasPatterns());
+}
+
+// A plate bent over an edge: its outer side with a rounded edge, and the inner side 4 below it.
+TEST_F(Groups, FromOneSideOfAWallToTheOther) {
+  ZavBody* wall = scene.Cut(scene.Block(50, 30, 50), scene.Block({4, -1, -1}, {51, 31, 46}));
+  wall = scene.Recognised(scene.Filleted(scene.Filleted(wall, {EdgeAt{0, 15, 50}}, 6), {EdgeAt{4, 15, 46}}, 2));
+  ZavLiveBody* live = wall->GetLiveBody();
+  ZavBody* reference = nullptr;
+  ZavHoxJournalList copied;
+  ASSERT_EQ(live->Duplicate(&scene.factory, nullptr, reference, &copied), S_OK);
+
+  const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldOffsetLayer();
+  const auto add = [&](const ZavListPtrZavCellManifold& own, const ZavListPtrZavCellManifoldGroup& children, ZavManifoldAttribute* mark) {
+    const auto group = std::make_shared<ZavCellManifoldGroup>(&scene.factory, 0, layer, own, children);
+    group->SetManifoldAttribute(SharedPtr<ZavManifoldAttribute>::Take(mark).get());
+    live->AddGroup(group);
+    return group.get();
+  };
+  const ZavMathPoint sides[2][3] = {{{0, 15, 20}, {1.757, 15, 48.243}, {30, 15, 50}}, {{4, 15, 20}, {4.586, 15, 45.414}, {30, 15, 46}}};
+  ZavListPtrZavCellManifoldGroup skins;
+  for (short side : {0, 1}) {
+    ZavListPtrZavCellManifoldGroup parts;
+    for (int i = 0; i < 3; ++i) {
+      ZavListPtrZavGeometry original;
+      copied.FindLasts(live->GetCellManifold(FaceAt(wall, sides[0][i])), original);
+      parts.Append(add({live->GetCellManifold(FaceAt(wall, sides[side][i]))}, {},
+                       new ZavOffsetReferenceManifoldAttribute({ZavCast<ZavCellManifold>(original[1])}, side == 0, -4.0 * side)));
+    }
+    skins.Append(add({}, parts, new ZavOffsetManifoldAttribute(side)));
+  }
+  add({}, skins, new ZavOffsetManifoldSpecificationAttribute(2));
+
+  const auto offsets = ZavDRepNavigator(live).GetCellManifoldOffsetNavigators();
+  ASSERT_EQ(offsets.size(), 1u);
+  const ZavCellManifoldOffsetNavigator& offset = *offsets[0];
+  short skin = -1;
+  EXPECT_TRUE(offset.BelongsToOffsetGroup(FaceAt(wall, {30, 15, 46}), &skin));
+  EXPECT_EQ(skin, 1);
+  EXPECT_EQ(offset.GetOffsetValue(1), -4);
+  ZavListPtrZavEdge images;
+  ZavRiloOffsetUtilities::GetImageEdgesFromEdge(offset, EdgeNear(wall, {0, 15, 44}), 1, images);
+  ASSERT_EQ(images.Size(), 1);
+  EXPECT_NEAR(images[1]->GetMiddlePoint().GetZ(), 44, 1e-6);
+
+  // Both fillets turn about one axis, so the inner one is 4 smaller; it follows when the outer one is edited.
+  ZavBoneFillet *outer = scene.FilletAt(wall, sides[0][1]), *inner = scene.FilletAt(wall, sides[1][1]);
+  ASSERT_TRUE(outer && inner);
+  const auto radiusOf = [](ZavBoneFillet* fillet) {
+    return SharedPtr<ZavManifoldValue>::Take(new ZavManifoldValue(ZavManifoldParameter::FilletRadius, fillet, fillet->GetRadius()));
+  };
+  const auto outerRadius = radiusOf(outer), innerRadius = radiusOf(inner);
+  outerRadius->SetValue(9);
+  EXPECT_TRUE(ZavRiloOffsetUtilities::UpdateManifoldParameter(offset, 1, outerRadius.get(), innerRadius.get()));
+  EXPECT_NEAR(innerRadius->GetValue(), 5, 1e-6);
 }
 
 TEST_F(Groups, HolesAndPocketsAreReadAsFeatures) {
