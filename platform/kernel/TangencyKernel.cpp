@@ -11,7 +11,7 @@
 namespace {
 
 constexpr double TOUCHES = 1e-7;
-constexpr int MOST = 200;  // followers; beyond it the whole solid would be on the move
+constexpr size_t MOST = 200;  // connected followers; beyond it the whole solid would be on the move
 
 // A cylinder, sphere or torus seen as a ball rolled along a spine.
 struct Tube {
@@ -49,6 +49,7 @@ struct Drift {
   double widening = 0, thickening = 0;
 };
 constexpr int UNKNOWNS = 5;
+using Unknowns = Eigen::Matrix<double, UNKNOWNS, 1>;
 
 // Radii that keep their value keep it exactly.
 double Clean(double change) { return std::abs(change) < 1e-10 ? 0 : change; }
@@ -114,7 +115,6 @@ enum class Freedom {
   Widening,  // tori get wider
   Supports,  // other round faces that they touch go along
   Radii,     // tubes get thicker
-  Planes,    // planes go along, too
 };
 
 class Followers {
@@ -131,8 +131,8 @@ class Followers {
   struct Row {
     double misfit = 0;
     int link = 0;
-    bool joint = false;
-    std::vector<std::pair<int, Eigen::Matrix<double, UNKNOWNS, 1>>> slopes;  // by face
+    bool continues = false;  // one face runs on in the other
+    std::vector<std::pair<int, Unknowns>> slopes;  // by face
   };
 
   void Add(int face) {
@@ -140,10 +140,11 @@ class Followers {
     _Drifts[face];
     _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), {}));
   }
-  bool MayFollow(int face, bool joint) const;
-  Eigen::Matrix<double, UNKNOWNS, 1> Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
+  bool MayFollow(int face, bool continues) const;
+  Unknowns Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
   void AddRows(int link, double fraction, std::vector<Row>& rows);
   std::vector<Row> Rows();
+  void Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& moves, std::vector<double>& rest) const;
 
   FaceChanges& _Changes;
   Freedom _Freedom;
@@ -151,16 +152,16 @@ class Followers {
   bool _Done = false;
 };
 
-bool Followers::MayFollow(int face, bool joint) const {
+bool Followers::MayFollow(int face, bool continues) const {
   if (_Changes.Of(face)) return false;
-  const bool plane = FormOf(_Changes.graph.Face(face)).kind == SurfaceKind::Plane;
-  return plane ? _Freedom >= Freedom::Planes : joint || _Freedom >= Freedom::Supports;
+  if (_Changes.OldSheetOf(face).Type() == GeomAbs_Plane) return continues;
+  return continues || _Drifts.empty() || _Freedom >= Freedom::Supports;
 }
 
 // How far a point that goes along with a face moves in a direction, for each of the face's unknowns.
-Eigen::Matrix<double, UNKNOWNS, 1> Followers::Slope(int face, const gp_Pnt& at, const gp_Vec& direction,
+Unknowns Followers::Slope(int face, const gp_Pnt& at, const gp_Vec& direction,
                                                     double thickness) {
-  Eigen::Matrix<double, UNKNOWNS, 1> slope;
+  Unknowns slope;
   const Sheet& sheet = _Changes.SheetOf(face);
   const bool widens = _Freedom >= Freedom::Widening && sheet.Type() == GeomAbs_Torus;
   const double wider = widens ? AwayFrom(sheet.Adaptor().Torus().Axis(), at).Dot(direction) : 0;
@@ -171,10 +172,11 @@ Eigen::Matrix<double, UNKNOWNS, 1> Followers::Slope(int face, const gp_Pnt& at, 
 
 void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
   const Contact contact = ContactOf(_Changes, link, fraction);
-  const Sheet& other = _Changes.SheetOf(contact.other);
+  const Sheet &rolled = _Changes.SheetOf(contact.tube), &other = _Changes.SheetOf(contact.other);
   const Tube ball = BallAt(_Changes, contact, link, fraction);
   const auto demand = [&](double misfit, const gp_Vec& direction, const gp_Pnt& onOther, double thickness, double otherThickness) {
-    Row row{misfit, link, contact.joint, {}};
+    const bool planes = rolled.Type() == GeomAbs_Plane && other.Type() == GeomAbs_Plane;
+    Row row{misfit, link, contact.joint || planes, {}};
     if (_Drifts.contains(contact.tube))
       row.slopes.emplace_back(contact.tube, Slope(contact.tube, ball.centre, direction, thickness));
     if (_Drifts.contains(contact.other))
@@ -211,39 +213,69 @@ std::vector<Followers::Row> Followers::Rows() {
   return rows;
 }
 
+// The smallest moves that mend the misfits as well as can be, and what is left of these. Followers that do not touch each
+// other are solved apart.
+void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& moves, std::vector<double>& rest) const {
+  std::map<int, int> leader;
+  for (const auto& [face, drift] : _Drifts) leader[face] = face;
+  const auto leaderOf = [&](int face) {
+    while (leader[face] != face) face = leader[face] = leader[leader[face]];
+    return face;
+  };
+  for (const Row& row : rows)
+    if (row.slopes.size() == 2) leader[leaderOf(row.slopes[0].first)] = leaderOf(row.slopes[1].first);
+  std::map<int, std::vector<int>> groups;  // of rows
+  rest.clear();
+  for (size_t i = 0; i < rows.size(); i++) {
+    rest.push_back(rows[i].misfit);
+    if (!rows[i].slopes.empty()) groups[leaderOf(rows[i].slopes[0].first)].push_back(int(i));
+  }
+
+  for (const auto& [first, members] : groups) {
+    std::map<int, int> column;
+    for (int row : members)
+      for (const auto& [face, slope] : rows[row].slopes) column.try_emplace(face, UNKNOWNS * int(column.size()));
+    if (column.size() > MOST) throw KernelFailure("Too many faces would have to follow.");
+    Eigen::MatrixXd matrix = Eigen::MatrixXd::Zero(members.size(), UNKNOWNS * column.size());
+    Eigen::VectorXd misfits(members.size());
+    for (size_t i = 0; i < members.size(); i++) {
+      misfits(i) = rows[members[i]].misfit;
+      for (const auto& [face, slope] : rows[members[i]].slopes) matrix.row(i).segment<UNKNOWNS>(column[face]) += slope.transpose();
+    }
+    Eigen::CompleteOrthogonalDecomposition<Eigen::MatrixXd> solver;
+    solver.setThreshold(1e-7);
+    const Eigen::VectorXd solution = -solver.compute(matrix).solve(misfits);
+    const Eigen::VectorXd left = matrix * solution + misfits;
+    for (size_t i = 0; i < members.size(); i++) rest[members[i]] = left(i);
+    for (const auto& [face, at] : column) moves[face] = solution.segment<UNKNOWNS>(at);
+  }
+}
+
 bool Followers::Find() {
-  for (int step = 0; step < 60 && _Drifts.size() < MOST; step++) {
+  for (int step = 0; step < 60; step++) {
     const std::vector<Row> rows = Rows();
     double worst = 0;
     for (const Row& row : rows) worst = std::max(worst, std::abs(row.misfit));
-    if (worst < TOUCHES * 1e-2) {
+    if (worst < TOUCHES * 1e-2) {  // also without any smooth edge
       for (const auto& [face, drift] : _Drifts)
         if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
       return _Done = true;
     }
 
-    std::map<int, int> column;
-    for (const auto& [face, drift] : _Drifts) column.emplace(face, UNKNOWNS * int(column.size()));
-    Eigen::MatrixXd matrix = Eigen::MatrixXd::Zero(rows.size(), std::max<size_t>(1, UNKNOWNS * column.size()));
-    Eigen::VectorXd misfits(rows.size());
-    for (size_t i = 0; i < rows.size(); i++) {
-      misfits(i) = rows[i].misfit;
-      for (const auto& [face, slope] : rows[i].slopes) matrix.row(i).segment<UNKNOWNS>(column[face]) += slope.transpose();
-    }
-    Eigen::CompleteOrthogonalDecomposition<Eigen::MatrixXd> solver;
-    solver.setThreshold(1e-7);
-    const Eigen::VectorXd moves = -solver.compute(matrix).solve(misfits);
-    const Eigen::VectorXd rest = matrix * moves + misfits;
+    std::vector<double> rest;
+    std::map<int, Unknowns> moves;
+    Solve(rows, moves, rest);
+    const double worstRest = std::abs(*std::max_element(rest.begin(), rest.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }));
 
     // What cannot be satisfied needs another face to move: first those that continue a follower.
-    if (rest.cwiseAbs().maxCoeff() > 0.02 * worst) {
+    if (worstRest > 0.02 * worst) {
       bool added = false;
-      for (bool joint : {true, false}) {
-        for (size_t i = 0; i < rows.size() && !(added && !joint); i++) {
-          if (rows[i].joint != joint || std::abs(rest(i)) < 1e-3 * worst) continue;
+      for (bool continues : {true, false}) {
+        for (size_t i = 0; i < rows.size(); i++) {
+          if (rows[i].continues != continues || std::abs(rest[i]) < 1e-3 * worst) continue;
           const FaceGraph::Link& edge = _Changes.graph.Links()[rows[i].link];
           for (int face : {edge.first, edge.second})
-            if (MayFollow(face, joint || _Drifts.empty())) Add(face), added = true;
+            if (MayFollow(face, continues)) Add(face), added = true;
         }
         if (added) break;
       }
@@ -251,10 +283,10 @@ bool Followers::Find() {
       continue;
     }
     for (auto& [face, drift] : _Drifts) {
-      const int at = column[face];
-      drift.shift += gp_Vec(moves(at), moves(at + 1), moves(at + 2));
-      drift.widening += Clean(moves(at + 3));
-      drift.thickening += Clean(moves(at + 4));
+      const Unknowns& move = moves[face];
+      drift.shift += gp_Vec(move(0), move(1), move(2));
+      drift.widening += Clean(move(3));
+      drift.thickening += Clean(move(4));
       _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), drift));
     }
   }
@@ -273,7 +305,7 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
 }  // namespace
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
-  for (Freedom freedom : {Freedom::Fillets, Freedom::Widening, Freedom::Supports, Freedom::Radii, Freedom::Planes})
+  for (Freedom freedom : {Freedom::Fillets, Freedom::Widening, Freedom::Supports, Freedom::Radii})
     try {
       if (Followers(changes, freedom).Find()) return;
     } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
