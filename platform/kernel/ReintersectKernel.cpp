@@ -54,8 +54,9 @@ class Reintersection {
   };
   // An edge that would shrink beyond nothing: the two faces along it part, and those at its ends meet instead.
   struct Swap {
-    int link;
-    int parted[2], met[2];  // faces; met[0] at the start of the edge
+    int link;               // -1 where four faces met in one corner
+    TopoDS_Vertex ends[2];  // of the old edge
+    int parted[2], met[2];  // faces; met[0] at the start of the old edge
     Corner corners[2];      // where the new edge ends on each parted face
     TopoDS_Edge edge;       // from corners[0] to corners[1]
   };
@@ -77,8 +78,12 @@ class Reintersection {
   TopoDS_Face MakeFace(int face);
 
   std::vector<int> Reshape();
+  gp_Pnt2d HintAt(int face, const TopoDS_Vertex& vertex);
   bool FitsIn(const Swap& swap);
-  bool MakeSwap(int link);
+  bool DrawsBack(const Swap& swap);
+  bool SwapAcross(int link);
+  bool OpenCorner(const TopoDS_Vertex& vertex);
+  bool Meet(Swap swap);
   // How the new edge runs around a face where it follows the given one.
   TopAbs_Orientation DirectionAfter(const TopoDS_Edge& edge, const Swap& swap) const {
     return Bounds(changes.graph.FindLink(edge), swap.parted[0]) ? TopAbs_FORWARD : TopAbs_REVERSED;
@@ -317,7 +322,7 @@ TopoDS_Face Reintersection::MakeFace(int index) {
       // A new edge goes in where this one used to meet its successor.
       for (const Swap& swap : _Swaps)
         for (int end : {0, 1})
-          if (swap.met[end] == index && TopExp::LastVertex(edge, true).IsSame(EndsOf(swap.link)[end]))
+          if (swap.met[end] == index && TopExp::LastVertex(edge, true).IsSame(swap.ends[end]))
             builder.Add(wire, swap.edge.Oriented(DirectionAfter(edge, swap)));
     }
     wire.Closed(true);
@@ -335,8 +340,8 @@ std::vector<int> Reintersection::Reshape() {
   _Crossed.clear();
   std::set<int> links;
   for (const Swap& swap : _Swaps) {
-    _Next.Bind(Link(swap.link).edge, {});
-    for (const TopoDS_Vertex& end : EndsOf(swap.link))
+    if (swap.link >= 0) _Next.Bind(Link(swap.link).edge, {});
+    for (const TopoDS_Vertex& end : swap.ends)
       for (int link : changes.graph.LinksAt(end)) links.insert(link);
   }
   for (const auto& [face, change] : changes.All())
@@ -362,57 +367,85 @@ std::vector<int> Reintersection::Reshape() {
   return gone;
 }
 
+// Surface parameters near one of the face's corners.
+gp_Pnt2d Reintersection::HintAt(int face, const TopoDS_Vertex& vertex) {
+  for (int link : changes.graph.LinksAt(vertex))
+    if (Bounds(link, face)) return changes.HintFor(link, face, EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
+  return {};
+}
+
 // Whether the faces that now meet stay simple around the new edge.
 bool Reintersection::FitsIn(const Swap& swap) {
-  const std::vector<TopoDS_Vertex> ends = EndsOf(swap.link);
-  if (CornerOf(swap.link, ends[0]).lost || CornerOf(swap.link, ends[1]).lost) {
-    // The parted faces draw back, each to its own side.
-    const gp_Pnt middle = changes.OldPoint(swap.link, 0.5);
-    gp_Vec along(changes.OldPoint(swap.link, 0.49), changes.OldPoint(swap.link, 0.51));
-    if (Link(swap.link).edge.Orientation() == TopAbs_REVERSED) along.Reverse();
-    const gp_Vec into[2] = {gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[0]), middle)).Crossed(along),
-                            gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[1]), middle)).Crossed(-along)};
-    return gp_Vec(swap.corners[0].point, swap.corners[1].point).Dot(into[1] - into[0]) > 0;
-  }
-  // Two edges that both ran on beyond the point where they cross would tie a knot.
   for (int end : {0, 1}) {
+    const gp_Pnt old = BRep_Tool::Pnt(swap.ends[end]);
+    std::vector<SheetNear> faces;
+    for (int face : {swap.parted[0], swap.parted[1], swap.met[end]}) faces.push_back({&changes.SheetOf(face), HintAt(face, swap.ends[end])});
+    const std::optional<gp_Pnt> crossing = MeetingPoint(old, faces, {});
+    if (!crossing) return swap.link >= 0 && DrawsBack(swap);
+    // Two edges that both ran on beyond the point where they cross would tie a knot.
     int beyond = 0;
     for (int side : {0, 1})
-      for (int link : changes.graph.LinksAt(ends[end])) {
+      for (int link : changes.graph.LinksAt(swap.ends[end])) {
         if (link == swap.link || !Bounds(link, swap.met[end]) || !Bounds(link, swap.parted[side])) continue;
-        const bool atStart = EndsOf(link)[0].IsSame(ends[end]);
+        const bool atStart = EndsOf(link)[0].IsSame(swap.ends[end]);
         const gp_Vec outwards(changes.OldPoint(link, atStart ? 0.01 : 0.99), changes.OldPoint(link, atStart ? 0 : 1));
-        beyond += gp_Vec(CornerOf(swap.link, ends[end]).point, swap.corners[side].point).Dot(outwards) > 0;
+        beyond += gp_Vec(*crossing, swap.corners[side].point).Dot(outwards) > 0;
       }
     if (beyond == 2) return false;
   }
   return true;
 }
 
-bool Reintersection::MakeSwap(int link) {
+// Whether the parted faces draw back, each to its own side.
+bool Reintersection::DrawsBack(const Swap& swap) {
+  const gp_Pnt middle = changes.OldPoint(swap.link, 0.5);
+  gp_Vec along(changes.OldPoint(swap.link, 0.49), changes.OldPoint(swap.link, 0.51));
+  if (Link(swap.link).edge.Orientation() == TopAbs_REVERSED) along.Reverse();
+  const gp_Vec into[2] = {gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[0]), middle)).Crossed(along),
+                          gp_Vec(OutwardNormal(changes.graph.Face(swap.parted[1]), middle)).Crossed(-along)};
+  return gp_Vec(swap.corners[0].point, swap.corners[1].point).Dot(into[1] - into[0]) > 0;
+}
+
+// The faces along an edge part, those at its ends meet.
+bool Reintersection::SwapAcross(int link) {
   const std::vector<TopoDS_Vertex> ends = EndsOf(link);
-  Swap swap{link, {Link(link).first, Link(link).second}, {-1, -1}, {}, {}};
-  gp_Pnt2d hints[2];
+  Swap swap{link, {ends[0], ends[1]}, {Link(link).first, Link(link).second}, {-1, -1}, {}, {}};
   for (int end : {0, 1}) {
     const std::vector<int> around = changes.graph.LinksAt(ends[end]);
     if (around.size() != 3) return false;
-    if (SwapAt(ends[end])) return false;
     for (int side : around)
       for (int face : {Link(side).first, Link(side).second})
-        if (face != swap.parted[0] && face != swap.parted[1]) {
-          swap.met[end] = face;
-          hints[end] = changes.HintFor(side, face, EndsOf(side)[0].IsSame(ends[end]) ? 0 : 1);
-        }
+        if (face != swap.parted[0] && face != swap.parted[1]) swap.met[end] = face;
   }
-  if (swap.met[0] < 0 || swap.met[1] < 0 || swap.met[0] == swap.met[1]) return false;
+  return swap.met[0] >= 0 && swap.met[1] >= 0 && swap.met[0] != swap.met[1] && Meet(swap);
+}
 
-  // Two pieces of one surface meet anywhere on it: where the edge was.
-  const gp_Pnt middle = changes.OldPoint(link, 0.5);
+// Of four faces that met in a corner and no longer do, two get a common edge.
+bool Reintersection::OpenCorner(const TopoDS_Vertex& vertex) {
+  const std::vector<int> around = changes.graph.LinksAt(vertex);
+  if (around.size() != 4) return false;
+  const int first = Link(around[0]).first, second = Link(around[0]).second;
+  int opposite[2] = {-1, -1};  // of these two
+  for (int link : around)
+    if (!Bounds(link, first)) opposite[0] = Link(link).first == second || Bounds(around[0], Link(link).first) ? Link(link).second : Link(link).first;
+  for (int link : around)
+    if (!Bounds(link, second) && Bounds(link, first)) opposite[1] = Link(link).first == first ? Link(link).second : Link(link).first;
+  if (opposite[0] < 0 || opposite[1] < 0 || opposite[0] == opposite[1]) return false;
+  return Meet({-1, {vertex, vertex}, {first, opposite[0]}, {second, opposite[1]}, {}, {}}) ||
+         Meet({-1, {vertex, vertex}, {second, opposite[1]}, {first, opposite[0]}, {}, {}});
+}
+
+// Finds the new edge of a swap; false when there is none.
+bool Reintersection::Meet(Swap swap) {
+  if (SwapAt(swap.ends[0]) || SwapAt(swap.ends[1])) return false;
+  const gp_Pnt middle = swap.link < 0 ? BRep_Tool::Pnt(swap.ends[0]) : changes.OldPoint(swap.link, 0.5);
   const Sheet &one = changes.SheetOf(swap.met[0]), &other = changes.SheetOf(swap.met[1]);
+  const gp_Pnt2d hints[2] = {HintAt(swap.met[0], swap.ends[0]), HintAt(swap.met[1], swap.ends[1])};
   const Sheet::Foot foot = one.FootOf(middle, hints[0]);
   std::vector<SheetNear> between = {{&one, hints[0]}, {&other, hints[1]}};
   CurvePiece seam;
   std::vector<const CurvePiece*> guides;
+  // Two pieces of one surface meet anywhere on it: where the edge was.
   if (std::abs(other.FootOf(foot.point, hints[1]).distance) < SAME_PLACE && one.Type() == other.Type() && one.Adaptor().IsUPeriodic()) {
     seam.curve = one.Surface()->UIso(foot.parameter.X());
     guides = {&seam};
@@ -420,7 +453,7 @@ bool Reintersection::MakeSwap(int link) {
   }
   for (int side : {0, 1}) {
     std::vector<SheetNear> faces = between;
-    faces.push_back({&changes.SheetOf(swap.parted[side]), changes.HintFor(link, swap.parted[side], 0.5)});
+    faces.push_back({&changes.SheetOf(swap.parted[side]), HintAt(swap.parted[side], swap.ends[0])});
     const std::optional<gp_Pnt> point = MeetingPoint(middle, faces, guides);
     if (!point) return false;
     swap.corners[side] = NewCorner(*point);
@@ -439,7 +472,7 @@ bool Reintersection::MakeSwap(int link) {
     if (changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
     const Support& support = changes.SupportOf(face);
     TopExp_Explorer before(changes.graph.Face(face).Oriented(TopAbs_FORWARD), TopAbs_EDGE);
-    while (!TopExp::LastVertex(TopoDS::Edge(before.Current()), true).IsSame(ends[end])) before.Next();
+    while (!TopExp::LastVertex(TopoDS::Edge(before.Current()), true).IsSame(swap.ends[end])) before.Next();
     AddImage(TopoDS::Edge(swap.edge.Oriented(DirectionAfter(TopoDS::Edge(before.Current()), swap))),
              ImageOn(changes.SheetOf(face), piece, hints[end]), support.surface, support.location);
   }
@@ -478,8 +511,8 @@ KernelResult Reintersection::Result() const {
   for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
     if (!corner.Value().next.IsSame(corner.Key())) result.history->AddModified(corner.Key(), corner.Value().next);
   for (const Swap& swap : _Swaps) {
-    result.history->AddGenerated(Link(swap.link).edge, swap.edge);
-    for (int end : {0, 1}) result.history->AddModified(EndsOf(swap.link)[end], swap.corners[end].next);
+    result.history->AddGenerated(swap.link < 0 ? TopoDS_Shape(swap.ends[0]) : TopoDS_Shape(Link(swap.link).edge), swap.edge);
+    for (int end : {0, 1}) result.history->AddModified(swap.ends[end], swap.corners[end].next);
   }
   return result;
 }
@@ -499,10 +532,14 @@ bool Reintersection::RunsThroughItself() {
 std::optional<KernelResult> Reintersection::Orderly() {
   LetSmoothNeighboursFollow(changes);
   _Gone = Reshape();
+  std::vector<TopoDS_Vertex> lost;
+  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
+    if (corner.Value().lost) lost.push_back(TopoDS::Vertex(corner.Key()));
+  if (std::count_if(lost.begin(), lost.end(), [&](const TopoDS_Vertex& vertex) { return OpenCorner(vertex); })) _Gone = Reshape();
   for (int round = 0; round < 5 && !_Gone.empty(); round++) {
     const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
     std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
-    if (std::count_if(_Gone.begin(), _Gone.end(), [&](int link) { return MakeSwap(link); }) == 0) break;
+    if (std::count_if(_Gone.begin(), _Gone.end(), [&](int link) { return SwapAcross(link); }) == 0) break;
     _Gone = Reshape();
   }
   if (!_Gone.empty() || LostCorner() || RunsThroughItself()) return {};
@@ -517,8 +554,7 @@ const TopoDS_Shape* Reintersection::LostCorner() const {
 
 const Reintersection::Swap* Reintersection::SwapAt(const TopoDS_Shape& vertex) const {
   for (const Swap& swap : _Swaps)
-    for (const TopoDS_Vertex& end : EndsOf(swap.link))
-      if (end.IsSame(vertex)) return &swap;
+    if (swap.ends[0].IsSame(vertex) || swap.ends[1].IsSame(vertex)) return &swap;
   return nullptr;
 }
 

@@ -1,10 +1,15 @@
 #include "ReintersectKernel.h"
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <gtest/gtest.h>
+#include <gp_Pln.hxx>
 
+#include "BlendKernel.h"
+#include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "ShapeQueriesKernel.h"
 
@@ -103,6 +108,70 @@ TEST(MoveFaces, LeaningNeighboursAreExtended) {
   EXPECT_TRUE(IsValid(higher));
   EXPECT_NEAR(Volume(higher), 286775.476, 0.01);
   EXPECT_EQ(FaceCount(higher), 6);
+}
+
+// A roof whose four sides rise at 45 degrees, over a rectangle with a corner at the origin.
+TopoDS_Shape Roof(double x, double y) {
+  TopoDS_Shape roof = Block(x, y, x + y);
+  const gp_Pln slopes[] = {{{0, 0, 0}, {-1, 0, 1}}, {{x, 0, 0}, {1, 0, 1}}, {{0, 0, 0}, {0, -1, 1}}, {{0, y, 0}, {0, 1, 1}}};
+  for (const gp_Pln& slope : slopes) {
+    const TopoDS_Face sheet = BRepBuilderAPI_MakeFace(slope, -500, 500, -500, 500);
+    roof = BRepAlgoAPI_Cut(roof, BRepPrimAPI_MakePrism(sheet, gp_Vec(slope.Axis().Direction()) * 500));
+  }
+  return ToNormalForm(roof).shape;
+}
+
+TEST(MoveFaces, NeighboursSwapWhereAnEdgeShrinksToNothing) {
+  const struct {
+    const char* name;
+    double x, y;   // of the base
+    double by;     // the end at x moves
+    double volume;
+  } cases[] = {
+      {"the ridge turns", 60, 40, -30, 6750},
+      {"a tip becomes a ridge", 40, 40, 10, 14666.6667},
+      {"a tip becomes a ridge across", 40, 40, -10, 6750},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TopoDS_Shape roof = Roof(c.x, c.y);
+    ASSERT_EQ(FaceCount(roof), 5);
+    const KernelResult result = MoveFaces(roof, {FaceAt(roof, c.x - 5, c.y / 2, 5)}, Shift(c.by, 0, 0));
+    EXPECT_TRUE(IsValid(result.shape));
+    EXPECT_EQ(FaceCount(result.shape), 5);
+    EXPECT_NEAR(Volume(result.shape), c.volume, 0.01);
+  }
+}
+
+// A block with one wall bent around a far axis; the edge where this meets the flat end is rounded.
+TopoDS_Shape BentWall(double length) {
+  const TopoDS_Shape round = Cylinder({50, -50, -10}, 100, 60);
+  const TopoDS_Shape body = Boolean(BooleanKind::Intersection, Block(length, 60, 40), round).shape;
+  return Fillet(body, {{{EdgeAt(body, length, -50 + std::sqrt(10000 - (length - 50) * (length - 50)), 20)}, 5}}).shape;
+}
+
+TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape oneEdge = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
+  const TopoDS_Shape corner = Fillet(block, {{{EdgeAt(block, 50, 0, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}, {{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
+  const struct {
+    const char* name;
+    TopoDS_Shape body;
+    gp_Pnt face;
+    gp_Vec by;
+    double volume;
+  } cases[] = {
+      {"one edge", oneEdge, {100, 30, 20}, {10, 0, 0}, 264000 - 214.6018},
+      {"three edges and the corner between them", corner, {50, 30, 40}, {0, 0, 10}, 300000 - 1052.084 - 53.650},
+      {"one support is round", BentWall(100), {100, 10, 20}, {5, 0, 0}, Volume(BentWall(105))},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TopoDS_Shape result = MoveFaces(c.body, {FaceAt(c.body, c.face)}, Shift(c.by.X(), c.by.Y(), c.by.Z())).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_EQ(FaceCount(result), FaceCount(c.body));
+    EXPECT_NEAR(Volume(result), c.volume, 0.01);
+  }
 }
 
 TEST(OffsetFaces, AddsMaterialOutwards) {
