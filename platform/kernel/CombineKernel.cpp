@@ -123,6 +123,7 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);
   unifier.KeepShapes(kept);
   unifier.Build();
+  if (!NewFacesAreSound(result.shape, unifier.Shape())) return;  // better with its seams than broken
   const Handle(BRepTools_History) history = unifier.History();
   result.Then(StepOf({result.shape}, unifier.Shape(),
                      {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },

@@ -9,6 +9,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <map>
@@ -170,15 +171,20 @@ KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, BRepBuilderAPI_M
 }
 
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_IndexedMapOfShape known;
-  TopExp::MapShapes(before, known);
+  TopTools_MapOfShape known;
+  for (TopExp_Explorer shell(before, TopAbs_SHELL); shell.More(); shell.Next()) known.Add(shell.Current());
   for (TopExp_Explorer shell(after, TopAbs_SHELL); shell.More(); shell.Next())
     if (!known.Contains(shell.Current()) && !BRep_Tool::IsClosed(shell.Current())) return false;
-  for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
-    if (known.Contains(it.Current())) continue;
-    if (!IsSound(TopoDS::Face(it.Current()), [&](const TopoDS_Shape& wire) { return known.Contains(wire); }))
+  return NewFacesAreSound(before, after);
+}
+
+bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known;
+  TopExp::MapShapes(before, known);
+  for (TopExp_Explorer face(after, TopAbs_FACE); face.More(); face.Next())
+    if (!known.Contains(face.Current()) &&
+        !IsSound(TopoDS::Face(face.Current()), [&](const TopoDS_Shape& wire) { return known.Contains(wire); }))
       return false;
-  }
   return true;
 }
 

@@ -26,6 +26,7 @@ KernelImages ImagesOf(BRepBuilderAPI_MakeShape& algorithm);
 // True when every face of `after` that `before` does not hold is sound and, on a closed shape, no edge is left open.
 // Costs what changed.
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after);
+bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after);  // the same for open skins
 
 // The kernel's check of one face. Of a face with very many wires only the outer and the new ones are looked at.
 bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire);

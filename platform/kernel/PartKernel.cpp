@@ -231,7 +231,7 @@ std::optional<KernelResult> ChangeWithin(const TopoDS_Shape& solid, const FaceGr
   if (shell.More()) shell.Next();
   if (shell.More() || solid.ShapeType() != TopAbs_SOLID) return {};
   Part part(graph, region);
-  if (part.NbFaces() * WORTH_IT > graph.NbFaces()) return {};
+  if (part.NbFaces() == 0 || part.NbFaces() * WORTH_IT > graph.NbFaces()) return {};
   const auto change = work(part.Make());
   return change && change->shape.ShapeType() == TopAbs_SOLID ? part.PutBack(solid, *change) : std::nullopt;
 }

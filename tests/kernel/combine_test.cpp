@@ -106,6 +106,7 @@ TEST(Combine, ReachesOnlyWhatTheToolReaches) {
   EXPECT_NEAR(Volume(pin.shape) - volume, 15 * M_PI * 16, 0.001);
   EXPECT_EQ(FaceCount(pin.shape), 59);
   EXPECT_TRUE(IsValid(pin.shape));
+  EXPECT_EQ(CellsOf(Boolean(BooleanKind::Union, plate, Cylinder({0, 0, 50}, 4, 20)).shape, TopAbs_SOLID).size(), 2u);
   // A cut right across leaves two bodies.
   const TopoDS_Shape halves = Boolean(BooleanKind::Difference, plate, Moved(Block(2, 200, 20), 49, -1, -1)).shape;
   EXPECT_EQ(CellsOf(halves, TopAbs_SOLID).size(), 2u);
