@@ -260,6 +260,11 @@ bool ZavRiloShapeExtTopOperator::GetZavMathPlaneFromWumBaseServices(ZavMathPlane
 }
 
 void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
+  // Other applications edit a plain solid as it is, without features.
+  const int application = GetDeclarativeApplication();
+  if (application != ZavDRepBehavior::DirectEditing && application != ZavDRepBehavior::DirectEditingOfImports &&
+      application != ZavDRepBehavior::Defeaturing)
+    return;
   ZavListPtrZavBody bodies;
   GetRefInputBodies(bodies);
   for (int i = 1; i <= bodies.Size(); ++i) {

@@ -1,0 +1,41 @@
+#pragma once
+#include "ZavRiloShapeModifyFaceImpl.h"
+#include "ZavfynTransformFaceContext.h"
+
+// Moves faces of whole bodies: a mover of faces in one domain does each domain that holds some.
+class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
+ public:
+  ZavRiloShapeTransformFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies, ZavSoftwareConfiguration* configuration,
+                                const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+                                ZavRiloShapeRevolPrismMode mode);
+  ZavRiloShapeTransformFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
+                                ZavRiloInfra& infra, const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+                                ZavRiloShapeRevolPrismMode mode);
+  ZavRiloShapeTransformFaceImpl* CastToZavRiloShapeTransformFaceImpl() override { return this; }
+
+  ZavfynTransformFaceContext& GetTransformContext() const { return *_Context; }
+  ZavfynRevolPrismData& GetRevolPrismData() { return _RevolPrism; }
+  void AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation);
+  void SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body);
+
+  bool JustBeforeRunPersistentOperator() override;
+  bool IsPatternCreation() const override { return _Context->options.duplicateMode; }
+  void CheckOnlyOneInstanceIsTouched(bool* touchesPattern) override;
+  int GetNbInput() const override { return _Context->GetFaceLists()->GetNbElts(); }
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void CreateSingleOperators() override;
+  void TransfertInputToSingleOperators() override;
+
+ private:
+  void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation, ZavRiloShapeRevolPrismMode mode);
+  ZavListPtrZavFace GetLocalFaces(ZavPersistentBody* part, const ZavListPtrZavFace& faces) const;
+
+  std::unique_ptr<ZavfynTransformFaceContext> _Context;
+  ZavfynRevolPrismData _RevolPrism;
+};

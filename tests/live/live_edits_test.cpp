@@ -1,0 +1,68 @@
+#include "Solids.h"
+#include "ZavDeclOpFactory.h"
+#include "ZavLiveBody.h"
+#include "ZavMathStream.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+ZavMathTransformation By(double x, double y, double z) { return ZavMathTransformation(ZavMathVector(x, y, z)); }
+
+// What users do: pick a face of a solid, move it, look at the result.
+class LiveEdits : public testing::Test {
+ protected:
+  std::unique_ptr<ZavRiloShapeTransformFaceOpe> Move(ZavBody* body, const ZavMathPoint& face, const ZavMathTransformation& by) {
+    auto op = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, ZavListPtrZavFace{FaceAt(body, face)}, by);
+    op->SetDRepBehavior(&scene.behavior);
+    return op;
+  }
+  Scene scene;
+};
+
+}  // namespace
+
+TEST_F(LiveEdits, TheSameOperatorRunsAgainWithAnotherDistance) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  auto op = Move(block, {50, 30, 40}, By(0, 0, 10));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 300000, 0.01);
+  op->SetMathTransformation(By(0, 0, 20));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 360000, 0.01);
+  EXPECT_NEAR(Volume(block), 240000, 0.01);
+}
+
+TEST_F(LiveEdits, OfTwoSeparateBlocksOnlyTheTouchedOneChanges) {
+  ZavBody* both = scene.Joined(scene.Block({0, 0, 0}, {10, 10, 10}), scene.Block({20, 0, 0}, {30, 10, 10}));
+  auto op = Move(both, {30, 5, 5}, By(5, 0, 0));
+  ASSERT_EQ(op->Run(), 0);
+  ZavBody* result = op->GetResult();
+  EXPECT_NEAR(Volume(result), 2500, 0.01);
+  EXPECT_EQ(result->GetNbDomains(), 2);
+  EXPECT_EQ(FaceCount(result), 12);
+  ZavListPtrZavCell untouched;
+  both->GetDomain(1)->GetCells(untouched);
+  for (const ZavCell* cell : untouched) {
+    ZavListPtr<ZavHoxJournalItem> items;
+    scene.journal.SearchReportsAbout(cell, items);
+    EXPECT_TRUE(items.IsEmpty());
+    EXPECT_TRUE(result->Contains(cell));
+  }
+}
+
+TEST_F(LiveEdits, ARecordRunsAgainAlsoEnlarged) {
+  auto op = Move(scene.Block(100, 60, 40), {50, 30, 40}, By(0, 0, 10));
+  ZavMathStream record;
+  op->WriteInput(record);
+  for (const double scale : {1.0, 2.0}) {
+    ZavMathStream stream(record.GetBytes());
+    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+    stream.SetReplay(replay.get());
+    auto loaded = ZavLoadRiloShapeTransformFace(stream, scale);
+    ASSERT_NE(loaded, nullptr);
+    ASSERT_EQ(loaded->Run(), 0);
+    EXPECT_NEAR(Volume(loaded->GetResult()), 300000 * scale * scale * scale, 0.01);
+  }
+}
