@@ -225,13 +225,18 @@ class Part {
 
 }  // namespace
 
+static bool HasOneShell(const TopoDS_Shape& shape) {
+  TopExp_Explorer shell(shape, TopAbs_SHELL);
+  if (!shell.More()) return false;
+  shell.Next();
+  return !shell.More();
+}
+
 std::optional<KernelResult> ChangeWithin(const TopoDS_Shape& solid, const FaceGraph& graph, const Bnd_Box& region,
                                          const std::function<std::optional<KernelResult>(const SolidPart&)>& work) {
-  TopExp_Explorer shell(solid, TopAbs_SHELL);
-  if (shell.More()) shell.Next();
-  if (shell.More() || solid.ShapeType() != TopAbs_SOLID) return {};
+  if (solid.ShapeType() != TopAbs_SOLID || !HasOneShell(solid)) return {};
   Part part(graph, region);
   if (part.NbFaces() == 0 || part.NbFaces() * WORTH_IT > graph.NbFaces()) return {};
   const auto change = work(part.Make());
-  return change && change->shape.ShapeType() == TopAbs_SOLID ? part.PutBack(solid, *change) : std::nullopt;
+  return change && change->shape.ShapeType() == TopAbs_SOLID && HasOneShell(change->shape) ? part.PutBack(solid, *change) : std::nullopt;
 }

@@ -110,6 +110,11 @@ TEST(Combine, ReachesOnlyWhatTheToolReaches) {
   // A cut right across leaves two bodies.
   const TopoDS_Shape halves = Boolean(BooleanKind::Difference, plate, Moved(Block(2, 200, 20), 49, -1, -1)).shape;
   EXPECT_EQ(CellsOf(halves, TopAbs_SOLID).size(), 2u);
+  const TopoDS_Shape apart = Boolean(BooleanKind::Union, plate, Moved(Block(5, 5, 5), 200, 0, 0)).shape;
+  EXPECT_EQ(CellsOf(apart, TopAbs_SOLID).size(), 2u);
+  const TopoDS_Shape hollow = Boolean(BooleanKind::Difference, plate, Moved(Block(5, 5, 5), 18, 18, 2)).shape;
+  EXPECT_EQ(CellsOf(hollow, TopAbs_SHELL).size(), 2u);
+  EXPECT_NEAR(Volume(hollow), volume - 125, 0.001);
 }
 
 TEST(Combine, SplitsASolidBySides) {

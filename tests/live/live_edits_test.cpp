@@ -1,20 +1,24 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
-#include <gtest/gtest.h>
-
 namespace {
 
-ZavMathTransformation By(double x, double y, double z) { return ZavMathTransformation(ZavMathVector(x, y, z)); }
+ZavMathTransformation By(double x, double y, double z) {
+  return ZavMathTransformation(ZavMathVector(x, y, z));
+}
 
 // What users do: pick a face of a solid, move it, look at the result.
 class LiveEdits : public testing::Test {
  protected:
-  std::unique_ptr<ZavRiloShapeTransformFaceOpe> Move(ZavBody* body, const ZavMathPoint& face, const ZavMathTransformation& by) {
-    auto op = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, ZavListPtrZavFace{FaceAt(body, face)}, by);
+  std::unique_ptr<ZavRiloShapeTransformFaceOpe> Move(ZavBody* body, const ZavMathPoint& face,
+                                                     const ZavMathTransformation& by) {
+    auto op = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                 ZavListPtrZavFace{FaceAt(body, face)}, by);
     op->SetDRepBehavior(&scene.behavior);
     return op;
   }
@@ -42,8 +46,11 @@ TEST_F(LiveEdits, OfTwoSeparateBlocksOnlyTheTouchedOneChanges) {
   EXPECT_NEAR(Volume(result), 2500, 0.01);
   EXPECT_EQ(result->GetNbDomains(), 2);
   EXPECT_EQ(FaceCount(result), 12);
+  ZavListPtrZavDomain domains;
+  FaceAt(both, {0, 5, 5})->GetBoundedDomains(both, domains);
+  ASSERT_EQ(domains.Size(), 1);
   ZavListPtrZavCell untouched;
-  both->GetDomain(1)->GetCells(untouched);
+  domains[1]->GetCells(untouched);
   for (const ZavCell* cell : untouched) {
     ZavListPtr<ZavHoxJournalItem> items;
     scene.journal.SearchReportsAbout(cell, items);
