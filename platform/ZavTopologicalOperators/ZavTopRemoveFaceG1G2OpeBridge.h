@@ -9,6 +9,9 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
 
   // Leaves faces in place whose gap cannot be closed, instead of refusing the whole removal. Off unless set.
   void AllowPartialRemoval(bool partial = true) { _Partial = partial; }
+  // The faces come back later: until then the neighbours may run through others, as under the inner rounds of a thin wall. Off
+  // unless set. Not together with a partial removal.
+  void SetForNow(bool forNow = true) { _ForNow = forNow; }
   // Also after a refusal: then the faces that it is about, or all of them when it cannot tell.
   void GetNotRemovedFaces(ZavListPtrZavFace& faces) const { faces.Append(_NotRemoved); }
 
@@ -18,7 +21,7 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
  private:
   ZavBody* _Body;
   ZavListPtrZavFace _Faces, _NotRemoved;
-  bool _Partial = false;
+  bool _Partial = false, _ForNow = false;
 };
 
 inline std::unique_ptr<ZavTopRemoveFaceG1G2OpeBridge> ZavCreateTopRemoveFaceG1G2OpeBridge(ZavGeoFactory* factory,

@@ -124,6 +124,22 @@ TEST_F(RibbonRemoval, OnlyTellsWhatWouldGo) {
   EXPECT_EQ(faces, ZavListPtrZavFace{FaceAt(input->GetBody(), {50, 1.5, 38.5})});
 }
 
+// Its sharp corner runs through the outer round: fine as long as the inner one comes back.
+TEST_F(RibbonRemoval, TheInnerRoundOfAThinWallGoesForNowOnly) {
+  ZavBody* outer = scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}}, 10);
+  ZavBody* inner = scene.Filleted(scene.Block({2, 2, 2}, {98, 58, 38}), {{2, 2, 20}}, 8);
+  ZavPersistentBody* input = Described(scene.Cut(outer, inner));
+  const ZavLiveBody* live = input->GetBody()->GetLiveBody();
+  const ZavListPtrZavDeclarativeManifold round{live->GetDeclarativeManifold(FaceAt(input->GetBody(), {4.3, 4.3, 20}))};
+  for (const bool comesBack : {true, false}) {
+    const auto remover = ZavCreateRiloRemoveFilletOpe(&scene.factory, &scene.topData, input, round, &infra, Number);
+    remover->SetFollowersCreation(comesBack);
+    ASSERT_EQ(remover->Run(), 0);
+    EXPECT_EQ(remover->GetResultPersistentBody() != nullptr, comesBack);
+    EXPECT_EQ(remover->TakeFeatureFollowers().size(), comesBack ? 1u : 0u);
+  }
+}
+
 // Nothing could put a ribbon back that stops in the middle of an edge.
 TEST_F(RibbonRemoval, ARibbonThatStopsMidwayGoesForGoodOrNotAtAll) {
   ZavBody* half = scene.Chamfered(scene.Block({0, 0, 0}, {50, 60, 40}), {{25, 0, 40}}, 5);

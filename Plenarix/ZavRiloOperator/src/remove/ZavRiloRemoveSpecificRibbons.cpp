@@ -142,6 +142,7 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveAndClose(ZavPersistentBod
   if (!remover) return nullptr;
   infra.TransfertDRepBehavior(remover.get());
   remover->AllowPartialRemoval(GetPartialRemoveAllowed());
+  remover->SetForNow(GetFollowersCreation() && !infra.IsMorvanexMode());  // there the bared body is the result
   ZavPersistentBody* result = nullptr;
   try {
     result = infra.RunTopOperatorRethrowingError(remover.get(), {from}, GetPersistentContext());
