@@ -17,6 +17,7 @@
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinAsSolidKernel.h"
 
 namespace {
 
@@ -244,6 +245,24 @@ KernelResult FilletOneByOne(const TopoDS_Shape& solid, const std::vector<FilletR
   return steps;
 }
 
+void Follow(FilletRibbon&, const BRepTools_History&) {}
+void Follow(ChamferRibbon& ribbon, const BRepTools_History& way) {
+  if (!ribbon.face.IsNull()) ribbon.face = TopoDS::Face(ImageOf(ribbon.face, way));
+}
+
+template <class Ribbon>
+KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribbons,
+                       KernelResult (*blend)(const TopoDS_Shape&, const std::vector<Ribbon>&)) {
+  return WorkAsSolid(skin, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
+    std::vector<Ribbon> now = ribbons;
+    for (Ribbon& ribbon : now) {
+      for (TopoDS_Edge& edge : ribbon.edges) edge = TopoDS::Edge(ImageOf(edge, way));
+      Follow(ribbon, way);
+    }
+    return blend(solid, now);
+  });
+}
+
 }  // namespace
 
 KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons) {
@@ -254,6 +273,7 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
     if (ribbon.radii.empty() ? !(ribbon.radius > 0) : std::any_of(ribbon.radii.begin(), ribbon.radii.end(), bad))
       throw KernelFailure("a radius must be positive", EdgesOf<FilletRibbon>({ribbon}));
   }
+  if (IsSkin(solid)) return BlendSkin(solid, ribbons, Fillet);
   std::vector<TopoDS_Shape> faulty;
   if (auto result = TryFillet(solid, graph, ribbons, faulty)) return *result;
   if (ribbons.size() > 1) return FilletOneByOne(solid, ribbons);
@@ -269,6 +289,7 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
       throw KernelFailure("lengths and angles must be positive", EdgesOf<ChamferRibbon>({ribbon}));
     reach = std::max({reach, ribbon.length, ribbon.otherLength});
   }
+  if (IsSkin(solid)) return BlendSkin(solid, ribbons, Chamfer);
   const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
     try {
       OCC_CATCH_SIGNALS

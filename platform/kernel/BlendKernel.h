@@ -1,5 +1,5 @@
 #pragma once
-// Rounds and bevels edges of a solid.
+// Rounds and bevels edges of a solid or an open skin.
 
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>

@@ -6,7 +6,6 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
-#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <chrono>
 #include <map>
@@ -18,6 +17,7 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinAsSolidKernel.h"
 
 namespace {
 
@@ -177,13 +177,28 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   return steps;
 }
 
+KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
+                        bool forNow) {
+  if (!IsSkin(body) || faces.empty()) return Remove(body, faces, left, forNow);
+  if (left) left->clear();
+  return WorkAsSolid(body, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
+    std::vector<TopoDS_Face> given, stuck;
+    for (const TopoDS_Face& face : faces) given.push_back(TopoDS::Face(ImageOf(face, way)));
+    const KernelResult removed = Remove(solid, given, left ? &stuck : nullptr, forNow);
+    for (size_t i = 0; i < faces.size(); i++)
+      if (std::any_of(stuck.begin(), stuck.end(), [&](const TopoDS_Face& face) { return face.IsSame(given[i]); }))
+        left->push_back(faces[i]);
+    return removed;
+  });
+}
+
 }  // namespace
 
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left) {
-  return Remove(solid, faces, left, false);
+  return RemoveFrom(solid, faces, left, false);
 }
 
 KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  return Remove(solid, faces, nullptr, true);
+  return RemoveFrom(solid, faces, nullptr, true);
 }

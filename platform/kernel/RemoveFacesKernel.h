@@ -1,5 +1,5 @@
 #pragma once
-// Takes faces off a solid and closes the gap with what lies around it.
+// Takes faces off a solid or an open skin and closes the gap with what lies around it.
 
 #include <TopoDS_Face.hxx>
 

@@ -9,6 +9,7 @@
 #include "ZavRiloRedoSpecificRibbons.h"
 #include "ZavRiloRemoveSpecificRibbonsOpe.h"
 #include "ZavTopFaceReplaceSurface.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
@@ -144,6 +145,20 @@ TEST_F(RibbonRedo, FindsTheEdgesHoweverTheEditChangedThem) {
     EXPECT_NEAR(Volume(redo.GetResultPersistentBody()->GetBody()), each.volume, 0.01);
     EXPECT_EQ(FaceCount(redo.GetResultPersistentBody()->GetBody()), each.faces);
   }
+}
+
+TEST_F(RibbonRedo, SkinsKeepTheirRibbonsToo) {
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}, {100, 0, 20}}, 5);
+  ZavListPtrZavFace faces;
+  round->GetAllFaces(faces);
+  faces.Remove(FaceAt(round, {50, 30, 40}));
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract(faces, round);
+  ZavPersistentBody* bared = Bared(skin, {50, 0, 20});
+  EXPECT_NEAR(Area(bared->GetBody()), 18800, 0.001);
+  Rounds redo(scene.topData, bared, infra);
+  ASSERT_EQ(redo.RunOperator(), 0);
+  ASSERT_TRUE(redo.GetResultPersistentBody());
+  EXPECT_NEAR(Area(redo.GetResultPersistentBody()->GetBody()), Area(skin), 0.001);
 }
 
 TEST_F(RibbonRedo, LeavesFacesAloneThatAreToBeKept) {

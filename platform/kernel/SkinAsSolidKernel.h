@@ -1,0 +1,18 @@
+#pragma once
+// Lets algorithms for solids work on open skins.
+
+#include <functional>
+
+#include "ResultKernel.h"
+
+// Faces without a solid around them.
+bool IsSkin(const TopoDS_Shape& shape);
+
+// What stands for a cell after some steps; the cell itself when nothing happened to it. Null when it is gone.
+TopoDS_Shape ImageOf(const TopoDS_Shape& cell, const BRepTools_History& steps);
+
+// Fills the borders of the skin for as long as the algorithm takes, so that its faces end there again. The algorithm
+// gets the solid and the way there from the skin.
+KernelResult WorkAsSolid(
+    const TopoDS_Shape& skin,
+    const std::function<KernelResult(const TopoDS_Shape& solid, const BRepTools_History& way)>& algorithm);
