@@ -44,8 +44,9 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   ZavDeclarativeContext* GetDeclarativeContext() const;  // null without behaviour
 
   // --- Features off and on again -----------------------------------------------------------------------------------
-  // Takes off the features that the faces belong to. Null when there is nothing to take off, or the body itself under
-  // minimum propagation. What went is remembered under the settings' operator number.
+  // Takes off the features that the faces belong to or carry. The body itself when there is nothing to take off; null
+  // when something cannot go, or the body itself under minimum propagation. What went is remembered under the settings'
+  // operator number.
   ZavPersistentBody* RemoveFeature(ZavPersistentBody* body, const Faces& faces,
                                    const ZavfynRemoveFeatureSettings& settings, ZavHoxJournalList* journal = nullptr,
                                    ZavRemoveFeatureResultData* resultData = nullptr);
@@ -54,7 +55,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
                                  const Faces& facesToKeep = {}, ZavRiloShapeRunOptions* options = nullptr,
                                  ZavHoxJournalList* journal = nullptr, ZavfynPersistentContext* context = nullptr,
                                  ZavfynAgentInputDataCarrier* carrier = nullptr);
-  // Adds faces around a skin so that its neighbours can be edited as on a solid; takes them off again.
+  // Adds faces around a skin so that its neighbours can be edited as on a solid; takes them off again. Refused so far.
   ZavPersistentBody* CreateBorderFaces(ZavPersistentBody* body, int numOperatorId, const Faces& faces,
                                        const Faces& otherFaces, ZavBody* bodyForThickDirection,
                                        ZavfynPersistentContext* context);
