@@ -1,10 +1,10 @@
 # `find_package(Plenarix)` gives the target Plenarix::Plenarix. All headers land in one folder.
+# Those named …Kernel.h need the headers of the geometry kernel too.
 include(CMakePackageConfigHelpers)
 
 install(TARGETS Plenarix PlenarixPlatform EXPORT PlenarixTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
 install(EXPORT PlenarixTargets NAMESPACE Plenarix:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Plenarix)
 file(GLOB_RECURSE PUBLIC_HEADERS ${PROJECT_SOURCE_DIR}/platform/*.h ${PROJECT_SOURCE_DIR}/Plenarix/exported/*.h)
-list(FILTER PUBLIC_HEADERS EXCLUDE REGEX "Kernel\\.h$")
 install(FILES ${PUBLIC_HEADERS} DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/Plenarix)
 configure_package_config_file(${CMAKE_CURRENT_LIST_DIR}/PlenarixConfig.cmake.in PlenarixConfig.cmake
   INSTALL_DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Plenarix)
