@@ -1,12 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "Solids.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveSpecificRibbonsOpe.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
@@ -138,6 +140,28 @@ TEST_F(RibbonRemoval, TheInnerRoundOfAThinWallGoesForNowOnly) {
     EXPECT_EQ(remover->GetResultPersistentBody() != nullptr, comesBack);
     EXPECT_EQ(remover->TakeFeatureFollowers().size(), comesBack ? 1u : 0u);
   }
+}
+
+TEST_F(RibbonRemoval, WhatASkinEndsWithIsCutOut) {
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5);
+  ZavListPtrZavFace faces;
+  round->GetAllFaces(faces);
+  faces.Remove(FaceAt(round, {50, 0, 20}));
+  ZavPersistentBody* input = Described(ZavfynBodyUtil::CreateBodyByExtract(faces, round));
+  ZavLiveBody* live = input->GetBody()->GetLiveBody();
+  ZavCellManifold* strip = live->GetCellManifold(FaceAt(input->GetBody(), {50, 1.5, 38.5}));
+  live->RemoveDeclarativeManifold(strip->GetDeclarativeManifold());
+  ZavBoneFillet::Definition onTopAlone;
+  onTopAlone.firstSupports.Append(live->GetCellManifold(FaceAt(input->GetBody(), {50, 30, 40})));
+  onTopAlone.radius = 5;
+  live->AddDeclarativeManifold(
+      std::make_shared<ZavBoneFillet>(&scene.factory, 0, ZavListPtrZavCellManifold{strip}, onTopAlone));
+  const auto remover = RemoverOf(input);
+  ASSERT_EQ(remover->Run(), 0);
+  ASSERT_TRUE(remover->GetResultPersistentBody());
+  EXPECT_EQ(FaceCount(remover->GetResultPersistentBody()->GetBody()), 5);
+  EXPECT_NEAR(Area(remover->GetResultPersistentBody()->GetBody()), Area(input->GetBody()) - M_PI * 5 / 2 * 100, 0.001);
+  EXPECT_TRUE(remover->TakeFeatureFollowers().empty()) << "nothing is left to put it on";
 }
 
 // Nothing could put a ribbon back that stops in the middle of an edge.

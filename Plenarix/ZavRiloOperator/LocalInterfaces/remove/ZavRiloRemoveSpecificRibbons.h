@@ -13,8 +13,6 @@ class ZavRiloRemoveSpecificRibbons : public ZavRiloRemoveSpecificFeature {
   ZavRiloRemoveSpecificRibbons* CastToZavRiloRemoveSpecificRibbons() override { return this; }
   int RunPersistentOperator() override;
 
-  // Takes these faces of the ribbons alone. Default: all of them.
-  void SetFacesToRemove(const ZavListPtrZavFace& faces) { _RestrictedFaces = faces; }
   void SetPersistentLimitingBodies(const ZavListPtrZavPersistentBody& bodies) override { _LimitingBodies = bodies; }
   void GetPersistentLimitingBodies(ZavListPtrZavPersistentBody& bodies) const override { bodies = _LimitingBodies; }
 
@@ -36,6 +34,6 @@ class ZavRiloRemoveSpecificRibbons : public ZavRiloRemoveSpecificFeature {
   void CreateRibbonFollowers(ZavPersistentBody* result, const ZavHoxJournalList& journal);
 
   ZavListPtrZavDeclarativeManifold _Ribbons;
-  ZavListPtrZavFace _RestrictedFaces, _PropagatedFaces;
+  ZavListPtrZavFace _PropagatedFaces;
   ZavListPtrZavPersistentBody _LimitingBodies;
 };

@@ -57,24 +57,15 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
 }
 
 ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbonsToRemove(const ZavLiveBody& live) {
-  ZavListPtrZavFace working = _RestrictedFaces;
-  if (working.IsEmpty())
-    for (const ZavDeclarativeManifold* ribbon : _Ribbons) ribbon->GetFaces(working);
-  working.RemoveDuplicates();
-  SetAllFacesToRemove(working);
-
-  ZavListPtrZavGeometry selected;
-  for (ZavFace* face : working) selected.Append(face);
-  ZavListPtrZavDeclarativeManifold ribbons;
-  ZavRiloShapeUtilities::GetDeclManifolds(selected, &live, ribbons);
+  ZavListPtrZavFace all;
   Faces faces;
-  for (const ZavDeclarativeManifold* ribbon : ribbons)
+  for (const ZavDeclarativeManifold* ribbon : _Ribbons) {
+    ribbon->GetFaces(all);
     if (ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(&live, ribbon, faces.toClose, faces.toCutOut) != S_OK)
       return {};
-  if (!_RestrictedFaces.IsEmpty()) {
-    faces.toClose = faces.toClose.Intersection(working);
-    faces.toCutOut = faces.toCutOut.Intersection(working);
   }
+  all.RemoveDuplicates();
+  SetAllFacesToRemove(all);
   faces.toClose.Remove(faces.toCutOut);
   return faces;
 }
