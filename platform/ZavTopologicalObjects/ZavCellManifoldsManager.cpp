@@ -169,11 +169,16 @@ void ZavCellManifoldsManager::CarryCellManifolds(const ZavLiveBody& input) {
         cells.Append(cell);
     }
     if (cells.IsEmpty()) continue;
-    const auto image = std::make_shared<ZavCellManifold>(_Output->GetFactory(), 0, cells);
-    _Live->AddCellManifold(image);
-    images.Append(image.get());
-    _New.Append(image.get());
+    images.Append(AddNew(cells));
   }
+}
+
+ZavCellManifold* ZavCellManifoldsManager::AddNew(const ZavListPtrZavCell& cells) {
+  const auto manifold = std::make_shared<ZavCellManifold>(_Output->GetFactory(), 0, cells);
+  _Live->AddCellManifold(manifold);
+  _New.Append(manifold.get());
+  _Own.insert(manifold.get());
+  return manifold.get();
 }
 
 // New faces get manifolds of their own; pieces of one surface that run on smoothly get one together.
@@ -198,10 +203,7 @@ void ZavCellManifoldsManager::AddMissingCellManifolds() {
         piece.Append(next);
       }
     }
-    const auto manifold = std::make_shared<ZavCellManifold>(_Output->GetFactory(), 0, piece);
-    _Live->AddCellManifold(manifold);
-    _New.Append(manifold.get());
-    _Unknown.Append(manifold.get());
+    _Unknown.Append(AddNew(piece));
   }
 }
 
@@ -216,12 +218,12 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
     }
     std::vector<ZavListPtrZavCellManifold> images(named.Size());
     for (int i = 1; i <= named.Size(); ++i) GetImages(named[i], images[i - 1]);
-    // Where faces of several features were merged, the first one stays.
+    // Where faces of several features were merged, the first one stays; what is shared with an input keeps its meaning.
     bool taken = false;
     for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) {
       ZavListPtrZavCellManifold free;
       for (ZavCellManifold* image : images[i])
-        if (!image->GetDeclarativeManifold()) free.Append(image);
+        if (_Own.contains(image) && !image->GetDeclarativeManifold()) free.Append(image);
       taken |= free.Size() < images[i].Size();
       images[i] = free;
     }

@@ -4,6 +4,7 @@
 #include "ZavLiveBody.h"
 
 #include <functional>
+#include <unordered_set>
 #include <vector>
 
 class ZavHoxJournalList;
@@ -63,6 +64,7 @@ class ZavCellManifoldsManager {
   using Changed = std::unordered_map<const ZavCellManifold*, ZavListPtrZavCell>;  // with the cells that stand for it now
   static void SpreadToFeatures(const ZavLiveBody& input, Changed& changed);
   void CarryCellManifolds(const ZavLiveBody& input);
+  ZavCellManifold* AddNew(const ZavListPtrZavCell& cells);
   void AddMissingCellManifolds();
   void CarryDeclarativeManifolds(const ZavLiveBody& input);
   void CarryGroups(const ZavLiveBody& input, bool onlyRebuilt, ZavHoxJournalList* journal);
@@ -79,6 +81,7 @@ class ZavCellManifoldsManager {
   Images _Images;                                                     // only where they differ
   std::unordered_map<const ZavManifold*, ZavManifold*> _ImageOfFeature;  // and of groups
   ZavListPtrZavCellManifold _New, _Unknown;
+  std::unordered_set<const ZavCellManifold*> _Own;  // the new ones, for quick answers
   ZavListPtrZavDeclarativeManifold _NotUpToDate, _NotToBeShared, _TypeChangeAllowed;
   const ZavMathTransformation* _Transformation = nullptr;
   std::unique_ptr<Kernel> _Kernel;

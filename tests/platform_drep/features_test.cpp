@@ -120,6 +120,23 @@ TEST_F(Features, WhatTheUserSaysIsNoFilletStaysNone) {
   EXPECT_EQ(scene.FeatureAt(Moved(before, {100, 30, 20}, {10, 0, 0}), {50, 1, 39}), nullptr);
 }
 
+// Two steps levelled to one height: their planes are one now, with one meaning; the bodies before keep theirs.
+TEST_F(Features, MergedFacesHaveOneMeaning) {
+  ZavBody* steps = scene.Recognised(scene.Cut(scene.Block(90, 30, 30), scene.Block({30, -1, 20}, {60, 31, 31})));
+  const ZavDeclarativeManifold* left = scene.FeatureAt(steps, {15, 15, 30});
+  ZavBody* level = scene.Block(90, 30, 20);
+  ZavHoxJournalList journal;
+  ZavListPtrZavFace faces;
+  steps->GetAllFaces(faces);
+  for (ZavFace* face : faces) journal.ReportModification(face, FaceAt(level, face->GetInnerPoint()));
+  ASSERT_EQ(ZavCellManifoldsManager(level, {steps}, &journal).CreateImageManifolds(), S_OK);
+  ZavListPtrZavDeclarativeManifold features;
+  level->GetLiveBody()->GetDeclarativeManifolds(features);
+  EXPECT_EQ(features.Size(), 6);
+  EXPECT_EQ(scene.FeatureAt(level, {15, 15, 20}), scene.FeatureAt(level, {75, 15, 20}));
+  EXPECT_EQ(scene.FeatureAt(steps, {15, 15, 30}), left);
+}
+
 TEST_F(Features, NamesFollowTheirFeatures) {
   ZavBody* before = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
   const ZavJexDRepLabelUtilities labels;
