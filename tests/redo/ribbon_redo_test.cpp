@@ -34,7 +34,6 @@ class Rounds : public ZavRiloRedoSpecificRibbons {
       places.push_back(place.edges);
     }
     ZavPersistentBody* result = fails ? nullptr : GetLiveInfra().RunTopOperatorRethrowingError(op.get(), {&body});
-    if (result) GetLiveInfra().CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body});
     return result;
   }
 };

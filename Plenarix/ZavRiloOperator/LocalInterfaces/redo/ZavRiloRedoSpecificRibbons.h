@@ -12,8 +12,14 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   virtual class ZavRiloRedoFillet* GetAsRedoFillet() { return nullptr; }
   virtual class ZavRiloRedoChamfer* GetAsRedoChamfer() { return nullptr; }
 
+  // Redoes these alone. Default: all that the operator left in the structure.
+  using ZavRiloRedoSpecificFeature::SetContextualFollowers;
+
   // 1, and no result, for followers of something else; 0 otherwise. Without result everything was lost.
   int RunPersistentOperator() override;
+
+  // Edges of the input body whose ribbons could not be built again.
+  const ZavListPtrZavCell& GetLostCells() const { return _LostCells; }
 
  protected:
   // Edges of the edited body where the ribbon of a follower belongs.
@@ -34,13 +40,15 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   virtual void OrderEdgesToFillet(ZavPersistentBody& body, const RibbonPlaces& places, RibbonPlaces& ordered) {
     ordered = places;
   }
-  // Builds them in one go; null when nothing was built. Into the journal goes what became of the cells of the body.
+  // Builds them in one go. An error that names edges means that the others can be built without them; null that nothing
+  // can. Into the journal goes what became of the cells of the body.
   virtual ZavPersistentBody* CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
                                                   ZavHoxJournalList& journal) = 0;
 
  private:
   using BoneFollowers = std::vector<ZavRiloBoneFollower*>;
   ZavPersistentBody* ComputeRibbons(ZavPersistentBody& body, const BoneFollowers& followers);
+  ZavPersistentBody* BuildRibbons(RibbonPlaces& places, ZavPersistentBody& body, ZavHoxJournalList& journal);
   bool IsInterruptedAt(int checkpoint) const;
 
   // --- Where ribbons belong --------------------------------------------------------------------------------
@@ -52,4 +60,5 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   void RematchFollowedManifolds(const ZavHoxJournalList& journal) override;
 
   ZavListPtrZavPersistentBody _InitialBodies;
+  ZavListPtrZavCell _LostCells;
 };

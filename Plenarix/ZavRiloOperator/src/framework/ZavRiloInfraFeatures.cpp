@@ -4,6 +4,7 @@
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloRedoFeatureOpe.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavfynContext.h"
 
@@ -53,14 +54,27 @@ ZavPersistentBody* ZavRiloInfra::RemoveFeature(ZavPersistentBody* body, const Fa
   return result;
 }
 
-ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOperatorId, const Bodies&, const Faces&,
-                                             ZavRiloShapeRunOptions*, ZavHoxJournalList*, ZavfynPersistentContext*,
-                                             ZavfynAgentInputDataCarrier*) {
-  Followers waiting;
-  GetAllFollowerList(numOperatorId, waiting);
-  for (const ZavRiloContextualFeatureFollower* feature : waiting)
-    if (feature->GetInitialPersistentBodyWithoutContextualFeature()) throw ZavInternalError("TopOpIntNotImplemented");
-  return body;
+ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOperatorId, const Bodies& initialBodies,
+                                             const Faces& facesToKeep, ZavRiloShapeRunOptions* options,
+                                             ZavHoxJournalList* journal, ZavfynPersistentContext* context,
+                                             ZavfynAgentInputDataCarrier* carrier) {
+  if (!body) return nullptr;
+  const ZavTopData data(GetSoftwareConfiguration(), journal);
+  const auto op =
+      ZavCreateRiloRedoFeatureOpe(GetFactory(), &data, body, this, initialBodies, numOperatorId, carrier);
+  if (!op) ZAV_THROW(InvalidInternalData);
+  TransfertDRepBehavior(op.get());
+  op->SetSelectedPersistentFaces(_SelectedFaces);
+  op->SetPersistentFacesToKeep(facesToKeep);
+  op->SetRunOptions(options);
+
+  ZavPersistentBody* result = nullptr;
+  const int status = RunSameInfraOperator(op.get(), result, context);
+  op->GetPersistentOperatorImpl()->TransfertInterruptionToOtherContext(context);
+  if (status != 0) return nullptr;
+  if (!result) return op->GetRedoOutputIsOk() ? body : nullptr;
+  if (result != body) AddToCreatedPersistentBodiesList(result);
+  return result;
 }
 
 ZavPersistentBody* ZavRiloInfra::CreateBorderFaces(ZavPersistentBody*, int, const Faces&, const Faces&, ZavBody*,

@@ -1,5 +1,6 @@
 #include "ZavRiloRedoSpecificRibbons.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "ZavError.h"
@@ -9,6 +10,7 @@
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopOpInError.h"
 #include "ZavfynJournalUtil.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynTrace.h"
@@ -54,21 +56,45 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::ComputeRibbons(ZavPersistentBody&
   if (IsInterruptedAt(7001002)) return nullptr;
 
   ZavHoxJournalList journal(GetSoftwareConfiguration());
-  ZavPersistentBody* result = CreateSpecificRibbon(ordered, body, journal);
-  if (!result) {
-    ZavListPtrZavCell lost;
-    for (const RibbonPlace& place : places) lost.AppendIfAbsent(place.edges);
-    GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", lost);
-    return nullptr;
-  }
+  ZavPersistentBody* result = BuildRibbons(ordered, body, journal);
+  ZavRiloInfra& infra = GetLiveInfra();
+  if (!_LostCells.IsEmpty()) infra.SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", _LostCells);
+  if (!result) return nullptr;
   ComputeFilletedPFacesForFollowers(journal, *result, body, ordered);
+  if (infra.IsPersistentBodyAlreadyLive(&body) && !infra.IsPersistentBodyAlreadyLive(result))
+    infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body});
   SetRedoResult(result);
   try {
     if (ZavPersistentBody* rematched = RematchPersistentResult(result, journal)) return rematched;
-  } catch (const ZavError&) {
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
     // Ribbons without their old names are better than none.
   }
   return result;
+}
+
+// A ribbon that is refused does not take the others with it.
+ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(RibbonPlaces& places, ZavPersistentBody& body,
+                                                            ZavHoxJournalList& journal) {
+  while (!places.empty()) {
+    ZavListPtrZavCell refused;
+    try {
+      if (ZavPersistentBody* result = CreateSpecificRibbon(places, body, journal)) return result;
+    } catch (const ZavTopOpInError& error) {
+      refused = error.GetCells();
+    } catch (const ZavError& error) {
+      if (error.IsInterruption()) throw;
+    }
+    journal.RemoveAll();
+    const auto isRefused = [&](const RibbonPlace& place) {
+      return ZavRiloShapeUtilities::HaveCommonElements<ZavCell>(refused, place.edges);
+    };
+    const auto others = std::stable_partition(places.begin(), places.end(), isRefused);
+    const auto lost = others == places.begin() ? places.end() : others;
+    std::for_each(places.begin(), lost, [&](const RibbonPlace& place) { _LostCells.AppendIfAbsent(place.edges); });
+    places.erase(places.begin(), lost);
+  }
+  return nullptr;
 }
 
 // --- Which faces stand for the ribbons ---------------------------------------------------------------------

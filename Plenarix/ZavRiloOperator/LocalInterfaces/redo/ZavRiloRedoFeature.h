@@ -1,0 +1,44 @@
+#pragma once
+#include <vector>
+
+#include "ZavBoneFollowerPersistentFaceStructure.h"
+#include "ZavRiloRemoveRedoOperator.h"
+
+class ZavRiloRedoSpecificRibbons;
+class ZavfynAgentInputDataCarrier;
+
+// Puts the features back on an edited body that a removal with the same number took off: those first that were built
+// first, so that each finds what it ran over. What cannot come back stays off, and a warning names its edges.
+class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
+ public:
+  // `initialBodies` are the bodies before the removal. The carrier stays the caller's and may be null.
+  ZavRiloRedoFeature(const ZavTopData& data, ZavPersistentBody* body, ZavRiloInfra& infra,
+                     const ZavListPtrZavPersistentBody& initialBodies, int numOperatorId,
+                     ZavfynAgentInputDataCarrier* carrier);
+
+  const ZavString* GetOperatorId() const override;
+  int RunPersistentOperator() override;
+  void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const override;
+  void Dump(ZavHoxOutput& output) override;
+
+  ZavListPtrZavPersistentFace facesToKeep, selectedFaces;
+  bool IsOutputOk() const { return _OutputIsOk; }
+
+ private:
+  using Followers = ZavListPtrZavRiloContextualFeatureFollower;
+  // Ribbons of one kind that came off the same body together.
+  struct Pass {
+    ZavPersistentBody* withRibbons;
+    ZavBoneFollowerPersistentFaceStructure* structure;
+    Followers followers;
+  };
+  std::vector<Pass> GetPasses() const;
+  void RefuseWhatNobodyRebuilds() const;
+  std::unique_ptr<ZavRiloRedoSpecificRibbons> CreateStage(const Pass& pass, ZavPersistentBody* body) const;
+  ZavPersistentBody* RunStage(const Pass& pass, ZavPersistentBody* body, ZavListPtrZavPersistentCell& lost);
+  bool PassesCheck(const ZavPersistentBody* result) const;
+
+  ZavListPtrZavPersistentBody _InitialBodies;
+  ZavfynAgentInputDataCarrier* _Carrier;
+  bool _OutputIsOk = true;
+};

@@ -1,0 +1,167 @@
+#include "ZavRiloRedoFeature.h"
+
+#include <algorithm>
+
+#include "OperatorIdentifiers.h"
+#include "ZavDRepBehavior.h"
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRedoChamfer.h"
+#include "ZavRiloRedoFillet.h"
+#include "ZavTopOpIntError.h"
+#include "ZavfynContext.h"
+#include "ZavfynProjectPilot.h"
+#include "ZavfynUtilDebug.h"
+
+ZavRiloRedoFeature::ZavRiloRedoFeature(const ZavTopData& data, ZavPersistentBody* body, ZavRiloInfra& infra,
+                                       const ZavListPtrZavPersistentBody& initialBodies, int numOperatorId,
+                                       ZavfynAgentInputDataCarrier* carrier)
+    : ZavRiloRemoveRedoOperator(data, body, infra), _InitialBodies(initialBodies), _Carrier(carrier) {
+  SetNumOperatorId(numOperatorId);
+}
+
+const ZavString* ZavRiloRedoFeature::GetOperatorId() const { return &OperatorIdentifiers::RiloRedoFeature; }
+
+// --- Run ---------------------------------------------------------------------------------------------------
+
+int ZavRiloRedoFeature::RunPersistentOperator() {
+  _OutputIsOk = true;
+  ZavPersistentBody* const input = GetInputPersistentBody();
+  if (!input) return 1;
+  RefuseWhatNobodyRebuilds();
+
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavPersistentBody* current = input;
+  ZavListPtrZavPersistentCell lost;
+  for (const Pass& pass : GetPasses()) {
+    ZavPersistentBody* result = RunStage(pass, current, lost);
+    if (GetInterruptionRequested()) break;
+    for (ZavRiloContextualFeatureFollower* follower : pass.followers)
+      if (follower->IsMarked())
+        follower->SetRedoStatus(result && !follower->GetAsBoneFollower()->GetFilletedPFaces().IsEmpty());
+    if (result) current = result;
+  }
+  if (!lost.IsEmpty()) {
+    ZavListPtrZavCell edges;
+    infra.GetListOfPersistentCellsRepresentation(lost, current, edges);
+    infra.SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", edges);
+  }
+  SetPersistentResultBody(current);
+  if (current == input) return 0;
+  infra.GetFilletStructure()->SetSimplifState(false);
+  if (ZavHoxJournalList* journal = GetTopData().GetJournal()) infra.FillHoxJournal(current, journal, {input});
+  return PassesCheck(current) ? 0 : 1;
+}
+
+// Features of other families may follow an edit without having come off; those that did would be lost unnoticed.
+void ZavRiloRedoFeature::RefuseWhatNobodyRebuilds() const {
+  const ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();
+  Followers waiting;
+  for (const auto* structure : {&structures.offset, &structures.pattern, &structures.advancedStamp, &structures.draft,
+                                &structures.keepTop})
+    structure->GetListOfContextualFollower(GetNumOperatorId(), waiting);
+  for (const ZavRiloContextualFeatureFollower* feature : waiting)
+    if (feature->GetInitialPersistentBodyWithoutContextualFeature())
+      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+}
+
+// What came off last was built first.
+std::vector<ZavRiloRedoFeature::Pass> ZavRiloRedoFeature::GetPasses() const {
+  std::vector<Pass> passes;
+  ZavRiloInfra& infra = GetLiveInfra();
+  for (auto* structure : {infra.GetFilletStructure(), infra.GetChamferStructure()}) {
+    Followers followers;
+    structure->GetListOfContextualFollower(GetNumOperatorId(), followers);
+    for (ZavRiloContextualFeatureFollower* follower : followers) {
+      ZavPersistentBody* body = follower->GetInitialPersistentBodyWithContextualFeature();
+      if (!body || !follower->GetAsBoneFollower()) ZAV_THROW(InvalidInternalData);
+      const auto found = std::find_if(passes.begin(), passes.end(), [&](const Pass& pass) {
+        return pass.withRibbons == body && pass.structure == structure;
+      });
+      (found == passes.end() ? passes.emplace_back(Pass{body, structure, {}}) : *found).followers.Append(follower);
+    }
+  }
+  std::stable_sort(passes.begin(), passes.end(), [](const Pass& a, const Pass& b) {
+    return a.withRibbons->GetTag() > b.withRibbons->GetTag();
+  });
+  return passes;
+}
+
+std::unique_ptr<ZavRiloRedoSpecificRibbons> ZavRiloRedoFeature::CreateStage(const Pass& pass,
+                                                                            ZavPersistentBody* body) const {
+  ZavRiloInfra& infra = GetLiveInfra();
+  const ZavTopData data(GetSoftwareConfiguration());
+  std::unique_ptr<ZavRiloRedoSpecificRibbons> stage;
+  if (pass.structure == infra.GetFilletStructure())
+    stage = std::make_unique<ZavRiloRedoFillet>(data, body, pass.structure, infra, _InitialBodies, GetNumOperatorId(),
+                                                _Carrier);
+  else
+    stage = std::make_unique<ZavRiloRedoChamfer>(data, body, pass.structure, infra, _InitialBodies, GetNumOperatorId(),
+                                                 _Carrier);
+  stage->SetContextualFollowers(pass.followers);
+  stage->SetPersistentFacesToKeep(facesToKeep);
+  stage->SetSelectedPersistentFaces(selectedFaces);
+  stage->SetRunOptions(GetRunOptions());
+  stage->GetPersistentContext()->SetInterruptCallback(GetPersistentContext()->GetInterruptCallback());
+  return stage;
+}
+
+// Null when all ribbons of the pass are lost.
+ZavPersistentBody* ZavRiloRedoFeature::RunStage(const Pass& pass, ZavPersistentBody* body,
+                                                ZavListPtrZavPersistentCell& lost) {
+  const auto stage = CreateStage(pass, body);
+  ZavPersistentBody* result = nullptr;
+  try {
+    if (stage->RunOperator() == 0) result = stage->GetResultPersistentBody();
+    GetLiveInfra().GetListOfPersistentCellsInContainer(stage->GetLostCells(), body, lost);
+  } catch (const ZavError& error) {
+    GetLiveInfra().SetLastError(error.Clone());
+    for (ZavRiloContextualFeatureFollower* follower : pass.followers)
+      for (ZavPersistentEdge* edge : follower->GetAsBoneFollower()->GetEdgesToFillet()) lost.AppendIfAbsent(edge);
+  }
+  stage->TransfertInterruptionToOtherContext(GetPersistentContext());
+  return result;
+}
+
+bool ZavRiloRedoFeature::PassesCheck(const ZavPersistentBody* result) const {
+  ZavRiloInfra& infra = GetLiveInfra();
+  const ZavLiveBody* live = result->GetBody()->GetLiveBody();
+  if (!live || infra.CheckLiveBodyIfRequested(live) < 1) return true;
+  if (!GetWeekVersioning("LiveCheckerNoImpact")) return false;
+  infra.SetLastWarning("TopOpInWarningNonManifoldResultLiveOpe_WNG_8433");
+  return true;
+}
+
+// --- For the next run, and for readers ---------------------------------------------------------------------
+
+void ZavRiloRedoFeature::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const {
+  const ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();
+  const auto append = [&](ZavPersistentBody* body) {
+    if (body) bodies.AppendIfAbsent(body);
+  };
+  for (const auto* structure : {&structures.fillet, &structures.pattern, &structures.chamfer, &structures.offset,
+                                &structures.advancedStamp, &structures.draft}) {
+    append(structure->GetPersistentBodyForTypeReport());
+    Followers followers;
+    structure->GetListOfContextualFollower(GetNumOperatorId(), followers);
+    for (const ZavRiloContextualFeatureFollower* follower : followers) {
+      append(follower->GetInitialPersistentBodyWithContextualFeature());
+      append(follower->GetInitialPersistentBodyWithoutContextualFeature());
+    }
+  }
+  ZavRiloRemoveRedoOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
+}
+
+void ZavRiloRedoFeature::Dump(ZavHoxOutput& output) {
+  ZavRiloRemoveRedoOperator::Dump(output);
+  const auto dump = [&](const ZavListPtrZavPersistentFace& persistentFaces, const char* title) {
+    ZavListPtrZavFace faces;
+    GetLiveInfra().GetListOfPersistentFacesRepresentation(persistentFaces, GetInputPersistentBody(), faces);
+    ZavfynUtilDebug::DumpList(faces, title, output);
+  };
+  dump(selectedFaces, "Selected Faces");
+  dump(facesToKeep, "FacesToKeep");
+  output << "NumOperatorIDForFollower : " << GetNumOperatorId() << "\n\n";
+}
