@@ -8,6 +8,10 @@
 // warning.
 class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
  public:
+  // `initialBodies` are the inputs of the whole redo.
+  ZavRiloRedoSpecificRibbons(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
+                             const ZavListPtrZavPersistentBody& initialBodies, int numOperatorId,
+                             ZavfynAgentInputDataCarrier* carrier);
   ZavRiloRedoSpecificRibbons* GetAsRedoSpecificRibbons() override { return this; }
   virtual class ZavRiloRedoFillet* GetAsRedoFillet() { return nullptr; }
   virtual class ZavRiloRedoChamfer* GetAsRedoChamfer() { return nullptr; }
@@ -29,10 +33,6 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   };
   using RibbonPlaces = std::vector<RibbonPlace>;
 
-  // `initialBodies` are the inputs of the whole redo.
-  ZavRiloRedoSpecificRibbons(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
-                             const ZavListPtrZavPersistentBody& initialBodies, int numOperatorId,
-                             ZavfynAgentInputDataCarrier* carrier);
   const ZavListPtrZavPersistentBody& GetInitialPersistentBodies() const { return _InitialBodies; }
 
   // In which order and in which pieces ribbons are built. By default as they are; places without edges are never passed

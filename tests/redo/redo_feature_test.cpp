@@ -1,0 +1,118 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "Solids.h"
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloInfra.h"
+#include "ZavTopFaceReplaceSurface.h"
+#include "ZavfynRemoveFeatureSettings.h"
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+constexpr int Number = 7;
+
+class FeatureRedo : public testing::Test {
+ protected:
+  // Bares a face and moves it; the features around it wait for the redo.
+  ZavPersistentBody* Moved(ZavBody* body, const ZavMathPoint& at, const ZavMathVector& move) {
+    infra.SetDRepBehavior(&scene.behavior);
+    infra.CleanFollowersForOperator(Number);
+    input = infra.AppendInputBody(body);
+    EXPECT_EQ(infra.CreateManifolds(input, nullptr, nullptr), S_OK);
+    ZavListPtrZavPersistentFace picked;
+    infra.GetListOfPersistentFacesInContainer({FaceAt(body, at)}, input, picked);
+    ZavPersistentBody* bared = infra.RemoveFeature(input, picked, ZavfynRemoveFeatureSettings(Number));
+    if (!bared) return ADD_FAILURE() << "the features don't come off", input;
+    ZavListPtrZavFace faces;
+    infra.GetListOfPersistentFacesRepresentation(picked, bared, faces);
+
+    ZavHoxJournalList journal;
+    const ZavTopData data(&scene.configuration, &journal);
+    const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, bared->GetBody());
+    for (ZavFace* face : faces) {
+      ZavMathPlane plane;
+      face->GetSurface()->GetPlane(plane);
+      plane.Translate(move);
+      op->Append(face, scene.factory.CreatePlane(plane));
+    }
+    ZavPersistentBody* moved = infra.RunTopOperatorRethrowingError(op.get(), {bared});
+    EXPECT_EQ(infra.CreateManifolds(moved, nullptr, nullptr, ZavRiloInfra::Bodies{bared}), S_OK);
+    return moved;
+  }
+  ZavPersistentBody* Redone(ZavPersistentBody* edited, int number = Number) {
+    return infra.RedoFeature(edited, number, {input});
+  }
+  static std::vector<double> RadiiOf(const ZavPersistentBody* body) {
+    std::vector<double> radii;
+    ZavListPtrZavDeclarativeManifold features;
+    body->GetBody()->GetLiveBody()->GetDeclarativeManifolds(features);
+    for (ZavDeclarativeManifold* feature : features)
+      if (const ZavBoneFillet* fillet = feature->GetAsBoneFillet()) radii.push_back(fillet->GetRadius());
+    return radii;
+  }
+  Scene scene;
+  ZavRiloInfra infra{scene.factory, &scene.configuration};
+  ZavPersistentBody* input = nullptr;
+};
+
+}  // namespace
+
+// Each result is the solid that one gets by building the higher block and its ribbons in the same order.
+TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
+  const auto block = [&](double height) { return scene.Block(100, 60, height); };
+  const struct {
+    const char* name;
+    std::function<ZavBody*(double height)> build;
+  } cases[] = {
+      {"a fillet", [&](double h) { return scene.Filleted(block(h), {{100, 0, h / 2}}, 5); }},
+      {"a chain over an earlier fillet",
+       [&](double h) { return scene.Filleted(scene.Filleted(block(h), {{100, 0, h / 2}}, 10), {{50, 0, h}}, 3); }},
+      {"a corner", [&](double h) { return scene.Filleted(block(h), {{50, 0, h}, {0, 30, h}, {0, 0, h / 2}}, 5); }},
+      {"a chamfer", [&](double h) { return scene.Chamfered(block(h), {{50, 0, h}}, 5); }},
+      {"a fillet beside a chamfer",
+       [&](double h) { return scene.Filleted(scene.Chamfered(block(h), {{50, 0, h}}, 5), {{50, 60, h}}, 4); }},
+      {"a fillet on a chamfer",
+       [&](double h) { return scene.Filleted(scene.Chamfered(block(h), {{50, 0, h}}, 10), {{50, 10, h}}, 3); }},
+  };
+  for (const auto& [name, build] : cases) {
+    SCOPED_TRACE(name);
+    const ZavBody *before = build(40), *expected = build(50);
+    ZavPersistentBody* result = Redone(Moved(build(40), {50, 30, 40}, {0, 0, 10}));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result->GetBody()), Volume(expected), 0.01);
+    EXPECT_EQ(FaceCount(result->GetBody()), FaceCount(before));
+    EXPECT_TRUE(IsValid(result->GetBody()));
+    EXPECT_EQ(infra.GetLastWarning(), nullptr);
+  }
+}
+
+TEST_F(FeatureRedo, AFilletIsTheSameFeatureAfterwards) {
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5);
+  ZavPersistentBody* moved = Moved(round, {50, 0, 20}, {0, -10, 0});
+  EXPECT_EQ(Redone(moved, Number + 1), moved) << "nothing waits under this number";
+  ZavRiloInfra::Followers followers;
+  infra.GetAllFollowerList(Number, followers);
+  ASSERT_EQ(followers.Size(), 1);
+  followers[1]->SetMarked(true);
+
+  ZavPersistentBody* result = Redone(moved);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(Volume(result->GetBody()), 280000 - 40 * 25 * (1 - Pi / 4), 0.001);
+  ASSERT_EQ(RadiiOf(result).size(), 1u);
+  EXPECT_NEAR(RadiiOf(result)[0], 5, 1e-6);
+  EXPECT_TRUE(followers[1]->GetRedoStatus());
+}
+
+TEST_F(FeatureRedo, WhatIsTooLargeNowIsNamedAndTheRestComesBack) {
+  ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 20);
+  ZavPersistentBody* result = Redone(Moved(scene.Filleted(block, {{100, 60, 20}}, 5), {100, 30, 20}, {-90, 0, 0}));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(Volume(result->GetBody()), 24000 - 40 * 25 * (1 - Pi / 4), 0.001);
+  ASSERT_TRUE(infra.GetLastWarning());
+  EXPECT_EQ(infra.GetLastWarning()->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
+  EXPECT_EQ(infra.GetLastWarningCells(), ZavListPtrZavCell{EdgeNear(result->GetBody(), {10, 0, 20})});
+}
