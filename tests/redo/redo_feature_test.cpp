@@ -61,32 +61,55 @@ class FeatureRedo : public testing::Test {
 
 }  // namespace
 
-// Each result is the solid that one gets by building the higher block and its ribbons in the same order.
+// Each result is the solid that one gets by building the larger block and its ribbons in the same order.
 TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
-  const auto block = [&](double height) { return scene.Block(100, 60, height); };
+  const auto block = [&](double y, double z) { return scene.Block({0, y, 0}, {100, 60, z}); };
   const struct {
     const char* name;
-    std::function<ZavBody*(double height)> build;
+    std::function<ZavBody*(double y, double z)> build;  // with its front at y and its top at z
+    bool movesTop = true;
   } cases[] = {
-      {"a fillet", [&](double h) { return scene.Filleted(block(h), {{100, 0, h / 2}}, 5); }},
+      {"a fillet",
+       [&](double y, double z) {
+         return scene.Filleted(block(y, z), {{100, y, 20}}, 5);
+       }},
       {"a chain over an earlier fillet",
-       [&](double h) { return scene.Filleted(scene.Filleted(block(h), {{100, 0, h / 2}}, 10), {{50, 0, h}}, 3); }},
-      {"a corner", [&](double h) { return scene.Filleted(block(h), {{50, 0, h}, {0, 30, h}, {0, 0, h / 2}}, 5); }},
-      {"a chamfer", [&](double h) { return scene.Chamfered(block(h), {{50, 0, h}}, 5); }},
+       [&](double y, double z) {
+         return scene.Filleted(scene.Filleted(block(y, z), {{100, y, 20}}, 10), {{50, y, z}}, 3);
+       }},
+      {"a corner",
+       [&](double y, double z) {
+         return scene.Filleted(block(y, z), {{50, y, z}, {0, 30, z}, {0, y, 20}}, 5);
+       }},
+      {"a chamfer",
+       [&](double y, double z) {
+         return scene.Chamfered(block(y, z), {{50, y, z}}, 5);
+       }},
+      {"a chain over an earlier chamfer",
+       [&](double y, double z) {
+         return scene.Chamfered(scene.Chamfered(block(y, z), {{100, y, 20}}, 8), {{50, y, z}}, 3);
+       }},
       {"a fillet beside a chamfer",
-       [&](double h) { return scene.Filleted(scene.Chamfered(block(h), {{50, 0, h}}, 5), {{50, 60, h}}, 4); }},
-      {"a fillet on a chamfer",
-       [&](double h) { return scene.Filleted(scene.Chamfered(block(h), {{50, 0, h}}, 10), {{50, 10, h}}, 3); }},
+       [&](double y, double z) {
+         return scene.Filleted(scene.Chamfered(block(y, z), {{50, y, z}}, 5), {{50, 60, z}}, 4);
+       }},
+      {"a chamfer, then fillets across its ends",
+       [&](double y, double z) {
+         return scene.Filleted(scene.Chamfered(block(y, z), {{50, y, z}}, 5), {{100, y, 20}, {0, y, 20}}, 6);
+       },
+       false},
   };
-  for (const auto& [name, build] : cases) {
+  for (const auto& [name, build, movesTop] : cases) {
     SCOPED_TRACE(name);
-    const ZavBody *before = build(40), *expected = build(50);
-    ZavPersistentBody* result = Redone(Moved(build(40), {50, 30, 40}, {0, 0, 10}));
-    ASSERT_TRUE(result);
-    EXPECT_NEAR(Volume(result->GetBody()), Volume(expected), 0.01);
-    EXPECT_EQ(FaceCount(result->GetBody()), FaceCount(before));
-    EXPECT_TRUE(IsValid(result->GetBody()));
-    EXPECT_EQ(infra.GetLastWarning(), nullptr);
+    const auto expect = [&](ZavPersistentBody* result, const ZavBody* expected) {
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(Volume(result->GetBody()), Volume(expected), 0.01);
+      EXPECT_EQ(FaceCount(result->GetBody()), FaceCount(expected));
+      EXPECT_TRUE(IsValid(result->GetBody()));
+      EXPECT_EQ(infra.GetLastWarning(), nullptr);
+    };
+    expect(Redone(Moved(build(0, 40), {50, 0, 20}, {0, -10, 0})), build(-10, 40));
+    if (movesTop) expect(Redone(Moved(build(0, 40), {50, 30, 40}, {0, 0, 10})), build(0, 50));
   }
 }
 

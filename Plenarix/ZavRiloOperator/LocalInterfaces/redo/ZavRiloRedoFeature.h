@@ -31,11 +31,16 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
     ZavPersistentBody* withRibbons;
     ZavBoneFollowerPersistentFaceStructure* structure;
     Followers followers;
+    ZavListPtrZavPersistentCell lost;  // edges whose ribbons could not come back
   };
-  std::vector<Pass> GetPasses() const;
+  using Passes = std::vector<Pass>;
+  Passes GetPasses() const;
   void RefuseWhatNobodyRebuilds() const;
+  ZavPersistentBody* RunPasses(Passes& passes, ZavPersistentBody* body);
+  ZavPersistentBody* RunPassesInOtherOrder(Passes& passes, ZavPersistentBody* body);
   std::unique_ptr<ZavRiloRedoSpecificRibbons> CreateStage(const Pass& pass, ZavPersistentBody* body) const;
-  ZavPersistentBody* RunStage(const Pass& pass, ZavPersistentBody* body, ZavListPtrZavPersistentCell& lost);
+  ZavPersistentBody* RunStage(Pass& pass, ZavPersistentBody* body);
+  void WarnOfLost(const ZavListPtrZavPersistentCell& lost, ZavPersistentBody* result) const;
   bool PassesCheck(const ZavPersistentBody* result) const;
 
   ZavListPtrZavPersistentBody _InitialBodies;

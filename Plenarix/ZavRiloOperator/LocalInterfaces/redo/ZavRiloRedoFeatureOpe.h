@@ -18,7 +18,9 @@ class ZavRiloRedoFeatureOpe : public ZavPersistentOperator {
   void SetPersistentFacesToKeep(const ZavListPtrZavPersistentFace& faces) { Get().facesToKeep = faces; }
   // What the user picked for the edit. Default: none.
   void SetSelectedPersistentFaces(const ZavListPtrZavPersistentFace& faces) { Get().selectedFaces = faces; }
-  void SetRunOptions(ZavRiloShapeRunOptions* options) { Get().SetRunOptions(options); }  // stay the caller's; may be null
+  void SetRunOptions(ZavRiloShapeRunOptions* options) {
+    Get().SetRunOptions(options);
+  }  // stay the caller's; may be null
   // False after a run in which features were lost that an edit must not lose.
   bool GetRedoOutputIsOk() const { return Get().IsOutputOk(); }
 
@@ -27,6 +29,8 @@ class ZavRiloRedoFeatureOpe : public ZavPersistentOperator {
 };
 
 // Null, and noted, when something is missing. The carrier stays the caller's and may be null.
-std::unique_ptr<ZavRiloRedoFeatureOpe> ZavCreateRiloRedoFeatureOpe(
-    ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, ZavRiloInfra* infra,
-    const ZavListPtrZavPersistentBody& initialBodies, int numOperatorId, ZavfynAgentInputDataCarrier* carrier = nullptr);
+std::unique_ptr<ZavRiloRedoFeatureOpe> ZavCreateRiloRedoFeatureOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                   ZavPersistentBody* body, ZavRiloInfra* infra,
+                                                                   const ZavListPtrZavPersistentBody& initialBodies,
+                                                                   int numOperatorId,
+                                                                   ZavfynAgentInputDataCarrier* carrier = nullptr);

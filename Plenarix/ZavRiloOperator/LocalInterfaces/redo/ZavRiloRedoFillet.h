@@ -1,8 +1,8 @@
 #pragma once
 #include "ZavRiloRedoSpecificRibbons.h"
 
-// Puts fillets back, with the radii that they had or that the edit asks for. A radius that varies is carried over to the
-// places that the old ones became.
+// Puts fillets back, with the radii that they had or that the edit asks for. A radius that varies is carried over to
+// the places that the old ones became.
 class ZavRiloRedoFillet : public ZavRiloRedoSpecificRibbons {
  public:
   using ZavRiloRedoSpecificRibbons::ZavRiloRedoSpecificRibbons;

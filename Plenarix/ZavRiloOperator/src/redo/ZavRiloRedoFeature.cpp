@@ -22,7 +22,16 @@ ZavRiloRedoFeature::ZavRiloRedoFeature(const ZavTopData& data, ZavPersistentBody
   SetNumOperatorId(numOperatorId);
 }
 
-const ZavString* ZavRiloRedoFeature::GetOperatorId() const { return &OperatorIdentifiers::RiloRedoFeature; }
+const ZavString* ZavRiloRedoFeature::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloRedoFeature;
+}
+
+template <class Passes>
+static ZavListPtrZavPersistentCell AllLost(const Passes& passes) {
+  ZavListPtrZavPersistentCell lost;
+  for (const auto& pass : passes) lost.AppendIfAbsent(pass.lost);
+  return lost;
+}
 
 // --- Run ---------------------------------------------------------------------------------------------------
 
@@ -33,34 +42,69 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   RefuseWhatNobodyRebuilds();
 
   ZavRiloInfra& infra = GetLiveInfra();
-  ZavPersistentBody* current = input;
-  ZavListPtrZavPersistentCell lost;
-  for (const Pass& pass : GetPasses()) {
-    ZavPersistentBody* result = RunStage(pass, current, lost);
-    if (GetInterruptionRequested()) break;
+  Passes passes = GetPasses();
+  ZavPersistentBody* result = RunPasses(passes, input);
+  if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, input)) result = better;
+  WarnOfLost(AllLost(passes), result);
+  for (const Pass& pass : passes)
     for (ZavRiloContextualFeatureFollower* follower : pass.followers)
-      if (follower->IsMarked())
-        follower->SetRedoStatus(result && !follower->GetAsBoneFollower()->GetFilletedPFaces().IsEmpty());
-    if (result) current = result;
-  }
-  if (!lost.IsEmpty()) {
-    ZavListPtrZavCell edges;
-    infra.GetListOfPersistentCellsRepresentation(lost, current, edges);
-    infra.SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", edges);
-  }
-  SetPersistentResultBody(current);
-  if (current == input) return 0;
+      if (follower->IsMarked()) follower->SetRedoStatus(!follower->GetAsBoneFollower()->GetFilletedPFaces().IsEmpty());
+
+  SetPersistentResultBody(result);
+  if (result == input) return 0;
   infra.GetFilletStructure()->SetSimplifState(false);
-  if (ZavHoxJournalList* journal = GetTopData().GetJournal()) infra.FillHoxJournal(current, journal, {input});
-  return PassesCheck(current) ? 0 : 1;
+  if (ZavHoxJournalList* journal = GetTopData().GetJournal()) infra.FillHoxJournal(result, journal, {input});
+  return PassesCheck(result) ? 0 : 1;
+}
+
+// In place of the warnings of single stages, which may be outdated.
+void ZavRiloRedoFeature::WarnOfLost(const ZavListPtrZavPersistentCell& lost, ZavPersistentBody* result) const {
+  static constexpr char Key[] = "TopOpInWarningRedoFeatureLost_WNG_8807";
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavListPtrZavCell edges;
+  infra.GetListOfPersistentCellsRepresentation(lost, result, edges);
+  if (!lost.IsEmpty())
+    infra.SetLastWarning(Key, edges);
+  else if (infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == Key)
+    infra.SetLastWarning(std::unique_ptr<ZavError>());
+}
+
+ZavPersistentBody* ZavRiloRedoFeature::RunPasses(Passes& passes, ZavPersistentBody* body) {
+  for (Pass& pass : passes) {
+    for (ZavRiloContextualFeatureFollower* follower : pass.followers)
+      follower->GetAsBoneFollower()->SetFilletedPFaces({});
+    ZavPersistentBody* result = RunStage(pass, body);
+    if (GetInterruptionRequested()) break;
+    if (result) body = result;
+  }
+  return body;
+}
+
+// What did not find its place may find it before the others. Null, and nothing changed, when that loses as much.
+ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(Passes& passes, ZavPersistentBody* body) {
+  const int lost = AllLost(passes).Size();
+  if (lost == 0 || passes.size() < 2 || GetInterruptionRequested()) return nullptr;
+  std::vector<std::pair<ZavRiloBoneFollower*, ZavListPtrZavPersistentFace>> rebuilt;
+  for (const Pass& pass : passes)
+    for (ZavRiloContextualFeatureFollower* each : pass.followers)
+      rebuilt.emplace_back(each->GetAsBoneFollower(), each->GetAsBoneFollower()->GetFilletedPFaces());
+  Passes reordered = passes;
+  std::stable_partition(reordered.begin(), reordered.end(), [](const Pass& pass) { return !pass.lost.IsEmpty(); });
+  ZavPersistentBody* result = RunPasses(reordered, body);
+  if (AllLost(reordered).Size() < lost) {
+    passes = reordered;
+    return result;
+  }
+  for (const auto& [follower, faces] : rebuilt) follower->SetFilletedPFaces(faces);
+  return nullptr;
 }
 
 // Features of other families may follow an edit without having come off; those that did would be lost unnoticed.
 void ZavRiloRedoFeature::RefuseWhatNobodyRebuilds() const {
   const ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();
   Followers waiting;
-  for (const auto* structure : {&structures.offset, &structures.pattern, &structures.advancedStamp, &structures.draft,
-                                &structures.keepTop})
+  for (const auto* structure :
+       {&structures.offset, &structures.pattern, &structures.advancedStamp, &structures.draft, &structures.keepTop})
     structure->GetListOfContextualFollower(GetNumOperatorId(), waiting);
   for (const ZavRiloContextualFeatureFollower* feature : waiting)
     if (feature->GetInitialPersistentBodyWithoutContextualFeature())
@@ -68,8 +112,8 @@ void ZavRiloRedoFeature::RefuseWhatNobodyRebuilds() const {
 }
 
 // What came off last was built first.
-std::vector<ZavRiloRedoFeature::Pass> ZavRiloRedoFeature::GetPasses() const {
-  std::vector<Pass> passes;
+ZavRiloRedoFeature::Passes ZavRiloRedoFeature::GetPasses() const {
+  Passes passes;
   ZavRiloInfra& infra = GetLiveInfra();
   for (auto* structure : {infra.GetFilletStructure(), infra.GetChamferStructure()}) {
     Followers followers;
@@ -80,11 +124,16 @@ std::vector<ZavRiloRedoFeature::Pass> ZavRiloRedoFeature::GetPasses() const {
       const auto found = std::find_if(passes.begin(), passes.end(), [&](const Pass& pass) {
         return pass.withRibbons == body && pass.structure == structure;
       });
-      (found == passes.end() ? passes.emplace_back(Pass{body, structure, {}}) : *found).followers.Append(follower);
+      (found == passes.end() ? passes.emplace_back(Pass{body, structure, {}, {}}) : *found).followers.Append(follower);
     }
   }
-  std::stable_sort(passes.begin(), passes.end(), [](const Pass& a, const Pass& b) {
-    return a.withRibbons->GetTag() > b.withRibbons->GetTag();
+  std::stable_sort(passes.begin(), passes.end(),
+                   [](const Pass& a, const Pass& b) { return a.withRibbons->GetTag() > b.withRibbons->GetTag(); });
+  // Chamfers come off first whatever they met. One that stopped where its edge runs on smoothly now was there before
+  // whatever made the edge so.
+  std::stable_partition(passes.begin(), passes.end(), [](const Pass& pass) {
+    return std::any_of(pass.followers.begin(), pass.followers.end(),
+                       [](auto* follower) { return follower->GetAsBoneFollower()->IsPropagationManual(); });
   });
   return passes;
 }
@@ -109,17 +158,17 @@ std::unique_ptr<ZavRiloRedoSpecificRibbons> ZavRiloRedoFeature::CreateStage(cons
 }
 
 // Null when all ribbons of the pass are lost.
-ZavPersistentBody* ZavRiloRedoFeature::RunStage(const Pass& pass, ZavPersistentBody* body,
-                                                ZavListPtrZavPersistentCell& lost) {
+ZavPersistentBody* ZavRiloRedoFeature::RunStage(Pass& pass, ZavPersistentBody* body) {
   const auto stage = CreateStage(pass, body);
   ZavPersistentBody* result = nullptr;
+  pass.lost.RemoveAll();
   try {
     if (stage->RunOperator() == 0) result = stage->GetResultPersistentBody();
-    GetLiveInfra().GetListOfPersistentCellsInContainer(stage->GetLostCells(), body, lost);
+    GetLiveInfra().GetListOfPersistentCellsInContainer(stage->GetLostCells(), body, pass.lost);
   } catch (const ZavError& error) {
     GetLiveInfra().SetLastError(error.Clone());
     for (ZavRiloContextualFeatureFollower* follower : pass.followers)
-      for (ZavPersistentEdge* edge : follower->GetAsBoneFollower()->GetEdgesToFillet()) lost.AppendIfAbsent(edge);
+      for (ZavPersistentEdge* edge : follower->GetAsBoneFollower()->GetEdgesToFillet()) pass.lost.AppendIfAbsent(edge);
   }
   stage->TransfertInterruptionToOtherContext(GetPersistentContext());
   return result;

@@ -10,7 +10,9 @@ ZavHoxVirtualMetaClass& ZavRiloRedoFeatureOpe::StaticMetaClass() {
   return metaClass;
 }
 
-const ZavString* ZavRiloRedoFeatureOpe::GetDefaultOperatorId() { return &OperatorIdentifiers::RiloRedoFeature; }
+const ZavString* ZavRiloRedoFeatureOpe::GetDefaultOperatorId() {
+  return &OperatorIdentifiers::RiloRedoFeature;
+}
 
 std::unique_ptr<ZavRiloRedoFeatureOpe> ZavCreateRiloRedoFeatureOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                    ZavPersistentBody* body, ZavRiloInfra* infra,
@@ -21,8 +23,7 @@ std::unique_ptr<ZavRiloRedoFeatureOpe> ZavCreateRiloRedoFeatureOpe(ZavGeoFactory
   constexpr int TraceNumber = 15;
   FYNTraceLevel1or2(TraceNumber, 0);
   auto op = std::make_unique<ZavRiloRedoFeatureOpe>(
-      factory, *data,
-      std::make_unique<ZavRiloRedoFeature>(*data, body, *infra, initialBodies, numOperatorId, carrier));
+      factory, *data, std::make_unique<ZavRiloRedoFeature>(*data, body, *infra, initialBodies, numOperatorId, carrier));
   FYNTraceLevel1or2(TraceNumber, 1);
   return op;
 }

@@ -85,8 +85,8 @@ Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, co
   ZavListPtrZavManifoldParameter edited;
   infra.GetParameterList(&bone, follower.GetNumOperatorIdForFollowers(), edited);
   const auto project = [&](double radius, const ZavHVertex* place) {
-    const auto now = ZavRiloFilletUtilities::Project(
-        &infra, follower.GetInitialPersistentBodyWithContextualFeature(), &body, place);
+    const auto now =
+        ZavRiloFilletUtilities::Project(&infra, follower.GetInitialPersistentBodyWithContextualFeature(), &body, place);
     return now ? RadiusAt(radius, now.get(), body.GetBody(), edges) : nullptr;
   };
   Radii radii;
@@ -99,7 +99,8 @@ Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, co
     for (ZavManifoldParameter* parameter : edited)
       if (parameter->GetAsHValue() && parameter->GetId() == local->GetSpecId())
         value = parameter->GetAsHValue(), known.Append(parameter);
-    if (!value || value->GetActive()) append(project(value ? value->GetValue() : local->GetRadius(), local->GetLocation()));
+    if (!value || value->GetActive())
+      append(project(value ? value->GetValue() : local->GetRadius(), local->GetLocation()));
   }
   for (ZavManifoldParameter* parameter : edited)
     if (const ZavManifoldHValue* added = known.Contains(parameter) ? nullptr : parameter->GetAsHValue())
@@ -138,9 +139,9 @@ ZavPersistentBody* ZavRiloRedoFillet::CreateSpecificRibbon(const RibbonPlaces& o
           ZavRiloFilletUtilities::GetTargetRadius(bone, GetNumOperatorId(), infra.GetSpecInfra())));
     ZavListPtrZavDynFilletRadius given;
     for (const auto& radius : radii) given.Append(radius.get());
-    ZavDynEdgeFilletRibbon ribbon(place.edges, given,
-                                  place.follower->IsPropagationManual() ? ZavDynEdgeFilletRibbon::None
-                                                                        : ZavDynEdgeFilletRibbon::Tangent);
+    ZavDynEdgeFilletRibbon ribbon(
+        place.edges, given,
+        place.follower->IsPropagationManual() ? ZavDynEdgeFilletRibbon::None : ZavDynEdgeFilletRibbon::Tangent);
     SetTypes(ribbon, *bone, GetNumOperatorId(), infra.GetSpecInfra());
     op->Append(ribbon);
   }
