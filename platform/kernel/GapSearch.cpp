@@ -113,22 +113,23 @@ GapSearch::Front GapSearch::SideFront(int half, int left, int right) {
   return front;
 }
 
-// A front on the curve where two faces meet, from its point nearest to the given one. Nothing when they meet farther
-// off.
-std::optional<GapSearch::Front> GapSearch::FrontNear(int left, int right, const gp_Pnt& point, double distance) {
-  Front front;
-  for (const Handle(Geom_Curve) & curve : _Rim.Crossings(left, right)) {
-    const auto t = ParameterOn(curve, point, distance);
-    if (!t) continue;
-    distance = curve->Value(*t).Distance(point);
-    front.curve = curve;
-    front.t = *t;
-  }
-  if (front.curve.IsNull()) return {};
-  front.id = _FrontIds++;
-  front.faces[0] = left;
-  front.faces[1] = right;
-  return front;
+// Fronts on the curves where two faces meet, from their points nearest to the given one, nearest first. Curves that lie
+// farther off are left out.
+std::vector<GapSearch::Front> GapSearch::FrontsNear(int left, int right, const gp_Pnt& point, double distance) {
+  std::vector<Front> fronts;
+  for (const Handle(Geom_Curve) & curve : _Rim.Crossings(left, right))
+    if (const auto t = ParameterOn(curve, point, distance)) {
+      Front front;
+      front.id = _FrontIds++;
+      front.curve = curve;
+      front.t = *t;
+      front.faces[0] = left;
+      front.faces[1] = right;
+      fronts.push_back(front);
+    }
+  const auto off = [&](const Front& front) { return front.curve->Value(front.t).Distance(point); };
+  std::stable_sort(fronts.begin(), fronts.end(), [&](auto& a, auto& b) { return off(a) < off(b); });
+  return fronts;
 }
 
 // ---- Rings
@@ -166,22 +167,24 @@ bool GapSearch::Cut(Cycle& a, std::pair<int, int> atA, Cycle& b, std::pair<int, 
                     &edgeB = _Rim.Halves()[regionB.run[atB.second]].edge;
   const gp_Pnt middleA = MiddlePoint(edgeA), middleB = MiddlePoint(edgeB);
   const gp_Pnt middle = middleA.Translated(gp_Vec(middleA, middleB) / 2);
-  auto front = FrontNear(regionA.face, regionB.face, middle, FARTHEST_RING * middleA.Distance(middleB));
-  if (!front) return false;
+  const std::vector<Front> fronts =
+      FrontsNear(regionA.face, regionB.face, middle, FARTHEST_RING * middleA.Distance(middleB));
+  if (fronts.empty()) return false;
 
+  Front front = fronts.front();
   const BRepAdaptor_Curve border(edgeA);
   const gp_Dir run = TangentAt(edgeA, (border.FirstParameter() + border.LastParameter()) / 2);
-  front->sense = front->curve->DN(front->t, 1).Dot(run) > 0 ? -1 : 1;
-  front->node = int(_Start.nodes.size());
-  _Start.nodes.push_back({front->curve->Value(front->t), {}, true});
-  Front back = *front;
+  front.sense = front.curve->DN(front.t, 1).Dot(run) > 0 ? -1 : 1;
+  front.node = int(_Start.nodes.size());
+  _Start.nodes.push_back({front.curve->Value(front.t), {}, true});
+  Front back = front;
   std::swap(back.faces[0], back.faces[1]);
-  back.sense = -front->sense;
+  back.sense = -front.sense;
   back.id = _FrontIds++;
 
   Open(a, atA);
   Open(b, atB);
-  a.fronts.push_back(*front);
+  a.fronts.push_back(front);
   a.regions.insert(a.regions.end(), b.regions.begin(), b.regions.end());
   a.fronts.insert(a.fronts.end(), b.fronts.begin(), b.fronts.end());
   a.fronts.push_back(back);
@@ -218,6 +221,22 @@ double GapSearch::DistanceToBorder(const Front& front, const gp_Pnt& point) cons
     double least = 1e100;
     for (const gp_Pnt& sample : _Rim.SamplesOf(face)) least = std::min(least, sample.Distance(point));
     if (least < 1e100) sum += least;
+  }
+  return sum;
+}
+
+// How far the curve of a front lies off the middle between the old borders of its two faces, for the width between
+// them.
+double GapSearch::DistanceToMiddle(const Front& front) const {
+  double sum = 0;
+  const std::vector<gp_Pnt>& others = _Rim.SamplesOf(front.faces[1]);
+  for (const gp_Pnt& sample : _Rim.SamplesOf(front.faces[0])) {
+    const auto nearer = [&](const gp_Pnt& a, const gp_Pnt& b) { return a.Distance(sample) < b.Distance(sample); };
+    const auto opposite = std::min_element(others.begin(), others.end(), nearer);
+    if (opposite == others.end() || opposite->Distance(sample) < GapTolerance) continue;
+    const gp_Pnt middle = sample.Translated(gp_Vec(sample, *opposite) / 2);
+    if (const auto t = ParameterOn(front.curve, middle, 1e100))
+      sum += front.curve->Value(*t).Distance(middle) / opposite->Distance(sample);
   }
   return sum;
 }
@@ -334,8 +353,9 @@ int NodeAt(const GapPlan& plan, const Front& front, double t) {
 
 }  // namespace
 
-// Closes region i where its fronts meet, and sends a new front between its neighbours.
-bool GapSearch::Meet(State& state, int i, const gp_Pnt& point) {
+// Closes region i where its fronts meet. The answer are the fronts that may go on between its neighbours, in the place
+// of the one on its left: where two tubes cross, more than one curve runs through the point.
+std::vector<GapSearch::Front> GapSearch::Meet(State& state, int i, const gp_Pnt& point) {
   GapPlan& plan = state.plan;
   const int n = int(state.regions.size()), l = (i + n - 1) % n, r = (i + 1) % n;
   const Front left = state.fronts[l], right = state.fronts[i];
@@ -344,19 +364,20 @@ bool GapSearch::Meet(State& state, int i, const gp_Pnt& point) {
   std::optional<int> node = int(plan.nodes.size());
   plan.nodes.push_back({point});
   for (int known : {atLeft, atRight})
-    if (known != NONE && !(node = Unified(plan, *node, known))) return false;
+    if (known != NONE && !(node = Unified(plan, *node, known))) return {};
   plan.nodes[*node].passing = false;
   if (atLeft != left.node) Finish(plan, left, *node, tl, state.regions[l], state.regions[i]);
   if (atRight != right.node) Finish(plan, right, *node, tr, state.regions[i], state.regions[r]);
   Connect(plan, state.regions[i], state.regions[i]);
 
-  auto next = FrontNear(state.regions[l].face, state.regions[r].face, point, GapTolerance);
-  if (!next) return false;
-  next->node = *node;
-  state.fronts[l] = *next;
+  std::vector<Front> next = FrontsNear(state.regions[l].face, state.regions[r].face, point, GapTolerance);
+  for (Front& front : next) front.node = *node;
+  if (next.size() > 1)
+    std::stable_sort(next.begin(), next.end(),
+                     [&](auto& a, auto& b) { return DistanceToMiddle(a) < DistanceToMiddle(b); });
   state.fronts.erase(state.fronts.begin() + i);
   state.regions.erase(state.regions.begin() + i);
-  return true;
+  return next;
 }
 
 // Lets the fronts on both sides of region i run into each other; its neighbours become one region.
@@ -427,10 +448,21 @@ bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, si
     for (const Meeting& meeting : MeetingsOf(state, i)) choices.push_back({meeting, i});
   std::stable_sort(choices.begin(), choices.end(), [](auto& a, auto& b) { return a.first.cost < b.first.cost; });
   for (const auto& [meeting, i] : choices) {
-    State closer = state;
-    if (!(meeting.joins ? Join(closer, i) : Meet(closer, i, meeting.point))) continue;
-    if (Advance(closer, cycles, current)) return true;
+    if (Close(state, i, meeting, cycles, current)) return true;
     if (_Offers >= MAX_OFFERS || _Steps > MAX_STEPS) return false;
+  }
+  return false;
+}
+
+bool GapSearch::Close(const State& state, int i, const Meeting& meeting, const std::vector<Cycle>& cycles,
+                      size_t current) {
+  State closer = state;
+  if (meeting.joins) return Join(closer, i) && Advance(closer, cycles, current);
+  const std::vector<Front> fronts = Meet(closer, i, meeting.point);
+  const size_t left = i > 0 ? i - 1 : closer.fronts.size() - 1;
+  for (const Front& front : fronts) {
+    closer.fronts[left] = front;
+    if (Advance(closer, cycles, current)) return true;
   }
   return false;
 }

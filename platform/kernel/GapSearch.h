@@ -58,7 +58,7 @@ class GapSearch {
   int SideBow(const TopoDS_Edge& edge, int left, int right);
   void FindLonger(GapPlan::Bow& bow) const;
   Front SideFront(int half, int left, int right);
-  std::optional<Front> FrontNear(int left, int right, const gp_Pnt& point, double distance);
+  std::vector<Front> FrontsNear(int left, int right, const gp_Pnt& point, double distance);
 
   std::vector<Cycle> Joined();
   std::optional<std::pair<int, int>> Place(const Cycle& cycle, int removed) const;
@@ -66,15 +66,17 @@ class GapSearch {
   void Open(Cycle& cycle, std::pair<int, int> at);
 
   double DistanceToBorder(const Front& front, const gp_Pnt& point) const;
+  double DistanceToMiddle(const Front& front) const;
   std::optional<double> Reach(const Front& front, double t) const;
   std::optional<double> Reach(const Front& front, const gp_Pnt& point) const;
   const std::vector<Meeting>& MeetingsOf(const Cycle& cycle, int i);
-  bool Meet(State& state, int i, const gp_Pnt& point);
+  std::vector<Front> Meet(State& state, int i, const gp_Pnt& point);
   bool Join(State& state, int i) const;
 
   bool Search(const std::vector<Cycle>& cycles);
   bool TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next);
   bool Advance(const State& state, const std::vector<Cycle>& cycles, size_t current);
+  bool Close(const State& state, int i, const Meeting& meeting, const std::vector<Cycle>& cycles, size_t current);
 
   const GapRim& _Rim;
   GapPlan _Start;

@@ -82,6 +82,20 @@ TEST(RemoveFaces, TakesBlendsOff) {
   }
 }
 
+// Two curves run through the point where round tops cross; only one of them is the mitre.
+TEST(RemoveFaces, FindsTheMitreBetweenRounds) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape mitred = Fillet(block, {{{EdgeAt(block, 50, 0, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}}).shape;
+  const TopoDS_Shape round = Fillet(mitred, {{{EdgeAt(mitred, 100, 0, 10)}, 3}}).shape;
+  std::vector<TopoDS_Face> blends;
+  for (const TopoDS_Face& face : RoundFaces(round))
+    if (std::abs(FormOf(face).radius - 5) > 1e-6) blends.push_back(face);
+  ASSERT_EQ(blends.size(), size_t(FaceCount(round) - FaceCount(mitred)));
+  const TopoDS_Shape result = RemoveFaces(round, blends).shape;
+  EXPECT_NEAR(Volume(result), Volume(mitred), 0.001);
+  EXPECT_EQ(FaceCount(result), FaceCount(mitred));
+}
+
 TEST(RemoveFaces, LeavesTheEdgeThatIsRoundedAgain) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape upright = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 10}}).shape;
