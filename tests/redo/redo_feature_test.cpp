@@ -4,10 +4,12 @@
 
 #include "Solids.h"
 #include "ZavError.h"
+#include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavTopFaceReplaceSurface.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
 namespace {
@@ -17,8 +19,8 @@ constexpr int Number = 7;
 
 class FeatureRedo : public testing::Test {
  protected:
-  // Bares a face and moves it; the features around it wait for the redo.
-  ZavPersistentBody* Moved(ZavBody* body, const ZavMathPoint& at, const ZavMathVector& move) {
+  // Takes the features around a face off; they wait for the redo.
+  ZavPersistentBody* Bared(ZavBody* body, const ZavMathPoint& at) {
     infra.SetDRepBehavior(&scene.behavior);
     infra.CleanFollowersForOperator(Number);
     input = infra.AppendInputBody(body);
@@ -26,25 +28,36 @@ class FeatureRedo : public testing::Test {
     ZavListPtrZavPersistentFace picked;
     infra.GetListOfPersistentFacesInContainer({FaceAt(body, at)}, input, picked);
     ZavPersistentBody* bared = infra.RemoveFeature(input, picked, ZavfynRemoveFeatureSettings(Number));
-    if (!bared) return ADD_FAILURE() << "the features don't come off", input;
-    ZavListPtrZavFace faces;
-    infra.GetListOfPersistentFacesRepresentation(picked, bared, faces);
-
+    if (!bared) ADD_FAILURE() << "the features don't come off";
+    return bared ? bared : input;
+  }
+  ZavPersistentBody* Edited(ZavPersistentBody* bared, ZavTopOperator& op) {
+    ZavPersistentBody* edited = infra.RunTopOperatorRethrowingError(&op, {bared});
+    EXPECT_EQ(infra.CreateManifolds(edited, nullptr, nullptr, ZavRiloInfra::Bodies{bared}), S_OK);
+    return edited;
+  }
+  ZavPersistentBody* Moved(ZavBody* body, const ZavMathPoint& at, const ZavMathVector& move) {
+    ZavPersistentBody* bared = Bared(body, at);
     ZavHoxJournalList journal;
     const ZavTopData data(&scene.configuration, &journal);
     const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, bared->GetBody());
-    for (ZavFace* face : faces) {
-      ZavMathPlane plane;
-      face->GetSurface()->GetPlane(plane);
-      plane.Translate(move);
-      op->Append(face, scene.factory.CreatePlane(plane));
-    }
-    ZavPersistentBody* moved = infra.RunTopOperatorRethrowingError(op.get(), {bared});
-    EXPECT_EQ(infra.CreateManifolds(moved, nullptr, nullptr, ZavRiloInfra::Bodies{bared}), S_OK);
-    return moved;
+    ZavFace* face = FaceAt(bared->GetBody(), at);
+    ZavMathPlane plane;
+    face->GetSurface()->GetPlane(plane);
+    plane.Translate(move);
+    op->Append(face, scene.factory.CreatePlane(plane));
+    return Edited(bared, *op);
   }
   ZavPersistentBody* Redone(ZavPersistentBody* edited, int number = Number) {
     return infra.RedoFeature(edited, number, {input});
+  }
+  // The edge between two vertices, rounded from one radius to another.
+  ZavBody* Varying(ZavBody* body, const ZavMathPoint& from, double r1, const ZavMathPoint& to, double r2) {
+    ZavDynFilletRadius first(r1, VertexNear(body, from)), last(r2, VertexNear(body, to));
+    const ZavTopData data(&scene.configuration);
+    const auto op = ZavPJexCreateDynAdvancedFillet(&scene.factory, &data, body);
+    op->Append({{EdgeNear(body, from + (to - from) * 0.5)}, {&first, &last}});
+    return op->Run() == 0 ? op->GetResult() : nullptr;
   }
   static std::vector<double> RadiiOf(const ZavPersistentBody* body) {
     std::vector<double> radii;
@@ -138,4 +151,22 @@ TEST_F(FeatureRedo, WhatIsTooLargeNowIsNamedAndTheRestComesBack) {
   ASSERT_TRUE(infra.GetLastWarning());
   EXPECT_EQ(infra.GetLastWarning()->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
   EXPECT_EQ(infra.GetLastWarningCells(), ZavListPtrZavCell{EdgeNear(result->GetBody(), {10, 0, 20})});
+}
+
+TEST_F(FeatureRedo, FilletsThatFindOneEdgeBecomeTheSmallerOne) {
+  ZavBody* slotted = scene.Cut(scene.Block(100, 60, 40), scene.Block({45, -1, 20}, {55, 61, 41}));
+  for (const auto& [left, right] : {std::pair{2, 3}, {3, 2}}) {
+    ZavBody* round = scene.Filleted(scene.Filleted(slotted, {{80, 0, 40}}, right), {{20, 0, 40}}, left);
+    ZavPersistentBody* bared = Bared(round, {20, 0, 20});
+    const ZavListPtrZavFace slot{FaceAt(bared->GetBody(), {45, 30, 30}), FaceAt(bared->GetBody(), {55, 30, 30}),
+                                 FaceAt(bared->GetBody(), {50, 30, 20})};
+    ZavHoxJournalList journal;
+    const ZavTopData data(&scene.configuration, &journal);
+    ZavPersistentBody* result =
+        Redone(Edited(bared, *ZavCreateTopRemoveFaceG1G2OpeBridge(&scene.factory, &data, bared->GetBody(), slot)));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result->GetBody()), 240000 - 100 * 4 * (1 - Pi / 4), 0.001);
+    ASSERT_TRUE(infra.GetLastWarning());
+    EXPECT_EQ(infra.GetLastWarning()->GetKey(), "TopOpInWarningLiveFilletMergedRibbons_WNG_8815");
+  }
 }

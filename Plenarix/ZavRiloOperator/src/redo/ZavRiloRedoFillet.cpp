@@ -16,14 +16,6 @@ using Utilities = ZavRiloShapeUtilities;
 
 // --- Which fillet gets which edge --------------------------------------------------------------------------
 
-static bool AreOnSameSupports(const ZavBoneFillet& a, const ZavBoneFillet& b) {
-  const ZavBoneFillet::Definition &one = a.GetDefinition(), &other = b.GetDefinition();
-  return (Utilities::AreSameLists(one.firstSupports, other.firstSupports) &&
-          Utilities::AreSameLists(one.secondSupports, other.secondSupports)) ||
-         (Utilities::AreSameLists(one.firstSupports, other.secondSupports) &&
-          Utilities::AreSameLists(one.secondSupports, other.firstSupports));
-}
-
 void ZavRiloRedoFillet::OrderEdgesToFillet(ZavPersistentBody&, const RibbonPlaces& places, RibbonPlaces& ordered) {
   const double resolution = GetFactory()->GetResolution();
   Edges taken;
@@ -47,8 +39,7 @@ void ZavRiloRedoFillet::OrderEdgesToFillet(ZavPersistentBody&, const RibbonPlace
     ZavRiloBoneFollower *first = owner->follower, *second = place.follower;
     const ZavBoneFillet *one = first->GetBoneManifold()->GetAsBoneFillet(),
                         *other = second->GetBoneManifold()->GetAsBoneFillet();
-    if (one->IsConstant() && other->IsConstant() && std::abs(one->GetRadius() - other->GetRadius()) > resolution &&
-        AreOnSameSupports(*one, *other)) {
+    if (one->IsConstant() && other->IsConstant() && std::abs(one->GetRadius() - other->GetRadius()) > resolution) {
       GetLiveInfra().SetLastWarning("TopOpInWarningLiveFilletMergedRibbons_WNG_8815",
                                     owner->edges.Intersection(place.edges));
       if (other->GetRadius() < one->GetRadius()) {
