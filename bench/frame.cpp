@@ -1,12 +1,14 @@
-// What the pipeline around an edit of one domain costs, beside the geometric edit that it wraps.
+// What the pipelines around an edit cost, for one domain and for a whole body, beside the geometric edit that they
+// wrap.
 
 #include <benchmark/benchmark.h>
 
 #include <map>
 
-#include "FaceMover.h"
+#include "BodyFaceMover.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
@@ -60,7 +62,37 @@ void WholePipeline(benchmark::State& state) {
   }
 }
 
+void MoveOnBody(benchmark::State& state, Scene& scene, ZavBody* body, ZavFace* side) {
+  for (auto _ : state) {
+    auto op = std::make_unique<BodyFaceMover>(scene, body, ZavListPtrZavFace{side}, ZavMathVector(-2, 0, 0));
+    if (op->Run() != 0) state.SkipWithError("the edit failed");
+    ZavBody* result = op->GetResult();
+    op.reset();
+    scene.factory.Remove(result);
+  }
+}
+
+void WholeBody(benchmark::State& state) {
+  Plate& plate = Plate::With(static_cast<int>(state.range(0)));
+  MoveOnBody(state, plate.scene, plate.body, plate.side);
+}
+
+// A row of blocks in one body; the first one is edited.
+void ManyDomains(benchmark::State& state) {
+  Scene scene;
+  ZavListPtrZavDomain domains;
+  for (int i = 0; i < state.range(0); ++i)
+    ZavfynBodyUtil::GetAllDomains(scene.Block({20.0 * i, 0, 0}, {20.0 * i + 10, 10, 10}), domains);
+  ZavBody* plain = ZavfynBodyUtil::CreateBodyWithDomains(domains, &scene.factory);
+  const std::unique_ptr<ZavBRepToDRepOperator> recogniser(
+      ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, plain));
+  recogniser->Run();
+  MoveOnBody(state, scene, recogniser->GetResult(), FaceAt(plain, {0, 5, 5}));
+}
+
 BENCHMARK(GeometricEdit)->ArgName("holes")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(WholePipeline)->ArgName("holes")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(WholeBody)->ArgName("holes")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(ManyDomains)->ArgName("domains")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 
 }  // namespace

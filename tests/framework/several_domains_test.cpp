@@ -1,58 +1,21 @@
 #include <gtest/gtest.h>
 
-#include "FaceMover.h"
+#include "BodyFaceMover.h"
 #include "Solids.h"
+#include "ZavBRepToDRepOperator.h"
+#include "ZavCompatibleForHox.h"
+#include "ZavDRepNavigator.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
+#include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloShapeModifyFaceImpl.h"
-#include "ZavRiloShapeModifyFaceOperator.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
-
-// Moves the selected plane faces of whole bodies, each domain by an operator of its own.
-class BodyFaceMoverImpl : public ZavRiloShapeModifyFaceImpl {
- public:
-  using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
-  ZavMathVector move;
-  int sons = 0;
-
- protected:
-  void CreateSingleOperators() override {
-    for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-      ZavPersistentBody* part = GetSingleInputPBodyWithLiveCheck(i);
-      ZavListPtrZavFace faces;
-      GetLocalListOfFacesToModify(part, faces);
-      std::unique_ptr<FaceMover> son;
-      if (!faces.IsEmpty())
-        son = std::make_unique<FaceMover>(GetFactory(), CreateTopDataForSon(), part, faces, move, GetLiveInfra()),
-        ++sons;
-      AppendInteface(std::move(son), part);
-    }
-  }
-  void TransfertInputToSingleOperators() override {
-    for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
-      if (auto* son = static_cast<FaceMover*>(GetSingleOperator(i))) son->impl.move = move;
-  }
-};
-
-class BodyFaceMover : public ZavRiloShapeModifyFaceOperator {
- public:
-  BodyFaceMover(Scene& scene, ZavBody* body, const ZavListPtrZavFace& faces, const ZavMathVector& move)
-      : ZavRiloShapeModifyFaceOperator(
-            &scene.factory, scene.topData,
-            std::make_unique<BodyFaceMoverImpl>(&scene.factory, ZavListPtrZavBody{body}, &scene.configuration)),
-        impl(static_cast<BodyFaceMoverImpl&>(*GetLiveImplementation())) {
-    impl.SetInputFacesToModify(faces);
-    impl.move = move;
-    SetDRepBehavior(&scene.behavior);
-  }
-  BodyFaceMoverImpl& impl;
-};
 
 class SeveralDomains : public testing::Test {
  protected:
@@ -105,4 +68,192 @@ TEST_F(SeveralDomains, OnlyTheTouchedDomainChanges) {
   EXPECT_EQ(images, ZavListPtrZavGeometry{result});
   op.reset();
   EXPECT_EQ(BodyCount(), before + 1);
+}
+
+TEST_F(SeveralDomains, PreviewsFollowTheHand) {
+  BodyFaceMover op(scene, both, {top}, {0, 0, 1});
+  for (const double height : {1.0, 7.5, 5.0}) {
+    op.impl.move = {0, 0, height};
+    ASSERT_EQ(op.Run(), 0);
+    EXPECT_NEAR(Volume(op.GetResult()), 3000 + 100 * height, 1e-6);
+  }
+  EXPECT_EQ(op.impl.sons, 1);
+}
+
+TEST_F(SeveralDomains, DomainsThatRunIntoEachOtherBecomeOne) {
+  const struct {
+    double move, volume;
+    int domains;
+  } cases[] = {{5, 3500, 2}, {15, 4000, 1}, {35, 4500, 1}};
+  for (const auto& [move, volume, domains] : cases) {
+    SCOPED_TRACE(move);
+    BodyFaceMover op(scene, both, {FaceAt(both, {10, 5, 5})}, {move, 0, 0});
+    ASSERT_EQ(op.Run(), 0);
+    EXPECT_NEAR(Volume(op.GetResult()), volume, 1e-6);
+    EXPECT_EQ(op.GetResult()->GetNbDomains(), domains);
+    EXPECT_TRUE(IsValid(op.GetResult()));
+    ZavListPtrZavGeometry images;
+    scene.journal.FindLasts(FaceAt(both, {5, 5, 0}), images);
+    EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(op.GetResult(), {5, 5, 0})});
+  }
+}
+
+TEST_F(SeveralDomains, EveryInputBodyGetsItsOwnResult) {
+  BodyFaceMover op(scene, first, {FaceAt(first, {5, 5, 10})}, {0, 0, 5});
+  ZavFace* side = FaceAt(second, {30, 5, 10});
+  op.AddSelectedCellsFromBody({side}, second);
+  ASSERT_EQ(op.Run(), 0);
+  ZavListPtrZavBody results;
+  op.GetBodyResults(results);
+  ASSERT_EQ(results.Size(), 2);
+  EXPECT_NEAR(Volume(results[1]), 1500, 1e-6);
+  EXPECT_NEAR(Volume(results[2]), 3000, 1e-6);
+  EXPECT_EQ(op.GetBodyJournal()->GetNbItems(), 2);
+  ZavListPtrZavGeometry images;
+  op.GetBodyJournal()->FindLasts(second, images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{results[2]});
+  images.RemoveAll();
+  scene.journal.FindLasts(side, images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(results[2], {30, 5, 15})});
+}
+
+TEST_F(SeveralDomains, ALargerEditGoesOnWithOneBody) {
+  ZavRiloInfra infra(scene.factory, &scene.configuration);
+  const ZavListPtrZavPersistentBody inputs{infra.AppendInputBody(first), infra.AppendInputBody(second)};
+  auto impl = std::make_unique<BodyFaceMoverImpl>(&scene.factory, inputs, &scene.configuration, infra);
+  impl->move = {0, 0, 5};
+  impl->SetInputFacesToModify({FaceAt(first, {5, 5, 10})});
+  impl->AddSelectedCellsFromBody({FaceAt(second, {30, 5, 10})}, second);
+  ZavRiloShapeModifyFaceOperator op(&scene.factory, scene.topData, std::move(impl));
+  ZavPersistentBody* result = nullptr;
+  ASSERT_EQ(infra.RunSameInfraOperator(&op, result), 0);
+  ASSERT_NE(result, nullptr);
+  EXPECT_NEAR(Volume(result->GetBody()), 4500, 1e-6);
+  EXPECT_EQ(result->GetBody()->GetNbDomains(), 2);
+}
+
+// Two volumes of one lump with a wall between them.
+TEST_F(SeveralDomains, VolumesGoOnSharingTheirWall) {
+  ZavBody* left = scene.Block({0, 0, 0}, {10, 10, 10});
+  ZavBody* right = scene.Block({10, 0, 0}, {20, 10, 10});
+  const auto fuse = ZavCreateCompatibleForHox(&scene.factory, &scene.topData, left, right);
+  ASSERT_EQ(fuse->Run(), 0);
+  ZavBody* cells = fuse->GetResult();
+  ASSERT_EQ(cells->GetNbDomains(), 1);
+  ASSERT_EQ(cells->GetNbCells(3), 2);
+  const struct {
+    const char* name;
+    ZavMathPoint face;
+    ZavMathVector move;
+    double volume;
+  } cases[] = {{"top of one", {5, 5, 10}, {0, 0, 5}, 2500},
+               {"far side", {0, 5, 5}, {-5, 0, 0}, 2500},
+               {"wall", {10, 5, 5}, {3, 0, 0}, 2000}};
+  for (const auto& [name, face, move, volume] : cases) {
+    SCOPED_TRACE(name);
+    BodyFaceMover op(scene, cells, {FaceAt(cells, face)}, move);
+    ASSERT_EQ(op.Run(), 0);
+    ZavBody* result = op.GetResult();
+    EXPECT_NEAR(Volume(result), volume, 1e-6);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_EQ(result->GetNbCells(3), 2);
+    EXPECT_TRUE(IsValid(result));
+    ZavListPtrZavFace walls;
+    ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(result, walls);
+    ASSERT_EQ(walls.Size(), 1);
+    EXPECT_NEAR(walls[1]->GetArea(), 100, 1e-6);
+  }
+}
+
+// The first son is done when the caller asks to stop.
+TEST_F(SeveralDomains, AStoppedEditLeavesAllPartsOrNone) {
+  for (const bool bestResultAsked : {false, true}) {
+    SCOPED_TRACE(bestResultAsked);
+    const int before = BodyCount();
+    auto op = std::make_unique<BodyFaceMover>(scene, both, ZavListPtrZavFace{top, FaceAt(both, {30, 5, 10})},
+                                              ZavMathVector(0, 0, 5));
+    ZavRiloShapeRunOptions options;
+    options.SetBestResultAsked(bestResultAsked);
+    op->SetRunOptions(&options);
+    int sonsDone = 0;
+    op->impl.GetPersistentContext()->SetInterruptCallback(
+        [&](int passed) { return passed == 7000005 && ++sonsDone == 1; });
+    EXPECT_EQ(op->Run() == 0, bestResultAsked);
+    EXPECT_EQ(op->GetInterruptLevel(), ZavRiloShapeInterruptLevel_StepSkipped);
+    ASSERT_EQ(op->GetResult() != nullptr, bestResultAsked);
+    if (bestResultAsked) {
+      EXPECT_NEAR(Volume(op->GetResult()), 4500, 1e-6);
+    }
+    op.reset();
+    EXPECT_EQ(BodyCount(), before + bestResultAsked);
+  }
+}
+
+// A pattern that lies in two domains is edited as one.
+TEST_F(SeveralDomains, APatternHoldsItsDomainsTogether) {
+  const std::unique_ptr<ZavBRepToDRepOperator> recogniser(ZavCreateBRepToDRepOperator(
+      &scene.factory, &scene.topData, Together({first, second, scene.Block({50, 0, 0}, {60, 10, 10})})));
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavBody* body = recogniser->GetResult();
+  std::vector<ZavListPtrZavFace> instances(2);
+  for (const int domain : {1, 3}) {
+    ZavListPtrZavCell faces;
+    body->GetDomain(domain)->GetCells(faces, 2);
+    for (ZavCell* face : faces) instances[domain / 2].Append(face->GetAsFace());
+  }
+  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(2, ZavMathVector(50, 0, 0), ZavPatternBuilding_Created));
+  ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), instances, row), nullptr);
+
+  BodyFaceMover op(scene, body, {FaceAt(body, {30, 5, 10})}, {0, 0, 5});
+  ASSERT_EQ(op.Run(), 0);
+  ASSERT_EQ(op.impl.GetNbSingleInputPBodies(), 2);
+  EXPECT_EQ(op.impl.GetSingleInputPBodyWithoutLiveCheck(1)->GetBody()->GetNbDomains(), 2);
+  EXPECT_NEAR(Volume(op.GetResult()), 5000, 1e-6);
+  EXPECT_TRUE(ZavDRepNavigator(op.GetResult()->GetLiveBody()).LiveBodyHasPatterns());
+}
+
+TEST_F(SeveralDomains, WhatWouldHaveToBeRepeatedIsRefused) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane());
+  BodyFaceMover op(scene, both, {top}, {0, 0, 5});
+  op.SetWumBaseServices(&services);
+  EXPECT_THROW(op.Run(), ZavError);
+}
+
+TEST_F(SeveralDomains, RecordsNameTheOtherBodies) {
+  const auto read = [&](const ZavMathStream& record, BodyFaceMover& into) {
+    ZavMathStream in(record.GetBytes());
+    ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(into, in, scene.factory);
+  };
+  ZavFace* side = FaceAt(second, {30, 5, 10});
+  BodyFaceMover op(scene, first, {FaceAt(first, {5, 5, 10})}, {0, 0, 5});
+  op.AddSelectedCellsFromBody({side}, second);
+  op.SetDirectEditingMode();
+  ZavMathStream record;
+  op.impl.WriteModifyFaceInput(record);
+  BodyFaceMover again(scene, first, {}, {0, 0, 5});
+  read(record, again);
+  EXPECT_TRUE(again.impl.GetDirectEditingMode());
+  EXPECT_EQ(again.impl.GetInputBodyFromInputCell(side), second);
+  EXPECT_EQ(again.impl.GetFacesToModify(), ZavListPtrZavFace{side});
+
+  // Only some of the older versions know the mode, and at different places.
+  for (const auto& [version, hasMode] :
+       {std::pair<short, bool>{3, false}, {4, true}, {5, true}, {6, false}, {7, true}}) {
+    SCOPED_TRACE(version);
+    ZavMathStream old;
+    old.WriteShort(version, "iVersion");
+    old.WriteBoolean(false, "");
+    old.WriteBoolean(false, "");
+    if (version != 4 && hasMode) old.WriteBoolean(true, "DirectEditingMode");
+    ZavWumBaseServices::StreamNone(old);
+    if (version == 4) old.WriteBoolean(true, "DirectEditingMode");
+    BodyFaceMover plain(scene, first, {}, {0, 0, 5});
+    read(old, plain);
+    EXPECT_EQ(plain.impl.GetDirectEditingMode(), hasMode);
+  }
+  ZavMathStream future;
+  future.WriteShort(12, "iVersion");
+  EXPECT_THROW(read(future, again), ZavError);
 }
