@@ -83,8 +83,7 @@ class ZavPersistentBody {
   ZavPersistentCellInfra* _Infra;
   ZavBody* _Body;
   unsigned long _Tag;
-  std::vector<ZavPersistentBody*> _Sources;   // the bodies that it was made from
-  std::vector<ZavPersistentBody*> _Products;  // the bodies that were made from it
+  std::vector<ZavPersistentBody*> _Sources;  // the bodies that it was made from
   Steps _Became;    // by cell of a source: what it is here; an entry without cell: gone
   Steps _CameFrom;  // by cell of this body
   std::unordered_set<const ZavCell*> _CellsOfRemovedBody;

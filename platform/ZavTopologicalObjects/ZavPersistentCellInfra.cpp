@@ -55,7 +55,6 @@ ZavPersistentBody* ZavPersistentCellInfra::Register(ZavBody* body, const Bodies&
   for (ZavPersistentBody* source : sources) {
     if (!source || std::count(result->_Sources.begin(), result->_Sources.end(), source)) continue;
     result->_Sources.push_back(source);
-    source->_Products.push_back(result);
   }
   for (const ZavHoxJournalItem* item = journal ? journal->Next(nullptr) : nullptr; item; item = journal->Next(item)) {
     for (ZavGeometry* first : item->GetFirstObjs()) {
@@ -288,16 +287,19 @@ struct ZavPersistentCellInfra::Walk {
     return next;
   }
 
-  // False when no road leads there.
+  // False when no road leads there. Goes back from the end, because a body may lead to a great many others.
   bool Forward(const Cells& cells, const ZavPersistentBody* from, const ZavPersistentBody* to, Cells& found) const {
     if (from == to) {
       for (ZavCell* cell : cells) Add(found, cell);
       return true;
     }
     bool reached = false;
-    for (const ZavPersistentBody* product : from->_Products)
-      if (product->GetTag() <= to->GetTag() && IsAncestor(product, to))
-        reached |= Forward(StepForward(cells, product), product, to, found);
+    for (const ZavPersistentBody* source : to->_Sources) {
+      Cells there;
+      if (!IsAncestor(from, source) || !Forward(cells, from, source, there)) continue;
+      reached = true;
+      for (ZavCell* cell : StepForward(there, to)) Add(found, cell);
+    }
     return reached;
   }
 
@@ -633,10 +635,7 @@ void ZavPersistentCellInfra::RematchPersistentCellsInPersistentBody(ZavPersisten
         return reference && reference->GetTag() < body->GetTag() && from && reference->Contains(from);
       });
       if (found == references.end()) continue;
-      if (!std::count(body->_Sources.begin(), body->_Sources.end(), *found)) {
-        body->_Sources.push_back(*found);
-        (*found)->_Products.push_back(body);
-      }
+      if (!std::count(body->_Sources.begin(), body->_Sources.end(), *found)) body->_Sources.push_back(*found);
       auto& became = body->_Became[from];
       for (ZavGeometry* last : item->GetLastObjs()) {
         ZavCell* to = ZavCast<ZavCell>(last);

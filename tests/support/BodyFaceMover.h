@@ -18,13 +18,15 @@ class BodyFaceMoverImpl : public ZavRiloShapeModifyFaceImpl {
  protected:
   void CreateSingleOperators() override {
     for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-      ZavPersistentBody* part = GetSingleInputPBodyWithLiveCheck(i);
+      ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
       ZavListPtrZavFace faces;
       GetLocalListOfFacesToModify(part, faces);
       std::unique_ptr<FaceMover> son;
-      if (!faces.IsEmpty())
-        son = std::make_unique<FaceMover>(GetFactory(), CreateTopDataForSon(), part, faces, move, GetLiveInfra()),
+      if (!faces.IsEmpty()) {
+        son = std::make_unique<FaceMover>(GetFactory(), CreateTopDataForSon(), GetSingleInputPBodyWithLiveCheck(i),
+                                          faces, move, GetLiveInfra());
         ++sons;
+      }
       AppendInteface(std::move(son), part);
     }
   }

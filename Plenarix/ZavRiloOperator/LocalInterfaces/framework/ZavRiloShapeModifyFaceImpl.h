@@ -12,10 +12,12 @@ class ZavRiloShapeModifyFaceOperator;
 //
 //   void SomeImpl::CreateSingleOperators() {
 //     for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-//       ZavPersistentBody* part = GetSingleInputPBodyWithLiveCheck(i);
+//       ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
 //       ZavListPtrZavFace faces;
 //       GetLocalListOfFacesToModify(part, faces);
-//       AppendInteface(faces.IsEmpty() ? nullptr : MakeSon(CreateTopDataForSon(), part, faces), part);
+//       std::unique_ptr<ZavRiloShapeOperator> son;
+//       if (!faces.IsEmpty()) son = MakeSon(CreateTopDataForSon(), GetSingleInputPBodyWithLiveCheck(i), faces);
+//       AppendInteface(std::move(son), part);
 //     }
 //   }
 class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
@@ -74,7 +76,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // -----------------------------------------------------------------------------
   int GetNbSingleInputPBodies() const { return static_cast<int>(_Parts.size()); }
   ZavPersistentBody* GetSingleInputPBodyWithoutLiveCheck(int i) const { return GetPart(i).input; }
-  ZavPersistentBody* GetSingleInputPBodyWithLiveCheck(int i);  // gets its declarative representation first
+  // The same for who edits it: it gets its declarative representation first.
+  ZavPersistentBody* GetSingleInputPBodyWithLiveCheck(int i);
   bool IsFromNonManifoldLump(int i) const { return GetPart(i).touchGroup != 0; }
   ZavRiloShapeOperator* GetSingleOperator(int i) const { return GetPart(i).op.get(); }
   // The faces to modify, or the given ones, that lie on a part; with the numbers that belong to them. Faces of an

@@ -248,14 +248,15 @@ ZavPersistentBody* ZavfynBodyFollower::PutTogether(const std::vector<Outcome>& o
   ZavPersistentCellInfra& infra = *_Input->GetInfra();
   ZavfynModifyFaceContext& context = *GetModifyFaceContext();
   Bodies origins, unchanged;
-  ZavListPtrZavDomain domains;
+  ZavListPtrZavDomain domains, unchangedDomains;
   for (const Outcome& outcome : outcomes) {
     ZavfynBodyUtil::GetAllDomains(outcome.body->GetBody(), domains);
+    if (!outcome.isChanged) ZavfynBodyUtil::GetAllDomains(outcome.body->GetBody(), unchangedDomains);
     (outcome.isChanged ? origins : unchanged).Append(outcome.body);
   }
   if (!unchanged.IsEmpty()) {
     if (!_Unchanged || !(unchanged == _UnchangedParts)) {
-      _Unchanged = infra.CreateNewPersistentBodyByMergingPersistentBodyList(unchanged);
+      _Unchanged = infra.CreateNewPersistentBodyWithDomainList(unchangedDomains, {_Input});
       _UnchangedParts = unchanged;
       if (!context.Describe(_Unchanged, {_Input})) return nullptr;
     }
