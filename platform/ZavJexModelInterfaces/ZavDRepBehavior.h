@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 class ZavDeclarativeContext;
 
 // How the features of a body are recognised and kept. Programs that edit plain solids set application 3; without it a filleted
@@ -19,6 +21,16 @@ class ZavDRepBehavior {
   int GetDeclarativeOriginModeler() const { return _OriginModeler; }
   double GetMergeTolerance() const { return _MergeTolerance; }
   void SetMergeTolerance(double tolerance) { _MergeTolerance = tolerance; }
+  static const char* GetApplicationName(int application) {  // null for none
+    switch (application) {
+      case General: return "General";
+      case DirectEditing: return "DirectEditing";
+      case DirectEditingOfImports: return "DirectEditingOfImports";
+      case Defeaturing: return "Defeaturing";
+      case Patterns: return "Patterns";
+      default: return nullptr;
+    }
+  }
   bool IsDirectEditing() const { return _Application == DirectEditing || _Application == DirectEditingOfImports; }
 
  private:
@@ -26,3 +38,8 @@ class ZavDRepBehavior {
   int _Application, _OriginModeler;
   double _MergeTolerance = 0;
 };
+
+inline std::unique_ptr<ZavDRepBehavior> ZavPJexCreateDRepBehavior(ZavDeclarativeContext* context, int application,
+                                                                  int originModeler = 0) {
+  return std::make_unique<ZavDRepBehavior>(context, application, originModeler);
+}

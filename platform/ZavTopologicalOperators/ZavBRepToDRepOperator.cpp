@@ -38,6 +38,7 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
   }
 
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> agents;
+  std::unique_ptr<ZavDRepBehavior> ownBehavior;
 
  private:
   ZavBody* _Body;
@@ -50,6 +51,11 @@ ZavExtBRepToDRepOperator& ZavBRepToDRepOperator::Implementation() const {
   return static_cast<ZavExtBRepToDRepOperator&>(*RequireExtensible());
 }
 
+void ZavBRepToDRepOperator::SetOwnDRepBehavior(std::unique_ptr<ZavDRepBehavior> behavior) {
+  SetDRepBehavior(behavior.get());
+  Implementation().ownBehavior = std::move(behavior);
+}
+
 HRESULT ZavBRepToDRepOperator::AddDeclarativeManifoldAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent) {
   if (!agent) return E_FAIL;
   Implementation().agents.push_back(std::move(agent));
@@ -59,4 +65,11 @@ HRESULT ZavBRepToDRepOperator::AddDeclarativeManifoldAgent(std::unique_ptr<ZavDe
 ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body) {
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return new ZavBRepToDRepOperator(factory, *data, body);
+}
+
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body, int application,
+                                                   ZavDeclarativeContext* context, int originModeler) {
+  ZavBRepToDRepOperator* op = ZavCreateBRepToDRepOperator(factory, data, body);
+  if (op) op->SetOwnDRepBehavior(ZavPJexCreateDRepBehavior(context, application, originModeler));
+  return op;
 }

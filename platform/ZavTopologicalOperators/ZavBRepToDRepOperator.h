@@ -3,6 +3,7 @@
 
 #include <memory>
 
+class ZavDeclarativeContext;
 class ZavDeclarativeManifoldAgent;
 class ZavExtBRepToDRepOperator;
 
@@ -17,9 +18,13 @@ class ZavBRepToDRepOperator : public ZavTopOperator {
 
   // Without agents of the caller's: fillets, chamfers and canonical faces, within the limits of the DRep behaviour.
   HRESULT AddDeclarativeManifoldAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);
+  void SetOwnDRepBehavior(std::unique_ptr<ZavDRepBehavior> behavior);  // lives as long as the operator
 
  private:
   ZavExtBRepToDRepOperator& Implementation() const;
 };
 
 ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
+// For an application, within the limits of a context that stays the caller's; null for none.
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body, int application,
+                                                   ZavDeclarativeContext* context, int originModeler = 0);

@@ -9,7 +9,9 @@
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavPatternManifoldAttribute.h"
+#include "ZavMathStream.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavfynManifoldEditorUtilities.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -88,6 +90,34 @@ TEST_F(Groups, APatternIsSavedWithItsFactory) {
   ASSERT_EQ(patterns.size(), 1u);
   ASSERT_NE(patterns[0]->GetReferenceLiveBody(), nullptr);
   EXPECT_NE(patterns[0]->GetReferenceCellManifold(plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {50, 20, 5}))), nullptr);
+}
+
+TEST_F(Groups, ValuesThatUsersCanEdit) {
+  using Editor = ZavfynManifoldEditorUtilities;
+  ZavBody* plate = Plate();
+  ZavListPtrZavCellManifoldGroup groups;
+  plate->GetLiveBody()->GetCellManifoldGroups(groups);
+  const auto row = Editor::CreateParameters(plate->GetLiveBody(), groups[groups.Size()]);
+  ASSERT_EQ(row.size(), 5u);  // how many, how far apart, and each of the three
+  EXPECT_EQ(row[0]->GetAs<ZavManifoldIntValue>()->GetValue(), 3);
+  EXPECT_EQ(row[1]->GetAs<ZavManifoldVector>()->GetValue(), ZavMathVector(30, 0, 0));
+  const auto hole = Editor::CreateParameters(scene.FeatureAt(plate, {20, 20, 5}));
+  ASSERT_EQ(hole.size(), 1u);
+  EXPECT_NEAR(hole[0]->GetAsValue()->GetValue(), 5, 1e-9);
+
+  // A record carries them to another session; lengths follow its scale.
+  hole[0]->GetAsValue()->SetValue(6);
+  ZavMathStream record;
+  hole[0]->WriteParameter(record);
+  row[0]->WriteParameter(record);
+  ZavMathStream read(record.GetBytes());
+  const auto again = Editor::ReadParameter(read, scene.factory);
+  ASSERT_TRUE(again);
+  EXPECT_TRUE(again->IsSameParameter(*hole[0]));
+  EXPECT_TRUE(again->GetHasChanged());
+  again->Scale(2);
+  EXPECT_EQ(again->GetAsValue()->GetValue(), 12);
+  EXPECT_EQ(Editor::ReadParameter(read, scene.factory)->GetAs<ZavManifoldIntValue>()->GetValue(), 3);
 }
 
 // A row of other holes is no pattern, and nothing is left behind.

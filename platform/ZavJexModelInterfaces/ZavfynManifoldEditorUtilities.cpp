@@ -1,0 +1,63 @@
+#include "ZavfynManifoldEditorUtilities.h"
+
+#include "ZavCellManifoldOffsetNavigator.h"
+#include "ZavLiveBody.h"
+#include "ZavManifoldLocalRadius.h"
+#include "ZavPatternManifoldAttribute.h"
+#include "ZavRiloFilletUtilities.h"
+
+using Key = ZavManifoldParameter::Key;
+
+template <class T, class... Values>
+static void Add(ZavfynManifoldEditorUtilities::Parameters& parameters, const Values&... values) {
+  parameters.push_back(SharedPtr<ZavManifoldParameter>::Take(new T(values...)));
+}
+
+ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateParameters(ZavDeclarativeManifold* feature) {
+  Parameters parameters;
+  if (const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr) {
+    if (fillet->IsConstant()) Add<ZavManifoldValue>(parameters, Key::FilletRadius, feature, fillet->GetRadius());
+    for (const auto& local : ZavRiloFilletUtilities::GetLocalRadii(fillet)) {
+      Add<ZavManifoldHValue>(parameters, Key::FilletLocalRadius, feature, local->GetRadius(), local->GetLocation());
+      parameters.back()->SetId(local->GetSpecId());
+    }
+  } else if (const ZavBoneChamfer* chamfer = feature ? feature->GetAsBoneChamfer() : nullptr) {
+    Add<ZavManifoldValue>(parameters, Key::ChamferFirst, feature, chamfer->GetDefinition().firstValue);
+    Add<ZavManifoldValue>(parameters, Key::ChamferSecond, feature, chamfer->GetDefinition().secondValue);
+  } else if (const ZavDraftManifold* draft = feature ? feature->GetAsDraftManifold() : nullptr) {
+    Add<ZavManifoldValue>(parameters, Key::DraftAngle, feature, draft->GetDraftAngle());
+    Add<ZavManifoldVector>(parameters, Key::DraftDirection, feature, ZavMathVector(draft->GetPullingDirection()));
+  } else if (const auto* canonic = ZavCast<ZavCanonicManifold>(feature)) {
+    if (canonic->IsPlane())
+      Add<ZavManifoldValue>(parameters, Key::PlaneOffset, feature, 0.0);
+    else if (canonic->GetRadius() > 0 && canonic->GetSecondValue() == 0)
+      Add<ZavManifoldValue>(parameters, canonic->IsSphere() ? Key::SphereRadius : Key::CylinderRadius, feature, canonic->GetRadius());
+  }
+  return parameters;
+}
+
+ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateParameters(const ZavLiveBody* liveBody,
+                                                                                          ZavCellManifoldGroup* group) {
+  Parameters parameters;
+  ZavDeclarativeManifold* const none = nullptr;
+  if (const auto* pattern = group ? group->GetManifoldAttribute<ZavPatternManifoldSpecificationAttribute>() : nullptr) {
+    Add<ZavManifoldIntValue>(parameters, Key::PatternCount, none, int(pattern->GetNumberOfInstances()), group);
+    if (pattern->GetPatternType() == ZavPatternManifoldSpecificationAttribute::Translation)
+      Add<ZavManifoldVector>(parameters, Key::PatternVector, none, pattern->GetTranslation(), group);
+    if (pattern->GetPatternType() == ZavPatternManifoldSpecificationAttribute::Rotation)
+      Add<ZavManifoldValue>(parameters, Key::PatternValue, none, pattern->GetAngle(), group);
+    for (short i = 0; i < pattern->GetNumberOfInstances(); ++i) {
+      const ZavPatternActivationInstanceStructure instance(i, pattern->GetInstanceActivationStatus(i));
+      Add<ZavManifoldPatternActivationInstanceValue>(parameters, Key::PatternActivation, none, instance, group);
+      parameters.back()->SetId(static_cast<unsigned>(i) + 1);
+    }
+  } else if (liveBody && ZavCellManifoldOffsetNavigator::IsOffset(group)) {
+    const ZavCellManifoldOffsetNavigator offset(const_cast<ZavLiveBody*>(liveBody), group);
+    for (short skin = 0; skin < offset.GetNumberOfSkins(); ++skin) {
+      if (offset.IsNullOffset(skin)) continue;
+      Add<ZavManifoldValue>(parameters, Key::OffsetThickness, none, offset.GetOffsetValue(skin), group);
+      parameters.back()->SetId(static_cast<unsigned>(skin) + 1);
+    }
+  }
+  return parameters;
+}
