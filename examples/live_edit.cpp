@@ -1,8 +1,8 @@
 // Moves one face of a solid and tells what became of it. See --help.
 
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
-#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepTools.hxx>
@@ -21,18 +21,28 @@
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "FeaturesKernel.h"
 #include "NormalFormKernel.h"
-#include "RefilletKernel.h"
-#include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "ZavBRepToDRepOperator.h"
+#include "ZavBodyKernel.h"
+#include "ZavDRepBehavior.h"
+#include "ZavDeclarativeOperator.h"
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavSoftwareConfiguration.h"
+#include "ZavTopData.h"
 
 namespace {
 
 const char* Usage =
     "live_edit [FILE] [--face X,Y,Z (--move DX,DY,DZ | --erase)] [--out FILE]\n"
     "\n"
-    "Opens a .step, .stp or .brep solid; without FILE, a built-in one. Without an edit it lists the faces. With one it\n"
+    "Opens a .step, .stp or .brep solid; without FILE, a built-in one. Without an edit it lists the faces. With one "
+    "it\n"
     "takes the face nearest to the point, moves or erases it, and tells what became of the solid.\n";
 
 struct Options {
@@ -62,13 +72,22 @@ Options Parse(const std::vector<std::string>& words) {
       if (++i == words.size()) throw WrongUse(word + " needs a value");
       return words[i];
     };
-    if (word == "--help") options.help = true;
-    else if (word == "--erase") options.erase = true;
-    else if (word == "--out") options.out = value();
-    else if (word == "--face") { auto [x, y, z] = ThreeNumbers(value()); options.face = gp_Pnt(x, y, z); }
-    else if (word == "--move") { auto [x, y, z] = ThreeNumbers(value()); options.move = gp_Vec(x, y, z); }
-    else if (word.starts_with("--") || !options.file.empty()) throw WrongUse("unknown argument '" + word + "'");
-    else options.file = word;
+    if (word == "--help")
+      options.help = true;
+    else if (word == "--erase")
+      options.erase = true;
+    else if (word == "--out")
+      options.out = value();
+    else if (word == "--face") {
+      auto [x, y, z] = ThreeNumbers(value());
+      options.face = gp_Pnt(x, y, z);
+    } else if (word == "--move") {
+      auto [x, y, z] = ThreeNumbers(value());
+      options.move = gp_Vec(x, y, z);
+    } else if (word.starts_with("--") || !options.file.empty())
+      throw WrongUse("unknown argument '" + word + "'");
+    else
+      options.file = word;
   }
   if (options.face.has_value() != (options.move || options.erase) || (options.move && options.erase))
     throw WrongUse("--face goes with either --move or --erase");
@@ -77,7 +96,8 @@ Options Parse(const std::vector<std::string>& words) {
 
 bool IsStep(const std::string& file) {
   const std::string kind = std::filesystem::path(file).extension();
-  if (kind != ".step" && kind != ".stp" && kind != ".brep") throw WrongUse("a .step, .stp or .brep file expected: " + file);
+  if (kind != ".step" && kind != ".stp" && kind != ".brep")
+    throw WrongUse("a .step, .stp or .brep file expected: " + file);
   return kind != ".brep";
 }
 
@@ -98,7 +118,8 @@ void Write(const TopoDS_Shape& solid, const std::string& file) {
   bool done = false;
   if (IsStep(file)) {
     STEPControl_Writer writer;
-    done = writer.Transfer(solid, STEPControl_AsIs) == IFSelect_RetDone && writer.Write(file.c_str()) == IFSelect_RetDone;
+    done =
+        writer.Transfer(solid, STEPControl_AsIs) == IFSelect_RetDone && writer.Write(file.c_str()) == IFSelect_RetDone;
   } else {
     done = BRepTools::Write(solid, file.c_str());
   }
@@ -118,12 +139,18 @@ TopoDS_Shape BuiltIn() {
 
 const char* NameOf(SurfaceKind kind) {
   switch (kind) {
-    case SurfaceKind::Plane: return "plane";
-    case SurfaceKind::Cylinder: return "cylinder";
-    case SurfaceKind::Cone: return "cone";
-    case SurfaceKind::Sphere: return "sphere";
-    case SurfaceKind::Torus: return "torus";
-    default: return "free-form";
+    case SurfaceKind::Plane:
+      return "plane";
+    case SurfaceKind::Cylinder:
+      return "cylinder";
+    case SurfaceKind::Cone:
+      return "cone";
+    case SurfaceKind::Sphere:
+      return "sphere";
+    case SurfaceKind::Torus:
+      return "torus";
+    default:
+      return "free-form";
   }
 }
 
@@ -162,31 +189,64 @@ TopoDS_Face NearestFace(const FaceGraph& graph, const gp_Pnt& point) {
   return graph.Face(nearest);
 }
 
-TopoDS_Shape Edited(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Options& options) {
-  const auto edit = [&](const TopoDS_Shape& on, const std::vector<TopoDS_Face>& those) {
-    gp_Trsf motion;
-    if (options.move) motion.SetTranslation(*options.move);
-    return options.erase ? RemoveFaces(on, those) : MoveFaces(on, those, motion);
-  };
-  try {
-    return edit(solid, faces).shape;
-  } catch (const KernelFailure&) {
-    LiftedFillets fillets(solid, faces);  // perhaps they were in the way
-    if (fillets.IsEmpty()) throw;
-    return fillets.PutBack(edit(fillets.Bare().shape, fillets.Follow(faces))).shape;
-  }
+// What operators work on and answer with; bodies die with the factory.
+struct Session {
+  ZavSoftwareConfiguration configuration;
+  ZavDRepBehavior behavior{nullptr, ZavDRepBehavior::DirectEditing};  // fillets and chamfers are kept
+  ZavGeoFactory factory;
+  ZavHoxJournalList journal{&configuration};
+  ZavTopData data{&configuration, &journal};
+};
+
+ZavBody* ResultOf(ZavRiloShapeOperator& edit, Session& session) {
+  edit.SetDRepBehavior(&session.behavior);
+  const int status = edit.Run();
+  const ZavPersistentCellInfra& infra = *edit.GetPersistentOperatorImpl()->GetPersistentCellInfra();
+  if (const ZavError* warning = infra.GetLastWarning()) std::cerr << "live_edit: " << warning->GetKey() << "\n";
+  if (status == 0 && edit.GetResult()) return edit.GetResult();
+  if (const ZavError* error = infra.GetLastError()) throw *error;
+  throw std::runtime_error("the edit was refused");
+}
+
+// Chamfers go where their neighbours are. Those that were picked shall count as plain faces, which can move.
+ZavBody* WithoutChamfers(Session& session, ZavBody* body, const ZavListPtrZavFace& faces) {
+  const std::unique_ptr<ZavTopOperator> recogniser(ZavCreateBRepToDRepOperator(&session.factory, &session.data, body));
+  recogniser->SetDRepBehavior(&session.behavior);
+  if (recogniser->Run() != 0) throw std::runtime_error("the features cannot be recognised");
+  ZavBody* const live = recogniser->GetResult();
+  ZavListPtrZavDeclarativeManifold chamfers;
+  for (const ZavFace* face : faces)
+    if (ZavDeclarativeManifold* feature = live->GetLiveBody()->GetDeclarativeManifold(face);
+        feature && feature->IsATypeOf(ZavTypeId_BoneChamfer))
+      chamfers.AppendIfAbsent(feature);
+  if (chamfers.IsEmpty()) return live;
+  const auto declaration = ZavCreateDeclarativeOperator(&session.factory, session.data, live);
+  declaration->IsNotAChamfer(chamfers);
+  return ResultOf(*declaration, session);
+}
+
+ZavBody* Edited(Session& session, ZavBody* body, const std::vector<TopoDS_Face>& picked, const Options& options) {
+  ZavListPtrZavFace faces;
+  for (const TopoDS_Face& face : picked) faces.Append(ZavCellOf(session.factory, face)->GetAsFace());
+  if (options.erase)
+    return ZavReportResult(session.factory, RemoveFaces(ZavShapeOf(*body), picked), {body}, &session.journal);
+  const ZavMathTransformation move(ZavMathVector(options.move->X(), options.move->Y(), options.move->Z()));
+  ZavBody* const live = WithoutChamfers(session, body, faces);
+  return ResultOf(*ZavCreateRiloShapeTransformFaceOpe(&session.factory, &session.data, live, faces, move), session);
 }
 
 void Run(const Options& options) {
-  const TopoDS_Shape solid = options.file.empty() ? BuiltIn() : Read(options.file);
+  Session session;
+  ZavBody* const body = ZavBodyOf(session.factory, options.file.empty() ? BuiltIn() : Read(options.file));
+  const TopoDS_Shape& solid = ZavShapeOf(*body);
   const FaceGraph graph(solid);
   if (!options.face) {
     for (int i = 0; i < graph.NbFaces(); i++) PrintFace(i + 1, graph.Face(i));
     if (!options.out.empty()) Write(solid, options.out);
     return;
   }
-  const std::vector<TopoDS_Face> faces = ContinuedFace(graph, NearestFace(graph, *options.face));
-  const TopoDS_Shape result = Edited(solid, faces, options);
+  const std::vector<TopoDS_Face> picked = ContinuedFace(graph, NearestFace(graph, *options.face));
+  const TopoDS_Shape& result = ZavShapeOf(*Edited(session, body, picked, options));
   const bool valid = BRepCheck_Analyzer(result).IsValid();
   if (valid && !options.out.empty()) Write(result, options.out);
 
@@ -196,7 +256,7 @@ void Run(const Options& options) {
   const FaceGraph after(result);
   for (int i = 0; i < after.NbFaces(); i++)
     if (graph.FindFace(after.Face(i)) < 0) PrintFace(i + 1, after.Face(i));
-  if (!valid) throw KernelFailure("the result is not sound");
+  if (!valid) throw std::runtime_error("the result is not sound");
 }
 
 }  // namespace
@@ -205,8 +265,10 @@ int main(int count, char** words) {
   try {
     Message::DefaultMessenger()->ChangePrinters().Clear();  // the kernel's chatter does not belong on our output
     const Options options = Parse({words + 1, words + count});
-    if (options.help) std::fputs(Usage, stdout);
-    else Run(options);
+    if (options.help)
+      std::fputs(Usage, stdout);
+    else
+      Run(options);
     return 0;
   } catch (const WrongUse& error) {
     std::cerr << "live_edit: " << error.what() << "\n" << Usage;

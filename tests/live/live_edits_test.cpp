@@ -73,3 +73,49 @@ TEST_F(LiveEdits, ARecordRunsAgainAlsoEnlarged) {
     EXPECT_NEAR(Volume(loaded->GetResult()), 300000 * scale * scale * scale, 0.01);
   }
 }
+
+// The features around a face live through its move.
+TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const EdgeAt top{50, 0, 40}, upright{0, 0, 20};
+  const struct {
+    const char* name;
+    ZavBody* body;
+    ZavMathPoint face;
+    ZavMathTransformation move;
+    double volume;
+    int faces;
+  } cases[] = {
+      {"fillet beside the face", scene.Filleted(block, {top}, 5), {50, 0, 10}, By(0, -10, 0), 279463.495, 7},
+      {"chamfer beside the face", scene.Chamfered(block, {top}, 5), {50, 0, 10}, By(0, -10, 0), 278750, 7},
+      {"rounded corner",
+       scene.Filleted(block, {top, upright, {0, 30, 40}}, 5),
+       {50, 30, 40},
+       By(0, 0, 10),
+       298894.266,
+       10},
+      {"hole moved in a plate",
+       scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}}),
+       {30, 30, 5},
+       By(5, 0, 0),
+       58429.204,
+       10},
+      {"tangent chain over an upright fillet",
+       scene.Filleted(scene.Filleted(block, {upright}, 10), {top, {0, 30, 40}, {3, 3, 40}}, 3),
+       {50, 0, 10},
+       By(0, -10, 0),
+       278823.575,
+       10},
+  };
+  for (const auto& it : cases) {
+    auto op = Move(it.body, it.face, it.move);
+    EXPECT_EQ(op->Run(), 0) << it.name;
+    ZavBody* result = op->GetResult();
+    if (!result) {
+      ADD_FAILURE() << it.name << ": no result";
+      continue;
+    }
+    EXPECT_NEAR(Volume(result), it.volume, 0.01) << it.name;
+    EXPECT_EQ(FaceCount(result), it.faces) << it.name;
+  }
+}
