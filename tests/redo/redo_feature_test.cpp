@@ -4,12 +4,16 @@
 
 #include "Solids.h"
 #include "ZavError.h"
+#include "ZavExtHoxReplay.h"
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavLiveBody.h"
+#include "ZavMathStream.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloRedoFeatureOpe.h"
 #include "ZavTopFaceReplaceSurface.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavfynContext.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
 namespace {
@@ -169,4 +173,34 @@ TEST_F(FeatureRedo, FilletsThatFindOneEdgeBecomeTheSmallerOne) {
     ASSERT_TRUE(infra.GetLastWarning());
     EXPECT_EQ(infra.GetLastWarning()->GetKey(), "TopOpInWarningLiveFilletMergedRibbons_WNG_8815");
   }
+}
+
+TEST_F(FeatureRedo, ARecordRunsAgain) {
+  ZavBody* body = scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 10), {{50, 0, 40}}, 3);
+  ZavPersistentBody* moved = Moved(body, {50, 0, 20}, {0, -10, 0});
+  const auto op = ZavCreateRiloRedoFeatureOpe(&scene.factory, &scene.topData, moved, &infra, {input}, Number);
+  ZavMathStream out;
+  op->WriteInput(out);
+  ASSERT_EQ(op->Run(), 0);
+
+  short first = 0, second = 0;
+  const auto replay = SharedPtr<ZavExtHoxReplay>::Take(op->IsRecordable(first, second));
+  ZavMathStream in(out.GetBytes());
+  in.SetReplay(replay.get());
+  const std::unique_ptr<ZavTopOperator> again(ZavLoadRiloRedoFeature(in));
+  ASSERT_TRUE(again);
+  ASSERT_EQ(again->Run(), 0);
+  EXPECT_GT(FaceCount(again->GetResult()), 7);
+  EXPECT_NEAR(Volume(again->GetResult()), Volume(op->GetResult()), 1e-6);
+}
+
+TEST_F(FeatureRedo, AStoppedRedoSaysSo) {
+  ZavPersistentBody* moved =
+      Moved(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {50, 0, 20}, {0, -10, 0});
+  const auto op = ZavCreateRiloRedoFeatureOpe(&scene.factory, &scene.topData, moved, &infra, {input}, Number);
+  ZavfynPersistentContext& context = *op->GetPersistentOperatorImpl()->GetPersistentContext();
+  context.SetInterruptCallback([](int checkpoint) { return checkpoint == 7001002; });
+  op->Run();
+  EXPECT_TRUE(context.GetInterruptionRequested());
+  EXPECT_EQ(infra.GetLastWarning(), nullptr);
 }

@@ -19,6 +19,8 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   const ZavString* GetOperatorId() const override;
   int RunPersistentOperator() override;
   void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
   ZavListPtrZavPersistentFace facesToKeep, selectedFaces;
@@ -34,6 +36,7 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
     ZavListPtrZavPersistentCell lost;  // edges whose ribbons could not come back
   };
   using Passes = std::vector<Pass>;
+  ZavListPtrZavPersistentBody GetBodiesOnTheWay() const;
   Passes GetPasses() const;
   void RefuseWhatNobodyRebuilds() const;
   ZavPersistentBody* RunPasses(Passes& passes, ZavPersistentBody* body);

@@ -13,6 +13,7 @@ class ZavRiloRedoFeatureOpe : public ZavPersistentOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString* GetDefaultOperatorId();
+  ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 
   // Nothing is rebuilt on these. Default: none.
   void SetPersistentFacesToKeep(const ZavListPtrZavPersistentFace& faces) { Get().facesToKeep = faces; }
@@ -34,3 +35,6 @@ std::unique_ptr<ZavRiloRedoFeatureOpe> ZavCreateRiloRedoFeatureOpe(ZavGeoFactory
                                                                    const ZavListPtrZavPersistentBody& initialBodies,
                                                                    int numOperatorId,
                                                                    ZavfynAgentInputDataCarrier* carrier = nullptr);
+
+// Makes a recorded operator again; null for a record without body or of an unknown version.
+extern "C" ZavTopOperator* ZavLoadRiloRedoFeature(ZavMathStream& stream);
