@@ -32,6 +32,7 @@ int ZavPersistentExtTopOperator::RunOperator() {
   ++_NumberOfRun;
   if (_NumberOfRun > 1) {
     CleanResultForMultiRun();
+    DropIntermediateBodies();
     ModifyValueForIncrementalMultiRun();
   }
   int status = 0;

@@ -72,11 +72,14 @@ TEST_F(SeveralDomains, OnlyTheTouchedDomainChanges) {
 
 TEST_F(SeveralDomains, PreviewsFollowTheHand) {
   BodyFaceMover op(scene, both, {top}, {0, 0, 1});
-  for (const double height : {1.0, 7.5, 5.0}) {
+  std::vector<int> bodies;
+  for (const double height : {1.0, 7.5, 5.0, 2.0}) {
     op.impl.move = {0, 0, height};
     ASSERT_EQ(op.Run(), 0);
     EXPECT_NEAR(Volume(op.GetResult()), 3000 + 100 * height, 1e-6);
+    bodies.push_back(BodyCount());
   }
+  EXPECT_EQ(bodies[3], bodies[2] + 1) << "of a preview only its result stays";
   EXPECT_EQ(op.impl.sons, 1);
 }
 
@@ -115,6 +118,16 @@ TEST_F(SeveralDomains, EveryInputBodyGetsItsOwnResult) {
   images.RemoveAll();
   scene.journal.FindLasts(side, images);
   EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(results[2], {30, 5, 15})});
+}
+
+TEST_F(SeveralDomains, OneResultForASessionHoldsItsUntouchedBodiesToo) {
+  ZavBody* third = scene.Block({50, 0, 0}, {60, 10, 10});
+  BodyFaceMover op(scene, first, {FaceAt(first, {5, 5, 10})}, {0, 0, 5});
+  op.AddSelectedCellsFromBody({FaceAt(second, {30, 5, 10})}, second);
+  op.SetBodiesInSession({first, second, third});
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_NEAR(Volume(op.GetResult()), 5500, 1e-6);
+  EXPECT_TRUE(op.GetResult()->Contains(FaceAt(third, {50, 5, 5})));
 }
 
 TEST_F(SeveralDomains, ALargerEditGoesOnWithOneBody) {

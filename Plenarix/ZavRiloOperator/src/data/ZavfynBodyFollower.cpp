@@ -240,6 +240,9 @@ ZavPersistentBody* ZavfynBodyFollower::Join(ZavPersistentBody* a, ZavPersistentB
     op = ZavCreateJexMultiBodyMergerOpe(context.GetFactory(), &data, {a->GetBody(), b->GetBody()});
   ZavPersistentBody* joined = _Input->GetInfra()->RunTopOperatorRethrowingError(op.get(), {a, b}, &context);
   if (!joined || !context.Describe(joined, {a, b})) ZAV_THROW(InvalidInternalData);
+  for (const ZavPersistentBody* each : {a, b})
+    if (each->GetBody()->GetLiveBody() && ZavDRepNavigator(each->GetBody()->GetLiveBody()).LiveBodyHasPatterns())
+      _Input->GetInfra()->SetLastWarning("TopOpInWarningNoPatternCollisionLiveOpe_WNG_8404");
   return joined;
 }
 

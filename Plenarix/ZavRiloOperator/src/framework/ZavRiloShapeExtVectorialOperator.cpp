@@ -4,9 +4,12 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyJournalUtil.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynLiveContext.h"
+
+#include <algorithm>
 
 ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                                                    ZavSoftwareConfiguration* configuration)
@@ -74,7 +77,10 @@ void ZavRiloShapeExtVectorialOperator::AddCreateBodyJournalReport(const ZavHoxJo
   _BodyJournal->Tass();
 }
 
+// Features survive when every body knows its own; else whoever edits the result looks for them again.
 ZavBody* ZavRiloShapeExtVectorialOperator::Merge(const ZavListPtrZavBody& bodies) const {
+  if (std::all_of(bodies.begin(), bodies.end(), [](const ZavBody* body) { return body->GetLiveBody(); }))
+    return ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(bodies);
   ZavListPtrZavDomain domains;
   for (const ZavBody* body : bodies) body->GetDomains(0, 3, domains);
   return ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory());
@@ -82,11 +88,18 @@ ZavBody* ZavRiloShapeExtVectorialOperator::Merge(const ZavListPtrZavBody& bodies
 
 ZavBody* ZavRiloShapeExtVectorialOperator::GetResult() {
   if (ZavBody* result = ZavRiloShapeExtTopOperator::GetResult()) return result;
-  if (_VectorialOutputBodyList.IsEmpty()) return nullptr;
-  if (_VectorialOutputBodyList.Size() == 1) return _VectorialOutputBodyList[1];
-  ZavBody* merged = Merge(_VectorialOutputBodyList);
-  if (!GetInterruptionRequested()) SetResult(merged);
-  return merged;
+  ZavListPtrZavBody bodies = _VectorialOutputBodyList;
+  if (bodies.IsEmpty()) return nullptr;
+  if (bodies.Size() == 1) return bodies[1];
+  if (GetInterruptionRequested()) return Merge(bodies);
+  // One result for several bodies of a session stands for all of them, also for those that the edit left alone.
+  if (GetNbBodiesInSession() >= 2) {
+    ZavListPtrZavBody untouched = GetBodiesInSession()->Difference(_VectorialInputBodyList);
+    untouched.Remove(GetUpToBody());
+    bodies.AppendIfAbsent(untouched);
+  }
+  SetResult(Merge(bodies));
+  return ZavRiloShapeExtTopOperator::GetResult();
 }
 
 void ZavRiloShapeExtVectorialOperator::GetBodiesToHandOut(ZavListPtrZavBody& bodies) {

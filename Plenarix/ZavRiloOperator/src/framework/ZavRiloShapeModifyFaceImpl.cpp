@@ -220,6 +220,8 @@ void ZavRiloShapeModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(Bodies& 
 
 void ZavRiloShapeModifyFaceImpl::CleanResultForMultiRun() {
   GetModifyFaceContext().CleanBestResultPersistentBody();
+  ResetUnifyBodies();
+  for (Part* part : _Parts) part->output = nullptr;
   ZavRiloShapeExtVectorialOperator::CleanResultForMultiRun();
 }
 

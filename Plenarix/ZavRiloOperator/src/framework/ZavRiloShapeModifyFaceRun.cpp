@@ -138,8 +138,6 @@ void ZavRiloShapeModifyFaceImpl::CheckListsAreParallel() const {
 // --- Every pass ----------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeModifyFaceImpl::RunAllPassCommunPart() {
-  for (Part* part : _Parts) part->output = nullptr;
-  SetJournalForLastResult(nullptr, false);
   if (const int status = RunAllPassSpecificPart()) return status;
   const bool goOn = GetRunOptions() && GetRunOptions()->IsBestResultAsked();
   for (Part* part : _Parts) {
