@@ -8,6 +8,8 @@
 #include "BodyFaceMover.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavCellManifoldsManager.h"
+#include "ZavRecognizers.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -33,20 +35,37 @@ struct Plate {
   ZavFace* side;
 };
 
-void GeometricEdit(benchmark::State& state) {
-  Plate& plate = Plate::With(static_cast<int>(state.range(0)));
+ZavBody* Edited(Plate& plate, ZavHoxJournalList& journal) {
   ZavMathPlane target;
   plate.side->GetSurface()->GetPlane(target);
   target.Translate({-2, 0, 0});
-  ZavSurface* surface = plate.scene.factory.CreatePlane(target);
+  const ZavTopData data(&plate.scene.configuration, &journal);
+  auto op = ZavCreateFaceReplaceSurfaceOperator(&plate.scene.factory, &data, plate.body);
+  op->Append(plate.side, plate.scene.factory.CreatePlane(target));
+  return op->Run() == 0 ? op->GetResult() : nullptr;
+}
+
+void GeometricEdit(benchmark::State& state) {
+  Plate& plate = Plate::With(static_cast<int>(state.range(0)));
   for (auto _ : state) {
     ZavHoxJournalList journal;
-    const ZavTopData data(&plate.scene.configuration, &journal);
-    auto op = ZavCreateFaceReplaceSurfaceOperator(&plate.scene.factory, &data, plate.body);
-    op->Append(plate.side, surface);
-    if (op->Run() != 0) state.SkipWithError("the edit failed");
-    plate.scene.factory.Remove(op->GetResult());
+    ZavBody* result = Edited(plate, journal);
+    if (!result) state.SkipWithError("the edit failed");
+    plate.scene.factory.Remove(result);
   }
+}
+
+// What the edit's result costs until it knows its features again.
+void FeaturesCarriedOver(benchmark::State& state) {
+  Plate& plate = Plate::With(static_cast<int>(state.range(0)));
+  ZavHoxJournalList journal;
+  ZavBody* result = Edited(plate, journal);
+  for (auto _ : state) {
+    ZavCellManifoldsManager manager(result, {plate.body}, &journal);
+    for (auto& agent : ZavCreateBaseAgents()) manager.AddAgent(std::move(agent));
+    if (manager.CreateImageManifolds() != S_OK) state.SkipWithError("no features");
+  }
+  plate.scene.factory.Remove(result);
 }
 
 void WholePipeline(benchmark::State& state) {
@@ -91,6 +110,7 @@ void ManyDomains(benchmark::State& state) {
 }
 
 BENCHMARK(GeometricEdit)->ArgName("holes")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
+BENCHMARK(FeaturesCarriedOver)->ArgName("holes")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(WholePipeline)->ArgName("holes")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(WholeBody)->ArgName("holes")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);
 BENCHMARK(ManyDomains)->ArgName("domains")->Arg(10)->Arg(100)->Arg(1000)->Unit(benchmark::kMillisecond);

@@ -114,6 +114,21 @@ TEST_F(Features, AChamferKnowsItsLengths) {
   EXPECT_NEAR(chamfer->GetDefinition().firstValue, 3, 1e-6);
 }
 
+TEST_F(Features, AFilletThatNoLongerFitsIsReportedAndFoundAnew) {
+  ZavBody* before = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
+  ZavBody* after = scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 7);
+  ZavHoxJournalList journal;
+  for (const ZavMathPoint& at : {ZavMathPoint(50, 30, 40), {50, 0, 20}, {50, 30, 0}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}, {50, 1.5, 38.5}})
+    journal.ReportModification(FaceAt(before, at), FaceAt(after, at));
+  ZavCellManifoldsManager manager(after, {before}, &journal);
+  manager.AddAgent(std::make_unique<ZavFilletRecognizer>());
+  ASSERT_EQ(manager.CreateImageManifolds(), S_OK);
+  manager.GetNotUpToDateDeclarativeManifolds(lost);
+  EXPECT_EQ(lost, (ZavListPtrZavDeclarativeManifold{scene.FilletAt(before, {50, 1.5, 38.5})}));
+  ASSERT_NE(scene.FilletAt(after, {50, 2, 38}), nullptr);
+  EXPECT_NEAR(scene.FilletAt(after, {50, 2, 38})->GetRadius(), 7, 1e-6);
+}
+
 TEST_F(Features, WhatTheUserSaysIsNoFilletStaysNone) {
   ZavBody* before = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
   before->GetLiveBody()->RemoveDeclarativeManifold(scene.FilletAt(before, {50, 1, 39}));
