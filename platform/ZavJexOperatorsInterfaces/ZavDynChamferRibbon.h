@@ -19,6 +19,7 @@ class ZavDynChamferRibbon : public ZavDynFilletRibbon {
                       double left, double right, int propagation = 1)
       : _Edges(edges), _Supports(supports), _Type(type), _Left(left), _Right(right), _Propagation(propagation) {}
   short GetType() const override { return Chamfer; }
+  const ZavListPtrZavEdge& GetInputEdges() const override { return _Edges; }
 
   const ZavListPtrZavEdge& GetEdge() const { return _Edges; }
   const ZavListPtrZavFace& GetSupport() const { return _Supports; }

@@ -4,6 +4,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
+#include "ZavTopOpIntError.h"
 
 ZavDynEdgeFilletRibbon::ZavDynEdgeFilletRibbon(const ZavListPtrZavEdge& edges,
                                                const ZavListPtrZavDynFilletRadius& radii, int propagation,
@@ -32,6 +33,25 @@ void ZavDynEdgeFilletRibbon::SetRadii(const ZavListPtrZavDynFilletRadius& radii)
   _Radii = std::move(copies);
   _RadiusList.RemoveAll();
   for (const auto& radius : _Radii) _RadiusList.Append(radius.get());
+}
+
+double ZavDynEdgeFilletRibbon::GetPosition(const ZavDynFilletRadius& radius) const {
+  if (_Edges.IsEmpty()) throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
+  double total = 0, before = 0;
+  for (const ZavEdge* edge : _Edges) total += edge->GetLength();
+  ZavVertex* at = _Edges[1]->GetStartVertex();
+  if (_Edges.Size() > 1 && (at == _Edges[2]->GetStartVertex() || at == _Edges[2]->GetEndVertex()))
+    at = _Edges[1]->GetEndVertex();
+  for (const ZavEdge* edge : _Edges) {
+    const bool along = edge->GetStartVertex() == at;
+    if (radius.GetLocation() == at) return before / total;
+    if (radius.GetLocation() == edge)
+      return (before + edge->GetLength() * (along ? radius.GetRatio() : 1 - radius.GetRatio())) / total;
+    before += edge->GetLength();
+    at = along ? edge->GetEndVertex() : edge->GetStartVertex();
+  }
+  if (radius.GetLocation() != at) throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
+  return 1;
 }
 
 void ZavDynEdgeFilletRibbon::Dump(ZavHoxOutput& output) const {

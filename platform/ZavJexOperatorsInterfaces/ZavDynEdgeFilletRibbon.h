@@ -28,6 +28,7 @@ class ZavDynEdgeFilletRibbon : public ZavDynFilletRibbon {
   ZavDynEdgeFilletRibbon(const ZavDynEdgeFilletRibbon& other);
   ZavDynEdgeFilletRibbon& operator=(const ZavDynEdgeFilletRibbon& other);
   short GetType() const override { return EdgeFillet; }
+  const ZavListPtrZavEdge& GetInputEdges() const override { return _Edges; }
 
   const ZavListPtrZavEdge& GetSupport() const { return _Edges; }
   void SetSupport(const ZavListPtrZavEdge& edges) { _Edges = edges; }
@@ -36,6 +37,8 @@ class ZavDynEdgeFilletRibbon : public ZavDynFilletRibbon {
     return _RadiusList;
   }  // the ribbon's own; null entries are kept
   void SetRadii(const ZavListPtrZavDynFilletRadius& radii);
+  // Where a radius is given, as a share of the length from the start of the first edge. Throws when that is elsewhere.
+  double GetPosition(const ZavDynFilletRadius& radius) const;
 
   int GetPropagationType() const { return _Propagation; }
   int GetEdgeCrossing() const { return _EdgeCrossing; }

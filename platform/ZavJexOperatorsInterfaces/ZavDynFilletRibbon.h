@@ -13,7 +13,9 @@ enum ZavDynReconfigFill { ZavDynNoFilling = 0, ZavDynC1SingleFaceFilling = 1 };
 class ZavDynFilletRibbon : public ZavHoxVirtual {
  public:
   static constexpr short EdgeFillet = 1, Chamfer = 4;
+  static constexpr short StreamLevel = 1;  // of the records that are written
   virtual short GetType() const = 0;
+  virtual const ZavListPtrZavEdge& GetInputEdges() const = 0;  // that it takes the place of
 
   // Set once a replicated ribbon has taken over new values, so that it takes them over once.
   bool GetIsUpdated() const { return _IsUpdated; }

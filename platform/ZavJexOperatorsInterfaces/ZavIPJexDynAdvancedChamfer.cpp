@@ -4,6 +4,7 @@
 
 #include "BlendKernel.h"
 #include "OperatorKernel.h"
+#include "RibbonTrackerKernel.h"
 #include "ZavTopOpIntError.h"
 
 static ChamferRibbon KernelRibbon(const ZavDynChamferRibbon& ribbon) {
@@ -24,13 +25,16 @@ static ChamferRibbon KernelRibbon(const ZavDynChamferRibbon& ribbon) {
   } else {
     throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   }
-  if (!ribbon.GetSupport().IsEmpty() && ribbon.GetSupport()[1]) result.face = ZavFaceOf(*ribbon.GetSupport()[1]);
+  result.faces = ZavFacesOf(ribbon.GetSupport());
   return result;
 }
 
 ZavBody* ZavIPJexDynAdvancedChamfer::Compute() {
   std::vector<ChamferRibbon> ribbons;
   for (const ZavDynChamferRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(ribbon));
-  return ZavRunAlgorithm(*this, {_Body}, "Chamfer", "TopOpIntBadTopology",
-                         [&] { return Chamfer(ZavShapeOf(*_Body), ribbons); });
+  KernelResult made;
+  ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Chamfer", "TopOpIntBadTopology",
+                                    [&] { return made = Chamfer(ZavShapeOf(*_Body), ribbons); });
+  if (result) ZavTellTracker(_Tracker, *GetFactory(), made, ribbons);
+  return result;
 }

@@ -4,12 +4,16 @@
 #include "ZavBodyOperator.h"
 #include "ZavDynChamferRibbon.h"
 
-// Breaks edges of a solid. The left value of a ribbon is measured on its first support face.
+class ZavRibbonsReorderTracker;
+
+// Breaks edges of a solid. The left value of a ribbon is measured on its support faces.
 class ZavIPJexDynAdvancedChamfer : public ZavBodyOperator {
  public:
   ZavIPJexDynAdvancedChamfer(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
       : ZavBodyOperator(factory, data), _Body(body) {}
   void Append(const ZavDynChamferRibbon& ribbon) { _Ribbons.push_back(ribbon); }
+  // Learns the faces of each ribbon of a run; stays the caller's.
+  void SetRibbonsReorderTracker(ZavRibbonsReorderTracker* tracker) { _Tracker = tracker; }
 
  protected:
   ZavBody* Compute() override;  // refused: chamfers without any length
@@ -17,6 +21,7 @@ class ZavIPJexDynAdvancedChamfer : public ZavBodyOperator {
  private:
   ZavBody* _Body;
   std::vector<ZavDynChamferRibbon> _Ribbons;
+  ZavRibbonsReorderTracker* _Tracker = nullptr;
 };
 
 inline std::unique_ptr<ZavIPJexDynAdvancedChamfer> ZavPJexCreateDynAdvancedChamfer(ZavGeoFactory* factory,

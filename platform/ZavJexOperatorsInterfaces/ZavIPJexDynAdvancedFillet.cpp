@@ -4,29 +4,10 @@
 
 #include "BlendKernel.h"
 #include "OperatorKernel.h"
-#include "ZavRibbonsReorderTracker.h"
+#include "RibbonTrackerKernel.h"
 #include "ZavTopOpIntError.h"
 
 namespace {
-
-// Where a radius is given, as a share of the length of the chain from the start of its first edge.
-double ShareOf(const ZavDynFilletRadius& radius, const ZavListPtrZavEdge& chain) {
-  double total = 0, before = 0;
-  for (const ZavEdge* edge : chain) total += edge->GetLength();
-  ZavVertex* at = chain[1]->GetStartVertex();
-  if (chain.Size() > 1 && (at == chain[2]->GetStartVertex() || at == chain[2]->GetEndVertex()))
-    at = chain[1]->GetEndVertex();
-  for (const ZavEdge* edge : chain) {
-    const bool along = edge->GetStartVertex() == at;
-    if (radius.GetLocation() == at) return before / total;
-    if (radius.GetLocation() == edge)
-      return (before + edge->GetLength() * (along ? radius.GetRatio() : 1 - radius.GetRatio())) / total;
-    before += edge->GetLength();
-    at = along ? edge->GetEndVertex() : edge->GetStartVertex();
-  }
-  if (radius.GetLocation() != at) throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
-  return 1;
-}
 
 FilletRibbon KernelRibbon(const ZavDynEdgeFilletRibbon& ribbon) {
   const bool round = ribbon.GetRadiusType() == ZavFilletRadiusType_Radius &&
@@ -41,28 +22,56 @@ FilletRibbon KernelRibbon(const ZavDynEdgeFilletRibbon& ribbon) {
   for (const ZavDynFilletRadius* radius : radii) result.radius = std::max(result.radius, radius->GetRadius());
   if (radii.Size() == 1) return result;
   for (const ZavDynFilletRadius* radius : radii)
-    result.radii.emplace_back(ShareOf(*radius, ribbon.GetSupport()), radius->GetRadius());
+    result.radii.emplace_back(ribbon.GetPosition(*radius), radius->GetRadius());
   std::stable_sort(result.radii.begin(), result.radii.end(),
                    [](const auto& a, const auto& b) { return a.first < b.first; });
   return result;
 }
 
+// In which step each ribbon is built, counted from 0.
+std::vector<size_t> GetSteps(const std::vector<ZavDynEdgeFilletRibbon>& ribbons,
+                             const ZavListPtrZavDynFilletVertexRibbonOrder& orders) {
+  std::vector<size_t> steps(ribbons.size(), 0);
+  // The ribbons on `after` follow those on `before`. A contradiction ends at the last step.
+  const auto follow = [&](const ZavListPtrZavEdge& before, const ZavListPtrZavEdge& after) {
+    const auto isOn = [&](size_t i, const ZavListPtrZavEdge& edges) {
+      return !ribbons[i].GetSupport().Intersection(edges).IsEmpty();
+    };
+    for (size_t i = 0; i < ribbons.size(); ++i)
+      for (size_t k = 0; k < ribbons.size(); ++k)
+        if (isOn(i, before) && isOn(k, after) && !isOn(k, before))
+          steps[k] = std::min(std::max(steps[k], steps[i] + 1), ribbons.size() - 1);
+  };
+  for (size_t pass = 0; pass < ribbons.size(); ++pass)
+    for (const ZavVertexRibbonOrder* order : orders) {
+      const std::vector<ZavListPtrZavEdge>& groups = order->GetListsOfEdges();
+      for (size_t i = 1; i < groups.size(); ++i) follow(groups[i - 1], groups[i]);
+      if (!order->GetLastEdge()) continue;
+      ZavListPtrZavEdge others;
+      for (const ZavDynEdgeFilletRibbon& ribbon : ribbons)
+        for (ZavEdge* edge : ribbon.GetSupport())
+          if (edge != order->GetLastEdge() &&
+              (edge->GetStartVertex() == order->GetVertex() || edge->GetEndVertex() == order->GetVertex()))
+            others.AppendIfAbsent(edge);
+      follow(others, {order->GetLastEdge()});
+    }
+  return steps;
+}
+
 }  // namespace
 
 ZavBody* ZavIPJexDynAdvancedFillet::Compute() {
+  for (const ZavVertexRibbonOrder* order : _Orders)
+    if (!order->GetListOfStopFaces().IsEmpty())
+      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   std::vector<FilletRibbon> ribbons;
   for (const ZavDynEdgeFilletRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(ribbon));
+  std::vector<std::vector<FilletRibbon>> groups(ribbons.size());
+  const std::vector<size_t> steps = GetSteps(_Ribbons, _Orders);
+  for (size_t i = 0; i < ribbons.size(); ++i) groups[steps[i]].push_back(ribbons[i]);
   KernelResult made;
   ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Fillet", "TopOpIntBadTopology",
-                                    [&] { return made = Fillet(ZavShapeOf(*_Body), ribbons); });
-  if (_Tracker && result)
-    for (const FilletRibbon& ribbon : ribbons) {
-      ZavListPtrZavFace faces;
-      for (const TopoDS_Edge& edge : ribbon.edges)
-        for (const TopoDS_Shape& face : made.history->Generated(edge))
-          if (ZavCell* cell = ZavCellOf(*GetFactory(), face); cell && cell->GetAsFace())
-            faces.AppendIfAbsent(cell->GetAsFace());
-      _Tracker->AppendRibbon(faces);
-    }
+                                    [&] { return made = FilletInOrder(ZavShapeOf(*_Body), groups, _Safe); });
+  if (result) ZavTellTracker(_Tracker, *GetFactory(), made, ribbons);
   return result;
 }

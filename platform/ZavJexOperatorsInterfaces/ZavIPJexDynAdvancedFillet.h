@@ -1,6 +1,7 @@
 #pragma once
 #include "ZavBodyOperator.h"
 #include "ZavDynEdgeFilletRibbon.h"
+#include "ZavVertexRibbonOrder.h"
 
 class ZavRibbonsReorderTracker;
 
@@ -18,14 +19,20 @@ class ZavIPJexDynAdvancedFillet : public ZavBodyOperator {
   void Append(const ZavDynEdgeFilletRibbon& ribbon) { _Ribbons.push_back(ribbon); }
   // Learns the faces of each ribbon of a run; stays the caller's.
   void SetRibbonsReorderTracker(ZavRibbonsReorderTracker* tracker) { _Tracker = tracker; }
+  // Ribbons that cannot be built in one go are built one by one. Default: on.
+  void SetMultiRibbonSafeMode(bool safe) { _Safe = safe; }
+  // Which ribbons come last at a vertex, and so run over the others. They stay the caller's. Default: all in one go.
+  void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Orders = orders; }
 
  protected:
-  ZavBody* Compute() override;  // refused: radii that are chords, sections that are no circles
+  ZavBody* Compute() override;  // refused: radii that are chords, sections that are no circles, stop faces
 
  private:
   ZavBody* _Body;
   std::vector<ZavDynEdgeFilletRibbon> _Ribbons;
+  ZavListPtrZavDynFilletVertexRibbonOrder _Orders;
   ZavRibbonsReorderTracker* _Tracker = nullptr;
+  bool _Safe = true;
 };
 
 inline std::unique_ptr<ZavIPJexDynAdvancedFillet> ZavPJexCreateDynAdvancedFillet(ZavGeoFactory* factory,

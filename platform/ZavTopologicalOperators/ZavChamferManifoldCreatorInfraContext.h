@@ -8,8 +8,8 @@ class ZavChamferManifoldCreatorInfraContext : public ZavChamferRecognizer {
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
   ZavChamferManifoldCreatorInfraContext* GetAsChamferManifoldCreatorInfraContext() override { return this; }
 
+  // Those that are there already stay.
   void SetChamferBoneFollowers(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId = 0) {
-    _Followers = {};
     _Followers.Append(followers, numOperatorId);
   }
 

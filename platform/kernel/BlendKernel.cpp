@@ -148,7 +148,11 @@ void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ri
   for (const ChamferRibbon& ribbon : ribbons) {
     AddContours(maker, ribbon.edges, [&](const TopoDS_Edge& edge) {
       const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
-      const bool isSecond = !ribbon.face.IsNull() && ribbon.face.IsSame(graph.Face(link.second));
+      const auto isMeasured = [&](int side) {
+        return std::any_of(ribbon.faces.begin(), ribbon.faces.end(),
+                           [&](const TopoDS_Face& face) { return face.IsSame(graph.Face(side)); });
+      };
+      const bool isSecond = isMeasured(link.second) && !isMeasured(link.first);
       const TopoDS_Face face = part.faceOf(graph.Face(isSecond ? link.second : link.first));
       if (ribbon.otherLength > 0) {
         maker.Add(ribbon.length, ribbon.otherLength, edge, face);
@@ -229,30 +233,14 @@ std::vector<TopoDS_Edge> Followed(const std::vector<TopoDS_Edge>& edges, const K
   return followed;
 }
 
-// Ribbons one after the other, each running over those before it.
-KernelResult FilletOneByOne(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons) {
-  KernelResult steps;
-  steps.shape = solid;
-  for (const FilletRibbon& ribbon : ribbons) {
-    FilletRibbon now = ribbon;
-    now.edges = Followed(ribbon.edges, steps);
-    if (now.edges.empty()) continue;  // an earlier ribbon ran over it by smooth continuation
-    std::vector<TopoDS_Shape> faulty;
-    const auto step = TryFillet(steps.shape, FaceGraph(steps.shape), {now}, faulty);
-    if (!step) throw KernelFailure("the edges cannot be rounded with this radius", EdgesOf<FilletRibbon>({ribbon}));
-    steps.Then(*step);
-  }
-  return steps;
-}
-
 void Follow(FilletRibbon&, const BRepTools_History&) {}
 void Follow(ChamferRibbon& ribbon, const BRepTools_History& way) {
-  if (!ribbon.face.IsNull()) ribbon.face = TopoDS::Face(ImageOf(ribbon.face, way));
+  for (TopoDS_Face& face : ribbon.faces) face = TopoDS::Face(ImageOf(face, way));
 }
 
 template <class Ribbon>
 KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribbons,
-                       KernelResult (*blend)(const TopoDS_Shape&, const std::vector<Ribbon>&)) {
+                       const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
   return WorkAsSolid(skin, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
     std::vector<Ribbon> now = ribbons;
     for (Ribbon& ribbon : now) {
@@ -265,7 +253,28 @@ KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribb
 
 }  // namespace
 
-KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons) {
+KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
+  KernelResult steps;
+  steps.shape = solid;
+  for (const std::vector<FilletRibbon>& group : groups) {
+    std::vector<FilletRibbon> now;
+    for (const FilletRibbon& ribbon : group) {
+      now.push_back(ribbon);
+      now.back().edges = Followed(ribbon.edges, steps);
+      if (now.back().edges.empty()) now.pop_back();  // an earlier ribbon ran over it by smooth continuation
+    }
+    if (now.empty()) continue;
+    try {
+      steps.Then(Fillet(steps.shape, now, safe));
+    } catch (const KernelFailure& failure) {
+      if (&group == &groups.front()) throw;
+      throw KernelFailure(failure.what(), EdgesOf(group));  // what it names is not in the input
+    }
+  }
+  return steps;
+}
+
+KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const FaceGraph graph(solid);
   for (const FilletRibbon& ribbon : ribbons) {
     CheckEdges(graph, ribbon.edges);
@@ -273,10 +282,15 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
     if (ribbon.radii.empty() ? !(ribbon.radius > 0) : std::any_of(ribbon.radii.begin(), ribbon.radii.end(), bad))
       throw KernelFailure("a radius must be positive", EdgesOf<FilletRibbon>({ribbon}));
   }
-  if (IsSkin(solid)) return BlendSkin(solid, ribbons, Fillet);
+  if (IsSkin(solid))
+    return BlendSkin<FilletRibbon>(solid, ribbons, [&](auto& closed, auto& now) { return Fillet(closed, now, safe); });
   std::vector<TopoDS_Shape> faulty;
   if (auto result = TryFillet(solid, graph, ribbons, faulty)) return *result;
-  if (ribbons.size() > 1) return FilletOneByOne(solid, ribbons);
+  if (ribbons.size() > 1 && safe) {
+    std::vector<std::vector<FilletRibbon>> each;
+    for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});
+    return FilletInOrder(solid, each);
+  }
   throw KernelFailure("the edges cannot be rounded with this radius", faulty.empty() ? EdgesOf(ribbons) : faulty);
 }
 
@@ -289,7 +303,7 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
       throw KernelFailure("lengths and angles must be positive", EdgesOf<ChamferRibbon>({ribbon}));
     reach = std::max({reach, ribbon.length, ribbon.otherLength});
   }
-  if (IsSkin(solid)) return BlendSkin(solid, ribbons, Chamfer);
+  if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);
   const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
     try {
       OCC_CATCH_SIGNALS

@@ -61,7 +61,7 @@ TEST(Blend, LeavesTheRestOfALargePlateAlone) {
   EXPECT_EQ(round.history->Modified(FaceAt(plate, 50, 20, 10)).Extent(), 1);
   EXPECT_TRUE(FaceAt(plate, 7, 10, 5).IsSame(FaceAt(round.shape, 7, 10, 5)));
 
-  const KernelResult bevel = Chamfer(plate, {{{EdgeAt(plate, 100, 0, 5)}, 2, 4, 0, FaceAt(plate, 50, 0, 5)}});
+  const KernelResult bevel = Chamfer(plate, {{{EdgeAt(plate, 100, 0, 5)}, 2, 4, 0, {FaceAt(plate, 50, 0, 5)}}});
   EXPECT_NEAR(volume - Volume(bevel.shape), 40, 0.001);
   EXPECT_NEAR(MeasureArea(FaceAt(bevel.shape, 50, 0, 5)).amount, 980, 0.001);
   // Nothing as wide as this fits.

@@ -1,0 +1,58 @@
+#pragma once
+#include <memory>
+
+#include "ZavDynChamferRibbon.h"
+#include "ZavfynContext.h"
+
+class ZavRiloShapeChamferOpe;
+class ZavRiloShapeExtTopOperator;
+
+// One fillet or chamfer that an operator is asked to build.
+class ZavfynRibbonInputData : public ZavfynAlgoElt {
+ public:
+  // The ribbon is deleted with the input when its owner is the context's own operator.
+  ZavfynRibbonInputData(ZavDynFilletRibbon* ribbon, ZavfynPersistentContext* context, ZavRiloShapeExtTopOperator* owner,
+                        ZavfynChainMaster* chain);
+
+  ZavDynFilletRibbon* const ribbon;
+  ZavRiloShapeExtTopOperator* const owner;  // who asked for it; may be null
+  bool isNew = false;                       // since the flags were reset
+  bool isInternal = false;                  // repeats another one elsewhere; never recorded
+
+ private:
+  std::unique_ptr<ZavDynFilletRibbon> _Owned;
+};
+
+// The ribbons that an operator is asked to build, each edge list once, in the order in which they came.
+class ZavfynRibbonContext : public ZavfynPersistentContext {
+ public:
+  ZavfynRibbonContext(ZavBody& body, ZavPersistentExtTopOperator* op);
+
+  // False for a second ribbon on the same edges, which stays the caller's.
+  bool AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner);
+  bool HasRibbonOnSameInputs(const ZavDynFilletRibbon* ribbon) const;
+  // Ribbons on the same edges take the values of the given one over, which is deleted in any case.
+  int UpdateRibbon(ZavDynFilletRibbon* ribbon);
+  void ResetNewFlags();
+  void SetInternal(bool internal, const ZavDynFilletRibbon* ribbon);
+
+  // These append.
+  void GetChamferRibbons(ZavListPtrZavDynChamferRibbon& ribbons) const;
+  void GetFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons) const;
+  void GetUserFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons) const;  // without internal ones
+  int GetNbRibbons() const { return GetAdmin(0)->GetNbElts(); }
+  ZavRiloShapeExtTopOperator* GetRibbonOwner(const ZavDynFilletRibbon* ribbon) const;  // null for an unknown ribbon
+
+  // The chamfers that the caller asked for; with null an empty record of the same form.
+  static void WriteInput(const ZavfynRibbonContext* context, ZavMathStream& stream);
+  static void ReadInput(const ZavGeoFactory& factory, ZavRiloShapeChamferOpe& op, ZavMathStream& stream, double scale);
+
+  void SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) override;
+  void Dump(ZavHoxOutput& output) const override;
+
+ private:
+  template <class Do>
+  void ForEach(Do act) const {
+    for (ZavfynRibbonInputData* input = nullptr; (input = ZavfynAlgoElt::Next(GetAdmin(0), input));) act(*input);
+  }
+};

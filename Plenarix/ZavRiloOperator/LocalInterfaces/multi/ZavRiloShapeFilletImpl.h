@@ -1,0 +1,33 @@
+#pragma once
+#include "ZavRiloShapeRibbonsImpl.h"
+#include "ZavRiloShapeSingleFilletImpl.h"
+
+// Rounds edges of whole bodies: each part of one domain gets the ribbons that lie on it.
+class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
+ public:
+  ZavRiloShapeFilletImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                         ZavSoftwareConfiguration* configuration, const ZavListPtrZavEdge& edges = {});
+  ZavRiloShapeFilletImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
+                         ZavRiloInfra& infra);
+
+  HRESULT AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner);
+  HRESULT UpdateRibbon(ZavDynFilletRibbon* ribbon);
+  HRESULT SetMultiRibbonSafeMode(bool safe);
+  void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders);
+
+  int GetNbInput() const override { return _RedoFeatureMode ? 0 : GetRibbons().Size(); }
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void CreateSingleOperators() override;
+  void CleanInputParams() override;
+
+ private:
+  ZavListPtrZavDynFilletRibbon GetRibbons() const;
+  ZavListPtrZavDynFilletVertexRibbonOrder GetLocalOrders(int part) const;
+
+  ZavRiloShapeSingleFilletImpl::Record _Record;
+};

@@ -1,0 +1,56 @@
+#pragma once
+#include "HRESULT.h"
+#include "ZavDynEdgeFilletRibbon.h"
+#include "ZavRiloShapeSingleRibbonsImpl.h"
+#include "ZavVertexRibbonOrder.h"
+
+// Rounds edges of one domain.
+class ZavRiloShapeSingleFilletImpl : public ZavRiloShapeSingleRibbonsImpl {
+ public:
+  using ZavRiloShapeSingleRibbonsImpl::ZavRiloShapeSingleRibbonsImpl;
+  bool IsSingleFilletImpl() const override { return true; }
+
+  // A ribbon runs on over edges that continue it, except in redo-feature mode. E_FAIL for one that is no fillet, lies
+  // elsewhere or is there already; it stays the caller's.
+  HRESULT AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner);
+  void SetMultiRibbonSafeMode(bool safe) { _Record.safeMode = safe; }
+  void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Record.SetOrders(orders); }
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  static std::unique_ptr<ZavDynEdgeFilletRibbon> UnStreamRibbon(const ZavGeoFactory& factory, ZavMathStream& stream,
+                                                                short type, int level, double scale);
+
+  // The part that the records of all fillet operators share, and the settings in it.
+  struct Record {
+    bool safeMode = true;
+    std::vector<std::unique_ptr<ZavVertexRibbonOrder>> orders;
+    std::vector<std::unique_ptr<ZavDynEdgeFilletRibbon>> ribbons;  // only of a record that was read
+    ZavListPtrZavEdge edges;                                       // the same
+
+    void SetOrders(const ZavListPtrZavDynFilletVertexRibbonOrder& given);  // keeps copies
+    ZavListPtrZavDynFilletVertexRibbonOrder GetOrders() const;
+    void Write(ZavMathStream& stream, const ZavGeoFactory* factory, const ZavListPtrZavEdge& givenEdges,
+               const ZavListPtrZavDynFilletRibbon& givenRibbons) const;
+    void Read(ZavMathStream& stream, const ZavGeoFactory& factory, short version, double scale);
+    void Dump(ZavHoxOutput& output, const ZavBody* body, const ZavListPtrZavEdge& givenEdges,
+              const ZavListPtrZavDynFilletRibbon& givenRibbons) const;
+  };
+
+ protected:
+  ZavListPtrZavDynFilletRibbon GetRibbons() const override;
+  bool CheckRibbon(const ZavDynFilletRibbon& ribbon) override;
+  std::unique_ptr<ZavTopOperator> CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body, Jobs& jobs,
+                                                       ZavRibbonsReorderTracker& tracker) override;
+  std::shared_ptr<ZavDeclarativeManifold> CreateBone(const ZavDynFilletRibbon& ribbon, const Sides& sides) override;
+  std::unique_ptr<ZavDeclarativeManifoldAgent> CreateAgent(
+      const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) const override;
+  ZavBoneFollowerPersistentFaceStructure& GetFollowerStructure() const override;
+  void RunOnlyMovingFacesForBestResult() override;
+  void ThrowIfBelongsToOffsetGroup() override;
+
+ private:
+  Record _Record;
+};

@@ -1,0 +1,143 @@
+#include "ZavfynRibbonContext.h"
+
+#include "ZavCell.h"
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathStream.h"
+#include "ZavRiloRibbonUtilities.h"
+#include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeExtTopOperator.h"
+#include "ZavRiloShapeRunOptions.h"
+
+using Input = ZavfynRibbonInputData;
+
+ZavfynRibbonInputData::ZavfynRibbonInputData(ZavDynFilletRibbon* asked, ZavfynPersistentContext* context,
+                                             ZavRiloShapeExtTopOperator* by, ZavfynChainMaster* chain)
+    : ZavfynAlgoElt(context, chain), ribbon(asked), owner(by) {
+  if (owner && owner == context->GetPersistentExtTopOperator()) _Owned.reset(ribbon);
+}
+
+ZavfynRibbonContext::ZavfynRibbonContext(ZavBody& body, ZavPersistentExtTopOperator* op)
+    : ZavfynPersistentContext(&body, op) {
+  AttachChainMaster("ChamferI");
+}
+
+bool ZavfynRibbonContext::HasRibbonOnSameInputs(const ZavDynFilletRibbon* ribbon) const {
+  bool has = false;
+  ForEach([&](const Input& input) { has |= ZavRiloRibbonUtilities::AreRibbonsOnSameInputs(input.ribbon, ribbon); });
+  return has;
+}
+
+bool ZavfynRibbonContext::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
+  if (!ribbon || HasRibbonOnSameInputs(ribbon)) return false;
+  (new Input(ribbon, this, owner, GetAdmin(0)))->isNew = true;
+  return true;
+}
+
+int ZavfynRibbonContext::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
+  const std::unique_ptr<ZavDynFilletRibbon> given(ribbon);
+  if (!ribbon) ZAV_THROW(InvalidInternalData);
+  ForEach([&](const Input& input) {
+    if (ZavRiloRibbonUtilities::AreRibbonsOnSameInputs(input.ribbon, ribbon))
+      ZavRiloRibbonUtilities::UpdateRibbon(input.ribbon, ribbon);
+  });
+  return 0;
+}
+
+void ZavfynRibbonContext::ResetNewFlags() {
+  ForEach([](Input& input) { input.isNew = false; });
+}
+
+void ZavfynRibbonContext::SetInternal(bool internal, const ZavDynFilletRibbon* ribbon) {
+  if (!ribbon) ZAV_THROW(InvalidInternalData);
+  ForEach([&](Input& input) {
+    if (input.ribbon == ribbon) input.isInternal = internal;
+  });
+}
+
+// --- Questions -----------------------------------------------------------------------------------------------------
+
+void ZavfynRibbonContext::GetChamferRibbons(ZavListPtrZavDynChamferRibbon& ribbons) const {
+  ForEach([&](const Input& input) {
+    if (input.ribbon->GetType() == ZavDynFilletRibbon::Chamfer)
+      ribbons.Append(static_cast<ZavDynChamferRibbon*>(input.ribbon));
+  });
+}
+
+void ZavfynRibbonContext::GetFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons) const {
+  ForEach([&](const Input& input) {
+    if (input.ribbon->GetType() == ZavDynFilletRibbon::EdgeFillet) ribbons.Append(input.ribbon);
+  });
+}
+
+void ZavfynRibbonContext::GetUserFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons) const {
+  ForEach([&](const Input& input) {
+    if (input.ribbon->GetType() == ZavDynFilletRibbon::EdgeFillet && !input.isInternal) ribbons.Append(input.ribbon);
+  });
+}
+
+ZavRiloShapeExtTopOperator* ZavfynRibbonContext::GetRibbonOwner(const ZavDynFilletRibbon* ribbon) const {
+  ZavRiloShapeExtTopOperator* owner = nullptr;
+  ForEach([&](const Input& input) {
+    if (input.ribbon == ribbon) owner = input.owner;
+  });
+  return owner;
+}
+
+void ZavfynRibbonContext::SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) {
+  ZavPersistentExtTopOperator* op = GetPersistentExtTopOperator();
+  const ZavRiloShapeExtTopOperator* live = op ? op->CastToZavRiloShapeExtTopOperator() : nullptr;
+  if (!live) ZAV_THROW(InvalidInternalData);
+  if (live->GetRunOptions() && live->GetRunOptions()->IsBestResultAsked())
+    SetBestResultPersistentBodyForLive(body, journal);
+}
+
+// --- Records and dumps ---------------------------------------------------------------------------------------------
+
+void ZavfynRibbonContext::WriteInput(const ZavfynRibbonContext* context, ZavMathStream& stream) {
+  ZavListPtr<const ZavDynFilletRibbon> ribbons;
+  if (context)
+    context->ForEach([&](const Input& input) {
+      if (input.ribbon->GetType() == ZavDynFilletRibbon::Chamfer && !input.isInternal) ribbons.Append(input.ribbon);
+    });
+  stream.WriteLong(ZavDynFilletRibbon::StreamLevel, "RibbonStreamVersion");
+  stream.WriteLong(ribbons.Size(), "RibbonsCount");
+  for (const ZavDynFilletRibbon* ribbon : ribbons) {
+    stream.WriteShort(ribbon->GetType(), "RibbonType");
+    ribbon->Stream(context->GetFactory(), stream, ZavDynFilletRibbon::StreamLevel);
+  }
+}
+
+void ZavfynRibbonContext::ReadInput(const ZavGeoFactory& factory, ZavRiloShapeChamferOpe& op, ZavMathStream& stream,
+                                    double scale) {
+  std::int32_t level = 0;
+  stream.ReadLong(level, "RibbonStreamVersion");
+  for (int left = stream.ReadCount("RibbonsCount"); left > 0; --left) {
+    short type = 0;
+    stream.ReadShort(type, "RibbonType");
+    if (type != ZavDynFilletRibbon::Chamfer) continue;
+    auto ribbon = std::make_unique<ZavDynChamferRibbon>();
+    ribbon->UnStream(factory, stream, level, scale);
+    if (op.AppendRibbon(ribbon.get()) == S_OK) ribbon.release();
+  }
+}
+
+void ZavfynRibbonContext::Dump(ZavHoxOutput& output) const {
+  output << "# ------------------------\n#     RibbonContext      \n# ------------------------\n";
+  int number = 0;
+  ForEach([&](const Input& input) {
+    input.ribbon->Dump(output);
+    if (input.ribbon->GetType() != ZavDynFilletRibbon::Chamfer || input.isInternal) return;
+    const auto& chamfer = static_cast<const ZavDynChamferRibbon&>(*input.ribbon);
+    output << "\n-Ribbon #" << ++number << "  Propag= " << chamfer.GetPropagationType()
+           << "  Type= " << chamfer.GetTypeChamfer() << "  Left Value= " << chamfer.GetLeftValue()
+           << "  Right Value= " << chamfer.GetRightValue() << "\nEdges to Chamfer: ";
+    for (const ZavEdge* edge : chamfer.GetEdge())
+      if (edge) output << edge->GetTag() << " ";
+    output << "\nSupport Faces: ";
+    for (const ZavFace* face : chamfer.GetSupport())
+      if (face) output << face->GetTag() << " ";
+    output << "\n";
+  });
+  output << "\n";
+}

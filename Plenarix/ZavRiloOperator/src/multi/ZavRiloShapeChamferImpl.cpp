@@ -1,0 +1,117 @@
+#include "ZavRiloShapeChamferImpl.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathStream.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeSingleChamferOpe.h"
+
+using Impl = ZavRiloShapeChamferImpl;
+
+HRESULT Impl::AppendRibbon(ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
+  if (!ribbon || ribbon->GetEdge().IsEmpty() || ribbon->GetEdge().Contains(nullptr)) return E_FAIL;
+  if (!RequireRibbonContext().AppendRibbon(ribbon, owner ? owner : this)) return E_FAIL;
+  AddInputEdgesToModify(ribbon->GetEdge().Difference(GetInputEdgesToModify()));
+  _Supports.AppendIfAbsent(ribbon->GetSupport());
+  ForEachSon(&ZavRiloShapeOperator::CastToSingleChamferOpe,
+             [&](int i, ZavRiloShapeSingleChamferOpe& son) { HandOver(*ribbon, i, son); });
+  return S_OK;
+}
+
+int Impl::GetNbInput() const {
+  return GetNumberOfRun() <= 1 && GetRibbonContext() ? GetRibbonContext()->GetNbRibbons() : 0;
+}
+
+// --- One son for each part that is concerned -----------------------------------------------------------------------
+
+void Impl::CreateSingleOperators() {
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+    ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
+    ZavListPtrZavEdge edges;
+    GetLocalListOfEdgesToModify(part, edges);
+    if (edges.IsEmpty()) {
+      AppendInteface(nullptr, part);
+      continue;
+    }
+    const ZavTopData data = CreateTopDataForSon();
+    part = GetSingleInputPBodyWithLiveCheck(i);
+    auto son = ZavCreateRiloShapeSingleChamferOpe(GetFactory(), &data, part, edges, &GetLiveInfra());
+    if (GetDirectEditingMode()) son->SetDirectEditingMode();
+    if (_RedoFeatureMode) son->SetRedoFeatureMode();
+    if (_ApproxChamferMode) son->SetApproxChamferMode();
+    TransfertDataToSonOperator(son.get());
+    ZavListPtrZavDynChamferRibbon ribbons;
+    if (GetRibbonContext()) GetRibbonContext()->GetChamferRibbons(ribbons);
+    for (const ZavDynChamferRibbon* ribbon : ribbons) HandOver(*ribbon, i, *son);
+    AppendInteface(std::move(son), part);
+  }
+}
+
+void Impl::HandOver(const ZavDynChamferRibbon& ribbon, int part, ZavRiloShapeSingleChamferOpe& son) const {
+  auto* whole = const_cast<ZavDynChamferRibbon*>(&ribbon);
+  ZavListPtrZavEdge edges;
+  GetLocalListOfEdgesToModify(GetSingleInputPBodyWithoutLiveCheck(part), edges, &ribbon.GetEdge());
+  if (edges.IsEmpty()) return;
+  HRESULT status = S_OK;
+  if (edges.IsSameSet(ribbon.GetEdge())) {
+    status = son.AppendRibbon(whole, GetRibbonContext()->GetRibbonOwner(whole));
+  } else {
+    auto piece = std::make_unique<ZavDynChamferRibbon>(edges, ribbon.GetSupport(), ribbon.GetTypeChamfer(),
+                                                       ribbon.GetLeftValue(), ribbon.GetRightValue(),
+                                                       ribbon.GetPropagationType());
+    status = son.AppendRibbon(piece.get());
+    if (status == S_OK) piece.release();
+  }
+  // Better no result than one without a chamfer that was asked for; the last error says why.
+  if (status == E_INVALIDARG) ZAV_THROW(InternalOperator);
+}
+
+// --- Records -------------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeChamfer;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  for (ZavEdge* edge : GetInputEdgesToModify()) AddInputObject(edge, 33);
+  for (ZavFace* face : _Supports) AddInputObject(face, 33);
+  ZavRiloShapeRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeRibbonsImpl::WriteInput(stream);
+  stream.OpenWriteStreamHeader(1, "");
+  stream.WriteShort(3, "iVersion");
+  stream.WriteLong(_InputEdgesForReplay.Size(), "NbEdgesToChamfer");
+  for (const ZavEdge* edge : _InputEdgesForReplay) stream.WriteObject(edge, "");
+  stream.WriteLong(_Supports.Size(), "NbSuportFaces");
+  for (const ZavFace* face : _Supports) stream.WriteObject(face, "");
+  stream.WriteShort(static_cast<short>(_Values.type), "TypeChamfer");
+  stream.WriteDouble(_Values.left, "LeftValue");
+  stream.WriteDouble(_Values.right, "RightValue");
+  stream.WriteShort(static_cast<short>(_Values.propagation), "TypePropag");
+  ZavfynRibbonContext::WriteInput(GetRibbonContext(), stream);
+  WriteLiveShapeExtTopInput(stream);
+  stream.CloseWriteStreamHeader();
+}
+
+template <class Cell>
+static void DumpTags(ZavHoxOutput& output, const char* name, const ZavListPtr<Cell>& cells) {
+  output << cells.Size() << "\n# -----------------------------\n";
+  for (int i = 1; i <= cells.Size(); ++i)
+    if (cells[i]) output << "  " << name << "[" << i << "] = " << cells[i]->GetTag() << "\n";
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavRiloShapeRibbonsImpl::Dump(output);
+  DumpOperatorName(output, "LiveShapeChamfer");
+  output << "  InputBody = tag " << (GetInputBody() ? GetInputBody()->GetTag() : 0)
+         << "\n  Number of edges to Chamfer = ";
+  DumpTags(output, "_Edges", GetInputEdgesToModify());
+  output << "  Number of support faces= ";
+  DumpTags(output, "_Support", _Supports);
+  output << "  Chamfer Type = " << _Values.type << "\n  Left Value = " << _Values.left
+         << "\n  Right Value = " << _Values.right << "\n  Propoagation type = " << _Values.propagation << "\n";
+  if (GetRibbonContext()) GetRibbonContext()->Dump(output);
+}

@@ -1,0 +1,90 @@
+#include "ZavRiloShapeSingleChamferImpl.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavChamferManifoldCreatorInfraContext.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavIPJexDynAdvancedChamfer.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRibbonUtilities.h"
+
+using Impl = ZavRiloShapeSingleChamferImpl;
+
+static const ZavDynChamferRibbon& AsChamfer(const ZavDynFilletRibbon& ribbon) {
+  return static_cast<const ZavDynChamferRibbon&>(ribbon);
+}
+
+ZavListPtrZavDynFilletRibbon Impl::GetRibbons() const {
+  ZavListPtrZavDynChamferRibbon ribbons;
+  if (GetRibbonContext()) GetRibbonContext()->GetChamferRibbons(ribbons);
+  return ribbons;
+}
+
+HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
+  if (!ribbon || ribbon->GetType() != ZavDynFilletRibbon::Chamfer) return E_FAIL;
+  if (!CheckRibbon(*ribbon)) return E_INVALIDARG;
+  return Append(ribbon, AsChamfer(*ribbon).GetEdge(), owner) ? S_OK : E_FAIL;
+}
+
+bool Impl::CheckRibbon(const ZavDynFilletRibbon& ribbon) {
+  const ZavDynChamferRibbon& chamfer = AsChamfer(ribbon);
+  const ZavDeclarativeContext* limits = GetDeclarativeContext();
+  const ZavDynTypeChamfer type = chamfer.GetTypeChamfer();
+  constexpr int LastExactType = 7;
+  if (!limits || type < 0 || type > LastExactType) return true;
+  const ZavTolerance& tolerance = *GetFactory()->GetTolerance();
+  const auto isRefused = [&](double value, bool isLength) {
+    return isLength ? RefuseOutside(limits->GetChamferDist(), value, tolerance.GetResolution())
+                    : RefuseOutside(limits->GetChamferAngle(), value * ZavDegreeToRadian, tolerance.GetEpsilonAngle());
+  };
+  return !isRefused(chamfer.GetLeftValue(), ZavDynChamferRibbon::IsLeftLength(type)) &&
+         !isRefused(chamfer.GetRightValue(), ZavDynChamferRibbon::IsRightLength(type));
+}
+
+std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body, Jobs& jobs,
+                                                           ZavRibbonsReorderTracker& tracker) {
+  if (jobs.empty()) return nullptr;
+  auto op = ZavPJexCreateDynAdvancedChamfer(GetFactory(), &data, body.GetBody());
+  if (!op) ZAV_THROW(InvalidInternalData);
+  op->SetRibbonsReorderTracker(&tracker);
+  for (const Job& job : jobs) {
+    const ZavDynChamferRibbon& chamfer = AsChamfer(*job.ribbon);
+    ZavListPtrZavFace supports;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(chamfer.GetSupport(), GetInputPersistentBody(), &body,
+                                                                supports);
+    op->Append(ZavDynChamferRibbon(job.edges, supports, chamfer.GetTypeChamfer(), chamfer.GetLeftValue(),
+                                   chamfer.GetRightValue(), chamfer.GetPropagationType()));
+  }
+  return op;
+}
+
+std::shared_ptr<ZavDeclarativeManifold> Impl::CreateBone(const ZavDynFilletRibbon& ribbon, const Sides& sides) {
+  const ZavDynChamferRibbon& chamfer = AsChamfer(ribbon);
+  ZavBoneChamfer::Definition definition;
+  definition.firstSupports = sides.first, definition.secondSupports = sides.second;
+  definition.type = ZavRiloRibbonUtilities::ConvertZavDynChamferRibbonTypeByBoneChamferType(chamfer.GetTypeChamfer());
+  definition.firstValue = chamfer.GetLeftValue(), definition.secondValue = chamfer.GetRightValue();
+  return std::make_shared<ZavBoneChamfer>(GetFactory(), 0, ZavListPtrZavCellManifold(), std::move(definition));
+}
+
+std::unique_ptr<ZavDeclarativeManifoldAgent> Impl::CreateAgent(
+    const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) const {
+  auto agent = std::make_unique<ZavChamferManifoldCreatorInfraContext>();
+  agent->SetChamferBoneFollowers(followers);
+  return agent;
+}
+
+ZavBoneFollowerPersistentFaceStructure& Impl::GetFollowerStructure() const {
+  return *GetLiveInfra().GetChamferStructure();
+}
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeSingleChamfer;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  for (ZavEdge* edge : GetInputEdgesToModify()) AddInputObject(edge, 32);
+  ZavRiloShapeSingleRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
+}

@@ -1,0 +1,269 @@
+#include "ZavRiloShapeSingleFilletImpl.h"
+
+#include <algorithm>
+
+#include "OperatorIdentifiers.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavFilletManifoldCreatorInfraContext.h"
+#include "ZavHoxOutput.h"
+#include "ZavIPJexDynAdvancedFillet.h"
+#include "ZavMathStream.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRibbonUtilities.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynLiveContext.h"
+
+using Impl = ZavRiloShapeSingleFilletImpl;
+using Orders = ZavListPtrZavDynFilletVertexRibbonOrder;
+
+static const ZavDynEdgeFilletRibbon& AsFillet(const ZavDynFilletRibbon& ribbon) {
+  return static_cast<const ZavDynEdgeFilletRibbon&>(ribbon);
+}
+
+ZavListPtrZavDynFilletRibbon Impl::GetRibbons() const {
+  ZavListPtrZavDynFilletRibbon ribbons;
+  if (GetRibbonContext()) GetRibbonContext()->GetFilletRibbons(ribbons);
+  return ribbons;
+}
+
+HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
+  if (!ribbon || ribbon->GetType() != ZavDynFilletRibbon::EdgeFillet || GetRibbons().Contains(ribbon)) return E_FAIL;
+  const ZavListPtrZavEdge edges = AsFillet(*ribbon).GetSupport();
+  const ZavBody* body = GetInputBody();
+  if (edges.IsEmpty() || !body || !ZavRiloShapeUtilities::IsInside(ZavListPtrZavCell(edges), body)) return E_FAIL;
+  ZavListPtrZavEdge chain = edges;
+  if (!GetRedoFeatureMode()) {
+    ZavListPtrZavEdge reached, ordered;
+    ZavRiloShapeUtilities::PropagateEdge(edges, body, reached);
+    chain = ZavRiloShapeUtilities::OrderPseudoWireEdges(reached, ordered) ? ordered : reached;
+  }
+  auto& fillet = static_cast<ZavDynEdgeFilletRibbon&>(*ribbon);
+  fillet.SetSupport(chain);
+  if (Append(ribbon, chain, owner)) return S_OK;
+  fillet.SetSupport(edges);
+  return E_FAIL;
+}
+
+// --- What may be built ---------------------------------------------------------------------------------------------
+
+bool Impl::CheckRibbon(const ZavDynFilletRibbon& ribbon) {
+  const ZavDynEdgeFilletRibbon& fillet = AsFillet(ribbon);
+  // Of the ways of building that only some operators offer, this one has none.
+  ZavDynEdgeFilletRibbon::Options options = fillet.GetOptions();
+  if (options.maximum == 2) options.maximum = 0;
+  if (options != ZavDynEdgeFilletRibbon::Options()) return false;
+  const int propagation = fillet.GetPropagationType();
+  if (!GetRedoFeatureMode() && propagation != ZavDynEdgeFilletRibbon::Limited &&
+      propagation != ZavDynEdgeFilletRibbon::Tangent)
+    return false;
+
+  const ZavDeclarativeContext* limits = GetDeclarativeContext();
+  for (const ZavDynFilletRadius* radius : fillet.GetRadii())
+    if (limits && radius &&
+        RefuseOutside(limits->GetFilletRadius(), radius->GetRadius(), GetFactory()->GetTolerance()->GetResolution()))
+      return false;
+  return true;
+}
+
+// The sides of a thin wall keep their distance only where the other side can follow: with round, constant fillets.
+void Impl::ThrowIfBelongsToOffsetGroup() {
+  if (!GetLiveBodyHox()) return;
+  ZavDRepNavigator navigator(GetLiveBodyHox());
+  if (!navigator.LiveBodyHasOffsets()) return;
+  for (const ZavDynFilletRibbon* ribbon : GetRibbons()) {
+    const ZavDynEdgeFilletRibbon& fillet = AsFillet(*ribbon);
+    const auto isLive = [](ZavDynFilletRadius* radius) { return radius && radius->GetAsZavDynLiveFilletRadius(); };
+    if (fillet.GetRadiusType() == 0 && fillet.GetFilletSectionType() == 0 &&
+        std::none_of(fillet.GetRadii().begin(), fillet.GetRadii().end(), isLive))
+      continue;
+    for (const ZavEdge* edge : fillet.GetSupport()) {
+      ZavListPtrZavFace faces;
+      GetInputBody()->GetBnddFaces(edge, faces);
+      for (const ZavFace* face : faces) {
+        navigator.SetCell(face);
+        if (navigator.BelongsToOffsetGroup()) ZAV_THROW(InvalidInternalData);
+      }
+    }
+  }
+}
+
+// --- Building ------------------------------------------------------------------------------------------------------
+
+std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body, Jobs& jobs,
+                                                           ZavRibbonsReorderTracker& tracker) {
+  ThrowIfBelongsToOffsetGroup();
+  std::erase_if(jobs, [&](const Job& job) {
+    return ZavRiloRibbonUtilities::AllRadiiNull(&AsFillet(*job.ribbon), *GetFactory());
+  });
+  if (jobs.empty()) return nullptr;
+  auto op = ZavPJexCreateDynAdvancedFillet(GetFactory(), &data, body.GetBody());
+  if (!op) ZAV_THROW(InvalidInternalData);
+  op->SetMultiRibbonSafeMode(_Record.safeMode);
+  op->SetVertexRibbonOrderList(_Record.GetOrders());
+  op->SetRibbonsReorderTracker(&tracker);
+  for (const Job& job : jobs) {
+    ZavDynEdgeFilletRibbon ribbon = AsFillet(*job.ribbon);
+    ribbon.SetSupport(job.edges);
+    ribbon.SetKeepEdgeMode(true);
+    ribbon.SetReconfigFillFunction(ZavDynC1SingleFaceFilling);
+    for (ZavDynFilletRadius* radius : ribbon.GetRadii()) {
+      ZavDynLiveFilletRadius* live = radius ? radius->GetAsZavDynLiveFilletRadius() : nullptr;
+      if (live && !live->GetLocation() && ribbon.GetRadii().Size() > 1)
+        live->SetLocation(ZavCast<ZavCell>(live->GetHVertex()));
+    }
+    op->Append(ribbon);
+  }
+  return op;
+}
+
+std::shared_ptr<ZavDeclarativeManifold> Impl::CreateBone(const ZavDynFilletRibbon& ribbon, const Sides& sides) {
+  const ZavDynEdgeFilletRibbon& fillet = AsFillet(ribbon);
+  ZavBoneFillet::Definition definition;
+  definition.firstSupports = sides.first, definition.secondSupports = sides.second;
+  definition.radiusType = fillet.GetRadiusType();
+  definition.sectionType = fillet.GetFilletSectionType();
+  definition.sectionParameter = fillet.GetConicParameter();
+  for (const ZavDynFilletRadius* radius : fillet.GetRadii())
+    if (radius) definition.radius = std::max(definition.radius, radius->GetRadius());
+  return std::make_shared<ZavBoneFillet>(GetFactory(), 0, ZavListPtrZavCellManifold(), std::move(definition));
+}
+
+std::unique_ptr<ZavDeclarativeManifoldAgent> Impl::CreateAgent(
+    const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) const {
+  auto agent = std::make_unique<ZavFilletManifoldCreatorInfraContext>();
+  agent->AddFilletBoneFollowers(followers);
+  return agent;
+}
+
+ZavBoneFollowerPersistentFaceStructure& Impl::GetFollowerStructure() const {
+  return *GetLiveInfra().GetFilletStructure();
+}
+
+// Fillets are built whole or not at all: that is the best result, without the features that were taken off.
+void Impl::RunOnlyMovingFacesForBestResult() {
+  if (RunFirstPassBeforeRegularRun() == 0 && RunAllPassZavRiloShapeOperator() == 0)
+    GetLiveContextWithCheck().SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
+  SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
+}
+
+// --- Records -------------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeSingleFillet;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  ZavRiloShapeSingleRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeSingleRibbonsImpl::WriteInput(stream);
+  stream.OpenWriteStreamHeader(1, "");
+  stream.WriteShort(6, "iVersion");
+  _Record.Write(stream, GetFactory(), _InputEdgesForReplay, GetRibbons());
+  WriteLiveShapeExtTopInput(stream);
+  stream.CloseWriteStreamHeader();
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavRiloShapeSingleRibbonsImpl::Dump(output);
+  const std::string rule(45, '-');
+  output << rule << "\n      LiveFillet \n" << rule << "\n\n";
+  _Record.Dump(output, GetInputBody(), GetInputEdgesToModify(), GetRibbons());
+}
+
+std::unique_ptr<ZavDynEdgeFilletRibbon> Impl::UnStreamRibbon(const ZavGeoFactory& factory, ZavMathStream& stream,
+                                                             short type, int level, double scale) {
+  if (type != ZavDynFilletRibbon::EdgeFillet) return nullptr;
+  auto ribbon = std::make_unique<ZavDynEdgeFilletRibbon>();
+  ribbon->UnStream(factory, stream, level, scale);
+  return ribbon;
+}
+
+void Impl::Record::SetOrders(const Orders& given) {
+  std::vector<std::unique_ptr<ZavVertexRibbonOrder>> copies;
+  for (const ZavVertexRibbonOrder* order : given)
+    if (order) copies.emplace_back(order->Clone());
+  orders = std::move(copies);
+}
+
+Orders Impl::Record::GetOrders() const {
+  Orders list;
+  for (const auto& order : orders) list.Append(order.get());
+  return list;
+}
+
+void Impl::Record::Write(ZavMathStream& stream, const ZavGeoFactory* factory, const ZavListPtrZavEdge& givenEdges,
+                         const ZavListPtrZavDynFilletRibbon& givenRibbons) const {
+  stream.WriteLong(givenEdges.Size(), "NbEdgesToModify");
+  for (const ZavEdge* edge : givenEdges) stream.WriteObject(edge, "");
+  // Fields of the time when all edges had one radius.
+  stream.WriteDouble(0, "");
+  stream.WriteShort(0, "RadiusType");
+  stream.WriteShort(0, "SectionType");
+  stream.WriteDouble(0.5, "ShapeParameter");
+  stream.WriteShort(0, "LocalSpecsCount");
+
+  stream.WriteBoolean(safeMode, "MultiRibbonSafeMode");
+  stream.WriteLong(ZavDynFilletRibbon::StreamLevel, "RibbonStreamVersion");
+  stream.WriteLong(givenRibbons.Size(), "RibbonsCount");
+  for (const ZavDynFilletRibbon* ribbon : givenRibbons) {
+    stream.WriteShort(ribbon->GetType(), "RibbonType");
+    ribbon->Stream(factory, stream, ZavDynFilletRibbon::StreamLevel);
+  }
+  stream.WriteLong(static_cast<int>(orders.size()), "NbVertexRibbonOrderList");
+  for (const auto& order : orders) order->WriteInput(stream, factory);
+}
+
+void Impl::Record::Read(ZavMathStream& stream, const ZavGeoFactory& factory, short version, double scale) {
+  for (int left = stream.ReadCount("NbEdgesToFillet"); left > 0; --left)
+    edges.Append(stream.ReadObject<ZavEdge>(factory, ""));
+  double value = 0;
+  short kind = 0;
+  stream.ReadDouble(value, "Radius");
+  if (version >= 2) {
+    stream.ReadShort(kind, "RadiusType");
+    stream.ReadShort(kind, "SectionType");
+    stream.ReadDouble(value, "ShapeParameter");
+  }
+  short locals = 0;
+  if (version >= 3) stream.ReadShort(locals, "LocalSpecsCount");
+  for (; locals > 0 && stream.ReadDouble(value, "LocalRadius"); --locals) {
+    std::uint64_t vertex = 0;
+    stream.ReadDouble(value, "Direction");
+    stream.ReadShort(kind, "HasDirection");
+    stream.ReadULong(vertex, "");
+  }
+
+  if (version >= 4) stream.ReadBoolean(safeMode, "MultiRibbonSafeMode");
+  if (version >= 5) {
+    std::int32_t level = 0;
+    stream.ReadLong(level, "RibbonStreamVersion");
+    for (int left = stream.ReadCount("RibbonsCount"); left > 0; --left) {
+      short type = 0;
+      stream.ReadShort(type, "RibbonType");
+      if (auto ribbon = UnStreamRibbon(factory, stream, type, level, scale)) ribbons.push_back(std::move(ribbon));
+    }
+  }
+  if (version >= 6)
+    for (int left = stream.ReadCount("NbVertexRibbonOrderList"); left > 0; --left)
+      if (auto order = ZavVertexRibbonOrder::CreateFromStream(stream, factory)) orders.push_back(std::move(order));
+}
+
+void Impl::Record::Dump(ZavHoxOutput& output, const ZavBody* body, const ZavListPtrZavEdge& givenEdges,
+                        const ZavListPtrZavDynFilletRibbon& givenRibbons) const {
+  if (body) output << "  InputBody = tag " << body->GetTag() << "\n";
+  output << "  _InputEdgesToModify.Size = " << givenEdges.Size() << "\n# -----------------------------\n";
+  for (int i = 1; i <= givenEdges.Size(); ++i)
+    if (givenEdges[i]) output << "  _InputEdgesToModify[" << i << "] = " << givenEdges[i]->GetTag() << "\n";
+  output << "  MultiRibbon Safe Mode = " << safeMode << "\n";
+  for (int i = 1; i <= givenRibbons.Size(); ++i) {
+    output << "Ribbon #" << i << "\n";
+    givenRibbons[i]->Dump(output);
+  }
+  output << "VertexRibbonOrder:\n";
+  for (const auto& order : orders) order->Dump(output);
+}

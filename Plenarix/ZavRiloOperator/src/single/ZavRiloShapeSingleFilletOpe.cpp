@@ -1,0 +1,69 @@
+#include "ZavRiloShapeSingleFilletOpe.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxXJWScaleManager.h"
+#include "ZavMathStream.h"
+
+using Front = ZavRiloShapeSingleFilletOpe;
+using Impl = ZavRiloShapeSingleFilletImpl;
+
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeSingleFillet;
+}
+
+HRESULT Front::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
+  Impl* implementation = GetImpl();
+  return implementation ? implementation->AppendRibbon(ribbon, owner) : E_FAIL;
+}
+
+HRESULT Front::SetMultiRibbonSafeMode(bool safe) {
+  Impl* implementation = GetImpl();
+  if (!implementation) return E_FAIL;
+  implementation->SetMultiRibbonSafeMode(safe);
+  return S_OK;
+}
+
+void Front::SetRedoFeatureMode(bool redo) {
+  if (Impl* implementation = GetImpl()) implementation->SetRedoFeatureMode(redo);
+}
+
+void Front::SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) {
+  if (Impl* implementation = GetImpl()) implementation->SetVertexRibbonOrderList(orders);
+}
+
+void Front::GetBoneToRibbonMatching(ZavListPtrZavBoneFillet& bones, ZavListPtrZavDynFilletRibbon& ribbons) const {
+  if (const Impl* implementation = GetImpl()) implementation->GetBoneToRibbonMatching(bones, ribbons);
+}
+
+static constexpr int TraceNumber = 32;
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleFilletOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                         ZavPersistentBody* body, const ZavListPtrZavEdge& edges,
+                                                         ZavRiloInfra* infra) {
+  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra, edges);
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleFilletOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                         const ZavListPtrZavEdge& edges) {
+  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, edges);
+}
+
+std::unique_ptr<Front> ZavLoadRiloShapeSingleFillet(ZavMathStream& stream, double scale) {
+  ZavRecordedOperator record;
+  if (!record.Open(stream, 6, scale)) return nullptr;
+  Impl::Record fillets;
+  fillets.Read(stream, *record.inputs.factory, record.version, scale);
+  if (fillets.edges.Contains(nullptr)) return ZavHoxnull(), nullptr;
+  auto front = ZavCreateRiloShapeSingleFilletOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(),
+                                                 fillets.edges);
+  if (!front) return nullptr;
+  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
+  front->SetVertexRibbonOrderList(fillets.GetOrders());
+  front->SetMultiRibbonSafeMode(fillets.safeMode);
+  for (auto& ribbon : fillets.ribbons)
+    if (front->AppendRibbon(ribbon.get()) == S_OK) ribbon.release();
+  ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(*front, stream);
+  stream.CloseReadStreamHeader();
+  return front;
+}

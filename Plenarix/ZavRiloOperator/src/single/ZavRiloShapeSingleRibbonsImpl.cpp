@@ -1,0 +1,194 @@
+#include "ZavRiloShapeSingleRibbonsImpl.h"
+
+#include <algorithm>
+
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
+#include "ZavRibbonsReorderTracker.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloInfra.h"
+#include "ZavTopOpInError.h"
+#include "ZavTopOperator.h"
+#include "ZavfynJournalUtil.h"
+#include "ZavfynLiveContext.h"
+
+using Impl = ZavRiloShapeSingleRibbonsImpl;
+
+Impl::ZavRiloShapeSingleRibbonsImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                    ZavSoftwareConfiguration* configuration, const ZavListPtrZavEdge& edges)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration) {
+  SetInputEdgesToModify(edges);
+}
+
+Impl::ZavRiloShapeSingleRibbonsImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                    ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
+                                    const ZavListPtrZavEdge& edges)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration, infra) {
+  SetInputEdgesToModify(edges);
+}
+
+bool Impl::Append(ZavDynFilletRibbon* ribbon, const ZavListPtrZavEdge& edges, ZavRiloShapeExtTopOperator* owner) {
+  if (!_RibbonContext) _RibbonContext = std::make_unique<ZavfynRibbonContext>(*GetInputBodyWithCheck(), this);
+  if (!_RibbonContext->AppendRibbon(ribbon, owner ? owner : this)) return false;
+  AddInputEdgesToModify(edges.Difference(GetInputEdgesToModify()));
+  return true;
+}
+
+bool Impl::RefuseOutside(const ZavDeclarativeContext::Range& range, double value, double resolution) {
+  const auto isBelow = [&](double a, double b) {
+    return b - a > std::max(std::abs(a), std::abs(b)) * ZavGetDefaultTolerance().GetRelative() + resolution;
+  };
+  if (!isBelow(value, range.low) && !isBelow(range.high, value)) return false;
+  GetPersistentCellInfra()->SetLastError("TopOpInExceedIndustryContext_ERR_8416");
+  return true;
+}
+
+// --- Patterns ------------------------------------------------------------------------------------------------------
+
+// An edge is a part of the instance that one of its faces belongs to.
+static short GetInstanceOf(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge) {
+  ZavListPtrZavFace faces;
+  pattern.GetLiveBody()->GetBody()->GetBnddFaces(edge, faces);
+  short instance = -1;
+  for (const ZavFace* face : faces) instance = std::max(instance, pattern.GetInstanceOf(face));
+  return instance;
+}
+
+void Impl::TreatmentBeforeRemoveFeature() {
+  if (_RedoFeatureMode) return SetAllowRemoveRedoFeature(false);
+  if (!GetFacesToModify().IsEmpty() || !GetLiveBodyHox()) return;
+  // Edges of a pattern are changed on its reference; the faces tell which pattern that is.
+  for (const auto& pattern : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators())
+    for (const ZavEdge* edge : GetInputEdgesToModify()) {
+      ZavListPtrZavFace faces;
+      GetInputBody()->GetBnddFaces(edge, faces);
+      for (ZavFace* face : faces)
+        if (pattern->GetInstanceOf(face) >= 0) _FacesToModify.AppendIfAbsent(face);
+    }
+}
+
+void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
+                                  std::vector<short>& instances) {
+  for (ZavEdge* edge : GetInputEdgesToModify()) {
+    const short instance = GetInstanceOf(pattern, edge);
+    if (instance < 0) continue;
+    cells.AppendIfAbsent(edge);
+    if (std::find(instances.begin(), instances.end(), instance) == instances.end()) instances.push_back(instance);
+  }
+}
+
+// --- The run -------------------------------------------------------------------------------------------------------
+
+// The faces on both sides of a chain of edges, as they are known in the body.
+static std::pair<ZavListPtrZavCellManifold, ZavListPtrZavCellManifold> GetSides(const ZavLiveBody& live,
+                                                                                const ZavListPtrZavEdge& edges) {
+  ZavListPtrZavCellManifold first, second;
+  for (const ZavEdge* edge : edges) {
+    ZavListPtrZavFace faces;
+    live.GetBody()->GetBnddFaces(edge, faces);
+    if (faces.Size() != 2) continue;
+    ZavCellManifold *one = live.GetCellManifold(faces[1]), *other = live.GetCellManifold(faces[2]);
+    if (first.Contains(other) || second.Contains(one)) std::swap(one, other);
+    first.AppendIfAbsent(one);
+    second.AppendIfAbsent(other);
+  }
+  return {first, second};
+}
+
+Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  const ZavLiveBody* live = body.GetBody()->GetLiveBody();
+  Jobs jobs;
+  for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
+    Job job{ribbon, {}, nullptr};
+    ZavListPtrZavPersistentEdge identities;
+    infra.GetListOfPersistentEdgesInContainer(ribbon->GetInputEdges(), GetInputPersistentBody(), identities);
+    infra.GetListOfPersistentEdgesRepresentation(identities, &body, job.edges);
+    if (job.edges.IsEmpty()) continue;
+    if (live) job.bone = CreateBone(*ribbon, GetSides(*live, job.edges));
+    jobs.push_back(std::move(job));
+  }
+  return jobs;
+}
+
+int Impl::RunAllPassZavRiloShapeOperator() {
+  _Matches.clear();
+  ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
+  if (!body && GetPersistentContext()->IsBestResultRequired()) body = GetInputPersistentBody();
+  if (!body || !body->GetBody()) return ZavHoxnull(), 1;
+  for (const ZavDynFilletRibbon* ribbon : GetRibbons())
+    if (!CheckRibbon(*ribbon)) return 1;
+
+  Jobs jobs = CreateJobs(*body);
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  ZavRibbonsReorderTracker tracker(GetSoftwareConfiguration());
+  const auto op = CreateRibbonOperator(ZavTopData(GetSoftwareConfiguration(), &journal), *body, jobs, tracker);
+  ZavPersistentBody* result = op ? RunRibbons(*op, *body) : body;
+  if (result && op) {
+    if (body->GetBody()->GetLiveBody()) DescribeRibbons(*body, result, jobs, tracker.GetRibbons());
+    if (_RedoFeatureMode) FollowCreatedCells(journal, *result);
+    _RibbonContext->ResetNewFlags();
+  }
+  SetResultBeforeRedoFeature(result);
+  return result ? 0 : 1;
+}
+
+// Null when they cannot be built; the last error names the edges then.
+ZavPersistentBody* Impl::RunRibbons(ZavTopOperator& op, ZavPersistentBody& body) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  try {
+    return infra.RunTopOperatorRethrowingError(&op, {&body}, GetPersistentContext());
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) GetPersistentContext()->SetInterruptionRequested(true);
+    const auto* named = dynamic_cast<const ZavTopOpInError*>(&error);
+    infra.SetLastError(error.Clone(), named ? named->GetCells() : ZavListPtrZavCell());
+    return nullptr;
+  }
+}
+
+void Impl::DescribeRibbons(ZavPersistentBody& body, ZavPersistentBody*& result, const Jobs& jobs,
+                           const std::vector<ZavListPtrZavFace>& faces) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  std::vector<std::unique_ptr<ZavRiloBoneFollower>> followers;
+  for (size_t i = 0; i < jobs.size(); ++i) {
+    ZavListPtrZavPersistentEdge edges;
+    ZavListPtrZavPersistentFace made;
+    infra.GetListOfPersistentEdgesInContainer(jobs[i].edges, &body, edges);
+    infra.GetListOfPersistentFacesInContainer(faces[i], result, made);
+    followers.push_back(std::make_unique<ZavRiloBoneFollower>(jobs[i].bone.get(), &body, &infra, edges, &body));
+    followers.back()->SetFilletedPFaces(made);
+  }
+  ZavListPtr<ZavRiloContextualFeatureFollower> all;
+  for (const auto& follower : followers) all.Append(follower.get());
+  infra.AddAgent(CreateAgent(all));
+  if (infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body}) == E_FAIL)
+    ZAV_THROW(InvalidInternalData);
+
+  const ZavLiveBody* live = result->GetBody()->GetLiveBody();
+  if (!live) ZAV_THROW(InvalidInternalData);
+  for (size_t i = 0; i < jobs.size(); ++i) {
+    ZavListPtrZavFace now;
+    ZavListPtrZavDeclarativeManifold bones;
+    infra.GetListOfPersistentFacesRepresentation(followers[i]->GetFilletedPFaces(), result, now);
+    for (const ZavFace* face : now)
+      if (ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face))
+        if (feature->GetType() == jobs[i].bone->GetType()) bones.AppendIfAbsent(feature);
+    for (ZavDeclarativeManifold* bone : bones) _Matches.emplace_back(bone, jobs[i].ribbon);
+  }
+}
+
+// Whoever declares the features that came back looks at these.
+void Impl::FollowCreatedCells(const ZavHoxJournalList& journal, ZavPersistentBody& result) {
+  ZavListPtrZavCell created;
+  ZavfynJournalUtil::ResultCellListFromCreation(&journal, -1, created);
+  for (const int dimension : {2, 1}) {
+    ZavListPtrZavCell cells;
+    ZavListPtrZavPersistentCell identities;
+    for (ZavCell* cell : created)
+      if (cell->GetDimension() == dimension) cells.Append(cell);
+    GetPersistentCellInfra()->GetListOfPersistentCellsInContainer(cells, &result, identities);
+    GetFollowerStructure().AppendFollowedPersistentCells(identities);
+  }
+}
