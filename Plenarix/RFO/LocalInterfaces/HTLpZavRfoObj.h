@@ -1,0 +1,23 @@
+#pragma once
+#include "ZavHashTable.h"
+#include "ZavHoxVirtual.h"
+#include "ZavRfoLists.h"
+
+// Objects in the order of insertion, numbered from 1, each once. A list while it is small, so that the search for
+// duplicates is cheap; in automatic mode a hash table once it holds as many objects as the threshold says.
+class HTLpZavRfoObj : public ZavHoxVirtual {
+ public:
+  enum Mode : int { List = 1, HashTable = 2, Automatic = 3 };
+  HTLpZavRfoObj(int mode, int threshold)
+      : _RequestedMode(mode), _CurrentMode(mode == Automatic ? static_cast<int>(List) : mode), _Threshold(threshold) {}
+
+  void Insert(ZavRfoObj* object);
+  ZavRfoObj* Get(int i) const;  // throws outside 1 to Size
+  int Size() const;
+  int GetCurrentMode() const { return _CurrentMode; }
+
+ private:
+  int _RequestedMode, _CurrentMode, _Threshold;
+  ZavListPtrZavRfoObj _List;
+  ZavHoxHashTable<ZavRfoObj> _HashTable;
+};

@@ -1,0 +1,64 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "ZavRfoRibbon.h"
+
+// The corner patch where ribbons meet. Every ribbon around it has a type, from 1; those of the highest type made the
+// corner.
+class ZavRfoJoin : public ZavRfoRibbon {
+ public:
+  explicit ZavRfoJoin(ZavRfoContainer* container) : ZavRfoRibbon(container, Joint) {}
+  ZavRfoJoin* CastToJoin() override { return this; }
+
+  void SetJointFillet(ZavJointFillet* fillet);  // once
+  ZavJointFillet* GetJointFillet() const;
+  void Init() override;
+  void Dump() override;
+
+  // --- Ribbons around it: walks, begun by a reset; null past the end
+  // ---------------------------------------------------------------------
+  void ResetBoneIterator() { _BoneCursor = 0; }
+  ZavRfoBone* NextBone();
+  ZavRfoBone* NextMaxTypeBone();
+  ZavRfoBone* NextMainBone();  // of the highest type; tritangent ones only when there is no other
+  const ZavListPtrZavRfoBone& GetBones() const { return _Bones; }
+  void ComputeMaxType();
+  int GetNbBoneFillets() const { return _BoneFillets.Size(); }
+  int GetNbMaxTypeBones() const;
+  bool IsMaxTypeBone(const ZavRfoBone* bone) const;
+  bool IsMainBone(const ZavRfoBone* bone) const;
+  void ReviseTypes();
+
+  // --- Links
+  // ------------------------------------------------------------------------------------------------------------------------------
+  void AddSupportedBone(ZavRfoBone* bone);
+  bool HasJoinLinks() const { return !_ReferringJoins.IsEmpty() || !_SupportedBones.IsEmpty(); }
+  void SetPairedJoin(ZavRfoJoin* joint);  // once
+  ZavRfoJoin* GetPairedJoin() const { return _PairedJoin; }
+
+  // --- Shape
+  // ---------------------------------------------------------------------------------------------------------------------------------
+  bool IsComplex();
+  bool IsSphericalCorner();
+  bool HasConvexEdge() const;
+  void FindShortEdgeBone(ZavTopRfoFac* face);
+  ZavRfoBone* GetShortEdgeBone() const { return _ShortEdgeBone; }
+
+ private:
+  int GetTypeOf(const ZavRfoBone* bone) const;
+  void RequireTypes() const;
+  void AddAdjacent(ZavCellManifold* manifold, bool inputsOnly);
+
+  ZavJointFillet* _JointFillet = nullptr;
+  ZavListPtr<ZavBoneFillet> _BoneFillets;
+  std::vector<int> _Types;  // parallel
+  ZavListPtrZavRfoBone _Bones;
+  ZavListPtr<ZavJointFillet> _NeighbourFillets;
+  ZavListPtrZavRfoJoin _NeighbourJoins, _ReferringJoins;
+  ZavListPtrZavRfoBone _SupportedBones;
+  ZavRfoJoin* _PairedJoin = nullptr;
+  int _BoneCursor = 0, _MaxType = -1, _NbMaxType = -1;
+  std::optional<bool> _IsSphericalCorner, _IsComplex;
+  ZavRfoBone* _ShortEdgeBone = nullptr;
+};

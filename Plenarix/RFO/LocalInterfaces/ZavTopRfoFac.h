@@ -1,0 +1,111 @@
+#pragma once
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "ZavMathDirection.h"
+#include "ZavMathPoint.h"
+#include "ZavRfoObj.h"
+
+class ZavBoneFillet;
+class ZavFace;
+class ZavFaceAnalyzer;
+class ZavSurface;
+
+// A face of the body: its edges loop by loop, the ribbon, boss or stiffener that it is a part of, and what surface it
+// has.
+class ZavTopRfoFac : public ZavRfoObj {
+ public:
+  ZavTopRfoFac(ZavRfoContainer* container, ZavFace* face);
+  ~ZavTopRfoFac() override;
+  ZavTopRfoFac* CastToFac() override { return this; }
+  ZavFace* GetCell() const { return _Cell; }
+  ZavSurface* GetSurface() const;
+
+  // --- What it is a part of
+  // -----------------------------------------------------------------------------------------------------------
+  ZavRfoRibbon* GetRibbon() const { return _Ribbon; }
+  void SetRibbon(ZavRfoRibbon* ribbon);  // once
+  // Null when there is none. One that is recognised keeps the face.
+  ZavRfoBoss* GetBoss() const { return _Boss; }
+  ZavRfoStif* GetStiffener() const { return _Stif; }
+  void SetBoss(ZavRfoBoss* boss);
+  void SetStiffener(ZavRfoStif* stiffener);
+  // How many sides of its ribbon's supports it touches; -1 until set.
+  int GetSupportSide() const;
+  void SetSupportSide(int sides);
+  bool IsPaired() const { return _Paired; }  // one side of a thin wall
+  // The fillet that a face outside the model's ribbons belongs to; null when there is none.
+  ZavBoneFillet* GetBoneFillet() const;
+
+  // --- Edges; loop 1 is the outer one, loop 0 stands for all
+  // ------------------------------------------------------------------------------
+  void BuildEdges();  // once, with their ends and other faces
+  bool AreEdgesBuilt() const { return _EdgesBuilt; }
+  int GetNbLoops() const;
+  // Each replaces the list.
+  void GetEdges(ZavListPtrZavTopRfoEdg& edges, int loop) const;
+  void GetNeighbourFaces(ZavListPtrZavTopRfoFac& faces, int loop, ZavListPtrZavTopRfoEdg* over = nullptr) const;
+  void GetNeighbourRibbons(ZavListPtrZavRfoRibbon& ribbons, int loop) const;
+  int GetLoopOfEdge(const ZavTopRfoEdg* edge) const;
+  ZavTopRfoEdg* GetNextEdge(const ZavTopRfoEdg* edge) const { return GetEdgeBeside(edge, 1); }
+  ZavTopRfoEdg* GetPreviousEdge(const ZavTopRfoEdg* edge) const { return GetEdgeBeside(edge, -1); }
+  void GetEdgesWithLabel(ZavListPtrZavTopRfoEdg& edges, int label) const;  // appends
+  int GetCommonVertices(const ZavTopRfoFac* other, ZavListPtrZavTopRfoVtx& vertices) const;
+
+  // --- Its surface, also behind a free form
+  // -------------------------------------------------------------------------------------------------
+  bool IsPlane() { return GetKind() == Kind::Plane; }
+  bool IsCylinder() { return GetKind() == Kind::Cylinder; }
+  bool IsCone() { return GetKind() == Kind::Cone; }
+  bool IsSphere() { return GetKind() == Kind::Sphere; }
+  bool IsTorus() { return GetKind() == Kind::Torus; }
+  // Only once the face is known to be of a kind that has the value. Directions have length 1.
+  ZavMathDirection GetAxisDirection();
+  ZavMathDirection GetPlaneNormal();
+  ZavMathDirection GetOrientedPlaneNormal();  // out of the material
+  ZavMathPoint GetAxisPoint();
+  double GetRadius();
+  double GetConeAngle();
+  double GetArea();
+  ZavMathPoint GetInnerPoint() const;
+
+  // By the type identifier of what the surface is built on.
+  bool IsBasicType6051005() { return GetBasicType() == 0x6051005; }
+  bool IsBasicType6053005() { return GetBasicType() == 0x6053005; }
+  bool IsBasicType6054005() { return GetBasicType() == 0x6054005; }
+  bool IsBasicType6080004Or60e0004() { return GetBasicType() == 0x6080004 || GetBasicType() == 0x60e0004; }
+  ZavSurface* GetBasicReference();  // of the last two types only
+  bool HasSameBasicReference(ZavTopRfoFac* other);
+
+  void Dump();
+  void PrintShort() const;
+
+ private:
+  enum class Kind { Unknown, Plane, Cylinder, Axial, Cone, Sphere, Torus, Other };
+  Kind GetKind();
+  const ZavFaceAnalyzer* RequireAnalyzer() const;
+  int GetBasicType();
+  int GetPlaceOfEdge(const ZavTopRfoEdg* edge) const;  // from 1, 0 when it is another face's
+  ZavTopRfoEdg* GetEdgeBeside(const ZavTopRfoEdg* edge, int step) const;
+  template <class Feature>
+  void SetFeature(Feature*& field, Feature* feature);
+
+  ZavFace* _Cell;
+  ZavRfoRibbon* _Ribbon = nullptr;
+  ZavRfoBoss* _Boss = nullptr;
+  ZavRfoStif* _Stif = nullptr;
+  ZavSurface *_Surface, *_BasicSurface = nullptr;
+  int _BasicType = 1;
+  Kind _Kind = Kind::Unknown;
+  bool _Paired = false;
+  int _SupportSide = -1;
+  std::optional<ZavMathDirection> _Direction;
+  std::optional<ZavMathPoint> _AxisPoint;
+  std::optional<double> _Radius, _ConeAngle, _Area;
+  ZavListPtrZavTopRfoEdg _Edges;
+  std::vector<int> _LoopStarts;  // places from 1 in the edge list, and one past the end
+  bool _EdgesBuilt = false;
+  std::unique_ptr<ZavFaceAnalyzer> _Analyzer;
+  int _DumpLevel = 0;
+};

@@ -1,0 +1,55 @@
+#pragma once
+#include <optional>
+
+#include "ZavRfoObj.h"
+
+class ZavVertex;
+
+// A vertex of the body with the edges and faces around it. Complete once these are collected; most questions wait for
+// that.
+class ZavTopRfoVtx : public ZavRfoObj {
+ public:
+  ZavTopRfoVtx(ZavRfoContainer* container, ZavVertex* vertex);
+  ZavTopRfoVtx* CastToVtx() override { return this; }
+  ZavVertex* GetCell() const { return _Cell; }
+
+  void AddEdge(ZavTopRfoEdg* edge);  // one that ends here, once
+  void ComputeNeighbourhood();
+  bool IsComplete() const { return _IsComplete; }
+
+  int GetNbEdges() const;
+  int GetNbFaces() const;
+  const ZavListPtrZavTopRfoEdg& GetEdges() const;
+  const ZavListPtrZavTopRfoFac& GetFaces() const;
+  // Walks, begun by a reset; null past the end.
+  void ResetEdgeCursor() { _EdgeCursor = 0; }
+  void ResetFaceCursor() { _FaceCursor = 0; }
+  ZavTopRfoEdg* NextEdge();
+  ZavTopRfoFac* NextFace();
+
+  bool HasEdge(const ZavTopRfoEdg* edge) const;
+  bool HasFace(const ZavTopRfoFac* face) const;
+  void GetEdgesOnFace(const ZavTopRfoFac* face, ZavListPtrZavTopRfoEdg& edges) const;  // into an empty list
+  void CountEdges(int& smooth, int& sharp, int& free);
+  void GetKind2Edges(ZavListPtrZavTopRfoEdg& edges) const;  // smooth, without free borders; replaces the list
+  bool IsFreeLinked();                                      // some edge is a free border
+
+  virtual void Dump();
+  void PrintShort() const;
+
+ private:
+  void RequireComplete() const;
+  ZavTopRfoEdg* CollectEdge(class ZavEdge* cell);
+
+  ZavVertex* _Cell;
+  ZavListPtrZavTopRfoEdg _Edges;
+  ZavListPtrZavTopRfoFac _Faces;
+  std::optional<bool> _IsFreeLinked;
+  struct Counts {
+    int smooth = 0, sharp = 0, free = 0;
+  };
+  std::optional<Counts> _Counts;
+  bool _IsComplete = false;
+  int _EdgeCursor = -10, _FaceCursor = -10;
+  int _DumpLevel = 0;
+};
