@@ -101,6 +101,15 @@ TEST_F(SeveralDomains, DomainsThatRunIntoEachOtherBecomeOne) {
   }
 }
 
+// A bolt and the thread around it.
+TEST_F(SeveralDomains, DomainsThatOverlappedBeforeStayTwo) {
+  ZavBody* overlapping = Together({first, scene.Block({2, 2, -5}, {8, 8, 15})});
+  BodyFaceMover op(scene, overlapping, {FaceAt(overlapping, {5, 5, 15})}, {0, 0, 5});
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_EQ(op.GetResult()->GetNbDomains(), 2);
+  EXPECT_NEAR(Volume(op.GetResult()), 1000 + 36 * 25, 1e-6);
+}
+
 TEST_F(SeveralDomains, EveryInputBodyGetsItsOwnResult) {
   BodyFaceMover op(scene, first, {FaceAt(first, {5, 5, 10})}, {0, 0, 5});
   ZavFace* side = FaceAt(second, {30, 5, 10});

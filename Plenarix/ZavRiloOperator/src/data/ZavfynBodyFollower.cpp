@@ -26,10 +26,11 @@ struct ZavfynBodyFollower::Piece {
   }
 };
 
-// What a part, or several that were joined, became.
+// What a part became, or several that were joined.
 struct ZavfynBodyFollower::Outcome {
   ZavPersistentBody* body;
-  bool isChanged;
+  ZavPersistentBody* before;  // the same when nothing changed it; null for joined parts
+  bool IsChanged() const { return body != before; }
 };
 
 namespace {
@@ -185,33 +186,57 @@ ZavPersistentBody* ZavfynBodyFollower::Merge(const Bodies& toRemove) {
 void ZavfynBodyFollower::AppendOutcomes(const std::vector<const Part*>& touching,
                                         std::vector<Outcome>& outcomes) const {
   if (std::none_of(touching.begin(), touching.end(), [](const Part* part) { return part->IsChanged(); })) {
-    if (touching.size() == 1) return outcomes.push_back({touching[0]->input, false});
     ZavListPtrZavDomain domains;
     for (const Part* part : touching) domains.AppendIfAbsent(part->domains);
-    if (!domains.IsEmpty())
-      outcomes.push_back({_Input->GetInfra()->CreateNewPersistentBodyWithDomainList(domains, {_Input}), false});
-    return;
+    if (domains.IsEmpty()) return;
+    ZavPersistentBody* same = touching.size() == 1
+                                  ? touching[0]->input
+                                  : _Input->GetInfra()->CreateNewPersistentBodyWithDomainList(domains, {_Input});
+    return outcomes.push_back({same, same});
   }
   // Volumes go on sharing what lies between them. Skins and wires only stay where they are.
+  if (touching.size() == 1) return outcomes.push_back({touching[0]->output, touching[0]->input});
   ZavPersistentBody* volumes = nullptr;
   for (const Part* part : touching) {
     if (!part->output->GetBody()->IsVolumic())
-      outcomes.push_back({part->output, part->IsChanged()});
+      outcomes.push_back({part->output, part->input});
     else
       volumes = volumes ? Join(volumes, part->output, !Overlap(volumes, part->output)) : part->output;
   }
-  if (volumes) outcomes.push_back({volumes, true});
+  if (volumes) outcomes.push_back({volumes, nullptr});
 }
 
+// Only what the edit brought together: parts that ran into each other before are meant to.
 void ZavfynBodyFollower::JoinColliding(std::vector<Outcome>& outcomes) const {
+  // Where a part is, and where it was not before.
+  struct Reach {
+    explicit Reach(const Outcome& outcome) : all(outcome.body->GetBody()->GetBoundingBox()) {
+      if (!outcome.IsChanged()) return;
+      ZavListPtrZavFace faces;
+      outcome.body->GetBody()->GetAllFaces(faces);
+      for (const ZavFace* face : faces)
+        if (!outcome.before || !outcome.before->Contains(face)) fresh.AddInside(face->GetBoundingBox());
+    }
+    bool Meets(const Reach& other) const {
+      return (!fresh.IsEmpty() && fresh.IsIntersecting(other.all)) ||
+             (!other.fresh.IsEmpty() && other.fresh.IsIntersecting(all));
+    }
+    ZavMathBox all, fresh;
+  };
+  std::vector<Reach> reaches(outcomes.begin(), outcomes.end());
   for (size_t i = 0; i < outcomes.size(); ++i)
     for (size_t j = i + 1; j < outcomes.size();) {
-      if ((!outcomes[i].isChanged && !outcomes[j].isChanged) || !Overlap(outcomes[i].body, outcomes[j].body)) {
+      const Outcome &one = outcomes[i], &other = outcomes[j];
+      const bool collide = reaches[i].Meets(reaches[j]) && Overlap(one.body, other.body) &&
+                           !(one.before && other.before && Overlap(one.before, other.before));
+      if (!collide) {
         ++j;
         continue;
       }
-      outcomes[i] = {Join(outcomes[i].body, outcomes[j].body, false), true};
+      outcomes[i] = {Join(one.body, other.body, false), nullptr};
+      reaches[i] = Reach(outcomes[i]);
       outcomes.erase(outcomes.begin() + j);
+      reaches.erase(reaches.begin() + j);
       j = i + 1;  // what it became may reach further
     }
 }
@@ -220,7 +245,6 @@ void ZavfynBodyFollower::JoinColliding(std::vector<Outcome>& outcomes) const {
 bool ZavfynBodyFollower::Overlap(const ZavPersistentBody* a, const ZavPersistentBody* b) const {
   ZavBody *one = a->GetBody(), *other = b->GetBody();
   if (!one->IsVolumic() || !other->IsVolumic()) return false;
-  if (!one->GetBoundingBox().IsIntersecting(other->GetBoundingBox())) return false;
   ZavBody* common = nullptr;
   ZavHoxJournalList journal;
   ZavfynBodyClashUtil::ComputeClash(one, other, GetModifyFaceContext(), &common, &journal);
@@ -247,15 +271,15 @@ ZavPersistentBody* ZavfynBodyFollower::Join(ZavPersistentBody* a, ZavPersistentB
 }
 
 ZavPersistentBody* ZavfynBodyFollower::PutTogether(const std::vector<Outcome>& outcomes) {
-  if (outcomes.size() == 1 && outcomes[0].isChanged) return outcomes[0].body;
+  if (outcomes.size() == 1 && outcomes[0].IsChanged()) return outcomes[0].body;
   ZavPersistentCellInfra& infra = *_Input->GetInfra();
   ZavfynModifyFaceContext& context = *GetModifyFaceContext();
   Bodies origins, unchanged;
   ZavListPtrZavDomain domains, unchangedDomains;
   for (const Outcome& outcome : outcomes) {
     ZavfynBodyUtil::GetAllDomains(outcome.body->GetBody(), domains);
-    if (!outcome.isChanged) ZavfynBodyUtil::GetAllDomains(outcome.body->GetBody(), unchangedDomains);
-    (outcome.isChanged ? origins : unchanged).Append(outcome.body);
+    if (!outcome.IsChanged()) ZavfynBodyUtil::GetAllDomains(outcome.body->GetBody(), unchangedDomains);
+    (outcome.IsChanged() ? origins : unchanged).Append(outcome.body);
   }
   if (!unchanged.IsEmpty()) {
     if (!_Unchanged || !(unchanged == _UnchangedParts)) {
