@@ -613,38 +613,33 @@ namespace {
 // Sets up the part of a change between two of its stages, from 0 to 1.
 using Stage = std::function<void(Reintersection&, const std::vector<TopoDS_Face>&, double, double)>;
 
-// Neighbours can swap more than once on a long way: then it is gone in steps.
-std::optional<KernelResult> InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage,
-                                     double from, double to) {
-  constexpr double SHORTEST = 0.1;
+constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any further
+
+// Neighbours can swap more than once on a long way: then it is gone in steps, and only a step that cannot do without
+// rearranges faces.
+KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, double from, double to) {
   {
     Reintersection work(solid);
     stage(work, faces, from, to);
-    if (auto result = work.Orderly()) return result;
-    if (to - from < SHORTEST || !work.EdgesVanish()) return {};
+    if (auto result = work.Orderly()) return *result;
+    if (to - from <= SHORTEST || !work.EdgesVanish()) return work.Rearranged();
   }
   const double middle = (from + to) / 2;
-  auto result = InStages(solid, faces, stage, from, middle);
-  if (!result) return {};
+  KernelResult result = InStages(solid, faces, stage, from, middle);
   std::vector<TopoDS_Face> there;
   for (const TopoDS_Face& face : faces) {
-    const TopTools_ListOfShape& images = result->history->Modified(face);
-    there.push_back(images.IsEmpty() ? face : TopoDS::Face(images.First()));
+    if (result.history->IsRemoved(face)) continue;
+    const TopTools_ListOfShape& images = result.history->Modified(face);
+    if (images.IsEmpty()) there.push_back(face);
+    for (const TopoDS_Shape& image : images) there.push_back(TopoDS::Face(image));
   }
-  const auto rest = InStages(result->shape, there, stage, middle, to);
-  if (!rest) return {};
-  result->Then(*rest);
+  result.Then(InStages(result.shape, there, stage, middle, to));
   return result;
 }
 
-KernelResult Change(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, bool gradual = true) {
+KernelResult Change(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, double length = 1) {
   try {
-    Reintersection work(solid);
-    stage(work, faces, 0, 1);
-    if (auto result = work.Orderly()) return *result;
-    if (gradual && work.EdgesVanish())
-      if (auto result = InStages(solid, faces, stage, 0, 1)) return *result;
-    return work.Rearranged();
+    return InStages(solid, faces, stage, 0, length);
   } catch (const Standard_Failure&) {
     throw KernelFailure("The surfaces around the change cannot be intersected.", {faces.begin(), faces.end()});
   }
@@ -706,5 +701,5 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
       work.changes.Set(index, {{next.Surface(), {}}, carry, false, 0});
     }
   };
-  return Change(solid, faces, stage, false);
+  return Change(solid, faces, stage, SHORTEST);  // all at once
 }

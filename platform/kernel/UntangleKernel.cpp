@@ -30,16 +30,18 @@ struct Sheetlike {
   std::vector<Border> borders;  // of a crossed face
 };
 
-Sheetlike PatchOver(const TopoDS_Face& face) {
+// `margin` is a share of the face's own extent.
+Sheetlike PatchOver(const TopoDS_Face& face, double margin) {
   Sheetlike sheet{face, face, BordersOf(face)};
   Bnd_Box2d box;
   for (const Border& border : sheet.borders) box.Add(border.Box());
   double u1, v1, u2, v2;
   box.Get(u1, v1, u2, v2);
-  const double wider = 0.05 * (u2 - u1) + 1e-3, higher = 0.05 * (v2 - v1) + 1e-3;
+  double wider = margin * (u2 - u1) + 1e-3, higher = margin * (v2 - v1) + 1e-3;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
-  if (surface->IsUPeriodic() && u2 - u1 + 2 * wider >= surface->UPeriod())
-    throw KernelFailure("The face would run into itself.", {face});
+  if (surface->IsUPeriodic()) wider = std::min(wider, 0.49 * (surface->UPeriod() - u2 + u1));
+  if (surface->IsVPeriodic()) higher = std::min(higher, 0.49 * (surface->VPeriod() - v2 + v1));
+  if (wider <= 0 || higher <= 0) throw KernelFailure("The face would run into itself.", {face});
   sheet.patch = BRepBuilderAPI_MakeFace(surface, u1 - wider, u2 + wider, v1 - higher, v2 + higher, Precision::Confusion());
   return sheet;
 }
@@ -56,12 +58,12 @@ class Cells {
     for (TopExp_Explorer solid(_Maker.Shape(), TopAbs_SOLID); solid.More(); solid.Next()) _Cells.push_back(solid.Current());
     for (size_t i = 0; i < _Cells.size(); i++)
       for (TopExp_Explorer face(_Cells[i], TopAbs_FACE); face.More(); face.Next()) {
-        _Sides.resize(std::max<size_t>(_Sides.size(), _Walls.Add(face.Current())));
-        _Sides[_Walls.FindIndex(face.Current()) - 1].push_back({int(i), TopoDS::Face(face.Current())});
+        _Walls.resize(std::max<size_t>(_Walls.size(), _Faces.Add(face.Current())));
+        _Walls[_Faces.FindIndex(face.Current()) - 1].sides.push_back({int(i), TopoDS::Face(face.Current())});
       }
     for (const Sheetlike& sheet : sheets)
       for (const TopoDS_Shape& image : ImagesOf(sheet.patch))
-        if (const int wall = _Walls.FindIndex(image)) _Origins[wall - 1].push_back(&sheet);
+        if (const int wall = _Faces.FindIndex(image)) Weigh(_Walls[wall - 1], sheet);
   }
 
   TopTools_ListOfShape ImagesOf(const TopoDS_Shape& shape) {
@@ -79,61 +81,102 @@ class Cells {
     int cell;
     TopoDS_Face face;  // as the cell has it
   };
-  int DepthBehind(int wall, const TopoDS_Face& as) const;
+  struct Wall {
+    std::vector<Side> sides;            // one or two
+    int depth = 0;                      // how much deeper in the material the first side's cell lies than the other
+    bool facing[2] = {false, false};    // whether a given face looks out of the cell on that side
+    int DepthOf(size_t side) const { return side ? -depth : depth; }
+  };
+  void Weigh(Wall& wall, const Sheetlike& sheet) const;
+  std::vector<bool> Enclosed() const;
+  void TurnOver(std::vector<bool>& material) const;
+  bool IsInsideOut(const Wall& wall, const std::vector<bool>& material) const;
 
   BOPAlgo_MakerVolume _Maker;
   std::vector<TopoDS_Shape> _Cells;
-  TopTools_IndexedMapOfShape _Walls;
-  std::vector<std::vector<Side>> _Sides;  // of each wall
-  std::map<int, std::vector<const Sheetlike*>> _Origins;
+  TopTools_IndexedMapOfShape _Faces;
+  std::vector<Wall> _Walls;  // by face
 };
 
-// How much deeper in the material one is on the inner side of a cell's face than on its outer side.
-int Cells::DepthBehind(int wall, const TopoDS_Face& as) const {
-  const auto origins = _Origins.find(wall);
-  if (origins == _Origins.end()) return 0;
-  const gp_Pnt2d inside = InnerParameter(as);
-  const gp_Pnt point = PointAt(as, inside);
-  const gp_Dir outwards = OutwardNormal(as, inside);
-  int depth = 0;
-  for (const Sheetlike* sheet : origins->second) {
-    const SurfaceFoot foot = ProjectOnSurface(sheet->face, point);
-    int turns = sheet->borders.empty() ? 1 : 0;
-    for (const Border& border : sheet->borders)
-      turns += border.TurnsAround(Sheet(BRep_Tool::Surface(sheet->face)).Near(foot.parameter, border.Start()));
-    depth += OutwardNormal(sheet->face, foot.parameter).Dot(outwards) > 0 ? turns : -turns;
-  }
-  return depth;
+void Cells::Weigh(Wall& wall, const Sheetlike& sheet) const {
+  const TopoDS_Face& face = wall.sides.front().face;
+  const gp_Pnt2d inside = InnerParameter(face);
+  const SurfaceFoot foot = ProjectOnSurface(sheet.face, PointAt(face, inside));
+  int turns = sheet.borders.empty() ? 1 : 0;
+  for (const Border& border : sheet.borders)
+    turns += border.TurnsAround(Sheet(BRep_Tool::Surface(sheet.face)).Near(foot.parameter, border.Start()));
+  const bool outwards = OutwardNormal(sheet.face, foot.parameter).Dot(OutwardNormal(face, inside)) > 0;
+  wall.depth += outwards ? turns : -turns;
+  wall.facing[outwards ? 0 : 1] = true;
 }
 
-TopTools_ListOfShape Cells::Boundary() {
-  std::vector<std::vector<std::pair<int, const Side*>>> around(_Cells.size());
-  for (int wall = 0; wall < _Walls.Extent(); wall++)
-    for (const Side& side : _Sides[wall]) around[side.cell].emplace_back(wall, &side);
-
+// The cells that the given faces run around more often from inside than from outside.
+std::vector<bool> Cells::Enclosed() const {
+  std::vector<std::vector<std::pair<const Wall*, size_t>>> around(_Cells.size());
   std::vector<std::optional<int>> depths(_Cells.size());
   std::deque<int> reached;
-  const auto reach = [&](const Side& side, int outside, int wall) {
-    if (depths[side.cell]) return;
-    depths[side.cell] = outside + DepthBehind(wall, side.face);
-    reached.push_back(side.cell);
+  const auto reach = [&](const Wall& wall, size_t side, int outside) {
+    std::optional<int>& depth = depths[wall.sides[side].cell];
+    if (depth) return;
+    depth = outside + wall.DepthOf(side);
+    reached.push_back(wall.sides[side].cell);
   };
-  for (int wall = 0; wall < _Walls.Extent(); wall++)
-    if (_Sides[wall].size() == 1) reach(_Sides[wall].front(), 0, wall);
+  for (const Wall& wall : _Walls) {
+    for (size_t side = 0; side < wall.sides.size(); side++) around[wall.sides[side].cell].emplace_back(&wall, side);
+    if (wall.sides.size() == 1) reach(wall, 0, 0);
+  }
   while (!reached.empty()) {
     const int cell = reached.front();
     reached.pop_front();
     for (const auto& [wall, side] : around[cell])
-      for (const Side& other : _Sides[wall])
-        if (other.cell != cell) reach(other, *depths[cell], wall);
+      if (wall->sides.size() == 2) reach(*wall, 1 - side, *depths[cell]);
   }
+  std::vector<bool> enclosed;
+  for (const std::optional<int>& depth : depths) enclosed.push_back(depth.value_or(0) > 0);
+  return enclosed;
+}
 
+// Whether the material lies on the outer side of all faces that the wall comes from.
+bool Cells::IsInsideOut(const Wall& wall, const std::vector<bool>& material) const {
+  const bool first = material[wall.sides[0].cell], second = wall.sides.size() == 2 && material[wall.sides[1].cell];
+  return first != second && !wall.facing[first ? 0 : 1];
+}
+
+// A face that was overrun can end up inside out and still bound a region. Such a region goes over to the other side.
+void Cells::TurnOver(std::vector<bool>& material) const {
+  std::vector<std::vector<const Wall*>> around(_Cells.size());
+  for (const Wall& wall : _Walls)
+    for (const Side& side : wall.sides) around[side.cell].push_back(&wall);
+  const auto wrong = [&](int cell) {
+    double area = 0;
+    for (const Wall* wall : around[cell])
+      if (IsInsideOut(*wall, material)) area += MeasureArea(wall->sides[0].face).amount;
+    return area;
+  };
+  // On either side of such a face lies a region; the smaller one is at fault, and never the body itself.
+  std::vector<std::pair<double, int>> bySize;
+  for (size_t cell = 0; cell < _Cells.size(); cell++) bySize.emplace_back(MeasureVolume(_Cells[cell]).amount, cell);
+  std::sort(bySize.begin(), bySize.end());
+  if (!bySize.empty()) bySize.pop_back();
+  for (bool changed = true; changed;) {
+    changed = false;
+    for (const auto& [size, cell] : bySize) {
+      const double before = wrong(cell);
+      if (before == 0) continue;
+      material[cell] = !material[cell];
+      if (wrong(cell) < before * (1 - 1e-6)) changed = true;
+      else material[cell] = !material[cell];
+    }
+  }
+}
+
+TopTools_ListOfShape Cells::Boundary() {
+  std::vector<bool> material = Enclosed();
+  TurnOver(material);
   TopTools_ListOfShape boundary;
-  for (const std::vector<Side>& sides : _Sides) {
-    std::vector<const Side*> material;
-    for (const Side& side : sides)
-      if (depths[side.cell].value_or(0) > 0) material.push_back(&side);
-    if (material.size() == 1) boundary.Append(material.front()->face);
+  for (const Wall& wall : _Walls) {
+    const bool first = material[wall.sides[0].cell], second = wall.sides.size() == 2 && material[wall.sides[1].cell];
+    if (first != second) boundary.Append(wall.sides[first ? 0 : 1].face);
   }
   return boundary;
 }
@@ -182,17 +225,37 @@ TopoDS_Shape Together(const std::vector<TopoDS_Face>& faces) {
   return all;
 }
 
+// What has to be intersected. Crossed faces stand in with more of their surface, and so do those beside a face that was
+// overrun: they take its place.
+std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed) {
+  constexpr double NEAR = 0.05, FAR = 1;
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  for (const TopoDS_Face& face : faces) TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, around);
+  NCollection_DataMap<TopoDS_Shape, double, TopTools_ShapeMapHasher> margins;
+  for (const TopoDS_Face& face : crossed) {
+    if (!margins.IsBound(face)) margins.Bind(face, NEAR);
+    double area = 0;
+    for (const Border& border : BordersOf(face)) area += border.Area();
+    if (area > 0) continue;
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      for (const TopoDS_Shape& neighbour : around.FindFromKey(edge.Current()))
+        if (!neighbour.IsSame(face)) margins.Bind(neighbour, FAR);
+  }
+  std::vector<Sheetlike> sheets;
+  for (const TopoDS_Face& face : faces) {
+    if (!TopExp_Explorer(face, TopAbs_EDGE).More()) continue;  // shrunk to nothing
+    const double* margin = margins.Seek(face);
+    sheets.push_back(margin ? PatchOver(face, *margin) : Sheetlike{face, face, {}});
+  }
+  return sheets;
+}
+
 }  // namespace
 
 KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed) {
-  std::vector<Sheetlike> sheets;
+  const std::vector<Sheetlike> sheets = SheetsOf(faces, crossed);
   TopTools_DataMapOfShapeShape patches;
-  for (const TopoDS_Face& face : faces) {
-    if (!TopExp_Explorer(face, TopAbs_EDGE).More()) continue;  // shrunk to nothing
-    const bool own = std::any_of(crossed.begin(), crossed.end(), [&](const TopoDS_Face& c) { return c.IsSame(face); });
-    sheets.push_back(own ? PatchOver(face) : Sheetlike{face, face, {}});
-    if (own) patches.Bind(face, sheets.back().patch);
-  }
+  for (const Sheetlike& sheet : sheets) patches.Bind(sheet.face, sheet.patch);
   Cells cells(sheets);
   const TopTools_ListOfShape boundary = cells.Boundary();
   if (boundary.IsEmpty()) throw KernelFailure("Nothing of the solid is left.");
