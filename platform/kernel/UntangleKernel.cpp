@@ -225,6 +225,20 @@ TopoDS_Shape Together(const std::vector<TopoDS_Face>& faces) {
   return all;
 }
 
+// Whether the borders run the wrong way round some part of the face.
+bool IsPartlyTurned(const std::vector<Border>& borders) {
+  for (const Border& border : borders)
+    for (const Border::Piece& piece : border.Pieces()) {
+      const gp_Pnt2d &from = piece.line[piece.line.size() / 2 - 1], &to = piece.line[piece.line.size() / 2];
+      const gp_Vec2d along(from, to);
+      const gp_Pnt2d right = from.Translated(along / 2 + gp_Vec2d(along.Y(), -along.X()) * 1e-4);
+      int turns = 0;
+      for (const Border& other : borders) turns += other.TurnsAround(right);
+      if (turns < 0) return true;
+    }
+  return false;
+}
+
 // What has to be intersected. Crossed faces stand in with more of their surface, and so do those beside a face that was
 // overrun: they take its place.
 std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed) {
@@ -234,9 +248,7 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
   NCollection_DataMap<TopoDS_Shape, double, TopTools_ShapeMapHasher> margins;
   for (const TopoDS_Face& face : crossed) {
     if (!margins.IsBound(face)) margins.Bind(face, NEAR);
-    double area = 0;
-    for (const Border& border : BordersOf(face)) area += border.Area();
-    if (area > 0) continue;
+    if (!IsPartlyTurned(BordersOf(face))) continue;
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
       for (const TopoDS_Shape& neighbour : around.FindFromKey(edge.Current()))
         if (!neighbour.IsSame(face)) margins.Bind(neighbour, FAR);
