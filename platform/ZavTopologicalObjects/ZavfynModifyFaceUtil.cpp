@@ -13,6 +13,7 @@
 #include "ZavNewTopAssemble.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRelimitByVolume.h"
+#include "ZavRemoveEdgePlus.h"
 #include "ZavTopBoundary.h"
 #include "ZavTopClashOperator.h"
 #include "ZavTopIntersect.h"
@@ -155,6 +156,14 @@ ZavPersistentBody* ZavfynModifyFaceUtil::CallRemoveFacesInShell(ZavPersistentBod
   others.Remove(ZavListPtrZavCell(faces));
   ZavPersistentCellInfra& infra = InfraOf(context);
   return others.IsEmpty() ? nullptr : infra.CreateExtractPersistentBody(body, others);
+}
+
+ZavPersistentBody* ZavfynModifyFaceUtil::CallRemoveEdgePlus(ZavPersistentBody* skin, const ZavListPtrZavEdge& edges,
+                                                            ZavfynPersistentContext* context, ZavListPtrZavEdge& left,
+                                                            bool allowPartial) {
+  return Run(context, {skin}, nullptr, [&](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
+    return std::make_unique<ZavRemoveEdgePlus>(factory, data, bodies[1], edges, allowPartial ? &left : nullptr);
+  });
 }
 
 ZavPersistentBody* ZavfynModifyFaceUtil::CallInvertShellOrientation(ZavPersistentBody* skin, ZavfynPersistentContext* context) {

@@ -41,6 +41,10 @@ class ZavfynModifyFaceUtil {
                                               ZavHoxJournalList* journal = nullptr);
   static ZavPersistentBody* CallRemoveFacesInShell(ZavPersistentBody* body, const ZavListPtrZavFace& faces,
                                                    ZavfynPersistentContext* context);  // leaves the hole
+  // Takes border edges off; the borders beside them run on until they meet. Edges that cannot go are refused, or stay and are
+  // appended to `left`.
+  static ZavPersistentBody* CallRemoveEdgePlus(ZavPersistentBody* skin, const ZavListPtrZavEdge& edges,
+                                               ZavfynPersistentContext* context, ZavListPtrZavEdge& left, bool allowPartial);
   static ZavPersistentBody* CallInvertShellOrientation(ZavPersistentBody* skin, ZavfynPersistentContext* context);
   static ZavPersistentBody* ComputeBoundingWires(ZavPersistentBody* skin, ZavfynPersistentContext* context);
 

@@ -50,5 +50,5 @@ KernelResult Thicken(const TopoDS_Shape& skin, double from, double to);
 KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness);
 
 // Merges neighbouring faces on one surface and edges on one curve. `tolerance` is the distance up to which two surfaces
-// count as one.
-KernelResult Simplify(const TopoDS_Shape& shape, double tolerance = 1e-5);
+// count as one. With edges and vertices, only what these separate merges; the ends of such edges may go too.
+KernelResult Simplify(const TopoDS_Shape& shape, double tolerance = 1e-5, const std::vector<TopoDS_Shape>& across = {});

@@ -1,11 +1,14 @@
 #include "RemoveFacesKernel.h"
 
 #include <BRepAlgoAPI_Defeaturing.hxx>
+#include <BRepBndLib.hxx>
+#include <Bnd_Box.hxx>
 #include <Message_ProgressIndicator.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <chrono>
 #include <map>
@@ -201,4 +204,37 @@ KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 
 KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   return RemoveFrom(solid, faces, nullptr, true);
+}
+
+// A thin solid on the skin has a wall on every border edge. Without the wall its neighbours meet.
+KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges, std::vector<TopoDS_Edge>* left) {
+  Bnd_Box box;
+  BRepBndLib::Add(skin, box);
+  const double thickness = std::sqrt(box.SquareExtent()) / 200;
+  const auto bounds = [](const TopoDS_Shape& edge, const TopoDS_Shape& face) {
+    for (TopExp_Explorer each(face, TopAbs_EDGE); each.More(); each.Next())
+      if (each.Current().IsSame(edge)) return true;
+    return false;
+  };
+  const auto removeWalls = [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
+    TopTools_MapOfShape own;
+    for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) own.Add(ImageOf(face.Current(), way));
+    std::vector<TopoDS_Face> walls, standing;
+    for (const TopoDS_Edge& edge : edges)
+      for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+        if (!own.Contains(face.Current()) && bounds(ImageOf(edge, way), face.Current()))
+          walls.push_back(TopoDS::Face(face.Current()));
+    if (walls.size() != edges.size()) throw KernelFailure("the edges are no border of the skin");
+    const KernelResult done = RemoveFaces(solid, walls, left ? &standing : nullptr);
+    for (size_t i = 0; i < edges.size(); i++)
+      if (std::any_of(standing.begin(), standing.end(), [&](const TopoDS_Face& wall) { return wall.IsSame(walls[i]); }))
+        left->push_back(edges[i]);
+    return done;
+  };
+  if (left) left->clear();
+  try {
+    return WorkAsSolid(skin, removeWalls, [&](const TopoDS_Shape& open) { return Thicken(open, 0, thickness); });
+  } catch (const KernelFailure& failure) {
+    throw KernelFailure(failure.what(), {edges.begin(), edges.end()});
+  }
 }

@@ -6,8 +6,6 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Shell.hxx>
 
-#include "CombineKernel.h"
-
 bool IsSkin(const TopoDS_Shape& shape) {
   return !shape.IsNull() && !TopExp_Explorer(shape, TopAbs_SOLID).More() && TopExp_Explorer(shape, TopAbs_FACE).More();
 }
@@ -19,8 +17,9 @@ TopoDS_Shape ImageOf(const TopoDS_Shape& cell, const BRepTools_History& steps) {
 
 KernelResult WorkAsSolid(
     const TopoDS_Shape& skin,
-    const std::function<KernelResult(const TopoDS_Shape& solid, const BRepTools_History& way)>& algorithm) {
-  KernelResult steps = CloseShell(skin);
+    const std::function<KernelResult(const TopoDS_Shape& solid, const BRepTools_History& way)>& algorithm,
+    const std::function<KernelResult(const TopoDS_Shape& skin)>& fill) {
+  KernelResult steps = fill(skin);
   TopTools_MapOfShape own, fillings;
   for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
     own.Add(ImageOf(face.Current(), *steps.history));

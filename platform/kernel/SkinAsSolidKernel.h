@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "ResultKernel.h"
+#include "CombineKernel.h"
 
 // Faces without a solid around them.
 bool IsSkin(const TopoDS_Shape& shape);
@@ -12,7 +12,8 @@ bool IsSkin(const TopoDS_Shape& shape);
 TopoDS_Shape ImageOf(const TopoDS_Shape& cell, const BRepTools_History& steps);
 
 // Fills the borders of the skin for as long as the algorithm takes, so that its faces end there again. The algorithm
-// gets the solid and the way there from the skin.
+// gets the solid and the way there from the skin; `fill` can make it otherwise, so long as the skin's faces bound it.
 KernelResult WorkAsSolid(
     const TopoDS_Shape& skin,
-    const std::function<KernelResult(const TopoDS_Shape& solid, const BRepTools_History& way)>& algorithm);
+    const std::function<KernelResult(const TopoDS_Shape& solid, const BRepTools_History& way)>& algorithm,
+    const std::function<KernelResult(const TopoDS_Shape& skin)>& fill = CloseShell);

@@ -1,0 +1,89 @@
+#pragma once
+#include "ZavRiloShapeEraseOptions.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+
+// Takes faces, edges and vertices off one domain. On the bared body, in every pass:
+//
+//   ribbons among the selected faces     come off as features                     RemoveSelectedRibbons
+//   edges and vertices                   merge what they separate; what does not
+//                                        merge goes with the faces around it      EraseEdgesAndVertices
+//   faces                                their neighbours close the gap           CloseGap
+//   faces whose gap stays open           leave a hole, stay, or are refused       DecideAboutOpenGaps
+//
+// When ribbons lie beside a gap that stays open, the run starts over without them.
+class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl {
+ public:
+  ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                  ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces);
+  ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                  ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra, const ZavListPtrZavFace& faces);
+  ZavRiloShapeSingleEraseFaceImpl* CastSingleEraseFaceImpl() override { return this; }
+
+  ZavRiloShapeEraseOptions options;
+  // The domain was cut out of volumes that share walls; the walls that are its own.
+  bool fromNonManifoldLump = false;
+  ZavListPtrZavPersistentFace nonManifoldFaces;
+
+  // --- After a run ----------------------------------------------------------------------------------------------------------
+  bool GetClosureSuccess() const { return _ClosureSuccess; }
+  bool GetDimensionChanged() const { return _DimensionChanged; }
+  const ZavListPtrZavFace& GetNotErasedFaces() const { return _NotErasedFaces; }  // of the input
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
+
+ protected:
+  void TreatmentBeforeRemoveFeature() override;
+  void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override { faces = _FacesToErase; }
+  void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
+                              std::vector<short>& instances) override;
+  int RunFirstPassSpecificPart() override { return 0; }
+  int RunAllPassZavRiloShapeOperator() override;
+
+ private:
+  using Faces = ZavListPtrZavFace;
+
+  ZavPersistentBody* Erase(ZavPersistentBody* body);
+  ZavPersistentBody* EraseInWires(ZavPersistentBody* body);
+  ZavPersistentBody* EraseWithBoundaries(ZavPersistentBody* body);
+  ZavPersistentBody* EraseFaces(ZavPersistentBody* body);
+  ZavPersistentBody* DecideAboutOpenGaps(ZavPersistentBody* before, ZavPersistentBody* closed, const Faces& open, bool startsOver);
+  ZavPersistentBody* TakeOutOfShell(ZavPersistentBody* body, const Faces& faces);
+  bool TouchesThread() const;
+  bool MayChangeDimension() const { return options.allowDimensionChange && !(_Dimension == 3 && _OnlyRibbons); }
+  Faces Represent(const ZavListPtrZavPersistentFace& faces, ZavPersistentBody* body) const;
+  ZavPersistentBody* CreateEmptyBody();
+
+  // Ribbons among the faces, and beside them.
+  void FindSelectedRibbons(ZavPersistentBody* body);
+  Faces SimulateRemoval(ZavPersistentBody* body, const Faces& faces, bool straight);
+  ZavfynRemoveFeatureSettings GetRibbonSettings(bool straight) const;
+  ZavPersistentBody* RemoveSelectedRibbons(ZavPersistentBody* body);
+  bool AskForRibbonsBeside();
+
+  // Gaps, edges and vertices.
+  ZavPersistentBody* CloseGap(ZavPersistentBody* body, Faces& open, bool& hasFailed);
+  Faces TakeOutUnclosable(const ZavBody* body, Faces& faces) const;
+  bool EraseEdgesAndVertices(ZavPersistentBody*& body);
+  ZavPersistentBody* MergeAcross(ZavPersistentBody* body, const ZavListPtrZavEdge& edges, const ZavListPtrZavVertex& vertices);
+  ZavPersistentBody* FlattenOnNeighbour(ZavPersistentBody* body, const ZavListPtrZavEdge& edges);
+  ZavListPtrZavEdge GetEdgesHere(ZavPersistentBody* body) const;
+  ZavListPtrZavVertex GetVerticesHere(ZavPersistentBody* body) const;
+
+  // Of the current pass.
+  ZavListPtrZavPersistentFace _FacesToErase, _RibbonFaces;
+  bool _OnlyRibbons = false;  // everything selected is a ribbon
+  int _Dimension = -1;
+  // The last closure that left faces: a pass that starts from the same body need not try again.
+  struct {
+    const ZavPersistentBody* body = nullptr;
+    ZavPersistentBody* result = nullptr;
+    Faces faces;
+  } _OpenGap;
+
+  bool _ClosureSuccess = false, _DimensionChanged = false;
+  Faces _NotErasedFaces;
+};

@@ -1,0 +1,145 @@
+#include "ZavRiloShapeEraseFaceImpl.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavMathStream.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeSingleEraseFaceOpe.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynUtilDebug.h"
+
+#include <algorithm>
+
+ZavRiloShapeEraseFaceImpl::ZavRiloShapeEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                                     ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces)
+    : ZavRiloShapeModifyFaceImpl(factory, bodies, configuration), options(*factory) {
+  SetInputFacesToModify(faces);
+}
+
+ZavRiloShapeEraseFaceImpl::ZavRiloShapeEraseFaceImpl(ZavGeoFactory* factory, const Bodies& bodies,
+                                                     ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
+                                                     const ZavListPtrZavFace& faces)
+    : ZavRiloShapeModifyFaceImpl(factory, bodies, configuration, infra), options(*factory) {
+  SetInputFacesToModify(faces);
+}
+
+int ZavRiloShapeEraseFaceImpl::GetNbInput() const {
+  return GetFacesToModify().Size() + GetInputEdgesToModify().Size() + GetInputVerticesToModify().Size();
+}
+
+// --- One erase for each domain ------------------------------------------------------------------------------------------------------
+
+ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> ZavRiloShapeEraseFaceImpl::GetSons() const {
+  ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> sons;
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+    if (ZavRiloShapeOperator* op = GetSingleOperator(i)) sons.Append(op->CastToSingleEraseFaceOpe());
+  return sons;
+}
+
+void ZavRiloShapeEraseFaceImpl::CreateSingleOperators() {
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+    auto son = CreateSon(i);
+    AppendInteface(std::move(son), GetSingleInputPBodyWithoutLiveCheck(i));
+  }
+}
+
+// Null when nothing on the domain is selected.
+std::unique_ptr<ZavRiloShapeSingleEraseFaceOpe> ZavRiloShapeEraseFaceImpl::CreateSon(int i) {
+  ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
+  ZavListPtrZavFace faces;
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavVertex vertices;
+  GetLocalListOfFacesToModify(part, faces);
+  GetLocalListOfEdgesToModify(part, edges);
+  GetLocalListOfVerticesToModify(part, vertices);
+  ZavRiloShapeEraseOptions local = options;
+  local.manifolds.RemoveAll();
+  for (ZavManifold* manifold : options.manifolds) {
+    ZavListPtrZavFace held;
+    ZavRiloShapeUtilities::GetFaces({manifold}, held);
+    if (held.IsEmpty() || !ZavRiloShapeUtilities::IsInside(held, part->GetBody())) continue;
+    local.manifolds.Append(manifold);
+    faces.AppendIfAbsent(held);
+  }
+  if (faces.IsEmpty() && edges.IsEmpty() && vertices.IsEmpty()) return nullptr;
+
+  part = GetSingleInputPBodyWithLiveCheck(i);
+  const ZavTopData data = CreateTopDataForSon();
+  auto son = ZavCreateRiloShapeSingleEraseFaceOpe(GetFactory(), &data, part, faces, &GetLiveInfra());
+  if (!son) ZAV_THROW(InvalidInternalData);
+  son->SetOptions(local);
+  son->SetEdgeToEraseList(edges);
+  son->SetVertexToEraseList(vertices);
+  if (!IsFromNonManifoldLump(i)) return son;
+  // A wall that two volumes share does not close like other faces.
+  son->SetFromNonManifoldLump(true);
+  ZavListPtrZavFace walls;
+  ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(GetInputBody(), walls);
+  ZavListPtrZavPersistentFace identities;
+  if (!walls.Intersection(faces).IsEmpty()) GetLiveInfra().GetListOfPersistentFacesInContainer(walls, part, identities);
+  son->AppendNonManifoldFaces(identities);
+  return son;
+}
+
+// What is erased stays as it was at the first run; how, may change.
+void ZavRiloShapeEraseFaceImpl::TransfertInputToSingleOperators() {
+  for (ZavRiloShapeSingleEraseFaceOpe* son : GetSons()) {
+    ZavRiloShapeEraseOptions changed = options;
+    changed.manifolds = son->GetImpl()->options.manifolds;
+    son->SetOptions(changed);
+  }
+}
+
+bool ZavRiloShapeEraseFaceImpl::GetClosureSuccess() const {
+  const auto sons = GetSons();
+  return std::all_of(sons.begin(), sons.end(), [](const auto* son) { return son->GetClosureSuccess(); });
+}
+
+bool ZavRiloShapeEraseFaceImpl::GetDimensionChanged() const {
+  const auto sons = GetSons();
+  return std::any_of(sons.begin(), sons.end(), [](const auto* son) { return son->GetDimensionChanged(); });
+}
+
+ZavListPtrZavFace ZavRiloShapeEraseFaceImpl::GetNotErasedFaces() const {
+  ZavListPtrZavFace faces;
+  for (const ZavRiloShapeSingleEraseFaceOpe* son : GetSons()) son->GetNotErasedFaces(faces);
+  return faces;
+}
+
+// --- Records ------------------------------------------------------------------------------------------------------------------------
+
+const ZavString* ZavRiloShapeEraseFaceImpl::GetOperatorId() const { return &OperatorIdentifiers::RiloShapeEraseFace; }
+
+void ZavRiloShapeEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  RequireDefinitionOfOtherInputBodies();
+  ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void ZavRiloShapeEraseFaceImpl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeModifyFaceImpl::WriteInput(stream);
+  stream.OpenWriteStreamHeader(1, "");
+  stream.WriteShort(11, "iVersion");
+  stream.WriteObjects(_InputFacesForReplay);
+  options.WriteFirstPart(stream);
+  stream.WriteObjects(_InputEdgesForReplay);
+  stream.WriteObjects(_InputVerticesForReplay);
+  options.WriteLastPart(stream);
+  WriteModifyFaceInput(stream);
+  stream.CloseWriteStreamHeader();
+}
+
+void ZavRiloShapeEraseFaceImpl::Dump(ZavHoxOutput& output) {
+  DumpOperatorName(output, "EraseFace");
+  options.Dump(output);
+  ZavfynUtilDebug::DumpList(GetInputFacesToModify(), "_InputFacesToModify", output);
+  ZavfynUtilDebug::DumpList(GetInputEdgesToModify(), "EdgeToEraseList", output);
+  ZavfynUtilDebug::DumpList(GetInputVerticesToModify(), "VertexToEraseList", output);
+  ZavfynUtilDebug::DumpList(options.manifolds, "_InputManifoldList", output);
+  ZavRiloShapeModifyFaceImpl::Dump(output);
+}
+
+void ZavRiloShapeEraseFaceImpl::DumpOutput(ZavHoxOutput& output) {
+  options.DumpOutcome(GetClosureSuccess(), GetDimensionChanged(), GetNotErasedFaces(), output);
+  ZavRiloShapeModifyFaceImpl::DumpOutput(output);
+}

@@ -1,0 +1,139 @@
+#include "ZavRiloShapeEraseFaceOpe.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxXJWScaleManager.h"
+#include "ZavMathStream.h"
+#include "ZavRiloShapeEraseFaceImpl.h"
+#include "ZavRiloShapeMultiFrame.h"
+#include "ZavRiloShapeSingleFrame.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Front = ZavRiloShapeEraseFaceOpe;
+using Impl = ZavRiloShapeEraseFaceImpl;
+
+ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeEraseFaceOpe", &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
+  return metaClass;
+}
+const ZavString& Front::GetDefaultOperatorId() { return OperatorIdentifiers::RiloShapeEraseFace; }
+
+// --- Inputs and options -------------------------------------------------------------------------------------------------------------
+
+void Front::SetEdgeToEraseList(const ZavListPtrZavEdge& edges) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetInputEdgesToModify(edges);
+}
+void Front::SetVertexToEraseList(const ZavListPtrZavVertex& vertices) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetInputVerticesToModify(vertices);
+}
+
+template <class Action>
+static void Change(const Front& front, const Action& action) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(front)) action(implementation->options);
+}
+
+void Front::AppendManifoldListToErase(const ZavListPtrZavManifold& manifolds) {
+  Change(*this, [&](auto& options) { options.manifolds.Append(manifolds); });
+}
+void Front::SetClosureMode(short mode) {
+  Change(*this, [&](auto& options) { options.closureMode = mode; });
+}
+void Front::SetAllowDimensionChange(bool allow) {
+  Change(*this, [&](auto& options) { options.allowDimensionChange = allow; });
+}
+void Front::SetAllowPartialErase(bool allow) {
+  Change(*this, [&](auto& options) { options.allowPartialErase = allow; });
+}
+void Front::SetKeepBoundaries(bool keep) {
+  Change(*this, [&](auto& options) {
+    if (!keep || options.allowDimensionChange) options.keepBoundaries = keep;
+  });
+}
+void Front::SetAllowedDanglingFaceList(const ZavListPtrZavFace& faces) {
+  Change(*this, [&](auto& options) { options.allowedDanglingFaces = faces; });
+}
+void Front::SetStraightRemoval(bool straight) {
+  Change(*this, [&](auto& options) { options.straightRemoval = straight; });
+}
+void Front::SetAllowLocalRegularization(short level) {
+  Change(*this, [&](auto& options) { options.allowLocalRegularization = level; });
+}
+void Front::SetMaxDeviationAllowed(double deviation) {
+  Change(*this, [&](auto& options) { options.maxDeviationAllowed = deviation; });
+}
+
+bool Front::GetDimensionChanged() const {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  return implementation && implementation->GetDimensionChanged();
+}
+bool Front::GetClosureSuccess() const {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  return implementation && implementation->GetClosureSuccess();
+}
+void Front::GetNotErasedFaces(ZavListPtrZavFace& faces) const {
+  faces.RemoveAll();
+  if (const Impl* implementation = ZavImplementationOf<Impl>(*this)) faces = implementation->GetNotErasedFaces();
+}
+
+// --- Creation -----------------------------------------------------------------------------------------------------------------------
+
+static constexpr int TraceNumber = 9;
+
+std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                      const ZavListPtrZavFace& faces) {
+  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces);
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
+                                                      const ZavListPtrZavFace& faces, ZavRiloInfra& infra) {
+  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra, faces);
+}
+
+// The faces of the features are selected with them.
+template <class Body, class... Infra>
+static std::unique_ptr<Front> CreateOnManifolds(ZavGeoFactory* factory, const ZavTopData* data, Body* body,
+                                                const ZavListPtrZavManifold& manifolds, Infra&... infra) {
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(manifolds, faces);
+  auto front = ZavCreateRiloShapeEraseFaceOpe(factory, data, body, faces, infra...);
+  if (front) front->AppendManifoldListToErase(manifolds);
+  return front;
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                      const ZavListPtrZavManifold& manifolds) {
+  return CreateOnManifolds(factory, data, body, manifolds);
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
+                                                      const ZavListPtrZavManifold& manifolds, ZavRiloInfra& infra) {
+  return CreateOnManifolds(factory, data, body, manifolds, infra);
+}
+
+std::unique_ptr<Front> ZavLoadRiloShapeEraseFace(ZavMathStream& stream, double scale) {
+  ZavRecordedOperator record;
+  if (!record.Open(stream, 11, scale)) return nullptr;
+  const ZavGeoFactory& factory = *record.inputs.factory;
+  const short version = record.version, singleVersion = version + 2;
+  ZavRiloShapeEraseOptions options(factory);
+  const ZavListPtrZavFace faces = ZavRiloShapeEraseOptions::ReadFaces(stream, record.inputs, singleVersion);
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavVertex vertices;
+  options.ReadFirstPart(stream, version == 2 || version == 3, version >= 4);
+  if (version >= 5) {
+    stream.ReadObjects(factory, edges);
+    stream.ReadObjects(factory, vertices);
+  }
+  options.ReadLastPart(stream, factory, singleVersion, scale);
+
+  auto front = ZavCreateRiloShapeEraseFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(), faces);
+  if (!front) return nullptr;
+  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
+  edges.RemoveNulls(), vertices.RemoveNulls();
+  front->SetEdgeToEraseList(edges);
+  front->SetVertexToEraseList(vertices);
+  Change(*front, [&](auto& all) { all = options; });
+  if (version >= 3) ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(*front, stream, factory);
+  stream.CloseReadStreamHeader();
+  return front;
+}

@@ -1,0 +1,154 @@
+// Closing the gap that erased faces leave, and edges and vertices that go by themselves.
+
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeSingleEraseFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavTopFaceReplaceSurface.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavTopSimplify.h"
+#include "ZavfynFaceUtil.h"
+#include "ZavfynModifyFaceUtil.h"
+#include "ZavfynSingleModifyFaceContext.h"
+
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CreateEmptyBody() {
+  ZavBody* empty = GetFactory()->CreateBody();
+  empty->Completed();
+  return GetPersistentCellInfra()->CreatePersistentBodyWithNoInfo(empty);
+}
+
+// `open` receives the faces that are still there. A closure that failed, also in part, may succeed without the ribbons beside it.
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* body, Faces& open, bool& hasFailed) {
+  Faces faces = Represent(_OnlyRibbons ? _RibbonFaces : _FacesToErase, body);
+  if (faces.IsEmpty()) return body;
+  if (_OnlyRibbons && 10 * faces.Size() > GetFacesToModify().Size()) {  // what does not come off as a feature stays
+    open = faces;
+    return body;
+  }
+  if (faces.Size() == body->GetBody()->GetNbCells(2)) return CreateEmptyBody();
+  const Faces unclosable = _Dimension == 2 || MayChangeDimension() ? TakeOutUnclosable(body->GetBody(), faces) : Faces();
+
+  ZavPersistentBody* closed = nullptr;
+  if (!faces.IsEmpty()) {
+    ZavHoxJournalList journal(GetSoftwareConfiguration());
+    const ZavTopData data(GetSoftwareConfiguration(), &journal);
+    const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(GetFactory(), &data, body->GetBody(), faces);
+    remover->AllowPartialRemoval();
+    closed = GetPersistentCellInfra()->RunTopOperator(remover.get(), {body}, &GetSingleModifyContext());
+    if (closed)
+      remover->GetNotRemovedFaces(open);
+    else
+      open = faces;
+    hasFailed = !open.IsEmpty();
+    if (!closed) GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8805", ZavListPtrZavCell(faces));
+  }
+  open.Append(unclosable);
+  return closed ? closed : body;
+}
+
+// A face in the middle of another one, behind a single round or a single edge.
+static bool IsIsland(const ZavFace* face, const ZavListPtrZavFace& around, const ZavListPtrZavFace& erased) {
+  if (around.Size() != 1 || erased.Contains(around[1])) return false;
+  ZavListPtrZavEdge border;
+  ZavRiloShapeUtilities::GetCommonEdges({const_cast<ZavFace*>(face)}, around, border);
+  return border.Size() < 2 || (border.Size() == 2 && border[1]->GetCurve()->IsSameAs(border[2]->GetCurve()));
+}
+
+// Faces of skins whose removal means a hole, although their neighbours could cover it: pieces of a surface that goes on around
+// them, and islands.
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::TakeOutUnclosable(const ZavBody* body, Faces& faces) const {
+  Faces unclosable;
+  for (ZavFace* face : faces) {
+    Faces around;
+    ZavfynFaceUtil::GetAllAdjacentFaces(face, body, around);
+    const Faces staying = around.Difference(faces);
+    const bool continues = std::any_of(staying.begin(), staying.end(), [&](const ZavFace* other) {
+      return ZavfynFaceUtil::IsConfused2Surfaces(face->GetSurface(), other->GetSurface());
+    });
+    Faces connected;
+    if (continues) ZavRiloShapeUtilities::GetConnectedFaces({face}, body, connected);
+    if ((continues && connected.Intersection(faces).IsEmpty()) || IsIsland(face, around, faces)) unclosable.Append(face);
+  }
+  faces.Remove(unclosable);
+  return unclosable;
+}
+
+// --- Edges and vertices -------------------------------------------------------------------------------------------------------------
+
+ZavListPtrZavEdge ZavRiloShapeSingleEraseFaceImpl::GetEdgesHere(ZavPersistentBody* body) const {
+  ZavListPtrZavEdge edges;
+  GetPersistentCellInfra()->GetListOfPersistentEdgesRepresentation(GetPersistentEdgesToModify(), body, edges);
+  return edges;
+}
+
+ZavListPtrZavVertex ZavRiloShapeSingleEraseFaceImpl::GetVerticesHere(ZavPersistentBody* body) const {
+  ZavListPtrZavCell cells;
+  GetPersistentCellInfra()->GetListOfPersistentCellsRepresentation(ZavListPtrZavPersistentCell(GetPersistentVerticesToModify()), body,
+                                                                   cells);
+  ZavListPtrZavVertex vertices;
+  for (ZavCell* cell : cells) vertices.Append(cell->GetAsVertex());
+  return vertices;
+}
+
+// False when the erase fails. What cannot merge goes with the faces around it.
+bool ZavRiloShapeSingleEraseFaceImpl::EraseEdgesAndVertices(ZavPersistentBody*& body) {
+  if (GetPersistentEdgesToModify().IsEmpty() && GetPersistentVerticesToModify().IsEmpty()) return true;
+  const ZavPersistentBody* before = body;
+  if (ZavPersistentBody* flat = FlattenOnNeighbour(body, GetEdgesHere(body))) body = flat;
+  if (ZavPersistentBody* merged = MergeAcross(body, GetEdgesHere(body), GetVerticesHere(body))) body = merged;
+
+  ZavListPtrZavEdge border;
+  ZavListPtrZavCell inner;
+  for (ZavEdge* edge : GetEdgesHere(body))
+    if (ZavRiloShapeUtilities::IsBorderEdge(edge, body->GetBody()))
+      border.Append(edge);
+    else
+      inner.Append(edge);
+  inner.Append(GetVerticesHere(body));
+  Faces around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(inner, body->GetBody(), around);
+  ZavListPtrZavPersistentFace identities;
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(around, body, identities);
+  _FacesToErase.AppendIfAbsent(identities);
+  if (border.IsEmpty()) return true;
+
+  ZavListPtrZavEdge left;
+  ZavPersistentBody* shorter =
+      ZavfynModifyFaceUtil::CallRemoveEdgePlus(body, border, &GetSingleModifyContext(), left, options.allowPartialErase);
+  if (!shorter) return options.allowPartialErase && (body != before || !_FacesToErase.IsEmpty());
+  if (!left.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningLiveErasePartialResult_WNG_8810", ZavListPtrZavCell(left));
+  body = shorter;
+  return true;
+}
+
+// Makes one face of the two beside an edge, and one edge of the two beside a vertex, where they continue each other.
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::MergeAcross(ZavPersistentBody* body, const ZavListPtrZavEdge& edges,
+                                                                const ZavListPtrZavVertex& vertices) {
+  ZavListPtrZavCell cells = edges;
+  cells.Append(vertices);
+  if (cells.IsEmpty()) return nullptr;
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto simplify = ZavCreateTopSimplify(GetFactory(), &data, body->GetBody());
+  simplify->SetCellsToMergeAcross(cells);
+  return GetPersistentCellInfra()->RunTopOperator(simplify.get(), {body}, &GetSingleModifyContext());
+}
+
+// A free-form face beside a plane takes on that plane, so that both can merge.
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::FlattenOnNeighbour(ZavPersistentBody* body, const ZavListPtrZavEdge& edges) {
+  Faces faces;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(edges), body->GetBody(), faces);
+  if (faces.Size() != 2) return nullptr;
+  if (!ZavRiloShapeUtilities::RetrieveUnderlyingSurface(faces[1])->IsPlane()) faces.Reverse();
+  ZavSurface* plane = ZavRiloShapeUtilities::RetrieveUnderlyingSurface(faces[1]);
+  const int bent = ZavRiloShapeUtilities::RetrieveUnderlyingSurface(faces[2])->GetType();
+  if (!plane->IsPlane() || (bent != ZavTypeId_NurbsSurface && bent != ZavTypeId_WrappingSurface &&
+                            bent != ZavTypeId_DeformableSurface && bent != ZavTypeId_ReferenceSurface))
+    return nullptr;
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto flatten = ZavCreateFlexibleBRepOperator(GetFactory(), &data, body->GetBody());
+  flatten->Append(faces[2], plane);
+  return GetPersistentCellInfra()->RunTopOperator(flatten.get(), {body}, &GetSingleModifyContext());
+}

@@ -1,0 +1,130 @@
+// Fillets and chamfers that an erase meets: selected ones come off as features, those beside an open gap make the run start over.
+// And what an erase changes of a pattern.
+
+#include "ZavCellManifoldPatternNavigator.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRemoveFeatureOpe.h"
+#include "ZavRiloShapeSelectFaces.h"
+#include "ZavRiloShapeSingleEraseFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynLiveContext.h"
+
+#include <algorithm>
+
+// The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has described, a
+// face still takes along what continues it.
+void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
+  if (!GetLiveBodyHox())
+    ZavRiloShapeSelectFaces(GetInputBody(), Faces(GetFacesToModify()), ZavRiloShapeSelectFacePropagateMode::SameSurface, _FacesToModify);
+  SetKeepAllSelectedFeatures(true);
+  if (options.closureMode == ZavRiloShapeEraseOptions::NoClosure) SetAllowRemoveRedoFeature(false);
+  if (options.straightRemoval) SetAllowFilletChamferRemoveRedo(false);
+}
+
+// For good: nothing remembers how to put them back.
+ZavfynRemoveFeatureSettings ZavRiloShapeSingleEraseFaceImpl::GetRibbonSettings(bool straight) const {
+  ZavfynRemoveFeatureSettings settings(GetNumOperatorId(), &GetLiveContextWithCheck());
+  settings.SetMainOptions(true, false, true, false);
+  settings.SetStraightRemoval(straight);
+  settings.SetFollowersCreation(false);
+  return settings;
+}
+
+// The ribbons that would come off for these faces.
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::SimulateRemoval(ZavPersistentBody* body, const Faces& faces,
+                                                                                        bool straight) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavListPtrZavPersistentFace identities;
+  infra.GetListOfPersistentFacesInContainer(faces, body, identities);
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto remover = ZavCreateRiloRemoveFeatureOpe(GetFactory(), &data, body, identities, &infra, GetRibbonSettings(straight));
+  Faces ribbons;
+  if (!remover) return ribbons;
+  remover->SetSimulationMode();
+  infra.TransfertDRepBehavior(remover.get());
+  ZavPersistentBody* unchanged = nullptr;
+  infra.RunSameInfraOperator(remover.get(), unchanged, &GetLiveContextWithCheck());
+  remover->GetListOfPropagatedFacesToRemove(ribbons);
+  return ribbons;
+}
+
+// A whole pocket or boss: the gap that it leaves closes without taking anything off before.
+static bool IsWholeForm(const ZavBody* body, const ZavListPtrZavFace& faces) {
+  using Mode = ZavRiloShapeSelectFacePropagateMode;
+  for (const Mode mode : {Mode::Depression, Mode::Protrusion}) {
+    ZavListPtrZavFace reached;
+    if (ZavRiloShapeSelectFaces(body, faces, mode, reached) == S_OK && reached.Size() == faces.Size()) return true;
+  }
+  return false;
+}
+
+void ZavRiloShapeSingleEraseFaceImpl::FindSelectedRibbons(ZavPersistentBody* body) {
+  const Faces faces = Represent(_FacesToErase, body);
+  Faces ribbons = faces.IsEmpty() ? Faces() : SimulateRemoval(body, faces, true);
+  const Faces others = faces.Difference(ribbons);
+  if (GetNumOfIterationInThisRun() == 1 && !ribbons.IsEmpty() && !others.IsEmpty()) {
+    // Ribbons that lean on the other faces go with them.
+    const Faces leaning = SimulateRemoval(body, others, false);
+    std::vector<Faces> groups;
+    ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ribbons, groups);
+    for (const Faces& group : groups)
+      if (group.Difference(leaning).IsEmpty()) ribbons.Remove(group);
+    groups.clear();
+    ZavRiloShapeUtilities::GetGroupsOfConnexFaces(faces, groups);
+    for (const Faces& group : groups) {
+      const Faces own = group.Intersection(ribbons);
+      if (!own.IsEmpty() && own.Size() < group.Size() && IsWholeForm(body->GetBody(), group)) ribbons.Remove(group);
+    }
+  }
+  _OnlyRibbons = !ribbons.IsEmpty() && others.IsEmpty();
+  if (_OnlyRibbons || !options.straightRemoval)
+    GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(ribbons, body, _RibbonFaces);
+}
+
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveSelectedRibbons(ZavPersistentBody* body) {
+  if (!GetLiveInfra().IsPersistentBodyAlreadyLive(body)) return body;
+  FindSelectedRibbons(body);
+  if (_RibbonFaces.IsEmpty()) return body;
+  ZavPersistentBody* bared = GetLiveInfra().RemoveFeature(body, _RibbonFaces, GetRibbonSettings(options.straightRemoval));
+  return bared ? bared : body;
+}
+
+// True when there are some: the run then takes them off and erases again.
+bool ZavRiloShapeSingleEraseFaceImpl::AskForRibbonsBeside() {
+  ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
+  const ZavLiveBody* live = body->GetBody()->GetLiveBody();
+  if (!live) return false;
+  Faces around, ribbons;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(Represent(_FacesToErase, body)), body->GetBody(), around);
+  for (ZavFace* face : around) {
+    const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+    if (feature && feature->IsContextual()) ribbons.Append(face);
+  }
+  if (ribbons.IsEmpty()) return false;
+  ZavListPtrZavPersistentFace identities;
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(ribbons, body, identities);
+  SetPersistentFacesForNextRemoveFeature(identities);
+  return true;
+}
+
+// Whole instances can go; a part of one has to go from all of them.
+void ZavRiloShapeSingleEraseFaceImpl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern,
+                                                             ZavListPtrZavCell& cells, std::vector<short>& instances) {
+  ZavListPtrZavCell selected = GetFacesToModify();
+  selected.Append(GetInputEdgesToModify());
+  selected.Append(GetInputVerticesToModify());
+  for (ZavCell* cell : selected) {
+    const short instance = pattern.GetInstanceOf(cell);
+    if (instance < 0) continue;
+    cells.AppendIfAbsent(cell);
+    if (std::find(instances.begin(), instances.end(), instance) == instances.end()) instances.push_back(instance);
+  }
+  const bool takesWhole = std::any_of(instances.begin(), instances.end(), [&](short instance) {
+    ZavListPtrZavCell faces;
+    pattern.GetInstanceCells(instance, faces);
+    return faces.Difference(cells).IsEmpty();
+  });
+  if (takesWhole) instances.clear();
+}

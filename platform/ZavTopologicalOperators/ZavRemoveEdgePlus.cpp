@@ -1,0 +1,17 @@
+#include "ZavRemoveEdgePlus.h"
+
+#include <TopoDS.hxx>
+
+#include "OperatorKernel.h"
+#include "RemoveFacesKernel.h"
+
+ZavBody* ZavRemoveEdgePlus::Compute() {
+  return ZavRunAlgorithm(*this, {_Skin}, "RemoveEdges", "TopOpInShellRemoveFaceCannotBeDone_ERR_6573", [&] {
+    std::vector<TopoDS_Edge> edges, left;
+    for (const ZavEdge* edge : _Edges) edges.push_back(TopoDS::Edge(ZavShapeOf(*edge)));
+    KernelResult shorter = RemoveBorder(ZavShapeOf(*_Skin), edges, _Left ? &left : nullptr);
+    for (const TopoDS_Edge& edge : left)
+      if (ZavCell* cell = ZavCellOf(*GetFactory(), edge)) _Left->AppendIfAbsent(cell->GetAsEdge());
+    return shorter;
+  });
+}

@@ -1,0 +1,100 @@
+#include <gtest/gtest.h>
+
+#include "Solids.h"
+#include "ZavDeclOpFactory.h"
+#include "ZavMathStream.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+
+namespace {
+
+constexpr double Pi = 3.14159265358979;
+
+// What users do: pick a face of a solid, erase it, look at the result.
+class EraseFaces : public testing::Test {
+ protected:
+  std::unique_ptr<ZavRiloShapeEraseFaceOpe> Erase(ZavBody* body, const std::vector<ZavMathPoint>& faces) {
+    ZavListPtrZavFace selected;
+    for (const ZavMathPoint& at : faces) selected.AppendIfAbsent(FaceAt(body, at));
+    auto op = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, selected);
+    op->SetDRepBehavior(&scene.behavior);
+    return op;
+  }
+  Scene scene;
+};
+
+}  // namespace
+
+TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
+  struct Case {
+    const char* what;
+    ZavBody* body;
+    std::vector<ZavMathPoint> faces;
+    double volume;
+    int faceCount;
+  };
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
+  ZavBody* drilled = scene.Drilled(block, {{25, 30, 5}});
+  const double fillet = (1 - Pi / 4) * 25 * 100;
+  for (const Case& each : std::vector<Case>{
+           {"one hole of two", plate, {{25, 25, 5}}, 60000 - 250 * Pi, 8},
+           {"a hole beside a fillet", scene.Filleted(drilled, {{50, 0, 40}}, 5), {{25, 25, 20}}, 240000 - fillet, 7},
+           {"the fillet beside a hole", scene.Filleted(drilled, {{50, 0, 40}}, 5), {{50, 1.5, 38.5}}, 240000 - 1000 * Pi, 8},
+           {"a hole with a rounded rim", scene.Filleted(drilled, {{25, 25, 40}}, 2), {{25, 25, 20}}, 240000, 6},
+           {"a hole with a bevelled rim", scene.Chamfered(drilled, {{25, 25, 40}}, 2), {{25, 25, 20}}, 240000, 6},
+           {"a hole with its rounded rim", scene.Filleted(drilled, {{25, 25, 40}}, 2), {{25, 25, 20}, {25, 23.6, 39.4}}, 240000, 6},
+           {"a rounded rim alone", scene.Filleted(drilled, {{25, 25, 40}}, 2), {{25, 23.6, 39.4}}, 240000 - 1000 * Pi, 8},
+           {"a boss", scene.Joined(block, scene.Cylinder(50, 30, 10, 50)), {{50, 20, 45}, {50, 30, 50}}, 240000, 6},
+       }) {
+    SCOPED_TRACE(each.what);
+    const auto op = Erase(each.body, each.faces);
+    EXPECT_EQ(op->Run(), 0);
+    if (!op->GetResult()) continue;
+    EXPECT_NEAR(Volume(op->GetResult()), each.volume, 0.01);
+    EXPECT_EQ(FaceCount(op->GetResult()), each.faceCount);
+    EXPECT_TRUE(IsValid(op->GetResult()));
+    EXPECT_TRUE(op->GetClosureSuccess());
+    EXPECT_FALSE(op->GetDimensionChanged());
+    ZavListPtrZavFace left;
+    op->GetNotErasedFaces(left);
+    EXPECT_TRUE(left.IsEmpty());
+  }
+}
+
+TEST_F(EraseFaces, OnlyTheDomainThatHoldsTheFaceChanges) {
+  ZavBody* both = scene.Joined(scene.Drilled(scene.Block({0, 0, 0}, {10, 10, 10}), {{5, 5, 2}}), scene.Block({20, 0, 0}, {30, 10, 10}));
+  const auto op = Erase(both, {{5, 3, 5}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 2000, 0.01);
+  EXPECT_EQ(op->GetResult()->GetNbDomains(), 2);
+  EXPECT_EQ(FaceAt(op->GetResult(), {30, 5, 5}), FaceAt(both, {30, 5, 5}));
+}
+
+TEST_F(EraseFaces, AGapThatStaysOpenIsRefusedUntilTheCallerAllowsMore) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const auto op = Erase(block, {{100, 30, 20}});
+  EXPECT_TRUE(op->GetClosureSuccess()) << "nothing has failed yet";
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_EQ(op->GetResult(), nullptr);
+  op->SetAllowPartialErase(true);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
+  ZavListPtrZavFace left;
+  op->GetNotErasedFaces(left);
+  EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(block, {100, 30, 20})});
+}
+
+TEST_F(EraseFaces, ARecordRunsAgainAlsoEnlarged) {
+  const auto op = Erase(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}}), {{25, 25, 5}});
+  ZavMathStream record;
+  op->WriteInput(record);
+  for (const double scale : {1.0, 2.0}) {
+    ZavMathStream stream(record.GetBytes());
+    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+    stream.SetReplay(replay.get());
+    const auto loaded = ZavLoadRiloShapeEraseFace(stream, scale);
+    ASSERT_NE(loaded, nullptr);
+    ASSERT_EQ(loaded->Run(), 0);
+    EXPECT_NEAR(Volume(loaded->GetResult()), 60000 * scale * scale * scale, 0.01);
+  }
+}

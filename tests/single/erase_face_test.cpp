@@ -1,0 +1,157 @@
+#include <gtest/gtest.h>
+
+#include "Solids.h"
+#include "ZavBRepToDRepOperator.h"
+#include "ZavDeclOpFactory.h"
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathStream.h"
+#include "ZavRiloShapeSingleEraseFaceOpe.h"
+#include "ZavfynBodyUtil.h"
+
+namespace {
+
+using Front = ZavRiloShapeSingleEraseFaceOpe;
+constexpr double Pi = 3.14159265358979;
+
+class SingleEraseFace : public testing::Test {
+ protected:
+  std::unique_ptr<Front> Erase(ZavBody* body, const std::vector<ZavMathPoint>& faces) {
+    ZavListPtrZavFace selected;
+    for (const ZavMathPoint& at : faces) selected.AppendIfAbsent(FaceAt(body, at));
+    auto op = ZavCreateRiloShapeSingleEraseFaceOpe(&scene.factory, &scene.topData, body, selected);
+    op->SetDRepBehavior(&scene.behavior);
+    return op;
+  }
+  // An open skin of all faces but these.
+  ZavBody* Without(ZavBody* body, const std::vector<ZavMathPoint>& faces) {
+    ZavListPtrZavCell rest;
+    body->GetAllCells(2, rest);
+    for (const ZavMathPoint& at : faces) rest.Remove(FaceAt(body, at));
+    return ZavfynBodyUtil::CreateBodyByExtract(rest, body);
+  }
+  // With the features that an edit of the whole body would find.
+  ZavBody* Described(ZavBody* body) {
+    const std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, body));
+    return op->Run() == 0 ? op->GetResult() : nullptr;
+  }
+  static std::string ErrorOf(const Front& op) {
+    const ZavError* error = op.GetImpl()->GetPersistentCellInfra()->GetLastError();
+    return error ? error->GetKey() : "";
+  }
+  Scene scene;
+};
+
+}  // namespace
+
+TEST_F(SingleEraseFace, TheGapIsClosedByTheFacesAround) {
+  struct Case {
+    const char* what;
+    ZavBody* body;
+    std::vector<ZavMathPoint> faces;
+    double volume;
+    int faceCount;
+  };
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
+  ZavBody* pocket = scene.Cut(block, scene.Block({20, 20, 30}, {60, 40, 50}));
+  ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  ZavBody* softPocket = scene.Filleted(pocket, {{40, 20, 30}}, 3);
+  for (const Case& each : std::vector<Case>{
+           {"one hole of two, by one half of it", plate, {{25, 25, 5}}, 60000 - 250 * Pi, 8},
+           {"a pocket", pocket, {{40, 30, 30}, {20, 30, 35}, {60, 30, 35}, {40, 20, 35}, {40, 40, 35}}, 240000, 6},
+           {"a pocket with a rounded foot",
+            softPocket,
+            {{40, 30, 30}, {20, 30, 35}, {60, 30, 35}, {40, 20, 38}, {40, 40, 35}, {40, 20.9, 30.9}},
+            240000,
+            6},
+           {"a fillet", round, {{50, 1.5, 38.5}}, 240000, 6},
+       }) {
+    for (ZavBody* body : {each.body, Described(each.body)}) {
+      SCOPED_TRACE(std::string(each.what) + (body == each.body ? "" : ", described"));
+      const auto op = Erase(body, each.faces);
+      EXPECT_EQ(op->Run(), 0) << ErrorOf(*op);
+      if (!op->GetResult()) continue;
+      EXPECT_NEAR(Volume(op->GetResult()), each.volume, 0.01);
+      EXPECT_EQ(FaceCount(op->GetResult()), each.faceCount);
+      EXPECT_TRUE(op->GetClosureSuccess());
+      EXPECT_FALSE(op->GetDimensionChanged());
+      EXPECT_EQ(ErrorOf(*op), "");
+    }
+  }
+}
+
+TEST_F(SingleEraseFace, AGapThatStaysOpenIsRefusedUnlessTheCallerAllowsMore) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const std::vector<ZavMathPoint> side{{100, 30, 20}};
+  auto op = Erase(block, side);
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_EQ(op->GetResult(), nullptr);
+  EXPECT_EQ(ErrorOf(*op), "TopOpInDirectEditEraseOpe_ERR_8425");
+  EXPECT_EQ(op->GetImpl()->GetPersistentCellInfra()->GetLastErrorCells(), ZavListPtrZavCell{FaceAt(block, side[0])});
+
+  op = Erase(block, side);
+  op->SetAllowPartialErase(true);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
+  ZavListPtrZavFace left;
+  op->GetNotErasedFaces(left);
+  EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(block, side[0])});
+
+  op = Erase(block, side);
+  op->SetAllowDimensionChange(true);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetResult()->GetHighestDimension(), 2);
+  EXPECT_NEAR(Area(op->GetResult()), 2 * (6000 + 4000 + 2400) - 2400, 0.01);
+  EXPECT_TRUE(op->GetDimensionChanged());
+  EXPECT_FALSE(op->GetClosureSuccess());
+}
+
+TEST_F(SingleEraseFace, WithoutClosureEvenAHoleStaysOpen) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}});
+  auto op = Erase(plate, {{25, 25, 5}});
+  op->SetClosureMode(0);
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_EQ(ErrorOf(*op), "TopOpInDirectEditEraseOpe_ERR_8425");
+  op = Erase(plate, {{25, 25, 5}});
+  op->SetClosureMode(0);
+  op->SetAllowDimensionChange(true);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(FaceCount(op->GetResult()), 6);
+  EXPECT_TRUE(op->GetDimensionChanged());
+}
+
+TEST_F(SingleEraseFace, SkinsLoseFacesWithOrWithoutTheirBoundaries) {
+  ZavBody* box = Without(scene.Block(100, 60, 40), {{50, 30, 40}});
+  auto op = Erase(box, {{100, 30, 20}});
+  op->SetClosureMode(0);
+  ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
+  EXPECT_EQ(FaceCount(op->GetResult()), 4);
+  EXPECT_FALSE(op->GetDimensionChanged());
+
+  op = Erase(box, {{100, 30, 20}});
+  op->SetKeepBoundaries(true);
+  ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
+  EXPECT_EQ(op->GetResult()->GetNbDomains(), 2);
+  EXPECT_EQ(op->GetResult()->GetLowestDimension(), 1);
+}
+
+TEST_F(SingleEraseFace, ARecordRunsAgainAndTellsItsOptions) {
+  auto op = Erase(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}}), {{25, 25, 5}});
+  ZavHoxOutput dump;
+  op->Dump(dump);
+  EXPECT_NE(dump.GetText().find("_ClosureMode = 1 : Try closure, if failed suppress the faces from shell\n"), std::string::npos);
+  op->SetMaxDeviationAllowed(0.2);
+  op->SetClosureMode(2);
+  ZavMathStream record;
+  op->WriteInput(record);
+  ZavMathStream stream(record.GetBytes());
+  const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+  stream.SetReplay(replay.get());
+  const auto loaded = ZavLoadRiloShapeSingleEraseFace(stream, 2);
+  ASSERT_NE(loaded, nullptr);
+  EXPECT_DOUBLE_EQ(loaded->GetImpl()->options.maxDeviationAllowed, 0.4);
+  EXPECT_EQ(loaded->GetImpl()->options.closureMode, 2);
+  ASSERT_EQ(loaded->Run(), 0);
+  EXPECT_NEAR(Volume(loaded->GetResult()), 480000, 0.01);
+}
