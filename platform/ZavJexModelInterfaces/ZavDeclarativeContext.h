@@ -42,6 +42,10 @@ class ZavDeclarativeContext : public ZavCounted {
   double GetFilletRadiusMax() const { return _FilletRadius.high; }
   void SetFilletRadiusMin(double radius) { _FilletRadius.low = radius; }
   void SetFilletRadiusMax(double radius) { _FilletRadius.high = radius; }
+  void SetChamferDistMin(double length) { _ChamferDist.low = length; }
+  void SetChamferDistMax(double length) { _ChamferDist.high = length; }
+  void SetChamferAngleMin(double angle) { _ChamferAngle.low = angle; }
+  void SetChamferAngleMax(double angle) { _ChamferAngle.high = angle; }
   double GetChamferDistMin() const { return _ChamferDist.low; }
   double GetChamferDistMax() const { return _ChamferDist.high; }
   double GetChamferAngleMin() const { return _ChamferAngle.low; }

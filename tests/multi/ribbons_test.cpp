@@ -1,60 +1,315 @@
 #include <gtest/gtest.h>
 
 #include "Solids.h"
+#include "ZavBRepToDRepOperator.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavDeclarativeContext.h"
+#include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
-#include "ZavPersistentCellInfra.h"
+#include "ZavPatternManifoldAttribute.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
 
+struct Round {
+  EdgeAt at;
+  double radius;
+};
+
+// What users do: pick edges of a solid and say how they shall be rounded or broken.
 class Ribbons : public testing::Test {
  protected:
-  std::unique_ptr<ZavRiloShapeFilletOpe> Fillet(ZavBody* body, const std::vector<std::pair<EdgeAt, double>>& edges) {
+  static std::unique_ptr<ZavDynEdgeFilletRibbon> Ribbon(const ZavBody* body, const Round& round) {
+    ZavDynFilletRadius radius(round.radius);
+    return std::make_unique<ZavDynEdgeFilletRibbon>(ZavListPtrZavEdge{Edge(body, round.at)},
+                                                    ZavListPtrZavDynFilletRadius{&radius});
+  }
+  static ZavEdge* Edge(const ZavBody* body, const EdgeAt& at) { return EdgeNear(body, {at.x, at.y, at.z}); }
+
+  std::unique_ptr<ZavRiloShapeFilletOpe> Fillet(ZavBody* body, const std::vector<Round>& rounds) {
     auto op = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, body);
     op->SetDRepBehavior(&scene.behavior);
-    for (const auto& [at, radius] : edges) {
-      ZavDynFilletRadius given(radius);
-      EXPECT_EQ(op->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, {at.x, at.y, at.z})}, {&given})), S_OK);
-    }
+    for (const Round& round : rounds) EXPECT_EQ(op->AppendRibbon(Ribbon(body, round).release()), S_OK);
     return op;
   }
+  std::unique_ptr<ZavRiloShapeChamferOpe> Chamfer(ZavBody* body, const ZavListPtrZavEdge& edges, double left,
+                                                  double right, const ZavListPtrZavFace& supports = {},
+                                                  ZavDynTypeChamfer type = ZavDynChamfer_TwoLengths) {
+    auto op = ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, body, edges, supports, type, left, right);
+    op->SetDRepBehavior(&scene.behavior);
+    return op;
+  }
+  static const ZavRiloInfra& InfraOf(const ZavRiloShapeOperator& op) {
+    return op.GetLiveImplementation()->GetLiveInfra();
+  }
+
   Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
 };
 
 }  // namespace
 
-TEST_F(Ribbons, AnUprightEdgeIsRounded) {
-  ZavBody* block = scene.Block(100, 60, 40);
-  auto op = Fillet(block, {{{100, 0, 20}, 5}});
-  ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), 239785.398, 0.01);
-  EXPECT_EQ(FaceCount(op->GetResult()), 7);
-
-  ZavListPtrZavBoneFillet bones;
-  ZavListPtrZavDynFilletRibbon ribbons;
-  ASSERT_EQ(op->GetBoneToRibbonMatching(bones, ribbons), S_OK);
-  ASSERT_EQ(bones.Size(), 1);
-  EXPECT_NEAR(bones[1]->GetRadius(), 5, 1e-6);
-  EXPECT_TRUE(op->GetResult()->GetLiveBody()->Contains(bones[1]));
+TEST_F(Ribbons, EdgesAreRounded) {
+  ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 8}});
+  const struct {
+    const char* name;
+    ZavBody* body;
+    std::vector<Round> rounds;
+    double volume;
+    int faces, bones;
+  } cases[] = {
+      {"an upright edge", block, {{{100, 0, 20}, 5}}, 239785.398, 7, 1},
+      {"three edges that meet", block, {{{50, 0, 40}, 5}, {{100, 30, 40}, 5}, {{100, 0, 20}, 5}}, 238947.916, 10, 3},
+      {"a rim, picked by one half", drilled, {{{58, 30, 40}, 2}}, 231957.5228 - 45.5577, 10, 1},
+      {"an edge of a thin wall",
+       scene.Cut(block, scene.Block({2, 2, 2}, {98, 58, 40})),
+       {{{100, 0, 20}, 1}},
+       240000 - 96 * 56 * 38 - 8.5841,
+       12,
+       1},
+      {"a radius of zero", block, {{{100, 0, 20}, 0}}, 240000, 6, 0},
+  };
+  for (const auto& [name, body, rounds, volume, faces, count] : cases) {
+    SCOPED_TRACE(name);
+    auto op = Fillet(body, rounds);
+    ASSERT_EQ(op->Run(), 0);
+    ZavBody* result = op->GetResult();
+    EXPECT_NEAR(Volume(result), volume, 0.01);
+    EXPECT_EQ(FaceCount(result), faces);
+    ZavListPtrZavBoneFillet bones;
+    ZavListPtrZavDynFilletRibbon ribbons;
+    ASSERT_EQ(op->GetBoneToRibbonMatching(bones, ribbons), S_OK);
+    ASSERT_EQ(bones.Size(), count);
+    for (int i = 1; i <= count; ++i) {
+      EXPECT_NEAR(bones[i]->GetRadius(), rounds[i - 1].radius, 1e-6);
+      EXPECT_TRUE(result->GetLiveBody()->Contains(bones[i]));
+    }
+  }
 }
 
-TEST_F(Ribbons, ALongEdgeIsBroken) {
-  ZavBody* block = scene.Block(100, 60, 40);
-  auto op = ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, block, {EdgeNear(block, {50, 0, 40})}, {},
-                                         ZavDynChamfer_TwoLengths, 5, 5);
-  op->SetDRepBehavior(&scene.behavior);
-  ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), 238750, 0.01);
-  EXPECT_EQ(FaceCount(op->GetResult()), 7);
+TEST_F(Ribbons, EdgesAreBroken) {
+  const ZavListPtrZavFace top{FaceAt(block, {50, 30, 40})};
+  const struct {
+    const char* name;
+    ZavListPtrZavFace supports;
+    ZavDynTypeChamfer type;
+    double left, right, volume;
+  } cases[] = {
+      {"two lengths", {}, ZavDynChamfer_TwoLengths, 5, 5, 238750},
+      {"length and angle", top, ZavDynChamfer_LengthAngle, 10, 45, 235000},
+  };
+  for (const auto& [name, supports, type, left, right, volume] : cases) {
+    SCOPED_TRACE(name);
+    auto op = Chamfer(block, {EdgeNear(block, {50, 0, 40})}, left, right, supports, type);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+    EXPECT_EQ(FaceCount(op->GetResult()), 7);
+    ZavListPtrZavBoneChamfer bones;
+    ZavListPtrZavDynChamferRibbon ribbons, asked;
+    op->GetRibbons(asked);
+    ASSERT_EQ(op->GetBoneToRibbonMatching(bones, ribbons), S_OK);
+    EXPECT_EQ(bones.Size(), 1);
+    EXPECT_EQ(ribbons, asked);
+  }
+}
 
+// One ribbon for edges with different sides: the first length is measured on the face that the caller named.
+TEST_F(Ribbons, LengthsAreMeasuredOnTheNamedFace) {
+  auto op = Chamfer(block, {EdgeNear(block, {50, 0, 40}), EdgeNear(block, {50, 60, 40})}, 2, 10,
+                    {FaceAt(block, {50, 30, 40})});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(FaceAt(op->GetResult(), {50, 30, 40})->GetArea(), 5600, 0.01);
+  EXPECT_NEAR(Volume(op->GetResult()), 238000, 0.01);
+}
+
+TEST_F(Ribbons, ARadiusMayVary) {
+  ZavEdge* edge = EdgeNear(block, {50, 0, 40});
+  ZavDynFilletRadius start(5, edge->GetStartVertex()), end(10, edge->GetEndVertex());
+  auto op = Fillet(block, {});
+  ASSERT_EQ(op->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, {&start, &end})), S_OK);
+  ASSERT_EQ(op->Run(), 0);
+  // What is cut away grows with the square of the radius, whose mean is 175 / 3 where it grows evenly.
+  EXPECT_NEAR(Volume(op->GetResult()), 240000 - 100 * 0.2146018 * 175 / 3, 15);
+  ZavListPtrZavBoneFillet bones;
+  ZavListPtrZavDynFilletRibbon ribbons;
+  op->GetBoneToRibbonMatching(bones, ribbons);
+  ASSERT_EQ(bones.Size(), 1);
+  EXPECT_FALSE(bones[1]->IsConstant());
+  EXPECT_NEAR(bones[1]->GetRadius(), 10, 1e-3);
+}
+
+// Built last, a fillet runs over the other one and down the edge behind it.
+TEST_F(Ribbons, TheCallerSaysWhichFilletComesLast) {
+  auto op = Fillet(block, {{{50, 0, 40}, 5}, {{100, 30, 40}, 3}});
+  ZavVertexRibbonOrder order(VertexNear(block, {100, 0, 40}), EdgeNear(block, {100, 30, 40}));
+  op->SetVertexRibbonOrderList({&order});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 239276.532, 0.01);
+  EXPECT_EQ(FaceCount(op->GetResult()), 10);
+}
+
+TEST_F(Ribbons, RibbonsThatReplaceFeaturesAreTakenAsTheyAre) {
+  for (const bool redo : {false, true}) {
+    auto op = Fillet(block, {});
+    ZavDynFilletRadius five(5);
+    ASSERT_EQ(op->AppendRibbon(
+                  new ZavDynEdgeFilletRibbon({EdgeNear(block, {100, 0, 20})}, {&five}, ZavDynEdgeFilletRibbon::None)),
+              S_OK);
+    op->SetRedoFeatureMode(redo);
+    EXPECT_EQ(op->Run() == 0, redo) << "elsewhere every fillet runs on over smooth edges";
+  }
+}
+
+// What was built live is a feature: a later move takes it along.
+TEST_F(Ribbons, ANewFilletFollowsTheNextEdit) {
+  auto op = Fillet(block, {{{100, 0, 20}, 5}});
+  ASSERT_EQ(op->Run(), 0);
+  ZavBody* round = op->GetResult();
+  auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, round,
+                                                 ZavListPtrZavFace{FaceAt(round, {100, 30, 20})},
+                                                 ZavMathTransformation(ZavMathVector(10, 0, 0)));
+  move->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(move->Run(), 0);
+  EXPECT_NEAR(Volume(move->GetResult()), 263785.398, 0.01);
+  EXPECT_EQ(FaceCount(move->GetResult()), 7);
+}
+
+TEST_F(Ribbons, WithoutDirectEditingEdgesAreChangedAllTheSame) {
+  auto fillet = Fillet(block, {{{100, 0, 20}, 5}});
+  fillet->SetDRepBehavior(nullptr);
+  ASSERT_EQ(fillet->Run(), 0);
+  EXPECT_NEAR(Volume(fillet->GetResult()), 239785.398, 0.01);
+  auto chamfer = Chamfer(block, {EdgeNear(block, {50, 0, 40})}, 5, 5);
+  chamfer->SetDRepBehavior(nullptr);
+  ASSERT_EQ(chamfer->Run(), 0);
+  EXPECT_NEAR(Volume(chamfer->GetResult()), 238750, 0.01);
+}
+
+TEST_F(Ribbons, TheSameOperatorRunsAgainWithOtherValues) {
+  auto op = Fillet(block, {{{100, 0, 20}, 5}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->UpdateRibbon(Ribbon(block, {{100, 0, 20}, 10}).release()), S_OK);
+  EXPECT_EQ(op->AppendRibbon(Ribbon(block, {{0, 0, 20}, 5}).release()), S_OK);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 240000 - 5 * 214.6018, 0.01);
+  EXPECT_EQ(FaceCount(op->GetResult()), 8);
+}
+
+TEST_F(Ribbons, EachDomainGetsItsOwn) {
+  ZavBody* both = scene.Joined(scene.Block({0, 0, 0}, {10, 10, 10}), scene.Block({20, 0, 0}, {30, 10, 10}));
+  ZavEdge *left = EdgeNear(both, {0, 0, 5}), *right = EdgeNear(both, {30, 0, 5});
+  auto one = Fillet(both, {{{30, 0, 5}, 2}});
+  ASSERT_EQ(one->Run(), 0);
+  EXPECT_NEAR(Volume(one->GetResult()), 2000 - 8.58407, 0.001);
+  EXPECT_TRUE(one->GetResult()->Contains(left));
+
+  auto chamfer = Chamfer(both, {left, right}, 2, 2);
+  ASSERT_EQ(chamfer->Run(), 0);
+  EXPECT_NEAR(Volume(chamfer->GetResult()), 1960, 0.001);
   ZavListPtrZavBoneChamfer bones;
-  ZavListPtrZavDynChamferRibbon ribbons, asked;
-  op->GetRibbons(asked);
-  ASSERT_EQ(op->GetBoneToRibbonMatching(bones, ribbons), S_OK);
-  EXPECT_EQ(bones.Size(), 1);
-  EXPECT_EQ(ribbons, asked);
+  ZavListPtrZavDynChamferRibbon pieces;
+  chamfer->GetBoneToRibbonMatching(bones, pieces);
+  ASSERT_EQ(pieces.Size(), 2);
+  EXPECT_EQ(pieces[1]->GetEdge(), ZavListPtrZavEdge{left});
+  EXPECT_EQ(pieces[2]->GetEdge(), ZavListPtrZavEdge{right});
+}
+
+// --- Refusals ------------------------------------------------------------------------------------------------------
+
+TEST_F(Ribbons, RefusedRibbonsStayTheCallers) {
+  auto op = Fillet(block, {{{100, 0, 20}, 5}});
+  const auto second = Ribbon(block, {{100, 0, 20}, 3});
+  EXPECT_EQ(op->AppendRibbon(second.get()), E_FAIL);
+  EXPECT_EQ(op->AppendRibbon(nullptr), E_FAIL);
+  ZavDynEdgeFilletRibbon nothing;
+  EXPECT_EQ(op->AppendRibbon(&nothing), E_FAIL);
+  ZavDynChamferRibbon other({EdgeNear(block, {50, 0, 40})}, {}, ZavDynChamfer_TwoLengths, 5, 5);
+  EXPECT_EQ(op->AppendRibbon(&other), E_FAIL);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 239785.398, 0.01);
+}
+
+TEST_F(Ribbons, LimitsOfAnIndustryAreNamed) {
+  const auto limits = SharedPtr<ZavDeclarativeContext>::Take(
+      ZavDeclarativeContext::ZavCreateDeclarativeContext(ZavIndustry_Plastic, &scene.configuration, &scene.factory));
+  limits->SetFilletRadiusMax(4);
+  limits->SetChamferDistMax(4);
+  ZavDRepBehavior strict(limits.get(), ZavDRepBehavior::DirectEditing);
+  const auto run = [&](ZavRiloShapeOperator& op) {
+    op.SetDRepBehavior(&strict);
+    try {
+      return op.Run();
+    } catch (const ZavError&) {
+      return 1;
+    }
+  };
+  for (const double size : {4.0, 4.0005, 5.0}) {
+    SCOPED_TRACE(size);
+    const bool allowed = size < 5;
+    const std::unique_ptr<ZavRiloShapeOperator> ops[] = {Fillet(block, {{{100, 0, 20}, size}, {{0, 0, 20}, 2}}),
+                                                         Chamfer(block, {EdgeNear(block, {50, 0, 40})}, 2, size)};
+    for (const auto& op : ops) {
+      EXPECT_EQ(run(*op) == 0, allowed);
+      EXPECT_EQ(op->GetResult() != nullptr, allowed);
+      EXPECT_EQ(InfraOf(*op).LastErrorContains("TopOpInExceedIndustryContext_ERR_8416"), !allowed);
+    }
+  }
+}
+
+TEST_F(Ribbons, WhatCannotBeBuiltNamesItsEdge) {
+  auto op = Fillet(block, {{{100, 0, 20}, 80}});
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_EQ(op->GetResult(), nullptr);
+  EXPECT_EQ(InfraOf(*op).GetLastErrorCells(), ZavListPtrZavCell{EdgeNear(block, {100, 0, 20})});
+}
+
+// One boss of a row must not get rounder than the others.
+TEST_F(Ribbons, OneInstanceOfAPatternIsNotChangedAlone) {
+  ZavBody* plain = block;
+  for (const double x : {10, 50}) plain = scene.Joined(plain, scene.Block({x, 20, 40}, {x + 10, 30, 50}));
+  for (const int kind : {ZavPatternBuilding_Created, ZavPatternBuilding_Iso}) {
+    const std::unique_ptr<ZavBRepToDRepOperator> recogniser(
+        ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, plain));
+    ASSERT_EQ(recogniser->Run(), 0);
+    ZavBody* body = recogniser->GetResult();
+    std::vector<ZavListPtrZavFace> bosses;
+    for (const double x : {10, 50})
+      bosses.push_back({FaceAt(body, {x + 5, 25, 50}), FaceAt(body, {x, 25, 45}), FaceAt(body, {x + 10, 25, 45}),
+                        FaceAt(body, {x + 5, 20, 45}), FaceAt(body, {x + 5, 30, 45})});
+    const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+        new ZavPatternManifoldSpecificationAttribute(2, ZavMathVector(40, 0, 0), kind));
+    ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), bosses, row), nullptr);
+    EXPECT_THROW(Fillet(body, {{{15, 20, 50}, 1}})->Run(), ZavError);
+    EXPECT_THROW(Chamfer(body, {EdgeNear(body, {15, 20, 50})}, 1, 1)->Run(), ZavError);
+    auto elsewhere = Fillet(body, {{{100, 0, 20}, 5}});
+    EXPECT_EQ(elsewhere->Run(), 0);
+  }
+}
+
+// --- Records -------------------------------------------------------------------------------------------------------
+
+TEST_F(Ribbons, RecordsRunAgainAlsoEnlarged) {
+  auto fillet = Fillet(block, {{{100, 0, 20}, 5}});
+  auto chamfer =
+      Chamfer(block, {EdgeNear(block, {50, 0, 40})}, 10, 45, {FaceAt(block, {50, 30, 40})}, ZavDynChamfer_LengthAngle);
+  ZavMathStream fillets, chamfers;
+  fillet->WriteInput(fillets);
+  chamfer->WriteInput(chamfers);
+  const auto replay = [](const ZavMathStream& record, auto load, double scale) {
+    ZavMathStream stream(record.GetBytes());
+    const auto keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+    stream.SetReplay(keeper.get());
+    const auto op = load(stream, scale);
+    return op && op->Run() == 0 ? Volume(op->GetResult()) : 0;
+  };
+  for (const double scale : {1.0, 2.0}) {
+    EXPECT_NEAR(replay(fillets, ZavLoadRiloShapeFillet, scale), 239785.398 * scale * scale * scale, 0.01);
+    EXPECT_NEAR(replay(chamfers, ZavLoadRiloShapeChamfer, scale), 235000 * scale * scale * scale, 0.01);
+  }
 }

@@ -32,6 +32,16 @@ class Replicator : public ZavRiloShapeExtTopOperator {
   Touches* _Touches;
 };
 
+// The faces that an edit is about, and those beside its edges.
+ZavListPtrZavFace GetTouchedFaces(const Owner& owner) {
+  ZavListPtrZavFace faces = owner.GetFacesToModify();
+  ZavListPtrZavBody bodies;
+  owner.GetRefInputBodies(bodies);
+  for (const ZavEdge* edge : owner.GetInputEdgesToModify())
+    for (const ZavBody* body : bodies) body->GetBnddFaces(edge, faces);
+  return faces;
+}
+
 template <class Question>
 bool AnyBody(const Owner& owner, Question question) {
   ZavListPtrZavBody bodies;
@@ -47,7 +57,7 @@ bool TouchesMirror(const Owner& owner) {
 
 // Most patterns are edited on their reference, which the instances follow by themselves.
 bool TouchesPattern(const Owner& owner) {
-  const ZavListPtrZavFace& faces = owner.GetFacesToModify();
+  const ZavListPtrZavFace faces = GetTouchedFaces(owner);
   return AnyBody(owner, [&](const ZavDRepNavigator& navigator) {
     const auto patterns = navigator.GetCellManifoldPatternNavigators();
     return std::any_of(patterns.begin(), patterns.end(), [&](const auto& pattern) {
@@ -59,7 +69,7 @@ bool TouchesPattern(const Owner& owner) {
 }
 
 bool TouchesOffset(const Owner& owner) {
-  const ZavListPtrZavFace& faces = owner.GetFacesToModify();
+  const ZavListPtrZavFace faces = GetTouchedFaces(owner);
   return AnyBody(owner, [&](ZavDRepNavigator navigator) {
     return navigator.LiveBodyHasOffsets() && std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
              navigator.SetCell(face);

@@ -1,0 +1,62 @@
+#include <gtest/gtest.h>
+
+#include "Solids.h"
+#include "ZavDeclOpFactory.h"
+#include "ZavMathStream.h"
+#include "ZavRiloShapeRunOptions.h"
+#include "ZavRiloShapeSingleFilletOpe.h"
+#include "ZavfynContext.h"
+
+namespace {
+
+class SingleFillet : public testing::Test {
+ protected:
+  SingleFillet() {
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->AppendRibbon(ribbon), S_OK);
+  }
+  Scene scene;
+  // One upright edge is round already, so that the rim above has smooth pieces.
+  ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 10);
+  ZavDynFilletRadius five{5};
+  ZavDynEdgeFilletRibbon* ribbon = new ZavDynEdgeFilletRibbon({EdgeNear(block, {50, 0, 40})}, {&five});
+  std::unique_ptr<ZavRiloShapeSingleFilletOpe> op =
+      ZavCreateRiloShapeSingleFilletOpe(&scene.factory, &scene.topData, block);
+};
+
+}  // namespace
+
+TEST_F(SingleFillet, RunsOnOverSmoothEdges) {
+  EXPECT_EQ(ribbon->GetSupport().Size(), 3) << "two long edges and the arc between them";
+  EXPECT_EQ(op->AppendRibbon(ribbon), E_FAIL);
+  ZavDynEdgeFilletRibbon same({EdgeNear(block, {100, 30, 40})}, {&five}),
+      elsewhere({EdgeNear(scene.Block(10, 10, 10), {5, 0, 0})}, {&five});
+  EXPECT_EQ(op->AppendRibbon(&same), E_FAIL);
+  EXPECT_EQ(same.GetSupport().Size(), 1) << "a refused ribbon stays as it was";
+  EXPECT_EQ(op->AppendRibbon(&elsewhere), E_FAIL);
+}
+
+TEST_F(SingleFillet, AStoppedRunLeavesTheFilletWhenAskedTo) {
+  ZavRiloShapeRunOptions options;
+  op->SetRunOptions(&options);
+  op->GetPersistentOperatorImpl()->GetPersistentContext()->SetInterruptCallback(
+      [](int checkpoint) { return checkpoint == 7000001; });
+  options.SetBestResultAsked(true);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetInterruptLevel(), ZavRiloShapeInterruptLevel_AllMovingFaces);
+  EXPECT_EQ(FaceCount(op->GetResult()), 10);
+  op->SetRunOptions(nullptr);
+}
+
+TEST_F(SingleFillet, ARecordRunsAgain) {
+  ASSERT_EQ(op->Run(), 0);
+  ZavMathStream record;
+  op->WriteInput(record);
+  ZavMathStream stream(record.GetBytes());
+  const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+  stream.SetReplay(replay.get());
+  auto loaded = ZavLoadRiloShapeSingleFillet(stream);
+  ASSERT_NE(loaded, nullptr);
+  ASSERT_EQ(loaded->Run(), 0);
+  EXPECT_NEAR(Volume(loaded->GetResult()), Volume(op->GetResult()), 1e-6);
+}
