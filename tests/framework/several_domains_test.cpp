@@ -101,6 +101,31 @@ TEST_F(SeveralDomains, DomainsThatRunIntoEachOtherBecomeOne) {
   }
 }
 
+TEST_F(SeveralDomains, SkinsBesideASolidStayAsTheyAre) {
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(second, {30, 5, 10})});
+  ZavBody* mixed = Together({first, skin});
+  BodyFaceMover op(scene, mixed, {FaceAt(mixed, {5, 5, 10})}, {0, 0, 5});
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_NEAR(Volume(op.GetResult()), 1500, 1e-6);
+  EXPECT_EQ(op.GetResult()->GetDomain(2), skin->GetDomain(1));
+}
+
+TEST_F(SeveralDomains, AnOperatorMayDropPartsThatItLeftAlone) {
+  class Dropping : public BodyFaceMoverImpl {
+    using BodyFaceMoverImpl::BodyFaceMoverImpl;
+    void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies&, Bodies& removed) const override {
+      removed = inputs;  // the edited one counts no more
+    }
+  };
+  auto impl = std::make_unique<Dropping>(&scene.factory, ZavListPtrZavBody{both}, &scene.configuration);
+  impl->SetInputFacesToModify({top});
+  impl->move = {0, 0, 5};
+  ZavRiloShapeModifyFaceOperator op(&scene.factory, scene.topData, std::move(impl));
+  op.SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_NEAR(Volume(op.GetResult()), 1500, 1e-6);
+}
+
 // A bolt and the thread around it.
 TEST_F(SeveralDomains, DomainsThatOverlappedBeforeStayTwo) {
   ZavBody* overlapping = Together({first, scene.Block({2, 2, -5}, {8, 8, 15})});

@@ -5,8 +5,7 @@
 // body.
 class ZavfynModifyFaceContext : public ZavfynLiveContext {
  public:
-  ZavfynModifyFaceContext(ZavBody& body, ZavRiloShapeExtTopOperator* op);
-  ZavfynModifyFaceContext(ZavGeoFactory& factory, ZavRiloShapeExtTopOperator& op);
+  explicit ZavfynModifyFaceContext(ZavRiloShapeExtTopOperator& op);
   ZavfynModifyFaceContext* CastToModifyFaceContext() override { return this; }
   ZavfynChainMaster* GetBodyFollowers() const { return GetAdmin(0); }
 
@@ -20,7 +19,6 @@ class ZavfynModifyFaceContext : public ZavfynLiveContext {
   void Dump(ZavHoxOutput& output) const override;
 
  private:
-  void Init();
   bool _DuplicateMode = true;
 };
 

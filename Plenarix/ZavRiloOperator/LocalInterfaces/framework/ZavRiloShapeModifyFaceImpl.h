@@ -138,7 +138,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
     ZavBody* body;
     ZavListPtrZavCell cells;
   };
-  void CreateContext();
   Part& GetPart(int i) const;
   std::vector<ZavfynBodyFollower*> GetFollowers() const;
   OtherBody* FindOtherBody(const ZavBody* body);

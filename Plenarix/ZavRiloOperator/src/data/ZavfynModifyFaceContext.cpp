@@ -6,17 +6,9 @@
 #include "ZavHoxOutput.h"
 #include "ZavRiloShapeExtTopOperator.h"
 
-ZavfynModifyFaceContext::ZavfynModifyFaceContext(ZavBody& body, ZavRiloShapeExtTopOperator* op)
-    : ZavfynLiveContext(body, op) {
-  Init();
-}
-
-ZavfynModifyFaceContext::ZavfynModifyFaceContext(ZavGeoFactory& factory, ZavRiloShapeExtTopOperator& op)
-    : ZavfynLiveContext(factory, op, op.GetSoftwareConfiguration()) {
-  Init();
-}
-
-void ZavfynModifyFaceContext::Init() {
+// The input body is the operator's, which may exchange it for a copy that knows its features.
+ZavfynModifyFaceContext::ZavfynModifyFaceContext(ZavRiloShapeExtTopOperator& op)
+    : ZavfynLiveContext(*op.GetFactory(), op, op.GetSoftwareConfiguration()) {
   AttachChainMaster("BdFollow");
   SetKind(5);
 }

@@ -19,23 +19,17 @@
 ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                                        ZavSoftwareConfiguration* configuration)
     : ZavRiloShapeExtVectorialOperator(factory, bodies, configuration) {
-  CreateContext();
+  ReplacePersistentContext(std::make_unique<ZavfynModifyFaceContext>(*this));
 }
 
 ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl(ZavGeoFactory* factory, const Bodies& bodies,
                                                        ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
     : ZavRiloShapeExtVectorialOperator(factory, bodies, configuration, infra) {
-  CreateContext();
+  ReplacePersistentContext(std::make_unique<ZavfynModifyFaceContext>(*this));
 }
 
 ZavRiloShapeModifyFaceImpl::~ZavRiloShapeModifyFaceImpl() {
   ReplacePersistentContext(nullptr);  // the sons go before their journals
-}
-
-void ZavRiloShapeModifyFaceImpl::CreateContext() {
-  ZavBody* body = GetInputBody();
-  ReplacePersistentContext(body ? std::make_unique<ZavfynModifyFaceContext>(*body, this)
-                                : std::make_unique<ZavfynModifyFaceContext>(*GetFactory(), *this));
 }
 
 ZavfynModifyFaceContext& ZavRiloShapeModifyFaceImpl::GetModifyFaceContext() const {
