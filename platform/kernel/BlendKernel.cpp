@@ -14,6 +14,7 @@
 #include <optional>
 
 #include "CrashGuard.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -171,7 +172,14 @@ std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
   if (!SurvivesCrash([&] { maker.Build(); }) || !maker.IsDone()) return {};
   const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
   if (shape.IsNull() || !ChangeIsSound(body, shape)) return {};
-  return OutcomeOf({body}, shape, ImagesOf(maker));
+  KernelResult result = StepOf({body}, shape, ImagesOf(maker));
+  TopTools_MapOfShape known;  // where faces met before, they still do
+  for (TopExp_Explorer edge(body, TopAbs_EDGE); edge.More(); edge.Next()) {
+    known.Add(edge.Current());
+    for (const TopoDS_Shape& image : result.history->Modified(edge.Current())) known.Add(image);
+  }
+  result.Then(ToNormalForm(shape, known));
+  return result;
 }
 
 std::vector<TopoDS_Shape> FaultyEdges(const BRepFilletAPI_MakeFillet& maker) {

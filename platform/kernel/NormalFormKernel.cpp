@@ -52,7 +52,8 @@ bool HasClosedEdge(const TopoDS_Shape& shape) {
 }
 
 // What the context of a dividing tool put in place of each face, edge and vertex of `before`.
-void NoteReplacements(const TopoDS_Shape& before, const Handle(ShapeBuild_ReShape)& context, BRepTools_History& history) {
+void NoteReplacements(const TopoDS_Shape& before, const Handle(ShapeBuild_ReShape) & context,
+                      BRepTools_History& history) {
   for (TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
     TopTools_IndexedMapOfShape shapes;
     TopExp::MapShapes(before, type, shapes);
@@ -66,7 +67,8 @@ void NoteReplacements(const TopoDS_Shape& before, const Handle(ShapeBuild_ReShap
   }
 }
 
-// Pieces of an approximated edge can stray from their faces further than their tolerances, and those of their ends, say.
+// Pieces of an approximated edge can stray from their faces further than their tolerances, and those of their ends,
+// say.
 void AdmitDeviations(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   TopTools_IndexedMapOfShape known, edges;
   TopExp::MapShapes(before, TopAbs_EDGE, known);
@@ -121,8 +123,9 @@ KernelResult Divide(const TopoDS_Shape& shape) {
 
 bool SameRoundSurface(const TopoDS_Face& a, const TopoDS_Face& b) {
   TopLoc_Location placeA, placeB;
-  const Handle(Geom_Surface) &first = BRep_Tool::Surface(a, placeA), &second = BRep_Tool::Surface(b, placeB);
-  return (first == second && placeA == placeB) || (first->DynamicType() == second->DynamicType() && OnSameSurface(a, b, 1e-6));
+  const Handle(Geom_Surface)& first = BRep_Tool::Surface(a, placeA), &second = BRep_Tool::Surface(b, placeB);
+  return (first == second && placeA == placeB) ||
+         (first->DynamicType() == second->DynamicType() && OnSameSurface(a, b, 1e-6));
 }
 
 // The parameter of a closed surface that an edge crosses: 0 or 1, and -1 for edges that run askew.
@@ -130,7 +133,8 @@ int ParameterAcross(const TopoDS_Edge& edge, const TopoDS_Face& face) {
   const BRepAdaptor_Surface surface(face, false);
   double first = 0, last = 0;
   const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
-  const gp_Vec2d run(image->Value(first), image->Value(last)), half(image->Value(first), image->Value((first + last) / 2));
+  const gp_Vec2d run(image->Value(first), image->Value(last)),
+      half(image->Value(first), image->Value((first + last) / 2));
   if (surface.IsUPeriodic() && std::abs(run.X()) + std::abs(half.X()) < 1e-7) return 0;
   if (surface.IsVPeriodic() && std::abs(run.Y()) + std::abs(half.Y()) < 1e-7) return 1;
   return -1;
@@ -144,7 +148,7 @@ double ExtentOf(const TopoDS_Face& face, int parameter) {
 
 // Edges that part two pieces of one round surface although both together would not close on themselves: what is left
 // where a closed surface had been divided and then cut.
-std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape) {
+std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep) {
   std::vector<TopoDS_Face> faces;
   NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> owner;
   std::map<std::pair<int, int>, std::vector<TopoDS_Edge>> seams;
@@ -155,8 +159,11 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape) {
     const int index = int(faces.size());
     faces.push_back(TopoDS::Face(it.Current()));
     for (TopExp_Explorer edge(it.Current(), TopAbs_EDGE); edge.More(); edge.Next()) {
-      if (const int* other = owner.Seek(edge.Current())) seams[{*other, index}].push_back(TopoDS::Edge(edge.Current()));
-      else owner.Bind(edge.Current(), index);
+      if (edgesToKeep.Contains(edge.Current())) continue;
+      if (const int* other = owner.Seek(edge.Current()))
+        seams[{*other, index}].push_back(TopoDS::Edge(edge.Current()));
+      else
+        owner.Bind(edge.Current(), index);
     }
   }
   std::vector<int> group(faces.size());
@@ -178,7 +185,8 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape) {
     if (across < 0) continue;
     const double together = extentOf(a, across) + extentOf(b, across);
     if (together > 2 * std::numbers::pi - 1e-6) continue;
-    if (!BRepCheck_Analyzer(faces[a]).IsValid() || !BRepCheck_Analyzer(faces[b]).IsValid()) continue;  // merging might never end
+    if (!BRepCheck_Analyzer(faces[a]).IsValid() || !BRepCheck_Analyzer(faces[b]).IsValid())
+      continue;  // merging might never end
     group[groupOf(b)] = groupOf(a);
     extents[{groupOf(a), across}] = together;
     needless.push_back(edges.front());
@@ -227,17 +235,19 @@ void AdmitDeviation(const TopoDS_Edge& edge) {
   double deviation = 0;
   ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
   deviation *= 1.01;  // measured at some points only
-  if (deviation > LengthTolerance && deviation > 2 * BRep_Tool::Tolerance(edge)) throw KernelFailure("An edge strays from its face.", {edge});
+  if (deviation > LengthTolerance && deviation > 2 * BRep_Tool::Tolerance(edge))
+    throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, deviation);
   for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
     BRep_Builder().UpdateVertex(TopoDS::Vertex(vertex.Value()), deviation);
 }
 
-KernelResult ToNormalForm(const TopoDS_Shape& shape) {
+KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep) {
   KernelResult result;
   result.shape = shape;
   if (HasClosedFace(result.shape)) result.Then(Divide<ShapeUpgrade_ShapeDivideClosed>(result.shape));
-  if (const auto seams = NeedlessSeams(result.shape); !seams.empty()) result.Then(MergeAcross(result.shape, seams));
+  if (const auto seams = NeedlessSeams(result.shape, edgesToKeep); !seams.empty())
+    result.Then(MergeAcross(result.shape, seams));
   if (HasClosedEdge(result.shape)) result.Then(Divide<ShapeUpgrade_ShapeDivideClosedEdges>(result.shape));
   return result;
 }

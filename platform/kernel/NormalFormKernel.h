@@ -1,4 +1,5 @@
 #pragma once
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Edge.hxx>
 
 #include "ResultKernel.h"
@@ -6,8 +7,8 @@
 // The form in which the platform layer keeps every solid: no face and no edge closes on itself. A full circle is two
 // arcs, a full cylinder or cone side two faces, a torus four, and no edge lies twice on one face. Equal solids come out
 // with equal counts of faces; what is fine already stays the same object, and a solid that needs nothing is returned as
-// it is.
-KernelResult ToNormalForm(const TopoDS_Shape& shape);
+// it is. Two faces of one surface that meet at one of the edges to keep stay two.
+KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep = {});
 
 // Brings a shape from outside into order before it enters: the solid out of a compound, closed shells made solids,
 // material on the inner side, tolerances that fit the geometry; then the normal form.

@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Fuse.hxx>
+
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "KernelSolids.h"
+#include "OutcomeKernel.h"
 
 using namespace kernel_test;
 
@@ -66,6 +69,17 @@ TEST(Blend, LeavesTheRestOfALargePlateAlone) {
   EXPECT_NEAR(MeasureArea(FaceAt(bevel.shape, 50, 0, 5)).amount, 980, 0.001);
   // Nothing as wide as this fits.
   EXPECT_THROW(Fillet(plate, {{{EdgeAt(plate, 100, 0, 5)}, 1000}}), KernelFailure);
+}
+
+// Two faces that continue each other were so before.
+TEST(Blend, LeavesFacesApartThatWereApart) {
+  const auto quarter = [](const gp_Dir& from) {
+    return TopoDS_Shape(BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, 0}, gp::DZ(), from), 20, 10, M_PI / 2).Solid());
+  };
+  const TopoDS_Shape half = OnlySolidOf(BRepAlgoAPI_Fuse(quarter(gp::DX()), quarter(gp::DY())).Shape());
+  const int faces = FaceCount(half);
+  EXPECT_FALSE(FaceAt(half, 14, 14, 5).IsSame(FaceAt(half, -14, 14, 5)));
+  EXPECT_EQ(FaceCount(Fillet(half, {{{EdgeAt(half, 20, 0, 5)}, 1}}).shape), faces + 1);
 }
 
 TEST(Blend, RadiusVariesAlongAChain) {
