@@ -25,8 +25,7 @@ class ZavRfoBone : public ZavRfoRibbon {
   bool IsConcaveBone() { return GetConvexity() == -1; }
   bool IsConvexBone() { return GetConvexity() == 1; }
 
-  // --- Supports: all faces of each side, and those in the model that the ribbon touches
-  // ----------------------------------------------------
+  // --- Supports: all faces of each side, and those in the model that the ribbon touches ---
   void GetSupportFaces1(ZavListPtrZavFace& faces) const { faces = _Sides[0].faces; }
   void GetSupportFaces2(ZavListPtrZavFace& faces) const { faces = _Sides[1].faces; }
   int GetNbSupportFaces1() const { return _Sides[0].faces.Size(); }
@@ -44,8 +43,7 @@ class ZavRfoBone : public ZavRfoRibbon {
   ZavTopRfoFac* TakeSupportNeighbour1(const ZavTopRfoFac* face) { return TakeSupportNeighbour(face, 0); }
   ZavTopRfoFac* TakeSupportNeighbour2(const ZavTopRfoFac* face) { return TakeSupportNeighbour(face, 1); }
 
-  // --- Joints
-  // -----------------------------------------------------------------------------------------------------------------------------
+  // --- Joints ---
   void ResetJoinIterator() { _JoinCursor = 0; }
   ZavRfoJoin* NextJoin();  // null past the end
   int CountCommonJoins(ZavRfoBone* other) const;
@@ -53,8 +51,7 @@ class ZavRfoBone : public ZavRfoRibbon {
   void AddJoin(ZavRfoJoin* joint) { Link(_RestingJoins, joint); }  // one that rests on the ribbon
   bool HasJoins() const { return !_RestingJoins.IsEmpty(); }
 
-  // --- Which ribbon goes first, by kind of reason. "Hi" ones go before this one, "Lo" ones after it
-  // -------------------------------------------
+  // --- Which ribbon goes first, by kind of reason. "Hi" ones go before this one, "Lo" ones after it ---
   void AddRSCO(ZavRfoBone* bone) { Link(_RSCO, bone); }  // built in one go
   void AddStepHi(ZavRfoBone* bone) { Link(_Step.hi, bone); }
   void AddStepLo(ZavRfoBone* bone) { Link(_Step.lo, bone); }
@@ -78,8 +75,7 @@ class ZavRfoBone : public ZavRfoRibbon {
   bool HasNtchHi() const { return !_Ntch.hi.IsEmpty(); }
   bool GetRSCOBones(ZavListPtrZavRfoBone* bones = nullptr) const;  // false when there are none
 
-  // --- What lies across the edges of its faces
-  // ---------------------------------------------------------------------------------------------------
+  // --- What lies across the edges of its faces ---
   enum EdgeLabel : int {
     Unlabelled = 0,
     Internal = 1,  // another face of the ribbon
@@ -107,14 +103,12 @@ class ZavRfoBone : public ZavRfoRibbon {
   void MarkFlatKeepWire();
   void MarkEndEdges();
 
-  // --- Shape
-  // --------------------------------------------------------------------------------------------------------------------------------------
+  // --- Shape ---
   bool HasSinglePlanarNeighbour() const;  // one face, with one plane square to it over convex edges
   // The two planes between which it is the whole top, and the plane in the middle of them.
   bool GetTritangentSymmetry(ZavTopRfoFac*& first, ZavTopRfoFac*& second, ZavMathPlane& middle);
 
-  // --- Sorting
-  // ------------------------------------------------------------------------------------------------------------------------------------
+  // --- Sorting ---
   void ComputeSortKey();
   bool IsBefore(ZavRfoBone* other);  // also true for equals
   ZavRfoBone* GetNext() const { return _Next; }
@@ -126,7 +120,6 @@ class ZavRfoBone : public ZavRfoRibbon {
     ZavListPtrZavFace faces;
     ZavListPtrZavTopRfoFac rfoFacs;
     ZavListPtrZavRfoJoin joins;  // below the model level
-    ZavListPtrZavTopRfoFac jointFaces;
     ZavListPtrZavTopRfoEdg edges;
   };
   struct Links {
@@ -154,16 +147,23 @@ class ZavRfoBone : public ZavRfoRibbon {
   ZavTopRfoFac* GetSupportRfoFac(const Side& side, int i) const;
   int CountSupportNeighbours(const ZavTopRfoFac* face, int side);
   ZavTopRfoFac* TakeSupportNeighbour(const ZavTopRfoFac* face, int side);
-  bool GetSupportPoints(int side, ZavTopRfoFac* axisFace, SupportPoints& points);
+  bool GetSupportPoints(int side, const ZavTopRfoFac* axisFace, SupportPoints& points) const;
 
   void RequireSkin() const;
-  void LabelOnOwnFaces(ZavTopRfoEdg* edge, int label);
-  bool IsJointFace(const ZavTopRfoFac* face) const;
-  void CountSupportSides(ZavTopRfoFac* face);
-  void LabelChains(ZavTopRfoFac* face);
-  void LabelChain(ZavTopRfoFac* face, const ZavListPtrZavTopRfoEdg& chain, ZavTopRfoEdg* before, ZavTopRfoEdg* after);
-  bool IsFlatKeepCandidate(ZavTopRfoFac* face, ZavTopRfoEdg* edge, bool& goOn) const;
-  int ReachedSupportSide(ZavTopRfoEdg* edge, ZavTopRfoVtx* from);
+  void LabelOnOwnFaces(ZavTopRfoEdg* edge, int label) const;
+  void LabelOnBothFaces(ZavTopRfoEdg* edge, int label) const;
+  void LabelInnerLoops(const ZavTopRfoFac* face);
+  void CountSupportSides(ZavTopRfoFac* face) const;
+  enum class FlatKeepResult { Failed, Passed, Stop };
+  FlatKeepResult CheckFlatKeep(const ZavTopRfoFac* face, const ZavTopRfoEdg* edge) const;
+  bool GetStretches(const ZavListPtrZavTopRfoEdg& wire, ZavListPtrZavTopRfoEdg (&stretches)[2]) const;
+  bool MarkStretch(const ZavListPtrZavTopRfoEdg& edges, bool mayTurnBack);
+  void LabelChains(ZavTopRfoFac* face) const;
+  void LabelChain(const ZavTopRfoFac* face, const ZavListPtrZavTopRfoEdg& chain, const ZavTopRfoEdg* before,
+                  const ZavTopRfoEdg* after) const;
+  int GetMixedChainLabel(const ZavTopRfoFac* face, const ZavListPtrZavTopRfoEdg& chain, const ZavTopRfoEdg* atSupport,
+                         const ZavTopRfoEdg* internal, ZavTopRfoFac*& reference) const;
+  int ReachedSupportSide(ZavTopRfoEdg* edge, ZavTopRfoVtx* from) const;
 
   ZavBoneFillet* _BoneFillet = nullptr;
   Side _Sides[2];

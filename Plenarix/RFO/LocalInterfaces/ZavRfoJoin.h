@@ -16,8 +16,7 @@ class ZavRfoJoin : public ZavRfoRibbon {
   void Init() override;
   void Dump() override;
 
-  // --- Ribbons around it: walks, begun by a reset; null past the end
-  // ---------------------------------------------------------------------
+  // --- Ribbons around it: walks, begun by a reset; null past the end ---
   void ResetBoneIterator() { _BoneCursor = 0; }
   ZavRfoBone* NextBone();
   ZavRfoBone* NextMaxTypeBone();
@@ -28,17 +27,14 @@ class ZavRfoJoin : public ZavRfoRibbon {
   int GetNbMaxTypeBones() const;
   bool IsMaxTypeBone(const ZavRfoBone* bone) const;
   bool IsMainBone(const ZavRfoBone* bone) const;
-  void ReviseTypes();
 
-  // --- Links
-  // ------------------------------------------------------------------------------------------------------------------------------
+  // --- Links ---
   void AddSupportedBone(ZavRfoBone* bone);
   bool HasJoinLinks() const { return !_ReferringJoins.IsEmpty() || !_SupportedBones.IsEmpty(); }
   void SetPairedJoin(ZavRfoJoin* joint);  // once
   ZavRfoJoin* GetPairedJoin() const { return _PairedJoin; }
 
-  // --- Shape
-  // ---------------------------------------------------------------------------------------------------------------------------------
+  // --- Shape ---
   bool IsComplex();
   bool IsSphericalCorner();
   bool HasConvexEdge() const;
@@ -47,14 +43,12 @@ class ZavRfoJoin : public ZavRfoRibbon {
 
  private:
   int GetTypeOf(const ZavRfoBone* bone) const;
-  void RequireTypes() const;
-  void AddAdjacent(ZavCellManifold* manifold, bool inputsOnly);
+  void AddAdjacent(const ZavCellManifold* manifold, bool inputsOnly);
 
   ZavJointFillet* _JointFillet = nullptr;
   ZavListPtr<ZavBoneFillet> _BoneFillets;
   std::vector<int> _Types;  // parallel
   ZavListPtrZavRfoBone _Bones;
-  ZavListPtr<ZavJointFillet> _NeighbourFillets;
   ZavListPtrZavRfoJoin _NeighbourJoins, _ReferringJoins;
   ZavListPtrZavRfoBone _SupportedBones;
   ZavRfoJoin* _PairedJoin = nullptr;

@@ -2,6 +2,7 @@
 #include <source_location>
 
 #include "ZavHoxVirtual.h"
+#include "ZavRfoLevel.h"
 #include "ZavRfoLists.h"
 
 class ZavBody;

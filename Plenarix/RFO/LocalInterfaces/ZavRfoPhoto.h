@@ -10,17 +10,17 @@ class ZavRfoPhoto : public ZavRfoObj {
  public:
   using ZavRfoObj::ZavRfoObj;
 
+  ~ZavRfoPhoto() override;
+
   void SetObjects(const ZavListPtrZavRfoObj& objects, int mode);  // mode 1
   void Extract();
   void SaveAs(const std::string& name);
   ZavBody* GetResultBody() const { return _ResultBody; }
 
  private:
-  void CollectCells();
+  void CollectCells(ZavListPtrZavCell& cells) const;
+  void Discard();
 
   ZavListPtrZavRfoObj _Objects;
-  ZavListPtrZavCell _Cells;
-  int _Mode = 0;
   ZavBody* _ResultBody = nullptr;
-  std::string _Name;
 };

@@ -24,8 +24,7 @@ class ZavTopRfoEdg : public ZavRfoObj {
   ZavTopRfoEdg* CastToEdg() override { return this; }
   ZavEdge* GetCell() const { return _Cell; }
 
-  // --- Neighbours. It is complete once both ends and all its faces are known
-  // ------------------------------------------------------
+  // --- Neighbours. It is complete once both ends and all its faces are known ---
   ZavTopRfoVtx* GetStVertex() const;
   ZavTopRfoVtx* GetEnVertex() const;
   bool HasStVertex() const { return _StVertex != nullptr; }
@@ -44,22 +43,20 @@ class ZavTopRfoEdg : public ZavRfoObj {
   // Null when they do not meet; two edges with the same ends throw.
   ZavTopRfoVtx* GetCommonVertex(const ZavTopRfoEdg* other) const;
 
-  // --- How its faces meet
-  // ----------------------------------------------------------------------------------------------------------
-  bool IsFreeBorder();
-  bool HasSharpnessKind2();  // smooth, or a free border
-  bool IsConvex();
-  bool IsConcave();
-  bool HasNoConvexity();  // sharp, but neither convex nor concave all along
-  double
-  GetFacesAngle();  // radians in the middle of the edge, 0 where the faces continue each other; negative when concave
+  // --- How its faces meet ---
+  bool IsFreeBorder() const;
+  bool HasSharpnessKind2() const;  // smooth, or a free border
+  bool IsConvex() const;
+  bool IsConcave() const;
+  bool HasNoConvexity() const;  // sharp, but neither convex nor concave all along
+  // Radians in the middle of the edge: 0 where the faces continue each other, negative when concave.
+  double GetFacesAngle() const;
 
-  // --- Geometry
-  // -----------------------------------------------------------------------------------------------------------------------
+  // --- Geometry ---
   // Unit tangents that point away from the edge.
-  ZavMathVector GetStTangent();
-  ZavMathVector GetEnTangent();
-  ZavMathVector GetTangent(const ZavTopRfoVtx* vertex);
+  ZavMathVector GetStTangent() const;
+  ZavMathVector GetEnTangent() const;
+  ZavMathVector GetTangent(const ZavTopRfoVtx* vertex) const;
   PCurve GetPCurve(int face) const;  // on face 1 or 2
   double GetLength() const;
   // How the edge runs along a line, and from where to where: 0 around it; 1 up, -1 down; 3 and -3 up and down, turning
@@ -67,8 +64,7 @@ class ZavTopRfoEdg : public ZavRfoObj {
   // for each edge.
   int GetAxialBehaviour(const ZavMathLine* line, double& low, double& high, const double* tolerance = nullptr);
 
-  // --- Labels, one for each face
-  // ----------------------------------------------------------------------------------------------------------
+  // --- Labels, one for each face ---
   int GetFaceLabel(const ZavTopRfoFac* face) const;
   void SetFaceLabel(const ZavTopRfoFac* face, int label);
   bool IsFaceLabelOne(const ZavTopRfoFac* face) const;  // throws while there is none
@@ -78,8 +74,8 @@ class ZavTopRfoEdg : public ZavRfoObj {
 
  private:
   void UpdateComplete();
-  bool AreFacesKnown();
-  const ZavTopSharpness& GetSharpness();
+  bool AreFacesKnown() const;
+  const ZavTopSharpness& GetSharpness() const;
   ZavMathVector TangentAwayFrom(const ZavTopRfoVtx* vertex, double sign) const;
   int AnalyseAlong(const ZavMathLine& line, double tolerance);
   int FaceIndex(const ZavTopRfoFac* face) const;
@@ -89,10 +85,10 @@ class ZavTopRfoEdg : public ZavRfoObj {
   ZavTopRfoFac *_Face1 = nullptr, *_Face2 = nullptr;
   int _Labels[2] = {0, 0};
   bool _Complete = false;
-  std::optional<bool> _IsFreeBorder;
-  std::optional<ZavTopSharpness> _Sharpness;
-  std::optional<double> _FacesAngle;
-  std::optional<ZavMathVector> _StTangent, _EnTangent;
+  mutable std::optional<bool> _IsFreeBorder;
+  mutable std::optional<ZavTopSharpness> _Sharpness;
+  mutable std::optional<double> _FacesAngle;
+  mutable std::optional<ZavMathVector> _StTangent, _EnTangent;
   const ZavMathLine* _AxisLine = nullptr;
   int _AxialCode = 0;
   double _AxialLow = 0, _AxialHigh = 0;

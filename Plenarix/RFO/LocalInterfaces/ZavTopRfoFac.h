@@ -1,4 +1,5 @@
 #pragma once
+#include <initializer_list>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -22,8 +23,7 @@ class ZavTopRfoFac : public ZavRfoObj {
   ZavFace* GetCell() const { return _Cell; }
   ZavSurface* GetSurface() const;
 
-  // --- What it is a part of
-  // -----------------------------------------------------------------------------------------------------------
+  // --- What it is a part of ---
   ZavRfoRibbon* GetRibbon() const { return _Ribbon; }
   void SetRibbon(ZavRfoRibbon* ribbon);  // once
   // Null when there is none. One that is recognised keeps the face.
@@ -38,8 +38,7 @@ class ZavTopRfoFac : public ZavRfoObj {
   // The fillet that a face outside the model's ribbons belongs to; null when there is none.
   ZavBoneFillet* GetBoneFillet() const;
 
-  // --- Edges; loop 1 is the outer one, loop 0 stands for all
-  // ------------------------------------------------------------------------------
+  // --- Edges; loop 1 is the outer one, loop 0 stands for all ---
   void BuildEdges();  // once, with their ends and other faces
   bool AreEdgesBuilt() const { return _EdgesBuilt; }
   int GetNbLoops() const;
@@ -53,8 +52,7 @@ class ZavTopRfoFac : public ZavRfoObj {
   void GetEdgesWithLabel(ZavListPtrZavTopRfoEdg& edges, int label) const;  // appends
   int GetCommonVertices(const ZavTopRfoFac* other, ZavListPtrZavTopRfoVtx& vertices) const;
 
-  // --- Its surface, also behind a free form
-  // -------------------------------------------------------------------------------------------------
+  // --- Its surface, also behind a free form ---
   bool IsPlane() { return GetKind() == Kind::Plane; }
   bool IsCylinder() { return GetKind() == Kind::Cylinder; }
   bool IsCone() { return GetKind() == Kind::Cone; }
@@ -84,7 +82,13 @@ class ZavTopRfoFac : public ZavRfoObj {
  private:
   enum class Kind { Unknown, Plane, Cylinder, Axial, Cone, Sphere, Torus, Other };
   Kind GetKind();
-  const ZavFaceAnalyzer* RequireAnalyzer() const;
+  struct Axis {
+    ZavMathPoint point;
+    ZavMathDirection direction;
+    double value;  // radius or angle
+  };
+  void ReadAxis();
+  const Axis& GetAxis(std::initializer_list<Kind> kinds);  // throws for a face of no such kind
   int GetBasicType();
   int GetPlaceOfEdge(const ZavTopRfoEdg* edge) const;  // from 1, 0 when it is another face's
   ZavTopRfoEdg* GetEdgeBeside(const ZavTopRfoEdg* edge, int step) const;
@@ -96,13 +100,13 @@ class ZavTopRfoFac : public ZavRfoObj {
   ZavRfoBoss* _Boss = nullptr;
   ZavRfoStif* _Stif = nullptr;
   ZavSurface *_Surface, *_BasicSurface = nullptr;
-  int _BasicType = 1;
+  static constexpr int Unclassified = 1;
+  int _BasicType = Unclassified;
   Kind _Kind = Kind::Unknown;
   bool _Paired = false;
   int _SupportSide = -1;
-  std::optional<ZavMathDirection> _Direction;
-  std::optional<ZavMathPoint> _AxisPoint;
-  std::optional<double> _Radius, _ConeAngle, _Area;
+  std::optional<Axis> _Axis;
+  std::optional<double> _Area;
   ZavListPtrZavTopRfoEdg _Edges;
   std::vector<int> _LoopStarts;  // places from 1 in the edge list, and one past the end
   bool _EdgesBuilt = false;

@@ -18,8 +18,7 @@ class ZavTopRfoSki : public ZavRfoObj {
   void SetBundle(ZavRfoBFil* bundle, bool force = false);  // once, unless forced
   ZavRfoBFil* GetBundle() const { return _BFil; }
 
-  // --- Wires
-  // ---------------------------------------------------------------------------------------------------------------------------
+  // --- Wires ---
   void BuildWires(bool& irregular);  // irregular: one of them branches
   int GetNbWires() const { return _Wires.Size(); }
   ZavTopRfoWir* GetWire(int i) const;  // from 1
@@ -28,8 +27,7 @@ class ZavTopRfoSki : public ZavRfoObj {
   bool IsInnerWire(const ZavTopRfoWir* wire);  // runs along an inner loop of its faces
   bool HasSeveralOuterWires();
 
-  // --- Faces and edges along them
-  // ----------------------------------------------------------------------------------------------------------
+  // --- Faces and edges along them ---
   void OrderFaces();  // as a wire meets them
   ZavTopRfoFac* GetFaceInSkin(const ZavTopRfoEdg* edge) const;
   // The next edge of the border at a vertex; ambiguous where the border touches itself.
@@ -40,8 +38,7 @@ class ZavTopRfoSki : public ZavRfoObj {
   void GetEndFaces(ZavTopRfoFac*& first, ZavTopRfoFac*& second, ZavListPtrZavTopRfoFac* interior = nullptr) const;
   void GetEndFacesList(ZavListPtrZavTopRfoFac& ends, ZavListPtrZavTopRfoFac* interior = nullptr) const;
 
-  // --- Priority links between the skin's bundle and those across a wire
-  // ----------------------------------------------------------------------
+  // --- Priority links between the skin's bundle and those across a wire ---
   void CheckCascLinks(const ZavTopRfoWir* wire);
   void CheckNtchLinks(const ZavTopRfoWir* wire);
   void CheckPplnLinks(const ZavTopRfoWir* wire);
@@ -54,7 +51,7 @@ class ZavTopRfoSki : public ZavRfoObj {
 
  private:
   void CollectBorder();
-  ZavTopRfoWir* AddWire(const ZavListPtrZavTopRfoEdg& edges);
+  void AddWire(ZavTopRfoWir* wire);
   template <class Select, class Check>
   void CheckLinks(const ZavTopRfoWir* wire, Select select, Check check);
 

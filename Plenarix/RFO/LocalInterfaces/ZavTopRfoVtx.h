@@ -1,6 +1,4 @@
 #pragma once
-#include <optional>
-
 #include "ZavRfoObj.h"
 
 class ZavVertex;
@@ -30,9 +28,9 @@ class ZavTopRfoVtx : public ZavRfoObj {
   bool HasEdge(const ZavTopRfoEdg* edge) const;
   bool HasFace(const ZavTopRfoFac* face) const;
   void GetEdgesOnFace(const ZavTopRfoFac* face, ZavListPtrZavTopRfoEdg& edges) const;  // into an empty list
-  void CountEdges(int& smooth, int& sharp, int& free);
+  void CountEdges(int& smooth, int& sharp, int& free) const;
   void GetKind2Edges(ZavListPtrZavTopRfoEdg& edges) const;  // smooth, without free borders; replaces the list
-  bool IsFreeLinked();                                      // some edge is a free border
+  bool IsFreeLinked() const;                                // some edge is a free border
 
   virtual void Dump();
   void PrintShort() const;
@@ -44,11 +42,6 @@ class ZavTopRfoVtx : public ZavRfoObj {
   ZavVertex* _Cell;
   ZavListPtrZavTopRfoEdg _Edges;
   ZavListPtrZavTopRfoFac _Faces;
-  std::optional<bool> _IsFreeLinked;
-  struct Counts {
-    int smooth = 0, sharp = 0, free = 0;
-  };
-  std::optional<Counts> _Counts;
   bool _IsComplete = false;
   int _EdgeCursor = -10, _FaceCursor = -10;
   int _DumpLevel = 0;

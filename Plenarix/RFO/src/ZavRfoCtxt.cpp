@@ -1,0 +1,35 @@
+#include "ZavRfoCtxt.h"
+
+#include <string>
+
+#include "ZavRfoLevel.h"
+#include "ZavfynProjectPilot.h"
+
+namespace {
+
+bool IsDebugOn(const char* variable) {
+  const char* value = ZavMathDebug::stringGetEnv(variable);
+  return value && std::string(value) == "1";
+}
+
+// What a debug variable says, from 0 to `most`; without a word of it the level decides.
+int DebugOr(const char* variable, int most, int byLevel) {
+  const char* text = ZavMathDebug::stringGetEnv(variable);
+  const std::string value = text ? text : "";
+  return value.size() == 1 && value[0] >= '0' && value[0] <= '0' + most ? value[0] - '0' : byLevel;
+}
+
+int BossGeneration(int level) {
+  return (level >= ZavRfoLevel_Bosses1) + (level >= ZavRfoLevel_Bosses2) + (level >= ZavRfoLevel_Bosses3);
+}
+
+}  // namespace
+
+ZavRfoCtxt::ZavRfoCtxt(int dataLevel)
+    : _DataLevel(dataLevel),
+      _BariPointMode(IsDebugOn("ZavRFO_BariPointMode")),
+      _MultiStifMode(DebugOr("ZavRFO_MultiStifMode", 1, dataLevel >= ZavRfoLevel_MultiStiffeners)),
+      _PairingMode(DebugOr("ZavRFO_PairingMode", 1, dataLevel >= ZavHoxVersionLevel_RibFilOrder_Pairing)),
+      _CneStifMode(IsDebugOn("ZavRFO_CneStifMode")),
+      _IncStifMode(DebugOr("ZavRFO_IncStifMode", 1, dataLevel >= ZavRfoLevel_IncrementalStiffeners)),
+      _BossMode(DebugOr("ZavRFO_BossMode", 3, BossGeneration(dataLevel))) {}

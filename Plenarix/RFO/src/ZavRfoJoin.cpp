@@ -1,0 +1,189 @@
+#include "ZavRfoJoin.h"
+
+#include <algorithm>
+
+#include "ZavHoxOutput.h"
+#include "ZavHoxnull.h"
+#include "ZavRfoBone.h"
+#include "ZavRfoContainer.h"
+#include "ZavTopRfoEdg.h"
+#include "ZavTopRfoFac.h"
+#include "ZavfynProjectPilot.h"
+
+void ZavRfoJoin::SetJointFillet(ZavJointFillet* fillet) {
+  if (!fillet) return ZavHoxnull();
+  if (_JointFillet) ThrowInvalidInput();
+  _JointFillet = fillet;
+  SetManifold(fillet);
+}
+ZavJointFillet* ZavRfoJoin::GetJointFillet() const {
+  if (!_JointFillet) ZavHoxnull();
+  return _JointFillet;
+}
+
+void ZavRfoJoin::Init() {
+  ZavRfoRibbon::Init();
+  if (!_JointFillet) return ZavHoxnull();
+  ZavListPtrZavCellManifold adjacent, others;
+  std::vector<int> types;
+  _JointFillet->GetAdjacentBones(adjacent, types);
+  if (Reaches(ZavHoxVersionLevel_RibFilOrder_SimplifCplxJnts)) _JointFillet->GetAdjacentOthers(others);
+  if (adjacent.Size() != static_cast<int>(types.size())) {
+    ZavHoxOutput::GetOut() << "\nPour RJoin_" << GetTag() << "  : NbCmfs = " << adjacent.Size()
+                           << " et NbTyps = " << static_cast<int>(types.size());
+    ThrowInvalidInput();
+  }
+
+  const char* variable = ZavMathDebug::stringGetEnv("RFO_JointInputsOnly");
+  const bool inputsOnly = variable && std::string(variable) == "Yes";
+  for (int i = 1; i <= adjacent.Size(); ++i) {
+    ZavDeclarativeManifold* feature = adjacent[i]->GetDeclarativeManifold();
+    ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+    if (!fillet) continue;
+    const ZavRfoBone* bone = GetContainer()->GetBoneOfManifold(fillet);
+    if (inputsOnly && !(bone && bone->IsInput())) continue;
+    if (_BoneFillets.AppendIfAbsent(fillet)) _Types.push_back(types[i - 1]);
+  }
+  GetContainer()->GetBonesOfManifolds(_BoneFillets, _Bones);
+  ComputeMaxType();
+  for (const ZavCellManifold* other : others) AddAdjacent(other, inputsOnly);
+  SetInitialised();
+}
+
+// A corner next to this one, or a ribbon that it rests on.
+void ZavRfoJoin::AddAdjacent(const ZavCellManifold* manifold, bool inputsOnly) {
+  ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+  if (!feature) return;
+  const auto counts = [&](const ZavRfoRibbon* ribbon) { return ribbon && (!inputsOnly || ribbon->IsInput()); };
+  if (ZavJointFillet* fillet = feature->GetAsJointFillet()) {
+    ZavRfoJoin* join = GetContainer()->GetJoinOfManifold(fillet);
+    if (!counts(join) || !_NeighbourJoins.AppendIfAbsent(join)) return;
+    join->_ReferringJoins.AppendIfAbsent(this);
+  } else if (Reaches(ZavHoxVersionLevel_RibFilOrder_JSup) && feature->GetAsBoneFillet()) {
+    ZavRfoBone* bone = GetContainer()->GetBoneOfManifold(feature);
+    if (counts(bone)) bone->AddJoin(this);
+  }
+}
+
+void ZavRfoJoin::Dump() {
+  if (_JointFillet) ZavHoxOutput::GetOut() << "\n_Joint: " << _JointFillet->GetTag();
+}
+
+// --- Ribbons around it ---
+
+void ZavRfoJoin::ComputeMaxType() {
+  _MaxType = -1;
+  for (const int type : _Types) _MaxType = std::max(_MaxType, type);
+  _NbMaxType = static_cast<int>(std::count(_Types.begin(), _Types.end(), _MaxType));
+}
+
+int ZavRfoJoin::GetNbMaxTypeBones() const {
+  if (_MaxType < 1 || _NbMaxType < 1) ThrowInvalidInput();
+  return _NbMaxType;
+}
+
+int ZavRfoJoin::GetTypeOf(const ZavRfoBone* bone) const {
+  const int place = _BoneFillets.Locate(bone->GetBoneFillet());
+  if (place == 0) ThrowInvalidInput();
+  return _Types[place - 1];
+}
+
+ZavRfoBone* ZavRfoJoin::NextBone() {
+  if (++_BoneCursor < 1) ThrowInvalidInput();
+  return _BoneCursor <= _Bones.Size() ? _Bones[_BoneCursor] : nullptr;
+}
+
+ZavRfoBone* ZavRfoJoin::NextMaxTypeBone() {
+  if (_BoneCursor < 0 || _MaxType < 1) ThrowInvalidInput();
+  ZavRfoBone* bone = NextBone();
+  while (bone && GetTypeOf(bone) != _MaxType) bone = NextBone();
+  return bone;
+}
+
+ZavRfoBone* ZavRfoJoin::NextMainBone() {
+  ZavRfoBone* first = NextMaxTypeBone();
+  if (!Reaches(ZavHoxVersionLevel_RibFilOrder_TriTgt)) return first;
+  for (ZavRfoBone* bone = first; bone; bone = NextMaxTypeBone())
+    if (!bone->IsTritangent()) return bone;
+  return first;
+}
+
+bool ZavRfoJoin::IsMaxTypeBone(const ZavRfoBone* bone) const {
+  if (!bone) return ZavHoxnull(), false;
+  if (_MaxType < 1 || !_Bones.Contains(bone)) ThrowInvalidInput();
+  return GetTypeOf(bone) == _MaxType;
+}
+
+bool ZavRfoJoin::IsMainBone(const ZavRfoBone* bone) const {
+  if (!IsMaxTypeBone(bone)) return false;
+  if (!Reaches(ZavHoxVersionLevel_RibFilOrder_TriTgt) || !bone->IsTritangent()) return true;
+  for (int i = 1; i <= _BoneFillets.Size(); ++i)
+    if (_Types[i - 1] == _MaxType && _BoneFillets[i]->GetKind() == 1) return false;
+  return true;
+}
+
+// --- Links ---
+
+void ZavRfoJoin::AddSupportedBone(ZavRfoBone* bone) {
+  if (!bone) return ZavHoxnull();
+  _SupportedBones.AppendIfAbsent(bone);
+}
+
+void ZavRfoJoin::SetPairedJoin(ZavRfoJoin* joint) {
+  if (!joint || _PairedJoin) ThrowInvalidInput();
+  _PairedJoin = joint;
+}
+
+// --- Shape ---
+
+bool ZavRfoJoin::IsComplex() {
+  if (!_IsComplex) _IsComplex = _Bones.Size() > 2 && GetNbFaces() >= 2 && _NbMaxType >= 3;
+  return *_IsComplex;
+}
+
+bool ZavRfoJoin::IsSphericalCorner() {
+  if (_IsSphericalCorner) return *_IsSphericalCorner;
+  _IsSphericalCorner = false;
+  if (_Bones.Size() < 3 || GetNbFaces() != 1) return false;
+  if (GetRfoFacs().Size() != 1) ThrowInvalidInput();
+  ZavTopRfoFac* face = GetRfoFacs()[1];
+  if (!face->IsSphere()) return false;
+  for (int i = 1; i <= _BoneFillets.Size(); ++i)
+    if (_Types[i - 1] != 1 || _BoneFillets[i]->GetKind() != 1) return false;
+  _IsSphericalCorner = true;
+  FindShortEdgeBone(face);
+  if (!_ShortEdgeBone || _ShortEdgeBone->GetNbFaces() != 1) return true;
+  // A tiny ribbon that ends nowhere else only closes a gap.
+  int nbJoins = 0;
+  _ShortEdgeBone->ResetJoinIterator();
+  while (_ShortEdgeBone->NextJoin()) ++nbJoins;
+  return *(_IsSphericalCorner = nbJoins != 1);
+}
+
+void ZavRfoJoin::FindShortEdgeBone(ZavTopRfoFac* face) {
+  if (!face) return ZavHoxnull();
+  if (!_IsSphericalCorner.value_or(false)) ThrowInvalidInput();
+  if (!face->AreEdgesBuilt()) return;
+  ZavListPtrZavTopRfoEdg edges, shortOnes;
+  face->GetEdges(edges, 0);
+  if (edges.Size() != 3) return;
+  constexpr double Share = 1.0 / 8;
+  const double all = edges[1]->GetLength() + edges[2]->GetLength() + edges[3]->GetLength();
+  for (ZavTopRfoEdg* edge : edges)
+    if (edge->GetLength() < Share * (all - edge->GetLength())) shortOnes.Append(edge);
+  if (shortOnes.Size() != 1) return;
+  const ZavTopRfoFac* across = shortOnes[1]->GetOtherFace(face);
+  if (!across) return ZavHoxnull();
+  for (ZavRfoBone* bone : _Bones) {
+    if (!bone->ContainsFace(across)) continue;
+    if (_ShortEdgeBone) ThrowInvalidInput();
+    _ShortEdgeBone = bone;
+  }
+}
+
+bool ZavRfoJoin::HasConvexEdge() const {
+  if (GetNbFaces() != 1) return false;
+  ZavListPtrZavTopRfoEdg edges;
+  GetRfoFacs()[1]->GetEdges(edges, 1);
+  return std::any_of(edges.begin(), edges.end(), [](const ZavTopRfoEdg* edge) { return edge->IsConvex(); });
+}

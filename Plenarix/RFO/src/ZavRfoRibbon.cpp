@@ -1,0 +1,93 @@
+#include "ZavRfoRibbon.h"
+
+#include "ZavHoxnull.h"
+#include "ZavRfoContainer.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavTopRfoFac.h"
+#include "ZavTopRfoSki.h"
+#include "ZavTopRfoWir.h"
+
+void ZavRfoRibbon::Init() {
+  if (_Initialised) ThrowInvalidInput();
+  if (!_Manifold) return ZavHoxnull();
+  _Manifold->GetFaces(_Faces);
+}
+
+void ZavRfoRibbon::Build() {
+  if (!_Initialised || _Faces.IsEmpty() || _Skin) ThrowInvalidInput();
+  for (ZavFace* cell : _Faces) {
+    ZavTopRfoFac* face = GetContainer()->GetOrCreateFac(cell);
+    if (!face->AreEdgesBuilt()) face->BuildEdges();
+    face->SetRibbon(this);
+  }
+  GetContainer()->GetRfoFacs(_Faces, _RfoFacs);
+  _Skin = GetContainer()->CreateSkin(_RfoFacs, 0);
+  if (!_Skin) ThrowBadTopology();
+  _Skin->SetRibbon(this);
+  bool irregular;
+  _Skin->BuildWires(irregular);
+  // One border for a strip, two for a ring; more come from holes in the ribbon.
+  const int nbWires = _Skin->GetNbWires();
+  if (nbWires == 0 || (nbWires > 2 && !Reaches(ZavHoxVersionLevel_RibFilOrder_NbWires))) ThrowBadTopology();
+  if (nbWires > 2) AddAnomaly();
+}
+
+void ZavRfoRibbon::SetManifold(ZavDeclarativeManifold* manifold) {
+  if (!manifold) return ZavHoxnull();
+  if (_Manifold) ThrowInvalidInput();
+  _Manifold = manifold;
+  _Tag = manifold->GetTag();
+  GetContainer()->BindManifold(manifold, this);
+}
+
+// --- Faces ---
+
+void ZavRfoRibbon::GetFaces(ZavListPtrZavFace& faces) const {
+  RequireInitialised();
+  faces = _Faces;
+}
+void ZavRfoRibbon::GetRfoFacs(ZavListPtrZavTopRfoFac& faces) const {
+  RequireInitialised();
+  faces = _RfoFacs;
+}
+int ZavRfoRibbon::GetNbFaces() const {
+  if (Reaches(ZavHoxVersionLevel_RibFilOrder_BFil)) return RequireInitialised(), _Faces.Size();
+  if (!_Skin) return ZavHoxnull(), 0;
+  return _Skin->GetNbFaces();
+}
+
+bool ZavRfoRibbon::ContainsFace(const ZavTopRfoFac* face) const {
+  if (!_Skin || !face) return ZavHoxnull(), false;
+  return _Skin->ContainsFace(face);
+}
+
+bool ZavRfoRibbon::IsEdgeNeighbourFace(const ZavTopRfoFac* face) const {
+  if (!_Skin || !face) return ZavHoxnull(), false;
+  for (int i = 1; i <= _Skin->GetNbWires(); ++i) {
+    ZavListPtrZavTopRfoFac neighbours;
+    _Skin->GetNeighbourFacesAlong(_Skin->GetWire(i), neighbours);
+    if (neighbours.Contains(face)) return true;
+  }
+  return false;
+}
+
+bool ZavRfoRibbon::IsNeighbourFace(const ZavTopRfoFac* face) const {
+  if (!_Skin || !face) return ZavHoxnull(), false;
+  if (IsEdgeNeighbourFace(face)) return true;
+  for (int i = 1; i <= _Skin->GetNbWires(); ++i)
+    if (_Skin->GetWire(i)->HasFaceAtVertex(face)) return true;
+  return false;
+}
+
+bool ZavRfoRibbon::GetCommonEdges(const ZavRfoRibbon* other, ZavListPtrZavTopRfoEdg& edges) const {
+  if (!other || !_Skin || !other->_Skin) return ZavHoxnull(), false;
+  return _Skin->GetCommonEdges(other->_Skin, edges);
+}
+
+// --- Bundle ---
+
+void ZavRfoRibbon::SetBundle(ZavRfoBFil* bundle) {
+  if (_BFil) ThrowInvalidInput();
+  if (!bundle) return ZavHoxnull();
+  _BFil = bundle;
+}
