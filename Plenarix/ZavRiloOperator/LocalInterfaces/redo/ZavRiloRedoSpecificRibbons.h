@@ -40,15 +40,16 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   virtual void OrderEdgesToFillet(ZavPersistentBody& body, const RibbonPlaces& places, RibbonPlaces& ordered) {
     ordered = places;
   }
-  // Builds them in one go. An error that names edges means that the others can be built without them; null that nothing
-  // can. Into the journal goes what became of the cells of the body.
+  // Builds them in one go; null, or an error, when that cannot be done. Into the journal goes what became of the cells
+  // of the body.
   virtual ZavPersistentBody* CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
                                                   ZavHoxJournalList& journal) = 0;
 
  private:
   using BoneFollowers = std::vector<ZavRiloBoneFollower*>;
   ZavPersistentBody* ComputeRibbons(ZavPersistentBody& body, const BoneFollowers& followers);
-  ZavPersistentBody* BuildRibbons(RibbonPlaces& places, ZavPersistentBody& body, ZavHoxJournalList& journal);
+  ZavPersistentBody* BuildRibbons(const RibbonPlaces& places, ZavPersistentBody& body, ZavHoxJournalList& journal);
+  ZavPersistentBody* TryRibbons(const RibbonPlaces& places, ZavPersistentBody& body, ZavHoxJournalList& journal);
   bool IsInterruptedAt(int checkpoint) const;
 
   // --- Where ribbons belong --------------------------------------------------------------------------------

@@ -1,6 +1,5 @@
 #include "ZavRiloRedoSpecificRibbons.h"
 
-#include <algorithm>
 #include <unordered_map>
 
 #include "ZavError.h"
@@ -10,7 +9,6 @@
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavTopOpInError.h"
 #include "ZavfynJournalUtil.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynTrace.h"
@@ -60,9 +58,6 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::ComputeRibbons(ZavPersistentBody&
   ZavRiloInfra& infra = GetLiveInfra();
   if (!_LostCells.IsEmpty()) infra.SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", _LostCells);
   if (!result) return nullptr;
-  ComputeFilletedPFacesForFollowers(journal, *result, body, ordered);
-  if (infra.IsPersistentBodyAlreadyLive(&body) && !infra.IsPersistentBodyAlreadyLive(result))
-    infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body});
   SetRedoResult(result);
   try {
     if (ZavPersistentBody* rematched = RematchPersistentResult(result, journal)) return rematched;
@@ -73,28 +68,70 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::ComputeRibbons(ZavPersistentBody&
   return result;
 }
 
-// A ribbon that is refused does not take the others with it.
-ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(RibbonPlaces& places, ZavPersistentBody& body,
-                                                            ZavHoxJournalList& journal) {
-  while (!places.empty()) {
-    ZavListPtrZavCell refused;
-    try {
-      if (ZavPersistentBody* result = CreateSpecificRibbon(places, body, journal)) return result;
-    } catch (const ZavTopOpInError& error) {
-      refused = error.GetCells();
-    } catch (const ZavError& error) {
-      if (error.IsInterruption()) throw;
-    }
-    journal.RemoveAll();
-    const auto isRefused = [&](const RibbonPlace& place) {
-      return ZavRiloShapeUtilities::HaveCommonElements<ZavCell>(refused, place.edges);
-    };
-    const auto others = std::stable_partition(places.begin(), places.end(), isRefused);
-    const auto lost = others == places.begin() ? places.end() : others;
-    std::for_each(places.begin(), lost, [&](const RibbonPlace& place) { _LostCells.AppendIfAbsent(place.edges); });
-    places.erase(places.begin(), lost);
+// Ribbons that touch are built together.
+static std::vector<std::vector<size_t>> GetGroupsThatTouch(const std::vector<ZavListPtrZavEdge>& ribbons) {
+  ZavListPtrZavEdge all;
+  for (const ZavListPtrZavEdge& ribbon : ribbons) all.AppendIfAbsent(ribbon);
+  std::vector<ZavListPtrZavEdge> connected;
+  ZavRiloShapeUtilities::GetGroupsOfConnexEdges(all, connected);
+  std::vector<std::vector<size_t>> groups;
+  for (const ZavListPtrZavEdge& edges : connected) {
+    groups.emplace_back();
+    for (size_t i = 0; i < ribbons.size(); ++i)
+      if (edges.Contains(ribbons[i][1])) groups.back().push_back(i);
   }
-  return nullptr;
+  return groups;
+}
+
+// All in one go where that works; else group by group, and one by one where a group refuses. So a ribbon that cannot be
+// built does not take the others with it.
+ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& places, ZavPersistentBody& body,
+                                                            ZavHoxJournalList& journal) {
+  if (ZavPersistentBody* result = TryRibbons(places, body, journal)) return result;
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavPersistentBody* current = &body;
+  const auto build = [&](const std::vector<size_t>& some) {
+    RibbonPlaces now;
+    for (const size_t i : some) {
+      RibbonPlace place{places[i].follower, {}};
+      ZavListPtrZavPersistentEdge identities;
+      infra.GetListOfPersistentEdgesInContainer(places[i].edges, &body, identities);
+      infra.GetListOfPersistentEdgesRepresentation(identities, current, place.edges);
+      if (!place.edges.IsEmpty()) now.push_back(place);
+    }
+    if (now.empty()) return true;  // others have run over them
+    ZavHoxJournalList step(GetSoftwareConfiguration());
+    ZavPersistentBody* next = TryRibbons(now, *current, step);
+    if (next) current = next;
+    return next != nullptr;
+  };
+  std::vector<ZavListPtrZavEdge> edges;
+  for (const RibbonPlace& place : places) edges.push_back(place.edges);
+  for (const std::vector<size_t>& group : GetGroupsThatTouch(edges)) {
+    if (group.size() < places.size() && build(group)) continue;
+    for (const size_t i : group)
+      if (group.size() == 1 || !build({i})) _LostCells.AppendIfAbsent(places[i].edges);
+  }
+  if (current == &body) return nullptr;
+  infra.FillHoxJournal(current, &journal, {&body});
+  return current;
+}
+
+// Null when they are refused.
+ZavPersistentBody* ZavRiloRedoSpecificRibbons::TryRibbons(const RibbonPlaces& places, ZavPersistentBody& body,
+                                                          ZavHoxJournalList& journal) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavPersistentBody* result = nullptr;
+  try {
+    result = CreateSpecificRibbon(places, body, journal);
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+  }
+  if (!result) return journal.RemoveAll(), nullptr;
+  ComputeFilletedPFacesForFollowers(journal, *result, body, places);
+  if (infra.IsPersistentBodyAlreadyLive(&body) && !infra.IsPersistentBodyAlreadyLive(result))
+    infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body});
+  return result;
 }
 
 // --- Which faces stand for the ribbons ---------------------------------------------------------------------
@@ -134,7 +171,7 @@ void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollowers(const ZavHoxJ
         facesOf[place.follower].AppendIfAbsent(face);
   }
   for (const auto& [follower, faces] : facesOf) {
-    ZavListPtrZavPersistentFace identities;
+    ZavListPtrZavPersistentFace identities = follower->GetFilletedPFaces();
     infra.GetListOfPersistentFacesInContainer(faces, &result, identities);
     follower->SetFilletedPFaces(identities);
   }
