@@ -19,6 +19,7 @@
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "WedgeKernel.h"
 
 namespace {
 
@@ -259,6 +260,26 @@ KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribb
   });
 }
 
+constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
+
+KernelResult ChamferOneByOne(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
+  KernelResult steps;
+  steps.shape = solid;
+  for (const ChamferRibbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : ribbon.edges) {
+      ChamferRibbon now = ribbon;
+      now.edges = Followed({edge}, steps);
+      if (now.edges.empty()) continue;  // an earlier chamfer ran over it by smooth continuation
+      Follow(now, *steps.history);
+      try {
+        steps.Then(Chamfer(steps.shape, {now}));
+      } catch (const KernelFailure&) {
+        throw KernelFailure(CannotChamfer, {edge});
+      }
+    }
+  return steps;
+}
+
 }  // namespace
 
 KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
@@ -323,5 +344,9 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
     }
   };
   if (auto result = NearOrWhole<ChamferRibbon>(solid, graph, ribbons, reach, work)) return *result;
-  throw KernelFailure("the edges cannot be chamfered with these lengths", EdgesOf(ribbons));
+  if (EdgesOf(ribbons).size() > 1) return ChamferOneByOne(solid, ribbons);
+  const TopoDS_Edge& edge = ribbons[0].edges[0];
+  if (SmoothChain(graph, edge).size() == 1)
+    if (auto result = ChamferByWedge(solid, graph, edge, ribbons[0])) return *result;
+  throw KernelFailure(CannotChamfer, {edge});
 }

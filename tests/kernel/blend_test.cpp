@@ -82,6 +82,21 @@ TEST(Blend, LeavesFacesApartThatWereApart) {
   EXPECT_EQ(FaceCount(Fillet(half, {{{EdgeAt(half, 20, 0, 5)}, 1}}).shape), faces + 1);
 }
 
+// The prism of the chamfer is 1250; 90 of it are missing already.
+TEST(Blend, ChamfersRunIntoPockets) {
+  const TopoDS_Shape pocket = BRepPrimAPI_MakeBox(gp_Pnt(40, 2, 30), gp_Pnt(60, 10, 41)).Solid();
+  const TopoDS_Shape block = Boolean(BooleanKind::Difference, Block(100, 60, 40), pocket).shape;
+  const TopoDS_Edge edge = EdgeAt(block, 50, 0, 40);
+  const KernelResult bevel = Chamfer(block, {{{edge}, 5}});
+  EXPECT_NEAR(Volume(bevel.shape), 240000 - 1600 - 1250 + 90, 0.01);
+  EXPECT_EQ(FaceCount(bevel.shape), 12);
+  EXPECT_TRUE(IsValid(bevel.shape));
+  ASSERT_EQ(bevel.history->Generated(edge).Extent(), 1);
+  EXPECT_TRUE(bevel.history->Generated(edge).First().IsSame(FaceAt(bevel.shape, 10, 2.5, 37.5)));
+  const KernelResult uneven = Chamfer(block, {{{edge}, 4, 0, M_PI / 3, {FaceAt(block, 50, 30, 40)}}});
+  EXPECT_NEAR(Volume(uneven.shape), 238400 - 800 * std::sqrt(3) + 20 * 2 * std::sqrt(3), 0.01);
+}
+
 TEST(Blend, RadiusVariesAlongAChain) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Edge edge = EdgeAt(block, 50, 0, 40);

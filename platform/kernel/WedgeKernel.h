@@ -1,0 +1,12 @@
+#pragma once
+// Chamfers where other features reach into their strip.
+
+#include <optional>
+
+#include "BlendKernel.h"
+#include "ShapeQueriesKernel.h"
+
+// Cuts a straight edge between flat faces off with a wedge, or fills the corner where it is an inner edge. Nothing for
+// other edges, and for those that don't end square.
+std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
+                                           const ChamferRibbon& values);
