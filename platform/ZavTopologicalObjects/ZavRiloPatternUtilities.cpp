@@ -216,6 +216,40 @@ void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPattern
   }
 }
 
+void ZavRiloPatternUtilities::GetReferenceFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavFace* face,
+                                                const ZavHoxJournalList* oldToNewReference, ZavListPtrZavFace& faces) {
+  ZavCellManifold* old = pattern.GetReferenceCellManifold(pattern.GetLiveBody()->GetCellManifold(face));
+  ZavListPtrZavGeometry now;
+  if (old && oldToNewReference) oldToNewReference->FindLasts(old, now);
+  for (ZavGeometry* each : now)
+    if (const auto* manifold = ZavCast<ZavCellManifold>(each)) manifold->GetFaces(faces);
+}
+
+ZavEdge* ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
+                                                           const ZavHoxJournalList* oldToNewReference) {
+  ZavListPtrZavFace around;
+  pattern.GetLiveBody()->GetBody()->GetBnddFaces(edge, around);
+  ZavListPtrZavEdge candidates;
+  short own = -1;
+  for (const ZavFace* face : around) {
+    ZavListPtrZavFace references;
+    ZavListPtrZavEdge edges;
+    GetReferenceFaces(pattern, face, oldToNewReference, references);
+    if (references.IsEmpty()) continue;
+    ZavRiloShapeUtilities::GetEdgesFromFaces(references, edges);
+    const ZavListPtrZavEdge common = candidates.Intersection(edges);
+    candidates = common.IsEmpty() ? edges : common;
+    own = pattern.GetInstanceOf(face);
+  }
+  if (candidates.IsEmpty()) return nullptr;
+  // Two faces may meet in several edges.
+  const ZavMathPoint middle = pattern.GetTransformation(own, 0) * edge->GetMiddlePoint();
+  const auto isNearer = [&](const ZavEdge* a, const ZavEdge* b) {
+    return a->GetMiddlePoint().DistanceTo(middle) < b->GetMiddlePoint().DistanceTo(middle);
+  };
+  return *std::min_element(candidates.begin(), candidates.end(), isNearer);
+}
+
 ZavBody* ZavRiloPatternUtilities::GetPatternBodyImage(const ZavCellManifoldPatternNavigator& pattern, short instance,
                                                       const ZavFace* face, const ZavBody* body) {
   const short own = pattern.GetInstanceOf(face);

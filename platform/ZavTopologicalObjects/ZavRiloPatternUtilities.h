@@ -30,6 +30,13 @@ class ZavRiloPatternUtilities {
   // --- Counterparts in another instance -----------------------------------------------------------------------------------------
   static void GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge, short instance,
                                     ZavListPtrZavEdge& images);
+  // The edge of an edited reference that an edge of an instance repeats; null when the instance has no part in the edge. The
+  // journal leads from the manifolds of the old reference to those of the new one.
+  static ZavEdge* GetReferenceEdgeFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
+                                           const ZavHoxJournalList* oldToNewReference);
+  // The same for a face: its pieces.
+  static void GetReferenceFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavFace* face,
+                                const ZavHoxJournalList* oldToNewReference, ZavListPtrZavFace& faces);
   // The body moved as the face's instance would have to be, to lie on the other one.
   static ZavBody* GetPatternBodyImage(const ZavCellManifoldPatternNavigator& pattern, short instance, const ZavFace* face,
                                       const ZavBody* body);

@@ -2,6 +2,7 @@
 
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
@@ -13,6 +14,8 @@
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeSingleChamferImpl.h"
+#include "ZavRiloShapeSingleFilletImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
@@ -269,14 +272,15 @@ TEST_F(Ribbons, WhatCannotBeBuiltNamesItsEdge) {
   EXPECT_EQ(InfraOf(*op).GetLastErrorCells(), ZavListPtrZavCell{EdgeNear(block, {100, 0, 20})});
 }
 
-// One boss of a row must not get rounder than the others.
-TEST_F(Ribbons, OneInstanceOfAPatternIsNotChangedAlone) {
-  ZavBody* plain = block;
-  for (const double x : {10, 50}) plain = scene.Joined(plain, scene.Block({x, 20, 40}, {x + 10, 30, 50}));
-  for (const int kind : {ZavPatternBuilding_Created, ZavPatternBuilding_Iso}) {
+// Two bosses in a row, as a pattern.
+class RibbonsOnPatterns : public Ribbons {
+ protected:
+  ZavBody* Bosses(ZavPatternBuildingType kind) {
+    ZavBody* plain = block;
+    for (const double x : {10, 50}) plain = scene.Joined(plain, scene.Block({x, 20, 40}, {x + 10, 30, 50}));
     const std::unique_ptr<ZavBRepToDRepOperator> recogniser(
         ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, plain));
-    ASSERT_EQ(recogniser->Run(), 0);
+    EXPECT_EQ(recogniser->Run(), 0);
     ZavBody* body = recogniser->GetResult();
     std::vector<ZavListPtrZavFace> bosses;
     for (const double x : {10, 50})
@@ -284,11 +288,44 @@ TEST_F(Ribbons, OneInstanceOfAPatternIsNotChangedAlone) {
                         FaceAt(body, {x + 5, 20, 45}), FaceAt(body, {x + 5, 30, 45})});
     const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(2, ZavMathVector(40, 0, 0), kind));
-    ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), bosses, row), nullptr);
+    EXPECT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), bosses, row), nullptr);
+    return body;
+  }
+};
+
+// One boss must not get rounder than the others.
+TEST_F(RibbonsOnPatterns, OneInstanceIsNotChangedAlone) {
+  for (const auto kind : {ZavPatternBuilding_Created, ZavPatternBuilding_Iso}) {
+    ZavBody* body = Bosses(kind);
     EXPECT_THROW(Fillet(body, {{{15, 20, 50}, 1}})->Run(), ZavError);
     EXPECT_THROW(Chamfer(body, {EdgeNear(body, {15, 20, 50})}, 1, 1)->Run(), ZavError);
-    auto elsewhere = Fillet(body, {{{100, 0, 20}, 5}});
-    EXPECT_EQ(elsewhere->Run(), 0);
+    EXPECT_EQ(Fillet(body, {{{100, 0, 20}, 5}})->Run(), 0);
+  }
+}
+
+TEST_F(RibbonsOnPatterns, TheReferenceGetsTheSameRibbons) {
+  ZavBody* body = Bosses(ZavPatternBuilding_Created);
+  const auto pattern = std::move(ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()[0]);
+  ZavEdge* edge = EdgeNear(body, {55, 20, 50});
+  ZavRiloShapeSingleFilletImpl fillet(&scene.factory, ZavListPtrZavBody{body}, &scene.configuration, {});
+  ZavRiloShapeSingleChamferImpl chamfer(&scene.factory, ZavListPtrZavBody{body}, &scene.configuration, {});
+  ASSERT_EQ(fillet.AppendRibbon(Ribbon(body, {{55, 20, 50}, 2}).release(), nullptr), S_OK);
+  ASSERT_EQ(chamfer.AppendRibbon(new ZavDynChamferRibbon({edge}, {}, ZavDynChamfer_TwoLengths, 2, 2), nullptr), S_OK);
+  // A strip of 10 x 2 goes from both sides of the edge, and a corner of its ends from two other faces.
+  const struct {
+    ZavRiloShapeSingleRibbonsImpl& impl;
+    double area;
+  } cases[] = {{fillet, 500 - 40 + 10 * M_PI - 2 * 0.858407}, {chamfer, 500 - 40 + 10 * std::sqrt(8) - 2 * 2}};
+  for (const auto& [impl, area] : cases) {
+    ZavBody* copy = nullptr;
+    ZavHoxJournalList oldToNew(&scene.configuration);
+    ASSERT_EQ(pattern->GetReferenceLiveBody()->Duplicate(&scene.factory, &scene.configuration, copy, &oldToNew), S_OK);
+    std::unique_ptr<ZavRiloShapeOperator> op;
+    impl.ComputeTheNewReference(impl.GetLiveInfra().AppendInputBody(copy), &oldToNew, *pattern, 1, true, op,
+                                scene.topData, 0, {}, 0);
+    ASSERT_NE(op, nullptr);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Area(op->GetResult()), area, 0.01);
   }
 }
 

@@ -28,6 +28,8 @@ class ZavRiloShapeSingleChamferImpl : public ZavRiloShapeSingleRibbonsImpl {
   std::unique_ptr<ZavDeclarativeManifoldAgent> CreateAgent(
       const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) const override;
   ZavBoneFollowerPersistentFaceStructure& GetFollowerStructure() const override;
+  void Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges, const ZavListPtrZavFace& supports,
+              const Reference& reference) override;
 
  private:
   bool _ApproxChamferMode = false;

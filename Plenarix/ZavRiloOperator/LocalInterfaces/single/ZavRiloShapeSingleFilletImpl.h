@@ -48,6 +48,8 @@ class ZavRiloShapeSingleFilletImpl : public ZavRiloShapeSingleRibbonsImpl {
   std::unique_ptr<ZavDeclarativeManifoldAgent> CreateAgent(
       const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) const override;
   ZavBoneFollowerPersistentFaceStructure& GetFollowerStructure() const override;
+  void Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges, const ZavListPtrZavFace& supports,
+              const Reference& reference) override;
   void RunOnlyMovingFacesForBestResult() override;
   void ThrowIfBelongsToOffsetGroup() override;
 

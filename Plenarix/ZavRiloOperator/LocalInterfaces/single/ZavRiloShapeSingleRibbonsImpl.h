@@ -35,6 +35,11 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
     }
   }
 
+  void ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
+                              ZavCellManifoldPatternNavigator& pattern, int touchedInstance, bool referenceBuilt,
+                              std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int selectionMode,
+                              const ZavListPtrZavCellManifold& manifolds, short modelInstance) override;
+
  protected:
   // A ribbon on its way: its edges on the body where it is built, and the feature that it shall become.
   struct Job {
@@ -55,6 +60,16 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
   virtual std::unique_ptr<ZavDeclarativeManifoldAgent> CreateAgent(
       const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) const = 0;
   virtual ZavBoneFollowerPersistentFaceStructure& GetFollowerStructure() const = 0;
+
+  // Asks an operator on the reference of a pattern for the same ribbon on its edges. It makes the operator when there
+  // is none.
+  struct Reference {
+    ZavPersistentBody& body;
+    const ZavTopData& data;
+    std::unique_ptr<ZavRiloShapeOperator>& op;
+  };
+  virtual void Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges,
+                      const ZavListPtrZavFace& supports, const Reference& reference) = 0;
 
   // The edges join those to modify. False for a second ribbon on the same edges, which stays the caller's.
   bool Append(ZavDynFilletRibbon* ribbon, const ZavListPtrZavEdge& edges, ZavRiloShapeExtTopOperator* owner);

@@ -8,6 +8,7 @@
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRibbonUtilities.h"
+#include "ZavRiloShapeChamferOpe.h"
 
 using Impl = ZavRiloShapeSingleChamferImpl;
 
@@ -77,6 +78,18 @@ std::unique_ptr<ZavDeclarativeManifoldAgent> Impl::CreateAgent(
 
 ZavBoneFollowerPersistentFaceStructure& Impl::GetFollowerStructure() const {
   return *GetLiveInfra().GetChamferStructure();
+}
+
+void Impl::Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges, const ZavListPtrZavFace& supports,
+                  const Reference& reference) {
+  const ZavDynChamferRibbon& chamfer = AsChamfer(ribbon);
+  if (!reference.op)
+    reference.op = ZavCreateRiloShapeChamferOpe(GetFactory(), &reference.data, &reference.body, GetLiveInfra());
+  ZavRiloShapeChamferOpe* op = reference.op->CastToChamferOpe();
+  if (!op) ZAV_THROW(InvalidInternalData);
+  auto same = std::make_unique<ZavDynChamferRibbon>(edges, supports, chamfer.GetTypeChamfer(), chamfer.GetLeftValue(),
+                                                    chamfer.GetRightValue(), chamfer.GetPropagationType());
+  if (op->AppendRibbon(same.get()) == S_OK) same.release();
 }
 
 const ZavString* Impl::GetOperatorId() const {

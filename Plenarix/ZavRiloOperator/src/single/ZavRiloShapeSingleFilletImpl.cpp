@@ -5,14 +5,16 @@
 #include "OperatorIdentifiers.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
-#include "ZavGeoFactory.h"
 #include "ZavFilletManifoldCreatorInfraContext.h"
+#include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRibbonUtilities.h"
+#include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopOpIntError.h"
 #include "ZavfynLiveContext.h"
 
 using Impl = ZavRiloShapeSingleFilletImpl;
@@ -139,6 +141,24 @@ std::unique_ptr<ZavDeclarativeManifoldAgent> Impl::CreateAgent(
 
 ZavBoneFollowerPersistentFaceStructure& Impl::GetFollowerStructure() const {
   return *GetLiveInfra().GetFilletStructure();
+}
+
+void Impl::Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges, const ZavListPtrZavFace&,
+                  const Reference& reference) {
+  auto same = std::make_unique<ZavDynEdgeFilletRibbon>(AsFillet(ribbon));
+  // The places of a radius that varies are on the instance.
+  if (same->GetRadii().Size() > 1) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  same->SetSupport(edges);
+  if (!reference.op) {
+    reference.op = ZavCreateRiloShapeFilletOpe(GetFactory(), &reference.data, &reference.body, GetLiveInfra());
+    reference.op->SetRunOptions(GetRunOptions());
+  }
+  ZavRiloShapeFilletOpe* op = reference.op->CastToFilletOpe();
+  if (!op) ZAV_THROW(InvalidInternalData);
+  if (op->AppendRibbon(same.get()) == S_OK)
+    same.release();
+  else
+    op->UpdateRibbon(same.release());
 }
 
 // Fillets are built whole or not at all: that is the best result, without the features that were taken off.

@@ -9,6 +9,7 @@
 #include "ZavRibbonsReorderTracker.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopOperator.h"
 #include "ZavfynJournalUtil.h"
@@ -76,6 +77,27 @@ void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern
     if (instance < 0) continue;
     cells.AppendIfAbsent(edge);
     if (std::find(instances.begin(), instances.end(), instance) == instances.end()) instances.push_back(instance);
+  }
+}
+
+void Impl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
+                                  ZavCellManifoldPatternNavigator& pattern, int touchedInstance, bool,
+                                  std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int,
+                                  const ZavListPtrZavCellManifold&, short) {
+  if (!reference) ZAV_THROW(InvalidInternalData);
+  for (const ZavDynFilletRibbon* ribbon : GetRibbons()) {
+    ZavListPtrZavEdge edges;
+    ZavListPtrZavFace supports;
+    for (const ZavEdge* edge : ribbon->GetInputEdges())
+      if (GetInstanceOf(pattern, edge) == touchedInstance)
+        if (ZavEdge* same = ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(pattern, edge, oldToNewReference))
+          edges.AppendIfAbsent(same);
+    if (edges.IsEmpty()) continue;
+    if (ribbon->GetType() == ZavDynFilletRibbon::Chamfer)
+      for (const ZavFace* face : static_cast<const ZavDynChamferRibbon*>(ribbon)->GetSupport())
+        if (pattern.GetInstanceOf(face) == touchedInstance)
+          ZavRiloPatternUtilities::GetReferenceFaces(pattern, face, oldToNewReference, supports);
+    Repeat(*ribbon, edges, supports, {*reference, data, op});
   }
 }
 
