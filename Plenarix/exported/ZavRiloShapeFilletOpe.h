@@ -8,10 +8,10 @@
 class ZavMathStream;
 class ZavRiloInfra;
 
-// Rounds edges of a body, or fills inner ones. A fillet runs on over edges that continue it without a corner; fillets
-// that meet get a corner between them. When one of them cannot be built, or its radius lies outside of what the kind of
-// part allows, Run answers non-zero, there is no result, the last error tells why, and the input is as it was. A radius
-// of zero leaves the edge sharp.
+// Rounds edges of a body, or fills inner ones. A fillet runs on over edges that continue it without a corner, where a
+// second one adds nothing; fillets that meet get a corner between them. When one of them cannot be built, or its radius
+// lies outside of what the kind of part allows, Run answers non-zero, there is no result, the last error tells why, and
+// the input is as it was. A radius of zero leaves the edge sharp.
 //
 //   ZavDynFilletRadius five(5);
 //   auto op = ZavCreateRiloShapeFilletOpe(&factory, &topData, body);
@@ -29,7 +29,7 @@ class ZavRiloShapeFilletOpe : public ZavRiloShapeModifyFaceOperator {
   // Takes the ribbon, unless another operator owns it. E_FAIL for one that is no fillet on edges and for a second one
   // on the same edges; it stays the caller's.
   HRESULT AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner = nullptr);
-  // Gives the ribbon on the same edges new radii and deletes the given one.
+  // Gives the ribbon on these edges new radii and deletes the given one.
   HRESULT UpdateRibbon(ZavDynFilletRibbon* ribbon);
   // Fillets that cannot be built in one go are built one by one. Default: on.
   HRESULT SetMultiRibbonSafeMode(bool safe);

@@ -11,6 +11,7 @@
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeChamferImpl.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeFilletOpe.h"
@@ -202,6 +203,15 @@ TEST_F(Ribbons, TheSameOperatorRunsAgainWithOtherValues) {
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 240000 - 5 * 214.6018, 0.01);
   EXPECT_EQ(FaceCount(op->GetResult()), 8);
+
+  // Also when the fillet runs on over smooth edges.
+  ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 10);
+  auto chain = Fillet(round, {{{50, 0, 40}, 5}}), fresh = Fillet(round, {{{50, 0, 40}, 2}});
+  ASSERT_EQ(chain->Run(), 0);
+  EXPECT_EQ(chain->UpdateRibbon(Ribbon(round, {{50, 0, 40}, 2}).release()), S_OK);
+  ASSERT_EQ(chain->Run(), 0);
+  ASSERT_EQ(fresh->Run(), 0);
+  EXPECT_NEAR(Volume(chain->GetResult()), Volume(fresh->GetResult()), 1e-6);
 }
 
 TEST_F(Ribbons, EachDomainGetsItsOwn) {
@@ -331,6 +341,15 @@ TEST_F(RibbonsOnPatterns, TheReferenceGetsTheSameRibbons) {
 
 // --- Records -------------------------------------------------------------------------------------------------------
 
+template <class Load>
+static double VolumeOfReplay(const ZavMathStream& record, Load load, double scale = 1) {
+  ZavMathStream stream(record.GetBytes());
+  const auto keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+  stream.SetReplay(keeper.get());
+  const auto op = load(stream, scale);
+  return op && op->Run() == 0 ? Volume(op->GetResult()) : 0;
+}
+
 TEST_F(Ribbons, RecordsRunAgainAlsoEnlarged) {
   auto fillet = Fillet(block, {{{100, 0, 20}, 5}});
   auto chamfer =
@@ -338,15 +357,40 @@ TEST_F(Ribbons, RecordsRunAgainAlsoEnlarged) {
   ZavMathStream fillets, chamfers;
   fillet->WriteInput(fillets);
   chamfer->WriteInput(chamfers);
-  const auto replay = [](const ZavMathStream& record, auto load, double scale) {
-    ZavMathStream stream(record.GetBytes());
-    const auto keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-    stream.SetReplay(keeper.get());
-    const auto op = load(stream, scale);
-    return op && op->Run() == 0 ? Volume(op->GetResult()) : 0;
-  };
   for (const double scale : {1.0, 2.0}) {
-    EXPECT_NEAR(replay(fillets, ZavLoadRiloShapeFillet, scale), 239785.398 * scale * scale * scale, 0.01);
-    EXPECT_NEAR(replay(chamfers, ZavLoadRiloShapeChamfer, scale), 235000 * scale * scale * scale, 0.01);
+    EXPECT_NEAR(VolumeOfReplay(fillets, ZavLoadRiloShapeFillet, scale), 239785.398 * scale * scale * scale, 0.01);
+    EXPECT_NEAR(VolumeOfReplay(chamfers, ZavLoadRiloShapeChamfer, scale), 235000 * scale * scale * scale, 0.01);
+  }
+}
+
+// Before ribbons had records of their own, one set of values stood for all edges.
+TEST_F(Ribbons, OldRecordsOfChamfersAreRead) {
+  class OldRecord : public ZavRiloShapeChamferImpl {
+   public:
+    using ZavRiloShapeChamferImpl::ZavRiloShapeChamferImpl;
+    short version = 2;
+    void WriteInput(ZavMathStream& stream) override {
+      ZavRiloShapeRibbonsImpl::WriteInput(stream);
+      stream.OpenWriteStreamHeader(1, "");
+      stream.WriteShort(version, "iVersion");
+      stream.WriteLong(1, "NbEdgesToChamfer");
+      stream.WriteObject(GetInputEdgesToModify()[1], "");
+      stream.WriteLong(0, "NbSuportFaces");
+      stream.WriteShort(ZavDynChamfer_TwoLengths, "TypeChamfer");
+      stream.WriteDouble(5, "LeftValue");
+      stream.WriteDouble(5, "RightValue");
+      stream.WriteShort(1, "TypePropag");
+      WriteLiveShapeExtTopInput(stream);
+      stream.CloseWriteStreamHeader();
+    }
+  };
+  for (const short version : {2, 4}) {
+    auto impl = std::make_unique<OldRecord>(&scene.factory, ZavListPtrZavBody{block}, &scene.configuration);
+    impl->version = version;
+    impl->SetInputEdgesToModify({EdgeNear(block, {50, 0, 40})});
+    ZavRiloShapeChamferOpe op(&scene.factory, scene.topData, std::move(impl));
+    ZavMathStream record;
+    op.WriteInput(record);
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeChamfer), version == 2 ? 238750 : 0, 0.01);
   }
 }

@@ -60,3 +60,37 @@ TEST_F(SingleFillet, ARecordRunsAgain) {
   ASSERT_EQ(loaded->Run(), 0);
   EXPECT_NEAR(Volume(loaded->GetResult()), Volume(op->GetResult()), 1e-6);
 }
+
+// What later versions added has its default in the older ones.
+TEST_F(SingleFillet, OldRecordsLackTheLaterFields) {
+  ZavVertexRibbonOrder order(VertexNear(block, {0, 0, 40}), EdgeNear(block, {0, 30, 40}));
+  for (const short version : {1, 2, 3, 4, 5, 6}) {
+    SCOPED_TRACE(version);
+    ZavMathStream out;
+    out.WriteLong(1, "NbEdgesToModify");
+    out.WriteObject(ribbon->GetSupport()[1], "");
+    out.WriteDouble(5, "Radius");
+    if (version >= 2) out.WriteShort(0, "RadiusType"), out.WriteShort(0, "SectionType"), out.WriteDouble(0.5, "");
+    if (version >= 3) {
+      out.WriteShort(1, "LocalSpecsCount");
+      out.WriteDouble(3, "LocalRadius"), out.WriteDouble(0, "Direction"), out.WriteShort(0, "HasDirection");
+    }
+    if (version >= 4) out.WriteBoolean(false, "MultiRibbonSafeMode");
+    if (version >= 5) {
+      out.WriteLong(1, "RibbonStreamVersion"), out.WriteLong(1, "RibbonsCount"), out.WriteShort(1, "RibbonType");
+      ribbon->Stream(&scene.factory, out, 1);
+    }
+    if (version >= 6) out.WriteLong(1, "NbVertexRibbonOrderList"), order.WriteInput(out, &scene.factory);
+    ZavMathStream in(out.GetBytes());
+    ZavRiloShapeSingleFilletImpl::Record record;
+    record.Read(in, scene.factory, version, 2);
+    EXPECT_EQ(record.edges, ZavListPtrZavEdge{ribbon->GetSupport()[1]});
+    EXPECT_EQ(record.safeMode, version < 4);
+    ASSERT_EQ(record.ribbons.size(), version >= 5 ? 1u : 0u);
+    if (version >= 5) {
+      EXPECT_EQ(record.ribbons[0]->GetRadii()[1]->GetRadius(), 10);
+    }
+    EXPECT_EQ(record.GetOrders().Size(), version >= 6 ? 1 : 0);
+    EXPECT_TRUE(in.IsAtEnd());
+  }
+}

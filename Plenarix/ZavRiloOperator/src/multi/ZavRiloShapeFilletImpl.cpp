@@ -6,6 +6,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloRibbonUtilities.h"
 #include "ZavRiloShapeSingleFilletOpe.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -53,7 +54,12 @@ HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperato
 }
 
 HRESULT Impl::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
-  return ribbon ? RequireRibbonContext().UpdateRibbon(ribbon) : E_FAIL;
+  if (!ribbon) return E_FAIL;
+  // The one that is meant may have run on over further edges since.
+  for (const ZavDynFilletRibbon* held : GetRibbons())
+    if (ribbon->GetType() == held->GetType() && ZavRiloRibbonUtilities::AreRibbonsInputs(held, ribbon->GetInputEdges()))
+      static_cast<ZavDynEdgeFilletRibbon*>(ribbon)->SetSupport(held->GetInputEdges());
+  return RequireRibbonContext().UpdateRibbon(ribbon);
 }
 
 HRESULT Impl::SetMultiRibbonSafeMode(bool safe) {

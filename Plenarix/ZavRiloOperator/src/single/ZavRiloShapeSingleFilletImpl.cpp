@@ -255,7 +255,7 @@ void Impl::Record::Read(ZavMathStream& stream, const ZavGeoFactory& factory, sho
     std::uint64_t vertex = 0;
     stream.ReadDouble(value, "Direction");
     stream.ReadShort(kind, "HasDirection");
-    stream.ReadULong(vertex, "");
+    stream.ReadULong(vertex, "Vertex");  // only whole bodies have it
   }
 
   if (version >= 4) stream.ReadBoolean(safeMode, "MultiRibbonSafeMode");
