@@ -170,18 +170,28 @@ TEST_F(Ribbons, RibbonsThatReplaceFeaturesAreTakenAsTheyAre) {
   }
 }
 
-// What was built live is a feature: a later move takes it along.
-TEST_F(Ribbons, ANewFilletFollowsTheNextEdit) {
-  auto op = Fillet(block, {{{100, 0, 20}, 5}});
-  ASSERT_EQ(op->Run(), 0);
-  ZavBody* round = op->GetResult();
-  auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, round,
-                                                 ZavListPtrZavFace{FaceAt(round, {100, 30, 20})},
+// What was built live, one over the other, follows the next edit as if the block had always been longer.
+TEST_F(Ribbons, NewRibbonsFollowTheNextEdit) {
+  const auto build = [&](double length) {
+    ZavBody* body = scene.Block(length, 60, 40);
+    for (const Round& round : {Round{{length, 0, 20}, 10}, Round{{50, 0, 40}, 3}}) {
+      auto fillet = Fillet(body, {round});
+      EXPECT_EQ(fillet->Run(), 0);
+      body = fillet->GetResult();
+    }
+    auto chamfer = Chamfer(body, {EdgeNear(body, {length, 60, 20})}, 2, 2);
+    EXPECT_EQ(chamfer->Run(), 0);
+    return chamfer->GetResult();
+  };
+  ZavBody *shorter = build(100), *longer = build(110);
+  ASSERT_TRUE(shorter && longer);
+  auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, shorter,
+                                                 ZavListPtrZavFace{FaceAt(shorter, {100, 30, 20})},
                                                  ZavMathTransformation(ZavMathVector(10, 0, 0)));
   move->SetDRepBehavior(&scene.behavior);
   ASSERT_EQ(move->Run(), 0);
-  EXPECT_NEAR(Volume(move->GetResult()), 263785.398, 0.01);
-  EXPECT_EQ(FaceCount(move->GetResult()), 7);
+  EXPECT_NEAR(Volume(move->GetResult()), Volume(longer), 0.01);
+  EXPECT_EQ(FaceCount(move->GetResult()), FaceCount(longer));
 }
 
 TEST_F(Ribbons, WithoutDirectEditingEdgesAreChangedAllTheSame) {
