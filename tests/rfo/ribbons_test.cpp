@@ -63,10 +63,7 @@ TEST_F(RibbonElements, ThreeStripsMeetInACorner) {
   EXPECT_TRUE(join->IsSphericalCorner());
   EXPECT_FALSE(join->IsComplex());
   EXPECT_EQ(join->GetNbBoneFillets(), 3);
-  join->ResetBoneIterator();
-  int count = 0;
-  while (const ZavRfoBone* bone = join->NextMainBone()) count += join->IsMainBone(bone);
-  EXPECT_EQ(count, 3);
+  EXPECT_EQ(join->GetMainBones(), join->GetBones());
   ZavRfoBone *one = block.container.GetBone(1), *other = block.container.GetBone(2);
   EXPECT_EQ(one->GetCommonJoin(other), join);
   EXPECT_THROW(one->GetCommonJoin(one), ZavTopOpIntError);

@@ -104,16 +104,13 @@ TEST_F(RibbonTopology, FacesKnowTheirLoopsAndSurface) {
 TEST_F(RibbonTopology, AVertexCollectsWhatIsAroundIt) {
   RibbonModel model(scene, scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5)));
   ZavTopRfoVtx* vertex = model.container.GetOrCreateVtx(VertexNear(model.body, {0, 5, 40}));
-  EXPECT_THROW(vertex->NextEdge(), ZavTopOpIntError);
+  EXPECT_THROW(vertex->GetEdges(), ZavTopOpIntError);
   vertex->ComputeNeighbourhood();
   EXPECT_EQ(vertex->GetNbFaces(), 3);
   int smooth, sharp, free;
   vertex->CountEdges(smooth, sharp, free);
   EXPECT_EQ((std::array{smooth, sharp, free}), (std::array{1, 2, 0}));
-  vertex->ResetEdgeCursor();
-  int count = 0;
-  while (vertex->NextEdge()) ++count;
-  EXPECT_EQ(count, 3);
+  EXPECT_EQ(vertex->GetNbEdges(), 3);
   EXPECT_FALSE(vertex->IsFreeLinked());
 }
 

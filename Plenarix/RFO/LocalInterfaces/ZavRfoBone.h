@@ -44,10 +44,9 @@ class ZavRfoBone : public ZavRfoRibbon {
   ZavTopRfoFac* TakeSupportNeighbour2(const ZavTopRfoFac* face) { return TakeSupportNeighbour(face, 1); }
 
   // --- Joints ---
-  void ResetJoinIterator() { _JoinCursor = 0; }
-  ZavRfoJoin* NextJoin();  // null past the end
-  int CountCommonJoins(ZavRfoBone* other) const;
-  ZavRfoJoin* GetCommonJoin(ZavRfoBone* other) const;              // throws when there are two
+  const ZavListPtrZavRfoJoin& GetJoins() const { return _Joins; }
+  int CountCommonJoins(const ZavRfoBone* other) const;
+  ZavRfoJoin* GetCommonJoin(const ZavRfoBone* other) const;        // throws when there are two
   void AddJoin(ZavRfoJoin* joint) { Link(_RestingJoins, joint); }  // one that rests on the ribbon
   bool HasJoins() const { return !_RestingJoins.IsEmpty(); }
 
@@ -119,7 +118,6 @@ class ZavRfoBone : public ZavRfoRibbon {
     ZavListPtrZavCellManifold manifolds;
     ZavListPtrZavFace faces;
     ZavListPtrZavTopRfoFac rfoFacs;
-    ZavListPtrZavRfoJoin joins;  // below the model level
     ZavListPtrZavTopRfoEdg edges;
   };
   struct Links {
@@ -167,7 +165,6 @@ class ZavRfoBone : public ZavRfoRibbon {
 
   ZavBoneFillet* _BoneFillet = nullptr;
   Side _Sides[2];
-  int _JoinCursor = -1;
   ZavListPtrZavRfoJoin _Joins;
   ZavListPtrZavTopRfoFac _JointFaces;
   ZavListPtrZavRfoBone _RSCO;

@@ -46,6 +46,7 @@ class ZavRfoContainer : public ZavHoxVirtual {
   // A wire with the same edges becomes its twin; a third one throws.
   ZavTopRfoWir* CreateTwinWire(const ZavListPtrZavTopRfoEdg& edges, bool* hasTwin = nullptr);
   ZavTopRfoWir* FindOrCreateWire(const ZavListPtrZavTopRfoEdg& edges, bool* created = nullptr);
+  ZavTopRfoWir* CreateWireApart(const ZavListPtrZavTopRfoEdg& edges);       // always; nobody finds it
   ZavTopRfoSki* CreateSkin(const ZavListPtrZavTopRfoFac& faces, int mode);  // null when a skin has the same faces
   ZavTopRfoSki* CreateExtraSkin(const ZavListPtrZavTopRfoFac& faces);       // always
 

@@ -16,12 +16,10 @@ class ZavRfoJoin : public ZavRfoRibbon {
   void Init() override;
   void Dump() override;
 
-  // --- Ribbons around it: walks, begun by a reset; null past the end ---
-  void ResetBoneIterator() { _BoneCursor = 0; }
-  ZavRfoBone* NextBone();
-  ZavRfoBone* NextMaxTypeBone();
-  ZavRfoBone* NextMainBone();  // of the highest type; tritangent ones only when there is no other
+  // --- Ribbons around it ---
   const ZavListPtrZavRfoBone& GetBones() const { return _Bones; }
+  ZavListPtrZavRfoBone GetMaxTypeBones() const;
+  ZavListPtrZavRfoBone GetMainBones() const;  // of the highest type; a tritangent one only when there is no other
   void ComputeMaxType();
   int GetNbBoneFillets() const { return _BoneFillets.Size(); }
   int GetNbMaxTypeBones() const;
@@ -52,7 +50,7 @@ class ZavRfoJoin : public ZavRfoRibbon {
   ZavListPtrZavRfoJoin _NeighbourJoins, _ReferringJoins;
   ZavListPtrZavRfoBone _SupportedBones;
   ZavRfoJoin* _PairedJoin = nullptr;
-  int _BoneCursor = 0, _MaxType = -1, _NbMaxType = -1;
+  int _MaxType = -1, _NbMaxType = -1;
   std::optional<bool> _IsSphericalCorner, _IsComplex;
   ZavRfoBone* _ShortEdgeBone = nullptr;
 };

@@ -11,4 +11,13 @@ enum ZavRfoLevel : int {
   ZavRfoLevel_Bosses1,  // generations of the boss analysis
   ZavRfoLevel_Bosses2,
   ZavRfoLevel_Bosses3,
+  ZavRfoLevel_StepTieBreaks,  // radii and neighbours decide where the solid does not
+  ZavRfoLevel_StepConvexity,
+  ZavRfoLevel_LikeTritangents,
+  ZavRfoLevel_SkipTritangents,  // tritangent ribbons wait for the others
+  ZavRfoLevel_Notches,          // ribbons cut out by others wait, too
+  ZavRfoLevel_Cascades,         // a bundle may lie under several others
+  ZavRfoLevel_ConvexityAgreement,
+  ZavRfoLevel_Stiffeners,
+  ZavRfoLevel_StiffenerCrossings,
 };

@@ -7,7 +7,10 @@
 // Connected faces, of one ribbon or of a bundle, with the wires around them.
 class ZavTopRfoSki : public ZavRfoObj {
  public:
-  ZavTopRfoSki(ZavRfoContainer* container, const ZavListPtrZavTopRfoFac& faces, int mode);  // mode 0 or 2
+  // Wires of a ribbon's skin know the wire of the same edges on the other side of the border; those of a skin apart do
+  // not.
+  enum Mode : int { Neighbour = 0, Apart = 2 };
+  ZavTopRfoSki(ZavRfoContainer* container, const ZavListPtrZavTopRfoFac& faces, int mode);
 
   bool ContainsFace(const ZavTopRfoFac* face) const { return _FacList.Contains(face); }
   int GetNbFaces() const { return _FacList.Size(); }
@@ -52,10 +55,12 @@ class ZavTopRfoSki : public ZavRfoObj {
  private:
   void CollectBorder();
   void AddWire(ZavTopRfoWir* wire);
-  template <class Select, class Check>
-  void CheckLinks(const ZavTopRfoWir* wire, Select select, Check check);
+  template <class Judge>
+  void CheckLinks(const ZavTopRfoWir* wire, Judge* judge, bool (Judge::*link)(ZavRfoBFil*, ZavRfoBFil*, ZavTopRfoEdg*),
+                  bool (*concerns)(const ZavTopRfoEdg&));
 
   ZavListPtrZavTopRfoFac _FacList;
+  int _Mode;
   ZavRfoRibbon* _Ribbon = nullptr;
   ZavRfoBFil* _BFil = nullptr;
   ZavListPtrZavTopRfoWir _Wires;

@@ -19,11 +19,6 @@ class ZavTopRfoVtx : public ZavRfoObj {
   int GetNbFaces() const;
   const ZavListPtrZavTopRfoEdg& GetEdges() const;
   const ZavListPtrZavTopRfoFac& GetFaces() const;
-  // Walks, begun by a reset; null past the end.
-  void ResetEdgeCursor() { _EdgeCursor = 0; }
-  void ResetFaceCursor() { _FaceCursor = 0; }
-  ZavTopRfoEdg* NextEdge();
-  ZavTopRfoFac* NextFace();
 
   bool HasEdge(const ZavTopRfoEdg* edge) const;
   bool HasFace(const ZavTopRfoFac* face) const;
@@ -43,6 +38,5 @@ class ZavTopRfoVtx : public ZavRfoObj {
   ZavListPtrZavTopRfoEdg _Edges;
   ZavListPtrZavTopRfoFac _Faces;
   bool _IsComplete = false;
-  int _EdgeCursor = -10, _FaceCursor = -10;
   int _DumpLevel = 0;
 };

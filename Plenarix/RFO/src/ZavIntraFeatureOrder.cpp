@@ -2,65 +2,136 @@
 
 #include <algorithm>
 
-#include "HRESULT.h"
+#include "HoxTkCompatCtx.h"
+#include "OperatorIdentifiers.h"
+#include "ZavDeclOpFactory.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
-#include "ZavLiveBody.h"
-#include "ZavRiloFilletUtilities.h"
+#include "ZavMathStream.h"
+#include "ZavRfoLevel.h"
+#include "ZavRfoOrderImp.h"
+#include "ZavRibFilOrder.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpIntError.h"
+#include "ZavfynProjectPilot.h"
 
-// Knows which of two fillets that touch runs over the other one, and that ribbons with a common corner were built in
-// one go.
-class ZavIntraFeatureOrderImp : public ZavExtTopOperator {
+using Fillets = ZavListPtrZavDeclarativeManifold;
+using Stages = std::vector<ZavRibFilOrder::Spec>;
+
+// One analysis after the other, until one finds something.
+static Stages GetStages(int level) {
+  using Order = ZavRibFilOrder;
+  static const std::pair<std::string, Stages> named[] = {
+      {"Old", {Order::SpecExtended}},
+      {"JointsOnly_proto", {Order::SpecJoints}},
+      {"BossThenJoints_proto", {Order::SpecBosses, Order::SpecBifurcations}},
+      {"CaStiBosJoints_proto", {Order::SpecCascades, Order::SpecBosses, Order::SpecStiffeners, Order::SpecBifurcations}},
+      {"CascBossJoints_proto", {Order::SpecCascades, Order::SpecBosses, Order::SpecBifurcations}},
+      {"CascThenJoints_proto", {Order::SpecCascades, Order::SpecStepRsco}},
+      {"CascThenJoints_level_01", {Order::SpecCascades, Order::SpecJoints}},
+      {"CascThenJoints_level_02", {Order::SpecCascades, Order::SpecStepRsco}},
+      {"CascThenJoints_level_03", {Order::SpecCascades, Order::SpecStepRscoPpln}},
+      {"CascThenJoints_level_04", {Order::SpecCascades, Order::SpecStepRscoPplnTrtg}},
+      {"CascThenJoints_level_04s", {Order::SpecCascades, Order::SpecBifurcations}},
+      {"CascThenJoints_level_05", {Order::SpecCascades, Order::SpecStepRscoSRad}},
+      {"CascThenJoints_level_06", {Order::SpecCascades, Order::SpecStepRscoNtch}},
+  };
+  const char* mode = ZavMathDebug::stringGetEnv("RFO_Mode");
+  if (!mode || std::none_of(std::begin(named), std::end(named), [&](const auto& each) { return each.first == mode; }))
+    mode = level >= ZavRfoLevel_Stiffeners ? "CaStiBosJoints_proto" : level >= ZavRfoLevel_Cascades ? "CascThenJoints_level_04s" : "CascThenJoints_proto";
+  return std::find_if(std::begin(named), std::end(named), [&](const auto& each) { return each.first == mode; })->second;
+}
+
+class ZavIntraFeatureOrderImp : public ZavRfoOrderImp {
  public:
-  ZavIntraFeatureOrderImp(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body)
-      : ZavExtTopOperator(factory, configuration), _Body(body) {}
+  using ZavRfoOrderImp::ZavRfoOrderImp;
 
-  int RunOperator() override {
-    next.RemoveAll();
-    if (context != ZavIntraFeatureOrder::RemoveFeature)
-      throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
-    const std::vector<ZavListPtrZavDeclarativeManifold> groups = GroupByCorners();
-    for (const auto& group : groups)
-      if (std::none_of(groups.begin(), groups.end(),
-                       [&](const auto& other) { return &other != &group && RunsOver(other, group); }))
-        next.Append(group);
-    if (next.IsEmpty()) next = fillets;  // each runs over another one: nobody was last
-    return 0;
-  }
+  void AddInputs(const Fillets& fillets) { _Inputs.AppendIfAbsent(fillets); }
+  int RunOperator() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::IntraFeatureOrder; }
 
   ZavIntraFeatureOrder::IFOContext context = ZavIntraFeatureOrder::NoContext;
-  ZavListPtrZavDeclarativeManifold fillets, next;
+  bool allFillets = false, cascade = false, boss = false;
+  Fillets next;
 
  private:
-  std::vector<ZavListPtrZavDeclarativeManifold> GroupByCorners() const {
-    std::vector<ZavListPtrZavDeclarativeManifold> groups;
-    for (ZavDeclarativeManifold* fillet : fillets) {
-      ZavListPtrZavDeclarativeManifold group{fillet};
-      if (const ZavJointFillet* joint = fillet->GetAsJointFillet()) {
-        ZavListPtrZavBoneFillet bones;
-        ZavRiloFilletUtilities::GetBones(joint, _Body->GetLiveBody(), bones);
-        group.Append(ZavListPtrZavDeclarativeManifold(bones).Intersection(fillets));
-      }
-      // Whatever it shares a member with belongs to it.
-      std::erase_if(groups, [&](const auto& other) {
-        const bool common = !other.Intersection(group).IsEmpty();
-        if (common) group.AppendIfAbsent(other);
-        return common;
-      });
-      groups.push_back(group);
-    }
-    return groups;
-  }
-
-  static bool RunsOver(const ZavListPtrZavDeclarativeManifold& later, const ZavListPtrZavDeclarativeManifold& earlier) {
-    for (ZavDeclarativeManifold* a : later)
-      for (ZavDeclarativeManifold* b : earlier)
-        if (a->GetAsBoneFillet() && a->GetAsBoneFillet()->WasBuiltAfter(b->GetAsBoneFillet())) return true;
-    return false;
-  }
-
-  ZavBody* _Body;
+  void RunStage(ZavRibFilOrder::Spec spec);
 };
+
+int ZavIntraFeatureOrderImp::RunOperator() {
+  next.RemoveAll();
+  cascade = boss = false;
+  if (context != ZavIntraFeatureOrder::RemoveFeature || (_Inputs.IsEmpty() && !allFillets))
+    throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
+  const Stages stages = GetStages(GetHoxLevel(GetSoftwareConfiguration()));
+  for (auto stage = stages.begin(); stage != stages.end() && next.IsEmpty(); ++stage) {
+    RunStage(*stage);
+    cascade = *stage == ZavRibFilOrder::SpecCascades && !next.IsEmpty();
+    boss = *stage == ZavRibFilOrder::SpecBosses && !next.IsEmpty();
+  }
+  if (next.IsEmpty() && stages.size() > 1) next = _Inputs;
+  if (_CreateResult) CreateResult(next);
+  return 0;
+}
+
+// What fails finds nothing: the next stage decides.
+void ZavIntraFeatureOrderImp::RunStage(ZavRibFilOrder::Spec spec) {
+  HoxTkCompatCtx().Run([&] {
+    const ZavTopData data(GetSoftwareConfiguration());
+    const std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(GetFactory(), &data, GetBody()));
+    order->SetSpec(spec);
+    if (allFillets)
+      order->SetGblReK();
+    else
+      order->SetInputs(_Inputs);
+    order->Run();
+    for (const Fillets& group : order->GetOrder()) next.AppendIfAbsent(group);
+  });
+}
+
+// --- Records ---
+
+static constexpr short RecordVersion = 1;
+
+void ZavIntraFeatureOrderImp::WriteInput(ZavMathStream& stream) {
+  ZavRfoOrderImp::WriteInput(stream);
+  stream.OpenWriteStreamHeader(1, "");
+  stream.WriteShort(RecordVersion, "iVersion");
+  stream.WriteShort(context, "Context");
+  stream.WriteLong(_Inputs.Size(), "LInputDMF");
+  stream.CloseWriteStreamHeader();
+}
+
+void ZavIntraFeatureOrderImp::Dump(ZavHoxOutput& output) {
+  output << "Operator ZavIntraFeatureOrder\n";
+  ZavRfoOrderImp::Dump(output);
+  output << "- Context : " << static_cast<int>(context) << "\n";
+}
+
+std::unique_ptr<ZavIntraFeatureOrder> ZavLoadIntraFeatureOrder(ZavMathStream& stream) {
+  ZavTopOperator::Recorded recorded;
+  if (!ZavTopOperator::LoadInOutput(stream, recorded)) return nullptr;
+  stream.OpenReadStreamHeader(1, "");
+  short version = -1, context = ZavIntraFeatureOrder::NoContext;
+  std::int32_t nbFillets = -1;
+  stream.ReadShort(version, "iVersion");
+  stream.ReadShort(context, "Context");
+  stream.ReadLong(nbFillets, "LInputDMF");
+  stream.CloseReadStreamHeader();
+  ZavBody* body = nullptr;
+  Fillets fillets;
+  if (version != RecordVersion || !ZavRfoOrderImp::GetRecordedInputs(recorded.inputs, nbFillets, body, fillets))
+    return ZavHoxnull(), nullptr;
+  auto order = std::unique_ptr<ZavIntraFeatureOrder>(ZavCreateIntraFeatureOrder(recorded.factory, &recorded.data, body));
+  order->SetContext(static_cast<ZavIntraFeatureOrder::IFOContext>(context));
+  order->AddInputDeclarativeManifolds(fillets);
+  order->SetCreRes();
+  return order;
+}
+
+// --- The front ---
 
 ZavIntraFeatureOrder::ZavIntraFeatureOrder(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
     : ZavTopOperator(factory, data,
@@ -73,19 +144,33 @@ ZavIntraFeatureOrderImp& ZavIntraFeatureOrder::Implementation() const {
 void ZavIntraFeatureOrder::SetContext(IFOContext context) {
   Implementation().context = context;
 }
-void ZavIntraFeatureOrder::AddInputDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& fillets) {
-  Implementation().fillets.AppendIfAbsent(fillets);
+void ZavIntraFeatureOrder::AddInputDeclarativeManifolds(const Fillets& fillets) {
+  Implementation().AddInputs(fillets);
+}
+void ZavIntraFeatureOrder::SetGblReK() {
+  Implementation().allFillets = true;
+}
+void ZavIntraFeatureOrder::SetCreRes() {
+  Implementation().SetCreRes();
 }
 int ZavIntraFeatureOrder::RunAndCatch() {
-  try {
-    Run();
-    return 0;
-  } catch (const ZavError&) {
-    return E_FAIL;
-  }
+  int code = E_FAIL;
+  HoxTkCompatCtx().Run([&] { code = Run(); });
+  return code;
 }
-void ZavIntraFeatureOrder::GetResultDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& next) const {
+void ZavIntraFeatureOrder::GetResultDeclarativeManifolds(Fillets& next) const {
   next = Implementation().next;
+}
+bool ZavIntraFeatureOrder::GetCascadeFlag() const {
+  return Implementation().cascade;
+}
+bool ZavIntraFeatureOrder::GetBossFlag() const {
+  return Implementation().boss;
+}
+ZavExtHoxReplay* ZavIntraFeatureOrder::IsRecordable(short& first, short& second) {
+  if (!Implementation().IsRecordable("IFO_RibTag", "IFO_FacTag")) return nullptr;
+  first = second = 1;
+  return new ZavDeclOpFactory;
 }
 
 ZavIntraFeatureOrder* ZavCreateIntraFeatureOrder(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {

@@ -54,14 +54,9 @@ void ZavRfoBone::Init() {
       if (ZavRfoJoin* join = GetContainer()->GetJoinOfManifold(fillet)) join->AddSupportedBone(this);
     }
 
-  ZavListPtr<ZavJointFillet> joints[2];
-  if (Reaches(ZavHoxVersionLevel_RibFilOrder_Model)) {
-    _BoneFillet->GetJoints(GetLiveBody(), joints[0]);
-    GetContainer()->GetJoinsOfManifolds(joints[0], _Joins);
-  } else {
-    ZavRiloFilletUtilities::GetJoints(_BoneFillet, GetLiveBody(), joints[0], joints[1]);
-    for (int side = 0; side < 2; ++side) GetContainer()->GetJoinsOfManifolds(joints[side], _Sides[side].joins);
-  }
+  ZavListPtr<ZavJointFillet> joints;
+  _BoneFillet->GetJoints(GetLiveBody(), joints);
+  GetContainer()->GetJoinsOfManifolds(joints, _Joins);
   SetInitialised();
 }
 
@@ -135,32 +130,16 @@ ZavTopRfoFac* ZavRfoBone::TakeSupportNeighbour(const ZavTopRfoFac* face, int sid
 
 // --- Joints ---
 
-ZavRfoJoin* ZavRfoBone::NextJoin() {
-  if (++_JoinCursor < 1) ThrowInvalidInput();
-  int place = _JoinCursor;
-  for (const ZavListPtrZavRfoJoin* joins : {&_Joins, &_Sides[0].joins, &_Sides[1].joins}) {
-    if (place <= joins->Size()) return (*joins)[place];
-    place -= joins->Size();
-  }
-  return nullptr;
-}
-
-int ZavRfoBone::CountCommonJoins(ZavRfoBone* other) const {
+int ZavRfoBone::CountCommonJoins(const ZavRfoBone* other) const {
   if (!other) return ZavHoxnull(), 0;
   if (other == this) ThrowInvalidInput();
-  int count = 0;
-  other->ResetJoinIterator();
-  while (const ZavRfoJoin* join = other->NextJoin()) count += _Joins.Contains(join);
-  return count;
+  return _Joins.Intersection(other->_Joins).Size();
 }
 
-ZavRfoJoin* ZavRfoBone::GetCommonJoin(ZavRfoBone* other) const {
-  if (CountCommonJoins(other) > 1) ThrowInvalidInput();
-  if (!other) return nullptr;
-  other->ResetJoinIterator();
-  ZavRfoJoin* join = other->NextJoin();
-  while (join && !_Joins.Contains(join)) join = other->NextJoin();
-  return join;
+ZavRfoJoin* ZavRfoBone::GetCommonJoin(const ZavRfoBone* other) const {
+  const int count = CountCommonJoins(other);
+  if (count > 1) ThrowInvalidInput();
+  return count == 1 ? _Joins.Intersection(other->_Joins)[1] : nullptr;
 }
 
 bool ZavRfoBone::GetRSCOBones(ZavListPtrZavRfoBone* bones) const {

@@ -143,8 +143,7 @@ void ZavRfoBone::ComputeRingCapEdges() {
 }
 
 void ZavRfoBone::CollectJointFaces() {
-  for (const ZavListPtrZavRfoJoin* joins : {&_Joins, &_Sides[0].joins, &_Sides[1].joins})
-    for (const ZavRfoJoin* join : *joins) _JointFaces.AppendIfAbsent(join->GetRfoFacs());
+  for (const ZavRfoJoin* join : _Joins) _JointFaces.AppendIfAbsent(join->GetRfoFacs());
 }
 
 // --- Flat ends ---

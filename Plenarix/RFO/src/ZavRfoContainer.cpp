@@ -6,8 +6,10 @@
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
+#include "ZavRfoBFil.h"
 #include "ZavRfoBone.h"
 #include "ZavRfoJoin.h"
+#include "ZavRfoLnkr.h"
 #include "ZavTopData.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRfoEdg.h"
@@ -58,6 +60,14 @@ ZavRfoJoin* ZavRfoContainer::CreateJoin() {
   _Joins.Append(Make<ZavRfoJoin>());
   _Ribbons.Append(_Joins[_Joins.Size()]);
   return _Joins[_Joins.Size()];
+}
+
+ZavRfoBFil* ZavRfoContainer::CreateBFil() {
+  _BFils.Append(Make<ZavRfoBFil>());
+  return _BFils[_BFils.Size()];
+}
+ZavRfoLnkr* ZavRfoContainer::CreateLnkr() {
+  return MakeOnce(_Lnkr);
 }
 
 template <class Wrapper, class Cell>
@@ -131,9 +141,12 @@ ZavTopRfoWir* ZavRfoContainer::FindOrCreateWire(const ZavListPtrZavTopRfoEdg& ed
   return AddWire(edges);
 }
 
+ZavTopRfoWir* ZavRfoContainer::CreateWireApart(const ZavListPtrZavTopRfoEdg& edges) {
+  return Make<ZavTopRfoWir>(edges);
+}
+
 ZavTopRfoSki* ZavRfoContainer::CreateSkin(const ZavListPtrZavTopRfoFac& faces, int mode) {
   if (faces.IsEmpty()) return ZavHoxnull(), nullptr;
-  if (mode != 0 && mode != 2) ThrowInvalidInput();
   for (const ZavTopRfoSki* skin : _SkinsOfFace[faces[1]])
     if (skin->HasSameFaces(faces)) return ZavHoxnull(), nullptr;
   ZavTopRfoSki* skin = Make<ZavTopRfoSki>(faces, mode);
@@ -144,7 +157,7 @@ ZavTopRfoSki* ZavRfoContainer::CreateSkin(const ZavListPtrZavTopRfoFac& faces, i
 
 ZavTopRfoSki* ZavRfoContainer::CreateExtraSkin(const ZavListPtrZavTopRfoFac& faces) {
   if (faces.IsEmpty()) return ZavHoxnull(), nullptr;
-  return Make<ZavTopRfoSki>(faces, 0);
+  return Make<ZavTopRfoSki>(faces, ZavTopRfoSki::Apart);
 }
 
 // --- Finding ---

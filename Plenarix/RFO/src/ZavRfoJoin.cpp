@@ -88,24 +88,22 @@ int ZavRfoJoin::GetTypeOf(const ZavRfoBone* bone) const {
   return _Types[place - 1];
 }
 
-ZavRfoBone* ZavRfoJoin::NextBone() {
-  if (++_BoneCursor < 1) ThrowInvalidInput();
-  return _BoneCursor <= _Bones.Size() ? _Bones[_BoneCursor] : nullptr;
+ZavListPtrZavRfoBone ZavRfoJoin::GetMaxTypeBones() const {
+  if (_MaxType < 1) ThrowInvalidInput();
+  ZavListPtrZavRfoBone bones;
+  for (ZavRfoBone* bone : _Bones)
+    if (GetTypeOf(bone) == _MaxType) bones.Append(bone);
+  return bones;
 }
 
-ZavRfoBone* ZavRfoJoin::NextMaxTypeBone() {
-  if (_BoneCursor < 0 || _MaxType < 1) ThrowInvalidInput();
-  ZavRfoBone* bone = NextBone();
-  while (bone && GetTypeOf(bone) != _MaxType) bone = NextBone();
-  return bone;
-}
-
-ZavRfoBone* ZavRfoJoin::NextMainBone() {
-  ZavRfoBone* first = NextMaxTypeBone();
-  if (!Reaches(ZavHoxVersionLevel_RibFilOrder_TriTgt)) return first;
-  for (ZavRfoBone* bone = first; bone; bone = NextMaxTypeBone())
-    if (!bone->IsTritangent()) return bone;
-  return first;
+ZavListPtrZavRfoBone ZavRfoJoin::GetMainBones() const {
+  const ZavListPtrZavRfoBone highest = GetMaxTypeBones();
+  if (!Reaches(ZavHoxVersionLevel_RibFilOrder_TriTgt)) return highest;
+  ZavListPtrZavRfoBone main;
+  for (ZavRfoBone* bone : highest)
+    if (!bone->IsTritangent()) main.Append(bone);
+  if (main.IsEmpty() && !highest.IsEmpty()) main.Append(highest[1]);
+  return main;
 }
 
 bool ZavRfoJoin::IsMaxTypeBone(const ZavRfoBone* bone) const {
@@ -154,10 +152,7 @@ bool ZavRfoJoin::IsSphericalCorner() {
   FindShortEdgeBone(face);
   if (!_ShortEdgeBone || _ShortEdgeBone->GetNbFaces() != 1) return true;
   // A tiny ribbon that ends nowhere else only closes a gap.
-  int nbJoins = 0;
-  _ShortEdgeBone->ResetJoinIterator();
-  while (_ShortEdgeBone->NextJoin()) ++nbJoins;
-  return *(_IsSphericalCorner = nbJoins != 1);
+  return *(_IsSphericalCorner = _ShortEdgeBone->GetJoins().Size() != 1);
 }
 
 void ZavRfoJoin::FindShortEdgeBone(ZavTopRfoFac* face) {

@@ -1,6 +1,7 @@
 #include "ZavRfoRibbon.h"
 
 #include "ZavHoxnull.h"
+#include "ZavRfoBFil.h"
 #include "ZavRfoContainer.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopRfoFac.h"
@@ -90,4 +91,14 @@ void ZavRfoRibbon::SetBundle(ZavRfoBFil* bundle) {
   if (_BFil) ThrowInvalidInput();
   if (!bundle) return ZavHoxnull();
   _BFil = bundle;
+}
+void ZavRfoRibbon::LeaveBundle() {
+  if (_BFil) _BFil->RemoveRibbon(this);
+  _BFil = nullptr;
+}
+bool ZavRfoRibbon::IsPropagationPending(int step) const {
+  return !_BFil || _BFil->IsPropagationPending(step);
+}
+bool ZavRfoRibbon::IsBundleValid() const {
+  return !_BFil || _BFil->IsValid();
 }

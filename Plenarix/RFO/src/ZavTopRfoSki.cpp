@@ -14,10 +14,10 @@
 #include "ZavTopRfoWir.h"
 
 ZavTopRfoSki::ZavTopRfoSki(ZavRfoContainer* container, const ZavListPtrZavTopRfoFac& faces, int mode)
-    : ZavRfoObj(container, Skin), _FacList(faces) {
+    : ZavRfoObj(container, Skin), _FacList(faces), _Mode(mode) {
   if (faces.IsEmpty()) ZavHoxnull();
   _FacList.RemoveDuplicates();
-  if (_FacList.Size() != faces.Size() || (mode != 0 && mode != 2)) ThrowInvalidInput();
+  if (_FacList.Size() != faces.Size() || (mode != Neighbour && mode != Apart)) ThrowInvalidInput();
 }
 
 bool ZavTopRfoSki::HasSameFaces(const ZavListPtrZavTopRfoFac& faces) const {
@@ -65,9 +65,9 @@ void ZavTopRfoSki::BuildWires(bool& irregular) {
   for (const std::vector<int>& set : sets) {
     ZavListPtrZavTopRfoEdg edges;
     for (const int place : set) edges.Append(_BorderEdges[place + 1]);
-    ZavTopRfoWir* wire = Reaches(ZavRfoLevel_SupportWrappers) ? GetContainer()->CreateTwinWire(edges)
-                                                              : GetContainer()->FindOrCreateWire(edges);
-    AddWire(wire);
+    AddWire(_Mode == Apart                         ? GetContainer()->CreateWireApart(edges)
+            : Reaches(ZavRfoLevel_SupportWrappers) ? GetContainer()->CreateTwinWire(edges)
+                                                   : GetContainer()->FindOrCreateWire(edges));
   }
   irregular = _IrregularWires;
   if (!irregular) OrderFaces();

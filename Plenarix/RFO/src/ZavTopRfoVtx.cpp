@@ -77,17 +77,6 @@ const ZavListPtrZavTopRfoFac& ZavTopRfoVtx::GetFaces() const {
   return RequireComplete(), _Faces;
 }
 
-ZavTopRfoEdg* ZavTopRfoVtx::NextEdge() {
-  RequireComplete();
-  if (++_EdgeCursor < 1) ThrowBadTopology();
-  return _EdgeCursor <= _Edges.Size() ? _Edges[_EdgeCursor] : nullptr;
-}
-ZavTopRfoFac* ZavTopRfoVtx::NextFace() {
-  RequireComplete();
-  if (++_FaceCursor < 1) ThrowBadTopology();
-  return _FaceCursor <= _Faces.Size() ? _Faces[_FaceCursor] : nullptr;
-}
-
 bool ZavTopRfoVtx::HasEdge(const ZavTopRfoEdg* edge) const {
   if (!edge) return ZavHoxnull(), false;
   return _Edges.Contains(edge);

@@ -1,0 +1,33 @@
+#pragma once
+#include "ZavExtTopOperator.h"
+#include "ZavManifold.h"
+
+// What the operators that put fillets in order have in common: a body, some of its fillets, and on demand a result body
+// of the faces that they found, so that a recorded run can be compared with its repetition.
+class ZavRfoOrderImp : public ZavExtTopOperator {
+ public:
+  ZavRfoOrderImp(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body);
+
+  ZavBody* GetBody() const { return _Body; }
+  const ZavListPtrZavDeclarativeManifold& GetInputs() const { return _Inputs; }
+  void SetCreRes() { _CreateResult = true; }
+
+  void RequireDefinitionOfInputAndOutputObjects() override;  // the body and the fillets
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  // One fillet alone is not worth a record, unless a debug variable names it or one of its faces.
+  bool IsRecordable(const char* ribbonVariable, const char* faceVariable) const;
+
+  // The body and its fillets among the objects of a record; false when there are not as many as the record says.
+  static bool GetRecordedInputs(const ZavListPtrZavGeometry& objects, int nbFillets, ZavBody*& body,
+                                ZavListPtrZavDeclarativeManifold& fillets);
+
+ protected:
+  void CreateResult(const ZavListPtrZavDeclarativeManifold& found);
+
+  ZavListPtrZavDeclarativeManifold _Inputs;
+  bool _CreateResult = false;
+
+ private:
+  ZavBody* _Body;
+};

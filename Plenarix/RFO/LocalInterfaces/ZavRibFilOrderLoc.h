@@ -1,0 +1,40 @@
+#pragma once
+#include <vector>
+
+#include "ZavManifold.h"
+#include "ZavRfoContainer.h"
+#include "ZavRfoCtxt.h"
+
+// Orders fillets that hang together: builds their model, links the ribbons that have to wait for each other, and keeps
+// those that wait for none.
+class ZavRibFilOrderLoc {
+ public:
+  ZavRibFilOrderLoc(ZavGeoFactory* factory, const ZavTopData* topData, ZavLiveBody* liveBody, ZavDomain* shell,
+                    const ZavListPtrZavDeclarativeManifold& fillets);
+
+  void Run(int spec);  // a ZavRibFilOrder::Spec; once
+  const ZavListPtrZavDeclarativeManifold& GetOrder() const { return _Order; }
+  bool HasTritangentOrder() const { return _Tritangent; }
+
+ private:
+  void InitModel();
+  void BuildBundles();
+  void RunLinked(int spec);
+  void RunCascades();
+  void RunBosses();
+  void RunStiffeners();
+  void ForAll(void (ZavRfoBFil::*step)());
+  void CollectOrder();
+  void Collect(const ZavListPtrZavRfoBFil& bundles);
+
+  // Corners where three equal ribbons meet do not tell who goes on through them: bundles that share a face there are
+  // merged.
+  void PropagateAtBifurcations();
+  bool MergeAtBifurcations(int nbBundles, ZavListPtrZavRfoBFil& selected, bool& progressed);
+  ZavListPtrZavRfoBFil SelectBifurcationBundles(bool& onFace);
+
+  ZavListPtrZavDeclarativeManifold _Fillets, _Order;
+  bool _Tritangent = false;
+  ZavRfoCtxt _Context;
+  ZavRfoContainer _Container;
+};

@@ -1,0 +1,266 @@
+#include "ZavRfoBFil.h"
+
+#include <algorithm>
+
+#include "ZavHoxnull.h"
+#include "ZavMathPlane.h"
+#include "ZavRfoBone.h"
+#include "ZavRfoContainer.h"
+#include "ZavRfoJoin.h"
+#include "ZavTopRfoFac.h"
+#include "ZavTopRfoSki.h"
+#include "ZavfynTrace.h"
+
+// --- Members ---
+
+void ZavRfoBFil::AddRibbon(ZavRfoRibbon* ribbon) {
+  if (!ribbon) return ZavHoxnull();
+  if (!_Growing) return TakeIn(ribbon);
+  ZavRfoBone* bone = ribbon->CastToBone();
+  if (!(bone ? _New.bones.AppendIfAbsent(bone) : _New.joins.AppendIfAbsent(ribbon->CastToJoin()))) ThrowInvalidInput();
+}
+
+void ZavRfoBFil::TakeIn(ZavRfoRibbon* ribbon) {
+  ZavRfoBone* bone = ribbon->CastToBone();
+  if (!(bone ? _RBones.AppendIfAbsent(bone) : _RJoins.AppendIfAbsent(ribbon->CastToJoin()))) ThrowInvalidInput();
+  if (!bone) _RJBifs.Remove(ribbon->CastToJoin());
+  ribbon->LeaveBundle();
+  ribbon->SetBundle(this);
+  _SkinUpToDate = false;
+}
+
+void ZavRfoBFil::RemoveRibbon(ZavRfoRibbon* ribbon) {
+  if (_Growing) ZavFatalErrorSimple("!_Growing", "ZavRfoBFil", __LINE__);
+  if (!ribbon) return ZavHoxnull();
+  ZavRfoBone* bone = ribbon->CastToBone();
+  if (!(bone ? _RBones.Remove(bone) : _RJoins.Remove(ribbon->CastToJoin()))) ZavHoxnull();
+  if (!bone) _RJBifs.Remove(ribbon->CastToJoin());
+}
+
+void ZavRfoBFil::Merge(ZavRfoBFil* other) {
+  if (!other) return ZavHoxnull();
+  if (!other->_Valid || other->IsEmpty()) ThrowInvalidInput();
+  _RJBifs.AppendIfAbsent(other->_RJBifs);
+  for (ZavRfoBone* bone : other->_RBones) AddRibbon(bone);
+  for (ZavRfoJoin* join : other->_RJoins) AddRibbon(join);
+}
+
+bool ZavRfoBFil::Contains(ZavRfoRibbon* ribbon) const {
+  if (!ribbon) return ZavHoxnull(), false;
+  if (const ZavRfoBone* bone = ribbon->CastToBone()) return _RBones.Contains(bone) || _New.bones.Contains(bone);
+  const ZavRfoJoin* join = ribbon->CastToJoin();
+  return _RJoins.Contains(join) || _New.joins.Contains(join);
+}
+
+void ZavRfoBFil::RequireMembers() const {
+  if (IsEmpty()) ThrowInvalidInput();
+}
+
+int ZavRfoBFil::GetNbFaces() const {
+  int count = 0;
+  for (const ZavRfoBone* bone : _RBones) count += bone->GetNbFaces();
+  for (const ZavRfoJoin* join : _RJoins) count += join->GetNbFaces();
+  return count;
+}
+
+ZavRfoBone* ZavRfoBFil::GetBoneOnFace(const ZavTopRfoFac* face) const {
+  if (!face) return ZavHoxnull(), nullptr;
+  const auto found =
+      std::find_if(_RBones.begin(), _RBones.end(), [&](const ZavRfoBone* bone) { return bone->ContainsFace(face); });
+  return found == _RBones.end() ? nullptr : *found;
+}
+
+void ZavRfoBFil::GetManifolds(ZavListPtrZavDeclarativeManifold& manifolds) const {
+  manifolds.RemoveAll();
+  for (const ZavRfoBone* bone : _RBones) manifolds.Append(bone->GetManifold());
+  for (const ZavRfoJoin* join : _RJoins) manifolds.Append(join->GetManifold());
+}
+
+void ZavRfoBFil::GetFaceWrappers(ZavListPtrZavTopRfoFac& faces) const {
+  faces.RemoveAll();
+  for (int i = 1; const ZavRfoBone* bone = GetBone(i); ++i) faces.Append(bone->GetRfoFacs());
+  for (int i = 1; const ZavRfoJoin* join = GetJoin(i); ++i) faces.Append(join->GetRfoFacs());
+}
+
+void ZavRfoBFil::SetBoss(ZavRfoBoss* boss) {
+  if (!boss) return ZavHoxnull();
+  if (_Boss) ThrowInvalidInput();
+  _Boss = boss;
+}
+void ZavRfoBFil::SetStiffener(ZavRfoStif* stiffener) {
+  if (!stiffener) return ZavHoxnull();
+  if (_Stif && _Stif != stiffener) ThrowInvalidInput();
+  _Stif = stiffener;
+}
+void ZavRfoBFil::SetBifurcationFace(ZavTopRfoFac* face) {
+  if (!face) ZavHoxnull();
+  _BifFace = face;
+}
+
+// --- Skin ---
+
+void ZavRfoBFil::CreateSkin() {
+  if (_Skin || _RBones.IsEmpty()) ThrowInvalidInput();
+  if (_RBones.Size() > 1 || !_RJoins.IsEmpty()) return UpdateSkin();
+  _Skin = _RBones[1]->GetSkin();
+  if (!_Skin) return ZavHoxnull();
+  _Skin->SetBundle(this);
+  _SkinUpToDate = true;
+  if (_Skin->GetNbWires() < 1 || _Skin->GetNbWires() > 2) ThrowBadTopology();
+}
+
+void ZavRfoBFil::UpdateSkin() {
+  if (_SkinUpToDate) return;
+  if (_RBones.IsEmpty()) ThrowInvalidInput();
+  ZavListPtrZavTopRfoFac faces;
+  GetFaceWrappers(faces);
+  // Nobody else needs the skin, and another bundle may have had the same faces.
+  _Skin = GetContainer()->CreateExtraSkin(faces);
+  _Skin->SetBundle(this);
+  _SkinUpToDate = true;
+  bool irregular;
+  _Skin->BuildWires(irregular);
+  if (_Skin->GetNbWires() < 1 || _Skin->GetNbWires() > 2) _Valid = false;
+}
+
+bool ZavRfoBFil::IsClosed() {
+  if (_RBones.IsEmpty()) return false;
+  UpdateSkin();
+  return _Skin->HasSeveralOuterWires();
+}
+
+bool ZavRfoBFil::SkinContainsFace(const ZavTopRfoFac* face) const {
+  if (!_Skin || !face) return ZavHoxnull(), false;
+  return _Skin->ContainsFace(face);
+}
+
+// --- Links ---
+
+void ZavRfoBFil::Link(ZavListPtrZavRfoBFil& links, ZavRfoBFil* other) {
+  if (!other) return ZavHoxnull();
+  if (!links.AppendIfAbsent(other)) ThrowInvalidInput();
+}
+
+void ZavRfoBFil::AddCascadePrev(ZavRfoBFil* upper) {
+  if (!_CascPrev.IsEmpty() && !Reaches(ZavRfoLevel_Cascades)) ThrowInvalidInput();
+  Link(_CascPrev, upper);
+}
+
+void ZavRfoBFil::LinkAll(void (ZavTopRfoSki::*check)(const ZavTopRfoWir*)) {
+  if (!_SkinUpToDate) ThrowInvalidInput();
+  if (!_Skin) return ZavHoxnull();
+  if (_Skin->GetNbWires() == 0) ThrowInvalidInput();
+  for (int i = 1; i <= _Skin->GetNbWires(); ++i) (_Skin->*check)(_Skin->GetWire(i));
+}
+void ZavRfoBFil::LinkCascades() {
+  LinkAll(&ZavTopRfoSki::CheckCascLinks);
+}
+void ZavRfoBFil::LinkNtch() {
+  LinkAll(&ZavTopRfoSki::CheckNtchLinks);
+}
+void ZavRfoBFil::LinkPpln() {
+  LinkAll(&ZavTopRfoSki::CheckPplnLinks);
+}
+void ZavRfoBFil::LinkRSCO() {
+  LinkAll(&ZavTopRfoSki::CheckRSCOLinks);
+}
+void ZavRfoBFil::LinkSRad() {
+  LinkAll(&ZavTopRfoSki::CheckSRadLinks);
+}
+void ZavRfoBFil::LinkStep() {
+  LinkAll(&ZavTopRfoSki::CheckStepLinks);
+}
+void ZavRfoBFil::LinkTrtg() {
+  if (std::any_of(_RBones.begin(), _RBones.end(), [](const ZavRfoBone* bone) { return bone->IsTritangent(); }))
+    LinkAll(&ZavTopRfoSki::CheckTrtgLinks);
+}
+
+void ZavRfoBFil::TracePriorityLinks() {
+  const auto isHi = [](const ZavRfoBFil& bundle, const ZavRfoBFil* other) {
+    return bundle._StepHi.Contains(other) || bundle._TrtgHi.Contains(other) || bundle._SRadHi.Contains(other) ||
+           bundle._NtchHi.Contains(other);
+  };
+  for (const ZavListPtrZavRfoBFil* lower : {&_StepLo, &_TrtgLo, &_SRadLo, &_NtchLo})
+    for (const ZavRfoBFil* other : *lower) {
+      if (isHi(*this, other)) FYNTraceMessage1Run("CheckGlobalPriorityLinks for Hi/Lo");
+      if (_RSCO.Contains(other)) FYNTraceMessage1Run("CheckGlobalPriorityLinks for Sm/Lo");
+    }
+}
+
+// --- Shape ---
+
+ZavListPtrZavTopRfoFac ZavRfoBFil::GetCommonSupportFaces() const {
+  ZavTopRfoFac* common[2] = {nullptr, nullptr};
+  for (int i = 1; const ZavRfoBone* bone = GetBone(i); ++i) {
+    ZavTopRfoFac* own[2] = {
+        bone->GetNbSupportFaces1() == 1 && bone->GetNbSupportRfoFacs1() == 1 ? bone->GetSupportRfoFac1(1) : nullptr,
+        bone->GetNbSupportFaces2() == 1 && bone->GetNbSupportRfoFacs2() == 1 ? bone->GetSupportRfoFac2(1) : nullptr};
+    if (own[0] && own[0] == own[1]) ThrowBadTopology();
+    for (int side = 0; side < 2; ++side)
+      if (i == 1)
+        common[side] = own[side];
+      else if (common[side] != own[0] && common[side] != own[1])
+        common[side] = nullptr;
+  }
+  ZavListPtrZavTopRfoFac faces;
+  for (ZavTopRfoFac* face : common)
+    if (face) faces.Append(face);
+  return faces;
+}
+
+int ZavRfoBFil::GetConvexity() const {
+  constexpr int Both = 2, Undecided = 8;
+  RequireMembers();
+  bool convex = false, concave = false;
+  for (int i = 1; ZavRfoBone* bone = GetBone(i); ++i) {
+    if (!bone->IsConvexBone() && !bone->IsConcaveBone()) return Undecided;
+    (bone->IsConvexBone() ? convex : concave) = true;
+  }
+  return convex && concave ? Both : convex ? 1 : concave ? -1 : 0;
+}
+
+bool ZavRfoBFil::HasTritangentBone() const {
+  for (int i = 1; const ZavRfoBone* bone = _Valid ? GetBone(i) : nullptr; ++i)
+    if (bone->IsTritangent()) return true;
+  return false;
+}
+
+bool ZavRfoBFil::GetLoneBoneEnds(ZavTopRfoFac*& first, ZavTopRfoFac*& second, ZavMathPlane& middle) const {
+  first = second = nullptr;
+  if (!_Valid) ThrowInvalidInput();
+  return _RBones.Size() == 1 && _RJoins.IsEmpty() && _RBones[1]->IsTritangent() &&
+         _RBones[1]->GetTritangentSymmetry(first, second, middle);
+}
+
+void ZavRfoBFil::GetConeSupportPairs(ZavListPtrZavTopRfoFac& cones, ZavListPtrZavTopRfoFac& others,
+                                     bool planesOnly) const {
+  cones.RemoveAll(), others.RemoveAll();
+  for (int i = 1; const ZavRfoBone* bone = GetBone(i); ++i) {
+    ZavTopRfoFac *cone[2] = {nullptr, nullptr}, *other[2] = {nullptr, nullptr};
+    const auto sort = [&](int side, ZavTopRfoFac* face) {
+      if (face->IsCone())
+        cone[side] = face;
+      else if (!planesOnly || face->IsPlane())
+        other[side] = face;
+    };
+    for (int k = 1; k <= bone->GetNbSupportRfoFacs1(); ++k) sort(0, bone->GetSupportRfoFac1(k));
+    for (int k = 1; k <= bone->GetNbSupportRfoFacs2(); ++k) sort(1, bone->GetSupportRfoFac2(k));
+    for (int side = 0; side < 2; ++side)
+      if (cone[side] && other[1 - side] && !cone[1 - side]) cones.Append(cone[side]), others.Append(other[1 - side]);
+  }
+}
+
+bool ZavRfoBFil::FindPairedJoin(ZavRfoJoin*& joint) {
+  joint = nullptr;
+  for (int i = 1; ZavRfoJoin* each = GetJoin(i); ++i) {
+    ZavRfoJoin* pair = each->GetPairedJoin();
+    if (!pair || !Contains(pair)) continue;
+    if (joint && joint != each && joint != pair) {
+      AddAnomaly();
+      _Valid = false;
+      return false;
+    }
+    if (!joint) joint = each;
+  }
+  return joint != nullptr;
+}

@@ -1,0 +1,261 @@
+// How bundles grow, and the checks that take out those that cannot come next.
+#include <algorithm>
+
+#include "HoxTkCompatCtx.h"
+#include "ZavHoxnull.h"
+#include "ZavRfoBFil.h"
+#include "ZavRfoBone.h"
+#include "ZavRfoJoin.h"
+#include "ZavTopRfoEdg.h"
+#include "ZavTopRfoFac.h"
+#include "ZavTopRfoSki.h"
+
+// --- Steps ---
+
+template <class Body>
+bool ZavRfoBFil::Grow(Body body) {
+  if (_Growing) ZavFatalErrorSimple("!_Growing", "ZavRfoBFil", __LINE__);
+  _Growing = true;
+  bool found = false;
+  const bool done = HoxTkCompatCtx().Run([&] { found = body(); });
+  _Growing = false;
+  const Found all = std::exchange(_New, {});
+  // A member that is found again would stop half of the others from coming in.
+  if (!done || !found || !all.bones.Intersection(_RBones).IsEmpty() || !all.joins.Intersection(_RJoins).IsEmpty()) {
+    AddAnomaly();
+    if (Reaches(ZavHoxVersionLevel_RibFilOrder_BFil)) _Valid = false;
+    return false;
+  }
+  for (ZavRfoBone* bone : all.bones) TakeIn(bone);
+  for (ZavRfoJoin* join : all.joins) TakeIn(join);
+  return true;
+}
+
+// False when there is nothing to do. Steps keep their order, but any may be left out.
+bool ZavRfoBFil::Enter(Step step) {
+  if (IsEmpty()) return false;
+  if (_Step >= step || (!_Valid && _Step == None)) ThrowInvalidInput();
+  if (_Valid) _Step = step;
+  return _Valid;
+}
+
+bool ZavRfoBFil::IsPropagationPending(int step) const {
+  if (step != Propagation && step != BifurcationPropagation) ThrowInvalidInput();
+  return _LastPropagation != step;
+}
+
+// --- Over corners ---
+
+void ZavRfoBFil::Propagate() {
+  Spread(Propagation);
+}
+void ZavRfoBFil::PropagateAtBifurcation() {
+  Spread(BifurcationPropagation);
+}
+
+void ZavRfoBFil::Spread(Step step) {
+  const bool tolerant = _Step == BifurcationPropagation && Reaches(ZavRfoLevel_SkipTritangents);
+  if (!Enter(step)) return;
+  Grow([&] {
+    for (int i = 1; ZavRfoBone* bone = GetBone(i); ++i) {
+      if (!bone->IsBundleValid()) {
+        _Valid = false;
+        if (!tolerant) return true;
+      }
+      if (!bone->IsPropagationPending(step)) continue;
+      for (ZavRfoJoin* join : bone->GetJoins()) {
+        if (join->HasJoinLinks() || !join->IsMainBone(bone)) {
+          _Valid = false;
+          return true;
+        }
+        if (!join->IsPropagationPending(step)) continue;
+        if (step == BifurcationPropagation && join->IsSphericalCorner()) {
+          _RJBifs.AppendIfAbsent(join);
+          continue;
+        }
+        for (ZavRfoBone* other : join->GetMainBones()) AddOnce(other);
+        AddOnce(join);
+      }
+    }
+    return true;
+  });
+  _LastPropagation = step;
+}
+
+void ZavRfoBFil::MergeAtBifurcation() {
+  if (!_BifFace) return ZavHoxnull();
+  if (IsEmpty() || !_Valid || _Merged) return;
+  Grow([&] {
+    for (int i = 1; i <= _RJBifs.Size(); ++i) {  // merging adds some
+      ZavRfoJoin* join = _RJBifs[i];
+      if (!join->IsNeighbourFace(_BifFace)) continue;
+      int nbMembers = 0;
+      for (ZavRfoBone* bone : join->GetMainBones()) {
+        if (Contains(bone)) {
+          if (++nbMembers == 2) AddOnce(join);
+          continue;
+        }
+        ZavRfoBFil* other = bone->GetBundle();
+        if (!bone->IsSoleSupport(_BifFace) || !other || !other->_Valid ||
+            !other->GetCommonSupportFaces().Contains(_BifFace))
+          continue;
+        Merge(other);
+        _Merged = other->_Merged = true;
+        AddOnce(join);
+      }
+    }
+    return true;
+  });
+  _BifFace = nullptr;
+}
+
+void ZavRfoBFil::FlushBifurcationJoins() {
+  if (!_Merged) ThrowInvalidInput();
+  for (ZavRfoJoin* join : _RJBifs) {
+    if (_RJoins.Contains(join)) continue;
+    if (join->GetBundle()) {
+      _Valid = false;
+      ThrowInvalidInput();
+    }
+    _RJoins.Append(join);
+  }
+  _RJBifs.RemoveAll();
+}
+
+void ZavRfoBFil::CheckJoinsOnly() {
+  if (_RBones.IsEmpty() && !_RJoins.IsEmpty()) _Valid = false;
+}
+
+// --- Along a support face ---
+
+void ZavRfoBFil::PropagateCascade() {
+  if (_CascNext.IsEmpty()) ThrowInvalidInput();
+  RequireMembers();
+  const ZavListPtrZavTopRfoFac common = GetCommonSupportFaces();
+  if (common.Size() != 1) {
+    if (common.IsEmpty() && Reaches(ZavHoxVersionLevel_RibFilOrder_GlbTyp)) return;
+    if (!Reaches(ZavRfoLevel_SupportWrappers) || !IsClosed()) ThrowBadTopology();
+    return;
+  }
+  constexpr int MostRounds = 100;
+  for (int round = 0; round < MostRounds; ++round)
+    if (!PropagateOnSupportFace(common[1]) || AddNeighbourBonesOnSupport(common[1]) == 0) return;
+}
+
+bool ZavRfoBFil::PropagateOnSupportFace(ZavTopRfoFac* support) {
+  if (!support) return ZavHoxnull(), true;
+  RequireMembers();
+  if (_Step != None && _Step != NeighbourBones) return false;
+  _Step = FeaturePropagation;
+  const double sameRadius = 10 * GetResolution();
+  const auto restsOnIt = [&](const ZavRfoBone* bone) {
+    return (bone->GetNbSupportFaces1() == 1 && bone->GetNbSupportRfoFacs1() == 1 &&
+            bone->GetSupportRfoFac1(1) == support) ||
+           (bone->GetNbSupportFaces2() == 1 && bone->GetNbSupportRfoFacs2() == 1 &&
+            bone->GetSupportRfoFac2(1) == support);
+  };
+  return Grow([&] {
+    for (int i = 1; ZavRfoBone* bone = GetBone(i); ++i) {
+      if (!restsOnIt(bone)) continue;
+      for (ZavRfoJoin* join : bone->GetJoins()) {
+        if (!join->IsNeighbourFace(support)) continue;
+        if (!join->IsMaxTypeBone(bone)) ThrowBadTopology();
+        for (ZavRfoBone* other : join->GetMaxTypeBones()) {
+          if (std::abs(other->GetRadius() - bone->GetRadius()) > sameRadius) continue;
+          if (!Contains(other) && !other->IsSoleSupport(support)) continue;
+          AddOnce(other);
+          AddOnce(join);
+        }
+      }
+    }
+    return true;
+  });
+}
+
+int ZavRfoBFil::AddNeighbourBonesOnSupport(ZavTopRfoFac* support) {
+  if (!support) return ZavHoxnull(), 0;
+  RequireMembers();
+  if (_Step != FeaturePropagation) return 0;
+  _Step = NeighbourBones;
+  if (IsClosed()) return 0;
+  ZavTopRfoFac* ends[2];
+  _Skin->GetEndFaces(ends[0], ends[1]);
+  if (!ends[0] || !ends[1]) return ZavHoxnull(), 0;
+  ZavListPtrZavRfoBone found;
+  for (ZavTopRfoFac* end : ends)
+    if (ZavRfoBone* bone = end->GetRibbon() ? end->GetRibbon()->CastToBone() : nullptr)
+      FindNeighbourBoneOnSupport(support, end, bone, found);
+  const bool added = !found.IsEmpty() && Grow([&] {
+    for (ZavRfoBone* bone : found) AddRibbon(bone);
+    return true;
+  });
+  return added ? found.Size() : 0;
+}
+
+// The ribbon that goes on beyond an end of the bundle: of the same radius, on the same support, end against end.
+void ZavRfoBFil::FindNeighbourBoneOnSupport(ZavTopRfoFac* support, ZavTopRfoFac* end, ZavRfoBone* bone,
+                                            ZavListPtrZavRfoBone& found) const {
+  const double small = 10 * GetResolution();
+  bone->ClassifyFaceEdges(end);
+  ZavListPtrZavTopRfoEdg edges, candidates;
+  end->GetEdges(edges, 1);
+  for (ZavTopRfoEdg* edge : edges)
+    if (const ZavTopRfoFac* across = edge->GetOtherFace(end); across && edge->GetFaceLabel(end) == ZavRfoBone::End &&
+                                                              !_Skin->ContainsFace(across) &&
+                                                              edge->GetLength() >= small)
+      candidates.Append(edge);
+  if (candidates.Size() != 1) return;
+  const ZavTopRfoEdg* edge = candidates[1];
+  ZavTopRfoFac* across = edge->GetOtherFace(end);
+  ZavRfoBone* next = across->GetRibbon() ? across->GetRibbon()->CastToBone() : nullptr;
+  if (!next) return;
+  next->ClassifyFaceEdges(across);
+  const bool sameSense = !Reaches(ZavRfoLevel_ConvexityAgreement) ||
+                         (bone->IsConvexBone() && next->IsConvexBone() && edge->IsConcave()) ||
+                         (bone->IsConcaveBone() && next->IsConcaveBone() && edge->IsConvex());
+  if (sameSense && edge->GetFaceLabel(across) == ZavRfoBone::End && next->IsSoleSupport(support) &&
+      std::abs(next->GetRadius() - bone->GetRadius()) <= small && !Contains(next))
+    found.AppendIfAbsent(next);
+}
+
+// --- Checks ---
+
+void ZavRfoBFil::CheckLoneBone() {
+  if (_RBones.Size() != 1 || !_RJoins.IsEmpty() || !_Valid || _Step != None) ThrowInvalidInput();
+  _Step = LoneBoneCheck;
+  if (_RBones[1]->HasJoins()) _Valid = false;
+}
+
+void ZavRfoBFil::CheckHi(Step step, bool (ZavRfoBone::*hasHi)() const) {
+  if (!Enter(step)) return;
+  for (const ZavRfoBone* bone : _RBones)
+    if (!bone->IsBundleValid() || (bone->*hasHi)()) _Valid = false;
+}
+void ZavRfoBFil::CheckStep() {
+  CheckHi(StepCheck, &ZavRfoBone::HasStepHi);
+}
+void ZavRfoBFil::CheckPpln() {
+  CheckHi(PplnCheck, &ZavRfoBone::HasPplnHi);
+}
+void ZavRfoBFil::CheckTrtg() {
+  CheckHi(TrtgCheck, &ZavRfoBone::HasTrtgHi);
+}
+void ZavRfoBFil::CheckSRad() {
+  CheckHi(SRadCheck, &ZavRfoBone::HasSRadHi);
+}
+void ZavRfoBFil::CheckNtch() {
+  CheckHi(NtchCheck, &ZavRfoBone::HasNtchHi);
+}
+
+void ZavRfoBFil::CheckRSCO() {
+  if (!Enter(RSCOCheck)) return;
+  for (int i = 1; const ZavRfoBone* bone = GetBone(i); ++i) {
+    ZavListPtrZavRfoBone same;
+    bone->GetRSCOBones(&same);
+    for (ZavRfoBone* other : same) {
+      if (!other->IsBundleValid()) _Valid = false;  // what was built in one go waits together
+      if (!_Valid) return;
+      AddOnce(other);
+    }
+  }
+}

@@ -1,0 +1,260 @@
+#include "ZavRfoLnkr.h"
+
+#include <algorithm>
+
+#include "HoxTkCompatCtx.h"
+#include "ZavCell.h"
+#include "ZavHoxnull.h"
+#include "ZavMathConstants.h"
+#include "ZavRfoBFil.h"
+#include "ZavRfoBone.h"
+#include "ZavRiloFilletOrderUtilities.h"
+#include "ZavRiloFilletUtilities.h"
+#include "ZavTopRfoEdg.h"
+#include "ZavTopRfoFac.h"
+#include "ZavTopRfoSki.h"
+#include "ZavTopRfoVtx.h"
+#include "ZavTopRfoWir.h"
+#include "ZavfynProjectPilot.h"
+
+// How a reason is recorded on ribbons and on bundles.
+struct ZavRfoLnkr::Kind {
+  void (ZavRfoBone::*boneLo)(ZavRfoBone*);
+  void (ZavRfoBone::*boneHi)(ZavRfoBone*);
+  void (ZavRfoBFil::*bundleLo)(ZavRfoBFil*);
+  void (ZavRfoBFil::*bundleHi)(ZavRfoBFil*);
+  bool (ZavRfoBone::*isHi)(const ZavRfoBone*) const;
+
+  static const Kind step, ppln, trtg, sRad, ntch;
+};
+#define ZAV_LINK_KIND(Name)                                                                                         \
+  {                                                                                                                 \
+    &ZavRfoBone::Add##Name##Lo, &ZavRfoBone::Add##Name##Hi, &ZavRfoBFil::Add##Name##Lo, &ZavRfoBFil::Add##Name##Hi, \
+        &ZavRfoBone::Is##Name##Hi                                                                                   \
+  }
+const ZavRfoLnkr::Kind ZavRfoLnkr::Kind::step = ZAV_LINK_KIND(Step);
+const ZavRfoLnkr::Kind ZavRfoLnkr::Kind::ppln = ZAV_LINK_KIND(Ppln);
+const ZavRfoLnkr::Kind ZavRfoLnkr::Kind::trtg = ZAV_LINK_KIND(Trtg);
+const ZavRfoLnkr::Kind ZavRfoLnkr::Kind::sRad = ZAV_LINK_KIND(SRad);
+const ZavRfoLnkr::Kind ZavRfoLnkr::Kind::ntch = ZAV_LINK_KIND(Ntch);
+#undef ZAV_LINK_KIND
+
+ZavRfoLnkr::ZavRfoLnkr(ZavRfoContainer* container)
+    : ZavRfoPhoto(container, Linker), _PhotoLevel(ZavMathDebug::integerGetEnv("ZavRFO_DbgPhoto")) {}
+
+// Sorts out who meets whom at the edge. False for an edge that was judged before, or that lies beside no two ribbons.
+bool ZavRfoLnkr::Meet(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge, Edges& judged, Meeting& meeting) const {
+  if (!a || !b || !edge) return ZavHoxnull(), false;
+  if (!judged.Insert(edge)) return false;
+  if (edge->GetNbFaces() != 2) ThrowBadTopology();
+  ZavTopRfoFac *faceA = edge->GetFace(1), *faceB = edge->GetFace(2);
+  if (!a->SkinContainsFace(faceA)) std::swap(faceA, faceB);
+  if (!a->SkinContainsFace(faceA) || !b->SkinContainsFace(faceB)) ThrowBadTopology();
+  meeting = {a, b, edge, faceA, faceB, a->GetBoneOnFace(faceA), b->GetBoneOnFace(faceB)};
+  return meeting.a && meeting.b;
+}
+
+bool ZavRfoLnkr::IsLinked(const Meeting& meeting, const Kind& kind) {
+  return (meeting.a->*kind.isHi)(meeting.b) || (meeting.b->*kind.isHi)(meeting.a);
+}
+
+// Nothing without a first one.
+bool ZavRfoLnkr::Link(const Meeting& meeting, const Kind& kind, const ZavRfoBone* first) {
+  if (!first) return false;
+  const bool isA = first == meeting.a;
+  ZavRfoBone *bone = isA ? meeting.a : meeting.b, *other = isA ? meeting.b : meeting.a;
+  ZavRfoBFil *bundle = isA ? meeting.bundleA : meeting.bundleB, *otherBundle = isA ? meeting.bundleB : meeting.bundleA;
+  (bone->*kind.boneLo)(other);
+  (other->*kind.boneHi)(bone);
+  (bundle->*kind.bundleLo)(otherBundle);
+  (otherBundle->*kind.bundleHi)(bundle);
+  return true;
+}
+
+// --- Notches ---
+
+bool ZavRfoLnkr::LinkNtch(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
+  if (edge && edge->HasSharpnessKind2()) ThrowInvalidInput();
+  Meeting meeting;
+  if (!Meet(a, b, edge, _Ntch, meeting)) return false;
+  if (meeting.a->IsTritangent() || meeting.b->IsTritangent() || IsLinked(meeting, Kind::ntch)) return false;
+  const bool notchA = meeting.a->IsNotchEdge(edge), notchB = meeting.b->IsNotchEdge(edge);
+  if (notchA && notchB) ThrowBadTopology();
+  if (!notchA && !notchB) return false;
+  ZavRfoBone *notched = notchA ? meeting.a : meeting.b, *other = notchA ? meeting.b : meeting.a;
+  if (!CheckNotch(notched, other, edge)) return false;
+  if (_PhotoLevel == 1) {
+    SetObjects({meeting.a, meeting.b}, 1);
+    Extract();
+    SaveAs("RFO_Notche_" + std::to_string(edge->GetCell()->GetTag()));
+  }
+  return Link(meeting, Kind::ntch, other);
+}
+
+bool ZavRfoLnkr::CheckNotch(ZavRfoBone* notched, ZavRfoBone* other, const ZavTopRfoEdg* edge) const {
+  ZavTopRfoVtx *start = edge->GetStVertex(), *end = edge->GetEnVertex();
+  for (const ZavTopRfoVtx* vertex : {start, end}) {
+    if (vertex->GetNbEdges() != 4) return false;
+    for (ZavTopRfoFac* face : vertex->GetFaces())
+      if (notched->ContainsFace(face))
+        notched->ClassifyFaceEdges(face);
+      else if (other->ContainsFace(face))
+        other->ClassifyFaceEdges(face);
+  }
+  return IsNotchVertex(start, notched, other, edge) && IsNotchVertex(end, notched, other, edge);
+}
+
+// The other ribbon goes on and ends there, the notched one has its support.
+bool ZavRfoLnkr::IsNotchVertex(const ZavTopRfoVtx* vertex, const ZavRfoBone* notched, const ZavRfoBone* other,
+                               const ZavTopRfoEdg* edge) const {
+  bool goesOn = false, ends = false, supports = false;
+  for (const ZavTopRfoEdg* each : vertex->GetEdges()) {
+    if (each == edge) continue;
+    const int label = other->GetEdgeLabel(each);
+    if (label == ZavRfoBone::Internal)
+      goesOn = true;
+    else if (label == ZavRfoBone::EndBetweenInternals || label == ZavRfoBone::RingCap || label == ZavRfoBone::FlatKeep)
+      ends = true;
+    else if (notched->GetEdgeLabel(each) == ZavRfoBone::Support)
+      supports = true;
+  }
+  return goesOn && ends && supports;
+}
+
+// --- Parallel planes ---
+
+bool ZavRfoLnkr::LinkPpln(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
+  if (edge && edge->HasSharpnessKind2()) ThrowInvalidInput();
+  Meeting meeting;
+  if (!Meet(a, b, edge, _Ppln, meeting) || IsLinked(meeting, Kind::ppln)) return false;
+  return Link(meeting, Kind::ppln, FindPplnWinner(meeting));
+}
+
+// Two cylinders inside corners, on parallel planes: the one whose plane does not reach the edge ends on the other.
+ZavRfoBone* ZavRfoLnkr::FindPplnWinner(const Meeting& meeting) {
+  if (!meeting.edge->IsConvex() || meeting.a->IsConvexBone() || meeting.b->IsConvexBone() ||
+      !meeting.faceA->IsCylinder() || !meeting.faceB->IsCylinder())
+    return nullptr;
+  using Planes = ZavListPtrZavTopRfoFac;
+  const auto getPlanes = [](const ZavRfoBone* bone, Planes& planes) {
+    if (bone->GetNbSupportFaces1() != 1 || bone->GetNbSupportFaces2() != 1) return false;
+    if (bone->GetNbSupportRfoFacs1() == 1 && bone->GetSupportRfoFac1(1)->IsPlane())
+      planes.Append(bone->GetSupportRfoFac1(1));
+    if (bone->GetNbSupportRfoFacs2() == 1 && bone->GetSupportRfoFac2(1)->IsPlane())
+      planes.Append(bone->GetSupportRfoFac2(1));
+    return !planes.IsEmpty();
+  };
+  Planes planesA, planesB;
+  if (!getPlanes(meeting.a, planesA) || !getPlanes(meeting.b, planesB)) return nullptr;
+  ZavTopRfoFac *planeA = nullptr, *planeB = nullptr;
+  for (ZavTopRfoFac* ofA : planesA)
+    for (ZavTopRfoFac* ofB : planesB) {
+      if (!ofA->GetPlaneNormal().IsParallel(ofB->GetPlaneNormal(), GetAngleTolerance())) continue;
+      if (planeA) return AddAnomaly(), nullptr;
+      planeA = ofA, planeB = ofB;
+    }
+  if (!planeA) return nullptr;
+
+  ZavTopRfoVtx *start = meeting.edge->GetStVertex(), *end = meeting.edge->GetEnVertex();
+  start->ComputeNeighbourhood(), end->ComputeNeighbourhood();
+  const bool startA = start->HasFace(planeA), endA = end->HasFace(planeA), startB = start->HasFace(planeB),
+             endB = end->HasFace(planeB);
+  if ((startA && endA) || (startB && endB) || (startA && startB) || (endA && endB)) return nullptr;
+  return startA || endA ? meeting.b : startB || endB ? meeting.a : nullptr;
+}
+
+// --- Same rank, and radii ---
+
+bool ZavRfoLnkr::LinkRSCO(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
+  if (edge && edge->HasSharpnessKind2()) ThrowInvalidInput();
+  if (a && b && (a->IsRSCO(b) || b->IsRSCO(a))) return false;
+  Meeting meeting;
+  if (!Meet(a, b, edge, _RSCO, meeting) || !ZavRiloFilletOrderUtilities::HaveSamePriorityForCriteriaRSCO(
+                                               GetSoftwareConfiguration(), GetInputBody(), meeting.a->GetBoneFillet(),
+                                               meeting.b->GetBoneFillet(), GetResolution()))
+    return false;
+  meeting.a->AddRSCO(meeting.b), meeting.b->AddRSCO(meeting.a);
+  a->AddRSCO(b), b->AddRSCO(a);
+  return true;
+}
+
+bool ZavRfoLnkr::LinkSRad(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
+  if (edge && edge->HasSharpnessKind2()) ThrowInvalidInput();
+  Meeting meeting;
+  if (!Meet(a, b, edge, _SRad, meeting) || IsLinked(meeting, Kind::sRad) || meeting.a->IsVariableRadius() ||
+      meeting.b->IsVariableRadius())
+    return false;
+  const double difference = meeting.b->GetRadius() - meeting.a->GetRadius();
+  if (std::abs(difference) < 100 * GetResolution()) return false;
+  return Link(meeting, Kind::sRad, difference > 0 ? meeting.a : meeting.b);
+}
+
+// --- Smooth transitions ---
+
+bool ZavRfoLnkr::LinkStep(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
+  if (edge && !edge->HasSharpnessKind2()) ThrowInvalidInput();
+  Meeting meeting;
+  if (!Meet(a, b, edge, _Step, meeting) || IsLinked(meeting, Kind::step)) return false;
+  const std::pair<const ZavRfoBone*, const ZavRfoBone*> pair = std::minmax(meeting.a, meeting.b, std::less<>());
+  if (!_StepPairs.insert(pair).second) return false;
+  return Link(meeting, Kind::step, FindStepWinner(meeting.a, meeting.b));
+}
+
+ZavRfoBone* ZavRfoLnkr::FindStepWinner(ZavRfoBone* a, ZavRfoBone* b) const {
+  bool undecided = false;
+  const ZavBoneFillet* first = ZavRiloFilletOrderUtilities::HasStepPriority(
+      GetSoftwareConfiguration(), GetInputBody(), a->GetBoneFillet(), b->GetBoneFillet(), undecided);
+  if (first) return first == a->GetBoneFillet() ? a : b;
+  if (!undecided || a->IsTritangent() || b->IsTritangent() || a->IsVariableRadius() || b->IsVariableRadius())
+    return nullptr;
+  const double difference = b->GetRadius() - a->GetRadius();
+  if (std::abs(difference) > 10 * GetResolution()) return difference > 0 ? a : b;
+  if (!Reaches(ZavRfoLevel_StepTieBreaks)) return nullptr;
+  const int supportsA = CountFacesBeyond(a, b), supportsB = CountFacesBeyond(b, a);
+  if (supportsA > 0 && supportsB > 0 && (supportsA == 1) != (supportsB == 1)) return supportsA == 1 ? a : b;
+  if (!Reaches(ZavRfoLevel_StepConvexity) || a->IsConvexBone() == b->IsConvexBone()) return nullptr;
+  return a->IsConvexBone() ? a : b;
+}
+
+// Of two rings that share a border: how many faces lie across the other border of the first. 0 when they are no such
+// rings.
+int ZavRfoLnkr::CountFacesBeyond(const ZavRfoBone* ring, const ZavRfoBone* other) {
+  const ZavTopRfoSki *skin = ring->GetSkin(), *otherSkin = other->GetSkin();
+  if (!skin || !otherSkin || skin->GetNbWires() != 2 || otherSkin->GetNbWires() != 2) return 0;
+  for (int i = 1; i <= 2; ++i)
+    for (int k = 1; k <= 2; ++k) {
+      if (!skin->GetWire(i)->IsTwinOf(otherSkin->GetWire(k))) continue;
+      ZavListPtrZavTopRfoFac beyond;
+      skin->GetNeighbourFacesAlong(skin->GetWire(3 - i), beyond);
+      return beyond.Size();
+    }
+  return 0;
+}
+
+// --- Tritangent ribbons ---
+
+bool ZavRfoLnkr::LinkTrtg(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
+  Meeting meeting;
+  if (!Meet(a, b, edge, _Trtg, meeting) || IsLinked(meeting, Kind::trtg)) return false;
+  if (meeting.a->IsTritangent() != meeting.b->IsTritangent())
+    return Link(meeting, Kind::trtg, meeting.a->IsTritangent() ? meeting.b : meeting.a);
+  if (!Reaches(ZavRfoLevel_LikeTritangents) || !meeting.a->IsTritangent()) return false;
+  ZavRfoBone* first = nullptr;
+  if (!HoxTkCompatCtx().Run([&] { first = FindTritangentWinner(meeting); })) AddAnomaly();
+  return Link(meeting, Kind::trtg, first);
+}
+
+// The one that ends on the side of the other.
+ZavRfoBone* ZavRfoLnkr::FindTritangentWinner(const Meeting& meeting) const {
+  // The label of both edges beside the common one; 0 when they differ.
+  const auto labelBeside = [&](ZavRfoBone* bone, ZavTopRfoFac* face) {
+    bone->ClassifyFaceEdges(face);
+    const int before = face->GetPreviousEdge(meeting.edge)->GetFaceLabel(face),
+              after = face->GetNextEdge(meeting.edge)->GetFaceLabel(face);
+    return before == after ? before : 0;
+  };
+  const int labelA = labelBeside(meeting.a, meeting.faceA), labelB = labelBeside(meeting.b, meeting.faceB);
+  if (labelA == ZavRfoBone::End && labelB == ZavRfoBone::Support) return meeting.a;
+  if (labelB == ZavRfoBone::End && labelA == ZavRfoBone::Support) return meeting.b;
+  return nullptr;
+}

@@ -1,0 +1,251 @@
+#include "ZavRibFilOrderLoc.h"
+
+#include <algorithm>
+
+#include "ZavRfoBFil.h"
+#include "ZavRfoBone.h"
+#include "ZavRfoJoin.h"
+#include "ZavRfoLevel.h"
+#include "ZavRibFilOrder.h"
+#include "ZavSoftwareConfiguration.h"
+#include "ZavTopData.h"
+#include "ZavTopOpIntError.h"
+#include "ZavfynProjectPilot.h"
+
+#define THROW_INVALID_INPUT() throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__)
+#define THROW_BAD_TOPOLOGY() throw ZavTopOpIntError(ZavTopOpIntError::BadTopology, __FILE__, __LINE__)
+
+ZavRibFilOrderLoc::ZavRibFilOrderLoc(ZavGeoFactory* factory, const ZavTopData* topData, ZavLiveBody* liveBody,
+                                     ZavDomain* shell, const ZavListPtrZavDeclarativeManifold& fillets)
+    : _Fillets(fillets),
+      _Context(GetHoxLevel(topData->GetSoftwareConfiguration())),
+      _Container(factory, topData, liveBody, shell) {
+  _Container.SetContext(&_Context);
+}
+
+void ZavRibFilOrderLoc::Run(int spec) {
+  InitModel();
+  BuildBundles();
+  switch (spec) {
+    case ZavRibFilOrder::SpecCascades:
+      return RunCascades();
+    case ZavRibFilOrder::SpecBosses:
+      return RunBosses();
+    case ZavRibFilOrder::SpecStiffeners:
+      return RunStiffeners();
+    default:
+      return RunLinked(spec);
+  }
+}
+
+void ZavRibFilOrderLoc::InitModel() {
+  if (_Container.GetNbRibbons() > 0 || _Fillets.IsEmpty()) THROW_INVALID_INPUT();
+  for (ZavDeclarativeManifold* fillet : _Fillets) {
+    if (ZavBoneFillet* bone = fillet->GetAsBoneFillet())
+      _Container.CreateBone()->SetBoneFillet(bone);
+    else if (ZavJointFillet* joint = fillet->GetAsJointFillet())
+      _Container.CreateJoin()->SetJointFillet(joint);
+    else
+      THROW_INVALID_INPUT();
+    _Container.GetRibbon(_Container.GetNbRibbons())->SetInput(true);
+  }
+  for (int i = 1; i <= _Container.GetNbRibbons(); ++i) _Container.GetRibbon(i)->Init();
+  for (int i = 1; i <= _Container.GetNbRibbons(); ++i) _Container.GetRibbon(i)->Build();
+  const char* reorder = ZavMathDebug::stringGetEnv("ZavRFO_Reorder");
+  if (reorder && std::string(reorder) == "1") _Container.ReorderBones();
+}
+
+void ZavRibFilOrderLoc::BuildBundles() {
+  for (int i = 1; i <= _Container.GetNbBones(); ++i) {
+    ZavRfoBFil* bundle = _Container.CreateBFil();
+    bundle->AddRibbon(_Container.GetBone(i));
+    bundle->CreateSkin();
+  }
+}
+
+void ZavRibFilOrderLoc::ForAll(void (ZavRfoBFil::*step)()) {
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i) (_Container.GetBFil(i)->*step)();
+}
+
+void ZavRibFilOrderLoc::RunLinked(int spec) {
+  const bool bifurcations = spec == ZavRibFilOrder::SpecBifurcations;
+  if (spec != ZavRibFilOrder::SpecJoints) {
+    const bool small = spec == ZavRibFilOrder::SpecStepRscoSRad, notchesOnly = spec == ZavRibFilOrder::SpecStepRscoNtch;
+    if ((small || notchesOnly) && !GetFYNProjectLevel(17)) THROW_INVALID_INPUT();
+    const bool parallel = spec >= ZavRibFilOrder::SpecStepRscoPpln && !small && !notchesOnly;
+    const bool tritangent = parallel && spec >= ZavRibFilOrder::SpecStepRscoPplnTrtg;
+    const bool extended = bifurcations && _Context.GetDataLevel() >= ZavRfoLevel_Notches;
+    const bool notches = notchesOnly || extended;
+
+    _Container.CreateLnkr();
+    ForAll(&ZavRfoBFil::LinkStep);
+    ForAll(&ZavRfoBFil::LinkRSCO);
+    if (parallel) ForAll(&ZavRfoBFil::LinkPpln);
+    if (tritangent) ForAll(&ZavRfoBFil::LinkTrtg);
+    if (notches) ForAll(&ZavRfoBFil::LinkNtch);
+    if (small) ForAll(&ZavRfoBFil::LinkSRad);
+    ForAll(&ZavRfoBFil::TracePriorityLinks);
+
+    if (extended && _Context.GetDataLevel() >= ZavHoxVersionLevel_RibFilOrder_JSup) ForAll(&ZavRfoBFil::CheckLoneBone);
+    ForAll(&ZavRfoBFil::CheckStep);
+    ForAll(&ZavRfoBFil::CheckRSCO);
+    if (parallel) ForAll(&ZavRfoBFil::CheckPpln);
+    if (tritangent) ForAll(&ZavRfoBFil::CheckTrtg);
+    if (notches) ForAll(&ZavRfoBFil::CheckNtch);
+    if (small) ForAll(&ZavRfoBFil::CheckSRad);
+  }
+  if (bifurcations)
+    PropagateAtBifurcations();
+  else
+    ForAll(&ZavRfoBFil::Propagate);
+  CollectOrder();
+}
+
+// --- The outcome ---
+
+void ZavRibFilOrderLoc::Collect(const ZavListPtrZavRfoBFil& bundles) {
+  for (const ZavRfoBFil* bundle : bundles) {
+    if (bundle->IsEmpty() || !bundle->IsValid()) continue;
+    ZavListPtrZavDeclarativeManifold fillets;
+    bundle->GetManifolds(fillets);
+    _Order.AppendIfAbsent(fillets);
+  }
+}
+
+void ZavRibFilOrderLoc::CollectOrder() {
+  ZavListPtrZavRfoBFil tritangent, others;
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i) {
+    ZavRfoBFil* bundle = _Container.GetBFil(i);
+    if (!bundle->IsEmpty() && bundle->IsValid()) (bundle->HasTritangentBone() ? tritangent : others).Append(bundle);
+  }
+  if (!others.IsEmpty() && _Context.GetDataLevel() >= ZavRfoLevel_SkipTritangents) tritangent.RemoveAll();
+  _Tritangent = !tritangent.IsEmpty();
+  Collect(others);
+  Collect(tritangent);
+}
+
+// --- Bifurcations ---
+
+void ZavRibFilOrderLoc::PropagateAtBifurcations() {
+  bool hasCorner = false;
+  for (int i = 1; i <= _Container.GetNbJoins(); ++i)
+    hasCorner = _Container.GetJoin(i)->IsSphericalCorner() || hasCorner;
+  if (!hasCorner) return ForAll(&ZavRfoBFil::Propagate);
+
+  ForAll(&ZavRfoBFil::PropagateAtBifurcation);
+  int index;
+  HTLpZavRfoBFil& waiting = *_Container.CreateBFilList(index);
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i)
+    if (ZavRfoBFil* bundle = _Container.GetBFil(i);
+        !bundle->IsEmpty() && bundle->IsValid() && bundle->HasBifurcationJoins())
+      waiting.Insert(bundle);
+
+  ZavListPtrZavRfoBFil selected;
+  bool progressed = false;
+  const bool merged = MergeAtBifurcations(waiting.Size(), selected, progressed);
+  if (progressed && !merged) {
+    if (selected.Size() != 1) THROW_BAD_TOPOLOGY();
+    selected[1]->SetMerged();
+  }
+  for (int i = 1; i <= waiting.Size(); ++i) {
+    ZavRfoBFil* bundle = waiting.Get(i);
+    if (!progressed) {
+      if (bundle->IsMerged()) THROW_BAD_TOPOLOGY();
+      bundle->Propagate();
+    } else if (!bundle->IsEmpty()) {
+      if (bundle->IsMerged())
+        bundle->FlushBifurcationJoins();
+      else
+        bundle->Invalidate();
+    }
+    bundle->CheckJoinsOnly();
+  }
+  _Container.DeleteBFilList(index);
+}
+
+// True when bundles met on a face. Otherwise the one with most corners may be selected.
+bool ZavRibFilOrderLoc::MergeAtBifurcations(int nbBundles, ZavListPtrZavRfoBFil& selected, bool& progressed) {
+  bool merged = false;
+  for (int pass = 0; pass < 2 * nbBundles; ++pass) {
+    bool onFace = false;
+    const ZavListPtrZavRfoBFil next = SelectBifurcationBundles(onFace);
+    if (next.IsEmpty() || (merged && !onFace)) break;
+    selected = next;
+    progressed = true;
+    merged = merged || onFace;
+    if (!merged) break;
+    bool grew = false;
+    for (ZavRfoBFil* bundle : selected) {
+      const int before = bundle->GetNbBones();
+      bundle->MergeAtBifurcation();
+      grew = grew || bundle->GetNbBones() > before;
+    }
+    if (!grew) break;
+  }
+  return merged;
+}
+
+ZavListPtrZavRfoBFil ZavRibFilOrderLoc::SelectBifurcationBundles(bool& onFace) {
+  constexpr int Both = 2, Undecided = 8;
+  ZavListPtrZavRfoBFil candidates, selected;
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i)
+    if (ZavRfoBFil* bundle = _Container.GetBFil(i);
+        !bundle->IsEmpty() && bundle->IsValid() && bundle->HasBifurcationJoins())
+      candidates.Append(bundle);
+  if (candidates.Size() < 2) return selected;
+
+  struct SharedFace {
+    ZavTopRfoFac* face;
+    int nbBundles, nbFaces, convexity;
+  };
+  std::vector<SharedFace> table;
+  for (const ZavRfoBFil* bundle : candidates)
+    for (ZavTopRfoFac* face : bundle->GetCommonSupportFaces()) {
+      const int convexity = bundle->GetConvexity();
+      const auto known =
+          std::find_if(table.begin(), table.end(), [&](const SharedFace& entry) { return entry.face == face; });
+      if (known == table.end()) {
+        table.push_back({face, 1, bundle->GetNbFaces(), convexity});
+        continue;
+      }
+      ++known->nbBundles;
+      known->nbFaces += bundle->GetNbFaces();
+      if (known->convexity != convexity && known->convexity != Both && known->convexity != Undecided)
+        known->convexity = convexity == Undecided ? Undecided : Both;
+    }
+  std::erase_if(table, [](const SharedFace& entry) { return entry.nbBundles == 1; });
+
+  if (!table.empty()) {
+    // The face that most of the ribbons' faces lie around, if there is only one such face; or only one between outer
+    // rounds.
+    const int most = std::max_element(table.begin(), table.end(), [](const auto& a, const auto& b) {
+                       return a.nbFaces < b.nbFaces;
+                     })->nbFaces;
+    std::erase_if(table, [&](const SharedFace& entry) { return entry.nbFaces < most; });
+    if (table.size() > 1) std::erase_if(table, [](const SharedFace& entry) { return entry.convexity != 1; });
+    if (table.size() != 1) return selected;
+    for (ZavRfoBFil* bundle : candidates)
+      if (bundle->GetCommonSupportFaces().Contains(table[0].face)) {
+        bundle->SetBifurcationFace(table[0].face);
+        selected.Append(bundle);
+      }
+    onFace = true;
+    return selected;
+  }
+  int most = 0;
+  for (ZavRfoBFil* bundle : candidates) {
+    if (bundle->GetNbJoins() < most || bundle->GetNbJoins() == 0) continue;
+    if (bundle->GetNbJoins() == most)
+      selected.RemoveAll();
+    else
+      selected = {bundle};
+    most = bundle->GetNbJoins();
+  }
+  return selected;
+}
+
+void ZavRibFilOrderLoc::RunCascades() {}
+void ZavRibFilOrderLoc::RunBosses() {}
+void ZavRibFilOrderLoc::RunStiffeners() {}
+#include "ZavTopRfoSki.h"
+void ZavTopRfoSki::CheckCascLinks(const ZavTopRfoWir*) {}

@@ -1,0 +1,56 @@
+#pragma once
+#include <cstdint>
+#include <vector>
+
+#include "ZavManifold.h"
+#include "ZavTopOperator.h"
+
+class ZavRfoSpecData;
+
+// Tells which of some fillets of a body were built last, by one kind of analysis. Fillets that do not touch are told apart: each
+// connected set gives a group of its own, or none when the analysis finds nothing there. Runs once; answers the number of sets that
+// could not be analysed.
+//
+//   std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(&factory, &data, body));
+//   order->SetInputs(fillets);
+//   order->SetSpec(ZavRibFilOrder::SpecBifurcations);
+//   if (order->Run() == 0)
+//     for (const auto& group : order->GetOrder()) ...
+class ZavRibFilOrder : public ZavTopOperator {
+ public:
+  enum Spec : std::int32_t {
+    SpecCascades = 1,  // fillets that run down onto others
+    SpecBosses = 2,
+    SpecJoints = 3,    // from here on: all that no other one rests on, for more and more reasons
+    SpecStepRsco = 4,
+    SpecStepRscoPpln = 5,
+    SpecStepRscoPplnTrtg = 6,
+    SpecBifurcations = 7,
+    SpecStepRscoSRad = 8,
+    SpecStepRscoNtch = 9,
+    SpecStiffeners = 10,
+    SpecExtended = 99,  // finds nothing yet
+  };
+
+  ZavRibFilOrder(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body);
+
+  void SetInputs(const ZavListPtrZavDeclarativeManifold& fillets);  // each once; anything else makes the run fail
+  void SetGblReK();                                                 // all fillets of the body instead
+  void SetSpec(std::int32_t spec);
+  void SetSpecData(const ZavRfoSpecData* data);  // for the record; the caller keeps it
+  void SetShell(ZavDomain* shell);               // only fillets of this shell; once
+  void SetCreRes();                              // the run gives a body of the faces found
+
+  // After a run: the fillets built last.
+  const std::vector<ZavListPtrZavDeclarativeManifold>& GetOrder() const;
+
+  ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
+
+ private:
+  class ZavRibFilOrderImp& Implementation() const;
+};
+
+// Null without factory, data or body.
+ZavRibFilOrder* ZavCreateRibFilOrder(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body);
+// The operator as it was recorded; null for a record that is none of it.
+std::unique_ptr<ZavRibFilOrder> ZavLoadRibFilOrder(ZavMathStream& stream);

@@ -1,0 +1,142 @@
+// In which order fillets were built, as those ask who take them off.
+
+#include <gmock/gmock.h>
+
+#include "RecognisedScene.h"
+#include "ZavExtHoxReplay.h"
+#include "ZavIntraFeatureOrder.h"
+#include "ZavMathStream.h"
+#include "ZavRibFilOrder.h"
+#include "ZavTopOpIntError.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
+
+namespace {
+
+using Fillets = ZavListPtrZavDeclarativeManifold;
+
+class FilletOrder : public testing::Test {
+ protected:
+  static Fillets AllFillets(const ZavBody* body) {
+    Fillets features, fillets;
+    body->GetLiveBody()->GetDeclarativeManifolds(features);
+    for (ZavDeclarativeManifold* feature : features)
+      if (feature->GetAsBoneFillet() || feature->GetAsJointFillet()) fillets.Append(feature);
+    return fillets;
+  }
+
+  std::unique_ptr<ZavIntraFeatureOrder> Order(ZavBody* body, const Fillets& fillets) {
+    const ZavTopData data(&scene.configuration);
+    std::unique_ptr<ZavIntraFeatureOrder> order(ZavCreateIntraFeatureOrder(&scene.factory, &data, body));
+    order->SetContext(ZavIntraFeatureOrder::RemoveFeature);
+    order->AddInputDeclarativeManifolds(fillets);
+    return order;
+  }
+
+  // Radii of the ribbons to take off next, and 0 for each corner.
+  std::multiset<double> Next(ZavBody* body, bool* boss = nullptr) {
+    const auto order = Order(body, AllFillets(body));
+    EXPECT_EQ(order->RunAndCatch(), 0);
+    EXPECT_FALSE(order->GetCascadeFlag());
+    if (boss)
+      *boss = order->GetBossFlag();
+    else
+      EXPECT_FALSE(order->GetBossFlag());
+    order->GetResultDeclarativeManifolds(next);
+    std::multiset<double> radii;
+    for (ZavDeclarativeManifold* fillet : next)
+      radii.insert(fillet->GetAsBoneFillet() ? std::round(fillet->GetAsBoneFillet()->GetRadius() * 1000) / 1000 : 0);
+    return radii;
+  }
+
+  ZavBody* WithoutNext(ZavBody* body) {
+    ZavListPtrZavFace faces;
+    for (const ZavDeclarativeManifold* fillet : next) fillet->GetFaces(faces);
+    ZavHoxJournalList journal(&scene.configuration);
+    const ZavTopData data(&scene.configuration, &journal);
+    const auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(&scene.factory, &data, body, faces);
+    EXPECT_EQ(op->Run(), 0);
+    return scene.Recognised(op->GetResult());
+  }
+
+  using Radii = std::multiset<double>;
+  RecognisedScene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  Fillets next;
+};
+
+TEST_F(FilletOrder, RibbonsThatNoOtherRestsOnComeAtOnce) {
+  EXPECT_EQ(Next(scene.Recognised(scene.Filleted(block, {{50, 0, 40}}, 5))), (Radii{5}));
+  ZavBody* opposite = scene.Recognised(scene.Filleted(block, {{50, 0, 40}, {50, 60, 40}}, 5));
+  EXPECT_EQ(Next(opposite), (Radii{5, 5}));
+
+  const ZavTopData data(&scene.configuration);
+  const std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(&scene.factory, &data, opposite));
+  order->SetInputs(AllFillets(opposite));
+  order->SetSpec(ZavRibFilOrder::SpecBifurcations);
+  ASSERT_EQ(order->Run(), 0);
+  ASSERT_EQ(order->GetOrder().size(), 2u);
+  EXPECT_EQ(order->GetOrder()[0].Size(), 1);
+  EXPECT_THROW(order->Run(), ZavTopOpIntError);
+}
+
+TEST_F(FilletOrder, WhatRestsOnAnotherComesFirst) {
+  ZavBody* body = scene.Recognised(scene.Filleted(scene.Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3));
+  EXPECT_EQ(FaceCount(body), 10);
+  EXPECT_EQ(Next(body), (Radii{3}));
+  body = WithoutNext(body);
+  EXPECT_EQ(FaceCount(body), 7);
+  EXPECT_EQ(Next(body), (Radii{10}));
+  body = WithoutNext(body);
+  EXPECT_EQ(FaceCount(body), 6);
+  EXPECT_NEAR(Volume(body), 240000, 0.01);
+}
+
+TEST_F(FilletOrder, RibbonsOfACornerComeWithIt) {
+  EXPECT_EQ(Next(scene.Recognised(scene.Filleted(block, {{50, 0, 40}, {100, 30, 40}, {100, 0, 20}}, 5))),
+            (Radii{0, 5, 5, 5}));
+}
+
+TEST_F(FilletOrder, TheFootOfARoundBossIsARibbonLikeOthers) {
+  ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(50, 30, 10, 30));
+  EXPECT_EQ(Next(scene.Recognised(scene.Filleted(scene.Filleted(plate, {{50, 40, 10}}, 2), {{50, 0, 10}}, 3))),
+            (Radii{2, 3}));
+}
+
+TEST_F(FilletOrder, ARecordRunsAgain) {
+  ZavBody* body = scene.Recognised(scene.Filleted(scene.Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3));
+  const auto order = Order(body, AllFillets(body));
+  short first = 0, second = 0;
+  const auto replay = SharedPtr<ZavExtHoxReplay>::Take(order->IsRecordable(first, second));
+  ASSERT_TRUE(replay);
+  ZavMathStream out;
+  order->WriteInput(out);
+  ASSERT_EQ(order->Run(), 0);
+  EXPECT_EQ(FaceCount(order->GetResult()), 3);
+
+  ZavMathStream in(out.GetBytes());
+  in.SetReplay(replay.get());
+  const auto again = ZavLoadIntraFeatureOrder(in);
+  ASSERT_TRUE(again);
+  ASSERT_EQ(again->Run(), 0);
+  EXPECT_EQ(FaceCount(again->GetResult()), 3);
+  EXPECT_NEAR(Area(again->GetResult()), Area(order->GetResult()), 1e-6);
+}
+
+TEST_F(FilletOrder, WhatCannotBeOrderedIsRefused) {
+  ZavBody* body = scene.Recognised(scene.Filleted(block, {{50, 0, 40}}, 5));
+  EXPECT_NE(Order(body, {})->RunAndCatch(), 0);
+  const auto order = Order(body, AllFillets(body));
+  order->SetContext(ZavIntraFeatureOrder::NoContext);
+  EXPECT_NE(order->RunAndCatch(), 0);
+  EXPECT_EQ(ZavCreateIntraFeatureOrder(&scene.factory, &scene.topData, nullptr), nullptr);
+
+  const ZavTopData data(&scene.configuration);
+  for (const int spec : {0, 11}) {
+    const std::unique_ptr<ZavRibFilOrder> other(ZavCreateRibFilOrder(&scene.factory, &data, body));
+    other->SetInputs(AllFillets(body));
+    other->SetSpec(spec);
+    EXPECT_THROW(other->Run(), ZavTopOpIntError) << spec;
+  }
+}
+
+}  // namespace
