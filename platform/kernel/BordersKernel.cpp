@@ -82,7 +82,8 @@ int Border::TurnsAround(const gp_Pnt2d& point) const {
 std::vector<Border> BordersOf(const TopoDS_Face& face) {
   std::vector<Border> borders;
   for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
-    if (wire.Value().ShapeType() == TopAbs_WIRE && wire.Value().NbChildren()) borders.emplace_back(face, TopoDS::Wire(wire.Value()));
+    if (wire.Value().ShapeType() == TopAbs_WIRE && wire.Value().NbChildren())
+      borders.emplace_back(face, TopoDS::Wire(wire.Value()));
   return borders;
 }
 
@@ -99,8 +100,8 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
   TopTools_MapOfShape suspects;
   for (const TopoDS_Edge& edge : changed) suspects.Add(edge);
   const auto cross = [&](const Border::Piece& a, const Border::Piece& b) {
-    return !a.box.IsOut(b.box) && (suspects.Contains(a.edge) || suspects.Contains(b.edge)) && !BRep_Tool::Degenerated(a.edge) &&
-           !BRep_Tool::Degenerated(b.edge) && !SharePoint(a.edge, b.edge) &&
+    return !a.box.IsOut(b.box) && (suspects.Contains(a.edge) || suspects.Contains(b.edge)) &&
+           !BRep_Tool::Degenerated(a.edge) && !BRep_Tool::Degenerated(b.edge) && !SharePoint(a.edge, b.edge) &&
            BRepExtrema_DistShapeShape(a.edge, b.edge).Value() < Precision::Confusion();
   };
 
@@ -119,8 +120,10 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
   }
   for (const auto& [wire, box] : wires) {
     bool isSuspect = false;
-    for (TopoDS_Iterator edge(wire); edge.More() && !isSuspect; edge.Next()) isSuspect = suspects.Contains(edge.Value());
-    if (!isSuspect && box.SquareExtent() < widest && box.IsOut(region)) continue;  // neither the outline nor near a change
+    for (TopoDS_Iterator edge(wire); edge.More() && !isSuspect; edge.Next())
+      isSuspect = suspects.Contains(edge.Value());
+    if (!isSuspect && box.SquareExtent() < widest && box.IsOut(region))
+      continue;  // neither the outline nor near a change
     Border border(face, wire);
     double left, low, right, high;
     border.Box().Get(left, low, right, high);
@@ -145,7 +148,8 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
   // Holes lie within the outline and not within each other.
   const auto outline = std::find_if(all.begin(), all.end(), [](const Candidate& c) { return c.isOutline; });
   for (const Candidate& hole : all)
-    if (!hole.isOutline && (hole.isSuspect || outline->isSuspect) && outline->border.TurnsAround(hole.border.Start()) != 1)
+    if (!hole.isOutline && (hole.isSuspect || outline->isSuspect) &&
+        outline->border.TurnsAround(hole.border.Start()) != 1)
       return true;
   return false;
 }

@@ -38,11 +38,13 @@ void AddEdge(const TopoDS_Shape& edge, Bnd_Box& box) {
 void AddChange(const TopoDS_Edge& old, const TopoDS_Shape& next, Bnd_Box& region) {
   if (!next.IsNull()) {
     const BRepAdaptor_Curve before(old), after(TopoDS::Edge(next));
-    if (before.GetType() == GeomAbs_Line && after.GetType() == GeomAbs_Line && before.Line().Distance(after.Line().Location()) < 1e-9 &&
+    if (before.GetType() == GeomAbs_Line && after.GetType() == GeomAbs_Line &&
+        before.Line().Distance(after.Line().Location()) < 1e-9 &&
         before.Line().Direction().IsParallel(after.Line().Direction(), 1e-9)) {
       for (int end : {0, 1}) {
         const gp_Pnt from = BRep_Tool::Pnt(end ? TopExp::LastVertex(old) : TopExp::FirstVertex(old));
-        const gp_Pnt to = BRep_Tool::Pnt(end ? TopExp::LastVertex(TopoDS::Edge(next)) : TopExp::FirstVertex(TopoDS::Edge(next)));
+        const gp_Pnt to =
+            BRep_Tool::Pnt(end ? TopExp::LastVertex(TopoDS::Edge(next)) : TopExp::FirstVertex(TopoDS::Edge(next)));
         if (from.Distance(to) > 1e-9) region.Add(from), region.Add(to);
       }
       return;
@@ -67,7 +69,8 @@ Bnd_Box BoxOfFace(const TopoDS_Face& face) {
 
 bool Share(const std::vector<int>& few, const std::vector<int>& many) {
   if (few.size() > many.size()) return Share(many, few);
-  return std::any_of(few.begin(), few.end(), [&](int one) { return std::binary_search(many.begin(), many.end(), one); });
+  return std::any_of(few.begin(), few.end(),
+                     [&](int one) { return std::binary_search(many.begin(), many.end(), one); });
 }
 
 }  // namespace
@@ -79,7 +82,8 @@ Bnd_Box RoughBox(const TopoDS_Shape& shape) {
   return box;
 }
 
-std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next, const std::set<int>& rebuilt) {
+std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,
+                                      const std::set<int>& rebuilt) {
   std::map<int, Bnd_Box> regions;
   for (int face : rebuilt) {
     Bnd_Box& region = regions[face];
@@ -92,7 +96,8 @@ std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_Da
   return regions;
 }
 
-bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next, const std::map<int, Bnd_Box>& regions) {
+bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,
+                  const std::map<int, Bnd_Box>& regions) {
   Bnd_Box everywhere;
   for (const auto& [face, region] : regions) everywhere.Add(region);
 

@@ -128,15 +128,19 @@ bool SameRoundSurface(const TopoDS_Face& a, const TopoDS_Face& b) {
          (first->DynamicType() == second->DynamicType() && OnSameSurface(a, b, 1e-6));
 }
 
-// The parameter of a closed surface that an edge crosses: 0 or 1, and -1 for edges that run askew.
+// The parameter of a closed surface that changes across an edge where such surfaces are divided: at its beginning and
+// half way round. 0 or 1, and -1 for any other edge.
 int ParameterAcross(const TopoDS_Edge& edge, const TopoDS_Face& face) {
   const BRepAdaptor_Surface surface(face, false);
   double first = 0, last = 0;
   const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
   const gp_Vec2d run(image->Value(first), image->Value(last)),
       half(image->Value(first), image->Value((first + last) / 2));
-  if (surface.IsUPeriodic() && std::abs(run.X()) + std::abs(half.X()) < 1e-7) return 0;
-  if (surface.IsVPeriodic() && std::abs(run.Y()) + std::abs(half.Y()) < 1e-7) return 1;
+  const auto divides = [](double at) { return std::abs(std::remainder(at, std::numbers::pi)) < 1e-6; };
+  if (surface.IsUPeriodic() && std::abs(run.X()) + std::abs(half.X()) < 1e-7 && divides(image->Value(first).X()))
+    return 0;
+  if (surface.IsVPeriodic() && std::abs(run.Y()) + std::abs(half.Y()) < 1e-7 && divides(image->Value(first).Y()))
+    return 1;
   return -1;
 }
 

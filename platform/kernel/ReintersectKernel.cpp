@@ -69,6 +69,7 @@ class Reintersection {
   const CurvePiece& GuideOf(int link);
   Corner NewCorner(const gp_Pnt& point) const;
   void PlaceCorner(const TopoDS_Vertex& vertex);
+  void PlaceBetween(const TopoDS_Vertex& vertex);
   const Corner& CornerOf(int link, const TopoDS_Shape& vertex);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
   TopoDS_Edge EdgeBetween(const CurvePiece& piece, const Corner& start, const Corner& end) const;
@@ -177,9 +178,42 @@ void Reintersection::PlaceCorner(const TopoDS_Vertex& vertex) {
   _Corners.Bind(vertex, point.Distance(old) > SAME_PLACE ? NewCorner(point) : Corner{old, vertex});
 }
 
+// A vertex that only divides the border between two faces could lie anywhere on it: it keeps its place between the next
+// ones.
+void Reintersection::PlaceBetween(const TopoDS_Vertex& vertex) {
+  const std::vector<int> links = changes.graph.LinksAt(vertex);
+  if (_Corners.IsBound(vertex) || links.size() != 2) return;
+  const gp_Pnt old = BRep_Tool::Pnt(vertex);
+  double distances[2];
+  gp_Vec shifts[2];
+  for (int side : {0, 1}) {
+    const std::vector<TopoDS_Vertex> ends = EndsOf(links[side]);
+    const TopoDS_Vertex& next = ends[ends[0].IsSame(vertex) ? 1 : 0];
+    const Corner* corner = _Corners.Seek(next);
+    distances[side] = old.Distance(BRep_Tool::Pnt(next));
+    if (corner) shifts[side] = gp_Vec(BRep_Tool::Pnt(next), corner->point);
+  }
+  const gp_Pnt guess =
+      old.Translated((shifts[0] * distances[1] + shifts[1] * distances[0]) / (distances[0] + distances[1]));
+  std::vector<SheetNear> faces;
+  std::vector<const CurvePiece*> guides;
+  const double fraction = EndsOf(links[0])[0].IsSame(vertex) ? 0 : 1;
+  if (changes.IsSmooth(links[0]))
+    guides.push_back(&GuideOf(links[0]));
+  else
+    for (int face : {Link(links[0]).first, Link(links[0]).second})
+      faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
+  const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides);
+  if (!met)
+    _Corners.Bind(vertex, {old, vertex, true});
+  else
+    _Corners.Bind(vertex, met->Distance(old) > SAME_PLACE ? NewCorner(*met) : Corner{old, vertex});
+}
+
 const Reintersection::Corner& Reintersection::CornerOf(int link, const TopoDS_Shape& vertex) {
   if (const Swap* swap = SwapAt(vertex)) return swap->corners[Bounds(link, swap->parted[0]) ? 0 : 1];
-  if (!_Corners.IsBound(vertex)) _Corners.Bind(vertex, {BRep_Tool::Pnt(TopoDS::Vertex(vertex)), TopoDS::Vertex(vertex)});
+  if (!_Corners.IsBound(vertex))
+    _Corners.Bind(vertex, {BRep_Tool::Pnt(TopoDS::Vertex(vertex)), TopoDS::Vertex(vertex)});
   return _Corners.Find(vertex);
 }
 
@@ -192,9 +226,13 @@ CurvePiece Reintersection::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& 
     const gp_Pnt guess = changes.OldPoint(link, fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
     std::vector<SheetNear> faces;
     if (!smooth)
-      for (int face : {edge.first, edge.second}) faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
-    const auto met = MeetingPoint(guess, faces, smooth ? std::vector{&GuideOf(link)} : std::vector<const CurvePiece*>());
-    if (!met) throw KernelFailure("Two neighbours no longer meet.", {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
+      for (int face : {edge.first, edge.second})
+        faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
+    const auto met =
+        MeetingPoint(guess, faces, smooth ? std::vector{&GuideOf(link)} : std::vector<const CurvePiece*>());
+    if (!met)
+      throw KernelFailure("Two neighbours no longer meet.",
+                          {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
     return *met;
   };
   const Sheet *plane = &changes.SheetOf(edge.first), *round = &changes.SheetOf(edge.second);
@@ -266,7 +304,8 @@ std::vector<gp_Pnt2d> Reintersection::ArrivalsAt(const TopoDS_Vertex& vertex, in
     const TopoDS_Edge edge = TopoDS::Edge(next ? *next : Link(link).edge);
     double first = 0, last = 0;
     const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, support.surface, support.location, first, last);
-    if (!image.IsNull()) arrivals.push_back(image->Value(TopExp::FirstVertex(Link(link).edge).IsSame(vertex) ? first : last));
+    if (!image.IsNull())
+      arrivals.push_back(image->Value(TopExp::FirstVertex(Link(link).edge).IsSame(vertex) ? first : last));
   }
   return arrivals;
 }
@@ -294,7 +333,8 @@ void Reintersection::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
   }
   builder.MakeEdge(edge);
   builder.Degenerated(edge, true);
-  builder.UpdateEdge(edge, image, changes.SupportOf(face).surface, changes.SupportOf(face).location, Precision::Confusion());
+  builder.UpdateEdge(edge, image, changes.SupportOf(face).surface, changes.SupportOf(face).location,
+                     Precision::Confusion());
   const TopoDS_Vertex at = corner ? corner->next : vertex;
   builder.Add(edge, at.Oriented(TopAbs_FORWARD));
   builder.Add(edge, at.Oriented(TopAbs_REVERSED));
@@ -339,6 +379,7 @@ std::vector<int> Reintersection::Reshape() {
   _Rebuilt.clear();
   _Crossed.clear();
   std::set<int> links;
+  std::vector<TopoDS_Vertex> between;
   for (const Swap& swap : _Swaps) {
     if (swap.link >= 0) _Next.Bind(Link(swap.link).edge, {});
     for (const TopoDS_Vertex& end : swap.ends)
@@ -347,11 +388,23 @@ std::vector<int> Reintersection::Reshape() {
   for (const auto& [face, change] : changes.All())
     for (int link : changes.graph.LinksOf(face)) {
       links.insert(link);
-      for (const TopoDS_Vertex& vertex : EndsOf(link)) PlaceCorner(vertex);
+      for (const TopoDS_Vertex& vertex : EndsOf(link))
+        if (changes.graph.LinksAt(vertex).size() > 2)
+          PlaceCorner(vertex);
+        else
+          between.push_back(vertex);
     }
   for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
     if (corner.Value().lost || !corner.Value().next.IsSame(corner.Key()))
-      for (int link : changes.graph.LinksAt(TopoDS::Vertex(corner.Key()))) links.insert(link);
+      for (int link : changes.graph.LinksAt(TopoDS::Vertex(corner.Key()))) {
+        links.insert(link);
+        for (const TopoDS_Vertex& vertex : EndsOf(link))
+          if (changes.graph.LinksAt(vertex).size() == 2) between.push_back(vertex);
+      }
+  for (const TopoDS_Vertex& vertex : between) {
+    PlaceBetween(vertex);
+    for (int link : changes.graph.LinksAt(vertex)) links.insert(link);
+  }
 
   std::vector<int> gone;
   for (int link : links) {
@@ -379,7 +432,8 @@ bool Reintersection::FitsIn(const Swap& swap) {
   for (int end : {0, 1}) {
     const gp_Pnt old = BRep_Tool::Pnt(swap.ends[end]);
     std::vector<SheetNear> faces;
-    for (int face : {swap.parted[0], swap.parted[1], swap.met[end]}) faces.push_back({&changes.SheetOf(face), HintAt(face, swap.ends[end])});
+    for (int face : {swap.parted[0], swap.parted[1], swap.met[end]})
+      faces.push_back({&changes.SheetOf(face), HintAt(face, swap.ends[end])});
     const std::optional<gp_Pnt> crossing = MeetingPoint(old, faces, {});
     if (!crossing) return swap.link >= 0 && DrawsBack(swap);
     // Two edges that both ran on beyond the point where they cross would tie a knot.
@@ -427,9 +481,12 @@ bool Reintersection::OpenCorner(const TopoDS_Vertex& vertex) {
   const int first = Link(around[0]).first, second = Link(around[0]).second;
   int opposite[2] = {-1, -1};  // of these two
   for (int link : around)
-    if (!Bounds(link, first)) opposite[0] = Link(link).first == second || Bounds(around[0], Link(link).first) ? Link(link).second : Link(link).first;
+    if (!Bounds(link, first))
+      opposite[0] =
+          Link(link).first == second || Bounds(around[0], Link(link).first) ? Link(link).second : Link(link).first;
   for (int link : around)
-    if (!Bounds(link, second) && Bounds(link, first)) opposite[1] = Link(link).first == first ? Link(link).second : Link(link).first;
+    if (!Bounds(link, second) && Bounds(link, first))
+      opposite[1] = Link(link).first == first ? Link(link).second : Link(link).first;
   if (opposite[0] < 0 || opposite[1] < 0 || opposite[0] == opposite[1]) return false;
   return Meet({-1, {vertex, vertex}, {first, opposite[0]}, {second, opposite[1]}, {}, {}}) ||
          Meet({-1, {vertex, vertex}, {second, opposite[1]}, {first, opposite[0]}, {}, {}});
@@ -446,7 +503,8 @@ bool Reintersection::Meet(Swap swap) {
   CurvePiece seam;
   std::vector<const CurvePiece*> guides;
   // Two pieces of one surface meet anywhere on it: where the edge was.
-  if (std::abs(other.FootOf(foot.point, hints[1]).distance) < SAME_PLACE && one.Type() == other.Type() && one.Adaptor().IsUPeriodic()) {
+  if (std::abs(other.FootOf(foot.point, hints[1]).distance) < SAME_PLACE && one.Type() == other.Type() &&
+      one.Adaptor().IsUPeriodic()) {
     seam.curve = one.Surface()->UIso(foot.parameter.X());
     guides = {&seam};
     between.clear();
@@ -506,12 +564,15 @@ KernelResult Reintersection::Result() const {
   KernelResult result;
   result.shape = Substitute(_Solid);
   for (TopTools_DataMapOfShapeShape::Iterator next(_Next); next.More(); next.Next())
-    if (next.Value().IsNull()) result.history->Remove(next.Key());
-    else result.history->AddModified(next.Key(), next.Value());
+    if (next.Value().IsNull())
+      result.history->Remove(next.Key());
+    else
+      result.history->AddModified(next.Key(), next.Value());
   for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
     if (!corner.Value().next.IsSame(corner.Key())) result.history->AddModified(corner.Key(), corner.Value().next);
   for (const Swap& swap : _Swaps) {
-    result.history->AddGenerated(swap.link < 0 ? TopoDS_Shape(swap.ends[0]) : TopoDS_Shape(Link(swap.link).edge), swap.edge);
+    result.history->AddGenerated(swap.link < 0 ? TopoDS_Shape(swap.ends[0]) : TopoDS_Shape(Link(swap.link).edge),
+                                 swap.edge);
     for (int end : {0, 1}) result.history->AddModified(swap.ends[end], swap.corners[end].next);
   }
   return result;
@@ -522,8 +583,10 @@ bool Reintersection::RunsThroughItself() {
   for (int face : _Rebuilt) {
     std::vector<TopoDS_Edge> changed;
     for (int link : changes.graph.LinksOf(face))
-      if (const TopoDS_Shape* next = _Next.Seek(Link(link).edge); next && !next->IsNull()) changed.push_back(TopoDS::Edge(*next));
-    if (!_Crossed.contains(face) && BordersCross(TopoDS::Face(_Next.Find(changes.graph.Face(face))), changed, regions.at(face)))
+      if (const TopoDS_Shape* next = _Next.Seek(Link(link).edge); next && !next->IsNull())
+        changed.push_back(TopoDS::Edge(*next));
+    if (!_Crossed.contains(face) &&
+        BordersCross(TopoDS::Face(_Next.Find(changes.graph.Face(face))), changed, regions.at(face)))
       _Crossed.insert(face);
   }
   return !_Crossed.empty() || FacesCollide(changes.graph, _Next, regions);
@@ -535,7 +598,8 @@ std::optional<KernelResult> Reintersection::Orderly() {
   std::vector<TopoDS_Vertex> lost;
   for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
     if (corner.Value().lost) lost.push_back(TopoDS::Vertex(corner.Key()));
-  if (std::count_if(lost.begin(), lost.end(), [&](const TopoDS_Vertex& vertex) { return OpenCorner(vertex); })) _Gone = Reshape();
+  if (std::count_if(lost.begin(), lost.end(), [&](const TopoDS_Vertex& vertex) { return OpenCorner(vertex); }))
+    _Gone = Reshape();
   for (int round = 0; round < 5 && !_Gone.empty(); round++) {
     const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
     std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
@@ -561,7 +625,8 @@ const Reintersection::Swap* Reintersection::SwapAt(const TopoDS_Shape& vertex) c
 KernelResult Reintersection::Rearranged() {
   while (true) {
     try {
-      if (const TopoDS_Shape* corner = LostCorner()) throw KernelFailure("The faces no longer meet in one point.", {*corner});
+      if (const TopoDS_Shape* corner = LostCorner())
+        throw KernelFailure("The faces no longer meet in one point.", {*corner});
       RunsThroughItself();
       KernelResult result = Result();
       Rearrange(result);
@@ -577,7 +642,8 @@ KernelResult Reintersection::Rearranged() {
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
 void Reintersection::Rearrange(KernelResult& result) {
   std::vector<TopoDS_Face> all, crossed;
-  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next()) all.push_back(TopoDS::Face(face.Current()));
+  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
+    all.push_back(TopoDS::Face(face.Current()));
   for (int face : _Crossed) crossed.push_back(TopoDS::Face(_Next.Find(changes.graph.Face(face))));
   result.Then(Untangle(all, crossed));
   result.Then(ToNormalForm(result.shape));
@@ -617,7 +683,8 @@ constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any 
 
 // Neighbours can swap more than once on a long way: then it is gone in steps, and only a step that cannot do without
 // rearranges faces.
-KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, double from, double to) {
+KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, double from,
+                      double to) {
   {
     Reintersection work(solid);
     stage(work, faces, from, to);
@@ -637,7 +704,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   return result;
 }
 
-KernelResult Change(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, double length = 1) {
+KernelResult Change(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage,
+                    double length = 1) {
   try {
     return InStages(solid, faces, stage, 0, length);
   } catch (const Standard_Failure&) {
@@ -655,34 +723,39 @@ gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
 }  // namespace
 
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
-  return Change(solid, faces, [&](Reintersection& work, const std::vector<TopoDS_Face>& moving, double from, double to) {
-    const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
-    std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
-    for (const TopoDS_Face& face : moving) {
-      const int index = work.FaceOf(face);
-      if (StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
-      TopLoc_Location location;
-      const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
-      Handle(Geom_Surface)& next = moved[surface.get()];
-      if (next.IsNull()) next = Handle(Geom_Surface)::DownCast(surface->Transformed(step * location.Transformation()));
-      work.changes.Set(index, {{next, {}}, [step](const gp_Pnt& p) { return p.Transformed(step); }, true, 1});
-    }
-  });
+  return Change(
+      solid, faces, [&](Reintersection& work, const std::vector<TopoDS_Face>& moving, double from, double to) {
+        const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
+        std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
+        for (const TopoDS_Face& face : moving) {
+          const int index = work.FaceOf(face);
+          if (StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
+          TopLoc_Location location;
+          const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
+          Handle(Geom_Surface)& next = moved[surface.get()];
+          if (next.IsNull())
+            next = Handle(Geom_Surface)::DownCast(surface->Transformed(step * location.Transformation()));
+          work.changes.Set(index, {{next, {}}, [step](const gp_Pnt& p) { return p.Transformed(step); }, true, 1});
+        }
+      });
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
-  return Change(solid, faces, [&](Reintersection& work, const std::vector<TopoDS_Face>& growing, double from, double to) {
-    std::map<const Geom_Surface*, Handle(Geom_Surface)> grown;
-    for (const TopoDS_Face& face : growing) {
-      const int index = work.FaceOf(face);
-      const Sheet old = work.changes.OldSheetOf(index);
-      const double growth = (face.Orientation() == TopAbs_REVERSED ? from - to : to - from) * distance;
-      Handle(Geom_Surface)& next = grown[work.changes.SupportOf(index).surface.get()];
-      if (next.IsNull()) next = GrownSurface(old.Surface(), growth);
-      const auto carry = [old, growth](const gp_Pnt& p) { return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth); };
-      work.changes.Set(index, {{next, {}}, carry, true, 0});
-    }
-  });
+  return Change(solid, faces,
+                [&](Reintersection& work, const std::vector<TopoDS_Face>& growing, double from, double to) {
+                  std::map<const Geom_Surface*, Handle(Geom_Surface)> grown;
+                  for (const TopoDS_Face& face : growing) {
+                    const int index = work.FaceOf(face);
+                    const Sheet old = work.changes.OldSheetOf(index);
+                    const double growth = (face.Orientation() == TopAbs_REVERSED ? from - to : to - from) * distance;
+                    Handle(Geom_Surface)& next = grown[work.changes.SupportOf(index).surface.get()];
+                    if (next.IsNull()) next = GrownSurface(old.Surface(), growth);
+                    const auto carry = [old, growth](const gp_Pnt& p) {
+                      return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth);
+                    };
+                    work.changes.Set(index, {{next, {}}, carry, true, 0});
+                  }
+                });
 }
 
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
@@ -695,7 +768,8 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
       const gp_Pnt2d inside = InnerParameter(those[i]);
       const Sheet sheet(changes[i].surface);
       const Sheet::Foot foot = sheet.FootOf(PointAt(those[i], inside), {});
-      const bool turned = (OutwardNormal(those[i], inside).Dot(foot.normal) < 0) != (those[i].Orientation() == TopAbs_REVERSED);
+      const bool turned =
+          (OutwardNormal(those[i], inside).Dot(foot.normal) < 0) != (those[i].Orientation() == TopAbs_REVERSED);
       const Sheet next(turned ? sheet.Surface()->UReversed() : sheet.Surface());
       const auto carry = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
       work.changes.Set(index, {{next.Surface(), {}}, carry, false, 0});

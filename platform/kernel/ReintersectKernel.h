@@ -7,9 +7,9 @@
 
 #include "ResultKernel.h"
 
-// Faces, edges and vertices stay as they are arranged wherever that is possible; what the change does not reach stays the
-// same object. Round neighbours that run on smoothly from a changed face move along with it. A change that leaves no
-// sound solid is refused and names the faces.
+// Faces, edges and vertices stay as they are arranged wherever that is possible; what the change does not reach stays
+// the same object. Round neighbours that run on smoothly from a changed face move along with it. A change that leaves
+// no sound solid is refused and names the faces.
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion);
 
 // Outwards when positive: material is added.

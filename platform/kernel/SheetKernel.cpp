@@ -2,9 +2,9 @@
 
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Eigen/Dense>
 #include <ElCLib.hxx>
 #include <ElSLib.hxx>
-#include <Eigen/Dense>
 #include <Geom2dAPI_Interpolate.hxx>
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
@@ -45,7 +45,9 @@ Handle(Geom_Surface) Untrimmed(Handle(Geom_Surface) surface) {
   return surface;
 }
 
-double PeriodsTo(double value, double hint, double period) { return period * std::round((hint - value) / period); }
+double PeriodsTo(double value, double hint, double period) {
+  return period * std::round((hint - value) / period);
+}
 
 // Exact on all shapes with a normal; the poles of others have none.
 gp_Dir NormalOf(const gp_Vec& u, const gp_Vec& v, const gp_Vec& instead) {
@@ -59,7 +61,8 @@ double NearestParameter(const CurvePiece& piece, const gp_Pnt& point) {
   if (auto circle = Handle(Geom_Circle)::DownCast(piece.curve)) return ElCLib::Parameter(circle->Circ(), point);
   const GeomAPI_ProjectPointOnCurve foot(point, piece.curve);
   if (foot.NbPoints()) return foot.LowerDistanceParameter();
-  const double start = point.Distance(piece.curve->Value(piece.first)), end = point.Distance(piece.curve->Value(piece.last));
+  const double start = point.Distance(piece.curve->Value(piece.first)),
+               end = point.Distance(piece.curve->Value(piece.last));
   return end < start ? piece.last : piece.first;
 }
 
@@ -119,11 +122,21 @@ gp_Pnt2d Sheet::Near(gp_Pnt2d parameter, const gp_Pnt2d& hint) const {
 Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
   double u = 0, v = 0;
   switch (Type()) {
-    case GeomAbs_Plane: ElSLib::Parameters(_Adaptor.Plane(), point, u, v); break;
-    case GeomAbs_Cylinder: ElSLib::Parameters(_Adaptor.Cylinder(), point, u, v); break;
-    case GeomAbs_Cone: ElSLib::Parameters(_Adaptor.Cone(), point, u, v); break;
-    case GeomAbs_Sphere: ElSLib::Parameters(_Adaptor.Sphere(), point, u, v); break;
-    case GeomAbs_Torus: ElSLib::Parameters(_Adaptor.Torus(), point, u, v); break;
+    case GeomAbs_Plane:
+      ElSLib::Parameters(_Adaptor.Plane(), point, u, v);
+      break;
+    case GeomAbs_Cylinder:
+      ElSLib::Parameters(_Adaptor.Cylinder(), point, u, v);
+      break;
+    case GeomAbs_Cone:
+      ElSLib::Parameters(_Adaptor.Cone(), point, u, v);
+      break;
+    case GeomAbs_Sphere:
+      ElSLib::Parameters(_Adaptor.Sphere(), point, u, v);
+      break;
+    case GeomAbs_Torus:
+      ElSLib::Parameters(_Adaptor.Torus(), point, u, v);
+      break;
     default: {
       if (auto found = Search(point, hint)) return *found;
       GeomAPI_ProjectPointOnSurf everywhere(point, _Surface);
@@ -289,7 +302,8 @@ CurvePiece StraightPiece(const gp_Pnt& from, const gp_Pnt& to) {
   return {new Geom_Line(from, gp_Dir(gp_Vec(from, to))), 0, from.Distance(to)};
 }
 
-std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets, const std::vector<const CurvePiece*>& curves) {
+std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets,
+                                   const std::vector<const CurvePiece*>& curves) {
   gp_Pnt at = from;
   const int rows = int(sheets.size() + 2 * curves.size());
   Eigen::Matrix<double, Eigen::Dynamic, 3, 0, 24, 3> directions(rows, 3);
@@ -320,7 +334,8 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
     const Eigen::Vector3d pull = directions.transpose() * distances;
     Eigen::Vector3d move = Eigen::Vector3d::Zero();
     for (int i = 0; i < 3; i++)
-      if (solver.eigenvalues()(i) > 1e-8) move += solver.eigenvectors().col(i) * (solver.eigenvectors().col(i).dot(pull) / solver.eigenvalues()(i));
+      if (solver.eigenvalues()(i) > 1e-8)
+        move += solver.eigenvectors().col(i) * (solver.eigenvectors().col(i).dot(pull) / solver.eigenvalues()(i));
     at.Translate(gp_Vec(move.x(), move.y(), move.z()));
     if (move.norm() > 1e-10) continue;
     if (distances.cwiseAbs().maxCoeff() > 1e-6) return {};

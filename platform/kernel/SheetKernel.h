@@ -1,8 +1,8 @@
 #pragma once
 // Surfaces beyond the borders of their faces: nearest points, and the points and curves where they meet.
 
-#include <GeomAdaptor_Surface.hxx>
 #include <Geom2d_Curve.hxx>
+#include <GeomAdaptor_Surface.hxx>
 #include <Geom_Curve.hxx>
 #include <Geom_Surface.hxx>
 #include <TopLoc_Location.hxx>
@@ -48,7 +48,8 @@ CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at);
 
 // The piece of a known curve from one point over another to a third, turned round where needed. Null when the curve
 // is bounded and the points lie beyond its ends.
-std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt& from, const gp_Pnt& over, const gp_Pnt& to);
+std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt& from, const gp_Pnt& over,
+                                  const gp_Pnt& to);
 
 CurvePiece StraightPiece(const gp_Pnt& from, const gp_Pnt& to);
 
@@ -57,7 +58,8 @@ struct SheetNear {
   gp_Pnt2d hint;
 };
 // The point nearest to `from` that lies on all surfaces and all curves. The curves go on straight beyond their ends.
-std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets, const std::vector<const CurvePiece*>& curves);
+std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets,
+                                   const std::vector<const CurvePiece*>& curves);
 
 // A copy of the surface with each point moved along its normal; points keep their parameters.
 Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growth);
@@ -65,7 +67,7 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
 // The image of a curve in the surface's parameters, with the same parametrisation. `hint` is near its middle.
 Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint);
 
-// Gives an edge its image on the surface of one of its faces. `edge` runs as it does around the face when that is forward.
-// Two halves of one closed surface each keep their own image.
+// Gives an edge its image on the surface of one of its faces. `edge` runs as it does around the face when that is
+// forward. Two halves of one closed surface each keep their own image.
 void AddImage(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, const Handle(Geom_Surface) & surface,
               const TopLoc_Location& location);

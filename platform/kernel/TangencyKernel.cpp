@@ -1,7 +1,7 @@
 #include "TangencyKernel.h"
 
-#include <ElCLib.hxx>
 #include <Eigen/Dense>
+#include <ElCLib.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
@@ -52,7 +52,9 @@ constexpr int UNKNOWNS = 5;
 using Unknowns = Eigen::Matrix<double, UNKNOWNS, 1>;
 
 // Radii that keep their value keep it exactly.
-double Clean(double change) { return std::abs(change) < 1e-10 ? 0 : change; }
+double Clean(double change) {
+  return std::abs(change) < 1e-10 ? 0 : change;
+}
 
 FaceChange Drifted(const Sheet& old, const Drift& drift) {
   const Handle(Geom_Surface) surface = Handle(Geom_Surface)::DownCast(old.Surface()->Copy());
@@ -62,12 +64,15 @@ FaceChange Drifted(const Sheet& old, const Drift& drift) {
     return radius + drift.thickening;
   };
   if (drift.thickening) {
-    if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface)) cylinder->SetRadius(thicker(cylinder->Radius()));
+    if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface))
+      cylinder->SetRadius(thicker(cylinder->Radius()));
     if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) sphere->SetRadius(thicker(sphere->Radius()));
-    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) torus->SetMinorRadius(thicker(torus->MinorRadius()));
+    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface))
+      torus->SetMinorRadius(thicker(torus->MinorRadius()));
   }
   if (drift.widening)
-    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) torus->SetMajorRadius(torus->MajorRadius() + drift.widening);
+    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface))
+      torus->SetMajorRadius(torus->MajorRadius() + drift.widening);
   const auto carry = [old, drift](const gp_Pnt& point) {
     gp_Vec move = drift.shift;
     if (drift.widening) move += AwayFrom(old.Adaptor().Torus().Axis(), point) * drift.widening;
@@ -97,8 +102,8 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
                                   : !first.radius || (second.radius && second.radius < first.radius);
   if (swap) std::swap(contact.tube, contact.other);
   const Tube& ball = swap ? second : first;
-  const Sheet::Foot foot = changes.OldSheetOf(contact.other)
-                               .FootOf(ball.centre, changes.OldParameter(link, contact.other, fraction));
+  const Sheet::Foot foot =
+      changes.OldSheetOf(contact.other).FootOf(ball.centre, changes.OldParameter(link, contact.other, fraction));
   if (ball.radius && foot.point.Distance(point) < 1e-4 + 1e-3 * ball.radius) contact.side = foot.distance < 0 ? -1 : 1;
   return contact;
 }
@@ -131,7 +136,7 @@ class Followers {
   struct Row {
     double misfit = 0;
     int link = 0;
-    bool continues = false;  // one face runs on in the other
+    bool continues = false;                        // one face runs on in the other
     std::vector<std::pair<int, Unknowns>> slopes;  // by face
   };
 
@@ -159,8 +164,7 @@ bool Followers::MayFollow(int face, bool continues) const {
 }
 
 // How far a point that goes along with a face moves in a direction, for each of the face's unknowns.
-Unknowns Followers::Slope(int face, const gp_Pnt& at, const gp_Vec& direction,
-                                                    double thickness) {
+Unknowns Followers::Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness) {
   Unknowns slope;
   const Sheet& sheet = _Changes.SheetOf(face);
   const bool widens = _Freedom >= Freedom::Widening && sheet.Type() == GeomAbs_Torus;
@@ -174,7 +178,8 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
   const Contact contact = ContactOf(_Changes, link, fraction);
   const Sheet &rolled = _Changes.SheetOf(contact.tube), &other = _Changes.SheetOf(contact.other);
   const Tube ball = BallAt(_Changes, contact, link, fraction);
-  const auto demand = [&](double misfit, const gp_Vec& direction, const gp_Pnt& onOther, double thickness, double otherThickness) {
+  const auto demand = [&](double misfit, const gp_Vec& direction, const gp_Pnt& onOther, double thickness,
+                          double otherThickness) {
     const bool planes = rolled.Type() == GeomAbs_Plane && other.Type() == GeomAbs_Plane;
     Row row{misfit, link, contact.joint || planes, {}};
     if (_Drifts.contains(contact.tube))
@@ -213,8 +218,8 @@ std::vector<Followers::Row> Followers::Rows() {
   return rows;
 }
 
-// The smallest moves that mend the misfits as well as can be, and what is left of these. Followers that do not touch each
-// other are solved apart.
+// The smallest moves that mend the misfits as well as can be, and what is left of these. Followers that do not touch
+// each other are solved apart.
 void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& moves, std::vector<double>& rest) const {
   std::map<int, int> leader;
   for (const auto& [face, drift] : _Drifts) leader[face] = face;
@@ -240,7 +245,8 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
     Eigen::VectorXd misfits(members.size());
     for (size_t i = 0; i < members.size(); i++) {
       misfits(i) = rows[members[i]].misfit;
-      for (const auto& [face, slope] : rows[members[i]].slopes) matrix.row(i).segment<UNKNOWNS>(column[face]) += slope.transpose();
+      for (const auto& [face, slope] : rows[members[i]].slopes)
+        matrix.row(i).segment<UNKNOWNS>(column[face]) += slope.transpose();
     }
     Eigen::CompleteOrthogonalDecomposition<Eigen::MatrixXd> solver;
     solver.setThreshold(1e-7);
@@ -258,14 +264,16 @@ bool Followers::Find() {
     for (const Row& row : rows) worst = std::max(worst, std::abs(row.misfit));
     if (worst < TOUCHES * 1e-2) {  // also without any smooth edge
       for (const auto& [face, drift] : _Drifts)
-        if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
+        if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES)
+          _Changes.Drop(face);
       return _Done = true;
     }
 
     std::vector<double> rest;
     std::map<int, Unknowns> moves;
     Solve(rows, moves, rest);
-    const double worstRest = std::abs(*std::max_element(rest.begin(), rest.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }));
+    const double worstRest = std::abs(
+        *std::max_element(rest.begin(), rest.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }));
 
     // What cannot be satisfied needs another face to move: first those that continue a follower.
     if (worstRest > 0.02 * worst) {
@@ -297,7 +305,8 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
   const FaceGraph::Link& edge = changes.graph.Links()[link];
   for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
     for (int face : {edge.first, edge.second})
-      if (std::abs(changes.SheetOf(face).FootOf(at(fraction), changes.HintFor(link, face, fraction)).distance) > TOUCHES)
+      if (std::abs(changes.SheetOf(face).FootOf(at(fraction), changes.HintFor(link, face, fraction)).distance) >
+          TOUCHES)
         return false;
   return true;
 }
@@ -305,8 +314,7 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
 }  // namespace
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
-  for (Freedom freedom : {Freedom::Fillets, Freedom::Widening, Freedom::Supports, Freedom::Radii})
-    try {
+  for (Freedom freedom : {Freedom::Fillets, Freedom::Widening, Freedom::Supports, Freedom::Radii}) try {
       if (Followers(changes, freedom).Find()) return;
     } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
     } catch (const Standard_Failure&) {
@@ -324,7 +332,8 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
     const Tube ball = BallAt(changes, contact, link, fraction);
     const Sheet& other = changes.SheetOf(contact.other);
     if (!contact.joint) return other.FootOf(ball.centre, changes.HintFor(link, contact.other, fraction)).point;
-    const gp_Vec along = TubeAt(other, ball.centre).along, out(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, fraction)));
+    const gp_Vec along = TubeAt(other, ball.centre).along,
+                 out(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, fraction)));
     return ball.centre.Translated((out - along * out.Dot(along)).Normalized() * ball.radius);
   };
   if (Touch(changes, link, touched)) return CurveThrough(touched);

@@ -17,16 +17,16 @@
 #include <deque>
 #include <map>
 
-#include "OutcomeKernel.h"
 #include "BordersKernel.h"
+#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
 namespace {
 
 struct Sheetlike {
-  TopoDS_Face face;   // as given
-  TopoDS_Face patch;  // what is intersected: the face itself, or more of its surface
+  TopoDS_Face face;             // as given
+  TopoDS_Face patch;            // what is intersected: the face itself, or more of its surface
   std::vector<Border> borders;  // of a crossed face
 };
 
@@ -42,7 +42,8 @@ Sheetlike PatchOver(const TopoDS_Face& face, double margin) {
   if (surface->IsUPeriodic()) wider = std::min(wider, 0.49 * (surface->UPeriod() - u2 + u1));
   if (surface->IsVPeriodic()) higher = std::min(higher, 0.49 * (surface->VPeriod() - v2 + v1));
   if (wider <= 0 || higher <= 0) throw KernelFailure("The face would run into itself.", {face});
-  sheet.patch = BRepBuilderAPI_MakeFace(surface, u1 - wider, u2 + wider, v1 - higher, v2 + higher, Precision::Confusion());
+  sheet.patch =
+      BRepBuilderAPI_MakeFace(surface, u1 - wider, u2 + wider, v1 - higher, v2 + higher, Precision::Confusion());
   return sheet;
 }
 
@@ -55,7 +56,8 @@ class Cells {
     _Maker.SetAvoidInternalShapes(true);
     _Maker.Perform();
     if (_Maker.HasErrors()) throw KernelFailure("The faces around the change cannot be intersected.");
-    for (TopExp_Explorer solid(_Maker.Shape(), TopAbs_SOLID); solid.More(); solid.Next()) _Cells.push_back(solid.Current());
+    for (TopExp_Explorer solid(_Maker.Shape(), TopAbs_SOLID); solid.More(); solid.Next())
+      _Cells.push_back(solid.Current());
     for (size_t i = 0; i < _Cells.size(); i++)
       for (TopExp_Explorer face(_Cells[i], TopAbs_FACE); face.More(); face.Next()) {
         _Walls.resize(std::max<size_t>(_Walls.size(), _Faces.Add(face.Current())));
@@ -82,9 +84,9 @@ class Cells {
     TopoDS_Face face;  // as the cell has it
   };
   struct Wall {
-    std::vector<Side> sides;            // one or two
-    int depth = 0;                      // how much deeper in the material the first side's cell lies than the other
-    bool facing[2] = {false, false};    // whether a given face looks out of the cell on that side
+    std::vector<Side> sides;          // one or two
+    int depth = 0;                    // how much deeper in the material the first side's cell lies than the other
+    bool facing[2] = {false, false};  // whether a given face looks out of the cell on that side
     int DepthOf(size_t side) const { return side ? -depth : depth; }
   };
   void Weigh(Wall& wall, const Sheetlike& sheet) const;
@@ -164,8 +166,10 @@ void Cells::TurnOver(std::vector<bool>& material) const {
       const double before = wrong(cell);
       if (before == 0) continue;
       material[cell] = !material[cell];
-      if (wrong(cell) < before * (1 - 1e-6)) changed = true;
-      else material[cell] = !material[cell];
+      if (wrong(cell) < before * (1 - 1e-6))
+        changed = true;
+      else
+        material[cell] = !material[cell];
     }
   }
 }
@@ -204,9 +208,12 @@ KernelResult WithoutLooseEdges(const TopoDS_Shape& shape) {
     for (TopoDS_Iterator wire(face.Current()); wire.More(); wire.Next()) {
       bool bounds = false;
       for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
-        bounds = bounds || edge.Value().Orientation() == TopAbs_FORWARD || edge.Value().Orientation() == TopAbs_REVERSED;
-      if (bounds) BRep_Builder().Add(clean, wire.Value());
-      else loose = true;
+        bounds =
+            bounds || edge.Value().Orientation() == TopAbs_FORWARD || edge.Value().Orientation() == TopAbs_REVERSED;
+      if (bounds)
+        BRep_Builder().Add(clean, wire.Value());
+      else
+        loose = true;
     }
     if (loose) reshape->Replace(face.Current(), clean);
     found = found || loose;
@@ -276,7 +283,8 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
     const TopoDS_Shape* patch = patches.Seek(cell);
     return cells.ImagesOf(patch ? *patch : cell);
   };
-  KernelResult result = StepOf({Together(faces)}, solid, {modified, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
+  KernelResult result =
+      StepOf({Together(faces)}, solid, {modified, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
 
   if (!ChangeIsSound(Together(faces), solid)) throw KernelFailure("The faces around the change cannot be sorted out.");
 
@@ -286,11 +294,14 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
   for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
   for (int i = 1; i <= edges.Extent(); i++)
     for (const TopoDS_Shape& image : modified(edges(i))) unify.KeepShape(image);
-  unify.Build();
-  KernelResult unified;
-  unified.shape = unify.Shape();
-  unified.history = unify.History();
-  result.Then(unified);
-  result.Then(WithoutLooseEdges(unified.shape));
+  try {
+    unify.Build();
+    KernelResult unified;
+    unified.shape = unify.Shape();
+    unified.history = unify.History();
+    result.Then(unified);
+  } catch (const Standard_Failure&) {  // then they stay
+  }
+  result.Then(WithoutLooseEdges(result.shape));
   return result;
 }

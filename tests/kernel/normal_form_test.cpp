@@ -1,5 +1,3 @@
-#include "NormalFormKernel.h"
-
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
@@ -14,6 +12,8 @@
 #include <TopExp.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
+
+#include "NormalFormKernel.h"
 
 namespace {
 

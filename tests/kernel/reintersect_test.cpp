@@ -1,16 +1,16 @@
-#include "ReintersectKernel.h"
+#include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
-#include <gtest/gtest.h>
 #include <gp_Pln.hxx>
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "KernelSolids.h"
+#include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 
 using namespace kernel_test;
@@ -113,7 +113,8 @@ TEST(MoveFaces, LeaningNeighboursAreExtended) {
 // A roof whose four sides rise at 45 degrees, over a rectangle with a corner at the origin.
 TopoDS_Shape Roof(double x, double y) {
   TopoDS_Shape roof = Block(x, y, x + y);
-  const gp_Pln slopes[] = {{{0, 0, 0}, {-1, 0, 1}}, {{x, 0, 0}, {1, 0, 1}}, {{0, 0, 0}, {0, -1, 1}}, {{0, y, 0}, {0, 1, 1}}};
+  const gp_Pln slopes[] = {
+      {{0, 0, 0}, {-1, 0, 1}}, {{x, 0, 0}, {1, 0, 1}}, {{0, 0, 0}, {0, -1, 1}}, {{0, y, 0}, {0, 1, 1}}};
   for (const gp_Pln& slope : slopes) {
     const TopoDS_Face sheet = BRepBuilderAPI_MakeFace(slope, -500, 500, -500, 500);
     roof = BRepAlgoAPI_Cut(roof, BRepPrimAPI_MakePrism(sheet, gp_Vec(slope.Axis().Direction()) * 500));
@@ -124,8 +125,8 @@ TopoDS_Shape Roof(double x, double y) {
 TEST(MoveFaces, NeighboursSwapWhereAnEdgeShrinksToNothing) {
   const struct {
     const char* name;
-    double x, y;   // of the base
-    double by;     // the end at x moves
+    double x, y;  // of the base
+    double by;    // the end at x moves
     double volume;
   } cases[] = {
       {"the ridge turns", 60, 40, -30, 6750},
@@ -153,7 +154,10 @@ TopoDS_Shape BentWall(double length) {
 TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape oneEdge = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
-  const TopoDS_Shape corner = Fillet(block, {{{EdgeAt(block, 50, 0, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}, {{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
+  const TopoDS_Shape corner =
+      Fillet(block,
+             {{{EdgeAt(block, 50, 0, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}, {{EdgeAt(block, 100, 0, 20)}, 5}})
+          .shape;
   const struct {
     const char* name;
     TopoDS_Shape body;
