@@ -231,6 +231,16 @@ TEST_F(Ribbons, EachDomainGetsItsOwn) {
   ASSERT_EQ(one->Run(), 0);
   EXPECT_NEAR(Volume(one->GetResult()), 2000 - 8.58407, 0.001);
   EXPECT_TRUE(one->GetResult()->Contains(left));
+  // A later run may need a further domain.
+  EXPECT_EQ(one->AppendRibbon(Ribbon(both, {{0, 0, 5}, 2}).release()), S_OK);
+  ASSERT_EQ(one->Run(), 0);
+  EXPECT_NEAR(Volume(one->GetResult()), 2000 - 2 * 8.58407, 0.001);
+
+  ZavDynFilletRadius two(2);
+  EXPECT_EQ(
+      one->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(both, {0, 10, 5}), EdgeNear(both, {30, 10, 5})}, {&two})),
+      S_OK);
+  EXPECT_THROW(one->Run(), ZavError) << "one fillet cannot lie on both";
 
   auto chamfer = Chamfer(both, {left, right}, 2, 2);
   ASSERT_EQ(chamfer->Run(), 0);
@@ -256,6 +266,14 @@ TEST_F(Ribbons, RefusedRibbonsStayTheCallers) {
   EXPECT_EQ(op->AppendRibbon(&other), E_FAIL);
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 239785.398, 0.01);
+}
+
+TEST_F(Ribbons, EdgesOfAnotherBodyAreRefused) {
+  ZavBody* other = scene.Block(10, 10, 10);
+  auto fillet = Fillet(block, {});
+  ASSERT_EQ(fillet->AppendRibbon(Ribbon(other, {{0, 0, 5}, 2}).release()), S_OK);
+  EXPECT_THROW(fillet->Run(), ZavError);
+  EXPECT_THROW(Chamfer(block, {EdgeNear(other, {0, 0, 5})}, 2, 2)->Run(), ZavError);
 }
 
 TEST_F(Ribbons, LimitsOfAnIndustryAreNamed) {

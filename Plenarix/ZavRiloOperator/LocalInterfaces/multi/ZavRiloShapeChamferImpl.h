@@ -1,8 +1,6 @@
 #pragma once
 #include "ZavRiloShapeRibbonsImpl.h"
 
-class ZavRiloShapeSingleChamferOpe;
-
 // Breaks edges of whole bodies: each part of one domain gets the ribbons that lie on it, cut to its edges.
 class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
  public:
@@ -25,11 +23,10 @@ class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
   void Dump(ZavHoxOutput& output) override;
 
  protected:
-  void CreateSingleOperators() override;
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, const ZavListPtrZavEdge& edges) override;
+  void HandOver(int part, ZavRiloShapeOperator& son) override;
 
  private:
-  void HandOver(const ZavDynChamferRibbon& ribbon, int part, ZavRiloShapeSingleChamferOpe& son) const;
-
   Values _Values;
   ZavListPtrZavFace _Supports;  // of all ribbons
   bool _ApproxChamferMode = false;

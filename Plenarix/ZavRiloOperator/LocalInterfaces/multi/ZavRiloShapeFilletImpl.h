@@ -12,8 +12,8 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
 
   HRESULT AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner);
   HRESULT UpdateRibbon(ZavDynFilletRibbon* ribbon);
-  HRESULT SetMultiRibbonSafeMode(bool safe);
-  void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders);
+  void SetMultiRibbonSafeMode(bool safe) { _Record.safeMode = safe; }
+  void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Record.SetOrders(orders); }
 
   int GetNbInput() const override { return _RedoFeatureMode ? 0 : GetRibbons().Size(); }
   const ZavString* GetOperatorId() const override;
@@ -22,7 +22,8 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
   void Dump(ZavHoxOutput& output) override;
 
  protected:
-  void CreateSingleOperators() override;
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, const ZavListPtrZavEdge& edges) override;
+  void HandOver(int part, ZavRiloShapeOperator& son) override;
   void CleanInputParams() override;
 
  private:

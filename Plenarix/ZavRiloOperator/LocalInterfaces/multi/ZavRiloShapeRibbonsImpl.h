@@ -19,7 +19,8 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
                                   ZavListPtr<Ribbon>& ribbons) const {
     bones.RemoveAll(), ribbons.RemoveAll();
     try {
-      ForEachSon(cast, [&](int, const Son& son) { son.GetBoneToRibbonMatching(bones, ribbons); });
+      for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+        if (ZavRiloShapeOperator* son = GetSingleOperator(i)) (son->*cast)()->GetBoneToRibbonMatching(bones, ribbons);
       return S_OK;
     } catch (const ZavError&) {
       return E_FAIL;
@@ -27,19 +28,32 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
   }
 
  protected:
-  void TransfertInputToSingleOperators() override {}  // the sons learn of every change at once
+  // A son for a part with edges to change.
+  virtual std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, const ZavListPtrZavEdge& edges) = 0;
+  // Gives a son its ribbons and what else may have changed since the last run. It refuses those that it has.
+  virtual void HandOver(int part, ZavRiloShapeOperator& son) = 0;
+
+  void CreateSingleOperators() override { TransfertInputToSingleOperators(); }
+  // Ribbons that were added since the last run may need further sons. Throws for edges that lie elsewhere: better no
+  // result than one without a ribbon that was asked for.
+  void TransfertInputToSingleOperators() override {
+    ZavListPtrZavEdge elsewhere = GetInputEdgesToModify();
+    for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+      ZavListPtrZavEdge edges;
+      GetLocalListOfEdgesToModify(GetSingleInputPBodyWithoutLiveCheck(i), edges);
+      elsewhere.Remove(edges);
+      if (!GetSingleOperator(i)) {
+        auto son = edges.IsEmpty() ? nullptr : CreateSon(i, edges);
+        AppendInteface(std::move(son), GetSingleInputPBodyWithoutLiveCheck(i));
+      }
+      if (ZavRiloShapeOperator* son = GetSingleOperator(i)) HandOver(i, *son);
+    }
+    if (!elsewhere.IsEmpty()) ZAV_THROW(InvalidInputData);
+  }
 
   ZavfynRibbonContext& RequireRibbonContext() {
     if (!_RibbonContext) _RibbonContext = std::make_unique<ZavfynRibbonContext>(*GetInputBodyWithCheck(), this);
     return *_RibbonContext;
-  }
-
-  // Calls `act` with the number of each part that has a son, and the son.
-  template <class Son, class Do>
-  void ForEachSon(Son* (ZavRiloShapeOperator::*cast)(), Do act) const {
-    for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
-      if (ZavRiloShapeOperator* op = GetSingleOperator(i))
-        if (Son* son = (op->*cast)()) act(i, *son);
   }
 
   bool _RedoFeatureMode = false;

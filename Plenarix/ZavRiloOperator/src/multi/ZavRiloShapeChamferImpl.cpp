@@ -13,8 +13,6 @@ HRESULT Impl::AppendRibbon(ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperat
   if (!RequireRibbonContext().AppendRibbon(ribbon, owner ? owner : this)) return E_FAIL;
   AddInputEdgesToModify(ribbon->GetEdge().Difference(GetInputEdgesToModify()));
   _Supports.AppendIfAbsent(ribbon->GetSupport());
-  ForEachSon(&ZavRiloShapeOperator::CastToSingleChamferOpe,
-             [&](int i, ZavRiloShapeSingleChamferOpe& son) { HandOver(*ribbon, i, son); });
   return S_OK;
 }
 
@@ -24,46 +22,37 @@ int Impl::GetNbInput() const {
 
 // --- One son for each part that is concerned -----------------------------------------------------------------------
 
-void Impl::CreateSingleOperators() {
-  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-    ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
-    ZavListPtrZavEdge edges;
-    GetLocalListOfEdgesToModify(part, edges);
-    if (edges.IsEmpty()) {
-      AppendInteface(nullptr, part);
-      continue;
-    }
-    const ZavTopData data = CreateTopDataForSon();
-    part = GetSingleInputPBodyWithLiveCheck(i);
-    auto son = ZavCreateRiloShapeSingleChamferOpe(GetFactory(), &data, part, edges, &GetLiveInfra());
-    if (GetDirectEditingMode()) son->SetDirectEditingMode();
-    if (_RedoFeatureMode) son->SetRedoFeatureMode();
-    if (_ApproxChamferMode) son->SetApproxChamferMode();
-    TransfertDataToSonOperator(son.get());
-    ZavListPtrZavDynChamferRibbon ribbons;
-    if (GetRibbonContext()) GetRibbonContext()->GetChamferRibbons(ribbons);
-    for (const ZavDynChamferRibbon* ribbon : ribbons) HandOver(*ribbon, i, *son);
-    AppendInteface(std::move(son), part);
-  }
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, const ZavListPtrZavEdge& edges) {
+  const ZavTopData data = CreateTopDataForSon();
+  auto son = ZavCreateRiloShapeSingleChamferOpe(GetFactory(), &data, GetSingleInputPBodyWithLiveCheck(i), edges,
+                                                &GetLiveInfra());
+  if (GetDirectEditingMode()) son->SetDirectEditingMode();
+  if (_RedoFeatureMode) son->SetRedoFeatureMode();
+  if (_ApproxChamferMode) son->SetApproxChamferMode();
+  return son;
 }
 
-void Impl::HandOver(const ZavDynChamferRibbon& ribbon, int part, ZavRiloShapeSingleChamferOpe& son) const {
-  auto* whole = const_cast<ZavDynChamferRibbon*>(&ribbon);
-  ZavListPtrZavEdge edges;
-  GetLocalListOfEdgesToModify(GetSingleInputPBodyWithoutLiveCheck(part), edges, &ribbon.GetEdge());
-  if (edges.IsEmpty()) return;
-  HRESULT status = S_OK;
-  if (edges.IsSameSet(ribbon.GetEdge())) {
-    status = son.AppendRibbon(whole, GetRibbonContext()->GetRibbonOwner(whole));
-  } else {
-    auto piece = std::make_unique<ZavDynChamferRibbon>(edges, ribbon.GetSupport(), ribbon.GetTypeChamfer(),
-                                                       ribbon.GetLeftValue(), ribbon.GetRightValue(),
-                                                       ribbon.GetPropagationType());
-    status = son.AppendRibbon(piece.get());
-    if (status == S_OK) piece.release();
+void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
+  ZavRiloShapeSingleChamferOpe& son = *op.CastToSingleChamferOpe();
+  ZavListPtrZavDynChamferRibbon ribbons;
+  if (GetRibbonContext()) GetRibbonContext()->GetChamferRibbons(ribbons);
+  for (ZavDynChamferRibbon* ribbon : ribbons) {
+    ZavListPtrZavEdge edges;
+    GetLocalListOfEdgesToModify(GetSingleInputPBodyWithoutLiveCheck(i), edges, &ribbon->GetEdge());
+    if (edges.IsEmpty()) continue;
+    HRESULT status = S_OK;
+    if (edges.IsSameSet(ribbon->GetEdge())) {
+      status = son.AppendRibbon(ribbon, GetRibbonContext()->GetRibbonOwner(ribbon));
+    } else {
+      auto piece = std::make_unique<ZavDynChamferRibbon>(edges, ribbon->GetSupport(), ribbon->GetTypeChamfer(),
+                                                         ribbon->GetLeftValue(), ribbon->GetRightValue(),
+                                                         ribbon->GetPropagationType());
+      status = son.AppendRibbon(piece.get());
+      if (status == S_OK) piece.release();
+    }
+    // Better no result than one without a chamfer that was asked for; the last error says why.
+    if (status == E_INVALIDARG) ZAV_THROW(InternalOperator);
   }
-  // Better no result than one without a chamfer that was asked for; the last error says why.
-  if (status == E_INVALIDARG) ZAV_THROW(InternalOperator);
 }
 
 // --- Records -------------------------------------------------------------------------------------------------------

@@ -14,8 +14,6 @@ using Impl = ZavRiloShapeFilletImpl;
 using Ribbons = ZavListPtrZavDynFilletRibbon;
 using Orders = ZavListPtrZavDynFilletVertexRibbonOrder;
 
-static constexpr auto AsSon = &ZavRiloShapeOperator::CastToSingleFilletOpe;
-
 Impl::ZavRiloShapeFilletImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                              ZavSoftwareConfiguration* configuration, const ZavListPtrZavEdge& edges)
     : ZavRiloShapeRibbonsImpl(factory, bodies, configuration) {
@@ -47,9 +45,6 @@ HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperato
   if (!owner) owner = this;
   if (!RequireRibbonContext().AppendRibbon(ribbon, owner)) return E_FAIL;
   AddInputEdgesToModify(edges.Difference(GetInputEdgesToModify()));
-  ForEachSon(AsSon, [&](int i, ZavRiloShapeSingleFilletOpe& son) {
-    if (IsOn(GetSingleInputPBodyWithoutLiveCheck(i), ZavListPtrZavCell(edges))) son.AppendRibbon(ribbon, owner);
-  });
   return S_OK;
 }
 
@@ -60,17 +55,6 @@ HRESULT Impl::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
     if (ribbon->GetType() == held->GetType() && ZavRiloRibbonUtilities::AreRibbonsInputs(held, ribbon->GetInputEdges()))
       static_cast<ZavDynEdgeFilletRibbon*>(ribbon)->SetSupport(held->GetInputEdges());
   return RequireRibbonContext().UpdateRibbon(ribbon);
-}
-
-HRESULT Impl::SetMultiRibbonSafeMode(bool safe) {
-  _Record.safeMode = safe;
-  ForEachSon(AsSon, [&](int, ZavRiloShapeSingleFilletOpe& son) { son.SetMultiRibbonSafeMode(safe); });
-  return S_OK;
-}
-
-void Impl::SetVertexRibbonOrderList(const Orders& orders) {
-  _Record.SetOrders(orders);
-  ForEachSon(AsSon, [&](int i, ZavRiloShapeSingleFilletOpe& son) { son.SetVertexRibbonOrderList(GetLocalOrders(i)); });
 }
 
 Orders Impl::GetLocalOrders(int i) const {
@@ -88,34 +72,26 @@ Orders Impl::GetLocalOrders(int i) const {
 
 // --- One son for each part that is concerned -----------------------------------------------------------------------
 
-void Impl::CreateSingleOperators() {
-  Ribbons nowhere = GetRibbons();
-  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-    ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, const ZavListPtrZavEdge& edges) {
+  const ZavTopData data = CreateTopDataForSon();
+  auto son = ZavCreateRiloShapeSingleFilletOpe(GetFactory(), &data, GetSingleInputPBodyWithLiveCheck(i), edges,
+                                               &GetLiveInfra());
+  son->SetRedoFeatureMode(_RedoFeatureMode);
+  if (GetDirectEditingMode()) son->SetDirectEditingMode();
+  return son;
+}
+
+void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
+  ZavRiloShapeSingleFilletOpe& son = *op.CastToSingleFilletOpe();
+  son.SetMultiRibbonSafeMode(_Record.safeMode);
+  son.SetVertexRibbonOrderList(GetLocalOrders(i));
+  for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
     ZavListPtrZavEdge edges;
-    GetLocalListOfEdgesToModify(part, edges);
-    Ribbons ribbons;
-    for (ZavDynFilletRibbon* ribbon : GetRibbons())
-      if (IsOn(part, ZavListPtrZavCell(ribbon->GetInputEdges()))) ribbons.Append(ribbon);
-    nowhere.Remove(ribbons);
-    if (edges.IsEmpty() && ribbons.IsEmpty()) {
-      AppendInteface(nullptr, part);
-      continue;
-    }
-    const ZavTopData data = CreateTopDataForSon();
-    part = GetSingleInputPBodyWithLiveCheck(i);
-    auto son = ZavCreateRiloShapeSingleFilletOpe(GetFactory(), &data, part, edges, &GetLiveInfra());
-    son->SetMultiRibbonSafeMode(_Record.safeMode);
-    son->SetRedoFeatureMode(_RedoFeatureMode);
-    // One that runs on over the edges of another one is that one.
-    for (ZavDynFilletRibbon* ribbon : ribbons) son->AppendRibbon(ribbon, GetRibbonContext()->GetRibbonOwner(ribbon));
-    son->SetVertexRibbonOrderList(GetLocalOrders(i));
-    if (GetDirectEditingMode()) son->SetDirectEditingMode();
-    TransfertDataToSonOperator(son.get());
-    AppendInteface(std::move(son), part);
+    GetLocalListOfEdgesToModify(GetSingleInputPBodyWithoutLiveCheck(i), edges, &ribbon->GetInputEdges());
+    if (edges.IsEmpty()) continue;
+    if (!edges.IsSameSet(ribbon->GetInputEdges())) ZAV_THROW(InvalidInputData);  // one fillet on two parts
+    son.AppendRibbon(ribbon, GetRibbonContext()->GetRibbonOwner(ribbon));
   }
-  // Better no result than one without a fillet that was asked for.
-  if (!nowhere.IsEmpty()) ZAV_THROW(InvalidInputData);
 }
 
 void Impl::CleanInputParams() {

@@ -31,7 +31,9 @@ HRESULT Front::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
 
 HRESULT Front::SetMultiRibbonSafeMode(bool safe) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
-  return implementation ? implementation->SetMultiRibbonSafeMode(safe) : E_FAIL;
+  if (!implementation) return E_FAIL;
+  implementation->SetMultiRibbonSafeMode(safe);
+  return S_OK;
 }
 
 void Front::SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) {
