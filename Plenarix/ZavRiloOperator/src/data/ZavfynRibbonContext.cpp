@@ -118,7 +118,8 @@ void ZavfynRibbonContext::ReadInput(const ZavGeoFactory& factory, ZavRiloShapeCh
     if (type != ZavDynFilletRibbon::Chamfer) continue;
     auto ribbon = std::make_unique<ZavDynChamferRibbon>();
     ribbon->UnStream(factory, stream, level, scale);
-    if (op.AppendRibbon(ribbon.get()) == S_OK) ribbon.release();
+    if (op.AppendRibbon(ribbon.get()) != S_OK) ZAV_THROW(InvalidInputData);  // its edges are missing
+    ribbon.release();
   }
 }
 

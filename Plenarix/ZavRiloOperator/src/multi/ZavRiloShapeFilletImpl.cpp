@@ -38,9 +38,8 @@ Ribbons Impl::GetRibbons() const {
 
 HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
   if (!ribbon || ribbon->GetType() != ZavDynFilletRibbon::EdgeFillet) return E_FAIL;
-  ZavListPtrZavEdge edges = ribbon->GetInputEdges();
-  edges.RemoveNulls();
-  if (edges.IsEmpty()) return E_FAIL;
+  const ZavListPtrZavEdge& edges = ribbon->GetInputEdges();
+  if (edges.IsEmpty() || edges.Contains(nullptr)) return E_FAIL;
   ribbon->SetReconfigFillFunction(ZavDynC1SingleFaceFilling);
   if (!owner) owner = this;
   if (!RequireRibbonContext().AppendRibbon(ribbon, owner)) return E_FAIL;

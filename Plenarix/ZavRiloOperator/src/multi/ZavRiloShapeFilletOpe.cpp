@@ -74,8 +74,10 @@ std::unique_ptr<Front> ZavLoadRiloShapeFillet(ZavMathStream& stream, double scal
   auto front = ZavCreateRiloShapeFilletOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody());
   if (!front) return nullptr;
   front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  for (auto& ribbon : fillets.ribbons)
-    if (front->AppendRibbon(ribbon.get()) == S_OK) ribbon.release();
+  for (auto& ribbon : fillets.ribbons) {
+    if (front->AppendRibbon(ribbon.get()) != S_OK) return ZavHoxnull(), nullptr;  // its edges are missing
+    ribbon.release();
+  }
   front->SetMultiRibbonSafeMode(fillets.safeMode);
   front->SetVertexRibbonOrderList(fillets.GetOrders());
   front->SetRedoFeatureMode(redo);

@@ -61,8 +61,10 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleFillet(ZavMathStream& stream, doubl
   front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
   front->SetVertexRibbonOrderList(fillets.GetOrders());
   front->SetMultiRibbonSafeMode(fillets.safeMode);
-  for (auto& ribbon : fillets.ribbons)
-    if (front->AppendRibbon(ribbon.get()) == S_OK) ribbon.release();
+  for (auto& ribbon : fillets.ribbons) {
+    if (front->AppendRibbon(ribbon.get()) != S_OK) return ZavHoxnull(), nullptr;  // its edges are missing
+    ribbon.release();
+  }
   ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(*front, stream);
   stream.CloseReadStreamHeader();
   return front;
