@@ -1,12 +1,13 @@
 #include "ZavCellManifoldGroup.h"
 
-#include "ZavMathStream.h"
-
 #include <algorithm>
 #include <iterator>
 #include <typeinfo>
 
-// --- Layers -------------------------------------------------------------------------------------------------------------------
+#include "ZavMathStream.h"
+
+// --- Layers
+// -------------------------------------------------------------------------------------------------------------------
 
 namespace {
 enum LayerId { Pattern, Offset, AdvancedStamp, Extrusion, Logo, RigidBlock, VolatileDraft, Thread };
@@ -17,17 +18,34 @@ const ZavCellManifoldGroupLayer Layers[] = {
 }  // namespace
 
 using Catalog = ZavCellManifoldGroupLayerCatalog;
-const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldPatternLayer() { return &Layers[Pattern]; }
-const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldOffsetLayer() { return &Layers[Offset]; }
-const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldAdvancedStampLayer() { return &Layers[AdvancedStamp]; }
-const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldExtrusionLayer() { return &Layers[Extrusion]; }
-const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldLogoLayer() { return &Layers[Logo]; }
-const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldRigidBlockLayer() { return &Layers[RigidBlock]; }
-const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldVolatileDraftGroupLayer() { return &Layers[VolatileDraft]; }
-const ZavCellManifoldGroupLayer* Catalog::GetDRepGroupThreadLayer() { return &Layers[Thread]; }
+const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldPatternLayer() {
+  return &Layers[Pattern];
+}
+const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldOffsetLayer() {
+  return &Layers[Offset];
+}
+const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldAdvancedStampLayer() {
+  return &Layers[AdvancedStamp];
+}
+const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldExtrusionLayer() {
+  return &Layers[Extrusion];
+}
+const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldLogoLayer() {
+  return &Layers[Logo];
+}
+const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldRigidBlockLayer() {
+  return &Layers[RigidBlock];
+}
+const ZavCellManifoldGroupLayer* Catalog::GetCellManifoldVolatileDraftGroupLayer() {
+  return &Layers[VolatileDraft];
+}
+const ZavCellManifoldGroupLayer* Catalog::GetDRepGroupThreadLayer() {
+  return &Layers[Thread];
+}
 
 const ZavCellManifoldGroupLayer* Catalog::FindLayer(const std::string& name) {
-  const auto* found = std::find_if(std::begin(Layers), std::end(Layers), [&](const auto& each) { return name == each.GetName(); });
+  const auto* found =
+      std::find_if(std::begin(Layers), std::end(Layers), [&](const auto& each) { return name == each.GetName(); });
   return found == std::end(Layers) ? nullptr : found;
 }
 
@@ -44,9 +62,11 @@ void Catalog::UnstreamLayerList(ZavMathStream& stream, ZavListPtr<const ZavCellM
   }
 }
 
-// --- Groups -------------------------------------------------------------------------------------------------------------------
+// --- Groups
+// -------------------------------------------------------------------------------------------------------------------
 
-ZavCellManifoldGroup::ZavCellManifoldGroup(ZavGeoFactory* factory, unsigned long tag, const ZavCellManifoldGroupLayer* layer,
+ZavCellManifoldGroup::ZavCellManifoldGroup(ZavGeoFactory* factory, unsigned long tag,
+                                           const ZavCellManifoldGroupLayer* layer,
                                            const ZavListPtrZavCellManifold& cellManifolds,
                                            const ZavListPtrZavCellManifoldGroup& children)
     : ZavManifold(factory, tag), _Layer(layer), _CellManifolds(cellManifolds), _Children(children) {}
@@ -67,7 +87,8 @@ bool ZavCellManifoldGroup::Contains(const ZavCellManifold* manifold) const {
          std::any_of(_Children.begin(), _Children.end(), [&](const auto* child) { return child->Contains(manifold); });
 }
 
-void ZavCellManifoldGroup::SetContextualCellManifolds(const ZavListPtrZavCellManifold& manifolds, std::vector<short> flags) {
+void ZavCellManifoldGroup::SetContextualCellManifolds(const ZavListPtrZavCellManifold& manifolds,
+                                                      std::vector<short> flags) {
   flags.resize(manifolds.Size(), 0);
   _Contextual = manifolds;
   _ContextualFlags = std::move(flags);

@@ -1,19 +1,24 @@
 #include "ZavDRepNavigatorInterface.h"
 
+#include <algorithm>
+
 #include "ZavBody.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 
-#include <algorithm>
-
-// --- Ribbons ------------------------------------------------------------------------------------------------------------------
+// --- Ribbons
+// ------------------------------------------------------------------------------------------------------------------
 
 int ZavManifoldRibbonNavigatorInterface::GetType() const {
   switch (_Feature->GetType()) {
-    case ZavTypeId_JointFillet: return FilletCorner;
-    case ZavTypeId_BoneChamfer: return Chamfer;
-    case ZavTypeId_DraftManifold: return Draft;
-    default: return Fillet;
+    case ZavTypeId_JointFillet:
+      return FilletCorner;
+    case ZavTypeId_BoneChamfer:
+      return Chamfer;
+    case ZavTypeId_DraftManifold:
+      return Draft;
+    default:
+      return Fillet;
   }
 }
 
@@ -28,13 +33,15 @@ bool ZavManifoldRibbonNavigatorInterface::GetRadius(double& radius) const {
   return true;
 }
 
-bool ZavManifoldRibbonNavigatorInterface::GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const {
+bool ZavManifoldRibbonNavigatorInterface::GetSupports(ZavListPtrZavCellManifold& first,
+                                                      ZavListPtrZavCellManifold& second) const {
   if (const ZavBoneFillet* fillet = _Feature->GetAsBoneFillet()) return fillet->GetSupports(first, second), true;
   if (const ZavBoneChamfer* chamfer = _Feature->GetAsBoneChamfer()) return chamfer->GetSupports(first, second), true;
   return false;
 }
 
-// --- Groups -------------------------------------------------------------------------------------------------------------------
+// --- Groups
+// -------------------------------------------------------------------------------------------------------------------
 
 void ZavFormNavigator::GetContourEdges(ZavListPtrZavEdge& edges, bool& planar) const {
   edges.AppendIfAbsent(_Form.contour);
@@ -50,7 +57,9 @@ int ZavCellManifoldHoleNavigatorInterface::GetDeclarativeType() const {
   return _Form.radii.size() > 1 ? Stepped : _Form.transitions.IsEmpty() ? Plain : Shaped;
 }
 
-double ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetAngle() const { return _Form.angle / ZavDegreeToRadian; }
+double ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetAngle() const {
+  return _Form.angle / ZavDegreeToRadian;
+}
 
 ZavCellManifoldGroupNavigator::ZavCellManifoldGroupNavigator(ZavCellManifoldGroup* group)
     : ZavManifoldNavigator(group), _Group(group) {
@@ -58,7 +67,9 @@ ZavCellManifoldGroupNavigator::ZavCellManifoldGroupNavigator(ZavCellManifoldGrou
   if (!attribute) return;
   const ZavFormManifoldAttribute::Form& form = attribute->GetForm();
   switch (form.kind) {
-    case ZavFormManifoldAttribute::Hole: _Hole = std::make_unique<ZavCellManifoldHoleNavigatorInterface>(form); break;
+    case ZavFormManifoldAttribute::Hole:
+      _Hole = std::make_unique<ZavCellManifoldHoleNavigatorInterface>(form);
+      break;
     case ZavFormManifoldAttribute::Pad:
     case ZavFormManifoldAttribute::Pocket:
       _PadPocket = std::make_unique<ZavCellManifoldPadPocketNavigatorInterface>(form);
@@ -74,7 +85,8 @@ void ZavCellManifoldGroupNavigator::GetCellManifolds(ZavListPtrZavCellManifold& 
   _Group->GetAllCellManifolds(cellManifolds);
 }
 
-// --- The whole body -----------------------------------------------------------------------------------------------------------
+// --- The whole body
+// -----------------------------------------------------------------------------------------------------------
 
 ZavDRepNavigatorInterface::Ribbons ZavDRepNavigatorInterface::RibbonsOf(bool drafts) const {
   ZavListPtrZavDeclarativeManifold features;
@@ -91,13 +103,15 @@ ZavDRepNavigatorInterface::Groups ZavDRepNavigatorInterface::GetGroupNavigators(
   _Live->GetCellManifoldGroups(groups);
   Groups navigators;
   for (ZavCellManifoldGroup* group : groups) {
-    const bool isPart = std::any_of(groups.begin(), groups.end(), [&](const auto* other) { return other->GetChildren().Contains(group); });
+    const bool isPart = std::any_of(groups.begin(), groups.end(),
+                                    [&](const auto* other) { return other->GetChildren().Contains(group); });
     if (!isPart) navigators.push_back(std::make_unique<ZavCellManifoldGroupNavigator>(group));
   }
   return navigators;
 }
 
-std::unique_ptr<ZavDRepNavigatorInterface> ZavPJexCreateDRepNavigatorInterface(const ZavSoftwareConfiguration*, const ZavBody* body) {
+std::unique_ptr<ZavDRepNavigatorInterface> ZavPJexCreateDRepNavigatorInterface(const ZavSoftwareConfiguration*,
+                                                                               const ZavBody* body) {
   ZavLiveBody* live = ZavLiveBody::GetLiveBody(body);
   return live ? std::make_unique<ZavDRepNavigatorInterface>(live) : nullptr;
 }

@@ -3,7 +3,8 @@
 #include "ZavBody.h"
 #include "ZavGeoFactory.h"
 
-ZavDeclarativeContext* ZavDeclarativeContext::ZavCreateDeclarativeContext(int industry, ZavSoftwareConfiguration* configuration,
+ZavDeclarativeContext* ZavDeclarativeContext::ZavCreateDeclarativeContext(int industry,
+                                                                          ZavSoftwareConfiguration* configuration,
                                                                           ZavGeoFactory* factory) {
   if (!configuration) return nullptr;
   auto* made = new ZavDeclarativeContext;
@@ -19,16 +20,23 @@ void ZavDeclarativeContext::Init(int industry, ZavSoftwareConfiguration*, ZavGeo
 
 const char* ZavDeclarativeContext::GetContextIndustryName(int industry) {
   switch (industry) {
-    case ZavIndustry_PowerTrain: return "PowerTrain";
-    case ZavIndustry_HighTech: return "HighTech";
-    case ZavIndustry_Default: return "Default";
-    case ZavIndustry_Casted: return "Casted";
-    case ZavIndustry_Plastic: return "Plastic";
-    default: return nullptr;
+    case ZavIndustry_PowerTrain:
+      return "PowerTrain";
+    case ZavIndustry_HighTech:
+      return "HighTech";
+    case ZavIndustry_Default:
+      return "Default";
+    case ZavIndustry_Casted:
+      return "Casted";
+    case ZavIndustry_Plastic:
+      return "Plastic";
+    default:
+      return nullptr;
   }
 }
 
-void ZavDeclarativeContext::GetContextIndustryValues(int, ZavSoftwareConfiguration*, ZavGeoFactory*, double (&values)[12]) {
+void ZavDeclarativeContext::GetContextIndustryValues(int, ZavSoftwareConfiguration*, ZavGeoFactory*,
+                                                     double (&values)[12]) {
   const Range* const ranges[] = {&Lengths, &Lengths, &Angles, &Angles, &Lengths, &Lengths};
   int i = 0;
   for (const Range* range : ranges) values[i++] = range->low, values[i++] = range->high;
@@ -45,7 +53,9 @@ int ZavDeclarativeContext::IsCompatibleWith(const ZavGeoFactory* factory) const 
 
 static const char CopiedFrom[] = "IndustryOfCopy";
 
-bool ZavDeclarativeContext::HasCopyPasteAttribut(const ZavBody* body) { return body && body->FindAttribute<int>(CopiedFrom); }
+bool ZavDeclarativeContext::HasCopyPasteAttribut(const ZavBody* body) {
+  return body && body->FindAttribute<int>(CopiedFrom);
+}
 
 int ZavDeclarativeContext::AttachContextForCopy(ZavBody* body, ZavSoftwareConfiguration*) const {
   if (!body) return -1;

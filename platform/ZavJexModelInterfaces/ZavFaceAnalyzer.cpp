@@ -60,7 +60,8 @@ bool ZavFaceAnalyzer::GetSphere(ZavMathPoint& centre, double& radius) const {
   return _Face->GetSurface()->GetRadius(radius);
 }
 
-bool ZavFaceAnalyzer::GetTorus(ZavMathPoint& centre, ZavMathDirection& axis, double& majorRadius, double& minorRadius) const {
+bool ZavFaceAnalyzer::GetTorus(ZavMathPoint& centre, ZavMathDirection& axis, double& majorRadius,
+                               double& minorRadius) const {
   ZavMathAxis system;
   if (!_Face->GetSurface()->GetTorus(majorRadius, minorRadius)) return false;
   _Face->GetSurface()->GetAxisSystem(system);
@@ -78,13 +79,15 @@ bool ZavFaceAnalyzer::GetFilletRadii(double& least, double& greatest) const {
   return fillet != nullptr;
 }
 
-std::unique_ptr<ZavFaceAnalyzer> ZavCreateFaceAnalyzer(const ZavSoftwareConfiguration*, ZavFace* face, const ZavBody* body) {
+std::unique_ptr<ZavFaceAnalyzer> ZavCreateFaceAnalyzer(const ZavSoftwareConfiguration*, ZavFace* face,
+                                                       const ZavBody* body) {
   return face ? std::make_unique<ZavFaceAnalyzer>(face, body) : nullptr;
 }
 
-std::unique_ptr<ZavFaceAnalyzer> ZavCreateFaceAnalyzer(const ZavSoftwareConfiguration* configuration, const ZavCellManifold* manifold,
-                                                       const ZavLiveBody* liveBody) {
+std::unique_ptr<ZavFaceAnalyzer> ZavCreateFaceAnalyzer(const ZavSoftwareConfiguration* configuration,
+                                                       const ZavCellManifold* manifold, const ZavLiveBody* liveBody) {
   ZavListPtrZavFace faces;
   if (manifold) manifold->GetFaces(faces);
-  return faces.IsEmpty() ? nullptr : ZavCreateFaceAnalyzer(configuration, faces[1], liveBody ? liveBody->GetBody() : nullptr);
+  return faces.IsEmpty() ? nullptr
+                         : ZavCreateFaceAnalyzer(configuration, faces[1], liveBody ? liveBody->GetBody() : nullptr);
 }

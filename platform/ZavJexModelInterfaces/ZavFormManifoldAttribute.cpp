@@ -1,9 +1,9 @@
 #include "ZavFormManifoldAttribute.h"
 
+#include <algorithm>
+
 #include "ZavGeoFactory.h"
 #include "ZavMathStream.h"
-
-#include <algorithm>
 
 using Form = ZavFormManifoldAttribute::Form;
 static constexpr ZavListPtrZavCellManifold Form::*Lists[] = {&Form::walls, &Form::supports,    &Form::exits,

@@ -22,9 +22,13 @@ void ZavJexBaseInfra::SetLastError(std::unique_ptr<ZavError> error, const ZavLis
   _LastErrorCells = cells;
 }
 
-bool ZavJexBaseInfra::LastErrorContains(const std::string& key) const { return _LastError && _LastError->GetKey() == key; }
+bool ZavJexBaseInfra::LastErrorContains(const std::string& key) const {
+  return _LastError && _LastError->GetKey() == key;
+}
 
-void ZavJexBaseInfra::CleanLastError() { SetLastError(std::unique_ptr<ZavError>()); }
+void ZavJexBaseInfra::CleanLastError() {
+  SetLastError(std::unique_ptr<ZavError>());
+}
 
 void ZavJexBaseInfra::SetLastWarning(const std::string& key, const ZavListPtrZavCell& cells) {
   SetLastWarning(std::make_unique<ZavHoxInputError>(key), cells);
@@ -35,7 +39,9 @@ void ZavJexBaseInfra::SetLastWarning(std::unique_ptr<ZavError> warning, const Za
   _LastWarningCells = cells;
 }
 
-void ZavJexBaseInfra::SetSpecInfra(std::unique_ptr<ZavJexSpecInfra> specInfra) { _SpecInfra = std::move(specInfra); }
+void ZavJexBaseInfra::SetSpecInfra(std::unique_ptr<ZavJexSpecInfra> specInfra) {
+  _SpecInfra = std::move(specInfra);
+}
 
 void ZavJexBaseInfra::GetParameterList(int numOperatorId, ZavListPtrZavManifoldParameter& parameters) const {
   if (_SpecInfra) _SpecInfra->GetParameterList(numOperatorId, parameters);

@@ -1,8 +1,8 @@
 #include "ZavJexSpecInfra.h"
 
-#include "ZavCellManifoldGroup.h"
-
 #include <algorithm>
+
+#include "ZavCellManifoldGroup.h"
 
 ZavJexSpecInfra::ZavJexSpecInfra() = default;
 ZavJexSpecInfra::~ZavJexSpecInfra() = default;
@@ -20,7 +20,9 @@ void ZavJexSpecInfra::AppendParameter(int numOperatorId, ZavManifoldParameter* p
   AppendOnce(_Parameters[numOperatorId], parameter);
 }
 
-void ZavJexSpecInfra::CleanParameters(int numOperatorId) { _Parameters.erase(numOperatorId); }
+void ZavJexSpecInfra::CleanParameters(int numOperatorId) {
+  _Parameters.erase(numOperatorId);
+}
 
 void ZavJexSpecInfra::GetParameterList(int numOperatorId, ZavListPtrZavManifoldParameter& parameters) const {
   const auto found = _Parameters.find(numOperatorId);
@@ -56,7 +58,8 @@ void ZavJexSpecInfra::SetSecondaryNumOperatorId(const ZavManifold* owner, int ke
   SetSecondaryNumOperatorId(wanted, numOperatorId);
 }
 
-void ZavJexSpecInfra::SetParameterSecondaryDM(const ZavDeclarativeManifold* feature, ZavDeclarativeManifold* secondary) {
+void ZavJexSpecInfra::SetParameterSecondaryDM(const ZavDeclarativeManifold* feature,
+                                              ZavDeclarativeManifold* secondary) {
   _Secondary[feature] = secondary;
 }
 
@@ -69,7 +72,8 @@ void ZavJexSpecInfra::AppendManifoldParam(int numOperatorId, Source source, ZavM
   AppendOnce(_Published[{numOperatorId, source}], parameter);
 }
 
-void ZavJexSpecInfra::GetManifoldParamList(int numOperatorId, Source source, ZavListPtrZavManifoldParameter& parameters) const {
+void ZavJexSpecInfra::GetManifoldParamList(int numOperatorId, Source source,
+                                           ZavListPtrZavManifoldParameter& parameters) const {
   const auto found = _Published.find({numOperatorId, source});
   if (found == _Published.end()) return;
   for (const auto& each : found->second) parameters.Append(each.get());

@@ -1,5 +1,7 @@
 #include "ZavLiveBody.h"
 
+#include <algorithm>
+
 #include "ZavBody.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavCellManifoldsManager.h"
@@ -7,8 +9,6 @@
 #include "ZavHoxJournalList.h"
 #include "ZavMathTransformation.h"
 #include "ZavfynBodyUtil.h"
-
-#include <algorithm>
 
 ZavLiveBody::ZavLiveBody(ZavBody* body) : _Body(body) {}
 
@@ -18,7 +18,9 @@ ZavLiveBody::~ZavLiveBody() {
   _DeclarativeManifolds.clear();
 }
 
-ZavLiveBody* ZavLiveBody::GetLiveBody(const ZavBody* body) { return body ? body->GetLiveBody() : nullptr; }
+ZavLiveBody* ZavLiveBody::GetLiveBody(const ZavBody* body) {
+  return body ? body->GetLiveBody() : nullptr;
+}
 
 ZavCellManifold* ZavLiveBody::GetCellManifold(const ZavCell* cell) const {
   const auto found = _ManifoldOfCell.find(cell);
@@ -42,7 +44,8 @@ void ZavLiveBody::GetCellManifolds(const ZavListPtrZavCell& cells, ZavListPtrZav
     if (ZavCellManifold* manifold = GetCellManifold(cell)) cellManifolds.AppendIfAbsent(manifold);
 }
 
-void ZavLiveBody::GetCellManifoldsNeighbourhood(const ZavListPtrZavCellManifold& of, ZavListPtrZavCellManifold& neighbours) const {
+void ZavLiveBody::GetCellManifoldsNeighbourhood(const ZavListPtrZavCellManifold& of,
+                                                ZavListPtrZavCellManifold& neighbours) const {
   for (const ZavCellManifold* manifold : of)
     for (ZavCell* cell : manifold->GetCells()) {
       ZavListPtrZavCell edges;
@@ -51,7 +54,8 @@ void ZavLiveBody::GetCellManifoldsNeighbourhood(const ZavListPtrZavCellManifold&
         ZavListPtrZavFace faces;
         _Body->GetBnddFaces(edge->GetAsEdge(), faces);
         for (ZavFace* face : faces)
-          if (ZavCellManifold* other = GetCellManifold(face); other && !of.Contains(other)) neighbours.AppendIfAbsent(other);
+          if (ZavCellManifold* other = GetCellManifold(face); other && !of.Contains(other))
+            neighbours.AppendIfAbsent(other);
       }
     }
 }
@@ -91,7 +95,9 @@ void ZavLiveBody::AddDeclarativeManifold(std::shared_ptr<ZavDeclarativeManifold>
   _DeclarativeManifolds.push_back(std::move(manifold));
 }
 
-void ZavLiveBody::AddGroup(std::shared_ptr<ZavCellManifoldGroup> group) { _Groups.push_back(std::move(group)); }
+void ZavLiveBody::AddGroup(std::shared_ptr<ZavCellManifoldGroup> group) {
+  _Groups.push_back(std::move(group));
+}
 
 void ZavLiveBody::RemoveDeclarativeManifold(ZavDeclarativeManifold* manifold) {
   std::erase_if(_Labels, [&](const Label& label) { return label.manifold == manifold; });
@@ -99,7 +105,8 @@ void ZavLiveBody::RemoveDeclarativeManifold(ZavDeclarativeManifold* manifold) {
 }
 
 void ZavLiveBody::RemoveGroup(ZavCellManifoldGroup* group) {
-  const auto found = std::find_if(_Groups.begin(), _Groups.end(), [&](const auto& each) { return each.get() == group; });
+  const auto found =
+      std::find_if(_Groups.begin(), _Groups.end(), [&](const auto& each) { return each.get() == group; });
   if (found == _Groups.end()) return;
   _RemovedGroups.push_back(std::move(*found));
   _Groups.erase(found);

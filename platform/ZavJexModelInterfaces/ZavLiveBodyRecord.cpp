@@ -1,5 +1,7 @@
 // The declarative representation in a record. Manifolds that several bodies share are written with the first one.
 
+#include <set>
+
 #include "ZavBody.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
@@ -9,8 +11,6 @@
 #include "ZavMathStream.h"
 #include "ZavOffsetManifoldAttribute.h"
 #include "ZavPatternManifoldAttribute.h"
-
-#include <set>
 
 namespace {
 
@@ -38,7 +38,9 @@ class Fields {
   void operator()(bool& value) { _Source ? void(_Stream.ReadBoolean(value)) : _Stream.WriteBoolean(value); }
   void operator()(short& value) { _Source ? void(_Stream.ReadShort(value)) : _Stream.WriteShort(value); }
   template <class T>
-  void operator()(T& value) { _Source ? void(_Stream.Read(value)) : _Stream.Write(value); }
+  void operator()(T& value) {
+    _Source ? void(_Stream.Read(value)) : _Stream.Write(value);
+  }
   template <class T>
   void operator()(std::vector<T>& values) {
     ZavListVal<T> list;
@@ -63,7 +65,8 @@ void Exchange(Fields& fields, ZavBoneFillet::Definition& fillet) {
   constexpr size_t Each = 5;
   if (local.size() % Each) Refuse("radii without places");
   fillet.localRadii.clear();
-  for (auto it = local.begin(); it != local.end(); it += Each) fillet.localRadii.push_back({it[0], it[1], {it[2], it[3], it[4]}});
+  for (auto it = local.begin(); it != local.end(); it += Each)
+    fillet.localRadii.push_back({it[0], it[1], {it[2], it[3], it[4]}});
 }
 
 void Exchange(Fields& fields, ZavBoneChamfer::Definition& chamfer) {
@@ -149,19 +152,26 @@ std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGe
       }
       return draft;
     }
-    default: Refuse("feature of no kind");
+    default:
+      Refuse("feature of no kind");
   }
 }
 
 // Attributes by their names in records.
 template <class T>
-SharedPtr<ZavManifoldAttribute> Make() { return SharedPtr<ZavManifoldAttribute>::Take(new T); }
+SharedPtr<ZavManifoldAttribute> Make() {
+  return SharedPtr<ZavManifoldAttribute>::Take(new T);
+}
 SharedPtr<ZavManifoldAttribute> MakeAttribute(const std::string& name) {
   static constexpr SharedPtr<ZavManifoldAttribute> (*makers[])() = {
-      &Make<ZavPatternManifoldSpecificationAttribute>, &Make<ZavPatternManifoldAttribute>,
-      &Make<ZavPatternReferenceManifoldAttribute>,     &Make<ZavOffsetManifoldSpecificationAttribute>,
-      &Make<ZavOffsetManifoldAttribute>,               &Make<ZavOffsetReferenceManifoldAttribute>,
-      &Make<ZavOffsetLateralFacesManifoldAttribute>,   &Make<ZavFormManifoldAttribute>,
+      &Make<ZavPatternManifoldSpecificationAttribute>,
+      &Make<ZavPatternManifoldAttribute>,
+      &Make<ZavPatternReferenceManifoldAttribute>,
+      &Make<ZavOffsetManifoldSpecificationAttribute>,
+      &Make<ZavOffsetManifoldAttribute>,
+      &Make<ZavOffsetReferenceManifoldAttribute>,
+      &Make<ZavOffsetLateralFacesManifoldAttribute>,
+      &Make<ZavFormManifoldAttribute>,
   };
   for (const auto make : makers)
     if (auto made = make(); name == made->GetName()) return made;
@@ -194,7 +204,8 @@ std::shared_ptr<ZavCellManifoldGroup> ReadGroup(ZavMathStream& stream, ZavGeoFac
   stream.ReadObjects(*factory, context, "Context");
   stream.Read(flags, "Flags");
   const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::FindLayer(layerName);
-  if (!layer || own.Contains(nullptr) || children.Contains(nullptr) || context.Contains(nullptr)) Refuse("group of missing things");
+  if (!layer || own.Contains(nullptr) || children.Contains(nullptr) || context.Contains(nullptr))
+    Refuse("group of missing things");
   auto group = std::make_shared<ZavCellManifoldGroup>(factory, tag, layer, own, children);
   group->SetContextualCellManifolds(context, {flags.begin(), flags.end()});
   for (int left = stream.ReadCount("Attributes"); left > 0; --left) {

@@ -1,18 +1,21 @@
 #include "ZavManifold.h"
 
+#include <cmath>
+
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
 #include "ZavMathTransformation.h"
 
-#include <cmath>
-
-// --- Cell manifold ------------------------------------------------------------------------------------------------------------
+// --- Cell manifold
+// ------------------------------------------------------------------------------------------------------------
 
 ZavCellManifold::ZavCellManifold(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCell& cells)
     : ZavManifold(factory, tag), _Cells(cells) {}
 
-int ZavCellManifold::GetDimension() const { return _Cells.Size() > 0 ? _Cells[1]->GetDimension() : -1; }
+int ZavCellManifold::GetDimension() const {
+  return _Cells.Size() > 0 ? _Cells[1]->GetDimension() : -1;
+}
 
 void ZavCellManifold::GetFaces(ZavListPtrZavFace& faces) const {
   for (ZavCell* cell : _Cells)
@@ -25,7 +28,8 @@ ZavMathBox ZavCellManifold::GetBoundingBox() const {
   return box;
 }
 
-// --- Declarative manifolds ----------------------------------------------------------------------------------------------------
+// --- Declarative manifolds
+// ----------------------------------------------------------------------------------------------------
 
 ZavDeclarativeManifold::ZavDeclarativeManifold(ZavGeoFactory* factory, unsigned long tag,
                                                const ZavListPtrZavCellManifold& cellManifolds)
@@ -42,10 +46,18 @@ void ZavDeclarativeManifold::GetFaces(ZavListPtrZavFace& faces) const {
   for (const ZavCellManifold* each : _CellManifolds) each->GetFaces(faces);
 }
 
-ZavBoneFillet* ZavDeclarativeManifold::GetAsBoneFillet() { return ZavCast<ZavBoneFillet>(this); }
-ZavJointFillet* ZavDeclarativeManifold::GetAsJointFillet() { return ZavCast<ZavJointFillet>(this); }
-ZavBoneChamfer* ZavDeclarativeManifold::GetAsBoneChamfer() { return ZavCast<ZavBoneChamfer>(this); }
-ZavDraftManifold* ZavDeclarativeManifold::GetAsDraftManifold() { return ZavCast<ZavDraftManifold>(this); }
+ZavBoneFillet* ZavDeclarativeManifold::GetAsBoneFillet() {
+  return ZavCast<ZavBoneFillet>(this);
+}
+ZavJointFillet* ZavDeclarativeManifold::GetAsJointFillet() {
+  return ZavCast<ZavJointFillet>(this);
+}
+ZavBoneChamfer* ZavDeclarativeManifold::GetAsBoneChamfer() {
+  return ZavCast<ZavBoneChamfer>(this);
+}
+ZavDraftManifold* ZavDeclarativeManifold::GetAsDraftManifold() {
+  return ZavCast<ZavDraftManifold>(this);
+}
 
 static double LengthRatio(const ZavMathTransformation& transformation) {
   ZavMathPoint centre;
@@ -72,9 +84,14 @@ class Images {
 };
 }  // namespace
 
-ZavCanonicManifold::ZavCanonicManifold(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
-                                       int type, const ZavMathAxis& axis, double radius, double secondValue)
-    : ZavDeclarativeManifold(factory, tag, cellManifolds), _Type(type), _Axis(axis), _Radius(radius), _SecondValue(secondValue) {}
+ZavCanonicManifold::ZavCanonicManifold(ZavGeoFactory* factory, unsigned long tag,
+                                       const ZavListPtrZavCellManifold& cellManifolds, int type,
+                                       const ZavMathAxis& axis, double radius, double secondValue)
+    : ZavDeclarativeManifold(factory, tag, cellManifolds),
+      _Type(type),
+      _Axis(axis),
+      _Radius(radius),
+      _SecondValue(secondValue) {}
 
 std::unique_ptr<ZavCanonicManifold> ZavCanonicManifold::Describe(ZavGeoFactory* factory,
                                                                  const ZavListPtrZavCellManifold& cellManifolds) {
@@ -86,14 +103,23 @@ std::unique_ptr<ZavCanonicManifold> ZavCanonicManifold::Describe(ZavGeoFactory* 
   int type = ZavTypeId_AxialManifold;
   ZavMathPoint apex;
   switch (surface->GetCanonicalType()) {
-    case ZavTypeId_Plane: type = ZavTypeId_PlaneManifold; break;
-    case ZavTypeId_Sphere: type = ZavTypeId_SphereManifold; [[fallthrough]];
-    case ZavTypeId_Cylinder: surface->GetRadius(radius); break;
-    case ZavTypeId_Torus: surface->GetTorus(radius, second); break;
+    case ZavTypeId_Plane:
+      type = ZavTypeId_PlaneManifold;
+      break;
+    case ZavTypeId_Sphere:
+      type = ZavTypeId_SphereManifold;
+      [[fallthrough]];
+    case ZavTypeId_Cylinder:
+      surface->GetRadius(radius);
+      break;
+    case ZavTypeId_Torus:
+      surface->GetTorus(radius, second);
+      break;
     case ZavTypeId_Cone:
       if (surface->GetCone(apex, second)) axis.SetOrigin(apex);
       break;
-    default: return nullptr;
+    default:
+      return nullptr;
   }
   return std::make_unique<ZavCanonicManifold>(factory, 0, cellManifolds, type, axis, radius, second);
 }
@@ -146,9 +172,9 @@ void ZavBoneFillet::GetJoints(const ZavLiveBody* liveBody, ZavListPtr<ZavJointFi
   }
 }
 
-ZavJointFillet::ZavJointFillet(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
-                               const ZavListPtrZavCellManifold& bones, const std::vector<int>& types,
-                               const ZavListPtrZavCellManifold& others)
+ZavJointFillet::ZavJointFillet(ZavGeoFactory* factory, unsigned long tag,
+                               const ZavListPtrZavCellManifold& cellManifolds, const ZavListPtrZavCellManifold& bones,
+                               const std::vector<int>& types, const ZavListPtrZavCellManifold& others)
     : ZavContextualManifold(factory, tag, cellManifolds), _Bones(bones), _Others(others), _Types(types) {}
 
 void ZavJointFillet::GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const {
@@ -169,8 +195,8 @@ std::unique_ptr<ZavDeclarativeManifold> ZavJointFillet::CreateImage(
   return std::make_unique<ZavJointFillet>(factory, 0, own, bones, types, next.Next(_Others.Size()));
 }
 
-ZavBoneChamfer::ZavBoneChamfer(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
-                               Definition definition)
+ZavBoneChamfer::ZavBoneChamfer(ZavGeoFactory* factory, unsigned long tag,
+                               const ZavListPtrZavCellManifold& cellManifolds, Definition definition)
     : ZavContextualManifold(factory, tag, cellManifolds), _Definition(std::move(definition)) {}
 
 void ZavBoneChamfer::GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const {
@@ -189,11 +215,15 @@ std::unique_ptr<ZavDeclarativeManifold> ZavBoneChamfer::CreateImage(
   return std::make_unique<ZavBoneChamfer>(factory, 0, own, std::move(definition));
 }
 
-ZavDraftManifold::ZavDraftManifold(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& draftedFaces,
-                                   const ZavListPtrZavCellManifold& neutralFaces, const ZavMathDirection& pulling, double angle)
+ZavDraftManifold::ZavDraftManifold(ZavGeoFactory* factory, unsigned long tag,
+                                   const ZavListPtrZavCellManifold& draftedFaces,
+                                   const ZavListPtrZavCellManifold& neutralFaces, const ZavMathDirection& pulling,
+                                   double angle)
     : ZavContextualManifold(factory, tag, draftedFaces), _Neutral(neutralFaces), _Pulling(pulling), _Angle(angle) {}
 
-void ZavDraftManifold::GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const { cellManifolds.Append(_Neutral); }
+void ZavDraftManifold::GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const {
+  cellManifolds.Append(_Neutral);
+}
 
 std::unique_ptr<ZavDeclarativeManifold> ZavDraftManifold::CreateImage(
     ZavGeoFactory* factory, const std::vector<ZavListPtrZavCellManifold>& images) const {

@@ -1,5 +1,8 @@
 #include "ZavManifoldParameter.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "ZavBody.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
@@ -7,9 +10,6 @@
 #include "ZavHVertex.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
-
-#include <algorithm>
-#include <iterator>
 
 void ZavManifoldParameter::SetActive(bool active, int origin) {
   if (_Active != active) MarkChanged(origin);
@@ -30,10 +30,18 @@ HRESULT ZavManifoldParameter::UpdateParameter(const ZavManifoldParameter& other)
   return S_OK;
 }
 
-ZavManifoldValue* ZavManifoldParameter::GetAsValue() { return GetAs<ZavManifoldValue>(); }
-ZavManifoldHValue* ZavManifoldParameter::GetAsHValue() { return GetAs<ZavManifoldHValue>(); }
-ZavManifoldKeepTopValueImpl* ZavManifoldParameter::GetAsKeepTopValue() { return GetAs<ZavManifoldKeepTopValueImpl>(); }
-ZavManifoldLiveBody* ZavManifoldParameter::GetAsLiveBody() { return GetAs<ZavManifoldLiveBody>(); }
+ZavManifoldValue* ZavManifoldParameter::GetAsValue() {
+  return GetAs<ZavManifoldValue>();
+}
+ZavManifoldHValue* ZavManifoldParameter::GetAsHValue() {
+  return GetAs<ZavManifoldHValue>();
+}
+ZavManifoldKeepTopValueImpl* ZavManifoldParameter::GetAsKeepTopValue() {
+  return GetAs<ZavManifoldKeepTopValueImpl>();
+}
+ZavManifoldLiveBody* ZavManifoldParameter::GetAsLiveBody() {
+  return GetAs<ZavManifoldLiveBody>();
+}
 
 bool ZavManifoldValue::IsLength() const {
   return GetKey() != DraftAngle && GetKey() != FilletSectionValue && GetKey() != PatternValue;
@@ -45,29 +53,55 @@ void ZavManifoldValue::Scale(double ratio) {
 
 ZavManifoldHValue::ZavManifoldHValue(int key, ZavDeclarativeManifold* declaration, double value, ZavHVertex* at,
                                      const double* slope)
-    : ZavManifoldTypedValue(key, declaration, value), _At(at), _Slope(slope ? *slope : 0), _HasSlope(slope != nullptr) {}
+    : ZavManifoldTypedValue(key, declaration, value),
+      _At(at),
+      _Slope(slope ? *slope : 0),
+      _HasSlope(slope != nullptr) {}
 ZavManifoldHValue::~ZavManifoldHValue() = default;
 
-// --- Records ------------------------------------------------------------------------------------------------------------------
+// --- Records
+// ------------------------------------------------------------------------------------------------------------------
 
 namespace {
 
-void Put(ZavMathStream& stream, double value) { stream.WriteDouble(value); }
-void Put(ZavMathStream& stream, int value) { stream.WriteLong(value); }
-void Put(ZavMathStream& stream, bool value) { stream.WriteBoolean(value); }
-void Put(ZavMathStream& stream, const ZavMathVector& value) { stream.Write(value); }
-void Put(ZavMathStream& stream, const ZavMathPoint& value) { stream.Write(value); }
-void Put(ZavMathStream& stream, ZavLiveBody* value) { stream.WriteObject(value ? value->GetBody() : nullptr); }
+void Put(ZavMathStream& stream, double value) {
+  stream.WriteDouble(value);
+}
+void Put(ZavMathStream& stream, int value) {
+  stream.WriteLong(value);
+}
+void Put(ZavMathStream& stream, bool value) {
+  stream.WriteBoolean(value);
+}
+void Put(ZavMathStream& stream, const ZavMathVector& value) {
+  stream.Write(value);
+}
+void Put(ZavMathStream& stream, const ZavMathPoint& value) {
+  stream.Write(value);
+}
+void Put(ZavMathStream& stream, ZavLiveBody* value) {
+  stream.WriteObject(value ? value->GetBody() : nullptr);
+}
 void Put(ZavMathStream& stream, const ZavPatternActivationInstanceStructure& value) {
   stream.WriteShort(value.GetInstance());
   stream.WriteLong(value.GetActivationMode());
 }
 
-void Take(ZavMathStream& stream, const ZavGeoFactory&, double& value) { stream.ReadDouble(value); }
-void Take(ZavMathStream& stream, const ZavGeoFactory&, int& value) { stream.ReadLong(value); }
-void Take(ZavMathStream& stream, const ZavGeoFactory&, bool& value) { stream.ReadBoolean(value); }
-void Take(ZavMathStream& stream, const ZavGeoFactory&, ZavMathVector& value) { stream.Read(value); }
-void Take(ZavMathStream& stream, const ZavGeoFactory&, ZavMathPoint& value) { stream.Read(value); }
+void Take(ZavMathStream& stream, const ZavGeoFactory&, double& value) {
+  stream.ReadDouble(value);
+}
+void Take(ZavMathStream& stream, const ZavGeoFactory&, int& value) {
+  stream.ReadLong(value);
+}
+void Take(ZavMathStream& stream, const ZavGeoFactory&, bool& value) {
+  stream.ReadBoolean(value);
+}
+void Take(ZavMathStream& stream, const ZavGeoFactory&, ZavMathVector& value) {
+  stream.Read(value);
+}
+void Take(ZavMathStream& stream, const ZavGeoFactory&, ZavMathPoint& value) {
+  stream.Read(value);
+}
 void Take(ZavMathStream& stream, const ZavGeoFactory& factory, ZavLiveBody*& value) {
   value = ZavLiveBody::GetLiveBody(stream.ReadObject<ZavBody>(factory));
 }
@@ -86,11 +120,14 @@ SharedPtr<ZavManifoldParameter> Make(int key, ZavDeclarativeManifold* declaratio
   return SharedPtr<ZavManifoldParameter>::Take(new T(key, declaration, Value{}, group));
 }
 template <>
-SharedPtr<ZavManifoldParameter> Make<ZavManifoldHValue>(int key, ZavDeclarativeManifold* declaration, ZavCellManifoldGroup*) {
+SharedPtr<ZavManifoldParameter> Make<ZavManifoldHValue>(int key, ZavDeclarativeManifold* declaration,
+                                                        ZavCellManifoldGroup*) {
   return SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldHValue(key, declaration, 0, nullptr));
 }
 template <class T>
-bool Is(const ZavManifoldParameter& parameter) { return parameter.GetAs<T>() != nullptr; }
+bool Is(const ZavManifoldParameter& parameter) {
+  return parameter.GetAs<T>() != nullptr;
+}
 
 struct ValueKind {
   bool (*is)(const ZavManifoldParameter&);
@@ -99,9 +136,9 @@ struct ValueKind {
 template <class T>
 constexpr ValueKind KindOf{&Is<T>, &Make<T>};
 constexpr ValueKind ValueKinds[] = {
-    KindOf<ZavManifoldValue>,           KindOf<ZavManifoldIntValue>,  KindOf<ZavManifoldKeepTopValueImpl>,
-    KindOf<ZavManifoldBooleanValue>,    KindOf<ZavManifoldVector>,    KindOf<ZavManifoldMathPoint>,
-    KindOf<ZavManifoldHValue>,          KindOf<ZavManifoldLiveBody>,  KindOf<ZavManifoldPatternActivationInstanceValue>,
+    KindOf<ZavManifoldValue>,        KindOf<ZavManifoldIntValue>, KindOf<ZavManifoldKeepTopValueImpl>,
+    KindOf<ZavManifoldBooleanValue>, KindOf<ZavManifoldVector>,   KindOf<ZavManifoldMathPoint>,
+    KindOf<ZavManifoldHValue>,       KindOf<ZavManifoldLiveBody>, KindOf<ZavManifoldPatternActivationInstanceValue>,
 };
 
 void WriteHVertex(ZavMathStream& stream, const ZavHVertex* at) {
@@ -197,7 +234,8 @@ void ZavManifoldHValue::ReadValue(ZavMathStream& stream, const ZavGeoFactory& fa
 }
 
 void ZavManifoldParameter::WriteParameter(ZavMathStream& stream) const {
-  const auto* kind = std::find_if(std::begin(ValueKinds), std::end(ValueKinds), [&](const ValueKind& each) { return each.is(*this); });
+  const auto* kind =
+      std::find_if(std::begin(ValueKinds), std::end(ValueKinds), [&](const ValueKind& each) { return each.is(*this); });
   if (kind == std::end(ValueKinds)) ZAV_THROW(InvalidInternalData);
   stream.OpenWriteStreamHeader(1, "Parameter");
   stream.WriteLong(static_cast<int>(kind - ValueKinds), "Kind");
@@ -212,7 +250,8 @@ void ZavManifoldParameter::WriteParameter(ZavMathStream& stream) const {
   stream.CloseWriteStreamHeader();
 }
 
-SharedPtr<ZavManifoldParameter> ZavManifoldParameter::ReadParameter(ZavMathStream& stream, const ZavGeoFactory& factory) {
+SharedPtr<ZavManifoldParameter> ZavManifoldParameter::ReadParameter(ZavMathStream& stream,
+                                                                    const ZavGeoFactory& factory) {
   stream.OpenReadStreamHeader(1, "Parameter");
   std::int32_t kind = -1, key = 0, id = 0, changed = 0;
   stream.ReadLong(kind, "Kind");

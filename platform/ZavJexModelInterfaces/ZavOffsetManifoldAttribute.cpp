@@ -14,8 +14,12 @@ void ZavOffsetManifoldSpecificationAttribute::Read(ZavMathStream& stream, const 
   _Reference = ZavLiveBody::GetLiveBody(stream.ReadObject<ZavBody>(factory, "Reference"));
 }
 
-void ZavOffsetManifoldAttribute::Write(ZavMathStream& stream) const { stream.WriteShort(_Skin, "Skin"); }
-void ZavOffsetManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory&) { stream.ReadShort(_Skin, "Skin"); }
+void ZavOffsetManifoldAttribute::Write(ZavMathStream& stream) const {
+  stream.WriteShort(_Skin, "Skin");
+}
+void ZavOffsetManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory&) {
+  stream.ReadShort(_Skin, "Skin");
+}
 
 void ZavOffsetReferenceManifoldAttribute::Write(ZavMathStream& stream) const {
   stream.WriteObjects(_References, "References");
@@ -29,5 +33,9 @@ void ZavOffsetReferenceManifoldAttribute::Read(ZavMathStream& stream, const ZavG
   _References.RemoveNulls();
 }
 
-void ZavOffsetLateralFacesManifoldAttribute::Write(ZavMathStream& stream) const { stream.WriteLong(_Kind, "Kind"); }
-void ZavOffsetLateralFacesManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory&) { stream.ReadLong(_Kind, "Kind"); }
+void ZavOffsetLateralFacesManifoldAttribute::Write(ZavMathStream& stream) const {
+  stream.WriteLong(_Kind, "Kind");
+}
+void ZavOffsetLateralFacesManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory&) {
+  stream.ReadLong(_Kind, "Kind");
+}

@@ -9,9 +9,11 @@ using Specification = ZavPatternManifoldSpecificationAttribute;
 
 Specification::ZavPatternManifoldSpecificationAttribute(short count, const ZavMathVector& step, int buildingType)
     : _Type(Translation), _BuildingType(buildingType), _Count(count), _Step(step) {}
-Specification::ZavPatternManifoldSpecificationAttribute(short count, double angle, const ZavMathLine& axis, int buildingType)
+Specification::ZavPatternManifoldSpecificationAttribute(short count, double angle, const ZavMathLine& axis,
+                                                        int buildingType)
     : _Type(Rotation), _BuildingType(buildingType), _Count(count), _Step(axis, angle), _Angle(angle), _Axis(axis) {}
-Specification::ZavPatternManifoldSpecificationAttribute(short count, const ZavMathTransformation& step, int buildingType)
+Specification::ZavPatternManifoldSpecificationAttribute(short count, const ZavMathTransformation& step,
+                                                        int buildingType)
     : _Type(General), _BuildingType(buildingType), _Count(count), _Step(step) {}
 
 ZavMathTransformation Specification::GetInstanceTransformation(short instance) const {
@@ -64,10 +66,16 @@ void Specification::Read(ZavMathStream& stream, const ZavGeoFactory& factory) {
   _Reference = ZavLiveBody::GetLiveBody(stream.ReadObject<ZavBody>(factory, "Reference"));
 }
 
-void ZavPatternManifoldAttribute::Write(ZavMathStream& stream) const { stream.WriteShort(_Instance, "Instance"); }
-void ZavPatternManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory&) { stream.ReadShort(_Instance, "Instance"); }
+void ZavPatternManifoldAttribute::Write(ZavMathStream& stream) const {
+  stream.WriteShort(_Instance, "Instance");
+}
+void ZavPatternManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory&) {
+  stream.ReadShort(_Instance, "Instance");
+}
 
-void ZavPatternReferenceManifoldAttribute::Write(ZavMathStream& stream) const { stream.WriteObject(_Reference, "Reference"); }
+void ZavPatternReferenceManifoldAttribute::Write(ZavMathStream& stream) const {
+  stream.WriteObject(_Reference, "Reference");
+}
 void ZavPatternReferenceManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory& factory) {
   _Reference = stream.ReadObject<ZavCellManifold>(factory, "Reference");
 }

@@ -13,7 +13,8 @@ static void Add(ZavfynManifoldEditorUtilities::Parameters& parameters, const Val
   parameters.push_back(SharedPtr<ZavManifoldParameter>::Take(new T(values...)));
 }
 
-ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateParameters(ZavDeclarativeManifold* feature) {
+ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateParameters(
+    ZavDeclarativeManifold* feature) {
   Parameters parameters;
   if (const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr) {
     if (fillet->IsConstant()) Add<ZavManifoldValue>(parameters, Key::FilletRadius, feature, fillet->GetRadius());
@@ -31,7 +32,8 @@ ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateP
     if (canonic->IsPlane())
       Add<ZavManifoldValue>(parameters, Key::PlaneOffset, feature, 0.0);
     else if (canonic->GetRadius() > 0 && canonic->GetSecondValue() == 0)
-      Add<ZavManifoldValue>(parameters, canonic->IsSphere() ? Key::SphereRadius : Key::CylinderRadius, feature, canonic->GetRadius());
+      Add<ZavManifoldValue>(parameters, canonic->IsSphere() ? Key::SphereRadius : Key::CylinderRadius, feature,
+                            canonic->GetRadius());
   }
   return parameters;
 }

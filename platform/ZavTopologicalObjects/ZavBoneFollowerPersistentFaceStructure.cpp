@@ -1,8 +1,8 @@
 #include "ZavBoneFollowerPersistentFaceStructure.h"
 
-#include "ZavRibbonsReorderTracker.h"
-
 #include <algorithm>
+
+#include "ZavRibbonsReorderTracker.h"
 
 ZavBoneFollowerPersistentFaceStructure::ZavBoneFollowerPersistentFaceStructure() = default;
 ZavBoneFollowerPersistentFaceStructure::~ZavBoneFollowerPersistentFaceStructure() = default;
@@ -27,13 +27,16 @@ void ZavBoneFollowerPersistentFaceStructure::CleanFollowersForOperator(int numOp
   std::erase_if(_Followers, [&](const auto& each) { return each->GetNumOperatorIdForFollowers() == numOperatorId; });
 }
 
-void ZavBoneFollowerPersistentFaceStructure::CleanFollowerList(const ZavListPtrZavRiloContextualFeatureFollower& followers) {
+void ZavBoneFollowerPersistentFaceStructure::CleanFollowerList(
+    const ZavListPtrZavRiloContextualFeatureFollower& followers) {
   std::erase_if(_Followers, [&](const auto& each) { return followers.Contains(each.get()); });
 }
 
-ZavPersistentBody* ZavBoneFollowerPersistentFaceStructure::GetInitialBodyWithAllFeaturesForOperator(int numOperatorId) const {
+ZavPersistentBody* ZavBoneFollowerPersistentFaceStructure::GetInitialBodyWithAllFeaturesForOperator(
+    int numOperatorId) const {
   for (const auto& each : _Followers)
-    if (each->GetNumOperatorIdForFollowers() == numOperatorId) return each->GetInitialPersistentBodyWithContextualFeature();
+    if (each->GetNumOperatorIdForFollowers() == numOperatorId)
+      return each->GetInitialPersistentBodyWithContextualFeature();
   return nullptr;
 }
 
@@ -51,14 +54,14 @@ void ZavBoneFollowerPersistentFaceStructure::RemovePersistentCell(const ZavPersi
   for (const auto& each : _Followers) each->RemovePersistentCell(cell);
 }
 
-void ZavBoneFollowerPersistentFaceStructure::SetSensitiveDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features,
-                                                                              ZavPersistentBody* body) {
+void ZavBoneFollowerPersistentFaceStructure::SetSensitiveDeclarativeManifolds(
+    const ZavListPtrZavDeclarativeManifold& features, ZavPersistentBody* body) {
   std::erase_if(_Sensitive, [&](const Sensitive& each) { return each.body == body; });
   for (ZavDeclarativeManifold* feature : features) _Sensitive.push_back({feature, body});
 }
 
-void ZavBoneFollowerPersistentFaceStructure::GetSensitiveDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& features,
-                                                                              const ZavListPtrZavPersistentBody* bodies) const {
+void ZavBoneFollowerPersistentFaceStructure::GetSensitiveDeclarativeManifolds(
+    ZavListPtrZavDeclarativeManifold& features, const ZavListPtrZavPersistentBody* bodies) const {
   for (const Sensitive& each : _Sensitive)
     if (!bodies || bodies->Contains(each.body)) features.AppendIfAbsent(each.feature);
 }
@@ -77,4 +80,6 @@ void ZavBoneFollowerPersistentFaceStructure::CreateRibbonsReorderTracker(ZavSoft
   _Tracker = std::make_unique<ZavRibbonsReorderTracker>(configuration);
 }
 
-void ZavBoneFollowerPersistentFaceStructure::DeleteRibbonsReorderTracker() { _Tracker.reset(); }
+void ZavBoneFollowerPersistentFaceStructure::DeleteRibbonsReorderTracker() {
+  _Tracker.reset();
+}

@@ -1,24 +1,28 @@
 #include "ZavCellManifoldOffsetNavigator.h"
 
+#include <algorithm>
+
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavOffsetManifoldAttribute.h"
-
-#include <algorithm>
 
 bool ZavCellManifoldOffsetNavigator::IsOffset(const ZavCellManifoldGroup* group) {
   return group && group->GetManifoldAttribute<ZavOffsetManifoldSpecificationAttribute>();
 }
 
 ZavCellManifoldOffsetNavigator::ZavCellManifoldOffsetNavigator(ZavLiveBody* liveBody, ZavCellManifoldGroup* offset)
-    : _Live(liveBody), _Offset(offset),
+    : _Live(liveBody),
+      _Offset(offset),
       _Specification(offset ? offset->GetManifoldAttribute<ZavOffsetManifoldSpecificationAttribute>() : nullptr) {
   if (!_Live || !_Specification) ZAV_THROW(InvalidInternalData);
 }
 
-short ZavCellManifoldOffsetNavigator::GetNumberOfSkins() const { return _Specification->GetNumberOfSkins(); }
+short ZavCellManifoldOffsetNavigator::GetNumberOfSkins() const {
+  return _Specification->GetNumberOfSkins();
+}
 
-void ZavCellManifoldOffsetNavigator::GetAllSkins(ZavListPtrZavCellManifoldGroup& skins, std::vector<short>& numbers) const {
+void ZavCellManifoldOffsetNavigator::GetAllSkins(ZavListPtrZavCellManifoldGroup& skins,
+                                                 std::vector<short>& numbers) const {
   for (ZavCellManifoldGroup* member : _Offset->GetChildren())
     if (const auto* mark = member->GetManifoldAttribute<ZavOffsetManifoldAttribute>()) {
       skins.Append(member);
@@ -44,7 +48,8 @@ void ZavCellManifoldOffsetNavigator::GetSkinFaces(short skin, ZavListPtrZavFace&
 
 void ZavCellManifoldOffsetNavigator::GetLateralCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const {
   for (const ZavCellManifoldGroup* member : _Offset->GetChildren())
-    if (member->GetManifoldAttribute<ZavOffsetLateralFacesManifoldAttribute>()) member->GetAllCellManifolds(cellManifolds);
+    if (member->GetManifoldAttribute<ZavOffsetLateralFacesManifoldAttribute>())
+      member->GetAllCellManifolds(cellManifolds);
 }
 
 // Parts of a skin that repeat some manifolds of the reference.
@@ -71,7 +76,8 @@ bool ZavCellManifoldOffsetNavigator::BelongsToOffsetGroup(const ZavCellManifold*
   if (skin) *skin = -1;
   if (!manifold || !_Offset->Contains(manifold)) return false;
   for (const ZavCellManifoldGroup* member : _Offset->GetChildren())
-    if (const auto* mark = member->GetManifoldAttribute<ZavOffsetManifoldAttribute>(); mark && skin && member->Contains(manifold))
+    if (const auto* mark = member->GetManifoldAttribute<ZavOffsetManifoldAttribute>();
+        mark && skin && member->Contains(manifold))
       *skin = mark->GetSkinNumber();
   return true;
 }
@@ -80,7 +86,9 @@ bool ZavCellManifoldOffsetNavigator::BelongsToOffsetGroup(const ZavCell* cell, s
   return BelongsToOffsetGroup(_Live->GetCellManifold(cell), skin);
 }
 
-ZavLiveBody* ZavCellManifoldOffsetNavigator::GetReferenceLiveBody() const { return _Specification->GetReferenceOffset(); }
+ZavLiveBody* ZavCellManifoldOffsetNavigator::GetReferenceLiveBody() const {
+  return _Specification->GetReferenceOffset();
+}
 
 void ZavCellManifoldOffsetNavigator::GetReferenceCellManifold(const ZavCellManifold* manifold,
                                                               ZavListPtrZavCellManifold& references) const {
@@ -97,7 +105,8 @@ void ZavCellManifoldOffsetNavigator::GetReferenceCellManifoldImages(const ZavCel
   });
 }
 
-double ZavCellManifoldOffsetNavigator::GetFilletParameterImage(double radius, const ZavCellManifold* fillet, short skin) const {
+double ZavCellManifoldOffsetNavigator::GetFilletParameterImage(double radius, const ZavCellManifold* fillet,
+                                                               short skin) const {
   short own = -1;
   if (!BelongsToOffsetGroup(fillet, &own) || own < 0) return 0;
   const ZavDeclarativeManifold* feature = fillet->GetDeclarativeManifold();

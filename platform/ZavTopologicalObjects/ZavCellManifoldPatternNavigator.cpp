@@ -1,27 +1,33 @@
 #include "ZavCellManifoldPatternNavigator.h"
 
+#include <algorithm>
+
 #include "ZavBody.h"
 #include "ZavError.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 #include "ZavPatternManifoldAttribute.h"
 
-#include <algorithm>
-
 bool ZavCellManifoldPatternNavigator::IsPattern(const ZavCellManifoldGroup* group) {
   return group && group->GetManifoldAttribute<ZavPatternManifoldSpecificationAttribute>();
 }
 
 ZavCellManifoldPatternNavigator::ZavCellManifoldPatternNavigator(ZavLiveBody* liveBody, ZavCellManifoldGroup* pattern)
-    : _Live(liveBody), _Pattern(pattern),
+    : _Live(liveBody),
+      _Pattern(pattern),
       _Specification(pattern ? pattern->GetManifoldAttribute<ZavPatternManifoldSpecificationAttribute>() : nullptr) {
   if (!_Live || !_Specification) ZAV_THROW(InvalidInternalData);
 }
 
-int ZavCellManifoldPatternNavigator::GetPatternBuildingType() const { return _Specification->GetPatternBuildingType(); }
-int ZavCellManifoldPatternNavigator::GetExplicitType() const { return _Specification->GetExplicitType(); }
+int ZavCellManifoldPatternNavigator::GetPatternBuildingType() const {
+  return _Specification->GetPatternBuildingType();
+}
+int ZavCellManifoldPatternNavigator::GetExplicitType() const {
+  return _Specification->GetExplicitType();
+}
 
-// --- Instances ------------------------------------------------------------------------------------------------------------------
+// --- Instances
+// ------------------------------------------------------------------------------------------------------------------
 
 short ZavCellManifoldPatternNavigator::GetNumberOfInstances() const {
   return _EditionMode && _EditedCount ? *_EditedCount : _Specification->GetNumberOfInstances();
@@ -38,7 +44,8 @@ ZavCellManifoldGroup* ZavCellManifoldPatternNavigator::GetInstanceGroup(short in
   return nullptr;
 }
 
-void ZavCellManifoldPatternNavigator::GetInstanceCellManifolds(short instance, ZavListPtrZavCellManifold& cellManifolds) const {
+void ZavCellManifoldPatternNavigator::GetInstanceCellManifolds(short instance,
+                                                               ZavListPtrZavCellManifold& cellManifolds) const {
   if (const ZavCellManifoldGroup* group = GetInstanceGroup(instance)) group->GetAllCellManifolds(cellManifolds);
 }
 
@@ -55,7 +62,9 @@ short ZavCellManifoldPatternNavigator::GetInstanceOf(const ZavCellManifold* mani
   return -1;
 }
 
-short ZavCellManifoldPatternNavigator::GetInstanceOf(const ZavCell* cell) const { return GetInstanceOf(_Live->GetCellManifold(cell)); }
+short ZavCellManifoldPatternNavigator::GetInstanceOf(const ZavCell* cell) const {
+  return GetInstanceOf(_Live->GetCellManifold(cell));
+}
 
 bool ZavCellManifoldPatternNavigator::BelongsToPattern(const ZavCellManifold* manifold, short* instance) const {
   if (instance) *instance = GetInstanceOf(manifold);
@@ -82,7 +91,8 @@ int ZavCellManifoldPatternNavigator::GetUpToDateStatus(const ZavCellManifoldGrou
   return std::any_of(left.begin(), left.end(), [&](const auto* each) { return _Live->Contains(each); }) ? 0 : -1;
 }
 
-bool ZavCellManifoldPatternNavigator::CheckActivationStatus(std::vector<short>& toAdd, std::vector<short>& toRemove) const {
+bool ZavCellManifoldPatternNavigator::CheckActivationStatus(std::vector<short>& toAdd,
+                                                            std::vector<short>& toRemove) const {
   for (short i = 0; i < GetNumberOfInstances(); ++i)
     if (IsActive(i) != (GetInstanceGroup(i) != nullptr)) (IsActive(i) ? toAdd : toRemove).push_back(i);
   return toAdd.empty() && toRemove.empty();
@@ -95,7 +105,8 @@ ZavMathTransformation ZavCellManifoldPatternNavigator::PlaceOf(short instance, b
   return place;
 }
 
-HRESULT ZavCellManifoldPatternNavigator::GetInstanceTransformation(short instance, ZavMathTransformation& transformation) const {
+HRESULT ZavCellManifoldPatternNavigator::GetInstanceTransformation(short instance,
+                                                                   ZavMathTransformation& transformation) const {
   if (instance < 0 || instance >= GetNumberOfInstances()) return E_FAIL;
   transformation = PlaceOf(instance, _EditionMode);
   return S_OK;
@@ -111,14 +122,19 @@ ZavMathTransformation ZavCellManifoldPatternNavigator::GetUnitaryTransformation(
   return _EditionMode && _EditedStep ? *_EditedStep : _Specification->GetUnitaryTransformation();
 }
 
-// --- Reference --------------------------------------------------------------------------------------------------------------------
+// --- Reference
+// --------------------------------------------------------------------------------------------------------------------
 
-ZavLiveBody* ZavCellManifoldPatternNavigator::GetReferenceLiveBody() const { return _Specification->GetReferencePattern(); }
+ZavLiveBody* ZavCellManifoldPatternNavigator::GetReferenceLiveBody() const {
+  return _Specification->GetReferencePattern();
+}
 
 ZavLiveBody* ZavCellManifoldPatternNavigator::CreateReferenceLiveBody() const {
   ZavBody* copy = nullptr;
   const ZavLiveBody* reference = GetReferenceLiveBody();
-  return reference && reference->Duplicate(reference->GetBody()->GetFactory(), nullptr, copy) == S_OK ? copy->GetLiveBody() : nullptr;
+  return reference && reference->Duplicate(reference->GetBody()->GetFactory(), nullptr, copy) == S_OK
+             ? copy->GetLiveBody()
+             : nullptr;
 }
 
 void ZavCellManifoldPatternNavigator::GetReferenceCellManifolds(ZavListPtrZavCellManifold& references) const {
@@ -133,7 +149,8 @@ void ZavCellManifoldPatternNavigator::GetReferenceEdgeManifolds(ZavListPtrZavCel
 template <class Visit>
 static void VisitImages(const ZavCellManifoldGroup* instance, const Visit& visit) {
   for (const ZavCellManifoldGroup* images : instance->GetChildren()) {
-    if (const auto* mark = images->GetManifoldAttribute<ZavPatternReferenceManifoldAttribute>()) visit(*images, mark->GetReference());
+    if (const auto* mark = images->GetManifoldAttribute<ZavPatternReferenceManifoldAttribute>())
+      visit(*images, mark->GetReference());
     VisitImages(images, visit);
   }
 }
@@ -156,7 +173,8 @@ void ZavCellManifoldPatternNavigator::GetReferenceCellManifoldImages(const ZavCe
       });
 }
 
-// --- Surroundings -------------------------------------------------------------------------------------------------------------------
+// --- Surroundings
+// -------------------------------------------------------------------------------------------------------------------
 
 void ZavCellManifoldPatternNavigator::GetNeighbourFaces(ZavListPtrZavFace& faces) const {
   ZavListPtrZavCellManifold own, around;
@@ -182,7 +200,8 @@ void ZavCellManifoldPatternNavigator::GetCollisionGroups(ZavListPtrZavCellManifo
     if (InstanceOf(member) < 0) groups.Append(member);
 }
 
-// --- While the pattern itself is edited ------------------------------------------------------------------------------------------------
+// --- While the pattern itself is edited
+// ------------------------------------------------------------------------------------------------
 
 void ZavCellManifoldPatternNavigator::SetManifoldParameters(const ZavJexSpecInfra* specInfra, int numOperatorId) {
   const auto value = [&]<class T>(int key, const T*) -> const T* {
@@ -195,7 +214,8 @@ void ZavCellManifoldPatternNavigator::SetManifoldParameters(const ZavJexSpecInfr
   const int type = _Specification->GetPatternType();
   const auto* step = value(ZavManifoldParameter::PatternVector, static_cast<ZavManifoldVector*>(nullptr));
   const auto* angle = value(ZavManifoldParameter::PatternValue, static_cast<ZavManifoldValue*>(nullptr));
-  if (type == ZavPatternManifoldSpecificationAttribute::Translation && step) _EditedStep = ZavMathTransformation(step->GetValue());
+  if (type == ZavPatternManifoldSpecificationAttribute::Translation && step)
+    _EditedStep = ZavMathTransformation(step->GetValue());
   if (type == ZavPatternManifoldSpecificationAttribute::Rotation && angle)
     _EditedStep = ZavMathTransformation(_Specification->GetAxis(), angle->GetValue());
 }

@@ -1,5 +1,10 @@
 #include "ZavCellManifoldsManager.h"
 
+#include <BRep_Builder.hxx>
+#include <TopoDS_Compound.hxx>
+#include <algorithm>
+#include <unordered_set>
+
 #include "ChamferFeaturesKernel.h"
 #include "DraftFeaturesKernel.h"
 #include "TopologicalBasic.h"
@@ -11,11 +16,6 @@
 #include "ZavHoxJournalList.h"
 #include "ZavMathKernel.h"
 #include "ZavMathTransformation.h"
-
-#include <BRep_Builder.hxx>
-#include <TopoDS_Compound.hxx>
-#include <algorithm>
-#include <unordered_set>
 
 ZavCellManifoldsManager::ZavCellManifoldsManager(ZavBody* output, const ZavListPtrZavBody& inputs, Follow follow)
     : _Output(output), _Inputs(inputs), _Follow(std::move(follow)) {}
@@ -35,12 +35,14 @@ static ZavCellManifoldsManager::Follow Along(const ZavHoxJournalList* journal, c
     }
     journal->FindLasts(cell, lasts);
     for (ZavGeometry* last : lasts)
-      if (ZavCell* image = ZavCast<ZavCell>(last); image && image->GetDimension() == cell->GetDimension() && output->Contains(image))
+      if (ZavCell* image = ZavCast<ZavCell>(last);
+          image && image->GetDimension() == cell->GetDimension() && output->Contains(image))
         images.AppendIfAbsent(image);
   };
 }
 
-ZavCellManifoldsManager::ZavCellManifoldsManager(ZavBody* output, const ZavListPtrZavBody& inputs, const ZavHoxJournalList* journal)
+ZavCellManifoldsManager::ZavCellManifoldsManager(ZavBody* output, const ZavListPtrZavBody& inputs,
+                                                 const ZavHoxJournalList* journal)
     : ZavCellManifoldsManager(output, inputs, Along(journal, output)) {}
 
 ZavCellManifoldsManager::~ZavCellManifoldsManager() = default;
@@ -93,10 +95,12 @@ HRESULT ZavCellManifoldsManager::CreateImageManifoldGroups(ZavHoxJournalList* gr
 bool ZavCellManifoldsManager::RunAgents() {
   std::stable_sort(_Agents.begin(), _Agents.end(),
                    [](const auto& a, const auto& b) { return a->GetPriority() < b->GetPriority(); });
-  return std::none_of(_Agents.begin(), _Agents.end(), [](const auto& agent) { return agent->CreateImageManifolds() == E_FAIL; });
+  return std::none_of(_Agents.begin(), _Agents.end(),
+                      [](const auto& agent) { return agent->CreateImageManifolds() == E_FAIL; });
 }
 
-void ZavCellManifoldsManager::ReportCellManifolds(const ZavListPtr<const ZavLiveBody>& inputs, ZavHoxJournalList& journal) const {
+void ZavCellManifoldsManager::ReportCellManifolds(const ZavListPtr<const ZavLiveBody>& inputs,
+                                                  ZavHoxJournalList& journal) const {
   ZavHoxJournalList::Images images;
   std::unordered_set<const ZavCellManifold*> carried;
   for (const ZavLiveBody* input : inputs)
@@ -119,8 +123,8 @@ void ZavCellManifoldsManager::GetImages(ZavCellManifold* manifold, ZavListPtrZav
     images.AppendIfAbsent(found->second);
 }
 
-// A feature that names a changed manifold needs a new object, and so do its own manifolds, because each knows one feature only;
-// this in turn concerns the features that name those.
+// A feature that names a changed manifold needs a new object, and so do its own manifolds, because each knows one
+// feature only; this in turn concerns the features that name those.
 void ZavCellManifoldsManager::SpreadToFeatures(const ZavLiveBody& input, Changed& changed) {
   std::unordered_map<const ZavCellManifold*, std::vector<const ZavDeclarativeManifold*>> naming;
   for (const auto& feature : input._DeclarativeManifolds) {
@@ -233,7 +237,8 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
     if (_TypeChangeAllowed.Contains(feature.get())) {
       for (int i = 0; i < feature->GetCellManifolds().Size(); ++i)
         for (ZavCellManifold* image : images[i])
-          if (std::shared_ptr<ZavDeclarativeManifold> plain = ZavCanonicManifold::Describe(_Output->GetFactory(), {image}))
+          if (std::shared_ptr<ZavDeclarativeManifold> plain =
+                  ZavCanonicManifold::Describe(_Output->GetFactory(), {image}))
             _Live->AddDeclarativeManifold(std::move(plain));
       continue;
     }
@@ -252,7 +257,9 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
 
 // Children come before the groups that hold them, in every representation.
 void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyRebuilt, ZavHoxJournalList* journal) {
-  const auto follow = [&](ZavCellManifold* manifold, ZavListPtrZavCellManifold& images) { GetImages(manifold, images); };
+  const auto follow = [&](ZavCellManifold* manifold, ZavListPtrZavCellManifold& images) {
+    GetImages(manifold, images);
+  };
   const auto imagesOf = [&](const ZavListPtrZavCellManifold& manifolds) {
     ZavListPtrZavCellManifold images;
     for (ZavCellManifold* manifold : manifolds) GetImages(manifold, images);
@@ -273,13 +280,14 @@ void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyReb
       continue;
     }
     const ZavListPtrZavCellManifold contextual = imagesOf(group->GetContextualCellManifolds());
-    if (own == group->GetCellManifolds() && children == group->GetChildren() && attributes == group->GetManifoldAttributes() &&
-        contextual == group->GetContextualCellManifolds()) {
+    if (own == group->GetCellManifolds() && children == group->GetChildren() &&
+        attributes == group->GetManifoldAttributes() && contextual == group->GetContextualCellManifolds()) {
       _ImageOfFeature[group.get()] = group.get();
       _Live->AddGroup(group);
       continue;
     }
-    const auto image = std::make_shared<ZavCellManifoldGroup>(_Output->GetFactory(), 0, group->GetLayer(), own, children);
+    const auto image =
+        std::make_shared<ZavCellManifoldGroup>(_Output->GetFactory(), 0, group->GetLayer(), own, children);
     for (const auto& attribute : attributes) image->SetManifoldAttribute(attribute.get());
     image->SetContextualCellManifolds(contextual, group->GetContextualFlags());
     _ImageOfFeature[group.get()] = image.get();
@@ -303,7 +311,8 @@ void ZavCellManifoldsManager::CarryLabels(const ZavLiveBody& input) {
   }
 }
 
-// --- Whether faces still are what they were declared to be ------------------------------------------------------------------------
+// --- Whether faces still are what they were declared to be
+// ------------------------------------------------------------------------
 
 FaceGraph ZavGraphOf(const ZavBody& body, const ZavListPtrZavFace& faces) {
   BRep_Builder builder;
@@ -326,7 +335,8 @@ bool ZavLeanBy(const ZavBody& body, const ZavListPtrZavFace& faces, const ZavMat
   return true;
 }
 
-// Round faces are joined by the ribbons around them, because these tell which of them was there first; flat ones end the search.
+// Round faces are joined by the ribbons around them, because these tell which of them was there first; flat ones end
+// the search.
 static ZavListPtrZavFace WithSurroundings(const ZavBody& body, const ZavListPtrZavCellManifold& manifolds) {
   constexpr int FurthestRing = 3;
   ZavListPtrZavFace faces;
@@ -341,7 +351,8 @@ static ZavListPtrZavFace WithSurroundings(const ZavBody& body, const ZavListPtrZ
       ZavListPtrZavCell edges;
       face->GetCells(1, edges);
       for (ZavCell* edge : edges)
-        if (ZavFace* next = body.GetAdjacentFace(face, edge->GetAsEdge()); next && seen.insert(next).second) faces.Append(next);
+        if (ZavFace* next = body.GetAdjacentFace(face, edge->GetAsEdge()); next && seen.insert(next).second)
+          faces.Append(next);
     }
   }
   return faces;
@@ -367,7 +378,8 @@ bool TouchesSmoothly(const ZavBody& body, const ZavListPtrZavFace& strip, const 
     face->GetCells(1, edges);
     for (ZavCell* edge : edges) {
       const ZavFace* next = body.GetAdjacentFace(face, edge->GetAsEdge());
-      if (next && side.Contains(next) && TopologicalBasic::IsSmoothEdge(nullptr, edge->GetAsEdge(), face, &body)) return true;
+      if (next && side.Contains(next) && TopologicalBasic::IsSmoothEdge(nullptr, edge->GetAsEdge(), face, &body))
+        return true;
     }
   }
   return false;
@@ -380,17 +392,18 @@ bool BendsLike(const ZavFace& face, double radius) {
                      [&](double curvature) { return std::abs(std::abs(curvature) * radius - 1) < 0.01; });
 }
 
-bool IsFilletStill(const ZavBody& body, const ZavBoneFillet& fillet, const ZavListPtrZavFace& faces, const ZavListPtrZavFace& first,
-                   const ZavListPtrZavFace& second) {
+bool IsFilletStill(const ZavBody& body, const ZavBoneFillet& fillet, const ZavListPtrZavFace& faces,
+                   const ZavListPtrZavFace& first, const ZavListPtrZavFace& second) {
   const ZavBoneFillet::Definition& definition = fillet.GetDefinition();
   if (!definition.firstSupports.IsEmpty() && !TouchesSmoothly(body, faces, first)) return false;
   if (!definition.secondSupports.IsEmpty() && !TouchesSmoothly(body, faces, second)) return false;
-  return !fillet.IsConstant() ||
-         std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) { return BendsLike(*face, fillet.GetRadius()); });
+  return !fillet.IsConstant() || std::all_of(faces.begin(), faces.end(),
+                                             [&](const ZavFace* face) { return BendsLike(*face, fillet.GetRadius()); });
 }
 
 // Recognised again on its own, a chamfer must have the widths that it had.
-bool IsChamferStill(const ZavBody& body, const ZavBoneChamfer& chamfer, const ZavListPtrZavFace& faces, ZavListPtrZavFace supports) {
+bool IsChamferStill(const ZavBody& body, const ZavBoneChamfer& chamfer, const ZavListPtrZavFace& faces,
+                    ZavListPtrZavFace supports) {
   supports.AppendIfAbsent(faces);
   for (ZavFace* face : faces) {
     ZavListPtrZavCell edges;
@@ -404,7 +417,8 @@ bool IsChamferStill(const ZavBody& body, const ZavBoneChamfer& chamfer, const Za
       return std::abs(one - was.firstValue) < LengthTolerance && std::abs(other - was.secondValue) < LengthTolerance;
     };
     const bool own = std::any_of(bevel.faces.begin(), bevel.faces.end(), [&](const TopoDS_Face& face) {
-      return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* each) { return ZavFaceOf(*each).IsSame(face); });
+      return std::any_of(faces.begin(), faces.end(),
+                         [&](const ZavFace* each) { return ZavFaceOf(*each).IsSame(face); });
     });
     return own && (has(bevel.lengths[0], bevel.lengths[1]) || has(bevel.lengths[1], bevel.lengths[0]));
   };
@@ -426,14 +440,16 @@ bool ZavCellManifoldsManager::StillFits(const ZavDeclarativeManifold& feature,
                                         const std::vector<ZavListPtrZavCellManifold>& images) {
   const int own = feature.GetCellManifolds().Size();
   const ZavListPtrZavFace faces = FacesOf(images, 0, own);
-  if (faces.IsEmpty() || _Transformation) return true;  // gone with its faces, which the journal tells; or moved with the body
+  if (faces.IsEmpty() || _Transformation)
+    return true;  // gone with its faces, which the journal tells; or moved with the body
   if (const auto* fillet = ZavCast<ZavBoneFillet>(&feature)) {
-    const int first = fillet->GetDefinition().firstSupports.Size(), second = fillet->GetDefinition().secondSupports.Size();
+    const int first = fillet->GetDefinition().firstSupports.Size(),
+              second = fillet->GetDefinition().secondSupports.Size();
     return IsFilletStill(*_Output, *fillet, faces, FacesOf(images, own, first), FacesOf(images, own + first, second));
   }
   if (const auto* chamfer = ZavCast<ZavBoneChamfer>(&feature))
     return IsChamferStill(*_Output, *chamfer, faces, FacesOf(images, own, static_cast<int>(images.size()) - own));
-  if (const auto* draft = ZavCast<ZavDraftManifold>(&feature)) 
+  if (const auto* draft = ZavCast<ZavDraftManifold>(&feature))
     return ZavLeanBy(*_Output, faces, draft->GetPullingDirection(), draft->GetDraftAngle());
   return true;
 }

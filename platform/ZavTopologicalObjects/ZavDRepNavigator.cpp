@@ -1,17 +1,18 @@
 #include "ZavDRepNavigator.h"
 
+#include <algorithm>
+
 #include "ZavDRepBehavior.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
-
-#include <algorithm>
 
 ZavDRepNavigator::ZavDRepNavigator(const ZavTopData&, ZavLiveBody* liveBody) : _Live(liveBody) {
   if (!_Live) ZAV_THROW(InvalidInternalData);
 }
 
 template <class Navigator>
-static std::vector<std::unique_ptr<Navigator>> NavigatorsOf(ZavLiveBody* live, bool (*isOne)(const ZavCellManifoldGroup*)) {
+static std::vector<std::unique_ptr<Navigator>> NavigatorsOf(ZavLiveBody* live,
+                                                            bool (*isOne)(const ZavCellManifoldGroup*)) {
   ZavListPtrZavCellManifoldGroup groups;
   live->GetCellManifoldGroups(groups);
   std::vector<std::unique_ptr<Navigator>> navigators;
@@ -26,8 +27,12 @@ ZavDRepNavigator::Patterns ZavDRepNavigator::GetCellManifoldPatternNavigators() 
 ZavDRepNavigator::Offsets ZavDRepNavigator::GetCellManifoldOffsetNavigators() const {
   return NavigatorsOf<ZavCellManifoldOffsetNavigator>(_Live, ZavCellManifoldOffsetNavigator::IsOffset);
 }
-bool ZavDRepNavigator::LiveBodyHasPatterns() const { return !GetCellManifoldPatternNavigators().empty(); }
-bool ZavDRepNavigator::LiveBodyHasOffsets() const { return !GetCellManifoldOffsetNavigators().empty(); }
+bool ZavDRepNavigator::LiveBodyHasPatterns() const {
+  return !GetCellManifoldPatternNavigators().empty();
+}
+bool ZavDRepNavigator::LiveBodyHasOffsets() const {
+  return !GetCellManifoldOffsetNavigators().empty();
+}
 
 bool ZavDRepNavigator::IsOutdated(const ZavSoftwareConfiguration*, const ZavDRepBehavior* behavior, int& reason) const {
   reason = 0;
@@ -43,7 +48,8 @@ bool ZavDRepNavigator::IsOutdated(const ZavSoftwareConfiguration*, const ZavDRep
   return reason != 0;
 }
 
-std::unique_ptr<ZavCellManifoldPatternNavigator> ZavDRepNavigator::LocatePatternGroup(const ZavCellManifoldGroup* group) const {
+std::unique_ptr<ZavCellManifoldPatternNavigator> ZavDRepNavigator::LocatePatternGroup(
+    const ZavCellManifoldGroup* group) const {
   for (auto& pattern : GetCellManifoldPatternNavigators())
     if (pattern->GetNetworkGroup() == group) return std::move(pattern);
   return nullptr;
@@ -54,7 +60,9 @@ ZavLiveBody* ZavDRepNavigator::CreateReferenceLiveBody(const ZavCellManifoldGrou
   return navigator ? navigator->CreateReferenceLiveBody() : nullptr;
 }
 
-void ZavDRepNavigator::SetCell(const ZavCell* cell) { _At = _Live->GetCellManifold(cell); }
+void ZavDRepNavigator::SetCell(const ZavCell* cell) {
+  _At = _Live->GetCellManifold(cell);
+}
 
 bool ZavDRepNavigator::BelongsToCellManifoldPattern(std::unique_ptr<ZavCellManifoldPatternNavigator>* pattern) const {
   for (auto& each : GetCellManifoldPatternNavigators()) {
@@ -72,7 +80,8 @@ bool ZavDRepNavigator::BelongsToOffsetGroup() const {
 
 bool ZavDRepNavigator::BelongsToInstanceGroup(ZavCellManifoldGroup*& instanceGroup) const {
   std::unique_ptr<ZavCellManifoldPatternNavigator> pattern;
-  instanceGroup = BelongsToCellManifoldPattern(&pattern) ? pattern->GetInstanceGroup(pattern->GetInstanceOf(_At)) : nullptr;
+  instanceGroup =
+      BelongsToCellManifoldPattern(&pattern) ? pattern->GetInstanceGroup(pattern->GetInstanceOf(_At)) : nullptr;
   return instanceGroup != nullptr;
 }
 
@@ -91,14 +100,17 @@ void ZavDRepNavigator::Navigate(ZavListPtrZavCellManifold& reached) const {
     reached.AppendIfAbsent(const_cast<ZavCellManifold*>(_At));
 }
 
-void ZavDRepNavigator::GetCellManifoldGroupsFromCellManifold(const Layers& layers, ZavListPtrZavCellManifoldGroup& groups) const {
+void ZavDRepNavigator::GetCellManifoldGroupsFromCellManifold(const Layers& layers,
+                                                             ZavListPtrZavCellManifoldGroup& groups) const {
   ZavListPtrZavCellManifoldGroup all;
   _Live->GetCellManifoldGroups(all);
   for (ZavCellManifoldGroup* group : all)
-    if ((layers.IsEmpty() || layers.Contains(group->GetLayer())) && _At && group->Contains(_At)) groups.AppendIfAbsent(group);
+    if ((layers.IsEmpty() || layers.Contains(group->GetLayer())) && _At && group->Contains(_At))
+      groups.AppendIfAbsent(group);
 }
 
-bool ZavDRepNavigator::IsGroupFullyCoveredByCells(const ZavCellManifoldGroup* group, const ZavListPtrZavCellManifold& selected) {
+bool ZavDRepNavigator::IsGroupFullyCoveredByCells(const ZavCellManifoldGroup* group,
+                                                  const ZavListPtrZavCellManifold& selected) {
   ZavListPtrZavCellManifold all;
   if (group) group->GetAllCellManifolds(all);
   return !all.IsEmpty() && all.Difference(selected).IsEmpty();

@@ -15,12 +15,14 @@ static ZavListPtrZavBody BodiesOf(const ZavListPtrZavPersistentBody& persistentB
   return bodies;
 }
 
-ZavPersistentCellsBasedCellManifoldsManager::ZavPersistentCellsBasedCellManifoldsManager(ZavPersistentCellInfra* infra,
-                                                                                         const ZavListPtrZavPersistentBody& inputs,
-                                                                                         ZavPersistentBody* output)
-    : ZavCellManifoldsManager(output->GetBody(), BodiesOf(Origins(inputs, output)),
-                              [infra, from = Origins(inputs, output), output](ZavCell* cell, ZavListPtrZavCell& images) {
-                                for (ZavPersistentBody* input : from)
-                                  if (input->Contains(cell)) return infra->GetCellImages(cell, input, output, images);
-                              }),
-      _Infra(infra), _Inputs(Origins(inputs, output)), _Output(output) {}
+ZavPersistentCellsBasedCellManifoldsManager::ZavPersistentCellsBasedCellManifoldsManager(
+    ZavPersistentCellInfra* infra, const ZavListPtrZavPersistentBody& inputs, ZavPersistentBody* output)
+    : ZavCellManifoldsManager(
+          output->GetBody(), BodiesOf(Origins(inputs, output)),
+          [infra, from = Origins(inputs, output), output](ZavCell* cell, ZavListPtrZavCell& images) {
+            for (ZavPersistentBody* input : from)
+              if (input->Contains(cell)) return infra->GetCellImages(cell, input, output, images);
+          }),
+      _Infra(infra),
+      _Inputs(Origins(inputs, output)),
+      _Output(output) {}

@@ -1,19 +1,21 @@
 #include "ZavRiloBoneUtilities.h"
 
+#include <algorithm>
+
 #include "TopologicalBasic.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloShapeUtilities.h"
 
-#include <algorithm>
-
 // Fillets meet their supports smoothly; what they only end on may be a support elsewhere.
-static void GetTrack(const ZavListPtrZavFace& own, const ZavListPtrZavCellManifold& supports, bool smooth, ZavListPtrZavEdge& track) {
+static void GetTrack(const ZavListPtrZavFace& own, const ZavListPtrZavCellManifold& supports, bool smooth,
+                     ZavListPtrZavEdge& track) {
   ZavListPtrZavFace side, onOwn, onSide;
   for (const ZavCellManifold* support : supports) support->GetFaces(side);
   ZavListPtrZavEdge common;
   ZavRiloShapeUtilities::GetCommonBoundingEdges(own, side, common, &onOwn, &onSide);
   for (int i = 1; i <= common.Size(); ++i)
-    if (!smooth || TopologicalBasic::GetGlobalSharpness(common[i], onOwn[i], onSide[i]).IsSmooth()) track.AppendIfAbsent(common[i]);
+    if (!smooth || TopologicalBasic::GetGlobalSharpness(common[i], onOwn[i], onSide[i]).IsSmooth())
+      track.AppendIfAbsent(common[i]);
 }
 
 void ZavRiloBoneUtilities::GetSupports(const ZavDeclarativeManifold* bone, ZavListPtrZavCellManifold& first,
@@ -24,7 +26,8 @@ void ZavRiloBoneUtilities::GetSupports(const ZavDeclarativeManifold* bone, ZavLi
     chamfer->GetSupports(first, second);
 }
 
-void ZavRiloBoneUtilities::GetBoneTracks(const ZavDeclarativeManifold* bone, ZavListPtrZavEdge& first, ZavListPtrZavEdge& second) {
+void ZavRiloBoneUtilities::GetBoneTracks(const ZavDeclarativeManifold* bone, ZavListPtrZavEdge& first,
+                                         ZavListPtrZavEdge& second) {
   if (!bone) return;
   ZavListPtrZavFace own;
   bone->GetFaces(own);
@@ -56,12 +59,14 @@ void ZavRiloBoneUtilities::GetRelimitingCellManifolds(const ZavLiveBody* liveBod
       ZavListPtrZavFace faces;
       liveBody->GetBody()->GetBnddFaces(edge, faces);
       for (const ZavFace* face : faces)
-        if (ZavCellManifold* beyond = liveBody->GetCellManifold(face); beyond && !bone->GetCellManifolds().Contains(beyond))
+        if (ZavCellManifold* beyond = liveBody->GetCellManifold(face);
+            beyond && !bone->GetCellManifolds().Contains(beyond))
           relimiting.AppendIfAbsent(beyond);
     }
 }
 
-bool ZavRiloBoneUtilities::ChangeDRepContext(ZavDeclarativeManifold* feature, const ZavListPtrZavCellManifold& context) {
+bool ZavRiloBoneUtilities::ChangeDRepContext(ZavDeclarativeManifold* feature,
+                                             const ZavListPtrZavCellManifold& context) {
   ZavDraftManifold* draft = feature ? feature->GetAsDraftManifold() : nullptr;
   if (draft) draft->SetNeutralCellManifolds(context);
   return draft != nullptr;

@@ -1,14 +1,15 @@
 #include "ZavRiloChamferUtilities.h"
 
-#include "ZavJexSpecInfra.h"
-#include "ZavRiloBoneUtilities.h"
-
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
-void ZavRiloChamferUtilities::GetTargetChamferValues(const ZavBoneChamfer* bone, double& first, double& second, int& type,
-                                                     bool& swapped, int numOperatorId, const ZavJexSpecInfra* specInfra) {
+#include "ZavJexSpecInfra.h"
+#include "ZavRiloBoneUtilities.h"
+
+void ZavRiloChamferUtilities::GetTargetChamferValues(const ZavBoneChamfer* bone, double& first, double& second,
+                                                     int& type, bool& swapped, int numOperatorId,
+                                                     const ZavJexSpecInfra* specInfra) {
   if (!bone) return;
   const ZavBoneChamfer::Definition& chamfer = bone->GetDefinition();
   first = chamfer.firstValue, second = chamfer.secondValue, type = chamfer.type, swapped = false;
@@ -37,7 +38,8 @@ short ZavRiloChamferUtilities::GetChamferBoneConvexity(const ZavBoneChamfer* bon
   return bone ? bone->GetDefinition().convexity : 0;
 }
 
-HRESULT ZavRiloChamferUtilities::GetChamferBoneRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavBoneChamfer* bone,
+HRESULT ZavRiloChamferUtilities::GetChamferBoneRelimitingCellManifolds(const ZavLiveBody* liveBody,
+                                                                       const ZavBoneChamfer* bone,
                                                                        ZavListPtrZavCellManifold& relimiting) {
   if (!liveBody || !bone) return E_FAIL;
   ZavRiloBoneUtilities::GetRelimitingCellManifolds(liveBody, bone, relimiting);

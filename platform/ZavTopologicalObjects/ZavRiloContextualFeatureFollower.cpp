@@ -1,9 +1,9 @@
 #include "ZavRiloContextualFeatureFollower.h"
 
+#include <algorithm>
+
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
-
-#include <algorithm>
 
 void ZavRiloContextualFeatureFollower::Merge(ZavRiloContextualFeatureFollower& other) {
   _SelectedFaces.AppendIfAbsent(other._SelectedFaces);
@@ -18,7 +18,8 @@ void ZavRiloContextualFeatureFollower::RemovePersistentCell(const ZavPersistentC
   for (auto& [body, faces] : _Created) faces.Remove(face);
 }
 
-void ZavRiloContextualFeatureFollower::AppendCreatedDeclarativeManifold(ZavDeclarativeManifold* feature, ZavPersistentBody* body) {
+void ZavRiloContextualFeatureFollower::AppendCreatedDeclarativeManifold(ZavDeclarativeManifold* feature,
+                                                                        ZavPersistentBody* body) {
   if (!feature || !body) return;
   ZavListPtrZavFace faces;
   feature->GetFaces(faces);
@@ -27,8 +28,8 @@ void ZavRiloContextualFeatureFollower::AppendCreatedDeclarativeManifold(ZavDecla
   _Created.emplace_back(body, identities);
 }
 
-void ZavRiloContextualFeatureFollower::GetCreatedDeclarativeManifoldsInContainer(ZavPersistentBody* body,
-                                                                                 ZavListPtrZavDeclarativeManifold& features) const {
+void ZavRiloContextualFeatureFollower::GetCreatedDeclarativeManifoldsInContainer(
+    ZavPersistentBody* body, ZavListPtrZavDeclarativeManifold& features) const {
   const ZavBody* plain = body ? body->GetBody() : nullptr;
   const ZavLiveBody* live = plain ? plain->GetLiveBody() : nullptr;
   if (!live) return;

@@ -1,16 +1,18 @@
 #include "ZavRiloDraftUtilities.h"
 
+#include <cmath>
+
 #include "ZavBody.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 
-#include <cmath>
-
-bool ZavRiloDraftUtilities::GetTargetDraftValues(const ZavDraftManifold* draft, ZavMathDirection& pulling, double& angle,
-                                                 int numOperatorId, const ZavJexSpecInfra* specInfra) {
+bool ZavRiloDraftUtilities::GetTargetDraftValues(const ZavDraftManifold* draft, ZavMathDirection& pulling,
+                                                 double& angle, int numOperatorId, const ZavJexSpecInfra* specInfra) {
   if (!draft || !specInfra) return false;
-  const ZavManifoldParameter* newAngle = specInfra->FindParameter(draft, ZavManifoldParameter::DraftAngle, numOperatorId);
-  const ZavManifoldParameter* newPulling = specInfra->FindParameter(draft, ZavManifoldParameter::DraftDirection, numOperatorId);
+  const ZavManifoldParameter* newAngle =
+      specInfra->FindParameter(draft, ZavManifoldParameter::DraftAngle, numOperatorId);
+  const ZavManifoldParameter* newPulling =
+      specInfra->FindParameter(draft, ZavManifoldParameter::DraftDirection, numOperatorId);
   if (!newAngle && !newPulling) return false;
   const auto* angleValue = newAngle ? newAngle->GetAs<ZavManifoldValue>() : nullptr;
   const auto* pullingValue = newPulling ? newPulling->GetAs<ZavManifoldVector>() : nullptr;
@@ -19,20 +21,24 @@ bool ZavRiloDraftUtilities::GetTargetDraftValues(const ZavDraftManifold* draft, 
   return true;
 }
 
-bool ZavRiloDraftUtilities::IsRemoveDraftDataSet(const ZavDraftManifold* draft) { return draft && draft->GetUndrafted(); }
+bool ZavRiloDraftUtilities::IsRemoveDraftDataSet(const ZavDraftManifold* draft) {
+  return draft && draft->GetUndrafted();
+}
 
-bool ZavRiloDraftUtilities::GetRemoveDraftData(const ZavDraftManifold* draft, ZavMathDirection& direction, double& angle) {
+bool ZavRiloDraftUtilities::GetRemoveDraftData(const ZavDraftManifold* draft, ZavMathDirection& direction,
+                                               double& angle) {
   if (!IsRemoveDraftDataSet(draft)) return false;
   direction = draft->GetUndrafted()->direction, angle = draft->GetUndrafted()->angle;
   return true;
 }
 
-void ZavRiloDraftUtilities::SetRemoveDraftData(ZavDraftManifold* draft, const ZavMathDirection& direction, double angle) {
+void ZavRiloDraftUtilities::SetRemoveDraftData(ZavDraftManifold* draft, const ZavMathDirection& direction,
+                                               double angle) {
   if (draft) draft->SetUndrafted(ZavDraftManifold::Undrafted{direction, angle});
 }
 
-bool ZavRiloDraftUtilities::ComputeRemoveDraftData(const ZavBody* body, const ZavFace* face, ZavMathDirection& direction,
-                                                   double& angle) {
+bool ZavRiloDraftUtilities::ComputeRemoveDraftData(const ZavBody* body, const ZavFace* face,
+                                                   ZavMathDirection& direction, double& angle) {
   if (!body || !face) return false;
   if (GetConeInfo(face->GetSurface(), direction, angle, true)) return true;
   ZavMathVector normal;
@@ -55,7 +61,8 @@ HRESULT ZavRiloDraftUtilities::GetNeutralCandidates(const ZavBody* body, const Z
     for (ZavCell* edge : edges) {
       const ZavFace* beyond = body->GetAdjacentFace(face, edge->GetAsEdge());
       if (!beyond || drafted.Contains(beyond)) continue;
-      const ZavMathVector chord = edge->GetAsEdge()->GetEndVertex()->GetPoint() - edge->GetAsEdge()->GetStartVertex()->GetPoint();
+      const ZavMathVector chord =
+          edge->GetAsEdge()->GetEndVertex()->GetPoint() - edge->GetAsEdge()->GetStartVertex()->GetPoint();
       if (std::abs(chord * draft->GetPullingDirection()) < Crossing * chord.Norm())
         candidates.AppendIfAbsent(live->GetCellManifold(beyond));
     }
@@ -63,7 +70,8 @@ HRESULT ZavRiloDraftUtilities::GetNeutralCandidates(const ZavBody* body, const Z
   return S_OK;
 }
 
-bool ZavRiloDraftUtilities::GetConeInfo(const ZavSurface* surface, ZavMathDirection& axis, double& angle, bool alsoCylinder) {
+bool ZavRiloDraftUtilities::GetConeInfo(const ZavSurface* surface, ZavMathDirection& axis, double& angle,
+                                        bool alsoCylinder) {
   ZavMathAxis system;
   ZavMathPoint apex;
   double halfAngle = 0;

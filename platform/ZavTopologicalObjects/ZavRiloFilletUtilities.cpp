@@ -1,5 +1,8 @@
 #include "ZavRiloFilletUtilities.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavHVertex.h"
@@ -10,23 +13,23 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 
-#include <algorithm>
-#include <cmath>
+// --- Ribbons
+// ------------------------------------------------------------------------------------------------------------------
 
-// --- Ribbons ------------------------------------------------------------------------------------------------------------------
-
-void ZavRiloFilletUtilities::GetBoneFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavBoneFillet& bones) {
+void ZavRiloFilletUtilities::GetBoneFillets(const ZavListPtrZavDeclarativeManifold& features,
+                                            ZavListPtrZavBoneFillet& bones) {
   for (ZavDeclarativeManifold* feature : features)
     if (ZavBoneFillet* bone = feature ? feature->GetAsBoneFillet() : nullptr) bones.AppendIfAbsent(bone);
 }
 
-void ZavRiloFilletUtilities::GetJointFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavJointFillet& joints) {
+void ZavRiloFilletUtilities::GetJointFillets(const ZavListPtrZavDeclarativeManifold& features,
+                                             ZavListPtrZavJointFillet& joints) {
   for (ZavDeclarativeManifold* feature : features)
     if (ZavJointFillet* joint = feature ? feature->GetAsJointFillet() : nullptr) joints.AppendIfAbsent(joint);
 }
 
-int ZavRiloFilletUtilities::GetRadius(const ZavBoneFillet* bone, double& least, double& greatest, int& radiusType, int& sectionType,
-                                      double& sectionValue) {
+int ZavRiloFilletUtilities::GetRadius(const ZavBoneFillet* bone, double& least, double& greatest, int& radiusType,
+                                      int& sectionType, double& sectionValue) {
   if (!bone) return 1;
   const ZavBoneFillet::Definition& fillet = bone->GetDefinition();
   least = greatest = fillet.radius;
@@ -36,7 +39,8 @@ int ZavRiloFilletUtilities::GetRadius(const ZavBoneFillet* bone, double& least, 
   return bone->IsConstant() ? 0 : 1;
 }
 
-double ZavRiloFilletUtilities::GetTargetRadius(const ZavBoneFillet* bone, int numOperatorId, const ZavJexSpecInfra* specInfra) {
+double ZavRiloFilletUtilities::GetTargetRadius(const ZavBoneFillet* bone, int numOperatorId,
+                                               const ZavJexSpecInfra* specInfra) {
   if (!bone) return 0;
   const ZavManifoldParameter* edited =
       specInfra ? specInfra->FindParameter(bone, ZavManifoldParameter::FilletRadius, numOperatorId) : nullptr;
@@ -59,17 +63,21 @@ short ZavRiloFilletUtilities::GetFilletFaceConvexity(const ZavFace* face, const 
   TopoDS_Face shape = ZavFaceOf(*face);
   if (side == 1) shape.Reverse();
   const SurfacePoint middle = EvaluateFace(shape, InnerParameter(shape));
-  const double most = std::abs(middle.curvature[0]) > std::abs(middle.curvature[1]) ? middle.curvature[0] : middle.curvature[1];
+  const double most =
+      std::abs(middle.curvature[0]) > std::abs(middle.curvature[1]) ? middle.curvature[0] : middle.curvature[1];
   constexpr double Flat = 1e-9;
   return std::abs(most) < Flat ? 0 : most < 0 ? 1 : -1;
 }
 
-double ZavRiloFilletUtilities::ComputeLength(const ZavBoneFillet* bone) { return ZavRiloBoneUtilities::ComputeLength(bone); }
+double ZavRiloFilletUtilities::ComputeLength(const ZavBoneFillet* bone) {
+  return ZavRiloBoneUtilities::ComputeLength(bone);
+}
 
-// --- Corners --------------------------------------------------------------------------------------------------------------------
+// --- Corners
+// --------------------------------------------------------------------------------------------------------------------
 
-void ZavRiloFilletUtilities::GetJoints(const ZavBoneFillet* bone, const ZavLiveBody* liveBody, ZavListPtrZavJointFillet& atFirstEnd,
-                                       ZavListPtrZavJointFillet& atSecondEnd) {
+void ZavRiloFilletUtilities::GetJoints(const ZavBoneFillet* bone, const ZavLiveBody* liveBody,
+                                       ZavListPtrZavJointFillet& atFirstEnd, ZavListPtrZavJointFillet& atSecondEnd) {
   if (!bone || !liveBody) return;
   std::vector<ZavListPtrZavEdge> ends;
   ZavRiloBoneUtilities::GetBoneEnds(bone, ends);
@@ -121,25 +129,29 @@ void ZavRiloFilletUtilities::GetGroupsOfBones(const ZavJointFillet* joint, const
   }
 }
 
-// --- Surroundings -----------------------------------------------------------------------------------------------------------------
+// --- Surroundings
+// -----------------------------------------------------------------------------------------------------------------
 
 void ZavRiloFilletUtilities::GetFilletBoneAdjacentCellManifolds(const ZavBoneFillet* bone, const ZavLiveBody* liveBody,
                                                                 ZavListPtrZavCellManifold& adjacent) {
   if (bone && liveBody) liveBody->GetCellManifoldsNeighbourhood(bone->GetCellManifolds(), adjacent);
 }
 
-void ZavRiloFilletUtilities::GetAllHGeometryContexts(const ZavDeclarativeManifold* ribbon, ZavListPtrZavCellManifold& context) {
+void ZavRiloFilletUtilities::GetAllHGeometryContexts(const ZavDeclarativeManifold* ribbon,
+                                                     ZavListPtrZavCellManifold& context) {
   if (ribbon) ribbon->GetContextCellManifolds(context);
 }
 
-HRESULT ZavRiloFilletUtilities::GetFilletBoneRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavBoneFillet* bone,
+HRESULT ZavRiloFilletUtilities::GetFilletBoneRelimitingCellManifolds(const ZavLiveBody* liveBody,
+                                                                     const ZavBoneFillet* bone,
                                                                      ZavListPtrZavCellManifold& relimiting) {
   if (!liveBody || !bone) return E_FAIL;
   ZavRiloBoneUtilities::GetRelimitingCellManifolds(liveBody, bone, relimiting);
   return S_OK;
 }
 
-HRESULT ZavRiloFilletUtilities::GetFilletJointRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavJointFillet* joint,
+HRESULT ZavRiloFilletUtilities::GetFilletJointRelimitingCellManifolds(const ZavLiveBody* liveBody,
+                                                                      const ZavJointFillet* joint,
                                                                       ZavListPtrZavCellManifold& relimiting) {
   if (!liveBody || !joint) return E_FAIL;
   ZavListPtrZavCellManifold bones, around;
@@ -164,8 +176,10 @@ HRESULT ZavRiloFilletUtilities::GetJointParentSupports(const ZavJointFillet* joi
   return S_OK;
 }
 
-HRESULT ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(const ZavLiveBody* liveBody, const ZavDeclarativeManifold* ribbon,
-                                                              ZavListPtrZavFace& facesToRemove, ZavListPtrZavFace& shellFaces) {
+HRESULT ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(const ZavLiveBody* liveBody,
+                                                              const ZavDeclarativeManifold* ribbon,
+                                                              ZavListPtrZavFace& facesToRemove,
+                                                              ZavListPtrZavFace& shellFaces) {
   if (!liveBody || !ribbon) return E_FAIL;
   ZavListPtrZavFace own;
   ribbon->GetFaces(own);
@@ -177,29 +191,33 @@ HRESULT ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(const ZavLiveBody*
   return S_OK;
 }
 
-// --- Places along a ribbon ----------------------------------------------------------------------------------------------------------
+// --- Places along a ribbon
+// ----------------------------------------------------------------------------------------------------------
 
-SharedPtr<ZavHEdge> ZavRiloFilletUtilities::CreateHEdge(const ZavLiveBody* liveBody, const ZavListPtrZavCellManifold& firstSide,
+SharedPtr<ZavHEdge> ZavRiloFilletUtilities::CreateHEdge(const ZavLiveBody* liveBody,
+                                                        const ZavListPtrZavCellManifold& firstSide,
                                                         const ZavListPtrZavCellManifold& secondSide,
                                                         const ZavListPtrZavCellManifold& relimiting) {
   if (!liveBody || firstSide.IsEmpty() || secondSide.IsEmpty()) return {};
   return SharedPtr<ZavHEdge>::Take(new ZavHEdge(firstSide, secondSide, relimiting));
 }
 
-SharedPtr<ZavRatioHVertex> ZavRiloFilletUtilities::CreateRatioHVertex(const ZavLiveBody* liveBody, ZavHEdge* along, double ratio,
-                                                                      int direction, ZavHVertex* reference) {
+SharedPtr<ZavRatioHVertex> ZavRiloFilletUtilities::CreateRatioHVertex(const ZavLiveBody* liveBody, ZavHEdge* along,
+                                                                      double ratio, int direction,
+                                                                      ZavHVertex* reference) {
   if (!liveBody || !along || !(ratio >= 0 && ratio <= 1)) return {};
   return SharedPtr<ZavRatioHVertex>::Take(new ZavRatioHVertex(along, ratio, direction, reference));
 }
 
-SharedPtr<ZavDistanceHVertex> ZavRiloFilletUtilities::CreateDistanceHVertex(const ZavLiveBody* liveBody, ZavHEdge* along,
-                                                                            double distance, int direction, ZavHVertex* reference) {
+SharedPtr<ZavDistanceHVertex> ZavRiloFilletUtilities::CreateDistanceHVertex(const ZavLiveBody* liveBody,
+                                                                            ZavHEdge* along, double distance,
+                                                                            int direction, ZavHVertex* reference) {
   if (!liveBody || !along || !std::isfinite(distance)) return {};
   return SharedPtr<ZavDistanceHVertex>::Take(new ZavDistanceHVertex(along, distance, direction, reference));
 }
 
-SharedPtr<ZavHVertex> ZavRiloFilletUtilities::CreateIntersectionHVertex(const ZavLiveBody* liveBody,
-                                                                        const std::vector<ZavListPtrZavCellManifold>& meeting) {
+SharedPtr<ZavHVertex> ZavRiloFilletUtilities::CreateIntersectionHVertex(
+    const ZavLiveBody* liveBody, const std::vector<ZavListPtrZavCellManifold>& meeting) {
   const bool complete = std::none_of(meeting.begin(), meeting.end(), [](const auto& each) { return each.IsEmpty(); });
   if (!liveBody || meeting.empty() || !complete) return {};
   return SharedPtr<ZavHVertex>::Take(new ZavIntersectionHVertex(meeting));
@@ -246,7 +264,8 @@ struct Chain {
     const double share = (length - lengths[i - 1]) / std::max(edge->GetLength(), LengthTolerance);
     const ZavCrvLimits limits = edge->GetLimits();
     const double from = edge->GetParamOfVertex(vertices[i]);
-    const double to = std::abs(from - limits.GetLow()) < std::abs(from - limits.GetHigh()) ? limits.GetHigh() : limits.GetLow();
+    const double to =
+        std::abs(from - limits.GetLow()) < std::abs(from - limits.GetHigh()) ? limits.GetHigh() : limits.GetLow();
     return edge->GetPointAt(from + (to - from) * std::clamp(share, 0.0, 1.0));
   }
 };
@@ -288,13 +307,14 @@ double Solve(const ZavHVertex& place, const ZavBody& body, const Chain& chain) {
   if (!place.GetPosition(known) || ahead < 0 || ahead > chain.Length()) return ahead;
   // A chain may be named from either end; where the place was tells.
   const double back = chain.Length() - ahead;
-  return known.DistanceTo(chain.PointAt(back)) < known.DistanceTo(chain.PointAt(ahead)) - LengthTolerance ? back : ahead;
+  return known.DistanceTo(chain.PointAt(back)) < known.DistanceTo(chain.PointAt(ahead)) - LengthTolerance ? back
+                                                                                                          : ahead;
 }
 
 }  // namespace
 
-HRESULT ZavRiloFilletUtilities::SolveHVertexOnEdges(const ZavHVertex* place, const ZavBody* body, const ZavListPtrZavEdge& edges,
-                                                    ZavCell*& cell, double& ratio) {
+HRESULT ZavRiloFilletUtilities::SolveHVertexOnEdges(const ZavHVertex* place, const ZavBody* body,
+                                                    const ZavListPtrZavEdge& edges, ZavCell*& cell, double& ratio) {
   if (!place || !body) return E_FAIL;
   const Chain chain(edges);
   if (chain.edges.IsEmpty()) return E_FAIL;
@@ -304,8 +324,8 @@ HRESULT ZavRiloFilletUtilities::SolveHVertexOnEdges(const ZavHVertex* place, con
   return S_OK;
 }
 
-HRESULT ZavRiloFilletUtilities::CheckBoundingStatus(const ZavLiveBody* liveBody, const ZavHVertex* place, const ZavBoneFillet* bone,
-                                                    int& situation) {
+HRESULT ZavRiloFilletUtilities::CheckBoundingStatus(const ZavLiveBody* liveBody, const ZavHVertex* place,
+                                                    const ZavBoneFillet* bone, int& situation) {
   if (!liveBody || !place || !bone) return E_FAIL;
   ZavListPtrZavEdge tracks[2];
   ZavRiloBoneUtilities::GetBoneTracks(bone, tracks[0], tracks[1]);
@@ -319,7 +339,8 @@ HRESULT ZavRiloFilletUtilities::CheckBoundingStatus(const ZavLiveBody* liveBody,
   return E_FAIL;
 }
 
-ZavMathPoint ZavRiloFilletUtilities::GetPointAlong(const ZavListPtrZavEdge& edges, const ZavMathPoint& from, double share) {
+ZavMathPoint ZavRiloFilletUtilities::GetPointAlong(const ZavListPtrZavEdge& edges, const ZavMathPoint& from,
+                                                   double share) {
   const Chain chain(edges);
   if (chain.edges.IsEmpty()) return from;
   const bool forwards = from.DistanceTo(chain.PointAt(0)) <= from.DistanceTo(chain.PointAt(chain.Length()));
@@ -353,8 +374,8 @@ static bool FollowManifolds(ZavPersistentCellInfra& infra, ZavPersistentBody* fr
   return !manifolds.IsEmpty();
 }
 
-SharedPtr<ZavHVertex> ZavRiloFilletUtilities::Project(ZavPersistentCellInfra* infra, ZavPersistentBody* from, ZavPersistentBody* to,
-                                                      const ZavHVertex* place) {
+SharedPtr<ZavHVertex> ZavRiloFilletUtilities::Project(ZavPersistentCellInfra* infra, ZavPersistentBody* from,
+                                                      ZavPersistentBody* to, const ZavHVertex* place) {
   if (!infra || !from || !to || !place) return {};
   SharedPtr<ZavHVertex> image;
   if (const auto* meeting = dynamic_cast<const ZavIntersectionHVertex*>(place)) {
@@ -366,7 +387,8 @@ SharedPtr<ZavHVertex> ZavRiloFilletUtilities::Project(ZavPersistentCellInfra* in
     const auto& measured = dynamic_cast<const ZavMeasuredHVertex&>(*place);
     SharedPtr<ZavHEdge> along;
     if (const ZavHEdge* old = measured.GetHEdge()) {
-      ZavListPtrZavCellManifold first = old->GetFirstSide(), second = old->GetSecondSide(), relimiting = old->GetRelimiting();
+      ZavListPtrZavCellManifold first = old->GetFirstSide(), second = old->GetSecondSide(),
+                                relimiting = old->GetRelimiting();
       if (!FollowManifolds(*infra, from, to, first) || !FollowManifolds(*infra, from, to, second)) return {};
       FollowManifolds(*infra, from, to, relimiting);
       along = SharedPtr<ZavHEdge>::Take(new ZavHEdge(first, second, relimiting));

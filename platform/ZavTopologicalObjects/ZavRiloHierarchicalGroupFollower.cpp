@@ -1,12 +1,16 @@
 #include "ZavRiloHierarchicalGroupFollower.h"
 
-ZavRiloHierarchicalGroupFollower::ZavRiloHierarchicalGroupFollower(ZavCellManifoldGroup* group, ZavPersistentBody* withFeature,
+ZavRiloHierarchicalGroupFollower::ZavRiloHierarchicalGroupFollower(ZavCellManifoldGroup* group,
+                                                                   ZavPersistentBody* withFeature,
                                                                    ZavPersistentCellInfra* infra)
     : ZavRiloContextualFeatureFollower(withFeature, infra), _Group(group) {}
 
 ZavRiloHierarchicalGroupFollower::ZavRiloHierarchicalGroupFollower(const ZavRiloHierarchicalGroupFollower& other)
-    : ZavRiloContextualFeatureFollower(other), _Group(other._Group), _References(other._References),
-      _CreatedCells(other._CreatedCells), _WorkingBody(other._WorkingBody) {
+    : ZavRiloContextualFeatureFollower(other),
+      _Group(other._Group),
+      _References(other._References),
+      _CreatedCells(other._CreatedCells),
+      _WorkingBody(other._WorkingBody) {
   SetOldRefNewRefJournal(other._Journal.get());
 }
 
@@ -22,6 +26,7 @@ void ZavRiloHierarchicalGroupFollower::SetCMReferenceLinkedWithCreatedCells(ZavC
   _CreatedCells[_References.Locate(reference) - 1].AppendIfAbsent(cells);
 }
 
-void ZavRiloHierarchicalGroupFollower::GetCreatedCells(const ZavCellManifold* reference, ZavListPtrZavCell& cells) const {
+void ZavRiloHierarchicalGroupFollower::GetCreatedCells(const ZavCellManifold* reference,
+                                                       ZavListPtrZavCell& cells) const {
   if (const int at = _References.Locate(reference)) cells.AppendIfAbsent(_CreatedCells[at - 1]);
 }

@@ -1,5 +1,9 @@
 #include "ZavRiloOffsetUtilities.h"
 
+#include <algorithm>
+#include <cmath>
+#include <set>
+
 #include "ZavDRepNavigator.h"
 #include "ZavManifoldParameter.h"
 #include "ZavOffsetManifoldAttribute.h"
@@ -7,12 +11,9 @@
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloShapeUtilities.h"
 
-#include <algorithm>
-#include <cmath>
-#include <set>
-
 HRESULT ZavRiloOffsetUtilities::ComputeOffsetFollowersForRemoveFeature(
-    ZavPersistentBody* body, const ZavListPtrZavPersistentFace& faces, std::vector<std::unique_ptr<ZavRiloOffsetFollower>>& followers) {
+    ZavPersistentBody* body, const ZavListPtrZavPersistentFace& faces,
+    std::vector<std::unique_ptr<ZavRiloOffsetFollower>>& followers) {
   if (!body || !body->GetBody()) return E_FAIL;
   ZavLiveBody* live = body->GetBody()->GetLiveBody();
   if (!live) return S_OK;
@@ -24,15 +25,16 @@ HRESULT ZavRiloOffsetUtilities::ComputeOffsetFollowersForRemoveFeature(
     for (const ZavFace* face : touched)
       if (short skin = -1; offset->BelongsToOffsetGroup(face, &skin) && skin >= 0) skins.insert(skin);
     for (const short skin : skins) {
-      followers.push_back(std::make_unique<ZavRiloOffsetFollower>(offset->GetNetworkGroup(), offset->GetSkin(skin), skin, body,
-                                                                  body->GetInfra()));
+      followers.push_back(std::make_unique<ZavRiloOffsetFollower>(offset->GetNetworkGroup(), offset->GetSkin(skin),
+                                                                  skin, body, body->GetInfra()));
       followers.back()->SetOffsetNavigator(offset);
     }
   }
   return S_OK;
 }
 
-double ZavRiloOffsetUtilities::GetOffsetValueForShellOperator(const ZavCellManifoldGroup* group, const std::vector<double>& values,
+double ZavRiloOffsetUtilities::GetOffsetValueForShellOperator(const ZavCellManifoldGroup* group,
+                                                              const std::vector<double>& values,
                                                               ZavPersistentBody* input, ZavPersistentBody* output,
                                                               const ZavPersistentCellInfra& infra) {
   ZavListPtrZavFace faces;
@@ -67,8 +69,8 @@ static void GetImages(const ZavCellManifoldOffsetNavigator& offset, const ZavCel
   for (const ZavCellManifold* reference : references) offset.GetReferenceCellManifoldImages(reference, skin, images);
 }
 
-void ZavRiloOffsetUtilities::GetImageEdgesFromEdge(const ZavCellManifoldOffsetNavigator& offset, const ZavEdge* edge, short skin,
-                                                   ZavListPtrZavEdge& images) {
+void ZavRiloOffsetUtilities::GetImageEdgesFromEdge(const ZavCellManifoldOffsetNavigator& offset, const ZavEdge* edge,
+                                                   short skin, ZavListPtrZavEdge& images) {
   const ZavLiveBody& live = *offset.GetLiveBody();
   ZavListPtrZavFace around;
   if (edge) live.GetBody()->GetBnddFaces(edge, around);
@@ -82,8 +84,8 @@ void ZavRiloOffsetUtilities::GetImageEdgesFromEdge(const ZavCellManifoldOffsetNa
   ZavRiloShapeUtilities::GetCommonEdges(sides[0], sides[1], images);
 }
 
-bool ZavRiloOffsetUtilities::AreSimilar(const ZavCellManifoldOffsetNavigator& offset, short skin, const ZavDeclarativeManifold* a,
-                                        const ZavDeclarativeManifold* b) {
+bool ZavRiloOffsetUtilities::AreSimilar(const ZavCellManifoldOffsetNavigator& offset, short skin,
+                                        const ZavDeclarativeManifold* a, const ZavDeclarativeManifold* b) {
   if (!a || !b || a->GetType() != b->GetType()) return false;
   ZavListPtrZavCellManifold images;
   for (const ZavCellManifold* own : a->GetCellManifolds()) GetImages(offset, own, skin, images);
@@ -98,8 +100,10 @@ bool ZavRiloOffsetUtilities::UpdateManifoldParameter(const ZavCellManifoldOffset
   const auto* radius = source->GetAs<ZavManifoldValue>();
   ZavManifoldValue* other = target->GetAsValue();
   if (!radius || !other) return false;
-  const double adapted = offset.GetFilletParameterImage(radius->GetValue(), source->GetDeclaration()->GetCellManifolds()[1], skin);
-  return adapted > 0 && adapted != other->GetValue() && other->SetValue(adapted, ZavManifoldParameter::ByReplication) == S_OK;
+  const double adapted =
+      offset.GetFilletParameterImage(radius->GetValue(), source->GetDeclaration()->GetCellManifolds()[1], skin);
+  return adapted > 0 && adapted != other->GetValue() &&
+         other->SetValue(adapted, ZavManifoldParameter::ByReplication) == S_OK;
 }
 
 // The bevel stays at its distance from the one below it, as the sides do.

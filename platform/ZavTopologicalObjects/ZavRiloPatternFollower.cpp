@@ -9,7 +9,8 @@ void ZavRiloPatternFollower::RemovePersistentCell(const ZavPersistentCell* cell)
   }
 }
 
-void ZavRiloPatternFollower::StoreRepBeforeDeletePCellView(ZavPersistentCell* cell, const ZavListPtrZavPersistentCell& pieces) {
+void ZavRiloPatternFollower::StoreRepBeforeDeletePCellView(ZavPersistentCell* cell,
+                                                           const ZavListPtrZavPersistentCell& pieces) {
   if (_Subdivided.AppendIfAbsent(cell)) _Pieces.emplace_back();
   _Pieces[_Subdivided.Locate(cell) - 1].AppendIfAbsent(pieces);
 }

@@ -1,5 +1,8 @@
 #include "ZavRiloPatternUtilities.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "ZavBody.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepNavigator.h"
@@ -10,14 +13,14 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
 
-#include <algorithm>
-#include <cmath>
-
-// --- Making -------------------------------------------------------------------------------------------------------------------
+// --- Making
+// -------------------------------------------------------------------------------------------------------------------
 
 namespace {
 
-double Resolution(const ZavLiveBody& live) { return live.GetBody()->GetFactory()->GetTolerance()->GetResolution(); }
+double Resolution(const ZavLiveBody& live) {
+  return live.GetBody()->GetFactory()->GetTolerance()->GetResolution();
+}
 
 // A copy of some faces with their features, and what each cell manifold of theirs is in it.
 class Reference {
@@ -31,7 +34,8 @@ class Reference {
     toPart.SetGlobalTransformation(&unmoved);
     ZavBody* copy = nullptr;
     ZavHoxJournalList toCopy;
-    if (toPart.CreateImageManifolds() == S_OK && part->GetLiveBody()->Duplicate(factory, nullptr, copy, &toCopy) == S_OK) {
+    if (toPart.CreateImageManifolds() == S_OK &&
+        part->GetLiveBody()->Duplicate(factory, nullptr, copy, &toCopy) == S_OK) {
       _Live = copy->GetLiveBody();
       ZavListPtrZavCellManifold own;
       live.GetCellManifolds(faces, own);
@@ -113,7 +117,8 @@ ZavCellManifoldGroup* ZavRiloPatternUtilities::DeclarePattern(
   ZavListPtrZavCellManifoldGroup members;
   for (size_t i = 0; i < instances.size(); ++i) {
     if (instances[i].IsEmpty()) {
-      specification->SetInstanceActivationStatus(static_cast<short>(i), ZavPatternManifoldSpecificationAttribute::Missing);
+      specification->SetInstanceActivationStatus(static_cast<short>(i),
+                                                 ZavPatternManifoldSpecificationAttribute::Missing);
       continue;
     }
     ZavListPtrZavCellManifoldGroup parts;
@@ -170,9 +175,11 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
   return S_OK;
 }
 
-// --- Finding --------------------------------------------------------------------------------------------------------------------
+// --- Finding
+// --------------------------------------------------------------------------------------------------------------------
 
-ZavCellManifoldGroup* ZavRiloPatternUtilities::GetPatternGroup(const ZavLiveBody& live, const ZavCellManifold* manifold) {
+ZavCellManifoldGroup* ZavRiloPatternUtilities::GetPatternGroup(const ZavLiveBody& live,
+                                                               const ZavCellManifold* manifold) {
   ZavListPtrZavCellManifoldGroup groups;
   live.GetCellManifoldGroups(ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer(), manifold, groups);
   const auto found = std::find_if(groups.begin(), groups.end(), ZavCellManifoldPatternNavigator::IsPattern);
@@ -180,12 +187,14 @@ ZavCellManifoldGroup* ZavRiloPatternUtilities::GetPatternGroup(const ZavLiveBody
 }
 
 bool ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(const ZavListPtrZavFace& faces, const ZavLiveBody* live) {
-  return live && std::any_of(faces.begin(), faces.end(),
-                             [&](const ZavFace* face) { return GetPatternGroup(*live, live->GetCellManifold(face)) != nullptr; });
+  return live && std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+           return GetPatternGroup(*live, live->GetCellManifold(face)) != nullptr;
+         });
 }
 
-void ZavRiloPatternUtilities::FindImagePatternGroup(const ZavCellManifoldGroup* pattern, const ZavHoxJournalList* cellJournal,
-                                                    const ZavLiveBody* live, ZavListPtrZavCellManifoldGroup& images) {
+void ZavRiloPatternUtilities::FindImagePatternGroup(const ZavCellManifoldGroup* pattern,
+                                                    const ZavHoxJournalList* cellJournal, const ZavLiveBody* live,
+                                                    ZavListPtrZavCellManifoldGroup& images) {
   if (!pattern || !live) return;
   ZavListPtrZavFace before, after;
   pattern->GetFaces(before);
@@ -194,7 +203,8 @@ void ZavRiloPatternUtilities::FindImagePatternGroup(const ZavCellManifoldGroup* 
     if (ZavCellManifoldGroup* image = GetPatternGroup(*live, live->GetCellManifold(face))) images.AppendIfAbsent(image);
 }
 
-// --- Counterparts in another instance -----------------------------------------------------------------------------------------------
+// --- Counterparts in another instance
+// -----------------------------------------------------------------------------------------------
 
 void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
                                                     short instance, ZavListPtrZavEdge& images) {
@@ -276,9 +286,11 @@ bool ZavRiloPatternUtilities::AreSimilar(const ZavCellManifoldPatternNavigator& 
 }
 
 bool ZavRiloPatternUtilities::UpdateManifoldParameter(const ZavCellManifoldPatternNavigator& pattern, short instance,
-                                                      const ZavManifoldParameter* source, ZavManifoldParameter* target) {
+                                                      const ZavManifoldParameter* source,
+                                                      ZavManifoldParameter* target) {
   if (!source || !target || source->GetKey() != target->GetKey() || !source->GetHasChanged()) return false;
-  return AreSimilar(pattern, instance, source->GetDeclaration(), target->GetDeclaration()) && target->ReplicateValue(*source);
+  return AreSimilar(pattern, instance, source->GetDeclaration(), target->GetDeclaration()) &&
+         target->ReplicateValue(*source);
 }
 
 double ZavRiloPatternUtilities::GetCorrectedAngle(const ZavMathTransformation& step, const ZavMathLine& axis) {

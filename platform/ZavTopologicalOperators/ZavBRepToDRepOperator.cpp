@@ -45,7 +45,8 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
 };
 
 ZavBRepToDRepOperator::ZavBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
-    : ZavTopOperator(factory, data, std::make_unique<ZavExtBRepToDRepOperator>(factory, data.GetSoftwareConfiguration(), body)) {}
+    : ZavTopOperator(factory, data,
+                     std::make_unique<ZavExtBRepToDRepOperator>(factory, data.GetSoftwareConfiguration(), body)) {}
 
 ZavExtBRepToDRepOperator& ZavBRepToDRepOperator::Implementation() const {
   return static_cast<ZavExtBRepToDRepOperator&>(*RequireExtensible());
@@ -67,8 +68,8 @@ ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTo
   return new ZavBRepToDRepOperator(factory, *data, body);
 }
 
-ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body, int application,
-                                                   ZavDeclarativeContext* context, int originModeler) {
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body,
+                                                   int application, ZavDeclarativeContext* context, int originModeler) {
   ZavBRepToDRepOperator* op = ZavCreateBRepToDRepOperator(factory, data, body);
   if (op) op->SetOwnDRepBehavior(ZavPJexCreateDRepBehavior(context, application, originModeler));
   return op;

@@ -23,9 +23,10 @@ void ZavDraftManifoldCreatorInfraContext::SetCreationJournal(const ZavHoxJournal
   }
 }
 
-// Leaned faces are new to the body. One that the draft left as it was is shared with the body before and keeps its meaning.
-static void Declare(ZavCellManifoldsManager& manager, const ZavListPtrZavFace& faces, const ZavListPtrZavFace& neutralFaces,
-                    const ZavMathDirection& pulling, double angle) {
+// Leaned faces are new to the body. One that the draft left as it was is shared with the body before and keeps its
+// meaning.
+static void Declare(ZavCellManifoldsManager& manager, const ZavListPtrZavFace& faces,
+                    const ZavListPtrZavFace& neutralFaces, const ZavMathDirection& pulling, double angle) {
   ZavLiveBody& live = *manager.GetOutputLiveBody();
   ZavListPtrZavCellManifold drafted, neutral;
   live.GetCellManifolds(faces, drafted);

@@ -1,5 +1,7 @@
 #include "ZavFilletManifoldCreatorInfraContext.h"
 
+#include <algorithm>
+
 #include "ZavCellManifoldsManager.h"
 #include "ZavChamferManifoldCreatorInfraContext.h"
 #include "ZavPersistentCellInfra.h"
@@ -7,16 +9,15 @@
 #include "ZavRiloChamferUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 
-#include <algorithm>
-
 void ZavRibbonFollowers::Append(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId) {
   for (ZavRiloContextualFeatureFollower* follower : followers)
     if (follower && (numOperatorId == 0 || follower->GetNumOperatorIdForFollowers() == numOperatorId))
       _Followers.AppendIfAbsent(follower);
 }
 
-static ZavListPtrZavCellManifold ImagesOf(const ZavListPtrZavCellManifold& manifolds, ZavPersistentBody* from, ZavPersistentBody* to,
-                                          const ZavPersistentCellInfra& infra, const ZavLiveBody& live) {
+static ZavListPtrZavCellManifold ImagesOf(const ZavListPtrZavCellManifold& manifolds, ZavPersistentBody* from,
+                                          ZavPersistentBody* to, const ZavPersistentCellInfra& infra,
+                                          const ZavLiveBody& live) {
   ZavListPtrZavCell images;
   for (const ZavCellManifold* manifold : manifolds)
     for (ZavCell* cell : manifold->GetCells()) infra.GetCellImages(cell, from, to, images);
@@ -33,15 +34,18 @@ std::vector<ZavRibbonFollowers::Undeclared> ZavRibbonFollowers::FindUndeclared(Z
     ZavRiloBoneFollower* follower = each->GetAsBoneFollower();
     if (!follower || !output || follower->GetFilletedPFaces().IsEmpty()) continue;
     ZavListPtrZavFace faces;
-    follower->GetPersistentInfra()->GetListOfPersistentFacesRepresentation(follower->GetFilletedPFaces(), output, faces);
+    follower->GetPersistentInfra()->GetListOfPersistentFacesRepresentation(follower->GetFilletedPFaces(), output,
+                                                                           faces);
     Undeclared undeclared{follower, {}, {}, {}};
     for (const ZavFace* face : faces)
       if (ZavCellManifold* manifold = live.GetCellManifold(face); manifold && !manifold->GetDeclarativeManifold())
         undeclared.own.AppendIfAbsent(manifold);
     if (undeclared.own.IsEmpty()) continue;
     ZavListPtrZavCellManifold first, second;
-    if (const ZavBoneFillet* fillet = follower->GetBoneManifold()->GetAsBoneFillet()) fillet->GetSupports(first, second);
-    if (const ZavBoneChamfer* chamfer = follower->GetBoneManifold()->GetAsBoneChamfer()) chamfer->GetSupports(first, second);
+    if (const ZavBoneFillet* fillet = follower->GetBoneManifold()->GetAsBoneFillet())
+      fillet->GetSupports(first, second);
+    if (const ZavBoneChamfer* chamfer = follower->GetBoneManifold()->GetAsBoneChamfer())
+      chamfer->GetSupports(first, second);
     ZavPersistentBody* before = follower->GetInitialPersistentBodyWithContextualFeature();
     undeclared.firstSupports = ImagesOf(first, before, output, *follower->GetPersistentInfra(), live);
     undeclared.secondSupports = ImagesOf(second, before, output, *follower->GetPersistentInfra(), live);
@@ -74,8 +78,8 @@ HRESULT ZavChamferManifoldCreatorInfraContext::CreateImageManifolds() {
     ZavBoneChamfer::Definition definition = bone->GetDefinition();
     definition.firstSupports = first, definition.secondSupports = second;
     bool swapped = false;
-    ZavRiloChamferUtilities::GetTargetChamferValues(bone, definition.firstValue, definition.secondValue, definition.type, swapped,
-                                                    follower->GetNumOperatorIdForFollowers(),
+    ZavRiloChamferUtilities::GetTargetChamferValues(bone, definition.firstValue, definition.secondValue,
+                                                    definition.type, swapped, follower->GetNumOperatorIdForFollowers(),
                                                     follower->GetPersistentInfra()->GetSpecInfra());
     GetManager()->GetOutputLiveBody()->AddDeclarativeManifold(
         std::make_shared<ZavBoneChamfer>(GetManager()->GetOutputBody()->GetFactory(), 0, own, std::move(definition)));

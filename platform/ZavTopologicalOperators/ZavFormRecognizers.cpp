@@ -7,7 +7,6 @@
 #include "ZavFormManifoldAttribute.h"
 #include "ZavMathKernel.h"
 
-
 namespace {
 
 using Form = ZavFormManifoldAttribute::Form;
@@ -54,9 +53,10 @@ class FormDeclarer {
     own.AppendIfAbsent(form.ends);
     own.AppendIfAbsent(form.transitions);
     if (own.IsEmpty()) return;
-    const auto group = std::make_shared<ZavCellManifoldGroup>(_Live.GetBody()->GetFactory(), 0,
-                                                              ZavCellManifoldGroupLayerCatalog::GetCellManifoldExtrusionLayer(), own);
-    group->SetManifoldAttribute(SharedPtr<ZavManifoldAttribute>::Take(new ZavFormManifoldAttribute(std::move(form))).get());
+    const auto group = std::make_shared<ZavCellManifoldGroup>(
+        _Live.GetBody()->GetFactory(), 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldExtrusionLayer(), own);
+    group->SetManifoldAttribute(
+        SharedPtr<ZavManifoldAttribute>::Take(new ZavFormManifoldAttribute(std::move(form))).get());
     _Live.AddGroup(group);
   }
   ZavListPtrZavCellManifold ManifoldsOf(const std::vector<TopoDS_Face>& faces) const {
@@ -93,7 +93,8 @@ HRESULT ZavPadPocketManifoldCreator::CreateImageManifolds() {
   for (const FormFeature& feature : RecogniseForms(declarer.GetGraph())) {
     if (feature.kind == FormKind::Hole) continue;
     if (const std::optional<Extrusion> extrusion = ExtrusionOf(feature))
-      declarer.Declare(*extrusion, extrusion->adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket, feature.radii);
+      declarer.Declare(*extrusion, extrusion->adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket,
+                       feature.radii);
   }
   if (_Direction)
     for (const Extrusion& pad : OuterPads(declarer.GetGraph(), gp_Dir(KernelVector(*_Direction))))

@@ -1,8 +1,8 @@
 #include "ZavJexDRepLabelUtilities.h"
 
-#include "ZavBody.h"
-
 #include <algorithm>
+
+#include "ZavBody.h"
 
 HRESULT ZavJexDRepLabelUtilities::PushLabelRequest(ZavLiveBody* live, const std::string& name,
                                                    const ZavListPtr<ZavManifold>& manifolds,
@@ -36,7 +36,8 @@ HRESULT ZavJexDRepLabelUtilities::HasPersistentName(const ZavLiveBody* live) con
   return live && !live->GetLabels().empty() ? S_OK : S_FALSE;
 }
 
-void ZavJexDRepLabelUtilities::GetPublishedManifoldList(const ZavLiveBody* live, ZavListPtr<ZavManifold>& manifolds) const {
+void ZavJexDRepLabelUtilities::GetPublishedManifoldList(const ZavLiveBody* live,
+                                                        ZavListPtr<ZavManifold>& manifolds) const {
   if (!live) return;
   for (const ZavLiveBody::Label& label : live->GetLabels()) manifolds.AppendIfAbsent(label.manifold);
 }
@@ -48,7 +49,8 @@ bool ZavJexDRepLabelUtilities::IsPublishedManifold(const ZavLiveBody* live, cons
   for (const ZavLiveBody::Label& label : live->GetLabels()) {
     if (label.manifold != manifold) continue;
     found = true;
-    if (parameterKeys) parameterKeys->insert(parameterKeys->end(), label.parameterKeys.begin(), label.parameterKeys.end());
+    if (parameterKeys)
+      parameterKeys->insert(parameterKeys->end(), label.parameterKeys.begin(), label.parameterKeys.end());
   }
   return found;
 }
@@ -60,7 +62,8 @@ std::string ZavJexDRepLabelUtilities::GetDRepName(const ZavLiveBody* live, const
   return {};
 }
 
-ZavManifold* ZavJexDRepLabelUtilities::GetManifold(const std::string& name, const ZavListPtrZavBody& bodies, ZavBody** body) const {
+ZavManifold* ZavJexDRepLabelUtilities::GetManifold(const std::string& name, const ZavListPtrZavBody& bodies,
+                                                   ZavBody** body) const {
   for (ZavBody* each : bodies)
     if (const ZavLiveBody* live = ZavLiveBody::GetLiveBody(each))
       for (const ZavLiveBody::Label& label : live->GetLabels())

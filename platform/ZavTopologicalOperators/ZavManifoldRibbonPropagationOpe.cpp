@@ -1,5 +1,9 @@
 #include "ZavManifoldRibbonPropagationOpe.h"
 
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
 #include "HRESULT.h"
 #include "TopologicalBasic.h"
 #include "ZavGeoFactory.h"
@@ -8,10 +12,6 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
-
-#include <algorithm>
-#include <unordered_map>
-#include <unordered_set>
 
 class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
  public:
@@ -51,7 +51,8 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
 
  private:
   static bool IsRibbon(const ZavDeclarativeManifold& feature) {
-    return feature.IsATypeOf(ZavTypeId_BoneFillet) || feature.IsATypeOf(ZavTypeId_JointFillet) || feature.IsATypeOf(ZavTypeId_BoneChamfer);
+    return feature.IsATypeOf(ZavTypeId_BoneFillet) || feature.IsATypeOf(ZavTypeId_JointFillet) ||
+           feature.IsATypeOf(ZavTypeId_BoneChamfer);
   }
 
   void ReachAllOn(const ZavCellManifold* manifold) {
@@ -71,7 +72,8 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
   void Propagate(ZavDeclarativeManifold* feature) {
     for (const ZavCellManifold* own : feature->GetCellManifolds()) ReachAllOn(own);  // runs over it, or is its corner
     ZavListPtrZavBoneFillet bones;
-    if (const ZavJointFillet* joint = feature->GetAsJointFillet()) ZavRiloFilletUtilities::GetBones(joint, _Live, bones);
+    if (const ZavJointFillet* joint = feature->GetAsJointFillet())
+      ZavRiloFilletUtilities::GetBones(joint, _Live, bones);
     if (const ZavBoneFillet* bone = feature->GetAsBoneFillet()) {
       GetMitred(*bone, bones);
       if (throughWall) GetOppositeOnWall(*bone, bones);
@@ -113,7 +115,8 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     const double resolution = GetFactory()->GetTolerance()->GetResolution();
     for (ZavDeclarativeManifold* feature : features) {
       ZavBoneFillet* fillet = feature->GetAsBoneFillet();
-      if (!fillet || fillet->GetDefinition().convexity == bone.GetDefinition().convexity || !axisOf(*fillet, other)) continue;
+      if (!fillet || fillet->GetDefinition().convexity == bone.GetDefinition().convexity || !axisOf(*fillet, other))
+        continue;
       if (own.GetDirection().IsParallel(other.GetDirection()) && own.DistanceTo(other.GetOrigin()) < resolution)
         bones.AppendIfAbsent(fillet);
     }
@@ -126,24 +129,39 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
   std::unordered_set<const ZavDeclarativeManifold*> _Seen;
 };
 
-ZavManifoldRibbonPropagationOpe::ZavManifoldRibbonPropagationOpe(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body,
-                                                                 const ZavListPtrZavFace& faces)
-    : ZavTopOperator(factory, data,
-                     std::make_unique<ZavExtManifoldRibbonPropagationOpe>(factory, data.GetSoftwareConfiguration(), body, faces)) {}
+ZavManifoldRibbonPropagationOpe::ZavManifoldRibbonPropagationOpe(ZavGeoFactory* factory, const ZavTopData& data,
+                                                                 ZavBody* body, const ZavListPtrZavFace& faces)
+    : ZavTopOperator(
+          factory, data,
+          std::make_unique<ZavExtManifoldRibbonPropagationOpe>(factory, data.GetSoftwareConfiguration(), body, faces)) {
+}
 
 ZavExtManifoldRibbonPropagationOpe& ZavManifoldRibbonPropagationOpe::Implementation() const {
   return static_cast<ZavExtManifoldRibbonPropagationOpe&>(*RequireExtensible());
 }
 
-void ZavManifoldRibbonPropagationOpe::SetKeepAllSelectedRibbons(bool keep) { Implementation().keepSelected = keep; }
-void ZavManifoldRibbonPropagationOpe::SetDefeatureMode(bool on) { Implementation().defeature = on; }
-void ZavManifoldRibbonPropagationOpe::SetEraseMode(bool on) { Implementation().defeature &= !on; }
-void ZavManifoldRibbonPropagationOpe::SetLimitingsUse(bool use) { Implementation().limited = use; }
-void ZavManifoldRibbonPropagationOpe::SetPropagateThroughWall(bool on) { Implementation().throughWall = on; }
-void ZavManifoldRibbonPropagationOpe::SetNotMandatoryDeclarativeManifoldsToRemove(const ZavListPtrZavDeclarativeManifold& features) {
+void ZavManifoldRibbonPropagationOpe::SetKeepAllSelectedRibbons(bool keep) {
+  Implementation().keepSelected = keep;
+}
+void ZavManifoldRibbonPropagationOpe::SetDefeatureMode(bool on) {
+  Implementation().defeature = on;
+}
+void ZavManifoldRibbonPropagationOpe::SetEraseMode(bool on) {
+  Implementation().defeature &= !on;
+}
+void ZavManifoldRibbonPropagationOpe::SetLimitingsUse(bool use) {
+  Implementation().limited = use;
+}
+void ZavManifoldRibbonPropagationOpe::SetPropagateThroughWall(bool on) {
+  Implementation().throughWall = on;
+}
+void ZavManifoldRibbonPropagationOpe::SetNotMandatoryDeclarativeManifoldsToRemove(
+    const ZavListPtrZavDeclarativeManifold& features) {
   Implementation().notMandatory = features;
 }
-void ZavManifoldRibbonPropagationOpe::SetUserRestrictionFaces(const ZavListPtrZavFace& faces) { Implementation().restrictions = faces; }
+void ZavManifoldRibbonPropagationOpe::SetUserRestrictionFaces(const ZavListPtrZavFace& faces) {
+  Implementation().restrictions = faces;
+}
 
 static bool IsHeavy(ZavDeclarativeManifold* feature) {
   constexpr int Tritangent = 2;
@@ -164,10 +182,13 @@ void ZavManifoldRibbonPropagationOpe::GetManifoldsNotToRemove(ZavListPtrZavDecla
 void ZavManifoldRibbonPropagationOpe::GetPropagatedFacesToRemove(ZavListPtrZavFace& faces) const {
   for (const ZavDeclarativeManifold* each : Implementation().toRemove) each->GetFaces(faces);
 }
-bool ZavManifoldRibbonPropagationOpe::GetPropagationStoppedOnJoint() const { return Implementation().stoppedOnJoint; }
+bool ZavManifoldRibbonPropagationOpe::GetPropagationStoppedOnJoint() const {
+  return Implementation().stoppedOnJoint;
+}
 
-ZavManifoldRibbonPropagationOpe* ZavCreateManifoldRibbonPropagationOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
-                                                                       const ZavListPtrZavFace& faces, int) {
+ZavManifoldRibbonPropagationOpe* ZavCreateManifoldRibbonPropagationOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                       ZavBody* body, const ZavListPtrZavFace& faces,
+                                                                       int) {
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return new ZavManifoldRibbonPropagationOpe(factory, *data, body, faces);
 }
@@ -175,7 +196,8 @@ ZavManifoldRibbonPropagationOpe* ZavCreateManifoldRibbonPropagationOpe(ZavGeoFac
 ZavManifoldRibbonPropagationOpe* ZavCreateManifoldRibbonPropagationOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                        ZavPersistentBody* body,
                                                                        const ZavListPtrZavPersistentFace& faces,
-                                                                       ZavPersistentCellInfra* infra, int numOperatorId) {
+                                                                       ZavPersistentCellInfra* infra,
+                                                                       int numOperatorId) {
   if (!body || !infra) return ZavHoxnull(), nullptr;
   ZavListPtrZavFace plain;
   infra->GetListOfPersistentFacesRepresentation(faces, body, plain);

@@ -1,5 +1,8 @@
 #include "ZavRecognizers.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "ChamferFeaturesKernel.h"
 #include "DraftFeaturesKernel.h"
 #include "FeaturesKernel.h"
@@ -8,9 +11,6 @@
 #include "ZavMathKernel.h"
 #include "ZavRecognizerContext.h"
 #include "ZavRiloFilletUtilities.h"
-
-#include <algorithm>
-#include <unordered_set>
 
 namespace {
 
@@ -29,7 +29,8 @@ class Declarer {
   ZavListPtrZavCellManifold ManifoldsOf(const std::vector<TopoDS_Face>& faces) const {
     ZavListPtrZavCellManifold manifolds;
     for (const TopoDS_Face& face : faces)
-      if (ZavCellManifold* manifold = _Live.GetCellManifold(ZavCellOf(*Factory(), face))) manifolds.AppendIfAbsent(manifold);
+      if (ZavCellManifold* manifold = _Live.GetCellManifold(ZavCellOf(*Factory(), face)))
+        manifolds.AppendIfAbsent(manifold);
     return manifolds;
   }
   ZavListPtrZavCellManifold Free(const ZavListPtrZavCellManifold& manifolds) const {
@@ -85,7 +86,8 @@ class FilletDeclarer : Declarer {
     definition.convexity = ribbon.convex ? 1 : -1;
     for (const auto& [position, radius] : ribbon.radii)
       definition.localRadii.push_back(
-          {position, radius, ZavRiloFilletUtilities::GetPointAlong(TrackOf(ribbon), FromKernel(ribbon.start), position)});
+          {position, radius,
+           ZavRiloFilletUtilities::GetPointAlong(TrackOf(ribbon), FromKernel(ribbon.start), position)});
     _Live.AddDeclarativeManifold(std::make_shared<ZavBoneFillet>(Factory(), 0, own, std::move(definition)));
   }
 
@@ -142,7 +144,8 @@ class DraftDeclarer : Declarer {
   }
 };
 
-// Recognition starts with the whole surroundings of new faces, so it is spared when none of them can be what is looked for.
+// Recognition starts with the whole surroundings of new faces, so it is spared when none of them can be what is looked
+// for.
 template <class Test>
 bool AnyToRecognize(const ZavDeclarativeManifoldAgent& agent, Test test) {
   const ZavListPtrZavCellManifold& manifolds = agent.GetManager()->GetCellManifoldsToRecognize();
@@ -155,7 +158,8 @@ bool AnyToRecognize(const ZavDeclarativeManifoldAgent& agent, Test test) {
 }  // namespace
 
 HRESULT ZavFilletRecognizer::CreateImageManifolds() {
-  if (AnyToRecognize(*this, [](const ZavFace& face) { return !face.GetSurface()->IsPlane(); })) FilletDeclarer(*this).Declare();
+  if (AnyToRecognize(*this, [](const ZavFace& face) { return !face.GetSurface()->IsPlane(); }))
+    FilletDeclarer(*this).Declare();
   return S_OK;
 }
 
@@ -169,7 +173,8 @@ HRESULT ZavChamferRecognizer::CreateImageManifolds() {
 }
 
 HRESULT ZavDraftAdvancedRecognizer::CreateImageManifolds() {
-  if (AnyToRecognize(*this, [](const ZavFace&) { return true; })) DraftDeclarer(*this).Declare(_Pulling, _AllowRemoteNeutral);
+  if (AnyToRecognize(*this, [](const ZavFace&) { return true; }))
+    DraftDeclarer(*this).Declare(_Pulling, _AllowRemoteNeutral);
   return S_OK;
 }
 
@@ -177,7 +182,8 @@ HRESULT ZavCanonicAdvancedRecognizer::CreateImageManifolds() {
   ZavLiveBody& live = *GetManager()->GetOutputLiveBody();
   for (ZavCellManifold* manifold : GetManager()->GetCellManifoldsToRecognize())
     if (!manifold->GetDeclarativeManifold())
-      if (std::shared_ptr<ZavCanonicManifold> found = ZavCanonicManifold::Describe(live.GetBody()->GetFactory(), {manifold}))
+      if (std::shared_ptr<ZavCanonicManifold> found =
+              ZavCanonicManifold::Describe(live.GetBody()->GetFactory(), {manifold}))
         live.AddDeclarativeManifold(std::move(found));
   return S_OK;
 }

@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "RecognisedScene.h"
 #include "ReintersectKernel.h"
 #include "ZavBodyKernel.h"
@@ -7,14 +9,13 @@
 #include "ZavMathKernel.h"
 #include "ZavRecognizers.h"
 
-#include <gtest/gtest.h>
-
 namespace {
 
 class Features : public testing::Test {
  protected:
   // Moves one face and carries the representation over, with the agents of every edit.
-  ZavBody* Moved(ZavBody* before, const ZavMathPoint& face, const ZavMathVector& by, ZavHoxJournalList* manifolds = nullptr) {
+  ZavBody* Moved(ZavBody* before, const ZavMathPoint& face, const ZavMathVector& by,
+                 ZavHoxJournalList* manifolds = nullptr) {
     ZavHoxJournalList journal;
     gp_Trsf move;
     move.SetTranslation(KernelVector(by));
@@ -33,7 +34,8 @@ class Features : public testing::Test {
 };
 
 TEST_F(Features, AFilletedCornerHasThreeBonesAndTheirJoint) {
-  ZavBody* plain = scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5);
+  ZavBody* plain =
+      scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5);
   ZavBody* body = scene.Recognised(plain);
   EXPECT_EQ(FaceAt(body, {50, 30, 0}), FaceAt(plain, {50, 30, 0})) << "the cells stay the same";
 
@@ -118,7 +120,8 @@ TEST_F(Features, AFilletThatNoLongerFitsIsReportedAndFoundAnew) {
   ZavBody* before = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
   ZavBody* after = scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 7);
   ZavHoxJournalList journal;
-  for (const ZavMathPoint& at : {ZavMathPoint(50, 30, 40), {50, 0, 20}, {50, 30, 0}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}, {50, 1.5, 38.5}})
+  for (const ZavMathPoint& at :
+       {ZavMathPoint(50, 30, 40), {50, 0, 20}, {50, 30, 0}, {50, 60, 20}, {0, 30, 20}, {100, 30, 20}, {50, 1.5, 38.5}})
     journal.ReportModification(FaceAt(before, at), FaceAt(after, at));
   ZavCellManifoldsManager manager(after, {before}, &journal);
   manager.AddAgent(std::make_unique<ZavFilletRecognizer>());
@@ -156,7 +159,8 @@ TEST_F(Features, NamesFollowTheirFeatures) {
   ZavBody* before = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
   const ZavJexDRepLabelUtilities labels;
   ZavBoneFillet* fillet = scene.FilletAt(before, {50, 1, 39});
-  EXPECT_EQ(labels.PushLabelRequest(before->GetLiveBody(), "Clearance", {fillet}, {ZavManifoldParameter::FilletRadius}), S_OK);
+  EXPECT_EQ(labels.PushLabelRequest(before->GetLiveBody(), "Clearance", {fillet}, {ZavManifoldParameter::FilletRadius}),
+            S_OK);
   ZavBody* after = Moved(Moved(before, {100, 30, 20}, {10, 0, 0}), {0, 30, 20}, {-10, 0, 0});
   ZavBody* holder = nullptr;
   ZavManifold* found = labels.GetManifold("Clearance", {after}, &holder);

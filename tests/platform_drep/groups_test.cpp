@@ -1,21 +1,22 @@
 // Patterns and offsets: groups that say what repeats what.
 
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <sstream>
+
 #include "RecognisedScene.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepNavigator.h"
+#include "ZavDRepNavigatorInterface.h"
 #include "ZavFormRecognizers.h"
 #include "ZavManifoldParameter.h"
-#include "ZavOffsetManifoldAttribute.h"
-#include "ZavRiloOffsetUtilities.h"
-#include "ZavDRepNavigatorInterface.h"
-#include "ZavPatternManifoldAttribute.h"
 #include "ZavMathStream.h"
+#include "ZavOffsetManifoldAttribute.h"
+#include "ZavPatternManifoldAttribute.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavfynManifoldEditorUtilities.h"
-
-#include <gmock/gmock.h>
-#include <gtest/gtest.h>
-#include <sstream>
 
 namespace {
 
@@ -89,7 +90,8 @@ TEST_F(Groups, APatternIsSavedWithItsFactory) {
   const auto patterns = ZavDRepNavigator(plate->GetLiveBody()).GetCellManifoldPatternNavigators();
   ASSERT_EQ(patterns.size(), 1u);
   ASSERT_NE(patterns[0]->GetReferenceLiveBody(), nullptr);
-  EXPECT_NE(patterns[0]->GetReferenceCellManifold(plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {50, 20, 5}))), nullptr);
+  EXPECT_NE(patterns[0]->GetReferenceCellManifold(plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {50, 20, 5}))),
+            nullptr);
 }
 
 TEST_F(Groups, ValuesThatUsersCanEdit) {
@@ -125,9 +127,11 @@ TEST_F(Groups, WhatDoesNotRepeatIsNoPattern) {
   ZavBody* plate = scene.Recognised(scene.Drilled(scene.Block(100, 50, 10), {{20, 25, 5}, {52, 25, 5}}));
   const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
       new ZavPatternManifoldSpecificationAttribute(2, ZavMathVector(30, 0, 0), ZavPatternBuilding_Created));
-  EXPECT_EQ(ZavRiloPatternUtilities::DeclarePattern(
-                *plate->GetLiveBody(), {{FaceAt(plate, {20, 20, 5}), FaceAt(plate, {20, 30, 5})},
-                                        {FaceAt(plate, {52, 20, 5}), FaceAt(plate, {52, 30, 5})}}, row), nullptr);
+  EXPECT_EQ(ZavRiloPatternUtilities::DeclarePattern(*plate->GetLiveBody(),
+                                                    {{FaceAt(plate, {20, 20, 5}), FaceAt(plate, {20, 30, 5})},
+                                                     {FaceAt(plate, {52, 20, 5}), FaceAt(plate, {52, 30, 5})}},
+                                                    row),
+            nullptr);
   EXPECT_FALSE(ZavDRepNavigator(plate->GetLiveBody()).LiveBodyHasPatterns());
 }
 
@@ -141,21 +145,24 @@ TEST_F(Groups, FromOneSideOfAWallToTheOther) {
   ASSERT_EQ(live->Duplicate(&scene.factory, nullptr, reference, &copied), S_OK);
 
   const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldOffsetLayer();
-  const auto add = [&](const ZavListPtrZavCellManifold& own, const ZavListPtrZavCellManifoldGroup& children, ZavManifoldAttribute* mark) {
+  const auto add = [&](const ZavListPtrZavCellManifold& own, const ZavListPtrZavCellManifoldGroup& children,
+                       ZavManifoldAttribute* mark) {
     const auto group = std::make_shared<ZavCellManifoldGroup>(&scene.factory, 0, layer, own, children);
     group->SetManifoldAttribute(SharedPtr<ZavManifoldAttribute>::Take(mark).get());
     live->AddGroup(group);
     return group.get();
   };
-  const ZavMathPoint sides[2][3] = {{{0, 15, 20}, {1.757, 15, 48.243}, {30, 15, 50}}, {{4, 15, 20}, {4.586, 15, 45.414}, {30, 15, 46}}};
+  const ZavMathPoint sides[2][3] = {{{0, 15, 20}, {1.757, 15, 48.243}, {30, 15, 50}},
+                                    {{4, 15, 20}, {4.586, 15, 45.414}, {30, 15, 46}}};
   ZavListPtrZavCellManifoldGroup skins;
   for (short side : {0, 1}) {
     ZavListPtrZavCellManifoldGroup parts;
     for (int i = 0; i < 3; ++i) {
       ZavListPtrZavGeometry original;
       copied.FindLasts(live->GetCellManifold(FaceAt(wall, sides[0][i])), original);
-      parts.Append(add({live->GetCellManifold(FaceAt(wall, sides[side][i]))}, {},
-                       new ZavOffsetReferenceManifoldAttribute({ZavCast<ZavCellManifold>(original[1])}, side == 0, -4.0 * side)));
+      parts.Append(add(
+          {live->GetCellManifold(FaceAt(wall, sides[side][i]))}, {},
+          new ZavOffsetReferenceManifoldAttribute({ZavCast<ZavCellManifold>(original[1])}, side == 0, -4.0 * side)));
     }
     skins.Append(add({}, parts, new ZavOffsetManifoldAttribute(side)));
   }
@@ -177,7 +184,8 @@ TEST_F(Groups, FromOneSideOfAWallToTheOther) {
   ZavBoneFillet *outer = scene.FilletAt(wall, sides[0][1]), *inner = scene.FilletAt(wall, sides[1][1]);
   ASSERT_TRUE(outer && inner);
   const auto radiusOf = [](ZavBoneFillet* fillet) {
-    return SharedPtr<ZavManifoldValue>::Take(new ZavManifoldValue(ZavManifoldParameter::FilletRadius, fillet, fillet->GetRadius()));
+    return SharedPtr<ZavManifoldValue>::Take(
+        new ZavManifoldValue(ZavManifoldParameter::FilletRadius, fillet, fillet->GetRadius()));
   };
   const auto outerRadius = radiusOf(outer), innerRadius = radiusOf(inner);
   outerRadius->SetValue(9);
@@ -187,25 +195,28 @@ TEST_F(Groups, FromOneSideOfAWallToTheOther) {
 
 TEST_F(Groups, HolesAndPocketsAreReadAsFeatures) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 20), {{20, 30, 5}});
-  plate = scene.Cut(plate, scene.Cylinder(20, 30, 9, 5, 15));                      // a stepped hole
-  plate = scene.Cut(plate, scene.Cylinder(80, 45, 4, 12, 8));                      // a blind one
-  plate = scene.Cut(plate, scene.Block({45, 10, 14}, {70, 25, 30}));               // a pocket
+  plate = scene.Cut(plate, scene.Cylinder(20, 30, 9, 5, 15));         // a stepped hole
+  plate = scene.Cut(plate, scene.Cylinder(80, 45, 4, 12, 8));         // a blind one
+  plate = scene.Cut(plate, scene.Block({45, 10, 14}, {70, 25, 30}));  // a pocket
   const std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, plate));
   op->AddDeclarativeManifoldAgent(std::make_unique<ZavHoleManifoldCreator>());
   op->AddDeclarativeManifoldAgent(std::make_unique<ZavPadPocketManifoldCreator>());
   ASSERT_EQ(op->Run(), 0);
 
   std::vector<std::string> found;
-  for (const auto& group : ZavPJexCreateDRepNavigatorInterface(&scene.configuration, op->GetResult())->GetGroupNavigators()) {
+  for (const auto& group :
+       ZavPJexCreateDRepNavigatorInterface(&scene.configuration, op->GetResult())->GetGroupNavigators()) {
     char text[99] = "?";
     if (const auto* hole = group->GetAsHoleNavigatorInterface())
-      snprintf(text, sizeof text, "hole %d %.0f %.0f deep %.0f %s %.0f", hole->GetDeclarativeType(), hole->GetDiameter(),
-               hole->GetSecondDiameter(), hole->GetDepth(), hole->IsThrough() ? "through" : "blind", hole->GetAxis().GetDirection().GetZ());
+      snprintf(text, sizeof text, "hole %d %.0f %.0f deep %.0f %s %.0f", hole->GetDeclarativeType(),
+               hole->GetDiameter(), hole->GetSecondDiameter(), hole->GetDepth(),
+               hole->IsThrough() ? "through" : "blind", hole->GetAxis().GetDirection().GetZ());
     if (const auto* pocket = group->GetAsPadPocketNavigatorInterface())
       snprintf(text, sizeof text, "pocket %d deep %.0f", pocket->GetPadPocketType(), pocket->GetDepth());
     found.push_back(text);
   }
-  EXPECT_THAT(found, testing::UnorderedElementsAre("hole 16 10 18 deep 20 through -1", "hole 11 8 8 deep 12 blind -1", "pocket 2 deep 6"));
+  EXPECT_THAT(found, testing::UnorderedElementsAre("hole 16 10 18 deep 20 through -1", "hole 11 8 8 deep 12 blind -1",
+                                                   "pocket 2 deep 6"));
 }
 
 }  // namespace

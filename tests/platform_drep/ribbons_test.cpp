@@ -1,7 +1,9 @@
 // What operators ask of fillets and chamfers before they take them off and when they put them back.
 
-#include "RecognisedScene.h"
+#include <gtest/gtest.h>
+
 #include "BlendKernel.h"
+#include "RecognisedScene.h"
 #include "ZavBodyKernel.h"
 #include "ZavHVertex.h"
 #include "ZavJexSpecInfra.h"
@@ -10,8 +12,6 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletOrderUtilities.h"
 #include "ZavRiloFilletUtilities.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 
@@ -39,7 +39,8 @@ class Ribbons : public testing::Test {
 
 TEST_F(Ribbons, WhatRestsOnAFaceComesOffWithWhatRunsOverIt) {
   ZavBody* five = scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5);
-  const ZavBody* body = scene.Recognised(scene.Filleted(scene.Filleted(five, {EdgeAt{100, 30, 40}}, 3), {EdgeAt{0, 60, 20}}, 2));
+  const ZavBody* body =
+      scene.Recognised(scene.Filleted(scene.Filleted(five, {EdgeAt{100, 30, 40}}, 3), {EdgeAt{0, 60, 20}}, 2));
   using Radii = std::multiset<double>;
   EXPECT_EQ(InTheWayOf(body, {50, 0, 20}), (Radii{3, 5}));
   EXPECT_EQ(InTheWayOf(body, {100, 30, 20}), (Radii{3}));
@@ -48,19 +49,20 @@ TEST_F(Ribbons, WhatRestsOnAFaceComesOffWithWhatRunsOverIt) {
 }
 
 TEST_F(Ribbons, ACornerComesOffAsAWhole) {
-  const ZavBody* body =
-      scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5));
+  const ZavBody* body = scene.Recognised(
+      scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5));
   int corners = 0;
   EXPECT_EQ(InTheWayOf(body, {50, 30, 40}, &corners), (std::multiset<double>{5, 5, 5}));
   EXPECT_EQ(corners, 1);
   // A user may forbid a ribbon; what would have come with it stays.
-  EXPECT_EQ(InTheWayOf(body, {50, 30, 40}, &corners, {scene.FilletAt(body, {99, 1, 20})->GetCellManifolds()[1]->GetCells()[1]->GetAsFace()}),
+  EXPECT_EQ(InTheWayOf(body, {50, 30, 40}, &corners,
+                       {scene.FilletAt(body, {99, 1, 20})->GetCellManifolds()[1]->GetCells()[1]->GetAsFace()}),
             (std::multiset<double>{5, 5}));
 }
 
 TEST_F(Ribbons, TracksAndEndsOfARibbon) {
-  const ZavBody* body =
-      scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5));
+  const ZavBody* body = scene.Recognised(
+      scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5));
   const ZavBoneFillet* bone = scene.FilletAt(body, {50, 1, 39});
   ASSERT_NE(bone, nullptr);
   ZavListPtrZavEdge first, second;
@@ -79,7 +81,8 @@ TEST_F(Ribbons, TracksAndEndsOfARibbon) {
 TEST_F(Ribbons, AnEditAsksForAnotherRadius) {
   const ZavBody* body = scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5));
   ZavBoneFillet* bone = scene.FilletAt(body, {50, 1, 39});
-  const auto radius = SharedPtr<ZavManifoldValue>::Take(new ZavManifoldValue(ZavManifoldParameter::FilletRadius, bone, 5.0));
+  const auto radius =
+      SharedPtr<ZavManifoldValue>::Take(new ZavManifoldValue(ZavManifoldParameter::FilletRadius, bone, 5.0));
   EXPECT_EQ(radius->SetValue(8), S_OK);
   EXPECT_EQ(radius->SetValue(std::nan("")), E_FAIL);
   ZavJexSpecInfra wanted;
@@ -121,7 +124,8 @@ TEST_F(Ribbons, PlacesAlongAFillet) {
 
 TEST_F(Ribbons, AVaryingRadiusIsFoundAgainWhereItWas) {
   ZavBody* block = scene.Block(100, 60, 40);
-  const KernelResult varying = Fillet(ZavShapeOf(*block), {{{ZavEdgeOf(*EdgeNear(block, {50, 0, 40}))}, 0, {{0, 3}, {1, 6}}}});
+  const KernelResult varying =
+      Fillet(ZavShapeOf(*block), {{{ZavEdgeOf(*EdgeNear(block, {50, 0, 40}))}, 0, {{0, 3}, {1, 6}}}});
   const ZavBody* body = scene.Recognised(ZavBodyOf(scene.factory, varying.shape));
   const ZavBoneFillet* bone = scene.FilletAt(body, {50, 1, 39});
   ASSERT_NE(bone, nullptr);
@@ -132,7 +136,9 @@ TEST_F(Ribbons, AVaryingRadiusIsFoundAgainWhereItWas) {
   for (const auto& local : {radii.front(), radii.back()}) {
     ZavCell* end = nullptr;
     double ratio = -1;
-    ASSERT_EQ(ZavRiloFilletUtilities::SolveHVertexOnEdges(local->GetLocation(), block, {EdgeNear(block, {50, 0, 40})}, end, ratio), S_OK);
+    ASSERT_EQ(ZavRiloFilletUtilities::SolveHVertexOnEdges(local->GetLocation(), block, {EdgeNear(block, {50, 0, 40})},
+                                                          end, ratio),
+              S_OK);
     ASSERT_NE(end->GetAsVertex(), nullptr);
     const bool isThin = EdgeNear(block, {50, 0, 40})->GetStartVertex() == end;
     EXPECT_NEAR(local->GetRadius(), isThin ? 3 : 6, 0.01);
