@@ -100,8 +100,8 @@ TEST(RibbonRun, ModesAreCheckedAndRecorded) {
 
 TEST(RibbonRun, LevelsChooseTheVariantsUnlessSomebodyDebugs) {
   const ZavRfoCtxt current(ZavHoxVersionLevel_Current), old(ZavHoxVersionLevel_RibFilOrder_Model);
-  EXPECT_TRUE(current.GetPairingMode() && current.GetIncStifMode() && current.GetMultiStifMode());
-  EXPECT_FALSE(current.GetBariPointMode() || current.GetCneStifMode());
+  EXPECT_TRUE(current.GetPairingMode() && current.GetMultiStifMode());
+  EXPECT_FALSE(current.GetCneStifMode());
   EXPECT_EQ(current.GetBossMode(), 3);
   EXPECT_FALSE(old.GetPairingMode());
   EXPECT_EQ(old.GetBossMode(), 0);

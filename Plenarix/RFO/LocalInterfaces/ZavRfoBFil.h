@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "ZavListPtrTypes.h"
 #include "ZavRfoObj.h"
 
@@ -102,7 +104,6 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   bool IsPropagationPending(int step) const;  // of the two propagations
 
   void PropagateBoss();
-  bool CloseBossRing();      // with two corners that face each other
   int PropagateStiffener();  // 0 on success
   int PropagateStiffenerCross();
   int AddEndJoins();  // corners that lead nowhere else; gives their number
@@ -119,7 +120,6 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   // Ribbons between a cone and another face: the cones, and the others in parallel.
   void GetConeSupportPairs(ZavListPtrZavTopRfoFac& cones, ZavListPtrZavTopRfoFac& others,
                            bool planesOnly = false) const;
-  bool FindPairedJoin(ZavRfoJoin*& joint);
 
  private:
   template <class T>
@@ -127,9 +127,7 @@ class ZavRfoBFil : public ZavRfoBFilBase {
     return i <= members.Size() ? members[i] : i <= members.Size() + found.Size() ? found[i - members.Size()] : nullptr;
   }
   // Runs a step of growth: all that it finds is taken in, or nothing when it throws or answers false.
-  template <class Body>
-  bool Grow(Body body);
-  void Commit();
+  bool Grow(const std::function<bool()>& body);
   void AddOnce(ZavRfoRibbon* ribbon) {
     if (!Contains(ribbon)) AddRibbon(ribbon);
   }
@@ -140,6 +138,9 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   void CheckHi(Step step, bool (ZavRfoBone::*hasHi)() const);
   void Link(ZavListPtrZavRfoBFil& links, ZavRfoBFil* other);
   void LinkAll(void (ZavTopRfoSki::*check)(const ZavTopRfoWir*));
+  bool EndsInConvexCorners();
+  ZavListPtrZavRfoJoin MarchRing(ZavTopRfoWir& wire);
+  ZavListPtrZavRfoJoin MarchCrossJoints(ZavTopRfoWir& wire);
   void FindNeighbourBoneOnSupport(ZavTopRfoFac* support, ZavTopRfoFac* end, ZavRfoBone* bone,
                                   ZavListPtrZavRfoBone& found) const;
 

@@ -68,7 +68,6 @@ class ZavRfoContainer : public ZavHoxVirtual {
   ZavRfoRibbon* GetRibbon(int i) const { return At(_Ribbons, i); }
   ZavRfoBFil* GetBFil(int i) const { return At(_BFils, i); }
   ZavRfoBoss* GetBoss(int i) const { return At(_Bosses, i); }
-  ZavRfoStif* GetStif(int i) const { return At(_Stifs, i); }
   ZavTopRfoWir* GetWire(int i) const { return At(_Wires, i); }
   ZavTopRfoSki* GetSkin(int i) const { return At(_Skins, i); }
   int GetNbBones() const { return _Bones.Size(); }
@@ -76,7 +75,6 @@ class ZavRfoContainer : public ZavHoxVirtual {
   int GetNbRibbons() const { return _Ribbons.Size(); }  // bones and joints, in order of creation
   int GetNbBFils() const { return _BFils.Size(); }
   int GetNbBosses() const { return _Bosses.Size(); }
-  int GetNbStifs() const { return _Stifs.Size(); }
   // Null until created.
   ZavRfoCasc* GetCasc() const { return _Casc; }
   ZavRfoBari* GetBari() const { return _Bari; }
@@ -150,7 +148,6 @@ class ZavRfoContainer : public ZavHoxVirtual {
   ZavListPtrZavRfoRibbon _Ribbons;
   ZavListPtrZavRfoBFil _BFils;
   ZavListPtrZavRfoBoss _Bosses;
-  ZavListPtrZavRfoStif _Stifs;
   ZavRfoCasc* _Casc = nullptr;
   ZavRfoBari* _Bari = nullptr;
   ZavRfoRaid* _Raid = nullptr;

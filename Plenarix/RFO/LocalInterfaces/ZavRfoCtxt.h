@@ -7,15 +7,13 @@ class ZavRfoCtxt : public ZavHoxVirtual {
   explicit ZavRfoCtxt(int dataLevel);
 
   int GetDataLevel() const { return _DataLevel; }
-  bool GetBariPointMode() const { return _BariPointMode; }
   bool GetMultiStifMode() const { return _MultiStifMode; }
   bool GetPairingMode() const { return _PairingMode; }
   bool GetCneStifMode() const { return _CneStifMode; }
-  bool GetIncStifMode() const { return _IncStifMode; }
   int GetBossMode() const { return _BossMode; }  // 0 none, else the generation of the boss analysis
 
  private:
   int _DataLevel;
-  bool _BariPointMode, _MultiStifMode, _PairingMode, _CneStifMode, _IncStifMode;
+  bool _MultiStifMode, _PairingMode, _CneStifMode;
   int _BossMode;
 };

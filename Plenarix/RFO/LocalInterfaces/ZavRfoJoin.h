@@ -29,8 +29,6 @@ class ZavRfoJoin : public ZavRfoRibbon {
   // --- Links ---
   void AddSupportedBone(ZavRfoBone* bone);
   bool HasJoinLinks() const { return !_ReferringJoins.IsEmpty() || !_SupportedBones.IsEmpty(); }
-  void SetPairedJoin(ZavRfoJoin* joint);  // once
-  ZavRfoJoin* GetPairedJoin() const { return _PairedJoin; }
 
   // --- Shape ---
   bool IsComplex();
@@ -49,7 +47,6 @@ class ZavRfoJoin : public ZavRfoRibbon {
   ZavListPtrZavRfoBone _Bones;
   ZavListPtrZavRfoJoin _NeighbourJoins, _ReferringJoins;
   ZavListPtrZavRfoBone _SupportedBones;
-  ZavRfoJoin* _PairedJoin = nullptr;
   int _MaxType = -1, _NbMaxType = -1;
   std::optional<bool> _IsSphericalCorner, _IsComplex;
   ZavRfoBone* _ShortEdgeBone = nullptr;

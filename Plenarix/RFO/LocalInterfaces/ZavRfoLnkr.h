@@ -2,6 +2,7 @@
 #include <set>
 
 #include "ZavHashTable.h"
+#include "ZavRfoMeeting.h"
 #include "ZavRfoPhoto.h"
 
 // Decides at every edge between two ribbons which of them goes first, and links the ribbons and their bundles
@@ -19,12 +20,7 @@ class ZavRfoLnkr : public ZavRfoPhoto {
   bool LinkTrtg(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge);  // tritangent ones wait
 
  private:
-  struct Meeting {  // of two ribbons at an edge
-    ZavRfoBFil *bundleA, *bundleB;
-    ZavTopRfoEdg* edge;
-    ZavTopRfoFac *faceA, *faceB;
-    ZavRfoBone *a, *b;
-  };
+  using Meeting = ZavRfoMeeting;
   struct Kind;
   using Edges = ZavHashTable<ZavTopRfoEdg>;
   bool Meet(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge, Edges& judged, Meeting& meeting) const;

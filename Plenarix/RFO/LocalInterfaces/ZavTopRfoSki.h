@@ -24,9 +24,7 @@ class ZavTopRfoSki : public ZavRfoObj {
   // --- Wires ---
   void BuildWires(bool& irregular);  // irregular: one of them branches
   int GetNbWires() const { return _Wires.Size(); }
-  ZavTopRfoWir* GetWire(int i) const;  // from 1
-  // Cuts the only wire in two where it passes twice through the common vertex of two faces.
-  void SplitWire(ZavTopRfoFac* face1, ZavTopRfoFac* face2, const ZavRfoFeature* feature);
+  ZavTopRfoWir* GetWire(int i) const;          // from 1
   bool IsInnerWire(const ZavTopRfoWir* wire);  // runs along an inner loop of its faces
   bool HasSeveralOuterWires();
 

@@ -249,18 +249,3 @@ void ZavRfoBFil::GetConeSupportPairs(ZavListPtrZavTopRfoFac& cones, ZavListPtrZa
       if (cone[side] && other[1 - side] && !cone[1 - side]) cones.Append(cone[side]), others.Append(other[1 - side]);
   }
 }
-
-bool ZavRfoBFil::FindPairedJoin(ZavRfoJoin*& joint) {
-  joint = nullptr;
-  for (int i = 1; ZavRfoJoin* each = GetJoin(i); ++i) {
-    ZavRfoJoin* pair = each->GetPairedJoin();
-    if (!pair || !Contains(pair)) continue;
-    if (joint && joint != each && joint != pair) {
-      AddAnomaly();
-      _Valid = false;
-      return false;
-    }
-    if (!joint) joint = each;
-  }
-  return joint != nullptr;
-}

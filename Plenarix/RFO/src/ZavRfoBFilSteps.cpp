@@ -12,8 +12,7 @@
 
 // --- Steps ---
 
-template <class Body>
-bool ZavRfoBFil::Grow(Body body) {
+bool ZavRfoBFil::Grow(const std::function<bool()>& body) {
   if (_Growing) ZavFatalErrorSimple("!_Growing", "ZavRfoBFil", __LINE__);
   _Growing = true;
   bool found = false;

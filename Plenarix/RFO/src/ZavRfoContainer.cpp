@@ -7,9 +7,14 @@
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
 #include "ZavRfoBFil.h"
+#include "ZavRfoBari.h"
 #include "ZavRfoBone.h"
+#include "ZavRfoBoss.h"
+#include "ZavRfoCasc.h"
 #include "ZavRfoJoin.h"
 #include "ZavRfoLnkr.h"
+#include "ZavRfoRaid.h"
+#include "ZavRfoStif.h"
 #include "ZavTopData.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRfoEdg.h"
@@ -65,6 +70,22 @@ ZavRfoJoin* ZavRfoContainer::CreateJoin() {
 ZavRfoBFil* ZavRfoContainer::CreateBFil() {
   _BFils.Append(Make<ZavRfoBFil>());
   return _BFils[_BFils.Size()];
+}
+ZavRfoBoss* ZavRfoContainer::CreateBoss() {
+  _Bosses.Append(Make<ZavRfoBoss>());
+  return _Bosses[_Bosses.Size()];
+}
+ZavRfoStif* ZavRfoContainer::CreateStif() {
+  return Make<ZavRfoStif>();
+}
+ZavRfoBari* ZavRfoContainer::CreateBari() {
+  return MakeOnce(_Bari);
+}
+ZavRfoRaid* ZavRfoContainer::CreateRaid() {
+  return MakeOnce(_Raid);
+}
+ZavRfoCasc* ZavRfoContainer::CreateCasc() {
+  return MakeOnce(_Casc);
 }
 ZavRfoLnkr* ZavRfoContainer::CreateLnkr() {
   return MakeOnce(_Lnkr);

@@ -127,11 +127,6 @@ void ZavRfoJoin::AddSupportedBone(ZavRfoBone* bone) {
   _SupportedBones.AppendIfAbsent(bone);
 }
 
-void ZavRfoJoin::SetPairedJoin(ZavRfoJoin* joint) {
-  if (!joint || _PairedJoin) ThrowInvalidInput();
-  _PairedJoin = joint;
-}
-
 // --- Shape ---
 
 bool ZavRfoJoin::IsComplex() {

@@ -42,16 +42,10 @@ const ZavRfoLnkr::Kind ZavRfoLnkr::Kind::ntch = ZAV_LINK_KIND(Ntch);
 ZavRfoLnkr::ZavRfoLnkr(ZavRfoContainer* container)
     : ZavRfoPhoto(container, Linker), _PhotoLevel(ZavMathDebug::integerGetEnv("ZavRFO_DbgPhoto")) {}
 
-// Sorts out who meets whom at the edge. False for an edge that was judged before, or that lies beside no two ribbons.
+// False for an edge that was judged before, or that lies beside no two ribbons.
 bool ZavRfoLnkr::Meet(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge, Edges& judged, Meeting& meeting) const {
   if (!a || !b || !edge) return ZavHoxnull(), false;
-  if (!judged.Insert(edge)) return false;
-  if (edge->GetNbFaces() != 2) ThrowBadTopology();
-  ZavTopRfoFac *faceA = edge->GetFace(1), *faceB = edge->GetFace(2);
-  if (!a->SkinContainsFace(faceA)) std::swap(faceA, faceB);
-  if (!a->SkinContainsFace(faceA) || !b->SkinContainsFace(faceB)) ThrowBadTopology();
-  meeting = {a, b, edge, faceA, faceB, a->GetBoneOnFace(faceA), b->GetBoneOnFace(faceB)};
-  return meeting.a && meeting.b;
+  return judged.Insert(edge) && meeting.Find(a, b, edge);
 }
 
 bool ZavRfoLnkr::IsLinked(const Meeting& meeting, const Kind& kind) {

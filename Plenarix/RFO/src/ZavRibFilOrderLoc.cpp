@@ -3,9 +3,12 @@
 #include <algorithm>
 
 #include "ZavRfoBFil.h"
+#include "ZavRfoBari.h"
 #include "ZavRfoBone.h"
+#include "ZavRfoCasc.h"
 #include "ZavRfoJoin.h"
 #include "ZavRfoLevel.h"
+#include "ZavRfoRaid.h"
 #include "ZavRibFilOrder.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopData.h"
@@ -99,6 +102,29 @@ void ZavRibFilOrderLoc::RunLinked(int spec) {
   else
     ForAll(&ZavRfoBFil::Propagate);
   CollectOrder();
+}
+
+void ZavRibFilOrderLoc::RunCascades() {
+  ZavRfoCasc* cascades = _Container.CreateCasc();
+  ForAll(&ZavRfoBFil::LinkCascades);
+  cascades->ComputeResult();
+  cascades->Propagate();
+  Collect(cascades->GetResult());
+}
+
+void ZavRibFilOrderLoc::RunBosses() {
+  ZavRfoBari* bosses = _Container.CreateBari();
+  if (!bosses->Check()) return;
+  bosses->Propagate();
+  bosses->March();
+  Collect(bosses->GetBundles());
+}
+
+void ZavRibFilOrderLoc::RunStiffeners() {
+  ZavRfoRaid* stiffeners = _Container.CreateRaid();
+  if (!stiffeners->Check()) return;
+  stiffeners->Propagate();
+  Collect(stiffeners->GetBundles());
 }
 
 // --- The outcome ---
@@ -243,9 +269,3 @@ ZavListPtrZavRfoBFil ZavRibFilOrderLoc::SelectBifurcationBundles(bool& onFace) {
   }
   return selected;
 }
-
-void ZavRibFilOrderLoc::RunCascades() {}
-void ZavRibFilOrderLoc::RunBosses() {}
-void ZavRibFilOrderLoc::RunStiffeners() {}
-#include "ZavTopRfoSki.h"
-void ZavTopRfoSki::CheckCascLinks(const ZavTopRfoWir*) {}

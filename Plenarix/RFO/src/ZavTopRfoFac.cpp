@@ -10,9 +10,11 @@
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavPairingManifoldUtilities.h"
+#include "ZavRfoBoss.h"
 #include "ZavRfoContainer.h"
 #include "ZavRfoCtxt.h"
 #include "ZavRfoRibbon.h"
+#include "ZavRfoStif.h"
 #include "ZavTopRfoEdg.h"
 #include "ZavTopRfoVtx.h"
 
@@ -38,6 +40,19 @@ void ZavTopRfoFac::SetRibbon(ZavRfoRibbon* ribbon) {
   if (!ribbon) return ZavHoxnull();
   if (_Ribbon) ThrowInvalidInput();
   _Ribbon = ribbon;
+}
+
+template <class Feature>
+void ZavTopRfoFac::SetFeature(Feature*& field, Feature* feature) {
+  if (!feature) return ZavHoxnull();
+  if (field && field->IsRecognised()) ThrowInvalidInput();
+  field = feature;
+}
+void ZavTopRfoFac::SetBoss(ZavRfoBoss* boss) {
+  SetFeature(_Boss, boss);
+}
+void ZavTopRfoFac::SetStiffener(ZavRfoStif* stiffener) {
+  SetFeature(_Stif, stiffener);
 }
 
 int ZavTopRfoFac::GetSupportSide() const {

@@ -2,6 +2,7 @@
 #include "ZavHoxnull.h"
 #include "ZavRfoBFil.h"
 #include "ZavRfoBone.h"
+#include "ZavRfoCasc.h"
 #include "ZavRfoContainer.h"
 #include "ZavRfoLnkr.h"
 #include "ZavTopRfoEdg.h"
@@ -12,6 +13,9 @@
 namespace {
 bool IsAny(const ZavTopRfoEdg&) {
   return true;
+}
+bool IsConvex(const ZavTopRfoEdg& edge) {
+  return edge.IsConvex();
 }
 bool IsSharp(const ZavTopRfoEdg& edge) {
   return !edge.HasSharpnessKind2();
@@ -35,6 +39,9 @@ void ZavTopRfoSki::CheckLinks(const ZavTopRfoWir* wire, Judge* judge,
   }
 }
 
+void ZavTopRfoSki::CheckCascLinks(const ZavTopRfoWir* wire) {
+  CheckLinks(wire, GetContainer()->GetCasc(), &ZavRfoCasc::CheckEdge, IsConvex);
+}
 void ZavTopRfoSki::CheckNtchLinks(const ZavTopRfoWir* wire) {
   CheckLinks(wire, GetContainer()->GetLnkr(), &ZavRfoLnkr::LinkNtch, IsSharp);
 }

@@ -1,0 +1,43 @@
+#pragma once
+#include <vector>
+
+#include "ZavHashTable.h"
+#include "ZavRfoMeeting.h"
+
+// Finds fillets that run down onto others, as where the round of an upper step meets that of a lower one, and the
+// bundles at the top of these cascades: they were built last.
+class ZavRfoCasc : public ZavRfoObj {
+ public:
+  explicit ZavRfoCasc(ZavRfoContainer* container) : ZavRfoObj(container, Cascade) {}
+
+  // Judges a convex edge between two bundles, once; true when one of them lies over the other.
+  bool CheckEdge(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge);
+  void ComputeResult();
+  const ZavListPtrZavRfoBFil& GetResult() const { return _Result; }
+  void Propagate();
+
+ private:
+  struct Found {
+    ZavRfoBFil* upper;
+    ZavTopRfoFac *first, *second;  // supports of the lower and of the upper fillet
+  };
+  struct Rail {  // a smooth border along a support, and the end at which it was met
+    ZavTopRfoEdg* edge = nullptr;
+    ZavTopRfoVtx* vertex = nullptr;
+  };
+  bool Record(ZavRfoBFil* upper, ZavRfoBFil* lower, ZavTopRfoFac* first, ZavTopRfoFac* second);
+  bool CheckStraight(const ZavRfoMeeting& meeting);
+  bool CheckSide(const ZavRfoMeeting& meeting);
+  bool CheckCross(const ZavRfoMeeting& meeting);
+  bool CheckSingleEdge(const ZavRfoMeeting& meeting);
+  bool CheckStaircase(const ZavRfoMeeting& meeting);
+  bool CheckCorner(const ZavRfoMeeting& meeting);
+  bool RecordAlongRails(const ZavRfoMeeting& upperFirst, const Rail& upperRail, const Rail& lowerRail,
+                        const ZavTopRfoFac* beside);
+  ZavTopRfoFac* FindSupportBeside(ZavRfoBone* bone, const ZavTopRfoFac* face, const ZavTopRfoFac* except);
+  bool IsStepVertex(const ZavTopRfoVtx* vertex, const ZavRfoMeeting& meeting) const;
+
+  ZavHashTable<ZavTopRfoEdg> _Judged;
+  std::vector<Found> _Found;
+  ZavListPtrZavRfoBFil _Result;
+};

@@ -1,0 +1,35 @@
+#include "ZavRfoRaid.h"
+
+#include "ZavMathPlane.h"
+#include "ZavRfoBFil.h"
+#include "ZavRfoContainer.h"
+#include "ZavRfoStif.h"
+#include "ZavTopRfoFac.h"
+
+bool ZavRfoRaid::Check() {
+  for (int i = 1; i <= GetContainer()->GetNbBFils(); ++i) {
+    ZavRfoBFil* bundle = GetContainer()->GetBFil(i);
+    ZavTopRfoFac *end1, *end2;
+    ZavMathPlane middle;
+    if (bundle->IsEmpty() || !bundle->IsValid() || !bundle->GetLoneBoneEnds(end1, end2, middle)) continue;
+    _BFils.Append(bundle);
+    _Ends1.Append(end1), _Ends2.Append(end2);
+  }
+  if (_BFils.IsEmpty())
+    for (int i = 1; i <= GetContainer()->GetNbBFils(); ++i) GetContainer()->GetBFil(i)->Invalidate();
+  return !_BFils.IsEmpty();
+}
+
+void ZavRfoRaid::Propagate() {
+  if (_BFils.IsEmpty()) ThrowInvalidInput();
+  for (int i = 1; i <= _BFils.Size(); ++i) {
+    ZavListPtrZavTopRfoFac faces;
+    _BFils[i]->GetFaceWrappers(faces);
+    faces.Append(_Ends1[i]), faces.Append(_Ends2[i]);
+    ZavRfoStif* stiffener = GetContainer()->CreateStif();
+    stiffener->SetFaces(faces);
+    _BFils[i]->SetStiffener(stiffener);
+  }
+  for (ZavRfoBFil* bundle : _BFils)
+    if (!bundle->IsEmpty() && bundle->IsValid() && bundle->PropagateStiffener() != 0) bundle->Invalidate();
+}
