@@ -12,6 +12,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
+#include "ZavRiloShapeUtilities.h"
 
 class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
  public:
@@ -74,27 +75,50 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     ZavListPtrZavBoneFillet bones;
     if (const ZavJointFillet* joint = feature->GetAsJointFillet())
       ZavRiloFilletUtilities::GetBones(joint, _Live, bones);
-    if (const ZavBoneFillet* bone = feature->GetAsBoneFillet()) {
-      GetMitred(*bone, bones);
-      if (throughWall) GetOppositeOnWall(*bone, bones);
-    }
+    if (const ZavBoneFillet* bone = feature->GetAsBoneFillet(); bone && throughWall) GetOppositeOnWall(*bone, bones);
     for (ZavBoneFillet* bone : bones) Reach(bone);
+    if (!feature->GetAsJointFillet()) ReachMitred(*feature);
   }
 
-  // Ribbons that end on each other in a sharp edge were built in one go.
-  void GetMitred(const ZavBoneFillet& bone, ZavListPtrZavBoneFillet& bones) const {
+  // Ribbons that end on each other in a sharp edge were built in one go, also when a later ribbon runs along that edge
+  // now. A chamfer and a fillet that do so cut each other off.
+  void ReachMitred(const ZavDeclarativeManifold& bone) {
     std::vector<ZavListPtrZavEdge> ends;
+    ZavListPtrZavEdge allEnds;
     ZavRiloBoneUtilities::GetBoneEnds(&bone, ends);
-    for (const ZavListPtrZavEdge& end : ends)
-      for (const ZavEdge* edge : end) {
-        if (TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth()) continue;
-        ZavListPtrZavFace faces;
-        _Body->GetBnddFaces(edge, faces);
-        for (const ZavFace* face : faces) {
-          ZavDeclarativeManifold* other = _Live->GetDeclarativeManifold(face);
-          if (other && other != &bone && other->GetAsBoneFillet()) bones.AppendIfAbsent(other->GetAsBoneFillet());
-        }
+    for (const ZavListPtrZavEdge& end : ends) {
+      allEnds.Append(end);
+      for (const ZavEdge* edge : end)
+        if (!TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth())
+          ReachAll(GetBonesBeside({const_cast<ZavEdge*>(edge)}, bone));
+    }
+    ZavListPtrZavFace faces;
+    bone.GetFaces(faces);
+    for (ZavFace* face : faces) {
+      ZavListPtrZavEdge tracks;
+      ZavRiloShapeUtilities::GetEdgesFromFaces({face}, tracks);
+      tracks.Remove(allEnds);
+      if (const ZavListPtrZavDeclarativeManifold sides = GetBonesBeside(tracks, bone); sides.Size() > 1)
+        ReachAll(sides);
+    }
+  }
+
+  ZavListPtrZavDeclarativeManifold GetBonesBeside(const ZavListPtrZavEdge& edges,
+                                                  const ZavDeclarativeManifold& bone) const {
+    ZavListPtrZavDeclarativeManifold beside;
+    for (const ZavEdge* edge : edges) {
+      ZavListPtrZavFace faces;
+      _Body->GetBnddFaces(edge, faces);
+      for (const ZavFace* face : faces) {
+        ZavDeclarativeManifold* other = _Live->GetDeclarativeManifold(face);
+        if (other && other != &bone && (other->GetAsBoneFillet() || other->GetAsBoneChamfer()))
+          beside.AppendIfAbsent(other);
       }
+    }
+    return beside;
+  }
+  void ReachAll(const ZavListPtrZavDeclarativeManifold& features) {
+    for (ZavDeclarativeManifold* feature : features) Reach(feature);
   }
 
   // A wall that bends has a rounded edge outside and a filled corner inside, around one axis.

@@ -430,6 +430,11 @@ void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon
     length += strip.Length();
   }
   for (auto& [share, radius] : ribbon.radii) share /= length;
+  // Where its sides run into each other without a bend, a constant fillet fades out.
+  const bool fades = std::all_of(ribbon.radii.begin(), ribbon.radii.end(), [&](const auto& at) {
+    return at.second == 0 || at.second > ribbon.radius * (1 - SameRadius);
+  });
+  if (fades) ribbon.radii.clear();
 }
 
 // A fillet that was there before is crossed by the newer one: its end is the newer one's support.

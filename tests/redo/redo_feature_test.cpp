@@ -84,7 +84,6 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
   const struct {
     const char* name;
     std::function<ZavBody*(double y, double z)> build;  // with its front at y and its top at z
-    bool movesTop = true;
   } cases[] = {
       {"a fillet",
        [&](double y, double z) {
@@ -113,10 +112,18 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
       {"a chamfer, then fillets across its ends",
        [&](double y, double z) {
          return scene.Filleted(scene.Chamfered(block(y, z), {{50, y, z}}, 5), {{100, y, 20}, {0, y, 20}}, 6);
-       },
-       false},
+       }},
+      {"chamfers all around, then fillets across their corners",
+       [&](double y, double z) {
+         return scene.Filleted(scene.Chamfered(block(y, z), {{50, y, z}, {50, 60, z}, {0, 30, z}, {100, 30, z}}, 2),
+                               {{100, y, 20}, {0, y, 20}}, 6);
+       }},
+      {"a fillet along the mitre of earlier ones",
+       [&](double y, double z) {
+         return scene.Filleted(scene.Filleted(block(y, z), {{50, y, z}, {100, 30, z}}, 5), {{100, y, 20}}, 2);
+       }},
   };
-  for (const auto& [name, build, movesTop] : cases) {
+  for (const auto& [name, build] : cases) {
     SCOPED_TRACE(name);
     const auto expect = [&](ZavPersistentBody* result, const ZavBody* expected) {
       ASSERT_TRUE(result);
@@ -126,7 +133,7 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
       EXPECT_EQ(infra.GetLastWarning(), nullptr);
     };
     expect(Redone(Moved(build(0, 40), {50, 0, 20}, {0, -10, 0})), build(-10, 40));
-    if (movesTop) expect(Redone(Moved(build(0, 40), {50, 30, 40}, {0, 0, 10})), build(0, 50));
+    expect(Redone(Moved(build(0, 40), {50, 30, 40}, {0, 0, 10})), build(0, 50));
   }
 }
 

@@ -53,6 +53,7 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   bool IsInterruptedAt(int checkpoint) const;
 
   // --- Where ribbons belong --------------------------------------------------------------------------------
+  ZavListPtrZavEdge GetEdgesOfOthers(ZavPersistentBody& body) const;
   RibbonPlaces GetEdgesToFillet(ZavPersistentBody& body, const BoneFollowers& followers) const;
 
   // --- After the building ----------------------------------------------------------------------------------

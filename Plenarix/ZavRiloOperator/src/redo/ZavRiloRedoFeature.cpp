@@ -131,8 +131,9 @@ ZavRiloRedoFeature::Passes ZavRiloRedoFeature::GetPasses() const {
                    [](const Pass& a, const Pass& b) { return a.withRibbons->GetTag() > b.withRibbons->GetTag(); });
   // Chamfers come off first whatever they met. One that stopped where its edge runs on smoothly now was there before
   // whatever made the edge so.
-  std::stable_partition(passes.begin(), passes.end(), [](const Pass& pass) {
-    return std::any_of(pass.followers.begin(), pass.followers.end(),
+  std::stable_partition(passes.begin(), passes.end(), [&](const Pass& pass) {
+    return pass.structure == infra.GetChamferStructure() &&
+           std::any_of(pass.followers.begin(), pass.followers.end(),
                        [](auto* follower) { return follower->GetAsBoneFollower()->IsPropagationManual(); });
   });
   return passes;

@@ -269,16 +269,28 @@ class BordersOfPickedFaces {
 
 }  // namespace
 
+// Edges of ribbons that other stages will build.
+Edges ZavRiloRedoSpecificRibbons::GetEdgesOfOthers(ZavPersistentBody& body) const {
+  Followers all;
+  GetLiveInfra().GetAllFollowerList(GetNumOperatorId(), all);
+  Edges edges;
+  for (ZavRiloContextualFeatureFollower* each : all.Difference(GetContextualFollowers()))
+    if (const ZavRiloBoneFollower* other = each->GetAsBoneFollower())
+      GetLiveInfra().GetListOfPersistentEdgesRepresentation(other->GetEdgesToFillet(), &body, edges);
+  return edges;
+}
+
 ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToFillet(
     ZavPersistentBody& body, const BoneFollowers& followers) const {
   RibbonPlaces places;
+  const Edges ofOthers = GetEdgesOfOthers(body);
   for (ZavRiloBoneFollower* follower : followers) {
     ZavPersistentBody* bared = follower->GetInitialPersistentBodyWithoutContextualFeature();
     if (!bared || !bared->GetBody()) ZAV_THROW(InvalidInternalData);
     Edges edges = FindFromBothSupports(*follower, *bared, body), free;
     Utilities::GetFreeBorderEdges(edges, body.GetBody(), free);
     edges.Remove(free);
-    edges.AppendIfAbsent(BordersOfPickedFaces(*follower, *bared, body, !edges.IsEmpty()).Find());
+    edges.AppendIfAbsent(BordersOfPickedFaces(*follower, *bared, body, !edges.IsEmpty()).Find().Difference(ofOthers));
     places.push_back({follower, edges});
   }
 
