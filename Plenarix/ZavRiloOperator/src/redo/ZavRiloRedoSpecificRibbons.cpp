@@ -117,21 +117,22 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& 
   return current;
 }
 
-// Null when they are refused.
+// Null when they are refused, or leave a body that nobody can describe.
 ZavPersistentBody* ZavRiloRedoSpecificRibbons::TryRibbons(const RibbonPlaces& places, ZavPersistentBody& body,
                                                           ZavHoxJournalList& journal) {
   ZavRiloInfra& infra = GetLiveInfra();
-  ZavPersistentBody* result = nullptr;
   try {
-    result = CreateSpecificRibbon(places, body, journal);
+    if (ZavPersistentBody* result = CreateSpecificRibbon(places, body, journal)) {
+      ComputeFilletedPFacesForFollowers(journal, *result, body, places);
+      if (infra.IsPersistentBodyAlreadyLive(&body) && !infra.IsPersistentBodyAlreadyLive(result))
+        infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body});
+      return result;
+    }
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
   }
-  if (!result) return journal.RemoveAll(), nullptr;
-  ComputeFilletedPFacesForFollowers(journal, *result, body, places);
-  if (infra.IsPersistentBodyAlreadyLive(&body) && !infra.IsPersistentBodyAlreadyLive(result))
-    infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body});
-  return result;
+  journal.RemoveAll();
+  return nullptr;
 }
 
 // --- Which faces stand for the ribbons ---------------------------------------------------------------------
