@@ -3,6 +3,9 @@
 #include <memory>
 
 class ZavDeclarativeContext;
+class ZavHoxVirtual;
+class ZavMathStream;
+class ZavSoftwareConfiguration;
 
 // How the features of a body are recognised and kept. Programs that edit plain solids set application 3; without it a filleted
 // block is edited as if it had no fillets.
@@ -31,6 +34,11 @@ class ZavDRepBehavior {
       default: return nullptr;
     }
   }
+  // In the record of an operator. What is read belongs to `keeper`; null when there was none.
+  static void Write(const ZavDRepBehavior* behavior, ZavMathStream& stream);
+  static ZavDRepBehavior* Read(ZavMathStream& stream, ZavSoftwareConfiguration* configuration,
+                               std::unique_ptr<ZavHoxVirtual>& keeper);
+
   bool IsDirectEditing() const { return _Application == DirectEditing || _Application == DirectEditingOfImports; }
 
  private:

@@ -1,5 +1,6 @@
 #pragma once
 
+class ZavDRepBehavior;
 class ZavHoxJournalList;
 class ZavSoftwareConfiguration;
 
@@ -14,7 +15,12 @@ class ZavTopData {
   ZavHoxJournalList* GetJournal() const { return _Journal; }
   void SetJournal(ZavHoxJournalList* journal) { _Journal = journal; }
 
+  // Operators made with this data begin with it; null for none.
+  ZavDRepBehavior* GetDRepBehavior() const { return _Behavior; }
+  void SetDRepBehavior(ZavDRepBehavior* behavior) { _Behavior = behavior; }
+
  private:
   ZavSoftwareConfiguration* _Configuration;
   ZavHoxJournalList* _Journal;
+  ZavDRepBehavior* _Behavior = nullptr;
 };

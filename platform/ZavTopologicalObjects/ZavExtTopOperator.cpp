@@ -1,5 +1,6 @@
 #include "ZavExtTopOperator.h"
 
+#include "ZavDRepBehavior.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
@@ -43,6 +44,7 @@ void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   stream.OpenWriteStreamHeader(1, "Inputs");
   stream.WriteString(model.str(), "Model");
   stream.WriteObjects(_InputObjects, "Objects");
+  ZavDRepBehavior::Write(_DRepBehavior, stream);
   stream.CloseWriteStreamHeader();
 }
 

@@ -1,5 +1,6 @@
 #include "ZavTopOperator.h"
 
+#include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavGeoFactory.h"
@@ -14,7 +15,9 @@
 
 ZavTopOperator::ZavTopOperator(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> implementation)
     : _Factory(factory), _TopData(data), _Implementation(std::move(implementation)) {
-  if (_Implementation) _Implementation->SetTopData(data);
+  if (!_Implementation) return;
+  _Implementation->SetTopData(data);
+  if (data.GetDRepBehavior()) _Implementation->SetDRepBehavior(data.GetDRepBehavior());
 }
 
 ZavTopOperator::~ZavTopOperator() = default;
@@ -128,10 +131,14 @@ bool ZavTopOperator::LoadInOutput(ZavMathStream& stream, Recorded& recorded, dou
   std::istringstream text(model);
   surroundings->factory.Read(text, scale);
   stream.ReadObjects(surroundings->factory, recorded.inputs, "Objects");
+  std::unique_ptr<ZavHoxVirtual> keeper;
+  ZavDRepBehavior* behavior = ZavDRepBehavior::Read(stream, &surroundings->configuration, keeper);
   stream.CloseReadStreamHeader();
 
   recorded.factory = &surroundings->factory;
   recorded.data = ZavTopData(&surroundings->configuration, &surroundings->journal);
+  recorded.data.SetDRepBehavior(behavior);
+  if (keeper) stream.GetReplay()->AddToolsToDelete(std::move(keeper));
   stream.GetReplay()->AddToolsToDelete(std::move(surroundings));
   return true;
 }

@@ -2,14 +2,31 @@
 
 #include "Solids.h"
 #include "ZavDeclOpFactory.h"
+#include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
+#include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
 
 ZavMathTransformation By(double x, double y, double z) {
   return ZavMathTransformation(ZavMathVector(x, y, z));
+}
+
+// The features of a body, as "fillet 5", "corner" or "chamfer", sorted.
+std::vector<std::string> FeaturesOf(const ZavBody* body) {
+  ZavListPtrZavDeclarativeManifold features;
+  body->GetLiveBody()->GetDeclarativeManifolds(features);
+  std::vector<std::string> names;
+  for (const ZavDeclarativeManifold* feature : features) {
+    if (const auto* fillet = dynamic_cast<const ZavBoneFillet*>(feature))
+      names.push_back("fillet " + std::to_string(int(std::lround(fillet->GetDefinition().radius))));
+    if (feature->IsATypeOf(ZavTypeId_JointFillet)) names.push_back("corner");
+    if (feature->IsATypeOf(ZavTypeId_BoneChamfer)) names.push_back("chamfer");
+  }
+  std::sort(names.begin(), names.end());
+  return names;
 }
 
 // What users do: pick a face of a solid, move it, look at the result.
@@ -22,20 +39,24 @@ class LiveEdits : public testing::Test {
     op->SetDRepBehavior(&scene.behavior);
     return op;
   }
+  static const ZavPersistentCellInfra& InfraOf(const ZavRiloShapeOperator& op) {
+    return *op.GetPersistentOperatorImpl()->GetPersistentCellInfra();
+  }
   Scene scene;
 };
 
 }  // namespace
 
 TEST_F(LiveEdits, TheSameOperatorRunsAgainWithAnotherDistance) {
-  ZavBody* block = scene.Block(100, 60, 40);
-  auto op = Move(block, {50, 30, 40}, By(0, 0, 10));
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5);
+  auto op = Move(round, {50, 0, 10}, By(0, -10, 0));
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), 300000, 0.01);
-  op->SetMathTransformation(By(0, 0, 20));
+  EXPECT_NEAR(Volume(op->GetResult()), 279463.495, 0.01);
+  op->SetMathTransformation(By(0, -20, 0));
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), 360000, 0.01);
-  EXPECT_NEAR(Volume(block), 240000, 0.01);
+  EXPECT_NEAR(Volume(op->GetResult()), 319463.495, 0.01);
+  EXPECT_EQ(FeaturesOf(op->GetResult()), std::vector<std::string>{"fillet 5"});
+  EXPECT_NEAR(Volume(round), 239463.495, 0.01);
 }
 
 TEST_F(LiveEdits, OfTwoSeparateBlocksOnlyTheTouchedOneChanges) {
@@ -59,25 +80,13 @@ TEST_F(LiveEdits, OfTwoSeparateBlocksOnlyTheTouchedOneChanges) {
   }
 }
 
-TEST_F(LiveEdits, ARecordRunsAgainAlsoEnlarged) {
-  auto op = Move(scene.Block(100, 60, 40), {50, 30, 40}, By(0, 0, 10));
-  ZavMathStream record;
-  op->WriteInput(record);
-  for (const double scale : {1.0, 2.0}) {
-    ZavMathStream stream(record.GetBytes());
-    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-    stream.SetReplay(replay.get());
-    auto loaded = ZavLoadRiloShapeTransformFace(stream, scale);
-    ASSERT_NE(loaded, nullptr);
-    ASSERT_EQ(loaded->Run(), 0);
-    EXPECT_NEAR(Volume(loaded->GetResult()), 300000 * scale * scale * scale, 0.01);
-  }
-}
-
-// The features around a face live through its move.
+// The features around a face live through its move, also when the edit is recorded and runs again, enlarged or not.
 TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
   ZavBody* block = scene.Block(100, 60, 40);
   const EdgeAt top{50, 0, 40}, upright{0, 0, 20};
+  ZavBody* chain = scene.Filleted(scene.Filleted(block, {upright}, 10), {top, {0, 30, 40}, {3, 3, 40}}, 3);
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
+  const ZavMathTransformation out = By(0, -10, 0), up = By(0, 0, 10);
   const struct {
     const char* name;
     ZavBody* body;
@@ -85,37 +94,55 @@ TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
     ZavMathTransformation move;
     double volume;
     int faces;
+    std::vector<std::string> features;
   } cases[] = {
-      {"fillet beside the face", scene.Filleted(block, {top}, 5), {50, 0, 10}, By(0, -10, 0), 279463.495, 7},
-      {"chamfer beside the face", scene.Chamfered(block, {top}, 5), {50, 0, 10}, By(0, -10, 0), 278750, 7},
+      {"fillet", scene.Filleted(block, {top}, 5), {50, 0, 10}, out, 279463.495, 7, {"fillet 5"}},
+      {"chamfer", scene.Chamfered(block, {top}, 5), {50, 0, 10}, out, 278750, 7, {"chamfer"}},
       {"rounded corner",
        scene.Filleted(block, {top, upright, {0, 30, 40}}, 5),
        {50, 30, 40},
-       By(0, 0, 10),
+       up,
        298894.266,
-       10},
-      {"hole moved in a plate",
-       scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}}),
-       {30, 30, 5},
-       By(5, 0, 0),
-       58429.204,
-       10},
-      {"tangent chain over an upright fillet",
-       scene.Filleted(scene.Filleted(block, {upright}, 10), {top, {0, 30, 40}, {3, 3, 40}}, 3),
-       {50, 0, 10},
-       By(0, -10, 0),
-       278823.575,
-       10},
+       10,
+       {"corner", "fillet 5", "fillet 5", "fillet 5"}},
+      {"chain over a fillet", chain, {50, 0, 10}, out, 278823.575, 10, {"fillet 10", "fillet 3"}},
+      {"hole", plate, {30, 30, 5}, By(5, 0, 0), 58429.204, 10, {}},
   };
   for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
     auto op = Move(it.body, it.face, it.move);
-    EXPECT_EQ(op->Run(), 0) << it.name;
-    ZavBody* result = op->GetResult();
-    if (!result) {
-      ADD_FAILURE() << it.name << ": no result";
-      continue;
+    ZavMathStream record;
+    op->WriteInput(record);
+    const auto check = [&](ZavRiloShapeTransformFaceOpe& edit, double scale) {
+      ASSERT_EQ(edit.Run(), 0);
+      ASSERT_NE(edit.GetResult(), nullptr);
+      EXPECT_NEAR(Volume(edit.GetResult()), it.volume * std::pow(scale, 3), 0.01 * std::pow(scale, 3));
+      EXPECT_EQ(FaceCount(edit.GetResult()), it.faces);
+      EXPECT_TRUE(IsValid(edit.GetResult()));
+      EXPECT_EQ(InfraOf(edit).GetLastWarning(), nullptr);
+    };
+    check(*op, 1);
+    EXPECT_EQ(FeaturesOf(op->GetResult()), it.features);
+    for (const double scale : {1.0, 2.0}) {
+      ZavMathStream stream(record.GetBytes());
+      const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+      stream.SetReplay(replay.get());
+      const auto loaded = ZavLoadRiloShapeTransformFace(stream, scale);
+      ASSERT_NE(loaded, nullptr);
+      check(*loaded, scale);
     }
-    EXPECT_NEAR(Volume(result), it.volume, 0.01) << it.name;
-    EXPECT_EQ(FaceCount(result), it.faces) << it.name;
   }
+}
+
+TEST_F(LiveEdits, AFeatureWithoutRoomIsLostWithAWarning) {
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 30);
+  auto op = Move(round, {50, 50, 40}, By(0, 0, -15));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 150000, 0.01);
+  EXPECT_EQ(FaceCount(op->GetResult()), 6);
+  const ZavError* warning = InfraOf(*op).GetLastWarning();
+  ASSERT_NE(warning, nullptr);
+  EXPECT_EQ(warning->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
+  ASSERT_EQ(InfraOf(*op).GetLastWarningCells().Size(), 1);
+  EXPECT_EQ(InfraOf(*op).GetLastWarningCells()[1], EdgeNear(op->GetResult(), {50, 0, 25}));
 }
