@@ -4,6 +4,8 @@
 
 #include "TopologicalBasic.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloChamferUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 
 // Fillets meet their supports smoothly; what they only end on may be a support elsewhere.
@@ -63,6 +65,35 @@ void ZavRiloBoneUtilities::GetRelimitingCellManifolds(const ZavLiveBody* liveBod
             beyond && !bone->GetCellManifolds().Contains(beyond))
           relimiting.AppendIfAbsent(beyond);
     }
+}
+
+void ZavRiloBoneUtilities::GetCapFaces(const ZavLiveBody& live, const ZavDeclarativeManifold* bone,
+                                       const ZavListPtrZavFace& others, ZavListPtrZavFace& caps) {
+  const ZavBody& body = *live.GetBody();
+  const auto* fillet = ZavCast<ZavBoneFillet>(bone);
+  const short convexity = fillet
+                              ? ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &body)
+                              : ZavRiloChamferUtilities::GetChamferBoneConvexity(ZavCast<ZavBoneChamfer>(bone), &body);
+  if (convexity == 0) return;
+  ZavListPtrZavCellManifold supports, secondSupports, relimiting;
+  GetSupports(bone, supports, secondSupports);
+  supports.AppendIfAbsent(secondSupports);
+  GetRelimitingCellManifolds(&live, bone, relimiting);
+  ZavListPtrZavFace own, candidates;
+  bone->GetFaces(own);
+  own.AppendIfAbsent(others);
+  ZavListPtrZavFace allowed = own;
+  for (const ZavCellManifold* support : supports) support->GetFaces(allowed);
+  for (const ZavCellManifold* beyond : relimiting) beyond->GetFaces(candidates);
+  for (ZavFace* candidate : candidates) {
+    ZavListPtrZavFace around;
+    ZavListPtrZavEdge common;
+    ZavRiloShapeUtilities::GetAdjacentFaces(candidate, &body, around);
+    ZavRiloShapeUtilities::GetCommonBoundingEdges({candidate}, own, common);
+    if (!common.IsEmpty() && TopologicalBasic::GetGlobalSharpness(common[1], &body).GetConvexity() == -convexity &&
+        around.Difference(allowed).IsEmpty())
+      caps.AppendIfAbsent(candidate);
+  }
 }
 
 bool ZavRiloBoneUtilities::ChangeDRepContext(ZavDeclarativeManifold* feature,

@@ -1,13 +1,14 @@
 #pragma once
-#include "ZavManifold.h"
-
 #include <vector>
+
+#include "ZavManifold.h"
 
 // The borders of a ribbon, of a fillet or a chamfer.
 class ZavRiloBoneUtilities {
  public:
   // The cell manifolds on its two sides; none for what is no ribbon.
-  static void GetSupports(const ZavDeclarativeManifold* bone, ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second);
+  static void GetSupports(const ZavDeclarativeManifold* bone, ZavListPtrZavCellManifold& first,
+                          ZavListPtrZavCellManifold& second);
   // The two chains of edges along which it meets its supports; both empty for a ribbon that lost them.
   static void GetBoneTracks(const ZavDeclarativeManifold* bone, ZavListPtrZavEdge& first, ZavListPtrZavEdge& second);
   // The other borders, one list for each end: none for a closed ribbon, two for an open one.
@@ -15,6 +16,10 @@ class ZavRiloBoneUtilities {
   // What cuts it off at its ends: the cell manifolds beyond these.
   static void GetRelimitingCellManifolds(const ZavLiveBody* liveBody, const ZavDeclarativeManifold* bone,
                                          ZavListPtrZavCellManifold& relimiting);
+  // Small walls that only close off the end of a ribbon which stops midway: concave against a round of an outer edge,
+  // or the other way round, and surrounded by nothing but the ribbon, what it leans on and the given faces.
+  static void GetCapFaces(const ZavLiveBody& live, const ZavDeclarativeManifold* bone, const ZavListPtrZavFace& others,
+                          ZavListPtrZavFace& caps);
   // Gives a draft another hinge. False for features whose context cannot be chosen.
   static bool ChangeDRepContext(ZavDeclarativeManifold* feature, const ZavListPtrZavCellManifold& context);
   static double ComputeLength(const ZavDeclarativeManifold* bone);  // of its longer track

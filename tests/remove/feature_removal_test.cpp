@@ -60,6 +60,11 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
        {3, 10},
        2},
       {"chamfer", scene.Chamfered(block, {{50, 0, 40}}, 5), {50, 30, 40}, {0}, 0},
+      {"a chamfer that stops midway",
+       scene.Joined(scene.Chamfered(scene.Block(50, 60, 40), {{25, 0, 40}}, 5), scene.Block({50, 0, 0}, {100, 60, 40})),
+       {50, 30, 40},
+       {},
+       0},
       {"nothing there", scene.Filleted(block, {{100, 0, 20}}, 5), {0, 30, 20}, {}, 0},
   };
   int number = 0;

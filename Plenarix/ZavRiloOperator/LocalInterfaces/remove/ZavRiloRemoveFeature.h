@@ -60,6 +60,7 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   ZavCellManifoldGroup* GetGroupOfCellManifold(ZavCellManifold* manifold) const;
   void ComputeManifoldsToRemove(Features& features);
   void RunRibbonPropagation(Features& toRemove, Features& heavy);
+  void KeepThoseThatStopMidway(Features& toRemove) const;
   void ForceManifoldTypes(Features& features);
   void FilterManifoldsBySimulatingGroups(const ZavListPtrZavManifold& groups, Features& features);
   bool HasActivatedParameterOnSelection() const;

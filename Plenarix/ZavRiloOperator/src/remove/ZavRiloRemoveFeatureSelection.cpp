@@ -6,6 +6,7 @@
 #include "ZavJexSpecInfra.h"
 #include "ZavManifoldRibbonPropagationOpe.h"
 #include "ZavPatternManifoldAttribute.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveFeature.h"
 #include "ZavRiloShapeUtilities.h"
@@ -140,7 +141,20 @@ void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& he
   if (infra.RunTopOperatorWithoutResult(propagation.get(), GetPersistentContext()) != 0) return;
   propagation->GetManifoldsToRemove(toRemove);
   propagation->GetHeavyManifoldsToRemove(heavy);
+  if (settings.GetFollowersCreation() && !settings.GetMinimumPropagation()) KeepThoseThatStopMidway(toRemove);
   filletStoppedOnJoint |= propagation->GetPropagationStoppedOnJoint();
+}
+
+// Nothing could put them back. They follow the edit as faces like any other.
+void ZavRiloRemoveFeature::KeepThoseThatStopMidway(Features& toRemove) const {
+  Features kept;
+  for (ZavDeclarativeManifold* ribbon : toRemove) {
+    ZavListPtrZavFace caps;
+    if (ribbon->GetAsBoneFillet() || ribbon->GetAsBoneChamfer())
+      ZavRiloBoneUtilities::GetCapFaces(*GetInputLiveBodyWithCheck(), ribbon, {}, caps);
+    if (!caps.IsEmpty()) kept.Append(ribbon);
+  }
+  toRemove.Remove(kept);
 }
 
 // Only ribbons go, and faces that the edit redeclares as such.

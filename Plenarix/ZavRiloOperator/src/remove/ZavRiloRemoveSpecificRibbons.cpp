@@ -46,7 +46,9 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
   }
   if (!faces.toClose.IsEmpty()) {
     ZavListPtrZavFace going = faces.toClose;
-    if (!GetFollowersCreation()) GetCapFaces(*GetInputLiveBodyWithCheck(), faces.toClose, going);
+    if (!GetFollowersCreation())
+      for (const ZavDeclarativeManifold* ribbon : _Ribbons)
+        ZavRiloBoneUtilities::GetCapFaces(*GetInputLiveBodyWithCheck(), ribbon, faces.toClose, going);
     ZavPersistentBody* closed = RemoveAndClose(result ? result : input, going, journal);
     if (IsInterruptedAt(7003004)) return nullptr;
     if (closed) result = closed;
@@ -68,35 +70,6 @@ ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbons
   SetAllFacesToRemove(all);
   faces.toClose.Remove(faces.toCutOut);
   return faces;
-}
-
-// Small walls that only close off the end of a ribbon: concave against a round of an outer edge, or the other way
-// round, and surrounded by nothing but ribbons that go and what they lean on.
-void ZavRiloRemoveSpecificRibbons::GetCapFaces(const ZavLiveBody& live, const ZavListPtrZavFace& removed,
-                                               ZavListPtrZavFace& caps) const {
-  const ZavBody& body = *live.GetBody();
-  for (ZavDeclarativeManifold* ribbon : _Ribbons) {
-    const short convexity = ribbon->GetAsBoneFillet()
-                                ? ZavRiloFilletUtilities::GetFilletBoneConvexity(ribbon->GetAsBoneFillet(), &body)
-                                : ZavRiloChamferUtilities::GetChamferBoneConvexity(ribbon->GetAsBoneChamfer(), &body);
-    ZavListPtrZavCellManifold supports, relimiting;
-    ZavRiloBoneUtilities::GetSupports(ribbon, supports, relimiting);
-    supports.AppendIfAbsent(relimiting);
-    ZavListPtrZavFace allowed = removed, candidates;
-    for (const ZavCellManifold* support : supports) support->GetFaces(allowed);
-    relimiting.RemoveAll();
-    ZavRiloBoneUtilities::GetRelimitingCellManifolds(&live, ribbon, relimiting);
-    for (const ZavCellManifold* beyond : relimiting) beyond->GetFaces(candidates);
-    for (ZavFace* candidate : candidates) {
-      ZavListPtrZavFace around;
-      ZavListPtrZavEdge common;
-      ZavRiloShapeUtilities::GetAdjacentFaces(candidate, &body, around);
-      ZavRiloShapeUtilities::GetCommonBoundingEdges({candidate}, removed, common);
-      const bool opposite = !common.IsEmpty() && convexity != 0 &&
-                            TopologicalBasic::GetGlobalSharpness(common[1], &body).GetConvexity() == -convexity;
-      if (opposite && around.Difference(allowed).IsEmpty()) caps.AppendIfAbsent(candidate);
-    }
-  }
 }
 
 // --- Removal -----------------------------------------------------------------------------------------------
