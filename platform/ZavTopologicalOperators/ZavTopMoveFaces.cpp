@@ -1,33 +1,65 @@
 #include "ZavTopMoveFaces.h"
 
+#include <TopoDS.hxx>
+
+#include "LeadFacesKernel.h"
 #include "OperatorKernel.h"
-#include "ReintersectKernel.h"
+#include "SkinAsSolidKernel.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
 
-#include <TopoDS.hxx>
-
 // What became of faces in the steps done so far.
-static std::vector<TopoDS_Face> ImagesOf(const ZavListPtrZavFace& faces, const KernelResult& soFar) {
+static std::vector<TopoDS_Face> ImagesOf(const std::vector<TopoDS_Face>& faces, const BRepTools_History& soFar) {
   std::vector<TopoDS_Face> images;
-  for (const TopoDS_Face& face : ZavFacesOf(faces)) {
-    const TopTools_ListOfShape& modified = soFar.history->Modified(face);
-    if (modified.IsEmpty() && !soFar.history->IsRemoved(face)) images.push_back(face);
+  for (const TopoDS_Face& face : faces) {
+    const TopTools_ListOfShape& modified = soFar.Modified(face);
+    if (modified.IsEmpty() && !soFar.IsRemoved(face)) images.push_back(face);
     for (const TopoDS_Shape& image : modified) images.push_back(TopoDS::Face(image));
   }
   return images;
 }
 
+// `way` leads from the body's cells to those of the solid.
+KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_History& way) const {
+  KernelResult result;
+  result.shape = solid;
+  const auto atStart = [&](const ZavListPtrZavFace& faces) { return ImagesOf(ZavFacesOf(faces), way); };
+  const auto now = [&](const ZavListPtrZavFace& faces) { return ImagesOf(atStart(faces), *result.history); };
+
+  // Edges and corners are asked for where they were, before anything moves.
+  std::vector<LedCell> led;
+  for (const CellMove& each : _CellMoves)
+    for (ZavCell* cell : each.cells) {
+      const TopoDS_Shape image = ImageOf(ZavShapeOf(*cell), way);
+      if (image.IsNull()) continue;
+      led.push_back(Led(image, KernelTransformation(each.move)));
+      if (each.places.empty()) continue;
+      led.back().to.clear();
+      for (const ZavMathPoint& place : each.places) led.back().to.push_back(KernelPoint(place));
+    }
+  std::vector<SurfaceChange> following;
+  if (!led.empty()) {
+    ZavListPtrZavFace others;
+    for (const FaceMove& each : _Moves) others.Append(each.faces);
+    for (const Surface& each : _Surfaces) others.Append(each.face);
+    following = SurfacesLedBy(solid, led, atStart(others));
+  }
+
+  for (const FaceMove& each : _Moves)
+    result.Then(MoveFaces(result.shape, now(each.faces), KernelTransformation(each.move)));
+  std::vector<SurfaceChange> changes;
+  for (const Surface& each : _Surfaces)
+    for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});
+  for (const SurfaceChange& each : following)
+    for (const TopoDS_Face& face : ImagesOf({each.face}, *result.history)) changes.push_back({face, each.surface});
+  if (!changes.empty()) result.Then(ReplaceSurfaces(result.shape, changes));
+  return result;
+}
+
 ZavBody* ZavTopMoveFaces::Compute() {
   return ZavRunAlgorithm(*this, {_Body}, "MoveFaces", "TopOpIntBadTopology", [&] {
-    KernelResult result;
-    result.shape = ZavShapeOf(*_Body);
-    for (const Move& each : _Moves)
-      result.Then(MoveFaces(result.shape, ImagesOf(each.faces, result), KernelTransformation(each.move)));
-    std::vector<SurfaceChange> changes;
-    for (const Surface& each : _Surfaces)
-      for (const TopoDS_Face& face : ImagesOf({each.face}, result)) changes.push_back({face, each.surface->GetKernel().surface});
-    if (!changes.empty()) result.Then(ReplaceSurfaces(result.shape, changes));
-    return result;
+    const auto move = [&](const TopoDS_Shape& solid, const BRepTools_History& way) { return Move(solid, way); };
+    const TopoDS_Shape& shape = ZavShapeOf(*_Body);
+    return IsSkin(shape) ? WorkAsSolid(shape, move) : move(shape, BRepTools_History());
   });
 }

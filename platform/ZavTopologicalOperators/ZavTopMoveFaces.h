@@ -1,35 +1,57 @@
 #pragma once
+#include <vector>
+
 #include "ZavBodyOperator.h"
 #include "ZavMathTransformation.h"
 
-#include <vector>
+class BRepTools_History;
+struct KernelResult;
+class TopoDS_Shape;
 
-// Moves faces of a solid, each group its own way; the faces around them are extended or trimmed so that the solid stays closed. Faces
-// that cannot go where they are sent are named by the refusal.
+// Moves faces of a body, each group its own way; the faces around them are extended or trimmed so that a solid stays
+// closed. Faces that cannot go where they are sent are named by the refusal.
 class ZavTopMoveFaces : public ZavBodyOperator {
  public:
-  ZavTopMoveFaces(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) : ZavBodyOperator(factory, data), _Body(body) {}
+  ZavTopMoveFaces(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
+      : ZavBodyOperator(factory, data), _Body(body) {}
 
   void Append(const ZavListPtrZavFace& faces, const ZavMathTransformation& move) { _Moves.push_back({faces, move}); }
-  void Append(ZavFace* face, ZavSurface* surface) { _Surfaces.push_back({face, surface}); }  // its direction does not matter
+  void Append(ZavFace* face, ZavSurface* surface) {
+    _Surfaces.push_back({face, surface});
+  }  // its direction does not matter
+  // Edges or vertices: the flat faces beside them lean so that they get there.
+  void Append(const ZavListPtrZavCell& cells, const ZavMathTransformation& move) {
+    _CellMoves.push_back({cells, move, {}});
+  }
+  // To the start, the middle and the end of an edge's new curve.
+  void Append(ZavEdge* edge, const std::vector<ZavMathPoint>& places) { _CellMoves.push_back({{edge}, {}, places}); }
 
  protected:
   ZavBody* Compute() override;
 
  private:
-  struct Move {
+  struct FaceMove {
     ZavListPtrZavFace faces;
     ZavMathTransformation move;
+  };
+  struct CellMove {
+    ZavListPtrZavCell cells;
+    ZavMathTransformation move;
+    std::vector<ZavMathPoint> places;
   };
   struct Surface {
     ZavFace* face;
     ZavSurface* surface;
   };
+  KernelResult Move(const TopoDS_Shape& solid, const BRepTools_History& way) const;
+
   ZavBody* _Body;
-  std::vector<Move> _Moves;
+  std::vector<FaceMove> _Moves;
+  std::vector<CellMove> _CellMoves;
   std::vector<Surface> _Surfaces;
 };
 
-inline std::unique_ptr<ZavTopMoveFaces> ZavCreateTopMoveFaces(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+inline std::unique_ptr<ZavTopMoveFaces> ZavCreateTopMoveFaces(ZavGeoFactory* factory, const ZavTopData* data,
+                                                              ZavBody* body) {
   return ZavCreateBodyOperator<ZavTopMoveFaces>(factory, data, body);
 }

@@ -1,9 +1,11 @@
 #pragma once
+#include <optional>
+#include <vector>
+
+#include "ZavCurve.h"
 #include "ZavMathTransformation.h"
 #include "ZavfynContext.h"
 #include "ZavfynRevolPrismData.h"
-
-#include <vector>
 
 class ZavRiloShapeRunOptions;
 
@@ -32,9 +34,17 @@ class ZavfynTransformFaceInputFaceList : public ZavfynAlgoElt {
 class ZavfynTransformFaceInputCellList : public ZavfynAlgoElt {
  public:
   using ZavfynAlgoElt::ZavfynAlgoElt;
+  enum Kind { Transformation = 1, Result = 2 };
+
+  Kind kind = Transformation;
   ZavListPtrZavCell cells;
   ZavMathTransformation transformation;
   ZavfynRevolPrismData revolPrism;
+  ZavCurve* curve = nullptr;  // of edges, with the piece that they get; against it when the orientation is negative
+  ZavCrvLimits limits;
+  short orientation = 1;
+  std::optional<ZavMathPoint> point;  // of a vertex
+  std::vector<int> additionalData;
 };
 
 // The inputs of a transformation of faces. An input for faces that were given before replaces that one.
@@ -43,7 +53,8 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   ZavfynTransformFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op);
   ZavfynTransformFaceContext* CastToTransformFaceContext() override { return this; }
 
-  ZavfynTransformFaceInputFaceList& RecordFaces(const ZavListPtrZavFace& faces, ZavfynTransformFaceInputFaceList::Kind kind);
+  ZavfynTransformFaceInputFaceList& RecordFaces(const ZavListPtrZavFace& faces,
+                                                ZavfynTransformFaceInputFaceList::Kind kind);
   ZavfynTransformFaceInputCellList& RecordCells(const ZavListPtrZavCell& cells, int dimension);  // 1 edges, 0 vertices
   ZavfynChainMaster* GetFaceLists() const { return GetAdmin(0); }
   ZavfynChainMaster* GetEdgeLists() const { return GetAdmin(1); }
@@ -54,17 +65,20 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   bool HasRevolPrism() const;
   void DeleteInputs();
 
-  // --- Options, with their defaults ----------------------------------------------------------------------------------------
+  enum PasteType : int { Automatic = 0, Depression = 1, Protrusion = 2, FullDomain = 3 };
+
+  // --- Options, with their defaults
+  // ----------------------------------------------------------------------------------------
   struct Options {
     ZavMathTransformation faceTransformation;
     bool duplicateMode = false;  // the moved faces are copied
     int nbInstances = 0;
-    bool drepPattern = false;    // the copies become a pattern
-    bool pasteMode = false;      // the domain is put onto the fixed body
-    ZavPersistentBody* fixedBody = nullptr;
-    int pasteType = 0;  // 1 depression, 2 protrusion, 3 full domain, else as it fits
+    bool drepPattern = false;                // the copies become a pattern
+    bool pasteMode = false;                  // the domain is put onto the fixed body
+    ZavPersistentBody* fixedBody = nullptr;  // none: the moved domain is all there is
+    int pasteType = PasteType::Automatic;    // any other value is one as well
     bool tryToCloseForPasteMode = true;
-    std::vector<ZavMathTransformation> instanceTransformations;
+    std::vector<ZavMathTransformation> instanceTransformations;  // one paste for each, with its number in the pattern
     std::vector<int> instanceNumbers;
     bool cloningMode = false;              // the moved faces are copied, the input is kept
     bool isoTopologicalBuildOnly = false;  // the result must be arranged as the input is

@@ -1,67 +1,235 @@
 #include "ZavfynTransformFaceEngine.h"
 
+#include "ZavDynTrimSew.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavTopMoveFaces.h"
+#include "ZavTopPaste.h"
+#include "ZavTopRepeatFaces.h"
+#include "ZavTopSweepFaces.h"
 #include "ZavfynBodyUtil.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
+using CellList = ZavfynTransformFaceInputCellList;
+
+// --- Cells of the input in later bodies
+// --------------------------------------------------------------------------------------------
 
 // The inputs belong to the body as it was given; features may have gone since.
-ZavListPtrZavFace ZavfynTransformFaceEngine::FacesInWorkBody(const ZavListPtrZavFace& faces) const {
-  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+ZavListPtrZavPersistentFace ZavfynTransformFaceEngine::Identify(const ZavListPtrZavFace& faces) const {
   ZavListPtrZavPersistentFace identities;
-  infra.GetListOfPersistentFacesInContainer(faces, _Context.GetInputPersistentBodyWithRibbons(), identities);
+  _Context.GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(
+      faces, _Context.GetInputPersistentBodyWithRibbons(), identities);
+  return identities;
+}
+
+ZavListPtrZavFace ZavfynTransformFaceEngine::FacesIn(ZavPersistentBody* body, const ZavListPtrZavFace& faces) const {
   ZavListPtrZavFace found;
-  infra.GetListOfPersistentFacesRepresentation(identities, _Context.GetInputWorkPersistentBody(), found);
+  _Context.GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(Identify(faces), body, found);
+  return found;
+}
+
+ZavListPtrZavCell ZavfynTransformFaceEngine::CellsIn(ZavPersistentBody* body, const ZavListPtrZavCell& cells) const {
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+  ZavListPtrZavPersistentCell identities;
+  infra.GetListOfPersistentCellsInContainer(cells, _Context.GetInputPersistentBodyWithRibbons(), identities);
+  ZavListPtrZavCell found;
+  infra.GetListOfPersistentCellsRepresentation(identities, body, found);
   return found;
 }
 
 bool ZavfynTransformFaceEngine::IsFullDomainMove(ZavMathTransformation& transformation) const {
-  const ZavBody* work = _Context.GetPersistentCellInfra()->GetBodyFromPersistentBody(_Context.GetInputWorkPersistentBody());
+  const ZavBody* work =
+      _Context.GetPersistentCellInfra()->GetBodyFromPersistentBody(_Context.GetInputWorkPersistentBody());
   const auto* list = ZavfynAlgoElt::Next<FaceList>(_Context.GetFaceLists(), nullptr);
-  if (!work || !list || list->kind != FaceList::Transformation || ZavfynAlgoElt::Next(_Context.GetFaceLists(), list)) return false;
-  if (FacesInWorkBody(list->faces).Size() != work->GetNbCells(2)) return false;
+  if (_Context.options.duplicateMode || _Context.options.pasteMode) return false;
+  if (!work || !list || list->kind != FaceList::Transformation || ZavfynAlgoElt::Next(_Context.GetFaceLists(), list))
+    return false;
+  if (list->revolPrism.IsOn() ||
+      FacesIn(_Context.GetInputWorkPersistentBody(), list->faces).Size() != work->GetNbCells(2))
+    return false;
   transformation = list->transformation;
   return true;
 }
 
-int ZavfynTransformFaceEngine::RunAllPassZavRiloShapeOperator(ZavPersistentBody*& result) {
-  result = nullptr;
-  _InTheWay.RemoveAll();
-  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
-  ZavPersistentBody* work = _Context.GetInputWorkPersistentBody();
-  ZavBody* body = infra.GetBodyFromPersistentBody(work);
-  if (!body) ZAV_THROW(InvalidInternalData);
-  if (_Context.options.duplicateMode || _Context.options.pasteMode || _Context.HasRevolPrism() ||
-      _Context.GetEdgeLists()->GetNbElts() + _Context.GetVertexLists()->GetNbElts() > 0)
-    throw ZavInternalError("TopOpIntNotImplemented");
-
-  if (ZavMathTransformation whole; IsFullDomainMove(whole)) {
-    result = infra.CreatePersistentBodyFromTransfo(work, whole);
-    return result ? 0 : 1;
+void ZavfynTransformFaceEngine::ComputeTransformedDomainList(ZavPersistentBody* result,
+                                                             ZavListPtrZavDomain& domains) const {
+  if (!result || !result->GetBody()) return;
+  ZavListPtrZavFace faces, images;
+  _Context.GetAllInputFacesList(faces);
+  _Context.GetPersistentCellInfra()->GetListOfPersistentFacesRepresentationByModificationAndCreation(Identify(faces),
+                                                                                                     result, images);
+  for (const ZavFace* image : images) {
+    ZavListPtrZavDomain around;
+    image->GetBoundedDomains(result->GetBody(), around);
+    domains.AppendIfAbsent(around);
   }
+}
 
-  ZavHoxJournalList journal(_Context.GetSoftwareConfiguration());
-  const ZavTopData data(_Context.GetSoftwareConfiguration(), &journal);
-  const std::unique_ptr<ZavTopMoveFaces> op = ZavCreateTopMoveFaces(_Context.GetFactory(), &data, body);
+// --- Steps: each works on the body that the one before left
+// ------------------------------------------------------------------------
+
+bool ZavfynTransformFaceEngine::Run(ZavTopOperator* step, ZavPersistentBody*& body) const {
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+  ZavPersistentBody* next = infra.RunTopOperator(step, {body}, &_Context);
+  if (body != _Context.GetInputWorkPersistentBody() && body != next) infra.RemoveBody(body);
+  body = next;
+  return body != nullptr;
+}
+
+// What the steps of an edit report to.
+struct ZavfynStepData {
+  explicit ZavfynStepData(ZavSoftwareConfiguration* configuration)
+      : journal(configuration), top(configuration, &journal) {}
+  ZavHoxJournalList journal;
+  ZavTopData top;
+};
+
+static std::vector<ZavMathPoint> PlacesOf(const CellList& list) {
+  const double from = list.orientation < 0 ? list.limits.GetHigh() : list.limits.GetLow();
+  const double to = list.orientation < 0 ? list.limits.GetLow() : list.limits.GetHigh();
+  std::vector<ZavMathPoint> places(3);
+  list.curve->Eval(from, places[0]);
+  list.curve->Eval(list.limits.GetMiddle(), places[1]);
+  list.curve->Eval(to, places[2]);
+  return places;
+}
+
+// Everything whose neighbours follow, in one go.
+bool ZavfynTransformFaceEngine::RunMoves(ZavPersistentBody*& body) const {
+  ZavfynStepData data(_Context.GetSoftwareConfiguration());
+  const std::unique_ptr<ZavTopMoveFaces> op = ZavCreateTopMoveFaces(_Context.GetFactory(), &data.top, body->GetBody());
   bool any = false;
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
-    if (list->kind == FaceList::Skin) throw ZavInternalError("TopOpIntNotImplemented");
-    const ZavListPtrZavFace faces = FacesInWorkBody(list->faces);
+    if (list->kind == FaceList::Skin || list->revolPrism.IsOn()) continue;
+    const ZavListPtrZavFace faces = FacesIn(body, list->faces);
     const bool moves = list->kind != FaceList::Surface && !list->transformation.IsIdentity();
     if (moves && !faces.IsEmpty()) op->Append(faces, list->transformation), any = true;
     if (list->kind != FaceList::Transformation)
       for (ZavFace* face : faces) op->Append(face, list->surface), any = true;
   }
-  if (!any) {
-    result = work;
-    return 0;
+  for (const ZavfynChainMaster* chain : {_Context.GetEdgeLists(), _Context.GetVertexLists()})
+    for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));) {
+      const ZavListPtrZavCell cells = CellsIn(body, list->cells);
+      for (ZavCell* cell : cells) {
+        if (list->curve) op->Append(cell->GetAsEdge(), PlacesOf(*list));
+        if (list->point) op->Append({cell}, ZavMathTransformation(*list->point - cell->GetAsVertex()->GetPoint()));
+      }
+      if (list->kind == CellList::Transformation) op->Append(cells, list->transformation);
+      any |= !cells.IsEmpty();
+    }
+  return !any || Run(op.get(), body);
+}
+
+bool ZavfynTransformFaceEngine::RunSweeps(ZavPersistentBody*& body) const {
+  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
+    if (list->kind != FaceList::Transformation || !list->revolPrism.IsOn()) continue;
+    const ZavListPtrZavFace faces = FacesIn(body, list->faces);
+    if (faces.IsEmpty() || (list->transformation.IsIdentity() && !list->revolPrism.angle && !list->upToBody)) continue;
+    ZavfynStepData data(_Context.GetSoftwareConfiguration());
+    const auto op = ZavCreateTopSweepFaces(_Context.GetFactory(), &data.top, body->GetBody(), faces,
+                                           list->transformation, list->revolPrism);
+    if (list->upToBody) op->SetLimit(list->upToBody->GetBody());
+    if (!Run(op.get(), body)) return false;
   }
-  result = infra.RunTopOperator(op.get(), {work}, &_Context);
-  if (result) return 0;
+  return true;
+}
+
+bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
+  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
+    if (list->kind != FaceList::Skin) continue;
+    if (!list->skin) ZAV_THROW(InvalidInternalData);
+    const ZavListPtrZavFace faces = FacesIn(body, list->faces);
+    if (faces.IsEmpty()) continue;
+    ZavfynStepData data(_Context.GetSoftwareConfiguration());
+    const auto op = ZavCreateDynTrimSew(_Context.GetFactory(), &data.top, body->GetBody());
+    op->SetReplacement(faces, list->skin);
+    if (!Run(op.get(), body)) return false;
+  }
+  return true;
+}
+
+// Each list of faces once for every instance, always one step farther on.
+bool ZavfynTransformFaceEngine::RunCopies(ZavPersistentBody*& body) const {
+  const int count = _Context.options.duplicateMode ? _Context.options.nbInstances : 1;
+  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
+    if (list->kind != FaceList::Transformation || list->transformation.IsIdentity()) continue;
+    const ZavListPtrZavFace faces = FacesIn(body, list->faces);
+    if (faces.IsEmpty() || count <= 0) continue;
+    std::vector<ZavMathTransformation> places{list->transformation};
+    while (static_cast<int>(places.size()) < count) places.push_back(list->transformation * places.back());
+    ZavfynStepData data(_Context.GetSoftwareConfiguration());
+    const auto op = ZavCreateTopRepeatFaces(_Context.GetFactory(), &data.top, body->GetBody(), faces, places);
+    if (!Run(op.get(), body)) return false;
+  }
+  return true;
+}
+
+// The body moves to its place, or to those of all instances, and joins the fixed one there.
+bool ZavfynTransformFaceEngine::RunPaste(ZavPersistentBody*& body) const {
+  const auto& options = _Context.options;
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+  std::vector<ZavMathTransformation> places{options.faceTransformation};
+  if (!options.instanceTransformations.empty()) places.clear();
+  for (const ZavMathTransformation& instance : options.instanceTransformations)
+    places.push_back(instance * options.faceTransformation);
+
+  ZavListPtrZavPersistentBody moved;
+  for (const ZavMathTransformation& place : places) {
+    ZavPersistentBody* there = infra.CreatePersistentBodyFromTransfo(body, place);
+    if (!there) return false;
+    moved.Append(there);
+  }
+  const bool joins = options.fixedBody && options.pasteType != ZavfynTransformFaceContext::FullDomain;
+  const bool staysOpen = !options.tryToCloseForPasteMode && !body->GetBody()->IsVolumic();
+  if (!joins || staysOpen) {
+    ZavListPtrZavPersistentBody all;
+    if (options.fixedBody) all.Append(options.fixedBody);
+    all.Append(moved);
+    body = all.Size() == 1 ? all[1] : infra.CreateNewPersistentBodyByMergingPersistentBodyList(all);
+    return body != nullptr;
+  }
+  ZavPersistentBody* result = options.fixedBody;
+  const bool known = options.pasteType == ZavfynTransformFaceContext::Depression ||
+                     options.pasteType == ZavfynTransformFaceContext::Protrusion;
+  const auto type = static_cast<ZavTopPasteType>(known ? options.pasteType : 0);
+  for (ZavPersistentBody* there : moved) {
+    ZavfynStepData data(_Context.GetSoftwareConfiguration());
+    const auto op = ZavCreateTopPaste(_Context.GetFactory(), &data.top, result->GetBody(), there->GetBody(), type);
+    ZavPersistentBody* next = infra.RunTopOperator(op.get(), {result, there}, &_Context);
+    if (result != options.fixedBody) infra.RemoveBody(result);
+    infra.RemoveBody(there);
+    result = next;
+    if (!result) return false;
+  }
+  body = result;
+  return true;
+}
+
+// --- Runs
+// --------------------------------------------------------------------------------------------------------------------------
+
+int ZavfynTransformFaceEngine::RunAllPassZavRiloShapeOperator(ZavPersistentBody*& result) {
+  _InTheWay.RemoveAll();
+  result = _Context.GetInputWorkPersistentBody();
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+  if (!infra.GetBodyFromPersistentBody(result)) ZAV_THROW(InvalidInternalData);
+  bool done = false;
+  ZavMathTransformation whole;
+  if (_Context.options.pasteMode) {
+    done = RunPaste(result);
+  } else if (IsFullDomainMove(whole)) {
+    result = infra.CreatePersistentBodyFromTransfo(result, whole);
+    done = result != nullptr;
+  } else if (_Context.options.duplicateMode || _Context.options.cloningMode) {
+    done = RunCopies(result);
+  } else {
+    done = RunMoves(result) && RunSweeps(result) && RunSkins(result);
+  }
+  if (done) return 0;
+  result = nullptr;
   FindFeaturesInTheWay();
   return 1;
 }
@@ -85,11 +253,14 @@ ZavPersistentBody* ZavfynTransformFaceEngine::RunOnlyMovingFacesForBestResult(Za
   ZavListPtrZavPersistentBody moved;
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
     ZavListPtrZavCell cells;
-    cells.Append(FacesInWorkBody(list->faces));
+    cells.Append(FacesIn(_Context.GetInputWorkPersistentBody(), list->faces));
     ZavPersistentBody* skin = infra.CreateExtractPersistentBody(_Context.GetInputWorkPersistentBody(), cells);
     if (!skin) continue;
-    if (ZavPersistentBody* there = infra.CreatePersistentBodyFromTransfo(skin, list->transformation, journal)) moved.Append(there);
+    if (ZavPersistentBody* there = infra.CreatePersistentBodyFromTransfo(skin, list->transformation, journal))
+      moved.Append(there);
     infra.RemoveBody(skin);
   }
-  return moved.Size() == 1 ? moved[1] : moved.IsEmpty() ? nullptr : infra.CreateNewPersistentBodyByMergingPersistentBodyList(moved);
+  return moved.Size() == 1 ? moved[1]
+         : moved.IsEmpty() ? nullptr
+                           : infra.CreateNewPersistentBodyByMergingPersistentBodyList(moved);
 }

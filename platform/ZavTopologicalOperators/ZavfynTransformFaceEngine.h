@@ -1,7 +1,10 @@
 #pragma once
 #include "ZavfynTransformFaceContext.h"
 
-// The heart of direct editing: gives faces of a body their new places and lets everything around them follow.
+class ZavTopOperator;
+
+// The heart of direct editing: gives faces, edges and vertices of a body their new places and lets everything around
+// them follow. Or repeats faces at other places, or puts the whole body onto another one.
 class ZavfynTransformFaceEngine {
  public:
   explicit ZavfynTransformFaceEngine(ZavfynTransformFaceContext& context) : _Context(context) {}
@@ -14,9 +17,19 @@ class ZavfynTransformFaceEngine {
   ZavPersistentBody* RunOnlyMovingFacesForBestResult(ZavHoxJournalList* journal);
   // True when every face of the body moves the same way.
   bool IsFullDomainMove(ZavMathTransformation& transformation) const;
+  // The domains of a result that hold what was moved or copied.
+  void ComputeTransformedDomainList(ZavPersistentBody* result, ZavListPtrZavDomain& domains) const;
 
  private:
-  ZavListPtrZavFace FacesInWorkBody(const ZavListPtrZavFace& faces) const;
+  ZavListPtrZavPersistentFace Identify(const ZavListPtrZavFace& faces) const;
+  ZavListPtrZavFace FacesIn(ZavPersistentBody* body, const ZavListPtrZavFace& faces) const;
+  ZavListPtrZavCell CellsIn(ZavPersistentBody* body, const ZavListPtrZavCell& cells) const;
+  bool Run(ZavTopOperator* step, ZavPersistentBody*& body) const;
+  bool RunMoves(ZavPersistentBody*& body) const;
+  bool RunSweeps(ZavPersistentBody*& body) const;
+  bool RunSkins(ZavPersistentBody*& body) const;
+  bool RunCopies(ZavPersistentBody*& body) const;
+  bool RunPaste(ZavPersistentBody*& body) const;
   void FindFeaturesInTheWay();
 
   ZavfynTransformFaceContext& _Context;

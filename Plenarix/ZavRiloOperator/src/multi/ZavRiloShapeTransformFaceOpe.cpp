@@ -13,10 +13,13 @@ using Front = ZavRiloShapeTransformFaceOpe;
 using Impl = ZavRiloShapeTransformFaceImpl;
 
 ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeTransformFaceOpe", &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeTransformFaceOpe",
+                                          &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
   return metaClass;
 }
-const ZavString& Front::GetDefaultOperatorId() { return OperatorIdentifiers::RiloShapeTransformFace; }
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeTransformFace;
+}
 
 void Front::SetMathTransformation(const ZavMathTransformation& transformation) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetUpToBody(transformation, nullptr);
@@ -28,7 +31,8 @@ void Front::GetMathTransformation(ZavMathTransformation& transformation) const {
 }
 
 void Front::AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation) {
-  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->AppendOtherTransformation(faces, transformation);
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this))
+    implementation->AppendOtherTransformation(faces, transformation);
 }
 
 void Front::SetNbDuplicatedInstances(int count, bool drepPattern) {
@@ -45,27 +49,31 @@ void Front::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* bo
 void Front::SetRevolModeAngle(double angle) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
   if (!implementation) return;
-  if (angle != 0 && implementation->GetRevolPrismData().mode == ZavRiloShapeRevolPrismMode_None) ZAV_THROW(InternalOperator);
+  if (angle != 0 && implementation->GetRevolPrismData().mode == ZavRiloShapeRevolPrismMode_None)
+    ZAV_THROW(InternalOperator);
   implementation->GetRevolPrismData().angle = angle;
 }
 
-void Front::SetRevolParam(double angle, const ZavMathLine& axis) {
+void Front::SetRevolParam(double angle, const ZavMathAxis& axis) {
   SetRevolModeAngle(angle);
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->GetRevolPrismData().axis = axis;
 }
 
-// --- Creation -----------------------------------------------------------------------------------------------------------------------
+// --- Creation
+// -----------------------------------------------------------------------------------------------------------------------
 
 static constexpr int TraceNumber = 4;
 
 std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
-                                                          const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+                                                          const ZavListPtrZavFace& faces,
+                                                          const ZavMathTransformation& transformation,
                                                           ZavRiloShapeRevolPrismMode mode) {
   return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces, transformation, mode);
 }
 
-std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
-                                                          const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                          ZavPersistentBody* body, const ZavListPtrZavFace& faces,
+                                                          const ZavMathTransformation& transformation,
                                                           ZavRiloInfra& infra, ZavRiloShapeRevolPrismMode mode) {
   return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra, faces, transformation, mode);
 }
@@ -88,8 +96,8 @@ std::unique_ptr<Front> ZavLoadRiloShapeTransformFace(ZavMathStream& stream, doub
   revolPrism.Read(stream, scale);
   ZavBody* upTo = stream.ReadObject<ZavBody>(factory, "UpToBody");
 
-  auto front = ZavCreateRiloShapeTransformFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(), faces,
-                                                  transformation, revolPrism.mode);
+  auto front = ZavCreateRiloShapeTransformFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(),
+                                                  faces, transformation, revolPrism.mode);
   if (!front) return nullptr;
   front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
   ZavImplementationOf<Impl>(*front)->GetRevolPrismData() = revolPrism;

@@ -1,0 +1,121 @@
+#include "LeadFacesKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_Plane.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <optional>
+
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+std::vector<gp_Pnt> PointsOf(const TopoDS_Shape& cell) {
+  if (cell.ShapeType() == TopAbs_VERTEX) return {BRep_Tool::Pnt(TopoDS::Vertex(cell))};
+  const TopoDS_Edge edge = TopoDS::Edge(cell);
+  return {BRep_Tool::Pnt(TopExp::FirstVertex(edge)), MiddlePoint(edge), BRep_Tool::Pnt(TopExp::LastVertex(edge))};
+}
+
+struct Lead {
+  TopoDS_Face face;
+  std::vector<TopoDS_Shape> cells;
+  std::vector<gp_Pnt> from, to;
+};
+
+double DistanceTo(const std::vector<gp_Pnt>& points, const gp_Pnt& from) {
+  double least = RealLast();
+  for (const gp_Pnt& point : points) least = std::min(least, point.Distance(from));
+  return least;
+}
+
+// Corners of the face that no cell leads, the farthest first.
+std::vector<gp_Pnt> FreeCorners(const Lead& lead) {
+  TopTools_IndexedMapOfShape corners;
+  TopExp::MapShapes(lead.face, TopAbs_VERTEX, corners);
+  std::vector<gp_Pnt> free;
+  for (int i = 1; i <= corners.Extent(); i++) {
+    const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(corners(i)));
+    if (DistanceTo(lead.from, point) > LengthTolerance) free.push_back(point);
+  }
+  std::stable_sort(free.begin(), free.end(), [&](const gp_Pnt& a, const gp_Pnt& b) {
+    return DistanceTo(lead.from, a) > DistanceTo(lead.from, b) + LengthTolerance;
+  });
+  return free;
+}
+
+// Three points span the plane: where the cells go, then what stays.
+std::optional<gp_Pln> PlaneThrough(const Lead& lead) {
+  std::vector<gp_Pnt> points = lead.to;
+  const std::vector<gp_Pnt> stay = FreeCorners(lead);
+  if (stay.size() > 2 && lead.to.size() == 1) {
+    // One corner of many: the face turns about the line through the opposite one, across the way there.
+    const gp_Vec across = gp_Vec(OutwardNormal(lead.face, stay[0])).Crossed(gp_Vec(lead.from[0], stay[0]));
+    points.insert(points.end(), {stay[0], stay[0].Translated(across)});
+  } else {
+    points.insert(points.end(), stay.begin(), stay.end());
+  }
+  for (size_t i = 1; i < points.size(); i++)
+    for (size_t j = i + 1; j < points.size(); j++) {
+      const gp_Vec first(points[0], points[i]), second(points[0], points[j]);
+      if (first.Magnitude() < LengthTolerance ||
+          first.Crossed(second).Magnitude() < LengthTolerance * first.Magnitude())
+        continue;
+      const gp_Pln plane(points[0], first.Crossed(second));
+      const auto lies = [&](const gp_Pnt& point) { return plane.Distance(point) < LengthTolerance; };
+      return std::all_of(lead.to.begin(), lead.to.end(), lies) ? std::optional(plane) : std::nullopt;
+    }
+  return {};
+}
+
+}  // namespace
+
+LedCell Led(const TopoDS_Shape& cell, const gp_Trsf& motion) {
+  LedCell led{cell, PointsOf(cell)};
+  for (gp_Pnt& point : led.to) point.Transform(motion);
+  return led;
+}
+
+std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::vector<LedCell>& cells,
+                                         const std::vector<TopoDS_Face>& leaveOut) {
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, around);
+  TopExp::MapShapesAndUniqueAncestors(solid, TopAbs_VERTEX, TopAbs_FACE, around);
+  std::vector<Lead> leads;
+  for (const LedCell& each : cells) {
+    const TopTools_ListOfShape* faces = around.Seek(each.cell);
+    if (!faces) throw KernelFailure("the solid does not have this edge or corner", {each.cell});
+    for (const TopoDS_Shape& face : *faces) {
+      const auto isFace = [&](const TopoDS_Face& other) { return other.IsSame(face); };
+      if (std::any_of(leaveOut.begin(), leaveOut.end(), isFace)) continue;
+      auto lead = std::find_if(leads.begin(), leads.end(), [&](const Lead& known) { return known.face.IsSame(face); });
+      if (lead == leads.end()) lead = leads.insert(lead, {TopoDS::Face(face), {}, {}, {}});
+      lead->cells.push_back(each.cell);
+      const std::vector<gp_Pnt> points = PointsOf(each.cell);
+      if (points.size() != each.to.size())
+        throw KernelFailure("an edge or a corner has no place to go to", {each.cell});
+      for (size_t i = 0; i < points.size(); i++) {
+        if (DistanceTo(lead->from, points[i]) < LengthTolerance) continue;  // an end that two edges share
+        lead->from.push_back(points[i]);
+        lead->to.push_back(each.to[i]);
+      }
+    }
+  }
+
+  std::vector<SurfaceChange> changes;
+  for (const Lead& lead : leads) {
+    const auto isOn = [&](const gp_Pnt& point) {
+      return ProjectOnSurface(lead.face, point).distance < LengthTolerance;
+    };
+    if (std::all_of(lead.to.begin(), lead.to.end(), isOn)) continue;
+    const bool flat = BRepAdaptor_Surface(lead.face).GetType() == GeomAbs_Plane;
+    const std::optional<gp_Pln> plane = flat ? PlaneThrough(lead) : std::nullopt;
+    std::vector<TopoDS_Shape> culprits = lead.cells;
+    culprits.push_back(lead.face);
+    if (!plane) throw KernelFailure("a face cannot follow its edge or corner", culprits);
+    changes.push_back({lead.face, new Geom_Plane(*plane)});
+  }
+  return changes;
+}

@@ -1,0 +1,20 @@
+#pragma once
+// Faces led by the edges and corners around them.
+
+#include <gp_Pnt.hxx>
+#include <gp_Trsf.hxx>
+#include <vector>
+
+#include "ReintersectKernel.h"
+
+struct LedCell {
+  TopoDS_Shape cell;       // a vertex or an edge
+  std::vector<gp_Pnt> to;  // where it gets to; of an edge the start, the middle and the end of its curve
+};
+LedCell Led(const TopoDS_Shape& cell, const gp_Trsf& motion);
+
+// The planes that faces need so that the cells get where they are sent. A flat face turns about what it keeps farthest
+// away; one that a cell only slides along stays. Refused for curved faces and for cells that would bend a flat one.
+// Faces to leave out have their own new surfaces.
+std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::vector<LedCell>& cells,
+                                         const std::vector<TopoDS_Face>& leaveOut = {});

@@ -1,0 +1,327 @@
+#include "SweepFacesKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepLib.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRep_Builder.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfOrientedShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Solid.hxx>
+#include <algorithm>
+#include <numbers>
+
+#include "CombineKernel.h"
+#include "DraftKernel.h"
+#include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SkinAsSolidKernel.h"
+
+namespace {
+
+using Cells = std::vector<TopoDS_Shape>;
+
+// What stands for cells after a step.
+Cells Images(const Cells& cells, const BRepTools_History& step) {
+  Cells images;
+  for (const TopoDS_Shape& cell : cells) {
+    const TopTools_ListOfShape& modified = step.Modified(cell);
+    images.insert(images.end(), modified.begin(), modified.end());
+    if (modified.IsEmpty() && !step.IsRemoved(cell)) images.push_back(cell);
+  }
+  return images;
+}
+
+// A cell of the solid with the ones of a tool that come from it, followed to the end.
+struct Trace {
+  TopoDS_Shape origin;
+  Cells images;
+};
+
+// A body to unite with the solid or to cut from it.
+struct Tool {
+  TopoDS_Shape shape;
+  BooleanKind kind;
+  std::vector<Trace> traces;
+};
+
+void Apply(Tool tool, KernelResult& result, std::vector<Trace>& traces, bool mergeSeams = true) {
+  const KernelResult step = Boolean(tool.kind, result.shape, tool.shape, mergeSeams);
+  traces.insert(traces.end(), tool.traces.begin(), tool.traces.end());
+  for (Trace& trace : traces) trace.images = Images(trace.images, *step.history);
+  result.Then(step);
+}
+
+Cells FacesIn(const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape faces;
+  TopExp::MapShapes(shape, TopAbs_FACE, faces);
+  return {faces.cbegin(), faces.cend()};
+}
+
+// Leaves the images that made it into the shape.
+std::vector<Trace> Present(const std::vector<Trace>& traces, const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(shape, cells);
+  std::vector<Trace> present;
+  for (const Trace& trace : traces) {
+    Cells images;
+    for (const TopoDS_Shape& image : trace.images)
+      if (cells.Contains(image)) images.push_back(image);
+    if (!images.empty()) present.push_back({trace.origin, images});
+  }
+  return present;
+}
+
+// The moved faces are their images, whatever the kernel made of the old ones.
+void ReportPlaces(const std::vector<Trace>& traces, KernelResult& result) {
+  for (const Trace& trace : Present(traces, result.shape)) {
+    result.history->ReplaceModified(trace.origin, trace.images.front());
+    for (const TopoDS_Shape& image : trace.images)
+      if (!image.IsSame(trace.images.front())) result.history->AddModified(trace.origin, image);
+  }
+}
+
+TopoDS_Shape AsSolid(const TopoDS_Shape& shape) {
+  if (shape.ShapeType() != TopAbs_SOLID) throw KernelFailure("a face passes over nothing", {shape});
+  TopoDS_Solid solid = TopoDS::Solid(shape);
+  BRepLib::OrientClosedSolid(solid);
+  return solid;
+}
+
+// 1 where the face leaves the material, -1 where it enters it, 0 where it slides along itself.
+int SideOfWay(const TopoDS_Face& face, const FaceSweep& sweep) {
+  std::vector<gp_Pnt2d> at{InnerParameter(face)};
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+    const TopoDS_Edge& each = TopoDS::Edge(edge.Current());
+    at.push_back(ParameterOn(face, each, ParameterAt(each, 0.5)));
+  }
+  bool leaves = false, enters = false;
+  for (const gp_Pnt2d& parameter : at) {
+    const gp_Vec normal = OutwardNormal(face, parameter);
+    const gp_Vec radius(sweep.axis.Location(), PointAt(face, parameter));
+    const gp_Vec way = sweep.angle ? gp_Vec(sweep.axis.Direction()).Crossed(radius) * sweep.angle : sweep.along;
+    if (way.Magnitude() < LengthTolerance) continue;
+    const double rise = normal.Dot(way) / way.Magnitude();
+    leaves |= rise > 1e-6, enters |= rise < -1e-6;
+  }
+  if (leaves && enters) throw KernelFailure("a face would leave the material and enter it at once", {face});
+  return leaves - enters;
+}
+
+// What a face passes over, with the face at the end of the way.
+Tool SweptFace(const TopoDS_Face& face, const FaceSweep& sweep) {
+  if (sweep.angle) {
+    const bool full = std::abs(sweep.angle) > 2 * std::numbers::pi - 1e-9;
+    const gp_Ax1 axis = sweep.angle > 0 ? sweep.axis : sweep.axis.Reversed();
+    if (full) return {AsSolid(BRepPrimAPI_MakeRevol(face, axis).Shape()), {}, {}};
+    BRepPrimAPI_MakeRevol revolution(face, axis, std::abs(sweep.angle));
+    return {AsSolid(revolution.Shape()), {}, {{face, {revolution.LastShape()}}}};
+  }
+  BRepPrimAPI_MakePrism prism(face, sweep.along);
+  Tool tool{AsSolid(prism.Shape()), {}, {{face, {prism.LastShape()}}}};
+  if (!sweep.draft) return tool;
+
+  const BRepAdaptor_Surface surface(face);
+  if (surface.GetType() != GeomAbs_Plane) throw KernelFailure("only flat faces can get leaning sides", {face});
+  std::vector<TopoDS_Face> sides;
+  for (const TopoDS_Shape& each : FacesIn(tool.shape))
+    if (!each.IsSame(prism.FirstShape()) && !each.IsSame(prism.LastShape())) sides.push_back(TopoDS::Face(each));
+  const gp_Pln neutral = sweep.draftFromEnd ? surface.Plane().Translated(sweep.along) : surface.Plane();
+  const KernelResult leaning = Draft(tool.shape, sides, neutral, sweep.pull.value_or(gp_Dir(sweep.along)), sweep.draft);
+  tool.shape = leaning.shape;
+  tool.traces[0].images = Images(tool.traces[0].images, *leaning.history);
+  return tool;
+}
+
+// The way up to a body ends on it: the piece of a long way that begins at the face.
+Tool SweptUpTo(const TopoDS_Face& face, FaceSweep sweep) {
+  Bnd_Box room = BoxOf(sweep.upTo);
+  room.Add(BoxOf(face));
+  sweep.along = sweep.along.Normalized() * (2 * std::sqrt(room.SquareExtent()) + 1);
+  const Tool whole = SweptFace(face, sweep);
+  SplitPieces pieces;
+  if (sweep.upTo.ShapeType() <= TopAbs_SOLID && TopExp_Explorer(sweep.upTo, TopAbs_SOLID).More()) {
+    pieces.result = Boolean(BooleanKind::Difference, whole.shape, sweep.upTo, false);
+    pieces.above = Lumps(pieces.result.shape);
+  } else {
+    pieces = SplitBySkin(whole.shape, sweep.upTo);
+    pieces.above.insert(pieces.above.end(), pieces.below.begin(), pieces.below.end());
+  }
+  const BRepTools_History& cut = *pieces.result.history;
+  const auto holds = [](const TopoDS_Shape& piece, const Cells& cells) {
+    TopTools_IndexedMapOfShape held;
+    TopExp::MapShapes(piece, held);
+    return std::any_of(cells.begin(), cells.end(), [&](const TopoDS_Shape& cell) { return held.Contains(cell); });
+  };
+  const Cells start = Images({face}, cut), end = Images(whole.traces[0].images, cut);
+  Cells old;
+  for (const TopoDS_Shape& each : FacesIn(whole.shape))
+    for (const TopoDS_Shape& image : Images({each}, cut)) old.push_back(image);
+  for (const TopoDS_Shape& piece : pieces.above) {
+    if (!holds(piece, start)) continue;
+    if (holds(piece, end)) break;
+    Cells ends;
+    for (const TopoDS_Shape& each : FacesIn(piece))
+      if (std::none_of(old.begin(), old.end(), [&](const TopoDS_Shape& known) { return known.IsSame(each); }))
+        ends.push_back(each);
+    return {piece, {}, {{face, ends}}};
+  }
+  throw KernelFailure("the way of the face does not end on the body", {face});
+}
+
+Tool MirrorImage(const Tool& tool, const gp_Pln& plane) {
+  gp_Trsf mirror;
+  mirror.SetMirror(plane.Position().Ax2());
+  return {AsSolid(BRepBuilderAPI_Transform(tool.shape, mirror, true).Shape()), tool.kind, {}};
+}
+
+// `walls` and the rest of a skin as one skin, or a solid with the rest beside it.
+KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep) {
+  KernelResult swept;
+  std::vector<Trace> traces;
+  Cells rest, starts(faces.begin(), faces.end());
+  const auto isIn = [](const Cells& cells, const TopoDS_Shape& cell) {
+    return std::any_of(cells.begin(), cells.end(), [&](const TopoDS_Shape& known) { return known.IsSame(cell); });
+  };
+  for (const TopoDS_Shape& face : FacesIn(skin))
+    if (!isIn(starts, face)) rest.push_back(face);
+  for (const TopoDS_Face& face : faces) {
+    Tool tool = sweep.upTo.IsNull() ? SweptFace(face, sweep) : SweptUpTo(face, sweep);
+    tool.kind = BooleanKind::Union;
+    if (swept.shape.IsNull()) {
+      swept.shape = tool.shape;
+      traces = tool.traces;
+    } else {
+      Apply(tool, swept, traces);
+    }
+  }
+  const Cells start = Images(starts, *swept.history);
+  if (!sweep.solidFromSkin) {
+    Cells parts = rest;
+    for (const TopoDS_Shape& face : FacesIn(swept.shape))
+      if (sweep.keepSeams || !isIn(start, face)) parts.push_back(face);
+    const KernelResult sewn = Sew(parts);
+    for (Trace& trace : traces) trace.images = Images(trace.images, *sewn.history);
+    swept.Then(sewn);
+  } else if (sweep.keepRest && !rest.empty()) {
+    BRep_Builder builder;
+    TopoDS_Compound both;
+    builder.MakeCompound(both);
+    builder.Add(both, swept.shape);
+    builder.Add(both, Sew(rest).shape);
+    swept.shape = both;
+  }
+  ReportPlaces(traces, swept);
+  return swept;
+}
+
+}  // namespace
+
+KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep) {
+  if (faces.empty()) throw KernelFailure("there are no faces to move", {solid});
+  KernelResult result;
+  result.shape = solid;
+  std::vector<Trace> traces;
+  try {
+    OCC_CATCH_SIGNALS
+    if (IsSkin(solid)) return SweepSkin(solid, faces, sweep);
+    std::vector<Tool> tools;
+    for (const TopoDS_Face& face : faces) {
+      FaceSweep own = sweep;
+      if (!sweep.upTo.IsNull() && sweep.along.Magnitude() < LengthTolerance)
+        own.along = OutwardNormal(face, InnerParameter(face));
+      const int side = SideOfWay(face, own);
+      if (side == 0) continue;
+      Tool tool = sweep.upTo.IsNull() ? SweptFace(face, own) : SweptUpTo(face, own);
+      tool.kind = side > 0 ? BooleanKind::Union : BooleanKind::Difference;
+      tools.push_back(tool);
+      if (sweep.mirror) tools.push_back(MirrorImage(tool, *sweep.mirror));
+    }
+    // What is taken away first cannot take back what others add.
+    std::stable_partition(tools.begin(), tools.end(),
+                          [](const Tool& tool) { return tool.kind == BooleanKind::Difference; });
+    for (const Tool& tool : tools) Apply(tool, result, traces, !sweep.keepSeams);
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("the way of the faces makes no body", {faces.begin(), faces.end()});
+  }
+  if (FacesIn(result.shape).empty())
+    throw KernelFailure("nothing would be left of the solid", {faces.begin(), faces.end()});
+  ReportPlaces(traces, result);
+  return result;
+}
+
+KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                         const std::vector<gp_Trsf>& places) {
+  // What the faces take from the solid, and what they add to it.
+  std::vector<Tool> tools;
+  const auto addTool = [&](const KernelResult& part, BooleanKind kind) {
+    if (FacesIn(part.shape).empty()) return;
+    Tool tool{part.shape, kind, {}};
+    for (const TopoDS_Face& face : faces) tool.traces.push_back({face, Images({face}, *part.history)});
+    tool.traces = Present(tool.traces, tool.shape);
+    tools.push_back(tool);
+  };
+  if (faces.size() == FacesIn(solid).size()) {
+    KernelResult whole;
+    whole.shape = solid;
+    addTool(whole, BooleanKind::Union);
+  } else {
+    const TopoDS_Shape without = RemoveFaces(solid, faces).shape;
+    addTool(Boolean(BooleanKind::Difference, without, solid, false), BooleanKind::Difference);
+    addTool(Boolean(BooleanKind::Difference, solid, without, false), BooleanKind::Union);
+  }
+  if (tools.empty()) throw KernelFailure("the faces make no form that could be repeated", {faces.begin(), faces.end()});
+
+  KernelResult result;
+  result.shape = solid;
+  std::vector<Trace> traces;
+  for (const gp_Trsf& place : places)
+    for (const Tool& tool : tools) {
+      BRepBuilderAPI_Transform copier(tool.shape, place, true);
+      Tool copy{copier.Shape(), tool.kind, tool.traces};
+      for (Trace& trace : copy.traces)
+        for (TopoDS_Shape& image : trace.images) image = copier.ModifiedShape(image);
+      Apply(copy, result, traces);
+    }
+  for (const Trace& trace : Present(traces, result.shape))
+    for (const TopoDS_Shape& image : trace.images) result.history->AddGenerated(trace.origin, image);
+  return result;
+}
+
+// True when the closed body lies on the side of the skin that had no material.
+static bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed) {
+  TopTools_MapOfOrientedShape used;
+  for (TopExp_Explorer face(closed.shape, TopAbs_FACE); face.More(); face.Next()) used.Add(face.Current());
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
+    for (const TopoDS_Shape& image : Images({face.Current()}, *closed.history))
+      if (used.Contains(image.Oriented(face.Current().Orientation()).Reversed())) return true;
+  return false;
+}
+
+KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind kind) {
+  KernelResult closed;
+  closed.shape = body;
+  if (IsSkin(body)) {
+    closed = CloseShell(body);
+    if (kind == PasteKind::Automatic)
+      kind = BoundedAPocket(body, closed) ? PasteKind::Depression : PasteKind::Protrusion;
+  }
+  const auto combined = [&](BooleanKind how) {
+    const KernelResult step = Boolean(how, onto, closed.shape);
+    KernelResult result;
+    result.history->Merge(closed.history);
+    result.Then(step);
+    return result;
+  };
+  if (kind == PasteKind::Depression) return combined(BooleanKind::Difference);
+  const KernelResult united = combined(BooleanKind::Union);
+  const double before = MeasureVolume(onto).amount;
+  const bool sticksOut = std::abs(MeasureVolume(united.shape).amount - before) > 1e-9 * before;
+  return kind == PasteKind::Protrusion || sticksOut ? united : combined(BooleanKind::Difference);
+}

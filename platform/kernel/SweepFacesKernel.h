@@ -1,0 +1,40 @@
+#pragma once
+// Changes a solid by bodies that its own faces make: what they pass over on a way, and what they add to it or take from
+// it.
+
+#include <TopoDS_Face.hxx>
+#include <gp_Ax1.hxx>
+#include <gp_Pln.hxx>
+#include <gp_Trsf.hxx>
+#include <optional>
+
+#include "ResultKernel.h"
+
+// The way of faces: along a vector, or around an axis when there is an angle.
+struct FaceSweep {
+  gp_Vec along;
+  gp_Ax1 axis;
+  double angle = 0;              // radians
+  double draft = 0;              // the new sides lean inwards by so much; straight ways of flat faces only
+  bool draftFromEnd = false;     // the face keeps its size at the end of the way, not at the start
+  std::optional<gp_Dir> pull;    // what the sides lean against, if not the way
+  TopoDS_Shape upTo;             // ends there, not at the vector's end; without vector, straight off the face
+  std::optional<gp_Pln> mirror;  // the same again on its other side
+  bool keepSeams = false;  // new faces stay apart from old ones that they continue; a skin keeps the face at the start
+  bool solidFromSkin = false;  // faces of a skin become the solid that they pass over
+  bool keepRest = false;       // with the other faces of the skin beside it
+};
+
+// Adds what each face passes over, or takes it away where the face moves into the material. The faces around it stay
+// where they are. On a skin, walls lead to the new places. The old faces lead to their new places.
+KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep);
+
+// Repeats a hole, a pocket or a boss at further places; all faces of the solid repeat the whole of it. The faces stay
+// and generate their copies.
+KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                         const std::vector<gp_Trsf>& places);
+
+// Puts a solid or a skin onto another solid. A skin is closed first; whether it bounded a pocket or a boss tells what
+// it does there. `Automatic` adds what sticks out and cuts what does not.
+enum class PasteKind { Automatic, Depression, Protrusion };
+KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind kind);

@@ -1,0 +1,46 @@
+#include <gtest/gtest.h>
+
+#include "KernelSolids.h"
+#include "LeadFacesKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+gp_Trsf By(double x, double y, double z) {
+  gp_Trsf motion;
+  motion.SetTranslation(gp_Vec(x, y, z));
+  return motion;
+}
+
+}  // namespace
+
+TEST(LeadFaces, FollowEdgesAndCorners) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const struct {
+    const char* name;
+    std::vector<LedCell> cells;
+    double volume;
+  } cases[] = {
+      // The side leans about its lower edge; the top grows with it.
+      {"edge outwards", {Led(EdgeAt(block, 100, 30, 40), By(10, 0, 0))}, 240000 + 10 * 40 / 2. * 60},
+      {"edge upwards", {Led(EdgeAt(block, 100, 30, 40), By(0, 0, 10))}, 240000 + 100 * 10 / 2. * 60},
+      {"two edges of one face",
+       {Led(EdgeAt(block, 100, 30, 40), By(10, 0, 0)), Led(EdgeAt(block, 100, 30, 0), By(10, 0, 0))},
+       264000},
+      {"corner along its edge", {Led(CellAt(block, {100, 60, 40}, TopAbs_VERTEX), By(0, 0, 12))}, 240000 + 6000 * 6},
+  };
+  for (const auto& it : cases) {
+    const KernelResult result = ReplaceSurfaces(block, SurfacesLedBy(block, it.cells));
+    EXPECT_NEAR(Volume(result.shape), it.volume, 0.01) << it.name;
+    EXPECT_EQ(FaceCount(result.shape), 6) << it.name;
+    EXPECT_TRUE(IsValid(result.shape)) << it.name;
+  }
+}
+
+TEST(LeadFaces, RoundFacesRefuseToFollow) {
+  const TopoDS_Shape cylinder = Cylinder({0, 0, 0}, 10, 40);
+  const TopoDS_Shape seam = CellAt(cylinder, {10, 0, 20}, TopAbs_EDGE);
+  EXPECT_THROW(SurfacesLedBy(cylinder, {Led(seam, By(5, 0, 0))}), KernelFailure);
+  EXPECT_TRUE(SurfacesLedBy(cylinder, {Led(seam, By(0, 0, 0))}).empty());
+}

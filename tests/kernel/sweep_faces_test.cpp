@@ -1,0 +1,149 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "CombineKernel.h"
+#include "KernelSolids.h"
+#include "SweepFacesKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+const gp_Ax1 EdgeOfTop(gp_Pnt(0, 0, 40), gp::DY());
+
+FaceSweep Along(double x, double y, double z) {
+  FaceSweep sweep;
+  sweep.along = gp_Vec(x, y, z);
+  return sweep;
+}
+FaceSweep Around(const gp_Ax1& axis, double angle) {
+  FaceSweep sweep;
+  sweep.axis = axis, sweep.angle = angle;
+  return sweep;
+}
+FaceSweep UpTo(const TopoDS_Shape& body) {
+  FaceSweep sweep;
+  sweep.upTo = body;
+  return sweep;
+}
+FaceSweep Leaning(double height, double angle) {
+  FaceSweep sweep = Along(0, 0, height);
+  sweep.draft = angle;
+  return sweep;
+}
+
+TopoDS_Face OnlyImage(const KernelResult& result, const TopoDS_Face& face) {
+  const TopTools_ListOfShape& images = result.history->Modified(face);
+  return images.Extent() == 1 ? TopoDS::Face(images.First()) : TopoDS_Face();
+}
+
+}  // namespace
+
+TEST(SweepFaces, FillsTheWayAndLeavesTheNeighbours) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape roof = CellAt(Cylinder({50, -10, 80}, 20, 200, gp::DY()), {50, 30, 60}, TopAbs_FACE);
+  const double t = std::tan(0.1);
+  const struct {
+    const char* name;
+    FaceSweep sweep;
+    double volume;
+  } cases[] = {
+      {"out", Along(0, 0, 10), 300000},
+      {"in", Along(0, 0, -10), 180000},
+      {"aslant", Along(5, 0, 10), 300000},
+      {"quarter turn", Around(EdgeOfTop, -std::numbers::pi / 2), 240000 + 6000 * 50 * std::numbers::pi / 2},
+      {"up to a solid", UpTo(BRepPrimAPI_MakeBox(gp_Pnt(-10, -10, 55), 200, 200, 5).Solid()), 330000},
+      {"leaning sides", Leaning(10, 0.1), 240000 + 10 * 6000 - 160 * 100 * t + 4 * 1000 / 3. * t * t},
+  };
+  for (const auto& it : cases) {
+    const TopoDS_Face top = FaceAt(block, {50, 30, 40});
+    const KernelResult result = SweepFaces(block, {top}, it.sweep);
+    EXPECT_NEAR(Volume(result.shape), it.volume, 0.01) << it.name;
+    EXPECT_TRUE(BRepCheck_Analyzer(result.shape).IsValid()) << it.name;
+    EXPECT_FALSE(OnlyImage(result, top).IsNull()) << it.name;
+  }
+  EXPECT_THROW(SweepFaces(block, {FaceAt(block, {50, 30, 40})}, UpTo(roof)), KernelFailure) << "narrower than the face";
+}
+
+TEST(SweepFaces, GoesToBothSidesOfAPlane) {
+  const TopoDS_Shape bar =
+      Boolean(BooleanKind::Union, Block(100, 60, 40), BRepPrimAPI_MakeBox(gp_Pnt(100, 20, 10), 10, 20, 20).Solid())
+          .shape;
+  FaceSweep sweep = Along(5, 0, 0);
+  sweep.mirror = gp_Pln(gp_Pnt(50, 0, 0), gp::DX());
+  const KernelResult result = SweepFaces(bar, {FaceAt(bar, {110, 30, 20})}, sweep);
+  EXPECT_NEAR(Volume(result.shape), Volume(bar) + 2 * 5 * 400, 0.01);
+}
+
+TEST(RepeatFaces, CopiesHolesPocketsAndBosses) {
+  const TopoDS_Shape plate = Block(100, 60, 10);
+  const TopoDS_Shape cube = BRepPrimAPI_MakeBox(gp_Pnt(10, 10, 5), 10, 10, 10).Solid();
+  const struct {
+    const char* name;
+    TopoDS_Shape solid;
+    std::vector<gp_Pnt> faces;
+  } cases[] = {
+      {"pocket",
+       Boolean(BooleanKind::Difference, plate, cube).shape,
+       {{15, 15, 5}, {10, 15, 7}, {20, 15, 7}, {15, 10, 7}, {15, 20, 7}}},
+      {"boss",
+       Boolean(BooleanKind::Union, plate, cube).shape,
+       {{15, 15, 15}, {10, 15, 12}, {20, 15, 12}, {15, 10, 12}, {15, 20, 12}}},
+      {"hole",
+       Boolean(BooleanKind::Difference, plate, Cylinder({15, 15, -1}, 5, 12)).shape,
+       {{15, 10, 5}, {15, 20, 5}}},
+  };
+  for (const auto& it : cases) {
+    std::vector<TopoDS_Face> faces;
+    for (const gp_Pnt& point : it.faces) faces.push_back(FaceAt(it.solid, point));
+    gp_Trsf once, twice;
+    once.SetTranslation(gp_Vec(20, 0, 0)), twice.SetTranslation(gp_Vec(40, 0, 0));
+    const KernelResult result = RepeatFaces(it.solid, faces, {once, twice});
+    EXPECT_NEAR(Volume(result.shape) - 60000, 3 * (Volume(it.solid) - 60000), 0.01) << it.name;
+    EXPECT_EQ(CellsOf(result.shape, TopAbs_FACE).size(), 6 + 3 * faces.size()) << it.name;
+    for (const TopoDS_Face& face : faces) {
+      EXPECT_EQ(result.history->Generated(face).Extent(), 2) << it.name;
+      EXPECT_TRUE(result.history->Modified(face).IsEmpty()) << it.name;
+    }
+  }
+}
+
+// Faces of a skin grow walls, or become a solid.
+TEST(SweepFaces, ExtrudesSkins) {
+  const TopoDS_Shape face = FaceAt(Block(100, 60, 40), {50, 30, 40});
+  const struct {
+    bool solid, keepStart;
+    double area;
+    int faces;
+  } cases[] = {{false, false, 6000 + 3200, 5}, {true, false, 12000 + 3200, 6}};
+  for (const auto& it : cases) {
+    FaceSweep sweep = Along(0, 0, 10);
+    sweep.solidFromSkin = it.solid, sweep.keepSeams = it.keepStart;
+    const KernelResult result = SweepFaces(Sew({face}).shape, {TopoDS::Face(face)}, sweep);
+    EXPECT_NEAR(MeasureArea(result.shape).amount, it.area, 0.01);
+    EXPECT_EQ(FaceCount(result.shape), it.faces);
+  }
+}
+
+TEST(Paste, AddsBossesAndCutsPockets) {
+  const TopoDS_Shape plate = Block(100, 60, 10);
+  const auto cube = [](double z) { return BRepPrimAPI_MakeBox(gp_Pnt(10, 10, z), 10, 10, 10).Solid(); };
+  // What a copy of a pocket is: its faces, turned as they were around it.
+  const TopoDS_Shape pocket = Boolean(BooleanKind::Difference, plate, cube(5)).shape;
+  std::vector<TopoDS_Shape> skin;
+  for (const gp_Pnt& point : std::vector<gp_Pnt>{{15, 15, 5}, {10, 15, 7}, {20, 15, 7}, {15, 10, 7}, {15, 20, 7}})
+    skin.push_back(FaceAt(pocket, point));
+  const struct {
+    const char* name;
+    TopoDS_Shape body;
+    PasteKind kind;
+    double volume;
+  } cases[] = {
+      {"sticks out", cube(5), PasteKind::Automatic, 60500},
+      {"lies inside", cube(0), PasteKind::Automatic, 59000},
+      {"cut by order", cube(5), PasteKind::Depression, 59500},
+      {"copied pocket", Sew(skin).shape, PasteKind::Automatic, 59500},
+  };
+  for (const auto& it : cases) EXPECT_NEAR(Volume(Paste(plate, it.body, it.kind).shape), it.volume, 0.01) << it.name;
+}
