@@ -1,5 +1,6 @@
 #include "ReintersectKernel.h"
 
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -104,6 +105,7 @@ class Reintersection {
   TopTools_DataMapOfShapeShape _Next;  // faces and edges
   std::set<int> _Rebuilt;              // faces
   std::set<int> _Crossed;              // faces whose borders run wrong
+  std::set<int> _Inexact;              // faces with approximated borders
   std::vector<int> _Gone;              // edges that have shrunk to nothing or beyond
 };
 
@@ -282,7 +284,10 @@ bool Reintersection::MakeEdge(int link) {
     AddImage(TopoDS::Edge(edge.Oriented(DirectionIn(link, face))), image, support.surface, support.location);
     exact = exact && image->IsKind(STANDARD_TYPE(Geom2d_Line));
   }
-  if (!exact) AdmitDeviation(edge);
+  if (!exact) {
+    AdmitDeviation(edge);
+    _Inexact.insert({old.first, old.second});
+  }
   _Next.Bind(old.edge, edge);
 
   gp_Pnt point;
@@ -378,6 +383,7 @@ std::vector<int> Reintersection::Reshape() {
   _Next.Clear();
   _Rebuilt.clear();
   _Crossed.clear();
+  _Inexact.clear();
   std::set<int> links;
   std::vector<TopoDS_Vertex> between;
   for (const Swap& swap : _Swaps) {
@@ -585,8 +591,10 @@ bool Reintersection::RunsThroughItself() {
     for (int link : changes.graph.LinksOf(face))
       if (const TopoDS_Shape* next = _Next.Seek(Link(link).edge); next && !next->IsNull())
         changed.push_back(TopoDS::Edge(*next));
-    if (!_Crossed.contains(face) &&
-        BordersCross(TopoDS::Face(_Next.Find(changes.graph.Face(face))), changed, regions.at(face)))
+    const TopoDS_Face& next = TopoDS::Face(_Next.Find(changes.graph.Face(face)));
+    if (_Crossed.contains(face)) continue;
+    const bool doubtful = _Inexact.contains(face) && changes.SheetOf(face).Type() != GeomAbs_Plane;
+    if (BordersCross(next, changed, regions.at(face)) || (doubtful && !BRepCheck_Analyzer(next).IsValid()))
       _Crossed.insert(face);
   }
   return !_Crossed.empty() || FacesCollide(changes.graph, _Next, regions);

@@ -145,7 +145,7 @@ class Followers {
     _Drifts[face];
     _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), {}));
   }
-  bool MayFollow(int face, bool continues) const;
+  bool MayFollow(int face, int other, bool continues) const;  // its neighbour
   Unknowns Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
   void AddRows(int link, double fraction, std::vector<Row>& rows);
   std::vector<Row> Rows();
@@ -157,10 +157,12 @@ class Followers {
   bool _Done = false;
 };
 
-bool Followers::MayFollow(int face, bool continues) const {
+bool Followers::MayFollow(int face, int other, bool continues) const {
   if (_Changes.Of(face)) return false;
-  if (_Changes.OldSheetOf(face).Type() == GeomAbs_Plane) return continues;
-  return continues || _Drifts.empty() || _Freedom >= Freedom::Supports;
+  if (continues) return true;
+  if (_Changes.OldSheetOf(face).Type() == GeomAbs_Plane) return false;
+  const bool besideChange = _Changes.Of(other) && !_Drifts.contains(other);
+  return besideChange || _Freedom >= Freedom::Supports;
 }
 
 // How far a point that goes along with a face moves in a direction, for each of the face's unknowns.
@@ -282,8 +284,11 @@ bool Followers::Find() {
         for (size_t i = 0; i < rows.size(); i++) {
           if (rows[i].continues != continues || std::abs(rest[i]) < 1e-3 * worst) continue;
           const FaceGraph::Link& edge = _Changes.graph.Links()[rows[i].link];
-          for (int face : {edge.first, edge.second})
-            if (MayFollow(face, continues)) Add(face), added = true;
+          const bool first = MayFollow(edge.first, edge.second, continues),
+                     second = MayFollow(edge.second, edge.first, continues);
+          if (first) Add(edge.first);
+          if (second) Add(edge.second);
+          added = added || first || second;
         }
         if (added) break;
       }

@@ -185,7 +185,23 @@ TopTools_ListOfShape Cells::Boundary() {
   return boundary;
 }
 
+// Whether each edge is run through as often in one direction as in the other.
+bool IsClosed(const TopTools_ListOfShape& boundary) {
+  NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> surplus;
+  for (const TopoDS_Shape& face : boundary)
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
+      if (!surplus.IsBound(edge.Current())) surplus.Bind(edge.Current(), 0);
+      if (edge.Current().Orientation() == TopAbs_FORWARD) surplus(edge.Current())++;
+      if (edge.Current().Orientation() == TopAbs_REVERSED) surplus(edge.Current())--;
+    }
+  for (NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher>::Iterator it(surplus); it.More(); it.Next())
+    if (it.Value() != 0) return false;
+  return true;
+}
+
 TopoDS_Shape SolidsWithin(const TopTools_ListOfShape& boundary) {
+  if (!IsClosed(boundary)) throw KernelFailure("The faces around the change cannot be sorted out.");
   BOPAlgo_BuilderSolid builder;
   builder.SetShapes(boundary);
   builder.SetAvoidInternalShapes(true);
