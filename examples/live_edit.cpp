@@ -23,7 +23,6 @@
 #include "CombineKernel.h"
 #include "FeaturesKernel.h"
 #include "NormalFormKernel.h"
-#include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyKernel.h"
@@ -32,6 +31,7 @@
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopData.h"
@@ -229,7 +229,7 @@ ZavBody* Edited(Session& session, ZavBody* body, const std::vector<TopoDS_Face>&
   ZavListPtrZavFace faces;
   for (const TopoDS_Face& face : picked) faces.Append(ZavCellOf(session.factory, face)->GetAsFace());
   if (options.erase)
-    return ZavReportResult(session.factory, RemoveFaces(ZavShapeOf(*body), picked), {body}, &session.journal);
+    return ResultOf(*ZavCreateRiloShapeEraseFaceOpe(&session.factory, &session.data, body, faces), session);
   const ZavMathTransformation move(ZavMathVector(options.move->X(), options.move->Y(), options.move->Z()));
   ZavBody* const live = WithoutChamfers(session, body, faces);
   return ResultOf(*ZavCreateRiloShapeTransformFaceOpe(&session.factory, &session.data, live, faces, move), session);

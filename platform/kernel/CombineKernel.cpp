@@ -383,15 +383,13 @@ KernelResult Simplify(const TopoDS_Shape& shape, double tolerance, const std::ve
   return Guarded("the body cannot be simplified", {shape}, [&] {
     ShapeUpgrade_UnifySameDomain unifier(shape, Standard_True, Standard_True, Standard_False);
     unifier.SetLinearTolerance(tolerance);
-    if (!across.empty()) {
-      TopTools_IndexedMapOfShape going;
-      for (const TopoDS_Shape& cell : across) TopExp::MapShapes(cell, going);
-      TopTools_MapOfShape kept;
-      for (const TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
-        for (TopExp_Explorer cell(shape, type); cell.More(); cell.Next())
-          if (!going.Contains(cell.Current())) kept.Add(cell.Current());
-      unifier.KeepShapes(kept);
-    }
+    TopTools_IndexedMapOfShape going;
+    for (const TopoDS_Shape& cell : across) TopExp::MapShapes(cell, going);
+    TopTools_MapOfShape kept;
+    for (const TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
+      for (TopExp_Explorer cell(shape, type); cell.More() && !across.empty(); cell.Next())
+        if (!going.Contains(cell.Current())) kept.Add(cell.Current());
+    unifier.KeepShapes(kept);
     unifier.Build();
     const Handle(BRepTools_History) history = unifier.History();
     return OutcomeOf({shape}, unifier.Shape(),

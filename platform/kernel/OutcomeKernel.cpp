@@ -59,8 +59,10 @@ class SilentCells {
     std::vector<std::pair<TopoDS_Shape, int>> counts;
     const TopTools_ListOfShape* edges = _EdgesBefore.Seek(vertex);
     if (!edges) return;
+    TopTools_MapOfShape seen;  // a vertex between two edges that became one is gone
     for (const TopoDS_Shape& edge : *edges)
-      for (const TopoDS_Shape& image : ImagesOf(edge))
+      for (const TopoDS_Shape& image : ImagesOf(edge)) {
+        if (!seen.Add(image)) continue;
         for (TopExp_Explorer end(image, TopAbs_VERTEX); end.More(); end.Next()) {
           if (_EdgesBefore.Contains(end.Current())) continue;
           auto same = [&](const auto& known) { return known.first.IsSame(end.Current()); };
@@ -68,6 +70,7 @@ class SilentCells {
           if (known == counts.end()) known = counts.insert(known, {end.Current(), 0});
           known->second++;
         }
+      }
     std::vector<TopoDS_Shape> candidates;
     for (const auto& [candidate, count] : counts)
       if (count > 1) candidates.push_back(candidate);

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <map>
+
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDeclOpFactory.h"
@@ -29,6 +31,30 @@ class SingleEraseFace : public testing::Test {
     body->GetAllCells(2, rest);
     for (const ZavMathPoint& at : faces) rest.Remove(FaceAt(body, at));
     return ZavfynBodyUtil::CreateBodyByExtract(rest, body);
+  }
+  // A flat skin of polygons.
+  ZavBody* Sheet(const std::vector<std::vector<std::pair<double, double>>>& polygons) {
+    std::map<std::pair<double, double>, ZavVertex*> vertices;
+    std::map<std::pair<ZavVertex*, ZavVertex*>, ZavEdge*> edges;
+    ZavBody* sheet = scene.factory.CreateBody();
+    ZavDomain* shell = sheet->CreateDomain(2);
+    for (const auto& polygon : polygons) {
+      ZavListPtrZavEdge loop;
+      for (size_t i = 0; i < polygon.size(); ++i) {
+        const auto vertexAt = [&](const std::pair<double, double>& at) {
+          ZavVertex*& vertex = vertices[at];
+          if (!vertex) vertex = scene.factory.CreateVertex({at.first, at.second, 0});
+          return vertex;
+        };
+        ZavVertex *from = vertexAt(polygon[i]), *to = vertexAt(polygon[(i + 1) % polygon.size()]);
+        ZavEdge*& edge = edges[std::minmax(from, to)];
+        if (!edge) edge = scene.factory.CreateEdge(scene.factory.CreateLine(from->GetPoint(), to->GetPoint()), from, to);
+        loop.Append(edge);
+      }
+      shell->AddCell(scene.factory.CreateFace(scene.factory.CreatePlane(ZavMathPlane()), {loop}));
+    }
+    sheet->Completed();
+    return sheet;
   }
   // With the features that an edit of the whole body would find.
   ZavBody* Described(ZavBody* body) {
@@ -134,6 +160,53 @@ TEST_F(SingleEraseFace, SkinsLoseFacesWithOrWithoutTheirBoundaries) {
   ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
   EXPECT_EQ(op->GetResult()->GetNbDomains(), 2);
   EXPECT_EQ(op->GetResult()->GetLowestDimension(), 1);
+}
+
+// What an edge or a vertex separates becomes one, where it continues; else it goes too.
+TEST_F(SingleEraseFace, EdgesAndVerticesGoByThemselvesOrWithTheFacesAround) {
+  const auto eraseCells = [&](ZavBody* body, const ZavListPtrZavEdge& edges, const ZavListPtrZavVertex& vertices) {
+    auto op = Erase(body, {});
+    op->SetEdgeToEraseList(edges);
+    op->SetVertexToEraseList(vertices);
+    EXPECT_EQ(op->Run(), 0) << ErrorOf(*op);
+    return op;
+  };
+  // A plate in two pieces, 60 and 40 long, whose common line is the edge.
+  ZavBody* sheet = Sheet({{{0, 0}, {60, 0}, {60, 50}, {0, 50}}, {{60, 0}, {100, 0}, {100, 50}, {60, 50}}});
+  ASSERT_EQ(FaceCount(sheet), 2);
+  auto op = eraseCells(sheet, {EdgeNear(sheet, {60, 25, 0})}, {});
+  ASSERT_NE(op->GetResult(), nullptr);
+  EXPECT_EQ(FaceCount(op->GetResult()), 1);
+  EXPECT_NEAR(Area(op->GetResult()), 5000, 0.01);
+
+  // A corner that was cut off comes back without its border edge.
+  ZavBody* cut = Sheet({{{0, 0}, {100, 0}, {100, 40}, {90, 50}, {0, 50}}});
+  op = eraseCells(cut, {EdgeNear(cut, {95, 45, 0})}, {});
+  ASSERT_NE(op->GetResult(), nullptr);
+  EXPECT_NEAR(Area(op->GetResult()), 5000, 0.01);
+  EXPECT_EQ(op->GetResult()->GetNbCells(1), 4);
+
+  // A vertex in the middle of a border.
+  ZavBody* knot = Sheet({{{0, 0}, {50, 0}, {100, 0}, {100, 50}, {0, 50}}});
+  ASSERT_EQ(knot->GetNbCells(1), 5);
+  op = eraseCells(knot, {}, {VertexNear(knot, {50, 0, 0})});
+  ASSERT_NE(op->GetResult(), nullptr);
+  EXPECT_EQ(op->GetResult()->GetNbCells(1), 4);
+
+  // The rim of a hole takes the hole along, and the face that it lies in: refused on a block, whose top cannot go.
+  ZavBody* chamfered = scene.Chamfered(scene.Block(100, 60, 40), {{50, 0, 40}}, 5);
+  op = Erase(chamfered, {});
+  op->SetEdgeToEraseList({EdgeNear(chamfered, {50, 0, 35})});
+  EXPECT_NE(op->Run(), 0);
+}
+
+TEST_F(SingleEraseFace, ErasingEverythingLeavesAnEmptyBody) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const auto op =
+      Erase(block, {{50, 30, 0}, {50, 30, 40}, {0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}});
+  ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
+  ASSERT_NE(op->GetResult(), nullptr);
+  EXPECT_EQ(op->GetResult()->GetNbDomains(), 0);
 }
 
 TEST_F(SingleEraseFace, ARecordRunsAgainAndTellsItsOptions) {
