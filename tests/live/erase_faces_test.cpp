@@ -44,6 +44,7 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
            {"a hole with a bevelled rim", scene.Chamfered(drilled, {{25, 25, 40}}, 2), {{25, 25, 20}}, 240000, 6},
            {"a hole with its rounded rim", scene.Filleted(drilled, {{25, 25, 40}}, 2), {{25, 25, 20}, {25, 23.6, 39.4}}, 240000, 6},
            {"a rounded rim alone", scene.Filleted(drilled, {{25, 25, 40}}, 2), {{25, 23.6, 39.4}}, 240000 - 1000 * Pi, 8},
+           {"one of two fillets that meet", scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}}, 5), {{1.5, 30, 38.5}}, 240000 - fillet, 7},
            {"a boss", scene.Joined(block, scene.Cylinder(50, 30, 10, 50)), {{50, 20, 45}, {50, 30, 50}}, 240000, 6},
        }) {
     SCOPED_TRACE(each.what);

@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavRiloInfra.h"
 #include "ZavRiloShapeEraseOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 
@@ -37,6 +38,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
 
  protected:
   void TreatmentBeforeRemoveFeature() override;
+  void TreatmentAfterRedoFeature() override;
   void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override { faces = _FacesToErase; }
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
@@ -63,9 +65,13 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavfynRemoveFeatureSettings GetRibbonSettings(bool straight) const;
   ZavPersistentBody* RemoveSelectedRibbons(ZavPersistentBody* body);
   bool AskForRibbonsBeside();
+  ZavRiloInfra::Followers GetRibbonFollowers() const;
+  void ForgetFollowers(const ZavRiloInfra::Followers& followers);
+  void ForgetErasedRibbons();
 
   // Gaps, edges and vertices.
   ZavPersistentBody* CloseGap(ZavPersistentBody* body, Faces& open, bool& hasFailed);
+  ZavPersistentBody* CloseGapOfInput();
   Faces TakeOutUnclosable(const ZavBody* body, Faces& faces) const;
   bool EraseEdgesAndVertices(ZavPersistentBody*& body);
   ZavPersistentBody* MergeAcross(ZavPersistentBody* body, const ZavListPtrZavEdge& edges, const ZavListPtrZavVertex& vertices);
@@ -76,6 +82,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   // Of the current pass.
   ZavListPtrZavPersistentFace _FacesToErase, _RibbonFaces;
   bool _OnlyRibbons = false;  // everything selected is a ribbon
+  ZavRiloInfra::Followers _FollowersOfThisPass;
   int _Dimension = -1;
   // The last closure that left faces: a pass that starts from the same body need not try again.
   struct {

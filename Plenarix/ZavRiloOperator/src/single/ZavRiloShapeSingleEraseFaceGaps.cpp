@@ -2,7 +2,6 @@
 
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
-#include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleEraseFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopFaceReplaceSurface.h"
@@ -20,12 +19,8 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CreateEmptyBody() {
 
 // `open` receives the faces that are still there. A closure that failed, also in part, may succeed without the ribbons beside it.
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* body, Faces& open, bool& hasFailed) {
-  Faces faces = Represent(_OnlyRibbons ? _RibbonFaces : _FacesToErase, body);
+  Faces faces = Represent(_FacesToErase, body);
   if (faces.IsEmpty()) return body;
-  if (_OnlyRibbons && 10 * faces.Size() > GetFacesToModify().Size()) {  // what does not come off as a feature stays
-    open = faces;
-    return body;
-  }
   if (faces.Size() == body->GetBody()->GetNbCells(2)) return CreateEmptyBody();
   const Faces unclosable = _Dimension == 2 || MayChangeDimension() ? TakeOutUnclosable(body->GetBody(), faces) : Faces();
 
@@ -45,6 +40,20 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* 
   }
   open.Append(unclosable);
   return closed ? closed : body;
+}
+
+// Ribbons that came off may be what closes the gap. Then they stay on, like other faces. Null when the gap stays open.
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGapOfInput() {
+  ZavPersistentBody* input = GetInputPersistentBody();
+  if (input == GetInputPersistentBodyAfterRemove() && _RibbonFaces.IsEmpty()) return nullptr;
+  if (!GetPersistentEdgesToModify().IsEmpty() || !GetPersistentVerticesToModify().IsEmpty()) return nullptr;
+  Faces open;
+  bool hasFailed = false;
+  ZavPersistentBody* closed = CloseGap(input, open, hasFailed);
+  if (!open.IsEmpty()) return nullptr;
+  ForgetFollowers(GetRibbonFollowers());
+  SetInputPersistentBodyAfterRemove(input, nullptr);
+  return closed;
 }
 
 // A face in the middle of another one, behind a single round or a single edge.

@@ -2,8 +2,9 @@
 // And what an erase changes of a pattern.
 
 #include "ZavCellManifoldPatternNavigator.h"
+#include "ZavError.h"
 #include "ZavLiveBody.h"
-#include "ZavRiloInfra.h"
+#include "ZavRiloBoneFollower.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeSingleEraseFaceImpl.h"
@@ -22,12 +23,10 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
   if (options.straightRemoval) SetAllowFilletChamferRemoveRedo(false);
 }
 
-// For good: nothing remembers how to put them back.
 ZavfynRemoveFeatureSettings ZavRiloShapeSingleEraseFaceImpl::GetRibbonSettings(bool straight) const {
   ZavfynRemoveFeatureSettings settings(GetNumOperatorId(), &GetLiveContextWithCheck());
-  settings.SetMainOptions(true, false, true, false);
+  settings.SetMainOptions(false, false, true, false);
   settings.SetStraightRemoval(straight);
-  settings.SetFollowersCreation(false);
   return settings;
 }
 
@@ -60,9 +59,24 @@ static bool IsWholeForm(const ZavBody* body, const ZavListPtrZavFace& faces) {
   return false;
 }
 
+// A corner comes back with its ribbons. Without them it can only go like other faces.
+static bool IsLoneCorner(const ZavLiveBody& live, const ZavFace* face, const ZavListPtrZavFace& selected) {
+  ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+  const ZavJointFillet* corner = feature ? feature->GetAsJointFillet() : nullptr;
+  if (!corner) return false;
+  ZavListPtrZavCellManifold ribbons;
+  std::vector<int> types;
+  corner->GetAdjacentBones(ribbons, types);
+  ZavListPtrZavFace faces;
+  for (const ZavCellManifold* ribbon : ribbons) ribbon->GetFaces(faces);
+  return faces.Intersection(selected).IsEmpty();
+}
+
 void ZavRiloShapeSingleEraseFaceImpl::FindSelectedRibbons(ZavPersistentBody* body) {
   const Faces faces = Represent(_FacesToErase, body);
   Faces ribbons = faces.IsEmpty() ? Faces() : SimulateRemoval(body, faces, true);
+  for (ZavFace* face : Faces(ribbons))
+    if (IsLoneCorner(*body->GetBody()->GetLiveBody(), face, faces)) ribbons.Remove(face);
   const Faces others = faces.Difference(ribbons);
   if (GetNumOfIterationInThisRun() == 1 && !ribbons.IsEmpty() && !others.IsEmpty()) {
     // Ribbons that lean on the other faces go with them.
@@ -83,12 +97,53 @@ void ZavRiloShapeSingleEraseFaceImpl::FindSelectedRibbons(ZavPersistentBody* bod
     GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(ribbons, body, _RibbonFaces);
 }
 
+// Ribbons that have to come off with them return after the erase. What cannot come off as a feature is left to the closure.
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveSelectedRibbons(ZavPersistentBody* body) {
+  ForgetFollowers(_FollowersOfThisPass);
   if (!GetLiveInfra().IsPersistentBodyAlreadyLive(body)) return body;
   FindSelectedRibbons(body);
   if (_RibbonFaces.IsEmpty()) return body;
+  const ZavRiloInfra::Followers before = GetRibbonFollowers();
   ZavPersistentBody* bared = GetLiveInfra().RemoveFeature(body, _RibbonFaces, GetRibbonSettings(options.straightRemoval));
+  _FollowersOfThisPass = GetRibbonFollowers().Difference(before);
   return bared ? bared : body;
+}
+
+ZavRiloInfra::Followers ZavRiloShapeSingleEraseFaceImpl::GetRibbonFollowers() const {
+  ZavRiloInfra::Followers followers;
+  for (auto* structure : {GetLiveInfra().GetFilletStructure(), GetLiveInfra().GetChamferStructure()})
+    structure->GetListOfContextualFollower(GetNumOperatorId(), followers);
+  return followers;
+}
+
+void ZavRiloShapeSingleEraseFaceImpl::ForgetFollowers(const ZavRiloInfra::Followers& followers) {
+  for (auto* structure : {GetLiveInfra().GetFilletStructure(), GetLiveInfra().GetChamferStructure()})
+    structure->CleanFollowerList(followers);
+}
+
+// Whichever removal took them off: what was selected does not return.
+void ZavRiloShapeSingleEraseFaceImpl::ForgetErasedRibbons() {
+  ZavRiloInfra::Followers erased;
+  for (auto* follower : GetRibbonFollowers()) {
+    ZavListPtrZavDeclarativeManifold ribbons;
+    follower->GetAsBoneFollower()->GetDeclarativeManifoldsInInputBody(ribbons);
+    Faces faces;
+    for (const ZavDeclarativeManifold* ribbon : ribbons) ribbon->GetFaces(faces);
+    const Faces selected = Represent(GetPersistentFacesToModify(), follower->GetInitialPersistentBodyWithContextualFeature());
+    if (!faces.Intersection(selected).IsEmpty()) erased.Append(follower);
+  }
+  ForgetFollowers(erased);
+}
+
+// A ribbon can come back although it was not asked to, with those that it was built with. Nothing was erased then.
+void ZavRiloShapeSingleEraseFaceImpl::TreatmentAfterRedoFeature() {
+  ZavPersistentBody* result = GetResultAfterRedoFeature();
+  if (!result || !nonManifoldFaces.IsEmpty()) return;
+  ZavListPtrZavPersistentFace left;
+  CreatePersistentFacesList(_NotErasedFaces, left);
+  if (Represent(GetPersistentFacesToModify().Difference(left), result).IsEmpty()) return;
+  GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(GetFacesToModify()));
+  ZAV_THROW(InternalOperator);
 }
 
 // True when there are some: the run then takes them off and erases again.

@@ -3,7 +3,6 @@
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
-#include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleEraseFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynModifyFaceUtil.h"
@@ -26,6 +25,7 @@ int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (options.closureMode != ZavRiloShapeEraseOptions::NoClosure) body = RemoveSelectedRibbons(body);
   ZavPersistentBody* result = Erase(body);
+  if (result) ForgetErasedRibbons();
   // Steps that failed on the way, and were not needed after all, are not the caller's business.
   if (result && !hadError) infra.CleanLastError();
   SetResultBeforeRedoFeature(result);
@@ -109,6 +109,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody
       if (hasFailed) _OpenGap = {body, result, open};
     }
     if (body == _OpenGap.body) result = _OpenGap.result, open = _OpenGap.faces;
+    if (ZavPersistentBody* closed = open.IsEmpty() ? nullptr : CloseGapOfInput()) result = closed, open.RemoveAll();
   }
 
   if (open.IsEmpty()) {
