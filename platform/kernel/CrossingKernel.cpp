@@ -8,9 +8,13 @@
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
+#include <cmath>
 
 #include "ShapeQueriesKernel.h"
 
@@ -47,6 +51,25 @@ double NearestParameter(const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
   return foot.NbPoints() > 0 && foot.LowerDistance() <= least ? foot.LowerDistanceParameter() : best;
 }
 
+// The part of an endless cylinder or cone that reaches through the region; of a cone only the side where that lies.
+Handle(Geom_Surface) Within(const Handle(Geom_Surface) & surface, const Bnd_Box& region) {
+  const auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface);
+  const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
+  if ((cylinder.IsNull() && cone.IsNull()) || region.IsVoid()) return surface;
+  const gp_Ax3 frame = cone.IsNull() ? cylinder->Position() : cone->Position();
+  const double steepness = cone.IsNull() ? 1 : std::cos(cone->SemiAngle());
+  const double reach = std::sqrt(region.SquareExtent()) / 2 / steepness;
+  const gp_Pnt centre = region.CornerMin().Translated(gp_Vec(region.CornerMin(), region.CornerMax()) / 2);
+  const double middle = gp_Vec(frame.Location(), centre).Dot(frame.Direction()) / steepness;
+  double low = middle - reach, high = middle + reach;
+  if (!cone.IsNull()) {
+    const double tip = -cone->RefRadius() / std::sin(cone->SemiAngle());
+    (middle > tip ? low : high) = middle > tip ? std::max(low, tip) : std::min(high, tip);
+  }
+  return high - low < CROSSING_TOLERANCE ? surface
+                                         : new Geom_RectangularTrimmedSurface(surface, low, high, Standard_False);
+}
+
 }  // namespace
 
 Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face) {
@@ -74,9 +97,11 @@ bool IsFree(const Handle(Geom_Curve) & curve) {
          type != GeomAbs_Parabola;
 }
 
-std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b) {
+std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b,
+                                            const Bnd_Box& region) {
   std::vector<Handle(Geom_Curve)> curves;
-  GeomAPI_IntSS crossing(a, b, CROSSING_TOLERANCE);
+  const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
+  GeomAPI_IntSS crossing(isFlat ? a : Within(a, region), isFlat ? b : Within(b, region), CROSSING_TOLERANCE);
   if (crossing.IsDone())
     for (int i = 1; i <= crossing.NbLines(); i++) curves.push_back(Untrimmed(crossing.Line(i)));
   return curves;

@@ -1,6 +1,7 @@
 #pragma once
 // Where surfaces and curves meet beyond the borders of their faces and edges. Lines and conics stay exact.
 
+#include <Bnd_Box.hxx>
 #include <Geom_Curve.hxx>
 #include <Geom_Surface.hxx>
 #include <TopoDS_Edge.hxx>
@@ -16,7 +17,9 @@ Handle(Geom_Curve) WholeCurveOf(const TopoDS_Edge& edge);
 Handle(Geom_Curve) SimpleCurveOf(const TopoDS_Edge& edge);
 bool IsFree(const Handle(Geom_Curve) & curve);  // neither a line nor a conic
 
-std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b);
+// Between two curved surfaces, only within `region`: endless cones can keep the kernel busy for minutes.
+std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b,
+                                            const Bnd_Box& region);
 std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface);
 
 // The parameter of the point on the curve; nothing when it lies off it.

@@ -113,7 +113,9 @@ class SkinExtension {
       const gp_Pnt2d at = ProjectOnSurface(GroundOf(face), advance.reached).parameter;
       advance.limit = new Geom_Plane(advance.reached, OutwardNormal(GroundOf(face), at).Crossed(along));
     }
-    advance.border = NearestCurve(CrossingsOf(surface, advance.limit), advance.reached, edge);
+    Bnd_Box region = BoxOf(edge);
+    region.Enlarge(2 * _Length);
+    advance.border = NearestCurve(CrossingsOf(surface, advance.limit, region), advance.reached, edge);
     return advance;
   }
 

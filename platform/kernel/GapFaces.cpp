@@ -5,6 +5,7 @@
 #include <BndLib_Add3dCurve.hxx>
 #include <Geom2d_Curve.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -42,8 +43,10 @@ class GapFaces {
         closed.history->AddModified(_Rim.Face(member), face);
       }
     }
+    const std::vector<Stretch> stretches = NewStretches();
+    if (CrossEachOther(stretches, closed.faces)) return {};
     Record(*closed.history);
-    closed.runsThroughOthers = PiercesOthers();
+    closed.runsThroughOthers = PierceOthers(stretches);
     return closed;
   }
 
@@ -311,8 +314,20 @@ class GapFaces {
     return stretches;
   }
 
-  bool PiercesOthers() const {
-    const std::vector<Stretch> stretches = NewStretches();
+  // Whether the new faces run through each other: the plan is wrong then.
+  static bool CrossEachOther(const std::vector<Stretch>& stretches,
+                             const std::vector<std::pair<int, TopoDS_Face>>& faces) {
+    for (const auto& [index, face] : faces) {
+      if (face.IsNull()) continue;
+      const Bnd_Box box = RoughBoxOf(face);
+      for (const Stretch& stretch : stretches)
+        if (stretch.faces[0] != index && stretch.faces[1] != index && !box.IsOut(stretch.box) && Pierces(stretch, face))
+          return true;
+    }
+    return false;
+  }
+
+  bool PierceOthers(const std::vector<Stretch>& stretches) const {
     Bnd_Box all;
     for (const Stretch& stretch : stretches) all.Add(stretch.box);
     std::set<int> changed;
@@ -336,7 +351,10 @@ class GapFaces {
   }
 
   static bool Pierces(const Stretch& stretch, const TopoDS_Face& face) {
-    for (double t : CrossingsOf(stretch.curve, WholeSurfaceOf(face))) {
+    const bool isFree = IsFree(stretch.curve);  // the shorter, the faster
+    const Handle(Geom_Curve) curve =
+        isFree ? new Geom_TrimmedCurve(stretch.curve, stretch.from, stretch.to) : stretch.curve;
+    for (double t : CrossingsOf(curve, WholeSurfaceOf(face))) {
       const bool inside = stretch.from < t && t < stretch.to &&
                           LengthBetween(stretch.curve, stretch.from, t) > GapTolerance &&
                           LengthBetween(stretch.curve, t, stretch.to) > GapTolerance;

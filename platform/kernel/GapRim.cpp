@@ -112,7 +112,8 @@ bool GapRim::Follow(int start, std::set<int>& seen) {
 const std::vector<Handle(Geom_Curve)>& GapRim::Crossings(int a, int b) const {
   const auto key = std::minmax(a, b);
   auto found = _Crossings.find(key);
-  if (found == _Crossings.end()) found = _Crossings.emplace(key, CrossingsOf(SurfaceOf(a), SurfaceOf(b))).first;
+  if (found == _Crossings.end())
+    found = _Crossings.emplace(key, CrossingsOf(SurfaceOf(a), SurfaceOf(b), Region())).first;
   return found->second;
 }
 
@@ -130,6 +131,28 @@ bool GapRim::SameSurfaces(int a, int b) const {
   return _Same[key] = OnSameSurface(_Net.Face(a), _Net.Face(b), SAME_SURFACE);
 }
 
+// Wide enough around the gap for whatever closes it.
+const Bnd_Box& GapRim::Region() const {
+  if (!_Region.IsVoid()) return _Region;
+  for (int removed : _Removed)
+    for (TopExp_Explorer vertex(_Net.Face(removed), TopAbs_VERTEX); vertex.More(); vertex.Next())
+      _Region.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
+  _Region.Enlarge(3 * std::sqrt(_Region.SquareExtent()));
+  return _Region;
+}
+
+double GapRim::Width() const {
+  double width = 0;
+  for (int removed : _Removed) {
+    const TopoDS_Face& face = _Net.Face(removed);
+    double around = 0;
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      around += MeasureLength(edge.Current()).amount;
+    if (around > 0) width = std::max(width, 2 * MeasureArea(face).amount / around);
+  }
+  return width;
+}
+
 bool GapRim::AreNeighbours(int a, int b) const {
   for (TopExp_Explorer edge(_Net.Face(a), TopAbs_EDGE); edge.More(); edge.Next())
     if (_Net.Across(edge.Current(), a) == b) return true;
@@ -143,7 +166,7 @@ const std::vector<gp_Pnt>& GapRim::SamplesOf(int face) const {
   for (const Half& half : _Halves) {
     if (!half.gone || _Loops[half.loop].face != face) continue;
     const BRepAdaptor_Curve curve(half.edge);
-    for (double share : {0.1, 0.3, 0.5, 0.7, 0.9})
+    for (double share : {0., 0.2, 0.4, 0.6, 0.8, 1.})
       samples.push_back(curve.Value(curve.FirstParameter() + (curve.LastParameter() - curve.FirstParameter()) * share));
   }
   return samples;

@@ -1,6 +1,7 @@
 #pragma once
 // What lies around a gap: the faces beside removed ones, in the order in which they follow each other along it.
 
+#include <Bnd_Box.hxx>
 #include <Geom_Curve.hxx>
 #include <Geom_Surface.hxx>
 #include <TopoDS_Edge.hxx>
@@ -48,9 +49,11 @@ class GapRim {
   const std::vector<Handle(Geom_Curve)>& Crossings(int a, int b) const;
   bool SameSurfaces(int a, int b) const;
   bool AreNeighbours(int a, int b) const;                // across an edge that stays or goes
+  double Width() const;                                  // of the widest removed face, seen as a strip
   const std::vector<gp_Pnt>& SamplesOf(int face) const;  // points on its border that goes
 
  private:
+  const Bnd_Box& Region() const;
   int LoopOf(int face, const TopoDS_Shape& edge);
   int AddLoop(int face, const TopoDS_Wire& wire);
   int FindHalf(int loop, const TopoDS_Shape& edge) const;
@@ -63,6 +66,7 @@ class GapRim {
   std::vector<Half> _Halves;
   std::vector<Loop> _Loops;
   std::vector<Cycle> _Cycles;
+  mutable Bnd_Box _Region;
   mutable std::map<int, Handle(Geom_Surface)> _Surfaces;
   mutable std::map<std::pair<int, int>, std::vector<Handle(Geom_Curve)>> _Crossings;
   mutable std::map<std::pair<int, int>, bool> _Same;

@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
@@ -16,7 +17,8 @@ namespace {
 
 constexpr int NONE = GapPlan::NONE;
 constexpr int MAX_STEPS = 3000, MAX_OFFERS = 6;
-constexpr double FARTHEST_RING = 20;  // how many widths of its strip the edge under a ring may lie off
+constexpr double OFF_WEIGHT = 10;  // new corners lie near the old border, however far the fronts have to run
+constexpr double FARTHEST = 20;    // how many widths of its strip a new edge may lie off
 
 int CutEnd(int cut) {
   return NONE - 1 - cut;
@@ -24,7 +26,7 @@ int CutEnd(int cut) {
 
 }  // namespace
 
-GapSearch::GapSearch(const GapRim& rim) : _Rim(rim) {
+GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * rim.Width()) {
   for (const GapRim::Cycle& stretches : rim.Cycles()) {
     Cycle cycle;
     for (const GapRim::Stretch& stretch : stretches) cycle.regions.push_back({stretch});
@@ -38,7 +40,12 @@ GapSearch::GapSearch(const GapRim& rim) : _Rim(rim) {
 bool GapSearch::Run(const std::function<bool(const GapPlan&)>& accept) {
   if (_Cycles.empty()) return false;
   _Accept = accept;
-  return Search(Joined()) || (_Cuts > 0 && Search(_Cycles));
+  const std::vector<Cycle> joined = Joined();
+  for (bool grow : {true, false}) {
+    _FacesGrow = grow;
+    if (Search(joined) || (_Cuts > 0 && Search(_Cycles))) return true;
+  }
+  return false;
 }
 
 // ---- Side edges
@@ -138,25 +145,43 @@ std::vector<GapSearch::Front> GapSearch::FrontsNear(int left, int right, const g
 std::vector<GapSearch::Cycle> GapSearch::Joined() {
   std::vector<Cycle> cycles = _Cycles;
   if (cycles.size() < 2) return cycles;
-  for (int removed : _Rim.Removed())
-    for (size_t a = 0; a < cycles.size(); a++)
-      for (size_t b = a + 1; b < cycles.size(); b++) {
-        const auto atA = Place(cycles[a], removed), atB = Place(cycles[b], removed);
-        if (!atA || !atB || !Cut(cycles[a], *atA, cycles[b], *atB)) continue;
-        cycles.erase(cycles.begin() + b--);
-        _Cuts++;
-      }
+  const auto lengthOf = [&](const Cycle& cycle, std::pair<int, int> at) {
+    return MeasureLength(_Rim.Halves()[cycle.regions[at.first].run[at.second]].edge).amount;
+  };
+  // First across strips that have the two faces on their long sides: only there the faces are sure to meet underneath.
+  for (double share : {0.6, 0.})
+    for (int removed : _Rim.Removed()) {
+      double around = 0;
+      for (TopExp_Explorer edge(_Rim.Face(removed), TopAbs_EDGE); edge.More(); edge.Next())
+        around += MeasureLength(edge.Current()).amount;
+      for (size_t a = 0; a < cycles.size(); a++)
+        for (size_t b = a + 1; b < cycles.size(); b++) {
+          const auto atA = Place(cycles[a], removed), atB = Place(cycles[b], removed);
+          if (!atA || !atB || lengthOf(cycles[a], *atA) + lengthOf(cycles[b], *atB) < share * around) continue;
+          if (!Cut(cycles[a], *atA, cycles[b], *atB)) continue;
+          cycles.erase(cycles.begin() + b--);
+          _Cuts++;
+        }
+    }
   return cycles;
 }
 
-// The region, and the position in its run, where the cycle passes along a removed face.
+// The region, and the position in its run, where the cycle passes longest along a removed face.
 std::optional<std::pair<int, int>> GapSearch::Place(const Cycle& cycle, int removed) const {
+  std::optional<std::pair<int, int>> place;
+  double longest = 0;
   for (size_t i = 0; i < cycle.regions.size(); i++) {
     const Region& region = cycle.regions[i];
-    for (size_t k = 0; k < region.run.size(); k++)
-      if (_Rim.Across(_Rim.Halves()[region.run[k]].edge, region.face) == removed) return std::pair(int(i), int(k));
+    for (size_t k = 0; k < region.run.size(); k++) {
+      const TopoDS_Edge& edge = _Rim.Halves()[region.run[k]].edge;
+      if (_Rim.Across(edge, region.face) != removed) continue;
+      const double length = MeasureLength(edge).amount;
+      if (length <= longest) continue;
+      longest = length;
+      place = std::pair(int(i), int(k));
+    }
   }
-  return {};
+  return place;
 }
 
 // Merges b into a.
@@ -168,7 +193,7 @@ bool GapSearch::Cut(Cycle& a, std::pair<int, int> atA, Cycle& b, std::pair<int, 
   const gp_Pnt middleA = MiddlePoint(edgeA), middleB = MiddlePoint(edgeB);
   const gp_Pnt middle = middleA.Translated(gp_Vec(middleA, middleB) / 2);
   const std::vector<Front> fronts =
-      FrontsNear(regionA.face, regionB.face, middle, FARTHEST_RING * middleA.Distance(middleB));
+      FrontsNear(regionA.face, regionB.face, middle, FARTHEST * middleA.Distance(middleB));
   if (fronts.empty()) return false;
 
   Front front = fronts.front();
@@ -225,12 +250,34 @@ double GapSearch::DistanceToBorder(const Front& front, const gp_Pnt& point) cons
   return sum;
 }
 
+// Faces around a gap grow as a rule: their old border lies on the inner side of the new edge. That tells which way a
+// front runs; 0 when it does not.
+int GapSearch::SenseOf(const Front& front, const gp_Pnt& from) const {
+  const gp_Vec along = front.curve->DN(front.t, 1).Normalized();
+  double inwards = 0;
+  for (int side : {0, 1}) {
+    const std::vector<gp_Pnt>& border = _Rim.SamplesOf(front.faces[side]);
+    const auto nearer = [&](const gp_Pnt& a, const gp_Pnt& b) { return a.Distance(from) < b.Distance(from); };
+    const auto nearest = std::min_element(border.begin(), border.end(), nearer);
+    if (nearest == border.end() || nearest->Distance(from) < GapTolerance) continue;
+    // The face on the left of the front runs back along it.
+    const gp_Vec inner = gp_Vec(OutwardNormal(_Rim.Face(front.faces[side]), from)).Crossed(side == 0 ? -along : along);
+    inwards += inner.Dot(gp_Vec(from, *nearest).Normalized());
+  }
+  constexpr double CLEAR = 0.1;
+  return inwards > CLEAR ? 1 : inwards < -CLEAR ? -1 : 0;
+}
+
 // How far the curve of a front lies off the middle between the old borders of its two faces, for the width between
 // them.
 double GapSearch::DistanceToMiddle(const Front& front) const {
   double sum = 0;
-  const std::vector<gp_Pnt>& others = _Rim.SamplesOf(front.faces[1]);
-  for (const gp_Pnt& sample : _Rim.SamplesOf(front.faces[0])) {
+  const std::vector<gp_Pnt>& own = _Rim.SamplesOf(front.faces[0]);
+  std::vector<gp_Pnt> others;  // without the points where the borders meet
+  for (const gp_Pnt& sample : _Rim.SamplesOf(front.faces[1]))
+    if (std::none_of(own.begin(), own.end(), [&](const gp_Pnt& a) { return a.Distance(sample) < GapTolerance; }))
+      others.push_back(sample);
+  for (const gp_Pnt& sample : own) {
     const auto nearer = [&](const gp_Pnt& a, const gp_Pnt& b) { return a.Distance(sample) < b.Distance(sample); };
     const auto opposite = std::min_element(others.begin(), others.end(), nearer);
     if (opposite == others.end() || opposite->Distance(sample) < GapTolerance) continue;
@@ -274,20 +321,23 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
 
   if (_Rim.SameSurfaces(before, after)) {
     if (before != after && _Rim.AreNeighbours(before, after)) return meetings;  // halves stay halves
+    if (left.side != NONE && left.side == right.side) return meetings;          // both ends of one edge
     const gp_Pnt from = left.curve->Value(left.t), to = right.curve->Value(right.t);
     if (left.node == right.node) {  // once around, from the only node
       if (const double period = PeriodOf(left.curve); period > 0)
         meetings.push_back({to, true, LengthBetween(left.curve, 0, period)});
     } else if (const auto l = Reach(left, to); l && Reach(right, from)) {
-      meetings.push_back({to, true, LengthBetween(left.curve, left.t, *l)});
+      const double off = DistanceToBorder(left, left.curve->Value((left.t + *l) / 2));
+      meetings.push_back({to, true, OFF_WEIGHT * off + LengthBetween(left.curve, left.t, *l)});
     }
     return meetings;
   }
   const auto add = [&](const gp_Pnt& point) {
     const auto l = Reach(left, point), r = Reach(right, point);
     if (!l || !r) return;
-    const double cost = std::max(LengthBetween(left.curve, left.t, *l), LengthBetween(right.curve, right.t, *r));
-    meetings.push_back({point, false, cost});
+    const double off = std::max(DistanceToBorder(left, point), DistanceToBorder(right, point));
+    const double run = std::max(LengthBetween(left.curve, left.t, *l), LengthBetween(right.curve, right.t, *r));
+    if (off < _Farthest) meetings.push_back({point, false, OFF_WEIGHT * off + run});
   };
   for (double t : CrossingsOf(left.curve, _Rim.SurfaceOf(after))) add(left.curve->Value(t));
   for (double t : CrossingsOf(right.curve, _Rim.SurfaceOf(before))) add(right.curve->Value(t));
@@ -371,7 +421,10 @@ std::vector<GapSearch::Front> GapSearch::Meet(State& state, int i, const gp_Pnt&
   Connect(plan, state.regions[i], state.regions[i]);
 
   std::vector<Front> next = FrontsNear(state.regions[l].face, state.regions[r].face, point, GapTolerance);
-  for (Front& front : next) front.node = *node;
+  for (Front& front : next) {
+    front.node = *node;
+    if (_FacesGrow) front.sense = SenseOf(front, point);
+  }
   if (next.size() > 1)
     std::stable_sort(next.begin(), next.end(),
                      [&](auto& a, auto& b) { return DistanceToMiddle(a) < DistanceToMiddle(b); });

@@ -67,6 +67,7 @@ class GapSearch {
 
   double DistanceToBorder(const Front& front, const gp_Pnt& point) const;
   double DistanceToMiddle(const Front& front) const;
+  int SenseOf(const Front& front, const gp_Pnt& from) const;
   std::optional<double> Reach(const Front& front, double t) const;
   std::optional<double> Reach(const Front& front, const gp_Pnt& point) const;
   const std::vector<Meeting>& MeetingsOf(const Cycle& cycle, int i);
@@ -79,9 +80,11 @@ class GapSearch {
   bool Close(const State& state, int i, const Meeting& meeting, const std::vector<Cycle>& cycles, size_t current);
 
   const GapRim& _Rim;
+  double _Farthest;  // no new corner lies farther from the old borders of its faces
   GapPlan _Start;
   std::vector<Cycle> _Cycles;
   std::function<bool(const GapPlan&)> _Accept;
   std::map<std::pair<int, int>, std::vector<Meeting>> _Meetings;  // by the fronts on both sides
+  bool _FacesGrow = true;
   int _FrontIds = 0, _CutEnds = 0, _Cuts = 0, _Steps = 0, _Offers = 0;
 };

@@ -2,6 +2,7 @@
 
 #include <BRepAlgoAPI_Defeaturing.hxx>
 #include <BRepBndLib.hxx>
+#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Message_ProgressIndicator.hxx>
 #include <Standard_ErrorHandler.hxx>
@@ -19,6 +20,7 @@
 #include "GapKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
@@ -43,6 +45,24 @@ std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
   return groups;
 }
 
+// The faces with those that touch nothing else: the top of a boss when its side goes.
+std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
+  const std::set<int> removed(faces.begin(), faces.end());
+  const auto isIsland = [&](int face) {
+    for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
+      if (!removed.contains(net.Across(edge.Current(), face))) return false;
+    return true;
+  };
+  std::set<int> beside;
+  for (int face : removed)
+    for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
+      if (const int other = net.Across(edge.Current(), face); other >= 0 && !removed.contains(other))
+        beside.insert(other);
+  for (int face : beside)
+    if (isIsland(face)) faces.push_back(face);
+  return faces;
+}
+
 // Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. `tidy`
 // stays true while only flat faces have changed: those are in normal form.
 std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, BRepTools_History& history,
@@ -51,7 +71,10 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
     progress = false;
     std::vector<Group> left;
     for (Group& group : groups) {
-      const auto closed = CloseGap(net, group.faces);
+      auto closed = CloseGap(net, group.faces);
+      if (!closed)
+        if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
+          if ((closed = CloseGap(net, more))) group.faces = more;
       group.isBlocked = closed && closed->runsThroughOthers && !forNow;
       if (!closed || group.isBlocked) {
         left.push_back(group);
@@ -117,6 +140,19 @@ bool TookOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& fac
   return false;
 }
 
+// The kernel's remover extends neighbours until they meet somewhere, which may be far out or across other faces.
+bool IsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& faces, const TopoDS_Shape& after) {
+  Bnd_Box near;
+  for (const TopoDS_Shape& face : faces) near.Add(BoxOf(face));
+  near.Enlarge(std::sqrt(near.SquareExtent()));
+  TopTools_MapOfShape old;
+  TopExp::MapShapes(before, old);
+  for (TopExp_Explorer vertex(after, TopAbs_VERTEX); vertex.More(); vertex.Next())
+    if (!old.Contains(vertex.Current()) && near.IsOut(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())))) return false;
+  constexpr int MANY_FACES = 300;  // the comparison of all new faces with their surroundings would take too long
+  return FaceGraph(after).NbFaces() > MANY_FACES || !IntersectsItself(after, before);
+}
+
 // The kernel's own remover, for gaps whose neighbours vanish or split.
 std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& faces) {
   try {
@@ -131,7 +167,8 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
     const TopoDS_Shape result = OnlySolidOf(remover.Shape());
     if (result.IsNull() || !ChangeIsSound(solid, result) || IsCoveredAgain(faces.front(), result, solid)) return {};
     const KernelResult outcome = OutcomeOf({solid}, result, ImagesOf(remover));
-    return TookOthers(solid, faces, *outcome.history) ? std::nullopt : std::optional(outcome);
+    if (TookOthers(solid, faces, *outcome.history) || !IsPlausible(solid, faces, outcome.shape)) return {};
+    return outcome;
   } catch (const Standard_Failure&) {
     return {};
   }
@@ -207,7 +244,8 @@ KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<Topo
 }
 
 // A thin solid on the skin has a wall on every border edge. Without the wall its neighbours meet.
-KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges, std::vector<TopoDS_Edge>* left) {
+KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges,
+                          std::vector<TopoDS_Edge>* left) {
   Bnd_Box box;
   BRepBndLib::Add(skin, box);
   const double thickness = std::sqrt(box.SquareExtent()) / 200;

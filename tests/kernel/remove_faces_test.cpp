@@ -37,6 +37,7 @@ struct Case {
   TopoDS_Shape blended, sharp;
   double before;
   int facesBefore;
+  double radius = 0;  // of the faces to take off, where others are round too
 };
 
 TEST(RemoveFaces, TakesBlendsOff) {
@@ -44,6 +45,7 @@ TEST(RemoveFaces, TakesBlendsOff) {
   const TopoDS_Shape bracket = Prism({{0, 0, 0}, {80, 0, 0}, {80, 20, 0}, {20, 20, 0}, {20, 80, 0}, {0, 80, 0}}, 50);
   // Its tread ends at a wall that the round makes longer.
   const TopoDS_Shape stair = Boolean(BooleanKind::Union, Block(100, 60, 20), Block(100, 10, 50)).shape;
+  const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, stair, Cylinder({50, 40, -1}, 8, 30)).shape;
   const double y = 200 * std::tan(M_PI / 36);
   const TopoDS_Shape wedge = Prism({{0, 0, 0}, {200, -y, 0}, {200, y, 0}}, 10);
   const auto ring = [&] {
@@ -52,10 +54,12 @@ TEST(RemoveFaces, TakesBlendsOff) {
       ribbons.push_back({{EdgeAt(block, at.X(), at.Y(), at.Z())}, 5});
     return Fillet(block, ribbons).shape;
   };
-  const auto all = [&] {
-    std::vector<FilletRibbon> ribbons;
-    for (const TopoDS_Shape& edge : CellsOf(block, TopAbs_EDGE)) ribbons.push_back({{TopoDS::Edge(edge)}, 5});
-    return Fillet(block, ribbons).shape;
+  const auto all = [&](const TopoDS_Shape& solid, EdgeKind kind, double radius) {
+    const FaceGraph graph(solid);
+    FilletRibbon ribbon{{}, radius};
+    for (size_t link = 0; link < graph.Links().size(); link++)
+      if (KindOfEdge(graph, int(link)) == kind) ribbon.edges.push_back(graph.Links()[link].edge);
+    return Fillet(solid, {ribbon}).shape;
   };
   const Case cases[] = {
       {"corner",
@@ -67,15 +71,18 @@ TEST(RemoveFaces, TakesBlendsOff) {
       {"inner edge", Fillet(bracket, {{{EdgeAt(bracket, 20, 20, 25)}, 6}}).shape, bracket, 140386.283, 9},
       {"sharp tip", Fillet(wedge, {{{EdgeAt(wedge, 0, 0, 5)}, 2}}).shape, wedge, 34597.605, 6},
       {"ring of four", ring(), block, 0, 10},
-      {"all edges", all(), block, 0, 26},
+      {"all edges", all(block, EdgeKind::Convex, 5), block, 0, 26},
+      {"all edges of a stair with a hole", all(drilled, EdgeKind::Convex, 1), drilled, 0, 0, 1},
   };
   for (const Case& it : cases) {
     SCOPED_TRACE(it.name);
     if (it.before > 0) {
       EXPECT_NEAR(Volume(it.blended), it.before, 0.01);
     }
-    EXPECT_EQ(FaceCount(it.blended), it.facesBefore);
-    const TopoDS_Shape result = RemoveFaces(it.blended, RoundFaces(it.blended)).shape;
+    if (it.facesBefore > 0) {
+      EXPECT_EQ(FaceCount(it.blended), it.facesBefore);
+    }
+    const TopoDS_Shape result = RemoveFaces(it.blended, RoundFaces(it.blended, it.radius)).shape;
     EXPECT_NEAR(Volume(result), Volume(it.sharp), 0.001);
     EXPECT_EQ(FaceCount(result), FaceCount(it.sharp));
     EXPECT_TRUE(IsValid(result));
@@ -134,6 +141,10 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   EXPECT_NEAR(Volume(flat), 60000, 0.001);
   EXPECT_EQ(FaceCount(flat), 6);
   EXPECT_TRUE(IsValid(flat));
+
+  const KernelResult sides = RemoveFaces(boss, {FaceAt(boss, 50, 20, 20), FaceAt(boss, 50, 40, 20)});
+  EXPECT_NEAR(Volume(sides.shape), 60000, 0.001) << "its top does not float on";
+  EXPECT_TRUE(sides.history->IsRemoved(FaceAt(boss, 50, 30, 30)));
 
   // A slot right across parts the top face; its halves become one again.
   const TopoDS_Shape slotted = cut(Block(100, 60, 40), Block(10, 60, 10).Moved(gp_Trsf([] {
