@@ -88,9 +88,11 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     ZavRiloBoneUtilities::GetBoneEnds(&bone, ends);
     for (const ZavListPtrZavEdge& end : ends) {
       allEnds.Append(end);
-      for (const ZavEdge* edge : end)
-        if (!TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth())
-          ReachAll(GetBonesBeside({const_cast<ZavEdge*>(edge)}, bone));
+      for (ZavEdge* edge : end)
+        if (!TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth()) {
+          ReachAll(GetBonesBeside({edge}, bone));
+          ReachAroundPatch(edge);
+        }
     }
     ZavListPtrZavFace faces;
     bone.GetFaces(faces);
@@ -100,6 +102,22 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
       tracks.Remove(allEnds);
       if (const ZavListPtrZavDeclarativeManifold sides = GetBonesBeside(tracks, bone); sides.Size() > 1)
         ReachAll(sides);
+    }
+  }
+
+  // Between chamfers that meet stands a patch that touches nothing else.
+  void ReachAroundPatch(const ZavEdge* end) {
+    ZavListPtrZavFace sides;
+    _Body->GetBnddFaces(end, sides);
+    for (ZavFace* patch : sides) {
+      ZavListPtrZavFace around;
+      ZavListPtrZavDeclarativeManifold chamfers;
+      ZavRiloShapeUtilities::GetAdjacentFaces(patch, _Body, around);
+      for (const ZavFace* face : around)
+        if (ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face);
+            feature && feature->GetAsBoneChamfer())
+          chamfers.Append(feature);
+      if (chamfers.Size() == around.Size() && chamfers.Size() > 2) ReachAll(chamfers);
     }
   }
 

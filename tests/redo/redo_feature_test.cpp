@@ -118,6 +118,23 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
          return scene.Filleted(scene.Chamfered(block(y, z), {{50, y, z}, {50, 60, z}, {0, 30, z}, {100, 30, z}}, 2),
                                {{100, y, 20}, {0, y, 20}}, 6);
        }},
+      {"chamfers on every edge",
+       [&](double y, double z) {
+         return scene.Chamfered(block(y, z),
+                                {{50, y, 0},
+                                 {50, 60, 0},
+                                 {50, y, z},
+                                 {50, 60, z},
+                                 {0, 30, 0},
+                                 {0, 30, z},
+                                 {100, 30, 0},
+                                 {100, 30, z},
+                                 {0, y, 20},
+                                 {0, 60, 20},
+                                 {100, y, 20},
+                                 {100, 60, 20}},
+                                3);
+       }},
       {"a fillet along the mitre of earlier ones",
        [&](double y, double z) {
          return scene.Filleted(scene.Filleted(block(y, z), {{50, y, z}, {100, 30, z}}, 5), {{100, y, 20}}, 2);

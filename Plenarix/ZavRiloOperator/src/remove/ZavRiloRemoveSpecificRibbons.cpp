@@ -58,6 +58,24 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
   return result;
 }
 
+// Patches between ribbons that go: they touch nothing else, and no ribbon leans on them.
+static void AddPatches(const ZavBody& body, const ZavListPtrZavDeclarativeManifold& ribbons, ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace beside, leanedOn, patches;
+  for (const ZavDeclarativeManifold* ribbon : ribbons) {
+    ZavListPtrZavCellManifold supports[2];
+    ZavRiloBoneUtilities::GetSupports(ribbon, supports[0], supports[1]);
+    for (const auto& side : supports)
+      for (const ZavCellManifold* support : side) support->GetFaces(leanedOn);
+  }
+  ZavRiloShapeUtilities::GetAdjacentFaces(faces, &body, beside);
+  for (ZavFace* face : beside.Difference(leanedOn)) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(face, &body, around);
+    if (around.Size() > 2 && around.Difference(faces).IsEmpty()) patches.Append(face);
+  }
+  faces.AppendIfAbsent(patches);
+}
+
 ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbonsToRemove(const ZavLiveBody& live) {
   ZavListPtrZavFace all;
   Faces faces;
@@ -67,6 +85,8 @@ ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbons
       return {};
   }
   all.RemoveDuplicates();
+  AddPatches(*live.GetBody(), _Ribbons, faces.toClose);
+  all.AppendIfAbsent(faces.toClose);
   SetAllFacesToRemove(all);
   faces.toClose.Remove(faces.toCutOut);
   return faces;
