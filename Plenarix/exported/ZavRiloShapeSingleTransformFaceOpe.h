@@ -1,14 +1,29 @@
 #pragma once
+#include <memory>
+#include <vector>
+
 #include "ZavMathTransformation.h"
 #include "ZavRiloShapeOperator.h"
 #include "ZavfynRevolPrismData.h"
 
-#include <memory>
-
+class ZavCrvLimits;
+class ZavCurve;
+class ZavHoxJournalList;
+class ZavMathPoint;
 class ZavRiloInfra;
 class ZavRiloShapeSingleTransformFaceImpl;
 
-// Moves faces of one domain. Callers with whole bodies use the operator of the same name without "Single".
+// How far copies became a pattern that later edits know.
+enum ZavRiloShapeDRepPatternLevel : int {
+  ZavRiloShapeDRepPatternLevel_Unknown = -1,
+  ZavRiloShapeDRepPatternLevel_None = 0,  // not wanted, or not possible
+  ZavRiloShapeDRepPatternLevel_Possible = 1,
+  ZavRiloShapeDRepPatternLevel_Partial = 3,  // in some domains
+  ZavRiloShapeDRepPatternLevel_Complete = 4,
+};
+
+// Moves cells of one domain, copies them, or puts the domain onto another body. Callers with whole bodies use the
+// operator of the same name without "Single".
 class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
  public:
   using ZavRiloShapeOperator::ZavRiloShapeOperator;
@@ -17,22 +32,43 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
   static const ZavString& GetDefaultOperatorId();
   ZavRiloShapeSingleTransformFaceOpe* CastToSingleTransformFaceOpe() override { return this; }
 
+  // --- What changes. Cells that were given before take the new change. ----------------------------------------------
   // The faces given at creation.
   void SetMathTransformation(const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data = {});
-  // Further cells, each list its own way. Faces that were given before take the new move.
   void AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
                                  const ZavfynRevolPrismData& data = {}, ZavPersistentBody* upToBody = nullptr);
+  // Flat faces beside moved edges and vertices lean so that these get to their places.
   void AppendOtherTransformation(const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation,
                                  const ZavfynRevolPrismData& data = {});
   void AppendOtherTransformation(const ZavListPtrZavVertex& vertices, const ZavMathTransformation& transformation,
                                  const ZavfynRevolPrismData& data = {});
-  void AppendSurfaceResult(const ZavListPtrZavFace& faces, ZavSurface* surface, const ZavSurLimits& limits, short orientation);
-  void AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin);
-  void AppendAdditionalData(const ZavListPtrZavFace& faces, const std::vector<int>& data);
+  void AppendSurfaceResult(const ZavListPtrZavFace& faces, ZavSurface* surface, const ZavSurLimits& limits,
+                           short orientation);
+  // The skin, or some of its faces, takes the place of the faces. A journal from the body to the skin tells which face
+  // gets which surface, so that the faces stay the same ones.
+  void AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin, const ZavListPtrZavFace& skinFaces = {},
+                        const ZavHoxJournalList* journal = nullptr);
+  void AppendSkinResult(const ZavListPtrZavFace& faces, ZavPersistentBody* skin,
+                        const ZavListPtrZavFace& skinFaces = {}, const ZavHoxJournalList* journal = nullptr);
+  // Throws without curve or limits. A negative orientation runs against the curve.
+  void AppendEdgeCurveResult(const ZavListPtrZavEdge& edges, ZavCurve* curve, const ZavCrvLimits* limits,
+                             short orientation);
+  void AppendPointResult(ZavVertex* vertex, const ZavMathPoint& point);
+  // 0 when the cells were given before.
+  int AppendAdditionalData(const ZavListPtrZavCell& cells, const std::vector<int>& data);
 
-  // --- Options, all off by default ------------------------------------------------------------------------------------------
+  // --- Copies: each one step of the move farther on -----------------------------------------------------------------
   void SetNbDuplicatedInstances(int count, bool drepPattern);
-  void SetCloningMode(bool cloning);
+  void SetCloningMode(bool cloning);  // the moved faces are copied once; the journal names a moved domain as a copy
+
+  // --- Putting the domain onto another body -------------------------------------------------------------------------
+  void SetFixedBodyForPasteMode(ZavBody* body);  // null: the domain is moved, and that is all
+  void SetFixedPersistentBodyForPasteMode(ZavPersistentBody* body);
+  void SetExplicitPasteType(int type);         // 1 depression, 2 protrusion, 3 beside the body; else as it fits
+  void SetTryToCloseForPasteMode(bool close);  // skins are closed first. Default: yes
+  void SetInputForInstances(const std::vector<ZavMathTransformation>& transformations, const std::vector<int>& numbers);
+
+  // --- Options, all off by default ----------------------------------------------------------------------------------
   void SetIsoTopologicalBuildOnly(bool only);  // refuse results that are not arranged as the input is
   void SetPowerClosedMode(bool closed);
   void SetPatternPowerClosedMode(bool closed);  // switches the other on, never off
@@ -42,6 +78,12 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
   void SetNeedLaydownInitMode(bool need);
   void SetFromNonManifoldLump(bool from);
   void SetHasToReplicate();
+  void SetPBodyToExtrapolateForRefPattern(ZavPersistentBody* body);
+  void SetToKeepPCellList(const ZavListPtrZavPersistentCell& cells);
+
+  // --- After a run --------------------------------------------------------------------------------------------------
+  void ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const;
+  ZavRiloShapeDRepPatternLevel GetSingleDRepPatternLevel() const;
 
   ZavRiloShapeSingleTransformFaceImpl* GetImpl() const;
 };
@@ -54,5 +96,18 @@ std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavCreateRiloShapeSingleTran
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavFace& faces,
     const ZavMathTransformation& transformation, const ZavfynRevolPrismData& revolPrism = {});
 
+// The domain goes onto a fixed body, which may be null; in a running edit, or on plain bodies.
+std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavCreateRiloShapeSingleTransformFaceOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, ZavPersistentBody* fixedBody,
+    const ZavMathTransformation& transformation, ZavRiloInfra* infra, int pasteType);
+std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavCreateRiloShapeSingleTransformFaceOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* fixedBody,
+    const ZavMathTransformation& transformation, int pasteType);
+// The same at every instance of a pattern.
+std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavCreateRiloShapeSingleTransformFaceOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* fixedBody,
+    const std::vector<ZavMathTransformation>& instances, const std::vector<int>& numbers, int pasteType);
+
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
-std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream, double scale = 1);
+std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream,
+                                                                                        double scale = 1);

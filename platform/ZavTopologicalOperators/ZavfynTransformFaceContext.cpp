@@ -1,9 +1,9 @@
 #include "ZavfynTransformFaceContext.h"
 
+#include <unordered_set>
+
 #include "ZavHoxOutput.h"
 #include "ZavRiloShapeUtilities.h"
-
-#include <unordered_set>
 
 ZavfynTransformFaceContext::ZavfynTransformFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op)
     : ZavfynPersistentContext(&body, op) {
@@ -13,7 +13,7 @@ ZavfynTransformFaceContext::ZavfynTransformFaceContext(ZavBody& body, ZavPersist
 }
 
 ZavfynTransformFaceInputFaceList& ZavfynTransformFaceContext::RecordFaces(const ZavListPtrZavFace& faces,
-                                                                         ZavfynTransformFaceInputFaceList::Kind kind) {
+                                                                          ZavfynTransformFaceInputFaceList::Kind kind) {
   ZavfynTransformFaceInputFaceList* list = nullptr;
   while ((list = ZavfynAlgoElt::Next<ZavfynTransformFaceInputFaceList>(GetFaceLists(), list)))
     if (list->HasSameList(faces)) break;
@@ -23,7 +23,8 @@ ZavfynTransformFaceInputFaceList& ZavfynTransformFaceContext::RecordFaces(const 
   return *list;
 }
 
-ZavfynTransformFaceInputCellList& ZavfynTransformFaceContext::RecordCells(const ZavListPtrZavCell& cells, int dimension) {
+ZavfynTransformFaceInputCellList& ZavfynTransformFaceContext::RecordCells(const ZavListPtrZavCell& cells,
+                                                                          int dimension) {
   ZavfynChainMaster* chain = dimension == 1 ? GetEdgeLists() : GetVertexLists();
   ZavfynTransformFaceInputCellList* list = nullptr;
   while ((list = ZavfynAlgoElt::Next<ZavfynTransformFaceInputCellList>(chain, list)))
@@ -31,6 +32,15 @@ ZavfynTransformFaceInputCellList& ZavfynTransformFaceContext::RecordCells(const 
   if (!list) list = new ZavfynTransformFaceInputCellList(this, chain);
   list->cells = cells;
   return *list;
+}
+
+bool ZavfynTransformFaceContext::RecordAdditionalData(const ZavListPtrZavCell& cells, const std::vector<int>& data) {
+  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
+    if (ZavListPtrZavCell(list->faces).IsSameSet(cells)) return list->additionalData = data, true;
+  for (ZavfynChainMaster* chain : {GetEdgeLists(), GetVertexLists()})
+    for (ZavfynTransformFaceInputCellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));)
+      if (list->cells.IsSameSet(cells)) return list->additionalData = data, true;
+  return false;
 }
 
 void ZavfynTransformFaceContext::GetAllInputFacesList(ZavListPtrZavFace& faces) const {
@@ -49,7 +59,8 @@ void ZavfynTransformFaceContext::ExtendInputFaceListToInvariant(const ZavBody* b
       list->faces[i]->GetCells(1, edges);
       for (ZavCell* edge : edges) {
         ZavFace* next = body->GetAdjacentFace(list->faces[i], edge->GetAsEdge());
-        if (next && next->GetSurface() == list->faces[i]->GetSurface() && known.insert(next).second) list->faces.Append(next);
+        if (next && next->GetSurface() == list->faces[i]->GetSurface() && known.insert(next).second)
+          list->faces.Append(next);
       }
     }
   }

@@ -21,6 +21,8 @@ class ZavfynTransformFaceInputFaceList : public ZavfynAlgoElt {
   ZavfynRevolPrismData revolPrism;
   ZavPersistentBody* upToBody = nullptr;
   ZavBody* skin = nullptr;
+  ZavListPtrZavFace skinFaces;                 // the part of the skin that counts; none: all of it
+  std::unique_ptr<ZavHoxJournalList> journal;  // from the input to the skin: each face takes the surface of its image
   ZavSurface* surface = nullptr;
   ZavSurLimits limits;
   short orientation = 1;
@@ -56,6 +58,7 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   ZavfynTransformFaceInputFaceList& RecordFaces(const ZavListPtrZavFace& faces,
                                                 ZavfynTransformFaceInputFaceList::Kind kind);
   ZavfynTransformFaceInputCellList& RecordCells(const ZavListPtrZavCell& cells, int dimension);  // 1 edges, 0 vertices
+  bool RecordAdditionalData(const ZavListPtrZavCell& cells, const std::vector<int>& data);  // false for unknown cells
   ZavfynChainMaster* GetFaceLists() const { return GetAdmin(0); }
   ZavfynChainMaster* GetEdgeLists() const { return GetAdmin(1); }
   ZavfynChainMaster* GetVertexLists() const { return GetAdmin(2); }

@@ -137,6 +137,19 @@ bool ZavfynTransformFaceEngine::RunSweeps(ZavPersistentBody*& body) const {
   return true;
 }
 
+// The surfaces that faces get when a journal gives each of them one face of the skin; none otherwise.
+static std::vector<ZavSurface*> SurfacesFromSkin(const FaceList& list) {
+  std::vector<ZavSurface*> surfaces;
+  for (ZavFace* face : list.faces) {
+    ZavListPtrZavGeometry images;
+    if (list.journal) list.journal->FindLasts(face, images);
+    ZavFace* image = images.Size() == 1 ? ZavCast<ZavFace>(images[1]) : nullptr;
+    if (!image || !list.skin->Contains(image)) return {};
+    surfaces.push_back(image->GetSurface());
+  }
+  return surfaces;
+}
+
 bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
     if (list->kind != FaceList::Skin) continue;
@@ -144,9 +157,21 @@ bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
     const ZavListPtrZavFace faces = FacesIn(body, list->faces);
     if (faces.IsEmpty()) continue;
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
+    if (const std::vector<ZavSurface*> surfaces = SurfacesFromSkin(*list); !surfaces.empty()) {
+      const auto op = ZavCreateTopMoveFaces(_Context.GetFactory(), &data.top, body->GetBody());
+      for (int i = 1; i <= list->faces.Size(); ++i)
+        for (ZavFace* face : FacesIn(body, {list->faces[i]})) op->Append(face, surfaces[i - 1]);
+      if (!Run(op.get(), body)) return false;
+      continue;
+    }
+    ZavBody* part = list->skinFaces.IsEmpty()
+                        ? nullptr
+                        : ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(list->skinFaces), list->skin);
     const auto op = ZavCreateDynTrimSew(_Context.GetFactory(), &data.top, body->GetBody());
-    op->SetReplacement(faces, list->skin);
-    if (!Run(op.get(), body)) return false;
+    op->SetReplacement(faces, part ? part : list->skin);
+    const bool done = Run(op.get(), body);
+    if (part) _Context.Remove(part);
+    if (!done) return false;
   }
   return true;
 }

@@ -1,23 +1,40 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+
 #include "Solids.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavMathStream.h"
+#include "ZavRiloShapeSingleTransformFaceImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
-
-#include <gtest/gtest.h>
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
-ZavMathTransformation Up(double z) { return ZavMathTransformation(ZavMathVector(0, 0, z)); }
+ZavMathTransformation Up(double z) {
+  return ZavMathTransformation(ZavMathVector(0, 0, z));
+}
 
 class SingleTransformFace : public testing::Test {
  protected:
-  std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> Move(ZavBody* body, const ZavMathPoint& face, const ZavMathTransformation& by) {
-    auto op = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, body, ZavListPtrZavFace{FaceAt(body, face)}, by);
+  std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> Move(ZavBody* body, const ZavMathPoint& face,
+                                                           const ZavMathTransformation& by) {
+    auto op = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                       ZavListPtrZavFace{FaceAt(body, face)}, by);
     op->SetDRepBehavior(&scene.behavior);
     return op;
   }
   Scene scene;
 };
+
+// 0 for a record that is refused.
+double VolumeOfReplay(const ZavMathStream& record, double scale = 1) {
+  ZavMathStream stream(record.GetBytes());
+  const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+  stream.SetReplay(replay.get());
+  auto loaded = ZavLoadRiloShapeSingleTransformFace(stream, scale);
+  return loaded && loaded->Run() == 0 ? Volume(loaded->GetResult()) : 0;
+}
 
 }  // namespace
 
@@ -45,18 +62,152 @@ TEST_F(SingleTransformFace, TakesBothHalvesOfAHole) {
   EXPECT_EQ(FaceAt(op->GetResult(), {75, 25, 5}), FaceAt(plate, {75, 25, 5}));
 }
 
-TEST_F(SingleTransformFace, ARecordedMoveRunsAgainAlsoEnlarged) {
-  auto op = Move(scene.Block(100, 60, 40), {50, 30, 40}, Up(10));
-  ZavMathStream record;
-  op->WriteInput(record);
-  for (const double scale : {1.0, 2.0}) {
-    ZavMathStream stream(record.GetBytes());
-    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-    stream.SetReplay(replay.get());
-    auto loaded = ZavLoadRiloShapeSingleTransformFace(stream, scale);
-    ASSERT_NE(loaded, nullptr);
-    ASSERT_EQ(loaded->Run(), 0);
-    EXPECT_NEAR(Volume(loaded->GetResult()), 300000 * scale * scale * scale, 0.01);
+// Everything that can change, run directly and from its record, also enlarged.
+TEST_F(SingleTransformFace, AllChangesRunAndAreRecorded) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* plate = scene.Cut(block, scene.Block({10, 10, 35}, {20, 20, 50}));
+  const auto edge = [&](double x, double y, double z) { return EdgeNear(block, {x, y, z}); };
+  using Ope = ZavRiloShapeSingleTransformFaceOpe;
+  const struct {
+    const char* name;
+    ZavBody* body;
+    std::function<void(Ope&)> change;
+    double volume;
+  } cases[] = {
+      {"a prism", block,
+       [&](Ope& op) {
+         ZavfynRevolPrismData prism;
+         prism.mode = ZavRiloShapeRevolPrismMode_Prism;
+         op.AppendOtherTransformation(ZavListPtrZavFace{FaceAt(block, {50, 30, 40})}, Up(10), prism);
+       },
+       300000},
+      {"an edge", block, [&](Ope& op) { op.AppendOtherTransformation(ZavListPtrZavEdge{edge(100, 30, 40)}, Up(10)); },
+       270000},
+      {"a vertex", block,
+       [&](Ope& op) {
+         op.AppendOtherTransformation(ZavListPtrZavVertex{VertexNear(block, {100, 60, 40})}, Up(12));
+       },
+       276000},
+      {"a point for a vertex", block,
+       [&](Ope& op) {
+         op.AppendPointResult(VertexNear(block, {100, 60, 40}), ZavMathPoint(100, 60, 52));
+       },
+       276000},
+      {"a curve for an edge", block,
+       [&](Ope& op) {
+         const ZavEdge* higher = EdgeNear(scene.Block(100, 60, 50), {100, 30, 50});
+         const ZavCrvLimits limits = higher->GetLimits();
+         op.AppendEdgeCurveResult({edge(100, 30, 40)}, higher->GetCurve(), &limits, 1);
+       },
+       270000},
+      {"a surface", block,
+       [&](Ope& op) {
+         op.AppendSurfaceResult({FaceAt(block, {50, 30, 40})}, FaceAt(plate, {15, 15, 35})->GetSurface(),
+                                ZavSurLimits(), 1);
+       },
+       210000},
+      {"copies", plate,
+       [&](Ope& op) {
+         ZavListPtrZavFace pocket;
+         for (const ZavMathPoint& at :
+              std::vector<ZavMathPoint>{{15, 15, 35}, {10, 15, 37}, {20, 15, 37}, {15, 10, 37}, {15, 20, 37}})
+           pocket.Append(FaceAt(plate, at));
+         op.AppendOtherTransformation(pocket, ZavMathTransformation(ZavMathVector(25, 0, 0)));
+         op.SetNbDuplicatedInstances(2, false);
+       },
+       240000 - 3 * 500},
+  };
+  for (const auto& it : cases) {
+    auto op =
+        ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, it.body, ZavListPtrZavFace(), {});
+    op->SetDRepBehavior(&scene.behavior);
+    it.change(*op);
+    ASSERT_EQ(op->Run(), 0) << it.name;
+    EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;
+    ZavMathStream record;
+    op->WriteInput(record);
+    EXPECT_NEAR(VolumeOfReplay(record, 2), it.volume * 8, 0.1) << it.name;
+  }
+}
+
+// A boss of its own, a pocket, or a body beside the other one.
+TEST_F(SingleTransformFace, ABodyIsPastedOntoAnother) {
+  ZavBody* plate = scene.Block(100, 60, 10);
+  const struct {
+    const char* name;
+    int type;
+    double volume;
+    int domains;
+  } cases[] = {
+      {"as it fits", 0, 60500, 1}, {"depression", 1, 59500, 1}, {"protrusion", 2, 60500, 1}, {"beside", 3, 61000, 2}};
+  for (const auto& it : cases) {
+    ZavBody* cube = scene.Block({0, 0, 0}, {10, 10, 10});
+    auto op = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, cube, plate,
+                                                       ZavMathTransformation(ZavMathVector(20, 20, 5)), it.type);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0) << it.name;
+    EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;
+    EXPECT_EQ(op->GetResult()->GetNbDomains(), it.domains) << it.name;
+    ZavListPtrZavDomain domains;
+    op->ComputeTransformedDomainList(domains);
+    EXPECT_EQ(domains.Size(), 1) << it.name;
+    EXPECT_TRUE(op->GetResult()->Contains(FaceAt(plate, {0, 30, 5}))) << it.name;
+    ZavMathStream record;
+    op->WriteInput(record);
+    EXPECT_NEAR(VolumeOfReplay(record), it.volume, 0.01) << it.name;
+  }
+  auto op =
+      ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, scene.Block(10, 10, 10), plate,
+                                               {Up(5), ZavMathTransformation(ZavMathVector(30, 0, 5))}, {1, 2}, 2);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 61000, 0.01);
+}
+
+// Older records lack what came later and hold the filling as two plain numbers.
+TEST_F(SingleTransformFace, OldRecordsAreRead) {
+  class OldRecord : public ZavRiloShapeSingleTransformFaceImpl {
+   public:
+    using ZavRiloShapeSingleTransformFaceImpl::ZavRiloShapeSingleTransformFaceImpl;
+    short version = 9;
+    void WriteInput(ZavMathStream& stream) override {
+      ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
+      stream.OpenWriteStreamHeader(1, "");
+      stream.WriteShort(version, "iVersion");
+      stream.WriteObjects(GetInputFacesToModify(), "");
+      stream.Write(Up(10), "FaceTransformation");
+      for (const char* key : {"DuplicateMode", "PasteMode"}) {
+        stream.WriteBoolean(false, key);
+        if (key[0] == 'D') stream.WriteLong(0, "NbInstances");
+      }
+      stream.WriteULong(0, "");
+      stream.WriteLong(0, "");
+      for (const char* key : {"GetTryToCloseForPasteMode", "DrepPattern", "IsoTopologicalBuildOnly", "powerClosedMode"})
+        stream.WriteBoolean(false, key);
+      stream.WriteLong(ZavRiloShapeRevolPrismMode_Prism, "RevolPrismMode");
+      stream.WriteDouble(0, "RevolAngle");
+      stream.WriteLong(1, "NbOtherFacesList");
+      stream.Write(Up(10), "Transfo");
+      stream.WriteObjects(ZavListPtrZavFace{FaceAt(GetInputBody(), {0, 30, 20})}, "");
+      stream.WriteULong(0, "");
+      ZavfynBodyUtil::StreamJournal(stream, nullptr);
+      stream.WriteULong(0, "");
+      stream.WriteLong(ZavRiloShapeRevolPrismMode_None, "RevolPrismMode");
+      if (version >= 10) stream.WriteDouble(0, "RevolModeAngle");
+      stream.WriteLong(0, "NbOtherEdgesList");
+      stream.WriteLong(0, "NbOtherVertexList");
+      stream.CloseWriteStreamHeader();
+    }
+  };
+  ZavBody* block = scene.Block(100, 60, 40);
+  for (const short version : {9, 10, 17}) {
+    auto impl =
+        std::make_unique<OldRecord>(&scene.factory, ZavListPtrZavBody{block}, &scene.configuration,
+                                    ZavListPtrZavFace{FaceAt(block, {50, 30, 40})}, Up(10), ZavfynRevolPrismData());
+    impl->version = version;
+    ZavRiloShapeSingleTransformFaceOpe op(&scene.factory, scene.topData, std::move(impl));
+    ZavMathStream record;
+    op.WriteInput(record);
+    EXPECT_NEAR(VolumeOfReplay(record), version <= 16 ? 300000 : 0, 0.01);
   }
 }
 

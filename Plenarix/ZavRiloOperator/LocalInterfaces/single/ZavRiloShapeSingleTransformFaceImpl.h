@@ -22,11 +22,18 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   bool GetDuplicateMode() const override { return _Context->options.duplicateMode; }
   bool IsPatternCreation() const override { return _Context->options.duplicateMode; }
 
+  void GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const override;
+  void ActiveJournalForLastResult() override;
+  void ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const;
+
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
+  static constexpr short CurrentRecord = 16;
+  // What follows the options that the creation needs.
   void ReadInput(ZavMathStream& stream, short version);
   void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;
 
  protected:
@@ -36,13 +43,19 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   int RunAllPassZavRiloShapeOperator() override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;
+  ZavBody* GetFixedBodyForRebuildLimitation() override;
   void CheckAfterRedoFeature() override;
   std::unique_ptr<ZavRiloShapeOperator> ComputeBrotherOperator(const ZavListPtrZavCell& cells,
                                                                std::unique_ptr<ZavHoxJournalList>& journal) override;
 
  private:
-  void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data);
+  void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+             const ZavfynRevolPrismData& data);
   void RefuseMovesOfFeaturesAlone();
+  void KeepDraftsOfMovedFaces();
+  void ReadFaces(ZavMathStream& stream, short version);
+  void ReadCells(ZavMathStream& stream, int dimension);
+  void ReadModifications(ZavMathStream& stream);
 
   std::unique_ptr<ZavfynTransformFaceContext> _Context;
   std::unique_ptr<ZavfynTransformFaceEngine> _Engine;

@@ -1,44 +1,42 @@
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 
-#include "OperatorIdentifiers.h"
-#include "ZavError.h"
-#include "ZavGeoFactory.h"
-#include "ZavGlobalDRepModification.h"
-#include "ZavHoxOutput.h"
-#include "ZavHoxXJWScaleManager.h"
-#include "ZavLiveBody.h"
-#include "ZavMathStream.h"
-#include "ZavRiloInfra.h"
-#include "ZavRiloShapeSingleTransformFaceOpe.h"
-#include "ZavfynLiveContext.h"
-#include "ZavfynTransformFaceEngine.h"
-
 #include <algorithm>
 
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavfynJournalUtil.h"
+#include "ZavfynLiveContext.h"
+#include "ZavfynProjectPilot.h"
+#include "ZavfynTransformFaceEngine.h"
+
 using FaceList = ZavfynTransformFaceInputFaceList;
-using CellList = ZavfynTransformFaceInputCellList;
 
-// --- Construction and inputs ------------------------------------------------------------------------------------------------------
+// --- Construction and inputs
+// ------------------------------------------------------------------------------------------------------
 
-ZavRiloShapeSingleTransformFaceImpl::ZavRiloShapeSingleTransformFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
-                                                                         ZavSoftwareConfiguration* configuration,
-                                                                         const ZavListPtrZavFace& faces,
-                                                                         const ZavMathTransformation& transformation,
-                                                                         const ZavfynRevolPrismData& data)
+ZavRiloShapeSingleTransformFaceImpl::ZavRiloShapeSingleTransformFaceImpl(
+    ZavGeoFactory* factory, const ZavListPtrZavBody& bodies, ZavSoftwareConfiguration* configuration,
+    const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data)
     : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration) {
   Start(faces, transformation, data);
 }
 
 ZavRiloShapeSingleTransformFaceImpl::ZavRiloShapeSingleTransformFaceImpl(
-    ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies, ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
-    const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data)
+    ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies, ZavSoftwareConfiguration* configuration,
+    ZavRiloInfra& infra, const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+    const ZavfynRevolPrismData& data)
     : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration, infra) {
   Start(faces, transformation, data);
 }
 
 ZavRiloShapeSingleTransformFaceImpl::~ZavRiloShapeSingleTransformFaceImpl() = default;
 
-void ZavRiloShapeSingleTransformFaceImpl::Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+void ZavRiloShapeSingleTransformFaceImpl::Start(const ZavListPtrZavFace& faces,
+                                                const ZavMathTransformation& transformation,
                                                 const ZavfynRevolPrismData& data) {
   _Context = std::make_unique<ZavfynTransformFaceContext>(*GetInputBodyWithCheck(), this);
   SetInputFacesToModify(faces);
@@ -58,10 +56,17 @@ void ZavRiloShapeSingleTransformFaceImpl::SetMathTransformation(const ZavMathTra
   list.revolPrism = data;
 }
 
-// --- The run ----------------------------------------------------------------------------------------------------------------------
+// --- The run
+// ----------------------------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
   const auto& options = _Context->options;
+  if (options.pasteMode && GetInputFacesToModify().IsEmpty()) {
+    ZavListPtrZavFace faces;
+    GetInputBodyWithCheck()->GetAllFaces(faces);
+    _Context->RecordFaces(faces, FaceList::Transformation).transformation = options.faceTransformation;
+    SetAllowRemoveRedoFeature(false);  // what is pasted comes with its features
+  }
   if (!options.pasteMode && !options.duplicateMode) _Context->ExtendInputFaceListToInvariant(GetInputBodyWithCheck());
   RefuseMovesOfFeaturesAlone();
   _Context->GetAllInputFacesList(_FacesToModify);
@@ -89,6 +94,38 @@ void ZavRiloShapeSingleTransformFaceImpl::ComputePersistentFacesForRemoveFeature
   ZavListPtrZavFace moving;
   _Context->GetAllInputFacesList(moving);
   CreatePersistentFacesList(moving, faces);
+  KeepDraftsOfMovedFaces();
+}
+
+// A drafted face takes its draft along instead of losing and regaining it.
+void ZavRiloShapeSingleTransformFaceImpl::KeepDraftsOfMovedFaces() {
+  const ZavLiveBody* live = GetInputBody()->GetLiveBody();
+  if (!live || !GetFYNProjectStatus(84) || GetFYNProjectLevel(84) == 0) return;
+  ZavListPtrZavManifold drafts;
+  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) {
+    if (list->kind != FaceList::Transformation || list->transformation.IsIdentity() || list->transformation.IsScaling())
+      continue;
+    for (const ZavFace* face : list->faces) {
+      ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+      if (feature && feature->IsATypeOf(ZavTypeId_DraftManifold)) drafts.AppendIfAbsent(feature);
+    }
+  }
+  if (!drafts.IsEmpty()) AppendIgnoredManifoldsToRFSettings(drafts);
+}
+
+void ZavRiloShapeSingleTransformFaceImpl::GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const {
+  ZavRiloShapeSingleModifyFaceImpl::GetLocalInputPersistentBodyList(bodies);
+  if (_Context && _Context->options.fixedBody) bodies.AppendIfAbsent(_Context->options.fixedBody);
+}
+
+ZavBody* ZavRiloShapeSingleTransformFaceImpl::GetFixedBodyForRebuildLimitation() {
+  return _Context->options.fixedBody ? _Context->options.fixedBody->GetBody() : nullptr;
+}
+
+void ZavRiloShapeSingleTransformFaceImpl::ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const {
+  if (!_Engine) return ZavHoxnull();
+  ZavPersistentBody* result = GetResultBeforeRedoFeature();
+  _Engine->ComputeTransformedDomainList(result && result->GetBody() ? result : GetResultPersistentBody(), domains);
 }
 
 int ZavRiloShapeSingleTransformFaceImpl::RunFirstPassSpecificPart() {
@@ -101,7 +138,15 @@ int ZavRiloShapeSingleTransformFaceImpl::RunFirstPassSpecificPart() {
 
 int ZavRiloShapeSingleTransformFaceImpl::RunAllPassZavRiloShapeOperator() {
   if (!_Engine) ZAV_THROW(InvalidInternalData);
-  _Context->options.runOptions = GetRunOptions();
+  auto& options = _Context->options;
+  options.runOptions = GetRunOptions();
+  if (!options.duplicateMode || !options.pasteMode) {
+    // A mirror image of a feature cannot be an instance of it, but a moved one may start a pattern.
+    if (options.faceTransformation.IsMirroring())
+      options.noDRepPattern = false;
+    else if (!options.facesInPattern)
+      options.noDRepPattern = true;
+  }
   ZavPersistentBody* result = nullptr;
   const int status = _Engine->RunAllPassZavRiloShapeOperator(result);
   if (status && !_Engine->GetPersistentFacesForNextRemoveFeature().IsEmpty())
@@ -133,8 +178,19 @@ void ZavRiloShapeSingleTransformFaceImpl::CheckAfterRedoFeature() {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   GetPersistentCellInfra()->FillHoxJournal(GetResultBeforeRedoFeature(), &journal, GetInputPersistentBodies());
   for (const ZavHoxJournalItem* item = journal.Next(nullptr); item; item = journal.Next(item))
-    if (item->GetType() != ZavJournal_Modification || item->GetFirstObjs().Size() != 1 || item->GetLastObjs().Size() != 1)
+    if (item->GetType() != ZavJournal_Modification || item->GetFirstObjs().Size() != 1 ||
+        item->GetLastObjs().Size() != 1)
       ZAV_THROW(InvalidInternalData);
+}
+
+// The input is still there: what the journal calls its new form is a copy.
+void ZavRiloShapeSingleTransformFaceImpl::ActiveJournalForLastResult() {
+  ZavRiloShapeSingleModifyFaceImpl::ActiveJournalForLastResult();
+  if (!GetJournalForLastResult() || !_Context->options.cloningMode || !GetCreationModeForJournal()) return;
+  auto copies = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  ZavfynJournalUtil::ChangeJournalType1ToType2(GetJournalForLastResult(), ZavJournal_Modification, ZavJournal_Creation,
+                                               copies.get());
+  SetJournalForLastResult(copies.release(), false);
 }
 
 std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeSingleTransformFaceImpl::ComputeBrotherOperator(
@@ -146,106 +202,11 @@ std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeSingleTransformFaceImpl::Compu
   ZavPersistentBody* extract = GetPersistentCellInfra()->CreateExtractPersistentBody(GetInputPersistentBody(), cells);
   journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), journal.get());
-  return ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, extract, faces, _Context->options.faceTransformation,
-                                                  &GetLiveInfra());
+  return ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, extract, faces,
+                                                  _Context->options.faceTransformation, &GetLiveInfra());
 }
 
 void ZavRiloShapeSingleTransformFaceImpl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) {
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
     areas.push_back(ZavListPtrZavCell(list->faces));
-}
-
-// --- Records ------------------------------------------------------------------------------------------------------------------------
-
-const ZavString* ZavRiloShapeSingleTransformFaceImpl::GetOperatorId() const {
-  return &OperatorIdentifiers::RiloShapeSingleTransformFace;
-}
-
-void ZavRiloShapeSingleTransformFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), _Context->options.cloningMode ? 32 : 33);
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) AddInputBody(list->skin, 33);
-  ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
-}
-
-static constexpr short CurrentRecord = 16;
-
-void ZavRiloShapeSingleTransformFaceImpl::WriteInput(ZavMathStream& stream) {
-  const auto& options = _Context->options;
-  ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(CurrentRecord, "iVersion");
-  stream.WriteObjects(_InputFacesForReplay, "");
-  stream.Write(options.faceTransformation, "FaceTransformation");
-  stream.WriteBoolean(options.duplicateMode, "DuplicateMode");
-  stream.WriteLong(options.nbInstances, "NbInstances");
-  stream.WriteBoolean(options.drepPattern, "DrepPattern");
-  stream.WriteBoolean(options.isoTopologicalBuildOnly, "IsoTopologicalBuildOnly");
-  stream.WriteBoolean(options.powerClosedMode, "powerClosedMode");
-
-  stream.WriteLong(_Context->GetFaceLists()->GetNbElts(), "NbOtherFacesList");
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) {
-    stream.WriteShort(list->kind, "Kind");
-    stream.Write(list->transformation, "Transfo");
-    stream.WriteObjects(list->faces, "");
-    stream.WriteObject(list->skin, "");
-    stream.WriteObject(list->surface, "");
-    stream.WriteShort(list->orientation, "SurfOrientation");
-    list->revolPrism.Write(stream);
-  }
-  for (ZavfynChainMaster* chain : {_Context->GetEdgeLists(), _Context->GetVertexLists()}) {
-    stream.WriteLong(chain->GetNbElts(), "NbOtherCellsList");
-    for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));) {
-      stream.Write(list->transformation, "Transfo");
-      stream.WriteObjects(list->cells, "");
-    }
-  }
-  stream.WriteBoolean(options.patternPowerClosedMode, "patternPowerClosedMode");
-  stream.WriteBoolean(options.cloningMode, "CloningMode");
-  stream.WriteBoolean(options.trustMatterSideMode, "trustMatterSideMode");
-  stream.CloseWriteStreamHeader();
-}
-
-// What follows the options that the creation needs. Lengths grow with the replay's scale.
-void ZavRiloShapeSingleTransformFaceImpl::ReadInput(ZavMathStream& stream, short) {
-  auto& options = _Context->options;
-  const ZavGeoFactory& factory = *GetFactory();
-  for (int left = stream.ReadCount("NbOtherFacesList"); left > 0; --left) {
-    short kind = FaceList::Transformation;
-    ZavMathTransformation transformation;
-    ZavListPtrZavFace faces;
-    stream.ReadShort(kind, "Kind");
-    stream.Read(transformation, "Transfo");
-    ZavXScale(transformation, GetScaleRatio());
-    stream.ReadObjects(factory, faces, "");
-    if (kind < FaceList::Skin || kind > FaceList::SurfaceAndTransformation || faces.Contains(nullptr)) ZAV_THROW(InvalidInputData);
-    FaceList& list = _Context->RecordFaces(faces, static_cast<FaceList::Kind>(kind));
-    list.transformation = transformation;
-    list.skin = stream.ReadObject<ZavBody>(factory, "");
-    list.surface = stream.ReadObject<ZavSurface>(factory, "");
-    stream.ReadShort(list.orientation, "SurfOrientation");
-    list.revolPrism.Read(stream, GetScaleRatio());
-    if (kind == FaceList::Transformation) AddInputFacesToModify(faces);
-  }
-  for (const int dimension : {1, 0})
-    for (int left = stream.ReadCount("NbOtherCellsList"); left > 0; --left) {
-      ZavMathTransformation transformation;
-      ZavListPtrZavCell cells;
-      stream.Read(transformation, "Transfo");
-      ZavXScale(transformation, GetScaleRatio());
-      stream.ReadObjects(factory, cells, "");
-      _Context->RecordCells(cells, dimension).transformation = transformation;
-    }
-  stream.ReadBoolean(options.patternPowerClosedMode, "patternPowerClosedMode");
-  options.powerClosedMode |= options.patternPowerClosedMode;
-  stream.ReadBoolean(options.cloningMode, "CloningMode");
-  stream.ReadBoolean(options.trustMatterSideMode, "trustMatterSideMode");
-}
-
-void ZavRiloShapeSingleTransformFaceImpl::Dump(ZavHoxOutput& output) {
-  ZavRiloShapeSingleModifyFaceImpl::Dump(output);
-  _Context->Dump(output);
-  const ZavListPtrZavFace& faces = GetInputFacesToModify();
-  output << "  _InputFacesToModify.Size = " << faces.Size() << "\n# -----------------------------\n";
-  for (int i = 1; i <= faces.Size(); ++i) output << "  _InputFacesToModify[" << i << "] = " << faces[i]->GetTag() << "\n";
-  output << "\n";
 }

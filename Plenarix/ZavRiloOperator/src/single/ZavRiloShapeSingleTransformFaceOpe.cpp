@@ -1,22 +1,27 @@
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavError.h"
 #include "ZavGeoFactory.h"
-#include "ZavHoxXJWScaleManager.h"
-#include "ZavMathStream.h"
 #include "ZavRiloShapeSingleFrame.h"
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 
 using Front = ZavRiloShapeSingleTransformFaceOpe;
 using Impl = ZavRiloShapeSingleTransformFaceImpl;
 using FaceList = ZavfynTransformFaceInputFaceList;
+using CellList = ZavfynTransformFaceInputCellList;
+
+static constexpr int TraceNumber = 4;
 
 ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeSingleTransformFaceOpe", &ZavRiloShapeOperator::StaticMetaClass());
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeSingleTransformFaceOpe",
+                                          &ZavRiloShapeOperator::StaticMetaClass());
   return metaClass;
 }
 
-const ZavString& Front::GetDefaultOperatorId() { return OperatorIdentifiers::RiloShapeSingleTransformFace; }
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeSingleTransformFace;
+}
 
 Impl* Front::GetImpl() const {
   auto* implementation = static_cast<Impl*>(RequireExtensible());
@@ -35,6 +40,9 @@ void Front::SetMathTransformation(const ZavMathTransformation& transformation, c
   if (Impl* implementation = GetImpl()) implementation->SetMathTransformation(transformation, data);
 }
 
+// --- What changes
+// -------------------------------------------------------------------------------------------------------------------
+
 void Front::AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
                                       const ZavfynRevolPrismData& data, ZavPersistentBody* upToBody) {
   Impl* implementation = GetImpl();
@@ -46,103 +54,215 @@ void Front::AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavM
   implementation->AddInputFacesToModify(faces);
 }
 
+static CellList* RecordCells(const Front& front, const ZavListPtrZavCell& cells, int dimension, CellList::Kind kind) {
+  Impl* implementation = front.GetImpl();
+  if (!implementation) return nullptr;
+  CellList& list = implementation->GetTransformContext().RecordCells(cells, dimension);
+  list.kind = kind;
+  list.curve = nullptr;
+  list.point.reset();
+  return &list;
+}
+
 void Front::AppendOtherTransformation(const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation,
                                       const ZavfynRevolPrismData& data) {
-  Impl* implementation = GetImpl();
-  if (!implementation) return;
-  auto& list = implementation->GetTransformContext().RecordCells(ZavListPtrZavCell(edges), 1);
-  list.transformation = transformation, list.revolPrism = data;
-  implementation->AddInputEdgesToModify(edges);
+  CellList* list = RecordCells(*this, ZavListPtrZavCell(edges), 1, CellList::Transformation);
+  if (!list) return;
+  list->transformation = transformation, list->revolPrism = data;
+  GetImpl()->AddInputEdgesToModify(edges);
 }
 
 void Front::AppendOtherTransformation(const ZavListPtrZavVertex& vertices, const ZavMathTransformation& transformation,
                                       const ZavfynRevolPrismData& data) {
-  Impl* implementation = GetImpl();
-  if (!implementation) return;
-  auto& list = implementation->GetTransformContext().RecordCells(ZavListPtrZavCell(vertices), 0);
-  list.transformation = transformation, list.revolPrism = data;
-  implementation->AddInputVerticesToModify(vertices);
+  CellList* list = RecordCells(*this, ZavListPtrZavCell(vertices), 0, CellList::Transformation);
+  if (!list) return;
+  list->transformation = transformation, list->revolPrism = data;
+  GetImpl()->AddInputVerticesToModify(vertices);
 }
 
-void Front::AppendSurfaceResult(const ZavListPtrZavFace& faces, ZavSurface* surface, const ZavSurLimits& limits, short orientation) {
+void Front::AppendEdgeCurveResult(const ZavListPtrZavEdge& edges, ZavCurve* curve, const ZavCrvLimits* limits,
+                                  short orientation) {
+  if (!curve || !limits) ZAV_THROW(InternalOperator);
+  CellList* list = RecordCells(*this, ZavListPtrZavCell(edges), 1, CellList::Result);
+  if (list) list->curve = curve, list->limits = *limits, list->orientation = orientation;
+}
+
+void Front::AppendPointResult(ZavVertex* vertex, const ZavMathPoint& point) {
+  if (!vertex) ZAV_THROW(InternalOperator);
+  if (CellList* list = RecordCells(*this, {vertex}, 0, CellList::Result)) list->point = point;
+}
+
+void Front::AppendSurfaceResult(const ZavListPtrZavFace& faces, ZavSurface* surface, const ZavSurLimits& limits,
+                                short orientation) {
   Impl* implementation = GetImpl();
   if (!implementation || !surface) return;
   FaceList& list = implementation->GetTransformContext().RecordFaces(faces, FaceList::Surface);
   list.surface = surface, list.limits = limits, list.orientation = orientation;
 }
 
-void Front::AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin) {
-  if (Impl* implementation = GetImpl()) implementation->GetTransformContext().RecordFaces(faces, FaceList::Skin).skin = skin;
+void Front::AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin, const ZavListPtrZavFace& skinFaces,
+                             const ZavHoxJournalList* journal) {
+  Impl* implementation = GetImpl();
+  if (!implementation || !skin) return;
+  FaceList& list = implementation->GetTransformContext().RecordFaces(faces, FaceList::Skin);
+  list.skin = skin;
+  list.skinFaces = skinFaces;
+  list.journal = journal ? std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration()) : nullptr;
+  if (journal) journal->Duplicate(list.journal.get());
 }
 
-void Front::AppendAdditionalData(const ZavListPtrZavFace& faces, const std::vector<int>& data) {
-  Impl* implementation = GetImpl();
-  if (!implementation) return;
-  for (FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(implementation->GetTransformContext().GetFaceLists(), list));)
-    if (list->HasSameList(faces)) list->additionalData = data;
+void Front::AppendSkinResult(const ZavListPtrZavFace& faces, ZavPersistentBody* skin,
+                             const ZavListPtrZavFace& skinFaces, const ZavHoxJournalList* journal) {
+  AppendSkinResult(faces, skin ? skin->GetBody() : nullptr, skinFaces, journal);
 }
+
+int Front::AppendAdditionalData(const ZavListPtrZavCell& cells, const std::vector<int>& data) {
+  Impl* implementation = GetImpl();
+  return implementation && implementation->GetTransformContext().RecordAdditionalData(cells, data) ? 0 : 1;
+}
+
+// --- Copies and pastes
+// --------------------------------------------------------------------------------------------------------------
 
 void Front::SetNbDuplicatedInstances(int count, bool drepPattern) {
   auto& options = OptionsOf(*this);
   options.duplicateMode = true, options.nbInstances = count, options.drepPattern = drepPattern;
+  if (count) FYNTraceLevelN(TraceNumber, 3, "Duplicate Mode : " + std::to_string(count) + " Instances");
 }
-void Front::SetCloningMode(bool cloning) { OptionsOf(*this).cloningMode = cloning; }
-void Front::SetIsoTopologicalBuildOnly(bool only) { OptionsOf(*this).isoTopologicalBuildOnly = only; }
-void Front::SetPowerClosedMode(bool closed) { OptionsOf(*this).powerClosedMode = closed; }
+void Front::SetCloningMode(bool cloning) {
+  OptionsOf(*this).cloningMode = cloning;
+  FYNTraceLevelN(TraceNumber, 3, std::string("Cloning Mode : ") + (cloning ? "TRUE" : "FALSE"));
+}
+
+void Front::SetFixedBodyForPasteMode(ZavBody* body) {
+  Impl* implementation = GetImpl();
+  if (!implementation) return;
+  // Onto itself would be onto nothing else.
+  ZavPersistentBody* fixed = body ? implementation->AppendInputBody(body) : nullptr;
+  if (body && !fixed) ZAV_THROW(InvalidInputData);
+  SetFixedPersistentBodyForPasteMode(fixed);
+}
+void Front::SetFixedPersistentBodyForPasteMode(ZavPersistentBody* body) {
+  auto& options = OptionsOf(*this);
+  options.pasteMode = true, options.fixedBody = body;
+  const std::string name = body && body->GetBody() ? "tag " + std::to_string(body->GetBody()->GetTag()) : "NULL";
+  FYNTraceLevelN(TraceNumber, 3, "Paste Mode : Fixed Body " + name);
+}
+void Front::SetExplicitPasteType(int type) {
+  static const char* const names[] = {"Unknown", "Depression", "Protrusion", "FullDomain"};
+  OptionsOf(*this).pasteType = type;
+  FYNTraceLevelN(TraceNumber, 3, std::string("Paste Mode ExpliciteType : ") + names[type >= 1 && type <= 3 ? type : 0]);
+}
+void Front::SetTryToCloseForPasteMode(bool close) {
+  OptionsOf(*this).tryToCloseForPasteMode = close;
+  FYNTraceLevelN(TraceNumber, 3, std::string("Paste Mode TryToClose : ") + (close ? "TRUE" : "FALSE"));
+}
+void Front::SetInputForInstances(const std::vector<ZavMathTransformation>& transformations,
+                                 const std::vector<int>& numbers) {
+  if (transformations.size() != numbers.size()) ZAV_THROW(InvalidInputData);
+  auto& options = OptionsOf(*this);
+  options.instanceTransformations = transformations, options.instanceNumbers = numbers;
+}
+
+// --- Options
+// ------------------------------------------------------------------------------------------------------------------------
+
+void Front::SetIsoTopologicalBuildOnly(bool only) {
+  OptionsOf(*this).isoTopologicalBuildOnly = only;
+}
+void Front::SetPowerClosedMode(bool closed) {
+  OptionsOf(*this).powerClosedMode = closed;
+}
 void Front::SetPatternPowerClosedMode(bool closed) {
   auto& options = OptionsOf(*this);
   options.patternPowerClosedMode = closed;
   options.powerClosedMode |= closed;
 }
-void Front::SetIntersectionSolving(bool solve) { OptionsOf(*this).intersectionSolving = solve; }
-void Front::SetTrustMatterSideMode(bool trust) { OptionsOf(*this).trustMatterSideMode = trust; }
-void Front::SetAlwaysWallForSmoothContact(bool wall) { OptionsOf(*this).alwaysWallForSmoothContact = wall; }
-void Front::SetNeedLaydownInitMode(bool need) { OptionsOf(*this).needLaydownInitMode = need; }
-void Front::SetFromNonManifoldLump(bool from) { OptionsOf(*this).fromNonManifoldLump = from; }
-void Front::SetHasToReplicate() { OptionsOf(*this).hasToReplicate = true; }
-
-// --- Creation -----------------------------------------------------------------------------------------------------------------------
-
-static constexpr int TraceNumber = 4;
-
-std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
-                                                                const ZavListPtrZavFace& faces,
-                                                                const ZavMathTransformation& transformation, ZavRiloInfra* infra,
-                                                                const ZavfynRevolPrismData& revolPrism) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra, faces, transformation, revolPrism);
+void Front::SetIntersectionSolving(bool solve) {
+  OptionsOf(*this).intersectionSolving = solve;
+}
+void Front::SetTrustMatterSideMode(bool trust) {
+  OptionsOf(*this).trustMatterSideMode = trust;
+}
+void Front::SetAlwaysWallForSmoothContact(bool wall) {
+  OptionsOf(*this).alwaysWallForSmoothContact = wall;
+}
+void Front::SetNeedLaydownInitMode(bool need) {
+  OptionsOf(*this).needLaydownInitMode = need;
+}
+void Front::SetFromNonManifoldLump(bool from) {
+  OptionsOf(*this).fromNonManifoldLump = from;
+}
+void Front::SetHasToReplicate() {
+  OptionsOf(*this).hasToReplicate = true;
+}
+void Front::SetPBodyToExtrapolateForRefPattern(ZavPersistentBody* body) {
+  OptionsOf(*this).bodyToExtrapolateForReference = body;
+}
+void Front::SetToKeepPCellList(const ZavListPtrZavPersistentCell& cells) {
+  OptionsOf(*this).cellsToKeep = cells;
 }
 
-std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
-                                                                const ZavListPtrZavFace& faces,
+// --- After a run
+// --------------------------------------------------------------------------------------------------------------------
+
+void Front::ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const {
+  if (const Impl* implementation = GetImpl()) implementation->ComputeTransformedDomainList(domains);
+}
+
+ZavRiloShapeDRepPatternLevel Front::GetSingleDRepPatternLevel() const {
+  return OptionsOf(*this).noDRepPattern ? ZavRiloShapeDRepPatternLevel_None : ZavRiloShapeDRepPatternLevel_Possible;
+}
+
+// --- Creation
+// -----------------------------------------------------------------------------------------------------------------------
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                ZavPersistentBody* body, const ZavListPtrZavFace& faces,
+                                                                const ZavMathTransformation& transformation,
+                                                                ZavRiloInfra* infra,
+                                                                const ZavfynRevolPrismData& revolPrism) {
+  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra, faces, transformation,
+                                               revolPrism);
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                ZavBody* body, const ZavListPtrZavFace& faces,
                                                                 const ZavMathTransformation& transformation,
                                                                 const ZavfynRevolPrismData& revolPrism) {
   return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, faces, transformation, revolPrism);
 }
 
-std::unique_ptr<Front> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, 16, scale)) return nullptr;
-  ZavListPtrZavFace faces;
-  ZavMathTransformation transformation;
-  bool duplicate = false, drepPattern = false, isoTopological = false, powerClosed = false;
-  std::int32_t instances = 0;
-  stream.ReadObjects(*record.inputs.factory, faces, "");
-  stream.Read(transformation, "FaceTransformation");
-  ZavXScale(transformation, scale);
-  stream.ReadBoolean(duplicate, "DuplicateMode");
-  stream.ReadLong(instances, "NbInstances");
-  stream.ReadBoolean(drepPattern, "DrepPattern");
-  stream.ReadBoolean(isoTopological, "IsoTopologicalBuildOnly");
-  stream.ReadBoolean(powerClosed, "powerClosedMode");
-  auto front = ZavCreateRiloShapeSingleTransformFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(), faces,
-                                                        transformation);
+std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                ZavPersistentBody* body, ZavPersistentBody* fixedBody,
+                                                                const ZavMathTransformation& transformation,
+                                                                ZavRiloInfra* infra, int pasteType) {
+  auto front = ZavCreateRiloShapeSingle<Front, Impl>(0, factory, data, body, infra, ZavListPtrZavFace(), transformation,
+                                                     ZavfynRevolPrismData());
   if (!front) return nullptr;
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  front->GetImpl()->SetReadHoxReplayMode(true);
-  if (duplicate) front->SetNbDuplicatedInstances(instances, drepPattern);
-  front->SetIsoTopologicalBuildOnly(isoTopological);
-  front->SetPowerClosedMode(powerClosed);
-  front->GetImpl()->ReadInput(stream, record.version);
-  stream.CloseReadStreamHeader();
+  front->SetFixedPersistentBodyForPasteMode(fixedBody);
+  front->SetExplicitPasteType(pasteType);
+  return front;
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                ZavBody* body, ZavBody* fixedBody,
+                                                                const ZavMathTransformation& transformation,
+                                                                int pasteType) {
+  auto front = ZavCreateRiloShapeSingle<Front, Impl>(0, factory, data, body, ZavListPtrZavFace(), transformation,
+                                                     ZavfynRevolPrismData());
+  if (!front) return nullptr;
+  front->SetFixedBodyForPasteMode(fixedBody);
+  front->SetExplicitPasteType(pasteType);
+  return front;
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                ZavBody* body, ZavBody* fixedBody,
+                                                                const std::vector<ZavMathTransformation>& instances,
+                                                                const std::vector<int>& numbers, int pasteType) {
+  auto front =
+      ZavCreateRiloShapeSingleTransformFaceOpe(factory, data, body, fixedBody, ZavMathTransformation(), pasteType);
+  if (front) front->SetInputForInstances(instances, numbers);
   return front;
 }
