@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
@@ -52,6 +53,10 @@ ZavBody* Scene::Block(const ZavMathPoint& from, const ZavMathPoint& to) {
 
 ZavBody* Scene::Cylinder(double x, double y, double radius, double height, double z) {
   return ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(x, y, z), gp::DZ()), radius, height).Solid());
+}
+
+ZavBody* Scene::Cone(double x, double y, double bottomRadius, double topRadius, double height, double z) {
+  return ZavBodyOf(factory, BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(x, y, z), gp::DZ()), bottomRadius, topRadius, height).Solid());
 }
 
 ZavBody* Scene::Drilled(const ZavBody* body, const std::vector<Hole>& holes) {

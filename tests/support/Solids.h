@@ -30,6 +30,7 @@ class Scene {
   ZavBody* Block(double x, double y, double z);  // one corner at the origin
   ZavBody* Block(const ZavMathPoint& from, const ZavMathPoint& to);
   ZavBody* Cylinder(double x, double y, double radius, double height, double z = 0);
+  ZavBody* Cone(double x, double y, double bottomRadius, double topRadius, double height, double z = 0);
   ZavBody* Drilled(const ZavBody* body, const std::vector<Hole>& holes);
   ZavBody* Filleted(const ZavBody* body, const std::vector<EdgeAt>& edges, double radius);
   ZavBody* Chamfered(const ZavBody* body, const std::vector<EdgeAt>& edges, double length);

@@ -110,14 +110,8 @@ void ZavRfoBFil::MergeAtBifurcation() {
 
 void ZavRfoBFil::FlushBifurcationJoins() {
   if (!_Merged) ThrowInvalidInput();
-  for (ZavRfoJoin* join : _RJBifs) {
-    if (_RJoins.Contains(join)) continue;
-    if (join->GetBundle()) {
-      _Valid = false;
-      ThrowInvalidInput();
-    }
-    _RJoins.Append(join);
-  }
+  for (ZavRfoJoin* join : _RJBifs)
+    if (!join->GetBundle()) _RJoins.AppendIfAbsent(join);  // others came in with another bundle
   _RJBifs.RemoveAll();
 }
 

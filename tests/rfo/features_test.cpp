@@ -1,0 +1,124 @@
+// Bosses, stiffeners and cascades: what makes some fillets come off before others.
+
+#include <gmock/gmock.h>
+
+#include "RibbonModel.h"
+#include "ZavMathPlane.h"
+#include "ZavRfoBFil.h"
+#include "ZavRfoBari.h"
+#include "ZavRfoBoss.h"
+#include "ZavRfoRaid.h"
+#include "ZavRibFilOrder.h"
+#include "ZavTopOpIntError.h"
+
+namespace {
+
+class RibbonFeatures : public testing::Test {
+ protected:
+  RibbonModel& Build(ZavBody* recognised) {
+    model = std::make_unique<RibbonModel>(scene, recognised);
+    model->BuildRibbons();
+    for (int i = 1; i <= model->container.GetNbBones(); ++i) {
+      ZavRfoBFil* bundle = model->container.CreateBFil();
+      bundle->AddRibbon(model->container.GetBone(i));
+      bundle->CreateSkin();
+    }
+    return *model;
+  }
+
+  // A wall with a thin rib whose end is one full round, declared as the fillet between its sides.
+  ZavBody* WallWithRib() {
+    ZavBody* wall = scene.Joined(scene.Block(10, 60, 60), scene.Block({5, 28, 15}, {40, 32, 45}));
+    ZavBody* body =
+        scene.Recognised(scene.Filleted(scene.Joined(wall, scene.Cylinder(40, 30, 2, 30, 15)), {{5, 0, 60}}, 3));
+    ZavLiveBody* live = body->GetLiveBody();
+    ZavBoneFillet::Definition definition;
+    definition.firstSupports.Append(live->GetCellManifold(FaceAt(body, {25, 28, 30})));
+    definition.secondSupports.Append(live->GetCellManifold(FaceAt(body, {25, 32, 30})));
+    definition.radius = 2, definition.kind = 2, definition.convexity = 1;
+    ZavCellManifold* round = live->GetCellManifold(FaceAt(body, {42, 30, 30}));
+    if (ZavDeclarativeManifold* before = round->GetDeclarativeManifold()) live->RemoveDeclarativeManifold(before);
+    live->AddDeclarativeManifold(
+        std::make_shared<ZavBoneFillet>(&scene.factory, 0, ZavListPtrZavCellManifold{round}, definition));
+    return body;
+  }
+
+  RecognisedScene scene;
+  std::unique_ptr<RibbonModel> model;
+};
+
+TEST_F(RibbonFeatures, TheRingAroundAConicalBossHangsTogether) {
+  // The boss stands across a step with round edges.
+  ZavBody* step = scene.Joined(scene.Block(100, 60, 10), scene.Block(50, 60, 15));
+  step = scene.Filleted(scene.Filleted(step, {{50, 30, 10}}, 2), {{50, 30, 15}}, 2);
+  ZavBody* boss = scene.Joined(step, scene.Cone(50, 30, 12, 8, 35, 5));
+  RibbonModel& plate = Build(scene.Recognised(scene.Filleted(boss, {{38, 30, 15}}, 2)));
+
+  ZavRfoBari* analysis = plate.container.CreateBari();
+  ASSERT_TRUE(analysis->Check());
+  analysis->Propagate();
+  ASSERT_EQ(plate.container.GetNbBosses(), 1);
+  const ZavRfoBoss* found = plate.container.GetBoss(1);
+  EXPECT_TRUE(found->IsRecognised());
+  EXPECT_THAT(found->GetFaces(), testing::Contains(plate.FacAt({50, 30, 40})));
+  EXPECT_EQ(found->GetFaces().Size(), 3);
+
+  ZavRfoBFil* ring = plate.BoneAt({38, 30, 15.6})->GetBundle();
+  EXPECT_EQ(ring->GetNbBones(), 2);
+  EXPECT_EQ(ring->GetNbJoins(), 2);
+  EXPECT_TRUE(ring->IsValid() && ring->IsClosed());
+  EXPECT_EQ(ring->GetConvexity(), -1);
+  // Its border stays below the rim of the boss: nothing tells where it was built last.
+  analysis->March();
+  EXPECT_FALSE(ring->IsValid());
+}
+
+TEST_F(RibbonFeatures, WithoutAConeThereIsNoBoss) {
+  RibbonModel& block = Build(scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5)));
+  EXPECT_FALSE(block.container.CreateBari()->Check());
+  EXPECT_FALSE(block.container.GetBFil(1)->IsValid());
+  EXPECT_THROW(block.container.CreateBari(), ZavTopOpIntError);
+}
+
+TEST_F(RibbonFeatures, TheTopOfARibLiesBetweenItsSides) {
+  RibbonModel& wall = Build(WallWithRib());
+  ZavTopRfoFac *one, *other;
+  ZavMathPlane middle;
+  ASSERT_TRUE(wall.BoneAt({42, 30, 30})->GetTritangentSymmetry(one, other, middle));
+  EXPECT_NEAR(middle.DistanceTo({20, 30, 30}), 0, 1e-6);
+  EXPECT_NEAR(std::abs(middle.GetNormal().GetY()), 1, 1e-6);
+  EXPECT_TRUE(wall.container.CreateRaid()->Check());
+}
+
+TEST_F(RibbonFeatures, TritangentFilletsWaitForTheOthers) {
+  ZavBody* body = WallWithRib();
+  ZavListPtrZavDeclarativeManifold features, fillets;
+  body->GetLiveBody()->GetDeclarativeManifolds(features);
+  for (ZavDeclarativeManifold* feature : features)
+    if (feature->GetAsBoneFillet()) fillets.Append(feature);
+  ASSERT_EQ(fillets.Size(), 2);
+  const ZavTopData data(&scene.configuration);
+  const std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(&scene.factory, &data, body));
+  order->SetInputs(fillets);
+  order->SetSpec(ZavRibFilOrder::SpecBifurcations);
+  ASSERT_EQ(order->Run(), 0);
+  ASSERT_EQ(order->GetOrder().size(), 1u);
+  EXPECT_NEAR(order->GetOrder()[0][1]->GetAsBoneFillet()->GetRadius(), 3, 1e-9);
+}
+
+TEST_F(RibbonFeatures, ABundleGrowsAsAWholeOrNotAtAll) {
+  ZavBody* body = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {100, 30, 40}, {100, 0, 20}}, 5);
+  RibbonModel& block = Build(scene.Recognised(body));
+  ZavRfoBFil* first = block.container.GetBFil(1);
+  first->Propagate();
+  EXPECT_EQ(first->GetNbBones(), 3);
+  EXPECT_EQ(first->GetNbJoins(), 1);
+  EXPECT_TRUE(block.container.GetBFil(2)->IsEmpty());
+  EXPECT_EQ(block.container.GetBone(2)->GetBundle(), first);
+  EXPECT_THROW(first->CheckStep(), ZavTopOpIntError);  // comes before growing
+  first->RemoveRibbon(block.container.GetBone(3));
+  EXPECT_EQ(first->GetNbBones(), 2);
+  EXPECT_THROW(first->AddRibbon(block.container.GetBone(1)), ZavTopOpIntError);
+}
+
+}  // namespace
