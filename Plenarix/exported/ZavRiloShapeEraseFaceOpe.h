@@ -38,16 +38,16 @@ class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceOperator {
   void SetAllowDimensionChange(bool allow);  // a volume may become a skin; default: no
   void SetAllowPartialErase(bool allow);     // faces that cannot go stay, and are told below; default: no
   void SetKeepBoundaries(bool keep);         // wires around erased areas of skins; only while a skin may result. Default: no
-  void SetAllowedDanglingFaceList(const ZavListPtrZavFace& faces);  // default: none
 
   // --- Fillets and chamfers ---------------------------------------------------------------------------------------------------------
   // Exactly the selected ones go, whatever rests on them; default: no. Both names say the same.
   void SetStraightRemoval(bool straight);
   void SetStraightRibbonRemoval(bool straight) { SetStraightRemoval(straight); }
 
-  // Gaps are closed exactly, so that these have no effect; they are recorded.
+  // --- Without effect: gaps are closed exactly, and any face may stay without neighbours --------------------------------------------
   void SetAllowLocalRegularization(short level);  // default: 1
   void SetMaxDeviationAllowed(double deviation);  // mm; default: a hundred times the factory's resolution
+  void SetAllowedDanglingFaceList(const ZavListPtrZavFace& faces);
 
   // --- After a run --------------------------------------------------------------------------------------------------------------------
   virtual bool GetDimensionChanged() const;  // somewhere

@@ -4,10 +4,14 @@
 
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
 #include "ZavMathStream.h"
+#include "ZavPatternManifoldAttribute.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
 #include "ZavfynBodyUtil.h"
 
@@ -198,6 +202,66 @@ TEST_F(SingleEraseFace, EdgesAndVerticesGoByThemselvesOrWithTheFacesAround) {
   op = Erase(chamfered, {});
   op->SetEdgeToEraseList({EdgeNear(chamfered, {50, 0, 35})});
   EXPECT_NE(op->Run(), 0);
+}
+
+// A whole instance of a pattern can go. A part of one would have to go from all of them, which must not fail unnoticed.
+TEST_F(SingleEraseFace, OneInstanceOfAPatternGoesAsAWhole) {
+  ZavBody* bosses = scene.Block(100, 60, 40);
+  for (const double x : {10, 40, 70}) bosses = scene.Joined(bosses, scene.Block({x, 20, 40}, {x + 10, 30, 45}));
+  ZavBody* body = Described(bosses);
+  const auto facesOf = [](double x) {
+    return std::vector<ZavMathPoint>{{x + 5, 25, 45}, {x, 25, 42}, {x + 10, 25, 42}, {x + 5, 20, 42}, {x + 5, 30, 42}};
+  };
+  std::vector<ZavListPtrZavFace> instances;
+  for (const double x : {10, 40, 70}) {
+    instances.push_back({});
+    for (const ZavMathPoint& at : facesOf(x)) instances.back().Append(FaceAt(body, at));
+  }
+  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(30, 0, 0), ZavPatternBuilding_Created));
+  ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), instances, row), nullptr);
+
+  const auto whole = Erase(body, facesOf(40));
+  ASSERT_EQ(whole->Run(), 0) << ErrorOf(*whole);
+  EXPECT_NEAR(Volume(whole->GetResult()), 241000, 0.01);
+  const auto part = Erase(body, {{45, 25, 45}});
+  EXPECT_THROW(part->Run(), ZavError);
+
+  const auto pattern = std::move(ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()[0]);
+  ZavBody* copy = nullptr;
+  ZavHoxJournalList oldToNew(&scene.configuration);
+  ASSERT_EQ(pattern->GetReferenceLiveBody()->Duplicate(&scene.factory, &scene.configuration, copy, &oldToNew), S_OK);
+  std::unique_ptr<ZavRiloShapeOperator> onReference;
+  part->GetImpl()->ComputeTheNewReference(part->GetImpl()->GetLiveInfra().AppendInputBody(copy), &oldToNew, *pattern, 1, true,
+                                          onReference, scene.topData, 0, {}, 0);
+  ASSERT_NE(onReference, nullptr);
+  ASSERT_EQ(onReference->Run(), 0);
+  EXPECT_NEAR(Area(copy) - Area(onReference->GetResult()), 100, 0.01) << "the top of the boss";
+}
+
+TEST_F(SingleEraseFace, WiresLoseEdgesAndVertices) {
+  ZavBody* sheet = Sheet({{{0, 0}, {50, 0}, {100, 0}, {100, 50}, {0, 50}}});
+  ZavListPtrZavCell border;
+  sheet->GetAllCells(1, border);
+  ZavBody* wire = ZavfynBodyUtil::CreateBodyByExtract(border);
+  struct Case {
+    const char* what;
+    ZavListPtrZavEdge edges;
+    ZavListPtrZavVertex vertices;
+    int left;
+  };
+  for (const Case& each : std::vector<Case>{{"an edge", {EdgeNear(wire, {100, 25, 0})}, {}, 4},
+                                            {"a vertex that edges continue over", {}, {VertexNear(wire, {50, 0, 0})}, 4},
+                                            {"a corner with its edges", {}, {VertexNear(wire, {100, 50, 0})}, 3}}) {
+    SCOPED_TRACE(each.what);
+    const auto op = Erase(wire, {});
+    op->SetEdgeToEraseList(each.edges);
+    op->SetVertexToEraseList(each.vertices);
+    EXPECT_EQ(op->Run(), 0) << ErrorOf(*op);
+    if (op->GetResult()) {
+      EXPECT_EQ(op->GetResult()->GetNbCells(1), each.left);
+    }
+  }
 }
 
 TEST_F(SingleEraseFace, ErasingEverythingLeavesAnEmptyBody) {

@@ -16,11 +16,12 @@ struct ZavRiloShapeEraseOptions {
   bool allowPartialErase = false;     // what cannot go stays, instead of the erase being refused
   bool straightRemoval = false;       // exactly the selected ribbons go, whatever rests on them
   bool keepBoundaries = false;        // wires mark where erased faces of a skin were
-  // For gaps that are closed approximately. Ours are closed exactly, so that these have nothing to act on.
+  // Without effect: gaps are closed exactly, and any face may stay without neighbours.
   short allowLocalRegularization = 1;
-  double maxDeviationAllowed;             // mm; a hundred times the factory's resolution
-  ZavListPtrZavFace allowedDanglingFaces;  // may stay without neighbours
-  ZavListPtrZavManifold manifolds;         // features that are to go as such; their faces are selected with them
+  double maxDeviationAllowed;  // mm; a hundred times the factory's resolution
+  ZavListPtrZavFace allowedDanglingFaces;
+
+  ZavListPtrZavManifold manifolds;  // features that are to go as such; their faces are selected with them
 
   void Dump(ZavHoxOutput& output) const;
   void DumpOutcome(bool closureSuccess, bool dimensionChanged, const ZavListPtrZavFace& notErased, ZavHoxOutput& output) const;

@@ -30,6 +30,11 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   bool GetDimensionChanged() const { return _DimensionChanged; }
   const ZavListPtrZavFace& GetNotErasedFaces() const { return _NotErasedFaces; }  // of the input
 
+  void ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
+                              ZavCellManifoldPatternNavigator& pattern, int touchedInstance, bool referenceBuilt,
+                              std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int selectionMode,
+                              const ZavListPtrZavCellManifold& manifolds, short modelInstance) override;
+
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;

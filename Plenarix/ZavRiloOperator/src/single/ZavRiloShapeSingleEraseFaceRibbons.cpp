@@ -5,9 +5,10 @@
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeSelectFaces.h"
-#include "ZavRiloShapeSingleEraseFaceImpl.h"
+#include "ZavRiloShapeSingleEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynLiveContext.h"
 
@@ -19,6 +20,7 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
   if (!GetLiveBodyHox())
     ZavRiloShapeSelectFaces(GetInputBody(), Faces(GetFacesToModify()), ZavRiloShapeSelectFacePropagateMode::SameSurface, _FacesToModify);
   SetKeepAllSelectedFeatures(true);
+  SetAllowPatternRemoveRedo(false);  // whole instances go by themselves, parts of them from the common reference
   if (options.closureMode == ZavRiloShapeEraseOptions::NoClosure) SetAllowRemoveRedoFeature(false);
   if (options.straightRemoval) SetAllowFilletChamferRemoveRedo(false);
 }
@@ -182,4 +184,30 @@ void ZavRiloShapeSingleEraseFaceImpl::ComputeTouchedAreaData(const ZavCellManifo
     return faces.Difference(cells).IsEmpty();
   });
   if (takesWhole) instances.clear();
+}
+
+// The same erase on what the instance repeats. Null when nothing selected belongs to it.
+void ZavRiloShapeSingleEraseFaceImpl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
+                                                             ZavCellManifoldPatternNavigator& pattern, int touchedInstance, bool,
+                                                             std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int,
+                                                             const ZavListPtrZavCellManifold&, short) {
+  if (!reference) ZAV_THROW(InvalidInternalData);
+  Faces faces;
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavVertex vertices;
+  for (const ZavFace* face : GetFacesToModify())
+    if (pattern.GetInstanceOf(face) == touchedInstance)
+      ZavRiloPatternUtilities::GetReferenceFaces(pattern, face, oldToNewReference, faces);
+  for (const ZavEdge* edge : GetInputEdgesToModify())
+    if (ZavEdge* same = ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(pattern, edge, oldToNewReference)) edges.AppendIfAbsent(same);
+  for (ZavVertex* vertex : GetInputVerticesToModify())
+    if (reference->Contains(vertex)) vertices.Append(vertex);
+  op.reset();
+  if (faces.IsEmpty() && edges.IsEmpty() && vertices.IsEmpty()) return;
+  auto erase = ZavCreateRiloShapeSingleEraseFaceOpe(GetFactory(), &data, reference, faces, &GetLiveInfra());
+  if (!erase) ZAV_THROW(InvalidInternalData);
+  erase->SetOptions(options);
+  erase->SetEdgeToEraseList(edges);
+  erase->SetVertexToEraseList(vertices);
+  op = std::move(erase);
 }
