@@ -25,6 +25,13 @@ ZavMathTransformation Specification::GetInstanceTransformation(short instance) c
   return place;
 }
 
+short Specification::GetRowLength() const {
+  ZavMathTransformation inRow;
+  for (short i = 0; i < _Count; ++i, inRow = _Step * inRow)
+    if (!GetInstanceTransformation(i).IsSameAs(inRow)) return i;
+  return _Count;
+}
+
 int Specification::GetInstanceActivationStatus(short instance) const {
   const auto found = _Activation.find(instance);
   return found == _Activation.end() ? Active : found->second;

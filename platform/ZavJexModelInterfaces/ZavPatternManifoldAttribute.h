@@ -37,6 +37,8 @@ class ZavPatternManifoldSpecificationAttribute : public ZavManifoldAttribute {
   ZavMathTransformation GetInstanceTransformation(short instance) const;
   // Of instances that do not stand in steps.
   void SetInstanceTransformation(short instance, const ZavMathTransformation& place) { _Places[instance] = place; }
+  // Instances that stand in rows, one row after the other: how many there are in each. All of them in a single row.
+  short GetRowLength() const;
 
   int GetInstanceActivationStatus(short instance) const;
   void SetInstanceActivationStatus(short instance, int status) { _Activation[instance] = status; }

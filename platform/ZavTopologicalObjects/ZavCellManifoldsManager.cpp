@@ -54,6 +54,29 @@ HRESULT ZavCellManifoldsManager::AddAgent(std::unique_ptr<ZavDeclarativeManifold
   return S_OK;
 }
 
+namespace {
+
+// Agents ask the body for its representation, so it gets the new one before they run. When they fail or throw, it has
+// the old one again.
+class Attachment {
+ public:
+  Attachment(ZavBody& body, std::unique_ptr<ZavLiveBody> live) : _Body(body) {
+    if (body.GetLiveBody()) _Before = std::make_unique<ZavLiveBody>(*body.GetLiveBody());
+    body.SetLiveBody(std::move(live));
+  }
+  ~Attachment() {
+    if (!_Kept) _Body.SetLiveBody(std::move(_Before));
+  }
+  void Keep() { _Kept = true; }
+
+ private:
+  ZavBody& _Body;
+  std::unique_ptr<ZavLiveBody> _Before;
+  bool _Kept = false;
+};
+
+}  // namespace
+
 HRESULT ZavCellManifoldsManager::CreateImageManifolds(ZavHoxJournalList* manifoldJournal) {
   if (!_Output) return E_FAIL;
   auto made = std::make_unique<ZavLiveBody>(_Output);
@@ -68,9 +91,12 @@ HRESULT ZavCellManifoldsManager::CreateImageManifolds(ZavHoxJournalList* manifol
   for (const ZavLiveBody* input : inputs) CarryGroups(*input, false, nullptr), CarryLabels(*input);
   if (inputs.Size() > 0) _Live->SetIndustry(inputs[1]->GetIndustry()), _Live->SetDRepOptions(inputs[1]->_Options);
 
+  ZavHoxJournalList report;
+  if (manifoldJournal) ReportCellManifolds(inputs, report);
+  Attachment attachment(*_Output, std::move(made));
   if (!RunAgents()) return E_FAIL;
-  if (manifoldJournal) ReportCellManifolds(inputs, *manifoldJournal);
-  _Output->SetLiveBody(std::move(made));
+  attachment.Keep();
+  if (manifoldJournal) report.Duplicate(manifoldJournal);
   return S_OK;
 }
 

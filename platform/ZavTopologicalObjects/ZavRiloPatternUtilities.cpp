@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "ZavBody.h"
+#include "ZavCellManifoldGroupUtilities.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepNavigator.h"
 #include "ZavGeoFactory.h"
@@ -88,7 +89,6 @@ ZavCellManifoldGroup* ZavRiloPatternUtilities::DeclarePattern(
     const SharedPtr<ZavPatternManifoldSpecificationAttribute>& specification) {
   if (instances.empty() || instances[0].IsEmpty() || !specification) return nullptr;
   const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer();
-  ZavGeoFactory* factory = live.GetBody()->GetFactory();
   ZavListPtrZavCellManifold elements;
   live.GetCellManifolds(instances[0], elements);
 
@@ -108,10 +108,7 @@ ZavCellManifoldGroup* ZavRiloPatternUtilities::DeclarePattern(
 
   const auto add = [&](const ZavListPtrZavCellManifold& own, const ZavListPtrZavCellManifoldGroup& children,
                        const SharedPtr<ZavManifoldAttribute>& attribute) {
-    const auto group = std::make_shared<ZavCellManifoldGroup>(factory, 0, layer, own, children);
-    group->SetManifoldAttribute(attribute.get());
-    live.AddGroup(group);
-    return group.get();
+    return ZavCellManifoldGroupUtilities::AddGroup(live, layer, own, children, attribute);
   };
   using Attribute = SharedPtr<ZavManifoldAttribute>;
   ZavListPtrZavCellManifoldGroup members;
@@ -150,12 +147,6 @@ static bool IsUpToDate(const ZavCellManifoldPatternNavigator& pattern) {
   });
 }
 
-static void RemoveWithChildren(ZavLiveBody& live, ZavCellManifoldGroup* group) {
-  const ZavListPtrZavCellManifoldGroup children = group->GetChildren();
-  live.RemoveGroup(group);
-  for (ZavCellManifoldGroup* child : children) RemoveWithChildren(live, child);
-}
-
 HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
   ZavLiveBody* live = body ? body->GetLiveBody() : nullptr;
   if (!live) return S_OK;
@@ -169,7 +160,7 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
     if (pieces.size() > 1) return E_FAIL;
     const auto specification = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));
-    RemoveWithChildren(*live, pattern->GetNetworkGroup());
+    ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(*live, pattern->GetNetworkGroup());
     DeclarePattern(*live, instances, specification);
   }
   return S_OK;

@@ -20,8 +20,12 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
     ZavCellManifoldsManager manager(live, {});
     ZavRecognizerContext limits(GetSoftwareConfiguration(), {GetSoftwareConfiguration(), GetFactory()});
     if (GetDRepBehavior()) limits.InitWithDeclarativeContext(GetDRepBehavior()->GetDeclarativeContext());
-    const auto baseAgents = ZavCreateBaseAgents(&limits);
-    for (auto& agent : agents.empty() ? baseAgents : agents) manager.AddAgent(agent->Clone());
+    const auto baseAgents = ZavCreateBaseAgents();
+    for (auto& agent : agents.empty() ? baseAgents : agents) {
+      std::unique_ptr<ZavDeclarativeManifoldAgent> copy = agent->Clone();
+      if (!copy->GetRecognizerContext()) copy->SetRecognizerContext(&limits);
+      manager.AddAgent(std::move(copy));
+    }
     if (manager.CreateImageManifolds() == E_FAIL) {
       GetFactory()->Remove(live);
       return E_FAIL;

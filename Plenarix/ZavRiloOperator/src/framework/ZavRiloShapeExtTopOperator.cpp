@@ -1,6 +1,6 @@
 #include "ZavRiloShapeExtTopOperator.h"
 
-#include "ZavBRepToDRepOperator.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDRepNavigator.h"
@@ -272,7 +272,9 @@ void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
     if (!_DirectEditingMode) ZAV_THROW(InvalidInputData);
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     ZavTopData data(GetSoftwareConfiguration(), &journal);
-    const std::unique_ptr<ZavBRepToDRepOperator> recogniser(ZavCreateBRepToDRepOperator(GetFactory(), &data, bodies[i]));
+    const auto recogniser =
+        ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, bodies[i], application, GetDeclarativeContext(),
+                                            GetDeclarativeOriginModeler());
     ZavBody* live = GetPersistentCellInfra()->RunTopOperatorWithoutCreatePersistentBody(recogniser.get());
     if (!live) continue;
     ZavPersistentBody* replacement = GetPersistentCellInfra()->AppendInputBody(live);

@@ -1,0 +1,59 @@
+#include "ZavDeclarativeAdvancedAgentCreatorUtil.h"
+
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavDRepBehavior.h"
+#include "ZavDeclarativeManifoldAgentFactories.h"
+#include "ZavError.h"
+#include "ZavRecognizers.h"
+#include "ZavTopData.h"
+#include "ZavfynProjectPilot.h"
+#include "ZavfynTrace.h"
+
+HRESULT ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(ZavSoftwareConfiguration* configuration,
+                                                               ZavDeclarativeContext* context, int application,
+                                                               int originModeler,
+                                                               ZavDeclarativeManifoldAgents& agents) {
+  if (!configuration || application == ZavDRepBehavior::None) return E_FAIL;
+  if (ZavDeclarativeAgentCreatorUtil::GenerateAgents(configuration, context, application, originModeler, agents) !=
+      S_OK)
+    return E_FAIL;
+  if (application == ZavDRepBehavior::Patterns) agents.push_back(ZavCreatePatternAdvancedRecognizer());
+  if (application == ZavDRepBehavior::General && GetAdvancedStampLevel() >= 1) {
+    agents.push_back(std::make_unique<ZavDraftAdvancedRecognizer>());
+    return E_FAIL;  // nothing recognises whole stamps yet
+  }
+  return S_OK;
+}
+
+HRESULT ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(ZavSoftwareConfiguration* configuration,
+                                                               const ZavDRepBehavior* behavior,
+                                                               ZavDeclarativeManifoldAgents& agents) {
+  if (!behavior) return E_FAIL;
+  return GenerateAgents(configuration, behavior->GetDeclarativeContext(), behavior->GetDeclarativeApplication(),
+                        behavior->GetDeclarativeOriginModeler(), agents);
+}
+
+std::unique_ptr<ZavBRepToDRepOperator> ZavCreateAdvancedBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data,
+                                                                           ZavBody* body, int application,
+                                                                           ZavDeclarativeContext* context,
+                                                                           int originModeler,
+                                                                           ZavDeclarativeManifoldAgents* extraAgents) {
+  constexpr int Trace = 24;
+  FYNTraceLevel1or2(Trace, 0);
+  std::unique_ptr<ZavBRepToDRepOperator> op(
+      ZavCreateBRepToDRepOperator(factory, data, body, application, context, originModeler));
+  if (op) {
+    ZavDeclarativeManifoldAgents agents;
+    if (GetUseDeclarativeAgentCreator())
+      ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(data->GetSoftwareConfiguration(), context, application,
+                                                             originModeler, agents);
+    else
+      agents = ZavCreateBaseAgents();
+    for (auto& agent : agents) op->AddDeclarativeManifoldAgent(std::move(agent));
+    if (extraAgents)
+      for (auto& agent : *extraAgents) op->AddDeclarativeManifoldAgent(std::move(agent));
+    if (extraAgents) extraAgents->clear();
+  }
+  FYNTraceLevel1or2(Trace, 1);
+  return op;
+}

@@ -1,0 +1,28 @@
+#include "ZavPatternAdvancedRecognizer.h"
+
+#include "ZavCellManifoldsManager.h"
+#include "ZavPrPattern.h"
+#include "ZavRiloPatternUtilities.h"
+
+using Specification = ZavPatternManifoldSpecificationAttribute;
+
+static SharedPtr<Specification> Specify(const ZavPrPattern& pattern) {
+  const auto count = static_cast<short>(pattern.GetInstances().size());
+  const ZavMathTransformation& step = pattern.GetPlace(1);
+  constexpr int type = ZavPatternBuilding_Recognized;
+  if (pattern.GetKind() == ZavPrPattern::Circular)
+    return SharedPtr<Specification>::Take(new Specification(count, pattern.GetAngle(), pattern.GetAxis(), type));
+  if (pattern.GetKind() == ZavPrPattern::Linear)
+    return SharedPtr<Specification>::Take(new Specification(count, step.GetTranslation(), type));
+  auto grid = SharedPtr<Specification>::Take(new Specification(count, step, type));
+  for (short i = 0; i < count; ++i) grid->SetInstanceTransformation(i, pattern.GetPlace(i));
+  return grid;
+}
+
+HRESULT ZavPatternAdvancedRecognizer::CreateImageManifolds() {
+  ZavLiveBody* live = GetManager() ? GetManager()->GetOutputLiveBody() : nullptr;
+  if (!live) return E_FAIL;
+  for (const ZavPrPattern& pattern : ZavPrPattern::Recognize(*live->GetBody()))
+    ZavRiloPatternUtilities::DeclarePattern(*live, pattern.GetInstances(), Specify(pattern));
+  return S_OK;
+}

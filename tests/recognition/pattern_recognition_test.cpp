@@ -1,0 +1,106 @@
+// Repeated features of a plain body are found and declared as patterns.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+#include <set>
+
+#include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
+#include "ZavDeclarativeAdvancedAgentCreatorUtil.h"
+#include "ZavPatternManifoldAttribute.h"
+
+namespace {
+
+ZavBody* Recognised(Scene& scene, ZavBody* body, int application = ZavDRepBehavior::Patterns) {
+  const auto op = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, body, application);
+  return op && op->Run() == 0 ? op->GetResult() : nullptr;
+}
+
+std::vector<Hole> Holes(int columns, int rows) {
+  std::vector<Hole> holes;
+  for (int row = 0; row < rows; ++row)
+    for (int column = 0; column < columns; ++column) holes.push_back({15.0 + 25 * column, 10.0 + 15 * row, 4});
+  return holes;
+}
+
+TEST(PatternRecognition, HolesInRowsGridsAndRings) {
+  using Specification = ZavPatternManifoldSpecificationAttribute;
+  std::vector<Hole> ring;
+  for (int i = 0; i < 5; ++i) {
+    const double angle = 0.4 * std::numbers::pi * i;
+    ring.push_back({50 + 20 * std::cos(angle), 30 + 20 * std::sin(angle), 3});
+  }
+  const struct {
+    const char* name;
+    std::vector<Hole> holes;
+    int type;
+    short instances, inRow;
+    double step;
+  } cases[] = {{"row of three", Holes(3, 1), Specification::Translation, 3, 3, 25},
+               {"three by four", Holes(3, 4), Specification::General, 12, 4, 15},
+               {"ring of five", ring, Specification::Rotation, 5, 5, 23.511}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    Scene scene;
+    const ZavBody* plate = Recognised(scene, scene.Drilled(scene.Block(100, 65, 10), one.holes));
+    ASSERT_NE(plate, nullptr);
+    const auto patterns = ZavDRepNavigator(plate->GetLiveBody()).GetCellManifoldPatternNavigators();
+    ASSERT_EQ(patterns.size(), 1u);
+    const ZavCellManifoldPatternNavigator& pattern = *patterns[0];
+    EXPECT_EQ(pattern.GetSpecification().GetPatternType(), one.type);
+    EXPECT_EQ(pattern.GetNumberOfInstances(), one.instances);
+    EXPECT_EQ(pattern.GetSpecification().GetRowLength(), one.inRow);
+    ASSERT_NE(pattern.GetReferenceLiveBody(), nullptr);
+    EXPECT_EQ(FaceCount(pattern.GetReferenceLiveBody()->GetBody()), 2);
+
+    // Every hole is an instance, each stands where its transformation brings the first one.
+    std::set<short> seen;
+    ZavListPtrZavCell first;
+    pattern.GetInstanceCells(0, first);
+    ASSERT_FALSE(first.IsEmpty());
+    const ZavMathPoint start = first[1]->GetAsFace()->GetInnerPoint();
+    for (const Hole& hole : one.holes) {
+      const short instance = pattern.GetInstanceOf(FaceAt(plate, {hole.x + hole.radius, hole.y, 5}));
+      ZavMathTransformation place;
+      ASSERT_EQ(pattern.GetInstanceTransformation(instance, place), S_OK);
+      const ZavMathPoint at = place * start;
+      EXPECT_NEAR(std::hypot(at.GetX() - hole.x, at.GetY() - hole.y), hole.radius, 1e-3);
+      seen.insert(instance);
+    }
+    EXPECT_EQ(seen.size(), one.holes.size());
+    ZavMathTransformation next;
+    pattern.GetInstanceTransformation(1, next);
+    const Hole& hole = one.holes[0];
+    const ZavMathPoint centre(hole.x, hole.y, 0);
+    EXPECT_NEAR((next * centre).DistanceTo(centre), one.step, 0.01);
+  }
+}
+
+TEST(PatternRecognition, OnlyWherePatternsAreAskedFor) {
+  Scene scene;
+  ZavBody* plate = scene.Drilled(scene.Block(100, 65, 10), Holes(3, 1));
+  const ZavBody* edited = Recognised(scene, plate, ZavDRepBehavior::DirectEditing);
+  ASSERT_NE(edited, nullptr);
+  EXPECT_FALSE(ZavDRepNavigator(edited->GetLiveBody()).LiveBodyHasPatterns());
+  // Holes of different sizes repeat nothing.
+  const ZavBody* others = Recognised(scene, scene.Drilled(scene.Block(100, 65, 10), {{20, 30, 4}, {50, 30, 5}}));
+  ASSERT_NE(others, nullptr);
+  EXPECT_FALSE(ZavDRepNavigator(others->GetLiveBody()).LiveBodyHasPatterns());
+
+  ZavDeclarativeManifoldAgents agents;
+  EXPECT_EQ(ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(&scene.configuration, nullptr, ZavDRepBehavior::None,
+                                                                   0, agents),
+            E_FAIL);
+  EXPECT_TRUE(agents.empty());
+  // Extra agents change hands, also empty ones.
+  agents.emplace_back();
+  EXPECT_NE(ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::General,
+                                                nullptr, 0, &agents),
+            nullptr);
+  EXPECT_TRUE(agents.empty());
+}
+
+}  // namespace
