@@ -14,6 +14,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <array>
+#include <cmath>
 #include <cstdio>
 #include <filesystem>
 #include <iostream>
@@ -59,7 +60,7 @@ struct WrongUse : std::runtime_error {
 std::array<double, 3> ThreeNumbers(const std::string& text) {
   std::array<double, 3> n{};
   char rest = 0;
-  if (std::sscanf(text.c_str(), "%lf,%lf,%lf%c", &n[0], &n[1], &n[2], &rest) != 3)
+  if (std::sscanf(text.c_str(), "%lf,%lf,%lf%c", &n[0], &n[1], &n[2], &rest) != 3 || !std::isfinite(n[0] + n[1] + n[2]))
     throw WrongUse("three numbers with commas between them expected, not '" + text + "'");
   return n;
 }
@@ -204,6 +205,13 @@ ZavBody* ResultOf(ZavRiloShapeOperator& edit, Session& session) {
   const ZavPersistentCellInfra& infra = *edit.GetPersistentOperatorImpl()->GetPersistentCellInfra();
   if (const ZavError* warning = infra.GetLastWarning()) std::cerr << "live_edit: " << warning->GetKey() << "\n";
   if (status == 0 && edit.GetResult()) return edit.GetResult();
+  for (const ZavCell* cell : infra.GetLastErrorCells())
+    if (const auto* face = dynamic_cast<const ZavFace*>(cell)) {
+      const TopoDS_Face culprit = ZavFaceOf(*face);
+      const gp_Pnt point = PointAt(culprit, PlaceIn(culprit));
+      std::fprintf(stderr, "live_edit: refused because of the face at %.6f %.6f %.6f\n", point.X(), point.Y(),
+                   point.Z());
+    }
   if (const ZavError* error = infra.GetLastError()) throw *error;
   throw std::runtime_error("the edit was refused");
 }
