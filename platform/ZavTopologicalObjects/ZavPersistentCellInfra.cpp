@@ -314,6 +314,23 @@ struct ZavPersistentCellInfra::Walk {
     return reached;
   }
 
+  // The number that a journal gave a cell on the way from one body to another.
+  static int NumberOf(const ZavCell* cell, const ZavPersistentBody* in, const ZavPersistentBody* from, int otherwise) {
+    while (in != from) {
+      const ZavCell* before = cell;
+      if (const auto came = in->_CameFrom.find(cell); came != in->_CameFrom.end())
+        for (const auto& step : came->second) {
+          if (step.info != ZavHoxJournalItem::NoInfo) return step.info;
+          before = step.cell;
+        }
+      const auto holder = std::find_if(in->_Sources.begin(), in->_Sources.end(),
+                                       [&](const ZavPersistentBody* source) { return source->Contains(before); });
+      if (holder == in->_Sources.end()) break;
+      in = *holder, cell = before;
+    }
+    return otherwise;
+  }
+
   // Sources are always older than what was made from them, so tags cut the search short.
   static bool IsAncestor(const ZavPersistentBody* old, const ZavPersistentBody* young) {
     if (old == young) return true;
@@ -593,7 +610,7 @@ void ZavPersistentCellInfra::GetAllChildrenWithTypes(const ZavPersistentCell* ce
   }
   Follow(cell, to, true, false, cells);
   types.clear();
-  for (const ZavCell* each : cells) types.push_back(typeIn(to, each, inherited));
+  for (const ZavCell* each : cells) types.push_back(typeIn(to, each, Walk::NumberOf(each, to, from, inherited)));
 }
 
 void ZavPersistentCellInfra::GetCellImages(ZavCell* cell, ZavPersistentBody* from, ZavPersistentBody* to,

@@ -1,0 +1,109 @@
+#include "ZavCellManifoldOffsetCreator.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZavCellManifoldGroupUtilities.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxJournalList.h"
+#include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
+#include "ZavOffsetManifoldAttribute.h"
+#include "ZavPersistentCellCellFollower.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavPersistentCellsBasedCellManifoldsManager.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Attribute = SharedPtr<ZavManifoldAttribute>;
+
+// The skin that a face belongs to, -1 for none. A number from the history counts; without one the distance does.
+int ZavCellManifoldOffsetCreator::SkinOf(const ZavFace& origin, const ZavFace& image, int type) const {
+  const int count = static_cast<int>(_Values.size());
+  if (type != 0 || mode != Shell) return type < count ? type : -1;
+  constexpr double Close = 0.01;
+  ZavSurParam at;
+  const ZavMathPoint point = image.GetInnerPoint();
+  if (!origin.GetSurface()->GetParamOfPoint(point, at)) return -1;
+  const double distance = origin.GetSurface()->EvalPoint(at).DistanceTo(point);
+  for (int skin = 0; skin < count; ++skin)
+    if (std::abs(std::abs(_Values[skin]) - distance) < Close) return skin;
+  return -1;
+}
+
+HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
+  auto* manager = dynamic_cast<ZavPersistentCellsBasedCellManifoldsManager*>(GetManager());
+  if (!manager || !manager->GetOutputLiveBody() || manager->GetInputPersistentBodies().IsEmpty()) return E_FAIL;
+  ZavPersistentCellInfra& infra = _Infra ? *_Infra : *manager->GetPersistentCellInfra();
+  ZavPersistentBody *input = manager->GetInputPersistentBody(1), *output = manager->GetOutputPersistentBody();
+  const ZavLiveBody* before = ZavLiveBody::GetLiveBody(input->GetBody());
+  if (!before) return E_FAIL;
+  const ZavLiveBody* source = ZavLiveBody::GetLiveBody(infra.GetBodyFromPersistentBody(_Source));
+  if (!source) ZAV_THROW(InvalidInternalData);
+
+  ZavLiveBody& live = *manager->GetOutputLiveBody();
+  ZavGeoFactory* factory = live.GetBody()->GetFactory();
+  const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldOffsetLayer();
+  ZavBody* copy = nullptr;
+  ZavHoxJournalList toCopy;
+  if (source->Duplicate(factory, nullptr, copy, &toCopy) != S_OK) ZAV_THROW(InvalidInternalData);
+  const auto referencesOf = [&](const ZavCellManifold& manifold) {
+    ZavListPtrZavCell cells;
+    ZavListPtrZavCellManifold own, references;
+    for (ZavCell* cell : manifold.GetCells()) infra.GetCellImages(cell, input, _Source, cells);
+    source->GetCellManifolds(cells, own);
+    for (ZavCellManifold* each : own)
+      if (ZavCellManifold* image = ZavRiloShapeUtilities::GetImageCellManifold(each, &toCopy)) references.Append(image);
+    return references;
+  };
+
+  ZavHoxOutput& out = ZavHoxOutput::GetOut();
+  out << "Dump of result cells and type : \n";
+  std::vector<ZavListPtrZavCellManifoldGroup> parts(_Values.size());
+  ZavListPtrZavCellManifold onSkins, all, manifolds;
+  before->GetCellManifolds(2, manifolds);
+  const ZavPersistentCellCellFollower follower(&infra, {input}, output);
+  for (const ZavCellManifold* manifold : manifolds) {
+    std::vector<ZavListPtrZavCellManifold> images(_Values.size());
+    for (ZavCell* origin : manifold->GetCells()) {
+      ZavListPtrZavCell cells;
+      std::vector<int> types;
+      follower.GetCellsRepresentationsInOutputBodyWithTypes({origin}, cells, types);
+      for (int i = 1; i <= cells.Size(); ++i) {
+        out << cells[i]->GetTag() << ' ' << types[i - 1] << '\n';
+        const ZavFace* face = cells[i]->GetAsFace();
+        const int skin = face ? SkinOf(*origin->GetAsFace(), *face, types[i - 1]) : -1;
+        ZavCellManifold* image = skin < 0 ? nullptr : live.GetCellManifold(face);
+        if (image && !onSkins.Contains(image)) images[skin].AppendIfAbsent(image);
+      }
+    }
+    // The rim of an opening has no counterpart: it leads from one skin to the other.
+    const auto isThere = [](const ZavListPtrZavCellManifold& skin) { return !skin.IsEmpty(); };
+    if (images.size() > 1 && std::count_if(images.begin(), images.end(), isThere) < 2) continue;
+    for (size_t skin = 0; skin < images.size(); ++skin) {
+      if (images[skin].IsEmpty()) continue;
+      onSkins.Append(images[skin]);
+      const double value = mode == Shell ? _Values[skin] : 0;
+      const bool isNull = std::abs(value) <= factory->GetTolerance()->GetResolution();
+      parts[skin].Append(ZavCellManifoldGroupUtilities::AddGroup(
+          live, layer, images[skin], {},
+          Attribute::Take(new ZavOffsetReferenceManifoldAttribute(referencesOf(*manifold), isNull, value))));
+    }
+  }
+  out << '\n';
+
+  ZavListPtrZavCellManifoldGroup members;
+  for (size_t skin = 0; skin < parts.size(); ++skin)
+    if (!parts[skin].IsEmpty())
+      members.Append(ZavCellManifoldGroupUtilities::AddGroup(
+          live, layer, {}, parts[skin], Attribute::Take(new ZavOffsetManifoldAttribute(static_cast<short>(skin)))));
+  live.GetCellManifolds(2, all);
+  if (const ZavListPtrZavCellManifold lateral = all.Difference(onSkins); !lateral.IsEmpty())
+    members.Append(ZavCellManifoldGroupUtilities::AddGroup(
+        live, layer, lateral, {},
+        Attribute::Take(new ZavOffsetLateralFacesManifoldAttribute(mode == Thickness ? 10 : 0))));
+  auto* specification = new ZavOffsetManifoldSpecificationAttribute(static_cast<short>(_Values.size()));
+  specification->SetReferenceOffset(copy->GetLiveBody());
+  ZavCellManifoldGroupUtilities::AddGroup(live, layer, {}, members, Attribute::Take(specification));
+  return S_OK;
+}

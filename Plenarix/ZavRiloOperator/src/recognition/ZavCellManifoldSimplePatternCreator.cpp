@@ -1,0 +1,273 @@
+#include "ZavCellManifoldSimplePatternCreator.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "ZavCellManifoldGroupUtilities.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxJournalList.h"
+#include "ZavPatternManifoldAttribute.h"
+#include "ZavPersistentCellCellFollower.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavPersistentCellsBasedCellManifoldsManager.h"
+#include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynProtrusionUtil.h"
+
+using Creator = ZavCellManifoldSimplePatternCreator;
+using Specification = ZavPatternManifoldSpecificationAttribute;
+using Attribute = SharedPtr<ZavManifoldAttribute>;
+
+Creator::ZavCellManifoldSimplePatternCreator(ZavPersistentCellInfra* infra, int explicitType) : _Infra(infra) {
+  SetPatternMode(explicitType);
+}
+
+Creator::ZavCellManifoldSimplePatternCreator(short instanceCount, const ZavMathTransformation& step,
+                                             ZavPersistentCellInfra* infra, int explicitType)
+    : ZavCellManifoldSimplePatternCreator(infra, explicitType) {
+  _InstanceCount = instanceCount;
+  _Step = step;
+}
+
+std::unique_ptr<ZavDeclarativeManifoldAgent> Creator::Clone() const {
+  auto copy = std::make_unique<Creator>(*this);
+  copy->_Definition = {};
+  return copy;
+}
+
+void Creator::SetPatternMode(int explicitType) {
+  if (explicitType == 1 || explicitType == 2) _ExplicitType = explicitType;
+}
+
+void Creator::SetInstanceDefinition(ZavBody* body, ZavBody* instance, ZavHoxJournalList* journal,
+                                    ZavSoftwareConfiguration* configuration) {
+  _Definition = {body, instance, journal, configuration};
+}
+
+void Creator::SetInstanceTransformations(const ZavListPtrZavMathTransformation& steps) {
+  for (const ZavMathTransformation* step : steps) {
+    if (!step) ZAV_THROW(InvalidInternalData);
+    _Steps.push_back(*step);
+  }
+}
+
+HRESULT Creator::CreateImageManifolds() {
+  return _Definition.body ? CreateFromDefinition() : CreateFromHistory();
+}
+
+// --- The groups of one pattern -------------------------------------------------------------------------------------
+
+static SharedPtr<Specification> Specify(short count, const ZavMathTransformation& step, int buildingType,
+                                        int explicitType) {
+  ZavMathLine axis;
+  Specification* made = nullptr;
+  if (step.IsTranslation())
+    made = new Specification(count, step.GetTranslation(), buildingType);
+  else if (step.IsRotation(1e-6, axis))
+    made = new Specification(count, ZavRiloPatternUtilities::GetCorrectedAngle(step, axis), axis, buildingType);
+  else
+    made = new Specification(count, step, buildingType);
+  made->SetExplicitType(explicitType);
+  return SharedPtr<Specification>::Take(made);
+}
+
+static ZavListPtrZavCellManifold FaceManifoldsOf(const ZavLiveBody& live) {
+  ZavListPtrZavCellManifold manifolds;
+  live.GetCellManifolds(2, manifolds);
+  return manifolds;
+}
+
+static bool Touch(const ZavListPtrZavCellManifold& a, const ZavListPtrZavCellManifold& b) {
+  ZavListPtrZavFace facesA, facesB;
+  for (const ZavCellManifold* each : a) each->GetFaces(facesA);
+  for (const ZavCellManifold* each : b) each->GetFaces(facesB);
+  ZavListPtrZavEdge common;
+  ZavRiloShapeUtilities::GetCommonEdges(facesA, facesB, common);
+  return !common.IsEmpty();
+}
+
+HRESULT Creator::Declare(ZavLiveBody& live, const ZavLiveBody& instance, const FindImages& find,
+                         Specification* specification, ZavCellManifoldGroup*& pattern) const {
+  const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer();
+  const short count = specification->GetNumberOfInstances();
+  struct Part {
+    ZavCellManifold* reference;
+    ZavListPtrZavCellManifold images;
+  };
+  std::vector<std::vector<Part>> parts(count);
+  std::vector<Part> loose;
+  ZavListPtrZavCellManifold used;
+  live.GetCellManifolds(ZavListPtrZavCell(_NoPatternFaces), used);
+  for (ZavCellManifold* reference : FaceManifoldsOf(instance)) {
+    std::map<int, ZavListPtrZavCellManifold> byInstance;
+    for (const Image& image : find(*reference)) {
+      const bool known = image.instance >= 0 && image.instance < count;
+      if (used.AppendIfAbsent(image.manifold)) byInstance[known ? image.instance : -1].Append(image.manifold);
+    }
+    for (const auto& [number, images] : byInstance) (number < 0 ? loose : parts[number]).push_back({reference, images});
+  }
+
+  // What runs into one instance only is a part of it.
+  const auto ownerOf = [&](const Part& part) {
+    int owner = -1;
+    for (short i = 0; i < count; ++i)
+      if (std::any_of(parts[i].begin(), parts[i].end(),
+                      [&](const Part& own) { return Touch(own.images, part.images); })) {
+        if (owner >= 0) return -1;
+        owner = i;
+      }
+    return owner;
+  };
+  for (bool moved = true; moved;) {
+    moved = false;
+    for (size_t i = 0; i < loose.size() && !moved; ++i)
+      if (const int owner = ownerOf(loose[i]); owner >= 0) {
+        parts[owner].push_back(loose[i]);
+        loose.erase(loose.begin() + static_cast<long>(i));
+        moved = true;
+      }
+  }
+  const auto exists = [](const auto& instanceParts) { return !instanceParts.empty(); };
+  if (std::count_if(parts.begin(), parts.end(), exists) < 2) return S_OK;
+
+  ZavBody* copy = nullptr;
+  ZavHoxJournalList toCopy;
+  if (instance.Duplicate(live.GetBody()->GetFactory(), nullptr, copy, &toCopy) != S_OK) return E_FAIL;
+  ZavCellManifoldGroupUtilities::RemoveGroups(*copy->GetLiveBody(), layer);
+  const auto add = [&](const Part& part) {
+    ZavCellManifold* reference = ZavRiloShapeUtilities::GetImageCellManifold(part.reference, &toCopy);
+    if (!reference) ZAV_THROW(InvalidInternalData);
+    return ZavCellManifoldGroupUtilities::AddGroup(
+        live, layer, part.images, {}, Attribute::Take(new ZavPatternReferenceManifoldAttribute(reference)));
+  };
+  ZavListPtrZavCellManifoldGroup members;
+  for (short i = 0; i < count; ++i) {
+    if (parts[i].empty()) {
+      specification->SetInstanceActivationStatus(i, Specification::Missing);
+      continue;
+    }
+    ZavListPtrZavCellManifoldGroup groups;
+    for (const Part& part : parts[i]) groups.Append(add(part));
+    members.Append(ZavCellManifoldGroupUtilities::AddGroup(live, layer, {}, groups,
+                                                           Attribute::Take(new ZavPatternManifoldAttribute(i))));
+  }
+  for (const Part& part : loose) members.Append(add(part));
+  specification->SetReferencePattern(copy->GetLiveBody());
+  pattern = ZavCellManifoldGroupUtilities::AddGroup(live, layer, {}, members, Attribute(specification));
+  return S_OK;
+}
+
+// --- On a finished body, from a journal ----------------------------------------------------------------------------
+
+HRESULT Creator::CreateFromDefinition() {
+  ZavLiveBody* live = _Definition.body->GetLiveBody();
+  const ZavLiveBody* instance = ZavLiveBody::GetLiveBody(_Definition.instance);
+  if (!live || !instance || !_Definition.journal || _InstanceCount < 1 || !_Step.IsIsometry())
+    ZAV_THROW(InvalidInternalData);
+  const auto isProtrusion = [&](const ZavListPtrZavFace& faces) {
+    return ZavfynProtrusionUtil::ComputeType(_Definition.body, faces) != ZavfynProtrusionUtil::None;
+  };
+
+  _Definition.journal->Tass();
+  const FindImages find = [&](const ZavCellManifold& reference) {
+    std::vector<Image> images;
+    ZavListPtr<ZavHoxJournalItem> items;
+    _Definition.journal->SearchReportsAbout(&reference, items);
+    bool named = false;
+    for (const ZavHoxJournalItem* item : items) {
+      const ZavListPtrZavGeometry& firsts = item->GetFirstObjs();
+      if (!firsts.Contains(&reference)) continue;
+      named |= item->GetType() != ZavJournal_Creation;
+      if (firsts[1] != &reference || !item->HasInfo()) continue;
+      for (ZavGeometry* last : item->GetLastObjs())
+        if (ZavCellManifold* image = ZavCast<ZavCellManifold>(last); image && live->Contains(image))
+          images.push_back({image, item->GetInfo()});
+    }
+    if (!named && live->Contains(&reference)) images.push_back({const_cast<ZavCellManifold*>(&reference), 0});
+    return images;
+  };
+  const SharedPtr<Specification> specification =
+      Specify(_InstanceCount, _Step, ZavPatternBuilding_Created, _ExplicitType);
+  ZavCellManifoldGroup* pattern = nullptr;
+  if (Declare(*live, *instance, find, specification.get(), pattern) != S_OK) return E_FAIL;
+  if (!pattern) return S_OK;
+  for (const ZavCellManifoldGroup* member : pattern->GetChildren()) {
+    ZavListPtrZavFace faces;
+    member->GetFaces(faces);
+    if (isProtrusion(faces)) continue;
+    ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(*live, pattern);
+    return E_FAIL;
+  }
+  return S_OK;
+}
+
+// --- Within an edit, from its history ------------------------------------------------------------------------------
+
+HRESULT Creator::CreateFromHistory() {
+  auto* manager = dynamic_cast<ZavPersistentCellsBasedCellManifoldsManager*>(GetManager());
+  if (!manager || !manager->GetOutputLiveBody()) return E_FAIL;
+  ZavPersistentCellInfra& infra = _Infra ? *_Infra : *manager->GetPersistentCellInfra();
+  ZavLiveBody& live = *manager->GetOutputLiveBody();
+  ZavPersistentBody* output = manager->GetOutputPersistentBody();
+  for (int i = 1; i <= _InstanceObjects.Size(); ++i) {
+    const auto place = static_cast<size_t>(i - 1);
+    if (place >= _Steps.size() || place >= _InstanceCounts.size()) return E_FAIL;
+    const ZavMathTransformation& step = _Steps[place];
+    const short count = _InstanceCounts[place];
+    if (count < 1 || !step.IsIsometry() || step.IsMirroring()) return E_FAIL;
+    ZavPersistentBody* object = _InstanceObjects[i];
+    const ZavLiveBody* instance = ZavLiveBody::GetLiveBody(infra.GetBodyFromPersistentBody(object));
+    if (!instance) ZAV_THROW(InvalidInternalData);
+
+    // A new face with a number belongs to that instance, one without to the instance on whose place it lies.
+    const auto instanceOf = [&](ZavCell* origin, ZavCell* image, int number) {
+      if (number != 0 || origin == image) return number;
+      ZavListPtrZavCell same;
+      infra.GetCellImages(origin, object, output, same);
+      if (same.Contains(image)) return 0;
+      ZavListPtrZavFace faces;
+      live.GetCellManifold(image)->GetFaces(faces);
+      ZavMathPoint at = origin->GetAsFace()->GetInnerPoint();
+      for (int k = 1; k < count; ++k) {
+        at = step * at;
+        if (std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) { return face->Locate(at) <= 0; }))
+          return k;
+      }
+      return -1;
+    };
+    bool agree = true;
+    const FindImages find = [&](const ZavCellManifold& reference) {
+      std::map<ZavCellManifold*, std::set<int>> numbers;
+      std::vector<Image> images;
+      for (ZavCell* origin : reference.GetCells()) {
+        ZavListPtrZavCell cells;
+        std::vector<int> types;
+        ZavPersistentCellCellFollower(&infra, {object}, output)
+            .GetCellsRepresentationsInOutputBodyWithTypes({origin}, cells, types);
+        for (int c = 1; c <= cells.Size(); ++c) {
+          ZavCellManifold* image = cells[c]->GetAsFace() ? live.GetCellManifold(cells[c]) : nullptr;
+          if (!image) continue;
+          const int number = instanceOf(origin, cells[c], types[c - 1]);
+          if (numbers[image].insert(number).second) images.push_back({image, number});
+        }
+      }
+      for (auto& [image, of] : numbers) {
+        of.erase(-1);
+        agree &= of.size() < 2;
+      }
+      return images;
+    };
+    const int type = place < _BuildingTypes.size() ? _BuildingTypes[place] : ZavPatternBuilding_Created;
+    const SharedPtr<Specification> specification = Specify(count, step, type, _ExplicitType);
+    ZavCellManifoldGroup* pattern = nullptr;
+    if (Declare(live, *instance, find, specification.get(), pattern) != S_OK) return E_FAIL;
+    if (!agree) {
+      if (pattern) ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, pattern);
+      return E_FAIL;
+    }
+  }
+  return S_OK;
+}
