@@ -1,19 +1,19 @@
 #pragma once
+#include <memory>
+
 #include "ZavCell.h"
 #include "ZavManifold.h"
 #include "ZavRiloShapeModifyFaceOperator.h"
 
-#include <memory>
-
 class ZavMathStream;
 class ZavRiloInfra;
 
-// Takes faces off a body: holes, pockets, bosses, fillets, or any faces whose neighbours can close the gap when they are extended.
-// Fillets and chamfers around them that still have an edge to run along come back. Also takes off edges and vertices: what they
-// separate becomes one where it continues on the same surface or curve, else it goes too.
+// Takes faces off a body: holes, pockets, bosses, fillets, or any faces whose neighbours can close the gap when they
+// are extended. Fillets and chamfers around them that still have an edge to run along come back. Also takes off edges
+// and vertices: what they separate becomes one where it continues on the same surface or curve, else it goes too.
 //
-// An erase that would leave a gap is refused unless an option says what else to do: Run answers non-zero, there is no result, and
-// the input is as it was. Who picks one half of a hole picks all of it.
+// An erase that would leave a gap is refused unless an option says what else to do: Run answers non-zero, there is no
+// result, and the input is as it was. Who picks one half of a hole picks all of it.
 //
 //   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
 //   auto op = ZavCreateRiloShapeEraseFaceOpe(&factory, &topData, body, {face});
@@ -26,45 +26,48 @@ class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceOperator {
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
 
-  // --- What else goes; each call replaces the list of the call before -----------------------------------------------------------
+  // --- What else goes; each call replaces the list of the call before ---------------------------------------------
   void SetEdgeToEraseList(const ZavListPtrZavEdge& edges);
   void SetVertexToEraseList(const ZavListPtrZavVertex& vertices);
-  void AppendManifoldListToErase(const ZavListPtrZavManifold& manifolds);  // recognised features; adds to those there are
+  void AppendManifoldListToErase(const ZavListPtrZavManifold& manifolds);  // features; adds to those there are
 
-  // --- Gaps ---------------------------------------------------------------------------------------------------------------------
-  // 0: always leave a hole. 1 (default): close the gap, and leave a hole where that fails. 2: only close. In a volume a hole needs
-  // the next option.
+  // --- Gaps -------------------------------------------------------------------------------------------------------
+  // 0: always leave a hole. 1 (default): close the gap, and leave a hole where that fails. 2: only close. In a volume a
+  // hole needs the next option.
   void SetClosureMode(short mode);
   void SetAllowDimensionChange(bool allow);  // a volume may become a skin; default: no
   void SetAllowPartialErase(bool allow);     // faces that cannot go stay, and are told below; default: no
-  void SetKeepBoundaries(bool keep);         // wires around erased areas of skins; only while a skin may result. Default: no
+  void SetKeepBoundaries(bool keep);  // wires around erased areas of skins; only while a skin may result. Default: no
 
-  // --- Fillets and chamfers ---------------------------------------------------------------------------------------------------------
+  // --- Fillets and chamfers ---------------------------------------------------------------------------------------
   // Exactly the selected ones go, whatever rests on them; default: no. Both names say the same.
   void SetStraightRemoval(bool straight);
   void SetStraightRibbonRemoval(bool straight) { SetStraightRemoval(straight); }
 
-  // --- Without effect: gaps are closed exactly, and any face may stay without neighbours --------------------------------------------
+  // --- Without effect: gaps are closed exactly, and any face may stay without neighbours --------------------------
   void SetAllowLocalRegularization(short level);  // default: 1
   void SetMaxDeviationAllowed(double deviation);  // mm; default: a hundred times the factory's resolution
   void SetAllowedDanglingFaceList(const ZavListPtrZavFace& faces);
 
-  // --- After a run --------------------------------------------------------------------------------------------------------------------
-  virtual bool GetDimensionChanged() const;  // somewhere
-  virtual bool GetClosureSuccess() const;    // everywhere
+  // --- After a run ------------------------------------------------------------------------------------------------
+  virtual bool GetDimensionChanged() const;                // somewhere
+  virtual bool GetClosureSuccess() const;                  // everywhere
   void GetNotErasedFaces(ZavListPtrZavFace& faces) const;  // replaces the list; faces of the input
 };
 
-std::unique_ptr<ZavRiloShapeEraseFaceOpe> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
-                                                                         const ZavListPtrZavFace& faces);
-std::unique_ptr<ZavRiloShapeEraseFaceOpe> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+std::unique_ptr<ZavRiloShapeEraseFaceOpe> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                         ZavBody* body, const ZavListPtrZavFace& faces);
+std::unique_ptr<ZavRiloShapeEraseFaceOpe> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                         ZavBody* body,
                                                                          const ZavListPtrZavManifold& manifolds);
 // On a body of a larger edit.
 std::unique_ptr<ZavRiloShapeEraseFaceOpe> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
-                                                                         ZavPersistentBody* body, const ZavListPtrZavFace& faces,
+                                                                         ZavPersistentBody* body,
+                                                                         const ZavListPtrZavFace& faces,
                                                                          ZavRiloInfra& infra);
 std::unique_ptr<ZavRiloShapeEraseFaceOpe> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
-                                                                         ZavPersistentBody* body, const ZavListPtrZavManifold& manifolds,
+                                                                         ZavPersistentBody* body,
+                                                                         const ZavListPtrZavManifold& manifolds,
                                                                          ZavRiloInfra& infra);
 
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.

@@ -1,8 +1,8 @@
 #pragma once
 #include "ZavBodyOperator.h"
 
-// Takes border edges off a skin; the borders beside them run on until they meet. Refuses edges that cannot go, or appends them to
-// `left` where the caller gives such a list.
+// Takes border edges off a skin; the borders beside them run on until they meet. Refuses edges that cannot go, or
+// appends them to `left` where the caller gives such a list.
 class ZavRemoveEdgePlus : public ZavBodyOperator {
  public:
   ZavRemoveEdgePlus(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* skin, const ZavListPtrZavEdge& edges,

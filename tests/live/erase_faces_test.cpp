@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Solids.h"
+#include "ZavCompatibleForHox.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
@@ -39,12 +40,28 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
   for (const Case& each : std::vector<Case>{
            {"one hole of two", plate, {{25, 25, 5}}, 60000 - 250 * Pi, 8},
            {"a hole beside a fillet", scene.Filleted(drilled, {{50, 0, 40}}, 5), {{25, 25, 20}}, 240000 - fillet, 7},
-           {"the fillet beside a hole", scene.Filleted(drilled, {{50, 0, 40}}, 5), {{50, 1.5, 38.5}}, 240000 - 1000 * Pi, 8},
+           {"the fillet beside a hole",
+            scene.Filleted(drilled, {{50, 0, 40}}, 5),
+            {{50, 1.5, 38.5}},
+            240000 - 1000 * Pi,
+            8},
            {"a hole with a rounded rim", scene.Filleted(drilled, {{25, 25, 40}}, 2), {{25, 25, 20}}, 240000, 6},
            {"a hole with a bevelled rim", scene.Chamfered(drilled, {{25, 25, 40}}, 2), {{25, 25, 20}}, 240000, 6},
-           {"a hole with its rounded rim", scene.Filleted(drilled, {{25, 25, 40}}, 2), {{25, 25, 20}, {25, 23.6, 39.4}}, 240000, 6},
-           {"a rounded rim alone", scene.Filleted(drilled, {{25, 25, 40}}, 2), {{25, 23.6, 39.4}}, 240000 - 1000 * Pi, 8},
-           {"one of two fillets that meet", scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}}, 5), {{1.5, 30, 38.5}}, 240000 - fillet, 7},
+           {"a hole with its rounded rim",
+            scene.Filleted(drilled, {{25, 25, 40}}, 2),
+            {{25, 25, 20}, {25, 23.6, 39.4}},
+            240000,
+            6},
+           {"a rounded rim alone",
+            scene.Filleted(drilled, {{25, 25, 40}}, 2),
+            {{25, 23.6, 39.4}},
+            240000 - 1000 * Pi,
+            8},
+           {"one of two fillets that meet",
+            scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}}, 5),
+            {{1.5, 30, 38.5}},
+            240000 - fillet,
+            7},
            {"a boss", scene.Joined(block, scene.Cylinder(50, 30, 10, 50)), {{50, 20, 45}, {50, 30, 50}}, 240000, 6},
        }) {
     SCOPED_TRACE(each.what);
@@ -63,12 +80,29 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
 }
 
 TEST_F(EraseFaces, OnlyTheDomainThatHoldsTheFaceChanges) {
-  ZavBody* both = scene.Joined(scene.Drilled(scene.Block({0, 0, 0}, {10, 10, 10}), {{5, 5, 2}}), scene.Block({20, 0, 0}, {30, 10, 10}));
+  ZavBody* both = scene.Joined(scene.Drilled(scene.Block({0, 0, 0}, {10, 10, 10}), {{5, 5, 2}}),
+                               scene.Block({20, 0, 0}, {30, 10, 10}));
   const auto op = Erase(both, {{5, 3, 5}});
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 2000, 0.01);
   EXPECT_EQ(op->GetResult()->GetNbDomains(), 2);
   EXPECT_EQ(FaceAt(op->GetResult(), {30, 5, 5}), FaceAt(both, {30, 5, 5}));
+}
+
+TEST_F(EraseFaces, VolumesGoOnSharingTheirWall) {
+  ZavBody* left = scene.Drilled(scene.Block({0, 0, 0}, {10, 10, 10}), {{5, 5, 2}});
+  const auto fuse =
+      ZavCreateCompatibleForHox(&scene.factory, &scene.topData, left, scene.Block({10, 0, 0}, {20, 10, 10}));
+  ASSERT_EQ(fuse->Run(), 0);
+  ZavBody* both = fuse->GetResult();
+  const auto hole = Erase(both, {{5, 3, 5}});
+  ASSERT_EQ(hole->Run(), 0);
+  EXPECT_NEAR(Volume(hole->GetResult()), 2000, 0.01);
+  EXPECT_EQ(FaceCount(hole->GetResult()), 11);
+
+  const auto wall = Erase(both, {{10, 5, 5}});
+  EXPECT_NE(wall->Run(), 0);
+  EXPECT_EQ(wall->GetResult(), nullptr);
 }
 
 TEST_F(EraseFaces, AGapThatStaysOpenIsRefusedUntilTheCallerAllowsMore) {

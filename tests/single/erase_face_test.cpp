@@ -1,9 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFill.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <map>
 
+#include "CombineKernel.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavBodyKernel.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
@@ -52,7 +59,8 @@ class SingleEraseFace : public testing::Test {
         };
         ZavVertex *from = vertexAt(polygon[i]), *to = vertexAt(polygon[(i + 1) % polygon.size()]);
         ZavEdge*& edge = edges[std::minmax(from, to)];
-        if (!edge) edge = scene.factory.CreateEdge(scene.factory.CreateLine(from->GetPoint(), to->GetPoint()), from, to);
+        if (!edge)
+          edge = scene.factory.CreateEdge(scene.factory.CreateLine(from->GetPoint(), to->GetPoint()), from, to);
         loop.Append(edge);
       }
       shell->AddCell(scene.factory.CreateFace(scene.factory.CreatePlane(ZavMathPlane()), {loop}));
@@ -204,6 +212,38 @@ TEST_F(SingleEraseFace, EdgesAndVerticesGoByThemselvesOrWithTheFacesAround) {
   EXPECT_NE(op->Run(), 0);
 }
 
+// 100 x 60 x 40, with a bulge on its top from x = 60 on.
+static TopoDS_Shape BulgedBlock() {
+  const double corners[][2] = {{60, 40}, {0, 40}, {0, 0}, {100, 0}, {100, 40}};
+  TopoDS_Edge edges[2][5];  // front and back; the last one runs over the bulge
+  BRepBuilderAPI_MakeWire outlines[2];
+  std::vector<TopoDS_Shape> faces;
+  for (const int side : {0, 1}) {
+    const auto at = [&](int i) { return gp_Pnt(corners[i % 5][0], 60 * side, corners[i % 5][1]); };
+    TColgp_Array1OfPnt bulge(1, 3);
+    bulge(1) = at(4), bulge(2) = gp_Pnt(80, 60 * side, 44), bulge(3) = at(0);
+    for (int i = 0; i < 5; ++i) {
+      edges[side][i] =
+          i < 4 ? BRepBuilderAPI_MakeEdge(at(i), at(i + 1)) : BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(bulge));
+      outlines[side].Add(edges[side][i]);
+    }
+    faces.push_back(BRepBuilderAPI_MakeFace(outlines[side].Wire(), true));
+  }
+  for (int i = 0; i < 5; ++i) faces.push_back(BRepFill::Face(edges[0][i], edges[1][i]));
+  return Sew(faces).shape;
+}
+
+// A free-form face beside a plane takes on the plane when their common edge goes.
+TEST_F(SingleEraseFace, AnEdgeBesideAPlaneFlattensTheOtherFace) {
+  ZavBody* body = ZavBodyOf(scene.factory, BulgedBlock());
+  ASSERT_GT(Volume(body), 243000);
+  const auto op = Erase(body, {});
+  op->SetEdgeToEraseList({EdgeNear(body, {60, 30, 40})});
+  ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
+  EXPECT_EQ(FaceCount(op->GetResult()), 6);
+  EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
+}
+
 // A whole instance of a pattern can go. A part of one would have to go from all of them, which must not fail unnoticed.
 TEST_F(SingleEraseFace, OneInstanceOfAPatternGoesAsAWhole) {
   ZavBody* bosses = scene.Block(100, 60, 40);
@@ -232,8 +272,8 @@ TEST_F(SingleEraseFace, OneInstanceOfAPatternGoesAsAWhole) {
   ZavHoxJournalList oldToNew(&scene.configuration);
   ASSERT_EQ(pattern->GetReferenceLiveBody()->Duplicate(&scene.factory, &scene.configuration, copy, &oldToNew), S_OK);
   std::unique_ptr<ZavRiloShapeOperator> onReference;
-  part->GetImpl()->ComputeTheNewReference(part->GetImpl()->GetLiveInfra().AppendInputBody(copy), &oldToNew, *pattern, 1, true,
-                                          onReference, scene.topData, 0, {}, 0);
+  part->GetImpl()->ComputeTheNewReference(part->GetImpl()->GetLiveInfra().AppendInputBody(copy), &oldToNew, *pattern, 1,
+                                          true, onReference, scene.topData, 0, {}, 0);
   ASSERT_NE(onReference, nullptr);
   ASSERT_EQ(onReference->Run(), 0);
   EXPECT_NEAR(Area(copy) - Area(onReference->GetResult()), 100, 0.01) << "the top of the boss";
@@ -250,9 +290,10 @@ TEST_F(SingleEraseFace, WiresLoseEdgesAndVertices) {
     ZavListPtrZavVertex vertices;
     int left;
   };
-  for (const Case& each : std::vector<Case>{{"an edge", {EdgeNear(wire, {100, 25, 0})}, {}, 4},
-                                            {"a vertex that edges continue over", {}, {VertexNear(wire, {50, 0, 0})}, 4},
-                                            {"a corner with its edges", {}, {VertexNear(wire, {100, 50, 0})}, 3}}) {
+  for (const Case& each :
+       std::vector<Case>{{"an edge", {EdgeNear(wire, {100, 25, 0})}, {}, 4},
+                         {"a vertex that edges continue over", {}, {VertexNear(wire, {50, 0, 0})}, 4},
+                         {"a corner with its edges", {}, {VertexNear(wire, {100, 50, 0})}, 3}}) {
     SCOPED_TRACE(each.what);
     const auto op = Erase(wire, {});
     op->SetEdgeToEraseList(each.edges);
@@ -266,8 +307,7 @@ TEST_F(SingleEraseFace, WiresLoseEdgesAndVertices) {
 
 TEST_F(SingleEraseFace, ErasingEverythingLeavesAnEmptyBody) {
   ZavBody* block = scene.Block(100, 60, 40);
-  const auto op =
-      Erase(block, {{50, 30, 0}, {50, 30, 40}, {0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}});
+  const auto op = Erase(block, {{50, 30, 0}, {50, 30, 40}, {0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}});
   ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
   ASSERT_NE(op->GetResult(), nullptr);
   EXPECT_EQ(op->GetResult()->GetNbDomains(), 0);
@@ -277,7 +317,8 @@ TEST_F(SingleEraseFace, ARecordRunsAgainAndTellsItsOptions) {
   auto op = Erase(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}}), {{25, 25, 5}});
   ZavHoxOutput dump;
   op->Dump(dump);
-  EXPECT_NE(dump.GetText().find("_ClosureMode = 1 : Try closure, if failed suppress the faces from shell\n"), std::string::npos);
+  EXPECT_NE(dump.GetText().find("_ClosureMode = 1 : Try closure, if failed suppress the faces from shell\n"),
+            std::string::npos);
   op->SetMaxDeviationAllowed(0.2);
   op->SetClosureMode(2);
   ZavMathStream record;
@@ -291,4 +332,47 @@ TEST_F(SingleEraseFace, ARecordRunsAgainAndTellsItsOptions) {
   EXPECT_EQ(loaded->GetImpl()->options.closureMode, 2);
   ASSERT_EQ(loaded->Run(), 0);
   EXPECT_NEAR(Volume(loaded->GetResult()), 480000, 0.01);
+}
+
+// They list the faces among the bodies, and tell only whether gaps are closed, or not even that.
+TEST_F(SingleEraseFace, OldRecordsAreRead) {
+  class OldRecord : public ZavRiloShapeSingleEraseFaceImpl {
+   public:
+    using ZavRiloShapeSingleEraseFaceImpl::ZavRiloShapeSingleEraseFaceImpl;
+    short version = 0;
+    void RequireDefinitionOfInputAndOutputObjects() override {
+      ZavRiloShapeSingleEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+      for (ZavFace* face : GetInputFacesToModify()) AddInputObject(face);
+    }
+    void WriteInput(ZavMathStream& stream) override {
+      ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
+      stream.OpenWriteStreamHeader(1, "");
+      stream.WriteShort(version, "iVersion");
+      stream.WriteLong(GetInputFacesToModify().Size(), "NbFacesToErase");
+      stream.WriteBoolean(true, "AllowDimensionChange");
+      if (version == 5) stream.WriteBoolean(false, "ClosureMode");
+      stream.WriteBoolean(false, "FromNonManifoldLump");
+      stream.WriteBoolean(false, "NoRemoveFeature");
+      stream.WriteLong(0, "NbEdges");
+      stream.CloseWriteStreamHeader();
+    }
+  };
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}});
+  for (const auto& [version, closureMode] : {std::pair<short, int>{4, 1}, {5, 0}}) {
+    SCOPED_TRACE(version);
+    OldRecord old(&scene.factory, ZavListPtrZavBody{plate}, &scene.configuration, {FaceAt(plate, {25, 25, 5})});
+    old.version = version;
+    old.RequireDefinitionOfInputAndOutputObjects();
+    ZavMathStream record;
+    old.WriteInput(record);
+    ZavMathStream stream(record.GetBytes());
+    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+    stream.SetReplay(replay.get());
+    const auto loaded = ZavLoadRiloShapeSingleEraseFace(stream);
+    ASSERT_NE(loaded, nullptr);
+    EXPECT_EQ(loaded->GetImpl()->options.closureMode, closureMode);
+    ASSERT_EQ(loaded->Run(), 0);
+    EXPECT_EQ(loaded->GetDimensionChanged(), closureMode == 0);
+    EXPECT_EQ(FaceCount(loaded->GetResult()), 6);
+  }
 }

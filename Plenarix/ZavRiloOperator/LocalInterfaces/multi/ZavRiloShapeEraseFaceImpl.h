@@ -7,15 +7,15 @@ class ZavRiloShapeSingleEraseFaceOpe;
 // Erases faces of whole bodies: an erase of one domain does each domain that holds something selected.
 class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
  public:
-  ZavRiloShapeEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies, ZavSoftwareConfiguration* configuration,
-                            const ZavListPtrZavFace& faces);
+  ZavRiloShapeEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                            ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces);
   ZavRiloShapeEraseFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
                             ZavRiloInfra& infra, const ZavListPtrZavFace& faces);
 
   ZavRiloShapeEraseOptions options;
   int GetNbInput() const override;
 
-  // --- After a run: of all domains; before it nothing has failed or changed ---------------------------------------------------
+  // --- After a run: of all domains; before it nothing has failed or changed ---------------------------------------
   bool GetClosureSuccess() const;
   bool GetDimensionChanged() const;
   ZavListPtrZavFace GetNotErasedFaces() const;

@@ -24,9 +24,10 @@ struct ZavRiloShapeEraseOptions {
   ZavListPtrZavManifold manifolds;  // features that are to go as such; their faces are selected with them
 
   void Dump(ZavHoxOutput& output) const;
-  void DumpOutcome(bool closureSuccess, bool dimensionChanged, const ZavListPtrZavFace& notErased, ZavHoxOutput& output) const;
-  // Records of single domains count their versions two ahead of those of whole bodies; `version` counts like the former. Old
-  // records list the faces among the inputs, after the body.
+  void DumpOutcome(bool closureSuccess, bool dimensionChanged, const ZavListPtrZavFace& notErased,
+                   ZavHoxOutput& output) const;
+  // Records of single domains count their versions two ahead of those of whole bodies; `version` counts like the
+  // former. Old records list the faces among the inputs, after the body.
   static ZavListPtrZavFace ReadFaces(ZavMathStream& stream, const ZavTopOperator::Recorded& inputs, short version);
   void WriteFirstPart(ZavMathStream& stream) const;
   void WriteLastPart(ZavMathStream& stream) const;

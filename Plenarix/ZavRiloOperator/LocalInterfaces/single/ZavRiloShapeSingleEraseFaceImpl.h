@@ -17,7 +17,8 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                   ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces);
   ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
-                                  ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra, const ZavListPtrZavFace& faces);
+                                  ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
+                                  const ZavListPtrZavFace& faces);
   ZavRiloShapeSingleEraseFaceImpl* CastSingleEraseFaceImpl() override { return this; }
 
   ZavRiloShapeEraseOptions options;
@@ -25,7 +26,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   bool fromNonManifoldLump = false;
   ZavListPtrZavPersistentFace nonManifoldFaces;
 
-  // --- After a run ----------------------------------------------------------------------------------------------------------
+  // --- After a run ------------------------------------------------------------------------------------------------
   bool GetClosureSuccess() const { return _ClosureSuccess; }
   bool GetDimensionChanged() const { return _DimensionChanged; }
   const ZavListPtrZavFace& GetNotErasedFaces() const { return _NotErasedFaces; }  // of the input
@@ -57,7 +58,8 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavPersistentBody* EraseInWires(ZavPersistentBody* body);
   ZavPersistentBody* EraseWithBoundaries(ZavPersistentBody* body);
   ZavPersistentBody* EraseFaces(ZavPersistentBody* body);
-  ZavPersistentBody* DecideAboutOpenGaps(ZavPersistentBody* before, ZavPersistentBody* closed, const Faces& open, bool startsOver);
+  ZavPersistentBody* DecideAboutOpenGaps(ZavPersistentBody* before, ZavPersistentBody* closed, const Faces& open,
+                                         bool startsOver);
   ZavPersistentBody* TakeOutOfShell(ZavPersistentBody* body, const Faces& faces);
   bool TouchesThread() const;
   bool MayChangeDimension() const { return options.allowDimensionChange && !(_Dimension == 3 && _OnlyRibbons); }
@@ -79,7 +81,8 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavPersistentBody* CloseGapOfInput();
   Faces TakeOutUnclosable(const ZavBody* body, Faces& faces) const;
   bool EraseEdgesAndVertices(ZavPersistentBody*& body);
-  ZavPersistentBody* MergeAcross(ZavPersistentBody* body, const ZavListPtrZavEdge& edges, const ZavListPtrZavVertex& vertices);
+  ZavPersistentBody* MergeAcross(ZavPersistentBody* body, const ZavListPtrZavEdge& edges,
+                                 const ZavListPtrZavVertex& vertices);
   ZavPersistentBody* FlattenOnNeighbour(ZavPersistentBody* body, const ZavListPtrZavEdge& edges);
   ZavListPtrZavEdge GetEdgesHere(ZavPersistentBody* body) const;
   ZavListPtrZavVertex GetVerticesHere(ZavPersistentBody* body) const;

@@ -1,5 +1,7 @@
 #include "ZavRiloShapeEraseFaceImpl.h"
 
+#include <algorithm>
+
 #include "OperatorIdentifiers.h"
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
@@ -8,10 +10,9 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynUtilDebug.h"
 
-#include <algorithm>
-
 ZavRiloShapeEraseFaceImpl::ZavRiloShapeEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
-                                                     ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces)
+                                                     ZavSoftwareConfiguration* configuration,
+                                                     const ZavListPtrZavFace& faces)
     : ZavRiloShapeModifyFaceImpl(factory, bodies, configuration), options(*factory) {
   SetInputFacesToModify(faces);
 }
@@ -27,7 +28,7 @@ int ZavRiloShapeEraseFaceImpl::GetNbInput() const {
   return GetFacesToModify().Size() + GetInputEdgesToModify().Size() + GetInputVerticesToModify().Size();
 }
 
-// --- One erase for each domain ------------------------------------------------------------------------------------------------------
+// --- One erase for each domain ------------------------------------------------------------------------------------
 
 ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> ZavRiloShapeEraseFaceImpl::GetSons() const {
   ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> sons;
@@ -106,9 +107,11 @@ ZavListPtrZavFace ZavRiloShapeEraseFaceImpl::GetNotErasedFaces() const {
   return faces;
 }
 
-// --- Records ------------------------------------------------------------------------------------------------------------------------
+// --- Records ------------------------------------------------------------------------------------------------------
 
-const ZavString* ZavRiloShapeEraseFaceImpl::GetOperatorId() const { return &OperatorIdentifiers::RiloShapeEraseFace; }
+const ZavString* ZavRiloShapeEraseFaceImpl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeEraseFace;
+}
 
 void ZavRiloShapeEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(GetInputBody(), 33);

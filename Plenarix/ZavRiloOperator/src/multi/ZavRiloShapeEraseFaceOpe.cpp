@@ -13,12 +13,15 @@ using Front = ZavRiloShapeEraseFaceOpe;
 using Impl = ZavRiloShapeEraseFaceImpl;
 
 ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeEraseFaceOpe", &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeEraseFaceOpe",
+                                          &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
   return metaClass;
 }
-const ZavString& Front::GetDefaultOperatorId() { return OperatorIdentifiers::RiloShapeEraseFace; }
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeEraseFace;
+}
 
-// --- Inputs and options -------------------------------------------------------------------------------------------------------------
+// --- Inputs and options -------------------------------------------------------------------------------------------
 
 void Front::SetEdgeToEraseList(const ZavListPtrZavEdge& edges) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetInputEdgesToModify(edges);
@@ -75,7 +78,7 @@ void Front::GetNotErasedFaces(ZavListPtrZavFace& faces) const {
   if (const Impl* implementation = ZavImplementationOf<Impl>(*this)) faces = implementation->GetNotErasedFaces();
 }
 
-// --- Creation -----------------------------------------------------------------------------------------------------------------------
+// --- Creation -----------------------------------------------------------------------------------------------------
 
 static constexpr int TraceNumber = 9;
 
@@ -84,8 +87,9 @@ std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, co
   return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces);
 }
 
-std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
-                                                      const ZavListPtrZavFace& faces, ZavRiloInfra& infra) {
+std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                      ZavPersistentBody* body, const ZavListPtrZavFace& faces,
+                                                      ZavRiloInfra& infra) {
   return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra, faces);
 }
 
@@ -105,8 +109,9 @@ std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, co
   return CreateOnManifolds(factory, data, body, manifolds);
 }
 
-std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
-                                                      const ZavListPtrZavManifold& manifolds, ZavRiloInfra& infra) {
+std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                      ZavPersistentBody* body, const ZavListPtrZavManifold& manifolds,
+                                                      ZavRiloInfra& infra) {
   return CreateOnManifolds(factory, data, body, manifolds, infra);
 }
 
@@ -126,7 +131,8 @@ std::unique_ptr<Front> ZavLoadRiloShapeEraseFace(ZavMathStream& stream, double s
   }
   options.ReadLastPart(stream, factory, singleVersion, scale);
 
-  auto front = ZavCreateRiloShapeEraseFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(), faces);
+  auto front =
+      ZavCreateRiloShapeEraseFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(), faces);
   if (!front) return nullptr;
   front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
   edges.RemoveNulls(), vertices.RemoveNulls();

@@ -23,8 +23,8 @@ void ZavRiloShapeEraseOptions::Dump(ZavHoxOutput& output) const {
   output << "  _MaxDeviationAllowed        = " << maxDeviationAllowed << " mm\n";
 }
 
-void ZavRiloShapeEraseOptions::DumpOutcome(bool closureSuccess, bool dimensionChanged, const ZavListPtrZavFace& notErased,
-                                           ZavHoxOutput& output) const {
+void ZavRiloShapeEraseOptions::DumpOutcome(bool closureSuccess, bool dimensionChanged,
+                                           const ZavListPtrZavFace& notErased, ZavHoxOutput& output) const {
   output << "  _ClosureSuccess = " << (closureSuccess ? "TRUE\n" : "FALSE\n");
   output << "  _DimensionChanged = " << (dimensionChanged ? "TRUE\n" : "FALSE\n");
   if (allowPartialErase) ZavfynUtilDebug::DumpList(notErased, "_NotErasedFaceList", output);
@@ -68,7 +68,8 @@ void ZavRiloShapeEraseOptions::WriteLastPart(ZavMathStream& stream) const {
   stream.WriteObjects(manifolds);
 }
 
-void ZavRiloShapeEraseOptions::ReadLastPart(ZavMathStream& stream, const ZavGeoFactory& factory, short version, double scale) {
+void ZavRiloShapeEraseOptions::ReadLastPart(ZavMathStream& stream, const ZavGeoFactory& factory, short version,
+                                            double scale) {
   if (version >= 9) stream.ReadBoolean(allowPartialErase, "AllowPartialErase");
   if (version >= 10) {
     stream.ReadShort(allowLocalRegularization, "AllowLocalRegularization");

@@ -17,12 +17,14 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CreateEmptyBody() {
   return GetPersistentCellInfra()->CreatePersistentBodyWithNoInfo(empty);
 }
 
-// `open` receives the faces that are still there. A closure that failed, also in part, may succeed without the ribbons beside it.
+// `open` receives the faces that are still there. A closure that failed, also in part, may succeed without the ribbons
+// beside it.
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* body, Faces& open, bool& hasFailed) {
   Faces faces = Represent(_FacesToErase, body);
   if (faces.IsEmpty()) return body;
   if (faces.Size() == body->GetBody()->GetNbCells(2)) return CreateEmptyBody();
-  const Faces unclosable = _Dimension == 2 || MayChangeDimension() ? TakeOutUnclosable(body->GetBody(), faces) : Faces();
+  const Faces unclosable =
+      _Dimension == 2 || MayChangeDimension() ? TakeOutUnclosable(body->GetBody(), faces) : Faces();
 
   ZavPersistentBody* closed = nullptr;
   if (!faces.IsEmpty()) {
@@ -64,9 +66,10 @@ static bool IsIsland(const ZavFace* face, const ZavListPtrZavFace& around, const
   return border.Size() < 2 || (border.Size() == 2 && border[1]->GetCurve()->IsSameAs(border[2]->GetCurve()));
 }
 
-// Faces of skins whose removal means a hole, although their neighbours could cover it: pieces of a surface that goes on around
-// them, and islands.
-ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::TakeOutUnclosable(const ZavBody* body, Faces& faces) const {
+// Faces of skins whose removal means a hole, although their neighbours could cover it: pieces of a surface that goes on
+// around them, and islands.
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::TakeOutUnclosable(const ZavBody* body,
+                                                                                          Faces& faces) const {
   Faces unclosable;
   for (ZavFace* face : faces) {
     Faces around;
@@ -77,13 +80,14 @@ ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::TakeOutU
     });
     Faces connected;
     if (continues) ZavRiloShapeUtilities::GetConnectedFaces({face}, body, connected);
-    if ((continues && connected.Intersection(faces).IsEmpty()) || IsIsland(face, around, faces)) unclosable.Append(face);
+    if ((continues && connected.Intersection(faces).IsEmpty()) || IsIsland(face, around, faces))
+      unclosable.Append(face);
   }
   faces.Remove(unclosable);
   return unclosable;
 }
 
-// --- Edges and vertices -------------------------------------------------------------------------------------------------------------
+// --- Edges and vertices -------------------------------------------------------------------------------------------
 
 ZavListPtrZavEdge ZavRiloShapeSingleEraseFaceImpl::GetEdgesHere(ZavPersistentBody* body) const {
   ZavListPtrZavEdge edges;
@@ -93,8 +97,8 @@ ZavListPtrZavEdge ZavRiloShapeSingleEraseFaceImpl::GetEdgesHere(ZavPersistentBod
 
 ZavListPtrZavVertex ZavRiloShapeSingleEraseFaceImpl::GetVerticesHere(ZavPersistentBody* body) const {
   ZavListPtrZavCell cells;
-  GetPersistentCellInfra()->GetListOfPersistentCellsRepresentation(ZavListPtrZavPersistentCell(GetPersistentVerticesToModify()), body,
-                                                                   cells);
+  GetPersistentCellInfra()->GetListOfPersistentCellsRepresentation(
+      ZavListPtrZavPersistentCell(GetPersistentVerticesToModify()), body, cells);
   ZavListPtrZavVertex vertices;
   for (ZavCell* cell : cells) vertices.Append(cell->GetAsVertex());
   return vertices;
@@ -123,10 +127,11 @@ bool ZavRiloShapeSingleEraseFaceImpl::EraseEdgesAndVertices(ZavPersistentBody*& 
   if (border.IsEmpty()) return true;
 
   ZavListPtrZavEdge left;
-  ZavPersistentBody* shorter =
-      ZavfynModifyFaceUtil::CallRemoveEdgePlus(body, border, &GetSingleModifyContext(), left, options.allowPartialErase);
+  ZavPersistentBody* shorter = ZavfynModifyFaceUtil::CallRemoveEdgePlus(body, border, &GetSingleModifyContext(), left,
+                                                                        options.allowPartialErase);
   if (!shorter) return options.allowPartialErase && (body != before || !_FacesToErase.IsEmpty());
-  if (!left.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningLiveErasePartialResult_WNG_8810", ZavListPtrZavCell(left));
+  if (!left.IsEmpty())
+    GetLiveInfra().SetLastWarning("TopOpInWarningLiveErasePartialResult_WNG_8810", ZavListPtrZavCell(left));
   body = shorter;
   return true;
 }
@@ -145,19 +150,19 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::MergeAcross(ZavPersistentBod
 }
 
 // A free-form face beside a plane takes on that plane, so that both can merge.
-ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::FlattenOnNeighbour(ZavPersistentBody* body, const ZavListPtrZavEdge& edges) {
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::FlattenOnNeighbour(ZavPersistentBody* body,
+                                                                       const ZavListPtrZavEdge& edges) {
   Faces faces;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(edges), body->GetBody(), faces);
   if (faces.Size() != 2) return nullptr;
-  if (!ZavRiloShapeUtilities::RetrieveUnderlyingSurface(faces[1])->IsPlane()) faces.Reverse();
-  ZavSurface* plane = ZavRiloShapeUtilities::RetrieveUnderlyingSurface(faces[1]);
+  ZavMathPlane plane;
+  if (!faces[1]->GetSurface()->GetPlane(plane)) faces.Reverse();
+  if (!faces[1]->GetSurface()->GetPlane(plane) || faces[2]->GetSurface()->GetCanonicalType() != 0) return nullptr;
   const int bent = ZavRiloShapeUtilities::RetrieveUnderlyingSurface(faces[2])->GetType();
-  if (!plane->IsPlane() || (bent != ZavTypeId_NurbsSurface && bent != ZavTypeId_WrappingSurface &&
-                            bent != ZavTypeId_DeformableSurface && bent != ZavTypeId_ReferenceSurface))
-    return nullptr;
+  if (bent != ZavTypeId_NurbsSurface && bent != ZavTypeId_WrappingSurface) return nullptr;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto flatten = ZavCreateFlexibleBRepOperator(GetFactory(), &data, body->GetBody());
-  flatten->Append(faces[2], plane);
+  flatten->Append(faces[2], GetFactory()->CreatePlane(plane));
   return GetPersistentCellInfra()->RunTopOperator(flatten.get(), {body}, &GetSingleModifyContext());
 }

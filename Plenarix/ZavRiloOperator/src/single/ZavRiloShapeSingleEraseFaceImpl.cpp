@@ -6,21 +6,25 @@
 #include "ZavRiloInfra.h"
 #include "ZavfynUtilDebug.h"
 
-ZavRiloShapeSingleEraseFaceImpl::ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+ZavRiloShapeSingleEraseFaceImpl::ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory,
+                                                                 const ZavListPtrZavBody& bodies,
                                                                  ZavSoftwareConfiguration* configuration,
                                                                  const ZavListPtrZavFace& faces)
     : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration), options(*factory) {
   SetInputFacesToModify(faces);
 }
 
-ZavRiloShapeSingleEraseFaceImpl::ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
-                                                                 ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
-                                                                 const ZavListPtrZavFace& faces)
+ZavRiloShapeSingleEraseFaceImpl::ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory,
+                                                                 const ZavListPtrZavPersistentBody& bodies,
+                                                                 ZavSoftwareConfiguration* configuration,
+                                                                 ZavRiloInfra& infra, const ZavListPtrZavFace& faces)
     : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration, infra), options(*factory) {
   SetInputFacesToModify(faces);
 }
 
-const ZavString* ZavRiloShapeSingleEraseFaceImpl::GetOperatorId() const { return &OperatorIdentifiers::RiloShapeSingleEraseFace; }
+const ZavString* ZavRiloShapeSingleEraseFaceImpl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeSingleEraseFace;
+}
 
 void ZavRiloShapeSingleEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(GetInputBody(), 33);
@@ -47,7 +51,8 @@ void ZavRiloShapeSingleEraseFaceImpl::Dump(ZavHoxOutput& output) {
   output << "# -----------------------------\n#     SingleEraseFace          \n# -----------------------------\n\n";
   options.Dump(output);
   output << "  _FromNonManifoldLump  = " << (fromNonManifoldLump ? "TRUE\n" : "FALSE\n");
-  if (!GetInputFacesToModify().IsEmpty()) ZavfynUtilDebug::DumpList(GetInputFacesToModify(), "_InputFacesToModify", output);
+  if (!GetInputFacesToModify().IsEmpty())
+    ZavfynUtilDebug::DumpList(GetInputFacesToModify(), "_InputFacesToModify", output);
   ZavfynUtilDebug::DumpList(GetInputEdgesToModify(), "EdgeToEraseList", output);
   ZavfynUtilDebug::DumpList(GetInputVerticesToModify(), "VertexToEraseList", output);
   ZavfynUtilDebug::DumpList(options.manifolds, "_InputManifoldList", output);

@@ -9,7 +9,9 @@
 using Front = ZavRiloShapeSingleEraseFaceOpe;
 using Impl = ZavRiloShapeSingleEraseFaceImpl;
 
-const ZavString& Front::GetDefaultOperatorId() { return OperatorIdentifiers::RiloShapeSingleEraseFace; }
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeSingleEraseFace;
+}
 
 void Front::SetEdgeToEraseList(const ZavListPtrZavEdge& edges) {
   if (Impl* implementation = GetImpl()) implementation->SetInputEdgesToModify(edges);
@@ -36,12 +38,14 @@ void Front::GetNotErasedFaces(ZavListPtrZavFace& faces) const {
   if (const Impl* implementation = GetImpl()) faces.Append(implementation->GetNotErasedFaces());
 }
 
-// --- Creation -----------------------------------------------------------------------------------------------------------------------
+// --- Creation -----------------------------------------------------------------------------------------------------
 
 static constexpr int TraceNumber = 9;
 
-std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
-                                                            const ZavListPtrZavManifold& manifolds, ZavRiloInfra* infra) {
+std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                            ZavPersistentBody* body,
+                                                            const ZavListPtrZavManifold& manifolds,
+                                                            ZavRiloInfra* infra) {
   ZavListPtrZavFace faces;
   ZavRiloShapeUtilities::GetFaces(manifolds, faces);
   auto front = ZavCreateRiloShapeSingleEraseFaceOpe(factory, data, body, faces, infra);
@@ -49,13 +53,14 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* facto
   return front;
 }
 
-std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
-                                                            const ZavListPtrZavFace& faces, ZavRiloInfra* infra) {
+std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                            ZavPersistentBody* body, const ZavListPtrZavFace& faces,
+                                                            ZavRiloInfra* infra) {
   return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra, faces);
 }
 
-std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
-                                                            const ZavListPtrZavFace& faces) {
+std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                            ZavBody* body, const ZavListPtrZavFace& faces) {
   return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, faces);
 }
 
@@ -73,13 +78,15 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleEraseFace(ZavMathStream& stream, do
   if (version >= 2) stream.ReadBoolean(fromNonManifoldLump, "FromNonManifoldLump");
   if (version >= 3) stream.ReadBoolean(noRemoveFeature, "NoRemoveFeature");
   if (version >= 4)
-    for (int left = stream.ReadCount("NbEdges"); left > 0; --left) edges.Append(stream.ReadObject<ZavEdge>(factory, "EdgeTag"));
+    for (int left = stream.ReadCount("NbEdges"); left > 0; --left)
+      edges.Append(stream.ReadObject<ZavEdge>(factory, "EdgeTag"));
   if (version >= 7) stream.ReadObjects(factory, vertices);
   options.ReadLastPart(stream, factory, version, scale);
   stream.CloseReadStreamHeader();
   edges.RemoveNulls(), vertices.RemoveNulls();
 
-  auto front = ZavCreateRiloShapeSingleEraseFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(), faces);
+  auto front =
+      ZavCreateRiloShapeSingleEraseFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(), faces);
   if (!front) return nullptr;
   front->SetOptions(options);
   front->SetFromNonManifoldLump(fromNonManifoldLump);

@@ -1,5 +1,7 @@
-// Fillets and chamfers that an erase meets: selected ones come off as features, those beside an open gap make the run start over.
-// And what an erase changes of a pattern.
+// Fillets and chamfers that an erase meets: selected ones come off as features, those beside an open gap make the run
+// start over. And what an erase changes of a pattern.
+
+#include <algorithm>
 
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavError.h"
@@ -12,13 +14,12 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynLiveContext.h"
 
-#include <algorithm>
-
-// The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has described, a
-// face still takes along what continues it.
+// The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has
+// described, a face still takes along what continues it.
 void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
   if (!GetLiveBodyHox())
-    ZavRiloShapeSelectFaces(GetInputBody(), Faces(GetFacesToModify()), ZavRiloShapeSelectFacePropagateMode::SameSurface, _FacesToModify);
+    ZavRiloShapeSelectFaces(GetInputBody(), Faces(GetFacesToModify()), ZavRiloShapeSelectFacePropagateMode::SameSurface,
+                            _FacesToModify);
   SetKeepAllSelectedFeatures(true);
   SetAllowPatternRemoveRedo(false);  // whole instances go by themselves, parts of them from the common reference
   if (options.closureMode == ZavRiloShapeEraseOptions::NoClosure) SetAllowRemoveRedoFeature(false);
@@ -33,14 +34,16 @@ ZavfynRemoveFeatureSettings ZavRiloShapeSingleEraseFaceImpl::GetRibbonSettings(b
 }
 
 // The ribbons that would come off for these faces.
-ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::SimulateRemoval(ZavPersistentBody* body, const Faces& faces,
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::SimulateRemoval(ZavPersistentBody* body,
+                                                                                        const Faces& faces,
                                                                                         bool straight) {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavListPtrZavPersistentFace identities;
   infra.GetListOfPersistentFacesInContainer(faces, body, identities);
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto remover = ZavCreateRiloRemoveFeatureOpe(GetFactory(), &data, body, identities, &infra, GetRibbonSettings(straight));
+  const auto remover =
+      ZavCreateRiloRemoveFeatureOpe(GetFactory(), &data, body, identities, &infra, GetRibbonSettings(straight));
   Faces ribbons;
   if (!remover) return ribbons;
   remover->SetSimulationMode();
@@ -99,14 +102,16 @@ void ZavRiloShapeSingleEraseFaceImpl::FindSelectedRibbons(ZavPersistentBody* bod
     GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(ribbons, body, _RibbonFaces);
 }
 
-// Ribbons that have to come off with them return after the erase. What cannot come off as a feature is left to the closure.
+// Ribbons that have to come off with them return after the erase. What cannot come off as a feature is left to the
+// closure.
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveSelectedRibbons(ZavPersistentBody* body) {
   ForgetFollowers(_FollowersOfThisPass);
   if (!GetLiveInfra().IsPersistentBodyAlreadyLive(body)) return body;
   FindSelectedRibbons(body);
   if (_RibbonFaces.IsEmpty()) return body;
   const ZavRiloInfra::Followers before = GetRibbonFollowers();
-  ZavPersistentBody* bared = GetLiveInfra().RemoveFeature(body, _RibbonFaces, GetRibbonSettings(options.straightRemoval));
+  ZavPersistentBody* bared =
+      GetLiveInfra().RemoveFeature(body, _RibbonFaces, GetRibbonSettings(options.straightRemoval));
   _FollowersOfThisPass = GetRibbonFollowers().Difference(before);
   return bared ? bared : body;
 }
@@ -131,7 +136,8 @@ void ZavRiloShapeSingleEraseFaceImpl::ForgetErasedRibbons() {
     follower->GetAsBoneFollower()->GetDeclarativeManifoldsInInputBody(ribbons);
     Faces faces;
     for (const ZavDeclarativeManifold* ribbon : ribbons) ribbon->GetFaces(faces);
-    const Faces selected = Represent(GetPersistentFacesToModify(), follower->GetInitialPersistentBodyWithContextualFeature());
+    const Faces selected =
+        Represent(GetPersistentFacesToModify(), follower->GetInitialPersistentBodyWithContextualFeature());
     if (!faces.Intersection(selected).IsEmpty()) erased.Append(follower);
   }
   ForgetFollowers(erased);
@@ -187,10 +193,10 @@ void ZavRiloShapeSingleEraseFaceImpl::ComputeTouchedAreaData(const ZavCellManifo
 }
 
 // The same erase on what the instance repeats. Null when nothing selected belongs to it.
-void ZavRiloShapeSingleEraseFaceImpl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
-                                                             ZavCellManifoldPatternNavigator& pattern, int touchedInstance, bool,
-                                                             std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int,
-                                                             const ZavListPtrZavCellManifold&, short) {
+void ZavRiloShapeSingleEraseFaceImpl::ComputeTheNewReference(
+    ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference, ZavCellManifoldPatternNavigator& pattern,
+    int touchedInstance, bool, std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int,
+    const ZavListPtrZavCellManifold&, short) {
   if (!reference) ZAV_THROW(InvalidInternalData);
   Faces faces;
   ZavListPtrZavEdge edges;
@@ -199,7 +205,8 @@ void ZavRiloShapeSingleEraseFaceImpl::ComputeTheNewReference(ZavPersistentBody* 
     if (pattern.GetInstanceOf(face) == touchedInstance)
       ZavRiloPatternUtilities::GetReferenceFaces(pattern, face, oldToNewReference, faces);
   for (const ZavEdge* edge : GetInputEdgesToModify())
-    if (ZavEdge* same = ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(pattern, edge, oldToNewReference)) edges.AppendIfAbsent(same);
+    if (ZavEdge* same = ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(pattern, edge, oldToNewReference))
+      edges.AppendIfAbsent(same);
   for (ZavVertex* vertex : GetInputVerticesToModify())
     if (reference->Contains(vertex)) vertices.Append(vertex);
   op.reset();

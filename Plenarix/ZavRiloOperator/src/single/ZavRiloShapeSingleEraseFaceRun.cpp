@@ -33,8 +33,8 @@ int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
   return result ? 0 : 1;
 }
 
-ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::Represent(const ZavListPtrZavPersistentFace& faces,
-                                                                                  ZavPersistentBody* body) const {
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::Represent(
+    const ZavListPtrZavPersistentFace& faces, ZavPersistentBody* body) const {
   Faces here;
   GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(faces, body, here);
   return here;
@@ -82,7 +82,8 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseWithBoundaries(ZavPersi
     parts.Append(ZavfynModifyFaceUtil::ComputeBoundingWires(taken, context));
   }
   parts.RemoveNulls();
-  return parts.Size() < 2 ? (parts.IsEmpty() ? nullptr : parts[1]) : infra.CreateNewPersistentBodyByMergingPersistentBodyList(parts);
+  return parts.Size() < 2 ? (parts.IsEmpty() ? nullptr : parts[1])
+                          : infra.CreateNewPersistentBodyByMergingPersistentBodyList(parts);
 }
 
 bool ZavRiloShapeSingleEraseFaceImpl::TouchesThread() const {
@@ -91,7 +92,8 @@ bool ZavRiloShapeSingleEraseFaceImpl::TouchesThread() const {
   for (const ZavFace* face : GetFacesToModify()) {
     const ZavCellManifold* manifold = live->GetCellManifold(face);
     ZavListPtrZavCellManifoldGroup threads;
-    if (manifold) live->GetCellManifoldGroups(ZavCellManifoldGroupLayerCatalog::GetDRepGroupThreadLayer(), manifold, threads);
+    if (manifold)
+      live->GetCellManifoldGroups(ZavCellManifoldGroupLayerCatalog::GetDRepGroupThreadLayer(), manifold, threads);
     if (!threads.IsEmpty()) return true;
   }
   return false;
@@ -100,7 +102,8 @@ bool ZavRiloShapeSingleEraseFaceImpl::TouchesThread() const {
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody* body) {
   ZavPersistentBody* result = body;
   Faces open;
-  if (options.closureMode == ZavRiloShapeEraseOptions::NoClosure || (fromNonManifoldLump && !nonManifoldFaces.IsEmpty())) {
+  if (options.closureMode == ZavRiloShapeEraseOptions::NoClosure ||
+      (fromNonManifoldLump && !nonManifoldFaces.IsEmpty())) {
     open = Represent(_FacesToErase, body);
   } else {
     if (body != _OpenGap.body) {
@@ -124,8 +127,9 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody
 }
 
 // `open` are faces of the body before the closure that are still there.
-ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::DecideAboutOpenGaps(ZavPersistentBody* before, ZavPersistentBody* closed,
-                                                                        const Faces& open, bool startsOver) {
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::DecideAboutOpenGaps(ZavPersistentBody* before,
+                                                                        ZavPersistentBody* closed, const Faces& open,
+                                                                        bool startsOver) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   ZavListPtrZavPersistentFace identities;
   infra.GetListOfPersistentFacesInContainer(open, before, identities);
