@@ -96,6 +96,26 @@ void ZavRiloBoneUtilities::GetCapFaces(const ZavLiveBody& live, const ZavDeclara
   }
 }
 
+static bool IsRibbon(const ZavDeclarativeManifold* feature) {
+  return feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_JointFillet) ||
+                     feature->IsATypeOf(ZavTypeId_BoneChamfer));
+}
+
+bool ZavRiloBoneUtilities::IsPatch(const ZavLiveBody& live, ZavFace* face) {
+  const ZavBody& body = *live.GetBody();
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(face, &body, around);
+  const auto ribbons = std::count_if(around.begin(), around.end(),
+                                     [&](const ZavFace* each) { return IsRibbon(live.GetDeclarativeManifold(each)); });
+  if (around.Size() < 3 || ribbons < 2 || IsRibbon(live.GetDeclarativeManifold(face))) return false;
+  if (ribbons == around.Size()) return true;
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
+  return !face->GetSurface()->IsPlane() && std::all_of(borders.begin(), borders.end(), [&](const ZavEdge* edge) {
+    return TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth();
+  });
+}
+
 bool ZavRiloBoneUtilities::ChangeDRepContext(ZavDeclarativeManifold* feature,
                                              const ZavListPtrZavCellManifold& context) {
   ZavDraftManifold* draft = feature ? feature->GetAsDraftManifold() : nullptr;

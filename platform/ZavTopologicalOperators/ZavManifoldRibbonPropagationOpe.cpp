@@ -88,11 +88,10 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     ZavRiloBoneUtilities::GetBoneEnds(&bone, ends);
     for (const ZavListPtrZavEdge& end : ends) {
       allEnds.Append(end);
-      for (ZavEdge* edge : end)
-        if (!TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth()) {
-          ReachAll(GetBonesBeside({edge}, bone));
-          ReachAroundPatch(edge);
-        }
+      for (ZavEdge* edge : end) {
+        if (!TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth()) ReachAll(GetBonesBeside({edge}, bone));
+        ReachAroundPatch(edge, bone);
+      }
     }
     ZavListPtrZavFace faces;
     bone.GetFaces(faces);
@@ -105,19 +104,18 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     }
   }
 
-  // Between chamfers that meet stands a patch that touches nothing else.
-  void ReachAroundPatch(const ZavEdge* end) {
-    ZavListPtrZavFace sides;
+  void ReachAroundPatch(const ZavEdge* end, const ZavDeclarativeManifold& bone) {
+    ZavListPtrZavFace sides, supports;
+    ZavListPtrZavCellManifold first, second;
     _Body->GetBnddFaces(end, sides);
-    for (ZavFace* patch : sides) {
-      ZavListPtrZavFace around;
-      ZavListPtrZavDeclarativeManifold chamfers;
-      ZavRiloShapeUtilities::GetAdjacentFaces(patch, _Body, around);
-      for (const ZavFace* face : around)
-        if (ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face);
-            feature && feature->GetAsBoneChamfer())
-          chamfers.Append(feature);
-      if (chamfers.Size() == around.Size() && chamfers.Size() > 2) ReachAll(chamfers);
+    ZavRiloBoneUtilities::GetSupports(&bone, first, second);
+    for (const ZavCellManifold* support : first) support->GetFaces(supports);
+    for (const ZavCellManifold* support : second) support->GetFaces(supports);
+    for (ZavFace* patch : sides.Difference(supports)) {
+      if (!ZavRiloBoneUtilities::IsPatch(*_Live, patch)) continue;
+      ZavListPtrZavEdge borders;
+      ZavRiloShapeUtilities::GetEdgesFromFaces({patch}, borders);
+      ReachAll(GetBonesBeside(borders, bone));
     }
   }
 

@@ -135,6 +135,10 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
                                  {100, 60, 20}},
                                 3);
        }},
+      {"a larger fillet over a smaller one",
+       [&](double y, double z) {
+         return scene.Filleted(scene.Filleted(block(y, z), {{50, y, z}}, 3), {{100, y, 20}}, 6);
+       }},
       {"a fillet along the mitre of earlier ones",
        [&](double y, double z) {
          return scene.Filleted(scene.Filleted(block(y, z), {{50, y, z}, {100, 30, z}}, 5), {{100, y, 20}}, 2);
@@ -144,7 +148,7 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
     SCOPED_TRACE(name);
     const auto expect = [&](ZavPersistentBody* result, const ZavBody* expected) {
       ASSERT_TRUE(result);
-      EXPECT_NEAR(Volume(result->GetBody()), Volume(expected), 0.01);
+      EXPECT_NEAR(Volume(result->GetBody()), Volume(expected), 1e-6 * Volume(expected));  // corners are approximated
       EXPECT_EQ(FaceCount(result->GetBody()), FaceCount(expected));
       EXPECT_TRUE(IsValid(result->GetBody()));
       EXPECT_EQ(infra.GetLastWarning(), nullptr);

@@ -58,8 +58,9 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
   return result;
 }
 
-// Patches between ribbons that go: they touch nothing else, and no ribbon leans on them.
-static void AddPatches(const ZavBody& body, const ZavListPtrZavDeclarativeManifold& ribbons, ZavListPtrZavFace& faces) {
+// Patches between ribbons that go. What the ribbons lean on is none, even where they surround it.
+static void AddPatches(const ZavLiveBody& live, const ZavListPtrZavDeclarativeManifold& ribbons,
+                       ZavListPtrZavFace& faces) {
   ZavListPtrZavFace beside, leanedOn, patches;
   for (const ZavDeclarativeManifold* ribbon : ribbons) {
     ZavListPtrZavCellManifold supports[2];
@@ -67,11 +68,11 @@ static void AddPatches(const ZavBody& body, const ZavListPtrZavDeclarativeManifo
     for (const auto& side : supports)
       for (const ZavCellManifold* support : side) support->GetFaces(leanedOn);
   }
-  ZavRiloShapeUtilities::GetAdjacentFaces(faces, &body, beside);
+  ZavRiloShapeUtilities::GetAdjacentFaces(faces, live.GetBody(), beside);
   for (ZavFace* face : beside.Difference(leanedOn)) {
     ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetAdjacentFaces(face, &body, around);
-    if (around.Size() > 2 && around.Difference(faces).IsEmpty()) patches.Append(face);
+    ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
+    if (around.Intersection(faces).Size() > 1 && ZavRiloBoneUtilities::IsPatch(live, face)) patches.Append(face);
   }
   faces.AppendIfAbsent(patches);
 }
@@ -85,7 +86,7 @@ ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbons
       return {};
   }
   all.RemoveDuplicates();
-  AddPatches(*live.GetBody(), _Ribbons, faces.toClose);
+  AddPatches(live, _Ribbons, faces.toClose);
   all.AppendIfAbsent(faces.toClose);
   SetAllFacesToRemove(all);
   faces.toClose.Remove(faces.toCutOut);
