@@ -8,8 +8,7 @@
 #include <BndLib_Add3dCurve.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
@@ -18,10 +17,11 @@
 namespace {
 
 struct Candidate {
-  TopoDS_Face face;
+  int face = 0;
+  TopoDS_Face now;
   Bnd_Box box;
   double left = 0, right = 0;
-  std::vector<int> corners;  // sorted
+  std::vector<int> corners;  // numbers of the old vertices, sorted
 };
 
 // An explorer would take several times as long.
@@ -73,13 +73,33 @@ bool Share(const std::vector<int>& few, const std::vector<int>& many) {
                      [&](int one) { return std::binary_search(many.begin(), many.end(), one); });
 }
 
+// Faces that have only just met.
+bool ShareVertex(const TopoDS_Face& a, const TopoDS_Face& b) {
+  TopTools_MapOfShape corners;
+  for (TopExp_Explorer corner(a, TopAbs_VERTEX); corner.More(); corner.Next()) corners.Add(corner.Current());
+  for (TopExp_Explorer corner(b, TopAbs_VERTEX); corner.More(); corner.Next())
+    if (corners.Contains(corner.Current())) return true;
+  return false;
+}
+
+Bnd_Box Roughly(Bnd_Box corners) {
+  if (!corners.IsVoid()) corners.Enlarge(1.25 * std::sqrt(corners.SquareExtent()));
+  return corners;
+}
+
+Bnd_Box RoughBox(const FaceGraph& graph, int face) {
+  Bnd_Box box;
+  for (int link : graph.LinksOf(face))
+    for (int corner : {graph.Links()[link].start, graph.Links()[link].end}) box.Add(graph.PointOf(corner));
+  return Roughly(box);
+}
+
 }  // namespace
 
 Bnd_Box RoughBox(const TopoDS_Shape& shape) {
   Bnd_Box box;
   AddVertices(shape, box);
-  if (!box.IsVoid()) box.Enlarge(1.25 * std::sqrt(box.SquareExtent()));
-  return box;
+  return Roughly(box);
 }
 
 std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,
@@ -102,28 +122,27 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
   for (const auto& [face, region] : regions) everywhere.Add(region);
 
   std::vector<Candidate> near;
-  TopTools_IndexedMapOfShape corners;
   for (int i = 0; i < before.NbFaces(); i++) {
-    const TopoDS_Shape* now = next.Seek(before.Face(i));
+    const bool changed = regions.contains(i);
+    if (!changed && RoughBox(before, i).IsOut(everywhere)) continue;
     Candidate candidate;
-    candidate.face = TopoDS::Face(now ? *now : before.Face(i));
-    if (!now && RoughBox(candidate.face).IsOut(everywhere)) continue;
-    candidate.box = BoxOfFace(candidate.face);
-    if (!now && candidate.box.IsOut(everywhere)) continue;
-    for (TopExp_Explorer corner(candidate.face, TopAbs_VERTEX); corner.More(); corner.Next())
-      candidate.corners.push_back(corners.Add(corner.Current()));
+    candidate.face = i;
+    candidate.now = changed ? TopoDS::Face(next.Find(before.Face(i))) : before.Face(i);
+    candidate.box = BoxOfFace(candidate.now);
+    if (!changed && candidate.box.IsOut(everywhere)) continue;
+    for (int link : before.LinksOf(i))
+      for (int corner : {before.Links()[link].start, before.Links()[link].end}) candidate.corners.push_back(corner);
     std::sort(candidate.corners.begin(), candidate.corners.end());
     candidate.left = candidate.box.CornerMin().X(), candidate.right = candidate.box.CornerMax().X();
     near.push_back(std::move(candidate));
   }
   std::sort(near.begin(), near.end(), [](const Candidate& a, const Candidate& b) { return a.left < b.left; });
-  TopTools_DataMapOfShapeInteger regionOf;
-  for (const auto& [face, region] : regions) regionOf.Bind(next.Find(before.Face(face)), face);
 
   const auto collide = [&](const Candidate& changed, const Candidate& other) {
-    const int* own = regionOf.Seek(changed.face);
-    return own && !regions.at(*own).IsOut(other.box) && !Share(changed.corners, other.corners) &&
-           BRepExtrema_DistShapeShape(changed.face, other.face).Value() < Precision::Confusion();
+    const auto region = regions.find(changed.face);
+    return region != regions.end() && !region->second.IsOut(other.box) && !Share(changed.corners, other.corners) &&
+           !ShareVertex(changed.now, other.now) &&
+           BRepExtrema_DistShapeShape(changed.now, other.now).Value() < Precision::Confusion();
   };
   for (size_t i = 0; i < near.size(); i++)
     for (size_t j = i + 1; j < near.size() && near[j].left <= near[i].right; j++)

@@ -587,7 +587,10 @@ FaceGraph::FaceGraph(const TopoDS_Shape& shape) {
         added.first = index;
         for (TopoDS_Iterator vertex(current, false); vertex.More(); vertex.Next()) {
           const int at = _Vertices.Add(vertex.Value()) - 1;
-          if (at == static_cast<int>(_AtVertex.size())) _AtVertex.emplace_back();
+          if (at == static_cast<int>(_AtVertex.size())) {
+            _AtVertex.emplace_back();
+            _Points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Value())));
+          }
           if (_AtVertex[at].empty() || _AtVertex[at].back() != link) _AtVertex[at].push_back(link);
           if (vertex.Value().Orientation() == TopAbs_FORWARD) added.start = at;
           if (vertex.Value().Orientation() == TopAbs_REVERSED) added.end = at;

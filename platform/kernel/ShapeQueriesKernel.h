@@ -132,9 +132,11 @@ class FaceGraph {
   int Across(int link, int face) const;          // the face on the other side, -1 on a free border
   TopoDS_Edge EdgeOn(int link, int face) const;  // as it runs around that face, with the material on its left
   std::vector<int> LinksAt(const TopoDS_Vertex& vertex) const;
+  const gp_Pnt& PointOf(int vertex) const { return _Points[vertex]; }  // by its number
 
  private:
   TopTools_IndexedMapOfShape _Faces, _Edges, _Vertices;
+  std::vector<gp_Pnt> _Points;  // of the vertices
   std::vector<Link> _Links;
   std::vector<std::vector<int>> _Around, _AtVertex;
 };
