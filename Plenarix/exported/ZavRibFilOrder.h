@@ -37,7 +37,7 @@ class ZavRibFilOrder : public ZavTopOperator {
   void SetInputs(const ZavListPtrZavDeclarativeManifold& fillets);  // each once; anything else makes the run fail
   void SetGblReK();                                                 // all fillets of the body instead
   void SetSpec(std::int32_t spec);
-  void SetSpecData(const ZavRfoSpecData* data);  // for the record; the caller keeps it
+  void SetSpecData(const ZavRfoSpecData* data);                     // for the record; stays the caller's
   void SetShell(ZavDomain* shell);               // only fillets of this shell; once
   void SetCreRes();                              // the run gives a body of the faces found
 

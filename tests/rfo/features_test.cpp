@@ -7,6 +7,7 @@
 #include "ZavRfoBFil.h"
 #include "ZavRfoBari.h"
 #include "ZavRfoBoss.h"
+#include "ZavRfoLnkr.h"
 #include "ZavRfoRaid.h"
 #include "ZavRibFilOrder.h"
 #include "ZavTopOpIntError.h"
@@ -104,6 +105,15 @@ TEST_F(RibbonFeatures, TritangentFilletsWaitForTheOthers) {
   ASSERT_EQ(order->Run(), 0);
   ASSERT_EQ(order->GetOrder().size(), 1u);
   EXPECT_NEAR(order->GetOrder()[0][1]->GetAsBoneFillet()->GetRadius(), 3, 1e-9);
+}
+
+TEST_F(RibbonFeatures, ARibbonCanBeShownWithItsSupports) {
+  RibbonModel& block = Build(scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5)));
+  ZavRfoLnkr* photo = block.container.CreateLnkr();
+  photo->SetObjects({block.container.GetBone(1)}, 1);
+  photo->Extract();
+  ASSERT_NE(photo->GetResultBody(), nullptr);
+  EXPECT_EQ(FaceCount(photo->GetResultBody()), 3);
 }
 
 TEST_F(RibbonFeatures, ABundleGrowsAsAWholeOrNotAtAll) {

@@ -39,6 +39,7 @@ TEST_F(RibbonModelParts, ObjectsAreNumberedAndCastToWhatTheyAre) {
   EXPECT_EQ(join->GetObjectTag(), bone->GetObjectTag() + 1);
   EXPECT_EQ(bone->CastToRibbon(), model.container.GetRibbon(1));
   EXPECT_EQ(bone->CastToJoin(), nullptr);
+  EXPECT_EQ(bone->GetObjectType(), ZavRfoObj::Bone);
   EXPECT_EQ(join->CastToJoin(), join);
   EXPECT_THROW(model.container.GetBone(2), ZavTopOpIntError);
   for (const unsigned type : {5u, 8u, 16u}) EXPECT_THROW(ZavRfoBFilBase(&model.container, type), ZavTopOpIntError);
@@ -100,15 +101,15 @@ TEST(RibbonRun, ModesAreCheckedAndRecorded) {
 
 TEST(RibbonRun, LevelsChooseTheVariantsUnlessSomebodyDebugs) {
   const ZavRfoCtxt current(ZavHoxVersionLevel_Current), old(ZavHoxVersionLevel_RibFilOrder_Model);
-  EXPECT_TRUE(current.GetPairingMode() && current.GetMultiStifMode());
+  EXPECT_TRUE(current.GetMultiStifMode());
   EXPECT_FALSE(current.GetCneStifMode());
   EXPECT_EQ(current.GetBossMode(), 3);
-  EXPECT_FALSE(old.GetPairingMode());
+  EXPECT_FALSE(old.GetMultiStifMode());
   EXPECT_EQ(old.GetBossMode(), 0);
   EXPECT_EQ(ZavRfoCtxt(ZavRfoLevel_Bosses2).GetBossMode(), 2);
 
-  const auto pairing = ZavScopedSwitch::Environment("ZavRFO_PairingMode", "1");
-  EXPECT_TRUE(ZavRfoCtxt(0).GetPairingMode());
+  const auto stiffeners = ZavScopedSwitch::Environment("ZavRFO_MultiStifMode", "1");
+  EXPECT_TRUE(ZavRfoCtxt(0).GetMultiStifMode());
   const auto one = ZavScopedSwitch::Environment("ZavRFO_BossMode", "1");
   EXPECT_EQ(ZavRfoCtxt(ZavHoxVersionLevel_Current).GetBossMode(), 1);
   const auto unknown = ZavScopedSwitch::Environment("ZavRFO_BossMode", "4");

@@ -92,6 +92,11 @@ TEST_F(FilletOrder, WhatRestsOnAnotherComesFirst) {
 }
 
 TEST_F(FilletOrder, RibbonsOfACornerComeWithIt) {
+  std::vector<EdgeAt> all;
+  for (const double low : {0., 1.})
+    for (const double high : {0., 1.})
+      all.insert(all.end(), {{50, 60 * low, 40 * high}, {100 * low, 30, 40 * high}, {100 * low, 60 * high, 20}});
+  EXPECT_EQ(Next(scene.Recognised(scene.Filleted(block, all, 5))).size(), 12u + 8u);
   EXPECT_EQ(Next(scene.Recognised(scene.Filleted(block, {{50, 0, 40}, {100, 30, 40}, {100, 0, 20}}, 5))),
             (Radii{0, 5, 5, 5}));
 }

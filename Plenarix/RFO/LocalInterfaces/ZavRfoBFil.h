@@ -61,7 +61,6 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   void AddCascadeNext(ZavRfoBFil* lower) { Link(_CascNext, lower); }
   void AddCascadePrev(ZavRfoBFil* upper);
   bool IsCascadePrev(const ZavRfoBFil* upper) const { return _CascPrev.Contains(upper); }
-  bool HasCascadeNext() const { return !_CascNext.IsEmpty(); }
   bool HasCascadePrev() const { return !_CascPrev.IsEmpty(); }
   void TracePriorityLinks();  // of those that contradict each other
   // Judge every edge between the bundle and its neighbours.

@@ -36,7 +36,6 @@ class ZavRfoBone : public ZavRfoRibbon {
   ZavTopRfoFac* GetSupportRfoFac2(int i) const { return GetSupportRfoFac(_Sides[1], i); }
   bool IsSupportRfoFac(const ZavTopRfoFac* face) const;
   bool IsSoleSupport(const ZavTopRfoFac* face) const;  // the only one of a side
-  bool HasPairedSupport() const { return RequireInitialised(), _PairedSupport; }
   // How many supports of the side touch one of the ribbon's faces; the only one can be taken afterwards, once.
   int CountSupportNeighbours1(const ZavTopRfoFac* face) { return CountSupportNeighbours(face, 0); }
   int CountSupportNeighbours2(const ZavTopRfoFac* face) { return CountSupportNeighbours(face, 1); }
@@ -170,7 +169,7 @@ class ZavRfoBone : public ZavRfoRibbon {
   ZavListPtrZavRfoBone _RSCO;
   Links _Step, _Ppln, _Trtg, _SRad, _Ntch;
   ZavListPtrZavRfoJoin _RestingJoins;
-  bool _VariableRadius = false, _Tritangent = false, _PairedSupport = false;
+  bool _VariableRadius = false, _Tritangent = false;
   double _Radius = 0;
   short _Convexity = 0;
   ZavListPtrZavTopRfoFac _ClassifiedFaces;

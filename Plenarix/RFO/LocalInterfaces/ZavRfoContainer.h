@@ -42,7 +42,6 @@ class ZavRfoContainer : public ZavHoxVirtual {
   ZavTopRfoEdg* GetOrCreateEdg(ZavEdge* edge, bool* created = nullptr);
   ZavTopRfoFac* GetOrCreateFac(ZavFace* face, bool* created = nullptr);
 
-  ZavTopRfoWir* CreateWire(const ZavListPtrZavTopRfoEdg& edges);  // null when a wire has the same edges
   // A wire with the same edges becomes its twin; a third one throws.
   ZavTopRfoWir* CreateTwinWire(const ZavListPtrZavTopRfoEdg& edges, bool* hasTwin = nullptr);
   ZavTopRfoWir* FindOrCreateWire(const ZavListPtrZavTopRfoEdg& edges, bool* created = nullptr);
@@ -60,7 +59,6 @@ class ZavRfoContainer : public ZavHoxVirtual {
   void GetBonesOfManifolds(const ZavListPtr<ZavBoneFillet>& manifolds, ZavListPtrZavRfoBone& bones) const;
   void GetJoinsOfManifolds(const ZavListPtr<ZavJointFillet>& manifolds, ZavListPtrZavRfoJoin& joins) const;
   void GetRfoFacs(const ZavListPtrZavFace& faces, ZavListPtrZavTopRfoFac& wrappers) const;
-  void GetFaces(const ZavListPtrZavTopRfoFac& wrappers, ZavListPtrZavFace& faces) const;
 
   // From 1; another number throws.
   ZavRfoBone* GetBone(int i) const { return At(_Bones, i); }
@@ -77,8 +75,6 @@ class ZavRfoContainer : public ZavHoxVirtual {
   int GetNbBosses() const { return _Bosses.Size(); }
   // Null until created.
   ZavRfoCasc* GetCasc() const { return _Casc; }
-  ZavRfoBari* GetBari() const { return _Bari; }
-  ZavRfoRaid* GetRaid() const { return _Raid; }
   ZavRfoLnkr* GetLnkr() const { return _Lnkr; }
 
   // --- The run ---

@@ -12,7 +12,6 @@ class ZavRfoJoin : public ZavRfoRibbon {
   ZavRfoJoin* CastToJoin() override { return this; }
 
   void SetJointFillet(ZavJointFillet* fillet);  // once
-  ZavJointFillet* GetJointFillet() const;
   void Init() override;
   void Dump() override;
 
@@ -35,7 +34,6 @@ class ZavRfoJoin : public ZavRfoRibbon {
   bool IsSphericalCorner();
   bool HasConvexEdge() const;
   void FindShortEdgeBone(ZavTopRfoFac* face);
-  ZavRfoBone* GetShortEdgeBone() const { return _ShortEdgeBone; }
 
  private:
   int GetTypeOf(const ZavRfoBone* bone) const;

@@ -54,8 +54,8 @@ class ZavRfoObj : public ZavHoxVirtual {
   virtual ZavTopRfoFac* CastToFac() { return nullptr; }
 
   virtual int GetDumpLevel() const;
-  virtual void AddAnomaly() { ++_Anomalies; }
-  int GetNbAnomalies() const { return _Anomalies; }
+  // Traces that the solid looks otherwise than expected; the run goes on.
+  void AddAnomaly(const std::source_location& place = std::source_location::current()) const;
   // A request that the object's state forbids, and topology that contradicts the model.
   [[noreturn]] void ThrowInvalidInput(const std::source_location& place = std::source_location::current()) const;
   [[noreturn]] void ThrowBadTopology(const std::source_location& place = std::source_location::current()) const;
@@ -77,7 +77,6 @@ class ZavRfoObj : public ZavHoxVirtual {
   ZavRfoCtxt* _Context;
   unsigned _Type;
   int _DataLevel;
-  int _Anomalies = 0;
 };
 
 // What ribbon bundles of every kind have in common.

@@ -9,7 +9,6 @@ class ZavRfoOrderImp : public ZavExtTopOperator {
   ZavRfoOrderImp(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body);
 
   ZavBody* GetBody() const { return _Body; }
-  const ZavListPtrZavDeclarativeManifold& GetInputs() const { return _Inputs; }
   void SetCreRes() { _CreateResult = true; }
 
   void RequireDefinitionOfInputAndOutputObjects() override;  // the body and the fillets

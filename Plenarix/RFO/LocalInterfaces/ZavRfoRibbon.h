@@ -18,7 +18,6 @@ class ZavRfoRibbon : public ZavRfoObj {
   unsigned long GetTag() const { return _Tag; }  // of the manifold
   void SetInput(bool input) { _Input = input; }
   bool IsInput() const { return _Input; }  // the caller asked for it
-  bool IsInitialised() const { return _Initialised; }
 
   // Replace the list.
   void GetFaces(ZavListPtrZavFace& faces) const;

@@ -22,26 +22,3 @@ class ZavRfoSpecData : public ZavHoxVirtual {
   std::uint32_t _Serial;
   std::int32_t _Mode;
 };
-
-// Of the extended mode. Nothing fills its values yet: the flag says whether a cascade was found.
-class ZavRfoSpecData_CascadingProto : public ZavRfoSpecData {
- public:
-  using ZavRfoSpecData::ZavRfoSpecData;
-
-  void Write(ZavMathStream& stream) const override;
-  void Read(ZavMathStream& stream) override;
-
-  virtual void* GetPointer() const { return _Pointer; }
-  virtual int GetInteger() const { return _Integer; }
-  virtual bool GetFlag() const { return _Flag; }
-  virtual void SetPointer(void* pointer) {
-    if (pointer) _Pointer = pointer;
-  }
-  virtual void SetInteger(int integer) { _Integer = integer; }
-  virtual void SetFlag(bool flag) { _Flag = flag; }
-
- private:
-  void* _Pointer = nullptr;
-  int _Integer = 0;
-  bool _Flag = false;
-};

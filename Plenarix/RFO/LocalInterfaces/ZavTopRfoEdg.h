@@ -67,7 +67,6 @@ class ZavTopRfoEdg : public ZavRfoObj {
   // --- Labels, one for each face ---
   int GetFaceLabel(const ZavTopRfoFac* face) const;
   void SetFaceLabel(const ZavTopRfoFac* face, int label);
-  bool IsFaceLabelOne(const ZavTopRfoFac* face) const;  // throws while there is none
 
   virtual void Dump();
   void PrintShort() const;

@@ -28,13 +28,11 @@ class ZavTopRfoFac : public ZavRfoObj {
   void SetRibbon(ZavRfoRibbon* ribbon);  // once
   // Null when there is none. One that is recognised keeps the face.
   ZavRfoBoss* GetBoss() const { return _Boss; }
-  ZavRfoStif* GetStiffener() const { return _Stif; }
   void SetBoss(ZavRfoBoss* boss);
   void SetStiffener(ZavRfoStif* stiffener);
   // How many sides of its ribbon's supports it touches; -1 until set.
   int GetSupportSide() const;
   void SetSupportSide(int sides);
-  bool IsPaired() const { return _Paired; }  // one side of a thin wall
   // The fillet that a face outside the model's ribbons belongs to; null when there is none.
   ZavBoneFillet* GetBoneFillet() const;
 
@@ -50,7 +48,6 @@ class ZavTopRfoFac : public ZavRfoObj {
   ZavTopRfoEdg* GetNextEdge(const ZavTopRfoEdg* edge) const { return GetEdgeBeside(edge, 1); }
   ZavTopRfoEdg* GetPreviousEdge(const ZavTopRfoEdg* edge) const { return GetEdgeBeside(edge, -1); }
   void GetEdgesWithLabel(ZavListPtrZavTopRfoEdg& edges, int label) const;  // appends
-  int GetCommonVertices(const ZavTopRfoFac* other, ZavListPtrZavTopRfoVtx& vertices) const;
 
   // --- Its surface, also behind a free form ---
   bool IsPlane() { return GetKind() == Kind::Plane; }
@@ -103,7 +100,6 @@ class ZavTopRfoFac : public ZavRfoObj {
   static constexpr int Unclassified = 1;
   int _BasicType = Unclassified;
   Kind _Kind = Kind::Unknown;
-  bool _Paired = false;
   int _SupportSide = -1;
   std::optional<Axis> _Axis;
   std::optional<double> _Area;

@@ -22,7 +22,6 @@ class ZavTopRfoVtx : public ZavRfoObj {
 
   bool HasEdge(const ZavTopRfoEdg* edge) const;
   bool HasFace(const ZavTopRfoFac* face) const;
-  void GetEdgesOnFace(const ZavTopRfoFac* face, ZavListPtrZavTopRfoEdg& edges) const;  // into an empty list
   void CountEdges(int& smooth, int& sharp, int& free) const;
   void GetKind2Edges(ZavListPtrZavTopRfoEdg& edges) const;  // smooth, without free borders; replaces the list
   bool IsFreeLinked() const;                                // some edge is a free border

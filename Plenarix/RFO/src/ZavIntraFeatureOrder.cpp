@@ -10,6 +10,7 @@
 #include "ZavMathStream.h"
 #include "ZavRfoLevel.h"
 #include "ZavRfoOrderImp.h"
+#include "ZavRfoSpecData.h"
 #include "ZavRibFilOrder.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpIntError.h"
@@ -80,8 +81,10 @@ int ZavIntraFeatureOrderImp::RunOperator() {
 void ZavIntraFeatureOrderImp::RunStage(ZavRibFilOrder::Spec spec) {
   HoxTkCompatCtx().Run([&] {
     const ZavTopData data(GetSoftwareConfiguration());
+    const ZavRfoSpecData specification(spec);
     const std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(GetFactory(), &data, GetBody()));
     order->SetSpec(spec);
+    order->SetSpecData(&specification);
     if (allFillets)
       order->SetGblReK();
     else

@@ -62,12 +62,8 @@ void ZavRfoBone::Init() {
 
 void ZavRfoBone::Build() {
   ZavRfoRibbon::Build();
-  for (Side& side : _Sides) {
+  for (Side& side : _Sides)
     if (!side.faces.IsEmpty()) CollectSupportRfoFacs(side.faces, side.rfoFacs);
-    if (GetContext().GetPairingMode())
-      _PairedSupport = _PairedSupport || std::any_of(side.rfoFacs.begin(), side.rfoFacs.end(),
-                                                     [](const ZavTopRfoFac* face) { return face->IsPaired(); });
-  }
 }
 
 double ZavRfoBone::GetRadius() const {

@@ -134,11 +134,6 @@ ZavTopRfoWir* ZavRfoContainer::AddWire(const ZavListPtrZavTopRfoEdg& edges) {
   return wire;
 }
 
-ZavTopRfoWir* ZavRfoContainer::CreateWire(const ZavListPtrZavTopRfoEdg& edges) {
-  if (edges.IsEmpty() || !FindWires(edges).IsEmpty()) return ZavHoxnull(), nullptr;
-  return AddWire(edges);
-}
-
 ZavTopRfoWir* ZavRfoContainer::CreateTwinWire(const ZavListPtrZavTopRfoEdg& edges, bool* hasTwin) {
   if (hasTwin) *hasTwin = false;
   if (edges.IsEmpty()) return ZavHoxnull(), nullptr;
@@ -239,11 +234,6 @@ void ZavRfoContainer::GetRfoFacs(const ZavListPtrZavFace& faces, ZavListPtrZavTo
     else
       ZavHoxnull();
   }
-}
-
-void ZavRfoContainer::GetFaces(const ZavListPtrZavTopRfoFac& wrappers, ZavListPtrZavFace& faces) const {
-  faces.RemoveAll();
-  for (const ZavTopRfoFac* wrapper : wrappers) faces.Append(wrapper ? wrapper->GetCell() : nullptr);
 }
 
 // --- Lists of bundles ---

@@ -16,11 +16,6 @@ void ZavRfoJoin::SetJointFillet(ZavJointFillet* fillet) {
   _JointFillet = fillet;
   SetManifold(fillet);
 }
-ZavJointFillet* ZavRfoJoin::GetJointFillet() const {
-  if (!_JointFillet) ZavHoxnull();
-  return _JointFillet;
-}
-
 void ZavRfoJoin::Init() {
   ZavRfoRibbon::Init();
   if (!_JointFillet) return ZavHoxnull();

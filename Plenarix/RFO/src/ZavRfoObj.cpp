@@ -7,6 +7,7 @@
 #include "ZavRfoContainer.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpIntError.h"
+#include "ZavfynTrace.h"
 
 namespace {
 std::atomic<int> lastTag = 0;
@@ -24,6 +25,10 @@ ZavRfoObj::ZavRfoObj(ZavRfoContainer* container, unsigned type)
 
 int ZavRfoObj::GetDumpLevel() const {
   return _Container->GetDumpLevel();
+}
+
+void ZavRfoObj::AddAnomaly(const std::source_location& place) const {
+  FYNTraceMessage1Run("Unexpected ribbons: " + std::string(place.function_name()));
 }
 
 void ZavRfoObj::ThrowInvalidInput(const std::source_location& place) const {

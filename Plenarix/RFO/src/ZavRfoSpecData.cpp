@@ -34,13 +34,3 @@ void ZavRfoSpecData::Read(ZavMathStream& stream) {
   _Mode = Checked(mode);
   stream.CloseReadStreamHeader();
 }
-
-void ZavRfoSpecData_CascadingProto::Write(ZavMathStream& stream) const {
-  stream.OpenWriteStreamHeader(HeaderVersion, "");
-  stream.CloseWriteStreamHeader();
-}
-
-void ZavRfoSpecData_CascadingProto::Read(ZavMathStream& stream) {
-  stream.OpenReadStreamHeader(HeaderVersion, "");
-  stream.CloseReadStreamHeader();
-}

@@ -9,7 +9,6 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
-#include "ZavPairingManifoldUtilities.h"
 #include "ZavRfoBoss.h"
 #include "ZavRfoContainer.h"
 #include "ZavRfoCtxt.h"
@@ -25,7 +24,6 @@ ZavTopRfoFac::ZavTopRfoFac(ZavRfoContainer* container, ZavFace* face)
     ZavSurface* basic = _Surface->GetBasicSurface();
     _BasicSurface = basic->IsPlane() || basic->IsATypeOf(ZavTypeId_ElementarySurface) ? basic : _Surface;
   }
-  _Paired = GetContext().GetPairingMode() && ZavPairingManifoldUtilities::GetPairingManifoldGroup(GetLiveBody(), face);
 }
 ZavTopRfoFac::~ZavTopRfoFac() = default;
 
@@ -149,18 +147,6 @@ ZavTopRfoEdg* ZavTopRfoFac::GetEdgeBeside(const ZavTopRfoEdg* edge, int step) co
 void ZavTopRfoFac::GetEdgesWithLabel(ZavListPtrZavTopRfoEdg& edges, int label) const {
   for (ZavTopRfoEdg* edge : _Edges)
     if (edge->GetFaceLabel(this) == label) edges.Append(edge);
-}
-
-int ZavTopRfoFac::GetCommonVertices(const ZavTopRfoFac* other, ZavListPtrZavTopRfoVtx& vertices) const {
-  if (!other) return ZavHoxnull(), 0;
-  if (!_EdgesBuilt || !other->_EdgesBuilt) ThrowInvalidInput();
-  ZavHashTable<ZavTopRfoVtx> own, common;
-  for (const ZavTopRfoEdg* edge : _Edges) own.Insert(edge->GetStVertex()), own.Insert(edge->GetEnVertex());
-  for (const ZavTopRfoEdg* edge : other->_Edges)
-    for (ZavTopRfoVtx* vertex : {edge->GetStVertex(), edge->GetEnVertex()})
-      if (own.Contains(vertex)) common.Insert(vertex);
-  vertices = common.GetList();
-  return vertices.Size();
 }
 
 // --- Its surface ---

@@ -86,12 +86,6 @@ bool ZavTopRfoVtx::HasFace(const ZavTopRfoFac* face) const {
   return _Faces.Contains(face);
 }
 
-void ZavTopRfoVtx::GetEdgesOnFace(const ZavTopRfoFac* face, ZavListPtrZavTopRfoEdg& edges) const {
-  if (!face || !edges.IsEmpty() || !_IsComplete) return ZavHoxnull();
-  for (ZavTopRfoEdg* edge : _Edges)
-    if (edge->HasFace(face)) edges.Append(edge);
-}
-
 void ZavTopRfoVtx::CountEdges(int& smooth, int& sharp, int& free) const {
   smooth = sharp = free = 0;
   for (const ZavTopRfoEdg* edge : GetEdges())
