@@ -1,3 +1,4 @@
+#include <Standard_ErrorHandler.hxx>
 #include <gtest/gtest.h>
 
 #include <csignal>
@@ -19,6 +20,17 @@ TEST(CrashGuard, TurnsACrashIntoAnAnswer) {
   EXPECT_THROW(SurvivesCrash([] { throw std::runtime_error("as usual"); }), std::runtime_error);
   sigaction(SIGSEGV, nullptr, &after);
   EXPECT_EQ(before.sa_handler, after.sa_handler);
+}
+
+TEST(CrashGuard, LeavesNoOpenTryBlockInTheKernel) {
+  Standard_ErrorHandler outer;
+  EXPECT_FALSE(SurvivesCrash([] {
+    Standard_ErrorHandler skipped, inner;
+    raise(SIGSEGV);
+  }));
+  EXPECT_TRUE(Standard_ErrorHandler::IsInTryBlock());
+  outer.Unlink();
+  EXPECT_FALSE(Standard_ErrorHandler::IsInTryBlock());
 }
 
 }  // namespace
