@@ -120,6 +120,7 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
 
 bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersistentBody*& result) {
   ZavPersistentBody* current = GetInputPersistentBodyWithCheck();
+  ZavListPtrZavManifold postponed;  // could not go; perhaps they can when others are off
   _NbManifoldPasses = 0;
   while (!remaining.IsEmpty()) {
     FYNTraceMessage1Run("RiloRemoveFeature NumPassManifold = " + std::to_string(++_NbManifoldPasses));
@@ -130,14 +131,17 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
       return SetErrorsOnUnremovedManifolds(remaining), false;
     if (bared) {
       remaining.Remove(pass);
+      remaining.Append(postponed);
+      postponed.RemoveAll();
       remaining = ZavPersistentUtilities::FollowManifoldList(remaining, current, bared);
       FollowDataToNewBody(current, bared);
       current = bared;
     } else if (!ExtendRemainingAfterFailedPass(remaining, pass, *current)) {
-      if (!settings.GetMinimumPropagation()) return SetErrorsOnUnremovedManifolds(pass), false;
       remaining.Remove(pass);
+      postponed.Append(pass);
     }
   }
+  if (!postponed.IsEmpty() && !settings.GetMinimumPropagation()) return SetErrorsOnUnremovedManifolds(postponed), false;
   result = current;
   return true;
 }
