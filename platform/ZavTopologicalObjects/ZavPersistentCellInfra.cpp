@@ -233,7 +233,7 @@ int ZavPersistentCellInfra::RunSameInfraOperator(ZavPersistentOperator* op, ZavP
                                                  ZavfynPersistentContext* context) {
   result = nullptr;
   if (!op) return E_FAIL;
-  if (context && context->GetInterruptCallback())
+  if (context)  // also one that was taken back
     if (auto* implementation = op->GetPersistentOperatorImpl())
       if (auto* own = implementation->GetPersistentContext()) own->SetInterruptCallback(context->GetInterruptCallback());
   const int status = op->Run();

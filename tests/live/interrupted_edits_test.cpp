@@ -1,0 +1,102 @@
+// A caller may stop a live edit at every checkpoint that it passes.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <set>
+
+#include "Solids.h"
+#include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavfynContext.h"
+
+namespace {
+
+using Edit = std::unique_ptr<ZavRiloShapeOperator>;
+
+class InterruptedEdits : public testing::Test {
+ protected:
+  static ZavfynPersistentContext& ContextOf(const Edit& edit) {
+    return *edit->GetPersistentOperatorImpl()->GetPersistentContext();
+  }
+  int BodyCount() const {
+    ZavListPtr<ZavBody> bodies;
+    scene.factory.GetBodies(bodies);
+    return bodies.Size();
+  }
+
+  Scene scene;
+};
+
+}  // namespace
+
+TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
+  const struct {
+    const char* name;
+    std::function<Edit()> make;
+    double volume;
+  } cases[] = {{"move beside a fillet",
+                [&] {
+                  return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, round,
+                                                            ZavListPtrZavFace{FaceAt(round, {50, 0, 10})},
+                                                            ZavMathTransformation(ZavMathVector(0, -10, 0)));
+                },
+                279463.495},
+               {"erased hole",
+                [&] {
+                  return ZavCreateRiloShapeEraseFaceOpe(
+                      &scene.factory, &scene.topData, plate,
+                      ZavListPtrZavFace{FaceAt(plate, {25, 35, 5}), FaceAt(plate, {25, 25, 5})});
+                },
+                59214.602},
+               {"chamfer",
+                [&] {
+                  return ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, block,
+                                                      ZavListPtrZavEdge{EdgeNear(block, {50, 0, 40})}, {},
+                                                      ZavDynChamfer_TwoLengths, 5, 5);
+                },
+                238750}};
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const auto make = [&] {
+      Edit edit = it.make();
+      edit->SetDRepBehavior(&scene.behavior);
+      return edit;
+    };
+    std::set<int> passed;
+    {
+      const Edit edit = make();
+      ContextOf(edit).SetInterruptCallback([&](int checkpoint) { return passed.insert(checkpoint), false; });
+      ASSERT_EQ(edit->Run(), 0);
+      EXPECT_NEAR(Volume(edit->GetResult()), it.volume, 0.01);
+      scene.factory.Remove(edit->GetResult());
+    }
+    EXPECT_GE(passed.size(), 6u);
+    for (const int stop : passed) {
+      SCOPED_TRACE(stop);
+      const int before = BodyCount();
+      for (const bool again : {false, true}) {
+        const Edit edit = make();
+        ContextOf(edit).SetInterruptCallback([=](int checkpoint) { return checkpoint == stop; });
+        const bool done = edit->Run() == 0;
+        ZavBody* result = edit->GetResult();
+        EXPECT_EQ(done, result != nullptr);
+        if (result) {
+          EXPECT_TRUE(IsValid(result));
+          scene.factory.Remove(result);
+        }
+        if (!again) continue;
+        // The same operator finishes the edit when nobody stops it.
+        ContextOf(edit).SetInterruptCallback({});
+        ASSERT_EQ(edit->Run(), 0);
+        EXPECT_NEAR(Volume(edit->GetResult()), it.volume, 0.01);
+        scene.factory.Remove(edit->GetResult());
+      }
+      EXPECT_EQ(BodyCount(), before);
+    }
+  }
+}

@@ -1,0 +1,178 @@
+// Live edits that were recorded run again: in another process too, and never from a damaged record.
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <sstream>
+
+#include "Solids.h"
+#include "TemporaryFile.h"
+#include "ZavDeclOpFactory.h"
+#include "ZavError.h"
+#include "ZavMathStream.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+namespace {
+
+using Edit = std::unique_ptr<ZavRiloShapeOperator>;
+using Load = std::function<Edit(ZavMathStream&)>;
+
+struct Kind {
+  const char* name;
+  Load load;
+};
+const Kind kinds[] = {{"move", [](ZavMathStream& record) { return ZavLoadRiloShapeTransformFace(record); }},
+                      {"erase", [](ZavMathStream& record) { return ZavLoadRiloShapeEraseFace(record); }},
+                      {"fillet", [](ZavMathStream& record) { return ZavLoadRiloShapeFillet(record); }}};
+
+// Everything that a user can tell of a result: sizes, faces in order, and what became of every face.
+std::string Describe(ZavRiloShapeOperator& edit) {
+  std::ostringstream text;
+  text.precision(9);
+  if (edit.Run() != 0 || !edit.GetResult()) return "no result";
+  const auto place = [](const ZavGeometry* object) {
+    std::ostringstream at;
+    if (const auto* face = ZavCast<ZavFace>(object)) {
+      const ZavMathPoint point = face->GetInnerPoint();
+      at << std::lround(point.GetX() * 1000) << ' ' << std::lround(point.GetY() * 1000) << ' '
+         << std::lround(point.GetZ() * 1000);
+    }
+    return at.str();
+  };
+  text << Volume(edit.GetResult()) << '\n';
+  ZavListPtrZavFace faces;
+  edit.GetResult()->GetAllFaces(faces);
+  for (const ZavFace* face : faces) text << place(face) << '\n';
+  const ZavHoxJournalList* journal = edit.GetJournal();
+  for (const ZavHoxJournalItem* item = journal->Next(nullptr); item; item = journal->Next(item)) {
+    text << item->GetType() << ':';
+    for (const ZavGeometry* last : item->GetLastObjs()) text << ' ' << place(last);
+    text << '\n';
+  }
+  return text.str();
+}
+
+// Loads a copy of a record; what it makes lives as long as this object.
+class Replay {
+ public:
+  Replay(const Load& load, const std::string& bytes) : _Stream(bytes) {
+    _Stream.SetReplay(_Keeper.get());
+    edit = load(_Stream);
+  }
+
+ private:
+  SharedPtr<ZavDeclOpFactory> _Keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+  ZavMathStream _Stream;
+
+ public:
+  Edit edit;
+};
+
+std::string RecordOf(ZavRiloShapeOperator& edit) {
+  ZavMathStream record;
+  edit.WriteInput(record);
+  return record.GetBytes();
+}
+
+// One edit of each kind, each on the only body of its scene.
+class Records : public testing::Test {
+ protected:
+  Edit Make(size_t kind) {
+    Scene& scene = scenes[kind];
+    Edit edit;
+    if (kind == 0) {
+      ZavBody* block = scene.Block(100, 60, 40);
+      ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+      scene.factory.Remove(block);
+      edit = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, round,
+                                                ZavListPtrZavFace{FaceAt(round, {50, 0, 10})},
+                                                ZavMathTransformation(ZavMathVector(0, -10, 0)));
+    } else if (kind == 1) {
+      ZavBody* block = scene.Block(100, 60, 10);
+      ZavBody* plate = scene.Drilled(block, {{25, 30, 5}});
+      scene.factory.Remove(block);
+      edit = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, plate,
+                                            ZavListPtrZavFace{FaceAt(plate, {25, 35, 5}), FaceAt(plate, {25, 25, 5})});
+    } else {
+      ZavBody* block = scene.Block(100, 60, 40);
+      auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, block);
+      ZavDynFilletRadius radius(5);
+      fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(block, {50, 0, 40})}, {&radius}));
+      edit = std::move(fillet);
+    }
+    edit->SetDRepBehavior(&scene.behavior);
+    return edit;
+  }
+  Scene scenes[std::size(kinds)];
+};
+
+// Not a test by itself: what the other process does.
+constexpr const char* RecordVariable = "PLENARIX_TEST_RECORD";
+
+}  // namespace
+
+TEST(RecordsElsewhere, DISABLED_RunTheRecordOfAnotherProcess) {
+  const char* name = getenv(RecordVariable);
+  ASSERT_NE(name, nullptr) << "only for the process that GiveTheSameResultInANewProcess starts";
+  const std::string file = name;
+  std::ifstream in(file, std::ios::binary);
+  const std::string bytes{std::istreambuf_iterator<char>(in), {}};
+  for (const Kind& kind : kinds)
+    if (file.ends_with(kind.name)) std::ofstream(file + ".result") << Describe(*Replay(kind.load, bytes).edit);
+}
+
+TEST_F(Records, GiveTheSameResultInANewProcess) {
+  const TemporaryFolder folder;
+  for (size_t i = 0; i < std::size(kinds); ++i) {
+    SCOPED_TRACE(kinds[i].name);
+    const std::string file = folder / kinds[i].name;
+    const Edit edit = Make(i);
+    std::ofstream(file, std::ios::binary) << RecordOf(*edit);
+    const std::string command = "env -u GTEST_TOTAL_SHARDS " + std::string(RecordVariable) + "='" + file + "' " +
+                                std::filesystem::read_symlink("/proc/self/exe").string() +
+                                " --gtest_also_run_disabled_tests --gtest_filter=RecordsElsewhere.* > /dev/null";
+    ASSERT_EQ(std::system(command.c_str()), 0);
+    std::ostringstream result;
+    result << std::ifstream(file + ".result").rdbuf();
+    EXPECT_EQ(result.str(), Describe(*edit));
+    EXPECT_GT(result.str().size(), 100u);
+  }
+}
+
+TEST_F(Records, ThatAreDamagedAreRefused) {
+  for (size_t i = 0; i < std::size(kinds); ++i) {
+    SCOPED_TRACE(kinds[i].name);
+    const std::string whole = RecordOf(*Make(i));
+    const auto isRefused = [&](const std::string& bytes) {
+      try {
+        return Replay(kinds[i].load, bytes).edit == nullptr;
+      } catch (const ZavError&) {
+        return true;
+      }
+    };
+    ASSERT_FALSE(isRefused(whole));
+    size_t accepted = 0;
+    for (size_t length = 0; length < whole.size(); ++length) accepted += !isRefused(whole.substr(0, length));
+    EXPECT_EQ(accepted, 0u) << "of " << whole.size() << " lengths";
+
+    // A field is its kind, the length of its name, the name, and a value of eight bytes; that of a list is its length.
+    const auto with = [&](char kind, const std::string& name, std::int64_t value, size_t skip = 0) {
+      std::string changed = whole;
+      const size_t at = changed.find(std::string{kind, static_cast<char>(name.size())} + name);
+      EXPECT_NE(at, std::string::npos) << name;
+      if (at != std::string::npos) std::memcpy(&changed[at + 2 + name.size() + skip], &value, sizeof value);
+      return changed;
+    };
+    EXPECT_TRUE(isRefused(with('s', "iVersion", 99)));
+    EXPECT_TRUE(isRefused(with('t', "Model", 1'000'000'000'000)));
+    EXPECT_TRUE(isRefused(with('t', "Model", -1)));
+    EXPECT_TRUE(isRefused(with('I', "Objects", 1'000'000'000)));
+    EXPECT_TRUE(isRefused(with('I', "Objects", 999'999, 8)));  // the tag of the body
+  }
+}
