@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "Solids.h"
+#include "ZavDRepNavigator.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
@@ -48,6 +49,25 @@ TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
     copies.AppendIfAbsent(item->GetLastObjs());
   }
   EXPECT_TRUE(copies.IsSameSet({FaceAt(result, {40, 15, 5}), FaceAt(result, {65, 15, 5})}));
+}
+
+TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}});
+  auto op = Move(plate, {{15, 35, 5}, {15, 25, 5}}, By(25, 0, 0));
+  op->SetNbDuplicatedInstances(2, true);
+  ZavListPtrZavBody before, after;
+  scene.factory.GetBodies(before);
+  ASSERT_EQ(op->Run(), 0);
+  ZavBody* row = op->GetResult();
+  EXPECT_NEAR(Volume(row), 60000 - 3 * 250 * std::numbers::pi, 0.01);
+  const auto patterns = ZavDRepNavigator(row->GetLiveBody()).GetCellManifoldPatternNavigators();
+  ASSERT_EQ(patterns.size(), 1u);
+  EXPECT_EQ(patterns[0]->GetNumberOfInstances(), 3);
+  EXPECT_EQ(patterns[0]->GetInstanceOf(FaceAt(row, {70, 30, 5})), 2);
+  op.reset();
+  scene.factory.GetBodies(after);
+  ASSERT_NE(patterns[0]->GetReferenceLiveBody(), nullptr);
+  EXPECT_TRUE(after.Difference(before).IsSameSet({row, patterns[0]->GetReferenceLiveBody()->GetBody()}));
 }
 
 // A plain move would let the leaning neighbours run on; these fill the gap straight.

@@ -134,8 +134,8 @@ TEST_F(Records, GiveTheSameResultInANewProcess) {
     const std::string file = folder / kinds[i].name;
     const Edit edit = Make(i);
     std::ofstream(file, std::ios::binary) << RecordOf(*edit);
-    const std::string command = "env -u GTEST_TOTAL_SHARDS " + std::string(RecordVariable) + "='" + file + "' " +
-                                std::filesystem::read_symlink("/proc/self/exe").string() +
+    const std::string command = "env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX " + std::string(RecordVariable) + "='" +
+                                file + "' " + std::filesystem::read_symlink("/proc/self/exe").string() +
                                 " --gtest_also_run_disabled_tests --gtest_filter=RecordsElsewhere.* > /dev/null";
     ASSERT_EQ(std::system(command.c_str()), 0);
     std::ostringstream result;

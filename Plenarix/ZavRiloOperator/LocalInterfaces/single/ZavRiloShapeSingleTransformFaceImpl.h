@@ -45,6 +45,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;
   void CheckAfterRedoFeature() override;
+  bool RunCreatePattern(ZavPersistentBody*& result) override;
   std::unique_ptr<ZavRiloShapeOperator> ComputeBrotherOperator(const ZavListPtrZavCell& cells,
                                                                std::unique_ptr<ZavHoxJournalList>& journal) override;
 
