@@ -33,14 +33,11 @@ class FilletOrder : public testing::Test {
   }
 
   // Radii of the ribbons to take off next, and 0 for each corner.
-  std::multiset<double> Next(ZavBody* body, bool* boss = nullptr) {
+  std::multiset<double> Next(ZavBody* body, bool cascade = false) {
     const auto order = Order(body, AllFillets(body));
     EXPECT_EQ(order->RunAndCatch(), 0);
-    EXPECT_FALSE(order->GetCascadeFlag());
-    if (boss)
-      *boss = order->GetBossFlag();
-    else
-      EXPECT_FALSE(order->GetBossFlag());
+    EXPECT_EQ(order->GetCascadeFlag(), cascade);
+    EXPECT_FALSE(order->GetBossFlag());
     order->GetResultDeclarativeManifolds(next);
     std::multiset<double> radii;
     for (ZavDeclarativeManifold* fillet : next)
@@ -105,6 +102,19 @@ TEST_F(FilletOrder, TheFootOfARoundBossIsARibbonLikeOthers) {
   ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(50, 30, 10, 30));
   EXPECT_EQ(Next(scene.Recognised(scene.Filleted(scene.Filleted(plate, {{50, 40, 10}}, 2), {{50, 0, 10}}, 3))),
             (Radii{2, 3}));
+}
+
+TEST_F(FilletOrder, ARoundThatLiesOverOthersComesFirst) {
+  // A slot with round floor edges leaves the block through the corner of the round along its top.
+  ZavBody* round = scene.Filleted(scene.Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3);
+  ZavBody* slot = scene.Filleted(scene.Block({60, 3.5, 38}, {110, 7.5, 45}), {{85, 3.5, 38}, {85, 7.5, 38}}, 1);
+  ZavBody* body = scene.Recognised(scene.Cut(round, slot));
+  EXPECT_EQ(Next(body, true), (Radii{3}));
+  body = WithoutNext(body);
+  EXPECT_EQ(Next(body), (Radii{1, 1, 10}));
+  body = WithoutNext(body);
+  EXPECT_EQ(FaceCount(body), 10);
+  EXPECT_NEAR(Volume(body), 240000 - 40 * 4 * 2, 0.01);
 }
 
 TEST_F(FilletOrder, ARecordRunsAgain) {

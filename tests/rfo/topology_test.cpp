@@ -91,7 +91,7 @@ TEST_F(RibbonTopology, FacesKnowTheirLoopsAndSurface) {
   ASSERT_TRUE(top->IsPlane());
   EXPECT_NEAR(top->GetOrientedPlaneNormal().GetZ(), 1, 1e-9);
   EXPECT_NEAR(top->GetArea(), 6000 - 64 * Pi, 1e-6);
-  ZavTopRfoFac *wall = model.FacAt({50, 38, 20});
+  ZavTopRfoFac* wall = model.FacAt({50, 38, 20});
   EXPECT_THROW(wall->GetRadius(), ZavTopOpIntError);  // nobody asked yet what it is
   ASSERT_TRUE(wall->IsCylinder());
   EXPECT_NEAR(wall->GetRadius(), 8, 1e-9);
