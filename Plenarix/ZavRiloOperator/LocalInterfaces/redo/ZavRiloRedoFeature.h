@@ -24,6 +24,7 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   void Dump(ZavHoxOutput& output) override;
 
   ZavListPtrZavPersistentFace facesToKeep, selectedFaces;
+  // False when a feature waited that an edit must not lose and that nothing here can rebuild: the run threw.
   bool IsOutputOk() const { return _OutputIsOk; }
 
  private:
@@ -38,7 +39,7 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   using Passes = std::vector<Pass>;
   ZavListPtrZavPersistentBody GetBodiesOnTheWay() const;
   Passes GetPasses() const;
-  void RefuseWhatNobodyRebuilds() const;
+  void RefuseWhatNobodyRebuilds();
   ZavPersistentBody* RunPasses(Passes& passes, ZavPersistentBody* body);
   ZavPersistentBody* RunPassesInOtherOrder(Passes& passes, ZavPersistentBody* body);
   std::unique_ptr<ZavRiloRedoSpecificRibbons> CreateStage(const Pass& pass, ZavPersistentBody* body) const;

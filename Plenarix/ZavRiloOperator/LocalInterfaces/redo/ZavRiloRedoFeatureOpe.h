@@ -22,7 +22,7 @@ class ZavRiloRedoFeatureOpe : public ZavPersistentOperator {
   void SetRunOptions(ZavRiloShapeRunOptions* options) {
     Get().SetRunOptions(options);
   }  // stay the caller's; may be null
-  // False after a run in which features were lost that an edit must not lose.
+  // False after a run that threw because a pattern, stamp or draft waits, which nothing here can rebuild.
   bool GetRedoOutputIsOk() const { return Get().IsOutputOk(); }
 
  private:

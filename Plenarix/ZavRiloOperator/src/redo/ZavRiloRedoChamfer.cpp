@@ -5,7 +5,6 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloChamferUtilities.h"
 #include "ZavRiloInfra.h"
-#include "ZavTopOpInError.h"
 
 // What became of one side of a ribbon.
 static ZavListPtrZavFace GetSupportFaces(const ZavListPtrZavCellManifold& support, const ZavRiloBoneFollower& follower,
@@ -28,7 +27,6 @@ ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& 
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto op = ZavPJexCreateDynAdvancedChamfer(GetFactory(), &data, body.GetBody());
   if (!op) return nullptr;
-  ZavListPtrZavCell withoutSide;
   for (const RibbonPlace& place : ordered) {
     const ZavBoneChamfer* bone = place.follower->GetBoneManifold()->GetAsBoneChamfer();
     if (!bone) continue;
@@ -47,17 +45,10 @@ ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& 
       // The first value is measured on the first side, or on whatever took its place.
       ZavListPtrZavFace measured = firstSide.Intersection(sides);
       if (measured.IsEmpty()) measured = sides.Difference(secondSide);
-      if (measured.IsEmpty())
-        withoutSide.Append(edge);
-      else
-        op->Append(ZavDynChamferRibbon({edge}, {measured[1]}, static_cast<ZavDynTypeChamfer>(type), first, second,
-                                       place.follower->IsPropagationManual() ? 0 : 1));
+      if (measured.IsEmpty()) return nullptr;
+      op->Append(ZavDynChamferRibbon({edge}, {measured[1]}, static_cast<ZavDynTypeChamfer>(type), first, second,
+                                     place.follower->IsPropagationManual() ? 0 : 1));
     }
-  }
-  if (!withoutSide.IsEmpty()) {
-    ZavTopOpInError refusal("TopOpInWarningRedoFeatureLost_WNG_8807");
-    refusal.SetCells(withoutSide);
-    throw refusal;
   }
   return infra.RunTopOperatorRethrowingError(op.get(), {&body}, GetPersistentContext());
 }

@@ -36,7 +36,6 @@ static ZavListPtrZavPersistentCell AllLost(const Passes& passes) {
 // --- Run ---------------------------------------------------------------------------------------------------
 
 int ZavRiloRedoFeature::RunPersistentOperator() {
-  _OutputIsOk = true;
   ZavPersistentBody* const input = GetInputPersistentBody();
   if (!input) return 1;
   RefuseWhatNobodyRebuilds();
@@ -47,8 +46,11 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, input)) result = better;
   WarnOfLost(AllLost(passes), result);
   for (const Pass& pass : passes)
-    for (ZavRiloContextualFeatureFollower* follower : pass.followers)
-      if (follower->IsMarked()) follower->SetRedoStatus(!follower->GetAsBoneFollower()->GetFilletedPFaces().IsEmpty());
+    for (ZavRiloContextualFeatureFollower* follower : pass.followers) {
+      ZavListPtrZavFace rebuilt;
+      infra.GetListOfPersistentFacesRepresentation(follower->GetAsBoneFollower()->GetFilletedPFaces(), result, rebuilt);
+      if (follower->IsMarked()) follower->SetRedoStatus(!rebuilt.IsEmpty());
+    }
 
   SetPersistentResultBody(result);
   if (result == input) return 0;
@@ -100,15 +102,16 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(Passes& passes, Zav
 }
 
 // Features of other families may follow an edit without having come off; those that did would be lost unnoticed.
-void ZavRiloRedoFeature::RefuseWhatNobodyRebuilds() const {
+void ZavRiloRedoFeature::RefuseWhatNobodyRebuilds() {
   const ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();
   Followers waiting;
   for (const auto* structure :
        {&structures.offset, &structures.pattern, &structures.advancedStamp, &structures.draft, &structures.keepTop})
     structure->GetListOfContextualFollower(GetNumOperatorId(), waiting);
-  for (const ZavRiloContextualFeatureFollower* feature : waiting)
-    if (feature->GetInitialPersistentBodyWithoutContextualFeature())
-      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  _OutputIsOk = std::none_of(waiting.begin(), waiting.end(), [](const ZavRiloContextualFeatureFollower* feature) {
+    return feature->GetInitialPersistentBodyWithoutContextualFeature();
+  });
+  if (!_OutputIsOk) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
 }
 
 // What came off last was built first.
