@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <sstream>
 
 #include "Solids.h"
@@ -15,6 +16,7 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavShellOperator.h"
 #include "ZavTopRepeatFaces.h"
+#include "ZavfynTrace.h"
 
 namespace {
 
@@ -88,7 +90,15 @@ TEST_F(Agents, APocketThatWasRepeatedIsAPattern) {
   };
   EXPECT_EQ(Describe(result, plate, agent(2)), E_FAIL);  // two objects, one step
   EXPECT_EQ(result->GetBody()->GetLiveBody(), nullptr);
-  ASSERT_EQ(Describe(result, plate, agent(1)), S_OK);
+  ZavHoxOutput trace;
+  {
+    const ZavScopedTrace listening(trace);
+    ASSERT_EQ(Describe(result, plate, agent(1)), S_OK);
+  }
+  const std::string graph = trace.GetText().substr(trace.GetText().find("digraph ZavLiveBody {"));
+  EXPECT_NE(graph.find("Translation Pattern "), std::string::npos);
+  EXPECT_NE(graph.find("[color=green, label=\"2\"]"), std::string::npos);
+  EXPECT_EQ(std::count(graph.begin(), graph.end(), '{'), std::count(graph.begin(), graph.end(), '}'));
 
   const ZavBody* again = ReadBack(result->GetBody());
   for (const ZavBody* body : {static_cast<const ZavBody*>(result->GetBody()), again}) {

@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "PatternGraph.h"
 #include "ZavCellManifoldGroupUtilities.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
@@ -16,6 +17,7 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynProtrusionUtil.h"
+#include "ZavfynTrace.h"
 
 using Creator = ZavCellManifoldSimplePatternCreator;
 using Specification = ZavPatternManifoldSpecificationAttribute;
@@ -167,9 +169,13 @@ HRESULT Creator::CreateFromDefinition() {
   const ZavLiveBody* instance = ZavLiveBody::GetLiveBody(_Definition.instance);
   if (!live || !instance || !_Definition.journal || _InstanceCount < 1 || !_Step.IsIsometry())
     ZAV_THROW(InvalidInternalData);
+  // Only what stands out of a body, or is sunk into it, can be repeated on it.
   const auto isProtrusion = [&](const ZavListPtrZavFace& faces) {
     return ZavfynProtrusionUtil::ComputeType(_Definition.body, faces) != ZavfynProtrusionUtil::None;
   };
+  ZavListPtrZavFace repeated;
+  for (const ZavCellManifold* reference : FaceManifoldsOf(*instance)) reference->GetFaces(repeated);
+  if (!isProtrusion(repeated)) return E_FAIL;
 
   _Definition.journal->Tass();
   const FindImages find = [&](const ZavCellManifold& reference) {
@@ -193,14 +199,14 @@ HRESULT Creator::CreateFromDefinition() {
       Specify(_InstanceCount, _Step, ZavPatternBuilding_Created, _ExplicitType);
   ZavCellManifoldGroup* pattern = nullptr;
   if (Declare(*live, *instance, find, specification.get(), pattern) != S_OK) return E_FAIL;
-  if (!pattern) return S_OK;
-  for (const ZavCellManifoldGroup* member : pattern->GetChildren()) {
+  ZavListPtrZavCellManifoldGroup members;
+  if (pattern) members = pattern->GetChildren();
+  const bool holds = std::all_of(members.begin(), members.end(), [&](const ZavCellManifoldGroup* member) {
     ZavListPtrZavFace faces;
     member->GetFaces(faces);
-    if (isProtrusion(faces)) continue;
-    ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(*live, pattern);
-    return E_FAIL;
-  }
+    return isProtrusion(faces);
+  });
+  if (!holds) ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(*live, pattern);
   return S_OK;
 }
 
@@ -268,6 +274,7 @@ HRESULT Creator::CreateFromHistory() {
       if (pattern) ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, pattern);
       return E_FAIL;
     }
+    DumpPatternGraph(pattern, live.GetBody(), GetFYNTraceOuput(3, 10));
   }
   return S_OK;
 }
