@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
 #include "ZavRiloShapeUtilities.h"
 
 ZavfynTransformFaceContext::ZavfynTransformFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op)
@@ -18,7 +19,7 @@ ZavfynTransformFaceInputFaceList& ZavfynTransformFaceContext::RecordFaces(const 
   while ((list = ZavfynAlgoElt::Next<ZavfynTransformFaceInputFaceList>(GetFaceLists(), list)))
     if (list->HasSameList(faces)) break;
   if (!list) list = new ZavfynTransformFaceInputFaceList(this, GetFaceLists());
-  list->faces = faces;
+  list->faces = list->given = faces;
   list->kind = kind;
   return *list;
 }
@@ -63,6 +64,18 @@ void ZavfynTransformFaceContext::ExtendInputFaceListToInvariant(const ZavBody* b
           list->faces.Append(next);
       }
     }
+  }
+}
+
+void ZavfynTransformFaceContext::ExtendInputFaceListToRibbons(const ZavLiveBody* live) {
+  if (!live) return;
+  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));) {
+    ZavListPtrZavFace neighbours, ribbons, corners;
+    ZavRiloShapeUtilities::GetNeighboorFaceListThrowRibbons(list->faces, live, neighbours, &ribbons);
+    list->faces.AppendIfAbsent(ribbons);
+    ZavRiloShapeUtilities::GetNeighboorFaceListThrowRibbons(ribbons, live, neighbours, &corners);
+    for (ZavFace* face : corners)
+      if (live->GetDeclarativeManifold(face)->IsATypeOf(ZavTypeId_JointFillet)) list->faces.AppendIfAbsent(face);
   }
 }
 

@@ -17,6 +17,7 @@ class ZavfynTransformFaceInputFaceList : public ZavfynAlgoElt {
 
   Kind kind = Transformation;
   ZavListPtrZavFace faces;
+  ZavListPtrZavFace given;  // before others joined them
   ZavMathTransformation transformation;
   ZavfynRevolPrismData revolPrism;
   ZavPersistentBody* upToBody = nullptr;
@@ -28,7 +29,7 @@ class ZavfynTransformFaceInputFaceList : public ZavfynAlgoElt {
   short orientation = 1;
   std::vector<int> additionalData;
 
-  bool HasSameList(const ZavListPtrZavFace& other) const { return faces.IsSameSet(other); }
+  bool HasSameList(const ZavListPtrZavFace& other) const { return given.IsSameSet(other); }
   void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
 };
 
@@ -65,13 +66,14 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   void GetAllInputFacesList(ZavListPtrZavFace& faces) const;
   // Each list with the faces that its move leaves on their own surface, where they continue a moved one.
   void ExtendInputFaceListToInvariant(const ZavBody* body);
+  // Each list with the fillets and chamfers around its faces, which belong to the form that is repeated.
+  void ExtendInputFaceListToRibbons(const ZavLiveBody* live);
   bool HasRevolPrism() const;
   void DeleteInputs();
 
   enum PasteType : int { Automatic = 0, Depression = 1, Protrusion = 2, FullDomain = 3 };
 
-  // --- Options, with their defaults
-  // ----------------------------------------------------------------------------------------
+  // --- Options, with their defaults ----------------------------------------------------------------------------------
   struct Options {
     ZavMathTransformation faceTransformation;
     bool duplicateMode = false;  // the moved faces are copied

@@ -1,9 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <numbers>
 
 #include "Solids.h"
 #include "ZavDRepNavigator.h"
+#include "ZavDeclOpFactory.h"
+#include "ZavError.h"
+#include "ZavMathStream.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
@@ -24,14 +28,23 @@ class MovedFaces : public testing::Test {
     op->SetDRepBehavior(&scene.behavior);
     return op;
   }
+  static double VolumeOfReplay(ZavRiloShapeTransformFaceOpe& op) {  // twice as large
+    ZavMathStream record;
+    op.WriteInput(record);
+    ZavMathStream stream(record.GetBytes());
+    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+    stream.SetReplay(replay.get());
+    auto loaded = ZavLoadRiloShapeTransformFace(stream, 2);
+    return loaded && loaded->Run() == 0 ? Volume(loaded->GetResult()) : 0;
+  }
   Scene scene;
+  const std::vector<ZavMathPoint> pocket{{15, 15, 5}, {10, 15, 7}, {20, 15, 7}, {15, 10, 7}, {15, 20, 7}};
 };
 
 }  // namespace
 
 TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({10, 10, 5}, {20, 20, 15}));
-  const std::vector<ZavMathPoint> pocket{{15, 15, 5}, {10, 15, 7}, {20, 15, 7}, {15, 10, 7}, {15, 20, 7}};
   auto op = Move(plate, pocket, By(25, 0, 0));
   op->SetNbDuplicatedInstances(2, false);
   ASSERT_EQ(op->Run(), 0);
@@ -93,4 +106,87 @@ TEST_F(MovedFaces, FillTheGapAndLeaveTheirNeighbours) {
     scene.journal.FindLasts(FaceAt(block, {50, 30, 40}), images);
     EXPECT_EQ(images.Size(), 1) << it.name;
   }
+}
+
+TEST_F(MovedFaces, GoUpToABodyToBothSidesAndNarrower) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const double t = std::tan(0.1);
+  const struct {
+    const char* name;
+    ZavRiloShapeRevolPrismMode mode;
+    std::function<void(ZavRiloShapeTransformFaceOpe&)> option;
+    double volume;
+  } cases[] = {
+      {"up to a body", ZavRiloShapeRevolPrismMode_Prism,
+       [&](auto& op) {
+         op.SetUpToBody(By(0, 0, 1), scene.Block({-10, -10, 55}, {200, 200, 60}));
+       },
+       330000},
+      {"both sides of the middle", ZavRiloShapeRevolPrismMode_Prism,
+       [&](auto& op) {
+         EXPECT_EQ(op.SetBothSideParam(true, ZavMathPlane({0, 0, 20}, {1, 0, 0}, {0, 1, 0})), S_OK);
+       },
+       360000},
+      {"leaning sides", ZavRiloShapeRevolPrismMode_DraftedExtrude,
+       [&](auto& op) { op.SetExtrudeDraftParam(0.1, false, false); },
+       240000 + 60000 - 160 * 100 * t + 4 * 1000 / 3. * t * t},
+  };
+  for (const auto& it : cases) {
+    auto op = Move(block, {{50, 30, 40}}, By(0, 0, 10), it.mode);
+    it.option(*op);
+    ASSERT_EQ(op->Run(), 0) << it.name;
+    EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;
+    EXPECT_NEAR(VolumeOfReplay(*op), it.volume * 8, 0.1) << it.name;
+  }
+}
+
+TEST_F(MovedFaces, OptionsOfAGapNeedOneToFill) {
+  auto op = Move(scene.Block(10, 10, 10), {{5, 5, 10}}, By(0, 0, 5));
+  op->SetRevolModeAngle(0);
+  op->SetKeepDanglingFaces(true);
+  EXPECT_EQ(op->SetBothSideParam(true, ZavMathPlane()), E_FAIL);
+  EXPECT_THROW(op->SetRevolModeAngle(0.5), ZavError);
+  EXPECT_THROW(op->SetExtrudeDraftParam(0.1, false, false), ZavError);
+  EXPECT_THROW(op->SetKeepInitialFaces(true), ZavError);
+  EXPECT_THROW(op->SetRequireVolumicResult(true), ZavError);
+  EXPECT_THROW(op->SetUpToBody(By(0, 0, 5), scene.Block(20, 20, 20)), ZavError);
+}
+
+// Features around the face live through it, as through a plain move.
+TEST_F(MovedFaces, FilletsAroundThemComeBack) {
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5);
+  auto op = Move(round, {{50, 30, 40}}, By(0, 0, 10), ZavRiloShapeRevolPrismMode_Prism);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 299463.495, 0.01);
+
+  // A rounded floor goes along with the copies of its pocket.
+  ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({10, 10, 5}, {20, 20, 15}));
+  ZavBody* soft =
+      scene.Filleted(plate, {EdgeAt{10, 10, 7}, EdgeAt{20, 10, 7}, EdgeAt{10, 20, 7}, EdgeAt{20, 20, 7}}, 2);
+  auto copy = Move(soft, pocket, By(25, 0, 0));
+  copy->SetNbDuplicatedInstances(2, false);
+  ASSERT_EQ(copy->Run(), 0);
+  EXPECT_NEAR(60000 - Volume(copy->GetResult()), 3 * (60000 - Volume(soft)), 0.01);
+}
+
+TEST_F(MovedFaces, AWholeBodyIsCopiedOrPasted) {
+  ZavBody* plate = scene.Block(100, 60, 10);
+  ZavBody* two = scene.Joined(scene.Block({0, 0, 0}, {10, 10, 10}), scene.Block({20, 0, 0}, {30, 10, 10}));
+  auto copy = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, two, By(0, 0, 50));
+  ASSERT_EQ(copy->Run(), 0);
+  EXPECT_NEAR(Volume(copy->GetResult()), 2000, 0.01);
+  EXPECT_EQ(copy->GetResult()->GetNbDomains(), 2);
+  for (const ZavHoxJournalItem* item = scene.journal.Next(nullptr); item; item = scene.journal.Next(item))
+    EXPECT_EQ(item->GetType(), ZavJournal_Creation);
+  EXPECT_NEAR(VolumeOfReplay(*copy), 2000 * 8, 0.1);
+
+  auto paste = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, two, plate, By(20, 20, 5), 0);
+  paste->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(paste->Run(), 0);
+  EXPECT_NEAR(Volume(paste->GetResult()), 61000, 0.01);
+  EXPECT_TRUE(paste->GetResult()->Contains(FaceAt(plate, {0, 30, 5})));
+  ZavListPtr<ZavHoxJournalItem> items;
+  scene.journal.SearchReportsAbout(FaceAt(plate, {0, 30, 5}), items);
+  EXPECT_TRUE(items.IsEmpty());
+  EXPECT_NEAR(VolumeOfReplay(*paste), 61000 * 8, 0.1);
 }

@@ -141,6 +141,8 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   // --- Result -------------------------------------------------------------------------------------------------------------------------
   // In direct-editing mode, turns the journal of the last result into the one of cells that callers read.
   virtual void ActiveJournalForLastResult();
+  // For results that are copies, so that the inputs are still there: nothing in the journal is a changed input.
+  void NameResultsAsCopies();
   int AppendDRepModification(ZavOneDRepModification* modification);  // how many were taken
   int AppendDRepModification(const ZavGlobalDRepModification* modifications);
   ZavGlobalDRepModification* GetGlobalDRepModification() const { return _GlobalDRepModification.get(); }

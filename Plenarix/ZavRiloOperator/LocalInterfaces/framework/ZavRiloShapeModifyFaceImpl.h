@@ -122,6 +122,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual int RunAllPassSpecificPart() { return 0; }
   // Unchanged parts that are missing in the result.
   virtual void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const {}
+  // Bodies beside the edited ones that went into the result.
+  virtual void GetFurtherSourcesOfResult(Bodies& sources) const {}
   virtual int ApplyDRepLabelRequest() { return 0; }
 
   // --- For derived operators

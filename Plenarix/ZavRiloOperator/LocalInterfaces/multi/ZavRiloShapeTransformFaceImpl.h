@@ -1,22 +1,29 @@
 #pragma once
 #include "ZavRiloShapeModifyFaceImpl.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavfynTransformFaceContext.h"
 
 // Moves faces of whole bodies: a mover of faces in one domain does each domain that holds some.
 class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
  public:
-  ZavRiloShapeTransformFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies, ZavSoftwareConfiguration* configuration,
-                                const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
-                                ZavRiloShapeRevolPrismMode mode);
+  ZavRiloShapeTransformFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces,
+                                const ZavMathTransformation& transformation, ZavRiloShapeRevolPrismMode mode);
   ZavRiloShapeTransformFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
-                                ZavRiloInfra& infra, const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
-                                ZavRiloShapeRevolPrismMode mode);
+                                ZavRiloInfra& infra, const ZavListPtrZavFace& faces,
+                                const ZavMathTransformation& transformation, ZavRiloShapeRevolPrismMode mode);
   ZavRiloShapeTransformFaceImpl* CastToZavRiloShapeTransformFaceImpl() override { return this; }
 
   ZavfynTransformFaceContext& GetTransformContext() const { return *_Context; }
   ZavfynRevolPrismData& GetRevolPrismData() { return _RevolPrism; }
   void AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation);
+  void AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin);
   void SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body);
+  void SetFixedBodyForPasteMode(ZavBody* body);
+  ZavBody* GetFixedBody() const;  // null when none
+  void SetCloningMode(bool cloning);
+  void ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const;
+  ZavRiloShapeDRepPatternLevel GetDRepPatternLevel() const;
 
   bool JustBeforeRunPersistentOperator() override;
   bool IsPatternCreation() const override { return _Context->options.duplicateMode; }
@@ -27,15 +34,23 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
 
  protected:
+  void JustAfterRunPersistentOperator() override;
+  void GetFurtherSourcesOfResult(Bodies& sources) const override;
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override;
 
  private:
-  void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation, ZavRiloShapeRevolPrismMode mode);
+  void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+             ZavRiloShapeRevolPrismMode mode);
+  std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> CreateSon(ZavPersistentBody* part);
+  ZavRiloShapeSingleTransformFaceOpe* GetSon(int i) const;
+  ZavPersistentBody* GetFixedPersistentBody() const { return GetInputPersistentBody(_FixedInput); }
   ZavListPtrZavFace GetLocalFaces(ZavPersistentBody* part, const ZavListPtrZavFace& faces) const;
 
   std::unique_ptr<ZavfynTransformFaceContext> _Context;
   ZavfynRevolPrismData _RevolPrism;
+  int _FixedInput = 0;  // its place among the inputs; the body there may be exchanged for one that knows its features
 };

@@ -19,6 +19,7 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynJournalUtil.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
 
@@ -343,6 +344,14 @@ void ZavRiloShapeExtTopOperator::ActiveJournalForLastResult() {
   auto cells = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   GetPersistentCellInfra()->FillHoxJournal(result, cells.get(), GetInputPersistentBodies());
   SetJournalForLastResult(cells.release(), false);
+}
+
+void ZavRiloShapeExtTopOperator::NameResultsAsCopies() {
+  if (!GetJournalForLastResult()) return;
+  auto copies = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  ZavfynJournalUtil::ChangeJournalType1ToType2(GetJournalForLastResult(), ZavJournal_Modification, ZavJournal_Creation,
+                                               copies.get());
+  SetJournalForLastResult(copies.release(), false);
 }
 
 int ZavRiloShapeExtTopOperator::AppendDRepModification(ZavOneDRepModification* modification) {

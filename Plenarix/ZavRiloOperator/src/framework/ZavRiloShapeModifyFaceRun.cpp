@@ -196,6 +196,7 @@ void ZavRiloShapeModifyFaceImpl::SetResultWithJournal(ZavPersistentBody* result)
     inputs.Append(follower->GetInputPersistentBody());
     if (!result) infra.FillHoxJournal(follower->GetUnifyResult(), cells.get(), {follower->GetInputPersistentBody()});
   }
+  GetFurtherSourcesOfResult(inputs);
   if (result) infra.FillHoxJournal(result, cells.get(), inputs);
   SetPersistentBodyResultAndLastJournalResult(result, cells.release());
 }

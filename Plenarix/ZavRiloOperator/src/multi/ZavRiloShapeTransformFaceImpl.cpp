@@ -1,16 +1,16 @@
 #include "ZavRiloShapeTransformFaceImpl.h"
 
-#include "OperatorIdentifiers.h"
+#include <algorithm>
+
 #include "ZavError.h"
-#include "ZavHoxOutput.h"
-#include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavfynTrace.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
 
 ZavRiloShapeTransformFaceImpl::ZavRiloShapeTransformFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
-                                                             ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces,
+                                                             ZavSoftwareConfiguration* configuration,
+                                                             const ZavListPtrZavFace& faces,
                                                              const ZavMathTransformation& transformation,
                                                              ZavRiloShapeRevolPrismMode mode)
     : ZavRiloShapeModifyFaceImpl(factory, bodies, configuration) {
@@ -18,8 +18,8 @@ ZavRiloShapeTransformFaceImpl::ZavRiloShapeTransformFaceImpl(ZavGeoFactory* fact
 }
 
 ZavRiloShapeTransformFaceImpl::ZavRiloShapeTransformFaceImpl(ZavGeoFactory* factory, const Bodies& bodies,
-                                                             ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
-                                                             const ZavListPtrZavFace& faces,
+                                                             ZavSoftwareConfiguration* configuration,
+                                                             ZavRiloInfra& infra, const ZavListPtrZavFace& faces,
                                                              const ZavMathTransformation& transformation,
                                                              ZavRiloShapeRevolPrismMode mode)
     : ZavRiloShapeModifyFaceImpl(factory, bodies, configuration, infra) {
@@ -47,9 +47,37 @@ void ZavRiloShapeTransformFaceImpl::SetUpToBody(const ZavMathTransformation& tra
   SetFullyDefinedForInputAndOutputObjects(false);
 }
 
+void ZavRiloShapeTransformFaceImpl::AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin) {
+  if (!skin) ZAV_THROW(InvalidInputData);
+  _Context->RecordFaces(faces, FaceList::Skin).skin = skin;
+}
+
+// A body goes onto the fixed one as a whole, however many domains it has.
+void ZavRiloShapeTransformFaceImpl::SetFixedBodyForPasteMode(ZavBody* body) {
+  _Context->options.pasteMode = true;
+  _FixedInput = 0;
+  SetNoSplitInDomains();
+  if (body) {
+    if (!AppendInputBodyInPersistentCellInfra(body)) ZAV_THROW(InvalidInputData);  // onto itself
+    _FixedInput = GetInputPersistentBodies().Size();
+  }
+  SetFullyDefinedForInputAndOutputObjects(false);
+  FYNTraceLevelN(4, 3, "Paste Mode : Fixed Body " + (body ? std::to_string(body->GetTag()) : std::string("NULL")));
+}
+
+ZavBody* ZavRiloShapeTransformFaceImpl::GetFixedBody() const {
+  return GetFixedPersistentBody() ? GetFixedPersistentBody()->GetBody() : nullptr;
+}
+
+void ZavRiloShapeTransformFaceImpl::SetCloningMode(bool cloning) {
+  _Context->options.cloningMode = cloning;
+  FYNTraceLevelN(4, 3, std::string("Cloning Mode : ") + (cloning ? "TRUE" : "FALSE"));
+}
+
 // The main move is one list among the others; a further run takes its new value.
 bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   if (!ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator()) return false;
+  if (_Context->options.pasteMode) return true;
   FaceList& main = _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
   main.transformation = _Context->options.faceTransformation;
   main.revolPrism = _RevolPrism;
@@ -67,17 +95,37 @@ void ZavRiloShapeTransformFaceImpl::CheckOnlyOneInstanceIsTouched(bool* touchesP
   ZAV_THROW(InternalOperator);
 }
 
-// --- One mover for each domain ------------------------------------------------------------------------------------------------------
+void ZavRiloShapeTransformFaceImpl::JustAfterRunPersistentOperator() {
+  if (_Context->options.cloningMode) NameResultsAsCopies();
+  ZavRiloShapeModifyFaceImpl::JustAfterRunPersistentOperator();
+}
 
-ZavListPtrZavFace ZavRiloShapeTransformFaceImpl::GetLocalFaces(ZavPersistentBody* part, const ZavListPtrZavFace& faces) const {
+void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) const {
+  if (GetFixedPersistentBody()) sources.AppendIfAbsent(GetFixedPersistentBody());
+}
+
+// --- One mover for each domain ---------------------------------------------------------------------------------------
+
+ZavListPtrZavFace ZavRiloShapeTransformFaceImpl::GetLocalFaces(ZavPersistentBody* part,
+                                                               const ZavListPtrZavFace& faces) const {
   ZavListPtrZavFace local;
   GetLocalListOfFacesToModify(part, local, &faces);
   return local;
 }
 
+std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavRiloShapeTransformFaceImpl::CreateSon(ZavPersistentBody* part) {
+  const auto& options = _Context->options;
+  const ZavTopData data = CreateTopDataForSon();
+  if (!options.pasteMode)
+    return ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, part, ZavListPtrZavFace(),
+                                                    ZavMathTransformation(), &GetLiveInfra(), _RevolPrism);
+  return ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, part, GetFixedPersistentBody(),
+                                                  options.faceTransformation, &GetLiveInfra(), options.pasteType);
+}
+
 void ZavRiloShapeTransformFaceImpl::CreateSingleOperators() {
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-    bool any = false;
+    bool any = _Context->options.pasteMode;
     for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
       any |= !GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), list->faces).IsEmpty();
     if (!any) {
@@ -85,11 +133,7 @@ void ZavRiloShapeTransformFaceImpl::CreateSingleOperators() {
       continue;
     }
     ZavPersistentBody* part = GetSingleInputPBodyWithLiveCheck(i);
-    const ZavTopData data = CreateTopDataForSon();
-    auto son = ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, part, ZavListPtrZavFace(), ZavMathTransformation(),
-                                                        &GetLiveInfra(), _RevolPrism);
-    if (son && _Context->options.duplicateMode)
-      son->SetNbDuplicatedInstances(_Context->options.nbInstances, _Context->options.drepPattern);
+    auto son = CreateSon(part);
     if (son && IsFromNonManifoldLump(i)) son->SetFromNonManifoldLump(true);
     if (son) son->SetHasToReplicate();
     TransfertDataToSonOperator(son.get());
@@ -98,65 +142,47 @@ void ZavRiloShapeTransformFaceImpl::CreateSingleOperators() {
   TransfertInputToSingleOperators();
 }
 
+ZavRiloShapeSingleTransformFaceOpe* ZavRiloShapeTransformFaceImpl::GetSon(int i) const {
+  ZavRiloShapeOperator* op = GetSingleOperator(i);
+  return op ? op->CastToSingleTransformFaceOpe() : nullptr;
+}
+
 void ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators() {
+  const auto& options = _Context->options;
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-    ZavRiloShapeOperator* op = GetSingleOperator(i);
-    ZavRiloShapeSingleTransformFaceOpe* son = op ? op->CastToSingleTransformFaceOpe() : nullptr;
+    ZavRiloShapeSingleTransformFaceOpe* son = GetSon(i);
     if (!son) continue;
+    son->SetMathTransformation(options.faceTransformation);
+    if (options.duplicateMode) son->SetNbDuplicatedInstances(options.nbInstances, options.drepPattern);
+    if (options.pasteMode) {
+      son->SetFixedPersistentBodyForPasteMode(GetFixedPersistentBody());
+      son->SetExplicitPasteType(options.pasteType);
+      son->SetTryToCloseForPasteMode(options.tryToCloseForPasteMode);
+    }
+    son->SetCloningMode(options.cloningMode);
     for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) {
       const ZavListPtrZavFace faces = GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), list->faces);
-      if (!faces.IsEmpty()) son->AppendOtherTransformation(faces, list->transformation, list->revolPrism, list->upToBody);
+      if (faces.IsEmpty()) continue;
+      if (list->kind == FaceList::Skin)
+        son->AppendSkinResult(faces, list->skin);
+      else
+        son->AppendOtherTransformation(faces, list->transformation, list->revolPrism, list->upToBody);
     }
   }
 }
 
-// --- Records ------------------------------------------------------------------------------------------------------------------------
-
-const ZavString* ZavRiloShapeTransformFaceImpl::GetOperatorId() const { return &OperatorIdentifiers::RiloShapeTransformFace; }
-
-void ZavRiloShapeTransformFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
-  AddInputBody(GetUpToBody(), 34);
-  RequireDefinitionOfOtherInputBodies();
-  ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+void ZavRiloShapeTransformFaceImpl::ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const {
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+    if (const auto* son = GetSon(i)) son->ComputeTransformedDomainList(domains);
 }
 
-void ZavRiloShapeTransformFaceImpl::WriteInput(ZavMathStream& stream) {
-  ZavRiloShapeModifyFaceImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(10, "iVersion");
-  stream.WriteObjects(_InputFacesForReplay, "FacesToTransform");
-  stream.Write(_Context->options.faceTransformation, "FaceTransformation");
-  stream.WriteBoolean(_Context->options.duplicateMode, "DuplicateMode");
-  stream.WriteLong(_Context->options.nbInstances, "NbInstances");
-  stream.WriteBoolean(_Context->options.drepPattern, "DrepPattern");
-  _RevolPrism.Write(stream);
-  stream.WriteObject(GetUpToBody(), "UpToBody");
-  ZavListPtr<const FaceList> others;
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    if (!list->HasSameList(GetInputFacesToModify())) others.Append(list);
-  stream.WriteLong(others.Size(), "NbOtherTransformations");
-  for (const FaceList* list : others) {
-    stream.WriteObjects(list->faces, "");
-    stream.Write(list->transformation, "Transfo");
+ZavRiloShapeDRepPatternLevel ZavRiloShapeTransformFaceImpl::GetDRepPatternLevel() const {
+  ZavRiloShapeDRepPatternLevel level = ZavRiloShapeDRepPatternLevel_Unknown;
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+    if (!GetSon(i)) continue;
+    const ZavRiloShapeDRepPatternLevel own = GetSon(i)->GetSingleDRepPatternLevel();
+    const bool first = own == ZavRiloShapeDRepPatternLevel_Possible && level < ZavRiloShapeDRepPatternLevel_Possible;
+    level = first ? ZavRiloShapeDRepPatternLevel_Partial : std::max(level, own);
   }
-  WriteModifyFaceInput(stream);
-  stream.CloseWriteStreamHeader();
-}
-
-void ZavRiloShapeTransformFaceImpl::Dump(ZavHoxOutput& output) {
-  DumpOperatorName(output, "ZavRiloShapeTransformFaceOpe");
-  if (const ZavBody* upTo = GetUpToBody()) output << "_pUpToBody = tag" << upTo->GetTag() << "\n\n";
-  if (_Context->options.duplicateMode)
-    output << "  _DuplicateMode  = TRUE\n  _NbInstances    = " << _Context->options.nbInstances
-           << "\n  _DRepPattern    = " << _Context->options.drepPattern << "\n\n";
-  _RevolPrism.Dump(output);
-  output << "  _Transformation = ";
-  _Context->options.faceTransformation.Dump(output);
-  const ZavListPtrZavFace& faces = GetInputFacesToModify();
-  output << "\n\n  _InputFacesToModify.Size = " << faces.Size() << "\n# -----------------------------\n";
-  for (int i = 1; i <= faces.Size() && faces.Size() < 100; ++i)
-    output << "  _InputFacesToModify[" << i << "] = " << faces[i]->GetTag() << "\n";
-  output << "\n";
-  ZavRiloShapeModifyFaceImpl::Dump(output);
+  return level;
 }

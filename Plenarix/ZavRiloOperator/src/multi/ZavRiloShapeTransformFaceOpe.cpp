@@ -3,14 +3,13 @@
 #include "OperatorIdentifiers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
-#include "ZavHoxXJWScaleManager.h"
-#include "ZavMathStream.h"
 #include "ZavRiloShapeMultiFrame.h"
-#include "ZavRiloShapeSingleFrame.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 
 using Front = ZavRiloShapeTransformFaceOpe;
 using Impl = ZavRiloShapeTransformFaceImpl;
+
+static constexpr int TraceNumber = 4;
 
 ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
   static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeTransformFaceOpe",
@@ -46,23 +45,64 @@ void Front::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* bo
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetUpToBody(transformation, body);
 }
 
+// What only makes sense while a gap is filled. Null, with nothing to change, without implementation.
+static ZavfynRevolPrismData* FillingOf(const Front& front, bool wanted) {
+  Impl* implementation = ZavImplementationOf<Impl>(front);
+  if (!implementation) return nullptr;
+  if (wanted && !implementation->GetRevolPrismData().IsOn()) ZAV_THROW(InternalOperator);
+  return &implementation->GetRevolPrismData();
+}
+
 void Front::SetRevolModeAngle(double angle) {
+  if (ZavfynRevolPrismData* filling = FillingOf(*this, angle != 0)) filling->angle = angle;
+}
+void Front::SetRevolParam(double angle, const ZavMathAxis& axis) {
+  if (ZavfynRevolPrismData* filling = FillingOf(*this, angle != 0)) filling->angle = angle, filling->axis = axis;
+}
+HRESULT Front::SetBothSideParam(bool bothSides, const ZavMathPlane& plane) {
+  ZavfynRevolPrismData* filling = FillingOf(*this, false);
+  if (!filling || !filling->IsOn()) return E_FAIL;
+  filling->bothSides = bothSides ? std::optional(plane) : std::nullopt;
+  return S_OK;
+}
+void Front::SetExtrudeDraftParam(double angle, bool outwards, bool fromEnd, const ZavMathDirection* direction) {
+  ZavfynRevolPrismData* filling = FillingOf(*this, true);
+  if (!filling) return;
+  if (filling->mode != ZavRiloShapeRevolPrismMode_DraftedExtrude) ZAV_THROW(InternalOperator);
+  filling->draftAngle = angle, filling->draftOutwards = outwards, filling->draftFromEnd = fromEnd;
+  filling->draftDirection = direction ? std::optional(*direction) : std::nullopt;
+}
+void Front::SetKeepInitialFaces(bool keep) {
+  if (ZavfynRevolPrismData* filling = FillingOf(*this, keep)) filling->keepInitialFaces = keep;
+}
+void Front::SetRequireVolumicResult(bool require) {
+  if (ZavfynRevolPrismData* filling = FillingOf(*this, require)) filling->requireVolumicResult = require;
+}
+void Front::SetKeepDanglingFaces(bool keep) {
+  ZavfynRevolPrismData* filling = FillingOf(*this, false);
+  if (filling && filling->IsOn()) filling->keepDanglingFaces = keep;
+}
+
+void Front::AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->AppendSkinResult(faces, skin);
+}
+void Front::SetTryToCloseForPasteMode(bool close) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
   if (!implementation) return;
-  if (angle != 0 && implementation->GetRevolPrismData().mode == ZavRiloShapeRevolPrismMode_None)
-    ZAV_THROW(InternalOperator);
-  implementation->GetRevolPrismData().angle = angle;
+  implementation->GetTransformContext().options.tryToCloseForPasteMode = close;
+  FYNTraceLevelN(TraceNumber, 3, std::string("Paste Mode TryToClose : ") + (close ? "TRUE" : "FALSE"));
+}
+void Front::ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const {
+  if (const Impl* implementation = ZavImplementationOf<Impl>(*this))
+    implementation->ComputeTransformedDomainList(domains);
+}
+ZavRiloShapeDRepPatternLevel Front::GetDRepPatternLevel() const {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  if (!implementation) ZAV_THROW(InvalidInternalData);
+  return implementation->GetDRepPatternLevel();
 }
 
-void Front::SetRevolParam(double angle, const ZavMathAxis& axis) {
-  SetRevolModeAngle(angle);
-  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->GetRevolPrismData().axis = axis;
-}
-
-// --- Creation
-// -----------------------------------------------------------------------------------------------------------------------
-
-static constexpr int TraceNumber = 4;
+// --- Creation --------------------------------------------------------------------------------------------------------
 
 std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                           const ZavListPtrZavFace& faces,
@@ -78,40 +118,22 @@ std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory
   return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra, faces, transformation, mode);
 }
 
-std::unique_ptr<Front> ZavLoadRiloShapeTransformFace(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, 10, scale)) return nullptr;
-  const ZavGeoFactory& factory = *record.inputs.factory;
-  ZavListPtrZavFace faces;
-  ZavMathTransformation transformation;
-  bool duplicate = false, drepPattern = false;
-  std::int32_t instances = 0;
-  ZavfynRevolPrismData revolPrism;
-  stream.ReadObjects(factory, faces, "FacesToTransform");
-  stream.Read(transformation, "FaceTransformation");
-  ZavXScale(transformation, scale);
-  stream.ReadBoolean(duplicate, "DuplicateMode");
-  stream.ReadLong(instances, "NbInstances");
-  stream.ReadBoolean(drepPattern, "DrepPattern");
-  revolPrism.Read(stream, scale);
-  ZavBody* upTo = stream.ReadObject<ZavBody>(factory, "UpToBody");
-
-  auto front = ZavCreateRiloShapeTransformFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(),
-                                                  faces, transformation, revolPrism.mode);
+std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                          ZavBody* fixedBody,
+                                                          const ZavMathTransformation& transformation, int pasteType) {
+  auto front = ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, ZavListPtrZavFace(),
+                                                    transformation, ZavRiloShapeRevolPrismMode_None);
   if (!front) return nullptr;
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  ZavImplementationOf<Impl>(*front)->GetRevolPrismData() = revolPrism;
-  if (duplicate) front->SetNbDuplicatedInstances(instances, drepPattern);
-  if (upTo) front->SetUpToBody(transformation, upTo);
-  for (int left = stream.ReadCount("NbOtherTransformations"); left > 0; --left) {
-    ZavListPtrZavFace others;
-    ZavMathTransformation other;
-    stream.ReadObjects(factory, others, "");
-    stream.Read(other, "Transfo");
-    ZavXScale(other, scale);
-    front->AppendOtherTransformation(others, other);
-  }
-  ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(*front, stream, factory);
-  stream.CloseReadStreamHeader();
+  Impl& implementation = *ZavImplementationOf<Impl>(*front);
+  implementation.SetFixedBodyForPasteMode(fixedBody);
+  implementation.GetTransformContext().options.pasteType = pasteType;
+  return front;
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                          const ZavMathTransformation& transformation) {
+  auto front = ZavCreateRiloShapeTransformFaceOpe(factory, data, body, static_cast<ZavBody*>(nullptr), transformation,
+                                                  ZavfynTransformFaceContext::FullDomain);
+  if (front) ZavImplementationOf<Impl>(*front)->SetCloningMode(true);
   return front;
 }

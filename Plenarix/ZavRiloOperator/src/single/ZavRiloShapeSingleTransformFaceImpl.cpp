@@ -8,15 +8,13 @@
 #include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
-#include "ZavfynJournalUtil.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTransformFaceEngine.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
 
-// --- Construction and inputs
-// ------------------------------------------------------------------------------------------------------
+// --- Construction and inputs -----------------------------------------------------------------------------------------
 
 ZavRiloShapeSingleTransformFaceImpl::ZavRiloShapeSingleTransformFaceImpl(
     ZavGeoFactory* factory, const ZavListPtrZavBody& bodies, ZavSoftwareConfiguration* configuration,
@@ -56,8 +54,7 @@ void ZavRiloShapeSingleTransformFaceImpl::SetMathTransformation(const ZavMathTra
   list.revolPrism = data;
 }
 
-// --- The run
-// ----------------------------------------------------------------------------------------------------------------------
+// --- The run ---------------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
   const auto& options = _Context->options;
@@ -68,6 +65,10 @@ void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
     SetAllowRemoveRedoFeature(false);  // what is pasted comes with its features
   }
   if (!options.pasteMode && !options.duplicateMode) _Context->ExtendInputFaceListToInvariant(GetInputBodyWithCheck());
+  if (!options.pasteMode && options.duplicateMode) {
+    _Context->ExtendInputFaceListToRibbons(GetInputBodyWithCheck()->GetLiveBody());
+    SetAllowRemoveRedoFeature(false);  // they are copied as they stand
+  }
   RefuseMovesOfFeaturesAlone();
   _Context->GetAllInputFacesList(_FacesToModify);
   FillInTheFacesToModifyWithCellManifoldData();
@@ -186,11 +187,7 @@ void ZavRiloShapeSingleTransformFaceImpl::CheckAfterRedoFeature() {
 // The input is still there: what the journal calls its new form is a copy.
 void ZavRiloShapeSingleTransformFaceImpl::ActiveJournalForLastResult() {
   ZavRiloShapeSingleModifyFaceImpl::ActiveJournalForLastResult();
-  if (!GetJournalForLastResult() || !_Context->options.cloningMode || !GetCreationModeForJournal()) return;
-  auto copies = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
-  ZavfynJournalUtil::ChangeJournalType1ToType2(GetJournalForLastResult(), ZavJournal_Modification, ZavJournal_Creation,
-                                               copies.get());
-  SetJournalForLastResult(copies.release(), false);
+  if (_Context->options.cloningMode && GetCreationModeForJournal()) NameResultsAsCopies();
 }
 
 std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeSingleTransformFaceImpl::ComputeBrotherOperator(
