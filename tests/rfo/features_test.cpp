@@ -9,6 +9,7 @@
 #include "ZavRfoBoss.h"
 #include "ZavRfoLnkr.h"
 #include "ZavRfoRaid.h"
+#include "ZavRfoRingMarch.h"
 #include "ZavRibFilOrder.h"
 #include "ZavTopOpIntError.h"
 
@@ -72,6 +73,48 @@ TEST_F(RibbonFeatures, TheRingAroundAConicalBossHangsTogether) {
   // Its border stays below the rim of the boss: nothing tells where it was built last.
   analysis->March();
   EXPECT_FALSE(ring->IsValid());
+}
+
+TEST_F(RibbonFeatures, ARingOpensAtItsTwoLowestCorners) {
+  RibbonModel plate(scene, scene.Recognised(scene.Joined(scene.Block(100, 60, 10), scene.Cone(50, 30, 12, 8, 20, 10))));
+  ZavRfoBoss* boss = plate.container.CreateBoss();
+  boss->Grow(plate.FacAt({60, 30, 20}));
+  ASSERT_TRUE(boss->IsRecognised());
+  ZavBody* rounded = scene.Filleted(
+      scene.Block(100, 60, 40),
+      {{50, 0, 40}, {100, 30, 40}, {50, 60, 40}, {0, 30, 40}, {0, 0, 20}, {100, 0, 20}, {100, 60, 20}, {0, 60, 20}}, 5);
+  RibbonModel& block = Build(scene.Recognised(rounded));
+  ASSERT_EQ(block.container.GetNbJoins(), 4);
+  ZavRfoJoin *one = block.container.GetJoin(1), *other = block.container.GetJoin(2), *top = block.container.GetJoin(3);
+
+  const ZavTopRfoEdg* edge = block.EdgAt({50, 60, 0});
+  ZavRfoBone* bone = block.container.GetBone(1);
+  const ZavRfoStride beside{edge, 0, boss->GetCap(), bone, nullptr};
+  const auto along = [&](int variation) { return ZavRfoStride{edge, variation, boss->GetFirstFace(), bone, nullptr}; };
+  const auto past = [&](ZavRfoJoin* joint, int variation) {
+    return ZavRfoStride{edge, variation, boss->GetFirstFace(), nullptr, joint};
+  };
+  const struct {
+    const char* shape;
+    std::vector<ZavRfoStride> strides;
+    ZavListPtrZavRfoJoin lowest;
+  } cases[] = {
+      {"down, up, over a corner, down, up",
+       {beside, along(-1), past(one, -2), along(1), past(top, 0), along(0), along(-1), past(other, -2), along(1)},
+       {one, other}},
+      {"only down and up", {beside, along(-1), past(one, -2), along(1)}, {one}},
+      {"along a flat foot", {beside, along(-1), along(0)}, {}},
+      {"two corners in one valley", {beside, along(-1), past(one, -2), past(other, 0)}, {}},
+      {"over the top without a corner", {beside, along(-1), past(one, -2), along(1), along(-1)}, {}},
+  };
+  for (const auto& each : cases) {
+    ZavRfoRingMarch march(*boss, true, 3, 0.001);
+    const bool accepted = std::all_of(each.strides.begin(), each.strides.end(),
+                                      [&](const ZavRfoStride& stride) { return march.Accept(stride); });
+    EXPECT_EQ(accepted, !each.lowest.IsEmpty()) << each.shape;
+    if (!accepted) continue;
+    EXPECT_EQ(march.GetLowestJoints(), each.lowest) << each.shape;
+  }
 }
 
 TEST_F(RibbonFeatures, WithoutAConeThereIsNoBoss) {
