@@ -18,8 +18,10 @@ ZavfynTransformFaceInputFaceList& ZavfynTransformFaceContext::RecordFaces(const 
   ZavfynTransformFaceInputFaceList* list = nullptr;
   while ((list = ZavfynAlgoElt::Next<ZavfynTransformFaceInputFaceList>(GetFaceLists(), list)))
     if (list->HasSameList(faces)) break;
-  if (!list) list = new ZavfynTransformFaceInputFaceList(this, GetFaceLists());
-  list->faces = list->given = faces;
+  if (!list) {
+    list = new ZavfynTransformFaceInputFaceList(this, GetFaceLists());
+    list->faces = list->given = faces;
+  }
   list->kind = kind;
   return *list;
 }

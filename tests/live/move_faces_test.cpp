@@ -8,7 +8,9 @@
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavMathStream.h"
+#include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
@@ -189,4 +191,95 @@ TEST_F(MovedFaces, AWholeBodyIsCopiedOrPasted) {
   scene.journal.SearchReportsAbout(FaceAt(plate, {0, 30, 5}), items);
   EXPECT_TRUE(items.IsEmpty());
   EXPECT_NEAR(VolumeOfReplay(*paste), 61000 * 8, 0.1);
+}
+
+// Every further run begins at the input and takes the newest values.
+TEST_F(MovedFaces, FurtherRunsBeginAtTheInput) {
+  auto prism = Move(scene.Block(100, 60, 40), {{50, 30, 40}}, By(0, 0, 10), ZavRiloShapeRevolPrismMode_Prism);
+  ASSERT_EQ(prism->Run(), 0);
+  prism->SetMathTransformation(By(0, 0, 20));
+  ASSERT_EQ(prism->Run(), 0);
+  EXPECT_NEAR(Volume(prism->GetResult()), 360000, 0.01);
+
+  // One half of a hole stands for the whole of it.
+  auto copy = Move(scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}}), {{20, 30, 5}}, By(20, 0, 0));
+  for (const int count : {1, 3}) {
+    copy->SetNbDuplicatedInstances(count, false);
+    ASSERT_EQ(copy->Run(), 0);
+    EXPECT_NEAR(Volume(copy->GetResult()), 60000 - (count + 1) * 250 * std::numbers::pi, 0.01);
+  }
+}
+
+TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const auto extract = [](ZavBody* from, const std::vector<ZavMathPoint>& points) {
+    ZavListPtrZavCell faces;
+    for (const ZavMathPoint& point : points) faces.Append(FaceAt(from, point));
+    return ZavfynBodyUtil::CreateBodyByExtract(faces, from);
+  };
+  ZavBody* box = extract(block, {{50, 30, 0}, {0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}});  // without lid
+  auto side = Move(box, {{100, 30, 20}}, By(10, 0, 0));
+  ASSERT_EQ(side->Run(), 0);
+  EXPECT_NEAR(Area(side->GetResult()), 6600 + 2 * 2400 + 2 * 4400, 0.01);
+  auto floor = Move(box, {{50, 30, 0}}, By(0, 0, -10), ZavRiloShapeRevolPrismMode_Prism);
+  ASSERT_EQ(floor->Run(), 0);
+  EXPECT_NEAR(Area(floor->GetResult()), 18800 + 3200, 0.01);
+  floor->SetRequireVolumicResult(true);
+  ASSERT_EQ(floor->Run(), 0);
+  EXPECT_NEAR(Volume(floor->GetResult()), 60000, 0.01);
+
+  for (const double height : {20, 50}) {
+    ZavBody* slab = scene.Block({-10, -10, height}, {110, 70, height + 5});
+    auto lid = Move(block, {}, {});
+    lid->AppendSkinResult({FaceAt(block, {50, 30, 40})}, extract(slab, {{50, 30, height}}));
+    ASSERT_EQ(lid->Run(), 0);
+    EXPECT_NEAR(Volume(lid->GetResult()), 6000 * height, 0.01);
+  }
+}
+
+// What a record did not hold yet has its default.
+TEST_F(MovedFaces, OldRecordsAreRead) {
+  class OldRecord : public ZavRiloShapeTransformFaceImpl {
+   public:
+    using ZavRiloShapeTransformFaceImpl::ZavRiloShapeTransformFaceImpl;
+    short version = 1;
+    void RequireDefinitionOfInputAndOutputObjects() override {
+      AddInputBody(GetInputBody(), 33);
+      AddInputObject(GetInputFacesToModify()[1]);
+      ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+    }
+    void WriteInput(ZavMathStream& stream) override {
+      ZavRiloShapeModifyFaceImpl::WriteInput(stream);
+      stream.OpenWriteStreamHeader(1, "");
+      stream.WriteShort(version, "iVersion");
+      stream.WriteLong(1, "NbFacesToTransform");
+      if (version >= 2) stream.WriteObject(GetInputFacesToModify()[1], "");
+      stream.Write(By(0, 0, 10), "FaceTransformation");
+      stream.WriteBoolean(false, "DuplicateMode");
+      stream.WriteLong(0, "NbInstances");
+      if (version >= 2) {
+        stream.WriteBoolean(false, "PasteMode");
+        stream.WriteULong(0, "");
+        stream.WriteLong(0, "");
+      }
+      if (version >= 3) stream.WriteBoolean(true, "GetTryToCloseForPasteMode");
+      if (version >= 4) stream.WriteBoolean(false, "DrepPattern");
+      if (version >= 8) ZavfynRevolPrismData().Write(stream);
+      if (version == 6 || version == 7) stream.WriteLong(ZavRiloShapeRevolPrismMode_Prism, "RevolPrismMode");
+      if (version == 7) stream.WriteDouble(0, "RevolAngle");
+      if (version >= 9) stream.WriteBoolean(false, "CloningMode");
+      if (version >= 10) stream.WriteULong(0, "");
+      if (version >= 5) WriteModifyFaceInput(stream);
+      stream.CloseWriteStreamHeader();
+    }
+  };
+  ZavBody* block = scene.Block(100, 60, 40);
+  for (short version = 1; version <= 10; ++version) {
+    auto impl = std::make_unique<OldRecord>(&scene.factory, ZavListPtrZavBody{block}, &scene.configuration,
+                                            ZavListPtrZavFace{FaceAt(block, {50, 30, 40})}, By(0, 0, 10),
+                                            ZavRiloShapeRevolPrismMode_None);
+    impl->version = version;
+    ZavRiloShapeTransformFaceOpe op(&scene.factory, scene.topData, std::move(impl));
+    EXPECT_NEAR(VolumeOfReplay(op), 300000 * 8, 0.1) << version;
+  }
 }

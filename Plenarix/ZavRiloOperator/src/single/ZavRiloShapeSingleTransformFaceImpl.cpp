@@ -64,7 +64,7 @@ void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
     _Context->RecordFaces(faces, FaceList::Transformation).transformation = options.faceTransformation;
     SetAllowRemoveRedoFeature(false);  // what is pasted comes with its features
   }
-  if (!options.pasteMode && !options.duplicateMode) _Context->ExtendInputFaceListToInvariant(GetInputBodyWithCheck());
+  if (!options.pasteMode) _Context->ExtendInputFaceListToInvariant(GetInputBodyWithCheck());
   if (!options.pasteMode && options.duplicateMode) {
     _Context->ExtendInputFaceListToRibbons(GetInputBodyWithCheck()->GetLiveBody());
     SetAllowRemoveRedoFeature(false);  // they are copied as they stand
