@@ -21,6 +21,7 @@
 
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
+#include "CombineKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "TangencyKernel.h"
@@ -96,6 +97,10 @@ class Reintersection {
   const Swap* SwapAt(const TopoDS_Shape& vertex) const;
   bool RunsThroughItself();
   void Rearrange(KernelResult& result);
+  void RefuseWhenGone(const KernelResult& result) const;
+  TopoDS_Edge PathOf(const TopoDS_Vertex& vertex);
+  std::pair<TopoDS_Shape, BooleanKind> SweptRegion();
+  std::optional<KernelResult> Swept();
 
   TopoDS_Shape _Solid;
   std::map<int, CurvePiece> _Guides;
@@ -630,7 +635,116 @@ const Reintersection::Swap* Reintersection::SwapAt(const TopoDS_Shape& vertex) c
   return nullptr;
 }
 
+// The edge along which a corner has moved between two faces that stay on their surfaces. Null when it has not moved.
+TopoDS_Edge Reintersection::PathOf(const TopoDS_Vertex& vertex) {
+  const Corner corner = CornerOf(-1, vertex);
+  if (corner.next.IsSame(vertex)) return {};
+  int border = -1;
+  for (int link : changes.graph.LinksAt(vertex))
+    if (!changes.Of(Link(link).first) && !changes.Of(Link(link).second)) {
+      if (border >= 0) throw KernelFailure("A corner has moved in more than one way.");
+      border = link;
+    }
+  if (border < 0) throw KernelFailure("A corner has left its border.");
+  const gp_Pnt old = BRep_Tool::Pnt(vertex);
+  CurvePiece along = changes.OldCurve(border);
+  along.curve = BRep_Tool::Curve(TopoDS::Edge(_Next.Find(Link(border).edge)), along.first, along.last);
+  const CurvePiece piece = PieceBetween(along, old, corner.point);
+  const TopoDS_Edge path = EdgeBetween(piece, {old, vertex}, corner);
+  for (int face : {Link(border).first, Link(border).second}) {
+    if (changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
+    const Support& support = changes.SupportOf(face);
+    AddImage(TopoDS::Edge(path.Oriented(DirectionIn(border, face))),
+             ImageOn(changes.SheetOf(face), piece, HintAt(face, vertex)), support.surface, support.location);
+  }
+  return path;
+}
+
+// What lies between the old and the new place of the changed faces, and whether it is added or taken away.
+std::pair<TopoDS_Shape, BooleanKind> Reintersection::SweptRegion() {
+  const BRep_Builder builder;
+  TopoDS_Shell shell;
+  builder.MakeShell(shell);
+  NCollection_DataMap<TopoDS_Shape, TopoDS_Edge, TopTools_ShapeMapHasher> paths;
+  const auto pathOf = [&](const TopoDS_Vertex& vertex) {
+    if (!paths.IsBound(vertex)) paths.Bind(vertex, PathOf(vertex));
+    return paths.Find(vertex);
+  };
+  bool grows = false, shrinks = false;
+  for (const auto& [face, change] : changes.All()) {
+    const TopoDS_Face& old = changes.graph.Face(face);
+    if (_Crossed.contains(face)) throw KernelFailure("The face itself is crossed.");
+    builder.Add(shell, _Next.Find(old).Oriented(old.Orientation()));
+    builder.Add(shell, old.Reversed());
+    for (int link : changes.graph.LinksOf(face)) {
+      const int other = changes.graph.Across(link, face);
+      if (changes.Of(other)) continue;
+      const std::vector<TopoDS_Vertex> ends = EndsOf(link);
+      for (double fraction : {0., 0.5, 1.}) {
+        const gp_Pnt point = changes.OldPoint(link, fraction);
+        const double outwards =
+            gp_Vec(point, change.carry(point)).Dot(OutwardNormal(old, changes.OldParameter(link, face, fraction)));
+        grows = grows || outwards > Precision::Confusion(), shrinks = shrinks || outwards < -Precision::Confusion();
+      }
+      // Around the strip: the new edge forwards, back at its end, the old edge backwards.
+      const bool forward = DirectionIn(link, other) == TopAbs_FORWARD;
+      const TopoDS_Edge start = pathOf(ends[forward ? 0 : 1]), end = pathOf(ends[forward ? 1 : 0]);
+      TopoDS_Wire wire;
+      builder.MakeWire(wire);
+      builder.Add(wire, _Next.Find(Link(link).edge).Oriented(forward ? TopAbs_FORWARD : TopAbs_REVERSED));
+      if (!end.IsNull()) builder.Add(wire, end.Reversed());
+      builder.Add(wire, Link(link).edge.Oriented(forward ? TopAbs_REVERSED : TopAbs_FORWARD));
+      if (!start.IsNull()) builder.Add(wire, start.Oriented(TopAbs_FORWARD));
+      wire.Closed(true);
+      TopoDS_Face strip;
+      const Support& support = changes.SupportOf(other);
+      builder.MakeFace(strip, support.surface, support.location, Precision::Confusion());
+      const bool turned = Border(strip, wire).Area() < 0;
+      builder.Add(strip, turned ? wire.Reversed() : TopoDS_Shape(wire));
+      const bool reversed = turned != (changes.graph.Face(other).Orientation() == TopAbs_REVERSED);
+      builder.Add(shell, strip.Oriented(reversed ? TopAbs_REVERSED : TopAbs_FORWARD));
+    }
+  }
+  if (grows == shrinks) throw KernelFailure("The faces move to both sides.");
+  shell.Closed(true);
+  TopoDS_Solid region;
+  builder.MakeSolid(region);
+  builder.Add(region, shrinks ? shell.Reversed() : TopoDS_Shape(shell));
+  if (!BRepCheck_Analyzer(region).IsValid()) throw KernelFailure("There is no simple region.");
+  return {region, shrinks ? BooleanKind::Difference : BooleanKind::Union};
+}
+
+// Adds or takes away what the changed faces have swept over: far quicker than sorting out all faces, but only good for
+// faces that move to one side and stay simple.
+std::optional<KernelResult> Reintersection::Swept() {
+  if (!_Gone.empty() || !_Swaps.empty() || LostCorner()) return {};
+  try {
+    const auto [region, kind] = SweptRegion();
+    KernelResult result = Boolean(kind, _Solid, region);
+    // The faces went on with the region.
+    TopTools_IndexedMapOfShape cells;
+    TopExp::MapShapes(result.shape, cells);
+    const BRepTools_History combined = *result.history;
+    for (TopTools_DataMapOfShapeShape::Iterator next(_Next); next.More(); next.Next()) {
+      const bool changed = next.Key().ShapeType() == TopAbs_EDGE || changes.Of(changes.graph.FindFace(next.Key()));
+      if (!changed || cells.Contains(next.Key()) || next.Value().IsNull()) continue;
+      TopTools_ListOfShape images = combined.Modified(next.Value());
+      if (images.IsEmpty() && cells.Contains(next.Value())) images.Append(next.Value());
+      for (const TopoDS_Shape& image : images)
+        if (cells.Contains(image)) result.history->AddModified(next.Key(), image);
+    }
+    return result;
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
 KernelResult Reintersection::Rearranged() {
+  if (auto result = Swept()) {
+    RefuseWhenGone(*result);
+    return *result;
+  }
   while (true) {
     try {
       if (const TopoDS_Shape* corner = LostCorner())
@@ -647,6 +761,17 @@ KernelResult Reintersection::Rearranged() {
   }
 }
 
+void Reintersection::RefuseWhenGone(const KernelResult& result) const {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
+  std::vector<TopoDS_Shape> gone;
+  for (const auto& [face, change] : changes.All()) {
+    gone.push_back(changes.graph.Face(face));
+    if (cells.Contains(gone.back()) || !result.history->Modified(gone.back()).IsEmpty()) return;
+  }
+  throw KernelFailure("The change leaves nothing of the face.", gone);
+}
+
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
 void Reintersection::Rearrange(KernelResult& result) {
   std::vector<TopoDS_Face> all, crossed;
@@ -656,12 +781,7 @@ void Reintersection::Rearrange(KernelResult& result) {
   result.Then(Untangle(all, crossed));
   result.Then(ToNormalForm(result.shape));
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
-  std::vector<TopoDS_Shape> gone;
-  for (const auto& [face, change] : changes.All()) {
-    if (!result.history->IsRemoved(changes.graph.Face(face))) return;
-    gone.push_back(changes.graph.Face(face));
-  }
-  throw KernelFailure("The change leaves nothing of the face.", gone);
+  RefuseWhenGone(result);
 }
 
 }  // namespace
@@ -693,23 +813,26 @@ constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any 
 // rearranges faces.
 KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, double from,
                       double to) {
-  {
-    Reintersection work(solid);
-    stage(work, faces, from, to);
-    if (auto result = work.Orderly()) return *result;
-    if (to - from <= SHORTEST || !work.EdgesVanish()) return work.Rearranged();
+  Reintersection work(solid);
+  stage(work, faces, from, to);
+  if (auto result = work.Orderly()) return *result;
+  if (to - from > SHORTEST && work.EdgesVanish()) {
+    try {
+      const double middle = (from + to) / 2;
+      KernelResult result = InStages(solid, faces, stage, from, middle);
+      std::vector<TopoDS_Face> there;
+      for (const TopoDS_Face& face : faces) {
+        if (result.history->IsRemoved(face)) continue;
+        const TopTools_ListOfShape& images = result.history->Modified(face);
+        if (images.IsEmpty()) there.push_back(face);
+        for (const TopoDS_Shape& image : images) there.push_back(TopoDS::Face(image));
+      }
+      result.Then(InStages(result.shape, there, stage, middle, to));
+      return result;
+    } catch (const KernelFailure&) {  // perhaps it works in one go
+    }
   }
-  const double middle = (from + to) / 2;
-  KernelResult result = InStages(solid, faces, stage, from, middle);
-  std::vector<TopoDS_Face> there;
-  for (const TopoDS_Face& face : faces) {
-    if (result.history->IsRemoved(face)) continue;
-    const TopTools_ListOfShape& images = result.history->Modified(face);
-    if (images.IsEmpty()) there.push_back(face);
-    for (const TopoDS_Shape& image : images) there.push_back(TopoDS::Face(image));
-  }
-  result.Then(InStages(result.shape, there, stage, middle, to));
-  return result;
+  return work.Rearranged();
 }
 
 KernelResult Change(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage,
