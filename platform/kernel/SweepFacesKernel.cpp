@@ -94,6 +94,19 @@ TopoDS_Shape AsSolid(const TopoDS_Shape& shape) {
   return solid;
 }
 
+// The faces with the side on which the solid uses them, whatever way the caller holds them.
+std::vector<TopoDS_Face> AsUsedIn(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  TopTools_IndexedMapOfShape used;
+  TopExp::MapShapes(solid, TopAbs_FACE, used);
+  std::vector<TopoDS_Face> oriented;
+  for (const TopoDS_Face& face : faces) {
+    const int place = used.FindIndex(face);
+    if (!place) throw KernelFailure("the body does not have this face", {face});
+    oriented.push_back(TopoDS::Face(used(place)));
+  }
+  return oriented;
+}
+
 // 1 where the face leaves the material, -1 where it enters it, 0 where it slides along itself.
 int SideOfWay(const TopoDS_Face& face, const FaceSweep& sweep) {
   std::vector<gp_Pnt2d> at{InnerParameter(face)};
@@ -175,6 +188,24 @@ Tool SweptUpTo(const TopoDS_Face& face, FaceSweep sweep) {
   throw KernelFailure("the way of the face does not end on the body", {face});
 }
 
+// Where one face adds and another one takes away, everything stays as it was.
+std::vector<Tool> Disjoint(const std::vector<Tool>& tools) {
+  std::vector<Tool> disjoint;
+  for (Tool tool : tools) {
+    for (const Tool& other : tools) {
+      if (other.kind == tool.kind || BoxOf(other.shape).IsOut(BoxOf(tool.shape))) continue;
+      const KernelResult rest = Boolean(BooleanKind::Difference, tool.shape, other.shape, false);
+      tool.shape = rest.shape;
+      // The other face may now be the border of what is left here.
+      tool.traces.insert(tool.traces.end(), other.traces.begin(), other.traces.end());
+      for (Trace& trace : tool.traces) trace.images = Images(trace.images, *rest.history);
+      tool.traces = Present(tool.traces, tool.shape);
+    }
+    if (!FacesIn(tool.shape).empty()) disjoint.push_back(tool);
+  }
+  return disjoint;
+}
+
 Tool MirrorImage(const Tool& tool, const gp_Pln& plane) {
   gp_Trsf mirror;
   mirror.SetMirror(plane.Position().Ax2());
@@ -232,7 +263,7 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
     OCC_CATCH_SIGNALS
     if (IsSkin(solid)) return SweepSkin(solid, faces, sweep);
     std::vector<Tool> tools;
-    for (const TopoDS_Face& face : faces) {
+    for (const TopoDS_Face& face : AsUsedIn(solid, faces)) {
       FaceSweep own = sweep;
       if (!sweep.upTo.IsNull() && sweep.along.Magnitude() < LengthTolerance)
         own.along = OutwardNormal(face, InnerParameter(face));
@@ -243,10 +274,7 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
       tools.push_back(tool);
       if (sweep.mirror) tools.push_back(MirrorImage(tool, *sweep.mirror));
     }
-    // What is taken away first cannot take back what others add.
-    std::stable_partition(tools.begin(), tools.end(),
-                          [](const Tool& tool) { return tool.kind == BooleanKind::Difference; });
-    for (const Tool& tool : tools) Apply(tool, result, traces, !sweep.keepSeams);
+    for (const Tool& tool : Disjoint(tools)) Apply(tool, result, traces, !sweep.keepSeams);
   } catch (const Standard_Failure&) {
     throw KernelFailure("the way of the faces makes no body", {faces.begin(), faces.end()});
   }
@@ -281,7 +309,8 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   KernelResult result;
   result.shape = solid;
   std::vector<Trace> traces;
-  for (const gp_Trsf& place : places)
+  for (const gp_Trsf& place : places) {
+    const size_t before = traces.size();
     for (const Tool& tool : tools) {
       BRepBuilderAPI_Transform copier(tool.shape, place, true);
       Tool copy{copier.Shape(), tool.kind, tool.traces};
@@ -289,6 +318,9 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
         for (TopoDS_Shape& image : trace.images) image = copier.ModifiedShape(image);
       Apply(copy, result, traces);
     }
+    if (Present({traces.begin() + before, traces.end()}, result.shape).empty())
+      throw KernelFailure("a copy of the faces lies beyond the solid", {faces.begin(), faces.end()});
+  }
   for (const Trace& trace : Present(traces, result.shape))
     for (const TopoDS_Shape& image : trace.images) result.history->AddGenerated(trace.origin, image);
   return result;

@@ -147,3 +147,19 @@ TEST(Paste, AddsBossesAndCutsPockets) {
   };
   for (const auto& it : cases) EXPECT_NEAR(Volume(Paste(plate, it.body, it.kind).shape), it.volume, 0.01) << it.name;
 }
+
+// Walls that leave the material and walls that enter it together move a pocket.
+TEST(SweepFaces, MovesPocketsAndBossesSideways) {
+  const TopoDS_Shape plate = Block(100, 60, 10);
+  const TopoDS_Shape cube = BRepPrimAPI_MakeBox(gp_Pnt(10, 10, 5), 10, 10, 10).Solid();
+  for (const BooleanKind kind : {BooleanKind::Difference, BooleanKind::Union})
+    for (const double way : {5, 15}) {
+      const TopoDS_Shape solid = Boolean(kind, plate, cube).shape;
+      const double z = kind == BooleanKind::Union ? 12 : 7;
+      std::vector<TopoDS_Face> walls;  // held as cells hold them, without a side
+      for (const double x : {10, 20}) walls.push_back(TopoDS::Face(FaceAt(solid, {x, 15, z}).Oriented(TopAbs_FORWARD)));
+      const KernelResult result = SweepFaces(solid, walls, Along(way, 0, 0));
+      EXPECT_NEAR(Volume(result.shape), Volume(solid), 0.01) << way;
+      EXPECT_EQ(FaceCount(result.shape), 11) << way;
+    }
+}

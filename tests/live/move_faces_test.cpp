@@ -66,6 +66,23 @@ TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
   EXPECT_TRUE(copies.IsSameSet({FaceAt(result, {40, 15, 5}), FaceAt(result, {65, 15, 5})}));
 }
 
+TEST_F(MovedFaces, CopiesStandInRingsAndAcrossBorders) {
+  const double hole = 250 * std::numbers::pi;
+  ZavBody* disc = scene.Drilled(scene.Cylinder(0, 0, 50, 10), {{30, 0, 5}});
+  auto ring = Move(disc, {{35, 0, 5}}, ZavMathTransformation(ZavMathLine({0, 0, 0}, {0, 0, 1}), std::numbers::pi / 3));
+  ring->SetNbDuplicatedInstances(5, false);
+  ASSERT_EQ(ring->Run(), 0);
+  EXPECT_NEAR(Volume(disc) - Volume(ring->GetResult()), 5 * hole, 0.01);
+
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{75, 30, 5}});
+  auto border = Move(plate, {{80, 30, 5}}, By(25, 0, 0));
+  border->SetNbDuplicatedInstances(1, false);
+  ASSERT_EQ(border->Run(), 0);
+  EXPECT_NEAR(Volume(plate) - Volume(border->GetResult()), hole / 2, 0.01);
+  border->SetNbDuplicatedInstances(2, false);
+  EXPECT_NE(border->Run(), 0) << "the second one lies beyond the plate";
+}
+
 TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}});
   auto op = Move(plate, {{15, 35, 5}, {15, 25, 5}}, By(25, 0, 0));
@@ -191,6 +208,13 @@ TEST_F(MovedFaces, AWholeBodyIsCopiedOrPasted) {
   scene.journal.SearchReportsAbout(FaceAt(plate, {0, 30, 5}), items);
   EXPECT_TRUE(items.IsEmpty());
   EXPECT_NEAR(VolumeOfReplay(*paste), 61000 * 8, 0.1);
+
+  Scene elsewhere;
+  ZavBody* foreign = elsewhere.Block(10, 10, 10);
+  auto import = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, foreign, plate, By(20, 20, 5), 1);
+  ASSERT_EQ(import->Run(), 0);
+  EXPECT_NEAR(Volume(import->GetResult()), 59500, 0.01);
+  EXPECT_EQ(import->GetResult()->GetFactory(), &scene.factory);
 }
 
 // Every further run begins at the input and takes the newest values.
