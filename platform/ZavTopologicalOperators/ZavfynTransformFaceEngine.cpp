@@ -98,7 +98,8 @@ static std::vector<ZavMathPoint> PlacesOf(const CellList& list) {
 // Everything whose neighbours follow, in one go.
 bool ZavfynTransformFaceEngine::RunMoves(ZavPersistentBody*& body) const {
   ZavfynStepData data(_Context.GetSoftwareConfiguration());
-  const std::unique_ptr<ZavTopMoveFaces> op = ZavCreateTopMoveFaces(_Context.GetFactory(), &data.top, body->GetBody());
+  const std::unique_ptr<ZavTopMoveFaces> op =
+      ZavCreateTopMoveFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
   bool any = false;
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
     if (list->kind == FaceList::Skin || list->revolPrism.IsOn()) continue;
@@ -127,8 +128,8 @@ bool ZavfynTransformFaceEngine::RunSweeps(ZavPersistentBody*& body) const {
     const ZavListPtrZavFace faces = FacesIn(body, list->faces);
     if (faces.IsEmpty() || (list->transformation.IsIdentity() && !list->revolPrism.angle && !list->upToBody)) continue;
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
-    const auto op = ZavCreateTopSweepFaces(_Context.GetFactory(), &data.top, body->GetBody(), faces,
-                                           list->transformation, list->revolPrism);
+    const auto op = ZavCreateTopSweepFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody(),
+                                           faces, list->transformation, list->revolPrism);
     if (list->upToBody) op->SetLimit(list->upToBody->GetBody());
     if (!Run(op.get(), body)) return false;
   }
@@ -156,7 +157,8 @@ bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
     if (faces.IsEmpty()) continue;
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
     if (const std::vector<ZavSurface*> surfaces = SurfacesFromSkin(*list); !surfaces.empty()) {
-      const auto op = ZavCreateTopMoveFaces(_Context.GetFactory(), &data.top, body->GetBody());
+      const auto op =
+          ZavCreateTopMoveFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
       for (int i = 1; i <= list->faces.Size(); ++i)
         for (ZavFace* face : FacesIn(body, {list->faces[i]})) op->Append(face, surfaces[i - 1]);
       if (!Run(op.get(), body)) return false;
@@ -165,7 +167,7 @@ bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
     ZavBody* part = list->skinFaces.IsEmpty()
                         ? nullptr
                         : ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(list->skinFaces), list->skin);
-    const auto op = ZavCreateDynTrimSew(_Context.GetFactory(), &data.top, body->GetBody());
+    const auto op = ZavCreateDynTrimSew(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
     op->SetReplacement(faces, part ? part : list->skin);
     const bool done = Run(op.get(), body);
     if (part) _Context.Remove(part);
@@ -184,7 +186,8 @@ bool ZavfynTransformFaceEngine::RunCopies(ZavPersistentBody*& body) const {
     std::vector<ZavMathTransformation> places{list->transformation};
     while (static_cast<int>(places.size()) < count) places.push_back(list->transformation * places.back());
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
-    const auto op = ZavCreateTopRepeatFaces(_Context.GetFactory(), &data.top, body->GetBody(), faces, places);
+    const auto op = ZavCreateTopRepeatFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody(),
+                                            faces, places);
     if (!Run(op.get(), body)) return false;
   }
   return true;
@@ -220,7 +223,8 @@ bool ZavfynTransformFaceEngine::RunPaste(ZavPersistentBody*& body) const {
   const auto type = static_cast<ZavTopPasteType>(known ? options.pasteType : 0);
   for (ZavPersistentBody* there : moved) {
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
-    const auto op = ZavCreateTopPaste(_Context.GetFactory(), &data.top, result->GetBody(), there->GetBody(), type);
+    const auto op = ZavCreateTopPaste(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, result->GetBody(),
+                                      there->GetBody(), type);
     ZavPersistentBody* next = infra.RunTopOperator(op.get(), {result, there}, &_Context);
     if (result != options.fixedBody) infra.RemoveBody(result);
     infra.RemoveBody(there);
