@@ -79,6 +79,21 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
   }
 }
 
+TEST_F(EraseFaces, TheSameOperatorRunsAgain) {
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {0, 30, 40}}, 5);
+  for (const bool straight : {false, true}) {
+    const auto op = Erase(round, {{1.5, 30, 38.5}});
+    op->SetStraightRemoval(straight);
+    for (int run = 1; run <= 3; ++run) {
+      SCOPED_TRACE(testing::Message() << "run " << run << (straight ? ", straight" : ""));
+      op->SetClosureMode(run == 2 ? 2 : 1);
+      ASSERT_EQ(op->Run(), 0);
+      EXPECT_NEAR(Volume(op->GetResult()), 240000 - (1 - Pi / 4) * 25 * 100, 0.01);
+      EXPECT_EQ(FaceCount(op->GetResult()), 7);
+    }
+  }
+}
+
 TEST_F(EraseFaces, OnlyTheDomainThatHoldsTheFaceChanges) {
   ZavBody* both = scene.Joined(scene.Drilled(scene.Block({0, 0, 0}, {10, 10, 10}), {{5, 5, 2}}),
                                scene.Block({20, 0, 0}, {30, 10, 10}));

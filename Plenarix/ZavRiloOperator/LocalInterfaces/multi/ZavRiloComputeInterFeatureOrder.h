@@ -4,7 +4,7 @@
 #include "ZavManifoldForceTypeData.h"
 
 // Kinds of features that come off in passes of their own.
-enum class ZavRiloFeatureKind { None, Chamfer, Fillet, Draft, Logo, AdvancedStamp, Pattern, Extrusion };
+enum class ZavRiloFeatureKind { None, Chamfer, Fillet, Draft, Hole, Logo, AdvancedStamp, Pattern, Extrusion };
 
 using ZavManifoldForceTypes = std::vector<ZavManifoldForceTypeData>;
 

@@ -1,7 +1,10 @@
 #include "ZavRiloComputeInterFeatureOrder.h"
 
+#include <iterator>
+
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
+#include "ZavFormManifoldAttribute.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavfynProjectPilot.h"
 
@@ -11,6 +14,8 @@ static Kind KindOfGroup(const ZavCellManifoldGroup& group) {
   using Catalog = ZavCellManifoldGroupLayerCatalog;
   if (group.GetManifoldAttribute<ZavPatternManifoldSpecificationAttribute>()) return Kind::Pattern;
   if (group.GetLayer() == Catalog::GetCellManifoldLogoLayer()) return Kind::Logo;
+  const auto* form = group.GetManifoldAttribute<ZavFormManifoldAttribute>();
+  if (form && form->GetForm().kind == ZavFormManifoldAttribute::Hole) return Kind::Hole;
   if (group.GetLayer() == Catalog::GetCellManifoldAdvancedStampLayer()) return Kind::AdvancedStamp;
   if (group.GetLayer() == Catalog::GetCellManifoldExtrusionLayer()) return Kind::Extrusion;
   return Kind::None;
@@ -18,12 +23,10 @@ static Kind KindOfGroup(const ZavCellManifoldGroup& group) {
 
 Kind ZavRiloGetFeatureKind(ZavManifold* feature, const ZavManifoldForceTypes& forced) {
   if (!feature) ZAV_THROW(InvalidInternalData);
-  for (const ZavManifoldForceTypeData& each : forced) {
-    if (!each.manifolds.Contains(feature)) continue;
-    return each.type == ZavManifoldForceTypeData::Fillet    ? Kind::Fillet
-           : each.type == ZavManifoldForceTypeData::Chamfer ? Kind::Chamfer
-                                                            : Kind::Draft;
-  }
+  static constexpr Kind kindsByType[] = {Kind::None, Kind::Fillet, Kind::Chamfer, Kind::Hole, Kind::Draft, Kind::Logo};
+  for (const ZavManifoldForceTypeData& each : forced)
+    if (each.manifolds.Contains(feature) && each.type > 0 && each.type < std::ssize(kindsByType))
+      return kindsByType[each.type];
   if (const auto* group = ZavCast<ZavCellManifoldGroup>(feature)) return KindOfGroup(*group);
   if (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_JointFillet)) return Kind::Fillet;
   if (feature->IsATypeOf(ZavTypeId_BoneChamfer)) return Kind::Chamfer;
@@ -34,8 +37,8 @@ Kind ZavRiloGetFeatureKind(ZavManifold* feature, const ZavManifoldForceTypes& fo
 Kind ZavRiloComputeInterFeatureOrder(const ZavListPtrZavManifold& features, const ZavManifoldForceTypes& forced,
                                      ZavListPtrZavManifold& next) {
   static constexpr Kind ribbonsAndPatterns[] = {Kind::Chamfer, Kind::Fillet, Kind::Pattern};
-  static constexpr Kind all[] = {Kind::Logo,          Kind::Chamfer, Kind::Fillet,   Kind::Draft,
-                                 Kind::AdvancedStamp, Kind::Pattern, Kind::Extrusion};
+  static constexpr Kind all[] = {Kind::Logo, Kind::Chamfer,       Kind::Fillet,  Kind::Draft,
+                                 Kind::Hole, Kind::AdvancedStamp, Kind::Pattern, Kind::Extrusion};
   next.RemoveAll();
   const auto choose = [&](const auto& kinds) {
     for (const Kind kind : kinds) {
