@@ -17,11 +17,12 @@ class ZavIntraFeatureOrder : public ZavTopOperator {
 
   void SetContext(IFOContext context);  // only the removal of features has an order yet; others are refused
   void AddInputDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& fillets);
-  void SetGblReK();  // all fillets of the body instead
-  void SetCreRes();  // the run gives a body of the faces found
+  void SetGblReK();   // all fillets of the body instead
+  void SetCreRes();   // the run gives a body of the faces found
   int RunAndCatch();  // 0, or E_FAIL for a run that threw a platform error
 
-  // Replaces the caller's list. Never empty after a run that succeeded: when the solid does not tell, all fillets come at once.
+  // Replaces the caller's list. Never empty after a run that succeeded: when the solid does not tell, all fillets come
+  // at once.
   void GetResultDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& next) const;
   bool GetCascadeFlag() const;  // the set closes a cascade of fillets
   bool GetBossFlag() const;     // the set surrounds a boss

@@ -7,9 +7,9 @@
 
 class ZavRfoSpecData;
 
-// Tells which of some fillets of a body were built last, by one kind of analysis. Fillets that do not touch are told apart: each
-// connected set gives a group of its own, or none when the analysis finds nothing there. Runs once; answers the number of sets that
-// could not be analysed.
+// Tells which of some fillets of a body were built last, by one kind of analysis. Fillets that do not touch are told
+// apart: each connected set gives a group of its own, or none when the analysis finds nothing there. Runs once; answers
+// the number of sets that could not be analysed.
 //
 //   std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(&factory, &data, body));
 //   order->SetInputs(fillets);
@@ -21,7 +21,7 @@ class ZavRibFilOrder : public ZavTopOperator {
   enum Spec : std::int32_t {
     SpecCascades = 1,  // fillets that run down onto others
     SpecBosses = 2,
-    SpecJoints = 3,    // from here on: all that no other one rests on, for more and more reasons
+    SpecJoints = 3,  // from here on: all that no other one rests on, for more and more reasons
     SpecStepRsco = 4,
     SpecStepRscoPpln = 5,
     SpecStepRscoPplnTrtg = 6,
@@ -37,7 +37,7 @@ class ZavRibFilOrder : public ZavTopOperator {
   void SetInputs(const ZavListPtrZavDeclarativeManifold& fillets);  // each once; anything else makes the run fail
   void SetGblReK();                                                 // all fillets of the body instead
   void SetSpec(std::int32_t spec);
-  void SetSpecData(const ZavRfoSpecData* data);                     // for the record; stays the caller's
+  void SetSpecData(const ZavRfoSpecData* data);  // for the record; stays the caller's
   void SetShell(ZavDomain* shell);               // only fillets of this shell; once
   void SetCreRes();                              // the run gives a body of the faces found
 

@@ -26,7 +26,8 @@ static Stages GetStages(int level) {
       {"Old", {Order::SpecExtended}},
       {"JointsOnly_proto", {Order::SpecJoints}},
       {"BossThenJoints_proto", {Order::SpecBosses, Order::SpecBifurcations}},
-      {"CaStiBosJoints_proto", {Order::SpecCascades, Order::SpecBosses, Order::SpecStiffeners, Order::SpecBifurcations}},
+      {"CaStiBosJoints_proto",
+       {Order::SpecCascades, Order::SpecBosses, Order::SpecStiffeners, Order::SpecBifurcations}},
       {"CascBossJoints_proto", {Order::SpecCascades, Order::SpecBosses, Order::SpecBifurcations}},
       {"CascThenJoints_proto", {Order::SpecCascades, Order::SpecStepRsco}},
       {"CascThenJoints_level_01", {Order::SpecCascades, Order::SpecJoints}},
@@ -39,7 +40,9 @@ static Stages GetStages(int level) {
   };
   const char* mode = ZavMathDebug::stringGetEnv("RFO_Mode");
   if (!mode || std::none_of(std::begin(named), std::end(named), [&](const auto& each) { return each.first == mode; }))
-    mode = level >= ZavRfoLevel_Stiffeners ? "CaStiBosJoints_proto" : level >= ZavRfoLevel_Cascades ? "CascThenJoints_level_04s" : "CascThenJoints_proto";
+    mode = level >= ZavRfoLevel_Stiffeners ? "CaStiBosJoints_proto"
+           : level >= ZavRfoLevel_Cascades ? "CascThenJoints_level_04s"
+                                           : "CascThenJoints_proto";
   return std::find_if(std::begin(named), std::end(named), [&](const auto& each) { return each.first == mode; })->second;
 }
 
@@ -127,7 +130,8 @@ std::unique_ptr<ZavIntraFeatureOrder> ZavLoadIntraFeatureOrder(ZavMathStream& st
   Fillets fillets;
   if (version != RecordVersion || !ZavRfoOrderImp::GetRecordedInputs(recorded.inputs, nbFillets, body, fillets))
     return ZavHoxnull(), nullptr;
-  auto order = std::unique_ptr<ZavIntraFeatureOrder>(ZavCreateIntraFeatureOrder(recorded.factory, &recorded.data, body));
+  auto order =
+      std::unique_ptr<ZavIntraFeatureOrder>(ZavCreateIntraFeatureOrder(recorded.factory, &recorded.data, body));
   order->SetContext(static_cast<ZavIntraFeatureOrder::IFOContext>(context));
   order->AddInputDeclarativeManifolds(fillets);
   order->SetCreRes();
