@@ -62,8 +62,19 @@ void ZavfynAlgoElt::DumpObj(ZavHoxOutput& output, short, short) const {
   output << "  Element " << _Number << "\n";
 }
 
+static double GetReplayScale(const ZavPersistentOperator& op) {
+  const ZavExtTopOperator* implementation = op.RequireExtensible();
+  return implementation ? implementation->GetScaleRatio() : 1;
+}
+
 ZavfynStreamableAlgoElt::ZavfynStreamableAlgoElt(ZavfynPersistentContext* context, ZavfynChainMaster* chain, bool streamed)
     : ZavfynAlgoElt(context, chain), _Streamed(streamed) {}
+
+void ZavfynStreamableAlgoElt::ReadInputData(ZavMathStream& stream, ZavGeoFactory* factory, ZavPersistentOperator* op) {
+  if (!factory || !op) ZAV_THROW(InvalidInternalData);
+  ReadRecord(stream, *factory, GetReplayScale(*op));
+  AppendTo(*op);
+}
 
 ZavfynPersistentContext* ZavfynStreamableAlgoElt::GetPersistentContext() const {
   return GetContext() ? GetContext()->CastToPeristentContext() : nullptr;
@@ -194,15 +205,19 @@ void ZavfynPersistentContext::WriteMultiInputData(const ZavfynPersistentContext*
 }
 
 void ZavfynPersistentContext::ReadMultiInputData(ZavPersistentOperator* op, ZavMathStream& stream) {
-  int32_t count = 0;
-  stream.ReadLong(count, "NbInputs");
-  for (int32_t i = 0; i < count; ++i) {
+  if (!op || !GetFactory()) ZAV_THROW(InvalidInternalData);
+  std::vector<std::unique_ptr<ZavfynStreamableAlgoElt>> inputs;
+  for (int left = stream.ReadCount("NbInputs"); left > 0; --left) {
     int32_t type = 0;
     stream.ReadLong(type, "Type");
     stream.OpenReadStreamHeader(1, "");
-    if (const auto prototype = GetInputDataObject(type)) prototype->ReadInputData(stream, GetFactory(), op);
+    if (auto input = GetInputDataObject(type)) {
+      input->ReadRecord(stream, *GetFactory(), GetReplayScale(*op));
+      inputs.push_back(std::move(input));
+    }
     stream.CloseReadStreamHeader();
   }
+  for (const auto& input : inputs) input->AppendTo(*op);
 }
 
 void ZavfynPersistentContext::Dump(ZavHoxOutput& output) const { ZavfynContext::Dump(output); }

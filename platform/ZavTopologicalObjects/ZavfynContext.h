@@ -77,8 +77,11 @@ class ZavfynStreamableAlgoElt : public ZavfynAlgoElt {
   void SetStreamed(bool streamed) { _Streamed = streamed; }
 
   virtual void WriteInputData(ZavMathStream& stream) const = 0;
-  // Reads one record and appends what it says to the operator.
-  virtual void ReadInputData(ZavMathStream& stream, ZavGeoFactory* factory, ZavPersistentOperator* op) = 0;
+  // Reads one record and appends what it says to the operator, in two steps: several inputs are all read before the first is
+  // appended. A missing operator is broken internal data.
+  void ReadInputData(ZavMathStream& stream, ZavGeoFactory* factory, ZavPersistentOperator* op);
+  virtual void ReadRecord(ZavMathStream& stream, const ZavGeoFactory& factory, double scale) = 0;
+  virtual void AppendTo(ZavPersistentOperator& op) const = 0;
   virtual int GetInputDataType() const { return 0; }  // what GetInputDataObject of the context is asked for
 
   ZavfynPersistentContext* GetPersistentContext() const;

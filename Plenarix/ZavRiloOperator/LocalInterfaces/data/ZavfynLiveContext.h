@@ -21,7 +21,6 @@ class ZavfynLiveContext : public ZavfynPersistentContext {
   bool HasSHM() const { return _HasSHM; }
   void SetSHM(bool has) { _HasSHM = has; }
 
- protected:
   // Whether an operator wants the best result of an interrupted run kept: its run options decide, or else the context's flag.
   static bool IsBestResultWanted(const ZavfynPersistentContext& context);
 

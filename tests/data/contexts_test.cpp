@@ -1,0 +1,237 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "Receiver.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloInfra.h"
+#include "ZavfynBodyUtil.h"
+
+namespace {
+
+using Stream = ZavMathStream;
+
+class Contexts : public testing::Test {
+ protected:
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* other = scene.Block(10, 10, 10);
+  std::unique_ptr<Receiver> made = std::make_unique<Receiver>(scene, block);
+  Receiver& op = *made;
+  ZavRiloShapeOperator front{&scene.factory, scene.topData, std::move(made)};
+  ZavFace* top = FaceAt(block, {50, 30, 40});
+  ZavFace* side = FaceAt(block, {100, 30, 20});
+  ZavEdge* edge = EdgeNear(block, {50, 0, 40});
+  ZavVertex* corner = VertexNear(block, {0, 0, 0});
+
+  // What the operator gets from a record; a refused one must leave nothing behind.
+  std::string Take(const std::function<void(Stream&)>& read, const std::string& bytes) {
+    op.taken.clear();
+    try {
+      Stream stream(bytes);
+      read(stream);
+    } catch (const ZavError&) {
+      EXPECT_EQ(op.taken, "") << "half a record was added";
+      return "refused";
+    }
+    return op.taken;
+  }
+  std::string Take(const std::function<void(Stream&)>& read, const Stream& stream) {
+    return Take(read, stream.GetBytes());
+  }
+};
+
+template <class Context>
+std::string DumpOf(const Context& context) {
+  ZavHoxOutput text;
+  context.Dump(text);
+  return text.GetText();
+}
+
+}  // namespace
+
+// Each context keeps a few inputs, one of them internal; its record gives the others back, and no damaged form of it a
+// part.
+TEST_F(Contexts, RecordsGiveTheInputsBackOrNothing) {
+  const ZavGeoFactory& factory = scene.factory;
+  ZavfynThicknessFaceContext thickness(*block, &op);
+  thickness.AppendThicknessFaceInputData({top}, 2.5, false);
+  thickness.AppendThicknessFaceInputData({side}, 1, true);
+  ZavfynCircularShapeContext circular(*block, &scene.configuration);
+  circular.AppendCircularShapeInputData({top, side}, 7, false, ZavfynCircularShapeInputData::Height);
+  circular.AppendCircularShapeInputData({side}, 1, true, ZavfynCircularShapeInputData::Radius);
+  ZavfynReplaceFaceContext replace(*block, &op);
+  ZavPersistentCellInfra* infra = op.GetPersistentCellInfra();
+  ZavPersistentBody* skin = infra->AppendInputBody(other);
+  const ZavListPtrZavFace further{side};
+  scene.journal.ReportModification(top, side);
+  replace.AppendReplaceFaceInputData({top}, infra, {skin, &further, &scene.journal});
+  replace.AppendReplaceFaceInputData({side}, infra, {nullptr, nullptr, nullptr, true});
+  replace.SetTrustMatterSideMode(true);
+  ZavfynLiveCornerFaceContext corners(*block, &op);
+  corners.AppendInputData({corner}, 4, ZavfynLiveCellsInputData::Vertices);
+  corners.AppendInputData({edge}, 9, ZavfynLiveCellsInputData::Edges, nullptr, false);
+  ZavfynLiveExtrapolContext extrapol(*block, &op);
+  extrapol.AppendInputData({corner}, 4, ZavfynLiveCellsInputData::Vertices);
+  extrapol.AppendUpToTargetInputData({edge}, other);
+
+  const struct {
+    const char* name;
+    std::function<void(Stream&)> write, read;
+    std::string taken;
+  } rows[] = {
+      {"thickness", [&](Stream& to) { thickness.WriteInput(to); },
+       [&](Stream& from) { ZavfynThicknessFaceContext::ReadInput(factory, from, op, 2); },
+       Receiver::Line(ZavListPtrZavFace{top}, 5.)},
+      {"circular shape", [&](Stream& to) { circular.WriteInput(to); },
+       [&](Stream& from) { ZavfynCircularShapeContext::ReadInput(factory, from, op, 2); },
+       Receiver::Line(ZavListPtrZavFace{top, side}, 14., 1)},
+      {"replace face", [&](Stream& to) { replace.WriteInput(to); },
+       [&](Stream& from) { ZavfynReplaceFaceContext::ReadInput(factory, from, op); },
+       Receiver::Line(ZavListPtrZavFace{top}, other, 1, 1) + Receiver::Line(1)},
+      {"streamed thickness", [&](Stream& to) { ZavfynPersistentContext::WriteMultiInputData(&thickness, to); },
+       [&](Stream& from) { thickness.ReadMultiInputData(&front, from); }, Receiver::Line(ZavListPtrZavFace{top}, 2.5)},
+      {"corner faces", [&](Stream& to) { ZavfynPersistentContext::WriteMultiInputData(&corners, to); },
+       [&](Stream& from) { corners.ReadMultiInputData(&front, from); },
+       Receiver::Line(ZavListPtrZavVertex{corner}, 4.)},
+      {"extrapolation", [&](Stream& to) { ZavfynPersistentContext::WriteMultiInputData(&extrapol, to); },
+       [&](Stream& from) { extrapol.ReadMultiInputData(&front, from); },
+       Receiver::Line(ZavListPtrZavEdge{edge}, other) + Receiver::Line(ZavListPtrZavVertex{corner}, 4., 1)},
+  };
+  for (const auto& row : rows) {
+    SCOPED_TRACE(row.name);
+    Stream record;
+    row.write(record);
+    EXPECT_EQ(Take(row.read, record), row.taken);
+    const std::string bytes = record.GetBytes();
+    for (std::size_t length = bytes.size() / 4; length < bytes.size(); ++length)
+      EXPECT_NE(Take(row.read, bytes.substr(0, length)), row.taken) << "cut off after " << length;
+  }
+}
+
+TEST_F(Contexts, OlderRecordsAreReadAndUnknownCellsRefused) {
+  const auto writeHead = [](Stream& to, const char* count, int inputs, short version) {
+    to.WriteShort(1, "iVersion"), to.WriteLong(inputs, count), to.WriteShort(version, "iVersion");
+  };
+  Stream radius;
+  writeHead(radius, "NbCircularShapeInputData", 1, 1);
+  radius.WriteObjects(ZavListPtrZavFace{top}), radius.WriteDouble(6, "RadiusValue");
+  const auto readCircular = [&](Stream& from) { ZavfynCircularShapeContext::ReadInput(scene.factory, from, op, 3); };
+  EXPECT_EQ(Take(readCircular, radius), Receiver::Line(ZavListPtrZavFace{top}, 18., 0));
+
+  Stream distances;
+  writeHead(distances, "nbExtrapolInputData", 1, 1);
+  distances.WriteObjects(ZavListPtrZavCell{edge}), distances.WriteDouble(6, "ExtrapolValue");
+  distances.WriteShort(2, "InputDataType");
+  EXPECT_EQ(Take([&](Stream& from) { ZavfynLiveExtrapolContext::ReadSingleInput(scene.factory, from, op); }, distances),
+            Receiver::Line(ZavListPtrZavEdge{edge}, 6., 2));
+
+  Stream replaced;  // without further faces and mode
+  writeHead(replaced, "NbReplaceFaceInputData", 1, 1);
+  replaced.WriteObjects(ZavListPtrZavFace{top}), replaced.WriteObject(other, "SubstituteSkinBodyTag");
+  ZavfynBodyUtil::StreamJournal(replaced, nullptr);
+  EXPECT_EQ(Take([&](Stream& from) { ZavfynReplaceFaceContext::ReadInput(scene.factory, from, op); }, replaced),
+            Receiver::Line(ZavListPtrZavFace{top}, other, -1, -1));
+
+  for (const int damage : {0, 1, 2}) {
+    Stream damaged;
+    writeHead(damaged, "NbCircularShapeInputData", damage == 1 ? -5 : damage == 2 ? 1000000 : 2, 2);
+    damaged.WriteObjects(ZavListPtrZavFace{top}), damaged.WriteDouble(6, "Value"), damaged.WriteShort(0, "ValueMode");
+    damaged.WriteShort(2, "iVersion"), damaged.WriteTags({987654321}), damaged.WriteDouble(6, "Value");
+    EXPECT_EQ(Take(readCircular, damaged), "refused") << damage;
+  }
+}
+
+TEST_F(Contexts, AThicknessIsGivenOnceInARun) {
+  ZavfynThicknessFaceContext context(*block, &op);
+  EXPECT_TRUE(context.AppendThicknessFaceInputData({top, side}, 2, false));
+  EXPECT_FALSE(context.AppendThicknessFaceInputData({side, top}, 3, false));
+  EXPECT_TRUE(context.AppendThicknessFaceInputData({FaceAt(block, {0, 30, 20})}, 8, true));
+  EXPECT_EQ(context.GetValueOfFace(side), 2);
+  context.ResetValueSetFlags();
+  EXPECT_TRUE(context.AppendThicknessFaceInputData({top, side}, 3, false));
+  context.SetValue(4);
+  EXPECT_EQ(context.GetFirstUserValue(), 4);
+  EXPECT_EQ(context.GetInputValue(2), 8) << "internal inputs keep theirs";
+  EXPECT_EQ(context.GetInputValue(3), 0);
+  const ZavListPtrZavFace bottom{FaceAt(block, {50, 30, 0})};
+  EXPECT_EQ(context.GetValueOfFaceList(bottom), 0);
+  EXPECT_THROW(context.GetValueOfFaces(bottom), ZavError);
+}
+
+TEST_F(Contexts, ACircularShapeKeepsTheMeaningOfItsValue) {
+  ZavfynCircularShapeContext context(*block, &scene.configuration);
+  EXPECT_EQ(context.AppendCircularShapeInputData({top}, 5, false, 0), 1);
+  EXPECT_EQ(context.AppendCircularShapeInputData({top}, 6, false, 0), 0);
+  EXPECT_THROW(context.SetValue(7, 1), ZavError);
+  EXPECT_THROW(context.GetValueOfFaces({top}, 1), ZavError);
+  EXPECT_EQ(context.GetValueOfFaces({top, side}, 0), 5);
+  EXPECT_EQ(context.GetValueOfFaces({side}, 0), 0);
+  EXPECT_NE(DumpOf(context).find("  Value Mode : \n  Radius \n  Value : 5\n"), std::string::npos);
+}
+
+TEST_F(Contexts, CellsKeepTheirRankWhenTheirValueChanges) {
+  ZavfynLiveExtrapolContext context(*block, &op);
+  using Type = ZavfynLiveCellsInputData::Type;
+  int index = 0, edges = 0, vertices = 0;
+  ZavVertex* second = VertexNear(block, {100, 0, 0});
+  EXPECT_EQ(context.AppendInputData({corner}, 1, Type::Vertices, &index), 2);
+  EXPECT_EQ(context.AppendInputData({second}, 1, Type::Vertices, &index), 2);
+  EXPECT_EQ(context.AppendInputData({edge}, 1, Type::Edges, &index), 2);
+  EXPECT_EQ(index, 3);
+  EXPECT_EQ(context.AppendInputData({second}, 1, Type::Vertices), 0);
+  EXPECT_EQ(context.AppendInputData({second}, 5, Type::Vertices, &index), 1);
+  EXPECT_EQ(index, 2);
+  EXPECT_THROW(context.AppendInputData({edge}, 5, Type::EdgesUpToTarget), ZavError);
+  EXPECT_EQ(context.AppendUpToTargetInputData({edge}, other), 1) << "in place of the distance";
+  EXPECT_EQ(context.AppendUpToTargetInputData({edge}, other), 0);
+  EXPECT_EQ(context.AppendUpToTargetInputData({EdgeNear(block, {50, 60, 40})}, other), 2);
+  EXPECT_EQ(context.GetNbInputData(&edges, &vertices), 4);
+  EXPECT_EQ(edges, 2);
+  EXPECT_EQ(vertices, 2);
+  EXPECT_EQ(context.GetInputData(3)->data.target, other);
+  EXPECT_EQ(context.GetInputData(4)->data.type, Type::EdgesUpToTarget);
+  EXPECT_EQ(context.GetInputData(5), nullptr);
+  EXPECT_EQ(context.GetInputData(1)->GetPersistentCells().Size(), 1);
+}
+
+TEST_F(Contexts, OptionsOfAnExtrapolationAreDumpedAndRead) {
+  ZavfynLiveExtrapolContext context(*block, &op), copy(*block, &op);
+  EXPECT_EQ(DumpOf(context),
+            "# ------------------------------\n#     LiveExtrapolContext       \n# ------------------------------\n"
+            "\x95 Options \n - ContiuityMode : 2\n - PropagationMode : 1\n - NormalExtrapolation : 0\n"
+            " - TargetBodiesTrimmingMode : 0\n - ManageAutoIntersections = TRUE\n\n\n");
+  context.options = {3, 1, false, 2, 3};
+  Stream record;
+  context.WriteOptions(record);
+  Stream read(record.GetBytes());
+  copy.ReadOptions(read);
+  EXPECT_EQ(copy.options.propagationMode, 3);
+  EXPECT_EQ(copy.options.targetBodiesTrimmingMode, 2);
+  EXPECT_EQ(copy.options.continuityMode, 2) << "3 is no continuity";
+  Stream newer;
+  newer.WriteShort(2, "iVersion");
+  Stream refused(newer.GetBytes());
+  EXPECT_THROW(copy.ReadOptions(refused), ZavError);
+}
+
+TEST_F(Contexts, TheSystemNeverReplacesWhatTheUserReplaces) {
+  ZavPersistentCellInfra* infra = op.GetPersistentCellInfra();
+  ZavPersistentBody* users = infra->AppendInputBody(other);
+  ZavPersistentBody* systems = infra->DuplicatePersistentBody(users);
+  {
+    ZavfynReplaceFaceContext context(*block, &op);
+    EXPECT_TRUE(context.AppendReplaceFaceInputData({top}, infra, {users}));
+    EXPECT_FALSE(context.AppendReplaceFaceInputData({top, side}, infra, {systems})) << "once in a run";
+    context.ResetProcessedFlags();
+    EXPECT_FALSE(context.AppendReplaceFaceInputData({top}, infra, {systems, nullptr, nullptr, true}));
+    EXPECT_TRUE(context.AppendReplaceFaceInputData({side}, infra, {systems, nullptr, nullptr, true}));
+    EXPECT_EQ(context.GetSubstituteBody(2), systems);
+    EXPECT_EQ(context.GetSubstituteBody(3), nullptr);
+    EXPECT_FALSE(context.GetNeedLaydownInitMode());
+    context.SetNeedLaydownInitMode(true);
+    EXPECT_TRUE(context.GetNeedLaydownInitMode());
+  }
+  EXPECT_EQ(users->GetBody(), other);
+  EXPECT_EQ(systems->GetBody(), nullptr) << "what the system made goes with the context";
+}
