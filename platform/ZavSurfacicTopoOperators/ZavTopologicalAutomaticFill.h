@@ -1,21 +1,44 @@
 #pragma once
 #include "ZavBodyOperator.h"
 
-// Fills a closed wire with one face, planar where the wire is.
+// Fills a closed wire with one face, planar where the wire is and nothing else is asked. The wire is a body of its own,
+// or edges of any body.
+//
+//   auto fill = ZavCreateTopologicalAutomaticFill(&factory, &data, skin, rim);
+//   fill->SetContinuity(edge, besideIt, 1);
+//   if (fill->Run() == 0) patch = fill->GetResult();
 class ZavTopologicalAutomaticFill : public ZavBodyOperator {
  public:
-  ZavTopologicalAutomaticFill(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* wire)
-      : ZavBodyOperator(factory, data), _Wire(wire) {}
+  ZavTopologicalAutomaticFill(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                              const ZavListPtrZavEdge& edges = {})
+      : ZavBodyOperator(factory, data), _Body(body), _Edges(edges) {}
+
+  // How the new face leaves the one beside an edge: 0 contact (the default), 1 tangency, 2 curvature.
+  void SetContinuity(ZavEdge* edge, ZavFace* face, int continuity) { _Contacts.push_back({edge, face, continuity}); }
+  void SetInnerEdges(const ZavListPtrZavEdge& edges) { _InnerEdges = edges; }  // the face passes through them
 
  protected:
   ZavBody* Compute() override;
 
  private:
-  ZavBody* _Wire;
+  struct Contact {
+    ZavEdge* edge;
+    ZavFace* face;
+    int continuity;
+  };
+  ZavBody* _Body;
+  ZavListPtrZavEdge _Edges, _InnerEdges;
+  std::vector<Contact> _Contacts;
 };
 
 inline std::unique_ptr<ZavTopologicalAutomaticFill> ZavPJexCreateTopologicalAutomaticFill(ZavGeoFactory* factory,
                                                                                           const ZavTopData* data,
                                                                                           ZavBody* wire) {
   return ZavCreateBodyOperator<ZavTopologicalAutomaticFill>(factory, data, wire);
+}
+inline std::unique_ptr<ZavTopologicalAutomaticFill> ZavCreateTopologicalAutomaticFill(ZavGeoFactory* factory,
+                                                                                      const ZavTopData* data,
+                                                                                      ZavBody* body,
+                                                                                      const ZavListPtrZavEdge& edges) {
+  return ZavCreateBodyOperator<ZavTopologicalAutomaticFill>(factory, data, body, edges);
 }

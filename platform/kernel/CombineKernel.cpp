@@ -318,11 +318,12 @@ KernelResult CloseShell(const TopoDS_Shape& skin) {
   return result;
 }
 
-KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
+                      const std::vector<TopoDS_Edge>& through) {
   CheckGiven({wire});
   if (!BRep_Tool::IsClosed(wire)) throw KernelFailure("the wire is not closed", {wire});
   const auto smooth = [](const FillingContact& contact) { return contact.continuity > 0 && !contact.face.IsNull(); };
-  if (std::none_of(contacts.begin(), contacts.end(), smooth))
+  if (through.empty() && std::none_of(contacts.begin(), contacts.end(), smooth))
     if (const TopoDS_Face face = PlanarFace(wire); !face.IsNull())
       return OutcomeOf({wire}, face,
                        {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
@@ -337,6 +338,7 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
         filling.Add(edge, found->face, found->continuity > 1 ? GeomAbs_G2 : GeomAbs_G1);
       }
     }
+    for (const TopoDS_Edge& edge : through) filling.Add(edge, GeomAbs_C0, false);
     filling.Build();
     if (!filling.IsDone()) throw KernelFailure("the wire cannot be filled", {wire});
     return OutcomeOf({wire}, filling);

@@ -39,8 +39,9 @@ struct FillingContact {
   TopoDS_Face face = {};
   int continuity = 0;  // 0 contact, 1 tangency, 2 curvature
 };
-// A face over a closed wire: planar where the wire is and nothing else is asked.
-KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts = {});
+// A face over a closed wire, which may have to pass through further edges: planar where the wire is and nothing else is asked.
+KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts = {},
+                      const std::vector<TopoDS_Edge>& through = {});
 
 // The solid between two offsets of a skin along its normals.
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to);

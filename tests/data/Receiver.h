@@ -5,9 +5,12 @@
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeOperator.h"
 #include "ZavfynCircularShapeContext.h"
+#include "ZavfynDraftContext.h"
+#include "ZavfynFillInputData.h"
 #include "ZavfynLiveCornerFaceContext.h"
 #include "ZavfynLiveExtrapolContext.h"
 #include "ZavfynReplaceFaceContext.h"
+#include "ZavfynSplitContext.h"
 #include "ZavfynThicknessFaceContext.h"
 
 // An operator on a block that takes inputs of every kind, and writes down what it got.
@@ -16,7 +19,10 @@ class Receiver : public ZavRiloShapeExtTopOperator,
                  public ZavfynCircularShapeContext::Receiver,
                  public ZavfynLiveCornerFaceContext::Receiver,
                  public ZavfynLiveExtrapolContext::Receiver,
-                 public ZavfynReplaceFaceContext::Receiver {
+                 public ZavfynReplaceFaceContext::Receiver,
+                 public ZavfynDraftContext::Receiver,
+                 public ZavfynSplitContext::Receiver,
+                 public ZavfynFillInputData::Receiver {
  public:
   Receiver(Scene& scene, ZavBody* body)
       : ZavRiloShapeExtTopOperator(&scene.factory, ZavListPtrZavBody{body}, &scene.configuration) {}
@@ -37,6 +43,18 @@ class Receiver : public ZavRiloShapeExtTopOperator,
     Note(faces, skin, further ? further->Size() : -1, journal ? journal->GetNbItems() : -1);
   }
   void SetTrustMatterSideMode(bool trust) override { Note(trust); }
+
+  void AppendInputDomain(const ZavfynDraftInputData::Data& domain) override {
+    Note(domain.faces, domain.angle, domain.neutralFaces, domain.neutralWire,
+         domain.neutralPlane ? domain.neutralPlane->GetOrigin().GetZ() : -1, domain.option);
+  }
+  void AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade,
+                            const ZavfynSplitInputData::Modes& modes) override {
+    Note(faces.Size(), blade, modes.splitType, modes.selectionMode, modes.extrapolationMode);
+  }
+  void AppendEdgeSet(const ZavfynFillInputData::Data& hole) override {
+    Note(hole.edges, hole.modes.Size(), hole.innerEdges, hole.innerModes.Size());
+  }
 
   // Tags of objects, and values; a line for each input.
   template <class... Values>

@@ -5,6 +5,7 @@
 #include "Receiver.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -75,6 +76,20 @@ TEST_F(Contexts, RecordsGiveTheInputsBackOrNothing) {
   extrapol.AppendInputData({corner}, 4, ZavfynLiveCellsInputData::Vertices);
   extrapol.AppendUpToTargetInputData({edge}, other);
 
+  ZavfynDraftContext drafts(*block, &op);
+  drafts.AppendDraftInputData({{side}, {0, 0, 1}, 0.1, {top}}, true);
+  drafts.AppendDraftInputData({{top}, {0, 0, 1}, 0.2, {}, {edge}}, true);
+  drafts.AppendDraftInputData(
+      {{FaceAt(block, {0, 30, 20})}, {0, 0, 1}, 0.3, {}, {}, ZavMathPlane({0, 0, 7}, {0, 0, 1})}, true);
+  drafts.AppendDraftInputData({{FaceAt(block, {50, 0, 20})}, {0, 0, 1}, 0.4, {top}}, false);
+  ZavfynSplitContext split(*block, &op);
+  split.AppendSplitInputData(skin, op.GetInputPersistentBody(), {1, 2, 1}, false);
+  ZavListPtrZavFace cut;
+  split.GetAllInputFaces(cut);
+  ZavfynPersistentContext fills(block, &op);
+  fills.AttachChainMaster("Fill");
+  new ZavfynFillInputData(&fills, fills.GetAdmin(0), {{block}, {edge}, {1}, {EdgeNear(block, {100, 30, 40})}, {0}});
+
   const struct {
     const char* name;
     std::function<void(Stream&)> write, read;
@@ -97,6 +112,18 @@ TEST_F(Contexts, RecordsGiveTheInputsBackOrNothing) {
       {"extrapolation", [&](Stream& to) { ZavfynPersistentContext::WriteMultiInputData(&extrapol, to); },
        [&](Stream& from) { extrapol.ReadMultiInputData(&front, from); },
        Receiver::Line(ZavListPtrZavEdge{edge}, other) + Receiver::Line(ZavListPtrZavVertex{corner}, 4., 1)},
+      {"drafts", [&](Stream& to) { ZavfynPersistentContext::WriteMultiInputData(&drafts, to); },
+       [&](Stream& from) { drafts.ReadMultiInputData(&front, from); },
+       Receiver::Line(ZavListPtrZavFace{side}, .1, ZavListPtrZavFace{top}, ZavListPtrZavEdge{}, -1, 1) +
+           Receiver::Line(ZavListPtrZavFace{top}, .2, ZavListPtrZavEdge{edge}, -1, 1) +
+           Receiver::Line(ZavListPtrZavFace{FaceAt(block, {0, 30, 20})}, .3, 7, 1)},
+      {"split", [&](Stream& to) { split.WriteInput(to); },
+       [&](Stream& from) { ZavfynSplitContext::ReadInput(factory, from, op); },
+       Receiver::Line(cut.Size(), other, 1, 2, 1)},
+      {"fill",
+       [&](Stream& to) { ZavfynAlgoElt::Next<ZavfynFillInputData>(fills.GetAdmin(0), nullptr)->WriteInputData(to); },
+       [&](Stream& from) { ZavfynFillInputData(&fills, nullptr).ReadInputData(from, &scene.factory, &front); },
+       Receiver::Line(ZavListPtrZavEdge{edge}, 1, ZavListPtrZavEdge{EdgeNear(block, {100, 30, 40})}, 1)},
   };
   for (const auto& row : rows) {
     SCOPED_TRACE(row.name);
@@ -234,4 +261,74 @@ TEST_F(Contexts, TheSystemNeverReplacesWhatTheUserReplaces) {
   }
   EXPECT_EQ(users->GetBody(), other);
   EXPECT_EQ(systems->GetBody(), nullptr) << "what the system made goes with the context";
+}
+
+TEST_F(Contexts, ASmallBladeGrowsUntilItCutsThrough) {
+  ZavPersistentCellInfra* infra = op.GetPersistentCellInfra();
+  const ZavBody* cube = scene.Block({30, 25, 15}, {40, 35, 25});
+  ZavPersistentBody* blade = infra->AppendInputBody(ZavfynBodyUtil::CreateBodyByExtract({FaceAt(cube, {30, 30, 20})}));
+  ZavPersistentBody* body = op.GetInputPersistentBody();
+  ZavListPtrZavFace faces;
+  {
+    ZavfynSplitContext context(*block, &op);
+    EXPECT_FALSE(context.AppendSplitInputData(blade, body, {}, true)) << "an internal one that cuts nothing";
+    EXPECT_EQ(context.GetNbInputs(), 0);
+    EXPECT_TRUE(context.AppendSplitInputData(blade, body, {}, false));
+    EXPECT_EQ(context.GetAllInputFaces(faces), E_FAIL);
+    EXPECT_FALSE(context.AppendSplitInputData(blade, body, {0, 0, 2}, false)) << "once in a run";
+    context.ResetProcessedFlags();
+    for (const int mode : {ZavDynExtrapolation_Fuzzy, ZavDynExtrapolation_Skin}) {
+      context.SetModes(body, {0, 0, mode});
+      EXPECT_EQ(context.GetInputFaces(1, faces), S_OK);
+      EXPECT_EQ(faces.Size(), 4);
+      EXPECT_NE(context.GetStoredExtrapolatedBlade(1), blade);
+    }
+    EXPECT_EQ(context.GetSelectionMode(2), 2);
+  }
+  EXPECT_NE(blade->GetBody(), nullptr) << "the blade is the operator's";
+}
+
+TEST_F(Contexts, ADraftIsDescribedOnALaterBody) {
+  ZavfynDraftContext context(*block, &op);
+  EXPECT_EQ(context.AppendDraftInputData({{}, {0, 0, 1}, 0.1}, true), -1);
+  EXPECT_EQ(context.AppendDraftInputData({{side}, {0, 0, 1}, 0.1, {top}}, true), 1);
+  EXPECT_EQ(context.AppendDraftInputData({{side}, {0, 0, 1}, 0.2, {top}}, true), 0);
+  EXPECT_EQ(context.AppendDraftInputData({{top}, {0, 0, 1}, 0.2, {}, {edge}}, true), 1);
+  EXPECT_EQ(context.GetNbDraftInputData(), 2);
+  EXPECT_EQ(context.GetDraftInputData(3), nullptr);
+  const auto onFaces = context.GetDraftInputData(1)->CreateDynDraftDescription(op.GetInputPersistentBody());
+  ASSERT_TRUE(onFaces);
+  EXPECT_EQ(onFaces->ribbon.angle.angle, 0.2);
+  EXPECT_EQ(onFaces->ribbon.angle.faces, ZavListPtrZavFace{side});
+  EXPECT_NEAR(Area(onFaces->neutralBody), 6000, 1e-6);
+  const auto onEdges = context.GetDraftInputData(2)->CreateDynDraftDescription(op.GetInputPersistentBody());
+  ASSERT_TRUE(onEdges);
+  EXPECT_EQ(onEdges->ribbon.wire->GetNbCells(1), 1);
+}
+
+TEST_F(Contexts, AHoleIsFilledAsSmoothlyAsItsEdgesAsk) {
+  const ZavBody* roof = scene.Chamfered(block, {{50, 0, 40}}, 5);
+  ZavListPtrZavCell walls;
+  roof->GetAllCells(2, walls);
+  walls.Remove(FaceAt(roof, {50, 30, 40}));
+  ZavBody* open = ZavfynBodyUtil::CreateBodyByExtract(walls, roof);
+  ZavEdge* eaves = EdgeNear(open, {50, 5, 40});
+  ZavListPtrZavEdge rim;
+  ZavRiloShapeUtilities::GetBorderEdgeList(open, rim);
+  ASSERT_EQ(rim.Size(), 4);
+  ZavfynPersistentContext context(block, &op);
+  ZavfynChainMaster* chain = context.AttachChainMaster("Fill");
+  for (const int continuity : {ZavfynFillInputData::G0, ZavfynFillInputData::G1}) {
+    auto* hole = new ZavfynFillInputData(&context, chain, {{open}, rim, {0, 0, 0, 0}});
+    hole->AppendInputPersistentBody(op.GetPersistentCellInfra()->AppendInputBody(open));
+    EXPECT_EQ(hole->SetTangencyMode(eaves, continuity), 1);
+    EXPECT_EQ(hole->SetTangencyMode(EdgeNear(block, {50, 0, 0}), continuity), 0);
+    ZavPersistentBody* patch = hole->ComputeFill();
+    ASSERT_TRUE(patch);
+    if (continuity == ZavfynFillInputData::G0)
+      EXPECT_NEAR(Area(patch->GetBody()), 5500, 1e-6);
+    else
+      EXPECT_GT(Area(patch->GetBody()), 5520) << "it goes on rising";
+  }
+  EXPECT_THROW(ZavfynAlgoElt::Next<ZavfynFillInputData>(chain, nullptr)->UpdateTangencyModes({edge}, {1}), ZavError);
 }

@@ -64,7 +64,8 @@ class ZavfynInputRecord {
   void Long(int& value, const char* key);
   void Flag(bool& value, const char* key);
   void Double(double& value, const char* key);
-  void Length(double& value, const char* key);  // follows the scale
+  void Length(double& value, const char* key);  // follows the scale, as a plane does
+  void Plane(ZavMathPlane& plane, const char* key = "");
   template <class Value>
   void Any(Value& value, const char* key = "") {  // geometry and lists of numbers
     IsReading() ? void(_Stream.Read(value, key)) : _Stream.Write(value, key);

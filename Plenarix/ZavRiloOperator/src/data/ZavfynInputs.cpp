@@ -2,6 +2,8 @@
 
 #include <string>
 
+#include "ZavMathPlane.h"
+
 using Record = ZavfynInputRecord;
 
 short Record::Version(short newest, const char* key) {
@@ -38,6 +40,13 @@ void Record::Double(double& value, const char* key) {
 void Record::Length(double& value, const char* key) {
   Double(value, key);
   if (IsReading()) value *= _Scale;
+}
+
+void Record::Plane(ZavMathPlane& plane, const char* key) {
+  Any(plane, key);
+  if (!IsReading()) return;
+  const ZavMathPoint& at = plane.GetOrigin();
+  plane.SetOrigin({at.GetX() * _Scale, at.GetY() * _Scale, at.GetZ() * _Scale});
 }
 
 void ZavDumpBanner(ZavHoxOutput& output, int ruleLength, const char* title) {

@@ -1,0 +1,107 @@
+#pragma once
+#include "ZavfynInputs.h"
+#include "ZavfynLiveContext.h"
+
+// Which side of a cut is kept, and whether a blade grows before it cuts.
+enum ZavDynSplitType : int { ZavDynSplit_BothSides = 0, ZavDynSplit_FirstSide = 1, ZavDynSplit_SecondSide = 2 };
+enum ZavDynExtrapolationMode : int {
+  ZavDynExtrapolation_None = 0,
+  ZavDynExtrapolation_Skin = 1,
+  ZavDynExtrapolation_Fuzzy = 2,
+};
+
+// One blade, how it cuts, and the faces that it cuts.
+class ZavfynSplitInputData : public ZavfynAlgoElt {
+ public:
+  struct Modes {
+    int splitType = ZavDynSplit_BothSides, selectionMode = 0, extrapolationMode = ZavDynExtrapolation_None;
+  };
+  struct Data {
+    ZavListPtrZavFace faces;
+    ZavBody* blade = nullptr;
+    Modes modes;
+    void Exchange(ZavfynInputRecord& record);
+  };
+  ZavfynSplitInputData(ZavPersistentBody* blade, const Modes& modes, ZavfynLiveContext* context,
+                       ZavfynChainMaster* chain)
+      : ZavfynAlgoElt(context, chain), blade(blade), modes(modes), _Context(context) {}
+  ~ZavfynSplitInputData() override;
+  Data GetData() const;
+
+  // A blade that is to grow does so until it leaves the body; one that cannot stays as it is.
+  ZavPersistentBody* GetExtrapolatedBlade(ZavPersistentBody* bodyToSplit);
+  ZavPersistentBody* GetStoredExtrapolatedBlade() const { return _Extrapolated; }  // null before it was asked for
+  void UpdateFaces(ZavPersistentBody* bodyToSplit);
+  void SetModes(const Modes& given, ZavPersistentBody* bodyToSplit);
+
+  ZavPersistentBody* const blade;
+  Modes modes;
+  ZavListPtrZavFace faces;
+  bool isProcessed = false;                                     // in this run
+  bool isInternal = false;                                      // repeats another one elsewhere; never recorded
+  ZavListPtrZavPersistentCell firstSideCells, secondSideCells;  // of the last cut
+
+  void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
+
+ private:
+  void ForgetExtrapolatedBlade();
+  ZavfynLiveContext* _Context;
+  ZavPersistentBody* _Extrapolated = nullptr;  // may be the blade itself
+};
+
+// The blades that an operator cuts a body with, each once. Indexes count from 1.
+class ZavfynSplitContext : public ZavfynLiveContext {
+ public:
+  using Input = ZavfynSplitInputData;
+  ZavfynSplitContext(ZavBody& body, ZavRiloShapeExtTopOperator* op);
+  ~ZavfynSplitContext() override;
+
+  // False for a blade that was given in this run already, and for an internal one that cuts nothing.
+  bool AppendSplitInputData(ZavPersistentBody* blade, ZavPersistentBody* bodyToSplit, const Input::Modes& modes,
+                            bool internal);
+  // These change all inputs but internal ones.
+  void SetModes(ZavPersistentBody* bodyToSplit, const Input::Modes& modes);
+  void UpdateInputFacesFromBlades(ZavPersistentBody* bodyToSplit);
+  void ResetProcessedFlags();
+
+  int GetNbInputs() const { return GetInputs().Size(); }
+  ZavPersistentBody* GetExtrapolatedBlade(int index, ZavPersistentBody* bodyToSplit);
+  ZavPersistentBody* GetStoredExtrapolatedBlade(int index) const;
+  ZavPersistentBody* GetBladeBody(int index) const;
+  void GetAllBladeBodies(ZavListPtrZavBody& bodies) const;                      // appended, each once
+  void GetAllBladePersistentBodies(ZavListPtrZavPersistentBody& bodies) const;  // without internal ones
+
+  // The faces that blades cut take the place of what the list holds; E_FAIL without such an input, and when there are
+  // none.
+  HRESULT GetAllInputFaces(ZavListPtrZavFace& faces) const;
+  HRESULT GetInputFaces(int index, ZavListPtrZavFace& faces) const;
+  HRESULT GetInputFacesOfBlade(const ZavPersistentBody* blade, ZavListPtrZavFace& faces) const;
+
+  // What the two sides of a cut became in a later body; appended.
+  void SetFirstSideCells(int index, const ZavListPtrZavPersistentCell& cells);
+  void SetSecondSideCells(int index, const ZavListPtrZavPersistentCell& cells);
+  void GetFirstSideFaces(int index, ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
+  void GetSecondSideFaces(int index, ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
+
+  int GetSplitType(int index) const { return GetModes(index).splitType; }
+  int GetSelectionMode(int index) const { return GetModes(index).selectionMode; }  // 2 outside
+  int GetExtrapolationMode(int index) const { return GetModes(index).extrapolationMode; }
+  bool IsInternal(int index) const;
+  int GetCommonSplitType() const;  // 0 without input; different ones are broken internal data
+
+  struct Receiver {
+    virtual ~Receiver() = default;
+    virtual void AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, const Input::Modes& modes) = 0;
+  };
+  void WriteInput(ZavMathStream& stream) const;
+  static void ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op);
+  static void ReadSingleInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op) {
+    ReadInput(factory, stream, op);
+  }
+  void Dump(ZavHoxOutput& output) const override;
+
+ private:
+  ZavfynInputs<Input> GetInputs() const { return ZavfynInputs<Input>(GetAdmin(0)); }
+  Input::Modes GetModes(int index) const;
+  void GetSideFaces(const ZavListPtrZavPersistentCell& cells, ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
+};

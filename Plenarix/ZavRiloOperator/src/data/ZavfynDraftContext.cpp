@@ -1,0 +1,223 @@
+#include "ZavfynDraftContext.h"
+
+#include "ZavDRepNavigator.h"
+#include "ZavHoxnull.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Context = ZavfynDraftContext;
+using Input = ZavfynDraftInputData;
+
+// --- One input -----------------------------------------------------------------------------------------------------
+
+Input::ZavfynDraftInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given)
+    : ZavfynStreamableAlgoElt(context, chain, false), _Data(given) {
+  if (ZavPersistentBody* body = context->GetInputPersistentBody()) {
+    ZavPersistentCellInfra& infra = *context->GetPersistentCellInfra();
+    infra.GetListOfPersistentFacesInContainer(_Data.faces, body, _PersistentFaces);
+    infra.GetListOfPersistentFacesInContainer(_Data.neutralFaces, body, _PersistentNeutralFaces);
+    infra.GetListOfPersistentEdgesInContainer(_Data.neutralWire, body, _PersistentNeutralWire);
+  }
+  if (!_Data.neutralFaces.IsEmpty()) PropagateFacesToDraft();
+}
+
+void Input::PropagateFacesToDraft() {
+  if (!_Data.faces.Difference(_Data.neutralFaces).IsEmpty()) return;
+  ZavfynPersistentContext& context = *GetPersistentContext();
+  ZavLiveBody* liveBody = context.GetLiveBodyHox(context.GetInputBody());
+  if (!liveBody) return ZavHoxnull();
+  ZavDRepNavigator navigator(liveBody);
+  for (ZavFace* neutral : _Data.neutralFaces) {
+    ZavCellManifold* manifold = liveBody->GetCellManifold(neutral);
+    if (!manifold) continue;
+    ZavListPtrZavCellManifold reached;
+    navigator.SetCellManifold(manifold);
+    navigator.Navigate(reached);
+    for (const ZavCellManifold* each : reached)
+      if (!each->GetDeclarativeManifold() || !each->GetDeclarativeManifold()->IsContextual())
+        each->GetFaces(_PropagatedFaces);
+  }
+  _PropagatedFaces.RemoveDuplicates();
+  _PropagatedFaces.Remove(_Data.neutralFaces);
+}
+
+void Input::SetPullingDirectionAndAngle(const ZavMathDirection& direction, double angle,
+                                        const ZavListPtrZavFace* neutralFaces, const ZavListPtrZavEdge* neutralWire,
+                                        bool option) {
+  if (neutralFaces && neutralWire) return;
+  if (neutralFaces && !neutralFaces->IsEmpty()) _Data.neutralFaces = *neutralFaces, _Data.neutralWire.RemoveAll();
+  if (neutralWire && !neutralWire->IsEmpty()) _Data.neutralWire = *neutralWire, _Data.neutralFaces.RemoveAll();
+  _Data.pullingDirection = direction, _Data.angle = angle, _Data.option = option;
+  _Modified = true;
+}
+
+void Input::GetFacesToDraft(ZavListPtrZavFace& faces) const {
+  faces = _PropagatedFaces.Size() > _Data.faces.Size() ? _PropagatedFaces : _Data.faces;
+}
+
+int Input::GetNeutralFaceCells(ZavListPtrZavCell& cells) const {
+  if (_Data.neutralFaces.IsEmpty()) return 1;
+  cells = _Data.neutralFaces;
+  return 0;
+}
+
+int Input::GetNeutralWireCells(ZavListPtrZavCell& cells) const {
+  if (_Data.neutralWire.IsEmpty()) return 1;
+  cells = _Data.neutralWire;
+  return 0;
+}
+
+void Input::ComputeNeutralFaces(ZavPersistentBody* body, ZavListPtrZavFace& faces) const {
+  GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_PersistentNeutralFaces, body, faces);
+  if (!faces.IsEmpty()) return;
+  for (ZavFace* face : _Data.neutralFaces)
+    if (body->Contains(face)) faces.Append(face);
+}
+
+std::unique_ptr<ZavDynDraftDomain> Input::CreateDynDraftDescription(ZavPersistentBody* body,
+                                                                    const ZavListPtrZavPersistentFace* given) const {
+  if (!body) return nullptr;
+  ZavPersistentCellInfra* infra = GetPersistentCellInfra();
+  if (!infra) ZAV_THROW(InvalidInternalData);
+  auto domain = std::make_unique<ZavDynDraftDomain>();
+  domain->pullingDirection = _Data.pullingDirection;
+  domain->ribbon = {{{}, _Data.angle}, nullptr, _Data.option};
+  infra->GetListOfPersistentFacesRepresentation(given ? *given : _PersistentFaces, body, domain->ribbon.angle.faces);
+
+  const auto extract = [&](const ZavListPtrZavCell& cells) {
+    const ZavPersistentBody* neutral = cells.IsEmpty() ? nullptr : infra->CreateExtractPersistentBody(body, cells);
+    return neutral ? neutral->GetBody() : nullptr;
+  };
+  if (!_Data.neutralFaces.IsEmpty()) {
+    ZavListPtrZavFace faces;
+    ComputeNeutralFaces(body, faces);
+    domain->neutralBody = extract(faces);
+  } else if (!_Data.neutralWire.IsEmpty()) {
+    ZavListPtrZavEdge edges;
+    infra->GetListOfPersistentEdgesRepresentation(_PersistentNeutralWire, body, edges);
+    domain->neutralBody = domain->ribbon.wire = extract(edges);
+  } else {
+    domain->neutralPlane = _Data.neutralPlane;
+  }
+  return domain->neutralBody || domain->neutralPlane ? std::move(domain) : nullptr;
+}
+
+short Input::Data::Exchange(ZavfynInputRecord& record) {
+  const short version = record.Version(1);
+  record.Objects(faces);
+  record.Any(pullingDirection, "PullDir");
+  record.Double(angle, "Angle");
+  record.Objects(neutralFaces);
+  record.Objects(neutralWire);
+  int hasPlane = neutralPlane.has_value();
+  record.Short(hasPlane, "");
+  if (hasPlane) record.Plane(neutralPlane ? *neutralPlane : neutralPlane.emplace());
+  record.Flag(option, "");
+  if (record.IsReading() && !HasNeutral()) ZAV_THROW(InvalidInternalData);
+  return version;
+}
+
+void Input::WriteInputData(ZavMathStream& stream) const {
+  ZavfynInputRecord record(stream);
+  Data(_Data).Exchange(record);
+}
+
+static void CheckVersion(short version) {
+  if (version != 0 && version != 1) ZAV_THROW(InvalidInternalData);
+}
+
+void Input::ReadRecord(ZavMathStream& stream, const ZavGeoFactory& factory, double scale) {
+  ZavfynInputRecord record(stream, factory, scale);
+  CheckVersion(_Data.Exchange(record));
+}
+
+void Input::AppendTo(ZavPersistentOperator& op) const {
+  auto* receiver = ZavGetReceiver<Context::Receiver>(op);
+  if (!receiver) ZAV_THROW(InvalidInternalData);
+  receiver->AppendInputDomain(_Data);
+}
+
+void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
+  ZavfynStreamableAlgoElt::DumpObj(output, level, mode);
+  output << "  _Angle  = " << _Data.angle << "\n  _PullingDirection  = " << _Data.pullingDirection << "\n";
+  if (!_Data.neutralFaces.IsEmpty())
+    ZavDumpTags(output, _Data.neutralFaces, "  _InputNeutralFaces [", "] = tag");
+  else
+    ZavDumpTags(output, _Data.neutralWire, "  _InputNeutralWire [", "] = tag");
+  if (_Data.neutralPlane)
+    output << "  _InputNeutralPlane  = " << _Data.neutralPlane->GetOrigin() << " " << _Data.neutralPlane->GetNormal()
+           << "\n";
+  if (!_Data.HasNeutral()) output << "  Big problem: no Neutral\n";
+  output << "\n  _InputFacesToDraft.Size = " << _Data.faces.Size() << "\n# -----------------------------\n";
+  ZavDumpTags(output, _Data.faces, "  _InputFacesToDraft[", "] = tag");
+  output << "\n";
+}
+
+// --- Context -------------------------------------------------------------------------------------------------------
+
+Context::ZavfynDraftContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration)
+    : ZavfynLiveContext(body, op, configuration) {
+  AttachChainMaster("Draft");
+}
+
+Input* Context::Find(const ZavListPtrZavFace& faces, const ZavListPtrZavFace& neutralFaces) const {
+  return GetInputs().Find([&](const Input& input) {
+    const Input::Data& data = input.GetData();
+    if (!faces.IsEmpty()) return ZavRiloShapeUtilities::AreSameLists(data.faces, faces);
+    return !neutralFaces.IsEmpty() && ZavRiloShapeUtilities::AreSameLists(data.neutralFaces, neutralFaces);
+  });
+}
+
+int Context::AppendDraftInputData(const Input::Data& data, bool initial) {
+  if (data.faces.IsEmpty() && data.neutralFaces.IsEmpty()) return -1;
+  if (Input* input = Find(data.faces, data.neutralFaces)) {
+    input->SetPullingDirectionAndAngle(data.pullingDirection, data.angle, nullptr, nullptr);
+    return 0;
+  }
+  (new Input(this, GetAdmin(0), data))->SetStreamed(initial);
+  return 1;
+}
+
+int Context::AppendDraftInputData(const Input& given, const ZavListPtrZavFace* faces) {
+  Input::Data data = given.GetData();
+  if (faces) data.faces = *faces;
+  if (Input* input = Find(data.faces, data.neutralFaces)) {
+    if (data.neutralFaces.IsEmpty() != data.neutralWire.IsEmpty())
+      input->SetPullingDirectionAndAngle(data.pullingDirection, data.angle, nullptr, nullptr, data.option);
+    return -1;
+  }
+  (new Input(this, GetAdmin(0), data))->SetStreamed(given.IsStreamed());
+  return 1;
+}
+
+void Context::GetInitialNeutralFaces(ZavListPtrZavFace& faces) const {
+  for (const Input& input : GetInputs())
+    if (input.IsStreamed()) faces.Append(input.GetData().neutralFaces);
+}
+
+void Context::DeleteAttachedObjects() {
+  for (Input& input : GetInputs()) input.attached.reset();
+}
+
+void Context::ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale) {
+  short version = -1;
+  const auto inputs = ZavReadInputs<Input::Data>({stream, factory, scale}, "nbDraftInputData", &version);
+  CheckVersion(version);
+  for (const Input::Data& input : inputs) op.AppendInputDomain(input);
+}
+
+void Context::ReadSingleInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale) {
+  for (const Input::Data& input : ZavReadInputs<Input::Data>({stream, factory, scale}, "nbDraftInputData"))
+    op.AppendInputDomain(input);
+}
+
+std::unique_ptr<ZavfynStreamableAlgoElt> Context::GetInputDataObject(int) {
+  return std::make_unique<Input>(this, nullptr, Input::Data());
+}
+
+void Context::Dump(ZavHoxOutput& output) const {
+  output << "#   <~~ DraftContext ~~>  \n# ----------------------------\n\n";
+  GetAdmin(0)->DumpChain(output);
+  output << "\n";
+}

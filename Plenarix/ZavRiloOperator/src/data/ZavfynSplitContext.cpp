@@ -1,0 +1,227 @@
+#include "ZavfynSplitContext.h"
+
+#include "ZavFuzzyExtrapolOpe.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavRiloSplitUtilities.h"
+
+using Context = ZavfynSplitContext;
+using Input = ZavfynSplitInputData;
+
+// --- One input -----------------------------------------------------------------------------------------------------
+
+Input::~ZavfynSplitInputData() {
+  ForgetExtrapolatedBlade();
+}
+
+void Input::ForgetExtrapolatedBlade() {
+  // Without growth it is the blade, which the operator still uses.
+  ZavPersistentCellInfra* infra = _Context->GetPersistentCellInfra();
+  if (_Extrapolated && _Extrapolated != blade && infra) infra->RemoveBody(_Extrapolated);
+  _Extrapolated = nullptr;
+}
+
+ZavPersistentBody* Input::GetExtrapolatedBlade(ZavPersistentBody* bodyToSplit) {
+  if (!blade || !bodyToSplit) ZAV_THROW(InvalidInternalData);
+  if (_Extrapolated) return _Extrapolated;
+  _Extrapolated = blade;
+  if (modes.extrapolationMode != ZavDynExtrapolation_Skin && modes.extrapolationMode != ZavDynExtrapolation_Fuzzy)
+    return blade;
+
+  ZavRiloInfra& infra = _Context->GetLiveInfra();
+  ZavBody* skin = infra.GetBodyFromPersistentBody(blade);
+  ZavBody* body = infra.GetBodyFromPersistentBody(bodyToSplit);
+  if (!skin || !body) ZAV_THROW(InvalidInternalData);
+  ZavListPtrZavEdge border;
+  ZavRiloShapeUtilities::GetBorderEdgeList(skin, border);
+  if (border.IsEmpty()) return blade;
+
+  ZavHoxJournalList journal(_Context->GetSoftwareConfiguration());
+  const ZavTopData data(_Context->GetSoftwareConfiguration(), &journal);
+  const auto extrapolation = ZavCreateFuzzyExtrapolOpe(_Context->GetFactory(), &data, skin);
+  extrapolation->Append(border, body);
+  if (ZavPersistentBody* grown = infra.RunTopOperator(extrapolation.get(), {blade})) {
+    infra.CreateManifolds(grown, nullptr, _Context, {blade});
+    _Extrapolated = grown;
+  } else {
+    infra.CleanLastError();  // the blade may be large enough as it is
+  }
+  return _Extrapolated;
+}
+
+void Input::UpdateFaces(ZavPersistentBody* bodyToSplit) {
+  ZavListPtrZavFace cut;
+  ZavRiloSplitUtilities::ComputeFacesCutByBlade(GetExtrapolatedBlade(bodyToSplit), bodyToSplit, _Context, cut);
+  faces = cut;
+}
+
+void Input::SetModes(const Modes& given, ZavPersistentBody* bodyToSplit) {
+  const bool growsOtherwise = given.extrapolationMode != modes.extrapolationMode;
+  modes = given;
+  if (growsOtherwise) ForgetExtrapolatedBlade(), UpdateFaces(bodyToSplit);
+  isProcessed = true;
+}
+
+Input::Data Input::GetData() const {
+  ZavBody* body = _Context->GetLiveInfra().GetBodyFromPersistentBody(blade);
+  if (!body) ZAV_THROW(InvalidInternalData);
+  return {faces, body, modes};
+}
+
+void Input::Data::Exchange(ZavfynInputRecord& record) {
+  record.Version(1);
+  record.Objects(faces);
+  record.Object(blade, "BladeBody");
+  record.Long(modes.splitType, "SplitType");
+  record.Long(modes.selectionMode, "SelectionMode");
+  record.Long(modes.extrapolationMode, "ExtrapolationMode");
+}
+
+void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
+  ZavfynAlgoElt::DumpObj(output, level, mode);
+  ZavDumpBanner(output, 24, "#     SplitInputData      ");
+  output << "  InputFaceList.Size = " << faces.Size() << "\n# -----------------------------\n";
+  ZavDumpTags(output, faces, "  SplitDataInputFace[");
+  if (blade) output << "  BladeBody : \n" << GetData().blade->GetTag();
+  output << "  SplitType : " << modes.splitType << "\n  SelectionMode : " << modes.selectionMode
+         << "\n  ExtrapolationMode : " << modes.extrapolationMode << "\n";
+}
+
+// --- Context -------------------------------------------------------------------------------------------------------
+
+Context::ZavfynSplitContext(ZavBody& body, ZavRiloShapeExtTopOperator* op) : ZavfynLiveContext(body, op) {
+  AttachChainMaster("SplitI");
+}
+
+Context::~ZavfynSplitContext() {
+  ZavfynAlgoElt::DeleteAllObjects(GetAdmin(0));
+}
+
+bool Context::AppendSplitInputData(ZavPersistentBody* blade, ZavPersistentBody* bodyToSplit, const Input::Modes& modes,
+                                   bool internal) {
+  if (Input* input = GetInputs().Find([&](const Input& each) { return each.blade == blade; })) {
+    if (input->isProcessed) return false;
+    input->SetModes(modes, bodyToSplit);
+    return true;
+  }
+  auto input = std::make_unique<Input>(blade, modes, this, GetAdmin(0));
+  input->UpdateFaces(bodyToSplit);
+  input->isProcessed = true, input->isInternal = internal;
+  if (internal && input->faces.IsEmpty()) return false;
+  input.release();  // the chain owns it
+  return true;
+}
+
+void Context::SetModes(ZavPersistentBody* bodyToSplit, const Input::Modes& modes) {
+  if (!bodyToSplit) ZAV_THROW(InvalidInternalData);
+  for (Input& input : GetInputs())
+    if (!input.isInternal) input.SetModes(modes, bodyToSplit);
+}
+
+void Context::UpdateInputFacesFromBlades(ZavPersistentBody* bodyToSplit) {
+  for (Input& input : GetInputs())
+    if (!input.isInternal) input.UpdateFaces(bodyToSplit);
+}
+
+void Context::ResetProcessedFlags() {
+  for (Input& input : GetInputs()) input.isProcessed = false;
+}
+
+ZavPersistentBody* Context::GetExtrapolatedBlade(int index, ZavPersistentBody* bodyToSplit) {
+  Input* input = GetInputs().At(index);
+  return input ? input->GetExtrapolatedBlade(bodyToSplit) : nullptr;
+}
+
+ZavPersistentBody* Context::GetStoredExtrapolatedBlade(int index) const {
+  const Input* input = GetInputs().At(index);
+  return input ? input->GetStoredExtrapolatedBlade() : nullptr;
+}
+
+ZavPersistentBody* Context::GetBladeBody(int index) const {
+  const Input* input = GetInputs().At(index);
+  return input ? input->blade : nullptr;
+}
+
+void Context::GetAllBladeBodies(ZavListPtrZavBody& bodies) const {
+  for (const Input& input : GetInputs())
+    if (ZavBody* body = GetLiveInfra().GetBodyFromPersistentBody(input.blade)) bodies.AppendIfAbsent(body);
+}
+
+void Context::GetAllBladePersistentBodies(ZavListPtrZavPersistentBody& bodies) const {
+  for (const Input& input : GetInputs()) {
+    if (input.isInternal) continue;
+    if (!input.blade) ZAV_THROW(InvalidInternalData);
+    bodies.AppendIfAbsent(input.blade);
+  }
+}
+
+HRESULT Context::GetAllInputFaces(ZavListPtrZavFace& faces) const {
+  faces.RemoveAll();
+  for (const Input& input : GetInputs()) faces.Append(input.faces);
+  return faces.IsEmpty() ? E_FAIL : S_OK;
+}
+
+HRESULT Context::GetInputFaces(int index, ZavListPtrZavFace& faces) const {
+  const Input* input = GetInputs().At(index);
+  faces = input ? input->faces : ZavListPtrZavFace();
+  return input ? S_OK : E_FAIL;
+}
+
+HRESULT Context::GetInputFacesOfBlade(const ZavPersistentBody* blade, ZavListPtrZavFace& faces) const {
+  const Input* input = GetInputs().Find([&](const Input& each) { return each.blade == blade; });
+  faces = input ? input->faces : ZavListPtrZavFace();
+  return input ? S_OK : E_FAIL;
+}
+
+void Context::SetFirstSideCells(int index, const ZavListPtrZavPersistentCell& cells) {
+  if (Input* input = GetInputs().At(index)) input->firstSideCells = cells;
+}
+
+void Context::SetSecondSideCells(int index, const ZavListPtrZavPersistentCell& cells) {
+  if (Input* input = GetInputs().At(index)) input->secondSideCells = cells;
+}
+
+void Context::GetFirstSideFaces(int index, ZavPersistentBody* body, ZavListPtrZavFace& faces) const {
+  if (const Input* input = GetInputs().At(index)) GetSideFaces(input->firstSideCells, body, faces);
+}
+
+void Context::GetSecondSideFaces(int index, ZavPersistentBody* body, ZavListPtrZavFace& faces) const {
+  if (const Input* input = GetInputs().At(index)) GetSideFaces(input->secondSideCells, body, faces);
+}
+
+void Context::GetSideFaces(const ZavListPtrZavPersistentCell& cells, ZavPersistentBody* body,
+                           ZavListPtrZavFace& faces) const {
+  ZavListPtrZavCell images;
+  GetLiveInfra().GetListOfPersistentCellsRepresentationByModificationAndCreation(cells, body, images);
+  ZavRiloShapeUtilities::GetFaces(images, faces);
+}
+
+Input::Modes Context::GetModes(int index) const {
+  const Input* input = GetInputs().At(index);
+  return input ? input->modes : Input::Modes{0, 2, 0};
+}
+
+bool Context::IsInternal(int index) const {
+  const Input* input = GetInputs().At(index);
+  return input && input->isInternal;
+}
+
+int Context::GetCommonSplitType() const {
+  const int common = GetSplitType(1);
+  const auto differs = [&](const Input& input) { return input.modes.splitType != common; };
+  if (GetInputs().Find(differs)) ZAV_THROW(InvalidInternalData);
+  return common;
+}
+
+void Context::WriteInput(ZavMathStream& stream) const {
+  ZavWriteInputs(stream, 1, "NbSplitInputData", GetInputs());
+}
+
+void Context::ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op) {
+  for (const Input::Data& input : ZavReadInputs<Input::Data>({stream, factory}, "NbSplitInputData"))
+    op.AppendSplitInputData(input.faces, input.blade, input.modes);
+}
+
+void Context::Dump(ZavHoxOutput& output) const {
+  ZavDumpInputs(output, *this, 22, "#     SplitContext      ");
+}
