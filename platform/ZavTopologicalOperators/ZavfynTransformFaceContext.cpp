@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloShapeUtilities.h"
@@ -78,6 +79,28 @@ void ZavfynTransformFaceContext::ExtendInputFaceListToRibbons(const ZavLiveBody*
     ZavRiloShapeUtilities::GetNeighboorFaceListThrowRibbons(ribbons, live, neighbours, &corners);
     for (ZavFace* face : corners)
       if (live->GetDeclarativeManifold(face)->IsATypeOf(ZavTypeId_JointFillet)) list->faces.AppendIfAbsent(face);
+  }
+}
+
+void ZavfynTransformFaceContext::RepeatFaces(const ZavListPtrZavFace& faces,
+                                             const ZavfynTransformFaceInputFaceList& like,
+                                             const ZavMathTransformation& place) {
+  ZavfynTransformFaceInputFaceList& list = RecordFaces(faces, ZavfynTransformFaceInputFaceList::Transformation);
+  list.repeats = &like;
+  list.place = place;
+}
+
+void ZavfynTransformFaceContext::UpdateRepeatedFaces() {
+  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));) {
+    if (!list->repeats) continue;
+    ZavMathTransformation back;
+    if (list->place.GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
+    list->transformation = list->place * list->repeats->transformation * back;
+    list->upToBody = list->repeats->upToBody;
+    ZavfynRevolPrismData& filling = list->revolPrism = list->repeats->revolPrism;
+    if (filling.axis) filling.axis = list->place * *filling.axis;
+    if (filling.bothSides) filling.bothSides = list->place * *filling.bothSides;
+    if (filling.draftDirection) filling.draftDirection = list->place * *filling.draftDirection;
   }
 }
 

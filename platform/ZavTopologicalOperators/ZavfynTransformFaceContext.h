@@ -28,6 +28,9 @@ class ZavfynTransformFaceInputFaceList : public ZavfynAlgoElt {
   ZavSurLimits limits;
   short orientation = 1;
   std::vector<int> additionalData;
+  // A list that does what another one does, somewhere else; null for a list of its own.
+  const ZavfynTransformFaceInputFaceList* repeats = nullptr;
+  ZavMathTransformation place;  // from there to here
 
   bool HasSameList(const ZavListPtrZavFace& other) const { return given.IsSameSet(other); }
   void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
@@ -68,6 +71,9 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   void ExtendInputFaceListToInvariant(const ZavBody* body);
   // Each list with the fillets and chamfers around its faces, which belong to the form that is repeated.
   void ExtendInputFaceListToRibbons(const ZavLiveBody* live);
+  void RepeatFaces(const ZavListPtrZavFace& faces, const ZavfynTransformFaceInputFaceList& like,
+                   const ZavMathTransformation& place);
+  void UpdateRepeatedFaces();  // to the newest values of the lists that they repeat
   bool HasRevolPrism() const;
   void DeleteInputs();
 

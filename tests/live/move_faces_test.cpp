@@ -102,6 +102,37 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   EXPECT_TRUE(after.Difference(before).IsSameSet({row, patterns[0]->GetReferenceLiveBody()->GetBody()}));
 }
 
+// Instances of a pattern stay equal, and stay a pattern.
+TEST_F(MovedFaces, WhatHappensToOneInstanceHappensToAll) {
+  ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({10, 10, 5}, {20, 20, 15}));
+  auto copy = Move(plate, pocket, By(25, 0, 0));
+  copy->SetNbDuplicatedInstances(2, true);
+  ASSERT_EQ(copy->Run(), 0);
+  ZavBody* row = copy->GetResult();
+  const auto patterns = [](const ZavBody* body) {
+    return ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators().size();
+  };
+  for (const double x : {15, 40}) {
+    auto floor = Move(row, {{x, 15, 5}}, By(0, 0, -1));
+    for (const double depth : {1, 2}) {
+      floor->SetMathTransformation(By(0, 0, -depth));
+      ASSERT_EQ(floor->Run(), 0);
+      EXPECT_NEAR(Volume(row) - Volume(floor->GetResult()), 3 * 100 * depth, 0.01);
+      EXPECT_EQ(patterns(floor->GetResult()), 1u);
+    }
+  }
+
+  // Around an axis each of them goes its own way.
+  ZavBody* disc = scene.Drilled(scene.Cylinder(0, 0, 50, 10), {{30, 0, 5}});
+  auto ring = Move(disc, {{35, 0, 5}}, ZavMathTransformation(ZavMathLine({0, 0, 0}, {0, 0, 1}), std::numbers::pi / 3));
+  ring->SetNbDuplicatedInstances(5, true);
+  ASSERT_EQ(ring->Run(), 0);
+  auto out = Move(ring->GetResult(), {{35, 0, 5}}, By(6, 0, 0));
+  ASSERT_EQ(out->Run(), 0);
+  EXPECT_EQ(patterns(out->GetResult()), 1u);
+  for (const double x : {-41, -31, 31, 41}) EXPECT_EQ(FaceAt(out->GetResult(), {x, 0, 5})->Locate({x, 0, 5}), 0) << x;
+}
+
 // A plain move would let the leaning neighbours run on; these fill the gap straight.
 TEST_F(MovedFaces, FillTheGapAndLeaveTheirNeighbours) {
   ZavBody* block = scene.Block(100, 60, 40);

@@ -46,6 +46,8 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   ZavBody* GetFixedBodyForRebuildLimitation() override;
   void CheckAfterRedoFeature() override;
   bool RunCreatePattern(ZavPersistentBody*& result) override;
+  void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
+                              std::vector<short>& instances) override;
   std::unique_ptr<ZavRiloShapeOperator> ComputeBrotherOperator(const ZavListPtrZavCell& cells,
                                                                std::unique_ptr<ZavHoxJournalList>& journal) override;
 
@@ -54,6 +56,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
              const ZavfynRevolPrismData& data);
   void RefuseMovesOfFeaturesAlone();
   void KeepDraftsOfMovedFaces();
+  void RepeatMovesOnPatterns();
   void ReadFaces(ZavMathStream& stream, short version);
   void ReadCells(ZavMathStream& stream, int dimension);
   void ReadModifications(ZavMathStream& stream);

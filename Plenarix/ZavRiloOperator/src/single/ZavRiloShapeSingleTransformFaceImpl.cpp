@@ -70,6 +70,7 @@ void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
     SetAllowRemoveRedoFeature(false);  // they are copied as they stand
   }
   RefuseMovesOfFeaturesAlone();
+  if (!options.pasteMode && !options.duplicateMode) RepeatMovesOnPatterns();
   _Context->GetAllInputFacesList(_FacesToModify);
   FillInTheFacesToModifyWithCellManifoldData();
   if (GetLiveBodyHox() && (options.duplicateMode || _Context->HasRevolPrism())) ThrowIfBelongsToOffsetGroup();
@@ -141,6 +142,7 @@ int ZavRiloShapeSingleTransformFaceImpl::RunAllPassZavRiloShapeOperator() {
   if (!_Engine) ZAV_THROW(InvalidInternalData);
   auto& options = _Context->options;
   options.runOptions = GetRunOptions();
+  _Context->UpdateRepeatedFaces();
   if (!options.duplicateMode || !options.pasteMode) {
     // A mirror image of a feature cannot be an instance of it, but a moved one may start a pattern.
     if (options.faceTransformation.IsMirroring())

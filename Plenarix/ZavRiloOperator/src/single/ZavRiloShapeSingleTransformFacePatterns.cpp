@@ -1,7 +1,9 @@
-// Copies of faces that stand in steps become a pattern when the caller asks for one.
+// Moved faces in patterns, and copies that become one when the caller asks for it.
 
 #include "ZavCellManifoldSimplePatternCreator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavLiveBody.h"
+#include "ZavPatternManifoldAttribute.h"
 #include "ZavPersistentCellCellFollower.h"
 #include "ZavPersistentCellsBasedCellManifoldsManager.h"
 #include "ZavRiloInfra.h"
@@ -10,6 +12,54 @@
 #include "ZavfynProjectPilot.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
+
+// What an instance has in the place of faces of others; with one of these others, or -1 when there is nothing.
+static short GetImages(const ZavCellManifoldPatternNavigator& pattern, const ZavListPtrZavFace& faces, short instance,
+                       ZavListPtrZavFace& images) {
+  short from = -1;
+  for (const ZavFace* face : faces) {
+    const short own = pattern.GetInstanceOf(face);
+    const ZavCellManifold* reference = pattern.GetReferenceCellManifold(pattern.GetLiveBody()->GetCellManifold(face));
+    if (own < 0 || own == instance || !reference) continue;
+    from = own;
+    ZavListPtrZavCellManifold manifolds;
+    pattern.GetReferenceCellManifoldImages(reference, instance, manifolds);
+    for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(images);
+  }
+  images.RemoveDuplicates();
+  return from;
+}
+
+// Instances of a pattern stay equal: what happens to one of them happens to all, each at its own place. Nothing more is
+// to do where the caller picked them all.
+void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
+  ZavLiveBody* live = GetInputBodyWithCheck()->GetLiveBody();
+  if (!live) return;
+  ZavListPtrZavFace moved;
+  _Context->GetAllInputFacesList(moved);
+  for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
+    if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
+    ZavListPtr<const FaceList> lists;
+    for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
+      if (list->kind == FaceList::Transformation && !list->repeats) lists.Append(list);
+    for (const FaceList* list : lists)
+      for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
+        ZavListPtrZavFace images;
+        const short from = GetImages(*pattern, list->faces, instance, images);
+        images.Remove(moved);
+        if (from < 0 || images.IsEmpty()) continue;
+        _Context->RepeatFaces(images, *list, pattern->GetTransformation(from, instance));
+        moved.Append(images);
+        GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
+      }
+  }
+}
+
+// All instances are edited at once, so that no reference has to be.
+void ZavRiloShapeSingleTransformFaceImpl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&,
+                                                                 ZavListPtrZavCell&, std::vector<short>& instances) {
+  instances.clear();
+}
 
 bool ZavRiloShapeSingleTransformFaceImpl::RunCreatePattern(ZavPersistentBody*& result) {
   const auto& options = _Context->options;

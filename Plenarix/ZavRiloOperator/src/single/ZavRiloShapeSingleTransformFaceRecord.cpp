@@ -100,9 +100,11 @@ void Impl::WriteInput(ZavMathStream& stream) {
   stream.WriteBoolean(options.isoTopologicalBuildOnly, "IsoTopologicalBuildOnly");
   stream.WriteBoolean(options.powerClosedMode, "powerClosedMode");
 
-  stream.WriteLong(_Context->GetFaceLists()->GetNbElts(), "NbOtherFacesList");
+  ZavListPtr<const FaceList> lists;  // those that repeat others on a pattern come back by themselves
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    WriteFaces(stream, *list);
+    if (!list->repeats) lists.Append(list);
+  stream.WriteLong(lists.Size(), "NbOtherFacesList");
+  for (const FaceList* list : lists) WriteFaces(stream, *list);
   for (const int dimension : {1, 0}) {
     const ZavfynChainMaster* chain = dimension ? _Context->GetEdgeLists() : _Context->GetVertexLists();
     stream.WriteLong(chain->GetNbElts(), dimension ? "NbOtherEdgesList" : "NbOtherVertexList");
