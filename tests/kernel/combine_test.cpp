@@ -144,6 +144,19 @@ TEST(Combine, ClosesAndFills) {
   const TopoDS_Shape saddle = FillWire(Polygon({{0, 0, 0}, {10, 0, 2}, {10, 10, 0}, {0, 10, 2}})).shape;
   EXPECT_TRUE(IsValid(saddle));
   EXPECT_GT(AreaOf(saddle), 100);
+  // A membrane over a circle of radius 8 that starts as steep as the ball beside it (8 : 6) rises by 8 * 8 / 6 / 2.
+  const TopoDS_Shape ball = ToNormalForm(BRepPrimAPI_MakeSphere(10).Solid()).shape;
+  const TopoDS_Shape bowl = Boolean(BooleanKind::Difference, ball, Moved(Block(40, 40, 40), -20, -20, 6)).shape;
+  const FaceGraph graph(bowl);
+  const int lid = graph.FindFace(FaceAt(bowl, 0, 0, 6));
+  std::vector<FillingContact> contacts;
+  for (int link : graph.LinksOf(lid))
+    contacts.push_back({graph.Links()[link].edge, graph.Face(graph.Across(link, lid)), 1});
+  const TopoDS_Wire rim = TopoDS::Wire(CellsOf(graph.Face(lid), TopAbs_WIRE)[0]);
+  const TopoDS_Shape dome = FillWire(rim, contacts).shape;
+  EXPECT_NEAR(BoxOf(dome).CornerMax().Z(), 6 + 8 * 8. / 6 / 2, 0.01);
+  EXPECT_NEAR(MeasureArea(FillWire(rim).shape).amount, 64 * M_PI, 0.001);
+
   BRepBuilderAPI_MakePolygon line({0, 0, 0}, {1, 0, 0}, {1, 1, 0});
   EXPECT_THROW(FillWire(line.Wire()), KernelFailure);
 }
