@@ -26,6 +26,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   ZavRiloShapeDRepPatternLevel GetDRepPatternLevel() const;
 
   bool JustBeforeRunPersistentOperator() override;
+  void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
   bool IsPatternCreation() const override { return _Context->options.duplicateMode; }
   void CheckOnlyOneInstanceIsTouched(bool* touchesPattern) override;
   int GetNbInput() const override { return _Context->GetFaceLists()->GetNbElts(); }

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 
+#include "LibrarySwitches.h"
+#include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavError.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeSelectFacesThroughOperator.h"
 #include "ZavfynTrace.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
@@ -79,6 +82,11 @@ bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   if (!ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator()) return false;
   if (_Context->options.pasteMode) return true;
   FaceList& main = _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
+  if (LibrarySwitches::WQX_AdvancedStamp == 3) {
+    ZavListPtrZavFace forms;
+    ZavRiloShapeSelectFacesThroughOperator(GetSoftwareConfiguration(), GetInputBodyWithCheck(), main.given, forms);
+    main.faces.AppendIfAbsent(forms);
+  }
   main.transformation = _Context->options.faceTransformation;
   main.revolPrism = _RevolPrism;
   main.upToBody = GetUpToPersistentBody();
@@ -98,6 +106,16 @@ void ZavRiloShapeTransformFaceImpl::CheckOnlyOneInstanceIsTouched(bool* touchesP
 void ZavRiloShapeTransformFaceImpl::JustAfterRunPersistentOperator() {
   if (_Context->options.cloningMode) NameResultsAsCopies();
   ZavRiloShapeModifyFaceImpl::JustAfterRunPersistentOperator();
+}
+
+// A preview may show what would not pass as a result: copies that run into each other, solids that are still open.
+void ZavRiloShapeTransformFaceImpl::GetParametersForDynFilteringOfAnomalies(
+    ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
+  ZavRiloShapeModifyFaceImpl::GetParametersForDynFilteringOfAnomalies(anomalies);
+  const bool opensSolid = _RevolPrism.IsOn() && !_RevolPrism.bothSides && _RevolPrism.requireVolumicResult;
+  if (!anomalies || (!_Context->options.duplicateMode && !opensSolid)) return;
+  anomalies->Activate_PreviewParameter();
+  anomalies->Set_PreviewParameter(true);
 }
 
 void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) const {
