@@ -80,6 +80,14 @@ bool FaceChanges::IsSmooth(int link) {
   return found->second;
 }
 
+std::optional<CurvePiece> FaceChanges::CarriedCurve(int link) {
+  const FaceChange *first = Of(graph.Links()[link].first), *second = Of(graph.Links()[link].second);
+  if (!first || !second || !first->motion || first->motion != second->motion) return {};
+  CurvePiece piece = OldCurve(link);
+  piece.curve = Handle(Geom_Curve)::DownCast(piece.curve->Transformed(*first->motion));
+  return piece;
+}
+
 gp_Pnt2d FaceChanges::HintFor(int link, int face, double fraction) {
   const Sheet& sheet = SheetOf(face);
   if (sheet.Type() == GeomAbs_Plane) return {};

@@ -3,7 +3,9 @@
 
 #include <TopLoc_Location.hxx>
 #include <functional>
+#include <gp_Trsf.hxx>
 #include <map>
+#include <memory>
 
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -19,7 +21,7 @@ struct FaceChange {
   Support support;                             // the new one
   std::function<gp_Pnt(const gp_Pnt&)> carry;  // where a point of the old face goes, roughly
   bool sameParameters = true;                  // a point keeps its surface parameters
-  int motion = 0;                              // faces with the same number move as one rigid piece; 0: on their own
+  std::shared_ptr<const gp_Trsf> motion;       // shared by faces that move as one rigid piece
 };
 
 class FaceChanges {
@@ -44,6 +46,8 @@ class FaceChanges {
   gp_Pnt OldPoint(int link, double fraction);
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
+  // Where the whole edge goes when both its faces move as one piece.
+  std::optional<CurvePiece> CarriedCurve(int link);
   gp_Pnt2d HintFor(int link, int face, double fraction);  // parameters on the new surface, near the edge
 
  private:

@@ -151,21 +151,17 @@ void Reintersection::PlaceCorner(const TopoDS_Vertex& vertex) {
     if (link >= 0) faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
   };
   const std::vector<int> links = changes.graph.LinksAt(vertex);
-  int motion = -1;
-  const FaceChange* moved = nullptr;
+  const FaceChange* moved = changes.Of(Link(links.front()).first);
+  bool together = moved && moved->motion;
   for (int link : links) {
     const FaceGraph::Link& edge = Link(link);
     if (edge.second < 0 || edge.crowded) throw KernelFailure("The solid is not closed here.", {edge.edge});
-    for (int face : {edge.first, edge.second}) {
-      const FaceChange* change = changes.Of(face);
-      const int own = change ? change->motion : 0;
-      motion = motion < 0 || motion == own ? own : 0;
-      if (change) moved = change;
-    }
+    for (int face : {edge.first, edge.second})
+      together = together && changes.Of(face) && changes.Of(face)->motion == moved->motion;
   }
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   gp_Pnt point = old;
-  if (motion > 0) {
+  if (together) {
     point = moved->carry(old);
   } else {
     for (int link : links)
@@ -227,6 +223,13 @@ const Reintersection::Corner& Reintersection::CornerOf(int link, const TopoDS_Sh
 CurvePiece Reintersection::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const FaceGraph::Link& edge = Link(link);
   const CurvePiece& old = changes.OldCurve(link);
+  if (auto carried = changes.CarriedCurve(link)) {
+    const auto at = [&](double fraction) {
+      return carried->curve->Value(carried->first + fraction * (carried->last - carried->first));
+    };
+    if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return *carried;
+    if (auto piece = PieceOf(carried->curve, from, at(0.5), to)) return *piece;
+  }
   const gp_Vec atStart(old.curve->Value(old.first), from), atEnd(old.curve->Value(old.last), to);
   const bool smooth = changes.IsSmooth(link);
   const auto at = [&](double fraction) {
@@ -854,21 +857,23 @@ gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
 }  // namespace
 
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
-  return Change(
-      solid, faces, [&](Reintersection& work, const std::vector<TopoDS_Face>& moving, double from, double to) {
-        const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
-        std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
-        for (const TopoDS_Face& face : moving) {
-          const int index = work.FaceOf(face);
-          if (StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
-          TopLoc_Location location;
-          const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
-          Handle(Geom_Surface)& next = moved[surface.get()];
-          if (next.IsNull())
-            next = Handle(Geom_Surface)::DownCast(surface->Transformed(step * location.Transformation()));
-          work.changes.Set(index, {{next, {}}, [step](const gp_Pnt& p) { return p.Transformed(step); }, true, 1});
-        }
-      });
+  return Change(solid, faces,
+                [&](Reintersection& work, const std::vector<TopoDS_Face>& moving, double from, double to) {
+                  const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
+                  const auto together = std::make_shared<const gp_Trsf>(step);
+                  std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
+                  for (const TopoDS_Face& face : moving) {
+                    const int index = work.FaceOf(face);
+                    if (StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
+                    TopLoc_Location location;
+                    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
+                    Handle(Geom_Surface)& next = moved[surface.get()];
+                    if (next.IsNull())
+                      next = Handle(Geom_Surface)::DownCast(surface->Transformed(step * location.Transformation()));
+                    work.changes.Set(
+                        index, {{next, {}}, [step](const gp_Pnt& p) { return p.Transformed(step); }, true, together});
+                  }
+                });
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
@@ -884,7 +889,7 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
                     const auto carry = [old, growth](const gp_Pnt& p) {
                       return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth);
                     };
-                    work.changes.Set(index, {{next, {}}, carry, true, 0});
+                    work.changes.Set(index, {{next, {}}, carry, true, {}});
                   }
                 });
 }
@@ -903,7 +908,7 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
           (OutwardNormal(those[i], inside).Dot(foot.normal) < 0) != (those[i].Orientation() == TopAbs_REVERSED);
       const Sheet next(turned ? sheet.Surface()->UReversed() : sheet.Surface());
       const auto carry = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
-      work.changes.Set(index, {{next.Surface(), {}}, carry, false, 0});
+      work.changes.Set(index, {{next.Surface(), {}}, carry, false, {}});
     }
   };
   return Change(solid, faces, stage, SHORTEST);  // all at once

@@ -80,7 +80,7 @@ FaceChange Drifted(const Sheet& old, const Drift& drift) {
     if (drift.thickening && tube.radius) move += gp_Vec(tube.centre, point) * (drift.thickening / tube.radius);
     return point.Translated(move);
   };
-  return {{surface, {}}, carry, true, 0};
+  return {{surface, {}}, carry, true, {}};
 }
 
 // What two faces do at a place of their smooth edge.
@@ -327,6 +327,7 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
 }
 
 CurvePiece TouchingCurve(FaceChanges& changes, int link) {
+  if (auto carried = changes.CarriedCurve(link)) return *carried;
   const FaceGraph::Link& edge = changes.graph.Links()[link];
   for (int face : {edge.first, edge.second}) {
     const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
