@@ -1,8 +1,10 @@
 #include "ZavfynJournalUtil.h"
 
 #include "ZavGeoFactory.h"
+#include "ZavManifold.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 namespace {
@@ -27,6 +29,8 @@ class Collector {
   void Add(ZavGeometry* object) {
     T* found = ZavCast<T>(object);
     if (found && _Seen.insert(found).second) _List.Append(found);
+    if (const auto* manifold = ZavCast<ZavCellManifold>(object))  // stands for its cells
+      for (ZavCell* cell : manifold->GetCells()) Add(cell);
   }
   void Add(const ZavListPtrZavGeometry& objects) {
     for (ZavGeometry* object : objects) Add(object);
@@ -43,6 +47,7 @@ void Collector<ZavGeometry>::Add(ZavGeometry* object) {
 }
 
 int DimensionOf(const ZavGeometry* object) {
+  if (const auto* manifold = ZavCast<ZavCellManifold>(object)) return manifold->GetDimension();
   const ZavCell* cell = ZavCast<ZavCell>(object);
   return cell ? cell->GetDimension() : -1;
 }
@@ -185,6 +190,30 @@ int ZavfynJournalUtil::ComputeCreationOrderFromSameDimension(const ZavHoxJournal
       count += item.GetLastObjs().Size();
   });
   return count;
+}
+
+ZavfynJournalUtil::CreationOrder ZavfynJournalUtil::ComputeCreationOrderOfDimension(const ZavHoxJournalList* journal,
+                                                                                    int dimension) {
+  CreationOrder order;
+  std::unordered_map<const ZavGeometry*, int> repeats;
+  ForEachItem(journal, [&](const Item& item) {
+    if (item.GetType() != ZavJournal_Creation || DimensionOf(item) != dimension) return;
+    const int created = item.GetLastObjs().Size();
+    order.created += created;
+    if (!item.GetFirstObjs().IsEmpty()) order.createdFromInputs += created;
+    for (const ZavGeometry* first : item.GetFirstObjs()) order.copies = std::max(order.copies, repeats[first] += created);
+  });
+  return order;
+}
+
+int ZavfynJournalUtil::CompareCreationOrderVsModifyOrder(const ZavHoxJournalList* journal, int dimension) {
+  int difference = 0;
+  ForEachItem(journal, [&](const Item& item) {
+    if (DimensionOf(item) != dimension) return;
+    if (item.GetType() == ZavJournal_Creation) difference += item.GetLastObjs().Size();
+    if (item.GetType() == ZavJournal_Modification) difference -= item.GetLastObjs().Size();
+  });
+  return difference;
 }
 
 void ZavfynJournalUtil::RemoveDeletionOrder(ZavHoxJournalList* journal) { RemoveItems(journal, ZavJournal_Deletion); }

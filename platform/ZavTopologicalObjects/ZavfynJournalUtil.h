@@ -5,7 +5,8 @@
 class ZavLiveBody;
 
 // Questions about journals, and journals rewritten for another reader. A null journal has no items. Objects are appended to
-// the lists, each once; what a journal does not name is still the same object.
+// the lists, each once; what a journal does not name is still the same object. In a journal of cell manifolds these stand for
+// their cells.
 class ZavfynJournalUtil {
  public:
   static int ComputeNbJournalItem(const ZavHoxJournalList* journal);
@@ -42,6 +43,13 @@ class ZavfynJournalUtil {
   static bool OnlyFromNothing(const ZavHoxJournalList* journal, ZavListPtrZavGeometry& created);
   // Cells of this dimension that were created from cells of the same dimension.
   static int ComputeCreationOrderFromSameDimension(const ZavHoxJournalList* journal, int dimension);
+  // Created cells of this dimension: all, those that name an origin, and how often one origin was repeated at most.
+  struct CreationOrder {
+    int created = 0, createdFromInputs = 0, copies = 0;
+  };
+  static CreationOrder ComputeCreationOrderOfDimension(const ZavHoxJournalList* journal, int dimension);
+  // Above 0 when more cells of this dimension were created than modified, below 0 when fewer were.
+  static int CompareCreationOrderVsModifyOrder(const ZavHoxJournalList* journal, int dimension);
 
   // --- Journals for another reader -----------------------------------------------------------------------------------------------------
   static void RemoveDeletionOrder(ZavHoxJournalList* journal);

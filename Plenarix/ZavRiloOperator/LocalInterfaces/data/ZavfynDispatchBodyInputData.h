@@ -5,7 +5,9 @@
 #include "ZavBody.h"
 #include "ZavHoxJournalList.h"
 
+class ZavfynPersistentContext;
 class ZavMathStream;
+class ZavRiloShapeBodySystem;
 class ZavSoftwareConfiguration;
 
 // What an edit of several bodies made of one group of them: its input bodies, copied for the edit or used as they are,
@@ -33,6 +35,42 @@ class ZavfynDispatchBodyInputData : public ZavHoxVirtual {
   // stays out.
   bool CompareNbDomainsByDimension(int* highestInput, int* highestResult) const;
   bool IsResultMixedDimension() const { return _Result && _Result->IsMixedDimension(); }
+  // Domains of two dimensions at least are not those of the inputs.
+  bool CompareMixedDimensionDomains() const;
+
+  // --- What the journal says of the result
+  // -----------------------------------------------------------------------------
+  bool IsOnlyCreation() const;           // nothing of the inputs is in it
+  bool IsCreationVsModifyOrder() const;  // more was created than modified
+  bool IsModifyVsCreationOrder() const;  // the other way
+  bool CheckCopyBodiesCreationOrder()
+      const;  // the one copied input is in the result beside what was made of it: it can go
+  int CopyCMJournalInto(ZavHoxJournalList* journal) const;  // 1 when there was nothing to copy, else 0
+  // Tells of the inputs that were used as they are and went into domains of another dimension. Null without any.
+  std::unique_ptr<ZavHoxJournalList> CreateNoCopyBodiesJournal(ZavSoftwareConfiguration* configuration) const;
+
+  // --- Cells that an absorption or a loss of dimension left behind
+  // -------------------------------------------------------
+  void ComputeNoCopyAbsorption(ZavListPtrZavCell& cells) const;  // leaves them when domains changed their dimension
+  bool FindDimensionDecrease(ZavListPtrZavCell& cells) const;    // false when the result is as high as the inputs
+  // Looks at inputs as high as the result only when the caller says so: it knows whether copies were erased.
+  bool FindLogicalAbsorption(ZavfynPersistentContext& context, ZavListPtrZavCell& cells,
+                             bool alsoSameDimension = true) const;
+
+  // The body of a system that such cells are to be erased from; null without cells.
+  ZavBody* ChooseRemovalDimension(const ZavListPtrZavCell& cells, const ZavRiloShapeBodySystem& system) const;
+  // Erases them there; the rest takes the body's place in the system, which stays as it is when they cannot go.
+  void RunRemoveCells(ZavfynPersistentContext& context, const ZavListPtrZavCell& cells, ZavRiloShapeBodySystem& system,
+                      bool forgetDeletions);
+  // The shells that became volumes. False without any.
+  bool RemoveAbsorbedDomains(ZavfynPersistentContext& context, ZavRiloShapeBodySystem& system);
+  const ZavHoxJournalList* GetRemovalJournal() const {
+    return _RemovalJournal.get();
+  }  // of the last removal; may be null
+
+  // Closed shells of the result, and shells that close together, become volumes; a warning tells so. The result stays
+  // when there are none, and when they cannot be closed.
+  void CreateVolumeWithClosedShell(ZavfynPersistentContext& context);
 
   void Dump(ZavHoxOutput& output, int index = 0) const;
   // A record keeps the result as it was first given.
@@ -40,9 +78,12 @@ class ZavfynDispatchBodyInputData : public ZavHoxVirtual {
   void UnStream(ZavMathStream& stream, const ZavGeoFactory& factory, ZavSoftwareConfiguration* configuration);
 
  private:
+  ZavListPtrZavBody GetInputs() const;
   ZavListPtrZavBody GetConcernedInputs() const;
+  void FilterCellsAgainstResult(ZavfynPersistentContext& context, ZavListPtrZavCell& cells) const;
 
   ZavListPtrZavBody _Copied, _NotCopied;
   ZavBody *_Result = nullptr, *_RecordedResult = nullptr;
-  std::unique_ptr<ZavHoxJournalList> _Journal;
+  std::unique_ptr<ZavHoxJournalList> _Journal, _RemovalJournal;
+  ZavListPtrZavDomain _ClosedShells;  // that became volumes
 };

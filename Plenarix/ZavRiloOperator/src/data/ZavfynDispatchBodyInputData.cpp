@@ -46,12 +46,17 @@ ZavBody* ZavfynDispatchBodyInputData::GetBodyForOperatorConstructor() const {
   return candidates.IsEmpty() ? nullptr : candidates[1];
 }
 
-// Of several inputs, those of the dimension in which the journal deleted cells count only when they held one of them,
-// and those of other dimensions not at all.
-ZavListPtrZavBody ZavfynDispatchBodyInputData::GetConcernedInputs() const {
+ZavListPtrZavBody ZavfynDispatchBodyInputData::GetInputs() const {
   ZavListPtrZavBody inputs = _Copied;
   inputs.Append(_NotCopied);
   inputs.RemoveNulls();
+  return inputs;
+}
+
+// Of several inputs, those of the dimension in which the journal deleted cells count only when they held one of them,
+// and those of other dimensions not at all.
+ZavListPtrZavBody ZavfynDispatchBodyInputData::GetConcernedInputs() const {
+  const ZavListPtrZavBody inputs = GetInputs();
   ZavListPtrZavCell deleted;
   if (inputs.Size() > 1) ZavfynJournalUtil::OriginalCellListFromDeletion(_Journal.get(), deleted);
   if (deleted.IsEmpty()) return inputs;

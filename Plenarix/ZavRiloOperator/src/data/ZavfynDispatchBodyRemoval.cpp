@@ -1,0 +1,271 @@
+// What the journal of a dispatched edit leaves to do: cells that have to go, shells that become volumes.
+
+#include <algorithm>
+
+#include "ZavCellManifoldsManager.h"
+#include "ZavGeoFactory.h"
+#include "ZavNewTopAssemble.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeBodySystem.h"
+#include "ZavRiloShapeSingleEraseFaceOpe.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynBodyClashUtil.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynContext.h"
+#include "ZavfynDispatchBodyInputData.h"
+#include "ZavfynJournalUtil.h"
+
+using Entry = ZavfynDispatchBodyInputData;
+
+// --- What the journal says -----------------------------------------------------------------------------------------
+
+static int DimensionOf(const ZavBody* body) {
+  return body ? body->GetHighestDimension() : 0;
+}
+
+bool Entry::IsOnlyCreation() const {
+  return ZavfynJournalUtil::OnlyCreationOrder(_Journal.get(), std::min(DimensionOf(_Result), 2));
+}
+
+bool Entry::IsCreationVsModifyOrder() const {
+  return ZavfynJournalUtil::CompareCreationOrderVsModifyOrder(_Journal.get(), std::min(DimensionOf(_Result), 2)) > 0;
+}
+
+bool Entry::IsModifyVsCreationOrder() const {
+  return ZavfynJournalUtil::CompareCreationOrderVsModifyOrder(_Journal.get(), std::min(DimensionOf(_Result), 2)) < 0;
+}
+
+bool Entry::CompareMixedDimensionDomains() const {
+  if (!IsResultMixedDimension()) return false;
+  int different = 0;
+  for (int dimension = 0; dimension <= 3; ++dimension) {
+    ZavListPtrZavDomain before, after;
+    for (const ZavBody* body : GetInputs()) body->GetDomains(dimension, dimension, before);
+    _Result->GetDomains(dimension, dimension, after);
+    different += !ZavRiloShapeUtilities::AreSameLists(before, after);
+  }
+  return different >= 2;
+}
+
+bool Entry::CheckCopyBodiesCreationOrder() const {
+  int highest = 0;
+  if (_Copied.Size() != 1 || CompareNbDomainsByDimension(&highest, nullptr)) return false;
+  const auto order = ZavfynJournalUtil::ComputeCreationOrderOfDimension(_Journal.get(), std::min(highest, 2));
+  if (order.created == 0) return false;
+  if (order.created == order.createdFromInputs) {
+    if (highest != 3 || !_Result) return true;
+    const int volumes = _Result->GetNbCells(3);
+    return volumes > order.copies || order.copies < 2;
+  }
+  const int dimension = std::min(DimensionOf(_Copied[1]), 2);
+  if (order.createdFromInputs || IsModifyVsCreationOrder()) return false;
+  const int repeated = ZavfynJournalUtil::ComputeCreationOrderFromSameDimension(_Journal.get(), dimension);
+  return repeated && _Result && _Result->GetNbCells(dimension) > repeated;
+}
+
+int Entry::CopyCMJournalInto(ZavHoxJournalList* journal) const {
+  if (!journal || !_Journal) return 1;
+  _Journal->Duplicate(journal);
+  return 0;
+}
+
+std::unique_ptr<ZavHoxJournalList> Entry::CreateNoCopyBodiesJournal(ZavSoftwareConfiguration* configuration) const {
+  if (_NotCopied.IsEmpty()) return nullptr;
+  auto journal = std::make_unique<ZavHoxJournalList>(configuration);
+  if (!CompareNbDomainsByDimension(nullptr, nullptr)) return journal;
+  for (const ZavBody* body : _NotCopied) {
+    const ZavLiveBody* liveBody = ZavLiveBody::GetLiveBody(body);
+    ZavListPtrZavCellManifold manifolds;
+    if (liveBody) liveBody->GetCellManifolds(-1, manifolds);
+    for (ZavCellManifold* manifold : manifolds) journal->Report(ZavJournal_Absorption, {manifold}, {});
+  }
+  journal->Tass();
+  return journal;
+}
+
+// --- Cells that were left behind -----------------------------------------------------------------------------------
+
+// Volumes are not erased cell by cell.
+static ZavListPtrZavCell OfDimension(const ZavListPtrZavCell& cells, int dimension) {
+  ZavListPtrZavCell of;
+  for (ZavCell* cell : cells)
+    if (dimension < 3 && cell->GetDimension() == dimension) of.Append(cell);
+  return of;
+}
+
+void Entry::ComputeNoCopyAbsorption(ZavListPtrZavCell& cells) const {
+  int highest = 0;
+  if (CompareNbDomainsByDimension(&highest, nullptr)) return;
+  ZavListPtrZavCell modified;
+  ZavfynJournalUtil::OriginalCellListFromModification(_Journal.get(), modified);
+  cells = OfDimension(modified, highest);
+}
+
+bool Entry::FindDimensionDecrease(ZavListPtrZavCell& cells) const {
+  int highest = 0, highestResult = 0;
+  CompareNbDomainsByDimension(&highest, &highestResult);
+  if (highest <= highestResult) return false;
+  ZavListPtrZavCell gone;
+  if (_Copied.IsEmpty())
+    ZavfynJournalUtil::OriginalCellListFromNoKeep(_Journal.get(), gone);
+  else
+    ZavfynJournalUtil::OriginalCellListFromDeletion(_Journal.get(), gone);
+  cells = OfDimension(gone, highest);
+  return true;
+}
+
+bool Entry::FindLogicalAbsorption(ZavfynPersistentContext& context, ZavListPtrZavCell& cells,
+                                  bool alsoSameDimension) const {
+  int highest = 0, highestResult = 0;
+  CompareNbDomainsByDimension(&highest, &highestResult);
+  if (highest > highestResult || (highest == highestResult && !alsoSameDimension)) {
+    if (_NotCopied.IsEmpty() || !IsModifyVsCreationOrder()) return false;
+  }
+  ZavListPtrZavCell changed, made;
+  ZavfynJournalUtil::OriginalCellListFromNoKeep(_Journal.get(), changed);
+  cells = OfDimension(changed, highest);
+  if (_Result && !cells.IsEmpty()) {
+    ZavListPtrZavCell rest;
+    _Result->GetAllCells(-1, rest);
+    rest = OfDimension(rest, highest);
+    ZavfynJournalUtil::ResultCellListFromCreationOrModification(_Journal.get(), made);
+    if (rest.Size() > made.Size()) rest.Remove(made), cells.AppendIfAbsent(rest);
+  }
+  if (!IsModifyVsCreationOrder()) FilterCellsAgainstResult(context, cells);
+  return true;
+}
+
+// Keeps the cells that lie on the result with all their vertices, or inside it.
+void Entry::FilterCellsAgainstResult(ZavfynPersistentContext& context, ZavListPtrZavCell& cells) const {
+  ZavListPtrZavVertex vertices;
+  if (_Result) _Result->GetAllVertices(vertices);
+  const double tolerance = _Result ? _Result->GetFactory()->GetResolution() : 0;
+  const auto isOnResult = [&](ZavCell* cell) {
+    ZavListPtrZavCell ends;
+    cell->GetDimension() == 0 ? ends.Append(cell) : cell->GetCells(0, ends);
+    return !ends.IsEmpty() && std::all_of(ends.begin(), ends.end(), [&](ZavCell* end) {
+      return std::any_of(vertices.begin(), vertices.end(), [&](const ZavVertex* vertex) {
+        return vertex == end || ZavfynJournalUtil::AreTwinVertices(vertex, end->GetAsVertex(), tolerance);
+      });
+    });
+  };
+  const auto isInResult = [&](ZavCell* cell) {
+    if (!_Result || !_Result->IsVolumic()) return false;
+    ZavBody* alone = ZavfynBodyUtil::CreateBodyByExtract({cell});
+    const bool inside = alone && ZavfynBodyClashUtil::RelimitByVolume(alone, _Result, &context);
+    context.Remove(alone);
+    return inside;
+  };
+  ZavListPtrZavCell kept;
+  for (ZavCell* cell : cells)
+    if (isOnResult(cell) || isInResult(cell)) kept.Append(cell);
+  cells = kept;
+}
+
+ZavBody* Entry::ChooseRemovalDimension(const ZavListPtrZavCell& cells, const ZavRiloShapeBodySystem& system) const {
+  if (cells.IsEmpty()) return nullptr;
+  if (!cells[1]) ZAV_THROW(InvalidInternalData);
+  int dimension = cells[1]->GetDimension();
+  const auto differs = [&](const ZavBody* body) { return DimensionOf(body) != DimensionOf(_Copied[1]); };
+  if (std::any_of(_Copied.begin(), _Copied.end(), differs))
+    for (const ZavCell* cell : cells) dimension = std::min(dimension, cell->GetDimension());
+  if (dimension > 2) ZAV_THROW(InvalidInternalData);
+  return system.GetNbBodies() == 1 ? system.GetBody(1) : system.GetBody(dimension + 1);
+}
+
+void Entry::RunRemoveCells(ZavfynPersistentContext& context, const ZavListPtrZavCell& cells,
+                           ZavRiloShapeBodySystem& system, bool forgetDeletions) {
+  ZavBody* body = ChooseRemovalDimension(cells, system);
+  if (!body) return;
+  ZavListPtrZavFace faces;
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavVertex vertices;
+  for (ZavCell* cell : cells) {
+    if (!body->Contains(cell)) continue;
+    if (ZavFace* face = cell->GetAsFace()) faces.Append(face);
+    if (ZavEdge* edge = cell->GetAsEdge()) edges.Append(edge);
+    if (ZavVertex* vertex = cell->GetAsVertex()) vertices.Append(vertex);
+  }
+  if (faces.IsEmpty() && edges.IsEmpty() && vertices.IsEmpty()) return;
+
+  ZavSoftwareConfiguration* configuration = context.GetSoftwareConfiguration();
+  auto journal = std::make_unique<ZavHoxJournalList>(configuration);
+  const ZavTopData data(configuration, journal.get());
+  const auto erase = ZavCreateRiloShapeSingleEraseFaceOpe(context.GetFactory(), &data, body, faces);
+  if (!erase) ZAV_THROW(InvalidInternalData);
+  erase->SetDRepBehavior(context.GetDRepBehavior());
+  if (!edges.IsEmpty()) erase->SetEdgeToEraseList(edges);
+  if (!vertices.IsEmpty()) erase->SetVertexToEraseList(vertices);
+  erase->SetClosureMode(0);
+  if (erase->Run() != 0) return;
+  ZavBody* rest = erase->GetResult();
+  system.RemoveBody(body);
+  if (rest) system.DispatchResultBody(rest, configuration, *context.GetFactory());
+  if (!_ClosedShells.IsEmpty()) return;  // the volumes hold what was removed
+  ZavfynJournalUtil::CompleteMinimalValidJournal(journal.get(), {body}, rest);
+  if (forgetDeletions) ZavfynJournalUtil::RemoveDeletionOrder(journal.get());
+  journal->Tass();
+  _RemovalJournal = std::move(journal);
+}
+
+bool Entry::RemoveAbsorbedDomains(ZavfynPersistentContext& context, ZavRiloShapeBodySystem& system) {
+  if (_ClosedShells.IsEmpty()) return false;
+  ZavListPtrZavCell cells, inputs;
+  for (const ZavDomain* shell : _ClosedShells) shell->GetCells(cells, 2);
+  ZavListPtrZavGeometry firsts;
+  ZavfynJournalUtil::FindAllFirstGeometryFromLast(_Journal.get(), cells, firsts);
+  ZavRiloShapeUtilities::GetCells(firsts, inputs);
+  RunRemoveCells(context, inputs, system, false);
+  return true;
+}
+
+// --- Volumes of shells ---------------------------------------------------------------------------------------------
+
+// The volume that shells of a body enclose together, with what its faces mean; null when they leave a gap.
+static ZavBody* CloseShells(const ZavListPtrZavDomain& shells, ZavBody* body, const ZavfynPersistentContext& context) {
+  ZavBody* skin = ZavRiloShapeUtilities::CreateNewBodyWithDomainList(shells, {});
+  ZavHoxJournalList journal(context.GetSoftwareConfiguration());
+  const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
+  ZavBody* volume = nullptr;
+  try {
+    const auto close = ZavPJexCreateNewTopAssemble(context.GetFactory(), &data, {skin});
+    if (close && close->Run() == 0) volume = close->GetResult();
+  } catch (const ZavError&) {  // shells that do not close stay shells
+  }
+  if (volume && !volume->IsVolumic()) context.GetFactory()->Remove(volume), volume = nullptr;
+  if (volume && ZavLiveBody::GetLiveBody(body))
+    ZavCellManifoldsManager(volume, {body}, &journal).CreateImageManifolds();
+  context.GetFactory()->Remove(skin);
+  return volume;
+}
+
+void Entry::CreateVolumeWithClosedShell(ZavfynPersistentContext& context) {
+  if (!_Result) return;
+  if (!context.GetFactory()) ZAV_THROW(InvalidInternalData);
+  ZavListPtrZavDomain closed, open, rest;
+  for (int i = 1; i <= _Result->GetNbDomains(); ++i) {
+    ZavDomain* domain = _Result->GetDomain(i);
+    (!domain->IsShell() ? rest : domain->IsClosed() ? closed : open).Append(domain);
+  }
+  const bool mayCloseTogether = closed.IsEmpty() && rest.IsEmpty() && open.Size() >= 2 && _Copied.Size() == 1 &&
+                                ZavfynBodyUtil::IsSurfacic(_Copied[1]) && _Copied[1]->GetNbDomains() <= open.Size();
+  if (closed.IsEmpty() && !mayCloseTogether) return;
+
+  std::vector<ZavListPtrZavDomain> groups;
+  for (ZavDomain* shell : closed) groups.push_back({shell});
+  (mayCloseTogether ? groups.emplace_back() : rest).Append(open);
+  ZavListPtrZavBody parts;
+  for (const ZavListPtrZavDomain& group : groups) parts.Append(CloseShells(group, _Result, context));
+  const bool isClosed = !parts.Contains(nullptr);
+  if (!rest.IsEmpty()) parts.Append(ZavRiloShapeUtilities::CreateNewBodyWithDomainList(rest, {_Result}));
+  ZavBody* all = !isClosed           ? nullptr
+                 : parts.Size() == 1 ? parts[1]
+                                     : ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(parts);
+  for (ZavBody* part : parts)
+    if (part != all) context.Remove(part);
+  if (!all) return;
+  _ClosedShells = closed;
+  _Result = all;
+  if (ZavPersistentCellInfra* infra = context.GetPersistentCellInfra())
+    infra->SetLastWarning("TopOpInWarningLiveDispatchBodyOpe_WNG_8447");
+}

@@ -1,0 +1,111 @@
+#include <gtest/gtest.h>
+
+#include "Receiver.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeBodySystem.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynDRepDependencyUpdaterContext.h"
+#include "ZavfynDispatchBodyInputData.h"
+
+namespace {
+
+class Dispatch : public testing::Test {
+ protected:
+  Scene scene;
+  ZavBody* cube = scene.Block(10, 10, 10);
+  std::unique_ptr<Receiver> made = std::make_unique<Receiver>(scene, cube);
+  Receiver& op = *made;
+  ZavRiloShapeOperator front{&scene.factory, scene.topData, std::move(made)};
+  ZavfynLiveContext context{*cube, &op};
+
+  ZavBody* Skin(const ZavBody* of, const ZavListPtrZavCell& without = {}) {
+    ZavListPtrZavCell faces;
+    of->GetAllCells(2, faces);
+    faces.Remove(without);
+    return ZavfynBodyUtil::CreateBodyByExtract(faces, of);
+  }
+  std::unique_ptr<ZavHoxJournalList> Journal() { return std::make_unique<ZavHoxJournalList>(&scene.configuration); }
+};
+
+}  // namespace
+
+TEST_F(Dispatch, ClosedSkinsBecomeVolumes) {
+  ZavBody* closed = Skin(cube);
+  ASSERT_TRUE(closed->IsSurfacic());
+  ZavfynDispatchBodyInputData entry({}, {closed}, closed, nullptr);
+  entry.CreateVolumeWithClosedShell(context);
+  EXPECT_NEAR(Volume(entry.GetResultBody()), 1000, 1e-6);
+  EXPECT_EQ(FaceCount(entry.GetResultBody()), 6);
+  EXPECT_TRUE(IsValid(entry.GetResultBody()));
+  ASSERT_TRUE(op.GetPersistentCellInfra()->GetLastWarning());
+
+  ZavBody* open = Skin(cube, {FaceAt(cube, {5, 5, 10})});
+  ZavfynDispatchBodyInputData opened({}, {open}, open, nullptr);
+  opened.CreateVolumeWithClosedShell(context);
+  EXPECT_EQ(opened.GetResultBody(), open);
+
+  ZavBody* both = ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(
+      {Skin(scene.Block({20, 0, 0}, {30, 10, 10})), Skin(scene.Block({40, 0, 0}, {50, 10, 10}), {}), open});
+  ZavfynDispatchBodyInputData mixed({both}, {}, both, nullptr);
+  mixed.CreateVolumeWithClosedShell(context);
+  EXPECT_NEAR(Volume(mixed.GetResultBody()), 2000, 1e-6);
+  EXPECT_EQ(FaceCount(mixed.GetResultBody()), 17) << "the open one stays beside them";
+}
+
+TEST_F(Dispatch, CellsLeftBehindAreErasedFromTheirBody) {
+  ZavBody* skin = Skin(cube);
+  ZavFace* top = FaceAt(cube, {5, 5, 10});
+  ZavRiloShapeBodySystem system(nullptr, nullptr, skin, cube);
+  ZavfynDispatchBodyInputData entry({skin}, {}, cube, nullptr);
+  EXPECT_EQ(entry.ChooseRemovalDimension({}, system), nullptr);
+  EXPECT_EQ(entry.ChooseRemovalDimension({top}, system), skin);
+  entry.RunRemoveCells(context, {top}, system, false);
+  ASSERT_NE(system.GetBody(3), nullptr);
+  EXPECT_NEAR(Area(system.GetBody(3)), 500, 1e-6);
+  EXPECT_EQ(system.GetBody(4), cube);
+  ASSERT_TRUE(entry.GetRemovalJournal());
+  EXPECT_FALSE(entry.GetRemovalJournal()->IsEmpty());
+}
+
+TEST_F(Dispatch, TheJournalTellsWhatWasOnlyCreatedAndWhatWasLost) {
+  ZavBody* result = scene.Block(20, 10, 10);
+  auto creation = Journal();
+  ZavListPtrZavCell faces;
+  result->GetAllCells(2, faces);
+  creation->ReportCreation(faces);
+  const ZavfynDispatchBodyInputData created({cube}, {}, result, std::move(creation));
+  EXPECT_TRUE(created.IsOnlyCreation());
+  EXPECT_TRUE(created.IsCreationVsModifyOrder());
+
+  // A solid of which a face remains.
+  ZavFace* top = FaceAt(cube, {5, 5, 10});
+  ZavBody* face = ZavfynBodyUtil::CreateBodyByExtract({top});
+  const ZavListPtrZavCell lost{FaceAt(cube, {0, 5, 5}), EdgeNear(cube, {5, 0, 0})};
+  auto deletion = Journal();
+  for (ZavCell* cell : lost) deletion->ReportDeletion(cell);
+  const ZavfynDispatchBodyInputData decreased(
+      {Skin(cube)}, {}, ZavfynBodyUtil::CreateBodyByExtract({EdgeNear(cube, {5, 0, 10})}), std::move(deletion));
+  ZavListPtrZavCell cells;
+  EXPECT_TRUE(decreased.FindDimensionDecrease(cells));
+  EXPECT_EQ(cells, ZavListPtrZavCell{lost[1]});
+  const ZavfynDispatchBodyInputData same({face}, {}, face, nullptr);
+  EXPECT_FALSE(same.FindDimensionDecrease(cells));
+  EXPECT_FALSE(same.IsOnlyCreation());
+}
+
+TEST_F(Dispatch, AnUpdatedBodyIsFollowedFromTheInput) {
+  ZavfynDRepDependencyUpdaterContext updater(*cube, &op);
+  ZavBody* first = scene.Block(20, 10, 10);
+  auto* body = new ZavfynDRepDependencyUpdaterBody(first, nullptr, nullptr, updater);
+  EXPECT_THROW(body->GetPersistentBody(), ZavError) << "nobody told how it came about";
+  body->SetBody(first, &scene.journal);
+  ZavPersistentBody* persistent = body->GetPersistentBody();
+  ASSERT_TRUE(persistent);
+  EXPECT_EQ(persistent->GetBody(), first);
+  EXPECT_EQ(body->GetPersistentBody(), persistent);
+  ZavBody* second = scene.Block(30, 10, 10);
+  body->SetBody(second, nullptr);
+  EXPECT_EQ(body->GetPersistentBody()->GetBody(), second);
+}
