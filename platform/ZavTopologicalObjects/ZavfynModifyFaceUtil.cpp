@@ -17,6 +17,7 @@
 #include "ZavTopBoundary.h"
 #include "ZavTopClashOperator.h"
 #include "ZavTopIntersect.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 
 namespace {
@@ -155,7 +156,15 @@ ZavPersistentBody* ZavfynModifyFaceUtil::CallRemoveFacesInShell(ZavPersistentBod
   BodiesOf({body})[1]->GetAllCells(2, others);
   others.Remove(ZavListPtrZavCell(faces));
   ZavPersistentCellInfra& infra = InfraOf(context);
-  return others.IsEmpty() ? nullptr : infra.CreateExtractPersistentBody(body, others);
+  ZavBody* rest = ZavfynBodyUtil::CreateBodyByExtract(others, body->GetBody());
+  if (!rest) return nullptr;
+  ZavHoxJournalList journal(infra.GetSoftwareConfiguration());
+  ZavListPtrZavCell gone = faces;
+  for (const ZavFace* face : faces) face->GetCells(1, gone), face->GetCells(0, gone);
+  gone.RemoveDuplicates();
+  for (ZavCell* cell : gone)
+    if (!rest->Contains(cell)) journal.ReportDeletion(cell);
+  return infra.CreatePersistentBodyFromJournal(rest, {body}, &journal);
 }
 
 ZavPersistentBody* ZavfynModifyFaceUtil::CallRemoveEdgePlus(ZavPersistentBody* skin, const ZavListPtrZavEdge& edges,

@@ -21,6 +21,7 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynJournalUtil.h"
 
 namespace {
 
@@ -166,6 +167,9 @@ TEST_F(SingleEraseFace, SkinsLoseFacesWithOrWithoutTheirBoundaries) {
   ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
   EXPECT_EQ(FaceCount(op->GetResult()), 4);
   EXPECT_FALSE(op->GetDimensionChanged());
+  ZavListPtrZavCell gone;
+  ZavfynJournalUtil::OriginalCellListFromDeletion(&scene.journal, gone);
+  EXPECT_EQ(gone, (ZavListPtrZavCell{FaceAt(box, {100, 30, 20}), EdgeNear(box, {100, 30, 40})})) << "and its free edge";
 
   op = Erase(box, {{100, 30, 20}});
   op->SetKeepBoundaries(true);

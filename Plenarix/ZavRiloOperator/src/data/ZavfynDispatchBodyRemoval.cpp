@@ -202,7 +202,6 @@ void Entry::RunRemoveCells(ZavfynPersistentContext& context, const ZavListPtrZav
   system.RemoveBody(body);
   if (rest) system.DispatchResultBody(rest, configuration, *context.GetFactory());
   if (!_ClosedShells.IsEmpty()) return;  // the volumes hold what was removed
-  ZavfynJournalUtil::CompleteMinimalValidJournal(journal.get(), {body}, rest);
   if (forgetDeletions) ZavfynJournalUtil::RemoveDeletionOrder(journal.get());
   journal->Tass();
   _RemovalJournal = std::move(journal);
