@@ -1,6 +1,7 @@
 #include "ChangeKernel.h"
 
 #include <BRep_Tool.hxx>
+#include <TopExp.hxx>
 #include <TopoDS.hxx>
 
 namespace {
@@ -95,4 +96,21 @@ gp_Pnt2d FaceChanges::HintFor(int link, int face, double fraction) {
   if (!change || change->sameParameters) return OldParameter(link, face, fraction);
   const TopoDS_Face& old = graph.Face(face);
   return sheet.FootOf(change->carry(PointAt(old, InnerParameter(old))), {}).parameter;
+}
+
+std::vector<TopoDS_Vertex> FaceChanges::EndsOf(int link) const {
+  const TopoDS_Edge forward = TopoDS::Edge(Link(link).edge.Oriented(TopAbs_FORWARD));
+  return {TopExp::FirstVertex(forward), TopExp::LastVertex(forward)};
+}
+
+TopAbs_Orientation FaceChanges::DirectionIn(int link, int face) const {
+  const TopAbs_Orientation around = Link(link).edge.Orientation();
+  const bool turned = (Link(link).first != face) != (graph.Face(face).Orientation() == TopAbs_REVERSED);
+  return turned ? TopAbs::Reverse(around) : around;
+}
+
+gp_Pnt2d FaceChanges::HintAt(int face, const TopoDS_Vertex& vertex) {
+  for (int link : graph.LinksAt(vertex))
+    if (Bounds(link, face)) return HintFor(link, face, EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
+  return {};
 }

@@ -41,6 +41,12 @@ class FaceChanges {
   const Sheet& SheetOf(int face);
   const Sheet& OldSheetOf(int face);
 
+  const FaceGraph::Link& Link(int link) const { return graph.Links()[link]; }
+  bool Bounds(int link, int face) const { return Link(link).first == face || Link(link).second == face; }
+  std::vector<TopoDS_Vertex> EndsOf(int link) const;         // along its curve
+  TopAbs_Orientation DirectionIn(int link, int face) const;  // how it runs around the face when that is forward
+  gp_Pnt2d HintAt(int face, const TopoDS_Vertex& vertex);    // parameters on the new surface, near a corner
+
   // Edges as they were. A fraction runs from 0 to 1 along the curve.
   const CurvePiece& OldCurve(int link);
   gp_Pnt OldPoint(int link, double fraction);

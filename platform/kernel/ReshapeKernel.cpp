@@ -1,0 +1,359 @@
+#include "ReshapeKernel.h"
+
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Line.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_Ellipse.hxx>
+#include <IntAna_QuadQuadGeo.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+
+#include "NormalFormKernel.h"
+#include "TangencyKernel.h"
+
+// The curve on which a smooth edge lies afterwards.
+const CurvePiece& Reshaping::GuideOf(int link) {
+  if (!changes.Of(Link(link).first) && !changes.Of(Link(link).second)) return changes.OldCurve(link);
+  const auto found = _Guides.find(link);
+  return found != _Guides.end() ? found->second : _Guides.emplace(link, TouchingCurve(changes, link)).first->second;
+}
+
+void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
+  if (_Corners.IsBound(vertex)) return;
+  std::vector<SheetNear> faces;
+  std::vector<const CurvePiece*> guides;
+  std::vector<int> seen;
+  const auto add = [&](int link, int face, double fraction) {
+    const auto same = [&](int other) { return other == face || changes.SupportOf(other) == changes.SupportOf(face); };
+    if (std::any_of(seen.begin(), seen.end(), same)) return;
+    seen.push_back(face);
+    if (link >= 0) faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
+  };
+  const std::vector<int> links = changes.graph.LinksAt(vertex);
+  const FaceChange* moved = changes.Of(Link(links.front()).first);
+  bool together = moved && moved->motion;
+  for (int link : links) {
+    const FaceGraph::Link& edge = Link(link);
+    if (edge.second < 0 || edge.crowded) throw KernelFailure("The solid is not closed here.", {edge.edge});
+    for (int face : {edge.first, edge.second})
+      together = together && changes.Of(face) && changes.Of(face)->motion == moved->motion;
+  }
+  const gp_Pnt old = BRep_Tool::Pnt(vertex);
+  gp_Pnt point = old;
+  if (together) {
+    point = moved->carry(old);
+  } else {
+    for (int link : links)
+      if (changes.IsSmooth(link)) {  // what runs on a guide lies on the guide's faces
+        guides.push_back(&GuideOf(link));
+        add(-1, Link(link).first, 0), add(-1, Link(link).second, 0);
+      }
+    for (int link : links)
+      for (int face : {Link(link).first, Link(link).second})
+        add(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
+    const std::optional<gp_Pnt> met = MeetingPoint(old, faces, guides);
+    if (!met) {
+      _Corners.Bind(vertex, {old, vertex, true});
+      return;
+    }
+    point = *met;
+  }
+  _Corners.Bind(vertex, point.Distance(old) > SAME_PLACE ? NewCorner(point) : Corner{old, vertex});
+}
+
+// A vertex that only divides the border between two faces could lie anywhere on it: it keeps its place between the next
+// ones.
+void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
+  const std::vector<int> links = changes.graph.LinksAt(vertex);
+  if (_Corners.IsBound(vertex) || links.size() != 2) return;
+  const gp_Pnt old = BRep_Tool::Pnt(vertex);
+  double distances[2];
+  gp_Vec shifts[2];
+  for (int side : {0, 1}) {
+    const std::vector<TopoDS_Vertex> ends = changes.EndsOf(links[side]);
+    const TopoDS_Vertex& next = ends[ends[0].IsSame(vertex) ? 1 : 0];
+    const Corner* corner = _Corners.Seek(next);
+    distances[side] = old.Distance(BRep_Tool::Pnt(next));
+    if (corner) shifts[side] = gp_Vec(BRep_Tool::Pnt(next), corner->point);
+  }
+  const gp_Pnt guess =
+      old.Translated((shifts[0] * distances[1] + shifts[1] * distances[0]) / (distances[0] + distances[1]));
+  std::vector<SheetNear> faces;
+  std::vector<const CurvePiece*> guides;
+  const double fraction = changes.EndsOf(links[0])[0].IsSame(vertex) ? 0 : 1;
+  if (changes.IsSmooth(links[0]))
+    guides.push_back(&GuideOf(links[0]));
+  else
+    for (int face : {Link(links[0]).first, Link(links[0]).second})
+      faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
+  const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides);
+  if (!met)
+    _Corners.Bind(vertex, {old, vertex, true});
+  else
+    _Corners.Bind(vertex, met->Distance(old) > SAME_PLACE ? NewCorner(*met) : Corner{old, vertex});
+}
+
+const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
+  if (const Swap* swap = SwapAt(vertex)) return swap->corners[changes.Bounds(link, swap->parted[0]) ? 0 : 1];
+  if (!_Corners.IsBound(vertex))
+    _Corners.Bind(vertex, {BRep_Tool::Pnt(TopoDS::Vertex(vertex)), TopoDS::Vertex(vertex)});
+  return _Corners.Find(vertex);
+}
+
+CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
+  const FaceGraph::Link& edge = Link(link);
+  const CurvePiece& old = changes.OldCurve(link);
+  if (auto carried = changes.CarriedCurve(link)) {
+    const auto at = [&](double fraction) {
+      return carried->curve->Value(carried->first + fraction * (carried->last - carried->first));
+    };
+    if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return *carried;
+    if (auto piece = PieceOf(carried->curve, from, at(0.5), to)) return *piece;
+  }
+  const gp_Vec atStart(old.curve->Value(old.first), from), atEnd(old.curve->Value(old.last), to);
+  const bool smooth = changes.IsSmooth(link);
+  const auto at = [&](double fraction) {
+    const gp_Pnt guess = changes.OldPoint(link, fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
+    std::vector<SheetNear> faces;
+    if (!smooth)
+      for (int face : {edge.first, edge.second})
+        faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
+    const auto met =
+        MeetingPoint(guess, faces, smooth ? std::vector{&GuideOf(link)} : std::vector<const CurvePiece*>());
+    if (!met)
+      throw KernelFailure("Two neighbours no longer meet.",
+                          {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
+    return *met;
+  };
+  const Sheet *plane = &changes.SheetOf(edge.first), *round = &changes.SheetOf(edge.second);
+  if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
+  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth) return StraightPiece(from, to);
+
+  const gp_Pnt over = at(0.5);
+  if (smooth || (!changes.Of(edge.first) && !changes.Of(edge.second)))
+    if (auto piece = PieceOf(smooth ? GuideOf(link).curve : old.curve, from, over, to)) return *piece;
+  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder) {
+    IntAna_QuadQuadGeo both(plane->Adaptor().Plane(), round->Adaptor().Cylinder(), 1e-9, 1e-9);
+    if (both.IsDone() && both.TypeInter() == IntAna_Circle)
+      if (auto piece = PieceOf(new Geom_Circle(both.Circle(1)), from, over, to)) return *piece;
+    if (both.IsDone() && both.TypeInter() == IntAna_Ellipse)
+      if (auto piece = PieceOf(new Geom_Ellipse(both.Ellipse(1)), from, over, to)) return *piece;
+  }
+  return CurveThrough(at);
+}
+
+// False when the edge has shrunk to nothing or beyond.
+bool Reshaping::MakeEdge(int link) {
+  const FaceGraph::Link& old = Link(link);
+  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+  const Corner start = CornerOf(link, ends[0]), end = CornerOf(link, ends[1]);
+  if (start.lost || end.lost) return !start.lost || !end.lost;
+  if (start.point.Distance(end.point) < Precision::Confusion()) {
+    _Next.Bind(old.edge, {});
+    return false;
+  }
+  const CurvePiece piece = NewCurve(link, start.point, end.point);
+  const TopoDS_Edge edge = EdgeBetween(piece, start, end);
+  bool exact = true;
+  for (int face : {old.first, old.second}) {
+    if (changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
+    const Handle(Geom2d_Curve) image = ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5));
+    const Support& support = changes.SupportOf(face);
+    AddImage(TopoDS::Edge(edge.Oriented(changes.DirectionIn(link, face))), image, support.surface, support.location);
+    exact = exact && image->IsKind(STANDARD_TYPE(Geom2d_Line));
+  }
+  if (!exact) {
+    AdmitDeviation(edge);
+    _Inexact.insert({old.first, old.second});
+  }
+  _Next.Bind(old.edge, edge);
+
+  gp_Pnt point;
+  gp_Vec before, after;
+  const CurvePiece& curve = changes.OldCurve(link);
+  curve.curve->D1((curve.first + curve.last) / 2, point, before);
+  piece.curve->D1((piece.first + piece.last) / 2, point, after);
+  return before.Dot(after) > 0;
+}
+
+// The surface parameters at which the new edges of a face end in a vertex.
+std::vector<gp_Pnt2d> Reshaping::ArrivalsAt(const TopoDS_Vertex& vertex, int face) {
+  std::vector<gp_Pnt2d> arrivals;
+  const Support& support = changes.SupportOf(face);
+  for (int link : changes.graph.LinksAt(vertex)) {
+    if (Link(link).first != face && Link(link).second != face) continue;
+    const TopoDS_Shape* next = _Next.Seek(Link(link).edge);
+    if (next && next->IsNull()) continue;
+    const TopoDS_Edge edge = TopoDS::Edge(next ? *next : Link(link).edge);
+    double first = 0, last = 0;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, support.surface, support.location, first, last);
+    if (!image.IsNull())
+      arrivals.push_back(image->Value(TopExp::FirstVertex(Link(link).edge).IsSame(vertex) ? first : last));
+  }
+  return arrivals;
+}
+
+void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
+  const TopoDS_Vertex vertex = TopExp::FirstVertex(old);
+  const Corner* corner = _Corners.Seek(vertex);
+  if (_Next.IsBound(old) || (!corner && !changes.Of(face))) return;
+  BRep_Builder builder;
+  TopoDS_Edge edge;
+  double first = 0, last = 0;
+  Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(old, changes.graph.Face(face), first, last);
+  // Spans the directions from which its neighbours reach the pole.
+  gp_Pnt2d from = image->Value(first), to = image->Value(last);
+  for (gp_Pnt2d* end : {&from, &to}) {
+    gp_Pnt2d nearest = *end;
+    double least = RealLast();
+    for (const gp_Pnt2d& arrival : ArrivalsAt(vertex, face))
+      if (arrival.Distance(*end) < least) least = arrival.Distance(*end), nearest = arrival;
+    *end = nearest;
+  }
+  if (from.Distance(to) > 1e-9) {
+    image = new Geom2d_Line(from, gp_Dir2d(gp_Vec2d(from, to)));
+    first = 0, last = from.Distance(to);
+  }
+  builder.MakeEdge(edge);
+  builder.Degenerated(edge, true);
+  builder.UpdateEdge(edge, image, changes.SupportOf(face).surface, changes.SupportOf(face).location,
+                     Precision::Confusion());
+  const TopoDS_Vertex at = corner ? corner->next : vertex;
+  builder.Add(edge, at.Oriented(TopAbs_FORWARD));
+  builder.Add(edge, at.Oriented(TopAbs_REVERSED));
+  builder.Range(edge, first, last);
+  _Next.Bind(old, edge);
+}
+
+TopoDS_Face Reshaping::MakeFace(int index) {
+  const TopoDS_Face& old = changes.graph.Face(index);
+  const Support& support = changes.SupportOf(index);
+  const BRep_Builder builder;
+  TopoDS_Face face;
+  builder.MakeFace(face, support.surface, support.location, Precision::Confusion());
+  for (TopoDS_Iterator wires(old.Oriented(TopAbs_FORWARD)); wires.More(); wires.Next()) {
+    if (wires.Value().ShapeType() != TopAbs_WIRE) continue;
+    TopoDS_Wire wire;
+    builder.MakeWire(wire);
+    bool changed = false;
+    for (TopoDS_Iterator it(wires.Value().Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+      const TopoDS_Shape* next = _Next.Seek(edge);
+      changed = changed || next;
+      if (next && next->IsNull()) continue;
+      builder.Add(wire, next ? next->Oriented(edge.Orientation()) : it.Value());
+      // A new edge goes in where this one used to meet its successor.
+      for (const Swap& swap : swaps)
+        for (int end : {0, 1})
+          if (swap.met[end] == index && TopExp::LastVertex(edge, true).IsSame(swap.ends[end]))
+            builder.Add(wire, swap.edge.Oriented(swap.DirectionAfter(changes, edge)));
+    }
+    wire.Closed(true);
+    builder.Add(face, changed ? wire.Oriented(wires.Value().Orientation()) : wires.Value());
+  }
+  face.Orientation(old.Orientation());
+  return face;
+}
+
+std::vector<int> Reshaping::Reshape() {
+  _Corners.Clear();
+  _Next.Clear();
+  _Rebuilt.clear();
+  crossed.clear();
+  _Inexact.clear();
+  std::set<int> links;
+  std::vector<TopoDS_Vertex> between;
+  for (const Swap& swap : swaps) {
+    if (swap.link >= 0) _Next.Bind(Link(swap.link).edge, {});
+    for (const TopoDS_Vertex& end : swap.ends)
+      for (int link : changes.graph.LinksAt(end)) links.insert(link);
+  }
+  for (const auto& [face, change] : changes.All())
+    for (int link : changes.graph.LinksOf(face)) {
+      links.insert(link);
+      for (const TopoDS_Vertex& vertex : changes.EndsOf(link))
+        if (changes.graph.LinksAt(vertex).size() > 2)
+          PlaceCorner(vertex);
+        else
+          between.push_back(vertex);
+    }
+  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
+    if (corner.Value().lost || !corner.Value().next.IsSame(corner.Key()))
+      for (int link : changes.graph.LinksAt(TopoDS::Vertex(corner.Key()))) {
+        links.insert(link);
+        for (const TopoDS_Vertex& vertex : changes.EndsOf(link))
+          if (changes.graph.LinksAt(vertex).size() == 2) between.push_back(vertex);
+      }
+  for (const TopoDS_Vertex& vertex : between) {
+    PlaceBetween(vertex);
+    for (int link : changes.graph.LinksAt(vertex)) links.insert(link);
+  }
+
+  std::vector<int> gone;
+  for (int link : links) {
+    _Rebuilt.insert({Link(link).first, Link(link).second});
+    if (_Next.IsBound(Link(link).edge) || MakeEdge(link)) continue;
+    gone.push_back(link);
+    crossed.insert({Link(link).first, Link(link).second});
+  }
+  for (int face : _Rebuilt)
+    for (TopExp_Explorer edge(changes.graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) MakeDegenerateEdge(TopoDS::Edge(edge.Current()), face);
+  for (int face : _Rebuilt) _Next.Bind(changes.graph.Face(face), MakeFace(face));
+  return gone;
+}
+
+const Swap* Reshaping::SwapAt(const TopoDS_Shape& vertex) const {
+  for (const Swap& swap : swaps)
+    if (swap.ends[0].IsSame(vertex) || swap.ends[1].IsSame(vertex)) return &swap;
+  return nullptr;
+}
+
+// The shape with its new faces; whatever holds none of them is shared.
+TopoDS_Shape Reshaping::Substitute(const TopoDS_Shape& shape) const {
+  if (shape.ShapeType() == TopAbs_FACE) {
+    const TopoDS_Shape* next = _Next.Seek(shape);
+    return next ? next->Oriented(shape.Orientation()) : shape;
+  }
+  BRep_Builder builder;
+  TopoDS_Shape copy = shape.EmptyCopied();
+  copy.Orientation(TopAbs_FORWARD);
+  copy.Location(TopLoc_Location());
+  bool changed = false;
+  for (TopoDS_Iterator child(shape.Oriented(TopAbs_FORWARD)); child.More(); child.Next()) {
+    const TopoDS_Shape next = Substitute(child.Value());
+    changed = changed || !next.IsSame(child.Value());
+    builder.Add(copy, next);
+  }
+  if (!changed) return shape;
+  copy.Closed(shape.Closed());
+  return copy.Oriented(shape.Orientation());
+}
+
+KernelResult Reshaping::Result() const {
+  KernelResult result;
+  result.shape = Substitute(_Solid);
+  for (TopTools_DataMapOfShapeShape::Iterator next(_Next); next.More(); next.Next())
+    if (next.Value().IsNull())
+      result.history->Remove(next.Key());
+    else
+      result.history->AddModified(next.Key(), next.Value());
+  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
+    if (!corner.Value().next.IsSame(corner.Key())) result.history->AddModified(corner.Key(), corner.Value().next);
+  for (const Swap& swap : swaps) {
+    result.history->AddGenerated(swap.link < 0 ? TopoDS_Shape(swap.ends[0]) : TopoDS_Shape(Link(swap.link).edge),
+                                 swap.edge);
+    for (int end : {0, 1}) result.history->AddModified(swap.ends[end], swap.corners[end].next);
+  }
+  return result;
+}
+
+std::vector<TopoDS_Vertex> Reshaping::LostCorners() const {
+  std::vector<TopoDS_Vertex> lost;
+  for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
+    if (corner.Value().lost && !SwapAt(corner.Key())) lost.push_back(TopoDS::Vertex(corner.Key()));
+  return lost;
+}

@@ -1,0 +1,46 @@
+#pragma once
+// Puts new corners and edges into the old arrangement of faces.
+
+#include <TopTools_DataMapOfShapeShape.hxx>
+#include <set>
+
+#include "SwapKernel.h"
+
+class Reshaping {
+ public:
+  explicit Reshaping(const TopoDS_Shape& solid) : changes(solid), _Solid(solid) {}
+
+  FaceChanges changes;
+  std::vector<Swap> swaps;  // to be taken into account
+
+  // Makes corners, edges and faces anew; answers with the edges that have shrunk to nothing or beyond.
+  std::vector<int> Reshape();
+
+  // What came of it.
+  KernelResult Result() const;
+  const Corner& CornerOf(int link, const TopoDS_Shape& vertex);  // the link matters at the ends of a swap
+  std::vector<TopoDS_Vertex> LostCorners() const;
+  const Swap* SwapAt(const TopoDS_Shape& vertex) const;
+  const TopTools_DataMapOfShapeShape& Next() const { return _Next; }  // faces and edges; null: gone
+  const std::set<int>& Rebuilt() const { return _Rebuilt; }           // faces
+  bool IsInexact(int face) const { return _Inexact.contains(face); }  // its borders are approximated
+  std::set<int> crossed;                                              // faces whose borders run wrong
+
+ private:
+  const FaceGraph::Link& Link(int link) const { return changes.Link(link); }
+  const CurvePiece& GuideOf(int link);
+  void PlaceCorner(const TopoDS_Vertex& vertex);
+  void PlaceBetween(const TopoDS_Vertex& vertex);
+  CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
+  bool MakeEdge(int link);
+  std::vector<gp_Pnt2d> ArrivalsAt(const TopoDS_Vertex& vertex, int face);
+  void MakeDegenerateEdge(const TopoDS_Edge& edge, int face);
+  TopoDS_Face MakeFace(int face);
+  TopoDS_Shape Substitute(const TopoDS_Shape& shape) const;
+
+  TopoDS_Shape _Solid;
+  std::map<int, CurvePiece> _Guides;
+  NCollection_DataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher> _Corners;
+  TopTools_DataMapOfShapeShape _Next;
+  std::set<int> _Rebuilt, _Inexact;
+};
