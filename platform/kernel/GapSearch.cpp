@@ -16,7 +16,7 @@ using Bow = GapPlan::Bow;
 namespace {
 
 constexpr int NONE = GapPlan::NONE;
-constexpr int MAX_STEPS = 3000, MAX_OFFERS = 6;
+constexpr int MAX_STEPS = 3000, MAX_OFFERS = 12;
 constexpr double OFF_WEIGHT = 10;  // new corners lie near the old border, however far the fronts have to run
 constexpr double FARTHEST = 20;    // how many widths of its strip a new edge may lie off
 
@@ -473,10 +473,15 @@ bool GapSearch::Join(State& state, int i) const {
 }
 
 bool GapSearch::Search(const std::vector<Cycle>& cycles) {
-  State state;
-  state.plan = _Start;
   _Steps = _Offers = 0;
-  return TakeUp(state, cycles, 0);
+  for (int doubts : {0, 1, 2, 4, 100}) {  // an early mistake is found before all that follows from it has been tried
+    State state;
+    state.plan = _Start;
+    state.doubts = doubts;
+    if (TakeUp(state, cycles, 0)) return true;
+    if (_Offers >= MAX_OFFERS || _Steps > MAX_STEPS) return false;
+  }
+  return false;
 }
 
 bool GapSearch::TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next) {
@@ -500,9 +505,10 @@ bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, si
   for (int i = 0; i < int(state.regions.size()); i++)
     for (const Meeting& meeting : MeetingsOf(state, i)) choices.push_back({meeting, i});
   std::stable_sort(choices.begin(), choices.end(), [](auto& a, auto& b) { return a.first.cost < b.first.cost; });
+  State closer = state;
   for (const auto& [meeting, i] : choices) {
-    if (Close(state, i, meeting, cycles, current)) return true;
-    if (_Offers >= MAX_OFFERS || _Steps > MAX_STEPS) return false;
+    if (Close(closer, i, meeting, cycles, current)) return true;
+    if (closer.doubts-- == 0 || _Offers >= MAX_OFFERS || _Steps > MAX_STEPS) return false;
   }
   return false;
 }

@@ -46,6 +46,7 @@ class GapSearch {
   };
   struct State : Cycle {
     GapPlan plan;
+    int doubts = 0;  // how often another choice than the likeliest may still be made
   };
 
   struct Meeting {  // where a region could be closed
