@@ -19,10 +19,13 @@
 
 #include "BordersKernel.h"
 #include "OutcomeKernel.h"
+#include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
 namespace {
+
+constexpr double SECONDS = 2;  // for an intersection that usually takes some hundredths of one
 
 struct Sheetlike {
   TopoDS_Face face;             // as given
@@ -54,7 +57,8 @@ class Cells {
     _Maker.SetIntersect(true);
     _Maker.SetNonDestructive(true);
     _Maker.SetAvoidInternalShapes(true);
-    _Maker.Perform();
+    const Handle(Patience) patience = new Patience(SECONDS);
+    _Maker.Perform(patience->Start());
     if (_Maker.HasErrors()) throw KernelFailure("The faces around the change cannot be intersected.");
     for (TopExp_Explorer solid(_Maker.Shape(), TopAbs_SOLID); solid.More(); solid.Next())
       _Cells.push_back(solid.Current());
