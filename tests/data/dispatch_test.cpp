@@ -5,6 +5,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeBodySystem.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynDRepDependencyUpdaterContext.h"
 #include "ZavfynDispatchBodyInputData.h"
@@ -67,6 +68,12 @@ TEST_F(Dispatch, CellsLeftBehindAreErasedFromTheirBody) {
   EXPECT_EQ(system.GetBody(4), cube);
   ASSERT_TRUE(entry.GetRemovalJournal());
   EXPECT_FALSE(entry.GetRemovalJournal()->IsEmpty());
+
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({5, 5, 5}, {1, 0, 0}));
+  entry.RunMirror(context, &services);
+  entry.RunRemoveCells(context, {FaceAt(cube, {0, 5, 5})}, system, false);
+  EXPECT_NEAR(Area(system.GetBody(3)), 300, 1e-6) << "the face on the other side goes, too";
 }
 
 TEST_F(Dispatch, TheJournalTellsWhatWasOnlyCreatedAndWhatWasLost) {
@@ -93,6 +100,27 @@ TEST_F(Dispatch, TheJournalTellsWhatWasOnlyCreatedAndWhatWasLost) {
   const ZavfynDispatchBodyInputData same({face}, {}, face, nullptr);
   EXPECT_FALSE(same.FindDimensionDecrease(cells));
   EXPECT_FALSE(same.IsOnlyCreation());
+}
+
+TEST_F(Dispatch, WhatIsNewOnOneSideOfAMirrorComesToTheOther) {
+  const auto cubeAt = [&](double x, double y) { return scene.Block({x, y, 0}, {x + 10, y + 10, 10}); };
+  ZavBody* one = cubeAt(10, 10);
+  ZavBody* two = ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList({one, cubeAt(-20, 10)});
+  ZavBody* four = ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList({two, cubeAt(10, -20), cubeAt(-20, -20)});
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({0, 0, 0}, {1, 0, 0}));
+  services.AppendMirrorPlane(ZavMathPlane({0, 0, 0}, {0, 1, 0}));
+  for (const auto& [input, volume] : {std::pair(one, 1000.), std::pair(two, 2000.), std::pair(four, 4000.)}) {
+    auto journal = Journal();
+    ZavListPtrZavCell faces;
+    one->GetAllCells(2, faces);
+    for (ZavCell* face : faces) journal->ReportCreation({face});
+    ZavfynDispatchBodyInputData entry({input}, {}, one, std::move(journal));
+    entry.RunMirror(context, &services);
+    EXPECT_NEAR(Volume(entry.GetResultBody()), volume, 1e-6);
+    EXPECT_TRUE(IsValid(entry.GetResultBody()));
+    EXPECT_EQ(entry.GetJournal()->GetNbItems() > 6, volume > 1000);
+  }
 }
 
 TEST_F(Dispatch, AnUpdatedBodyIsFollowedFromTheInput) {

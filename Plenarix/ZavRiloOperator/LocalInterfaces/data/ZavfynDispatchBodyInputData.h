@@ -6,9 +6,11 @@
 #include "ZavHoxJournalList.h"
 
 class ZavfynPersistentContext;
+class ZavMathPlane;
 class ZavMathStream;
 class ZavRiloShapeBodySystem;
 class ZavSoftwareConfiguration;
+class ZavWumBaseServices;
 
 // What an edit of several bodies made of one group of them: its input bodies, copied for the edit or used as they are,
 // the result and the journal of cell manifolds between them. Bodies stay their factory's.
@@ -59,7 +61,8 @@ class ZavfynDispatchBodyInputData : public ZavHoxVirtual {
 
   // The body of a system that such cells are to be erased from; null without cells.
   ZavBody* ChooseRemovalDimension(const ZavListPtrZavCell& cells, const ZavRiloShapeBodySystem& system) const;
-  // Erases them there; the rest takes the body's place in the system, which stays as it is when they cannot go.
+  // Erases them there, and after a mirroring also what lies opposite to them; the rest takes the body's place in the
+  // system, which stays as it is when they cannot go.
   void RunRemoveCells(ZavfynPersistentContext& context, const ZavListPtrZavCell& cells, ZavRiloShapeBodySystem& system,
                       bool forgetDeletions);
   // The shells that became volumes. False without any.
@@ -72,6 +75,10 @@ class ZavfynDispatchBodyInputData : public ZavHoxVirtual {
   // when there are none, and when they cannot be closed.
   void CreateVolumeWithClosedShell(ZavfynPersistentContext& context);
 
+  // A result that is new on one side of a mirror comes to the other side, too, where the inputs have both sides of what
+  // it was made of. Results with patterns stay as they are.
+  void RunMirror(ZavfynPersistentContext& context, const ZavWumBaseServices* services);
+
   void Dump(ZavHoxOutput& output, int index = 0) const;
   // A record keeps the result as it was first given.
   void Stream(ZavMathStream& stream) const;
@@ -80,10 +87,12 @@ class ZavfynDispatchBodyInputData : public ZavHoxVirtual {
  private:
   ZavListPtrZavBody GetInputs() const;
   ZavListPtrZavBody GetConcernedInputs() const;
+  void AddMirroredCopy(ZavfynPersistentContext& context, const ZavMathPlane& mirror);
   void FilterCellsAgainstResult(ZavfynPersistentContext& context, ZavListPtrZavCell& cells) const;
 
   ZavListPtrZavBody _Copied, _NotCopied;
   ZavBody *_Result = nullptr, *_RecordedResult = nullptr;
   std::unique_ptr<ZavHoxJournalList> _Journal, _RemovalJournal;
-  ZavListPtrZavDomain _ClosedShells;  // that became volumes
+  ZavListPtrZavDomain _ClosedShells;             // that became volumes
+  const ZavWumBaseServices* _Mirrors = nullptr;  // of the last mirroring; the caller's
 };

@@ -2,7 +2,7 @@
 #include <memory>
 
 #include "ZavDynChamferRibbon.h"
-#include "ZavfynContext.h"
+#include "ZavfynInputs.h"
 
 class ZavRiloShapeChamferOpe;
 class ZavRiloShapeExtTopOperator;
@@ -51,8 +51,5 @@ class ZavfynRibbonContext : public ZavfynPersistentContext {
   void Dump(ZavHoxOutput& output) const override;
 
  private:
-  template <class Do>
-  void ForEach(Do act) const {
-    for (ZavfynRibbonInputData* input = nullptr; (input = ZavfynAlgoElt::Next(GetAdmin(0), input));) act(*input);
-  }
+  ZavfynInputs<ZavfynRibbonInputData> GetInputs() const { return ZavfynInputs<ZavfynRibbonInputData>(GetAdmin(0)); }
 };

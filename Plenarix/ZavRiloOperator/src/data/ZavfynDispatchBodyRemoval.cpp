@@ -3,12 +3,17 @@
 #include <algorithm>
 
 #include "ZavCellManifoldsManager.h"
+#include "ZavDRepNavigator.h"
 #include "ZavGeoFactory.h"
+#include "ZavJexMultiBodyMergerOpe.h"
+#include "ZavMathTransformation.h"
 #include "ZavNewTopAssemble.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeBodySystem.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyClashUtil.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
@@ -173,15 +178,31 @@ ZavBody* Entry::ChooseRemovalDimension(const ZavListPtrZavCell& cells, const Zav
   return system.GetNbBodies() == 1 ? system.GetBody(1) : system.GetBody(dimension + 1);
 }
 
+// Calls for every mirror that counts.
+template <class Do>
+static void ForEachMirror(const ZavWumBaseServices* services, Do act) {
+  if (!services) return;
+  for (const ZavWumBaseServices::Definition& definition : services->GetDefinitions()) {
+    if (definition.kind != ZavWumBaseServices::MirrorKind || definition.ignored) continue;
+    if (!definition.plane) ZAV_THROW(InvalidInternalData);
+    act(*definition.plane);
+  }
+}
+
 void Entry::RunRemoveCells(ZavfynPersistentContext& context, const ZavListPtrZavCell& cells,
                            ZavRiloShapeBodySystem& system, bool forgetDeletions) {
   ZavBody* body = ChooseRemovalDimension(cells, system);
   if (!body) return;
+  ZavListPtrZavCell inBody;
+  for (ZavCell* cell : cells)
+    if (body->Contains(cell)) inBody.Append(cell);
+  ForEachMirror(_Mirrors, [&](const ZavMathPlane& mirror) {
+    ZavRiloMirrorUtilities({body}).MirrorCells(ZavListPtrZavCell(inBody), mirror, inBody);
+  });
   ZavListPtrZavFace faces;
   ZavListPtrZavEdge edges;
   ZavListPtrZavVertex vertices;
-  for (ZavCell* cell : cells) {
-    if (!body->Contains(cell)) continue;
+  for (ZavCell* cell : inBody) {
     if (ZavFace* face = cell->GetAsFace()) faces.Append(face);
     if (ZavEdge* edge = cell->GetAsEdge()) edges.Append(edge);
     if (ZavVertex* vertex = cell->GetAsVertex()) vertices.Append(vertex);
@@ -267,4 +288,63 @@ void Entry::CreateVolumeWithClosedShell(ZavfynPersistentContext& context) {
   _Result = all;
   if (ZavPersistentCellInfra* infra = context.GetPersistentCellInfra())
     infra->SetLastWarning("TopOpInWarningLiveDispatchBodyOpe_WNG_8447");
+}
+
+// --- Mirrors -------------------------------------------------------------------------------------------------------
+
+void Entry::RunMirror(ZavfynPersistentContext& context, const ZavWumBaseServices* services) {
+  _Mirrors = services;
+  if (!services || !_Result || !IsOnlyCreation()) return;
+  ZavLiveBody* liveBody = ZavLiveBody::GetLiveBody(_Result);
+  if (liveBody && ZavDRepNavigator(liveBody).LiveBodyHasPatterns()) return;
+  ZavListPtrZavGeometry objects;
+  ZavfynJournalUtil::OnlyFromNothing(_Journal.get(), objects);
+  ZavListPtrZavCell all;
+  ZavRiloShapeUtilities::GetCells(objects, all);
+  ZavListPtrZavCell created = OfDimension(all, 2);
+  if (created.IsEmpty()) created = OfDimension(all, 1);
+
+  const ZavRiloMirrorUtilities inputs(GetInputs());
+  constexpr int MostPasses = 200;  // mirrors at odd angles never come to an end
+  bool isComplete = false;
+  for (int pass = 0; pass < MostPasses && !isComplete; ++pass) {
+    isComplete = true;
+    ForEachMirror(services, [&](const ZavMathPlane& mirror) {
+      ZavListPtrZavCell images;
+      if (!inputs.MirrorCells(created, mirror, images) || images.Difference(created).IsEmpty()) return;
+      isComplete = false;
+      created.AppendIfAbsent(images);
+      if (!ZavRiloMirrorUtilities::IsSymmetric(_Result, mirror)) AddMirroredCopy(context, mirror);
+    });
+  }
+}
+
+void Entry::AddMirroredCopy(ZavfynPersistentContext& context, const ZavMathPlane& mirror) {
+  ZavSoftwareConfiguration* configuration = context.GetSoftwareConfiguration();
+  ZavHoxJournalList journal(configuration);
+  const ZavTopData data(configuration, &journal);
+  ZavBody* copy = ZavfynBodyUtil::TransformBody(_Result, ZavMathTransformation(mirror), context.GetFactory());
+  ZavBody* both = nullptr;
+  if (_Result->IsVolumic()) {
+    const auto merger = ZavCreateJexMultiBodyMergerOpe(context.GetFactory(), &data, {_Result, copy});
+    if (merger && merger->Run() == 0) both = merger->GetResult();
+  } else {
+    both = ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList({_Result, copy});
+  }
+  context.Remove(copy);
+  if (!both) return;
+
+  ZavListPtrZavGeometry made;
+  const bool isOfCells = ZavRiloShapeUtilities::IsAJournalOfCells(_Journal.get());
+  if (!isOfCells || ZavLiveBody::GetLiveBody(_Result))
+    ZavCellManifoldsManager(both, {_Result}, &journal).CreateImageManifolds();
+  ZavListPtrZavCell cells;
+  both->GetAllCells(-1, cells);
+  for (ZavCell* cell : cells) {
+    if (cell->GetDimension() == 3 || _Result->Contains(cell)) continue;
+    ZavGeometry* object = isOfCells ? cell : static_cast<ZavGeometry*>(both->GetLiveBody()->GetCellManifold(cell));
+    if (object) made.AppendIfAbsent(object);
+  }
+  for (ZavGeometry* object : made) _Journal->ReportCreation({object});
+  _Result = both;
 }

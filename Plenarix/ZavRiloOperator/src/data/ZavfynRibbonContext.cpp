@@ -23,9 +23,8 @@ ZavfynRibbonContext::ZavfynRibbonContext(ZavBody& body, ZavPersistentExtTopOpera
 }
 
 bool ZavfynRibbonContext::HasRibbonOnSameInputs(const ZavDynFilletRibbon* ribbon) const {
-  bool has = false;
-  ForEach([&](const Input& input) { has |= ZavRiloRibbonUtilities::AreRibbonsOnSameInputs(input.ribbon, ribbon); });
-  return has;
+  return GetInputs().Find(
+      [&](const Input& input) { return ZavRiloRibbonUtilities::AreRibbonsOnSameInputs(input.ribbon, ribbon); });
 }
 
 bool ZavfynRibbonContext::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
@@ -37,51 +36,43 @@ bool ZavfynRibbonContext::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeE
 int ZavfynRibbonContext::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
   const std::unique_ptr<ZavDynFilletRibbon> given(ribbon);
   if (!ribbon) ZAV_THROW(InvalidInternalData);
-  ForEach([&](const Input& input) {
+  for (const Input& input : GetInputs())
     if (ZavRiloRibbonUtilities::AreRibbonsOnSameInputs(input.ribbon, ribbon))
       ZavRiloRibbonUtilities::UpdateRibbon(input.ribbon, ribbon);
-  });
   return 0;
 }
 
 void ZavfynRibbonContext::ResetNewFlags() {
-  ForEach([](Input& input) { input.isNew = false; });
+  for (Input& input : GetInputs()) input.isNew = false;
 }
 
 void ZavfynRibbonContext::SetInternal(bool internal, const ZavDynFilletRibbon* ribbon) {
   if (!ribbon) ZAV_THROW(InvalidInternalData);
-  ForEach([&](Input& input) {
+  for (Input& input : GetInputs())
     if (input.ribbon == ribbon) input.isInternal = internal;
-  });
 }
 
 // --- Questions -----------------------------------------------------------------------------------------------------
 
 void ZavfynRibbonContext::GetChamferRibbons(ZavListPtrZavDynChamferRibbon& ribbons) const {
-  ForEach([&](const Input& input) {
+  for (const Input& input : GetInputs())
     if (input.ribbon->GetType() == ZavDynFilletRibbon::Chamfer)
       ribbons.Append(static_cast<ZavDynChamferRibbon*>(input.ribbon));
-  });
 }
 
 void ZavfynRibbonContext::GetFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons) const {
-  ForEach([&](const Input& input) {
+  for (const Input& input : GetInputs())
     if (input.ribbon->GetType() == ZavDynFilletRibbon::EdgeFillet) ribbons.Append(input.ribbon);
-  });
 }
 
 void ZavfynRibbonContext::GetUserFilletRibbons(ZavListPtrZavDynFilletRibbon& ribbons) const {
-  ForEach([&](const Input& input) {
+  for (const Input& input : GetInputs())
     if (input.ribbon->GetType() == ZavDynFilletRibbon::EdgeFillet && !input.isInternal) ribbons.Append(input.ribbon);
-  });
 }
 
 ZavRiloShapeExtTopOperator* ZavfynRibbonContext::GetRibbonOwner(const ZavDynFilletRibbon* ribbon) const {
-  ZavRiloShapeExtTopOperator* owner = nullptr;
-  ForEach([&](const Input& input) {
-    if (input.ribbon == ribbon) owner = input.owner;
-  });
-  return owner;
+  const Input* input = GetInputs().Find([&](const Input& each) { return each.ribbon == ribbon; });
+  return input ? input->owner : nullptr;
 }
 
 void ZavfynRibbonContext::SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) {
@@ -97,9 +88,8 @@ void ZavfynRibbonContext::SetBestResultPersistentBody(ZavPersistentBody* body, Z
 void ZavfynRibbonContext::WriteInput(const ZavfynRibbonContext* context, ZavMathStream& stream) {
   ZavListPtr<const ZavDynFilletRibbon> ribbons;
   if (context)
-    context->ForEach([&](const Input& input) {
+    for (const Input& input : context->GetInputs())
       if (input.ribbon->GetType() == ZavDynFilletRibbon::Chamfer && !input.isInternal) ribbons.Append(input.ribbon);
-    });
   stream.WriteLong(ZavDynFilletRibbon::StreamLevel, "RibbonStreamVersion");
   stream.WriteLong(ribbons.Size(), "RibbonsCount");
   for (const ZavDynFilletRibbon* ribbon : ribbons) {
@@ -124,11 +114,11 @@ void ZavfynRibbonContext::ReadInput(const ZavGeoFactory& factory, ZavRiloShapeCh
 }
 
 void ZavfynRibbonContext::Dump(ZavHoxOutput& output) const {
-  output << "# ------------------------\n#     RibbonContext      \n# ------------------------\n";
+  ZavDumpBanner(output, 24, "#     RibbonContext      ");
   int number = 0;
-  ForEach([&](const Input& input) {
+  for (const Input& input : GetInputs()) {
     input.ribbon->Dump(output);
-    if (input.ribbon->GetType() != ZavDynFilletRibbon::Chamfer || input.isInternal) return;
+    if (input.ribbon->GetType() != ZavDynFilletRibbon::Chamfer || input.isInternal) continue;
     const auto& chamfer = static_cast<const ZavDynChamferRibbon&>(*input.ribbon);
     output << "\n-Ribbon #" << ++number << "  Propag= " << chamfer.GetPropagationType()
            << "  Type= " << chamfer.GetTypeChamfer() << "  Left Value= " << chamfer.GetLeftValue()
@@ -139,6 +129,6 @@ void ZavfynRibbonContext::Dump(ZavHoxOutput& output) const {
     for (const ZavFace* face : chamfer.GetSupport())
       if (face) output << face->GetTag() << " ";
     output << "\n";
-  });
+  }
   output << "\n";
 }
