@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <numbers>
 
 #include "Solids.h"
+#include "ZavBRepToDRepOperator.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
@@ -128,6 +130,21 @@ TEST_F(SingleTransformFace, AllChangesRunAndAreRecorded) {
     op->WriteInput(record);
     EXPECT_NEAR(VolumeOfReplay(record, 2), it.volume * 8, 0.1) << it.name;
   }
+}
+
+// The fillet along the leaning top follows it.
+TEST_F(SingleTransformFace, AMovedEdgeTakesTheFeaturesAroundItAlong) {
+  const std::unique_ptr<ZavBRepToDRepOperator> features(ZavCreateBRepToDRepOperator(
+      &scene.factory, &scene.topData, scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5)));
+  ASSERT_EQ(features->Run(), 0);
+  ZavBody* round = features->GetResult();
+  auto op = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, round, ZavListPtrZavFace(), {});
+  op->SetDRepBehavior(&scene.behavior);
+  op->AppendOtherTransformation(ZavListPtrZavEdge{EdgeNear(round, {100, 30, 40})}, Up(10));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(FaceCount(op->GetResult()), 7);
+  EXPECT_TRUE(IsValid(op->GetResult()));
+  EXPECT_NEAR(Volume(op->GetResult()), 270000 - 100 * 25 * (1 - std::numbers::pi / 4), 3);
 }
 
 // A boss of its own, a pocket, or a body beside the other one.

@@ -8,11 +8,13 @@
 #include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTransformFaceEngine.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
+using CellList = ZavfynTransformFaceInputCellList;
 
 // --- Construction and inputs -----------------------------------------------------------------------------------------
 
@@ -95,6 +97,11 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
 void ZavRiloShapeSingleTransformFaceImpl::ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) {
   ZavListPtrZavFace moving;
   _Context->GetAllInputFacesList(moving);
+  // Moved edges and vertices lead the faces around them.
+  for (const ZavfynChainMaster* chain : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
+    for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));)
+      ZavRiloShapeUtilities::GetAdjacentFaces(list->cells, GetInputBodyWithCheck(), moving);
+  moving.RemoveDuplicates();
   CreatePersistentFacesList(moving, faces);
   KeepDraftsOfMovedFaces();
 }
