@@ -129,7 +129,10 @@ ZavfynPersistentContext::ZavfynPersistentContext(ZavGeoFactory* factory, ZavPers
                                                  ZavSoftwareConfiguration* configuration)
     : ZavfynContext(factory, Choose(configuration, op)), _Operator(op) {}
 
-ZavfynPersistentContext::~ZavfynPersistentContext() = default;
+ZavfynPersistentContext::~ZavfynPersistentContext() {
+  // While they can still reach the infrastructure, to give back the bodies that they made.
+  for (int i = 0; i < GetNbChains(); ++i) GetAdmin(i)->DeleteAllObjects();
+}
 
 ZavPersistentCellInfra* ZavfynPersistentContext::GetPersistentCellInfra() const {
   return _Operator ? _Operator->GetPersistentCellInfra() : nullptr;

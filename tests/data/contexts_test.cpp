@@ -3,9 +3,12 @@
 #include <functional>
 
 #include "Receiver.h"
+#include "ZavBRepToDRepOperator.h"
+#include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynAgentInputDataCarrier.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -160,6 +163,19 @@ TEST_F(Contexts, OlderRecordsAreReadAndUnknownCellsRefused) {
   EXPECT_EQ(Take([&](Stream& from) { ZavfynReplaceFaceContext::ReadInput(scene.factory, from, op); }, replaced),
             Receiver::Line(ZavListPtrZavFace{top}, other, -1, -1));
 
+  Stream hole;  // without inner edges
+  hole.WriteShort(1, "iVersion"), hole.WriteObjects(ZavListPtrZavBody{block}),
+      hole.WriteObjects(ZavListPtrZavEdge{edge});
+  hole.Write(ZavRawCollint{2});
+  ZavfynPersistentContext fills(block, &op);
+  const auto readHole = [&](Stream& from) {
+    ZavfynFillInputData(&fills, nullptr).ReadInputData(from, &scene.factory, &front);
+  };
+  EXPECT_EQ(Take(readHole, hole), Receiver::Line(ZavListPtrZavEdge{edge}, 1, ZavListPtrZavEdge{}, 0));
+  Stream newer;
+  newer.WriteShort(3, "iVersion");
+  EXPECT_EQ(Take(readHole, newer), "refused");
+
   for (const int damage : {0, 1, 2}) {
     Stream damaged;
     writeHead(damaged, "NbCircularShapeInputData", damage == 1 ? -5 : damage == 2 ? 1000000 : 2, 2);
@@ -184,6 +200,29 @@ TEST_F(Contexts, AThicknessIsGivenOnceInARun) {
   const ZavListPtrZavFace bottom{FaceAt(block, {50, 30, 0})};
   EXPECT_EQ(context.GetValueOfFaceList(bottom), 0);
   EXPECT_THROW(context.GetValueOfFaces(bottom), ZavError);
+}
+
+TEST_F(Contexts, OffsetFacesAreTheirFeaturesButNotTheFilletsBetweenThem) {
+  ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 5);
+  const std::unique_ptr<ZavBRepToDRepOperator> recognise(
+      ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, round));
+  ASSERT_EQ(recognise->Run(), 0);
+  ZavBody* known = recognise->GetResult();
+  Receiver onKnown(scene, known);
+  ZavfynThicknessFaceContext context(*known, &onKnown);
+  ZavFace* fillet = FaceAt(known, {100 - 5 + 5 * std::sqrt(.5), 5 - 5 * std::sqrt(.5), 20});
+  const ZavListPtrZavFace faces{FaceAt(known, {50, 30, 40}), fillet};
+  context.AppendThicknessFaceInputData(faces, 2, false);
+  context.AppendThicknessFaceInputData({FaceAt(known, {50, 30, 0})}, 3, false);
+  for (const auto& [all, count] : {std::pair(false, 2), std::pair(true, 3)}) {
+    ZavListPtrZavCellManifold manifolds;
+    context.GetInputCellManifolds(manifolds, known->GetLiveBody(), all);
+    EXPECT_EQ(manifolds.Size(), count);
+  }
+  ZavfynAgentInputDataCarrier carrier(&onKnown);
+  context.FillOffsetCarrier(carrier);
+  EXPECT_EQ(carrier.inputFaces.Size(), 3);
+  EXPECT_EQ(carrier.offsetValues, (std::vector<double>{2, 2, 3}));
 }
 
 TEST_F(Contexts, ACircularShapeKeepsTheMeaningOfItsValue) {

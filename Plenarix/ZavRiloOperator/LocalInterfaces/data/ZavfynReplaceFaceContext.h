@@ -50,7 +50,6 @@ class ZavfynReplaceFaceContext : public ZavfynPersistentContext {
   using Input = ZavfynReplaceFaceInputData;
   ZavfynReplaceFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op,
                            ZavSoftwareConfiguration* configuration = nullptr);
-  ~ZavfynReplaceFaceContext() override;
 
   // Faces that meet those of an earlier input give that one a new substitute. False when it has got one in this run
   // already, and when an internal one would push out what the user gave.

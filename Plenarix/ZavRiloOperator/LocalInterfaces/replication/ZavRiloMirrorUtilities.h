@@ -1,12 +1,16 @@
 #pragma once
+#include <array>
+#include <vector>
+
 #include "ZavBody.h"
 
 class ZavMathPlane;
+class ZavMathTransformation;
 
 // Finds what lies on the other side of a mirror in some bodies.
 class ZavRiloMirrorUtilities {
  public:
-  explicit ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies) : _Bodies(bodies) {}
+  explicit ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies);
 
   // Itself for a cell that the mirror maps onto itself; null when there is nothing.
   ZavCell* GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& mirror) const;
@@ -15,5 +19,10 @@ class ZavRiloMirrorUtilities {
   static bool IsSymmetric(ZavBody* body, const ZavMathPlane& mirror);
 
  private:
-  ZavListPtrZavBody _Bodies;
+  struct Place {
+    double key;  // of the middle of its vertices
+    ZavCell* cell;
+  };
+  std::array<std::vector<Place>, 4> _Places;  // by dimension, in order of their keys
+  double _Tolerance = 0;
 };

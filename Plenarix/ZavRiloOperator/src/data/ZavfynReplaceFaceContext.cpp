@@ -59,10 +59,6 @@ Context::ZavfynReplaceFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op
   AttachChainMaster("ReplaceFaceI");
 }
 
-Context::~ZavfynReplaceFaceContext() {
-  ZavfynAlgoElt::DeleteAllObjects(GetAdmin(0));
-}
-
 bool Context::AppendReplaceFaceInputData(const ZavListPtrZavFace& faces, ZavPersistentCellInfra* infra,
                                          const Input::Substitute& substitute) {
   Input* input =

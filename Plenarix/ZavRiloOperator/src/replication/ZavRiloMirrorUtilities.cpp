@@ -34,18 +34,44 @@ bool IsImage(const ZavCell* cell, const ZavCell* candidate, const ZavMathTransfo
          other->Locate(mirror * face->GetInnerPoint()) != 1;
 }
 
+ZavMathPoint MiddleOf(const ZavCell* cell) {
+  if (cell->GetDimension() == 0) return static_cast<const ZavVertex*>(cell)->GetPoint();
+  ZavListPtrZavCell vertices;
+  cell->GetCells(0, vertices);
+  ZavMathVector sum;
+  for (const ZavCell* vertex : vertices) sum += static_cast<const ZavVertex*>(vertex)->GetPoint() - ZavMathPoint();
+  return ZavMathPoint() + sum / std::max(vertices.Size(), 1);
+}
+
+// The distance along a direction that is none of any part, so that few places share it.
+double KeyOf(const ZavMathPoint& point) {
+  return (point - ZavMathPoint()).Dot({0.5377, 0.2911, 0.7913});
+}
+
 }  // namespace
+
+ZavRiloMirrorUtilities::ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies) {
+  ZavListPtrZavCell cells;
+  for (const ZavBody* body : bodies) {
+    if (!body) continue;
+    body->GetAllCells(-1, cells);
+    _Tolerance = body->GetFactory()->GetResolution();
+  }
+  cells.RemoveDuplicates();
+  for (ZavCell* cell : cells) _Places[cell->GetDimension()].push_back({KeyOf(MiddleOf(cell)), cell});
+  for (auto& places : _Places)
+    std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) { return a.key < b.key; });
+}
 
 ZavCell* ZavRiloMirrorUtilities::GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& plane) const {
   if (!cell) return nullptr;
   const ZavMathTransformation mirror(plane);
-  for (const ZavBody* body : _Bodies) {
-    if (!body) continue;
-    ZavListPtrZavCell candidates;
-    body->GetAllCells(cell->GetDimension(), candidates);
-    for (ZavCell* candidate : candidates)
-      if (IsImage(cell, candidate, mirror, body->GetFactory()->GetResolution())) return candidate;
-  }
+  const std::vector<Place>& places = _Places[cell->GetDimension()];
+  const double key = KeyOf(mirror * MiddleOf(cell));
+  auto place = std::lower_bound(places.begin(), places.end(), key - 2 * _Tolerance,
+                                [](const Place& each, double least) { return each.key < least; });
+  for (; place != places.end() && place->key <= key + 2 * _Tolerance; ++place)
+    if (IsImage(cell, place->cell, mirror, _Tolerance)) return place->cell;
   return nullptr;
 }
 
