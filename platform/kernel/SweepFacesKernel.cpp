@@ -13,12 +13,14 @@
 #include <TopTools_MapOfOrientedShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
+#include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 #include <algorithm>
 #include <numbers>
 
 #include "CombineKernel.h"
 #include "DraftKernel.h"
+#include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -254,6 +256,26 @@ KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>&
 
 }  // namespace
 
+// True when the way runs along all faces around the moved ones, so that these follow as they would be filled up.
+static bool NeighboursRunAlong(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  const FaceGraph graph(solid);
+  std::vector<int> moved;
+  for (const TopoDS_Face& face : faces) moved.push_back(graph.FindFace(face));
+  for (const int face : moved)
+    for (const int link : graph.LinksOf(face)) {
+      const int other = graph.Across(link, face);
+      if (other < 0) return false;
+      if (std::find(moved.begin(), moved.end(), other) != moved.end()) continue;
+      const SurfaceForm form = FormOf(graph.Face(other));
+      const gp_Vec direction = form.frame.Direction();
+      const bool along = form.kind == SurfaceKind::Plane      ? direction.IsNormal(way, 1e-9)
+                         : form.kind == SurfaceKind::Cylinder ? direction.IsParallel(way, 1e-9)
+                                                              : false;
+      if (!along) return false;
+    }
+  return true;
+}
+
 KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep) {
   if (faces.empty()) throw KernelFailure("there are no faces to move", {solid});
   KernelResult result;
@@ -262,6 +284,16 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   try {
     OCC_CATCH_SIGNALS
     if (IsSkin(solid)) return SweepSkin(solid, faces, sweep);
+    const bool plain = !sweep.angle && !sweep.draft && sweep.upTo.IsNull() && !sweep.mirror && !sweep.keepSeams;
+    if (plain && NeighboursRunAlong(solid, faces, sweep.along)) {
+      gp_Trsf move;
+      move.SetTranslation(sweep.along);
+      try {
+        return MoveFaces(solid, faces, move);
+      } catch (const KernelFailure&) {
+        // The way runs into something else.
+      }
+    }
     std::vector<Tool> tools;
     for (const TopoDS_Face& face : AsUsedIn(solid, faces)) {
       FaceSweep own = sweep;
@@ -284,6 +316,61 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   return result;
 }
 
+// True when the closed body lies on the side of the skin that had no material.
+static bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed) {
+  TopTools_MapOfOrientedShape used;
+  for (TopExp_Explorer face(closed.shape, TopAbs_FACE); face.More(); face.Next()) used.Add(face.Current());
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
+    for (const TopoDS_Shape& image : Images({face.Current()}, *closed.history))
+      if (used.Contains(image.Oriented(face.Current().Orientation()).Reversed())) return true;
+  return false;
+}
+
+// The faces as a skin when flat faces surround them, one around each of its borders: flat lids close it exactly then.
+static TopoDS_Shape SkinWithFlatLids(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  struct Border {
+    int start, end;
+    SurfaceForm beside;
+  };
+  const FaceGraph graph(solid);
+  TopoDS_Shell skin;
+  BRep_Builder().MakeShell(skin);
+  std::vector<int> own;
+  for (const TopoDS_Face& face : faces) own.push_back(graph.FindFace(face));
+  std::vector<Border> borders;
+  for (const int face : own) {
+    BRep_Builder().Add(skin, graph.Face(face));
+    for (const int link : graph.LinksOf(face)) {
+      const int other = graph.Across(link, face);
+      if (other < 0) return {};
+      if (std::find(own.begin(), own.end(), other) != own.end()) continue;
+      const Border border{graph.Links()[link].start, graph.Links()[link].end, FormOf(graph.Face(other))};
+      if (border.beside.kind != SurfaceKind::Plane) return {};
+      for (const Border& known : borders) {
+        const bool meet = known.start == border.start || known.start == border.end || known.end == border.start ||
+                          known.end == border.end;
+        if (meet && !SameSurface(known.beside, border.beside)) return {};
+      }
+      borders.push_back(border);
+    }
+  }
+  return skin;
+}
+
+// What the faces take from the solid, or add to it, from the faces alone. False when that takes a look at the whole.
+static bool FormFromFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, KernelResult& form,
+                          BooleanKind& kind) {
+  const TopoDS_Shape skin = SkinWithFlatLids(solid, faces);
+  if (skin.IsNull()) return false;
+  try {
+    form = CloseShell(skin);
+  } catch (const KernelFailure&) {
+    return false;  // several forms at once
+  }
+  kind = BoundedAPocket(skin, form) ? BooleanKind::Difference : BooleanKind::Union;
+  return true;
+}
+
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          const std::vector<gp_Trsf>& places) {
   // What the faces take from the solid, and what they add to it.
@@ -295,10 +382,14 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
     tool.traces = Present(tool.traces, tool.shape);
     tools.push_back(tool);
   };
+  KernelResult form;
+  BooleanKind kind = BooleanKind::Union;
   if (faces.size() == FacesIn(solid).size()) {
     KernelResult whole;
     whole.shape = solid;
     addTool(whole, BooleanKind::Union);
+  } else if (FormFromFaces(solid, faces, form, kind)) {
+    addTool(form, kind);
   } else {
     const TopoDS_Shape without = RemoveFaces(solid, faces).shape;
     addTool(Boolean(BooleanKind::Difference, without, solid, false), BooleanKind::Difference);
@@ -324,16 +415,6 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   for (const Trace& trace : Present(traces, result.shape))
     for (const TopoDS_Shape& image : trace.images) result.history->AddGenerated(trace.origin, image);
   return result;
-}
-
-// True when the closed body lies on the side of the skin that had no material.
-static bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed) {
-  TopTools_MapOfOrientedShape used;
-  for (TopExp_Explorer face(closed.shape, TopAbs_FACE); face.More(); face.Next()) used.Add(face.Current());
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    for (const TopoDS_Shape& image : Images({face.Current()}, *closed.history))
-      if (used.Contains(image.Oriented(face.Current().Orientation()).Reversed())) return true;
-  return false;
 }
 
 KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind kind) {

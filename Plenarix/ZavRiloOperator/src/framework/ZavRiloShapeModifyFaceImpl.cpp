@@ -311,7 +311,8 @@ void ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(ZavRiloShapeModifyFaceOpera
 // --- Front ---------------------------------------------------------------------------------------------------------
 
 ZavHoxVirtualMetaClass& ZavRiloShapeModifyFaceOperator::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeModifyFaceOperator", &ZavRiloShapeOperator::StaticMetaClass());
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeModifyFaceOperator",
+                                         &ZavRiloShapeVectorialOperator::StaticMetaClass());
   return metaClass;
 }
 
