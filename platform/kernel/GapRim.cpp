@@ -117,6 +117,13 @@ const std::vector<Handle(Geom_Curve)>& GapRim::Crossings(int a, int b) const {
   return found->second;
 }
 
+// The search asks for the same few again and again, and free-form ones take long.
+const std::vector<double>& GapRim::Crossings(const Handle(Geom_Curve) & curve, int face) const {
+  auto [found, isNew] = _Piercings.try_emplace(std::pair(curve, face));
+  if (isNew) found->second = CrossingsOf(curve, SurfaceOf(face));
+  return found->second;
+}
+
 const Handle(Geom_Surface) & GapRim::SurfaceOf(int face) const {
   Handle(Geom_Surface)& surface = _Surfaces[face];
   if (surface.IsNull()) surface = WholeSurfaceOf(_Net.Face(face));

@@ -47,6 +47,7 @@ class GapRim {
 
   const Handle(Geom_Surface) & SurfaceOf(int face) const;
   const std::vector<Handle(Geom_Curve)>& Crossings(int a, int b) const;
+  const std::vector<double>& Crossings(const Handle(Geom_Curve) & curve, int face) const;  // parameters on the curve
   bool SameSurfaces(int a, int b) const;
   bool AreNeighbours(int a, int b) const;                // across an edge that stays or goes
   double Width() const;                                  // of the widest removed face, seen as a strip
@@ -69,6 +70,7 @@ class GapRim {
   mutable Bnd_Box _Region;
   mutable std::map<int, Handle(Geom_Surface)> _Surfaces;
   mutable std::map<std::pair<int, int>, std::vector<Handle(Geom_Curve)>> _Crossings;
+  mutable std::map<std::pair<Handle(Geom_Curve), int>, std::vector<double>> _Piercings;
   mutable std::map<std::pair<int, int>, bool> _Same;
   mutable std::map<int, std::vector<gp_Pnt>> _Samples;
 };

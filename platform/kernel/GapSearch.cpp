@@ -339,8 +339,8 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
     const double run = std::max(LengthBetween(left.curve, left.t, *l), LengthBetween(right.curve, right.t, *r));
     if (off < _Farthest) meetings.push_back({point, false, OFF_WEIGHT * off + run});
   };
-  for (double t : CrossingsOf(left.curve, _Rim.SurfaceOf(after))) add(left.curve->Value(t));
-  for (double t : CrossingsOf(right.curve, _Rim.SurfaceOf(before))) add(right.curve->Value(t));
+  for (double t : _Rim.Crossings(left.curve, after)) add(left.curve->Value(t));
+  for (double t : _Rim.Crossings(right.curve, before)) add(right.curve->Value(t));
   std::sort(meetings.begin(), meetings.end(), [](auto& a, auto& b) { return a.cost < b.cost; });
   return meetings;
 }

@@ -124,8 +124,8 @@ TEST_F(FilletOrder, TheRingAroundAConicalBossOpensAtItsLowestCorners) {
   // The corner on the ridge belongs to the ring, those beside the wall do not.
   ZavBody* body = scene.Recognised(together);
   EXPECT_EQ(Next(body, false, true), (Radii{0, 2, 2, 2}));
-  for (const ZavMathPoint& at : {ZavMathPoint(0.4, 30, 60.7), ZavMathPoint(9.4, 19.9, 25.3), ZavMathPoint(9.4, 40.1, 25.3),
-                                 ZavMathPoint(14.1, 30, 35.4)})
+  for (const ZavMathPoint& at : {ZavMathPoint(0.4, 30, 60.7), ZavMathPoint(9.4, 19.9, 25.3),
+                                 ZavMathPoint(9.4, 40.1, 25.3), ZavMathPoint(14.1, 30, 35.4)})
     EXPECT_TRUE(next.Contains(scene.FeatureAt(body, at))) << at.GetX() << " " << at.GetY();
   // Rounded later, the ridge comes off first.
   EXPECT_EQ(Next(scene.Recognised(scene.Filleted(scene.Filleted(boss, around, 2), {ridge}, 1))), (Radii{1}));
