@@ -98,7 +98,10 @@ void ZavfynTransformFaceContext::UpdateRepeatedFaces() {
     list->transformation = list->place * list->repeats->transformation * back;
     list->upToBody = list->repeats->upToBody;
     ZavfynRevolPrismData& filling = list->revolPrism = list->repeats->revolPrism;
-    if (filling.axis) filling.axis = list->place * *filling.axis;
+    if (filling.axis) {
+      filling.axis = list->place * *filling.axis;
+      if (list->place.IsMirroring()) filling.angle = -filling.angle;
+    }
     if (filling.bothSides) filling.bothSides = list->place * *filling.bothSides;
     if (filling.draftDirection) filling.draftDirection = list->place * *filling.draftDirection;
   }

@@ -10,6 +10,7 @@
 #include "ZavMathStream.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -131,6 +132,36 @@ TEST_F(MovedFaces, WhatHappensToOneInstanceHappensToAll) {
   ASSERT_EQ(out->Run(), 0);
   EXPECT_EQ(patterns(out->GetResult()), 1u);
   for (const double x : {-41, -31, 31, 41}) EXPECT_EQ(FaceAt(out->GetResult(), {x, 0, 5})->Locate({x, 0, 5}), 0) << x;
+}
+
+TEST_F(MovedFaces, WhatHappensBesideAPlaneOfSymmetryHappensOnBothSides) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  const struct {
+    const char* name;
+    ZavMathPoint face;
+    ZavMathTransformation move;
+    ZavRiloShapeRevolPrismMode mode;
+    double volume;
+    ZavMathPoint other;
+  } cases[] = {
+      {"hole", {80, 30, 5}, By(5, 0, 0), ZavRiloShapeRevolPrismMode_None, Volume(plate), {15, 30, 5}},
+      {"side", {100, 30, 5}, By(10, 0, 0), ZavRiloShapeRevolPrismMode_None, Volume(plate) + 12000, {-10, 30, 5}},
+      {"turned side",
+       {100, 30, 5},
+       ZavMathTransformation(ZavMathLine({100, 60, 0}, {0, 0, 1}), std::numbers::pi / 2),
+       ZavRiloShapeRevolPrismMode_Revolution,
+       Volume(plate) + 2 * 600 * 30 * std::numbers::pi / 2,
+       {-30, 60, 5}},
+  };
+  for (const auto& it : cases) {
+    auto op = Move(plate, {it.face}, it.move, it.mode);
+    op->SetWumBaseServices(&services);
+    ASSERT_EQ(op->Run(), 0) << it.name;
+    EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;
+    EXPECT_EQ(FaceAt(op->GetResult(), it.other)->Locate(it.other) == 1, false) << it.name;
+  }
 }
 
 // A plain move would let the leaning neighbours run on; these fill the gap straight.

@@ -40,6 +40,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
  protected:
   void JustAfterRunPersistentOperator() override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
+  bool RunMirrorReplicator() override;
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override;
 

@@ -6,7 +6,10 @@
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavError.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeSelectFacesThroughOperator.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynTrace.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
@@ -122,6 +125,33 @@ void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) c
   if (GetFixedPersistentBody()) sources.AppendIfAbsent(GetFixedPersistentBody());
 }
 
+// What happens on one side of a plane of symmetry happens on the other side, too, where the body is the same there.
+bool ZavRiloShapeTransformFaceImpl::RunMirrorReplicator() {
+  if (!HasWumMirror()) return false;
+  const ZavRiloMirrorUtilities utilities({GetInputBodyWithCheck()});
+  ZavListPtrZavFace moved;
+  _Context->GetAllInputFacesList(moved);
+  bool any = false;
+  for (const auto& definition : GetWumBaseServices()->GetDefinitions()) {
+    if (definition.kind != ZavWumBaseServices::MirrorKind || definition.ignored || !definition.plane) continue;
+    ZavListPtr<const FaceList> lists;
+    for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
+      if (list->kind == FaceList::Transformation && !list->faces.IsEmpty()) lists.Append(list);
+    for (const FaceList* list : lists) {
+      ZavListPtrZavCell cells;
+      ZavListPtrZavFace images;
+      if (!utilities.MirrorCells(ZavListPtrZavCell(list->faces), *definition.plane, cells)) continue;
+      ZavRiloShapeUtilities::GetFaces(cells, images);
+      images.Remove(moved);
+      if (images.IsEmpty()) continue;
+      _Context->RepeatFaces(images, *list, ZavMathTransformation(*definition.plane));
+      moved.Append(images);
+      any = true;
+    }
+  }
+  return any;
+}
+
 // --- One mover for each domain ---------------------------------------------------------------------------------------
 
 ZavListPtrZavFace ZavRiloShapeTransformFaceImpl::GetLocalFaces(ZavPersistentBody* part,
@@ -166,6 +196,7 @@ ZavRiloShapeSingleTransformFaceOpe* ZavRiloShapeTransformFaceImpl::GetSon(int i)
 }
 
 void ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators() {
+  _Context->UpdateRepeatedFaces();
   const auto& options = _Context->options;
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
     ZavRiloShapeSingleTransformFaceOpe* son = GetSon(i);

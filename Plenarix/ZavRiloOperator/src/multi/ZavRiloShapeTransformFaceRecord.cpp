@@ -51,7 +51,7 @@ void Impl::WriteInput(ZavMathStream& stream) {
 
   ZavListPtr<const FaceList> others;
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    if (!list->HasSameList(GetInputFacesToModify())) others.Append(list);
+    if (!list->repeats && !list->HasSameList(GetInputFacesToModify())) others.Append(list);
   stream.WriteLong(others.Size(), "NbOtherTransformations");
   for (const FaceList* list : others) {
     stream.WriteObjects(list->faces, "");
