@@ -10,14 +10,17 @@ class ZavMathStream;
 class ZavRiloInfra;
 
 // Moves faces of a body. The fillets, chamfers and other features around them are taken off before and put back
-// afterwards, with their values; the faces around the moved ones are extended or trimmed. A move that leaves no sound
-// solid is refused: Run answers non-zero, there is no result, and the input is as it was. Every body stays in the
-// caller's factory.
+// afterwards, with their values; the faces around the moved ones are extended or trimmed. What happens to one instance
+// of a pattern, or beside a plane of symmetry, happens to its like as well. A move that leaves no sound solid is
+// refused: Run answers non-zero, there is no result, and the input is as it was. Every body stays in the caller's
+// factory.
 //
 //   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
-//   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &topData, body, {face},
-//   ZavMathTransformation(ZavMathVector(10, 0, 0))); op->SetDRepBehavior(&behavior); if (op->Run() == 0) result =
-//   op->GetResult(); topData.GetJournal()->FindLasts(face, images);
+//   const ZavMathTransformation move(ZavMathVector(10, 0, 0));
+//   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &topData, body, {face}, move);
+//   op->SetDRepBehavior(&behavior);
+//   if (op->Run() == 0) result = op->GetResult();
+//   topData.GetJournal()->FindLasts(face, images);
 class ZavRiloShapeTransformFaceOpe : public ZavRiloShapeModifyFaceOperator {
  public:
   using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;

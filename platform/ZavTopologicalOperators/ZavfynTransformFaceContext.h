@@ -100,6 +100,8 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
     ZavPersistentBody* bodyToExtrapolateForReference = nullptr;
     ZavListPtrZavPersistentCell cellsToKeep;
     ZavRiloShapeRunOptions* runOptions = nullptr;
+
+    bool CopyFaces() const { return (duplicateMode || cloningMode) && !pasteMode; }
   } options;
 
   // The body after the removal of features, and the one before; the inputs' faces belong to the latter.

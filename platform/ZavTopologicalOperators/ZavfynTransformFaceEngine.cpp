@@ -249,7 +249,7 @@ int ZavfynTransformFaceEngine::RunAllPassZavRiloShapeOperator(ZavPersistentBody*
   } else if (IsFullDomainMove(whole)) {
     result = infra.CreatePersistentBodyFromTransfo(result, whole);
     done = result != nullptr;
-  } else if (_Context.options.duplicateMode || _Context.options.cloningMode) {
+  } else if (_Context.options.CopyFaces()) {
     done = RunCopies(result);
   } else {
     done = RunMoves(result) && RunSweeps(result) && RunSkins(result);

@@ -69,6 +69,10 @@ TEST_F(SingleTransformFace, AllChangesRunAndAreRecorded) {
   ZavBody* block = scene.Block(100, 60, 40);
   ZavBody* plate = scene.Cut(block, scene.Block({10, 10, 35}, {20, 20, 50}));
   const auto edge = [&](double x, double y, double z) { return EdgeNear(block, {x, y, z}); };
+  ZavListPtrZavFace pocket;
+  for (const ZavMathPoint& at :
+       std::vector<ZavMathPoint>{{15, 15, 35}, {10, 15, 37}, {20, 15, 37}, {15, 10, 37}, {15, 20, 37}})
+    pocket.Append(FaceAt(plate, at));
   using Ope = ZavRiloShapeSingleTransformFaceOpe;
   const struct {
     const char* name;
@@ -110,14 +114,16 @@ TEST_F(SingleTransformFace, AllChangesRunAndAreRecorded) {
        210000},
       {"copies", plate,
        [&](Ope& op) {
-         ZavListPtrZavFace pocket;
-         for (const ZavMathPoint& at :
-              std::vector<ZavMathPoint>{{15, 15, 35}, {10, 15, 37}, {20, 15, 37}, {15, 10, 37}, {15, 20, 37}})
-           pocket.Append(FaceAt(plate, at));
          op.AppendOtherTransformation(pocket, ZavMathTransformation(ZavMathVector(25, 0, 0)));
          op.SetNbDuplicatedInstances(2, false);
        },
        240000 - 3 * 500},
+      {"a clone", plate,
+       [&](Ope& op) {
+         op.AppendOtherTransformation(pocket, ZavMathTransformation(ZavMathVector(25, 0, 0)));
+         op.SetCloningMode(true);
+       },
+       240000 - 2 * 500},
   };
   for (const auto& it : cases) {
     auto op =

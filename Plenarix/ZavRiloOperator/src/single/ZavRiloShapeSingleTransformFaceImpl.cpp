@@ -67,12 +67,12 @@ void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
     SetAllowRemoveRedoFeature(false);  // what is pasted comes with its features
   }
   if (!options.pasteMode) _Context->ExtendInputFaceListToInvariant(GetInputBodyWithCheck());
-  if (!options.pasteMode && options.duplicateMode) {
+  if (options.CopyFaces()) {
     _Context->ExtendInputFaceListToRibbons(GetInputBodyWithCheck()->GetLiveBody());
     SetAllowRemoveRedoFeature(false);  // they are copied as they stand
   }
   RefuseMovesOfFeaturesAlone();
-  if (!options.pasteMode && !options.duplicateMode) RepeatMovesOnPatterns();
+  if (!options.pasteMode && !options.CopyFaces()) RepeatMovesOnPatterns();
   _Context->GetAllInputFacesList(_FacesToModify);
   FillInTheFacesToModifyWithCellManifoldData();
   if (GetLiveBodyHox() && (options.duplicateMode || _Context->HasRevolPrism())) ThrowIfBelongsToOffsetGroup();
@@ -193,10 +193,13 @@ void ZavRiloShapeSingleTransformFaceImpl::CheckAfterRedoFeature() {
       ZAV_THROW(InvalidInternalData);
 }
 
-// The input is still there: what the journal calls its new form is a copy.
+// The input of a copied domain is still there: what the journal calls its new form is a copy.
 void ZavRiloShapeSingleTransformFaceImpl::ActiveJournalForLastResult() {
   ZavRiloShapeSingleModifyFaceImpl::ActiveJournalForLastResult();
-  if (_Context->options.cloningMode && GetCreationModeForJournal()) NameResultsAsCopies();
+  const auto& options = _Context->options;
+  if (!options.cloningMode || !GetCreationModeForJournal()) return;
+  ZavMathTransformation move;
+  if (options.pasteMode ? !options.fixedBody : IsFullDomainMove(move)) NameResultsAsCopies();
 }
 
 std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeSingleTransformFaceImpl::ComputeBrotherOperator(
