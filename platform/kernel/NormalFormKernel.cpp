@@ -6,6 +6,9 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_ElementarySurface.hxx>
+#include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Precision.hxx>
 #include <ShapeAnalysis_Edge.hxx>
@@ -15,6 +18,7 @@
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -77,8 +81,9 @@ void AdmitDeviations(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     if (!known.Contains(edges(i))) AdmitDeviation(TopoDS::Edge(edges(i)));
 }
 
-// Pieces of a divided surface come trimmed, each on a copy. They go back onto the surface they had in common.
-void ShareSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+// Pieces of a divided surface come on trimmed copies. They are to know the whole of it, but each keeps its own copy:
+// the kernel takes an edge between two pieces of one surface for a seam.
+void UntrimSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   TopTools_IndexedMapOfShape known;
   TopExp::MapShapes(before, TopAbs_FACE, known);
   const BRep_Builder builder;
@@ -104,6 +109,55 @@ void ShareSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   }
 }
 
+// The lines along which a surface was divided come as splines even where they are straight or round; others could not
+// be extended later.
+void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known;
+  TopExp::MapShapes(before, TopAbs_EDGE, known);
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
+  const BRep_Builder builder;
+  for (int i = 1; i <= faces.Extent(); i++) {
+    const TopoDS_Edge edge = TopoDS::Edge(faces.FindKey(i).Oriented(TopAbs_FORWARD));
+    double first = 0, last = 0;
+    if (known.Contains(edge) || BRep_Tool::Degenerated(edge) || faces(i).Extent() != 2) continue;
+    if (!BRep_Tool::Curve(edge, first, last)->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) continue;
+    // Each side as it runs around its forward face, and where its image was.
+    struct Side {
+      TopoDS_Edge edge;
+      Handle(Geom_Surface) surface;
+      TopLoc_Location place;
+      gp_Pnt2d middle;
+    };
+    std::vector<Side> sides;
+    CurvePiece piece;
+    for (const TopoDS_Shape& face : faces(i))
+      for (TopExp_Explorer it(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); it.More(); it.Next()) {
+        if (!it.Current().IsSame(edge)) continue;
+        Side side{TopoDS::Edge(it.Current()), {}, {}, {}};
+        side.surface = BRep_Tool::Surface(TopoDS::Face(face), side.place);
+        if (!side.surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) || !side.place.IsIdentity()) continue;
+        const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(side.edge, side.surface, side.place, first, last);
+        side.middle = image->Value((first + last) / 2);
+        sides.push_back(side);
+        if (!piece.curve.IsNull()) continue;
+        piece = CurveThrough([&](double share) {
+          const gp_Pnt2d at = image->Value(first + share * (last - first));
+          return side.surface->Value(at.X(), at.Y());
+        });
+      }
+    if (sides.size() != 2 || piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) continue;
+    if (sides[0].surface->IsKind(STANDARD_TYPE(Geom_Plane)) || sides[1].surface->IsKind(STANDARD_TYPE(Geom_Plane)))
+      continue;
+    for (const Side& side : sides)
+      builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), side.surface, side.place, Precision::Confusion());
+    builder.UpdateEdge(edge, piece.curve, Precision::Confusion());
+    builder.Range(edge, piece.first, piece.last);
+    for (const Side& side : sides)
+      AddImage(side.edge, ImageOn(Sheet(side.surface), piece, side.middle), side.surface, side.place);
+  }
+}
+
 template <class Divider>
 KernelResult Divide(const TopoDS_Shape& shape) {
   KernelResult result;
@@ -115,7 +169,8 @@ KernelResult Divide(const TopoDS_Shape& shape) {
     return result;
   }
   result.shape = divider.Result();
-  ShareSurfaces(shape, result.shape);
+  UntrimSurfaces(shape, result.shape);
+  StraightenCurves(shape, result.shape);
   AdmitDeviations(shape, result.shape);
   NoteReplacements(shape, divider.GetContext(), *result.history);
   return result;
@@ -211,7 +266,7 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
   unify.Build();
   KernelResult result;
   result.shape = unify.Shape();
-  ShareSurfaces(shape, result.shape);
+  UntrimSurfaces(shape, result.shape);
   result.history = unify.History();
   return result;
 }

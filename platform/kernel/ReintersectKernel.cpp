@@ -29,6 +29,10 @@ class Reintersection {
     if (found < 0) throw KernelFailure("The face does not belong to the solid.", {face});
     return found;
   }
+  bool IsInNormalForm() const {
+    const auto closes = [](const FaceGraph::Link& link) { return link.first == link.second || link.start == link.end; };
+    return std::none_of(changes.graph.Links().begin(), changes.graph.Links().end(), closes);
+  }
   // The changed solid, when faces keep their neighbours or swap them at most.
   std::optional<KernelResult> Orderly();
   // After Orderly has found none: with faces and edges gone, split or joined.
@@ -176,6 +180,16 @@ bool StaysInPlace(const TopoDS_Face& face, const Sheet& sheet, const gp_Trsf& mo
 // Sets up the part of a change between two of its stages, from 0 to 1.
 using Stage = std::function<void(Reintersection&, const std::vector<TopoDS_Face>&, double, double)>;
 
+std::vector<TopoDS_Face> ImagesOf(const std::vector<TopoDS_Face>& faces, const KernelResult& result) {
+  std::vector<TopoDS_Face> images;
+  for (const TopoDS_Face& face : faces) {
+    if (result.history->IsRemoved(face)) continue;
+    if (result.history->Modified(face).IsEmpty()) images.push_back(face);
+    for (const TopoDS_Shape& image : result.history->Modified(face)) images.push_back(TopoDS::Face(image));
+  }
+  return images;
+}
+
 constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any further
 
 // Neighbours can swap more than once on a long way: then it is gone in steps, and only a step that cannot do without
@@ -183,20 +197,18 @@ constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any 
 KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, double from,
                       double to) {
   Reintersection work(solid);
+  if (!work.IsInNormalForm()) {
+    KernelResult normal = ToNormalForm(solid);
+    normal.Then(InStages(normal.shape, ImagesOf(faces, normal), stage, from, to));
+    return normal;
+  }
   stage(work, faces, from, to);
   if (auto result = work.Orderly()) return *result;
   if (to - from > SHORTEST && work.EdgesVanish()) {
     try {
       const double middle = (from + to) / 2;
       KernelResult result = InStages(solid, faces, stage, from, middle);
-      std::vector<TopoDS_Face> there;
-      for (const TopoDS_Face& face : faces) {
-        if (result.history->IsRemoved(face)) continue;
-        const TopTools_ListOfShape& images = result.history->Modified(face);
-        if (images.IsEmpty()) there.push_back(face);
-        for (const TopoDS_Shape& image : images) there.push_back(TopoDS::Face(image));
-      }
-      result.Then(InStages(result.shape, there, stage, middle, to));
+      result.Then(InStages(result.shape, ImagesOf(faces, result), stage, middle, to));
       return result;
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
