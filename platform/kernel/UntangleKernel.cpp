@@ -153,11 +153,15 @@ void Cells::TurnOver(std::vector<bool>& material) const {
   std::vector<std::vector<const Wall*>> around(_Cells.size());
   for (const Wall& wall : _Walls)
     for (const Side& side : wall.sides) around[side.cell].push_back(&wall);
-  const auto wrong = [&](int cell) {
-    double area = 0;
-    for (const Wall* wall : around[cell])
-      if (IsInsideOut(*wall, material)) area += MeasureArea(wall->sides[0].face).amount;
-    return area;
+  // Areas of a region's walls towards the other side: those that face the wrong way, and the others.
+  const auto wallsOf = [&](int cell) {
+    std::pair<double, double> areas;
+    for (const Wall* wall : around[cell]) {
+      const bool first = material[wall->sides[0].cell];
+      if (first == (wall->sides.size() == 2 && material[wall->sides[1].cell])) continue;
+      (IsInsideOut(*wall, material) ? areas.first : areas.second) += MeasureArea(wall->sides[0].face).amount;
+    }
+    return areas;
   };
   // On either side of such a face lies a region; the smaller one is at fault, and never the body itself.
   std::vector<std::pair<double, int>> bySize;
@@ -167,10 +171,10 @@ void Cells::TurnOver(std::vector<bool>& material) const {
   for (bool changed = true; changed;) {
     changed = false;
     for (const auto& [size, cell] : bySize) {
-      const double before = wrong(cell);
-      if (before == 0) continue;
+      const auto [before, sound] = wallsOf(cell);
+      if (before <= sound / 2) continue;  // a boss that hangs over has an underside, too
       material[cell] = !material[cell];
-      if (wrong(cell) < before * (1 - 1e-6))
+      if (wallsOf(cell).first < before * (1 - 1e-6))
         changed = true;
       else
         material[cell] = !material[cell];
