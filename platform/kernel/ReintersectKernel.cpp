@@ -197,8 +197,10 @@ constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any 
 KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, double from,
                       double to) {
   Reintersection work(solid);
-  if (!work.IsInNormalForm()) {
+  if (from == 0 && !work.IsInNormalForm()) {
     KernelResult normal = ToNormalForm(solid);
+    Reintersection again(normal.shape);
+    if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
     normal.Then(InStages(normal.shape, ImagesOf(faces, normal), stage, from, to));
     return normal;
   }
