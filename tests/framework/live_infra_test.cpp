@@ -159,7 +159,7 @@ TEST_F(LiveInfra, RemembersWhichSkinOfAWallAnEditTouched) {
                        ZavManifoldAttribute* attribute) {
     const auto group = std::make_shared<ZavCellManifoldGroup>(
         &scene.factory, 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldOffsetLayer(), manifolds, children);
-    group->SetManifoldAttribute(attribute);
+    group->SetManifoldAttribute(SharedPtr<ZavManifoldAttribute>::Take(attribute).get());
     live->AddGroup(group);
     return group.get();
   };
