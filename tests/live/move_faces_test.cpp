@@ -86,7 +86,7 @@ TEST_F(MovedFaces, CopiesStandInRingsAndAcrossBorders) {
 
 TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}});
-  auto op = Move(plate, {{15, 35, 5}, {15, 25, 5}}, By(25, 0, 0));
+  auto op = Move(plate, {{15, 35, 5}}, By(25, 0, 0));
   op->SetNbDuplicatedInstances(2, true);
   ZavListPtrZavBody before, after;
   scene.factory.GetBodies(before);
@@ -101,6 +101,24 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   scene.factory.GetBodies(after);
   ASSERT_NE(patterns[0]->GetReferenceLiveBody(), nullptr);
   EXPECT_TRUE(after.Difference(before).IsSameSet({row, patterns[0]->GetReferenceLiveBody()->GetBody()}));
+
+  // Who moves one of them then moves them all.
+  op = Move(row, {{40, 35, 5}}, By(0, 10, 0));
+  ASSERT_EQ(op->Run(), 0);
+  for (double x : {15, 40, 65}) EXPECT_LE(FaceAt(op->GetResult(), {x, 45, 5})->Locate({x, 45, 5}), 0) << x;
+  EXPECT_TRUE(ZavDRepNavigator(op->GetResult()->GetLiveBody()).LiveBodyHasPatterns());
+}
+
+TEST_F(MovedFaces, ACopiedHoleIsAPatternWithItsRoundedRim) {
+  ZavBody* plate = scene.Filleted(scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}}), {{15, 35, 10}}, 1);
+  auto op = Move(plate, {{15, 35, 5}}, By(25, 0, 0));
+  op->SetNbDuplicatedInstances(2, true);
+  ASSERT_EQ(op->Run(), 0);
+  ZavBody* row = op->GetResult();
+  EXPECT_NEAR(60000 - Volume(row), 3 * (60000 - Volume(plate)), 0.01);
+  const auto patterns = ZavDRepNavigator(row->GetLiveBody()).GetCellManifoldPatternNavigators();
+  ASSERT_EQ(patterns.size(), 1u);
+  EXPECT_EQ(patterns[0]->GetInstanceOf(FaceAt(row, {65, 35.3, 9.7})), 2);
 }
 
 // Instances of a pattern stay equal, and stay a pattern.
