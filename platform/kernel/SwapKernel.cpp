@@ -5,8 +5,10 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
 
 #include "NormalFormKernel.h"
+#include "TangencyKernel.h"
 
 Corner NewCorner(const gp_Pnt& point) {
   Corner corner{point, {}};
@@ -40,8 +42,35 @@ bool DrawsBack(FaceChanges& changes, const Swap& swap) {
   return gp_Vec(swap.corners[0].point, swap.corners[1].point).Dot(into[1] - into[0]) > 0;
 }
 
+// In an opened corner, a smooth edge between a face that parts and one of those that meet.
+struct Seam {
+  int link, met;
+};
+std::optional<Seam> SeamAt(FaceChanges& changes, const Swap& swap, int side) {
+  if (swap.link >= 0) return {};
+  for (int link : changes.graph.LinksAt(swap.ends[0]))
+    for (int met : {0, 1})
+      if (changes.Bounds(link, swap.parted[side]) && changes.Bounds(link, swap.met[met]) && changes.IsSmooth(link))
+        return Seam{link, met};
+  return {};
+}
+
+// Whether the new edge leaves a smooth one towards the face that it bounds.
+bool LeavesInto(FaceChanges& changes, const Swap& swap, int side, const Seam& seam) {
+  const int face = swap.met[seam.met];
+  const TopoDS_Edge edge = changes.graph.EdgeOn(seam.link, face);
+  const bool atStart = changes.EndsOf(seam.link)[0].IsSame(swap.ends[0]);
+  gp_Vec along(changes.OldPoint(seam.link, atStart ? 0 : 0.99), changes.OldPoint(seam.link, atStart ? 0.01 : 1));
+  if (edge.Orientation() == TopAbs_REVERSED) along.Reverse();
+  const gp_Vec into = gp_Vec(OutwardNormal(changes.graph.Face(face), BRep_Tool::Pnt(swap.ends[0]))).Crossed(along);
+  return gp_Vec(swap.corners[side].point, swap.corners[1 - side].point).Dot(into) > 0;
+}
+
 // Whether the faces that now meet stay simple around the new edge.
 bool FitsIn(FaceChanges& changes, const Swap& swap) {
+  const auto first = SeamAt(changes, swap, 0), second = SeamAt(changes, swap, 1);
+  if (first || second)
+    return (!first || LeavesInto(changes, swap, 0, *first)) && (!second || LeavesInto(changes, swap, 1, *second));
   for (int end : {0, 1}) {
     const gp_Pnt old = BRep_Tool::Pnt(swap.ends[end]);
     std::vector<SheetNear> faces;
@@ -83,7 +112,14 @@ std::optional<Swap> Meet(FaceChanges& changes, Swap swap) {
   for (int side : {0, 1}) {
     std::vector<SheetNear> faces = between;
     faces.push_back({&changes.SheetOf(swap.parted[side]), changes.HintAt(swap.parted[side], swap.ends[0])});
-    const std::optional<gp_Pnt> point = MeetingPoint(middle, faces, guides);
+    std::optional<gp_Pnt> point;
+    if (const auto seam = SeamAt(changes, swap, side)) {
+      const CurvePiece guide = TouchingCurve(changes, seam->link);
+      const int across = 1 - seam->met;
+      point = MeetingPoint(middle, {{&changes.SheetOf(swap.met[across]), hints[across]}}, {&guide});
+    } else {
+      point = MeetingPoint(middle, faces, guides);
+    }
     if (!point) return {};
     swap.corners[side] = NewCorner(*point);
   }
@@ -129,17 +165,16 @@ std::optional<Swap> OpenCorner(FaceChanges& changes, const TopoDS_Vertex& vertex
   const std::vector<int> around = changes.graph.LinksAt(vertex);
   if (around.size() != 4) return {};
   const int first = changes.Link(around[0]).first, second = changes.Link(around[0]).second;
-  int opposite[2] = {-1, -1};  // of these two
-  for (int link : around)
-    if (!changes.Bounds(link, first))
-      opposite[0] = changes.Link(link).first == second || changes.Bounds(around[0], changes.Link(link).first)
-                        ? changes.Link(link).second
-                        : changes.Link(link).first;
-  for (int link : around)
-    if (!changes.Bounds(link, second) && changes.Bounds(link, first))
-      opposite[1] = changes.Link(link).first == first ? changes.Link(link).second : changes.Link(link).first;
-  if (opposite[0] < 0 || opposite[1] < 0 || opposite[0] == opposite[1]) return {};
-  if (auto swap = Meet(changes, {-1, {vertex, vertex}, {first, opposite[0]}, {second, opposite[1]}, {}, {}}))
-    return swap;
-  return Meet(changes, {-1, {vertex, vertex}, {second, opposite[1]}, {first, opposite[0]}, {}, {}});
+  const auto opposite = [&](int face) {
+    for (int link : around)
+      for (int other : {changes.Link(link).first, changes.Link(link).second})
+        if (std::none_of(around.begin(), around.end(),
+                         [&](int l) { return changes.Bounds(l, face) && changes.Bounds(l, other); }))
+          return other;
+    return -1;
+  };
+  const int third = opposite(first), fourth = opposite(second);
+  if (third < 0 || fourth < 0 || third == fourth) return {};
+  if (auto swap = Meet(changes, {-1, {vertex, vertex}, {first, third}, {second, fourth}, {}, {}})) return swap;
+  return Meet(changes, {-1, {vertex, vertex}, {second, fourth}, {first, third}, {}, {}});
 }

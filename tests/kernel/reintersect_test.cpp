@@ -178,6 +178,33 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
   }
 }
 
+// A shaft along z with a hole across it; the lines that divide the two round faces start out from common corners.
+TopoDS_Shape CrossDrilled(double aside, double radius) {
+  return Boolean(BooleanKind::Difference, Cylinder({0, 0, 0}, 10, 40), Cylinder({-20, aside, 20}, radius, 40, gp::DX()))
+      .shape;
+}
+
+TEST(MoveFaces, HolesMoveAcrossRoundFaces) {
+  const TopoDS_Shape shaft = CrossDrilled(0, 4);
+  const std::vector<TopoDS_Face> hole = ContinuedFace(FaceGraph(shaft), FaceAt(shaft, 0, 4, 20));
+  const TopoDS_Shape moved = MoveFaces(shaft, hole, Shift(0, 3, 2)).shape;
+  EXPECT_TRUE(IsValid(moved));
+  EXPECT_NEAR(Volume(moved), Volume(CrossDrilled(3, 4)), 0.01);
+  const TopoDS_Shape wider = OffsetFaces(shaft, hole, -2).shape;
+  EXPECT_TRUE(IsValid(wider));
+  EXPECT_NEAR(Volume(wider), Volume(CrossDrilled(0, 6)), 0.01);
+}
+
+TEST(MoveFaces, ABossMayHangOverTheBorder) {
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, Block(100, 60, 10), Cylinder({30, 30, 5}, 8, 20)).shape;
+  const std::vector<TopoDS_Face> boss = ContinuedFace(FaceGraph(body), FaceAt(body, 30, 38, 20));
+  for (double by : {20., 65.}) {
+    const TopoDS_Shape result = MoveFaces(body, boss, Shift(by, 0, 0)).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_NEAR(Volume(result), 60000 + std::numbers::pi * 64 * 15, 0.01);
+  }
+}
+
 TEST(OffsetFaces, AddsMaterialOutwards) {
   const TopoDS_Shape plate = Drilled(Block(100, 60, 10), {{50, 30, 0}}, 5);
   const std::vector<TopoDS_Face> hole = ContinuedFace(FaceGraph(plate), FaceAt(plate, 50, 35, 5));
