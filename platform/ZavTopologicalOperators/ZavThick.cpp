@@ -2,6 +2,7 @@
 
 #include <TopoDS.hxx>
 
+#include "CombineKernel.h"
 #include "OperatorKernel.h"
 #include "ReintersectKernel.h"
 
@@ -18,6 +19,9 @@ void AppendImages(const KernelResult& steps, const TopoDS_Face& face, std::vecto
 }  // namespace
 
 ZavBody* ZavThick::Compute() {
+  if (_Body->IsSurfacic() && _Offsets.empty())
+    return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology",
+                           [&] { return OffsetSkin(ZavShapeOf(*_Body), _Default); });
   std::vector<Offset> offsets = _Offsets;
   if (_Default != 0) {
     ZavListPtrZavFace others;

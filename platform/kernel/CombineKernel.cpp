@@ -345,6 +345,16 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
   });
 }
 
+KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
+  CheckGiven({skin});
+  if (std::abs(distance) < LengthTolerance) throw KernelFailure("the distance is zero", {skin});
+  return Guarded("the skin cannot be offset that far", {skin}, [&] {
+    KernelResult steps = Offset(skin, distance, false);
+    steps.Then(ToNormalForm(steps.shape));
+    return steps;
+  });
+}
+
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
   CheckGiven({skin});
   if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});

@@ -43,6 +43,9 @@ struct FillingContact {
 KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts = {},
                       const std::vector<TopoDS_Edge>& through = {});
 
+// The skin at a distance along its normals. Its faces grow out of the old ones, which stay.
+KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance);
+
 // The solid between two offsets of a skin along its normals.
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to);
 

@@ -9,6 +9,7 @@
 #include "ZavfynFillInputData.h"
 #include "ZavfynLiveCornerFaceContext.h"
 #include "ZavfynLiveExtrapolContext.h"
+#include "ZavfynParallelInputData.h"
 #include "ZavfynReplaceFaceContext.h"
 #include "ZavfynSplitContext.h"
 #include "ZavfynThicknessFaceContext.h"
@@ -22,7 +23,8 @@ class Receiver : public ZavRiloShapeExtTopOperator,
                  public ZavfynReplaceFaceContext::Receiver,
                  public ZavfynDraftContext::Receiver,
                  public ZavfynSplitContext::Receiver,
-                 public ZavfynFillInputData::Receiver {
+                 public ZavfynFillInputData::Receiver,
+                 public ZavfynParallelInputData::Receiver {
  public:
   Receiver(Scene& scene, ZavBody* body)
       : ZavRiloShapeExtTopOperator(&scene.factory, ZavListPtrZavBody{body}, &scene.configuration) {}
@@ -54,6 +56,13 @@ class Receiver : public ZavRiloShapeExtTopOperator,
   }
   void AppendEdgeSet(const ZavfynFillInputData::Data& hole) override {
     Note(hole.edges, hole.modes.Size(), hole.innerEdges, hole.innerModes.Size());
+  }
+  void AppendFaces(ZavBody* body, const ZavListPtrZavFace& faces, double offset, int instances) override {
+    Note(body, faces, offset, instances);
+  }
+  void AppendEdges(ZavBody* body, const ZavListPtrZavEdge& edges, double offset, int instances,
+                   ZavBody* support) override {
+    Note(body, edges, offset, instances, support);
   }
 
   // Tags of objects, and values; a line for each input.
