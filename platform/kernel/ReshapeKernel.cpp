@@ -54,7 +54,13 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     for (int link : links)
       for (int face : {Link(link).first, Link(link).second})
         add(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
-    const std::optional<gp_Pnt> met = MeetingPoint(old, faces, guides);
+    // Round faces take their corners along; from the old place the other side might be nearer.
+    gp_Pnt start = old;
+    for (int link : links)
+      for (int face : {Link(link).first, Link(link).second})
+        if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
+    std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides);
+    if (!met) met = MeetingPoint(old, faces, guides);
     if (!met) {
       _Corners.Bind(vertex, {old, vertex, true});
       return;
@@ -113,10 +119,13 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return *carried;
     if (auto piece = PieceOf(carried->curve, from, at(0.5), to)) return *piece;
   }
-  const gp_Vec atStart(old.curve->Value(old.first), from), atEnd(old.curve->Value(old.last), to);
+  const bool roundFirst = changes.Of(edge.first) && changes.SheetOf(edge.first).Type() != GeomAbs_Plane;
+  const int leader = roundFirst || !changes.Of(edge.second) ? edge.first : edge.second;
+  const auto carried = [&](double fraction) { return changes.Carry(leader, changes.OldPoint(link, fraction)); };
+  const gp_Vec atStart(carried(0), from), atEnd(carried(1), to);
   const bool smooth = changes.IsSmooth(link);
   const auto at = [&](double fraction) {
-    const gp_Pnt guess = changes.OldPoint(link, fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
+    const gp_Pnt guess = carried(fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
     std::vector<SheetNear> faces;
     if (!smooth)
       for (int face : {edge.first, edge.second})
@@ -171,11 +180,12 @@ bool Reshaping::MakeEdge(int link) {
   }
   _Next.Bind(old.edge, edge);
 
-  gp_Pnt point;
-  gp_Vec before, after;
-  const CurvePiece& curve = changes.OldCurve(link);
-  curve.curve->D1((curve.first + curve.last) / 2, point, before);
-  piece.curve->D1((piece.first + piece.last) / 2, point, after);
+  // Turned edges of a face that turns are in order.
+  const int moved = changes.Of(old.first) ? old.first : old.second;
+  const gp_Vec before(changes.Carry(moved, changes.OldPoint(link, 0.49)),
+                      changes.Carry(moved, changes.OldPoint(link, 0.51)));
+  const double middle = (piece.first + piece.last) / 2, reach = 0.01 * (piece.last - piece.first);
+  const gp_Vec after(piece.curve->Value(middle - reach), piece.curve->Value(middle + reach));
   return before.Dot(after) > 0;
 }
 

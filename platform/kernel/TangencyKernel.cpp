@@ -140,11 +140,7 @@ class Followers {
     std::vector<std::pair<int, Unknowns>> slopes;  // by face
   };
 
-  void Add(int face) {
-    if (_Changes.Of(face)) return;
-    _Drifts[face];
-    _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), {}));
-  }
+  void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
   Unknowns Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
   void AddRows(int link, double fraction, std::vector<Row>& rows);
@@ -156,6 +152,20 @@ class Followers {
   std::map<int, Drift> _Drifts;
   bool _Done = false;
 };
+
+// A new follower starts out the way its neighbour went; from there the rest is found.
+void Followers::Add(int face, int link) {
+  if (_Changes.Of(face)) return;
+  const int neighbour = _Changes.graph.Across(link, face);
+  const gp_Pnt point = _Changes.OldPoint(link, 0.5);
+  Drift& drift = _Drifts[face];
+  drift.shift = gp_Vec(point, _Changes.Carry(neighbour, point));
+  if (_Changes.OldSheetOf(neighbour).Type() == GeomAbs_Plane) {  // only its height counts
+    const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
+    drift.shift = normal * normal.Dot(drift.shift);
+  }
+  _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), drift));
+}
 
 bool Followers::MayFollow(int face, int other, bool continues) const {
   if (_Changes.Of(face)) return false;
@@ -286,8 +296,8 @@ bool Followers::Find() {
           const FaceGraph::Link& edge = _Changes.graph.Links()[rows[i].link];
           const bool first = MayFollow(edge.first, edge.second, continues),
                      second = MayFollow(edge.second, edge.first, continues);
-          if (first) Add(edge.first);
-          if (second) Add(edge.second);
+          if (first) Add(edge.first, rows[i].link);
+          if (second) Add(edge.second, rows[i].link);
           added = added || first || second;
         }
         if (added) break;

@@ -151,6 +151,11 @@ TopoDS_Shape BentWall(double length) {
   return Fillet(body, {{{EdgeAt(body, length, -50 + std::sqrt(10000 - (length - 50) * (length - 50)), 20)}, 5}}).shape;
 }
 
+TopoDS_Shape RoundedHole(double x) {
+  const TopoDS_Shape plate = Drilled(Block(100, 60, 20), {{x, 30, 0}}, 6);
+  return Fillet(plate, {{{EdgeAt(plate, x, 36, 20), EdgeAt(plate, x, 24, 20)}, 2}}).shape;
+}
+
 TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape oneEdge = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
@@ -168,10 +173,13 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
       {"one edge", oneEdge, {100, 30, 20}, {10, 0, 0}, 264000 - 214.6018},
       {"three edges and the corner between them", corner, {50, 30, 40}, {0, 0, 10}, 300000 - 1052.084 - 53.650},
       {"one support is round", BentWall(100), {100, 10, 20}, {5, 0, 0}, Volume(BentWall(105))},
+      {"a rounded hole moves far", RoundedHole(30), {30, 36, 10}, {40, 0, 0}, Volume(RoundedHole(30))},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    const TopoDS_Shape result = MoveFaces(c.body, {FaceAt(c.body, c.face)}, Shift(c.by.X(), c.by.Y(), c.by.Z())).shape;
+    const TopoDS_Shape result =
+        MoveFaces(c.body, ContinuedFace(FaceGraph(c.body), FaceAt(c.body, c.face)), Shift(c.by.X(), c.by.Y(), c.by.Z()))
+            .shape;
     EXPECT_TRUE(IsValid(result));
     EXPECT_EQ(FaceCount(result), FaceCount(c.body));
     EXPECT_NEAR(Volume(result), c.volume, 0.01);
@@ -203,6 +211,20 @@ TEST(MoveFaces, ABossMayHangOverTheBorder) {
     EXPECT_TRUE(IsValid(result));
     EXPECT_NEAR(Volume(result), 60000 + std::numbers::pi * 64 * 15, 0.01);
   }
+}
+
+TEST(MoveFaces, AFeatureMayTurn) {
+  TopoDS_Shape plate =
+      Boolean(BooleanKind::Difference, Block(100, 60, 20), Block(30, 10, 30).Moved(Shift(25, 25, -5))).shape;
+  std::vector<TopoDS_Face> walls;
+  for (const gp_Pnt& at : {gp_Pnt(25, 30, 10), gp_Pnt(55, 30, 10), gp_Pnt(40, 25, 10), gp_Pnt(40, 35, 10)})
+    walls.push_back(FaceAt(plate, at));
+  gp_Trsf turn;
+  turn.SetRotation({{40, 30, 0}, gp::DZ()}, std::numbers::pi / 2);
+  const TopoDS_Shape turned = MoveFaces(plate, walls, turn).shape;
+  EXPECT_TRUE(IsValid(turned));
+  EXPECT_NEAR(Volume(turned), 114000, 0.01);
+  EXPECT_TRUE(FaceAt(turned, 40, 45, 10).IsSame(FaceAt(turned, 38, 45, 5))) << "the end of the slot";
 }
 
 TEST(OffsetFaces, AddsMaterialOutwards) {
