@@ -11,6 +11,7 @@
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyKernel.h"
+#include "ZavCellManifoldGroup.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
@@ -281,6 +282,20 @@ TEST_F(SingleEraseFace, OneInstanceOfAPatternGoesAsAWhole) {
   ASSERT_NE(onReference, nullptr);
   ASSERT_EQ(onReference->Run(), 0);
   EXPECT_NEAR(Area(copy) - Area(onReference->GetResult()), 100, 0.01) << "the top of the boss";
+}
+
+TEST_F(SingleEraseFace, WarnsWhenAGroupOfTheUserLosesAFace) {
+  ZavBody* plate = Described(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}}));
+  ZavLiveBody& live = *plate->GetLiveBody();
+  live.AddGroup(std::make_shared<ZavCellManifoldGroup>(
+      &scene.factory, 0, ZavCellManifoldGroupLayerCatalog::GetDRepGroupThreadLayer(),
+      ZavListPtrZavCellManifold{live.GetCellManifold(FaceAt(plate, {25, 25, 5}))}));
+  for (const double x : {25, 75}) {
+    const auto op = Erase(plate, {{x, 25, 5}});
+    ASSERT_EQ(op->Run(), 0);
+    const ZavError* warning = op->GetImpl()->GetPersistentCellInfra()->GetLastWarning();
+    EXPECT_EQ(warning ? warning->GetKey() : "", x == 25 ? "TopOpInWarningThreadGroupImpactEraseOpe_WNG_8443" : "");
+  }
 }
 
 TEST_F(SingleEraseFace, WiresLoseEdgesAndVertices) {

@@ -125,6 +125,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   void CleanOffsetFollowersForOperator(int numOperatorId);
   void CleanKeepTopFollowersForOperator(int numOperatorId);
   void CleanPatternFollowers(const Followers& followers);
+  void CleanRibbonFollowers(const Followers& followers);
   void CleanStructures();  // forgets what must not reach the next run
   // Bodies that the followers of an operator need in its next run.
   void GetPersistentBodiesFromFollowersForOperator(int numOperatorId, Bodies& bodies) const;

@@ -211,6 +211,12 @@ void ZavRiloInfra::CleanPatternFollowers(const Followers& followers) {
   ForgetCleanedFollowers();
 }
 
+void ZavRiloInfra::CleanRibbonFollowers(const Followers& followers) {
+  _Structures.fillet.CleanFollowerList(followers);
+  _Structures.chamfer.CleanFollowerList(followers);
+  ForgetCleanedFollowers();
+}
+
 void ZavRiloInfra::CleanStructures() {
   for (auto* structure :
        {&_Structures.fillet, &_Structures.chamfer, &_Structures.pattern, &_Structures.offset, &_Structures.draft})

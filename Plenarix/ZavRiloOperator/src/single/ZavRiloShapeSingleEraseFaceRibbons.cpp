@@ -124,8 +124,8 @@ ZavRiloInfra::Followers ZavRiloShapeSingleEraseFaceImpl::GetRibbonFollowers() co
 }
 
 void ZavRiloShapeSingleEraseFaceImpl::ForgetFollowers(const ZavRiloInfra::Followers& followers) {
-  for (auto* structure : {GetLiveInfra().GetFilletStructure(), GetLiveInfra().GetChamferStructure()})
-    structure->CleanFollowerList(followers);
+  GetLiveInfra().CleanRibbonFollowers(followers);
+  _FollowersOfThisPass.Remove(followers);
 }
 
 // Whichever removal took them off: what was selected does not return.
