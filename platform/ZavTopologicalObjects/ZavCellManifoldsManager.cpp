@@ -16,6 +16,7 @@
 #include "ZavHoxJournalList.h"
 #include "ZavMathKernel.h"
 #include "ZavMathTransformation.h"
+#include "ZavRiloFilletUtilities.h"
 
 ZavCellManifoldsManager::ZavCellManifoldsManager(ZavBody* output, const ZavListPtrZavBody& inputs, Follow follow)
     : _Output(output), _Inputs(inputs), _Follow(std::move(follow)) {}
@@ -269,7 +270,8 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
       continue;
     }
     if (!StillFits(*feature, images)) {
-      _NotUpToDate.Append(feature.get());
+      // The back of a wall only grew or shrank with it.
+      if (!ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet())) _NotUpToDate.Append(feature.get());
       for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) _Unknown.AppendIfAbsent(images[i]);
       continue;
     }

@@ -9,6 +9,7 @@
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldLocalRadius.h"
+#include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -20,6 +21,22 @@ void ZavRiloFilletUtilities::GetBoneFillets(const ZavListPtrZavDeclarativeManifo
                                             ZavListPtrZavBoneFillet& bones) {
   for (ZavDeclarativeManifold* feature : features)
     if (ZavBoneFillet* bone = feature ? feature->GetAsBoneFillet() : nullptr) bones.AppendIfAbsent(bone);
+}
+
+bool ZavRiloFilletUtilities::IsBackOfWall(const ZavBoneFillet* bone) {
+  constexpr int Tritangent = 2;
+  constexpr double SidesMeet = 10 * ZavDegreeToRadian;
+  if (!bone || bone->GetKind() != Tritangent) return false;
+  ZavListPtrZavCellManifold sides[2];
+  bone->GetSupports(sides[0], sides[1]);
+  ZavMathAxis axes[2];
+  for (const int side : {0, 1}) {
+    ZavListPtrZavFace faces;
+    for (const ZavCellManifold* manifold : sides[side]) manifold->GetFaces(faces);
+    if (faces.IsEmpty() || !faces[1]->GetSurface()->IsPlane() || !faces[1]->GetSurface()->GetAxisSystem(axes[side]))
+      return false;
+  }
+  return axes[0].GetThirdDirection().IsParallel(axes[1].GetThirdDirection(), SidesMeet);
 }
 
 void ZavRiloFilletUtilities::GetJointFillets(const ZavListPtrZavDeclarativeManifold& features,

@@ -62,7 +62,7 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
   }
 
   void Reach(ZavDeclarativeManifold* feature) {
-    if (!_Seen.insert(feature).second) return;
+    if (ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet()) || !_Seen.insert(feature).second) return;
     ZavListPtrZavFace faces;
     feature->GetFaces(faces);
     const bool restricted = limited && !faces.Intersection(restrictions).IsEmpty();

@@ -1,6 +1,7 @@
 #include "ZavRecognizers.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "ChamferFeaturesKernel.h"
@@ -55,6 +56,7 @@ class FilletDeclarer : Declarer {
   void Declare() {
     for (size_t i = 0; i < _Fillets.ribbons.size(); ++i) Declare(_Fillets.ribbons[i], static_cast<int>(i));
     for (const Joint& joint : _Fillets.joints) Declare(joint);
+    DeclareBacksOfRibs();
   }
 
  private:
@@ -79,6 +81,7 @@ class FilletDeclarer : Declarer {
     for (int bone : ribbon.bones) {
       definition.firstSupports.AppendIfAbsent(ManifoldsOf(_Fillets.bones[bone].supports[0]));
       definition.secondSupports.AppendIfAbsent(ManifoldsOf(_Fillets.bones[bone].supports[1]));
+      if (_Fillets.bones[bone].full) definition.kind = 2;
     }
     for (const auto& [later, earlier] : _Fillets.over)
       if (later == index) definition.over.AppendIfAbsent(OwnManifolds(_Fillets.ribbons[earlier]));
@@ -88,6 +91,35 @@ class FilletDeclarer : Declarer {
       definition.localRadii.push_back(
           {position, radius,
            ZavRiloFilletUtilities::GetPointAlong(TrackOf(ribbon), FromKernel(ribbon.start), position)});
+    _Live.AddDeclarativeManifold(std::make_shared<ZavBoneFillet>(Factory(), 0, own, std::move(definition)));
+  }
+
+  // Slots, and bosses with two round ends, are shapes of their own.
+  void DeclareBacksOfRibs() {
+    std::unordered_map<const ZavCellManifold*, int> nbRounds;  // beside each wall
+    const auto sidesOf = [&](const Bone& round) {
+      ZavListPtrZavCellManifold sides = ManifoldsOf(round.supports[0]);
+      sides.Append(ManifoldsOf(round.supports[1]));
+      return sides;
+    };
+    for (const Bone& round : _Fillets.fullRounds)
+      for (const ZavCellManifold* side : sidesOf(round)) ++nbRounds[side];
+    for (const Bone& round : _Fillets.fullRounds) {
+      const ZavListPtrZavCellManifold sides = sidesOf(round);
+      const auto isAlone = [&](const ZavCellManifold* side) { return nbRounds[side] == 1; };
+      if (round.convex && std::all_of(sides.begin(), sides.end(), isAlone)) Declare(round);
+    }
+  }
+
+  void Declare(const Bone& round) {
+    const ZavListPtrZavCellManifold own = Free(ManifoldsOf(round.faces));
+    if (own.IsEmpty() || (_Limits && !_Limits->GetFilletRadius().Contains(round.radius, LengthTolerance))) return;
+    ZavBoneFillet::Definition definition;
+    definition.firstSupports = ManifoldsOf(round.supports[0]);
+    definition.secondSupports = ManifoldsOf(round.supports[1]);
+    definition.radius = round.radius;
+    definition.kind = 2;
+    definition.convexity = 1;
     _Live.AddDeclarativeManifold(std::make_shared<ZavBoneFillet>(Factory(), 0, own, std::move(definition)));
   }
 

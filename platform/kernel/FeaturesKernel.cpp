@@ -22,6 +22,7 @@ namespace {
 constexpr double Pi = std::numbers::pi;
 constexpr double BlendAngle = 2 * SmoothAngle;  // free-form blends meet their supports less exactly than simple ones
 constexpr double SameRadius = 0.01;             // relative
+constexpr double SteepestDraft = Pi / 18;       // of the sides of a rib
 
 // The parameter along which a face is bent in arcs of the rolling ball.
 enum class Section : char { None, U, V };
@@ -241,6 +242,7 @@ void FilletRecogniser::FindBones() {
       if (sweep < Pi + BlendAngle) _Found.fullRounds.push_back(std::move(*bone));
       continue;
     }
+    bone->full = sweep > Pi - 2 * SteepestDraft;
     for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
     _Found.bones.push_back(std::move(*bone));
   }

@@ -86,6 +86,7 @@ TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
   const EdgeAt top{50, 0, 40}, upright{0, 0, 20};
   ZavBody* chain = scene.Filleted(scene.Filleted(block, {upright}, 10), {top, {0, 30, 40}, {3, 3, 40}}, 3);
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
+  ZavBody* rib = scene.Joined(scene.Block(50, 4, 30), scene.Cylinder(50, 2, 2, 30));
   const ZavMathTransformation out = By(0, -10, 0), up = By(0, 0, 10);
   const struct {
     const char* name;
@@ -107,6 +108,7 @@ TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
        {"corner", "fillet 5", "fillet 5", "fillet 5"}},
       {"chain over a fillet", chain, {50, 0, 10}, out, 278823.575, 10, {"fillet 10", "fillet 3"}},
       {"hole", plate, {30, 30, 5}, By(5, 0, 0), 58429.204, 10, {}},
+      {"round back of a rib", rib, {25, 4, 15}, By(0, 2, 0), 9424.115, 6, {"fillet 3"}},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);

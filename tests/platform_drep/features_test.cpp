@@ -70,6 +70,18 @@ TEST_F(Features, TheFilletThatRunsOverAnotherIsTheLaterOne) {
   EXPECT_FALSE(five->WasBuiltAfter(three));
 }
 
+TEST_F(Features, TheRoundBackOfARibIsAFilletButNotTheEndsOfABossOrSlot) {
+  ZavBody* rib = scene.Joined(scene.Block(50, 4, 30), scene.Cylinder(50, 2, 2, 30));
+  const ZavBoneFillet* back = scene.FilletAt(scene.Recognised(rib), {52, 2, 15});
+  ASSERT_NE(back, nullptr);
+  EXPECT_EQ(back->GetKind(), 2);
+  EXPECT_NEAR(back->GetRadius(), 2, 1e-9);
+  ZavBody* boss = scene.Joined(rib, scene.Cylinder(0, 2, 2, 30));
+  EXPECT_EQ(scene.FilletAt(scene.Recognised(boss), {52, 2, 15}), nullptr);
+  ZavBody* slot = scene.Cut(scene.Block({-10, -10, 0}, {60, 20, 30}), boss);
+  EXPECT_EQ(scene.FilletAt(scene.Recognised(slot), {52, 2, 15}), nullptr);
+}
+
 TEST_F(Features, HalvesOfAHoleAreOneManifold) {
   ZavBody* body = scene.Recognised(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}}));
   const ZavLiveBody* live = body->GetLiveBody();

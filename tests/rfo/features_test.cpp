@@ -28,21 +28,10 @@ class RibbonFeatures : public testing::Test {
     return *model;
   }
 
-  // A wall with a thin rib whose end is one full round, declared as the fillet between its sides.
+  // A wall with a thin rib whose back is one full round.
   ZavBody* WallWithRib() {
     ZavBody* wall = scene.Joined(scene.Block(10, 60, 60), scene.Block({5, 28, 15}, {40, 32, 45}));
-    ZavBody* body =
-        scene.Recognised(scene.Filleted(scene.Joined(wall, scene.Cylinder(40, 30, 2, 30, 15)), {{5, 0, 60}}, 3));
-    ZavLiveBody* live = body->GetLiveBody();
-    ZavBoneFillet::Definition definition;
-    definition.firstSupports.Append(live->GetCellManifold(FaceAt(body, {25, 28, 30})));
-    definition.secondSupports.Append(live->GetCellManifold(FaceAt(body, {25, 32, 30})));
-    definition.radius = 2, definition.kind = 2, definition.convexity = 1;
-    ZavCellManifold* round = live->GetCellManifold(FaceAt(body, {42, 30, 30}));
-    if (ZavDeclarativeManifold* before = round->GetDeclarativeManifold()) live->RemoveDeclarativeManifold(before);
-    live->AddDeclarativeManifold(
-        std::make_shared<ZavBoneFillet>(&scene.factory, 0, ZavListPtrZavCellManifold{round}, definition));
-    return body;
+    return scene.Recognised(scene.Filleted(scene.Joined(wall, scene.Cylinder(40, 30, 2, 30, 15)), {{5, 0, 60}}, 3));
   }
 
   RecognisedScene scene;

@@ -144,6 +144,15 @@ TEST_F(FilletOrder, ARoundThatLiesOverOthersComesFirst) {
   EXPECT_NEAR(Volume(body), 240000 - 40 * 4 * 2, 0.01);
 }
 
+TEST_F(FilletOrder, TheRoundBackOfARibComesLast) {
+  ZavBody* corner = scene.Joined(scene.Block(10, 60, 60), scene.Block(60, 60, 15));
+  ZavBody* rib = scene.Joined(scene.Block({5, 28, 12}, {40, 32, 45}), scene.Cylinder(40, 30, 2, 33, 12));
+  ZavBody* body = scene.Filleted(scene.Joined(corner, rib), {{25, 28, 15}, {10, 28, 30}, {10, 32, 30}}, 1);
+  body = scene.Recognised(scene.Filleted(body, {{60, 0, 7}}, 3));
+  EXPECT_EQ(Next(body), (Radii{1, 1, 1, 3}));
+  EXPECT_EQ(Next(WithoutNext(body)), (Radii{2}));
+}
+
 TEST_F(FilletOrder, ARecordRunsAgain) {
   ZavBody* body = scene.Recognised(scene.Filleted(scene.Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3));
   const auto order = Order(body, AllFillets(body));

@@ -6,6 +6,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
@@ -85,8 +86,9 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
   const FaceList* list = ZavfynAlgoElt::Next<FaceList>(_Context->GetFaceLists(), nullptr);
   if (list->kind == FaceList::Transformation && list->transformation.IsIdentity()) return;
   const auto isFeature = [&](const ZavFace* face) {
-    const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
-    return feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_BoneChamfer));
+    ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+    return feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_BoneChamfer)) &&
+           !ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet());
   };
   const ZavListPtrZavFace& faces = GetInputFacesToModify();
   if (faces.IsEmpty() || !std::all_of(faces.begin(), faces.end(), isFeature)) return;
