@@ -24,9 +24,12 @@
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 #include <algorithm>
 #include <optional>
+#include <unordered_map>
 
 #include "CrashGuard.h"
 #include "NormalFormKernel.h"
@@ -303,6 +306,40 @@ KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance) {
     };
     return OutcomeOf(skins, SolidIfClosed(sewn), {modified, [](auto&) { return TopTools_ListOfShape(); }});
   });
+}
+
+// Every edge lies between two faces that run along it in opposite senses.
+static bool Closes(const TopoDS_Shape& shell) {
+  std::unordered_map<const TopoDS_TShape*, std::pair<int, int>> uses;  // forward and reversed
+  for (TopExp_Explorer edge(shell, TopAbs_EDGE); edge.More(); edge.Next()) {
+    if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
+    auto& [forward, reversed] = uses[edge.Current().TShape().get()];
+    ++(edge.Current().Orientation() == TopAbs_REVERSED ? reversed : forward);
+  }
+  return std::all_of(uses.begin(), uses.end(), [](const auto& use) { return use.second == std::pair(1, 1); });
+}
+
+KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells, bool solid) {
+  KernelResult result;
+  if (shells.empty()) return result;
+  TopoDS_Solid whole;
+  TopoDS_Compound skins;
+  if (solid)
+    BRep_Builder().MakeSolid(whole), result.shape = whole;
+  else
+    BRep_Builder().MakeCompound(skins), result.shape = skins;
+  int outer = 0;
+  for (const std::vector<TopoDS_Shape>& faces : shells) {
+    TopoDS_Shell shell;
+    BRep_Builder().MakeShell(shell);
+    for (const TopoDS_Shape& face : faces) BRep_Builder().Add(shell, face);
+    if (solid && !Closes(shell)) throw KernelFailure("the faces do not close a solid", {faces.front()});
+    shell.Closed(solid || BRep_Tool::IsClosed(shell));
+    if (solid && shells.size() > 1) outer += MeasureVolume(shell).amount > 0;
+    BRep_Builder().Add(result.shape, shell);
+  }
+  if (solid && shells.size() > 1 && outer != 1) throw KernelFailure("the faces close more than one solid");
+  return result;
 }
 
 KernelResult CloseShell(const TopoDS_Shape& skin) {

@@ -27,6 +27,9 @@ SplitPieces SplitBySkin(const TopoDS_Shape& solid, const TopoDS_Shape& skin);
 // Joins faces and skins along coincident borders; a closed outcome becomes a solid.
 KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance = 1e-3);
 
+// Shells of faces that share their edges already, as skins or as the borders of one solid. The faces stay the same objects.
+KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells, bool solid);
+
 // One body out of solids that touch or cross, without walls and seams between them.
 KernelResult Join(const std::vector<TopoDS_Shape>& solids);
 
