@@ -37,6 +37,8 @@ bool IsClosedEdge(const TopoDS_Edge& edge) {
 
 // Whether an edge lies twice on the face.
 bool HasSeam(const TopoDS_Face& face) {
+  TopLoc_Location place;
+  if (BRep_Tool::Surface(face, place)->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
   TopTools_MapOfShape seen;
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
     if (!seen.Add(edge.Current())) return true;
