@@ -199,11 +199,13 @@ class PatternEdit : public SingleDomainEdit {
   }
 };
 
-// Their common reference cannot be edited yet, and one alone must not break away unnoticed.
+// Nobody builds the others again yet, and one alone must not break away unnoticed.
 TEST_F(PatternEdit, OneInstanceIsNotEditedAlone) {
   ZavBody* body = Bosses(ZavPatternBuilding_Created);
   FaceMover boss(&scene.factory, scene.topData, body, {FaceAt(body, {45, 25, 45})}, {0, 0, 2});
-  EXPECT_THROW(boss.Run(), ZavError);
+  EXPECT_NE(boss.Run(), 0);
+  EXPECT_EQ(boss.GetResult(), nullptr);
+  EXPECT_NE(boss.impl.GetLiveInfra().GetLastError(), nullptr);
   EXPECT_TRUE(boss.impl.SomePatternToRedo());
 
   FaceMover base(&scene.factory, scene.topData, body, {FaceAt(body, {50, 30, 0})}, {0, 0, -10});

@@ -335,8 +335,15 @@ class RibbonsOnPatterns : public Ribbons {
 TEST_F(RibbonsOnPatterns, OneInstanceIsNotChangedAlone) {
   for (const auto kind : {ZavPatternBuilding_Created, ZavPatternBuilding_Iso}) {
     ZavBody* body = Bosses(kind);
-    EXPECT_THROW(Fillet(body, {{{15, 20, 50}, 1}})->Run(), ZavError);
-    EXPECT_THROW(Chamfer(body, {EdgeNear(body, {15, 20, 50})}, 1, 1)->Run(), ZavError);
+    const auto refuses = [](ZavRiloShapeOperator& op) {
+      try {
+        return op.Run() != 0 && !op.GetResult() && InfraOf(op).GetLastError();
+      } catch (const ZavError&) {
+        return true;
+      }
+    };
+    EXPECT_TRUE(refuses(*Fillet(body, {{{15, 20, 50}, 1}})));
+    EXPECT_TRUE(refuses(*Chamfer(body, {EdgeNear(body, {15, 20, 50})}, 1, 1)));
     EXPECT_EQ(Fillet(body, {{{100, 0, 20}, 5}})->Run(), 0);
   }
 }

@@ -270,7 +270,8 @@ TEST_F(SingleEraseFace, OneInstanceOfAPatternGoesAsAWhole) {
   ASSERT_EQ(whole->Run(), 0) << ErrorOf(*whole);
   EXPECT_NEAR(Volume(whole->GetResult()), 241000, 0.01);
   const auto part = Erase(body, {{45, 25, 45}});
-  EXPECT_THROW(part->Run(), ZavError);
+  EXPECT_NE(part->Run(), 0);
+  EXPECT_EQ(part->GetResult(), nullptr);
 
   const auto pattern = std::move(ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()[0]);
   ZavBody* copy = nullptr;

@@ -266,6 +266,7 @@ void ZavRiloShapeSingleModifyFaceImpl::UpdatePatternFollower() {
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::UpdateSpecificFollowers() {
+  // An instance that changed alone would break the pattern.
   for (ZavfynPatternRefFollower* each : EditedPatterns(*_SingleModifyContext))
-    each->UpdatePatternFollowers(_ResultBeforeRedoFeature);
+    if (!each->UpdatePatternFollowers(_ResultBeforeRedoFeature)) throw ZavInternalError("TopOpIntNotImplemented");
 }
