@@ -2,8 +2,8 @@
 #include "ZavBodyOperator.h"
 
 // A wire beside the only wire of a body, at a distance on the surface of the support; that goes on beyond its borders.
-// Positive distances lie to the left, seen from where the normal of the support's first surface points to. A support with
-// several surfaces is refused.
+// Positive distances lie to the left, seen from where the normal of the support's first surface points to. A support
+// with several surfaces is refused.
 class ZavTopParallel : public ZavBodyOperator {
  public:
   ZavTopParallel(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* wire, const ZavListPtrZavFace& support,

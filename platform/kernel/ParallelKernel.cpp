@@ -25,15 +25,17 @@ struct Beside {
   TopoDS_Vertex start = {}, end = {};
 };
 
-gp_Pnt StartOf(const CurvePiece& piece) { return piece.curve->Value(piece.first); }
-gp_Pnt EndOf(const CurvePiece& piece) { return piece.curve->Value(piece.last); }
+gp_Pnt StartOf(const CurvePiece& piece) {
+  return piece.curve->Value(piece.first);
+}
+gp_Pnt EndOf(const CurvePiece& piece) {
+  return piece.curve->Value(piece.last);
+}
 
 class Parallel {
  public:
   Parallel(const TopoDS_Face& support, double distance)
-      : _Sheet(BRep_Tool::Surface(support)),
-        _Turn(distance < 0 ? -1 : 1),
-        _Distance(std::abs(distance)) {}
+      : _Sheet(BRep_Tool::Surface(support)), _Turn(distance < 0 ? -1 : 1), _Distance(std::abs(distance)) {}
 
   CurvePiece Along(const TopoDS_Edge& edge) const {
     const BRepAdaptor_Curve curve(edge);
@@ -91,7 +93,7 @@ class Parallel {
   }
 
   static double ParameterOf(const Beside& of, const gp_Pnt& point, double near) {
-    const Handle(Geom_Curve) & curve = of.piece.curve;
+    const Handle(Geom_Curve)& curve = of.piece.curve;
     if (auto line = Handle(Geom_Line)::DownCast(curve)) return ElCLib::Parameter(line->Lin(), point);
     if (auto circle = Handle(Geom_Circle)::DownCast(curve)) {
       const double found = ElCLib::Parameter(circle->Circ(), point), period = curve->Period();

@@ -56,8 +56,7 @@ TEST_F(ParallelInputs, FacesAreCopiedOutOfTheSolidAndIntoIt) {
   EXPECT_EQ(input.CreateInvertedExtract(), S_FALSE);
   const ZavPersistentBody* result = input.ComputeParallelResult(true);
   ASSERT_TRUE(result);
-  EXPECT_THAT(HeightsOf(result->GetBody()),
-              testing::Pointwise(testing::DoubleNear(0.01), {41.5, 43., 38.5, 37.}));
+  EXPECT_THAT(HeightsOf(result->GetBody()), testing::Pointwise(testing::DoubleNear(0.01), {41.5, 43., 38.5, 37.}));
   EXPECT_NEAR(Area(result->GetBody()), 4 * 6000, 0.01);
 }
 
@@ -69,8 +68,12 @@ TEST_F(ParallelInputs, CurvesRunInsideTheirFaceWhateverWayTheyAreGiven) {
     int loop;
     double offset, length;
   };
-  for (const Case& each : {Case{1, 5, 2 * (90 + 50)}, {1, -5, 2 * (110 + 70)}, {2, 5, 2 * M_PI * 15},
-                           {2, -4, 2 * M_PI * 6}, {1, 35, 0}, {2, -12, 0}}) {
+  for (const Case& each : {Case{1, 5, 2 * (90 + 50)},
+                           {1, -5, 2 * (110 + 70)},
+                           {2, 5, 2 * M_PI * 15},
+                           {2, -4, 2 * M_PI * 6},
+                           {1, 35, 0},
+                           {2, -12, 0}}) {
     SCOPED_TRACE(each.offset);
     ZavListPtrZavEdge edges;
     plate->GetLoopEdges(each.loop, edges);

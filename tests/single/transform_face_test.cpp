@@ -7,9 +7,11 @@
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavMathStream.h"
+#include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynProjectPilot.h"
 
 namespace {
 
@@ -238,4 +240,44 @@ TEST_F(SingleTransformFace, AMoveThatLeavesNoSolidIsRefused) {
   auto op = Move(scene.Block(100, 60, 40), {50, 30, 40}, Up(-50));
   EXPECT_NE(op->Run(), 0);
   EXPECT_EQ(op->GetResult(), nullptr);
+}
+
+TEST_F(SingleTransformFace, EditsOfAZoneAloneGiveTheSameBody) {
+  ZavBody* plate = scene.Joined(scene.Block(200, 100, 20), scene.Block({90, 40, 20}, {110, 60, 30}));
+  ZavBody* round = scene.Filleted(plate, {{90, 50, 30}, {110, 50, 30}, {100, 40, 30}, {100, 60, 30}}, 2);
+  const std::unique_ptr<ZavBRepToDRepOperator> recognise(
+      ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, round));
+  ASSERT_EQ(recognise->Run(), 0);
+  round = recognise->GetResult();
+  struct Case {
+    ZavBody* body;
+    ZavMathPoint face;
+    ZavMathVector by;
+    bool local;  // what reaches out of its zone is done on the whole body
+  };
+  for (const Case& each : {Case{plate, {100, 50, 30}, {0, 0, 5}, true}, Case{plate, {110, 50, 25}, {5, 0, 0}, false},
+                           Case{round, {100, 50, 30}, {0, 0, 5}, true}, Case{round, {110, 50, 25}, {5, 0, 0}, false}}) {
+    SCOPED_TRACE(testing::Message() << FaceCount(each.body) << " faces, from x = " << each.face.GetX());
+    auto whole = Move(each.body, each.face, ZavMathTransformation(each.by));
+    auto part = Move(each.body, each.face, ZavMathTransformation(each.by));
+    const auto& pipeline = dynamic_cast<ZavRiloShapeSingleTransformFaceImpl&>(*part->GetPersistentOperatorImpl());
+    const auto runBoth = [&] {
+      ASSERT_EQ(whole->Run(), 0);
+      const auto local = ZavScopedSwitch::Level(29, -14);
+      ASSERT_EQ(part->Run(), 0);
+      EXPECT_NEAR(Volume(part->GetResult()), Volume(whole->GetResult()), 0.01);
+      EXPECT_EQ(FaceCount(part->GetResult()), FaceCount(whole->GetResult()));
+      EXPECT_TRUE(IsValid(part->GetResult()));
+    };
+    runBoth();
+    EXPECT_EQ(pipeline.IsLocalBuild(), each.local);
+    for (auto* op : {whole.get(), part.get()}) op->SetMathTransformation(ZavMathTransformation(each.by * 2));
+    runBoth();
+    EXPECT_EQ(pipeline.IsLocalBuild(), each.local);
+    ZavRiloShapeRunOptions last;
+    last.SetLastRun(true);
+    for (auto* op : {whole.get(), part.get()}) op->SetRunOptions(&last);
+    runBoth();
+    EXPECT_FALSE(pipeline.IsLocalBuild());
+  }
 }

@@ -31,7 +31,7 @@ class ZavfynParallelInputData : public ZavfynStreamableAlgoElt {
 
   // Take the cells out of the input body, once: S_OK, then S_FALSE; E_FAIL for cells of the other kind, and for edges
   // that are not one wire.
-  HRESULT CreateInvertedExtract();    // faces, with their normals out of a solid
+  HRESULT CreateInvertedExtract();     // faces, with their normals out of a solid
   HRESULT CreateExtractedCurveBody();  // edges
   ZavPersistentBody* GetExtractedPersistentBody() const { return _Extract; }
 

@@ -8,6 +8,7 @@
 #include "ZavfynRemoveFeatureSettings.h"
 
 class ZavCellManifoldPatternNavigator;
+class ZavfynLocalBuildServices;
 class ZavfynSingleModifyFaceContext;
 class ZavMathBox;
 class ZavMathTransformation;
@@ -93,6 +94,10 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavfynLocalBuildStatus GetLocalBuild() const { return _LocalBuild; }
   void SetLocalBuild(ZavfynLocalBuildStatus status) { _LocalBuild = status; }
   bool IsLocalBuild() const { return _LocalBuild != ZavfynLocalBuildStatus_Global; }
+  ZavfynLocalBuildServices& GetLocalBuildServices();  // made when missing
+  ZavfynLocalBuildServices* GetIfExistLocalBuildServices() const { return _LocalBuildServices.get(); }
+  // Until the zone is part of the whole again, it is all there is.
+  void GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const override;
   bool ThisRunIsLocal() const override { return IsLocalBuild(); }
 
   // --- Which operator it is ----------------------------------------------------------------------------------------
@@ -199,6 +204,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   }
 
   // --- For derived operators ---------------------------------------------------------------------------------------
+  bool HasLocalBuildFailed() const { return _LocalBuildFailed; }
+  void LeaveLocalBuild();  // the next pass starts over, on the whole body
   int RunRemoveFeature();
   bool IsBestResultRequired(int step);
   void CreatePersistentFacesList(const ZavListPtrZavFace& faces, ZavListPtrZavPersistentFace& persistentFaces) const;
@@ -212,7 +219,9 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   enum class FurtherRemoval { None, Asked, Failed };
 
   int RunSingleModifiy();
+  int RunAllIterations();
   int RunOneIteration();
+  bool JoinWithRest(ZavPersistentBody*& result);
   int RunOwnModification();
   int RunFirstPassZavRiloShapeOperator();
   int RunFirstPassCommunPart();
@@ -261,6 +270,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavfynLocalBuildStatus _LocalBuild = ZavfynLocalBuildStatus_Global;
   ZavfynRemoveFeatureSettings _RemoveFeatureSettings;
   std::unique_ptr<ZavfynSingleModifyFaceContext> _SingleModifyContext;
+  std::unique_ptr<ZavfynLocalBuildServices> _LocalBuildServices;
+  bool _LocalBuildFailed = false;
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _OptionalDMAgents;
 
   std::vector<ZavListPtrZavFace> _FacesToModifyGroups;

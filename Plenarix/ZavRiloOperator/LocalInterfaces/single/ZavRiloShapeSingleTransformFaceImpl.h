@@ -37,7 +37,9 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;
 
  protected:
+  void CheckBeforeRun() override;
   void TreatmentBeforeRemoveFeature() override;
+  ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature() override;
   void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) override;
   int RunFirstPassSpecificPart() override;
   int RunAllPassZavRiloShapeOperator() override;
@@ -55,6 +57,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
              const ZavfynRevolPrismData& data);
   void RefuseMovesOfFeaturesAlone();
+  bool IsLocalBuildWanted() const;
   void KeepDraftsOfMovedFaces();
   void RepeatMovesOnPatterns();
   void ReadFaces(ZavMathStream& stream, short version);

@@ -10,7 +10,6 @@
 #include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeMathUtilities.h"
-#include "ZavRiloShapeSelectFaces.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynModifyFaceUtil.h"
@@ -85,8 +84,7 @@ void Services::CollectNeighbourFaces(const ZavBody* body, const Faces& faces, Fa
 ZavPersistentBody* Services::Extract(ZavPersistentBody* from, const Faces& faces) {
   ZavPersistentCellInfra* infra = GetPersistentCellInfra();
   ZavPersistentBody* extract = infra->CreateExtractPersistentBody(from, ZavListPtrZavCell(faces));
-  if (extract && from->GetBody()->GetLiveBody() &&
-      infra->CreateManifolds(extract, nullptr, _Context, {from}) != S_OK)
+  if (extract && from->GetBody()->GetLiveBody() && infra->CreateManifolds(extract, nullptr, _Context, {from}) != S_OK)
     infra->RemoveBody(extract);
   return extract;
 }
@@ -103,9 +101,7 @@ ZavPersistentBody* Services::CreateLocalResult(ZavPersistentBody* from, const Fa
   if (level == 18 && iso) {
     zone = selected;
   } else if (level == 1) {
-    // The only mode that spreads over the whole neighbourhood of an edit.
-    if (ZavRiloShapeSelectFaces(body, selected, static_cast<ZavRiloShapeSelectFacePropagateMode>(27), zone) != S_OK)
-      ZAV_THROW(InvalidInternalData);
+    throw ZavInternalError("TopOpIntNotImplemented");
   } else if (level <= 15) {
     CollectNeighbourFaces(body, selected, zone);
   } else if (level == 16) {
@@ -161,7 +157,8 @@ void Services::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBod
 ZavPersistentBody* Services::CreateGlobalResult(ZavPersistentBody* edited,
                                                 std::unique_ptr<ZavHoxJournalList>& journal) {
   if (GetLevel() == 0) ZAV_THROW(InvalidInternalData);
-  const ZavBody *input = GetBodyWithCheck(_Input), *local = GetBodyWithCheck(edited);
+  const ZavBody* input = GetBodyWithCheck(_Input);
+  GetBodyWithCheck(edited);
   ZavPersistentCellInfra* infra = GetPersistentCellInfra();
   const SilentChecks silent(*this);
   ZavPersistentBody* result = nullptr;
@@ -173,13 +170,14 @@ ZavPersistentBody* Services::CreateGlobalResult(ZavPersistentBody* edited,
   }
   if (!result) return nullptr;
 
-  if (input->GetLiveBody()) {
-    ZavListPtrZavPersistentBody references{_Input};
-    if (local->GetLiveBody()) references.Append(edited);
-    if (infra->CreateManifolds(result, nullptr, _Context, references) != S_OK) {
-      infra->RemoveBody(result);
-      return nullptr;
-    }
+  // Sewing leaves a gap where the border has moved.
+  if (result->GetBody()->IsVolumic() != input->IsVolumic() || result->GetBody()->IsMixedDimension()) {
+    infra->RemoveBody(result);
+    return nullptr;
+  }
+  if (input->GetLiveBody() && infra->CreateManifolds(result, nullptr, _Context, {_Input}) != S_OK) {
+    infra->RemoveBody(result);
+    return nullptr;
   }
   auto cells = std::make_unique<ZavHoxJournalList>(infra->GetSoftwareConfiguration());
   infra->FillHoxJournal(result, cells.get(), {_Input});

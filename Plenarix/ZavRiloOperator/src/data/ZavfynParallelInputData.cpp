@@ -84,8 +84,8 @@ ZavPersistentBody* Input::ComputeParallelResult(bool bothSides) {
   if (pieces.IsEmpty()) return nullptr;
   ZavPersistentBody* result = GetPersistentCellInfra()->CreateNewPersistentBodyByMergingPersistentBodyList(pieces);
   if (result)
-    ZavfynUtilDebug::PutNameOnBody(result->GetBody(), _Data.type == Faces ? "ThickBody#" + std::to_string(GetNumber())
-                                                                          : "ParaCrvBody");
+    ZavfynUtilDebug::PutNameOnBody(result->GetBody(),
+                                   _Data.type == Faces ? "ThickBody#" + std::to_string(GetNumber()) : "ParaCrvBody");
   return result;
 }
 

@@ -5,6 +5,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynLocalBuildServices.h"
 #include "ZavfynSingleModifyFaceContext.h"
 
 // --- Construction --------------------------------------------------------------------------------------------------
@@ -129,11 +130,48 @@ bool ZavRiloShapeSingleModifyFaceImpl::GetInputPersistentBodiesForResultBeforeRe
 void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(
     ZavListPtrZavPersistentBody& bodies) const {
   if (_InputPersistentBodyAfterRemove) bodies.AppendIfAbsent(_InputPersistentBodyAfterRemove);
+  if (IsLocalBuild() && _LocalBuildServices) _LocalBuildServices->GetPersistentBodiesNecessaryForNextRun(bodies);
   GetLiveInfra().GetPersistentBodiesFromFollowersForOperator(GetNumOperatorId(), bodies);
   ZavRiloShapeExtTopOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::CleanResultForMultiRun() {
   _ResultBeforeRedoFeature = _ResultAfterRedoFeature = nullptr;
+  if (_LocalBuildServices) _LocalBuildServices->ResetLocalBuildDone();
   ZavRiloShapeExtTopOperator::CleanResultForMultiRun();
+}
+
+// --- Local build ---------------------------------------------------------------------------------------------------
+
+ZavfynLocalBuildServices& ZavRiloShapeSingleModifyFaceImpl::GetLocalBuildServices() {
+  if (!_LocalBuildServices)
+    _LocalBuildServices =
+        std::make_unique<ZavfynLocalBuildServices>(GetInputPersistentBody(), &GetLiveContextWithCheck());
+  return *_LocalBuildServices;
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const {
+  if (IsLocalBuild() && _LocalBuildServices && !_LocalBuildServices->IsLocalBuildDone())
+    bodies = {_LocalBuildServices->GetLocalBuildPBody()};
+  else
+    ZavRiloShapeExtTopOperator::GetLocalInputPersistentBodyList(bodies);
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::LeaveLocalBuild() {
+  _LocalBuild = ZavfynLocalBuildStatus_Global;
+  _FirstPassPending = _FirstPassCommonPartPending = true;
+  _RemoveFeatureAgain = FurtherRemoval::None;
+  _PersistentFacesForNextRemoveFeature.RemoveAll();
+  _PersistentFacesAlreadyRemoved.RemoveAll();
+  _InputPersistentBodyAfterRemove = nullptr;
+  _RemoveFeatureLiveJournal.reset();
+  GetLiveInfra().CleanFollowersForOperator(GetNumOperatorId());
+}
+
+// The edited zone becomes a part of the whole body. False when it no longer fits.
+bool ZavRiloShapeSingleModifyFaceImpl::JoinWithRest(ZavPersistentBody*& result) {
+  if (!IsLocalBuild() || !result) return result != nullptr;
+  std::unique_ptr<ZavHoxJournalList> journal;
+  result = GetLocalBuildServices().CreateGlobalResult(result, journal);
+  return result != nullptr;
 }

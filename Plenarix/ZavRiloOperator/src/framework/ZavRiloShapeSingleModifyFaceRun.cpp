@@ -115,13 +115,29 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
   if (GetNumberOfRun() >= 2 && CleanAddRemoveDraftSecondaryDMs())
     _FirstPassPending = _FirstPassCommonPartPending = true;
 
-  int status = 0;
-  do status = RunOneIteration();
-  while (_RemoveFeatureAgain == FurtherRemoval::Asked);
+  int status = RunAllIterations();
+  if (status != 0 && IsLocalBuild()) {
+    LeaveLocalBuild();
+    _LocalBuildFailed = true;
+    GetLiveInfra().CleanLastError();
+    status = RunAllIterations();
+  }
 
   CleanAfterRedoFeature();
   UpdateTopologicalPatternReference();
   UpdatePersistentNamingOnResult();
+  return status;
+}
+
+int ZavRiloShapeSingleModifyFaceImpl::RunAllIterations() {
+  int status = 0;
+  try {
+    do status = RunOneIteration();
+    while (_RemoveFeatureAgain == FurtherRemoval::Asked);
+  } catch (const ZavError& error) {
+    if (error.IsInterruption() || !IsLocalBuild()) throw;
+    status = 1;  // the whole body may do better
+  }
   return status;
 }
 
@@ -396,6 +412,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::DescribeBody(ZavPersistentBody*& body,
 }
 
 int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
+  if (!JoinWithRest(_ResultAfterRedoFeature)) return 1;
   SetResultWithJournal(_ResultAfterRedoFeature);
   if (GetLiveBodyHox() && GetLiveInfra().IsPersistentBodyAlreadyLive(_ResultAfterRedoFeature)) {
     RunEditIsoPattern();
@@ -410,7 +427,7 @@ int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
 
 // The result of a run that does not put features back.
 int ZavRiloShapeSingleModifyFaceImpl::SetLastResult() {
-  if (!_ResultBeforeRedoFeature || !DescribeResultBeforeRedo()) return 1;
+  if (!_ResultBeforeRedoFeature || !DescribeResultBeforeRedo() || !JoinWithRest(_ResultBeforeRedoFeature)) return 1;
   _RemoveFeatureAgain = FurtherRemoval::None;
   SetResultWithJournal(_ResultBeforeRedoFeature);
   return 0;
