@@ -1,26 +1,48 @@
 #include "ZavTopParallel.h"
 
 #include <TopoDS.hxx>
+#include <algorithm>
 
 #include "OperatorKernel.h"
 #include "ParallelKernel.h"
 #include "ZavCellKernel.h"
 
+static bool HasOneSurface(const ZavListPtrZavFace& faces) {
+  return std::all_of(faces.begin(), faces.end(),
+                     [&](const ZavFace* face) { return face->GetSurface()->IsSameAs(faces[1]->GetSurface()); });
+}
+
+ZavFace* ZavTopParallel::GetSupportOf(const ZavEdge* edge, const ZavListPtrZavFace& support) {
+  if (support.IsEmpty()) return nullptr;
+  if (HasOneSurface(support)) return support[1];
+  ZavFace* found = nullptr;
+  for (ZavFace* face : support) {
+    if (face->GetLoopOf(edge) == 0) continue;
+    if (found) return nullptr;
+    found = face;
+  }
+  return found;
+}
+
 ZavBody* ZavTopParallel::Compute() {
   return ZavRunAlgorithm(*this, {_Wire}, "Parallel", "TopOpIntBadTopology", [&] {
-    const std::vector<TopoDS_Face> faces = ZavFacesOf(_Support);
-    if (faces.empty()) throw KernelFailure("there is no support");
-    for (const ZavFace* face : _Support)
-      if (!face->GetSurface()->IsSameAs(_Support[1]->GetSurface()))
-        throw KernelFailure("the support has more than one surface", {faces.begin(), faces.end()});
     const ZavDomain* wire = _Wire->GetNbDomains() == 1 ? _Wire->GetDomain(1) : nullptr;
     if (!wire || !wire->IsWire()) throw KernelFailure("there is not exactly one wire");
-    std::vector<TopoDS_Edge> edges;
+    const bool oneSurface = HasOneSurface(_Support);
+    std::vector<EdgeOnSupport> edges;
+    int firstSide = 0;
     for (int i = 1; i <= wire->GetNbCells(); ++i) {
-      const ZavCell* edge = wire->GetCell(i);
-      edges.push_back(TopoDS::Edge(
-          ZavShapeOf(*edge).Oriented(wire->GetOrientation(edge) == -1 ? TopAbs_REVERSED : TopAbs_FORWARD)));
+      const ZavEdge* edge = wire->GetCell(i)->GetAsEdge();
+      const ZavFace* support = GetSupportOf(edge, _Support);
+      const TopoDS_Edge shape = ZavEdgeOf(*edge);
+      if (!support) throw KernelFailure("an edge has not exactly one face to run on", {shape});
+      const short along = wire->GetOrientation(edge);
+      // From one surface to the next, the parallel keeps to the side of the faces.
+      const int side = oneSurface ? 1 : along * edge->GetOrientationOn(support);
+      if (firstSide == 0) firstSide = side;
+      edges.push_back({TopoDS::Edge(shape.Oriented(along == -1 ? TopAbs_REVERSED : TopAbs_FORWARD)),
+                       ZavFaceOf(*support), _Distance * firstSide * side});
     }
-    return ParallelWire(edges, faces.front(), _Distance);
+    return ParallelWire(edges);
   });
 }

@@ -1,14 +1,17 @@
 #pragma once
 #include "ZavBodyOperator.h"
 
-// A wire beside the only wire of a body, at a distance on the surface of the support; that goes on beyond its borders.
-// Positive distances lie to the left, seen from where the normal of the support's first surface points to. A support
-// with several surfaces is refused.
+// A wire beside the only wire of a body, at a distance on the surfaces of the support, which go on beyond their
+// borders. Positive distances lie to the left of the first edge, seen from where the normal of its surface points to.
+// Where the support has several surfaces, every edge must bound one of its faces, and no two.
 class ZavTopParallel : public ZavBodyOperator {
  public:
   ZavTopParallel(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* wire, const ZavListPtrZavFace& support,
                  double distance)
       : ZavBodyOperator(factory, data), _Wire(wire), _Support(support), _Distance(distance) {}
+
+  // The face that an edge's parallel runs on; null when that is not clear.
+  static ZavFace* GetSupportOf(const ZavEdge* edge, const ZavListPtrZavFace& support);
 
  protected:
   ZavBody* Compute() override;

@@ -86,7 +86,7 @@ TEST_F(ParallelInputs, CurvesRunInsideTheirFaceWhateverWayTheyAreGiven) {
   }
 }
 
-TEST_F(ParallelInputs, OneWireOnOneSurfaceIsNeeded) {
+TEST_F(ParallelInputs, OneWireOnAClearSupportIsNeeded) {
   StartOn(block);
   ZavEdge *front = EdgeNear(block, {50, 0, 40}), *back = EdgeNear(block, {50, 60, 40});
   EXPECT_EQ(Make({.edges = {front, back}, .offset = 1, .type = Input::Edges}).CreateExtractedCurveBody(), E_FAIL);
@@ -94,7 +94,21 @@ TEST_F(ParallelInputs, OneWireOnOneSurfaceIsNeeded) {
   EXPECT_EQ(input.SetSupportBody(block), 1);
   EXPECT_EQ(input.SetSupportBody(block), 0);
   ASSERT_EQ(input.CreateExtractedCurveBody(), S_OK);
-  EXPECT_EQ(input.ComputeParallelResult(false), nullptr) << "a support with corners";
+  EXPECT_EQ(input.ComputeParallelResult(false), nullptr) << "on the top or on the front?";
+}
+
+TEST_F(ParallelInputs, CurvesRunAroundCorners) {
+  StartOn(block);
+  ZavListPtrZavEdge rim;
+  top->GetLoopEdges(1, rim);
+  Input& input = Make({.edges = rim, .offset = 3, .type = Input::Edges});
+  input.SetSupportCells({FaceAt(block, {50, 0, 20}), FaceAt(block, {100, 30, 20}), FaceAt(block, {50, 60, 20}),
+                         FaceAt(block, {0, 30, 20})});
+  ASSERT_EQ(input.CreateExtractedCurveBody(), S_OK);
+  const ZavPersistentBody* result = input.ComputeParallelResult(true);
+  ASSERT_TRUE(result);
+  EXPECT_THAT(HeightsOf(result->GetBody()), testing::Pointwise(testing::DoubleNear(0.01), {37., 43.}));
+  EXPECT_NEAR(LengthOf(result->GetBody()), 2 * 320, 0.01);
 }
 
 TEST_F(ParallelInputs, RecordsAreReadBack) {

@@ -110,8 +110,9 @@ int Input::ComputeParallelSide() const {
   const ZavDomain* wire = _Extract->GetBody()->GetDomain(1);
   ZavCell* first = wire->IsWire() && wire->GetNbCells() ? wire->GetCell(1) : nullptr;
   const ZavEdge* edge = first ? first->GetAsEdge() : nullptr;
-  if (!edge || _SupportFaces.IsEmpty()) return 1;
-  const ZavSurface* support = _SupportFaces[1]->GetSurface();
+  const ZavFace* carrier = edge ? ZavTopParallel::GetSupportOf(edge, _SupportFaces) : nullptr;
+  if (!carrier) return 1;
+  const ZavSurface* support = carrier->GetSurface();
   const auto normalOf = [&](const ZavSurface* surface) {
     ZavSurParam at;
     ZavMathVector normal;
