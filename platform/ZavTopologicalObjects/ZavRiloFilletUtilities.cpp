@@ -9,7 +9,6 @@
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldLocalRadius.h"
-#include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -23,20 +22,23 @@ void ZavRiloFilletUtilities::GetBoneFillets(const ZavListPtrZavDeclarativeManifo
     if (ZavBoneFillet* bone = feature ? feature->GetAsBoneFillet() : nullptr) bones.AppendIfAbsent(bone);
 }
 
-bool ZavRiloFilletUtilities::IsBackOfWall(const ZavBoneFillet* bone) {
+bool ZavRiloFilletUtilities::IsBackOfWall(const ZavBoneFillet* bone, double greatestAngle) {
   constexpr int Tritangent = 2;
-  constexpr double SidesMeet = 10 * ZavDegreeToRadian;
   if (!bone || bone->GetKind() != Tritangent) return false;
-  ZavListPtrZavCellManifold sides[2];
-  bone->GetSupports(sides[0], sides[1]);
-  ZavMathAxis axes[2];
-  for (const int side : {0, 1}) {
+  ZavListPtrZavCellManifold sides, others;
+  bone->GetSupports(sides, others);
+  sides.Append(others);
+  std::vector<ZavMathDirection> normals;
+  for (const ZavCellManifold* side : sides) {
     ZavListPtrZavFace faces;
-    for (const ZavCellManifold* manifold : sides[side]) manifold->GetFaces(faces);
-    if (faces.IsEmpty() || !faces[1]->GetSurface()->IsPlane() || !faces[1]->GetSurface()->GetAxisSystem(axes[side]))
+    side->GetFaces(faces);
+    ZavMathAxis axis;
+    if (faces.IsEmpty() || !faces[1]->GetSurface()->IsPlane() || !faces[1]->GetSurface()->GetAxisSystem(axis))
       return false;
+    normals.push_back(axis.GetThirdDirection());
   }
-  return axes[0].GetThirdDirection().IsParallel(axes[1].GetThirdDirection(), SidesMeet);
+  return std::all_of(normals.begin(), normals.end(),
+                     [&](const auto& normal) { return normal.IsParallel(normals.front(), greatestAngle); });
 }
 
 void ZavRiloFilletUtilities::GetJointFillets(const ZavListPtrZavDeclarativeManifold& features,

@@ -242,7 +242,7 @@ void FilletRecogniser::FindBones() {
       if (sweep < Pi + BlendAngle) _Found.fullRounds.push_back(std::move(*bone));
       continue;
     }
-    bone->full = sweep > Pi - 2 * SteepestDraft;
+    bone->full = bone->convex && sweep > Pi - 2 * SteepestDraft;
     for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
     _Found.bones.push_back(std::move(*bone));
   }

@@ -79,7 +79,7 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
                                       const ZavPersistentBody& body) const;
   void FollowDataToNewBody(ZavPersistentBody* from, ZavPersistentBody* to);
   void UpdateParameterSecondaryDMs(ZavPersistentBody* from, ZavPersistentBody* to) const;
-  void SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass) const;
+  void SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass, ZavPersistentBody* body) const;
 
   // Fillets, one set after the other.
   bool DoSequentialRemoval(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);

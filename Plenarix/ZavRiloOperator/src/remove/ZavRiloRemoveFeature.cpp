@@ -128,7 +128,7 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
     const Kind kind = ChooseNextPass(remaining, pass);
     ZavPersistentBody* bared = nullptr;
     if (kind == Kind::None || !RemovePass(kind, pass, current, bared))
-      return SetErrorsOnUnremovedManifolds(remaining), false;
+      return SetErrorsOnUnremovedManifolds(remaining, current), false;
     if (bared) {
       remaining.Remove(pass);
       remaining.Append(postponed);
@@ -141,7 +141,8 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
       postponed.Append(pass);
     }
   }
-  if (!postponed.IsEmpty() && !settings.GetMinimumPropagation()) return SetErrorsOnUnremovedManifolds(postponed), false;
+  if (!postponed.IsEmpty() && !settings.GetMinimumPropagation())
+    return SetErrorsOnUnremovedManifolds(postponed, current), false;
   result = current;
   return true;
 }
@@ -271,15 +272,21 @@ void ZavRiloRemoveFeature::UpdateParameterSecondaryDMs(ZavPersistentBody* from, 
 
 // --- What is reported ----------------------------------------------------------------------------------------------
 
-void ZavRiloRemoveFeature::SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass) const {
+void ZavRiloRemoveFeature::SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass,
+                                                         ZavPersistentBody* body) const {
   if (settings.GetSimulationMode() || IsInterruptedAt(7002005)) return;
   Features features;
   ZavListPtrZavCellManifoldGroup groups;
   ZavRiloShapeUtilities::SortManifolds(pass, features, groups);
   const auto report = [&](const char* key, const ZavListPtrZavGeometry& unremoved) {
-    ZavListPtrZavCell cells;
+    ZavListPtrZavCell cells, known;
     ZavRiloShapeUtilities::GetCells(unremoved, cells);
-    if (!cells.IsEmpty()) GetLiveInfra().SetLastError(key, cells);
+    // The bodies on the way do not outlive the run: callers learn which cells of theirs it was.
+    ZavPersistentBody* input = GetInputPersistentBodyWithCheck();
+    if (body == input) known = cells;
+    for (ZavCell* cell : cells)
+      if (body != input) GetLiveInfra().GetCellImages(cell, body, input, known);
+    if (!cells.IsEmpty()) GetLiveInfra().SetLastError(key, known);
   };
   report("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", features);
   report("TopOpInLivePatternDirectEditOpe_ERR_8444", groups);

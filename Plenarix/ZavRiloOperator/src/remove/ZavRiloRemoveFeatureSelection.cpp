@@ -83,7 +83,7 @@ ZavCellManifoldGroup* ZavRiloRemoveFeature::GetGroupOfCellManifold(ZavCellManifo
   if (groups.IsEmpty()) return nullptr;
   ZavCellManifoldGroup* whole = GetEnglobingGroup(groups);
   if (whole && MovesWithEdits(*whole)) return nullptr;
-  if (!whole) SetErrorsOnUnremovedManifolds(groups);
+  if (!whole) SetErrorsOnUnremovedManifolds(groups, GetInputPersistentBodyWithCheck());
   return whole;
 }
 

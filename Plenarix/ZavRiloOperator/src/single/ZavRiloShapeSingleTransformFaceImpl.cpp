@@ -81,7 +81,8 @@ void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
   if (GetLiveBodyHox() && (options.duplicateMode || _Context->HasRevolPrism())) ThrowIfBelongsToOffsetGroup();
 }
 
-// A fillet or a chamfer has no place of its own: it goes where its neighbours are.
+// A fillet or a chamfer has no place of its own: it goes where its neighbours are. Only the round back of a wall can
+// slide between parallel sides.
 void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
   if (!live || _Context->GetFaceLists()->GetNbElts() != 1) return;
@@ -90,7 +91,7 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
   const auto isFeature = [&](const ZavFace* face) {
     ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
     return feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_BoneChamfer)) &&
-           !ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet());
+           !ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet(), ZavDegreeToRadian);
   };
   const ZavListPtrZavFace& faces = GetInputFacesToModify();
   if (faces.IsEmpty() || !std::all_of(faces.begin(), faces.end(), isFeature)) return;
