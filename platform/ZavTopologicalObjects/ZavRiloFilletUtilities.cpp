@@ -9,6 +9,7 @@
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldLocalRadius.h"
+#include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -22,9 +23,13 @@ void ZavRiloFilletUtilities::GetBoneFillets(const ZavListPtrZavDeclarativeManifo
     if (ZavBoneFillet* bone = feature ? feature->GetAsBoneFillet() : nullptr) bones.AppendIfAbsent(bone);
 }
 
-bool ZavRiloFilletUtilities::IsBackOfWall(const ZavBoneFillet* bone, double greatestAngle) {
+bool ZavRiloFilletUtilities::IsBackOfWall(const ZavBoneFillet* bone) {
   constexpr int Tritangent = 2;
-  if (!bone || bone->GetKind() != Tritangent) return false;
+  return bone && bone->GetKind() == Tritangent;
+}
+
+bool ZavRiloFilletUtilities::IsBackOfTaperedWall(const ZavBoneFillet* bone) {
+  if (!IsBackOfWall(bone)) return false;
   ZavListPtrZavCellManifold sides, others;
   bone->GetSupports(sides, others);
   sides.Append(others);
@@ -33,12 +38,11 @@ bool ZavRiloFilletUtilities::IsBackOfWall(const ZavBoneFillet* bone, double grea
     ZavListPtrZavFace faces;
     side->GetFaces(faces);
     ZavMathAxis axis;
-    if (faces.IsEmpty() || !faces[1]->GetSurface()->IsPlane() || !faces[1]->GetSurface()->GetAxisSystem(axis))
-      return false;
-    normals.push_back(axis.GetThirdDirection());
+    if (!faces.IsEmpty() && faces[1]->GetSurface()->IsPlane() && faces[1]->GetSurface()->GetAxisSystem(axis))
+      normals.push_back(axis.GetThirdDirection());
   }
-  return std::all_of(normals.begin(), normals.end(),
-                     [&](const auto& normal) { return normal.IsParallel(normals.front(), greatestAngle); });
+  return std::any_of(normals.begin(), normals.end(),
+                     [&](const auto& normal) { return !normal.IsParallel(normals.front(), ZavDegreeToRadian); });
 }
 
 void ZavRiloFilletUtilities::GetJointFillets(const ZavListPtrZavDeclarativeManifold& features,

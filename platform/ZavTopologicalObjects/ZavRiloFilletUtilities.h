@@ -3,7 +3,6 @@
 #include "SharedPtr.h"
 #include "ZavListPtrTypes.h"
 #include "ZavManifold.h"
-#include "ZavMathConstants.h"
 
 #include <vector>
 
@@ -27,7 +26,8 @@ class ZavRiloFilletUtilities {
   static void GetBoneFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavBoneFillet& bones);
   static void GetJointFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavJointFillet& joints);
   // Whether it is the round back of a wall. The sides meet far away or never, so it follows them instead of coming off.
-  static bool IsBackOfWall(const ZavBoneFillet* bone, double greatestAngle = ZavMathPI / 2);
+  static bool IsBackOfWall(const ZavBoneFillet* bone);
+  static bool IsBackOfTaperedWall(const ZavBoneFillet* bone);  // it cannot slide between the sides either
   static bool IsFilletBoneConstant(const ZavBoneFillet* bone) { return bone && bone->IsConstant(); }
   // 0 when it has one radius, which both receive; otherwise the least and the greatest one.
   static int GetRadius(const ZavBoneFillet* bone, double& least, double& greatest, int& radiusType, int& sectionType,

@@ -81,7 +81,7 @@ class FilletDeclarer : Declarer {
     for (int bone : ribbon.bones) {
       definition.firstSupports.AppendIfAbsent(ManifoldsOf(_Fillets.bones[bone].supports[0]));
       definition.secondSupports.AppendIfAbsent(ManifoldsOf(_Fillets.bones[bone].supports[1]));
-      if (_Fillets.bones[bone].full) definition.kind = 2;
+      if (_Fillets.bones[bone].backOfRib) definition.kind = 2;
     }
     for (const auto& [later, earlier] : _Fillets.over)
       if (later == index) definition.over.AppendIfAbsent(OwnManifolds(_Fillets.ribbons[earlier]));
@@ -107,7 +107,7 @@ class FilletDeclarer : Declarer {
     for (const Bone& round : _Fillets.fullRounds) {
       const ZavListPtrZavCellManifold sides = sidesOf(round);
       const auto isAlone = [&](const ZavCellManifold* side) { return nbRounds[side] == 1; };
-      if (round.convex && std::all_of(sides.begin(), sides.end(), isAlone)) Declare(round);
+      if (round.backOfRib && std::all_of(sides.begin(), sides.end(), isAlone)) Declare(round);
     }
   }
 

@@ -217,6 +217,11 @@ bool FilletRecogniser::RestsOn(int face, int link, int support) const {
   return own * other <= 0 || std::abs(other) < std::abs(own) * (1 + SameRadius);
 }
 
+static bool IsFlat(const std::vector<TopoDS_Face>& faces) {
+  return std::all_of(faces.begin(), faces.end(),
+                     [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Plane; });
+}
+
 // Strips between two supports. One may be split lengthwise; a hole is one that closes on itself.
 void FilletRecogniser::FindBones() {
   Groups groups(_Graph.NbFaces());
@@ -237,12 +242,13 @@ void FilletRecogniser::FindBones() {
     double sweep = 0;
     std::optional<Bone> bone = MakeBone(faces, sweep);
     if (!bone) continue;
+    bone->backOfRib =
+        bone->convex && sweep > Pi - 2 * SteepestDraft && IsFlat(bone->supports[0]) && IsFlat(bone->supports[1]);
     // Parallel supports never met in an edge that could have been rounded.
     if (sweep > Pi - BlendAngle) {
       if (sweep < Pi + BlendAngle) _Found.fullRounds.push_back(std::move(*bone));
       continue;
     }
-    bone->full = bone->convex && sweep > Pi - 2 * SteepestDraft;
     for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
     _Found.bones.push_back(std::move(*bone));
   }

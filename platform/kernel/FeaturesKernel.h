@@ -11,7 +11,7 @@ struct Bone {
   std::vector<TopoDS_Edge> ends;         // the other borders
   std::vector<TopoDS_Face> chamfers;     // that run over its end and would have to go first
   bool convex = false;                   // rounds an outer edge; otherwise it fills an inner corner
-  bool full = false;                     // took the place of a third face between the supports
+  bool backOfRib = false;                // took the place of a third face, between flat sides
   double radius = 0;                     // the greatest, where it varies
   double leastRadius = 0;
   int ribbon = -1;

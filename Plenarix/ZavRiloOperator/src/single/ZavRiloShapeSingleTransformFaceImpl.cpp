@@ -90,8 +90,9 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
   if (list->kind == FaceList::Transformation && list->transformation.IsIdentity()) return;
   const auto isFeature = [&](const ZavFace* face) {
     ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
-    return feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_BoneChamfer)) &&
-           !ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet(), ZavDegreeToRadian);
+    ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+    if (ZavRiloFilletUtilities::IsBackOfWall(fillet)) return ZavRiloFilletUtilities::IsBackOfTaperedWall(fillet);
+    return fillet || (feature && feature->IsATypeOf(ZavTypeId_BoneChamfer));
   };
   const ZavListPtrZavFace& faces = GetInputFacesToModify();
   if (faces.IsEmpty() || !std::all_of(faces.begin(), faces.end(), isFeature)) return;
