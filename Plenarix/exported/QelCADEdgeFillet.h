@@ -1,14 +1,15 @@
 #pragma once
-#include "QelCADFeature_3D.h"
-
 #include <Eigen/Core>
 #include <vector>
+
+#include "QelCADFeature_3D.h"
 
 // Rounds the edges near the points.
 class QelCADEdgeFillet : public QelCADFeature_3D {
  public:
   using PointLists = std::vector<std::vector<Eigen::Vector3d>>;
-  QelCADEdgeFillet(const PointLists& pointsNearEdge, double radius) : _PointsNearEdge(pointsNearEdge), _Radius(radius) {}
+  QelCADEdgeFillet(const PointLists& pointsNearEdge, double radius)
+      : _PointsNearEdge(pointsNearEdge), _Radius(radius) {}
   explicit QelCADEdgeFillet(const ZavJexJsonParser& json);
 
   PointLists getPointsNearEdge() const { return _PointsNearEdge; }

@@ -1,7 +1,7 @@
 #pragma once
-#include "QelCADProfileSurface.h"
-
 #include <vector>
+
+#include "QelCADProfileSurface.h"
 
 class ZavCellManifoldHoleNavigatorInterface;
 

@@ -29,11 +29,13 @@ class QelCADFeatureTree {
 
   const std::vector<std::shared_ptr<QelCADFeature_3D>>& getFeatures() const { return _Features; }
   // The same features by their place in the order, each in one of the two maps.
-  const std::map<unsigned, std::shared_ptr<QelCADProfileSurface>>& getProfileSurfaceFeatures() const { return _ProfileSurfaces; }
+  const std::map<unsigned, std::shared_ptr<QelCADProfileSurface>>& getProfileSurfaceFeatures() const {
+    return _ProfileSurfaces;
+  }
   const std::map<unsigned, std::shared_ptr<QelCADFeature_3D>>& getOther3DFeatures() const { return _Others; }
 
-  // Lets every limiting feature of a profile surface be the feature built just before it, and says so on standard output.
-  // Throws std::runtime_error when there is none.
+  // Lets every limiting feature of a profile surface be the feature built just before it, and says so on standard
+  // output. Throws std::runtime_error when there is none.
   void updateConstraintFeatures();
 
   ZavJexJsonObject exportToJson() const;

@@ -13,7 +13,8 @@ class QelCADFeature_2D : public QelCADFeature {
   void setPlane(std::shared_ptr<QelCADPlane> plane) { _Plane = std::move(plane); }
 
   ZavJexJsonObject exportToJson() const override;
-  void importFromJson(const ZavJexJsonParser& json) override;  // without a plane in it, the feature keeps the one it has
+  void importFromJson(
+      const ZavJexJsonParser& json) override;  // without a plane in it, the feature keeps the one it has
 
  private:
   std::shared_ptr<QelCADPlane> _Plane;

@@ -6,8 +6,8 @@
 class ZavJexJsonObject;
 class ZavJexJsonParser;
 
-// The frame of a sketch: a center and two vectors that carry plane coordinates (u, v) into space and back. The vectors are
-// used as they are stored; going there and back gives the same point only when they are orthonormal.
+// The frame of a sketch: a center and two vectors that carry plane coordinates (u, v) into space and back. The vectors
+// are used as they are stored; going there and back gives the same point only when they are orthonormal.
 //
 //   QelCADPlane top({0, 0, 40}, {1, 0, 0}, {0, 1, 0});
 //   Eigen::Vector3d corner = top.unprojectPoint({100, 60});  // (100, 60, 40)
@@ -46,7 +46,8 @@ class QelCADPlane {
   static Eigen::Vector2d rotateOntoNewPlane(const Eigen::Vector2d& point, const Eigen::Matrix4d& rotation);
 
   ZavJexJsonObject exportToJson() const;
-  virtual void importFromJson(const ZavJexJsonParser& json);  // throws std::runtime_error and changes nothing on bad input
+  virtual void importFromJson(
+      const ZavJexJsonParser& json);  // throws std::runtime_error and changes nothing on bad input
 
  private:
   Eigen::Vector3d _Center{0, 0, 0}, _FirstVector{1, 0, 0}, _SecondVector{0, 1, 0};

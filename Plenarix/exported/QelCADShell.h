@@ -1,14 +1,15 @@
 #pragma once
-#include "QelCADFeature_3D.h"
-
 #include <Eigen/Core>
 #include <vector>
+
+#include "QelCADFeature_3D.h"
 
 // Hollows the solid and leaves walls of a thickness; the faces near the points stay open.
 class QelCADShell : public QelCADFeature_3D {
  public:
   using PointLists = std::vector<std::vector<Eigen::Vector3d>>;
-  QelCADShell(const PointLists& pointsNearFace, double thickness) : _PointsNearFace(pointsNearFace), _Thickness(thickness) {}
+  QelCADShell(const PointLists& pointsNearFace, double thickness)
+      : _PointsNearFace(pointsNearFace), _Thickness(thickness) {}
   explicit QelCADShell(const ZavJexJsonParser& json);
 
   PointLists getPointsNearFace() const { return _PointsNearFace; }

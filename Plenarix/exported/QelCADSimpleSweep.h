@@ -4,7 +4,8 @@
 // A profile moved along a guide. Both sketches are shared.
 class QelCADSimpleSweep : public QelCADProfileSurface {
  public:
-  QelCADSimpleSweep(const std::shared_ptr<QelCADSketch>& profile, const std::shared_ptr<QelCADSketch>& guide, bool solid)
+  QelCADSimpleSweep(const std::shared_ptr<QelCADSketch>& profile, const std::shared_ptr<QelCADSketch>& guide,
+                    bool solid)
       : QelCADProfileSurface(profile, solid), _Guide(guide) {}
   explicit QelCADSimpleSweep(const ZavJexJsonParser& json);
 

@@ -1,8 +1,8 @@
 #pragma once
 #include "QelCADSketchSegment.h"
 
-// An arc of a circle through three points. Three points in a line have no circle: such an arc behaves like the straight piece
-// from its start to its end.
+// An arc of a circle through three points. Three points in a line have no circle: such an arc behaves like the straight
+// piece from its start to its end.
 class QelCADSketchArc : public QelCADSketchSegment {
  public:
   QelCADSketchArc(const Eigen::Vector2d& start, const Eigen::Vector2d& mid, const Eigen::Vector2d& end);
@@ -44,7 +44,8 @@ class QelCADSketchArc : public QelCADSketchSegment {
   Junction intersectWithSpline(const QelCADSketchSpline& spline, bool follows) const override;
 
   ZavJexJsonObject exportToJson() const override;
-  virtual void importFromJson(const ZavJexJsonParser& json);  // throws std::runtime_error and changes nothing on bad input
+  virtual void importFromJson(
+      const ZavJexJsonParser& json);  // throws std::runtime_error and changes nothing on bad input
 
  private:
   void computeArcAttributes();

@@ -1,8 +1,8 @@
 #pragma once
 #include "QelCADSketchSegment.h"
 
-// A whole circle, a closed profile of its own. With the outer orientation it runs counter-clockwise and its normals point
-// away from the origin; without it, the other way. It joins no other segment.
+// A whole circle, a closed profile of its own. With the outer orientation it runs counter-clockwise and its normals
+// point away from the origin; without it, the other way. It joins no other segment.
 class QelCADSketchCircle : public QelCADSketchSegment {
  public:
   QelCADSketchCircle(const Eigen::Vector2d& origin, double radius, bool outerOrientation)
@@ -39,7 +39,8 @@ class QelCADSketchCircle : public QelCADSketchSegment {
   Junction intersectWithSpline(const QelCADSketchSpline&, bool) const override { return {false, {0, 0}}; }
 
   ZavJexJsonObject exportToJson() const override;
-  virtual void importFromJson(const ZavJexJsonParser& json);  // throws std::runtime_error and changes nothing on bad input
+  virtual void importFromJson(
+      const ZavJexJsonParser& json);  // throws std::runtime_error and changes nothing on bad input
 
  private:
   Eigen::Vector2d _Origin{0, 0};

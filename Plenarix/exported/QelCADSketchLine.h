@@ -39,7 +39,8 @@ class QelCADSketchLine : public QelCADSketchSegment {
                                                   const Eigen::Vector2d& point2, bool follows) const;
 
   ZavJexJsonObject exportToJson() const override;
-  virtual void importFromJson(const ZavJexJsonParser& json);  // throws std::runtime_error and changes nothing on bad input
+  virtual void importFromJson(
+      const ZavJexJsonParser& json);  // throws std::runtime_error and changes nothing on bad input
 
  private:
   Eigen::Vector2d _Start{0, 0}, _End{0, 0};

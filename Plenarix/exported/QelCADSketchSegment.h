@@ -12,8 +12,8 @@ class QelCADSketchSpline;
 class ZavJexJsonObject;
 class ZavJexJsonParser;
 
-// A curve in the coordinates of a sketch's plane. Normals have unit length and point to the right of the direction of travel;
-// tangents point along it. Angles are radians, counter-clockwise.
+// A curve in the coordinates of a sketch's plane. Normals have unit length and point to the right of the direction of
+// travel; tangents point along it. Angles are radians, counter-clockwise.
 //
 // What a kind of segment cannot do throws std::logic_error; a circle, for one, has no start.
 class QelCADSketchSegment {
@@ -44,10 +44,11 @@ class QelCADSketchSegment {
   virtual Eigen::Vector2d computeEndTangent() const;
   virtual std::vector<Eigen::Vector2d> getBoundingBoxPoints() const { return getPoints(); }
   virtual std::pair<bool, std::shared_ptr<QelCADSketchCircle>> isCircle() const { return {false, nullptr}; }
-  virtual bool isEqualTo(const QelCADSketchSegment& other, double tolerance) const = 0;  // of the same kind and direction
+  virtual bool isEqualTo(const QelCADSketchSegment& other,
+                         double tolerance) const = 0;  // of the same kind and direction
 
-  // The angle that the segment sweeps as seen from the point: over a closed profile they add up to a full turn for a point
-  // inside and to nothing for one outside.
+  // The angle that the segment sweeps as seen from the point: over a closed profile they add up to a full turn for a
+  // point inside and to nothing for one outside.
   virtual double computeAngleFromPoint(const Eigen::Vector2d& point) const;
   virtual PointAndNormal computeClosestPointAndNormalFromPoint(const Eigen::Vector2d& point) const = 0;
   PointAndNormal computeClosestExtremePointAndNormalFromPoint(const Eigen::Vector2d& point) const;  // start or end
@@ -61,8 +62,8 @@ class QelCADSketchSegment {
   virtual void projectOnNewPlane(std::shared_ptr<QelCADPlane> oldPlane, std::shared_ptr<QelCADPlane> newPlane) = 0;
   virtual void rotateOntoNewPlane(const Eigen::Matrix4d& rotation) = 0;
 
-  // Where the end of this segment and the start of the next one meet when both are trimmed or extended. Of the other three,
-  // `follows` tells whether this segment comes after the given one or before it.
+  // Where the end of this segment and the start of the next one meet when both are trimmed or extended. Of the other
+  // three, `follows` tells whether this segment comes after the given one or before it.
   virtual Junction intersectWithSegment(const QelCADSketchSegment& next) const = 0;
   virtual Junction intersectWithLine(const QelCADSketchLine& line, bool follows) const = 0;
   virtual Junction intersectWithArc(const QelCADSketchArc& arc, bool follows) const = 0;

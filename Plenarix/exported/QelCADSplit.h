@@ -1,7 +1,8 @@
 #pragma once
 #include "QelCADProfileSurface.h"
 
-// Cuts the body with a surface and keeps one side of it. Takes over the faces that the surface has when the split is made.
+// Cuts the body with a surface and keeps one side of it. Takes over the faces that the surface has when the split is
+// made.
 class QelCADSplit : public QelCADFeature_3D {
  public:
   explicit QelCADSplit(std::shared_ptr<QelCADProfileSurface> splitSurface, bool sideToKeep = false);

@@ -1,12 +1,12 @@
 #pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
 #include "HRESULT.h"
 #include "ZavHoxVirtual.h"
 #include "ZavUnicodeString.h"
 #include "ZavVugAny.h"
-
-#include <cstdint>
-#include <string>
-#include <vector>
 
 class ZavJexBinary;
 class ZavMathAxis;
@@ -18,8 +18,9 @@ class ZavMathTransformation;
 class ZavMathVector;
 class ZavSoftwareConfiguration;
 
-// A JSON document in the making. Every Add stores its value under the key, in place of what was there, and answers E_FAIL
-// for a null key; a value that cannot be written leaves the document as it was. ZavJexJsonParser reads all of them back.
+// A JSON document in the making. Every Add stores its value under the key, in place of what was there, and answers
+// E_FAIL for a null key; a value that cannot be written leaves the document as it was. ZavJexJsonParser reads all of
+// them back.
 //
 //   ZavJexJsonObject document;
 //   document.Add("radius", 5.0);

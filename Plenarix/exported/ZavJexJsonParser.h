@@ -2,8 +2,9 @@
 #include "SharedPtr.h"
 #include "ZavJexJsonObject.h"
 
-// Reads a JSON document. A reader answers S_OK, or a failure code when the member is missing or is something else; a single
-// output then stays as it was. Lists are appended to their output, and on a failure keep what was read before it.
+// Reads a JSON document. A reader answers S_OK, or a failure code when the member is missing or is something else; a
+// single output then stays as it was. Lists are appended to their output, and on a failure keep what was read before
+// it.
 //
 //   ZavJexJsonParser document;
 //   double radius = 0;

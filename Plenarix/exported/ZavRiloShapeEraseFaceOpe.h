@@ -26,12 +26,12 @@ class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceOperator {
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
 
-  // --- What else goes; each call replaces the list of the call before ---------------------------------------------
+  // --- What else goes; each call replaces the list of the call before -------------------------------------------
   void SetEdgeToEraseList(const ZavListPtrZavEdge& edges);
   void SetVertexToEraseList(const ZavListPtrZavVertex& vertices);
   void AppendManifoldListToErase(const ZavListPtrZavManifold& manifolds);  // features; adds to those there are
 
-  // --- Gaps -------------------------------------------------------------------------------------------------------
+  // --- Gaps -----------------------------------------------------------------------------------------------------
   // 0: always leave a hole. 1 (default): close the gap, and leave a hole where that fails. 2: only close. In a volume a
   // hole needs the next option.
   void SetClosureMode(short mode);
@@ -39,17 +39,17 @@ class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceOperator {
   void SetAllowPartialErase(bool allow);     // faces that cannot go stay, and are told below; default: no
   void SetKeepBoundaries(bool keep);  // wires around erased areas of skins; only while a skin may result. Default: no
 
-  // --- Fillets and chamfers ---------------------------------------------------------------------------------------
+  // --- Fillets and chamfers -------------------------------------------------------------------------------------
   // Exactly the selected ones go, whatever rests on them; default: no. Both names say the same.
   void SetStraightRemoval(bool straight);
   void SetStraightRibbonRemoval(bool straight) { SetStraightRemoval(straight); }
 
-  // --- Without effect: gaps are closed exactly, and any face may stay without neighbours --------------------------
+  // --- Without effect: gaps are closed exactly, and any face may stay without neighbours ------------------------
   void SetAllowLocalRegularization(short level);  // default: 1
   void SetMaxDeviationAllowed(double deviation);  // mm; default: a hundred times the factory's resolution
   void SetAllowedDanglingFaceList(const ZavListPtrZavFace& faces);
 
-  // --- After a run ------------------------------------------------------------------------------------------------
+  // --- After a run ----------------------------------------------------------------------------------------------
   virtual bool GetDimensionChanged() const;                // somewhere
   virtual bool GetClosureSuccess() const;                  // everywhere
   void GetNotErasedFaces(ZavListPtrZavFace& faces) const;  // replaces the list; faces of the input

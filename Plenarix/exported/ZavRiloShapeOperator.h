@@ -1,16 +1,16 @@
 #pragma once
+#include <vector>
+
 #include "ZavListPtrTypes.h"
 #include "ZavPersistentOperator.h"
-
-#include <vector>
 
 class ZavMathTransformation;
 class ZavRiloShapeExtTopOperator;
 class ZavRiloShapeRunOptions;
 class ZavWumBaseServices;
 
-// Front of every live operator: what a caller creates, configures, runs, reads and deletes. Options and services that are set here
-// stay the caller's and must outlive the runs. The same operator may be run again with other values.
+// Front of every live operator: what a caller creates, configures, runs, reads and deletes. Options and services that
+// are set here stay the caller's and must outlive the runs. The same operator may be run again with other values.
 //
 //   auto op = std::unique_ptr<ZavRiloShapeOperator>(ZavCreateRiloShape...(&factory, &topData, body, faces));
 //   op->SetDRepBehavior(&behavior);  // application 3: fillets and chamfers around the faces are kept
@@ -22,7 +22,7 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
 
-  // --- Which operator it is: one of these answers itself ------------------------------------------------------------------------
+  // --- Which operator it is: one of these answers itself --------------------------------------------------------
   virtual class ZavRiloShapeSingleTransformFaceOpe* CastToSingleTransformFaceOpe() { return nullptr; }
   virtual class ZavRiloShapeSingleDraftFaceOpe* CastToSingleDraftFaceOpe() { return nullptr; }
   virtual class ZavRiloShapeSingleEraseFaceOpe* CastToSingleEraseFaceOpe() { return nullptr; }
@@ -42,7 +42,7 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   virtual class ZavRiloShapeSingleCircularShapeOpe* CastToSingleCircularShapeOpe() { return nullptr; }
   virtual class ZavLiveShapeAdvancedStampOpe* CastToLiveShapeAdvancedStampOpe() { return nullptr; }
 
-  // --- Options of an interactive edit ---------------------------------------------------------------------------------------------
+  // --- Options of an interactive edit ---------------------------------------------------------------------------
   void SetRunOptions(ZavRiloShapeRunOptions* options);  // default: none
   void SetPreviewMode(bool preview);                    // default: off
   void SetDirectEditingMode();                          // default: off, unless the behaviour asks for it
@@ -50,12 +50,13 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   void SetWumBaseServices(ZavWumBaseServices* services);  // planes of symmetry; default: none
   bool GetAllowPreviousBodyResult() const;
 
-  // --- After a run -------------------------------------------------------------------------------------------------------------------
+  // --- After a run ----------------------------------------------------------------------------------------------
   int GetInterruptLevel() const;  // 0: complete; see ZavRiloShapeInterruptLevel
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) const;
   ZavPersistentBody* ComputeAndRunBrotherOperator(const ZavListPtrZavCell& cells);
 
-  virtual HRESULT AppendTransfo(const ZavListPtrZavCell& cells, const ZavMathTransformation& transformation);  // E_NOTIMPL
+  virtual HRESULT AppendTransfo(const ZavListPtrZavCell& cells,
+                                const ZavMathTransformation& transformation);  // E_NOTIMPL
 
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 

@@ -32,7 +32,7 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
   static const ZavString& GetDefaultOperatorId();
   ZavRiloShapeSingleTransformFaceOpe* CastToSingleTransformFaceOpe() override { return this; }
 
-  // --- What changes. Cells that were given before take the new change. -----------------------------------------------
+  // --- What changes. Cells that were given before take the new change. ------------------------------------------
   // The faces given at creation.
   void SetMathTransformation(const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data = {});
   void AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
@@ -57,18 +57,18 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
   // 0 when the cells were given before.
   int AppendAdditionalData(const ZavListPtrZavCell& cells, const std::vector<int>& data);
 
-  // --- Copies: each one step of the move farther on ------------------------------------------------------------------
+  // --- Copies: each one step of the move farther on -------------------------------------------------------------
   void SetNbDuplicatedInstances(int count, bool drepPattern);
   void SetCloningMode(bool cloning);  // the moved faces are copied once; the journal names a moved domain as a copy
 
-  // --- Putting the domain onto another body --------------------------------------------------------------------------
+  // --- Putting the domain onto another body ---------------------------------------------------------------------
   void SetFixedBodyForPasteMode(ZavBody* body);  // null: the domain is moved, and that is all
   void SetFixedPersistentBodyForPasteMode(ZavPersistentBody* body);
   void SetExplicitPasteType(int type);         // 1 depression, 2 protrusion, 3 beside the body; else as it fits
   void SetTryToCloseForPasteMode(bool close);  // skins are closed first. Default: yes
   void SetInputForInstances(const std::vector<ZavMathTransformation>& transformations, const std::vector<int>& numbers);
 
-  // --- Options, all off by default -----------------------------------------------------------------------------------
+  // --- Options, all off by default ------------------------------------------------------------------------------
   void SetIsoTopologicalBuildOnly(bool only);  // refuse results that are not arranged as the input is
   void SetPowerClosedMode(bool closed);
   void SetPatternPowerClosedMode(bool closed);  // switches the other on, never off
@@ -81,7 +81,7 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
   void SetPBodyToExtrapolateForRefPattern(ZavPersistentBody* body);
   void SetToKeepPCellList(const ZavListPtrZavPersistentCell& cells);
 
-  // --- After a run ---------------------------------------------------------------------------------------------------
+  // --- After a run ----------------------------------------------------------------------------------------------
   void ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const;
   ZavRiloShapeDRepPatternLevel GetSingleDRepPatternLevel() const;
 

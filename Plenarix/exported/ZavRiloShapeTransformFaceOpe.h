@@ -37,13 +37,13 @@ class ZavRiloShapeTransformFaceOpe : public ZavRiloShapeModifyFaceOperator {
   // The skin takes the place of the faces.
   void AppendSkinResult(const ZavListPtrZavFace& faces, ZavBody* skin);
 
-  // --- Copies --------------------------------------------------------------------------------------------------------
+  // --- Copies ---------------------------------------------------------------------------------------------------
   // The faces stay; the hole, the pocket or the boss that they form appears again `count` times, each one step of the
   // move farther on. Default: none.
   void SetNbDuplicatedInstances(int count, bool drepPattern);
   ZavRiloShapeDRepPatternLevel GetDRepPatternLevel() const;  // after a run
 
-  // --- Filling the gap behind the faces, while the ones around them stay; needs a mode, given at creation ------------
+  // --- Filling the gap behind the faces, while the ones around them stay; needs a mode, given at creation -------
   void SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body);  // straight ways only; null clears it
   void SetRevolModeAngle(double angle);                       // radians. Default: the angle of the move
   void SetRevolParam(double angle, const ZavMathAxis& axis);  // around its third direction. Default: that of the move
@@ -56,7 +56,7 @@ class ZavRiloShapeTransformFaceOpe : public ZavRiloShapeModifyFaceOperator {
   void SetRequireVolumicResult(bool require);  // faces of a skin become the solid that they pass over. Default: no
   void SetKeepDanglingFaces(bool keep);        // with the rest of the skin beside it. Default: no
 
-  // --- Putting a body onto another one -------------------------------------------------------------------------------
+  // --- Putting a body onto another one --------------------------------------------------------------------------
   void SetTryToCloseForPasteMode(bool close);  // skins are closed first. Default: yes
 
   // After a run: the domains of the result that hold what was moved, copied or pasted.

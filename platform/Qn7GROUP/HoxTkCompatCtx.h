@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavError.h"
-
 #include <utility>
+
+#include "ZavError.h"
 
 // Runs calls whose platform errors shall not end the caller, and keeps the error for a decision. Other exceptions pass
 // through. Plain try and catch does the same where the decision is simple.

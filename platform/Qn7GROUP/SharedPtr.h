@@ -2,7 +2,8 @@
 #include <atomic>
 #include <utility>
 
-// An object that counts its holders and deletes itself when the last one lets go. A new object has one holder: its maker.
+// An object that counts its holders and deletes itself when the last one lets go. A new object has one holder: its
+// maker.
 class ZavCounted {
  public:
   unsigned long AddRef() const { return ++_Count; }

@@ -16,7 +16,9 @@ ZavMetaClass* ZavBaseUnknown::MetaObject() {
   return &meta;
 }
 
-const char* ZavBaseUnknown::IsA() const { return GetMetaObject()->GetName(); }
+const char* ZavBaseUnknown::IsA() const {
+  return GetMetaObject()->GetName();
+}
 
 bool ZavBaseUnknown::IsAKindOf(const char* className) const {
   return className && GetMetaObject()->IsAKindOf(className);

@@ -7,8 +7,8 @@ class ZavMetaClass;
 
 inline constexpr GUID IID_IUnknown{0x00000000, 0x0000, 0x0000, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
 
-// Root of the components: counted, and asked for the interfaces that they answer. Derived classes name themselves by their
-// class descriptor and answer further interfaces in QueryInterface.
+// Root of the components: counted, and asked for the interfaces that they answer. Derived classes name themselves by
+// their class descriptor and answer further interfaces in QueryInterface.
 class ZavBaseUnknown : public ZavCounted {
  public:
   // On success the caller holds a count of the interface; else `object` is null and the result E_NOINTERFACE.

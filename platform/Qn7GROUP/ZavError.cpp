@@ -41,7 +41,9 @@ void ZavError::Throw(std::unique_ptr<ZavError> error) {
   ZavFatalErrorSimple("error", __FILE__, __LINE__);
 }
 
-bool ZavError::IsInterruption() const { return _Key == InterruptKey; }
+bool ZavError::IsInterruption() const {
+  return _Key == InterruptKey;
+}
 
 void ZavError::AddParameter(std::string value) {
   _Parameters.push_back(std::move(value));

@@ -4,8 +4,9 @@
 #include <string>
 #include <vector>
 
-// What platform operations throw, and what an infrastructure keeps for the caller of an edit: a message key of a catalogue,
-// its number, the values that the message names, and the place in the source. Caught by reference; kept with Clone.
+// What platform operations throw, and what an infrastructure keeps for the caller of an edit: a message key of a
+// catalogue, its number, the values that the message names, and the place in the source. Caught by reference; kept with
+// Clone.
 //
 //   try { op->Run(); }
 //   catch (const ZavError& error) { if (error.IsInterruption()) ...; infra->SetLastError(error.Clone()); }
@@ -23,7 +24,7 @@ class ZavError : public std::exception {
   const std::string& GetKey() const { return _Key; }
   const std::string& GetCatalogue() const { return _Catalogue; }
   int GetNumber() const { return _Number; }
-  bool IsInterruption() const;  // the caller of the run asked to stop
+  bool IsInterruption() const;                                                 // the caller of the run asked to stop
   virtual bool Contains(const std::string& key) const { return key == _Key; }  // also among its details
 
   const std::vector<std::string>& GetParameters() const { return _Parameters; }
@@ -42,11 +43,19 @@ class ZavError : public std::exception {
 };
 
 // The members that every kind of error repeats: its name, and copies that keep their class.
-#define ZAV_ERROR_KIND(Class, Base)                                                                       \
-  const char* IsA() const override { return #Class; }                                                     \
-  bool IsAKindOf(const std::string& name) const override { return name == #Class || Base::IsAKindOf(name); } \
-  std::unique_ptr<ZavError> Clone() const override { return std::make_unique<Class>(*this); }             \
-  [[noreturn]] void Raise() const override { throw *this; }
+#define ZAV_ERROR_KIND(Class, Base)                        \
+  const char* IsA() const override {                       \
+    return #Class;                                         \
+  }                                                        \
+  bool IsAKindOf(const std::string& name) const override { \
+    return name == #Class || Base::IsAKindOf(name);        \
+  }                                                        \
+  std::unique_ptr<ZavError> Clone() const override {       \
+    return std::make_unique<Class>(*this);                 \
+  }                                                        \
+  [[noreturn]] void Raise() const override {               \
+    throw *this;                                           \
+  }
 
 // The system found its own state broken, or was called in a way that it forbids.
 class ZavInternalError : public ZavError {
@@ -65,7 +74,8 @@ class ZavHoxInputError : public ZavError {
 // Broken state that no caller can mend. `source` is the file's name without extension.
 std::unique_ptr<ZavError> ZavfynCreateInvalidInternalDataError(const char* source, int line);
 // A refused run or result; what the user reads stands in the infrastructure's last error.
-std::unique_ptr<ZavError> ZavfynCreateInternalOperatorError(const char* source, int line, const char* operatorName = nullptr);
+std::unique_ptr<ZavError> ZavfynCreateInternalOperatorError(const char* source, int line,
+                                                            const char* operatorName = nullptr);
 std::unique_ptr<ZavError> ZavfynCreateInvalidInputDataError(const char* source, int line);
 std::unique_ptr<ZavError> ZavfynCreateInterruptError(const char* source = "", int line = 0);
 

@@ -1,10 +1,10 @@
 #include "ZavFillDictionary.h"
 
-#include "ZavBaseUnknown.h"
-#include "ZavMetaClass.h"
-
 #include <map>
 #include <mutex>
+
+#include "ZavBaseUnknown.h"
+#include "ZavMetaClass.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #pragma once
+#include <string>
+
 #include "GUID.h"
 #include "HRESULT.h"
-
-#include <string>
 
 class ZavBaseUnknown;
 class ZavMetaClass;

@@ -1,9 +1,9 @@
 #pragma once
-#include "GUID.h"
-#include "HRESULT.h"
-
 #include <string>
 #include <string_view>
+
+#include "GUID.h"
+#include "HRESULT.h"
 
 class ZavBaseUnknown;
 

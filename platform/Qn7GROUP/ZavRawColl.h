@@ -1,9 +1,9 @@
 #pragma once
-#include "ZavError.h"
-
 #include <cstdint>
 #include <initializer_list>
 #include <vector>
+
+#include "ZavError.h"
 
 // Plain values in order, numbered from 1. A wrong number is an internal error.
 template <class T>

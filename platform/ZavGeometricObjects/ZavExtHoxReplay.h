@@ -1,11 +1,11 @@
 #pragma once
+#include <memory>
+#include <vector>
+
 #include "ZavBaseUnknown.h"
 #include "ZavHoxVirtual.h"
 #include "ZavListVal.h"
 #include "ZavString.h"
-
-#include <memory>
-#include <vector>
 
 // Tells a replay which operators a library can run again, and keeps what their loaders made until the replay is over.
 class ZavExtHoxReplay : public ZavBaseUnknown {

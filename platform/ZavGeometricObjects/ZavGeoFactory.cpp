@@ -65,7 +65,9 @@ ZavGeometry* ZavGeoFactory::Kernel::Find(unsigned long tag) const {
   return place != registry.end() && place->tag == tag ? place->object : nullptr;
 }
 
-void ZavGeoFactory::Kernel::BeginReading() { reading = true; }
+void ZavGeoFactory::Kernel::BeginReading() {
+  reading = true;
+}
 
 void ZavGeoFactory::Kernel::SetTag(ZavGeometry* object, unsigned long tag) {
   object->_Tag = tag;
@@ -97,14 +99,21 @@ ZavCell* ZavGeoFactory::Kernel::MakeCell(const TopoDS_Shape& shape, unsigned lon
   auto kernel = std::make_unique<ZavCell::Kernel>(shape.Located(TopLoc_Location()).Oriented(TopAbs_FORWARD));
   ZavCell* cell = nullptr;
   switch (shape.ShapeType()) {
-    case TopAbs_VERTEX: cell = CreateWithTag<ZavVertex>(tag, std::move(kernel)); break;
+    case TopAbs_VERTEX:
+      cell = CreateWithTag<ZavVertex>(tag, std::move(kernel));
+      break;
     case TopAbs_EDGE:
       if (BRep_Tool::Degenerated(TopoDS::Edge(shape))) return nullptr;
       cell = CreateWithTag<ZavEdge>(tag, std::move(kernel));
       break;
-    case TopAbs_FACE: cell = CreateWithTag<ZavFace>(tag, std::move(kernel)); break;
-    case TopAbs_SOLID: cell = CreateWithTag<ZavVolume>(tag, std::move(kernel)); break;
-    default: return nullptr;
+    case TopAbs_FACE:
+      cell = CreateWithTag<ZavFace>(tag, std::move(kernel));
+      break;
+    case TopAbs_SOLID:
+      cell = CreateWithTag<ZavVolume>(tag, std::move(kernel));
+      break;
+    default:
+      return nullptr;
   }
   cells.emplace(shape.TShape().get(), cell);
   return cell;

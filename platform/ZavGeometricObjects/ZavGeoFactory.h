@@ -42,9 +42,9 @@ class ZavGeoFactory {
   ZavCurve* CreateLine(const ZavMathPoint& from, const ZavMathPoint& to);
   ZavCurve* CreateCircle(const ZavMathPlane& plane, double radius);
 
-  // Cells made by hand, for bodies that are put together of domains. Each throws an input error when its parts do not fit
-  // together. An edge runs along its curve from `start` to `end`; a face keeps the surface's normal, its outer loop comes
-  // first; a volume lies inside its first shell and outside the others.
+  // Cells made by hand, for bodies that are put together of domains. Each throws an input error when its parts do not
+  // fit together. An edge runs along its curve from `start` to `end`; a face keeps the surface's normal, its outer loop
+  // comes first; a volume lies inside its first shell and outside the others.
   //
   //   ZavBody* body = factory.CreateBody();
   //   body->CreateDomain(3)->AddCell(factory.CreateVolume({shell}));

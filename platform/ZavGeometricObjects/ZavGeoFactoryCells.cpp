@@ -1,13 +1,5 @@
 // Cells made by hand.
 
-#include "ZavBodyKernel.h"
-#include "ZavCellKernel.h"
-#include "ZavEdgeChain.h"
-#include "ZavError.h"
-#include "ZavGeoFactoryKernel.h"
-#include "ZavMathKernel.h"
-#include "ZavSurfaceKernel.h"
-
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
@@ -17,6 +9,14 @@
 #include <BRep_Tool.hxx>
 #include <ShapeFix_Edge.hxx>
 #include <TopoDS.hxx>
+
+#include "ZavBodyKernel.h"
+#include "ZavCellKernel.h"
+#include "ZavEdgeChain.h"
+#include "ZavError.h"
+#include "ZavGeoFactoryKernel.h"
+#include "ZavMathKernel.h"
+#include "ZavSurfaceKernel.h"
 
 ZavVertex* ZavGeoFactory::CreateVertex(const ZavMathPoint& point) {
   return static_cast<ZavVertex*>(_Kernel->CellOf(BRepBuilderAPI_MakeVertex(KernelPoint(point)).Vertex()));

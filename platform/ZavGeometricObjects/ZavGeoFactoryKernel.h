@@ -40,7 +40,8 @@ struct ZavGeoFactory::Kernel {
 
   ZavCell* CellOf(const TopoDS_Shape& shape);  // null for degenerate edges and for what is no cell
   ZavCell* MakeCell(const TopoDS_Shape& shape, unsigned long tag);
-  // What faces and edges lie on. Simple surfaces with exactly the same values are one, since the kernel copies them when it cuts a face.
+  // What faces and edges lie on. Simple surfaces with exactly the same values are one, since the kernel copies them
+  // when it cuts a face.
   ZavSurface* SurfaceOf(Handle(Geom_Surface) surface);
   using SurfaceKey = std::array<double, 15>;
   static SurfaceKey KeyOf(const Handle(Geom_Surface) & surface);

@@ -1,17 +1,9 @@
-// How a factory is kept in a file: the kernel's shapes as one block, then tags, names and domains in the order in which a
-// walk over the shapes meets the cells.
+// How a factory is kept in a file: the kernel's shapes as one block, then tags, names and domains in the order in which
+// a walk over the shapes meets the cells.
 
-#include "ZavBodyKernel.h"
-#include "ZavCellKernel.h"
-#include "ZavError.h"
-#include "ZavGeoFactoryKernel.h"
-#include "ZavLiveBody.h"
-#include "ZavMathStream.h"
-#include "ZavSurfaceKernel.h"
-
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <BRepBuilderAPI_Transform.hxx>
 #include <BinTools.hxx>
 #include <Standard_Failure.hxx>
 #include <TopoDS.hxx>
@@ -24,6 +16,14 @@
 #include <sstream>
 #include <string_view>
 #include <unordered_set>
+
+#include "ZavBodyKernel.h"
+#include "ZavCellKernel.h"
+#include "ZavError.h"
+#include "ZavGeoFactoryKernel.h"
+#include "ZavLiveBody.h"
+#include "ZavMathStream.h"
+#include "ZavSurfaceKernel.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "ZavMathKernel.h"
 
-#include "ZavError.h"
-
 #include <cmath>
+
+#include "ZavError.h"
 
 // Turns, mirrors and scales evenly, so that spheres stay spheres.
 static bool KeepsShapes(const double (&c)[12]) {

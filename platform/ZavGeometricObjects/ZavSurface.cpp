@@ -122,12 +122,18 @@ bool ZavSurface::IsSameAs(const ZavSurface* other, const ZavMathTransformation& 
 
 int ZavSurface::GetCanonicalType() const {
   switch (_Kernel->GetForm().kind) {
-    case SurfaceKind::Plane: return ZavTypeId_Plane;
-    case SurfaceKind::Cylinder: return ZavTypeId_Cylinder;
-    case SurfaceKind::Cone: return ZavTypeId_Cone;
-    case SurfaceKind::Sphere: return ZavTypeId_Sphere;
-    case SurfaceKind::Torus: return ZavTypeId_Torus;
-    case SurfaceKind::Free: break;
+    case SurfaceKind::Plane:
+      return ZavTypeId_Plane;
+    case SurfaceKind::Cylinder:
+      return ZavTypeId_Cylinder;
+    case SurfaceKind::Cone:
+      return ZavTypeId_Cone;
+    case SurfaceKind::Sphere:
+      return ZavTypeId_Sphere;
+    case SurfaceKind::Torus:
+      return ZavTypeId_Torus;
+    case SurfaceKind::Free:
+      break;
   }
   return 0;
 }

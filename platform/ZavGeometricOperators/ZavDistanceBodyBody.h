@@ -1,13 +1,14 @@
 #pragma once
-#include "ZavBody.h"
-
 #include <memory>
 
-// The smallest distance between two sets of cells, and which cells and points are nearest. Of equally near cells the first
-// one counts.
+#include "ZavBody.h"
+
+// The smallest distance between two sets of cells, and which cells and points are nearest. Of equally near cells the
+// first one counts.
 class ZavDistanceBodyBody {
  public:
-  ZavDistanceBodyBody(const ZavListPtrZavCell& first, const ZavListPtrZavCell& second) : _First(first), _Second(second) {}
+  ZavDistanceBodyBody(const ZavListPtrZavCell& first, const ZavListPtrZavCell& second)
+      : _First(first), _Second(second) {}
 
   int Run();  // 0 on success, 1 when a set is empty
   double GetDistance() const { return _Distance; }

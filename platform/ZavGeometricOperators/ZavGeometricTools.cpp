@@ -1,10 +1,5 @@
 #include "ZavGeometricTools.h"
 
-#include "ZavGeoFactory.h"
-#include "ZavHoxnull.h"
-#include "ZavMathKernel.h"
-#include "ZavSurfaceKernel.h"
-
 #include <GProp_PEquation.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <GeomLProp_SLProps.hxx>
@@ -12,6 +7,11 @@
 #include <Geom_Line.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <algorithm>
+
+#include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
+#include "ZavMathKernel.h"
+#include "ZavSurfaceKernel.h"
 
 int ZavCreateCurveAffineSupport(const ZavListPtr<ZavCurve>& curves, ZavMathPlane& plane) {
   constexpr int Steps = 16;
@@ -24,7 +24,8 @@ int ZavCreateCurveAffineSupport(const ZavListPtr<ZavCurve>& curves, ZavMathPlane
     for (int i = 0; i <= Steps; ++i) points.push_back(curve->GetKernel().curve->Value(low + (high - low) * i / Steps));
   }
   if (points.empty()) return 0;
-  const GProp_PEquation support(TColgp_Array1OfPnt(points.front(), 1, static_cast<int>(points.size())), LengthTolerance);
+  const GProp_PEquation support(TColgp_Array1OfPnt(points.front(), 1, static_cast<int>(points.size())),
+                                LengthTolerance);
   if (support.IsPlanar()) plane = PlaneFromKernel(support.Plane().Position());
   return support.IsPoint() ? 0 : support.IsLinear() ? 1 : support.IsPlanar() ? 2 : 3;
 }

@@ -13,10 +13,10 @@ ZavSurLimits ZavExtandSurLimits(const ZavSurLimits& limits, double ratio);
 bool ZavHoxCreateDistanceMinLim(const ZavMathPoint& point, const ZavSurface* surface, const ZavSurLimits& limits,
                                 ZavSurParam& nearest);
 
-// The line or circle that a curve is between its limits, as a curve of the factory; itself when it is stored so. Null for
-// other curves.
+// The line or circle that a curve is between its limits, as a curve of the factory; itself when it is stored so. Null
+// for other curves.
 ZavCurve* ZavCreateCurveToCanonic(ZavGeoFactory* factory, ZavCurve* curve);
 
-// How far a surface can be offset along its normal before it degenerates there, at most by the distance asked; negative ones go
-// against the normal.
+// How far a surface can be offset along its normal before it degenerates there, at most by the distance asked; negative
+// ones go against the normal.
 double ZavLocalMaxOffset(const ZavSurface* surface, const ZavSurParam& at, double distance);

@@ -1,11 +1,11 @@
 #include "ZavIntersectionCrvSur.h"
 
+#include <GeomAPI_IntCS.hxx>
+#include <algorithm>
+
 #include "ZavHoxnull.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
-
-#include <GeomAPI_IntCS.hxx>
-#include <algorithm>
 
 ZavIntersectionCrvSur::ZavIntersectionCrvSur(const ZavCurve& curve, const ZavSurface& surface)
     : _Curve(curve), _Surface(surface), _CurveLimits(curve.GetLimits()), _SurfaceLimits(surface.GetLimits()) {}

@@ -1,9 +1,9 @@
 #pragma once
-#include "ZavCurve.h"
-#include "ZavSurface.h"
-
 #include <memory>
 #include <vector>
+
+#include "ZavCurve.h"
+#include "ZavSurface.h"
 
 // Points where a curve meets a surface, in the order of the curve. Where the curve runs in the surface there is none.
 class ZavIntersectionCrvSur {

@@ -1,13 +1,13 @@
 #include "ZavMassProperties.h"
 
+#include <GCPnts_AbscissaPoint.hxx>
+#include <GeomAdaptor_Curve.hxx>
+
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavHoxnull.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
-
-#include <GCPnts_AbscissaPoint.hxx>
-#include <GeomAdaptor_Curve.hxx>
 
 double ZavMassProperties1D::GetLength(double from, double to) const {
   const double length = GCPnts_AbscissaPoint::Length(GeomAdaptor_Curve(_Curve.GetKernel().curve), from, to);
@@ -47,7 +47,8 @@ static std::unique_ptr<Properties> Create(const T* of) {
   return nullptr;
 }
 
-std::unique_ptr<ZavMassProperties1D> ZavDynCreateMassProperties1D(const ZavSoftwareConfiguration*, const ZavCurve* curve) {
+std::unique_ptr<ZavMassProperties1D> ZavDynCreateMassProperties1D(const ZavSoftwareConfiguration*,
+                                                                  const ZavCurve* curve) {
   return Create<ZavMassProperties1D>(curve);
 }
 std::unique_ptr<ZavMassProperties3D> ZavDynCreateMassProperties3D(const ZavTopData*, const ZavBody* body) {

@@ -1,8 +1,8 @@
 #pragma once
+#include <memory>
+
 #include "ZavBody.h"
 #include "ZavMath3x3Matrix.h"
-
-#include <memory>
 
 class ZavSoftwareConfiguration;
 class ZavTopData;
@@ -27,7 +27,7 @@ class ZavMassProperties3D {
 
   double GetVolume() const { return _Volume; }
   double GetArea() const { return _Area; }
-  const ZavMathPoint& GetCenter() const { return _Center; }  // of the volume, or of the area where there is none
+  const ZavMathPoint& GetCenter() const { return _Center; }        // of the volume, or of the area where there is none
   const ZavMath3x3Matrix& GetInertia() const { return _Inertia; }  // about the centre
 
  private:

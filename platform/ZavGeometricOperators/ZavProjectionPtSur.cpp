@@ -1,15 +1,16 @@
 #include "ZavProjectionPtSur.h"
 
-#include "ZavHoxnull.h"
-#include "ZavMathKernel.h"
-#include "ZavSurfaceKernel.h"
-
 #include <GeomAPI_IntCS.hxx>
 #include <Geom_Line.hxx>
 #include <algorithm>
 #include <cmath>
 
-ZavProjectionPtSur::ZavProjectionPtSur(const ZavMathPoint& point, const ZavSurface& surface, const ZavMathDirection& direction)
+#include "ZavHoxnull.h"
+#include "ZavMathKernel.h"
+#include "ZavSurfaceKernel.h"
+
+ZavProjectionPtSur::ZavProjectionPtSur(const ZavMathPoint& point, const ZavSurface& surface,
+                                       const ZavMathDirection& direction)
     : _Point(point), _Surface(surface), _Direction(direction) {}
 
 HRESULT ZavProjectionPtSur::Run() {
@@ -21,9 +22,8 @@ HRESULT ZavProjectionPtSur::Run() {
     crossing.Parameters(i, u, v, t);
     _Solutions.push_back({{u, v}, t});
   }
-  std::stable_sort(_Solutions.begin(), _Solutions.end(), [](const Solution& a, const Solution& b) {
-    return std::abs(a.distance) < std::abs(b.distance);
-  });
+  std::stable_sort(_Solutions.begin(), _Solutions.end(),
+                   [](const Solution& a, const Solution& b) { return std::abs(a.distance) < std::abs(b.distance); });
   return _Solutions.empty() ? E_FAIL : S_OK;
 }
 

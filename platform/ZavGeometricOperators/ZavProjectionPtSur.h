@@ -1,8 +1,8 @@
 #pragma once
-#include "ZavSurface.h"
-
 #include <memory>
 #include <vector>
+
+#include "ZavSurface.h"
 
 // Where a point meets a surface when it moves along a direction, forwards or back; the nearest place first.
 class ZavProjectionPtSur {

@@ -14,7 +14,7 @@ class ZavTransfoManager {
       : _Transformation(transformation), _Factory(factory) {}
 
   void Add(ZavGeometry* object) { _Objects.AppendIfAbsent(object); }
-  int Run();  // 0 on success; throws when the transformation cannot be applied
+  int Run();                                          // 0 on success; throws when the transformation cannot be applied
   ZavGeometry* ReadImage(ZavGeometry* object) const;  // null for what was not copied
 
  private:

@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavManifoldAttribute.h"
-
 #include <vector>
+
+#include "ZavManifoldAttribute.h"
 
 // Groups of one kind: patterns, offsets, extrusions, logos, stamps, drafts.
 class ZavCellManifoldGroupLayer {
@@ -29,7 +29,7 @@ class ZavCellManifoldGroupLayerCatalog {
   static const ZavCellManifoldGroupLayer* GetCellManifoldLogoLayer();
   static const ZavCellManifoldGroupLayer* GetCellManifoldRigidBlockLayer();
   static const ZavCellManifoldGroupLayer* GetCellManifoldVolatileDraftGroupLayer();
-  static const ZavCellManifoldGroupLayer* GetDRepGroupThreadLayer();  // groups that users made
+  static const ZavCellManifoldGroupLayer* GetDRepGroupThreadLayer();           // groups that users made
   static const ZavCellManifoldGroupLayer* FindLayer(const std::string& name);  // null for a name that is none
 
   static void StreamLayerList(ZavMathStream& stream, const ZavListPtr<const ZavCellManifoldGroupLayer>& layers);
@@ -38,17 +38,20 @@ class ZavCellManifoldGroupLayerCatalog {
 
 using ZavListPtrZavCellManifoldGroup = ZavListPtr<class ZavCellManifoldGroup>;
 
-// Cell manifolds, and groups of them, that stand for one feature. Its attributes say what for; without one it only holds others
-// together.
+// Cell manifolds, and groups of them, that stand for one feature. Its attributes say what for; without one it only
+// holds others together.
 class ZavCellManifoldGroup : public ZavManifold {
  public:
   static constexpr int TypeId = ZavTypeId_CellManifoldGroup;
   ZavCellManifoldGroup(ZavGeoFactory* factory, unsigned long tag, const ZavCellManifoldGroupLayer* layer,
-                       const ZavListPtrZavCellManifold& cellManifolds, const ZavListPtrZavCellManifoldGroup& children = {});
+                       const ZavListPtrZavCellManifold& cellManifolds,
+                       const ZavListPtrZavCellManifoldGroup& children = {});
   int GetType() const override { return TypeId; }
 
   const ZavCellManifoldGroupLayer* GetLayer() const { return _Layer; }
-  const ZavListPtrZavCellManifold& GetCellManifolds() const { return _CellManifolds; }  // its own, without those of children
+  const ZavListPtrZavCellManifold& GetCellManifolds() const {
+    return _CellManifolds;
+  }  // its own, without those of children
   const ZavListPtrZavCellManifoldGroup& GetChildren() const { return _Children; }
   void GetAllCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const;  // with those of all children
   void GetFaces(ZavListPtrZavFace& faces) const;                             // of all these

@@ -7,31 +7,46 @@ class ZavHoxVirtual;
 class ZavMathStream;
 class ZavSoftwareConfiguration;
 
-// How the features of a body are recognised and kept. Programs that edit plain solids set application 3; without it a filleted
-// block is edited as if it had no fillets.
+// How the features of a body are recognised and kept. Programs that edit plain solids set application 3; without it a
+// filleted block is edited as if it had no fillets.
 //
 //   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
 //   op->SetDRepBehavior(&behavior);  // stays yours, must outlive the run
 class ZavDRepBehavior {
  public:
-  enum Application { None = -1, General = 0, DirectEditing = 3, DirectEditingOfImports = 5, Defeaturing = 6, Patterns = 10 };
+  enum Application {
+    None = -1,
+    General = 0,
+    DirectEditing = 3,
+    DirectEditingOfImports = 5,
+    Defeaturing = 6,
+    Patterns = 10
+  };
 
   explicit ZavDRepBehavior(ZavDeclarativeContext* context = nullptr, int application = General, int originModeler = 0)
       : _Context(context), _Application(application), _OriginModeler(originModeler) {}
 
   int GetDeclarativeApplication() const { return _Application; }
-  ZavDeclarativeContext* GetDeclarativeContext() const { return _Context; }  // the caller's; null without industry limits
+  ZavDeclarativeContext* GetDeclarativeContext() const {
+    return _Context;
+  }  // the caller's; null without industry limits
   int GetDeclarativeOriginModeler() const { return _OriginModeler; }
   double GetMergeTolerance() const { return _MergeTolerance; }
   void SetMergeTolerance(double tolerance) { _MergeTolerance = tolerance; }
   static const char* GetApplicationName(int application) {  // null for none
     switch (application) {
-      case General: return "General";
-      case DirectEditing: return "DirectEditing";
-      case DirectEditingOfImports: return "DirectEditingOfImports";
-      case Defeaturing: return "Defeaturing";
-      case Patterns: return "Patterns";
-      default: return nullptr;
+      case General:
+        return "General";
+      case DirectEditing:
+        return "DirectEditing";
+      case DirectEditingOfImports:
+        return "DirectEditingOfImports";
+      case Defeaturing:
+        return "Defeaturing";
+      case Patterns:
+        return "Patterns";
+      default:
+        return nullptr;
     }
   }
   // In the record of an operator. What is read belongs to `keeper`; null when there was none.

@@ -10,14 +10,16 @@ class ZavManifoldRibbonNavigatorInterface : public ZavManifoldNavigator {
  public:
   enum Type : int { Fillet = 1, FilletCorner = 2, Chamfer = 3, Draft = 4 };
 
-  explicit ZavManifoldRibbonNavigatorInterface(ZavDeclarativeManifold* feature) : ZavManifoldNavigator(feature), _Feature(feature) {}
+  explicit ZavManifoldRibbonNavigatorInterface(ZavDeclarativeManifold* feature)
+      : ZavManifoldNavigator(feature), _Feature(feature) {}
   const ZavManifoldRibbonNavigatorInterface* GetAsRibbonNavigatorInterface() const override { return this; }
 
   int GetType() const;
   ZavDeclarativeManifold* GetDeclarativeManifold() const { return _Feature; }
   void GetCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
   bool GetRadius(double& radius) const;  // of a fillet with one radius
-  bool GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const;  // of a fillet or chamfer
+  bool GetSupports(ZavListPtrZavCellManifold& first,
+                   ZavListPtrZavCellManifold& second) const;  // of a fillet or chamfer
 
  private:
   ZavDeclarativeManifold* _Feature;
@@ -43,7 +45,11 @@ class ZavFormNavigator {
 
 class ZavCellManifoldHoleNavigatorInterface : public ZavFormNavigator {
  public:
-  enum Type : int { Plain = 11, Shaped = 12, Stepped = 16 };  // one cylinder; one with cones or blends; several cylinders
+  enum Type : int {
+    Plain = 11,
+    Shaped = 12,
+    Stepped = 16
+  };  // one cylinder; one with cones or blends; several cylinders
   using ZavFormNavigator::ZavFormNavigator;
   int GetDeclarativeType() const;
   double GetDiameter() const { return _Form.radii.empty() ? 0 : 2 * _Form.radii.front(); }
@@ -80,8 +86,12 @@ class ZavCellManifoldGroupNavigator : public ZavManifoldNavigator {
   void GetCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
 
   const ZavCellManifoldHoleNavigatorInterface* GetAsHoleNavigatorInterface() const { return _Hole.get(); }
-  const ZavCellManifoldPadPocketNavigatorInterface* GetAsPadPocketNavigatorInterface() const { return _PadPocket.get(); }
-  const ZavCellManifoldShaftsAndGroovesNavigatorInterface* GetAsShaftsAndGroovesNavigatorInterface() const { return _Turned.get(); }
+  const ZavCellManifoldPadPocketNavigatorInterface* GetAsPadPocketNavigatorInterface() const {
+    return _PadPocket.get();
+  }
+  const ZavCellManifoldShaftsAndGroovesNavigatorInterface* GetAsShaftsAndGroovesNavigatorInterface() const {
+    return _Turned.get();
+  }
 
  private:
   ZavCellManifoldGroup* _Group;
@@ -111,5 +121,5 @@ class ZavDRepNavigatorInterface {
 };
 
 // Null for a body without declarative representation.
-std::unique_ptr<ZavDRepNavigatorInterface> ZavPJexCreateDRepNavigatorInterface(const ZavSoftwareConfiguration* configuration,
-                                                                               const ZavBody* body);
+std::unique_ptr<ZavDRepNavigatorInterface> ZavPJexCreateDRepNavigatorInterface(
+    const ZavSoftwareConfiguration* configuration, const ZavBody* body);

@@ -1,8 +1,8 @@
 #pragma once
-#include "SharedPtr.h"
-
 #include <limits>
 #include <numbers>
+
+#include "SharedPtr.h"
 
 class ZavBody;
 class ZavGeoFactory;
@@ -18,13 +18,15 @@ enum ZavDeclarativeContextIndustry : int {
   ZavIndustry_Plastic = 14,
 };
 
-// What kind of part a body is, and within which limits its features are recognised and may be edited. Without limits at first;
-// callers narrow them. Counted.
+// What kind of part a body is, and within which limits its features are recognised and may be edited. Without limits at
+// first; callers narrow them. Counted.
 class ZavDeclarativeContext : public ZavCounted {
  public:
   struct Range {
     double low, high;
-    bool Contains(double value, double tolerance = 0) const { return value >= low - tolerance && value <= high + tolerance; }
+    bool Contains(double value, double tolerance = 0) const {
+      return value >= low - tolerance && value <= high + tolerance;
+    }
   };
 
   // Null without configuration. The maker holds one count.
@@ -56,7 +58,9 @@ class ZavDeclarativeContext : public ZavCounted {
                                        double (&values)[12]);
   // Limits are in millimetres: false for a model of another scale.
   static bool IsScaleCompatible(int industry, ZavSoftwareConfiguration* configuration, const ZavGeoFactory* factory);
-  bool IsScaleCompatible(ZavSoftwareConfiguration* configuration) const { return IsScaleCompatible(_Industry, configuration, nullptr); }
+  bool IsScaleCompatible(ZavSoftwareConfiguration* configuration) const {
+    return IsScaleCompatible(_Industry, configuration, nullptr);
+  }
   int IsCompatibleWith(const ZavGeoFactory* factory) const;  // 0 when it is
 
   // A copied body tells where it is pasted what it was made for.

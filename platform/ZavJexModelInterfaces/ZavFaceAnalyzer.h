@@ -1,14 +1,14 @@
 #pragma once
+#include <memory>
+
 #include "ZavCell.h"
 #include "ZavManifold.h"
 #include "ZavMathLine.h"
 
-#include <memory>
-
 class ZavSoftwareConfiguration;
 
-// What a face is, also where it is described as a free-form surface. Questions about another kind answer false and change nothing.
-// Radii are positive, angles in radians.
+// What a face is, also where it is described as a free-form surface. Questions about another kind answer false and
+// change nothing. Radii are positive, angles in radians.
 //
 //   const auto analyzer = ZavCreateFaceAnalyzer(configuration, face, body);
 //   if (analyzer->GetCylinder(point, axis, radius)) ...
@@ -41,5 +41,5 @@ class ZavFaceAnalyzer {
 // Null without face.
 std::unique_ptr<ZavFaceAnalyzer> ZavCreateFaceAnalyzer(const ZavSoftwareConfiguration* configuration, ZavFace* face,
                                                        const ZavBody* body = nullptr);
-std::unique_ptr<ZavFaceAnalyzer> ZavCreateFaceAnalyzer(const ZavSoftwareConfiguration* configuration, const ZavCellManifold* manifold,
-                                                       const ZavLiveBody* liveBody);
+std::unique_ptr<ZavFaceAnalyzer> ZavCreateFaceAnalyzer(const ZavSoftwareConfiguration* configuration,
+                                                       const ZavCellManifold* manifold, const ZavLiveBody* liveBody);

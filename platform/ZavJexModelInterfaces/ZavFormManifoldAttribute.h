@@ -1,11 +1,11 @@
 #pragma once
+#include <vector>
+
 #include "ZavManifoldAttribute.h"
 #include "ZavMathLine.h"
 
-#include <vector>
-
-// What a group of the extrusion layer is: a hole, pocket or pad that was extruded or turned. Found on a body as it is; a change of
-// its faces ends it, and it is found again when somebody asks.
+// What a group of the extrusion layer is: a hole, pocket or pad that was extruded or turned. Found on a body as it is;
+// a change of its faces ends it, and it is found again when somebody asks.
 class ZavFormManifoldAttribute : public ZavManifoldAttribute {
  public:
   enum Kind : int { Hole, Pocket, Pad, Groove, Shaft };

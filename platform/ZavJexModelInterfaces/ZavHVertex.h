@@ -1,8 +1,8 @@
 #pragma once
-#include "ZavManifold.h"
-#include "SharedPtr.h"
-
 #include <optional>
+
+#include "SharedPtr.h"
+#include "ZavManifold.h"
 
 // The line along which a ribbon runs, given by what it runs between and by what cuts it off at its ends.
 class ZavHEdge : public ZavCounted {
@@ -19,8 +19,8 @@ class ZavHEdge : public ZavCounted {
   ZavListPtrZavCellManifold _FirstSide, _SecondSide, _Relimiting;
 };
 
-// A place along a ribbon that survives edits: not a point, but how to find it on the ribbon as it is now. Counted: a maker
-// releases what it does not use.
+// A place along a ribbon that survives edits: not a point, but how to find it on the ribbon as it is now. Counted: a
+// maker releases what it does not use.
 class ZavHVertex : public ZavCounted {
  public:
   // A share of the length, a distance from an end, or where some manifolds meet.
@@ -77,7 +77,9 @@ class ZavIntersectionHVertex : public ZavHVertex {
  public:
   explicit ZavIntersectionHVertex(std::vector<ZavListPtrZavCellManifold> meeting) : _Meeting(std::move(meeting)) {}
   Kind GetKind() const override { return Intersection; }
-  SharedPtr<ZavHVertex> Clone() const override { return SharedPtr<ZavHVertex>::Take(new ZavIntersectionHVertex(*this)); }
+  SharedPtr<ZavHVertex> Clone() const override {
+    return SharedPtr<ZavHVertex>::Take(new ZavIntersectionHVertex(*this));
+  }
   const std::vector<ZavListPtrZavCellManifold>& GetMeeting() const { return _Meeting; }
 
  private:

@@ -1,11 +1,11 @@
 #pragma once
+#include <string>
+
 #include "SharedPtr.h"
 #include "ZavListPtrTypes.h"
 
-#include <string>
-
-// One remark on a run, with the bodies to show for it: what an operator could not do or did differently. Counted; bodies
-// stay their factory's.
+// One remark on a run, with the bodies to show for it: what an operator could not do or did differently. Counted;
+// bodies stay their factory's.
 class ZavHoxDiagnosis : public ZavCounted {
  public:
   explicit ZavHoxDiagnosis(std::string key, std::string catalogue = "ZavTopologicalOperators")

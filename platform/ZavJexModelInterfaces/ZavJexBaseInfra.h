@@ -1,10 +1,10 @@
 #pragma once
+#include <memory>
+#include <string>
+
 #include "ZavCell.h"
 #include "ZavHoxVirtual.h"
 #include "ZavListPtrTypes.h"
-
-#include <memory>
-#include <string>
 
 class ZavDRepBehavior;
 class ZavError;
@@ -13,8 +13,8 @@ class ZavJexSpecInfra;
 class ZavSoftwareConfiguration;
 class ZavTopOperator;
 
-// What every infrastructure of an edit carries: factory, configuration, how features are recognised, edited parameter values,
-// and the error and warning that the caller of the edit will read, with the cells to show.
+// What every infrastructure of an edit carries: factory, configuration, how features are recognised, edited parameter
+// values, and the error and warning that the caller of the edit will read, with the cells to show.
 class ZavJexBaseInfra : public ZavHoxVirtual {
  public:
   ZavJexBaseInfra(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration);

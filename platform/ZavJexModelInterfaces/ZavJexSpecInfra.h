@@ -1,11 +1,11 @@
 #pragma once
-#include "ZavManifoldParameter.h"
-
 #include <map>
 #include <vector>
 
-// The values that an edit wants its features to have, by the number of the operator that asks for them. Whoever takes features
-// off and builds them again reads them here; without a value a feature keeps the one it has.
+#include "ZavManifoldParameter.h"
+
+// The values that an edit wants its features to have, by the number of the operator that asks for them. Whoever takes
+// features off and builds them again reads them here; without a value a feature keeps the one it has.
 class ZavJexSpecInfra {
  public:
   // Which list of published parameters an operator works on.

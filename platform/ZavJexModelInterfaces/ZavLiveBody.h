@@ -1,10 +1,10 @@
 #pragma once
-#include "HRESULT.h"
-#include "ZavManifold.h"
-
 #include <memory>
 #include <string>
 #include <unordered_map>
+
+#include "HRESULT.h"
+#include "ZavManifold.h"
 
 class ZavBody;
 class ZavCellManifoldGroup;
@@ -16,9 +16,9 @@ class ZavSoftwareConfiguration;
 
 using ZavListPtrZavCellManifoldGroup = ZavListPtr<ZavCellManifoldGroup>;
 
-// The declarative representation of one body: its cells gathered into cell manifolds, their meaning as declarative manifolds, and
-// groups of both for patterns, offsets and stamps. Owned by the body. Every face lies in exactly one cell manifold; edges and
-// vertices get one when somebody refers to them.
+// The declarative representation of one body: its cells gathered into cell manifolds, their meaning as declarative
+// manifolds, and groups of both for patterns, offsets and stamps. Owned by the body. Every face lies in exactly one
+// cell manifold; edges and vertices get one when somebody refers to them.
 class ZavLiveBody {
  public:
   explicit ZavLiveBody(ZavBody* body);
@@ -27,8 +27,8 @@ class ZavLiveBody {
   static ZavLiveBody* GetLiveBody(const ZavBody* body);  // null when the body carries none
   ZavBody* GetBody() const { return _Body; }
 
-  ZavCellManifold* GetCellManifold(const ZavCell* cell) const;  // null when the cell has none
-  ZavCellManifold* RequireCellManifold(ZavCell* cell);          // made when missing
+  ZavCellManifold* GetCellManifold(const ZavCell* cell) const;                           // null when the cell has none
+  ZavCellManifold* RequireCellManifold(ZavCell* cell);                                   // made when missing
   void GetCellManifolds(int dimension, ZavListPtrZavCellManifold& cellManifolds) const;  // -1 all
   void GetCellManifolds(const ZavListPtrZavCell& cells, ZavListPtrZavCellManifold& cellManifolds) const;
   // Neighbours over an edge, without the given ones.
@@ -60,7 +60,8 @@ class ZavLiveBody {
   const std::vector<Label>& GetLabels() const { return _Labels; }
   std::vector<Label>& GetLabels() { return _Labels; }
 
-  // An independent copy of the body with its features, in any factory. The journal receives what became of the cell manifolds.
+  // An independent copy of the body with its features, in any factory. The journal receives what became of the cell
+  // manifolds.
   HRESULT Duplicate(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody*& copy,
                     ZavHoxJournalList* manifoldJournal = nullptr) const;
 

@@ -1,9 +1,9 @@
 #pragma once
-#include "ZavCell.h"
-#include "ZavMathDirection.h"
-
 #include <optional>
 #include <vector>
+
+#include "ZavCell.h"
+#include "ZavMathDirection.h"
 
 class ZavBoneChamfer;
 class ZavBoneFillet;
@@ -18,8 +18,8 @@ using ZavListPtrZavManifold = ZavListPtr<class ZavManifold>;
 using ZavListPtrZavCellManifold = ZavListPtr<class ZavCellManifold>;
 using ZavListPtrZavDeclarativeManifold = ZavListPtr<ZavDeclarativeManifold>;
 
-// What the declarative representation of a body is made of: cell manifolds, declarative manifolds and groups. An object that an
-// edit does not touch is shared by the old and the new body's representation.
+// What the declarative representation of a body is made of: cell manifolds, declarative manifolds and groups. An object
+// that an edit does not touch is shared by the old and the new body's representation.
 class ZavManifold : public ZavGeometry {
  public:
   static constexpr int TypeId = ZavTypeId_Manifold;
@@ -28,8 +28,8 @@ class ZavManifold : public ZavGeometry {
   using ZavGeometry::ZavGeometry;
 };
 
-// One or more cells of one dimension that act as one element: the halves of a hole, the pieces of a plane that was split. Who
-// picks one picks all.
+// One or more cells of one dimension that act as one element: the halves of a hole, the pieces of a plane that was
+// split. Who picks one picks all.
 class ZavCellManifold : public ZavManifold {
  public:
   static constexpr int TypeId = ZavTypeId_CellManifold;
@@ -61,10 +61,10 @@ class ZavDeclarativeManifold : public ZavManifold {
   void GetFaces(ZavListPtrZavFace& faces) const;
   // Every manifold that its definition refers to: supports of a fillet, neutral faces of a draft.
   virtual void GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const {}
-  // The same meaning on other cell manifolds: `images` is parallel to GetCellManifolds and then GetContextCellManifolds,
-  // each with none, one or several images. Null when nothing is left of it.
-  virtual std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory* factory,
-                                                              const std::vector<ZavListPtrZavCellManifold>& images) const = 0;
+  // The same meaning on other cell manifolds: `images` is parallel to GetCellManifolds and then
+  // GetContextCellManifolds, each with none, one or several images. Null when nothing is left of it.
+  virtual std::unique_ptr<ZavDeclarativeManifold> CreateImage(
+      ZavGeoFactory* factory, const std::vector<ZavListPtrZavCellManifold>& images) const = 0;
   // Directions and lengths follow a body that is moved or scaled as a whole.
   virtual void Transform(const ZavMathTransformation& transformation) {}
 
@@ -84,19 +84,21 @@ class ZavDeclarativeManifold : public ZavManifold {
 class ZavCanonicManifold : public ZavDeclarativeManifold {
  public:
   static constexpr int TypeId = ZavTypeId_CanonicManifold;
-  ZavCanonicManifold(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds, int type,
-                     const ZavMathAxis& axis, double radius = 0, double secondValue = 0);
+  ZavCanonicManifold(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
+                     int type, const ZavMathAxis& axis, double radius = 0, double secondValue = 0);
   // What the faces are; null when they are of no simple kind.
-  static std::unique_ptr<ZavCanonicManifold> Describe(ZavGeoFactory* factory, const ZavListPtrZavCellManifold& cellManifolds);
+  static std::unique_ptr<ZavCanonicManifold> Describe(ZavGeoFactory* factory,
+                                                      const ZavListPtrZavCellManifold& cellManifolds);
   int GetType() const override { return _Type; }
-  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*, const std::vector<ZavListPtrZavCellManifold>&) const override;
+  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*,
+                                                      const std::vector<ZavListPtrZavCellManifold>&) const override;
 
   bool IsPlane() const { return _Type == ZavTypeId_PlaneManifold; }
   bool IsAxial() const { return _Type == ZavTypeId_AxialManifold; }  // cylinder, cone, torus
   bool IsSphere() const { return _Type == ZavTypeId_SphereManifold; }
   // Third direction: normal or axis of revolution. Starts at the centre of a sphere or torus and at the apex of a cone.
   const ZavMathAxis& GetAxis() const { return _Axis; }
-  double GetRadius() const { return _Radius; }  // 0 of a plane and a cone
+  double GetRadius() const { return _Radius; }            // 0 of a plane and a cone
   double GetSecondValue() const { return _SecondValue; }  // half angle of a cone, minor radius of a torus
 
  private:
@@ -117,26 +119,29 @@ class ZavContextualManifold : public ZavDeclarativeManifold {
 class ZavBoneFillet : public ZavContextualManifold {
  public:
   static constexpr int TypeId = ZavTypeId_BoneFillet;
-  // One radius where it changes: at a position along the ribbon, 0 to 1, which was at this point when it was recognised.
+  // One radius where it changes: at a position along the ribbon, 0 to 1, which was at this point when it was
+  // recognised.
   struct LocalRadius {
     double position, radius;
     ZavMathPoint at;
   };
   struct Definition {
     ZavListPtrZavCellManifold firstSupports, secondSupports;
-    ZavListPtrZavCellManifold over;        // fillets that it runs over, because they were there before
-    double radius = 0;                     // the largest one when it varies
-    std::vector<LocalRadius> localRadii;   // empty for a constant fillet
-    int kind = 1;                          // 1 between two sides, 2 tritangent: replaces the whole face between them
-    short convexity = 0;                   // 1 a rounded outer edge, -1 a filled inner corner
+    ZavListPtrZavCellManifold over;       // fillets that it runs over, because they were there before
+    double radius = 0;                    // the largest one when it varies
+    std::vector<LocalRadius> localRadii;  // empty for a constant fillet
+    int kind = 1;                         // 1 between two sides, 2 tritangent: replaces the whole face between them
+    short convexity = 0;                  // 1 a rounded outer edge, -1 a filled inner corner
     int radiusType = 0, sectionType = 0;
     double sectionParameter = 0;
   };
 
-  ZavBoneFillet(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds, Definition definition);
+  ZavBoneFillet(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
+                Definition definition);
   int GetType() const override { return TypeId; }
   void GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
-  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*, const std::vector<ZavListPtrZavCellManifold>&) const override;
+  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*,
+                                                      const std::vector<ZavListPtrZavCellManifold>&) const override;
   void Transform(const ZavMathTransformation& transformation) override;
 
   const Definition& GetDefinition() const { return _Definition; }
@@ -163,9 +168,12 @@ class ZavJointFillet : public ZavContextualManifold {
                  const ZavListPtrZavCellManifold& others = {});
   int GetType() const override { return TypeId; }
   void GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
-  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*, const std::vector<ZavListPtrZavCellManifold>&) const override;
+  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*,
+                                                      const std::vector<ZavListPtrZavCellManifold>&) const override;
 
-  void GetAdjacentBones(ZavListPtrZavCellManifold& bones, std::vector<int>& types) const { bones = _Bones, types = _Types; }
+  void GetAdjacentBones(ZavListPtrZavCellManifold& bones, std::vector<int>& types) const {
+    bones = _Bones, types = _Types;
+  }
   void GetAdjacentOthers(ZavListPtrZavCellManifold& others) const { others = _Others; }
 
  private:
@@ -184,10 +192,12 @@ class ZavBoneChamfer : public ZavContextualManifold {
     short convexity = 0;
   };
 
-  ZavBoneChamfer(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds, Definition definition);
+  ZavBoneChamfer(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
+                 Definition definition);
   int GetType() const override { return TypeId; }
   void GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
-  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*, const std::vector<ZavListPtrZavCellManifold>&) const override;
+  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*,
+                                                      const std::vector<ZavListPtrZavCellManifold>&) const override;
   void Transform(const ZavMathTransformation& transformation) override;
 
   const Definition& GetDefinition() const { return _Definition; }
@@ -207,7 +217,8 @@ class ZavDraftManifold : public ZavContextualManifold {
                    const ZavListPtrZavCellManifold& neutralFaces, const ZavMathDirection& pulling, double angle);
   int GetType() const override { return TypeId; }
   void GetContextCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
-  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*, const std::vector<ZavListPtrZavCellManifold>&) const override;
+  std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*,
+                                                      const std::vector<ZavListPtrZavCellManifold>&) const override;
   void Transform(const ZavMathTransformation& transformation) override;
 
   const ZavListPtrZavCellManifold& GetNeutralCellManifolds() const { return _Neutral; }

@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavHVertex.h"
-
 #include <optional>
+
+#include "ZavHVertex.h"
 
 // Something that holds at one place along a feature only. Numbers count from 1 and tell several on one feature apart.
 class ZavManifoldLocalSpec : public ZavCounted {

@@ -1,12 +1,12 @@
 #pragma once
+#include <cmath>
+#include <string>
+#include <type_traits>
+
 #include "HRESULT.h"
 #include "SharedPtr.h"
 #include "ZavListPtrTypes.h"
 #include "ZavMathPoint.h"
-
-#include <cmath>
-#include <string>
-#include <type_traits>
 
 class ZavGeoFactory;
 class ZavHVertex;
@@ -18,9 +18,9 @@ class ZavManifoldValue;
 class ZavMathStream;
 class ZavfynAdvancedStampData;
 
-// One value of a feature that users can edit: the radius of a fillet, the angle of a draft, the spacing of a pattern. Belongs to
-// a feature or to a group. An edit sets new values and hands the parameters over under its operator's number; whoever rebuilds
-// the feature reads them there.
+// One value of a feature that users can edit: the radius of a fillet, the angle of a draft, the spacing of a pattern.
+// Belongs to a feature or to a group. An edit sets new values and hands the parameters over under its operator's
+// number; whoever rebuilds the feature reads them there.
 //
 //   if (ZavManifoldValue* radius = parameter->GetAsValue()) radius->SetValue(8);
 class ZavManifoldParameter : public ZavCounted {
@@ -55,7 +55,8 @@ class ZavManifoldParameter : public ZavCounted {
     KeepStampTop = 39,
     KeepStampBottom = 40,
   };
-  // Who sets a value: the user or another parameter, the system while it spreads a change, a copy to a repeated feature.
+  // Who sets a value: the user or another parameter, the system while it spreads a change, a copy to a repeated
+  // feature.
   enum Origin : int { ByCaller = 1, BySystem = 2, ByReplication = 3 };
 
   ZavManifoldParameter(int key, ZavDeclarativeManifold* declaration, ZavCellManifoldGroup* group = nullptr)
@@ -96,9 +97,13 @@ class ZavManifoldParameter : public ZavCounted {
 
   // Each null when the value is of another kind.
   template <class T>
-  T* GetAs() { return dynamic_cast<T*>(this); }
+  T* GetAs() {
+    return dynamic_cast<T*>(this);
+  }
   template <class T>
-  const T* GetAs() const { return dynamic_cast<const T*>(this); }
+  const T* GetAs() const {
+    return dynamic_cast<const T*>(this);
+  }
   ZavManifoldValue* GetAsValue();
   ZavManifoldHValue* GetAsHValue();
   ZavManifoldKeepTopValueImpl* GetAsKeepTopValue();
@@ -126,7 +131,8 @@ using ZavManifoldBaseParameter = ZavManifoldParameter;
 template <class T>
 class ZavManifoldTypedValue : public ZavManifoldParameter {
  public:
-  ZavManifoldTypedValue(int key, ZavDeclarativeManifold* declaration, const T& value, ZavCellManifoldGroup* group = nullptr)
+  ZavManifoldTypedValue(int key, ZavDeclarativeManifold* declaration, const T& value,
+                        ZavCellManifoldGroup* group = nullptr)
       : ZavManifoldParameter(key, declaration, group), _Initial(value), _Former(value), _Value(value) {}
 
   const T& GetInitialValue() const { return _Initial; }
@@ -196,7 +202,8 @@ class ZavManifoldMathPoint : public ZavManifoldTypedValue<ZavMathPoint> {
 // A radius at one place along a fillet.
 class ZavManifoldHValue : public ZavManifoldTypedValue<double> {
  public:
-  ZavManifoldHValue(int key, ZavDeclarativeManifold* declaration, double value, ZavHVertex* at, const double* slope = nullptr);
+  ZavManifoldHValue(int key, ZavDeclarativeManifold* declaration, double value, ZavHVertex* at,
+                    const double* slope = nullptr);
   ~ZavManifoldHValue() override;
   ZavHVertex* GetHVertex() const { return _At.get(); }
   const double* GetFirstDeriv() const { return _HasSlope ? &_Slope : nullptr; }  // null when it is free

@@ -1,9 +1,9 @@
 #pragma once
-#include "ZavManifoldAttribute.h"
-#include "ZavMathTransformation.h"
-
 #include <map>
 #include <string>
+
+#include "ZavManifoldAttribute.h"
+#include "ZavMathTransformation.h"
 
 // How a pattern came about. An iso pattern is moved by edits, never taken off; its reference is not edited.
 enum ZavPatternBuildingType : int {
@@ -13,8 +13,8 @@ enum ZavPatternBuildingType : int {
   ZavPatternBuilding_Iso = 3,
 };
 
-// What a whole pattern is: one shape, its reference, repeated at equal steps or in free places. Carried by the group that holds
-// the instances. Instances count from 0, which stands where the reference stands.
+// What a whole pattern is: one shape, its reference, repeated at equal steps or in free places. Carried by the group
+// that holds the instances. Instances count from 0, which stands where the reference stands.
 class ZavPatternManifoldSpecificationAttribute : public ZavManifoldAttribute {
  public:
   enum Type : int { Translation = 1, Rotation = 2, General = 3 };

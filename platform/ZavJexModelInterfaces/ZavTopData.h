@@ -4,8 +4,8 @@ class ZavDRepBehavior;
 class ZavHoxJournalList;
 class ZavSoftwareConfiguration;
 
-// What every operator is made with: the configuration that selects behaviour, and the journal into which it writes. Owns
-// neither; both must outlive the operator's run.
+// What every operator is made with: the configuration that selects behaviour, and the journal into which it writes.
+// Owns neither; both must outlive the operator's run.
 class ZavTopData {
  public:
   explicit ZavTopData(ZavSoftwareConfiguration* configuration = nullptr, ZavHoxJournalList* journal = nullptr)

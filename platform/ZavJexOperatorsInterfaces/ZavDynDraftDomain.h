@@ -17,8 +17,8 @@ struct ZavDynDraftRibbon {
   bool option = true;
 };
 
-// What a draft operator is asked for: the faces, where they are pulled, and the neutral element that stays where it is: the
-// faces or edges of a body, or a plane. Bodies stay their factory's.
+// What a draft operator is asked for: the faces, where they are pulled, and the neutral element that stays where it is:
+// the faces or edges of a body, or a plane. Bodies stay their factory's.
 struct ZavDynDraftDomain {
   static constexpr int Type = 3;
   ZavMathDirection pullingDirection;

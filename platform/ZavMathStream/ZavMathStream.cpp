@@ -33,7 +33,7 @@ void ZavMathStream::Refuse(const char* reason) const {
   throw error;
 }
 
-// --- Writing ---------------------------------------------------------------------------------------------------------
+// --- Writing ----------------------------------------------------------------------------------------------------
 
 const std::string& ZavMathStream::GetBytes() const {
   if (!_Starts.empty()) ZAV_THROW(InvalidInternalData);
@@ -95,7 +95,7 @@ void ZavMathStream::CloseWriteStreamHeader() {
   _Starts.pop_back();
 }
 
-// --- Reading ---------------------------------------------------------------------------------------------------------
+// --- Reading ----------------------------------------------------------------------------------------------------
 
 const char* ZavMathStream::Take(std::size_t length) {
   if (length > GetEnd() - _Position) Refuse("cut off");

@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavString.h"
-
 #include <cstdint>
+
+#include "ZavString.h"
 
 // Text of any language, held as UTF-8: ConvertToChar gives all its bytes, GetLengthInChar counts characters.
 class ZavUnicodeString : public ZavText<ZavUnicodeString> {

@@ -1,11 +1,11 @@
 #include "TopologicalBasic.h"
 
+#include <cmath>
+
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavHashTable.h"
-
-#include <cmath>
 
 namespace {
 
@@ -43,10 +43,14 @@ ZavTopSharpness TopologicalBasic::GetGlobalSharpness(const ZavEdge* edge, const 
                                                      const ZavShell* shell, double angle) {
   if (!BoundsBoth(edge, face1, face2)) return {};
   switch (KindOfEdge(ZavEdgeOf(*edge), OrientedFace(face1, shell), OrientedFace(face2, shell), angle)) {
-    case EdgeKind::Smooth: return {ZavTopSharpness::Smooth, 0};
-    case EdgeKind::Convex: return {ZavTopSharpness::Sharp, 1};
-    case EdgeKind::Concave: return {ZavTopSharpness::Sharp, -1};
-    case EdgeKind::Mixed: break;
+    case EdgeKind::Smooth:
+      return {ZavTopSharpness::Smooth, 0};
+    case EdgeKind::Convex:
+      return {ZavTopSharpness::Sharp, 1};
+    case EdgeKind::Concave:
+      return {ZavTopSharpness::Sharp, -1};
+    case EdgeKind::Mixed:
+      break;
   }
   return {ZavTopSharpness::Sharp, 0};
 }

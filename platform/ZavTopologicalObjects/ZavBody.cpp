@@ -49,7 +49,7 @@ void CollectCells(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape, uns
 }  // namespace
 
 static void AddWithOrientation(BRep_Builder& builder, TopoDS_Shape& parent, const ZavCell* cell,
-                        TopAbs_Orientation orientation) {
+                               TopAbs_Orientation orientation) {
   builder.Add(parent, cell->GetKernel().shape.Oriented(orientation));
 }
 

@@ -51,9 +51,10 @@ class ZavBody : public ZavGeometry {
   void GetBnddFaces(const ZavEdge* edge, ZavListPtrZavFace& faces) const;
   void GetEdgesAround(const ZavVertex* vertex, ZavListPtrZavEdge& edges) const;
   ZavFace* GetAdjacentFace(const ZavFace* face, const ZavEdge* edge) const;  // null on a free border
-  // Sets joined by edges (faces) or by vertices (edges), one after the other, with the size of each. Sets follow their first
-  // cells, cells keep their order.
-  static void SplitIntoConnectedSets(const ZavListPtrZavCell& cells, ZavListPtrZavCell& grouped, std::vector<int>& sizes);
+  // Sets joined by edges (faces) or by vertices (edges), one after the other, with the size of each. Sets follow their
+  // first cells, cells keep their order.
+  static void SplitIntoConnectedSets(const ZavListPtrZavCell& cells, ZavListPtrZavCell& grouped,
+                                     std::vector<int>& sizes);
   static std::vector<std::vector<int>> ConnectedSets(const ZavListPtrZavCell& cells);  // places from 0
 
   // The shell that holds a face, and the side on which it uses the face: 1 when the face's own normal points into the

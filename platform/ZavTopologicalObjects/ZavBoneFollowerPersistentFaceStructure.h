@@ -1,16 +1,16 @@
 #pragma once
-#include "ZavRiloContextualFeatureFollower.h"
-
 #include <memory>
+
+#include "ZavRiloContextualFeatureFollower.h"
 
 class ZavRibbonsReorderTracker;
 class ZavSoftwareConfiguration;
 
 using ZavListPtrZavRiloContextualFeatureFollower = ZavListPtr<ZavRiloContextualFeatureFollower>;
 
-// The followers of one family of features (fillets, chamfers, drafts, patterns...) that wait in the infrastructure of an edit,
-// by the number of the operator that took them off; and what a removal hands on to the redo and to whoever declares the
-// rebuilt features. Owns its followers.
+// The followers of one family of features (fillets, chamfers, drafts, patterns...) that wait in the infrastructure of
+// an edit, by the number of the operator that took them off; and what a removal hands on to the redo and to whoever
+// declares the rebuilt features. Owns its followers.
 class ZavBoneFollowerPersistentFaceStructure {
  public:
   ZavBoneFollowerPersistentFaceStructure();
@@ -18,7 +18,7 @@ class ZavBoneFollowerPersistentFaceStructure {
   ZavBoneFollowerPersistentFaceStructure(const ZavBoneFollowerPersistentFaceStructure&) = delete;
   ZavBoneFollowerPersistentFaceStructure& operator=(const ZavBoneFollowerPersistentFaceStructure&) = delete;
 
-  // --- Followers, in the order of their registration ----------------------------------------------------------------------
+  // --- Followers, in the order of their registration ------------------------------------------------------------
   void AddContextualFeatureFollower(std::unique_ptr<ZavRiloContextualFeatureFollower> follower);
   void GetListOfContextualFollower(ZavListPtrZavRiloContextualFeatureFollower& followers) const;  // all
   void GetListOfContextualFollower(int numOperatorId, ZavListPtrZavRiloContextualFeatureFollower& followers) const;
@@ -31,7 +31,7 @@ class ZavBoneFollowerPersistentFaceStructure {
   void CleanNoMultiRunDatas();
   void RemovePersistentCell(const ZavPersistentCell* cell);  // it is about to be deleted
 
-  // --- Left by a removal ----------------------------------------------------------------------------------------------------
+  // --- Left by a removal ----------------------------------------------------------------------------------------
   // Features that it may have disturbed without touching them, as they are in `body`.
   void SetSensitiveDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features, ZavPersistentBody* body);
   // Those recorded for one of the bodies; for any body without a list.
@@ -45,7 +45,7 @@ class ZavBoneFollowerPersistentFaceStructure {
   void SetConstraintsForJointsShapeRecovery(const ZavListPtrZavCell& vertices, const ZavListPtrZavCell& edges);
   void GetConstraintsForJointsShapeRecovery(ZavListPtrZavCell& vertices, ZavListPtrZavCell& edges) const;
 
-  // --- Used while features are rebuilt and declared -------------------------------------------------------------------------
+  // --- Used while features are rebuilt and declared -------------------------------------------------------------
   bool GetSimplifState() const { return _Simplified; }
   void SetSimplifState(bool simplified) { _Simplified = simplified; }
   ZavPersistentBody* GetPersistentBodyForTypeReport() const { return _BodyForTypeReport; }

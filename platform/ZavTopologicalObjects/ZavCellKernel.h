@@ -15,7 +15,7 @@ struct ZavCell::Kernel {
 
   TopoDS_Shape shape;  // forward and without location; null once no body uses the cell any more
   int uses = 0;
-  short side = 0;  // of a face: how the solid that took it in last uses it
+  short side = 0;                   // of a face: how the solid that took it in last uses it
   unsigned long mark = 0;           // of the walk that met it last
   ZavGeometry* geometry = nullptr;  // surface or curve, once somebody asked
   std::unique_ptr<Loops> loops;

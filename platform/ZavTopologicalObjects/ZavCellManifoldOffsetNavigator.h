@@ -1,12 +1,12 @@
 #pragma once
-#include "ZavCellManifoldGroup.h"
-
 #include <vector>
+
+#include "ZavCellManifoldGroup.h"
 
 class ZavOffsetManifoldSpecificationAttribute;
 
-// Reads one offset of a live body: skins at constant distances from a reference, as the two sides of a thin wall. Skins count from
-// 0. The reference is a body of its own.
+// Reads one offset of a live body: skins at constant distances from a reference, as the two sides of a thin wall. Skins
+// count from 0. The reference is a body of its own.
 class ZavCellManifoldOffsetNavigator {
  public:
   // Throws an internal error for a group that is no offset.
@@ -24,15 +24,17 @@ class ZavCellManifoldOffsetNavigator {
   void GetLateralCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const;  // between the skins
   double GetOffsetValue(short skin) const;                                       // distance from the reference
   bool IsNullOffset(short skin) const;
-  bool BelongsToOffsetGroup(const ZavCellManifold* manifold, short* skin = nullptr) const;  // the skin is -1 between them
+  bool BelongsToOffsetGroup(const ZavCellManifold* manifold,
+                            short* skin = nullptr) const;  // the skin is -1 between them
   bool BelongsToOffsetGroup(const ZavCell* cell, short* skin = nullptr) const;
 
   ZavLiveBody* GetReferenceLiveBody() const;  // null without one
   void GetReferenceCellManifold(const ZavCellManifold* manifold, ZavListPtrZavCellManifold& references) const;
-  void GetReferenceCellManifoldImages(const ZavCellManifold* reference, short skin, ZavListPtrZavCellManifold& images) const;
+  void GetReferenceCellManifoldImages(const ZavCellManifold* reference, short skin,
+                                      ZavListPtrZavCellManifold& images) const;
 
-  // The fillet that goes with one beside an edge, on another skin: larger outside of the bend, smaller inside. 0 or less when it
-  // vanishes there.
+  // The fillet that goes with one beside an edge, on another skin: larger outside of the bend, smaller inside. 0 or
+  // less when it vanishes there.
   double GetFilletParameterImage(double radius, const ZavCellManifold* fillet, short skin) const;
 
  private:

@@ -1,17 +1,17 @@
 #pragma once
+#include <optional>
+#include <vector>
+
 #include "HRESULT.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavMathTransformation.h"
 
-#include <optional>
-#include <vector>
-
 class ZavJexSpecInfra;
 class ZavPatternManifoldSpecificationAttribute;
 
-// Reads one pattern of a live body: a shape, its reference, and the instances that repeat it. Instances count from 0, which stands
-// where the reference stands. The reference is a body of its own; its cell manifolds are what the elements of the instances are
-// images of.
+// Reads one pattern of a live body: a shape, its reference, and the instances that repeat it. Instances count from 0,
+// which stands where the reference stands. The reference is a body of its own; its cell manifolds are what the elements
+// of the instances are images of.
 //
 //   ZavCellManifoldPatternNavigator pattern(body->GetLiveBody(), group);
 //   short instance = pattern.GetInstanceOf(face);
@@ -29,7 +29,7 @@ class ZavCellManifoldPatternNavigator {
   int GetPatternBuildingType() const;  // 3: an iso pattern, whose reference is never edited
   int GetExplicitType() const;
 
-  // --- Instances ------------------------------------------------------------------------------------------------------------
+  // --- Instances ------------------------------------------------------------------------------------------------
   short GetNumberOfInstances() const;
   ZavCellManifoldGroup* GetInstanceGroup(short instance) const;  // null for one that is missing
   void GetInstanceCellManifolds(short instance, ZavListPtrZavCellManifold& cellManifolds) const;
@@ -43,7 +43,7 @@ class ZavCellManifoldPatternNavigator {
   // Instances that a redo must build again: those that are there.
   HRESULT GetInstancesToReconstruct(std::vector<short>& instances) const;
   int GetUpToDateStatus(const ZavCellManifoldGroup* instanceGroup) const;  // negative when nothing is left of it
-  // Instances whose presence differs from what the specification says.
+  // Instances whose presence differs from what the pattern says.
   bool CheckActivationStatus(std::vector<short>& toAdd, std::vector<short>& toRemove) const;
 
   // From the reference to an instance; from one instance to another; from one to the next.
@@ -51,24 +51,25 @@ class ZavCellManifoldPatternNavigator {
   ZavMathTransformation GetTransformation(short from, short to) const;
   ZavMathTransformation GetUnitaryTransformation() const;
 
-  // --- Reference ------------------------------------------------------------------------------------------------------------
-  ZavLiveBody* GetReferenceLiveBody() const;    // null without one
+  // --- Reference ------------------------------------------------------------------------------------------------
+  ZavLiveBody* GetReferenceLiveBody() const;     // null without one
   ZavLiveBody* CreateReferenceLiveBody() const;  // a copy for the caller, in the same factory; null without one
   void GetReferenceCellManifolds(ZavListPtrZavCellManifold& references) const;
   void GetReferenceEdgeManifolds(ZavListPtrZavCellManifold& references) const;
   // What an element of an instance repeats; null for one that repeats nothing.
   ZavCellManifold* GetReferenceCellManifold(const ZavCellManifold* manifold) const;
   // What repeats it in one instance, -1 in all of them.
-  void GetReferenceCellManifoldImages(const ZavCellManifold* reference, short instance, ZavListPtrZavCellManifold& images) const;
+  void GetReferenceCellManifoldImages(const ZavCellManifold* reference, short instance,
+                                      ZavListPtrZavCellManifold& images) const;
 
-  // --- Surroundings ----------------------------------------------------------------------------------------------------------
+  // --- Surroundings ---------------------------------------------------------------------------------------------
   void GetNeighbourFaces(ZavListPtrZavFace& faces) const;  // of the instances, not in them
   // Fillets and chamfers between the instances and what they stand on.
   void GetBaseRibbonCellManifolds(ZavListPtrZavCellManifold& ribbons) const;
   // Members that belong to no single instance, because several ran into each other.
   void GetCollisionGroups(ZavListPtrZavCellManifoldGroup& groups) const;
 
-  // --- While the pattern itself is edited ---------------------------------------------------------------------------------------
+  // --- While the pattern itself is edited -----------------------------------------------------------------------
   // On: numbers and places follow the values that an edit asks for. Off by default.
   bool GetEditionMode() const { return _EditionMode; }
   void SetEditionMode(bool on) { _EditionMode = on; }

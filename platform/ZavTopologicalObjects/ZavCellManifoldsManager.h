@@ -1,18 +1,19 @@
 #pragma once
-#include "HRESULT.h"
-#include "ZavDeclarativeManifoldAgent.h"
-#include "ZavLiveBody.h"
-
 #include <functional>
 #include <unordered_set>
 #include <vector>
+
+#include "HRESULT.h"
+#include "ZavDeclarativeManifoldAgent.h"
+#include "ZavLiveBody.h"
 
 class ZavHoxJournalList;
 class ZavMathTransformation;
 class ZavPersistentBody;
 
-// Builds the declarative representation of a body from those of the bodies that it came from: manifolds follow their cells, those
-// that the edit did not touch are shared, agents add what is new. A body without such origins is recognised from scratch.
+// Builds the declarative representation of a body from those of the bodies that it came from: manifolds follow their
+// cells, those that the edit did not touch are shared, agents add what is new. A body without such origins is
+// recognised from scratch.
 //
 //   ZavCellManifoldsManager manager(body, {before}, journal);
 //   manager.AddAgent(std::make_unique<ZavFilletRecognizer>());
@@ -28,12 +29,16 @@ class ZavCellManifoldsManager {
   ZavCellManifoldsManager(ZavBody* output, const ZavListPtrZavBody& inputs, Follow follow);
   virtual ~ZavCellManifoldsManager();
 
-  // --- Before the run -------------------------------------------------------------------------------------------------------
+  // --- Before the run -------------------------------------------------------------------------------------------
   HRESULT AddAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);  // E_FAIL for null
   // Features that get objects of their own although the edit left them alone.
-  void SetDeclarativeManifoldsNotToBeShared(const ZavListPtrZavDeclarativeManifold& features) { _NotToBeShared = features; }
+  void SetDeclarativeManifoldsNotToBeShared(const ZavListPtrZavDeclarativeManifold& features) {
+    _NotToBeShared = features;
+  }
   // These lose what they were declared to be; the shape of their faces is what remains.
-  void SetTypeChangeAllowedDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features) { _TypeChangeAllowed = features; }
+  void SetTypeChangeAllowedDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features) {
+    _TypeChangeAllowed = features;
+  }
   // The whole body was moved: directions and lengths of features follow. Stays the caller's.
   void SetGlobalTransformation(const ZavMathTransformation* transformation) { _Transformation = transformation; }
 
@@ -42,7 +47,7 @@ class ZavCellManifoldsManager {
   // Patterns and offsets alone, onto the representation that the output has already.
   virtual HRESULT CreateImageManifoldGroups(ZavHoxJournalList* groupJournal = nullptr);
 
-  // --- For agents and callers ------------------------------------------------------------------------------------------------
+  // --- For agents and callers -----------------------------------------------------------------------------------
   ZavBody* GetOutputBody() const { return _Output; }
   ZavLiveBody* GetOutputLiveBody() const { return _Live; }
   virtual ZavPersistentBody* GetOutputPersistentBody() const { return nullptr; }  // null when plain bodies are followed
@@ -50,8 +55,8 @@ class ZavCellManifoldsManager {
   ZavBody* GetInputBody(int i) const { return _Inputs[i]; }  // from 1
   // Cell manifolds that the edit made or changed.
   const ZavListPtrZavCellManifold& GetNewCellManifolds() const { return _New; }
-  // Those of them that nobody has given a meaning yet: new faces, and faces that no longer fit what they were. Recognisers need
-  // to look at nothing else; what the inputs left without meaning stays so.
+  // Those of them that nobody has given a meaning yet: new faces, and faces that no longer fit what they were.
+  // Recognisers need to look at nothing else; what the inputs left without meaning stays so.
   const ZavListPtrZavCellManifold& GetCellManifoldsToRecognize() const { return _Unknown; }
   // What a cell manifold of an input became; itself when it is shared.
   void GetImages(ZavCellManifold* manifold, ZavListPtrZavCellManifold& images) const;
@@ -61,7 +66,8 @@ class ZavCellManifoldsManager {
 
  private:
   using Images = std::unordered_map<const ZavCellManifold*, ZavListPtrZavCellManifold>;
-  using Changed = std::unordered_map<const ZavCellManifold*, ZavListPtrZavCell>;  // with the cells that stand for it now
+  using Changed =
+      std::unordered_map<const ZavCellManifold*, ZavListPtrZavCell>;  // with the cells that stand for it now
   static void SpreadToFeatures(const ZavLiveBody& input, Changed& changed);
   void CarryCellManifolds(const ZavLiveBody& input);
   ZavCellManifold* AddNew(const ZavListPtrZavCell& cells);
@@ -78,7 +84,7 @@ class ZavCellManifoldsManager {
   Follow _Follow;
   ZavLiveBody* _Live = nullptr;
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _Agents;
-  Images _Images;                                                     // only where they differ
+  Images _Images;                                                        // only where they differ
   std::unordered_map<const ZavManifold*, ZavManifold*> _ImageOfFeature;  // and of groups
   ZavListPtrZavCellManifold _New, _Unknown;
   std::unordered_set<const ZavCellManifold*> _Own;  // the new ones, for quick answers

@@ -1,9 +1,9 @@
 #pragma once
+#include <memory>
+
 #include "HRESULT.h"
 #include "ZavHoxVirtual.h"
 #include "ZavListPtrTypes.h"
-
-#include <memory>
 
 class ZavCellManifoldOffsetCreator;
 class ZavCellManifoldPatternCreator;
@@ -17,8 +17,8 @@ class ZavPersistentCellCellFollower;
 class ZavRecognizerContext;
 class ZavSubdivisionRecognizer;
 
-// Adds its share of the declarative representation of a body: recognises fillets, declares the ones that an edit rebuilt, builds
-// patterns. A manager calls its agents in the order of their priority, lowest first.
+// Adds its share of the declarative representation of a body: recognises fillets, declares the ones that an edit
+// rebuilt, builds patterns. A manager calls its agents in the order of their priority, lowest first.
 class ZavDeclarativeManifoldAgent : public ZavHoxVirtual {
  public:
   ZavDeclarativeManifoldAgent();
@@ -51,7 +51,9 @@ class ZavDeclarativeManifoldAgent : public ZavHoxVirtual {
   // A copy has neither manager nor follower.
   ZavDeclarativeManifoldAgent(const ZavDeclarativeManifoldAgent& other);
   template <class T>
-  static std::unique_ptr<ZavDeclarativeManifoldAgent> CloneOf(const T& agent) { return std::unique_ptr<T>(new T(agent)); }
+  static std::unique_ptr<ZavDeclarativeManifoldAgent> CloneOf(const T& agent) {
+    return std::unique_ptr<T>(new T(agent));
+  }
 
  private:
   ZavCellManifoldsManager* _Manager = nullptr;

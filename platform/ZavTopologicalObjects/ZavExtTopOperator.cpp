@@ -1,13 +1,13 @@
 #include "ZavExtTopOperator.h"
 
+#include <sstream>
+
 #include "ZavDRepBehavior.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavMathStream.h"
-
-#include <sstream>
 
 ZavExtTopOperator::ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
     : _Factory(factory), _Configuration(configuration) {}
@@ -36,7 +36,8 @@ void ZavExtTopOperator::SetFullyDefinedForInputAndOutputObjects(bool defined) {
   if (!defined) _InputObjects.RemoveAll();
 }
 
-// The bodies of the factory go into the record, so that it can be run again anywhere; everything else names their cells by tag.
+// The bodies of the factory go into the record, so that it can be run again anywhere; everything else names their cells
+// by tag.
 void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   if (!_FullyDefined) RequireDefinitionOfInputAndOutputObjects();
   std::ostringstream model;
@@ -61,8 +62,14 @@ void ZavExtTopOperator::DumpOutput(ZavHoxOutput& output) {
   output << "  Result: " << result->GetNbDomains() << " domains, " << result->GetNbCells(2) << " faces\n";
 }
 
-void ZavExtTopOperator::DumpOperatorName(ZavHoxOutput& output, const char* name) { output << name << "\n"; }
+void ZavExtTopOperator::DumpOperatorName(ZavHoxOutput& output, const char* name) {
+  output << name << "\n";
+}
 
-void ZavExtTopOperator::SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager) { _ScaleManager.reset(manager); }
+void ZavExtTopOperator::SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager) {
+  _ScaleManager.reset(manager);
+}
 
-double ZavExtTopOperator::GetScaleRatio() const { return _ScaleManager ? _ScaleManager->GetScaleRatio() : 1.0; }
+double ZavExtTopOperator::GetScaleRatio() const {
+  return _ScaleManager ? _ScaleManager->GetScaleRatio() : 1.0;
+}

@@ -1,11 +1,11 @@
 #pragma once
+#include <memory>
+#include <vector>
+
 #include "ZavBody.h"
 #include "ZavHoxJournalList.h"
 #include "ZavString.h"
 #include "ZavTopData.h"
-
-#include <memory>
-#include <vector>
 
 class ZavDRepBehavior;
 class ZavHoxDiagnosis;
@@ -14,8 +14,8 @@ class ZavHoxXJWScaleManager;
 class ZavMathStream;
 class ZavTopCheckJournal;
 
-// What an operator does and holds, behind the front that callers see. Derived classes compute in RunOperator and hand the
-// body over with SetResult; what became of the cells goes into the journal of the top data.
+// What an operator does and holds, behind the front that callers see. Derived classes compute in RunOperator and hand
+// the body over with SetResult; what became of the cells goes into the journal of the top data.
 class ZavExtTopOperator : public ZavHoxVirtual {
  public:
   ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration);
@@ -37,7 +37,7 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   void AppendWarning(ZavHoxDiagnosis* warning);  // takes a reference of its own
   const std::vector<ZavHoxDiagnosis*>& GetWarnings() const { return _Warnings; }
 
-  // --- Records and dumps. Overrides call the base first. -------------------------------------------------------------------
+  // --- Records and dumps. Overrides call the base first. --------------------------------------------------------
   virtual const ZavString* GetOperatorId() const;
   // Declares the objects that a record must carry; called once before the first record is written.
   virtual void RequireDefinitionOfInputAndOutputObjects() { _FullyDefined = true; }

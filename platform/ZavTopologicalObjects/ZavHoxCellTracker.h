@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavBody.h"
-
 #include <memory>
+
+#include "ZavBody.h"
 
 class ZavHoxJournalList;
 class ZavSoftwareConfiguration;

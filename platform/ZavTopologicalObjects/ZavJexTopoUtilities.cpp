@@ -37,8 +37,8 @@ void ZavJexTopoUtilities::GetBorderEdges(const ZavListPtrZavFace& faces, ZavList
   if (innerEdges) Utilities::GetInternalEdges(faces, *innerEdges);
 }
 
-void ZavJexTopoUtilities::GetCommonSmoothEdges(const ZavListPtrZavFace& a, const ZavListPtrZavFace& b, const ZavBody* body,
-                                               ZavListPtrZavEdge& edges) {
+void ZavJexTopoUtilities::GetCommonSmoothEdges(const ZavListPtrZavFace& a, const ZavListPtrZavFace& b,
+                                               const ZavBody* body, ZavListPtrZavEdge& edges) {
   ZavListPtrZavEdge common;
   Utilities::GetCommonEdges(a, b, common);
   for (ZavEdge* edge : common)

@@ -1,10 +1,10 @@
 #pragma once
-#include "ZavBody.h"
-#include "ZavHoxJournalList.h"
-
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
+
+#include "ZavBody.h"
+#include "ZavHoxJournalList.h"
 
 class ZavPersistentCellInfra;
 
@@ -14,9 +14,9 @@ using ZavListPtrZavPersistentFace = ZavListPtr<class ZavPersistentFace>;
 using ZavListPtrZavPersistentEdge = ZavListPtr<class ZavPersistentEdge>;
 using ZavListPtrZavPersistentVertex = ZavListPtr<class ZavPersistentVertex>;
 
-// The identity of a face, edge or vertex over a sequence of bodies. In each body it is represented by no cell (it is gone or not
-// there yet), by one, or by several (it was split). Compared by address; owned by the infrastructure, which is also the one to
-// ask for representations and relations.
+// The identity of a face, edge or vertex over a sequence of bodies. In each body it is represented by no cell (it is
+// gone or not there yet), by one, or by several (it was split). Compared by address; owned by the infrastructure, which
+// is also the one to ask for representations and relations.
 class ZavPersistentCell {
  public:
   virtual ~ZavPersistentCell() = default;
@@ -37,16 +37,17 @@ class ZavPersistentCell {
   friend class ZavPersistentCellInfra;
   int _Dimension;
   unsigned long _Tag;
-  // Where it was born: the oldest body that knows it, and the cell that it was there. All else follows from the journals.
+  // Where it was born: the oldest body that knows it, and the cell that it was there. All else follows from the
+  // journals.
   ZavPersistentBody* _Body;
   ZavCell* _Cell;
 };
 
-#define ZAV_PERSISTENT_CELL(Name, Dimension)                                                      \
-  class ZavPersistent##Name : public ZavPersistentCell {                                          \
-   public:                                                                                        \
-    ZavPersistent##Name(unsigned long tag, ZavPersistentBody* body, ZavCell* cell)                \
-        : ZavPersistentCell(Dimension, tag, body, cell) {}                                        \
+#define ZAV_PERSISTENT_CELL(Name, Dimension)                                       \
+  class ZavPersistent##Name : public ZavPersistentCell {                           \
+   public:                                                                         \
+    ZavPersistent##Name(unsigned long tag, ZavPersistentBody* body, ZavCell* cell) \
+        : ZavPersistentCell(Dimension, tag, body, cell) {}                         \
   }
 ZAV_PERSISTENT_CELL(Vertex, 0);
 ZAV_PERSISTENT_CELL(Edge, 1);
@@ -54,10 +55,12 @@ ZAV_PERSISTENT_CELL(Face, 2);
 ZAV_PERSISTENT_CELL(Volume, 3);
 #undef ZAV_PERSISTENT_CELL
 
-// The identity of a body in an infrastructure. Two persistent bodies never share one, also when they stand for one body.
+// The identity of a body in an infrastructure. Two persistent bodies never share one, also when they stand for one
+// body.
 class ZavPersistentBody {
  public:
-  ZavPersistentBody(ZavPersistentCellInfra* infra, ZavBody* body, unsigned long tag) : _Infra(infra), _Body(body), _Tag(tag) {}
+  ZavPersistentBody(ZavPersistentCellInfra* infra, ZavBody* body, unsigned long tag)
+      : _Infra(infra), _Body(body), _Tag(tag) {}
 
   ZavBody* GetBody() const { return _Body; }  // null once it was removed
   ZavPersistentCellInfra* GetInfra() const { return _Infra; }
@@ -68,7 +71,8 @@ class ZavPersistentBody {
   void GetAllCells(int dimension, ZavListPtrZavPersistentCell& cells) const;
   void GetAllFaces(ZavListPtrZavPersistentFace& faces) const;
   // Those of the list that have a representation here.
-  void ComputeIntersectionListWithAllCells(const ZavListPtrZavPersistentCell& cells, ZavListPtrZavPersistentCell& common) const;
+  void ComputeIntersectionListWithAllCells(const ZavListPtrZavPersistentCell& cells,
+                                           ZavListPtrZavPersistentCell& common) const;
 
  private:
   friend class ZavPersistentCell;
@@ -84,8 +88,8 @@ class ZavPersistentBody {
   ZavBody* _Body;
   unsigned long _Tag;
   std::vector<ZavPersistentBody*> _Sources;  // the bodies that it was made from
-  Steps _Became;    // by cell of a source: what it is here; an entry without cell: gone
-  Steps _CameFrom;  // by cell of this body
+  Steps _Became;                             // by cell of a source: what it is here; an entry without cell: gone
+  Steps _CameFrom;                           // by cell of this body
   std::unordered_set<const ZavCell*> _CellsOfRemovedBody;
   std::unordered_map<const ZavCell*, std::vector<int>> _Types;  // given by hand, see GetAllChildrenWithTypes
 };

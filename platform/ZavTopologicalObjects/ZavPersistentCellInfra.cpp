@@ -1,5 +1,8 @@
 #include "ZavPersistentCellInfra.h"
 
+#include <algorithm>
+#include <map>
+
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
@@ -12,9 +15,6 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynDataCache.h"
-
-#include <algorithm>
-#include <map>
 
 struct ZavPersistentCellInfra::Pool {
   std::vector<std::unique_ptr<ZavPersistentBody>> bodies;  // oldest first: sources come before products
@@ -32,7 +32,8 @@ struct ZavPersistentCellInfra::Data {
   std::vector<std::unique_ptr<ZavfynAgentInputDataCarrier>> carriers;
 };
 
-ZavPersistentCellInfra::ZavPersistentCellInfra(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, const char*)
+ZavPersistentCellInfra::ZavPersistentCellInfra(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration,
+                                               const char*)
     : ZavJexBaseInfra(factory, configuration), _Pool(std::make_shared<Pool>()), _Data(std::make_unique<Data>()) {}
 
 ZavPersistentCellInfra::ZavPersistentCellInfra(const ZavPersistentCellInfra& sharingCells)
@@ -46,9 +47,10 @@ std::unique_ptr<ZavPersistentCellInfra> ZavPersistentCellInfra::CloneWithSamePer
   return std::unique_ptr<ZavPersistentCellInfra>(new ZavPersistentCellInfra(*this));
 }
 
-// --- Registering ----------------------------------------------------------------------------------------------------------
+// --- Registering ------------------------------------------------------------------------------------------------
 
-ZavPersistentBody* ZavPersistentCellInfra::Register(ZavBody* body, const Bodies& sources, const ZavHoxJournalList* journal) {
+ZavPersistentBody* ZavPersistentCellInfra::Register(ZavBody* body, const Bodies& sources,
+                                                    const ZavHoxJournalList* journal) {
   if (!body) return nullptr;
   auto made = std::make_unique<ZavPersistentBody>(this, body, ++_Pool->lastTag);
   ZavPersistentBody* result = made.get();
@@ -91,13 +93,17 @@ bool ZavPersistentCellInfra::AppendInputPersistentBody(ZavPersistentBody* body) 
   return true;
 }
 
-const ZavPersistentCellInfra::Bodies& ZavPersistentCellInfra::GetInputPersistentBodies() const { return _Data->inputs; }
+const ZavPersistentCellInfra::Bodies& ZavPersistentCellInfra::GetInputPersistentBodies() const {
+  return _Data->inputs;
+}
 
 bool ZavPersistentCellInfra::IsAnInputBody(const ZavBody* body) const {
   return std::any_of(_Data->inputs.begin(), _Data->inputs.end(), [&](auto* input) { return input->GetBody() == body; });
 }
 
-bool ZavPersistentCellInfra::IsAnInputBody(const ZavPersistentBody* body) const { return _Data->inputs.Contains(body); }
+bool ZavPersistentCellInfra::IsAnInputBody(const ZavPersistentBody* body) const {
+  return _Data->inputs.Contains(body);
+}
 
 ZavBody* ZavPersistentCellInfra::GetBodyFromPersistentBody(const ZavPersistentBody* body) const {
   return body ? body->GetBody() : nullptr;
@@ -144,7 +150,9 @@ ZavPersistentBody* ZavPersistentCellInfra::CreatePersistentBodyFromJournal(ZavBo
   return Register(body, inputs, journal);
 }
 
-ZavPersistentBody* ZavPersistentCellInfra::CreatePersistentBodyWithNoInfo(ZavBody* body) { return Register(body, {}, nullptr); }
+ZavPersistentBody* ZavPersistentCellInfra::CreatePersistentBodyWithNoInfo(ZavBody* body) {
+  return Register(body, {}, nullptr);
+}
 
 // Runs a function that makes a body and fills a journal, and tracks what comes out.
 template <class Make>
@@ -172,7 +180,8 @@ ZavPersistentBody* ZavPersistentCellInfra::CreatePersistentBodyFromTransfo(ZavPe
   });
 }
 
-ZavPersistentBody* ZavPersistentCellInfra::CreateExtractPersistentBody(ZavPersistentBody* from, const ZavListPtrZavCell& cells) {
+ZavPersistentBody* ZavPersistentCellInfra::CreateExtractPersistentBody(ZavPersistentBody* from,
+                                                                       const ZavListPtrZavCell& cells) {
   if (!GetBodyFromPersistentBody(from) || cells.Size() == 0) return nullptr;
   return Track(*this, {from}, [&](ZavHoxJournalList* journal) {
     return ZavfynBodyUtil::CreateBodyByExtract(cells, from->GetBody(), journal);
@@ -195,10 +204,11 @@ ZavPersistentBody* ZavPersistentCellInfra::CreateNewPersistentBodyByMergingPersi
 
 ZavPersistentBody* ZavPersistentCellInfra::CreateNewPersistentBodyWithDomainList(const ZavListPtrZavDomain& domains,
                                                                                  const Bodies& from) {
-  return Track(*this, from, [&](ZavHoxJournalList*) { return ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory()); });
+  return Track(*this, from,
+               [&](ZavHoxJournalList*) { return ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory()); });
 }
 
-// --- Operators ------------------------------------------------------------------------------------------------------------
+// --- Operators --------------------------------------------------------------------------------------------------
 
 ZavPersistentBody* ZavPersistentCellInfra::RunTopOperatorRethrowingError(ZavTopOperator* op, const Bodies& inputs,
                                                                          ZavfynPersistentContext*) {
@@ -221,7 +231,8 @@ ZavPersistentBody* ZavPersistentCellInfra::RunTopOperator(ZavTopOperator* op, co
   }
 }
 
-ZavBody* ZavPersistentCellInfra::RunTopOperatorWithoutCreatePersistentBody(ZavTopOperator* op, ZavfynPersistentContext*) {
+ZavBody* ZavPersistentCellInfra::RunTopOperatorWithoutCreatePersistentBody(ZavTopOperator* op,
+                                                                           ZavfynPersistentContext*) {
   return op && op->Run() == 0 ? op->GetResult() : nullptr;
 }
 
@@ -235,16 +246,19 @@ int ZavPersistentCellInfra::RunSameInfraOperator(ZavPersistentOperator* op, ZavP
   if (!op) return E_FAIL;
   if (context)  // also one that was taken back
     if (auto* implementation = op->GetPersistentOperatorImpl())
-      if (auto* own = implementation->GetPersistentContext()) own->SetInterruptCallback(context->GetInterruptCallback());
+      if (auto* own = implementation->GetPersistentContext())
+        own->SetInterruptCallback(context->GetInterruptCallback());
   const int status = op->Run();
   result = op->GetResultPersistentBody();
   return status;
 }
 
-// --- Following cells --------------------------------------------------------------------------------------------------------
+// --- Following cells --------------------------------------------------------------------------------------------
 
 // Journal types that carry an identity on, in contrast to creations, which only name what a new cell grew out of.
-static bool CarriesIdentity(int type) { return type != ZavJournal_Creation; }
+static bool CarriesIdentity(int type) {
+  return type != ZavJournal_Creation;
+}
 
 // Walks from a set of cells of one body to a body that was made from it, or that it was made from.
 struct ZavPersistentCellInfra::Walk {
@@ -335,7 +349,8 @@ struct ZavPersistentCellInfra::Walk {
   static bool IsAncestor(const ZavPersistentBody* old, const ZavPersistentBody* young) {
     if (old == young) return true;
     if (old->GetTag() > young->GetTag()) return false;
-    return std::any_of(young->_Sources.begin(), young->_Sources.end(), [&](auto* source) { return IsAncestor(old, source); });
+    return std::any_of(young->_Sources.begin(), young->_Sources.end(),
+                       [&](auto* source) { return IsAncestor(old, source); });
   }
 };
 
@@ -344,15 +359,17 @@ ZavPersistentCell* ZavPersistentCellInfra::Identify(ZavPersistentBody* body, Zav
   if (!body || !cell || !body->Contains(cell)) return nullptr;
   const auto onlyReplacedBy = [](const ZavPersistentBody* by, const ZavCell* before) {
     const auto became = by->_Became.find(before);
-    return became != by->_Became.end() && std::count_if(became->second.begin(), became->second.end(),
-                                                        [](const auto& step) { return CarriesIdentity(step.type); }) == 1;
+    return became != by->_Became.end() &&
+           std::count_if(became->second.begin(), became->second.end(),
+                         [](const auto& step) { return CarriesIdentity(step.type); }) == 1;
   };
   for (bool older = true; older;) {
     older = false;
     if (const auto known = _Pool->known.find({body, cell}); known != _Pool->known.end()) return known->second;
     ZavCell* before = cell;
     if (const auto came = body->_CameFrom.find(cell); came != body->_CameFrom.end()) {
-      before = came->second.size() == 1 && came->second[0].type == ZavJournal_Modification ? came->second[0].cell : nullptr;
+      before =
+          came->second.size() == 1 && came->second[0].type == ZavJournal_Modification ? came->second[0].cell : nullptr;
       if (!before || !onlyReplacedBy(body, before)) break;
     }
     for (ZavPersistentBody* source : body->_Sources)
@@ -364,10 +381,17 @@ ZavPersistentCell* ZavPersistentCellInfra::Identify(ZavPersistentBody* body, Zav
   std::unique_ptr<ZavPersistentCell> made;
   const unsigned long tag = ++_Pool->lastTag;
   switch (cell->GetDimension()) {
-    case 0: made = std::make_unique<ZavPersistentVertex>(tag, body, cell); break;
-    case 1: made = std::make_unique<ZavPersistentEdge>(tag, body, cell); break;
-    case 2: made = std::make_unique<ZavPersistentFace>(tag, body, cell); break;
-    default: made = std::make_unique<ZavPersistentVolume>(tag, body, cell);
+    case 0:
+      made = std::make_unique<ZavPersistentVertex>(tag, body, cell);
+      break;
+    case 1:
+      made = std::make_unique<ZavPersistentEdge>(tag, body, cell);
+      break;
+    case 2:
+      made = std::make_unique<ZavPersistentFace>(tag, body, cell);
+      break;
+    default:
+      made = std::make_unique<ZavPersistentVolume>(tag, body, cell);
   }
   ZavPersistentCell* result = made.get();
   _Pool->known[{body, cell}] = result;
@@ -392,8 +416,9 @@ void ZavPersistentCellInfra::Follow(const ZavPersistentCell* cell, const ZavPers
     if (each->GetDimension() == cell->_Dimension || withCreations) cells.AppendIfAbsent(each);
 }
 
-void ZavPersistentCellInfra::FollowAll(const ZavListPtrZavPersistentCell& persistentCells, const ZavPersistentBody* body,
-                                       bool withCreations, bool withAncestors, ZavListPtrZavCell& cells) const {
+void ZavPersistentCellInfra::FollowAll(const ZavListPtrZavPersistentCell& persistentCells,
+                                       const ZavPersistentBody* body, bool withCreations, bool withAncestors,
+                                       ZavListPtrZavCell& cells) const {
   for (const ZavPersistentCell* cell : persistentCells) Follow(cell, body, withCreations, withAncestors, cells);
 }
 
@@ -413,19 +438,22 @@ void Sort(const ZavListPtrZavCell& cells, ZavListPtr<Kind>& sorted) {
 }
 }  // namespace
 
-void ZavPersistentCellInfra::GetListOfPersistentCellsInContainer(const ZavListPtrZavCell& cells, ZavPersistentBody* body,
+void ZavPersistentCellInfra::GetListOfPersistentCellsInContainer(const ZavListPtrZavCell& cells,
+                                                                 ZavPersistentBody* body,
                                                                  ZavListPtrZavPersistentCell& persistentCells) {
   for (ZavCell* cell : cells)
     if (ZavPersistentCell* identity = Identify(body, cell)) persistentCells.AppendIfAbsent(identity);
 }
 
-void ZavPersistentCellInfra::GetListOfPersistentFacesInContainer(const ZavListPtrZavFace& faces, ZavPersistentBody* body,
+void ZavPersistentCellInfra::GetListOfPersistentFacesInContainer(const ZavListPtrZavFace& faces,
+                                                                 ZavPersistentBody* body,
                                                                  ZavListPtrZavPersistentFace& persistentFaces) {
   for (ZavFace* face : faces)
     if (ZavPersistentFace* identity = CreatePersistentFace(face, body)) persistentFaces.AppendIfAbsent(identity);
 }
 
-void ZavPersistentCellInfra::GetListOfPersistentEdgesInContainer(const ZavListPtrZavEdge& edges, ZavPersistentBody* body,
+void ZavPersistentCellInfra::GetListOfPersistentEdgesInContainer(const ZavListPtrZavEdge& edges,
+                                                                 ZavPersistentBody* body,
                                                                  ZavListPtrZavPersistentEdge& persistentEdges) {
   for (ZavEdge* edge : edges)
     if (ZavPersistentEdge* identity = CreatePersistentEdge(edge, body)) persistentEdges.AppendIfAbsent(identity);
@@ -447,19 +475,22 @@ void ZavPersistentCellInfra::GetPersistentFaceRepresentation(ZavPersistentFace* 
 }
 
 void ZavPersistentCellInfra::GetListOfPersistentCellsRepresentation(const ZavListPtrZavPersistentCell& persistentCells,
-                                                                    ZavPersistentBody* body, ZavListPtrZavCell& cells) const {
+                                                                    ZavPersistentBody* body,
+                                                                    ZavListPtrZavCell& cells) const {
   FollowAll(persistentCells, body, false, false, cells);
 }
 
 void ZavPersistentCellInfra::GetListOfPersistentFacesRepresentation(const ZavListPtrZavPersistentFace& persistentFaces,
-                                                                    ZavPersistentBody* body, ZavListPtrZavFace& faces) const {
+                                                                    ZavPersistentBody* body,
+                                                                    ZavListPtrZavFace& faces) const {
   ZavListPtrZavCell cells;
   FollowAll(Upcast<ZavPersistentCell>(persistentFaces), body, false, false, cells);
   Sort(cells, faces);
 }
 
 void ZavPersistentCellInfra::GetListOfPersistentEdgesRepresentation(const ZavListPtrZavPersistentEdge& persistentEdges,
-                                                                    ZavPersistentBody* body, ZavListPtrZavEdge& edges) const {
+                                                                    ZavPersistentBody* body,
+                                                                    ZavListPtrZavEdge& edges) const {
   ZavListPtrZavCell cells;
   FollowAll(Upcast<ZavPersistentCell>(persistentEdges), body, false, false, cells);
   Sort(cells, edges);
@@ -491,7 +522,7 @@ void ZavPersistentCellInfra::GetListOfPersistentFacesRepresentationByModificatio
   Sort(cells, faces);
 }
 
-// --- Relations ---------------------------------------------------------------------------------------------------------------
+// --- Relations --------------------------------------------------------------------------------------------------
 
 void ZavPersistentCellInfra::GetCreatedPersistentCells(const ZavListPtrZavPersistentCell& from,
                                                        ZavListPtrZavPersistentCell& created) const {
@@ -529,11 +560,12 @@ void ZavPersistentCellInfra::GetExclusiveChildrenPersistentCells(const ZavListPt
   GetCreatedPersistentCells(from, created);
   for (ZavPersistentCell* child : created) {
     const auto came = child->_Body->_CameFrom.find(child->_Cell);
-    const bool exclusive = came != child->_Body->_CameFrom.end() &&
-                           std::all_of(came->second.begin(), came->second.end(), [&](const auto& step) {
-                             return std::any_of(child->_Body->_Sources.begin(), child->_Body->_Sources.end(),
-                                                [&](auto* source) { return from.Contains(Identify(source, step.cell)); });
-                           });
+    const bool exclusive =
+        came != child->_Body->_CameFrom.end() &&
+        std::all_of(came->second.begin(), came->second.end(), [&](const auto& step) {
+          return std::any_of(child->_Body->_Sources.begin(), child->_Body->_Sources.end(),
+                             [&](auto* source) { return from.Contains(Identify(source, step.cell)); });
+        });
     if (exclusive) children.AppendIfAbsent(child);
   }
 }
@@ -553,7 +585,8 @@ void ZavPersistentCellInfra::GetExclusiveModifiedChildrenPersistentCells(const Z
     }
 }
 
-void ZavPersistentCellInfra::GetParentPersistentCellsInContainers(const ZavPersistentCell* cell, const Bodies& containers,
+void ZavPersistentCellInfra::GetParentPersistentCellsInContainers(const ZavPersistentCell* cell,
+                                                                  const Bodies& containers,
                                                                   ZavListPtrZavPersistentCell& parents,
                                                                   std::vector<int>& infos) const {
   if (!cell) return;
@@ -563,7 +596,8 @@ void ZavPersistentCellInfra::GetParentPersistentCellsInContainers(const ZavPersi
       if (step.info != ZavHoxJournalItem::NoInfo) info = step.info;
   for (ZavPersistentBody* container : containers) {
     Walk::Cells found;
-    if (container && Walk::IsAncestor(container, cell->_Body)) Walk{true}.Back({cell->_Cell}, cell->_Body, container, found);
+    if (container && Walk::IsAncestor(container, cell->_Body))
+      Walk{true}.Back({cell->_Cell}, cell->_Body, container, found);
     for (ZavCell* each : found) {
       ZavPersistentCell* parent = Identify(container, each);
       if (!parent || parents.Contains(parent)) continue;
@@ -577,7 +611,8 @@ void ZavPersistentCellInfra::GetAllCreatedCells(ZavListPtrZavPersistentCell& cel
   for (const auto& body : _Pool->bodies)
     for (const auto& [cell, steps] : body->_CameFrom)
       if (std::all_of(steps.begin(), steps.end(), [](const auto& step) { return !CarriesIdentity(step.type); }))
-        if (ZavPersistentCell* created = Identify(body.get(), const_cast<ZavCell*>(cell))) cells.AppendIfAbsent(created);
+        if (ZavPersistentCell* created = Identify(body.get(), const_cast<ZavCell*>(cell)))
+          cells.AppendIfAbsent(created);
 }
 
 void ZavPersistentCellInfra::GetAllModifiedCells(ZavListPtrZavPersistentCell& cells) const {
@@ -596,8 +631,9 @@ void ZavPersistentCellInfra::GetModifiedPersistentFaces(const ZavListPtrZavPersi
     if (child->GetDimension() == 2) modified.AppendIfAbsent(static_cast<ZavPersistentFace*>(child));
 }
 
-void ZavPersistentCellInfra::GetAllChildrenWithTypes(const ZavPersistentCell* cell, ZavPersistentBody* from, ZavPersistentBody* to,
-                                                     ZavListPtrZavCell& cells, std::vector<int>& types) const {
+void ZavPersistentCellInfra::GetAllChildrenWithTypes(const ZavPersistentCell* cell, ZavPersistentBody* from,
+                                                     ZavPersistentBody* to, ZavListPtrZavCell& cells,
+                                                     std::vector<int>& types) const {
   const auto typeIn = [](const ZavPersistentBody* body, const ZavCell* each, int otherwise) {
     const auto given = body->_Types.find(each);
     return given == body->_Types.end() || given->second.empty() ? otherwise : given->second.front();
@@ -639,7 +675,8 @@ void ZavPersistentCellInfra::SetRepresentationOfPersistentCellInContainerFromLis
   }
 }
 
-void ZavPersistentCellInfra::RematchPersistentCellsInPersistentBody(ZavPersistentBody* body, const ZavHoxJournalList* journal,
+void ZavPersistentCellInfra::RematchPersistentCellsInPersistentBody(ZavPersistentBody* body,
+                                                                    const ZavHoxJournalList* journal,
                                                                     const Bodies& references) {
   if (!body || !journal) return;
   // The journal becomes a direct way from the reference to the body, beside the one that lost the cells.
@@ -665,26 +702,30 @@ void ZavPersistentCellInfra::RematchPersistentCellsInPersistentBody(ZavPersisten
   }
   for (ZavCell* cell : rematched) {
     const auto& came = body->_CameFrom[cell];
-    if (came.size() != 1 || came[0].type != ZavJournal_Modification || body->_Became[came[0].cell].size() != 1) continue;
+    if (came.size() != 1 || came[0].type != ZavJournal_Modification || body->_Became[came[0].cell].size() != 1)
+      continue;
     for (ZavPersistentBody* reference : references)
       if (ZavPersistentCell* identity = Identify(reference, came[0].cell)) _Pool->known[{body, cell}] = identity;
   }
 }
 
-int ZavPersistentCellInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext*,
-                                            const Bodies& references, const ZavListPtr<ZavLiveBody>*,
-                                            const ZavMathTransformation* transformation, bool) {
+int ZavPersistentCellInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal,
+                                            ZavfynPersistentContext*, const Bodies& references,
+                                            const ZavListPtr<ZavLiveBody>*, const ZavMathTransformation* transformation,
+                                            bool) {
   if (!GetBodyFromPersistentBody(body)) return E_FAIL;
-  ZavPersistentCellsBasedCellManifoldsManager manager(this, references.IsEmpty() ? GetInputPersistentBodies() : references, body);
+  ZavPersistentCellsBasedCellManifoldsManager manager(
+      this, references.IsEmpty() ? GetInputPersistentBodies() : references, body);
   manager.SetGlobalTransformation(transformation);
   for (auto& agent : ZavCreateBaseAgents()) manager.AddAgent(std::move(agent));
   if (journal) journal->RemoveAll();
   return manager.CreateImageManifolds(journal);
 }
 
-// --- Journals ------------------------------------------------------------------------------------------------------------------
+// --- Journals ---------------------------------------------------------------------------------------------------
 
-void ZavPersistentCellInfra::FillHoxJournal(ZavPersistentBody* result, ZavHoxJournalList* journal, const Bodies& inputs) const {
+void ZavPersistentCellInfra::FillHoxJournal(ZavPersistentBody* result, ZavHoxJournalList* journal,
+                                            const Bodies& inputs) const {
   if (!result || !journal) return;
   // Only cells that some journal on the way names can have changed.
   std::vector<std::pair<ZavPersistentBody*, ZavCell*>> olds;
@@ -751,20 +792,23 @@ int ZavPersistentCellInfra::CreateJournalOfCellsFromJournalOfCellManifolds(const
 }
 
 int ZavPersistentCellInfra::CreateJournalOfCellManifoldsFromJournalOfCells(const ZavHoxJournalList* cellJournal,
-                                                                           const Bodies& inputs, ZavPersistentBody* result,
+                                                                           const Bodies& inputs,
+                                                                           ZavPersistentBody* result,
                                                                            ZavHoxJournalList* manifoldJournal) const {
   if (!cellJournal || !manifoldJournal) return E_FAIL;
   ZavListPtrZavBody from;
   for (const ZavPersistentBody* input : inputs)
     if (input && input->GetBody()) from.Append(input->GetBody());
-  ZavRiloShapeUtilities::CreateJournalOfCellManifoldsFromJournalOfCells(cellJournal, from, result ? result->GetBody() : nullptr,
-                                                                        manifoldJournal);
+  ZavRiloShapeUtilities::CreateJournalOfCellManifoldsFromJournalOfCells(
+      cellJournal, from, result ? result->GetBody() : nullptr, manifoldJournal);
   return S_OK;
 }
 
-// --- State ---------------------------------------------------------------------------------------------------------------------------
+// --- State ------------------------------------------------------------------------------------------------------
 
-int ZavPersistentCellInfra::GetNewNumOperatorId() { return ++_Pool->lastOperator; }
+int ZavPersistentCellInfra::GetNewNumOperatorId() {
+  return ++_Pool->lastOperator;
+}
 
 void ZavPersistentCellInfra::AddToCreatedPersistentBodiesList(ZavPersistentBody* body) {
   if (body) _Data->created.AppendIfAbsent(body);
@@ -791,7 +835,7 @@ void ZavPersistentCellInfra::CleanInputDataCarrier(const void* op) {
   std::erase_if(_Data->carriers, [&](const auto& carrier) { return carrier->GetOperator() == op; });
 }
 
-// --- Persistent cells and bodies ----------------------------------------------------------------------------------------------------------
+// --- Persistent cells and bodies --------------------------------------------------------------------------------
 
 bool ZavPersistentCell::IsAUnionPersistentCell() const {
   const auto came = _Body->_CameFrom.find(_Cell);

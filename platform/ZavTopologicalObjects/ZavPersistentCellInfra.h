@@ -1,10 +1,10 @@
 #pragma once
+#include <memory>
+#include <vector>
+
 #include "ZavHoxJournalList.h"
 #include "ZavJexBaseInfra.h"
 #include "ZavPersistentCell.h"
-
-#include <memory>
-#include <vector>
 
 class ZavfynAgentInputDataCarrier;
 class ZavfynDataCache;
@@ -16,9 +16,9 @@ class ZavRiloPersistentCellInformer;
 class ZavTopJournalSpy;
 class ZavTopOperator;
 
-// The infrastructure of one edit: takes bodies in as persistent bodies, runs operators on them and keeps the results as new
-// persistent bodies, so that every cell can be followed both ways through the whole sequence. Owns its persistent bodies and
-// cells; the plain bodies stay the factory's.
+// The infrastructure of one edit: takes bodies in as persistent bodies, runs operators on them and keeps the results as
+// new persistent bodies, so that every cell can be followed both ways through the whole sequence. Owns its persistent
+// bodies and cells; the plain bodies stay the factory's.
 //
 //   ZavPersistentCellInfra infra(factory, configuration);
 //   ZavPersistentBody* input = infra.AppendInputBody(body);
@@ -37,7 +37,7 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   // Another infrastructure that knows the same persistent cells and bodies.
   virtual std::unique_ptr<ZavPersistentCellInfra> CloneWithSamePersistentCellFactory();
 
-  // --- Bodies ---------------------------------------------------------------------------------------------------------------
+  // --- Bodies ---------------------------------------------------------------------------------------------------
   virtual ZavPersistentBody* AppendInputBody(ZavBody* body, ZavRiloPersistentCellInformer* informer = nullptr,
                                              bool checkLiveBody = true);
   virtual bool AppendInputPersistentBody(ZavPersistentBody* body);
@@ -55,30 +55,35 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   // Drops all bodies that were made on the way, but those that somebody still needs or got.
   void RemoveIntermediateBodies(const Bodies& needed, const ZavListPtrZavBody& handedOut);
 
-  // Takes a finished body in. With a journal its cells follow from those of the inputs; cells that no item names keep their
-  // identity when an input holds the same object.
-  ZavPersistentBody* CreatePersistentBodyFromJournal(ZavBody* body, const Bodies& inputs, const ZavHoxJournalList* journal);
+  // Takes a finished body in. With a journal its cells follow from those of the inputs; cells that no item names keep
+  // their identity when an input holds the same object.
+  ZavPersistentBody* CreatePersistentBodyFromJournal(ZavBody* body, const Bodies& inputs,
+                                                     const ZavHoxJournalList* journal);
   ZavPersistentBody* CreatePersistentBodyWithNoInfo(ZavBody* body);
   ZavPersistentBody* DuplicatePersistentBody(ZavPersistentBody* body);
-  ZavPersistentBody* CreatePersistentBodyFromTransfo(ZavPersistentBody* body, const ZavMathTransformation& transformation,
+  ZavPersistentBody* CreatePersistentBodyFromTransfo(ZavPersistentBody* body,
+                                                     const ZavMathTransformation& transformation,
                                                      ZavHoxJournalList* journal = nullptr);
   ZavPersistentBody* CreateExtractPersistentBody(ZavPersistentBody* from, const ZavListPtrZavCell& cells);
   ZavPersistentBody* CreateExtractPersistentBody(ZavPersistentBody* from, const ZavListPtrZavPersistentCell& cells);
-  ZavPersistentBody* CreateNewPersistentBodyByMergingPersistentBodyList(const Bodies& bodies);  // all domains, no boolean
+  ZavPersistentBody* CreateNewPersistentBodyByMergingPersistentBodyList(
+      const Bodies& bodies);  // all domains, no boolean
   ZavPersistentBody* CreateNewPersistentBodyWithDomainList(const ZavListPtrZavDomain& domains, const Bodies& from);
 
-  // --- Operators ------------------------------------------------------------------------------------------------------------
-  // Runs a plain operator and tracks its result through its journal. Null when it gives no body; a platform error is kept as
-  // the last error, or thrown again by the second form.
-  ZavPersistentBody* RunTopOperator(ZavTopOperator* op, const Bodies& inputs, ZavfynPersistentContext* context = nullptr);
+  // --- Operators ------------------------------------------------------------------------------------------------
+  // Runs a plain operator and tracks its result through its journal. Null when it gives no body; a platform error is
+  // kept as the last error, or thrown again by the second form.
+  ZavPersistentBody* RunTopOperator(ZavTopOperator* op, const Bodies& inputs,
+                                    ZavfynPersistentContext* context = nullptr);
   ZavPersistentBody* RunTopOperatorRethrowingError(ZavTopOperator* op, const Bodies& inputs,
                                                    ZavfynPersistentContext* context = nullptr);
   ZavBody* RunTopOperatorWithoutCreatePersistentBody(ZavTopOperator* op, ZavfynPersistentContext* context = nullptr);
   int RunTopOperatorWithoutResult(ZavTopOperator* op, ZavfynPersistentContext* context = nullptr);
   // Runs a persistent operator that was made in this infrastructure; errors pass. 0 on success.
-  int RunSameInfraOperator(ZavPersistentOperator* op, ZavPersistentBody*& result, ZavfynPersistentContext* context = nullptr);
+  int RunSameInfraOperator(ZavPersistentOperator* op, ZavPersistentBody*& result,
+                           ZavfynPersistentContext* context = nullptr);
 
-  // --- From cells of a body to persistent cells --------------------------------------------------------------------------------
+  // --- From cells of a body to persistent cells -----------------------------------------------------------------
   // Made when missing; cells that the body does not hold give none.
   void GetListOfPersistentFacesInContainer(const ZavListPtrZavFace& faces, ZavPersistentBody* body,
                                            ZavListPtrZavPersistentFace& persistentFaces);
@@ -90,35 +95,35 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   ZavPersistentEdge* CreatePersistentEdge(ZavEdge* edge, ZavPersistentBody* body);
   ZavPersistentVertex* CreatePersistentVertex(ZavVertex* vertex, ZavPersistentBody* body);
 
-  // --- From persistent cells to the cells that stand for them in a body, earlier or later -----------------------------------------
+  // --- From persistent cells to the cells that stand for them in a body, earlier or later -----------------------
   // None when it is gone, several when it was split; in the order of the input, each once.
-  void GetPersistentFaceRepresentation(ZavPersistentFace* face, ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
-  void GetListOfPersistentFacesRepresentation(const ZavListPtrZavPersistentFace& persistentFaces, ZavPersistentBody* body,
-                                              ZavListPtrZavFace& faces) const;
-  void GetListOfPersistentEdgesRepresentation(const ZavListPtrZavPersistentEdge& persistentEdges, ZavPersistentBody* body,
-                                              ZavListPtrZavEdge& edges) const;
-  void GetListOfPersistentCellsRepresentation(const ZavListPtrZavPersistentCell& persistentCells, ZavPersistentBody* body,
-                                              ZavListPtrZavCell& cells) const;
+  void GetPersistentFaceRepresentation(ZavPersistentFace* face, ZavPersistentBody* body,
+                                       ZavListPtrZavFace& faces) const;
+  void GetListOfPersistentFacesRepresentation(const ZavListPtrZavPersistentFace& persistentFaces,
+                                              ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
+  void GetListOfPersistentEdgesRepresentation(const ZavListPtrZavPersistentEdge& persistentEdges,
+                                              ZavPersistentBody* body, ZavListPtrZavEdge& edges) const;
+  void GetListOfPersistentCellsRepresentation(const ZavListPtrZavPersistentCell& persistentCells,
+                                              ZavPersistentBody* body, ZavListPtrZavCell& cells) const;
   // With what grew out of them too; the last form also climbs to ancestors when the body is older than the cell.
-  void GetListOfPersistentCellsRepresentationByModificationAndCreation(const ZavListPtrZavPersistentCell& persistentCells,
-                                                                       ZavPersistentBody* body,
-                                                                       ZavListPtrZavCell& cells) const;
-  void GetListOfPersistentFacesRepresentationByModificationAndCreation(const ZavListPtrZavPersistentFace& persistentFaces,
-                                                                       ZavPersistentBody* body,
-                                                                       ZavListPtrZavFace& faces) const;
-  void GetListOfPersistentEdgesRepresentationByModificationAndCreation(const ZavListPtrZavPersistentEdge& persistentEdges,
-                                                                       ZavPersistentBody* body,
-                                                                       ZavListPtrZavEdge& edges) const;
+  void GetListOfPersistentCellsRepresentationByModificationAndCreation(
+      const ZavListPtrZavPersistentCell& persistentCells, ZavPersistentBody* body, ZavListPtrZavCell& cells) const;
+  void GetListOfPersistentFacesRepresentationByModificationAndCreation(
+      const ZavListPtrZavPersistentFace& persistentFaces, ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
+  void GetListOfPersistentEdgesRepresentationByModificationAndCreation(
+      const ZavListPtrZavPersistentEdge& persistentEdges, ZavPersistentBody* body, ZavListPtrZavEdge& edges) const;
   void GetListOfPersistentFacesRepresentationByModificationAndCreationAncestors(
       const ZavListPtrZavPersistentFace& persistentFaces, ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
 
-  // --- Relations between persistent cells -------------------------------------------------------------------------------------
+  // --- Relations between persistent cells -----------------------------------------------------------------------
   // Cells that operations created from these: a new edge where a face vanished, a copy. Direct ones, and with their own
   // creations and modifications.
   void GetCreatedPersistentCells(const ZavListPtrZavPersistentCell& from, ZavListPtrZavPersistentCell& created) const;
-  void GetPersistentCellsCreatedFrom(const ZavListPtrZavPersistentCell& from, ZavListPtrZavPersistentCell& descendants) const;
+  void GetPersistentCellsCreatedFrom(const ZavListPtrZavPersistentCell& from,
+                                     ZavListPtrZavPersistentCell& descendants) const;
   // Direct children whose only parents are in the list; the second form leaves creations out.
-  void GetExclusiveChildrenPersistentCells(const ZavListPtrZavPersistentCell& from, ZavListPtrZavPersistentCell& children) const;
+  void GetExclusiveChildrenPersistentCells(const ZavListPtrZavPersistentCell& from,
+                                           ZavListPtrZavPersistentCell& children) const;
   void GetExclusiveModifiedChildrenPersistentCells(const ZavListPtrZavPersistentCell& from,
                                                    ZavListPtrZavPersistentCell& children) const;
   // The cells that it was made from, however far back, in one of the containers; with the number of each creation.
@@ -127,7 +132,8 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   void GetAllCreatedCells(ZavListPtrZavPersistentCell& cells) const;
   void GetAllModifiedCells(ZavListPtrZavPersistentCell& cells) const;  // by the newest body
   void GetModifiedPersistentFaces(const ZavListPtrZavPersistentFace& from, ZavListPtrZavPersistentFace& modified) const;
-  // What a cell of one body became in a later one, with an integer for each: offset index or instance number, 0 without.
+  // What a cell of one body became in a later one, with an integer for each: offset index or instance number, 0
+  // without.
   void GetAllChildrenWithTypes(const ZavPersistentCell* cell, ZavPersistentBody* from, ZavPersistentBody* to,
                                ZavListPtrZavCell& cells, std::vector<int>& types) const;
 
@@ -138,27 +144,29 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   void SetRepresentationOfPersistentCellInContainerFromList(ZavPersistentCell* cell, ZavPersistentBody* body,
                                                             const ZavListPtrZavCell& cells,
                                                             const std::vector<int>& types = {});
-  // Cells of the body take over the identity that the journal gives them from the reference bodies. Cells that the journal does
-  // not name keep theirs.
+  // Cells of the body take over the identity that the journal gives them from the reference bodies. Cells that the
+  // journal does not name keep theirs.
   void RematchPersistentCellsInPersistentBody(ZavPersistentBody* body, const ZavHoxJournalList* journal,
                                               const Bodies& references);
 
-  // Gives a body of this infrastructure its declarative representation from the bodies that it came from. The journal, when
-  // given, holds the edit's cells before and its cell manifolds afterwards. Replaces the body where the result was simplified.
+  // Gives a body of this infrastructure its declarative representation from the bodies that it came from. The journal,
+  // when given, holds the edit's cells before and its cell manifolds afterwards. Replaces the body where the result was
+  // simplified.
   virtual int CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal, ZavfynPersistentContext* context,
                               const Bodies& references = {}, const ZavListPtr<ZavLiveBody>* livifications = nullptr,
                               const ZavMathTransformation* transformation = nullptr, bool isLastRun = false);
 
-  // --- Journals -----------------------------------------------------------------------------------------------------------------------
+  // --- Journals -------------------------------------------------------------------------------------------------
   // The net journal of cells from the inputs to a later body.
   void FillHoxJournal(ZavPersistentBody* result, ZavHoxJournalList* journal, const Bodies& inputs) const;
   // Translations through the declarative representations.
   int CreateJournalOfCellsFromJournalOfCellManifolds(const ZavHoxJournalList* manifoldJournal,
                                                      ZavHoxJournalList* cellJournal) const;
   int CreateJournalOfCellManifoldsFromJournalOfCells(const ZavHoxJournalList* cellJournal, const Bodies& inputs,
-                                                     ZavPersistentBody* result, ZavHoxJournalList* manifoldJournal) const;
+                                                     ZavPersistentBody* result,
+                                                     ZavHoxJournalList* manifoldJournal) const;
 
-  // --- State of the edit ------------------------------------------------------------------------------------------------------------------
+  // --- State of the edit ----------------------------------------------------------------------------------------
   void SetInvalidBodyDetected(int status) { _InvalidBodyStatus = status, _InvalidBodyDetected = true; }
   bool GetInvalidBodyDetected() const { return _InvalidBodyDetected; }
   int GetInvalidBodyStatus() const { return _InvalidBodyStatus; }

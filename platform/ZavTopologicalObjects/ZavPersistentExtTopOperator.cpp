@@ -15,8 +15,10 @@ ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory,
   for (ZavBody* body : bodies) AppendInputBody(body);
 }
 
-ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
-                                                         ZavSoftwareConfiguration* configuration, ZavPersistentCellInfra* infra)
+ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory,
+                                                         const ZavListPtrZavPersistentBody& bodies,
+                                                         ZavSoftwareConfiguration* configuration,
+                                                         ZavPersistentCellInfra* infra)
     : ZavExtTopOperator(factory, configuration), _Infra(infra), _IsSonRun(true) {
   if (!_Infra) ZAV_THROW(InvalidInternalData);
   _NumOperatorId = _Infra->GetNewNumOperatorId();
@@ -162,8 +164,8 @@ void ZavPersistentExtTopOperator::InsertJournalForLastResult(ZavHoxJournalList* 
     _LastJournal->InsertJournal(journal);
 }
 
-bool ZavPersistentExtTopOperator::SetPersistentBodyResultAndLastJournalResult(ZavPersistentBody* body, ZavHoxJournalList* journal,
-                                                                              bool copy) {
+bool ZavPersistentExtTopOperator::SetPersistentBodyResultAndLastJournalResult(ZavPersistentBody* body,
+                                                                              ZavHoxJournalList* journal, bool copy) {
   SetPersistentResultBody(body);
   SetJournalForLastResult(journal, copy);
   return true;

@@ -10,13 +10,15 @@ class ZavRiloShapeExtTopOperator;
 
 using ZavDRepExtTopOperator = ZavExtTopOperator;
 
-// Implementation base of operators that work in a persistent-cell infrastructure: their own, or the one of the edit that they
-// are a part of. Derived classes do their work in RunPersistentOperator; the hooks around it prepare a run, take over the
-// result of an earlier one and tidy up. A run that the caller stopped gives the best result that its context holds, or fails.
+// Implementation base of operators that work in a persistent-cell infrastructure: their own, or the one of the edit
+// that they are a part of. Derived classes do their work in RunPersistentOperator; the hooks around it prepare a run,
+// take over the result of an earlier one and tidy up. A run that the caller stopped gives the best result that its
+// context holds, or fails.
 class ZavPersistentExtTopOperator : public ZavExtTopOperator {
  public:
   // On plain bodies: makes and owns an infrastructure when none is given. Inside one: a son of the edit.
-  ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies, ZavSoftwareConfiguration* configuration,
+  ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                              ZavSoftwareConfiguration* configuration,
                               std::unique_ptr<ZavPersistentCellInfra> ownInfra = nullptr);
   ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
                               ZavSoftwareConfiguration* configuration, ZavPersistentCellInfra* infra);
@@ -24,8 +26,10 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
 
   int RunOperator() override;
 
-  // --- Hooks, in the order of a run -----------------------------------------------------------------------------------------
-  virtual bool JustBeforeRunPersistentOperator() { return true; }  // false: the next hook takes over the previous result
+  // --- Hooks, in the order of a run -----------------------------------------------------------------------------
+  virtual bool JustBeforeRunPersistentOperator() {
+    return true;
+  }  // false: the next hook takes over the previous result
   virtual int RunPersistentOperator() = 0;
   virtual int JustAfterRunSpecialInterruptCheck() { return 0; }
   virtual void JustAfterRunPersistentOperator() {}
@@ -35,7 +39,7 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   virtual void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator*) {}
   virtual ZavRiloShapeExtTopOperator* CastToZavRiloShapeExtTopOperator() { return nullptr; }
 
-  // --- Inputs ------------------------------------------------------------------------------------------------------------------
+  // --- Inputs ---------------------------------------------------------------------------------------------------
   ZavPersistentCellInfra* GetPersistentCellInfra() const { return _Infra; }  // never null
   bool OwnsInfra() const { return _OwnInfra != nullptr; }
   ZavBody* GetInputBody(int i = 1) const;  // null when there is none
@@ -51,7 +55,7 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   void ReplaceInputPersistentBody(int position, ZavPersistentBody* body);       // it takes the place of the one there
   ZavLiveBody* GetLiveBodyHox(const ZavBody* body = nullptr) const;             // of the first input by default
 
-  // --- Result ------------------------------------------------------------------------------------------------------------------
+  // --- Result ---------------------------------------------------------------------------------------------------
   ZavPersistentBody* GetResultPersistentBody() const { return _ResultBody; }
   void SetPersistentResultBody(ZavPersistentBody* body) { _ResultBody = body; }
   ZavBody* GetResult() override;
@@ -59,9 +63,10 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   void SetJournalForLastResult(ZavHoxJournalList* journal, bool copy);
   ZavHoxJournalList* GetJournalForLastResult() const { return _LastJournal.get(); }
   void InsertJournalForLastResult(ZavHoxJournalList* journal, bool copy);
-  bool SetPersistentBodyResultAndLastJournalResult(ZavPersistentBody* body, ZavHoxJournalList* journal, bool copy = false);
+  bool SetPersistentBodyResultAndLastJournalResult(ZavPersistentBody* body, ZavHoxJournalList* journal,
+                                                   bool copy = false);
 
-  // --- Runs --------------------------------------------------------------------------------------------------------------------
+  // --- Runs -----------------------------------------------------------------------------------------------------
   virtual bool AllowMultiRun() const { return true; }
   int GetNumberOfRun() const { return _NumberOfRun; }  // the current one included
   // Bodies that must survive until the next run; overrides add theirs to the base's.
@@ -78,7 +83,7 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   void SetIsSonRun(bool son) { _IsSonRun = son; }
   bool GetInterruptionRequested(bool = false) const;
 
-  // --- Context ----------------------------------------------------------------------------------------------------------------
+  // --- Context --------------------------------------------------------------------------------------------------
   ZavfynPersistentContext* GetPersistentContext() const { return _Context.get(); }
   void ReplacePersistentContext(std::unique_ptr<ZavfynPersistentContext> context);
   void TransfertInterruptionToOtherContext(ZavfynPersistentContext* other) const;

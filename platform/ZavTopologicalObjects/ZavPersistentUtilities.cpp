@@ -35,8 +35,9 @@ void ZavPersistentUtilities::GetLimitingFaces(const ZavListPtrZavEdge& edges, co
   append(chain.GetEnd(), atEnd);
 }
 
-void ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(const ZavListPtrZavFace& faces, ZavPersistentBody* from,
-                                                                 ZavPersistentBody* to, ZavListPtrZavFace& images) {
+void ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(const ZavListPtrZavFace& faces,
+                                                                 ZavPersistentBody* from, ZavPersistentBody* to,
+                                                                 ZavListPtrZavFace& images) {
   if (!from || !to) return;
   ZavListPtrZavCell cells;
   for (ZavFace* face : faces)
@@ -45,7 +46,8 @@ void ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(const ZavListPt
 }
 
 // Cell manifolds of the other body that stand for the cells.
-static ZavListPtrZavCellManifold FollowCells(const ZavListPtrZavCell& cells, ZavPersistentBody* from, ZavPersistentBody* to) {
+static ZavListPtrZavCellManifold FollowCells(const ZavListPtrZavCell& cells, ZavPersistentBody* from,
+                                             ZavPersistentBody* to) {
   ZavListPtrZavCell images;
   for (ZavCell* cell : cells) from->GetInfra()->GetCellImages(cell, from, to, images);
   ZavListPtrZavCellManifold manifolds;
@@ -53,8 +55,8 @@ static ZavListPtrZavCellManifold FollowCells(const ZavListPtrZavCell& cells, Zav
   return manifolds;
 }
 
-ZavListPtrZavManifold ZavPersistentUtilities::FollowManifoldList(const ZavListPtrZavManifold& manifolds, ZavPersistentBody* from,
-                                                                 ZavPersistentBody* to) {
+ZavListPtrZavManifold ZavPersistentUtilities::FollowManifoldList(const ZavListPtrZavManifold& manifolds,
+                                                                 ZavPersistentBody* from, ZavPersistentBody* to) {
   if (from == to) return manifolds;
   ZavListPtrZavManifold images;
   if (!from || !to || !to->GetBody() || !to->GetBody()->GetLiveBody()) return images;
@@ -82,6 +84,7 @@ ZavListPtrZavManifold ZavPersistentUtilities::FollowManifoldList(const ZavListPt
 ZavListPtrZavDeclarativeManifold ZavPersistentUtilities::FollowDeclarativeManifoldsList(
     const ZavListPtrZavDeclarativeManifold& features, ZavPersistentBody* from, ZavPersistentBody* to) {
   ZavListPtrZavDeclarativeManifold images;
-  for (ZavManifold* image : FollowManifoldList(features, from, to)) images.Append(static_cast<ZavDeclarativeManifold*>(image));
+  for (ZavManifold* image : FollowManifoldList(features, from, to))
+    images.Append(static_cast<ZavDeclarativeManifold*>(image));
   return images;
 }

@@ -21,14 +21,14 @@ class ZavPersistentUtilities {
   static void GetLimitingFaces(const ZavListPtrZavEdge& edges, const ZavBody* body, ZavListPtrZavFace& atStart,
                                ZavListPtrZavFace& atEnd);
   // What stands for faces of one persistent body in another one, earlier or later.
-  static void GetImageFacesThroughPersistentFaces(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to,
-                                                  ZavListPtrZavFace& images);
-  // The features and groups that stand for these in another body of the same edit, each once. What is gone there, or no feature
-  // any more, has none.
+  static void GetImageFacesThroughPersistentFaces(const ZavListPtrZavFace& faces, ZavPersistentBody* from,
+                                                  ZavPersistentBody* to, ZavListPtrZavFace& images);
+  // The features and groups that stand for these in another body of the same edit, each once. What is gone there, or no
+  // feature any more, has none.
   static ZavListPtrZavManifold FollowManifoldList(const ZavListPtrZavManifold& manifolds, ZavPersistentBody* from,
                                                   ZavPersistentBody* to);
-  static ZavListPtrZavDeclarativeManifold FollowDeclarativeManifoldsList(const ZavListPtrZavDeclarativeManifold& features,
-                                                                         ZavPersistentBody* from, ZavPersistentBody* to);
+  static ZavListPtrZavDeclarativeManifold FollowDeclarativeManifoldsList(
+      const ZavListPtrZavDeclarativeManifold& features, ZavPersistentBody* from, ZavPersistentBody* to);
 
  private:
   ZavGeoFactory* _Factory;

@@ -1,8 +1,8 @@
 #pragma once
+#include <vector>
+
 #include "ZavHoxVirtual.h"
 #include "ZavListPtrTypes.h"
-
-#include <vector>
 
 class ZavSoftwareConfiguration;
 

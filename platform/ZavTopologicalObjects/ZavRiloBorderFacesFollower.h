@@ -5,8 +5,9 @@
 class ZavRiloBorderFacesFollower : public ZavRiloContextualFeatureFollower {
  public:
   // `other` is what was cut off meanwhile and is joined again afterwards; may be null.
-  ZavRiloBorderFacesFollower(ZavPersistentCellInfra* infra, ZavPersistentBody* body, const ZavListPtrZavPersistentFace& borderFaces,
-                             ZavPersistentBody* other, int numOperatorId)
+  ZavRiloBorderFacesFollower(ZavPersistentCellInfra* infra, ZavPersistentBody* body,
+                             const ZavListPtrZavPersistentFace& borderFaces, ZavPersistentBody* other,
+                             int numOperatorId)
       : ZavRiloContextualFeatureFollower(body, infra), _BorderFaces(borderFaces), _Other(other) {
     SetNumOperatorIdForFollowers(numOperatorId);
   }

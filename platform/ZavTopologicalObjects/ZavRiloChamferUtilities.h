@@ -8,8 +8,8 @@ class ZavJexSpecInfra;
 class ZavRiloChamferUtilities {
  public:
   // The values that an edit asks for, else those it has. `swapped`: the first value belongs to the second support.
-  static void GetTargetChamferValues(const ZavBoneChamfer* bone, double& first, double& second, int& type, bool& swapped,
-                                     int numOperatorId, const ZavJexSpecInfra* specInfra);
+  static void GetTargetChamferValues(const ZavBoneChamfer* bone, double& first, double& second, int& type,
+                                     bool& swapped, int numOperatorId, const ZavJexSpecInfra* specInfra);
   // The greatest set-back from the lost edge. E_FAIL for a chamfer without lengths.
   static HRESULT GetChamferMaxDistance(const ZavBoneChamfer* bone, int numOperatorId, const ZavJexSpecInfra* specInfra,
                                        double& distance);

@@ -1,9 +1,9 @@
 #pragma once
-#include "ZavManifold.h"
-#include "ZavPersistentCell.h"
-
 #include <utility>
 #include <vector>
+
+#include "ZavManifold.h"
+#include "ZavPersistentCell.h"
 
 class ZavJexAdvancedStampFollower;
 class ZavRiloBoneFollower;
@@ -13,8 +13,9 @@ class ZavRiloKeepTopFollower;
 class ZavRiloOffsetFollower;
 class ZavRiloPatternFollower;
 
-// Remembers one feature that was taken off a body until it is put back: the bodies with and without it, who took it off, and
-// afterwards what stands for it. The infrastructure of the edit keeps followers under the number of the operator that made them.
+// Remembers one feature that was taken off a body until it is put back: the bodies with and without it, who took it
+// off, and afterwards what stands for it. The infrastructure of the edit keeps followers under the number of the
+// operator that made them.
 class ZavRiloContextualFeatureFollower : public ZavHoxVirtual {
  public:
   ZavRiloContextualFeatureFollower(ZavPersistentBody* withFeature, ZavPersistentCellInfra* infra,
@@ -42,7 +43,9 @@ class ZavRiloContextualFeatureFollower : public ZavHoxVirtual {
   ZavPersistentBody* GetInitialPersistentBodyWithContextualFeature() const { return _WithFeature; }
   ZavPersistentBody* GetInitialPersistentBodyWithoutContextualFeature() const { return _WithoutFeature; }
   ZavBody* GetInitialBodyWithContextualFeature() const { return _WithFeature ? _WithFeature->GetBody() : nullptr; }
-  ZavBody* GetInitialBodyWithoutContextualFeature() const { return _WithoutFeature ? _WithoutFeature->GetBody() : nullptr; }
+  ZavBody* GetInitialBodyWithoutContextualFeature() const {
+    return _WithoutFeature ? _WithoutFeature->GetBody() : nullptr;
+  }
   void SetInitialBodyWithoutContextualFeature(ZavPersistentBody* body) { _WithoutFeature = body; }
 
   // The faces that asked for the removal.
@@ -51,7 +54,8 @@ class ZavRiloContextualFeatureFollower : public ZavHoxVirtual {
 
   // Features that stand for it since the redo; in a later body those on the images of their faces.
   void AppendCreatedDeclarativeManifold(ZavDeclarativeManifold* feature, ZavPersistentBody* body);
-  void GetCreatedDeclarativeManifoldsInContainer(ZavPersistentBody* body, ZavListPtrZavDeclarativeManifold& features) const;
+  void GetCreatedDeclarativeManifoldsInContainer(ZavPersistentBody* body,
+                                                 ZavListPtrZavDeclarativeManifold& features) const;
 
   // Whoever must know whether the feature came back marks its follower before the redo.
   bool IsMarked() const { return _Marked; }

@@ -5,9 +5,12 @@
 class ZavRiloDraftFollower : public ZavRiloContextualFeatureFollower {
  public:
   ZavRiloDraftFollower(ZavDraftManifold* draft, ZavPersistentBody* withFeature, ZavPersistentCellInfra* infra,
-                       const ZavListPtrZavPersistentFace& draftedFaces = {}, const ZavListPtrZavPersistentFace& neutralFaces = {},
+                       const ZavListPtrZavPersistentFace& draftedFaces = {},
+                       const ZavListPtrZavPersistentFace& neutralFaces = {},
                        ZavPersistentBody* withoutFeature = nullptr)
-      : ZavRiloContextualFeatureFollower(withFeature, infra, withoutFeature), _Draft(draft), _Drafted(draftedFaces),
+      : ZavRiloContextualFeatureFollower(withFeature, infra, withoutFeature),
+        _Draft(draft),
+        _Drafted(draftedFaces),
         _Neutral(neutralFaces) {}
 
   ZavRiloDraftFollower* GetAsDraftFollower() override { return this; }

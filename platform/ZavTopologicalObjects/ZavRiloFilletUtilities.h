@@ -1,10 +1,10 @@
 #pragma once
+#include <vector>
+
 #include "HRESULT.h"
 #include "SharedPtr.h"
 #include "ZavListPtrTypes.h"
 #include "ZavManifold.h"
-
-#include <vector>
 
 class ZavDistanceHVertex;
 class ZavHEdge;
@@ -18,11 +18,11 @@ class ZavSoftwareConfiguration;
 
 using ZavListPtrZavJointFillet = ZavListPtr<ZavJointFillet>;
 
-// What operators ask of the fillets of a live body: ribbons (bones) that run between two sides, the corner patches (joints) where
-// they meet, and places along them. Lists are appended to, each object once.
+// What operators ask of the fillets of a live body: ribbons (bones) that run between two sides, the corner patches
+// (joints) where they meet, and places along them. Lists are appended to, each object once.
 class ZavRiloFilletUtilities {
  public:
-  // --- Ribbons --------------------------------------------------------------------------------------------------------------
+  // --- Ribbons --------------------------------------------------------------------------------------------------
   static void GetBoneFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavBoneFillet& bones);
   static void GetJointFillets(const ZavListPtrZavDeclarativeManifold& features, ZavListPtrZavJointFillet& joints);
   // Whether it is the round back of a wall. The sides meet far away or never, so it follows them instead of coming off.
@@ -39,15 +39,17 @@ class ZavRiloFilletUtilities {
   static short GetFilletFaceConvexity(const ZavFace* face, const ZavBody* body);
   static double ComputeLength(const ZavBoneFillet* bone);
 
-  // --- Corners ----------------------------------------------------------------------------------------------------------------
+  // --- Corners --------------------------------------------------------------------------------------------------
   static void GetJoints(const ZavBoneFillet* bone, const ZavLiveBody* liveBody, ZavListPtrZavJointFillet& atFirstEnd,
                         ZavListPtrZavJointFillet& atSecondEnd);
   static void GetBones(const ZavJointFillet* joint, const ZavLiveBody* liveBody, ZavListPtrZavBoneFillet& bones);
-  static void GetCommonJoints(const ZavListPtrZavBoneFillet& bones, const ZavLiveBody* liveBody, ZavListPtrZavJointFillet& joints);
+  static void GetCommonJoints(const ZavListPtrZavBoneFillet& bones, const ZavLiveBody* liveBody,
+                              ZavListPtrZavJointFillet& joints);
   // Ribbons that continue each other through a corner, as they were built in one go: equal radius and convexity.
-  static void GetGroupsOfBones(const ZavJointFillet* joint, const ZavLiveBody* liveBody, std::vector<ZavListPtrZavBoneFillet>& groups);
+  static void GetGroupsOfBones(const ZavJointFillet* joint, const ZavLiveBody* liveBody,
+                               std::vector<ZavListPtrZavBoneFillet>& groups);
 
-  // --- Surroundings -------------------------------------------------------------------------------------------------------------
+  // --- Surroundings ---------------------------------------------------------------------------------------------
   static void GetFilletBoneAdjacentCellManifolds(const ZavBoneFillet* bone, const ZavLiveBody* liveBody,
                                                  ZavListPtrZavCellManifold& adjacent);
   // Everything that its definition names.
@@ -59,30 +61,34 @@ class ZavRiloFilletUtilities {
                                                        ZavListPtrZavCellManifold& relimiting);
   static HRESULT GetJointParentSupports(const ZavJointFillet* joint, const ZavLiveBody* liveBody,
                                         ZavListPtrZavCellManifold& supports);
-  // The faces that must go with a ribbon; and those that can only be cut out of their skin, which ends on one side of them.
+  // The faces that must go with a ribbon; and those that can only be cut out of their skin, which ends on one side of
+  // them.
   static HRESULT GetElementsToRemoveInRibbonDM(const ZavLiveBody* liveBody, const ZavDeclarativeManifold* ribbon,
                                                ZavListPtrZavFace& facesToRemove, ZavListPtrZavFace& shellFaces);
 
-  // --- Places along a ribbon ------------------------------------------------------------------------------------------------------
+  // --- Places along a ribbon ------------------------------------------------------------------------------------
   // Each null when it cannot be made; the caller holds one count.
   static SharedPtr<ZavHEdge> CreateHEdge(const ZavLiveBody* liveBody, const ZavListPtrZavCellManifold& firstSide,
-                                         const ZavListPtrZavCellManifold& secondSide, const ZavListPtrZavCellManifold& relimiting);
-  static SharedPtr<ZavRatioHVertex> CreateRatioHVertex(const ZavLiveBody* liveBody, ZavHEdge* along, double ratio, int direction,
-                                                       ZavHVertex* reference = nullptr);
-  static SharedPtr<ZavDistanceHVertex> CreateDistanceHVertex(const ZavLiveBody* liveBody, ZavHEdge* along, double distance,
-                                                             int direction, ZavHVertex* reference = nullptr);
+                                         const ZavListPtrZavCellManifold& secondSide,
+                                         const ZavListPtrZavCellManifold& relimiting);
+  static SharedPtr<ZavRatioHVertex> CreateRatioHVertex(const ZavLiveBody* liveBody, ZavHEdge* along, double ratio,
+                                                       int direction, ZavHVertex* reference = nullptr);
+  static SharedPtr<ZavDistanceHVertex> CreateDistanceHVertex(const ZavLiveBody* liveBody, ZavHEdge* along,
+                                                             double distance, int direction,
+                                                             ZavHVertex* reference = nullptr);
   static SharedPtr<ZavHVertex> CreateIntersectionHVertex(const ZavLiveBody* liveBody,
                                                          const std::vector<ZavListPtrZavCellManifold>& meeting);
   // The radii of a fillet that varies, from one end to the other; none for a constant one.
   static std::vector<SharedPtr<ZavManifoldLocalRadius>> GetLocalRadii(const ZavBoneFillet* bone);
   // A share of the length of a chain, counted from the end that is nearer to `from`.
   static ZavMathPoint GetPointAlong(const ZavListPtrZavEdge& edges, const ZavMathPoint& from, double share);
-  // Where a place is on a chain of edges: an edge and the share along it from its start; or a vertex, with 0 or 1 at the ends of
-  // the chain.
-  static HRESULT SolveHVertexOnEdges(const ZavHVertex* place, const ZavBody* body, const ZavListPtrZavEdge& edges, ZavCell*& cell,
-                                     double& ratio);
+  // Where a place is on a chain of edges: an edge and the share along it from its start; or a vertex, with 0 or 1 at
+  // the ends of the chain.
+  static HRESULT SolveHVertexOnEdges(const ZavHVertex* place, const ZavBody* body, const ZavListPtrZavEdge& edges,
+                                     ZavCell*& cell, double& ratio);
   // 1 when it lies at an end of the ribbon, 0 elsewhere on it.
-  static HRESULT CheckBoundingStatus(const ZavLiveBody* liveBody, const ZavHVertex* place, const ZavBoneFillet* bone, int& situation);
+  static HRESULT CheckBoundingStatus(const ZavLiveBody* liveBody, const ZavHVertex* place, const ZavBoneFillet* bone,
+                                     int& situation);
   // The same place once the bodies have changed: manifolds that it names are followed. Null when they are gone.
   static SharedPtr<ZavHVertex> Project(ZavPersistentCellInfra* infra, ZavPersistentBody* from, ZavPersistentBody* to,
                                        const ZavHVertex* place);

@@ -1,15 +1,16 @@
 #pragma once
+#include <memory>
+
 #include "ZavHoxJournalList.h"
 #include "ZavRiloContextualFeatureFollower.h"
-
-#include <memory>
 
 class ZavCellManifoldGroup;
 
 // Follows a group of cell manifolds that repeats a reference: an instance of a pattern, a skin of an offset.
 class ZavRiloHierarchicalGroupFollower : public ZavRiloContextualFeatureFollower {
  public:
-  ZavRiloHierarchicalGroupFollower(ZavCellManifoldGroup* group, ZavPersistentBody* withFeature, ZavPersistentCellInfra* infra);
+  ZavRiloHierarchicalGroupFollower(ZavCellManifoldGroup* group, ZavPersistentBody* withFeature,
+                                   ZavPersistentCellInfra* infra);
   ZavRiloHierarchicalGroupFollower(const ZavRiloHierarchicalGroupFollower& other);
 
   ZavRiloHierarchicalGroupFollower* GetAsGroupFollower() override { return this; }

@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavRiloContextualFeatureFollower.h"
-
 #include <memory>
+
+#include "ZavRiloContextualFeatureFollower.h"
 
 class ZavfynAdvancedStampData;
 

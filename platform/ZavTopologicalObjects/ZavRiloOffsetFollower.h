@@ -6,14 +6,16 @@ class ZavCellManifoldOffsetNavigator;
 // Follows one skin of an offset: faces at constant distances from a reference skin.
 class ZavRiloOffsetFollower : public ZavRiloHierarchicalGroupFollower {
  public:
-  ZavRiloOffsetFollower(ZavCellManifoldGroup* offset, ZavCellManifoldGroup* skin, short skinNumber, ZavPersistentBody* withFeature,
-                        ZavPersistentCellInfra* infra)
+  ZavRiloOffsetFollower(ZavCellManifoldGroup* offset, ZavCellManifoldGroup* skin, short skinNumber,
+                        ZavPersistentBody* withFeature, ZavPersistentCellInfra* infra)
       : ZavRiloHierarchicalGroupFollower(offset, withFeature, infra), _Skin(skin), _SkinNumber(skinNumber) {}
 
   ZavRiloOffsetFollower* GetAsOffsetFollower() override { return this; }
   ZavCellManifoldGroup* GetSkin() const { return _Skin; }
   short GetSkinNumber() const { return _SkinNumber; }
-  void SetOffsetNavigator(std::shared_ptr<ZavCellManifoldOffsetNavigator> navigator) { _Navigator = std::move(navigator); }
+  void SetOffsetNavigator(std::shared_ptr<ZavCellManifoldOffsetNavigator> navigator) {
+    _Navigator = std::move(navigator);
+  }
   ZavCellManifoldOffsetNavigator* GetOffsetNavigator() const { return _Navigator.get(); }
 
   // Distances, one for each reference that was linked with created cells.

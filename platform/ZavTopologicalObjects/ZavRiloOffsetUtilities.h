@@ -1,10 +1,10 @@
 #pragma once
+#include <memory>
+#include <vector>
+
 #include "HRESULT.h"
 #include "ZavCellManifoldOffsetNavigator.h"
 #include "ZavPersistentCell.h"
-
-#include <memory>
-#include <vector>
 
 class ZavManifoldParameter;
 class ZavRiloOffsetFollower;
@@ -13,7 +13,8 @@ class ZavRiloOffsetFollower;
 class ZavRiloOffsetUtilities {
  public:
   // One follower for each skin of an offset that the faces touch. E_FAIL without body.
-  static HRESULT ComputeOffsetFollowersForRemoveFeature(ZavPersistentBody* body, const ZavListPtrZavPersistentFace& faces,
+  static HRESULT ComputeOffsetFollowersForRemoveFeature(ZavPersistentBody* body,
+                                                        const ZavListPtrZavPersistentFace& faces,
                                                         std::vector<std::unique_ptr<ZavRiloOffsetFollower>>& followers);
   // Which of the values separates the faces of a group from the face that they were offset from; 0 when none does.
   static double GetOffsetValueForShellOperator(const ZavCellManifoldGroup* group, const std::vector<double>& values,
@@ -27,8 +28,8 @@ class ZavRiloOffsetUtilities {
   static bool AreSimilar(const ZavCellManifoldOffsetNavigator& offset, short skin, const ZavDeclarativeManifold* a,
                          const ZavDeclarativeManifold* b);
   // Gives the changed value of a feature to its counterpart, adapted to the skin; true when that changed.
-  static bool UpdateManifoldParameter(const ZavCellManifoldOffsetNavigator& offset, short skin, const ZavManifoldParameter* source,
-                                      ZavManifoldParameter* target);
+  static bool UpdateManifoldParameter(const ZavCellManifoldOffsetNavigator& offset, short skin,
+                                      const ZavManifoldParameter* source, ZavManifoldParameter* target);
   // The lengths of a chamfer of a right-angled edge on a surface further out by a distance; negative when it vanishes.
   static double ReplicateChamferLeftValue(double left, double right, double outwards);
   static double ReplicateChamferRightValue(double left, double right, double outwards) {

@@ -1,16 +1,18 @@
 #pragma once
 #include "ZavRiloHierarchicalGroupFollower.h"
 
-
 class ZavCellManifoldPatternNavigator;
 
 // Follows one instance of a pattern, which is pasted again from the reference when the edit is done.
 class ZavRiloPatternFollower : public ZavRiloHierarchicalGroupFollower {
  public:
-  // `mode` tells how the instance stands on the body: 1 takes material off, 2 adds some, 3 is a part of its own; 0 unknown.
+  // `mode` tells how the instance stands on the body: 1 takes material off, 2 adds some, 3 is a part of its own; 0
+  // unknown.
   ZavRiloPatternFollower(ZavCellManifoldGroup* pattern, ZavCellManifoldGroup* instanceGroup, short instance,
                          ZavPersistentBody* withFeature, ZavPersistentCellInfra* infra, int mode)
-      : ZavRiloHierarchicalGroupFollower(pattern, withFeature, infra), mode(mode), _InstanceGroup(instanceGroup),
+      : ZavRiloHierarchicalGroupFollower(pattern, withFeature, infra),
+        mode(mode),
+        _InstanceGroup(instanceGroup),
         _Instance(instance) {}
 
   ZavRiloPatternFollower* GetAsPatternFollower() override { return this; }
@@ -19,7 +21,9 @@ class ZavRiloPatternFollower : public ZavRiloHierarchicalGroupFollower {
   ZavCellManifoldGroup* GetInstanceGroup() const { return _InstanceGroup; }
   short GetInstance() const { return _Instance; }  // 0 is the reference
   // Shared with copies of this follower.
-  void SetPatternNavigator(std::shared_ptr<ZavCellManifoldPatternNavigator> navigator) { _Navigator = std::move(navigator); }
+  void SetPatternNavigator(std::shared_ptr<ZavCellManifoldPatternNavigator> navigator) {
+    _Navigator = std::move(navigator);
+  }
   ZavCellManifoldPatternNavigator* GetPatternNavigator() const { return _Navigator.get(); }
 
   // What the edit found out and the redo needs.
@@ -34,7 +38,8 @@ class ZavRiloPatternFollower : public ZavRiloHierarchicalGroupFollower {
 
   // Cells of the reference that were split: what stood for their pieces before they were deleted.
   void StoreRepBeforeDeletePCellView(ZavPersistentCell* cell, const ZavListPtrZavPersistentCell& pieces);
-  void GetSubdividedPCellsDatas(ZavListPtrZavPersistentCell& cells, std::vector<ZavListPtrZavPersistentCell>& pieces) const;
+  void GetSubdividedPCellsDatas(ZavListPtrZavPersistentCell& cells,
+                                std::vector<ZavListPtrZavPersistentCell>& pieces) const;
   void CleanSubdividedDatas() { _Subdivided.RemoveAll(), _Pieces.clear(); }
 
  private:

@@ -226,7 +226,8 @@ void ZavRiloPatternUtilities::GetReferenceFaces(const ZavCellManifoldPatternNavi
     if (const auto* manifold = ZavCast<ZavCellManifold>(each)) manifold->GetFaces(faces);
 }
 
-ZavEdge* ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
+ZavEdge* ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(const ZavCellManifoldPatternNavigator& pattern,
+                                                           const ZavEdge* edge,
                                                            const ZavHoxJournalList* oldToNewReference) {
   ZavListPtrZavFace around;
   pattern.GetLiveBody()->GetBody()->GetBnddFaces(edge, around);

@@ -1,10 +1,10 @@
 #pragma once
+#include <vector>
+
 #include "HRESULT.h"
 #include "SharedPtr.h"
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavPatternManifoldAttribute.h"
-
-#include <vector>
 
 class ZavHoxJournalList;
 class ZavManifoldParameter;
@@ -12,47 +12,54 @@ class ZavManifoldParameter;
 // Making patterns, keeping them true, and from an element of one instance to its counterparts in the others.
 class ZavRiloPatternUtilities {
  public:
-  // Declares that some sets of faces of a live body repeat the first one, at the places that the specification names. Groups them
-  // element by element and keeps a copy of the first set as the reference. Null, and nothing changed, when an instance lacks an
-  // element. Sets may be empty: an instance that is missing.
+  // Declares that some sets of faces of a live body repeat the first one, at the places that the attribute names.
+  // Groups them element by element and keeps a copy of the first set as the reference. Null, and nothing changed, when
+  // an instance lacks an element. Sets may be empty: an instance that is missing.
   static ZavCellManifoldGroup* DeclarePattern(ZavLiveBody& live, const std::vector<ZavListPtrZavFace>& instances,
                                               const SharedPtr<ZavPatternManifoldSpecificationAttribute>& specification);
-  // After an edit: patterns whose first instance has changed take it as their new reference; those whose instances no longer repeat
-  // it are dissolved. S_OK also without patterns; E_FAIL when an instance fell apart.
+  // After an edit: patterns whose first instance has changed take it as their new reference; those whose instances no
+  // longer repeat it are dissolved. S_OK also without patterns; E_FAIL when an instance fell apart.
   static HRESULT UpdatePatternReferences(ZavBody* body);
 
-  static ZavCellManifoldGroup* GetPatternGroup(const ZavLiveBody& live, const ZavCellManifold* manifold);  // null outside
+  static ZavCellManifoldGroup* GetPatternGroup(const ZavLiveBody& live,
+                                               const ZavCellManifold* manifold);  // null outside
   static bool AtLeastOneFaceBelongToPattern(const ZavListPtrZavFace& faces, const ZavLiveBody* live);
   // Patterns of another body that hold what became of a pattern's cells. Without journal cells are matched by identity.
   static void FindImagePatternGroup(const ZavCellManifoldGroup* pattern, const ZavHoxJournalList* cellJournal,
                                     const ZavLiveBody* live, ZavListPtrZavCellManifoldGroup& images);
 
-  // --- Counterparts in another instance -----------------------------------------------------------------------------------------
+  // --- Counterparts in another instance -------------------------------------------------------------------------
   static void GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge, short instance,
                                     ZavListPtrZavEdge& images);
-  // The edge of an edited reference that an edge of an instance repeats; null when the instance has no part in the edge. The
-  // journal leads from the manifolds of the old reference to those of the new one.
+  // The edge of an edited reference that an edge of an instance repeats; null when the instance has no part in the
+  // edge. The journal leads from the manifolds of the old reference to those of the new one.
   static ZavEdge* GetReferenceEdgeFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
                                            const ZavHoxJournalList* oldToNewReference);
   // The same for a face: its pieces.
   static void GetReferenceFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavFace* face,
                                 const ZavHoxJournalList* oldToNewReference, ZavListPtrZavFace& faces);
   // The body moved as the face's instance would have to be, to lie on the other one.
-  static ZavBody* GetPatternBodyImage(const ZavCellManifoldPatternNavigator& pattern, short instance, const ZavFace* face,
-                                      const ZavBody* body);
+  static ZavBody* GetPatternBodyImage(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                                      const ZavFace* face, const ZavBody* body);
   // The same move as it looks from the other instance.
   static bool GetPatternTransfoImage(const ZavCellManifoldPatternNavigator& pattern, short instance,
                                      const ZavMathTransformation& transformation, const ZavFace* face,
                                      ZavMathTransformation& image);
   // Whether the second feature stands in the instance for the first one.
-  static bool AreSimilar(const ZavCellManifoldPatternNavigator& pattern, short instance, const ZavDeclarativeManifold* a,
-                         const ZavDeclarativeManifold* b);
-  static bool AreSimilarBoneFillets(const ZavCellManifoldPatternNavigator& pattern, short instance, const ZavBoneFillet* a,
-                                    const ZavBoneFillet* b) { return AreSimilar(pattern, instance, a, b); }
-  static bool AreSimilarBoneChamfers(const ZavCellManifoldPatternNavigator& pattern, short instance, const ZavBoneChamfer* a,
-                                     const ZavBoneChamfer* b) { return AreSimilar(pattern, instance, a, b); }
-  static bool AreSimilarDraftManifolds(const ZavCellManifoldPatternNavigator& pattern, short instance, const ZavDraftManifold* a,
-                                       const ZavDraftManifold* b) { return AreSimilar(pattern, instance, a, b); }
+  static bool AreSimilar(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                         const ZavDeclarativeManifold* a, const ZavDeclarativeManifold* b);
+  static bool AreSimilarBoneFillets(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                                    const ZavBoneFillet* a, const ZavBoneFillet* b) {
+    return AreSimilar(pattern, instance, a, b);
+  }
+  static bool AreSimilarBoneChamfers(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                                     const ZavBoneChamfer* a, const ZavBoneChamfer* b) {
+    return AreSimilar(pattern, instance, a, b);
+  }
+  static bool AreSimilarDraftManifolds(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                                       const ZavDraftManifold* a, const ZavDraftManifold* b) {
+    return AreSimilar(pattern, instance, a, b);
+  }
   // Gives the changed value of a feature to its counterpart; true when that changed.
   static bool UpdateManifoldParameter(const ZavCellManifoldPatternNavigator& pattern, short instance,
                                       const ZavManifoldParameter* source, ZavManifoldParameter* target);

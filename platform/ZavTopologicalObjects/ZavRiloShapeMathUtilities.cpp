@@ -1,10 +1,10 @@
 #include "ZavRiloShapeMathUtilities.h"
 
-#include "ZavGeoFactory.h"
-#include "ZavRiloShapeUtilities.h"
-
 #include <algorithm>
 #include <numbers>
+
+#include "ZavGeoFactory.h"
+#include "ZavRiloShapeUtilities.h"
 
 using Utilities = ZavRiloShapeMathUtilities;
 
@@ -22,7 +22,9 @@ bool Utilities::AreSameVector(const ZavMathVector& a, const ZavMathVector& b, do
          std::abs(difference.GetZ()) <= tolerance;
 }
 
-bool Utilities::AreParallel(const ZavMathVector& a, const ZavMathVector& b, double angle) { return a.IsParallel(b, angle); }
+bool Utilities::AreParallel(const ZavMathVector& a, const ZavMathVector& b, double angle) {
+  return a.IsParallel(b, angle);
+}
 
 bool Utilities::AreSamePlane(const ZavMathPlane& a, const ZavMathPlane& b, double tolerance) {
   return a.GetNormal().IsParallel(b.GetNormal(), ZavGetDefaultTolerance().GetAngle()) &&
@@ -36,9 +38,11 @@ bool Utilities::AreSamePlane(const ZavMathPlane& a, const ZavMathPlane& b, const
 bool Utilities::AreSameMathPlaneList(const ZavListVal<ZavMathPlane>& a, const ZavListVal<ZavMathPlane>& b,
                                      const ZavGeoFactory* factory) {
   const auto holds = [&](const ZavListVal<ZavMathPlane>& list, const ZavMathPlane& plane) {
-    return std::any_of(list.begin(), list.end(), [&](const ZavMathPlane& each) { return AreSamePlane(each, plane, factory); });
+    return std::any_of(list.begin(), list.end(),
+                       [&](const ZavMathPlane& each) { return AreSamePlane(each, plane, factory); });
   };
-  return a.Size() == b.Size() && std::all_of(a.begin(), a.end(), [&](const ZavMathPlane& each) { return holds(b, each); }) &&
+  return a.Size() == b.Size() &&
+         std::all_of(a.begin(), a.end(), [&](const ZavMathPlane& each) { return holds(b, each); }) &&
          std::all_of(b.begin(), b.end(), [&](const ZavMathPlane& each) { return holds(a, each); });
 }
 
@@ -78,7 +82,9 @@ ZavMathBox Utilities::ComputeMathBox(const ZavListPtrZavFace& faces) {
   return box;
 }
 
-ZavMathPoint Utilities::GetCenter(const ZavListPtrZavFace& faces) { return ComputeMathBox(faces).GetBoxCenter(); }
+ZavMathPoint Utilities::GetCenter(const ZavListPtrZavFace& faces) {
+  return ComputeMathBox(faces).GetBoxCenter();
+}
 
 ZavSurface* Utilities::GetElementarySurface(const ZavFace* face, bool& created) {
   created = false;
@@ -94,10 +100,15 @@ ZavSurface* Utilities::GetElementarySurface(const ZavFace* face, bool& created) 
   surface->GetAxisSystem(axis);
   surface->GetRadius(radius);
   switch (type) {
-    case ZavTypeId_Plane: return surface->GetPlane(plane), factory->CreatePlane(plane);
-    case ZavTypeId_Cylinder: return factory->CreateCylinder(axis, radius);
-    case ZavTypeId_Sphere: return factory->CreateSphere(axis, radius);
-    case ZavTypeId_Torus: return surface->GetTorus(radius, second), factory->CreateTorus(axis, radius, second);
-    default: return surface->GetCone(apex, second), factory->CreateCone({apex, axis.GetThirdDirection()}, second);
+    case ZavTypeId_Plane:
+      return surface->GetPlane(plane), factory->CreatePlane(plane);
+    case ZavTypeId_Cylinder:
+      return factory->CreateCylinder(axis, radius);
+    case ZavTypeId_Sphere:
+      return factory->CreateSphere(axis, radius);
+    case ZavTypeId_Torus:
+      return surface->GetTorus(radius, second), factory->CreateTorus(axis, radius, second);
+    default:
+      return surface->GetCone(apex, second), factory->CreateCone({apex, axis.GetThirdDirection()}, second);
   }
 }

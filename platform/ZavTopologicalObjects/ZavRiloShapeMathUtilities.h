@@ -6,7 +6,7 @@
 // Comparisons with tolerance, and measures of faces. A missing factory means the default tolerance.
 class ZavRiloShapeMathUtilities {
  public:
-  // --- Points, lines and planes -------------------------------------------------------------------------------------------
+  // --- Points, lines and planes ---------------------------------------------------------------------------------
   static bool AreSamePoint(const ZavMathPoint& a, const ZavMathPoint& b, double tolerance);
   static bool AreSameVector(const ZavMathVector& a, const ZavMathVector& b, double tolerance);  // each coordinate
   static bool AreParallel(const ZavMathVector& a, const ZavMathVector& b, double angle);        // opposite ones are
@@ -19,12 +19,13 @@ class ZavRiloShapeMathUtilities {
   static bool AreCoplanarMathLine(const ZavMathLine& a, const ZavMathLine& b, const ZavGeoFactory* factory = nullptr);
   static double GetAngle(const ZavMathPlane& plane, const ZavMathLine& line);  // 0 in the plane, pi/2 across it
 
-  // --- Transformations -------------------------------------------------------------------------------------------------------
+  // --- Transformations ------------------------------------------------------------------------------------------
   static bool AreSameTransfo(const ZavMathTransformation& a, const ZavMathTransformation& b, double tolerance = 1e-6);
   static bool IsTransfoNull(const ZavMathTransformation& transformation, const ZavGeoFactory* factory = nullptr);
-  static int GetTransformationType(const ZavMathTransformation& transformation);  // 1 translation, 2 rotation, 3 other moves
+  static int GetTransformationType(
+      const ZavMathTransformation& transformation);  // 1 translation, 2 rotation, 3 other moves
 
-  // --- Faces -------------------------------------------------------------------------------------------------------------------
+  // --- Faces ----------------------------------------------------------------------------------------------------
   static ZavMathBox ComputeMathBox(const ZavListPtrZavFace& faces);
   static ZavMathPoint GetCenter(const ZavListPtrZavFace& faces);  // of their box
   // The plane, cylinder, cone, sphere or torus that a face lies on, also where it is stored as a free form; then one is

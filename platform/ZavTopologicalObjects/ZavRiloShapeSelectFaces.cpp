@@ -34,7 +34,8 @@ class Selection {
       ForEachNeighbour(_Selected[i], [&](ZavEdge*, ZavFace* candidate) {
         if (_Closed.count(candidate)) return;
         bool isSurrounded = true;
-        ForEachNeighbour(candidate, [&](ZavEdge*, ZavFace* around) { isSurrounded = isSurrounded && _Known.count(around); });
+        ForEachNeighbour(candidate,
+                         [&](ZavEdge*, ZavFace* around) { isSurrounded = isSurrounded && _Known.count(around); });
         if (isSurrounded) Take(candidate);
       });
   }
@@ -61,14 +62,15 @@ class Selection {
 
 }  // namespace
 
-HRESULT ZavRiloShapeSelectFaces(const ZavBody* body, const ZavListPtrZavFace& faces, Mode mode, ZavListPtrZavFace& selected,
-                                const ZavListPtrZavFace* limits) {
+HRESULT ZavRiloShapeSelectFaces(const ZavBody* body, const ZavListPtrZavFace& faces, Mode mode,
+                                ZavListPtrZavFace& selected, const ZavListPtrZavFace* limits) {
   if (!body) return E_FAIL;
   Selection selection(*body, faces, limits);
   const auto sharpness = [&](ZavEdge* edge) { return TopologicalBasic::GetGlobalSharpness(edge, body); };
   switch (mode) {
     case Mode::SameSurface:
-      selection.Spread([](ZavEdge*, ZavFace* from, ZavFace* to) { return from->GetSurface()->IsSameAs(to->GetSurface()); });
+      selection.Spread(
+          [](ZavEdge*, ZavFace* from, ZavFace* to) { return from->GetSurface()->IsSameAs(to->GetSurface()); });
       break;
     case Mode::Tangent:
       selection.Spread([&](ZavEdge* edge, ZavFace*, ZavFace*) { return sharpness(edge).IsSmooth(); });
@@ -90,7 +92,9 @@ HRESULT ZavRiloShapeSelectFaces(const ZavBody* body, const ZavListPtrZavFace& fa
   return S_OK;
 }
 
-HRESULT ZavRiloShapeSelectFaces(const ZavPersistentBody* body, const ZavPersistentCellInfra* infra, const ZavListPtrZavFace& faces,
-                                Mode mode, ZavListPtrZavFace& selected, const ZavListPtrZavFace* limits) {
-  return ZavRiloShapeSelectFaces(infra ? infra->GetBodyFromPersistentBody(body) : nullptr, faces, mode, selected, limits);
+HRESULT ZavRiloShapeSelectFaces(const ZavPersistentBody* body, const ZavPersistentCellInfra* infra,
+                                const ZavListPtrZavFace& faces, Mode mode, ZavListPtrZavFace& selected,
+                                const ZavListPtrZavFace* limits) {
+  return ZavRiloShapeSelectFaces(infra ? infra->GetBodyFromPersistentBody(body) : nullptr, faces, mode, selected,
+                                 limits);
 }

@@ -1,15 +1,15 @@
 #include "ZavRiloShapeUtilities.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "TopologicalBasic.h"
-#include "ZavEdgeChain.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavCellManifoldsManager.h"
+#include "ZavEdgeChain.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
 #include "ZavfynBodyUtil.h"
-
-#include <algorithm>
-#include <limits>
 
 using Utilities = ZavRiloShapeUtilities;
 
@@ -48,7 +48,9 @@ ZavListPtr<T> BoundaryOf(const ZavCell* cell, int dimension) {
   return typed;
 }
 
-ZavListPtrZavEdge EdgesOf(const ZavFace* face) { return BoundaryOf<ZavEdge>(face, 1); }
+ZavListPtrZavEdge EdgesOf(const ZavFace* face) {
+  return BoundaryOf<ZavEdge>(face, 1);
+}
 
 // Each edge of the faces with those of the faces that it bounds, in the order in which the loops name them.
 using EdgeUses = ZavHoxHashTableWithAssoc<ZavEdge, ZavListPtrZavFace>;
@@ -107,7 +109,7 @@ void KeepSharpness(ZavListPtrZavEdge from, const ZavBody* body, short sharpness,
 
 }  // namespace
 
-// --- Lists ----------------------------------------------------------------------------------------------------------------
+// --- Lists ------------------------------------------------------------------------------------------------------
 
 template <class T>
 static void Collect(const ZavListPtrZavGeometry& objects, ZavListPtr<T>& cells) {
@@ -124,12 +126,18 @@ static void Collect(const ZavListPtrZavGeometry& objects, ZavListPtr<T>& cells) 
   for (ZavGeometry* object : objects) take(take, object);
 }
 
-void Utilities::GetFaces(const ZavListPtrZavGeometry& objects, ZavListPtrZavFace& faces) { Collect(objects, faces); }
-void Utilities::GetEdges(const ZavListPtrZavGeometry& objects, ZavListPtrZavEdge& edges) { Collect(objects, edges); }
+void Utilities::GetFaces(const ZavListPtrZavGeometry& objects, ZavListPtrZavFace& faces) {
+  Collect(objects, faces);
+}
+void Utilities::GetEdges(const ZavListPtrZavGeometry& objects, ZavListPtrZavEdge& edges) {
+  Collect(objects, edges);
+}
 void Utilities::GetVertices(const ZavListPtrZavGeometry& objects, ZavListPtrZavVertex& vertices) {
   Collect(objects, vertices);
 }
-void Utilities::GetCells(const ZavListPtrZavGeometry& objects, ZavListPtrZavCell& cells) { Collect(objects, cells); }
+void Utilities::GetCells(const ZavListPtrZavGeometry& objects, ZavListPtrZavCell& cells) {
+  Collect(objects, cells);
+}
 
 void Utilities::GetEdgesFromFaces(const ZavListPtrZavFace& faces, ZavListPtrZavEdge& edges) {
   Appender<ZavEdge> append(edges);
@@ -164,7 +172,7 @@ void Utilities::SelectFacesFromBody(const ZavListPtrZavFace& faces, const ZavBod
     if (face && body && body->Contains(face)) append(face);
 }
 
-// --- Around cells of a body ---------------------------------------------------------------------------------------------------
+// --- Around cells of a body -------------------------------------------------------------------------------------
 
 void Utilities::GetAdjacentFaces(const ZavListPtrZavCell& cells, const ZavBody* body, ZavListPtrZavFace& faces) {
   if (!body) return;
@@ -258,7 +266,7 @@ void Utilities::GetAllConnectedFacesProvidedSharpness(const ZavListPtrZavFace& f
   AppendOnce<ZavFace>(connected, all.Difference(faces));
 }
 
-// --- Borders of a set of faces ----------------------------------------------------------------------------------------------------
+// --- Borders of a set of faces ----------------------------------------------------------------------------------
 
 void Utilities::GetBorders(const ZavListPtrZavFace& faces, ZavListPtrZavEdge& edges, ZavListPtrZavFace* faceOfEdge) {
   for (const auto& [edge, uses] : UsesOf(faces)) {
@@ -304,14 +312,15 @@ void Utilities::GetCommonBoundingEdges(const ZavListPtrZavFace& a, const ZavList
   }
 }
 
-void Utilities::GetCommonVertices(const ZavListPtrZavFace& a, const ZavListPtrZavFace& b, ZavListPtrZavVertex& vertices) {
+void Utilities::GetCommonVertices(const ZavListPtrZavFace& a, const ZavListPtrZavFace& b,
+                                  ZavListPtrZavVertex& vertices) {
   ZavListPtrZavVertex ofA, ofB;
   for (const ZavFace* face : a) GetVerticesFromFace(face, ofA);
   for (const ZavFace* face : b) GetVerticesFromFace(face, ofB);
   AppendOnce<ZavVertex>(vertices, ofA.Intersection(ofB));
 }
 
-// --- Free borders of a skin ---------------------------------------------------------------------------------------------------------
+// --- Free borders of a skin -------------------------------------------------------------------------------------
 
 bool Utilities::IsBorderEdge(const ZavEdge* edge, const ZavBody* body) {
   ZavListPtrZavFace faces;
@@ -357,7 +366,7 @@ bool Utilities::IsClosedSkin(const ZavBody* body) {
   return edges.IsEmpty();
 }
 
-// --- Connected sets ---------------------------------------------------------------------------------------------------------------------
+// --- Connected sets ---------------------------------------------------------------------------------------------
 
 bool Utilities::AreConnected(const ZavCell* a, const ZavCell* b) {
   if (!a || !b || a == b) return false;
@@ -380,18 +389,19 @@ void Utilities::PropagateFacesAmongFaces(const ZavListPtrZavFace& seeds, const Z
   const EdgeUses uses = UsesOf(among);
   const ZavEdgeHashTable closed(barriers);
   AppendOnce<ZavFace>(reached, Reach<ZavFace>(seeds, [&](ZavFace* face, auto& append) {
-    for (const ZavEdge* edge : EdgesOf(face))
-      if (const ZavListPtrZavFace* next = uses.Find(edge); next && !closed.Contains(edge)) append(*next);
-  }));
+                        for (const ZavEdge* edge : EdgesOf(face))
+                          if (const ZavListPtrZavFace* next = uses.Find(edge); next && !closed.Contains(edge))
+                            append(*next);
+                      }));
 }
 
 void Utilities::PropagateEdgesAmongEdges(const ZavListPtrZavEdge& seeds, const ZavListPtrZavEdge& among,
                                          ZavListPtrZavEdge& reached) {
   const VertexUses uses = UsesOf(among);
   AppendOnce<ZavEdge>(reached, Reach<ZavEdge>(seeds, [&](ZavEdge* edge, auto& append) {
-    for (const ZavVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()})
-      if (const ZavListPtrZavEdge* next = uses.Find(end)) append(*next);
-  }));
+                        for (const ZavVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()})
+                          if (const ZavListPtrZavEdge* next = uses.Find(end)) append(*next);
+                      }));
 }
 
 void Utilities::GetGroupsOfConnexFaces(const ZavListPtrZavFace& faces, std::vector<ZavListPtrZavFace>& groups) {
@@ -402,9 +412,11 @@ void Utilities::GetGroupsOfConnexEdges(const ZavListPtrZavEdge& edges, std::vect
   for (auto& group : GroupsOf(edges)) groups.push_back(std::move(group));
 }
 
-bool Utilities::AreAllEdgesConnected(const ZavListPtrZavEdge& edges) { return GroupsOf(edges).size() == 1; }
+bool Utilities::AreAllEdgesConnected(const ZavListPtrZavEdge& edges) {
+  return GroupsOf(edges).size() == 1;
+}
 
-// --- Chains of edges --------------------------------------------------------------------------------------------------------------------
+// --- Chains of edges --------------------------------------------------------------------------------------------
 
 bool Utilities::OrderPseudoWireEdges(const ZavListPtrZavEdge& edges, ZavListPtrZavEdge& ordered, ZavVertex** first,
                                      ZavVertex** last) {
@@ -428,15 +440,16 @@ void Utilities::PropagateEdge(const ZavListPtrZavEdge& edges, const ZavBody* bod
                               const ZavListPtrZavEdge& limits) {
   if (!body) return;
   AppendOnce<ZavEdge>(chain, Reach<ZavEdge>(edges, [&](ZavEdge* edge, auto& append) {
-    for (const ZavVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
-      ZavListPtrZavEdge around;
-      body->GetEdgesAround(end, around);
-      for (ZavEdge* next : around)
-        if (next != edge && !limits.Contains(next) && TopologicalBasic::CheckTangencyContinuity(edge, next, end) == 2 &&
-            HasSharpness(next, body, ZavTopSharpness::Sharp))
-          append(next);
-    }
-  }));
+                        for (const ZavVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+                          ZavListPtrZavEdge around;
+                          body->GetEdgesAround(end, around);
+                          for (ZavEdge* next : around)
+                            if (next != edge && !limits.Contains(next) &&
+                                TopologicalBasic::CheckTangencyContinuity(edge, next, end) == 2 &&
+                                HasSharpness(next, body, ZavTopSharpness::Sharp))
+                              append(next);
+                        }
+                      }));
 }
 
 int Utilities::GetEdgeContinuity(const ZavEdge* edge, const ZavBody* body) {
@@ -453,7 +466,7 @@ int Utilities::GetFrontierContinuity(const ZavListPtrZavFace& a, const ZavListPt
   return smooth ? 2 : 1;
 }
 
-// --- Geometry ---------------------------------------------------------------------------------------------------------------------------
+// --- Geometry ---------------------------------------------------------------------------------------------------
 
 ZavSurface* Utilities::RetrieveUnderlyingSurface(const ZavFace* face) {
   ZavSurface* surface = face ? face->GetSurface() : nullptr;
@@ -477,8 +490,10 @@ void Utilities::GroupFacesBySurface(const ZavListPtrZavFace& faces, std::vector<
     const auto group = std::find_if(found.begin(), found.end(), [&](const ZavListPtrZavFace& each) {
       return RetrieveUnderlyingSurface(each[1])->IsSameAs(surface);
     });
-    if (group == found.end()) found.push_back({face});
-    else group->AppendIfAbsent(face);
+    if (group == found.end())
+      found.push_back({face});
+    else
+      group->AppendIfAbsent(face);
   }
   groups.insert(groups.end(), found.begin(), found.end());
 }
@@ -552,7 +567,7 @@ double Utilities::CalculateLengthOfFeatureAlongAnAxis(const ZavListPtrZavFace& f
   return to - from;
 }
 
-// --- What faces mean --------------------------------------------------------------------------------------------------------------------
+// --- What faces mean --------------------------------------------------------------------------------------------
 
 void Utilities::GetDeclManifolds(const ZavListPtrZavGeometry& objects, const ZavLiveBody* liveBody,
                                  ZavListPtrZavDeclarativeManifold& features) {
@@ -563,7 +578,8 @@ void Utilities::GetDeclManifolds(const ZavListPtrZavGeometry& objects, const Zav
   }
 }
 
-void Utilities::GetContManifolds(const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavDeclarativeManifold& features) {
+void Utilities::GetContManifolds(const ZavListPtrZavCellManifold& manifolds,
+                                 ZavListPtrZavDeclarativeManifold& features) {
   ZavListPtrZavDeclarativeManifold all;
   GetDeclManifolds(manifolds, nullptr, all);
   Appender<ZavDeclarativeManifold> append(features);
@@ -604,7 +620,8 @@ static void KeepKinds(const ZavListPtrZavManifold& manifolds, std::initializer_l
 void Utilities::GetFilletsManifold(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& fillets) {
   KeepKinds(manifolds, {ZavTypeId_BoneFillet, ZavTypeId_JointFillet}, fillets);
 }
-void Utilities::GetChamfersManifold(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& chamfers) {
+void Utilities::GetChamfersManifold(const ZavListPtrZavManifold& manifolds,
+                                    ZavListPtrZavDeclarativeManifold& chamfers) {
   KeepKinds(manifolds, {ZavTypeId_BoneChamfer}, chamfers);
 }
 void Utilities::GetDraftsManifold(const ZavListPtrZavManifold& manifolds, ZavListPtrZavDeclarativeManifold& drafts) {
@@ -725,7 +742,7 @@ void Utilities::CreateJournalOfCellsFromJournalOfCellManifolds(const ZavHoxJourn
     cellJournal->Report(item->GetType(), cellsOf(item->GetFirstObjs()), cellsOf(item->GetLastObjs()), item->GetInfo());
 }
 
-// --- Domains and bodies -----------------------------------------------------------------------------------------------------------------
+// --- Domains and bodies -----------------------------------------------------------------------------------------
 
 ZavDomain* Utilities::GetLumpDomainFromVolume(const ZavVolume* volume, const ZavBody* body) {
   for (int i = 1; body && i <= body->GetNbDomains(); ++i)
@@ -761,7 +778,7 @@ void Utilities::GetLyingOnFacesFromWire(const ZavWire* wire, const ZavBody* body
   }
 }
 
-// --- Journals -----------------------------------------------------------------------------------------------------------------------------
+// --- Journals ---------------------------------------------------------------------------------------------------
 
 bool Utilities::IsAJournalOfCells(const ZavHoxJournalList* journal) {
   for (const ZavHoxJournalItem* item = journal ? journal->Next(nullptr) : nullptr; item; item = journal->Next(item))
@@ -770,7 +787,8 @@ bool Utilities::IsAJournalOfCells(const ZavHoxJournalList* journal) {
   return false;
 }
 
-void Utilities::GetLastFaces(const ZavListPtrZavFace& faces, const ZavHoxJournalList* journal, ZavListPtrZavFace& lasts) {
+void Utilities::GetLastFaces(const ZavListPtrZavFace& faces, const ZavHoxJournalList* journal,
+                             ZavListPtrZavFace& lasts) {
   Appender<ZavFace> append(lasts);
   for (ZavFace* face : faces) {
     ZavListPtr<ZavHoxJournalItem> items;

@@ -1,11 +1,11 @@
 #pragma once
+#include <vector>
+
 #include "ZavBody.h"
 #include "ZavHashTable.h"
 #include "ZavHoxHashTableWithAssoc.h"
 #include "ZavHoxJournalList.h"
 #include "ZavManifold.h"
-
-#include <vector>
 
 class ZavCellManifoldGroup;
 class ZavLiveBody;
@@ -13,15 +13,16 @@ class ZavMathBox;
 class ZavMathCircle;
 class ZavMathLine;
 
-// What operators ask about sets of faces, edges and vertices. Results are appended, each object once and in a stable order;
-// null objects in the input are passed over. "Adjacent" means over an edge, "connected" over an edge or a vertex.
+// What operators ask about sets of faces, edges and vertices. Results are appended, each object once and in a stable
+// order; null objects in the input are passed over. "Adjacent" means over an edge, "connected" over an edge or a
+// vertex.
 //
 //   ZavListPtrZavEdge rim;
 //   ZavRiloShapeUtilities::GetBorders(holeFaces, rim);
 //   ZavRiloShapeUtilities::GetAdjacentFaces(rim, body, around);
 class ZavRiloShapeUtilities {
  public:
-  // --- Lists ------------------------------------------------------------------------------------------------------------
+  // --- Lists ----------------------------------------------------------------------------------------------------
   // Cells among the objects, and those that manifolds and their groups stand for.
   static void GetFaces(const ZavListPtrZavGeometry& objects, ZavListPtrZavFace& faces);
   static void GetEdges(const ZavListPtrZavGeometry& objects, ZavListPtrZavEdge& edges);
@@ -34,14 +35,18 @@ class ZavRiloShapeUtilities {
 
   // The same members, in whatever order.
   template <class T>
-  static bool AreSameLists(const ZavListPtr<T>& a, const ZavListPtr<T>& b) { return a.Size() == b.Size() && a.IsSameSet(b); }
+  static bool AreSameLists(const ZavListPtr<T>& a, const ZavListPtr<T>& b) {
+    return a.Size() == b.Size() && a.IsSameSet(b);
+  }
   template <class T>
-  static bool HaveCommonElements(const ZavListPtr<T>& a, const ZavListPtr<T>& b) { return !a.Intersection(b).IsEmpty(); }
+  static bool HaveCommonElements(const ZavListPtr<T>& a, const ZavListPtr<T>& b) {
+    return !a.Intersection(b).IsEmpty();
+  }
   static bool AreAllEdgesContainedInList(const ZavListPtrZavEdge& edges, const ZavListPtrZavEdge& list);
   static bool IsInside(const ZavListPtrZavCell& cells, const ZavBody* body);
   static void SelectFacesFromBody(const ZavListPtrZavFace& faces, const ZavBody* body, ZavListPtrZavFace& inBody);
 
-  // --- Around cells of a body, without the given ones ------------------------------------------------------------------------
+  // --- Around cells of a body, without the given ones -----------------------------------------------------------
   static void GetAdjacentFaces(const ZavListPtrZavCell& cells, const ZavBody* body, ZavListPtrZavFace& faces);
   static void GetAdjacentFaces(const ZavCell* cell, const ZavBody* body, ZavListPtrZavFace& faces);
   static void GetAdjacentEdges(const ZavListPtrZavCell& cells, const ZavBody* body, ZavListPtrZavEdge& edges);
@@ -51,15 +56,16 @@ class ZavRiloShapeUtilities {
   // Neighbours over edges that are sharp (1) or smooth (2); the second form goes on from neighbour to neighbour.
   static void GetConnectedFacesProvidedSharpness(const ZavListPtrZavFace& faces, const ZavBody* body, short sharpness,
                                                  ZavListPtrZavFace& connected);
-  static void GetAllConnectedFacesProvidedSharpness(const ZavListPtrZavFace& faces, const ZavBody* body, short sharpness,
-                                                    ZavListPtrZavFace& connected);
+  static void GetAllConnectedFacesProvidedSharpness(const ZavListPtrZavFace& faces, const ZavBody* body,
+                                                    short sharpness, ZavListPtrZavFace& connected);
   static void GetSmoothAdjacentFaces(const ZavListPtrZavFace& faces, const ZavBody* body, ZavListPtrZavFace& adjacent) {
     GetConnectedFacesProvidedSharpness(faces, body, 2, adjacent);
   }
 
-  // --- Borders of a set of faces ------------------------------------------------------------------------------------------------
+  // --- Borders of a set of faces --------------------------------------------------------------------------------
   // Edges that bound exactly one face of the set, and that face in a parallel list. One face: in loop order.
-  static void GetBorders(const ZavListPtrZavFace& faces, ZavListPtrZavEdge& edges, ZavListPtrZavFace* faceOfEdge = nullptr);
+  static void GetBorders(const ZavListPtrZavFace& faces, ZavListPtrZavEdge& edges,
+                         ZavListPtrZavFace* faceOfEdge = nullptr);
   static void GetSharpBorders(const ZavListPtrZavFace& faces, const ZavBody* body, ZavListPtrZavEdge& edges);
   // Edges between faces of the set.
   static void GetInternalEdges(const ZavListPtrZavFace& faces, ZavListPtrZavEdge& edges);
@@ -73,7 +79,7 @@ class ZavRiloShapeUtilities {
   }
   static void GetCommonVertices(const ZavListPtrZavFace& a, const ZavListPtrZavFace& b, ZavListPtrZavVertex& vertices);
 
-  // --- Free borders of a skin -----------------------------------------------------------------------------------------------------
+  // --- Free borders of a skin -----------------------------------------------------------------------------------
   static bool IsBorderEdge(const ZavEdge* edge, const ZavBody* body);  // bounds one face only
   static bool IsBorderVertex(const ZavVertex* vertex, const ZavBody* body);
   static void GetFreeBorderEdges(const ZavListPtrZavFace& faces, const ZavBody* body, ZavListPtrZavEdge& edges);
@@ -82,8 +88,9 @@ class ZavRiloShapeUtilities {
   static bool IsFreeBorderFaces(const ZavListPtrZavFace& faces, const ZavBody* body);  // one of them has a free border
   static bool IsClosedSkin(const ZavBody* body);
 
-  // --- Connected sets, in the order of their first members -----------------------------------------------------------------------------
-  static bool AreConnected(const ZavCell* a, const ZavCell* b);  // they share an edge or a vertex, or one bounds the other
+  // --- Connected sets, in the order of their first members ------------------------------------------------------
+  static bool AreConnected(const ZavCell* a,
+                           const ZavCell* b);  // they share an edge or a vertex, or one bounds the other
   static bool AreConnected(const ZavFace* face, const ZavListPtrZavFace& faces);  // over an edge
   static void GetGroupsOfConnexFaces(const ZavListPtrZavFace& faces, std::vector<ZavListPtrZavFace>& groups);
   static void GetGroupsOfConnexEdges(const ZavListPtrZavEdge& edges, std::vector<ZavListPtrZavEdge>& groups);
@@ -94,11 +101,11 @@ class ZavRiloShapeUtilities {
   static void PropagateEdgesAmongEdges(const ZavListPtrZavEdge& seeds, const ZavListPtrZavEdge& among,
                                        ZavListPtrZavEdge& reached);
 
-  // --- Chains of edges ---------------------------------------------------------------------------------------------------------------
-  // In walking order from one end to the other; a loop keeps its first edge and has no ends. False for a set that branches or
-  // has gaps, whose order stays as it was.
-  static bool OrderPseudoWireEdges(const ZavListPtrZavEdge& edges, ZavListPtrZavEdge& ordered, ZavVertex** first = nullptr,
-                                   ZavVertex** last = nullptr);
+  // --- Chains of edges ------------------------------------------------------------------------------------------
+  // In walking order from one end to the other; a loop keeps its first edge and has no ends. False for a set that
+  // branches or has gaps, whose order stays as it was.
+  static bool OrderPseudoWireEdges(const ZavListPtrZavEdge& edges, ZavListPtrZavEdge& ordered,
+                                   ZavVertex** first = nullptr, ZavVertex** last = nullptr);
   // Vertices that only one edge of the set ends at, and those edges in a parallel list.
   static void GetExtremities(const ZavListPtrZavEdge& edges, ZavListPtrZavVertex& vertices,
                              ZavListPtrZavEdge* endEdges = nullptr);
@@ -109,7 +116,7 @@ class ZavRiloShapeUtilities {
   static int GetEdgeContinuity(const ZavEdge* edge, const ZavBody* body);
   static int GetFrontierContinuity(const ZavListPtrZavFace& a, const ZavListPtrZavFace& b, const ZavBody* body);
 
-  // --- Geometry -------------------------------------------------------------------------------------------------------------------------
+  // --- Geometry -------------------------------------------------------------------------------------------------
   static ZavSurface* RetrieveUnderlyingSurface(const ZavFace* face);
   static void GetFacesFromSurface(const ZavSurface* surface, const ZavBody* body, ZavListPtrZavFace& faces);
   static void GroupFacesBySurface(const ZavListPtrZavFace& faces, std::vector<ZavListPtrZavFace>& groups);
@@ -124,7 +131,7 @@ class ZavRiloShapeUtilities {
   static double CalculateLengthOfFeatureAlongAnAxis(const ZavListPtrZavFace& faces, const ZavMathLine& line,
                                                     ZavMathPoint& low);
 
-  // --- What faces mean --------------------------------------------------------------------------------------------------------------------
+  // --- What faces mean ------------------------------------------------------------------------------------------
   // Features that the cells or cell manifolds are a part of, and among these the ones that rest on neighbours.
   static void GetDeclManifolds(const ZavListPtrZavGeometry& objects, const ZavLiveBody* liveBody,
                                ZavListPtrZavDeclarativeManifold& features);
@@ -157,14 +164,14 @@ class ZavRiloShapeUtilities {
   static void CreateJournalOfCellsFromJournalOfCellManifolds(const ZavHoxJournalList* manifoldJournal,
                                                              ZavHoxJournalList* cellJournal);
 
-  // --- Domains and bodies ---------------------------------------------------------------------------------------------------------------
+  // --- Domains and bodies ---------------------------------------------------------------------------------------
   static ZavDomain* GetLumpDomainFromVolume(const ZavVolume* volume, const ZavBody* body);
   // Bodies of existing domains, with what their faces mean; no boolean. Null without domains.
   static ZavBody* CreateNewBodyByMergingBodyList(const ZavListPtrZavBody& bodies);
   static ZavBody* CreateNewBodyWithDomainList(const ZavListPtrZavDomain& domains, const ZavListPtrZavBody& from);
   static void GetLyingOnFacesFromWire(const ZavWire* wire, const ZavBody* body, ZavListPtrZavFace& faces);
 
-  // --- Journals ---------------------------------------------------------------------------------------------------------------------------
+  // --- Journals -------------------------------------------------------------------------------------------------
   static bool IsAJournalOfCells(const ZavHoxJournalList* journal);
   // What faces became; those that the journal does not name stay as they are.
   static void GetLastFaces(const ZavListPtrZavFace& faces, const ZavHoxJournalList* journal, ZavListPtrZavFace& lasts);

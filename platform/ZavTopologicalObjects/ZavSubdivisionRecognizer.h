@@ -7,5 +7,6 @@ class ZavSubdivMesh;
 class ZavSubdivisionRecognizer {
  public:
   virtual ~ZavSubdivisionRecognizer() = default;
-  virtual void SetSubdivMesh(ZavSubdivMesh* mesh, ZavBody* body) = 0;  // the mesh of the next result; stays the caller's
+  virtual void SetSubdivMesh(ZavSubdivMesh* mesh,
+                             ZavBody* body) = 0;  // the mesh of the next result; stays the caller's
 };

@@ -1,12 +1,12 @@
 #pragma once
-#include "ZavError.h"
-#include "ZavHoxDiagnosis.h"
-
 #include <algorithm>
 #include <vector>
 
-// An error or a warning that the user can mend: a message of the operators' catalogue, the cells to show, and remarks on
-// what else happened.
+#include "ZavError.h"
+#include "ZavHoxDiagnosis.h"
+
+// An error or a warning that the user can mend: a message of the operators' catalogue, the cells to show, and remarks
+// on what else happened.
 class ZavTopOpInError : public ZavHoxInputError {
  public:
   using ZavHoxInputError::ZavHoxInputError;

@@ -1,5 +1,7 @@
 #include "ZavTopOperator.h"
 
+#include <sstream>
+
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
@@ -11,9 +13,8 @@
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopCheckJournal.h"
 
-#include <sstream>
-
-ZavTopOperator::ZavTopOperator(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> implementation)
+ZavTopOperator::ZavTopOperator(ZavGeoFactory* factory, const ZavTopData& data,
+                               std::unique_ptr<ZavExtTopOperator> implementation)
     : _Factory(factory), _TopData(data), _Implementation(std::move(implementation)) {
   if (!_Implementation) return;
   _Implementation->SetTopData(data);
@@ -42,14 +43,17 @@ static void Forward(ZavExtTopOperator* implementation, Call call) {
     ZavHoxnull();
 }
 
-int ZavTopOperator::Run() { return RunOperator(); }
+int ZavTopOperator::Run() {
+  return RunOperator();
+}
 
 int ZavTopOperator::RunOperator() {
   return Forward(RequireExtensible(), -1, [](auto& implementation) { return implementation.RunOperator(); });
 }
 
 ZavBody* ZavTopOperator::GetResult() {
-  return Forward(RequireExtensible(), static_cast<ZavBody*>(nullptr), [](auto& implementation) { return implementation.GetResult(); });
+  return Forward(RequireExtensible(), static_cast<ZavBody*>(nullptr),
+                 [](auto& implementation) { return implementation.GetResult(); });
 }
 
 void ZavTopOperator::SetDRepBehavior(ZavDRepBehavior* behavior) {
@@ -69,7 +73,9 @@ const ZavString* ZavTopOperator::GetOperatorId() const {
   return Forward(RequireExtensible(), static_cast<const ZavString*>(nullptr),
                  [](auto& implementation) { return implementation.GetOperatorId(); });
 }
-ZavExtHoxReplay* ZavTopOperator::IsRecordable(short&, short&) { return nullptr; }
+ZavExtHoxReplay* ZavTopOperator::IsRecordable(short&, short&) {
+  return nullptr;
+}
 
 void ZavTopOperator::RequireDefinitionOfInputAndOutputObjects() {
   Forward(RequireExtensible(), [](auto& implementation) { implementation.RequireDefinitionOfInputAndOutputObjects(); });
@@ -105,7 +111,7 @@ void ZavTopOperator::SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager) {
   Forward(RequireExtensible(), [&](auto& implementation) { implementation.SetHoxXJWScaleManager(owned.release()); });
 }
 
-// --- Replay -------------------------------------------------------------------------------------------------------------------
+// --- Replay -----------------------------------------------------------------------------------------------------
 
 ZavBody* ZavTopOperator::Recorded::GetBody(int i) const {
   for (ZavGeometry* object : inputs)

@@ -1,14 +1,14 @@
 #pragma once
+#include <vector>
+
 #include "ZavListPtr.h"
 #include "ZavMathTransformation.h"
 #include "ZavPersistentCell.h"
 
-#include <vector>
-
 class ZavTopOperator;
 
-// What an edit hands through to the agents that build the declarative representation of its result. Kept by the infrastructure
-// under the operator that left it.
+// What an edit hands through to the agents that build the declarative representation of its result. Kept by the
+// infrastructure under the operator that left it.
 class ZavfynAgentInputDataCarrier {
  public:
   explicit ZavfynAgentInputDataCarrier(const void* op) : _Operator(op) {}
@@ -16,7 +16,7 @@ class ZavfynAgentInputDataCarrier {
   const void* GetOperator() const { return _Operator; }
 
   ZavListPtrZavPersistentFace inputFaces;
-  std::vector<double> offsetValues, secondOffsetValues;       // parallel to the input faces, of an offset
+  std::vector<double> offsetValues, secondOffsetValues;        // parallel to the input faces, of an offset
   std::vector<ZavMathTransformation> instanceTransformations;  // of a duplicate
   std::vector<int> instanceNumbers;
   bool noStructures = false;  // keeps patterns, offsets and agents out of the creation

@@ -1,5 +1,12 @@
 #include "ZavfynBodyUtil.h"
 
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRep_Builder.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS_Compound.hxx>
+
 #include "ZavBodyKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavError.h"
@@ -8,13 +15,6 @@
 #include "ZavMathTransformation.h"
 #include "ZavPersistentCellInfra.h"
 
-#include <BRepBuilderAPI_Copy.hxx>
-#include <BRepBuilderAPI_Transform.hxx>
-#include <BRep_Builder.hxx>
-#include <TopExp.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS_Compound.hxx>
-
 // The outcome of a kernel algorithm that gives every sub-shape one image.
 static KernelResult ImageOf(BRepBuilderAPI_ModifyShape& algorithm, const TopoDS_Shape& shape) {
   KernelResult result;
@@ -22,7 +22,8 @@ static KernelResult ImageOf(BRepBuilderAPI_ModifyShape& algorithm, const TopoDS_
   TopTools_IndexedMapOfShape parts;
   TopExp::MapShapes(shape, parts);
   for (int i = 1; i <= parts.Extent(); ++i)
-    if (BRepTools_History::IsSupportedType(parts(i))) result.history->AddModified(parts(i), algorithm.ModifiedShape(parts(i)));
+    if (BRepTools_History::IsSupportedType(parts(i)))
+      result.history->AddModified(parts(i), algorithm.ModifiedShape(parts(i)));
   return result;
 }
 
@@ -30,14 +31,16 @@ ZavBody* ZavfynBodyUtil::DuplicateBody(const ZavBody* body, ZavGeoFactory* facto
   if (!body || !factory) return nullptr;
   if (body->GetNbDomains() == 0) return factory->CreateBody(body->GetName());
   BRepBuilderAPI_Copy copy(ZavShapeOf(*body));
-  return ZavReportResult(*factory, ImageOf(copy, ZavShapeOf(*body)), {const_cast<ZavBody*>(body)}, journal, body->GetName());
+  return ZavReportResult(*factory, ImageOf(copy, ZavShapeOf(*body)), {const_cast<ZavBody*>(body)}, journal,
+                         body->GetName());
 }
 
-ZavBody* ZavfynBodyUtil::TransformBody(const ZavBody* body, const ZavMathTransformation& transformation, ZavGeoFactory* factory,
-                                       ZavHoxJournalList* journal) {
+ZavBody* ZavfynBodyUtil::TransformBody(const ZavBody* body, const ZavMathTransformation& transformation,
+                                       ZavGeoFactory* factory, ZavHoxJournalList* journal) {
   if (!body || !factory) return nullptr;
   BRepBuilderAPI_Transform move(ZavShapeOf(*body), KernelTransformation(transformation), true);
-  return ZavReportResult(*factory, ImageOf(move, ZavShapeOf(*body)), {const_cast<ZavBody*>(body)}, journal, body->GetName());
+  return ZavReportResult(*factory, ImageOf(move, ZavShapeOf(*body)), {const_cast<ZavBody*>(body)}, journal,
+                         body->GetName());
 }
 
 ZavBody* ZavfynBodyUtil::CreateBodyByExtract(const ZavListPtrZavCell& cells, const ZavBody* from, ZavHoxJournalList*) {
@@ -70,9 +73,15 @@ static bool HasOnly(const ZavBody* body, int dimension) {
   return body && body->GetLowestDimension() == dimension && body->GetHighestDimension() == dimension;
 }
 
-bool ZavfynBodyUtil::IsVolumic(const ZavBody* body) { return body && body->IsVolumic(); }
-bool ZavfynBodyUtil::IsSurfacic(const ZavBody* body) { return HasOnly(body, 2); }
-bool ZavfynBodyUtil::IsLineic(const ZavBody* body) { return HasOnly(body, 1); }
+bool ZavfynBodyUtil::IsVolumic(const ZavBody* body) {
+  return body && body->IsVolumic();
+}
+bool ZavfynBodyUtil::IsSurfacic(const ZavBody* body) {
+  return HasOnly(body, 2);
+}
+bool ZavfynBodyUtil::IsLineic(const ZavBody* body) {
+  return HasOnly(body, 1);
+}
 
 bool ZavfynBodyUtil::IsMixedDimensionWithLineic(const ZavBody* body) {
   ZavListPtrZavDomain wires;
@@ -103,7 +112,8 @@ ZavPersistentBody* ZavfynBodyUtil::CreatePersistentBodyExtractFromDimension(ZavP
   return BodyOf(body, domains);
 }
 
-ZavPersistentBody* ZavfynBodyUtil::CreatePersistentBodyExtractFromOtherDimensions(ZavPersistentBody* body, int dimension) {
+ZavPersistentBody* ZavfynBodyUtil::CreatePersistentBodyExtractFromOtherDimensions(ZavPersistentBody* body,
+                                                                                  int dimension) {
   ZavListPtrZavDomain all, others;
   if (body) GetAllDomains(body->GetBody(), all);
   for (ZavDomain* domain : all)

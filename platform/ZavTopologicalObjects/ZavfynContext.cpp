@@ -1,5 +1,7 @@
 #include "ZavfynContext.h"
 
+#include <algorithm>
+
 #include "ZavDRepBehavior.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -8,11 +10,11 @@
 #include "ZavPersistentOperator.h"
 #include "ZavSoftwareConfiguration.h"
 
-#include <algorithm>
+// --- Chains and elements ----------------------------------------------------------------------------------------
 
-// --- Chains and elements ------------------------------------------------------------------------------------------------------
-
-ZavfynChainMaster::~ZavfynChainMaster() { DeleteAllObjects(); }
+ZavfynChainMaster::~ZavfynChainMaster() {
+  DeleteAllObjects();
+}
 
 void ZavfynChainMaster::DeleteAllObjects() {
   // Elements may look at the chain while they die, so each leaves it first.
@@ -25,7 +27,8 @@ void ZavfynChainMaster::DeleteAllObjects() {
 }
 
 ZavfynAlgoElt* ZavfynChainMaster::FindByNumber(int number) const {
-  const auto found = std::find_if(_Elements.begin(), _Elements.end(), [&](auto* each) { return each->GetNumber() == number; });
+  const auto found =
+      std::find_if(_Elements.begin(), _Elements.end(), [&](auto* each) { return each->GetNumber() == number; });
   return found == _Elements.end() ? nullptr : *found;
 }
 
@@ -39,14 +42,17 @@ ZavfynAlgoElt::ZavfynAlgoElt(ZavfynContext* context, ZavfynChainMaster* chain) :
   chain->_Elements.push_back(this);
 }
 
-ZavfynAlgoElt::~ZavfynAlgoElt() { RemoveEltFromChain(false); }
+ZavfynAlgoElt::~ZavfynAlgoElt() {
+  RemoveEltFromChain(false);
+}
 
 ZavfynAlgoElt* ZavfynAlgoElt::NextElt(const ZavfynChainMaster* chain, const ZavfynAlgoElt* previous) {
   if (!chain) return nullptr;
   // Numbers grow along the chain, so the next element is found also after others were removed.
   const int number = previous ? previous->GetNumber() : 0;
-  const auto next = std::upper_bound(chain->_Elements.begin(), chain->_Elements.end(), number,
-                                     [](int value, const ZavfynAlgoElt* element) { return value < element->GetNumber(); });
+  const auto next =
+      std::upper_bound(chain->_Elements.begin(), chain->_Elements.end(), number,
+                       [](int value, const ZavfynAlgoElt* element) { return value < element->GetNumber(); });
   return next == chain->_Elements.end() ? nullptr : *next;
 }
 
@@ -67,7 +73,8 @@ static double GetReplayScale(const ZavPersistentOperator& op) {
   return implementation ? implementation->GetScaleRatio() : 1;
 }
 
-ZavfynStreamableAlgoElt::ZavfynStreamableAlgoElt(ZavfynPersistentContext* context, ZavfynChainMaster* chain, bool streamed)
+ZavfynStreamableAlgoElt::ZavfynStreamableAlgoElt(ZavfynPersistentContext* context, ZavfynChainMaster* chain,
+                                                 bool streamed)
     : ZavfynAlgoElt(context, chain), _Streamed(streamed) {}
 
 void ZavfynStreamableAlgoElt::ReadInputData(ZavMathStream& stream, ZavGeoFactory* factory, ZavPersistentOperator* op) {
@@ -85,14 +92,16 @@ ZavPersistentCellInfra* ZavfynStreamableAlgoElt::GetPersistentCellInfra() const 
   return context ? context->GetPersistentCellInfra() : nullptr;
 }
 
-// --- Context ------------------------------------------------------------------------------------------------------------------
+// --- Context ----------------------------------------------------------------------------------------------------
 
 ZavfynContext::ZavfynContext(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
     : _Factory(factory), _Configuration(configuration) {}
 
 ZavfynContext::~ZavfynContext() = default;
 
-bool ZavfynContext::IsActive(const char* level) const { return !_Configuration || _Configuration->IsActive(level); }
+bool ZavfynContext::IsActive(const char* level) const {
+  return !_Configuration || _Configuration->IsActive(level);
+}
 
 void ZavfynContext::Remove(ZavGeometry* object, int mode) {
   if (object && _Factory) _Factory->Remove(object, mode);
@@ -113,7 +122,7 @@ void ZavfynContext::Dump(ZavHoxOutput& output) const {
   for (const auto& chain : _Chains) chain->DumpChain(output);
 }
 
-// --- Persistent context ---------------------------------------------------------------------------------------------------------
+// --- Persistent context -----------------------------------------------------------------------------------------
 
 static ZavSoftwareConfiguration* Choose(ZavSoftwareConfiguration* given, const ZavPersistentExtTopOperator* op) {
   return given || !op ? given : op->GetSoftwareConfiguration();
@@ -121,7 +130,10 @@ static ZavSoftwareConfiguration* Choose(ZavSoftwareConfiguration* given, const Z
 
 ZavfynPersistentContext::ZavfynPersistentContext(ZavBody* body, ZavPersistentExtTopOperator* op,
                                                  ZavSoftwareConfiguration* configuration)
-    : ZavfynContext(body ? body->GetFactory() : op ? op->GetFactory() : nullptr, Choose(configuration, op)),
+    : ZavfynContext(body ? body->GetFactory()
+                    : op ? op->GetFactory()
+                         : nullptr,
+                    Choose(configuration, op)),
       _Operator(op),
       _InputBody(body) {}
 
@@ -150,7 +162,9 @@ void ZavfynPersistentContext::GetInputPersistentBodies(ZavListPtrZavPersistentBo
   if (_Operator) bodies.Append(_Operator->GetInputPersistentBodies());
 }
 
-ZavLiveBody* ZavfynPersistentContext::GetLiveBodyHox(const ZavBody* body) const { return body ? body->GetLiveBody() : nullptr; }
+ZavLiveBody* ZavfynPersistentContext::GetLiveBodyHox(const ZavBody* body) const {
+  return body ? body->GetLiveBody() : nullptr;
+}
 
 ZavDRepBehavior* ZavfynPersistentContext::GetDRepBehavior() const {
   if (_Operator && _Operator->GetDRepBehavior()) return _Operator->GetDRepBehavior();
@@ -173,7 +187,8 @@ int ZavfynPersistentContext::RunCreateManifolds(ZavPersistentBody*& body, ZavHox
                                                 const ZavListPtr<ZavLiveBody>* livifications,
                                                 const ZavMathTransformation* transformation, bool isLastRun) {
   ZavPersistentCellInfra* infra = GetPersistentCellInfra();
-  return infra ? infra->CreateManifolds(body, journal, this, references, livifications, transformation, isLastRun) : E_FAIL;
+  return infra ? infra->CreateManifolds(body, journal, this, references, livifications, transformation, isLastRun)
+               : E_FAIL;
 }
 
 void ZavfynPersistentContext::SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) {
@@ -197,7 +212,8 @@ void ZavfynPersistentContext::WriteMultiInputData(const ZavfynPersistentContext*
   std::vector<const ZavfynStreamableAlgoElt*> streamed;
   for (int i = 0; context && i < context->GetNbChains(); ++i)
     for (ZavfynAlgoElt* each = nullptr; (each = ZavfynAlgoElt::NextElt(context->GetAdmin(i), each));)
-      if (const auto* element = each->GetAsfynStreamableAlgoElt(); element && element->IsStreamed()) streamed.push_back(element);
+      if (const auto* element = each->GetAsfynStreamableAlgoElt(); element && element->IsStreamed())
+        streamed.push_back(element);
   stream.WriteLong(static_cast<int32_t>(streamed.size()), "NbInputs");
   for (const ZavfynStreamableAlgoElt* element : streamed) {
     stream.WriteLong(element->GetInputDataType(), "Type");
@@ -223,4 +239,6 @@ void ZavfynPersistentContext::ReadMultiInputData(ZavPersistentOperator* op, ZavM
   for (const auto& input : inputs) input->AppendTo(*op);
 }
 
-void ZavfynPersistentContext::Dump(ZavHoxOutput& output) const { ZavfynContext::Dump(output); }
+void ZavfynPersistentContext::Dump(ZavHoxOutput& output) const {
+  ZavfynContext::Dump(output);
+}

@@ -1,12 +1,12 @@
 #pragma once
-#include "ZavHoxJournalList.h"
-#include "ZavPersistentCell.h"
-#include "ZavTopData.h"
-
 #include <functional>
 #include <memory>
 #include <string>
 #include <vector>
+
+#include "ZavHoxJournalList.h"
+#include "ZavPersistentCell.h"
+#include "ZavTopData.h"
 
 class ZavDRepBehavior;
 class ZavfynAlgoElt;
@@ -40,8 +40,8 @@ class ZavfynChainMaster {
   int _LastNumber = 0;
 };
 
-// An element of a chain: one input or one record of an operator. Its constructor appends it; numbers count from 1 and never
-// change. Without chain it belongs to whoever made it.
+// An element of a chain: one input or one record of an operator. Its constructor appends it; numbers count from 1 and
+// never change. Without chain it belongs to whoever made it.
 class ZavfynAlgoElt : public ZavHoxVirtual {
  public:
   ZavfynAlgoElt(ZavfynContext* context, ZavfynChainMaster* chain);
@@ -49,8 +49,12 @@ class ZavfynAlgoElt : public ZavHoxVirtual {
 
   static ZavfynAlgoElt* NextElt(const ZavfynChainMaster* chain, const ZavfynAlgoElt* previous);
   template <class T>
-  static T* Next(const ZavfynChainMaster* chain, const T* previous) { return static_cast<T*>(NextElt(chain, previous)); }
-  static void DeleteAllObjects(ZavfynChainMaster* chain) { if (chain) chain->DeleteAllObjects(); }
+  static T* Next(const ZavfynChainMaster* chain, const T* previous) {
+    return static_cast<T*>(NextElt(chain, previous));
+  }
+  static void DeleteAllObjects(ZavfynChainMaster* chain) {
+    if (chain) chain->DeleteAllObjects();
+  }
   void RemoveEltFromChain(bool alsoDelete = true);
 
   int GetNumber() const { return _Number; }
@@ -77,8 +81,8 @@ class ZavfynStreamableAlgoElt : public ZavfynAlgoElt {
   void SetStreamed(bool streamed) { _Streamed = streamed; }
 
   virtual void WriteInputData(ZavMathStream& stream) const = 0;
-  // Reads one record and appends what it says to the operator, in two steps: several inputs are all read before the first is
-  // appended. A missing operator is broken internal data.
+  // Reads one record and appends what it says to the operator, in two steps: several inputs are all read before the
+  // first is appended. A missing operator is broken internal data.
   void ReadInputData(ZavMathStream& stream, ZavGeoFactory* factory, ZavPersistentOperator* op);
   virtual void ReadRecord(ZavMathStream& stream, const ZavGeoFactory& factory, double scale) = 0;
   virtual void AppendTo(ZavPersistentOperator& op) const = 0;
@@ -147,8 +151,10 @@ class ZavfynContext : public ZavHoxVirtual {
 class ZavfynPersistentContext : public ZavfynContext {
  public:
   // The configuration is the operator's when none is given.
-  ZavfynPersistentContext(ZavBody* body, ZavPersistentExtTopOperator* op, ZavSoftwareConfiguration* configuration = nullptr);
-  ZavfynPersistentContext(ZavGeoFactory* factory, ZavPersistentExtTopOperator* op, ZavSoftwareConfiguration* configuration);
+  ZavfynPersistentContext(ZavBody* body, ZavPersistentExtTopOperator* op,
+                          ZavSoftwareConfiguration* configuration = nullptr);
+  ZavfynPersistentContext(ZavGeoFactory* factory, ZavPersistentExtTopOperator* op,
+                          ZavSoftwareConfiguration* configuration);
   ~ZavfynPersistentContext() override;
   ZavfynPersistentContext* CastToPeristentContext() override { return this; }
 

@@ -1,12 +1,13 @@
 #include "ZavfynEdgeUtil.h"
 
+#include <cmath>
+
 #include "ZavGeoFactory.h"
 #include "ZavMathCircle.h"
 #include "ZavMathTransformation.h"
 
-#include <cmath>
-
-bool ZavfynEdgeUtil::GetAdjacentEdgesOnFace(const ZavEdge* edge, const ZavFace* face, ZavEdge*& before, ZavEdge*& after) {
+bool ZavfynEdgeUtil::GetAdjacentEdgesOnFace(const ZavEdge* edge, const ZavFace* face, ZavEdge*& before,
+                                            ZavEdge*& after) {
   before = after = nullptr;
   const int loop = face && edge ? face->GetLoopOf(edge) : 0;
   if (!loop) return false;
@@ -18,8 +19,8 @@ bool ZavfynEdgeUtil::GetAdjacentEdgesOnFace(const ZavEdge* edge, const ZavFace* 
   return true;
 }
 
-bool ZavfynEdgeUtil::SameCircle(const ZavMathCircle& a, const ZavMathCircle& b, const ZavMathTransformation& transformation,
-                                const ZavGeoFactory* factory) {
+bool ZavfynEdgeUtil::SameCircle(const ZavMathCircle& a, const ZavMathCircle& b,
+                                const ZavMathTransformation& transformation, const ZavGeoFactory* factory) {
   const ZavTolerance& tolerance = factory ? *factory->GetTolerance() : ZavGetDefaultTolerance();
   const double ratio = (transformation * a.GetPlane().GetFirstDirection()).Norm();
   return tolerance.IsZero((transformation * a.GetCenter()).DistanceTo(b.GetCenter())) &&

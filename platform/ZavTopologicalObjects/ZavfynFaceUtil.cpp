@@ -1,10 +1,12 @@
 #include "ZavfynFaceUtil.h"
 
-#include "ZavRiloShapeUtilities.h"
-
 #include <cmath>
 
-bool ZavfynFaceUtil::IsConfused2Surfaces(const ZavSurface* a, const ZavSurface* b) { return a && a->IsSameAs(b); }
+#include "ZavRiloShapeUtilities.h"
+
+bool ZavfynFaceUtil::IsConfused2Surfaces(const ZavSurface* a, const ZavSurface* b) {
+  return a && a->IsSameAs(b);
+}
 
 void ZavfynFaceUtil::GetAllAdjacentFaces(const ZavFace* face, const ZavBody* body, ZavListPtrZavFace& faces) {
   ZavRiloShapeUtilities::GetAdjacentFaces(face, body, faces);

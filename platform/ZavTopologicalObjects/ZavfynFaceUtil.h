@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavBody.h"
-
 #include <vector>
+
+#include "ZavBody.h"
 
 // Single faces and their surfaces.
 class ZavfynFaceUtil {

@@ -1,11 +1,11 @@
 #include "ZavfynJournalUtil.h"
 
-#include "ZavGeoFactory.h"
-#include "ZavManifold.h"
-
 #include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
+
+#include "ZavGeoFactory.h"
+#include "ZavManifold.h"
 
 namespace {
 
@@ -105,7 +105,8 @@ void ZavfynJournalUtil::OriginalCellListFromNoKeep(const ZavHoxJournalList* jour
   });
 }
 
-void ZavfynJournalUtil::ResultCellListFromCreation(const ZavHoxJournalList* journal, int info, ZavListPtrZavCell& cells) {
+void ZavfynJournalUtil::ResultCellListFromCreation(const ZavHoxJournalList* journal, int info,
+                                                   ZavListPtrZavCell& cells) {
   Collector<ZavCell> collector(cells);
   ForEachItem(journal, [&](const Item& item) {
     if (item.GetType() == ZavJournal_Creation && (info == -1 || (item.HasInfo() && item.GetInfo() == info)))
@@ -113,8 +114,8 @@ void ZavfynJournalUtil::ResultCellListFromCreation(const ZavHoxJournalList* jour
   });
 }
 
-void ZavfynJournalUtil::ResultCellListFromCreationOrModification(const ZavHoxJournalList* journal, ZavListPtrZavCell& cells,
-                                                                 int dimension) {
+void ZavfynJournalUtil::ResultCellListFromCreationOrModification(const ZavHoxJournalList* journal,
+                                                                 ZavListPtrZavCell& cells, int dimension) {
   Collector<ZavCell> collector(cells);
   ForEachItem(journal, [&](const Item& item) {
     if (item.GetType() != ZavJournal_Creation && item.GetType() != ZavJournal_Modification) return;
@@ -133,7 +134,8 @@ void ZavfynJournalUtil::ResultFacesFromAbsorption(const ZavHoxJournalList* journ
   ResultFaces(journal, from, faces, [](int type) { return type == ZavJournal_Merge || type == ZavJournal_Absorption; });
 }
 
-void ZavfynJournalUtil::FindAllFirstGeometryFromLast(const ZavHoxJournalList* journal, const ZavListPtrZavGeometry& lasts,
+void ZavfynJournalUtil::FindAllFirstGeometryFromLast(const ZavHoxJournalList* journal,
+                                                     const ZavListPtrZavGeometry& lasts,
                                                      ZavListPtrZavGeometry& firsts) {
   if (!journal) return;
   Collector<ZavGeometry> collector(firsts);
@@ -144,8 +146,9 @@ void ZavfynJournalUtil::FindAllFirstGeometryFromLast(const ZavHoxJournalList* jo
   }
 }
 
-void ZavfynJournalUtil::FindAllLastGeometryFromFirst(const ZavHoxJournalList* journal, const ZavListPtrZavGeometry& firsts,
-                                                     int info, ZavListPtrZavGeometry& lasts) {
+void ZavfynJournalUtil::FindAllLastGeometryFromFirst(const ZavHoxJournalList* journal,
+                                                     const ZavListPtrZavGeometry& firsts, int info,
+                                                     ZavListPtrZavGeometry& lasts) {
   if (!journal) return;
   Collector<ZavGeometry> collector(lasts);
   for (ZavGeometry* first : firsts) {
@@ -175,8 +178,10 @@ bool ZavfynJournalUtil::OnlyFromNothing(const ZavHoxJournalList* journal, ZavLis
   Collector<ZavGeometry> collector(created);
   bool only = true;
   ForEachItem(journal, [&](const Item& item) {
-    if (item.GetType() == ZavJournal_Creation && item.GetFirstObjs().IsEmpty()) collector.Add(item.GetLastObjs());
-    else only = false;
+    if (item.GetType() == ZavJournal_Creation && item.GetFirstObjs().IsEmpty())
+      collector.Add(item.GetLastObjs());
+    else
+      only = false;
   });
   return only;
 }
@@ -186,7 +191,8 @@ int ZavfynJournalUtil::ComputeCreationOrderFromSameDimension(const ZavHoxJournal
   ForEachItem(journal, [&](const Item& item) {
     if (item.GetType() != ZavJournal_Creation || DimensionOf(item) != dimension) return;
     const auto& firsts = item.GetFirstObjs();
-    if (std::any_of(firsts.begin(), firsts.end(), [&](const ZavGeometry* first) { return DimensionOf(first) == dimension; }))
+    if (std::any_of(firsts.begin(), firsts.end(),
+                    [&](const ZavGeometry* first) { return DimensionOf(first) == dimension; }))
       count += item.GetLastObjs().Size();
   });
   return count;
@@ -201,7 +207,8 @@ ZavfynJournalUtil::CreationOrder ZavfynJournalUtil::ComputeCreationOrderOfDimens
     const int created = item.GetLastObjs().Size();
     order.created += created;
     if (!item.GetFirstObjs().IsEmpty()) order.createdFromInputs += created;
-    for (const ZavGeometry* first : item.GetFirstObjs()) order.copies = std::max(order.copies, repeats[first] += created);
+    for (const ZavGeometry* first : item.GetFirstObjs())
+      order.copies = std::max(order.copies, repeats[first] += created);
   });
   return order;
 }
@@ -216,8 +223,12 @@ int ZavfynJournalUtil::CompareCreationOrderVsModifyOrder(const ZavHoxJournalList
   return difference;
 }
 
-void ZavfynJournalUtil::RemoveDeletionOrder(ZavHoxJournalList* journal) { RemoveItems(journal, ZavJournal_Deletion); }
-void ZavfynJournalUtil::RemoveCreationOrder(ZavHoxJournalList* journal) { RemoveItems(journal, ZavJournal_Creation); }
+void ZavfynJournalUtil::RemoveDeletionOrder(ZavHoxJournalList* journal) {
+  RemoveItems(journal, ZavJournal_Deletion);
+}
+void ZavfynJournalUtil::RemoveCreationOrder(ZavHoxJournalList* journal) {
+  RemoveItems(journal, ZavJournal_Creation);
+}
 
 void ZavfynJournalUtil::ChangeJournalType1ToType2(const ZavHoxJournalList* journal, int from, int to,
                                                   ZavHoxJournalList* copy) {
@@ -253,7 +264,8 @@ bool ZavfynJournalUtil::AreGeometricalyEqual(const ZavFace* a, const ZavFace* b,
   if (!a || !b || !a->GetSurface()->IsSameAs(b->GetSurface())) return false;
   if (b->Locate(a->GetInnerPoint()) == 1) return false;  // the other half of a sphere has the same border
   const double tolerance = factory ? factory->GetResolution() : ZavGetDefaultTolerance().GetResolution();
-  // The same surface and the same border: every edge of one has its middle on an edge of the other that ends where it does.
+  // The same surface and the same border: every edge of one has its middle on an edge of the other that ends where it
+  // does.
   ZavListPtrZavCell edgesOfA, edgesOfB;
   a->GetCells(1, edgesOfA);
   b->GetCells(1, edgesOfB);

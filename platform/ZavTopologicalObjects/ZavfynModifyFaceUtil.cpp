@@ -41,7 +41,8 @@ ZavListPtrZavBody BodiesOf(const Bodies& persistentBodies) {
 
 // Makes an operator on the plain bodies with a journal of its own, and runs it in the infrastructure.
 template <class Create>
-ZavPersistentBody* Run(ZavfynPersistentContext* context, const Bodies& inputs, ZavHoxJournalList* journal, const Create& create) {
+ZavPersistentBody* Run(ZavfynPersistentContext* context, const Bodies& inputs, ZavHoxJournalList* journal,
+                       const Create& create) {
   ZavPersistentCellInfra& infra = InfraOf(context);
   ZavHoxJournalList ownJournal(context->GetSoftwareConfiguration());
   const ZavTopData data(context->GetSoftwareConfiguration(), &ownJournal);
@@ -55,15 +56,17 @@ ZavPersistentBody* Run(ZavfynPersistentContext* context, const Bodies& inputs, Z
 template <class Operator, class... Options>
 ZavPersistentBody* RunOnPair(ZavfynPersistentContext* context, ZavPersistentBody* a, ZavPersistentBody* b,
                              ZavHoxJournalList* journal, Options... options) {
-  return Run(context, {a, b}, journal, [&](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
-    return std::make_unique<Operator>(factory, data, options..., bodies[1], bodies[2]);
-  });
+  return Run(context, {a, b}, journal,
+             [&](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
+               return std::make_unique<Operator>(factory, data, options..., bodies[1], bodies[2]);
+             });
 }
 template <class Operator>
 ZavPersistentBody* RunOnOne(ZavfynPersistentContext* context, ZavPersistentBody* body, ZavHoxJournalList* journal) {
-  return Run(context, {body}, journal, [](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
-    return std::make_unique<Operator>(factory, data, bodies[1]);
-  });
+  return Run(context, {body}, journal,
+             [](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
+               return std::make_unique<Operator>(factory, data, bodies[1]);
+             });
 }
 
 Bnd_Box BoxAround(const ZavBody* reference) {
@@ -80,20 +83,23 @@ ZavPersistentBody* ZavfynModifyFaceUtil::CallCompatible(ZavfynPersistentContext*
 
 ZavPersistentBody* ZavfynModifyFaceUtil::CallMultiBodyMerger(const Bodies& bodies, ZavfynPersistentContext* context,
                                                              ZavHoxJournalList* journal, bool simplify) {
-  return Run(context, bodies, journal, [&](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& inputs) {
-    auto merger = std::make_unique<ZavJexMultiBodyMergerOpe>(factory, data, inputs);
-    merger->SetSimplificationBetweenVolums(simplify);
-    return merger;
-  });
+  return Run(context, bodies, journal,
+             [&](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& inputs) {
+               auto merger = std::make_unique<ZavJexMultiBodyMergerOpe>(factory, data, inputs);
+               merger->SetSimplificationBetweenVolums(simplify);
+               return merger;
+             });
 }
 
 ZavPersistentBody* ZavfynModifyFaceUtil::CallNewBooleanUnion(ZavPersistentBody* a, ZavPersistentBody* b,
-                                                             ZavfynPersistentContext* context, ZavHoxJournalList* journal) {
+                                                             ZavfynPersistentContext* context,
+                                                             ZavHoxJournalList* journal) {
   return RunOnPair<ZavDynBoolean>(context, a, b, journal, ZavDynBooleanType::Union);
 }
 
 ZavPersistentBody* ZavfynModifyFaceUtil::CallNewBooleanDiff(ZavPersistentBody* a, ZavPersistentBody* b,
-                                                            ZavfynPersistentContext* context, ZavHoxJournalList* journal) {
+                                                            ZavfynPersistentContext* context,
+                                                            ZavHoxJournalList* journal) {
   return RunOnPair<ZavDynBoolean>(context, a, b, journal, ZavDynBooleanType::Difference);
 }
 
@@ -103,7 +109,8 @@ ZavPersistentBody* ZavfynModifyFaceUtil::CallIntersect(ZavPersistentBody* a, Zav
 }
 
 ZavPersistentBody* ZavfynModifyFaceUtil::CallRelimitByVolume(ZavPersistentBody* volume, ZavPersistentBody* body,
-                                                             ZavfynPersistentContext* context, ZavHoxJournalList* journal) {
+                                                             ZavfynPersistentContext* context,
+                                                             ZavHoxJournalList* journal) {
   return Run(context, {body, volume}, journal,
              [](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
                auto relimit = std::make_unique<ZavRelimitByVolume>(factory, data, bodies[1], bodies[2]);
@@ -112,7 +119,8 @@ ZavPersistentBody* ZavfynModifyFaceUtil::CallRelimitByVolume(ZavPersistentBody* 
              });
 }
 
-bool ZavfynModifyFaceUtil::CallClashFound(ZavPersistentBody* a, ZavPersistentBody* b, ZavfynPersistentContext* context) {
+bool ZavfynModifyFaceUtil::CallClashFound(ZavPersistentBody* a, ZavPersistentBody* b,
+                                          ZavfynPersistentContext* context) {
   InfraOf(context);
   const ZavListPtrZavBody bodies = BodiesOf({a, b});
   return CallIsIntersecting(bodies[1], bodies[2]);
@@ -129,11 +137,12 @@ bool ZavfynModifyFaceUtil::CallIsIntersecting(ZavBody* a, ZavBody* b) {
 
 ZavPersistentBody* ZavfynModifyFaceUtil::CallAssembleShell(const Bodies& skins, ZavfynPersistentContext* context,
                                                            const double* tolerance, ZavHoxJournalList* journal) {
-  return Run(context, skins, journal, [&](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
-    auto assemble = std::make_unique<ZavNewTopAssemble>(factory, data, bodies);
-    if (tolerance) assemble->SetTolerance(*tolerance);
-    return assemble;
-  });
+  return Run(context, skins, journal,
+             [&](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
+               auto assemble = std::make_unique<ZavNewTopAssemble>(factory, data, bodies);
+               if (tolerance) assemble->SetTolerance(*tolerance);
+               return assemble;
+             });
 }
 
 ZavPersistentBody* ZavfynModifyFaceUtil::CallSplitShell(ZavPersistentBody* skin, ZavPersistentBody* cutter,
@@ -170,19 +179,22 @@ ZavPersistentBody* ZavfynModifyFaceUtil::CallRemoveFacesInShell(ZavPersistentBod
 ZavPersistentBody* ZavfynModifyFaceUtil::CallRemoveEdgePlus(ZavPersistentBody* skin, const ZavListPtrZavEdge& edges,
                                                             ZavfynPersistentContext* context, ZavListPtrZavEdge& left,
                                                             bool allowPartial) {
-  return Run(context, {skin}, nullptr, [&](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
-    return std::make_unique<ZavRemoveEdgePlus>(factory, data, bodies[1], edges, allowPartial ? &left : nullptr);
-  });
+  return Run(
+      context, {skin}, nullptr, [&](ZavGeoFactory* factory, const ZavTopData* data, const ZavListPtrZavBody& bodies) {
+        return std::make_unique<ZavRemoveEdgePlus>(factory, data, bodies[1], edges, allowPartial ? &left : nullptr);
+      });
 }
 
-ZavPersistentBody* ZavfynModifyFaceUtil::CallInvertShellOrientation(ZavPersistentBody* skin, ZavfynPersistentContext* context) {
+ZavPersistentBody* ZavfynModifyFaceUtil::CallInvertShellOrientation(ZavPersistentBody* skin,
+                                                                    ZavfynPersistentContext* context) {
   ZavPersistentCellInfra& infra = InfraOf(context);
   ZavBody* body = BodiesOf({skin})[1];
   ZavBody* turned = ZavBodyOf(*context->GetFactory(1), TurnRound(ZavShapeOf(*body)).shape, body->GetName());
   return infra.CreatePersistentBodyFromJournal(turned, {skin}, nullptr);
 }
 
-ZavPersistentBody* ZavfynModifyFaceUtil::ComputeBoundingWires(ZavPersistentBody* skin, ZavfynPersistentContext* context) {
+ZavPersistentBody* ZavfynModifyFaceUtil::ComputeBoundingWires(ZavPersistentBody* skin,
+                                                              ZavfynPersistentContext* context) {
   return RunOnOne<ZavTopBoundary>(context, skin, nullptr);
 }
 

@@ -10,7 +10,8 @@ void ZavfynXTrimUtil::FindAdjacentFacesToListOfFaces(const ZavBody* body, const 
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), body, adjacent);
 }
 
-ZavPersistentBody* ZavfynXTrimUtil::CreatePersistentBodyFromCellPack(ZavPersistentBody* body, const ZavListPtrZavCell& cells) {
+ZavPersistentBody* ZavfynXTrimUtil::CreatePersistentBodyFromCellPack(ZavPersistentBody* body,
+                                                                     const ZavListPtrZavCell& cells) {
   return body && !cells.IsEmpty() ? body->GetInfra()->CreateExtractPersistentBody(body, cells) : nullptr;
 }
 

@@ -3,8 +3,8 @@
 #include "ZavGeoFactoryKernel.h"
 #include "ZavTopOperator.h"
 
-ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inputs, const char* name, const char* errorKey,
-                         const std::function<KernelResult()>& algorithm) {
+ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inputs, const char* name,
+                         const char* errorKey, const std::function<KernelResult()>& algorithm) {
   ZavGeoFactory* factory = op.GetFactory();
   if (!factory || inputs.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
   try {

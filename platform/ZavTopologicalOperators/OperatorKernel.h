@@ -9,10 +9,11 @@
 
 class ZavTopOperator;
 
-// Runs an algorithm: its shape becomes a body of the operator's factory, its history goes into the operator's journal. Null when
-// nothing is left. A refusal is thrown as an error with this key, the cause as its parameter, and the cells to show.
-ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inputs, const char* name, const char* errorKey,
-                         const std::function<KernelResult()>& algorithm);
+// Runs an algorithm: its shape becomes a body of the operator's factory, its history goes into the operator's journal.
+// Null when nothing is left. A refusal is thrown as an error with this key, the cause as its parameter, and the cells
+// to show.
+ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inputs, const char* name,
+                         const char* errorKey, const std::function<KernelResult()>& algorithm);
 
 // The refusal alone, for algorithms that give more than one shape.
 ZavTopOpInError ZavErrorOf(const KernelFailure& failure, ZavGeoFactory* factory, const char* errorKey);

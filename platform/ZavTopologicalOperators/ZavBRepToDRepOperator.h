@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavTopOperator.h"
-
 #include <memory>
+
+#include "ZavTopOperator.h"
 
 class ZavDeclarativeContext;
 class ZavDeclarativeManifoldAgent;
@@ -26,5 +26,6 @@ class ZavBRepToDRepOperator : public ZavTopOperator {
 
 ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
 // For an application, within the limits of a context that stays the caller's; null for none.
-ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body, int application,
-                                                   ZavDeclarativeContext* context, int originModeler = 0);
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body,
+                                                   int application, ZavDeclarativeContext* context,
+                                                   int originModeler = 0);

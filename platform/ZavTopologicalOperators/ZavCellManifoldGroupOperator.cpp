@@ -5,7 +5,7 @@
 #include "ZavCellManifoldsManager.h"
 #include "ZavfynBodyUtil.h"
 
-// --- Requests ------------------------------------------------------------------------------------------------------
+// --- Requests ---------------------------------------------------------------------------------------------------
 
 void ZavCellManifoldGroupOperator::Append(const ZavListPtrZavManifold& named, Request request) {
   _Named.Append(named);
@@ -85,7 +85,7 @@ void ZavCellManifoldGroupOperator::ClearInputs() {
   _Requests.clear();
 }
 
-// --- Run -----------------------------------------------------------------------------------------------------------
+// --- Run --------------------------------------------------------------------------------------------------------
 
 int ZavCellManifoldGroupOperator::RunOperator() {
   _Added = nullptr;

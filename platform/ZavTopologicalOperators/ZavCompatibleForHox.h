@@ -1,8 +1,8 @@
 #pragma once
 #include "ZavBodyOperator.h"
 
-// Cuts two bodies by each other and keeps all pieces in one body; where they meet they share cells. A skin cuts a volume into
-// volumes; what lies outside the volume is left out.
+// Cuts two bodies by each other and keeps all pieces in one body; where they meet they share cells. A skin cuts a
+// volume into volumes; what lies outside the volume is left out.
 class ZavCompatibleForHox : public ZavBodyOperator {
  public:
   ZavCompatibleForHox(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* first, ZavBody* second)

@@ -1,9 +1,9 @@
 #pragma once
-#include "ZavDeclarativeManifoldAgent.h"
-#include "ZavMathDirection.h"
-#include "ZavManifold.h"
-
 #include <vector>
+
+#include "ZavDeclarativeManifoldAgent.h"
+#include "ZavManifold.h"
+#include "ZavMathDirection.h"
 
 class ZavHoxJournalList;
 class ZavRiloContextualFeatureFollower;
@@ -30,7 +30,9 @@ class ZavDraftManifoldCreatorInfraContext : public ZavDeclarativeManifoldAgent {
   ZavDraftManifoldCreatorInfraContext* GetAsDraftManifoldCreatorInfraContext() override { return this; }
 
   // Of drafts that were taken off and put back.
-  void SetDraftManifoldFollowers(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) { _Followers = followers; }
+  void SetDraftManifoldFollowers(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers) {
+    _Followers = followers;
+  }
   // What became of the faces that the domains name; copied. Without it they are looked for as they are.
   void SetCreationJournal(const ZavHoxJournalList* journal, const std::vector<FYNDraftDomain>& domains);
 

@@ -3,8 +3,8 @@
 
 enum class ZavDynBooleanType { Union = 1, Intersection = 2, Difference = 3 };
 
-// Unites, intersects or subtracts two bodies of the same kind: volumes, skins or wires. A union has no walls and seams left
-// where the bodies met. The intersection of volumes that only touch is where they touch: faces, edges or points.
+// Unites, intersects or subtracts two bodies of the same kind: volumes, skins or wires. A union has no walls and seams
+// left where the bodies met. The intersection of volumes that only touch is where they touch: faces, edges or points.
 class ZavDynBoolean : public ZavBodyOperator {
  public:
   ZavDynBoolean(ZavGeoFactory* factory, const ZavTopData* data, ZavDynBooleanType type, ZavBody* first, ZavBody* second)

@@ -4,11 +4,13 @@
 class ZavPersistentBody;
 class ZavRiloContextualFeatureFollower;
 
-// Followers of ribbons that an edit rebuilt, for the agent that declares them on its result. They stay the infrastructure's.
+// Followers of ribbons that an edit rebuilt, for the agent that declares them on its result. They stay the
+// infrastructure's.
 class ZavRibbonFollowers {
  public:
   void Append(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId = 0);  // 0: all of them
-  // For each follower whose rebuilt faces have no meaning yet: the feature that it followed, and those faces' manifolds.
+  // For each follower whose rebuilt faces have no meaning yet: the feature that it followed, and those faces'
+  // manifolds.
   struct Undeclared {
     ZavRiloContextualFeatureFollower* follower;
     ZavListPtrZavCellManifold own, firstSupports, secondSupports;
@@ -19,8 +21,8 @@ class ZavRibbonFollowers {
   ZavListPtr<ZavRiloContextualFeatureFollower> _Followers;
 };
 
-// Declares the fillets of a result: those that it finds there, and with the help of their followers those that an edit rebuilt in a
-// shape that tells too little.
+// Declares the fillets of a result: those that it finds there, and with the help of their followers those that an edit
+// rebuilt in a shape that tells too little.
 class ZavFilletManifoldCreatorInfraContext : public ZavFilletRecognizer {
  public:
   HRESULT CreateImageManifolds() override;

@@ -1,11 +1,11 @@
 #pragma once
+#include <optional>
+
 #include "ZavDeclarativeManifoldAgent.h"
 #include "ZavMathDirection.h"
 
-#include <optional>
-
-// Agents that find extruded and turned features and make groups of them. Not among the agents of a plain recognition. They read
-// the body as it is, whatever was known of it before.
+// Agents that find extruded and turned features and make groups of them. Not among the agents of a plain recognition.
+// They read the body as it is, whatever was known of it before.
 
 // Holes: bores with their steps and bottoms.
 class ZavHoleManifoldCreator : public ZavDeclarativeManifoldAgent {
@@ -15,7 +15,8 @@ class ZavHoleManifoldCreator : public ZavDeclarativeManifoldAgent {
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
 };
 
-// Pads and pockets of any contour, and round bosses. With a direction the outer walls of the body along it are a pad too.
+// Pads and pockets of any contour, and round bosses. With a direction the outer walls of the body along it are a pad
+// too.
 class ZavPadPocketManifoldCreator : public ZavDeclarativeManifoldAgent {
  public:
   HRESULT CreateImageManifolds() override;

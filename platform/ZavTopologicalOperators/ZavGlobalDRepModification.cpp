@@ -1,14 +1,14 @@
 #include "ZavGlobalDRepModification.h"
 
-#include "ZavManifold.h"
-
 #include <algorithm>
+
+#include "ZavManifold.h"
 
 int ZavGlobalDRepModification::AppendModification(ZavOneDRepModification* modification) {
   if (!modification) return 0;
   const bool known = std::any_of(_Modifications.begin(), _Modifications.end(), [&](const auto& each) {
-    return each->GetManifold() == modification->GetManifold() && each->GetParameterId() == modification->GetParameterId() &&
-           each->GetBody() == modification->GetBody();
+    return each->GetManifold() == modification->GetManifold() &&
+           each->GetParameterId() == modification->GetParameterId() && each->GetBody() == modification->GetBody();
   });
   if (known) return 0;
   _Modifications.emplace_back(modification);

@@ -1,8 +1,8 @@
 #pragma once
+#include <vector>
+
 #include "SharedPtr.h"
 #include "ZavListPtrTypes.h"
-
-#include <vector>
 
 // One wished change of a parameter of a manifold.
 class ZavOneDRepModification : public ZavCounted {
@@ -20,8 +20,8 @@ class ZavOneDRepModification : public ZavCounted {
   int _ParameterId, _Value;
 };
 
-// All changes of parameters that one edit asks for. Appending answers how many were taken; a change that is there already counts
-// for none.
+// All changes of parameters that one edit asks for. Appending answers how many were taken; a change that is there
+// already counts for none.
 class ZavGlobalDRepModification {
  public:
   int AppendModification(ZavOneDRepModification* modification);

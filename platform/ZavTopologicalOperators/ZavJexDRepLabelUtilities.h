@@ -1,14 +1,14 @@
 #pragma once
-#include "HRESULT.h"
-#include "ZavLiveBody.h"
-
 #include <string>
 #include <vector>
 
+#include "HRESULT.h"
+#include "ZavLiveBody.h"
+
 class ZavSoftwareConfiguration;
 
-// Names that programs give to features, and to single values of theirs. They stay with a body and follow its features through
-// edits.
+// Names that programs give to features, and to single values of theirs. They stay with a body and follow its features
+// through edits.
 //
 //   ZavJexDRepLabelUtilities labels(configuration);
 //   labels.PushLabelRequest(live, "Clearance", {fillet}, {ZavManifoldParameter::FilletRadius});
@@ -28,7 +28,8 @@ class ZavJexDRepLabelUtilities {
   HRESULT HasPersistentName(const ZavLiveBody* live) const;  // S_OK or S_FALSE
   void GetPublishedManifoldList(const ZavLiveBody* live, ZavListPtr<ZavManifold>& manifolds) const;
   // The keys of its published values; none when it is named as a whole.
-  bool IsPublishedManifold(const ZavLiveBody* live, const ZavManifold* manifold, std::vector<int>* parameterKeys = nullptr) const;
+  bool IsPublishedManifold(const ZavLiveBody* live, const ZavManifold* manifold,
+                           std::vector<int>* parameterKeys = nullptr) const;
   std::string GetDRepName(const ZavLiveBody* live, const ZavManifold* manifold) const;  // empty without name
   ZavManifold* GetManifold(const std::string& name, const ZavListPtr<ZavBody>& bodies, ZavBody** body = nullptr) const;
 };

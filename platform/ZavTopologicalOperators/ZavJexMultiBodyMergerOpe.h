@@ -18,7 +18,8 @@ class ZavJexMultiBodyMergerOpe : public ZavBodyOperator {
   bool _Simplify = true;
 };
 
-inline std::unique_ptr<ZavJexMultiBodyMergerOpe> ZavCreateJexMultiBodyMergerOpe(ZavGeoFactory* factory, const ZavTopData* data,
+inline std::unique_ptr<ZavJexMultiBodyMergerOpe> ZavCreateJexMultiBodyMergerOpe(ZavGeoFactory* factory,
+                                                                                const ZavTopData* data,
                                                                                 const ZavListPtrZavBody& bodies) {
   return ZavCreateBodyOperator<ZavJexMultiBodyMergerOpe>(factory, data, bodies);
 }

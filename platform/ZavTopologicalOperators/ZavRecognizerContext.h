@@ -2,7 +2,6 @@
 #include "ZavDeclarativeContext.h"
 #include "ZavHoxVirtual.h"
 
-
 class ZavGeoFactory;
 class ZavSoftwareConfiguration;
 
@@ -26,7 +25,9 @@ class ZavRecognizerContext : public ZavHoxVirtual {
  public:
   ZavRecognizerContext(ZavSoftwareConfiguration*, const ZavRecognizerParams& params) : _Params(params) {}
 
-  void InitWithDeclarativeContext(ZavDeclarativeContext* context) { _Context = SharedPtr<ZavDeclarativeContext>(context); }
+  void InitWithDeclarativeContext(ZavDeclarativeContext* context) {
+    _Context = SharedPtr<ZavDeclarativeContext>(context);
+  }
   void InitWithIndustry(int industry, ZavGeoFactory* factory) {
     _Context = SharedPtr<ZavDeclarativeContext>::Take(
         ZavDeclarativeContext::ZavCreateDeclarativeContext(industry, _Params.GetSoftwareConfiguration(), factory));

@@ -1,9 +1,9 @@
 #pragma once
-#include "ZavDeclarativeManifoldAgent.h"
-#include "ZavMathDirection.h"
-
 #include <optional>
 #include <vector>
+
+#include "ZavDeclarativeManifoldAgent.h"
+#include "ZavMathDirection.h"
 
 // Agents that find features on the new faces of a body. What another agent or an earlier body declared already stays.
 
@@ -25,8 +25,8 @@ class ZavChamferRecognizer : public ZavDeclarativeManifoldAgent {
 };
 using ZavChamferAdvancedRecognizer = ZavChamferRecognizer;
 
-// Walls that lean against a common direction. Not among the agents of a plain recognition: nothing tells a draft from a wall
-// that was meant to lean.
+// Walls that lean against a common direction. Not among the agents of a plain recognition: nothing tells a draft from a
+// wall that was meant to lean.
 class ZavDraftAdvancedRecognizer : public ZavDeclarativeManifoldAgent {
  public:
   HRESULT CreateImageManifolds() override;
@@ -34,7 +34,7 @@ class ZavDraftAdvancedRecognizer : public ZavDeclarativeManifoldAgent {
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
 
   void SetPullingDirection(const ZavMathDirection& direction) { _Pulling = direction; }  // else the likeliest one
-  void SetAllowRemoteNeutral(bool allow) { _AllowRemoteNeutral = allow; }                // off: without neutral face, no draft
+  void SetAllowRemoteNeutral(bool allow) { _AllowRemoteNeutral = allow; }  // off: without neutral face, no draft
 
  private:
   std::optional<ZavMathDirection> _Pulling;
@@ -51,7 +51,9 @@ class ZavCanonicAdvancedRecognizer : public ZavDeclarativeManifoldAgent {
 
 // The context stays the caller's and must outlive the run; null for no limits.
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateFilletAdvancedRecognizer(ZavRecognizerContext* context = nullptr);
-std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateChamferAdvancedRecognizer(ZavRecognizerContext* context = nullptr);
-std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCanonicAdvancedRecognizer(ZavRecognizerContext* context = nullptr);
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateChamferAdvancedRecognizer(
+    ZavRecognizerContext* context = nullptr);
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCanonicAdvancedRecognizer(
+    ZavRecognizerContext* context = nullptr);
 // What is recognised when nobody asks for anything else: fillets, chamfers, canonical faces.
 std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> ZavCreateBaseAgents(ZavRecognizerContext* context = nullptr);

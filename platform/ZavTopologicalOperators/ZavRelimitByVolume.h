@@ -18,7 +18,7 @@ class ZavRelimitByVolume : public ZavBodyOperator {
   ZavRelimitMode _Mode = ZavRelimitMode::Outside;
 };
 
-inline std::unique_ptr<ZavRelimitByVolume> ZavCreateRelimitByVolume(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
-                                                                    ZavBody* volume) {
+inline std::unique_ptr<ZavRelimitByVolume> ZavCreateRelimitByVolume(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                    ZavBody* body, ZavBody* volume) {
   return ZavCreateBodyOperator<ZavRelimitByVolume>(factory, data, body, volume);
 }

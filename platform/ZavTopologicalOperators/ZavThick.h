@@ -1,14 +1,15 @@
 #pragma once
-#include "ZavBodyOperator.h"
-
 #include <vector>
 
+#include "ZavBodyOperator.h"
+
 // Offsets faces of a solid along their normals; the faces around them are extended or trimmed. Positive distances add
-// material: a boss of radius 10 offset by 2 has radius 12. A skin that is offset as a whole, by its default value, gives a
-// new one beside it.
+// material: a boss of radius 10 offset by 2 has radius 12. A skin that is offset as a whole, by its default value,
+// gives a new one beside it.
 class ZavThick : public ZavBodyOperator {
  public:
-  ZavThick(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) : ZavBodyOperator(factory, data), _Body(body) {}
+  ZavThick(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
+      : ZavBodyOperator(factory, data), _Body(body) {}
 
   void Append(const ZavListPtrZavFace& faces, double distance) { _Offsets.push_back({faces, distance}); }
   // Of every face that no Append names; 0, which leaves them, unless set.

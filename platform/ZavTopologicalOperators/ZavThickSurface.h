@@ -15,7 +15,7 @@ class ZavThickSurface : public ZavBodyOperator {
   double _From, _To;
 };
 
-inline std::unique_ptr<ZavThickSurface> ZavCreateThickSurface(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* skin,
-                                                              double from, double to) {
+inline std::unique_ptr<ZavThickSurface> ZavCreateThickSurface(ZavGeoFactory* factory, const ZavTopData* data,
+                                                              ZavBody* skin, double from, double to) {
   return ZavCreateBodyOperator<ZavThickSurface>(factory, data, skin, from, to);
 }

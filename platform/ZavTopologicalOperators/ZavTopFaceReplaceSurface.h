@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavBodyOperator.h"
-
 #include <vector>
+
+#include "ZavBodyOperator.h"
 
 // Puts new surfaces under faces of a solid; the faces around them follow.
 class ZavTopFaceReplaceSurface : public ZavBodyOperator {
@@ -25,12 +25,13 @@ class ZavTopFaceReplaceSurface : public ZavBodyOperator {
 };
 
 inline std::unique_ptr<ZavTopFaceReplaceSurface> ZavCreateFaceReplaceSurfaceOperator(ZavGeoFactory* factory,
-                                                                                     const ZavTopData* data, ZavBody* body) {
+                                                                                     const ZavTopData* data,
+                                                                                     ZavBody* body) {
   return ZavCreateBodyOperator<ZavTopFaceReplaceSurface>(factory, data, body);
 }
 // Callers that let faces follow a target surface ask for the same.
 using ZavFlexibleBRepOperator = ZavTopFaceReplaceSurface;
-inline std::unique_ptr<ZavFlexibleBRepOperator> ZavCreateFlexibleBRepOperator(ZavGeoFactory* factory, const ZavTopData* data,
-                                                                              ZavBody* body) {
+inline std::unique_ptr<ZavFlexibleBRepOperator> ZavCreateFlexibleBRepOperator(ZavGeoFactory* factory,
+                                                                              const ZavTopData* data, ZavBody* body) {
   return ZavCreateFaceReplaceSurfaceOperator(factory, data, body);
 }

@@ -6,16 +6,18 @@
 ZavBody* ZavTopRemoveFaceG1G2OpeBridge::Compute() {
   _NotRemoved = _Faces;
   try {
-    ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "RemoveFaces", "TopOpInShellRemoveFaceCannotBeDone_ERR_6573", [&] {
-      std::vector<TopoDS_Face> left;
-      const std::vector<TopoDS_Face> faces = ZavFacesOf(_Faces);
-      KernelResult removed = _ForNow && !_Partial ? RemoveFacesForNow(ZavShapeOf(*_Body), faces)
-                                                  : RemoveFaces(ZavShapeOf(*_Body), faces, _Partial ? &left : nullptr);
-      _NotRemoved.RemoveAll();
-      for (const TopoDS_Face& face : left)
-        if (ZavCell* cell = ZavCellOf(*GetFactory(), face)) _NotRemoved.AppendIfAbsent(cell->GetAsFace());
-      return removed;
-    });
+    ZavBody* result =
+        ZavRunAlgorithm(*this, {_Body}, "RemoveFaces", "TopOpInShellRemoveFaceCannotBeDone_ERR_6573", [&] {
+          std::vector<TopoDS_Face> left;
+          const std::vector<TopoDS_Face> faces = ZavFacesOf(_Faces);
+          KernelResult removed = _ForNow && !_Partial
+                                     ? RemoveFacesForNow(ZavShapeOf(*_Body), faces)
+                                     : RemoveFaces(ZavShapeOf(*_Body), faces, _Partial ? &left : nullptr);
+          _NotRemoved.RemoveAll();
+          for (const TopoDS_Face& face : left)
+            if (ZavCell* cell = ZavCellOf(*GetFactory(), face)) _NotRemoved.AppendIfAbsent(cell->GetAsFace());
+          return removed;
+        });
     return result;
   } catch (const ZavTopOpInError& error) {
     ZavListPtrZavFace named;

@@ -4,13 +4,14 @@
 // Takes faces off a solid and closes the gap by extending the faces around it, smoothly where they are smooth.
 class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
  public:
-  ZavTopRemoveFaceG1G2OpeBridge(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavFace& faces)
+  ZavTopRemoveFaceG1G2OpeBridge(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                const ZavListPtrZavFace& faces)
       : ZavBodyOperator(factory, data), _Body(body), _Faces(faces) {}
 
   // Leaves faces in place whose gap cannot be closed, instead of refusing the whole removal. Off unless set.
   void AllowPartialRemoval(bool partial = true) { _Partial = partial; }
-  // The faces come back later: until then the neighbours may run through others, as under the inner rounds of a thin wall. Off
-  // unless set. Not together with a partial removal.
+  // The faces come back later: until then the neighbours may run through others, as under the inner rounds of a thin
+  // wall. Off unless set. Not together with a partial removal.
   void SetForNow(bool forNow = true) { _ForNow = forNow; }
   // Also after a refusal: then the faces that it is about, or all of them when it cannot tell.
   void GetNotRemovedFaces(ZavListPtrZavFace& faces) const { faces.Append(_NotRemoved); }
@@ -24,9 +25,8 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
   bool _Partial = false, _ForNow = false;
 };
 
-inline std::unique_ptr<ZavTopRemoveFaceG1G2OpeBridge> ZavCreateTopRemoveFaceG1G2OpeBridge(ZavGeoFactory* factory,
-                                                                                          const ZavTopData* data, ZavBody* body,
-                                                                                          const ZavListPtrZavFace& faces) {
+inline std::unique_ptr<ZavTopRemoveFaceG1G2OpeBridge> ZavCreateTopRemoveFaceG1G2OpeBridge(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavFace& faces) {
   return ZavCreateBodyOperator<ZavTopRemoveFaceG1G2OpeBridge>(factory, data, body, faces);
 }
 

@@ -79,7 +79,7 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
 
   enum PasteType : int { Automatic = 0, Depression = 1, Protrusion = 2, FullDomain = 3 };
 
-  // --- Options, with their defaults ----------------------------------------------------------------------------------
+  // --- Options, with their defaults -----------------------------------------------------------------------------
   struct Options {
     ZavMathTransformation faceTransformation;
     bool duplicateMode = false;  // the moved faces are copied

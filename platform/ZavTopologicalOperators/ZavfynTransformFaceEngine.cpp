@@ -14,7 +14,7 @@
 using FaceList = ZavfynTransformFaceInputFaceList;
 using CellList = ZavfynTransformFaceInputCellList;
 
-// --- Cells of the input in later bodies ------------------------------------------------------------------------------
+// --- Cells of the input in later bodies -------------------------------------------------------------------------
 
 // The inputs belong to the body as it was given; features may have gone since.
 ZavListPtrZavPersistentFace ZavfynTransformFaceEngine::Identify(const ZavListPtrZavFace& faces) const {
@@ -67,7 +67,7 @@ void ZavfynTransformFaceEngine::ComputeTransformedDomainList(ZavPersistentBody* 
   }
 }
 
-// --- Steps: each works on the body that the one before left ----------------------------------------------------------
+// --- Steps: each works on the body that the one before left -----------------------------------------------------
 
 bool ZavfynTransformFaceEngine::Run(ZavTopOperator* step, ZavPersistentBody*& body) const {
   ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
@@ -235,7 +235,7 @@ bool ZavfynTransformFaceEngine::RunPaste(ZavPersistentBody*& body) const {
   return true;
 }
 
-// --- Runs ------------------------------------------------------------------------------------------------------------
+// --- Runs -------------------------------------------------------------------------------------------------------
 
 int ZavfynTransformFaceEngine::RunAllPassZavRiloShapeOperator(ZavPersistentBody*& result) {
   _InTheWay.RemoveAll();

@@ -4,5 +4,6 @@
 #include "OperatorKernel.h"
 
 ZavBody* ZavCloseOperator::Compute() {
-  return ZavRunAlgorithm(*this, {_Skin}, "Close", "TopOpIntBadTopology", [&] { return CloseShell(ZavShapeOf(*_Skin)); });
+  return ZavRunAlgorithm(*this, {_Skin}, "Close", "TopOpIntBadTopology",
+                         [&] { return CloseShell(ZavShapeOf(*_Skin)); });
 }

@@ -4,5 +4,6 @@
 #include "SkinsKernel.h"
 
 ZavBody* ZavTopBoundary::Compute() {
-  return ZavRunAlgorithm(*this, {_Skin}, "Boundary", "TopOpIntBadTopology", [&] { return FreeBorder(ZavShapeOf(*_Skin)); });
+  return ZavRunAlgorithm(*this, {_Skin}, "Boundary", "TopOpIntBadTopology",
+                         [&] { return FreeBorder(ZavShapeOf(*_Skin)); });
 }

@@ -4,7 +4,8 @@
 // The free border of a skin as wires in running order. No result for a closed skin.
 class ZavTopBoundary : public ZavBodyOperator {
  public:
-  ZavTopBoundary(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* skin) : ZavBodyOperator(factory, data), _Skin(skin) {}
+  ZavTopBoundary(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* skin)
+      : ZavBodyOperator(factory, data), _Skin(skin) {}
 
  protected:
   ZavBody* Compute() override;
@@ -13,6 +14,7 @@ class ZavTopBoundary : public ZavBodyOperator {
   ZavBody* _Skin;
 };
 
-inline std::unique_ptr<ZavTopBoundary> ZavCreateTopBoundary(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* skin) {
+inline std::unique_ptr<ZavTopBoundary> ZavCreateTopBoundary(ZavGeoFactory* factory, const ZavTopData* data,
+                                                            ZavBody* skin) {
   return ZavCreateBodyOperator<ZavTopBoundary>(factory, data, skin);
 }

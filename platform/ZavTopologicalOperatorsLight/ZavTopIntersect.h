@@ -1,7 +1,8 @@
 #pragma once
 #include "ZavBodyOperator.h"
 
-// The wires and points in which two skins or wires cross, or the faces in which they coincide. No result when they do not meet.
+// The wires and points in which two skins or wires cross, or the faces in which they coincide. No result when they do
+// not meet.
 class ZavTopIntersect : public ZavBodyOperator {
  public:
   ZavTopIntersect(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* first, ZavBody* second)
@@ -14,7 +15,7 @@ class ZavTopIntersect : public ZavBodyOperator {
   ZavBody *_First, *_Second;
 };
 
-inline std::unique_ptr<ZavTopIntersect> ZavCreateTopIntersect(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* first,
-                                                              ZavBody* second) {
+inline std::unique_ptr<ZavTopIntersect> ZavCreateTopIntersect(ZavGeoFactory* factory, const ZavTopData* data,
+                                                              ZavBody* first, ZavBody* second) {
   return ZavCreateBodyOperator<ZavTopIntersect>(factory, data, first, second);
 }

@@ -1,9 +1,9 @@
 #include "ZavVugAny.h"
 
-#include "ZavError.h"
-
 #include <algorithm>
 #include <cmath>
+
+#include "ZavError.h"
 
 namespace {
 constexpr std::size_t LongMap = 16;
@@ -18,14 +18,29 @@ std::size_t ZavVugAny::Map::Find(const std::string& key) const {
 ZavVugAny ZavVugAny::BuildDefaultValue(ZavVugKind kind) {
   ZavVugAny any;
   switch (kind) {
-    case ZavVugKind::Null: break;
-    case ZavVugKind::Int: any._Value = std::int32_t{0}; break;
-    case ZavVugKind::Int64: any._Value = std::int64_t{0}; break;
-    case ZavVugKind::Double: any._Value = 0.0; break;
-    case ZavVugKind::Boolean: any._Value = false; break;
-    case ZavVugKind::String: any._Value = ZavUnicodeString(); break;
-    case ZavVugKind::List: any._Value = List(); break;
-    case ZavVugKind::Map: any._Value = Map(); break;
+    case ZavVugKind::Null:
+      break;
+    case ZavVugKind::Int:
+      any._Value = std::int32_t{0};
+      break;
+    case ZavVugKind::Int64:
+      any._Value = std::int64_t{0};
+      break;
+    case ZavVugKind::Double:
+      any._Value = 0.0;
+      break;
+    case ZavVugKind::Boolean:
+      any._Value = false;
+      break;
+    case ZavVugKind::String:
+      any._Value = ZavUnicodeString();
+      break;
+    case ZavVugKind::List:
+      any._Value = List();
+      break;
+    case ZavVugKind::Map:
+      any._Value = Map();
+      break;
   }
   return any;
 }
@@ -93,17 +108,23 @@ HRESULT ZavVugAny::TryGetInt(std::int32_t& value) const {
 }
 
 HRESULT ZavVugAny::TryGetInt64(std::int64_t& value) const {
-  if (const auto* number = std::get_if<std::int32_t>(&_Value)) value = *number;
-  else if (const auto* wide = std::get_if<std::int64_t>(&_Value)) value = *wide;
-  else return E_FAIL;
+  if (const auto* number = std::get_if<std::int32_t>(&_Value))
+    value = *number;
+  else if (const auto* wide = std::get_if<std::int64_t>(&_Value))
+    value = *wide;
+  else
+    return E_FAIL;
   return S_OK;
 }
 
 HRESULT ZavVugAny::TryGetDouble(double& value) const {
   std::int64_t whole;
-  if (const auto* number = std::get_if<double>(&_Value)) value = *number;
-  else if (SUCCEEDED(TryGetInt64(whole))) value = static_cast<double>(whole);
-  else return E_FAIL;
+  if (const auto* number = std::get_if<double>(&_Value))
+    value = *number;
+  else if (SUCCEEDED(TryGetInt64(whole)))
+    value = static_cast<double>(whole);
+  else
+    return E_FAIL;
   return S_OK;
 }
 

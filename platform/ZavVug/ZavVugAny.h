@@ -1,18 +1,18 @@
 #pragma once
-#include "HRESULT.h"
-#include "ZavUnicodeString.h"
-#include "ZavVugKeyString.h"
-
 #include <cstdint>
 #include <map>
 #include <string>
 #include <variant>
 #include <vector>
 
+#include "HRESULT.h"
+#include "ZavUnicodeString.h"
+#include "ZavVugKeyString.h"
+
 enum class ZavVugKind { Null, Int, Int64, Double, Boolean, String, List, Map };
 
-// A value of any kind that JSON knows, with lists (numbered from 1) and maps (walked in the order of insertion) of further
-// values. Copies are deep.
+// A value of any kind that JSON knows, with lists (numbered from 1) and maps (walked in the order of insertion) of
+// further values. Copies are deep.
 //
 //   ZavVugAny size = ZavVugAny::BuildDefaultValue(ZavVugKind::List);
 //   size.Append(ZavVugAny(3.5));
@@ -33,16 +33,16 @@ class ZavVugAny {
   bool IsNull() const { return GetKind() == ZavVugKind::Null; }
   int Size() const;  // entries of a list or map; 0 of every other kind
 
-  HRESULT Append(ZavVugAny value);     // E_FAIL unless this is a list
-  const ZavVugAny* Get(int i) const;   // null when this is no list or has no such entry
+  HRESULT Append(ZavVugAny value);    // E_FAIL unless this is a list
+  const ZavVugAny* Get(int i) const;  // null when this is no list or has no such entry
 
   HRESULT MapSetValue(const ZavVugKeyString& key, ZavVugAny value);  // replaces; E_FAIL unless this is a map
   const ZavVugAny* MapGetValue(const ZavVugKeyString& key) const;    // null when absent
   const std::vector<std::string>& GetKeys() const;                   // none unless this is a map
   const ZavVugAny& MapGetValueAt(int i) const;                       // of the i-th key
 
-  // S_OK, or E_FAIL and the output as it was. A number also answers as a kind that holds every value of its own; a 64-bit
-  // integer answers as a 32-bit one where it fits.
+  // S_OK, or E_FAIL and the output as it was. A number also answers as a kind that holds every value of its own; a
+  // 64-bit integer answers as a 32-bit one where it fits.
   HRESULT TryGetInt(std::int32_t& value) const;
   HRESULT TryGetInt64(std::int64_t& value) const;
   HRESULT TryGetDouble(double& value) const;
@@ -59,7 +59,7 @@ class ZavVugAny {
   struct Map {
     std::vector<std::string> keys;
     std::vector<ZavVugAny> values;
-    std::map<std::string, std::size_t> places;  // only of maps too long for a plain search
+    std::map<std::string, std::size_t> places;       // only of maps too long for a plain search
     std::size_t Find(const std::string& key) const;  // number of values when absent
     bool operator==(const Map&) const = default;
   };

@@ -1,13 +1,15 @@
 #pragma once
-#include "ZavVugAny.h"
-
 #include <cstddef>
+
+#include "ZavVugAny.h"
 
 // Text as the parser takes it; a length of -1 takes everything up to the terminating zero.
 class ZavVugUTF8String {
  public:
   ZavVugUTF8String(const char* text, std::ptrdiff_t length = -1)
-      : _Text(!text ? std::string() : length < 0 ? std::string(text) : std::string(text, length)) {}
+      : _Text(!text        ? std::string()
+              : length < 0 ? std::string(text)
+                           : std::string(text, length)) {}
   const std::string& GetText() const { return _Text; }
 
  private:

@@ -6,7 +6,8 @@
 
 ZavVugTextStream& ZavVugTextStream::operator<<(const ZavVugAny& value) {
   switch (value.GetKind()) {
-    case ZavVugKind::Null: return *this << "null";
+    case ZavVugKind::Null:
+      return *this << "null";
     case ZavVugKind::Int:
     case ZavVugKind::Int64: {
       std::int64_t number = 0;
@@ -60,7 +61,8 @@ void ZavVugTextStream::WriteDouble(double value) {
   const bool plain = size == 0 || (size >= 1e-5 && size < 1e15);
   char digits[64];
   const auto end = std::to_chars(digits, digits + sizeof digits, value,
-                                 plain ? std::chars_format::fixed : std::chars_format::scientific).ptr;
+                                 plain ? std::chars_format::fixed : std::chars_format::scientific)
+                       .ptr;
   const std::string_view written(digits, end - digits);
   _Text += written;
   if (written.find_first_of(".e") == std::string_view::npos) _Text += ".0";

@@ -1,10 +1,11 @@
 #pragma once
-#include "ZavVugAny.h"
-
 #include <string_view>
 
-// Gathers text. Plain text goes in as it is, values as compact JSON: doubles keep a decimal point or an exponent, so that
-// they read back as doubles and with the same bits; those that JSON cannot write (infinite, not a number) become null.
+#include "ZavVugAny.h"
+
+// Gathers text. Plain text goes in as it is, values as compact JSON: doubles keep a decimal point or an exponent, so
+// that they read back as doubles and with the same bits; those that JSON cannot write (infinite, not a number) become
+// null.
 class ZavVugTextStream {
  public:
   ZavVugTextStream& operator<<(std::string_view text) {

@@ -28,7 +28,9 @@ void ZavWumBaseServices::Stream(ZavMathStream& stream) const {
   }
 }
 
-void ZavWumBaseServices::StreamNone(ZavMathStream& stream) { stream.WriteBoolean(false, "HasServices"); }
+void ZavWumBaseServices::StreamNone(ZavMathStream& stream) {
+  stream.WriteBoolean(false, "HasServices");
+}
 
 std::unique_ptr<ZavWumBaseServices> ZavWumBaseServices::Unstream(ZavMathStream& stream, double scale) {
   bool any = false;

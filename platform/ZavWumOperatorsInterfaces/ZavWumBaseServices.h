@@ -1,15 +1,15 @@
 #pragma once
-#include "ZavHoxVirtual.h"
-#include "ZavMathPlane.h"
-
 #include <memory>
 #include <vector>
+
+#include "ZavHoxVirtual.h"
+#include "ZavMathPlane.h"
 
 class ZavHoxOutput;
 class ZavMathStream;
 
-// What the caller's data model says of a body, so far its planes of symmetry. Operators keep a pointer; the object stays the
-// caller's.
+// What the caller's data model says of a body, so far its planes of symmetry. Operators keep a pointer; the object
+// stays the caller's.
 class ZavWumBaseServices : public ZavHoxVirtual {
  public:
   static constexpr int MirrorKind = 17;

@@ -27,7 +27,8 @@ SplitPieces SplitBySkin(const TopoDS_Shape& solid, const TopoDS_Shape& skin);
 // Joins faces and skins along coincident borders; a closed outcome becomes a solid.
 KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance = 1e-3);
 
-// Shells of faces that share their edges already, as skins or as the borders of one solid. The faces stay the same objects.
+// Shells of faces that share their edges already, as skins or as the borders of one solid. The faces stay the same
+// objects.
 KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells, bool solid);
 
 // One body out of solids that touch or cross, without walls and seams between them.
@@ -42,7 +43,8 @@ struct FillingContact {
   TopoDS_Face face = {};
   int continuity = 0;  // 0 contact, 1 tangency, 2 curvature
 };
-// A face over a closed wire, which may have to pass through further edges: planar where the wire is and nothing else is asked.
+// A face over a closed wire, which may have to pass through further edges: planar where the wire is and nothing else is
+// asked.
 KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts = {},
                       const std::vector<TopoDS_Edge>& through = {});
 

@@ -32,7 +32,8 @@ int guards = 0;
 
 void OnCrash(int signal) {
   if (landing) {
-    for (auto block = InnermostTryBlock(); block && block != outerTryBlock; block = InnermostTryBlock()) block->Unlink();
+    for (auto block = InnermostTryBlock(); block && block != outerTryBlock; block = InnermostTryBlock())
+      block->Unlink();
     siglongjmp(*landing, 1);
   }
   // Another thread's own fault: it happens again as soon as this returns, and goes where it would have gone.

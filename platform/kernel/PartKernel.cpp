@@ -238,5 +238,7 @@ std::optional<KernelResult> ChangeWithin(const TopoDS_Shape& solid, const FaceGr
   Part part(graph, region);
   if (part.NbFaces() == 0 || part.NbFaces() * WORTH_IT > graph.NbFaces()) return {};
   const auto change = work(part.Make());
-  return change && change->shape.ShapeType() == TopAbs_SOLID && HasOneShell(change->shape) ? part.PutBack(solid, *change) : std::nullopt;
+  return change && change->shape.ShapeType() == TopAbs_SOLID && HasOneShell(change->shape)
+             ? part.PutBack(solid, *change)
+             : std::nullopt;
 }

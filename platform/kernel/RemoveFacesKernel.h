@@ -12,8 +12,8 @@
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left = nullptr);
 
-// Takes free edges off an open skin: the borders beside them run on over the surfaces of the skin until they meet. A hole
-// that loses its whole border is closed. Edges that cannot go are refused, or listed in `left`, as faces are.
+// Takes free edges off an open skin: the borders beside them run on over the surfaces of the skin until they meet. A
+// hole that loses its whole border is closed. Edges that cannot go are refused, or listed in `left`, as faces are.
 KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges,
                           std::vector<TopoDS_Edge>* left = nullptr);
 

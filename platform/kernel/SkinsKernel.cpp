@@ -15,9 +15,9 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Shell.hxx>
+#include <algorithm>
 #include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
-#include <algorithm>
 
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -56,7 +56,8 @@ bool LiesBehind(const FaceGraph& graph, const std::vector<int>& piece, const Top
       double u = 0, v = 0;
       distance.ParOnFaceS2(k, u, v);
       farthest = distance.Value();
-      side = gp_Vec(distance.PointOnShape2(k), point).Dot(OutwardNormal(TopoDS::Face(distance.SupportOnShape2(k)), {u, v}));
+      side = gp_Vec(distance.PointOnShape2(k), point)
+                 .Dot(OutwardNormal(TopoDS::Face(distance.SupportOnShape2(k)), {u, v}));
     }
   }
   if (farthest < 0) throw KernelFailure("a piece lies beyond the border of what cuts it", {cutter});
@@ -66,8 +67,9 @@ bool LiesBehind(const FaceGraph& graph, const std::vector<int>& piece, const Top
 bool HasFreeBorder(const FaceGraph& graph, const std::vector<int>& piece, const TopTools_MapOfShape& edges) {
   return std::any_of(piece.begin(), piece.end(), [&](int face) {
     const std::vector<int>& links = graph.LinksOf(face);
-    return std::any_of(links.begin(), links.end(),
-                       [&](int link) { return graph.Across(link, face) < 0 && !edges.Contains(graph.Links()[link].edge); });
+    return std::any_of(links.begin(), links.end(), [&](int link) {
+      return graph.Across(link, face) < 0 && !edges.Contains(graph.Links()[link].edge);
+    });
   });
 }
 
@@ -80,7 +82,8 @@ TopoDS_Shape ShellOf(const FaceGraph& graph, const std::vector<int>& piece) {
 }
 
 KernelImages NoImages() {
-  return {[](const TopoDS_Shape&) { return TopTools_ListOfShape(); }, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }};
+  return {[](const TopoDS_Shape&) { return TopTools_ListOfShape(); },
+          [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }};
 }
 
 double ReachOf(const gp_Ax3& frame, const Bnd_Box& box) {
@@ -119,13 +122,14 @@ KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSi
     }
 
     const std::vector<std::vector<int>> pieces = PiecesOf(graph, cuts);
-    const bool surrounds = std::any_of(pieces.begin(), pieces.end(), [&](auto& piece) { return !HasFreeBorder(graph, piece, cuts); }) &&
-                           std::any_of(pieces.begin(), pieces.end(), [&](auto& piece) { return HasFreeBorder(graph, piece, cuts); });
+    const bool surrounds =
+        std::any_of(pieces.begin(), pieces.end(), [&](auto& piece) { return !HasFreeBorder(graph, piece, cuts); }) &&
+        std::any_of(pieces.begin(), pieces.end(), [&](auto& piece) { return HasFreeBorder(graph, piece, cuts); });
     BRep_Builder builder;
     TopoDS_Compound kept;
     builder.MakeCompound(kept);
     for (const std::vector<int>& piece : pieces) {
-      const bool isInside = byFaces      ? LiesBehind(graph, piece, cutter)
+      const bool isInside = byFaces     ? LiesBehind(graph, piece, cutter)
                             : surrounds ? !HasFreeBorder(graph, piece, cuts)
                                         : &piece != &pieces.front();
       if (isInside == (side == CutSide::Inside)) builder.Add(kept, ShellOf(graph, piece));
@@ -165,4 +169,6 @@ TopoDS_Shape CylinderThrough(const gp_Ax3& frame, double radius, const Bnd_Box& 
   return ToNormalForm(BRepBuilderAPI_MakeFace(gp_Cylinder(frame, radius), 0, 2 * M_PI, -reach, reach).Face()).shape;
 }
 
-TopoDS_Shape SolidOf(const Bnd_Box& box) { return BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Solid(); }
+TopoDS_Shape SolidOf(const Bnd_Box& box) {
+  return BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Solid();
+}

@@ -1,3 +1,7 @@
+#include <gtest/gtest.h>
+
+#include <optional>
+
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavHoxOutput.h"
@@ -7,9 +11,6 @@
 #include "ZavRiloShapeOperator.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavfynLiveContext.h"
-
-#include <gtest/gtest.h>
-#include <optional>
 
 namespace {
 
@@ -25,7 +26,8 @@ class DrillImpl : public ZavRiloShapeExtTopOperator {
     ZavBody* drilled = _Scene.Drilled(GetInputBodyWithCheck(), {{50, 30, radius}});
     ZavHoxJournalList journal;
     SetPersistentBodyResultAndLastJournalResult(
-        GetPersistentCellInfra()->CreatePersistentBodyFromJournal(drilled, GetInputPersistentBodies(), &journal), &journal, true);
+        GetPersistentCellInfra()->CreatePersistentBodyFromJournal(drilled, GetInputPersistentBodies(), &journal),
+        &journal, true);
     return 0;
   }
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) override {}

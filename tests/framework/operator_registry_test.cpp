@@ -1,11 +1,11 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+
 #include "OperatorIdentifiers.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavFillDictionary.h"
 #include "ZavICreateInstance.h"
-
-#include <gtest/gtest.h>
-
-#include <memory>
 
 namespace {
 

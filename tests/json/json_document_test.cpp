@@ -1,3 +1,8 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <memory>
+
 #include "ZavJexBinary.h"
 #include "ZavJexJsonParser.h"
 #include "ZavMathAxis.h"
@@ -9,11 +14,6 @@
 #include "ZavMathVector.h"
 #include "ZavSoftwareConfiguration.h"
 
-#include <gmock/gmock.h>
-#include <gtest/gtest.h>
-
-#include <memory>
-
 using testing::ElementsAre;
 
 namespace {
@@ -23,7 +23,9 @@ ZavJexJsonParser Parsed(const std::string& text) {
   EXPECT_EQ(parser.Parse(text), S_OK) << text;
   return parser;
 }
-ZavJexJsonParser Parsed(const ZavJexJsonObject& document) { return Parsed(document.ToString()); }
+ZavJexJsonParser Parsed(const ZavJexJsonObject& document) {
+  return Parsed(document.ToString());
+}
 
 // The list of doubles that a geometric value is written as.
 template <class Value>
@@ -123,7 +125,8 @@ TEST(JsonDocument, GeometryReadsBackEqual) {
   again.Add("points", points);
   again.Add("flat", flat);
   EXPECT_EQ(again.ToString(), document.ToString());
-  EXPECT_EQ(Written(plane), "{\"v\":{\"FirstDir\":[0.0,1.0,0.0],\"SecondDir\":[0.0,0.0,1.0],\"Origin\":[1.0,2.0,3.0]}}");
+  EXPECT_EQ(Written(plane),
+            "{\"v\":{\"FirstDir\":[0.0,1.0,0.0],\"SecondDir\":[0.0,0.0,1.0],\"Origin\":[1.0,2.0,3.0]}}");
   EXPECT_EQ(Written(flat), "{\"v\":{\"Number of 2D Points\":1,\"Point0\":[1.0,2.0]}}");
 }
 
@@ -151,19 +154,21 @@ TEST(JsonDocument, WrongShapesFailAndLeaveSingleValuesAlone) {
 }
 
 TEST(JsonDocument, BytesAreStoredAsBase64) {
-  const std::pair<std::string, std::string> cases[] = {
-      {"\x4D", R"({"Length":1,"ValueB64":"TQ=="})"}, {"Ma", R"({"Length":2,"ValueB64":"TWE="})"},
-      {"Man", R"({"Length":3,"ValueB64":"TWFu"})"},  {"\xff\xfe\xfd", R"({"Length":3,"ValueB64":"//79"})"},
-      {"", R"({"Length":0,"ValueB64":null})"}};
+  const std::pair<std::string, std::string> cases[] = {{"\x4D", R"({"Length":1,"ValueB64":"TQ=="})"},
+                                                       {"Ma", R"({"Length":2,"ValueB64":"TWE="})"},
+                                                       {"Man", R"({"Length":3,"ValueB64":"TWFu"})"},
+                                                       {"\xff\xfe\xfd", R"({"Length":3,"ValueB64":"//79"})"},
+                                                       {"", R"({"Length":0,"ValueB64":null})"}};
   for (const auto& [bytes, text] : cases) {
     EXPECT_EQ(Written(ZavJexBinary(bytes.data(), bytes.size())), "{\"v\":" + text + "}");
     ZavJexBinary read;
     EXPECT_EQ(Parsed("{\"v\":" + text + "}").ReadBinary("v", read), S_OK);
     EXPECT_EQ(std::string(read.Data(), read.Size()), bytes);
   }
-  for (const char* text : {R"({"Length":0,"ValueB64":"TQ=="})", R"({"Length":2,"ValueB64":"TQ=="})", R"({"Length":-1,"ValueB64":"TQ=="})",
-                           R"({"Length":1,"ValueB64":""})", R"({"Length":3,"ValueB64":"TW Fu"})",
-                           R"({"Length":9000000000000000000,"ValueB64":"TQ=="})", R"({"ValueB64":"TQ=="})"}) {
+  for (const char* text :
+       {R"({"Length":0,"ValueB64":"TQ=="})", R"({"Length":2,"ValueB64":"TQ=="})", R"({"Length":-1,"ValueB64":"TQ=="})",
+        R"({"Length":1,"ValueB64":""})", R"({"Length":3,"ValueB64":"TW Fu"})",
+        R"({"Length":9000000000000000000,"ValueB64":"TQ=="})", R"({"ValueB64":"TQ=="})"}) {
     ZavJexBinary read;
     EXPECT_EQ(Parsed(std::string("{\"v\":") + text + "}").ReadBinary("v", read), E_FAIL) << text;
   }

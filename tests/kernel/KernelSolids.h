@@ -58,8 +58,12 @@ inline TopoDS_Edge EdgeAt(const TopoDS_Shape& shape, const gp_Pnt& point) {
 inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, const gp_Pnt& point) {
   return TopoDS::Face(CellAt(shape, point, TopAbs_FACE));
 }
-inline TopoDS_Edge EdgeAt(const TopoDS_Shape& shape, double x, double y, double z) { return EdgeAt(shape, {x, y, z}); }
-inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, double x, double y, double z) { return FaceAt(shape, {x, y, z}); }
+inline TopoDS_Edge EdgeAt(const TopoDS_Shape& shape, double x, double y, double z) {
+  return EdgeAt(shape, {x, y, z});
+}
+inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, double x, double y, double z) {
+  return FaceAt(shape, {x, y, z});
+}
 
 inline int FaceCount(const TopoDS_Shape& shape) {
   return int(CellsOf(shape, TopAbs_FACE).size());

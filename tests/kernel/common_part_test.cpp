@@ -1,7 +1,6 @@
-#include "CommonPartKernel.h"
-
 #include <gtest/gtest.h>
 
+#include "CommonPartKernel.h"
 #include "KernelSolids.h"
 
 using namespace kernel_test;

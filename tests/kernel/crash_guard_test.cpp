@@ -1,6 +1,6 @@
-#include <Standard_ErrorHandler.hxx>
 #include <gtest/gtest.h>
 
+#include <Standard_ErrorHandler.hxx>
 #include <csignal>
 #include <stdexcept>
 

@@ -1,10 +1,10 @@
-#include "SelfIntersectionKernel.h"
+#include <gtest/gtest.h>
 
 #include <BRep_Builder.hxx>
 #include <TopoDS_Compound.hxx>
-#include <gtest/gtest.h>
 
 #include "KernelSolids.h"
+#include "SelfIntersectionKernel.h"
 
 using namespace kernel_test;
 

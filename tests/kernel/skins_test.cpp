@@ -1,12 +1,12 @@
-#include "SkinsKernel.h"
+#include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <gp_Pln.hxx>
-#include <gtest/gtest.h>
 
 #include "CommonPartKernel.h"
 #include "KernelSolids.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinsKernel.h"
 
 using namespace kernel_test;
 
@@ -34,12 +34,15 @@ TEST(Skins, AreCutBySkinsAndByTheirOwnWires) {
   EXPECT_NEAR(AreaCut(skin, circle, CutSide::Inside), disc, 1e-6);
   EXPECT_NEAR(AreaCut(skin, circle, CutSide::Outside), 100 - disc, 1e-6);
   EXPECT_NEAR(AreaCut(skin, line, CutSide::Inside) + AreaCut(skin, line, CutSide::Outside), 100, 1e-6);
-  EXPECT_EQ(AreaCut(skin, PlaneThrough(gp_Ax3({-3, 0, 0}, gp::DX()), box), CutSide::Inside), 0) << "a cutter that misses";
+  EXPECT_EQ(AreaCut(skin, PlaneThrough(gp_Ax3({-3, 0, 0}, gp::DX()), box), CutSide::Inside), 0)
+      << "a cutter that misses";
 }
 
 TEST(Skins, HaveTheirFreeEdgesAsWires) {
-  const TopoDS_Shape disc = CutSkin(BRepBuilderAPI_MakeFace(gp_Pln(gp::XOY()), 0, 10, 0, 10).Face(),
-                                    CylinderThrough(gp_Ax3({5, 5, 0}, gp::DZ()), 2, BoxOf(Block(10, 10, 10))), CutSide::Outside).shape;
+  const TopoDS_Shape disc =
+      CutSkin(BRepBuilderAPI_MakeFace(gp_Pln(gp::XOY()), 0, 10, 0, 10).Face(),
+              CylinderThrough(gp_Ax3({5, 5, 0}, gp::DZ()), 2, BoxOf(Block(10, 10, 10))), CutSide::Outside)
+          .shape;
   const TopoDS_Shape border = FreeBorder(disc).shape;
   EXPECT_EQ(CellsOf(border, TopAbs_WIRE).size(), 2u);
   EXPECT_NEAR(MeasureLength(border).amount, 40 + 4 * M_PI, 1e-6);

@@ -253,7 +253,7 @@ TEST_F(Ribbons, EachDomainGetsItsOwn) {
   EXPECT_EQ(pieces[2]->GetEdge(), ZavListPtrZavEdge{right});
 }
 
-// --- Refusals ------------------------------------------------------------------------------------------------------
+// --- Refusals ---------------------------------------------------------------------------------------------------
 
 TEST_F(Ribbons, RefusedRibbonsStayTheCallers) {
   auto op = Fillet(block, {{{100, 0, 20}, 5}});
@@ -374,7 +374,7 @@ TEST_F(RibbonsOnPatterns, TheReferenceGetsTheSameRibbons) {
   }
 }
 
-// --- Records -------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 template <class Load>
 static double VolumeOfReplay(const ZavMathStream& record, Load load, double scale = 1) {

@@ -171,16 +171,18 @@ TEST(Body, PutTogetherByHand) {
   ZavEdge* edges[5][5] = {};
   for (int i = 1; i <= 4; ++i)
     for (int k = i + 1; k <= 4; ++k)
-      edges[i][k] = edges[k][i] = factory.CreateEdge(factory.CreateLine(corners[i - 1], corners[k - 1]), vertices[i], vertices[k]);
+      edges[i][k] = edges[k][i] =
+          factory.CreateEdge(factory.CreateLine(corners[i - 1], corners[k - 1]), vertices[i], vertices[k]);
   ZavBody* skin = factory.CreateBody();
   ZavDomain* shell = skin->CreateDomain(2);
   const int triangles[][3] = {{1, 2, 3}, {1, 2, 4}, {1, 3, 4}, {2, 3, 4}};
   for (const auto& [a, b, c] : triangles) {
-    const ZavMathPoint &from = corners[a - 1];
+    const ZavMathPoint& from = corners[a - 1];
     const ZavMathPlane plane(from, corners[b - 1] - from, corners[c - 1] - from);
     // The fourth corner tells on which side the material is.
     const bool inwards = plane.SignedDistanceTo(corners[10 - a - b - c - 1]) > 0;
-    shell->AddCell(factory.CreateFace(factory.CreatePlane(plane), {{edges[a][b], edges[b][c], edges[c][a]}}), inwards ? 1 : -1);
+    shell->AddCell(factory.CreateFace(factory.CreatePlane(plane), {{edges[a][b], edges[b][c], edges[c][a]}}),
+                   inwards ? 1 : -1);
   }
   skin->Completed();
   EXPECT_TRUE(skin->IsSurfacic());
@@ -204,7 +206,8 @@ TEST(Body, FaceWithAHoleMadeByHand) {
   top->GetLoopEdges(1, loops[0]);
   top->GetLoopEdges(2, loops[1]);
   for (const double up : {1.0, -1.0}) {
-    const ZavFace* face = scene.factory.CreateFace(scene.factory.CreatePlane(ZavMathPlane({0, 0, 10}, {0, 0, up})), loops);
+    const ZavFace* face =
+        scene.factory.CreateFace(scene.factory.CreatePlane(ZavMathPlane({0, 0, 10}, {0, 0, up})), loops);
     EXPECT_NEAR(face->GetArea(), top->GetArea(), 1e-6);
     EXPECT_EQ(face->GetNbLoops(), 2);
     EXPECT_EQ(face->Locate(ZavMathPoint(50, 30, 10)), 1);
@@ -219,8 +222,8 @@ TEST(Body, CallersRemoveOnlyWhatIsTheirs) {
   ASSERT_TRUE(top->GetSurface()->GetPlane(plane));
   ZavSurface* same = scene.factory.CreatePlane(plane);
   EXPECT_NE(same, top->GetSurface());
-  for (ZavGeometry* object : {static_cast<ZavGeometry*>(same), static_cast<ZavGeometry*>(top->GetSurface()),
-                              static_cast<ZavGeometry*>(top)})
+  for (ZavGeometry* object :
+       {static_cast<ZavGeometry*>(same), static_cast<ZavGeometry*>(top->GetSurface()), static_cast<ZavGeometry*>(top)})
     scene.factory.Remove(object);
   EXPECT_EQ(scene.factory.FindByTag(same->GetTag()), nullptr);
   EXPECT_EQ(scene.factory.FindByTag(top->GetSurface()->GetTag()), top->GetSurface());

@@ -1,3 +1,8 @@
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <numbers>
+
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavEdgeChain.h"
@@ -11,10 +16,6 @@
 #include "ZavfynEdgeUtil.h"
 #include "ZavfynFaceUtil.h"
 #include "ZavfynXTrimUtil.h"
-
-#include <BRepBuilderAPI_NurbsConvert.hxx>
-#include <gtest/gtest.h>
-#include <numbers>
 
 TEST(BodyUtilities, MirroredCopyIsASolidOfItsOwn) {
   Scene scene;
@@ -49,8 +50,8 @@ TEST(BodyUtilities, BodiesOfPartsShareTheirCells) {
   EXPECT_NEAR(Volume(both), 2000, 1e-6);
 
   ZavBody* pack = ZavPersistentUtilities(&scene.factory)
-                      .CreateBodyFromCellPack({FaceAt(both, {0, 5, 5}), FaceAt(both, {5, 5, 10}), FaceAt(both, {30, 5, 5}),
-                                               EdgeNear(both, {25, 0, 0})});
+                      .CreateBodyFromCellPack({FaceAt(both, {0, 5, 5}), FaceAt(both, {5, 5, 10}),
+                                               FaceAt(both, {30, 5, 5}), EdgeNear(both, {25, 0, 0})});
   int lowest, highest;
   ZavfynBodyUtil::GetBodyDimensions(pack, lowest, highest);
   EXPECT_EQ(lowest, 1);
@@ -67,8 +68,8 @@ TEST(BodyUtilities, PersistentBodyForEachPart) {
   Scene scene;
   ZavPersistentCellInfra infra(&scene.factory, &scene.configuration);
   ZavBody* block = scene.Block(10, 10, 10);
-  ZavPersistentBody* body =
-      infra.AppendInputBody(ZavfynBodyUtil::CreateBodyWithDomains({block->GetDomain(1), scene.Block({20, 0, 0}, {30, 10, 10})->GetDomain(1)}, &scene.factory));
+  ZavPersistentBody* body = infra.AppendInputBody(ZavfynBodyUtil::CreateBodyWithDomains(
+      {block->GetDomain(1), scene.Block({20, 0, 0}, {30, 10, 10})->GetDomain(1)}, &scene.factory));
   ZavListPtrZavPersistentBody parts, volumes;
   ZavfynBodyUtil::ExplodePersistentBodyPerDomain(body, parts);
   ZavfynBodyUtil::GetMonoVolumePBodyList(body, volumes);
@@ -102,7 +103,8 @@ TEST(BodyUtilities, JournalsComeBackFromRecords) {
 TEST(BodyUtilities, ChainsAreWalkedFromTheirEnds) {
   Scene scene;
   const ZavBody* block = scene.Block(100, 60, 40);
-  const ZavListPtrZavEdge edges{EdgeNear(block, {100, 30, 40}), EdgeNear(block, {50, 60, 40}), EdgeNear(block, {50, 0, 40})};
+  const ZavListPtrZavEdge edges{EdgeNear(block, {100, 30, 40}), EdgeNear(block, {50, 60, 40}),
+                                EdgeNear(block, {50, 0, 40})};
   const ZavEdgeChain chain(edges);
   ASSERT_TRUE(chain.IsChain());
   EXPECT_EQ(chain.GetEdges()[2], edges[1]);
@@ -132,8 +134,8 @@ TEST(BodyUtilities, SamplesLieInTheMaterialOfTheFace) {
 
 TEST(MathUtilities, SimpleSurfacesAreFoundBehindFreeForms) {
   Scene scene;
-  const ZavBody* shaft = ZavBodyOf(
-      scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*scene.Cylinder(10, 0, 5, 20)), true).Shape());
+  const ZavBody* shaft =
+      ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*scene.Cylinder(10, 0, 5, 20)), true).Shape());
   const ZavFace* side = FaceAt(shaft, {15, 0, 10});
   ASSERT_EQ(side->GetSurface()->GetType(), ZavTypeId_NurbsSurface);
   bool created;

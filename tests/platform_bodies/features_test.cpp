@@ -1,9 +1,9 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloShapeUtilities.h"
-
-#include <gtest/gtest.h>
 
 using Utilities = ZavRiloShapeUtilities;
 
@@ -42,7 +42,8 @@ TEST_F(FeatureUtilities, FindsFeaturesAndWhatRestsOnThem) {
   Utilities::ExtendTroughDeclarativeManifolds({FaceAt(body, {30, 22, 20})}, live, hole);
   EXPECT_EQ(hole.Size(), 2);
   std::vector<ZavListPtrZavCellManifold> groups;
-  Utilities::GetGroupsOfConnexCellManifolds({live->GetCellManifold(front), live->GetCellManifold(hole[1]), live->GetCellManifold(ribbons[1])}, groups);
+  Utilities::GetGroupsOfConnexCellManifolds(
+      {live->GetCellManifold(front), live->GetCellManifold(hole[1]), live->GetCellManifold(ribbons[1])}, groups);
   EXPECT_EQ(groups.size(), 2u);
 }
 

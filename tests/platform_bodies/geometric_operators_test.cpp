@@ -1,3 +1,7 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
 #include "Solids.h"
 #include "ZavDistanceBodyBody.h"
 #include "ZavGeometricTools.h"
@@ -5,9 +9,6 @@
 #include "ZavMassProperties.h"
 #include "ZavProjectionPtSur.h"
 #include "ZavTransfoManager.h"
-
-#include <gtest/gtest.h>
-#include <numbers>
 
 class GeometricOperators : public testing::Test {
  protected:
@@ -64,7 +65,8 @@ TEST_F(GeometricOperators, LinesMeetACylinder) {
 }
 
 TEST_F(GeometricOperators, SmallQuestions) {
-  ZavCurve *line = scene.factory.CreateLine({0, 0, 0}, {5, 0, 0}), *circle = scene.factory.CreateCircle(ZavMathPlane(), 2);
+  ZavCurve *line = scene.factory.CreateLine({0, 0, 0}, {5, 0, 0}),
+           *circle = scene.factory.CreateCircle(ZavMathPlane(), 2);
   ZavMathPlane plane;
   EXPECT_EQ(ZavCreateCurveAffineSupport({line}, plane), 1);
   EXPECT_EQ(ZavCreateCurveAffineSupport({line, circle}, plane), 2);

@@ -1,11 +1,12 @@
+#include <gtest/gtest.h>
+
+#include <sstream>
+
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavfynBodyUtil.h"
-
-#include <gtest/gtest.h>
-#include <sstream>
 
 class Record : public testing::Test {
  protected:

@@ -1,10 +1,10 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavMathBox.h"
 #include "ZavMathCircle.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
-
-#include <gtest/gtest.h>
 
 using Utilities = ZavRiloShapeUtilities;
 
@@ -90,7 +90,8 @@ TEST_F(ShapeUtilities, GeometryOfFaceSets) {
   EXPECT_GT(normal.GetZ(), normal.GetX());
   EXPECT_GT(normal.GetX(), 0);
   EXPECT_FALSE(Utilities::EvalAverageNormal({top, bottom}, plate, normal, point));
-  EXPECT_NEAR(Utilities::CalculateLengthOfFeatureAlongAnAxis(hole, ZavMathLine({25, 30, 7}, {0, 0, -1}), point), 10, 1e-6);
+  EXPECT_NEAR(Utilities::CalculateLengthOfFeatureAlongAnAxis(hole, ZavMathLine({25, 30, 7}, {0, 0, -1}), point), 10,
+              1e-6);
   EXPECT_NEAR(point.DistanceTo({25, 30, 10}), 0, 1e-6);
   ZavListPtrZavFace found;
   Utilities::GetFacesFromSurface(hole[1]->GetSurface(), plate, found);

@@ -1,9 +1,10 @@
+#include <gtest/gtest.h>
+
+#include <numbers>
+
 #include "Solids.h"
 #include "TopologicalBasic.h"
 #include "ZavCXTools.h"
-
-#include <gtest/gtest.h>
-#include <numbers>
 
 TEST(Sharpness, TellsConvexConcaveAndSmoothEdges) {
   Scene scene;

@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "Solids.h"
@@ -6,8 +8,6 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentOperator.h"
 #include "ZavfynContext.h"
-
-#include <gtest/gtest.h>
 
 namespace {
 

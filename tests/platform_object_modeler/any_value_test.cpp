@@ -1,9 +1,9 @@
-#include "ZavVugJson.h"
-#include "ZavVugTextStream.h"
-
 #include <gtest/gtest.h>
 
 #include <cmath>
+
+#include "ZavVugJson.h"
+#include "ZavVugTextStream.h"
 
 namespace {
 
@@ -16,15 +16,31 @@ std::string Rewritten(const std::string& text) {
 }  // namespace
 
 TEST(AnyValue, JsonReadsBackAsWritten) {
-  const std::string exact[] = {"{\"b\":1,\"a\":[true,false,null,\"\"],\"c\":{}}", "2147483648", "-9223372036854775808",
-                               "3.0", "100000.0", "0.1", "1e-300", "-1.7976931348623157e+308", "\"ä\\\"\\\\\\n\"", "[]"};
+  const std::string exact[] = {"{\"b\":1,\"a\":[true,false,null,\"\"],\"c\":{}}",
+                               "2147483648",
+                               "-9223372036854775808",
+                               "3.0",
+                               "100000.0",
+                               "0.1",
+                               "1e-300",
+                               "-1.7976931348623157e+308",
+                               "\"ä\\\"\\\\\\n\"",
+                               "[]"};
   for (const std::string& text : exact) EXPECT_EQ(Rewritten(text), text);
   EXPECT_EQ(Rewritten(" { \"a\" : 1 , \"a\" : 2 } "), "{\"a\":2}");
   EXPECT_EQ(Rewritten("18446744073709551616"), "1.8446744073709552e+19") << "beyond 64 bits";
 }
 
 TEST(AnyValue, BrokenAndHostileTextIsRefused) {
-  const std::string broken[] = {"", "{", "{\"a\":}", "[1,]", "{} x", "\"\xff\"", "nul", "1e999", std::string(1000000, '['),
+  const std::string broken[] = {"",
+                                "{",
+                                "{\"a\":}",
+                                "[1,]",
+                                "{} x",
+                                "\"\xff\"",
+                                "nul",
+                                "1e999",
+                                std::string(1000000, '['),
                                 std::string(501, '[') + std::string(501, ']')};
   for (const std::string& text : broken) EXPECT_EQ(Rewritten(text), "refused") << text.substr(0, 20);
   EXPECT_NE(Rewritten(std::string(500, '[') + std::string(500, ']')), "refused");

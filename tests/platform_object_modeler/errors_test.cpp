@@ -1,7 +1,7 @@
+#include <gtest/gtest.h>
+
 #include "HoxTkCompatCtx.h"
 #include "ZavReturnManager.h"
-
-#include <gtest/gtest.h>
 
 TEST(Errors, KeepClassKeyAndNumberOnTheirWayThroughGuards) {
   HoxTkCompatCtx inner, outer;

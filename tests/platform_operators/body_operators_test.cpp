@@ -1,3 +1,6 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavCloseOperator.h"
 #include "ZavDynBoolean.h"
@@ -13,9 +16,6 @@
 #include "ZavTopSimplify.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynJournalUtil.h"
-
-#include <gmock/gmock.h>
-#include <gtest/gtest.h>
 
 using testing::ElementsAre;
 
@@ -42,7 +42,8 @@ TEST_F(BodyOperators, CombineBodies) {
   EXPECT_NEAR(Volume(Combined(ZavDynBooleanType::Union, block, pin)), 246283.185, 0.01);
   EXPECT_NEAR(Volume(Combined(ZavDynBooleanType::Difference, block, pin)), 227433.629, 0.01);
   EXPECT_NEAR(Volume(Combined(ZavDynBooleanType::Intersection, block, pin)), 12566.371, 0.01);
-  EXPECT_EQ(Combined(ZavDynBooleanType::Difference, scene.Cylinder(50, 30, 10, 30), block), nullptr) << "nothing is left";
+  EXPECT_EQ(Combined(ZavDynBooleanType::Difference, scene.Cylinder(50, 30, 10, 30), block), nullptr)
+      << "nothing is left";
   ZavBody* beside = scene.Block({100, 0, 0}, {120, 60, 40});
   const ZavBody* wall = Combined(ZavDynBooleanType::Intersection, block, beside);
   EXPECT_TRUE(wall->IsSurfacic());
@@ -51,7 +52,8 @@ TEST_F(BodyOperators, CombineBodies) {
 }
 
 TEST_F(BodyOperators, MergeWhatTouchesAndKeepTheRestApart) {
-  const ZavListPtrZavBody bodies{block, scene.Block({100, 0, 0}, {120, 60, 40}), scene.Block({200, 0, 0}, {210, 10, 10})};
+  const ZavListPtrZavBody bodies{block, scene.Block({100, 0, 0}, {120, 60, 40}),
+                                 scene.Block({200, 0, 0}, {210, 10, 10})};
   const auto merger = ZavCreateJexMultiBodyMergerOpe(&scene.factory, &scene.topData, bodies);
   merger->Run();
   EXPECT_NEAR(Volume(merger->GetResult()), 289000, 0.01);
@@ -69,20 +71,24 @@ TEST_F(BodyOperators, TellWhereBodiesMeet) {
   EXPECT_TRUE(clash->IsClashing());
   ZavListPtrZavCell touched;
   ZavfynJournalUtil::OriginalCellListFromNoKeep(&scene.journal, touched);
-  EXPECT_TRUE(touched.Contains(FaceAt(block, {100, 30, 20})) || clash->GetResult()->Contains(FaceAt(block, {100, 30, 20})));
+  EXPECT_TRUE(touched.Contains(FaceAt(block, {100, 30, 20})) ||
+              clash->GetResult()->Contains(FaceAt(block, {100, 30, 20})));
   EXPECT_FALSE(touched.Contains(FaceAt(block, {0, 30, 20})));
   const auto apart = ZavCreateTopClashOperator(&scene.factory, nullptr, block, scene.Block({101, 0, 0}, {120, 60, 40}));
   apart->Run();
   EXPECT_FALSE(apart->IsClashing());
 
-  EXPECT_EQ(ResultOf(ZavCreateRelimitByVolume(&scene.factory, nullptr, scene.Cylinder(50, 30, 10, 40), block)), nullptr);
-  EXPECT_NEAR(Volume(ResultOf(ZavCreateRelimitByVolume(&scene.factory, nullptr, beside, scene.Block(110, 60, 40)))), 24000, 0.01);
+  EXPECT_EQ(ResultOf(ZavCreateRelimitByVolume(&scene.factory, nullptr, scene.Cylinder(50, 30, 10, 40), block)),
+            nullptr);
+  EXPECT_NEAR(Volume(ResultOf(ZavCreateRelimitByVolume(&scene.factory, nullptr, beside, scene.Block(110, 60, 40)))),
+              24000, 0.01);
 }
 
 TEST_F(BodyOperators, RemoveFacesAndNameThoseThatCannotGo) {
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
   ZavFace* fillet = FaceAt(round, {50, 1.5, 38.5});
-  EXPECT_NEAR(Volume(ResultOf(ZavCreateTopRemoveFaceG1G2OpeBridge(&scene.factory, &scene.topData, round, {fillet}))), 240000, 0.01);
+  EXPECT_NEAR(Volume(ResultOf(ZavCreateTopRemoveFaceG1G2OpeBridge(&scene.factory, &scene.topData, round, {fillet}))),
+              240000, 0.01);
 
   ZavFace* side = FaceAt(round, {50, 60, 20});
   const auto refused = ZavCreateTopRemoveFaceG1G2OpeBridge(&scene.factory, nullptr, round, {side});

@@ -1,10 +1,10 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavfynContext.h"
 #include "ZavfynModifyFaceUtil.h"
-
-#include <gtest/gtest.h>
 
 using Util = ZavfynModifyFaceUtil;
 
@@ -42,7 +42,8 @@ TEST_F(PersistentSteps, CutAVolumeBySkinsAndKeepAllPieces) {
   EXPECT_EQ(missed->GetBody()->GetNbCells(3), 1);
 
   ZavListPtrZavFace images;
-  infra.GetPersistentFaceRepresentation(infra.CreatePersistentFace(FaceAt(block->GetBody(), {50, 30, 40}), block), halves, images);
+  infra.GetPersistentFaceRepresentation(infra.CreatePersistentFace(FaceAt(block->GetBody(), {50, 30, 40}), block),
+                                        halves, images);
   EXPECT_EQ(images.Size(), 2) << "the top is followed into both halves";
 }
 
@@ -58,12 +59,14 @@ TEST_F(PersistentSteps, TrimJoinAndCloseSkins) {
   EXPECT_NEAR(Volume(Util::CallCloseOperator(open, &context)->GetBody()), 240000, 0.01);
 
   ZavPersistentBody* pin = Take(Util::CreateBodyCylinder(ZavMathAxis({50, 30, 0}, {0, 0, 1}), 10, block->GetBody()));
-  ZavPersistentBody* ring = Util::CallSplitShell(Plane({{0, 0, 40}, {0, 0, 1}}), pin, ZavHybSelectionMode::SecondSide, &context);
+  ZavPersistentBody* ring =
+      Util::CallSplitShell(Plane({{0, 0, 40}, {0, 0, 1}}), pin, ZavHybSelectionMode::SecondSide, &context);
   EXPECT_NEAR(Area(ring->GetBody()), 314.159, 0.01);
 }
 
 TEST_F(PersistentSteps, RefusalsGiveNoBodyAndLeaveTheReason) {
-  ZavPersistentBody* line = Util::CallIntersect(Plane({{30, 0, 0}, {1, 0, 0}}), Plane({{0, 30, 0}, {0, 1, 0}}), &context);
+  ZavPersistentBody* line =
+      Util::CallIntersect(Plane({{30, 0, 0}, {1, 0, 0}}), Plane({{0, 30, 0}, {0, 1, 0}}), &context);
   EXPECT_EQ(line->GetBody()->GetHighestDimension(), 1);
   EXPECT_EQ(Util::CallCloseOperator(line, &context), nullptr);
   EXPECT_TRUE(infra.GetLastError());
@@ -76,6 +79,7 @@ TEST_F(PersistentSteps, NormalsAgainstTheShellPointIntoTheMaterial) {
   EXPECT_NEAR(Util::ComputeNormalVsShell(top, block->GetBody()).GetZ(), -1, 1e-9);
   ZavPersistentBody* skin = Util::CallRemoveFacesInShell(block, {FaceAt(block->GetBody(), {0, 30, 20})}, &context);
   ZavPersistentBody* turned = Util::CallInvertShellOrientation(skin, &context);
-  EXPECT_EQ(Util::ComputeOrientationFaceVsShell(top, skin->GetBody()), -Util::ComputeOrientationFaceVsShell(top, turned->GetBody()));
+  EXPECT_EQ(Util::ComputeOrientationFaceVsShell(top, skin->GetBody()),
+            -Util::ComputeOrientationFaceVsShell(top, turned->GetBody()));
   EXPECT_TRUE(Util::CheckResultWithAutoCheck(turned, block));
 }

@@ -1,11 +1,12 @@
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavRiloShapeSelectFaces.h"
 
-#include <gtest/gtest.h>
-
 using Mode = ZavRiloShapeSelectFacePropagateMode;
 
-static int Selected(const ZavBody* body, const ZavListPtrZavFace& faces, Mode mode, const ZavListPtrZavFace* limits = nullptr) {
+static int Selected(const ZavBody* body, const ZavListPtrZavFace& faces, Mode mode,
+                    const ZavListPtrZavFace* limits = nullptr) {
   ZavListPtrZavFace selected;
   EXPECT_EQ(ZavRiloShapeSelectFaces(body, faces, mode, selected, limits), S_OK);
   return selected.Size();
@@ -13,7 +14,8 @@ static int Selected(const ZavBody* body, const ZavListPtrZavFace& faces, Mode mo
 
 TEST(SelectFaces, SpreadsOverWholeFeatures) {
   Scene scene;
-  const ZavBody* plate = scene.Joined(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}}), scene.Block({60, 20, 10}, {80, 40, 20}));
+  const ZavBody* plate =
+      scene.Joined(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}}), scene.Block({60, 20, 10}, {80, 40, 20}));
   ZavFace *hole = FaceAt(plate, {20, 30, 5}), *boss = FaceAt(plate, {70, 30, 20}), *side = FaceAt(plate, {0, 30, 5});
   EXPECT_EQ(Selected(plate, {hole}, Mode::SameSurface), 2);
   EXPECT_EQ(Selected(plate, {hole}, Mode::Depression), 2) << "the hole, up to its rims";

@@ -1,9 +1,9 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavfynBodyClashUtil.h"
 #include "ZavfynContext.h"
-
-#include <gmock/gmock.h>
-#include <gtest/gtest.h>
 
 using testing::ElementsAre;
 
@@ -39,7 +39,9 @@ TEST_F(BodyClash, ContactIsAClashAndNothingIsLeftBehind) {
 
 TEST_F(BodyClash, NamesTheInputEdgeOfAThinClash) {
   ZavBody* common = nullptr;
-  ASSERT_EQ(ZavfynBodyClashUtil::ComputeClash(block, scene.Block({10, 10, 0}, {20, 20, 10}), &context, &common, &scene.journal), 1);
+  ASSERT_EQ(ZavfynBodyClashUtil::ComputeClash(block, scene.Block({10, 10, 0}, {20, 20, 10}), &context, &common,
+                                              &scene.journal),
+            1);
   ZavListPtrZavCell cells;
   ZavfynBodyClashUtil::GetInputCellsAtClash(common, &scene.journal, cells);
   ASSERT_EQ(cells.Size(), 1);

@@ -1,17 +1,18 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
 #include "Solids.h"
 #include "ZavError.h"
 #include "ZavfynBodyJournalUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynJournalUtil.h"
 
-#include <gmock/gmock.h>
-#include <gtest/gtest.h>
-
 using testing::ElementsAre;
 
 TEST(BodyJournal, NamesInputAndResultBodies) {
   Scene scene;
-  ZavBody *a = scene.Block(1, 1, 1), *b = scene.Block(2, 2, 2), *result = scene.Block(3, 3, 3), *gone = scene.Block(4, 4, 4);
+  ZavBody *a = scene.Block(1, 1, 1), *b = scene.Block(2, 2, 2), *result = scene.Block(3, 3, 3),
+          *gone = scene.Block(4, 4, 4);
   scene.journal.Report(ZavJournal_Merge, {a, b}, {result});
   scene.journal.ReportDeletion(gone);
   ZavListPtrZavBody inputs, results, withoutGone;

@@ -56,7 +56,8 @@ ZavBody* Scene::Cylinder(double x, double y, double radius, double height, doubl
 }
 
 ZavBody* Scene::Cone(double x, double y, double bottomRadius, double topRadius, double height, double z) {
-  return ZavBodyOf(factory, BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(x, y, z), gp::DZ()), bottomRadius, topRadius, height).Solid());
+  return ZavBodyOf(factory,
+                   BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(x, y, z), gp::DZ()), bottomRadius, topRadius, height).Solid());
 }
 
 ZavBody* Scene::Drilled(const ZavBody* body, const std::vector<Hole>& holes) {

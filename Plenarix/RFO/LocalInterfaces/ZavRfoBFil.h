@@ -13,7 +13,7 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   explicit ZavRfoBFil(ZavRfoContainer* container) : ZavRfoBFilBase(container, Bundle) {}
   ZavRfoBFil* CastToBFil() override { return this; }
 
-  // --- Members. A ribbon is in one bundle only ---
+  // --- Members. A ribbon is in one bundle only ------------------------------------------------------------------
   void AddRibbon(ZavRfoRibbon* ribbon);
   void RemoveRibbon(ZavRfoRibbon* ribbon);
   void Merge(ZavRfoBFil* other);  // while this bundle grows
@@ -39,13 +39,13 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   void SetStiffener(ZavRfoStif* stiffener);
   void SetBifurcationFace(ZavTopRfoFac* face);
 
-  // --- Skin ---
+  // --- Skin -----------------------------------------------------------------------------------------------------
   void CreateSkin();
   void UpdateSkin();
   bool IsClosed();  // a ring
   bool SkinContainsFace(const ZavTopRfoFac* face) const;
 
-  // --- Which bundle goes first, by kind of reason. "Hi" ones go before this one, "Lo" ones after it ---
+  // --- Which bundle goes first, by kind of reason. "Hi" ones go before this one, "Lo" ones after it -------------
   void AddRSCO(ZavRfoBFil* other) { _RSCO.AppendIfAbsent(other); }
   bool IsRSCO(const ZavRfoBFil* other) const { return _RSCO.Contains(other); }
   void AddStepLo(ZavRfoBFil* other) { Link(_StepLo, other); }
@@ -111,7 +111,7 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   int AddNeighbourBonesOnSupport(ZavTopRfoFac* support);  // gives their number
   void MarchBoss();                                       // opens a ring around a boss where it was built last
 
-  // --- Shape ---
+  // --- Shape ----------------------------------------------------------------------------------------------------
   ZavListPtrZavTopRfoFac GetCommonSupportFaces() const;  // at most two
   int GetConvexity() const;                              // 1 or -1, 2 for both, 8 for an undecided ribbon
   bool HasTritangentBone() const;

@@ -25,7 +25,7 @@ class ZavRfoBone : public ZavRfoRibbon {
   bool IsConcaveBone() { return GetConvexity() == -1; }
   bool IsConvexBone() { return GetConvexity() == 1; }
 
-  // --- Supports: all faces of each side, and those in the model that the ribbon touches ---
+  // --- Supports: all faces of each side, and those in the model that the ribbon touches -------------------------
   void GetSupportFaces1(ZavListPtrZavFace& faces) const { faces = _Sides[0].faces; }
   void GetSupportFaces2(ZavListPtrZavFace& faces) const { faces = _Sides[1].faces; }
   int GetNbSupportFaces1() const { return _Sides[0].faces.Size(); }
@@ -42,14 +42,14 @@ class ZavRfoBone : public ZavRfoRibbon {
   ZavTopRfoFac* TakeSupportNeighbour1(const ZavTopRfoFac* face) { return TakeSupportNeighbour(face, 0); }
   ZavTopRfoFac* TakeSupportNeighbour2(const ZavTopRfoFac* face) { return TakeSupportNeighbour(face, 1); }
 
-  // --- Joints ---
+  // --- Joints ---------------------------------------------------------------------------------------------------
   const ZavListPtrZavRfoJoin& GetJoins() const { return _Joins; }
   int CountCommonJoins(const ZavRfoBone* other) const;
   ZavRfoJoin* GetCommonJoin(const ZavRfoBone* other) const;        // throws when there are two
   void AddJoin(ZavRfoJoin* joint) { Link(_RestingJoins, joint); }  // one that rests on the ribbon
   bool HasJoins() const { return !_RestingJoins.IsEmpty(); }
 
-  // --- Which ribbon goes first, by kind of reason. "Hi" ones go before this one, "Lo" ones after it ---
+  // --- Which ribbon goes first, by kind of reason. "Hi" ones go before this one, "Lo" ones after it -------------
   void AddRSCO(ZavRfoBone* bone) { Link(_RSCO, bone); }  // built in one go
   void AddStepHi(ZavRfoBone* bone) { Link(_Step.hi, bone); }
   void AddStepLo(ZavRfoBone* bone) { Link(_Step.lo, bone); }
@@ -73,7 +73,7 @@ class ZavRfoBone : public ZavRfoRibbon {
   bool HasNtchHi() const { return !_Ntch.hi.IsEmpty(); }
   bool GetRSCOBones(ZavListPtrZavRfoBone* bones = nullptr) const;  // false when there are none
 
-  // --- What lies across the edges of its faces ---
+  // --- What lies across the edges of its faces ------------------------------------------------------------------
   enum EdgeLabel : int {
     Unlabelled = 0,
     Internal = 1,  // another face of the ribbon
@@ -101,12 +101,12 @@ class ZavRfoBone : public ZavRfoRibbon {
   void MarkFlatKeepWire();
   void MarkEndEdges();
 
-  // --- Shape ---
+  // --- Shape ----------------------------------------------------------------------------------------------------
   bool HasSinglePlanarNeighbour() const;  // one face, with one plane square to it over convex edges
   // The two planes between which it is the whole top, and the plane in the middle of them.
   bool GetTritangentSymmetry(ZavTopRfoFac*& first, ZavTopRfoFac*& second, ZavMathPlane& middle);
 
-  // --- Sorting ---
+  // --- Sorting --------------------------------------------------------------------------------------------------
   void ComputeSortKey();
   bool IsBefore(ZavRfoBone* other);  // also true for equals
   ZavRfoBone* GetNext() const { return _Next; }

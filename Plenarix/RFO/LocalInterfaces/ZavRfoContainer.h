@@ -25,7 +25,7 @@ class ZavRfoContainer : public ZavHoxVirtual {
   ~ZavRfoContainer() override;
   void SetContext(ZavRfoCtxt* context);  // once, before the first object; the caller keeps it
 
-  // --- Making ---
+  // --- Making ---------------------------------------------------------------------------------------------------
   ZavRfoBone* CreateBone();
   ZavRfoJoin* CreateJoin();
   ZavRfoBFil* CreateBFil();
@@ -49,7 +49,7 @@ class ZavRfoContainer : public ZavHoxVirtual {
   ZavTopRfoSki* CreateSkin(const ZavListPtrZavTopRfoFac& faces, int mode);  // null when a skin has the same faces
   ZavTopRfoSki* CreateExtraSkin(const ZavListPtrZavTopRfoFac& faces);       // always
 
-  // --- Finding ---
+  // --- Finding --------------------------------------------------------------------------------------------------
   void BindManifold(const ZavManifold* manifold, ZavRfoRibbon* ribbon);
   void BindCell(const ZavCell* cell, ZavRfoObj* wrapper);
   ZavRfoObj* GetCellWrapper(const ZavCell* cell) const;
@@ -77,7 +77,7 @@ class ZavRfoContainer : public ZavHoxVirtual {
   ZavRfoCasc* GetCasc() const { return _Casc; }
   ZavRfoLnkr* GetLnkr() const { return _Lnkr; }
 
-  // --- The run ---
+  // --- The run --------------------------------------------------------------------------------------------------
   ZavGeoFactory* GetFactory() const { return _Factory; }
   const ZavTopData* GetTopData() const { return _TopData; }
   ZavSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration; }
@@ -89,7 +89,7 @@ class ZavRfoContainer : public ZavHoxVirtual {
   double GetAngleTolerance() const { return _AngleTolerance; }
   int GetDumpLevel() const { return _DumpLevel; }
 
-  // --- Lists of bundles, numbered from 1 ---
+  // --- Lists of bundles, numbered from 1 ------------------------------------------------------------------------
   HTLpZavRfoBFil* CreateBFilList(int& index);
   void DeleteBFilList(int index);
   void RegisterList(std::unique_ptr<HTLpZavRfoObj> storage);

@@ -15,7 +15,7 @@ class ZavRfoJoin : public ZavRfoRibbon {
   void Init() override;
   void Dump() override;
 
-  // --- Ribbons around it ---
+  // --- Ribbons around it ----------------------------------------------------------------------------------------
   const ZavListPtrZavRfoBone& GetBones() const { return _Bones; }
   ZavListPtrZavRfoBone GetMaxTypeBones() const;
   ZavListPtrZavRfoBone GetMainBones() const;  // of the highest type; a tritangent one only when there is no other
@@ -25,11 +25,11 @@ class ZavRfoJoin : public ZavRfoRibbon {
   bool IsMaxTypeBone(const ZavRfoBone* bone) const;
   bool IsMainBone(const ZavRfoBone* bone) const;
 
-  // --- Links ---
+  // --- Links ----------------------------------------------------------------------------------------------------
   void AddSupportedBone(ZavRfoBone* bone);
   bool HasJoinLinks() const { return !_ReferringJoins.IsEmpty() || !_SupportedBones.IsEmpty(); }
 
-  // --- Shape ---
+  // --- Shape ----------------------------------------------------------------------------------------------------
   bool IsComplex();
   bool IsSphericalCorner();
   bool HasConvexEdge() const;

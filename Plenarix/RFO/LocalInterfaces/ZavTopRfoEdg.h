@@ -24,7 +24,7 @@ class ZavTopRfoEdg : public ZavRfoObj {
   ZavTopRfoEdg* CastToEdg() override { return this; }
   ZavEdge* GetCell() const { return _Cell; }
 
-  // --- Neighbours. It is complete once both ends and all its faces are known ---
+  // --- Neighbours. It is complete once both ends and all its faces are known ------------------------------------
   ZavTopRfoVtx* GetStVertex() const;
   ZavTopRfoVtx* GetEnVertex() const;
   bool HasStVertex() const { return _StVertex != nullptr; }
@@ -43,7 +43,7 @@ class ZavTopRfoEdg : public ZavRfoObj {
   // Null when they do not meet; two edges with the same ends throw.
   ZavTopRfoVtx* GetCommonVertex(const ZavTopRfoEdg* other) const;
 
-  // --- How its faces meet ---
+  // --- How its faces meet ---------------------------------------------------------------------------------------
   bool IsFreeBorder() const;
   bool HasSharpnessKind2() const;  // smooth, or a free border
   bool IsConvex() const;
@@ -52,7 +52,7 @@ class ZavTopRfoEdg : public ZavRfoObj {
   // Radians in the middle of the edge: 0 where the faces continue each other, negative when concave.
   double GetFacesAngle() const;
 
-  // --- Geometry ---
+  // --- Geometry -------------------------------------------------------------------------------------------------
   // Unit tangents that point away from the edge.
   ZavMathVector GetStTangent() const;
   ZavMathVector GetEnTangent() const;
@@ -64,7 +64,7 @@ class ZavTopRfoEdg : public ZavRfoObj {
   // for each edge.
   int GetAxialBehaviour(const ZavMathLine* line, double& low, double& high, const double* tolerance = nullptr);
 
-  // --- Labels, one for each face ---
+  // --- Labels, one for each face --------------------------------------------------------------------------------
   int GetFaceLabel(const ZavTopRfoFac* face) const;
   void SetFaceLabel(const ZavTopRfoFac* face, int label);
 

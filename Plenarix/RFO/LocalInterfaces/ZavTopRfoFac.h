@@ -23,7 +23,7 @@ class ZavTopRfoFac : public ZavRfoObj {
   ZavFace* GetCell() const { return _Cell; }
   ZavSurface* GetSurface() const;
 
-  // --- What it is a part of ---
+  // --- What it is a part of -------------------------------------------------------------------------------------
   ZavRfoRibbon* GetRibbon() const { return _Ribbon; }
   void SetRibbon(ZavRfoRibbon* ribbon);  // once
   // Null when there is none. One that is recognised keeps the face.
@@ -36,7 +36,7 @@ class ZavTopRfoFac : public ZavRfoObj {
   // The fillet that a face outside the model's ribbons belongs to; null when there is none.
   ZavBoneFillet* GetBoneFillet() const;
 
-  // --- Edges; loop 1 is the outer one, loop 0 stands for all ---
+  // --- Edges; loop 1 is the outer one, loop 0 stands for all ----------------------------------------------------
   void BuildEdges();  // once, with their ends and other faces
   bool AreEdgesBuilt() const { return _EdgesBuilt; }
   int GetNbLoops() const;
@@ -49,7 +49,7 @@ class ZavTopRfoFac : public ZavRfoObj {
   ZavTopRfoEdg* GetPreviousEdge(const ZavTopRfoEdg* edge) const { return GetEdgeBeside(edge, -1); }
   void GetEdgesWithLabel(ZavListPtrZavTopRfoEdg& edges, int label) const;  // appends
 
-  // --- Its surface, also behind a free form ---
+  // --- Its surface, also behind a free form ---------------------------------------------------------------------
   bool IsPlane() { return GetKind() == Kind::Plane; }
   bool IsCylinder() { return GetKind() == Kind::Cylinder; }
   bool IsCone() { return GetKind() == Kind::Cone; }

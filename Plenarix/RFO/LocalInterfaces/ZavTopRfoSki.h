@@ -21,14 +21,14 @@ class ZavTopRfoSki : public ZavRfoObj {
   void SetBundle(ZavRfoBFil* bundle, bool force = false);  // once, unless forced
   ZavRfoBFil* GetBundle() const { return _BFil; }
 
-  // --- Wires ---
+  // --- Wires ----------------------------------------------------------------------------------------------------
   void BuildWires(bool& irregular);  // irregular: one of them branches
   int GetNbWires() const { return _Wires.Size(); }
   ZavTopRfoWir* GetWire(int i) const;          // from 1
   bool IsInnerWire(const ZavTopRfoWir* wire);  // runs along an inner loop of its faces
   bool HasSeveralOuterWires();
 
-  // --- Faces and edges along them ---
+  // --- Faces and edges along them -------------------------------------------------------------------------------
   void OrderFaces();  // as a wire meets them
   ZavTopRfoFac* GetFaceInSkin(const ZavTopRfoEdg* edge) const;
   // The next edge of the border at a vertex; ambiguous where the border touches itself.
@@ -39,7 +39,7 @@ class ZavTopRfoSki : public ZavRfoObj {
   void GetEndFaces(ZavTopRfoFac*& first, ZavTopRfoFac*& second, ZavListPtrZavTopRfoFac* interior = nullptr) const;
   void GetEndFacesList(ZavListPtrZavTopRfoFac& ends, ZavListPtrZavTopRfoFac* interior = nullptr) const;
 
-  // --- Priority links between the skin's bundle and those across a wire ---
+  // --- Priority links between the skin's bundle and those across a wire -----------------------------------------
   void CheckCascLinks(const ZavTopRfoWir* wire);
   void CheckNtchLinks(const ZavTopRfoWir* wire);
   void CheckPplnLinks(const ZavTopRfoWir* wire);

@@ -97,7 +97,7 @@ void ZavIntraFeatureOrderImp::RunStage(ZavRibFilOrder::Spec spec) {
   });
 }
 
-// --- Records ---
+// --- Records ----------------------------------------------------------------------------------------------------
 
 static constexpr short RecordVersion = 1;
 
@@ -138,7 +138,7 @@ std::unique_ptr<ZavIntraFeatureOrder> ZavLoadIntraFeatureOrder(ZavMathStream& st
   return order;
 }
 
-// --- The front ---
+// --- The front --------------------------------------------------------------------------------------------------
 
 ZavIntraFeatureOrder::ZavIntraFeatureOrder(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
     : ZavTopOperator(factory, data,

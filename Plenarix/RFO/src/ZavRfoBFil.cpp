@@ -11,7 +11,7 @@
 #include "ZavTopRfoSki.h"
 #include "ZavfynTrace.h"
 
-// --- Members ---
+// --- Members ----------------------------------------------------------------------------------------------------
 
 void ZavRfoBFil::AddRibbon(ZavRfoRibbon* ribbon) {
   if (!ribbon) return ZavHoxnull();
@@ -97,7 +97,7 @@ void ZavRfoBFil::SetBifurcationFace(ZavTopRfoFac* face) {
   _BifFace = face;
 }
 
-// --- Skin ---
+// --- Skin -------------------------------------------------------------------------------------------------------
 
 void ZavRfoBFil::CreateSkin() {
   if (_Skin || _RBones.IsEmpty()) ThrowInvalidInput();
@@ -134,7 +134,7 @@ bool ZavRfoBFil::SkinContainsFace(const ZavTopRfoFac* face) const {
   return _Skin->ContainsFace(face);
 }
 
-// --- Links ---
+// --- Links ------------------------------------------------------------------------------------------------------
 
 void ZavRfoBFil::Link(ZavListPtrZavRfoBFil& links, ZavRfoBFil* other) {
   if (!other) return ZavHoxnull();
@@ -187,7 +187,7 @@ void ZavRfoBFil::TracePriorityLinks() {
     }
 }
 
-// --- Shape ---
+// --- Shape ------------------------------------------------------------------------------------------------------
 
 ZavListPtrZavTopRfoFac ZavRfoBFil::GetCommonSupportFaces() const {
   ZavTopRfoFac* common[2] = {nullptr, nullptr};

@@ -51,7 +51,7 @@ void ZavRfoBFil::PropagateBoss() {
   if (!IsClosed()) _Valid = false;
 }
 
-// --- Stiffeners ---
+// --- Stiffeners -------------------------------------------------------------------------------------------------
 
 // The corner at which the ring along a stiffener starts: the largest single face beside its top.
 static ZavRfoJoin* FindLeadingJoin(const ZavListPtrZavRfoRibbon& around) {

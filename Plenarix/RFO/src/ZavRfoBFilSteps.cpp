@@ -10,7 +10,7 @@
 #include "ZavTopRfoFac.h"
 #include "ZavTopRfoSki.h"
 
-// --- Steps ---
+// --- Steps ------------------------------------------------------------------------------------------------------
 
 bool ZavRfoBFil::Grow(const std::function<bool()>& body) {
   if (_Growing) ZavFatalErrorSimple("!_Growing", "ZavRfoBFil", __LINE__);
@@ -43,7 +43,7 @@ bool ZavRfoBFil::IsPropagationPending(int step) const {
   return _LastPropagation != step;
 }
 
-// --- Over corners ---
+// --- Over corners -----------------------------------------------------------------------------------------------
 
 void ZavRfoBFil::Propagate() {
   Spread(Propagation);
@@ -119,7 +119,7 @@ void ZavRfoBFil::CheckJoinsOnly() {
   if (_RBones.IsEmpty() && !_RJoins.IsEmpty()) _Valid = false;
 }
 
-// --- Along a support face ---
+// --- Along a support face ---------------------------------------------------------------------------------------
 
 void ZavRfoBFil::PropagateCascade() {
   if (_CascNext.IsEmpty()) ThrowInvalidInput();
@@ -211,7 +211,7 @@ void ZavRfoBFil::FindNeighbourBoneOnSupport(ZavTopRfoFac* support, ZavTopRfoFac*
     found.AppendIfAbsent(next);
 }
 
-// --- Checks ---
+// --- Checks -----------------------------------------------------------------------------------------------------
 
 void ZavRfoBFil::CheckLoneBone() {
   if (_RBones.Size() != 1 || !_RJoins.IsEmpty() || !_Valid || _Step != None) ThrowInvalidInput();

@@ -81,7 +81,7 @@ short ZavRfoBone::GetConvexity() {
   return _Convexity;
 }
 
-// --- Supports ---
+// --- Supports ---------------------------------------------------------------------------------------------------
 
 void ZavRfoBone::CollectSupportRfoFacs(const ZavListPtrZavFace& faces, ZavListPtrZavTopRfoFac& rfoFacs) const {
   rfoFacs.RemoveAll();
@@ -124,7 +124,7 @@ ZavTopRfoFac* ZavRfoBone::TakeSupportNeighbour(const ZavTopRfoFac* face, int sid
   return std::exchange(_PendingSupport, nullptr);
 }
 
-// --- Joints ---
+// --- Joints -----------------------------------------------------------------------------------------------------
 
 int ZavRfoBone::CountCommonJoins(const ZavRfoBone* other) const {
   if (!other) return ZavHoxnull(), 0;
@@ -143,7 +143,7 @@ bool ZavRfoBone::GetRSCOBones(ZavListPtrZavRfoBone* bones) const {
   return !_RSCO.IsEmpty();
 }
 
-// --- Shape ---
+// --- Shape ------------------------------------------------------------------------------------------------------
 
 bool ZavRfoBone::HasSinglePlanarNeighbour() const {
   if (GetNbFaces() != 1) return false;
@@ -211,7 +211,7 @@ bool ZavRfoBone::GetTritangentSymmetry(ZavTopRfoFac*& first, ZavTopRfoFac*& seco
   return middle.Set(points1.middle.GetMiddle(points2.middle), axisFace->GetAxisDirection(), normal) == S_OK;
 }
 
-// --- Sorting ---
+// --- Sorting ----------------------------------------------------------------------------------------------------
 
 void ZavRfoBone::ComputeSortKey() {
   RequireInitialised();

@@ -65,7 +65,7 @@ void ZavRfoBone::ClassifyFaceEdges(ZavTopRfoFac* face) {
   LabelChains(face);
 }
 
-// --- What the ribbon has as a whole ---
+// --- What the ribbon has as a whole -----------------------------------------------------------------------------
 
 void ZavRfoBone::ComputeInternalEdges() {
   if (!_InternalEdges.IsEmpty() || GetRfoFacs().Size() == 1) return;
@@ -146,7 +146,7 @@ void ZavRfoBone::CollectJointFaces() {
   for (const ZavRfoJoin* join : _Joins) _JointFaces.AppendIfAbsent(join->GetRfoFacs());
 }
 
-// --- Flat ends ---
+// --- Flat ends --------------------------------------------------------------------------------------------------
 
 void ZavRfoBone::MarkFlatKeepEdges(ZavTopRfoFac* face) {
   if (!GetRfoFacs().Contains(face)) ThrowInvalidInput();
@@ -214,7 +214,7 @@ void ZavRfoBone::MarkFlatKeepWire() {
       LabelOnOwnFaces(edge, FlatKeep);
 }
 
-// --- Ends between the support runs of a strip ---
+// --- Ends between the support runs of a strip -------------------------------------------------------------------
 
 void ZavRfoBone::MarkEndEdges() {
   if (_EndEdges) return;
@@ -277,7 +277,7 @@ bool ZavRfoBone::GetStretches(const ZavListPtrZavTopRfoEdg& wire, ZavListPtrZavT
   return true;
 }
 
-// --- Edges of one face ---
+// --- Edges of one face ------------------------------------------------------------------------------------------
 
 void ZavRfoBone::CountSupportSides(ZavTopRfoFac* face) const {
   ZavListPtrZavTopRfoEdg edges;
@@ -372,7 +372,7 @@ int ZavRfoBone::GetMixedChainLabel(const ZavTopRfoFac* face, const ZavListPtrZav
   return End;
 }
 
-// --- Questions ---
+// --- Questions --------------------------------------------------------------------------------------------------
 
 int ZavRfoBone::GetEdgeLabel(const ZavTopRfoEdg* edge) const {
   if (!edge) return ZavHoxnull(), 0;

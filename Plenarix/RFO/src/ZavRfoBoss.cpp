@@ -95,7 +95,7 @@ const ZavMathLine& ZavRfoBoss::GetAxisLine() {
   return *_AxisLine;
 }
 
-// --- Stiffeners that cross the ring ---
+// --- Stiffeners that cross the ring -----------------------------------------------------------------------------
 
 int ZavRfoBoss::CountAlignedDrafts(const ZavListPtrZavFace& faces) {
   constexpr double SteepestDraft = 1.0 / 18;

@@ -123,7 +123,7 @@ ZavTopRfoFac* ZavRfoCasc::FindSupportBeside(ZavRfoBone* bone, const ZavTopRfoFac
   return one && other ? nullptr : one ? one : other;
 }
 
-// --- Fillets that end on each other ---
+// --- Fillets that end on each other -----------------------------------------------------------------------------
 
 // Side A ends there, side B runs out.
 bool ZavRfoCasc::CheckStraight(const ZavRfoMeeting& meeting) {
@@ -212,7 +212,7 @@ bool ZavRfoCasc::CheckSingleEdge(const ZavRfoMeeting& meeting) {
   return Record(sides.bundleB, sides.bundleA, parallel[1], planeB);
 }
 
-// --- Corners ---
+// --- Corners ----------------------------------------------------------------------------------------------------
 
 bool ZavRfoCasc::CheckCorner(const ZavRfoMeeting& meeting) {
   ZavTopRfoVtx *corner = meeting.edge->GetStVertex(), *plain = meeting.edge->GetEnVertex();
@@ -235,7 +235,7 @@ bool ZavRfoCasc::CheckCorner(const ZavRfoMeeting& meeting) {
          Record(sides.bundleA, sides.bundleB, lowerSupport, support);
 }
 
-// --- Staircases: several sharp edges in a row between the two fillets ---
+// --- Staircases: several sharp edges in a row between the two fillets -------------------------------------------
 
 bool ZavRfoCasc::IsStepVertex(const ZavTopRfoVtx* vertex, const ZavRfoMeeting& meeting) const {
   int nbSharp = 0, smoothA = 0, smoothB = 0;
@@ -306,7 +306,7 @@ bool ZavRfoCasc::CheckStaircase(const ZavRfoMeeting& meeting) {
   return Record(sides.bundleA, sides.bundleB, lowerSupport, upperSupport);
 }
 
-// --- The outcome ---
+// --- The outcome ------------------------------------------------------------------------------------------------
 
 void ZavRfoCasc::ComputeResult() {
   if (!_Result.IsEmpty()) ThrowInvalidInput();

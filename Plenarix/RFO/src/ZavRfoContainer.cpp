@@ -53,7 +53,7 @@ void ZavRfoContainer::ThrowInvalidInput(const std::source_location& place) {
   throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, place.file_name(), static_cast<int>(place.line()));
 }
 
-// --- Making ---
+// --- Making -----------------------------------------------------------------------------------------------------
 
 ZavRfoBone* ZavRfoContainer::CreateBone() {
   _Bones.Append(Make<ZavRfoBone>());
@@ -176,7 +176,7 @@ ZavTopRfoSki* ZavRfoContainer::CreateExtraSkin(const ZavListPtrZavTopRfoFac& fac
   return Make<ZavTopRfoSki>(faces, ZavTopRfoSki::Apart);
 }
 
-// --- Finding ---
+// --- Finding ----------------------------------------------------------------------------------------------------
 
 void ZavRfoContainer::BindManifold(const ZavManifold* manifold, ZavRfoRibbon* ribbon) {
   if (!manifold || !ribbon) return ZavHoxnull();
@@ -236,7 +236,7 @@ void ZavRfoContainer::GetRfoFacs(const ZavListPtrZavFace& faces, ZavListPtrZavTo
   }
 }
 
-// --- Lists of bundles ---
+// --- Lists of bundles -------------------------------------------------------------------------------------------
 
 HTLpZavRfoBFil* ZavRfoContainer::CreateBFilList(int& index) {
   constexpr int Threshold = 10;
@@ -258,7 +258,7 @@ void ZavRfoContainer::DeleteRegisteredList(const HTLpZavRfoObj* storage) {
   std::erase_if(_RegisteredLists, [&](const auto& list) { return list.get() == storage; });
 }
 
-// --- Order of the bones ---
+// --- Order of the bones -----------------------------------------------------------------------------------------
 
 void ZavRfoContainer::ReorderBones() {
   if ((_Bones.IsEmpty() && _Joins.IsEmpty()) || !_BFils.IsEmpty()) ThrowInvalidInput();
@@ -275,7 +275,7 @@ void ZavRfoContainer::ReorderBones() {
   }
 }
 
-// --- Dump ---
+// --- Dump -------------------------------------------------------------------------------------------------------
 
 void ZavRfoContainer::Dump() const {
   if (_DumpLevel < 1 || _DumpLevel > 9) return;

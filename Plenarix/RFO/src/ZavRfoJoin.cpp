@@ -64,7 +64,7 @@ void ZavRfoJoin::Dump() {
   if (_JointFillet) ZavHoxOutput::GetOut() << "\n_Joint: " << _JointFillet->GetTag();
 }
 
-// --- Ribbons around it ---
+// --- Ribbons around it ------------------------------------------------------------------------------------------
 
 void ZavRfoJoin::ComputeMaxType() {
   _MaxType = -1;
@@ -115,14 +115,14 @@ bool ZavRfoJoin::IsMainBone(const ZavRfoBone* bone) const {
   return true;
 }
 
-// --- Links ---
+// --- Links ------------------------------------------------------------------------------------------------------
 
 void ZavRfoJoin::AddSupportedBone(ZavRfoBone* bone) {
   if (!bone) return ZavHoxnull();
   _SupportedBones.AppendIfAbsent(bone);
 }
 
-// --- Shape ---
+// --- Shape ------------------------------------------------------------------------------------------------------
 
 bool ZavRfoJoin::IsComplex() {
   if (!_IsComplex) _IsComplex = _Bones.Size() > 2 && GetNbFaces() >= 2 && _NbMaxType >= 3;

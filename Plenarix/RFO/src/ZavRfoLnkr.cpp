@@ -65,7 +65,7 @@ bool ZavRfoLnkr::Link(const Meeting& meeting, const Kind& kind, const ZavRfoBone
   return true;
 }
 
-// --- Notches ---
+// --- Notches ----------------------------------------------------------------------------------------------------
 
 bool ZavRfoLnkr::LinkNtch(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   if (edge && edge->HasSharpnessKind2()) ThrowInvalidInput();
@@ -115,7 +115,7 @@ bool ZavRfoLnkr::IsNotchVertex(const ZavTopRfoVtx* vertex, const ZavRfoBone* not
   return goesOn && ends && supports;
 }
 
-// --- Parallel planes ---
+// --- Parallel planes --------------------------------------------------------------------------------------------
 
 bool ZavRfoLnkr::LinkPpln(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   if (edge && edge->HasSharpnessKind2()) ThrowInvalidInput();
@@ -157,7 +157,7 @@ ZavRfoBone* ZavRfoLnkr::FindPplnWinner(const Meeting& meeting) {
   return startA || endA ? meeting.b : startB || endB ? meeting.a : nullptr;
 }
 
-// --- Same rank, and radii ---
+// --- Same rank, and radii ---------------------------------------------------------------------------------------
 
 bool ZavRfoLnkr::LinkRSCO(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   if (edge && edge->HasSharpnessKind2()) ThrowInvalidInput();
@@ -183,7 +183,7 @@ bool ZavRfoLnkr::LinkSRad(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   return Link(meeting, Kind::sRad, difference > 0 ? meeting.a : meeting.b);
 }
 
-// --- Smooth transitions ---
+// --- Smooth transitions -----------------------------------------------------------------------------------------
 
 bool ZavRfoLnkr::LinkStep(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   if (edge && !edge->HasSharpnessKind2()) ThrowInvalidInput();
@@ -225,7 +225,7 @@ int ZavRfoLnkr::CountFacesBeyond(const ZavRfoBone* ring, const ZavRfoBone* other
   return 0;
 }
 
-// --- Tritangent ribbons ---
+// --- Tritangent ribbons -----------------------------------------------------------------------------------------
 
 bool ZavRfoLnkr::LinkTrtg(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   Meeting meeting;

@@ -41,7 +41,7 @@ void ZavRfoRibbon::SetManifold(ZavDeclarativeManifold* manifold) {
   GetContainer()->BindManifold(manifold, this);
 }
 
-// --- Faces ---
+// --- Faces ------------------------------------------------------------------------------------------------------
 
 void ZavRfoRibbon::GetFaces(ZavListPtrZavFace& faces) const {
   RequireInitialised();
@@ -85,7 +85,7 @@ bool ZavRfoRibbon::GetCommonEdges(const ZavRfoRibbon* other, ZavListPtrZavTopRfo
   return _Skin->GetCommonEdges(other->_Skin, edges);
 }
 
-// --- Bundle ---
+// --- Bundle -----------------------------------------------------------------------------------------------------
 
 void ZavRfoRibbon::SetBundle(ZavRfoBFil* bundle) {
   if (_BFil) ThrowInvalidInput();

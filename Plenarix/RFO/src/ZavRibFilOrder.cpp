@@ -124,7 +124,7 @@ std::vector<Fillets> ZavRibFilOrderImp::SplitIntoConnectedSets() const {
   return sets;
 }
 
-// --- Records ---
+// --- Records ----------------------------------------------------------------------------------------------------
 
 static constexpr short RecordVersion = 4;
 
@@ -182,7 +182,7 @@ std::unique_ptr<ZavRibFilOrder> ZavLoadRibFilOrder(ZavMathStream& stream) {
   return order;
 }
 
-// --- The front ---
+// --- The front --------------------------------------------------------------------------------------------------
 
 ZavRibFilOrder::ZavRibFilOrder(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
     : ZavTopOperator(factory, data,

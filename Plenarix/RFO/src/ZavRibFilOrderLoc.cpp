@@ -127,7 +127,7 @@ void ZavRibFilOrderLoc::RunStiffeners() {
   Collect(stiffeners->GetBundles());
 }
 
-// --- The outcome ---
+// --- The outcome ------------------------------------------------------------------------------------------------
 
 void ZavRibFilOrderLoc::Collect(const ZavListPtrZavRfoBFil& bundles) {
   for (const ZavRfoBFil* bundle : bundles) {
@@ -150,7 +150,7 @@ void ZavRibFilOrderLoc::CollectOrder() {
   Collect(tritangent);
 }
 
-// --- Bifurcations ---
+// --- Bifurcations -----------------------------------------------------------------------------------------------
 
 void ZavRibFilOrderLoc::PropagateAtBifurcations() {
   bool hasCorner = false;

@@ -21,7 +21,7 @@ int ZavTopRfoEdg::PCurve::GetIsoDirection() const {
 
 ZavTopRfoEdg::ZavTopRfoEdg(ZavRfoContainer* container, ZavEdge* edge) : ZavRfoObj(container, Edge), _Cell(edge) {}
 
-// --- Neighbours ---
+// --- Neighbours -------------------------------------------------------------------------------------------------
 
 ZavTopRfoVtx* ZavTopRfoEdg::GetStVertex() const {
   if (!_StVertex) ZavHoxnull();
@@ -104,7 +104,7 @@ ZavTopRfoVtx* ZavTopRfoEdg::GetCommonVertex(const ZavTopRfoEdg* other) const {
   return isMine(other->_StVertex) ? other->_StVertex : isMine(other->_EnVertex) ? other->_EnVertex : nullptr;
 }
 
-// --- How its faces meet ---
+// --- How its faces meet -----------------------------------------------------------------------------------------
 
 bool ZavTopRfoEdg::IsFreeBorder() const {
   if (!_IsFreeBorder) {
@@ -159,7 +159,7 @@ double ZavTopRfoEdg::GetFacesAngle() const {
   return *_FacesAngle;
 }
 
-// --- Geometry ---
+// --- Geometry ---------------------------------------------------------------------------------------------------
 
 // Along the edge times `sign`.
 ZavMathVector ZavTopRfoEdg::TangentAwayFrom(const ZavTopRfoVtx* vertex, double sign) const {
@@ -251,7 +251,7 @@ int ZavTopRfoEdg::AnalyseAlong(const ZavMathLine& line, double tolerance) {
   return firstRun;
 }
 
-// --- Labels ---
+// --- Labels -----------------------------------------------------------------------------------------------------
 
 int ZavTopRfoEdg::FaceIndex(const ZavTopRfoFac* face) const {
   if (!face) ZavHoxnull();
@@ -264,7 +264,7 @@ int ZavTopRfoEdg::GetFaceLabel(const ZavTopRfoFac* face) const {
 void ZavTopRfoEdg::SetFaceLabel(const ZavTopRfoFac* face, int label) {
   _Labels[FaceIndex(face)] = label;
 }
-// --- Dump ---
+// --- Dump -------------------------------------------------------------------------------------------------------
 
 void ZavTopRfoEdg::Dump() {
   _DumpLevel = GetDumpLevel();

@@ -32,7 +32,7 @@ ZavSurface* ZavTopRfoFac::GetSurface() const {
   return _Surface;
 }
 
-// --- What it is a part of ---
+// --- What it is a part of ---------------------------------------------------------------------------------------
 
 void ZavTopRfoFac::SetRibbon(ZavRfoRibbon* ribbon) {
   if (!ribbon) return ZavHoxnull();
@@ -70,7 +70,7 @@ ZavBoneFillet* ZavTopRfoFac::GetBoneFillet() const {
   return feature ? feature->GetAsBoneFillet() : nullptr;
 }
 
-// --- Edges ---
+// --- Edges ------------------------------------------------------------------------------------------------------
 
 void ZavTopRfoFac::BuildEdges() {
   if (_EdgesBuilt) ThrowInvalidInput();
@@ -149,7 +149,7 @@ void ZavTopRfoFac::GetEdgesWithLabel(ZavListPtrZavTopRfoEdg& edges, int label) c
     if (edge->GetFaceLabel(this) == label) edges.Append(edge);
 }
 
-// --- Its surface ---
+// --- Its surface ------------------------------------------------------------------------------------------------
 
 ZavTopRfoFac::Kind ZavTopRfoFac::GetKind() {
   if (_Kind != Kind::Unknown) return _Kind;
@@ -264,7 +264,7 @@ bool ZavTopRfoFac::HasSameBasicReference(ZavTopRfoFac* other) {
   return other->GetBasicReference() == reference && reference;
 }
 
-// --- Dump ---
+// --- Dump -------------------------------------------------------------------------------------------------------
 
 void ZavTopRfoFac::Dump() {
   _DumpLevel = GetDumpLevel();

@@ -34,7 +34,7 @@ void ZavTopRfoSki::SetBundle(ZavRfoBFil* bundle, bool force) {
   _BFil = bundle;
 }
 
-// --- Wires ---
+// --- Wires ------------------------------------------------------------------------------------------------------
 
 // Edges that one face of the skin has, and those that two have.
 void ZavTopRfoSki::CollectBorder() {
@@ -113,7 +113,7 @@ bool ZavTopRfoSki::HasSeveralOuterWires() {
   return *_SeveralOuterWires;
 }
 
-// --- Faces and edges along them ---
+// --- Faces and edges along them ---------------------------------------------------------------------------------
 
 void ZavTopRfoSki::OrderFaces() {
   if (_IrregularWires) ThrowInvalidInput();

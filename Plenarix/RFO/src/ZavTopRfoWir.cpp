@@ -30,7 +30,7 @@ bool ZavTopRfoWir::IsTwinOf(const ZavTopRfoWir* other) const {
   return _Twin == other;
 }
 
-// --- Content ---
+// --- Content ----------------------------------------------------------------------------------------------------
 
 ZavTopRfoEdg* ZavTopRfoWir::GetEdge(int i) const {
   if (i < 1 || i > _EdgList.Size()) ThrowBadTopology();
@@ -75,7 +75,7 @@ ZavTopRfoFac* ZavTopRfoWir::GetInsideFace(const ZavTopRfoEdg* edge) const {
   return edge->GetFace(inside1 ? 1 : 2);
 }
 
-// --- Order ---
+// --- Order ------------------------------------------------------------------------------------------------------
 
 void ZavTopRfoWir::ComputeOrder(bool& nonManifold, int level) {
   if (_NbEdg == 0) ThrowInvalidInput();
@@ -155,7 +155,7 @@ bool ZavTopRfoWir::IsClosed() const {
   return *_Closed;
 }
 
-// --- Convexity ---
+// --- Convexity --------------------------------------------------------------------------------------------------
 
 void ZavTopRfoWir::ComputeGlobalConvexity() {
   if (_GlobalCvxy != Unset) return;

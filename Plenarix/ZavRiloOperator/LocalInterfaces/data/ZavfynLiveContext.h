@@ -5,8 +5,8 @@ class ZavRiloInfra;
 class ZavRiloShapeExtTopOperator;
 class ZavWumBaseServices;
 
-// The context of the live operators: reaches their infrastructure and data-model services, and keeps a best result only when the
-// run is to leave one. Operators without inputs of their own use it as it is.
+// The context of the live operators: reaches their infrastructure and data-model services, and keeps a best result only
+// when the run is to leave one. Operators without inputs of their own use it as it is.
 class ZavfynLiveContext : public ZavfynPersistentContext {
  public:
   ZavfynLiveContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration = nullptr);
@@ -21,7 +21,8 @@ class ZavfynLiveContext : public ZavfynPersistentContext {
   bool HasSHM() const { return _HasSHM; }
   void SetSHM(bool has) { _HasSHM = has; }
 
-  // Whether an operator wants the best result of an interrupted run kept: its run options decide, or else the context's flag.
+  // Whether an operator wants the best result of an interrupted run kept: its run options decide, or else the context's
+  // flag.
   static bool IsBestResultWanted(const ZavfynPersistentContext& context);
 
  private:

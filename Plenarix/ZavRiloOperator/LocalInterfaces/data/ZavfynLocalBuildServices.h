@@ -28,7 +28,7 @@ class ZavfynLocalBuildServices {
   ZavfynPersistentContext* GetPersistentContext() const { return _Context; }
   ZavPersistentCellInfra* GetPersistentCellInfra() const;
 
-  // --- The zone ----------------------------------------------------------------------------------------------------
+  // --- The zone -------------------------------------------------------------------------------------------------
   // Faces of the input that the local body stands for.
   void AddLocalFaces(const Faces& faces) { _LocalFaces.AppendIfAbsent(faces); }
   void ClearLocalFaces() { _LocalFaces.RemoveAll(); }
@@ -48,7 +48,7 @@ class ZavfynLocalBuildServices {
   // The faces outside the zone that a box meets. The same body for as long as they are the same.
   ZavBody* GetLocalComplementaryBody(const ZavMathBox& box);
 
-  // --- The whole again ---------------------------------------------------------------------------------------------
+  // --- The whole again ------------------------------------------------------------------------------------------
   // The journal leads from the input to the result: from cell manifold to cell manifold where both have them, else from
   // cell to cell.
   ZavPersistentBody* CreateGlobalResult(ZavPersistentBody* edited, std::unique_ptr<ZavHoxJournalList>& journal);

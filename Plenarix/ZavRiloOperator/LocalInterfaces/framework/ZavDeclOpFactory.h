@@ -1,8 +1,8 @@
 #pragma once
 #include "ZavExtHoxReplay.h"
 
-// Names the operators that this library can run again from a record. Operators hand one out when they are recorded; programs
-// that do not link to the library get one through the late type "ZavDeclOpFactoryCreate".
+// Names the operators that this library can run again from a record. Operators hand one out when they are recorded;
+// programs that do not link to the library get one through the late type "ZavDeclOpFactoryCreate".
 class ZavDeclOpFactory : public ZavExtHoxReplay {
  public:
   static ZavMetaClass* MetaObject();

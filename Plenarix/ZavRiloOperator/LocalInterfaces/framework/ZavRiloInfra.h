@@ -32,7 +32,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   // Knows the same cells, but no agents, features or settings.
   std::unique_ptr<ZavPersistentCellInfra> CloneWithSamePersistentCellFactory() override;
 
-  // --- Bodies ------------------------------------------------------------------------------------------------------
+  // --- Bodies ---------------------------------------------------------------------------------------------------
   // Null for a body that is not exact.
   ZavPersistentBody* AppendInputBody(ZavBody* body, ZavRiloPersistentCellInformer* informer = nullptr,
                                      bool checkLiveBody = true) override;
@@ -43,7 +43,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   int CheckLiveBodyIfRequested(const ZavLiveBody* live) const;
   ZavDeclarativeContext* GetDeclarativeContext() const;  // null without behaviour
 
-  // --- Features off and on again -----------------------------------------------------------------------------------
+  // --- Features off and on again --------------------------------------------------------------------------------
   // Takes off the features that the faces belong to or carry. The body itself when there is nothing to take off; null
   // when something cannot go, or the body itself under minimum propagation. What went is remembered under the settings'
   // operator number.
@@ -62,7 +62,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   ZavPersistentBody* RemoveBorderFaces(ZavPersistentBody* body, const Bodies& inputs, int numOperatorId,
                                        ZavfynPersistentContext* context);
 
-  // --- Declarative representation of results -----------------------------------------------------------------------
+  // --- Declarative representation of results --------------------------------------------------------------------
   struct ManifoldCreation {
     Bodies references;                                        // default: the inputs of the edit
     const ZavListPtr<ZavLiveBody>* livifications = nullptr;   // given when the journal leads to the references already
@@ -98,7 +98,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
                                                          ZavHoxJournalList* journal = nullptr);
   std::unique_ptr<ZavPlenarixBridge> CreatePlenarixBridge() const;
 
-  // --- Agents that take part in the next creations, one for each priority ------------------------------------------
+  // --- Agents that take part in the next creations, one for each priority ---------------------------------------
   // E_FAIL when the priority is taken; the agent then stays the caller's.
   HRESULT AddAgent(std::unique_ptr<ZavDeclarativeManifoldAgent>&& agent);
   HRESULT ReplaceAgent(const ZavDeclarativeManifoldAgent* held,
@@ -113,7 +113,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   void SetImageSubdivMesh(ZavSubdivMesh* mesh, ZavBody* body);
   void UpdateSimplePatternCreatorCellFollower(const Bodies& inputs, ZavPersistentBody* output);
 
-  // --- Followers of features, by the number of the operator that took them off -------------------------------------
+  // --- Followers of features, by the number of the operator that took them off ----------------------------------
   // Each goes to the structure of its family. Others are of no use here and are dropped.
   void AddContextualFeatureFollowers(std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers);
   void GetContextualFeatureFollowers(Followers& followers) const { followers = _ContextualFeatureFollowers; }
@@ -137,7 +137,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   ZavBoneFollowerPersistentFaceStructure* GetChamferStructure() { return &_Structures.chamfer; }
   ZavBoneFollowerPersistentFaceStructure* GetDraftStructure() { return &_Structures.draft; }
 
-  // --- Settings ----------------------------------------------------------------------------------------------------
+  // --- Settings -------------------------------------------------------------------------------------------------
   // Features that lose their meaning in the next creations: plain faces remain.
   void SetTypeChangeAllowedDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features) {
     _TypeChangeAllowed = features;

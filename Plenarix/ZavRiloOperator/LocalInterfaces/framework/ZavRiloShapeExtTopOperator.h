@@ -1,9 +1,9 @@
 #pragma once
-#include "ZavListPtrTypes.h"
-#include "ZavPersistentExtTopOperator.h"
-
 #include <memory>
 #include <vector>
+
+#include "ZavListPtrTypes.h"
+#include "ZavPersistentExtTopOperator.h"
 
 class ZavDeclarativeContext;
 class ZavfynLiveContext;
@@ -28,12 +28,13 @@ enum ZavRiloShapeInterruptLevel : int {
   ZavRiloShapeInterruptLevel_NoBestResult = 5,
 };
 
-// Implementation base of every live operator. Keeps the selected cells and the options of an interactive edit, runs in a live
-// infrastructure, reuses the result of a preview in the final run, and settles the journal that callers read.
+// Implementation base of every live operator. Keeps the selected cells and the options of an interactive edit, runs in
+// a live infrastructure, reuses the result of a preview in the final run, and settles the journal that callers read.
 class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
  public:
   // On plain bodies, in an infrastructure of its own; or inside the infrastructure of a larger edit.
-  ZavRiloShapeExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies, ZavSoftwareConfiguration* configuration);
+  ZavRiloShapeExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                             ZavSoftwareConfiguration* configuration);
   ZavRiloShapeExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
                              ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
   ~ZavRiloShapeExtTopOperator() override;
@@ -42,7 +43,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   virtual ZavRiloShapeTransformFaceImpl* CastToZavRiloShapeTransformFaceImpl() { return nullptr; }
   virtual ZavRiloShapeSingleModifyFaceImpl* CastToZavRiloShapeSingleModifyFaceImpl() { return nullptr; }
 
-  // --- Selection --------------------------------------------------------------------------------------------------------------
+  // --- Selection ------------------------------------------------------------------------------------------------
   void SetInputFacesToModify(const ZavListPtrZavFace& faces);
   void SetInputEdgesToModify(const ZavListPtrZavEdge& edges);
   void SetInputVerticesToModify(const ZavListPtrZavVertex& vertices);
@@ -59,7 +60,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   const ZavListPtrZavBody* GetBodiesInSession() const { return _BodiesInSession.get(); }  // null when none were given
   int GetNbBodiesInSession() const { return _BodiesInSession ? _BodiesInSession->Size() : 0; }
 
-  // --- Options ----------------------------------------------------------------------------------------------------------------
+  // --- Options --------------------------------------------------------------------------------------------------
   ZavRiloShapeRunOptions* GetRunOptions() const { return _RunOptions; }
   void SetRunOptions(ZavRiloShapeRunOptions* options) { _RunOptions = options; }  // stay the caller's; null clears them
   ZavWumBaseServices* GetWumBaseServices() const { return _WumBaseServices; }
@@ -73,28 +74,30 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   void SetAllowPreviousBodyResult(bool allow) { _AllowPreviousBodyResult = allow; }
   bool GetCreationModeForJournal() const { return _CreationModeForJournal; }
   void SetCreationModeForJournal(bool creation) { _CreationModeForJournal = creation; }
-  void SetUpdateTopologicalPatternReferenceAllowed(bool allowed) { _UpdateTopologicalPatternReferenceAllowed = allowed; }
+  void SetUpdateTopologicalPatternReferenceAllowed(bool allowed) {
+    _UpdateTopologicalPatternReferenceAllowed = allowed;
+  }
 
-  // --- Infrastructure ---------------------------------------------------------------------------------------------------------
+  // --- Infrastructure -------------------------------------------------------------------------------------------
   ZavRiloInfra& GetLiveInfra() const;  // throws when the infrastructure is not a live one
   bool IsLiveInfra() const;
   ZavfynLiveContext* GetLiveContext() const;  // null for contexts of another kind
   // What a driver hands to each operator that it starts: services, warning mode, wished changes of features.
   void TransfertDataToSonOperator(ZavRiloShapeOperator* son);
 
-  // --- Run sequence -----------------------------------------------------------------------------------------------------------
+  // --- Run sequence ---------------------------------------------------------------------------------------------
   bool JustBeforeRunPersistentOperator() override;
   int JustAfterRunSpecialInterruptCheck() override;
   void JustAfterRunPersistentOperator() override;
 
-  // --- Interruption: the highest level of a run stays, unless a caller forces a lower one ---------------------------------------
+  // --- Interruption: the highest level of a run stays, unless a caller forces a lower one -----------------------
   void SetInterruptLevel(ZavRiloShapeInterruptLevel level, bool force = false);
   ZavRiloShapeInterruptLevel GetInterruptLevel() const;  // 0 while nobody asked to stop
   ZavRiloShapeInterruptLevel GetBestInterruptLevel() const { return _BestInterruptLevel; }
   void SetBestInterruptLevel(ZavRiloShapeInterruptLevel level) { _BestInterruptLevel = level; }
   void DumpInterruptLevel(ZavHoxOutput& output) const;
 
-  // --- Previews: a last run after a complete preview takes over its result -------------------------------------------------------
+  // --- Previews: a last run after a complete preview takes over its result --------------------------------------
   virtual bool IsLastRun() const;
   virtual bool IsLastRunWithPreviousInterrupt() const;
   bool PreviousRunInterruptedAndNotLastRun() const;
@@ -110,10 +113,10 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   virtual void SetPreviousRunWasLocal(bool) {}
   virtual bool IsPatternCreation() const { return false; }
 
-  // --- Declarative representation of the inputs ------------------------------------------------------------------------------------
-  int GetDeclarativeApplication() const;            // -1 without behaviour
+  // --- Declarative representation of the inputs -----------------------------------------------------------------
+  int GetDeclarativeApplication() const;  // -1 without behaviour
   ZavDeclarativeContext* GetDeclarativeContext() const;
-  int GetDeclarativeOriginModeler() const;          // 0 without behaviour
+  int GetDeclarativeOriginModeler() const;  // 0 without behaviour
   bool HasWumMirror() const;
   bool GetZavMathPlaneFromWumBaseServices(ZavMathPlane& plane) const;  // of the first mirror
   bool HasDRepPattern() const;
@@ -122,7 +125,8 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   // Gives outdated inputs a new representation; they take the place of the old ones among the inputs.
   void ComputeDRepForInputBodies();
   // Completes faces to all faces of their cell manifolds. Unchanged when no body has a representation.
-  void FillInInputFaceListWithCellManifoldData(ZavListPtrZavFace& faces, std::vector<ZavListPtrZavFace>* groups = nullptr);
+  void FillInInputFaceListWithCellManifoldData(ZavListPtrZavFace& faces,
+                                               std::vector<ZavListPtrZavFace>* groups = nullptr);
   void FillInTheFacesToModifyWithCellManifoldData(std::vector<ZavListPtrZavFace>* groups = nullptr) {
     FillInInputFaceListWithCellManifoldData(_FacesToModify, groups);
   }
@@ -134,11 +138,12 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
                                    const ZavListPtrZavEdge* edges = nullptr, const std::vector<int>* numbers = nullptr,
                                    std::vector<int>* localNumbers = nullptr) const;
   void GetLocalListOfVerticesToModify(const ZavPersistentBody* body, ZavListPtrZavVertex& local,
-                                      const ZavListPtrZavVertex* vertices = nullptr, const std::vector<int>* numbers = nullptr,
+                                      const ZavListPtrZavVertex* vertices = nullptr,
+                                      const std::vector<int>* numbers = nullptr,
                                       std::vector<int>* localNumbers = nullptr) const;
   void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
 
-  // --- Result -------------------------------------------------------------------------------------------------------------------------
+  // --- Result ---------------------------------------------------------------------------------------------------
   // In direct-editing mode, turns the journal of the last result into the one of cells that callers read.
   virtual void ActiveJournalForLastResult();
   // For results that are copies, so that the inputs are still there: nothing in the journal is a changed input.
@@ -153,7 +158,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
                                                                        std::unique_ptr<ZavHoxJournalList>& journal);
   ZavPersistentBody* ComputeAndRunBrotherOperator(const ZavListPtrZavCell& cells);
 
-  // --- Records and dumps --------------------------------------------------------------------------------------------------------------
+  // --- Records and dumps ----------------------------------------------------------------------------------------
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
   // The last part of every live operator's record.

@@ -1,11 +1,12 @@
 #pragma once
 #include "ZavRiloShapeExtTopOperator.h"
 
-// Implementation base of the live operators that work on several bodies. Keeps lists of inputs and outputs with a journal that says
-// which came from which, and merges the outputs when the caller asks for a single result.
+// Implementation base of the live operators that work on several bodies. Keeps lists of inputs and outputs with a
+// journal that says which came from which, and merges the outputs when the caller asks for a single result.
 class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
  public:
-  ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies, ZavSoftwareConfiguration* configuration);
+  ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                   ZavSoftwareConfiguration* configuration);
   ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
                                    ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
   ~ZavRiloShapeExtVectorialOperator() override;
@@ -38,6 +39,7 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   ZavBody* Merge(const ZavListPtrZavBody& bodies) const;
 
   std::unique_ptr<ZavHoxJournalList> _BodyJournal, _VectorialBodyJournal, _PreviousVectorialBodyJournal;
-  ZavListPtrZavBody _VectorialInputBodyList, _VectorialOutputBodyList, _VectorialPreviousOutputBodyList, _TemporaryBodies;
+  ZavListPtrZavBody _VectorialInputBodyList, _VectorialOutputBodyList, _VectorialPreviousOutputBodyList,
+      _TemporaryBodies;
   ZavPersistentBody* _UpToPersistentBody = nullptr;
 };

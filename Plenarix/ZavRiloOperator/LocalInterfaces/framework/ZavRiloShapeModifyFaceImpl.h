@@ -31,7 +31,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
                              ZavRiloInfra& infra);
   ~ZavRiloShapeModifyFaceImpl() override;
 
-  // --- Other bodies with selected cells ------------------------------------------------------------------------------
+  // --- Other bodies with selected cells -------------------------------------------------------------------------
   // After the first run only a replication adds bodies, and asks for it with `replicated`.
   void AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body, bool replicated = false);
   void StoreOtherBodyForMirror(ZavBody* body, const ZavListPtrZavCell& cells);

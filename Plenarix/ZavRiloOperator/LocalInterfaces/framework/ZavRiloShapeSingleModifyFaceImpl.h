@@ -44,7 +44,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ~ZavRiloShapeSingleModifyFaceImpl() override;
   ZavRiloShapeSingleModifyFaceImpl* CastToZavRiloShapeSingleModifyFaceImpl() override { return this; }
 
-  // --- Options -----------------------------------------------------------------------------------------------------
+  // --- Options --------------------------------------------------------------------------------------------------
   // Off: the body is edited with its features as they stand. Default: on.
   void SetAllowRemoveRedoFeature(bool allow) { _AllowRemoveRedoFeature = allow; }
   ZavfynRemoveFeatureSettings& GetRemoveFeatureSettings() { return _RemoveFeatureSettings; }
@@ -66,14 +66,14 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // The operator repeats the edit of another one, which has dealt with patterns already.
   void SetInADuplicatedOperator(bool duplicated) { _InADuplicatedOperator = duplicated; }
 
-  // --- Run ---------------------------------------------------------------------------------------------------------
+  // --- Run ------------------------------------------------------------------------------------------------------
   int RunPersistentOperator() override;
   int RunFirstPassBeforeRegularRun() { return RunFirstPassZavRiloShapeOperator(); }
   int GetNumOfIterationInThisRun() const { return _NumOfIterationInThisRun; }
   // The edit cannot work unless the features of these faces go too: the run starts over with them.
   void SetPersistentFacesForNextRemoveFeature(const ZavListPtrZavPersistentFace& faces);
 
-  // --- Bodies on the way -------------------------------------------------------------------------------------------
+  // --- Bodies on the way ----------------------------------------------------------------------------------------
   // Null before the removal, as its journal is.
   ZavPersistentBody* GetInputPersistentBodyAfterRemove() const { return _InputPersistentBodyAfterRemove; }
   void SetInputPersistentBodyAfterRemove(ZavPersistentBody* body, const ZavHoxJournalList* journal);
@@ -90,7 +90,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void CleanResultForMultiRun() override;
   void FillInInputFaceListWithTangency(ZavListPtrZavFace& faces, std::vector<ZavListPtrZavFace>* groups) override;
 
-  // --- Local build: editing a zone of the body instead of all of it ------------------------------------------------
+  // --- Local build: editing a zone of the body instead of all of it ---------------------------------------------
   ZavfynLocalBuildStatus GetLocalBuild() const { return _LocalBuild; }
   void SetLocalBuild(ZavfynLocalBuildStatus status) { _LocalBuild = status; }
   bool IsLocalBuild() const { return _LocalBuild != ZavfynLocalBuildStatus_Global; }
@@ -100,7 +100,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const override;
   bool ThisRunIsLocal() const override { return IsLocalBuild(); }
 
-  // --- Which operator it is ----------------------------------------------------------------------------------------
+  // --- Which operator it is -------------------------------------------------------------------------------------
   virtual class ZavSingleManifoldEditorImpl* CastToSingleManifoldEditorImpl() { return nullptr; }
   virtual class ZavRiloShapeSingleEraseFaceImpl* CastSingleEraseFaceImpl() { return nullptr; }
   virtual class ZavRiloShapeSingleTransformFaceImpl* CastSingleTransformFaceImpl() { return nullptr; }
@@ -116,13 +116,13 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool IsSingleDeformNurbsImpl() const { return false; }
   virtual bool IsSingleCircularShapeImpl() const { return false; }
 
-  // --- Whether the operator has work of its own here; if not, features are only taken off and put back -------------
+  // --- Whether the operator has work of its own here; if not, features are only taken off and put back ----------
   virtual bool GetSpecificWorkForChildClass() const { return _SpecificWorkForChildClass; }
   virtual void SetSpecificWorkForChildClass(bool work) { _SpecificWorkForChildClass = work; }
   // After the removal. Only an edit that moved to the reference of a pattern can lose its work.
   virtual void ComputeSpecificWorkForChildClass();
 
-  // --- Patterns ----------------------------------------------------------------------------------------------------
+  // --- Patterns -------------------------------------------------------------------------------------------------
   bool GetComputeWithReferenceEdition() const { return _ComputeWithReferenceEdition; }
   // The same edit as an operator on the pattern's moved reference; replaces the one there.
   virtual void ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
@@ -139,11 +139,11 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void UpdatePatternFollower();
 
  protected:
-  // --- What a derived operator does --------------------------------------------------------------------------------
+  // --- What a derived operator does -----------------------------------------------------------------------------
   virtual int RunFirstPassSpecificPart() = 0;        // prepares on the bared body, once; 0 on success
   virtual int RunAllPassZavRiloShapeOperator() = 0;  // edits it and calls SetResultBeforeRedoFeature; 0 on success
 
-  // --- Hooks, in the order of a run --------------------------------------------------------------------------------
+  // --- Hooks, in the order of a run -----------------------------------------------------------------------------
   virtual void CheckBeforeRun() {}
   virtual void TreatmentBeforeRun() {}
   virtual void CleanForInternalSecondRun() {}  // the run starts over
@@ -179,7 +179,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // Whether features that another edit added must be cleaned and taken off again in this further run.
   virtual bool CleanAddRemoveDraftSecondaryDMs() { return false; }
 
-  // --- Patterns and offsets that the edit touches ------------------------------------------------------------------
+  // --- Patterns and offsets that the edit touches ---------------------------------------------------------------
   virtual bool NeedToComputePatternFollowers() const { return _FirstPassPending; }
   // What the edit changes of a pattern: the faces to modify that lie in it, unless the operator knows better.
   virtual void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
@@ -190,7 +190,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // For operators that would tear the sides of a thin wall apart.
   virtual void ThrowIfBelongsToOffsetGroup();
 
-  // --- Operators that make new skins instead of editing the body: deformed faces, circular shapes ------------------
+  // --- Operators that make new skins instead of editing the body: deformed faces, circular shapes ---------------
   // In place of the faces that they stand for; after the own modification. 1 for null, which makes the run fail.
   int AppendPersistentBodyToSewOnResult(ZavPersistentBody* skin);
   ZavPersistentBody* RunPreProSewBody(const ZavListPtrZavFace& faces, ZavPersistentBody* skin);
@@ -203,7 +203,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
     _NeedBorderFacesCreation = need, _BorderFacesSkinBody = bodyForThickDirection;
   }
 
-  // --- For derived operators ---------------------------------------------------------------------------------------
+  // --- For derived operators ------------------------------------------------------------------------------------
   bool HasLocalBuildFailed() const { return _LocalBuildFailed; }
   void LeaveLocalBuild();  // the next pass starts over, on the whole body
   int RunRemoveFeature();

@@ -15,7 +15,7 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   ZavRiloShapeEraseOptions options;
   int GetNbInput() const override;
 
-  // --- After a run: of all domains; before it nothing has failed or changed ---------------------------------------
+  // --- After a run: of all domains; before it nothing has failed or changed -------------------------------------
   bool GetClosureSuccess() const;
   bool GetDimensionChanged() const;
   ZavListPtrZavFace GetNotErasedFaces() const;

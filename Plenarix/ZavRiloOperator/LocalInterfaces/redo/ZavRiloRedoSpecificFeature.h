@@ -43,7 +43,7 @@ class ZavRiloRedoSpecificFeature : public ZavRiloRemoveRedoOperator {
   // The body before the edit, all features included. Throws when the operator left no follower.
   ZavPersistentBody& GetInitialBodyWithAllFeatures() const;
 
-  // --- Carrying names and groups over to the rebuilt body --------------------------------------------------
+  // --- Carrying names and groups over to the rebuilt body -------------------------------------------------------
   // The body to hand on, or null when its groups cannot be made. `journal` tells what the rebuilding did to the cells.
   ZavPersistentBody* RematchPersistentResult(ZavPersistentBody* result, const ZavHoxJournalList& journal);
   HRESULT CreateManifoldGroupsAndLabelsOnResult(ZavPersistentBody* body);

@@ -52,11 +52,11 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   ZavPersistentBody* TryRibbons(const RibbonPlaces& places, ZavPersistentBody& body, ZavHoxJournalList& journal);
   bool IsInterruptedAt(int checkpoint) const;
 
-  // --- Where ribbons belong --------------------------------------------------------------------------------
+  // --- Where ribbons belong -------------------------------------------------------------------------------------
   ZavListPtrZavEdge GetEdgesOfOthers(ZavPersistentBody& body) const;
   RibbonPlaces GetEdgesToFillet(ZavPersistentBody& body, const BoneFollowers& followers) const;
 
-  // --- After the building ----------------------------------------------------------------------------------
+  // --- After the building ---------------------------------------------------------------------------------------
   void ComputeFilletedPFacesForFollowers(const ZavHoxJournalList& journal, ZavPersistentBody& result,
                                          ZavPersistentBody& body, const RibbonPlaces& ordered) const;
   void RematchFollowedManifolds(const ZavHoxJournalList& journal) override;

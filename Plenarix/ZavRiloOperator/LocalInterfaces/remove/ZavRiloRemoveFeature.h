@@ -27,19 +27,19 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
 
   int RunPersistentOperator() override;
 
-  // --- Options -----------------------------------------------------------------------------------------------------
+  // --- Options --------------------------------------------------------------------------------------------------
   ZavfynRemoveFeatureSettings settings;
   ZavListPtrZavDeclarativeManifold sensitiveManifolds;  // go too when the others cannot go without them
   ZavListPtrZavPersistentBody limitingBodies;           // bound the gaps of fillets; removers add theirs
   bool filletStoppedOnJoint = false;
   ZavRemoveFeatureResultData* resultData = nullptr;  // the caller's; filled by a run that succeeds
 
-  // --- After the run -----------------------------------------------------------------------------------------------
+  // --- After the run --------------------------------------------------------------------------------------------
   ZavRiloFeatureFollowers TakeContextualFeatureFollowers() { return std::move(_Followers); }
   const ZavRiloFeatureFollowers& GetContextualFeatureFollowers() const { return _Followers; }
   const ZavListPtrZavFace& GetListOfPropagatedFacesToRemove() const { return _RemovedFaces; }
 
-  // --- Records and dumps -------------------------------------------------------------------------------------------
+  // --- Records and dumps ----------------------------------------------------------------------------------------
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;

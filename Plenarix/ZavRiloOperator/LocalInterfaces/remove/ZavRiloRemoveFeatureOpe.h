@@ -19,7 +19,7 @@ class ZavRiloRemoveFeatureOpe : public ZavPersistentOperator {
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString* GetDefaultOperatorId();
 
-  // --- Options: those of the settings, each as there ---------------------------------------------------------------
+  // --- Options: those of the settings, each as there ------------------------------------------------------------
   void SetSettings(const ZavfynRemoveFeatureSettings& settings) { Get().settings = settings; }
   void SetMinimumPropagation() { Get().settings.SetMinimumPropagation(true); }
   void SetKeepAllSelectedFeatures(bool keep) { Get().settings.SetKeepAllSelectedFeatures(keep); }
@@ -30,7 +30,7 @@ class ZavRiloRemoveFeatureOpe : public ZavPersistentOperator {
     Get().settings.AppendNotMandatoryManifoldsToRemove(features);
   }
 
-  // --- Options of the run ------------------------------------------------------------------------------------------
+  // --- Options of the run ---------------------------------------------------------------------------------------
   // Bodies that bound the gaps of fillets. The first form replaces those there are, the second adds to them.
   void SetLimitingBodies(const ZavListPtrZavBody& bodies);
   void SetPersistentLimitingBodies(const ZavListPtrZavPersistentBody& bodies) { Get().limitingBodies.Append(bodies); }
@@ -43,7 +43,7 @@ class ZavRiloRemoveFeatureOpe : public ZavPersistentOperator {
   // Stays the caller's; a run that succeeds fills it.
   void SetRemoveFeatureResultData(ZavRemoveFeatureResultData* data) { Get().resultData = data; }
 
-  // --- After a run -------------------------------------------------------------------------------------------------
+  // --- After a run ----------------------------------------------------------------------------------------------
   ZavRiloFeatureFollowers TakeContextualFeatureFollowers() { return Get().TakeContextualFeatureFollowers(); }
   // Replaces the caller's list: every face that went, or would have gone, of the body of its pass.
   void GetListOfPropagatedFacesToRemove(ZavListPtrZavFace& faces) const {

@@ -17,7 +17,7 @@ class ZavRiloRemoveSpecificFeature : public ZavRiloRemoveRedoOperator {
   virtual class ZavRiloRemoveDraft* CastToZavRiloRemoveDraft() { return nullptr; }
   virtual class ZavRiloRemoveSpecificRibbons* CastToZavRiloRemoveSpecificRibbons() { return nullptr; }
 
-  // --- Options -----------------------------------------------------------------------------------------------------
+  // --- Options --------------------------------------------------------------------------------------------------
   bool GetSimulationMode() const { return _SimulationMode; }  // only find out which faces would go; default: no
   virtual void SetSimulationMode(bool simulate) { _SimulationMode = simulate; }
   bool GetPartialRemoveAllowed() const { return _PartialRemoveAllowed; }  // what can go, goes; default: no
@@ -30,7 +30,7 @@ class ZavRiloRemoveSpecificFeature : public ZavRiloRemoveRedoOperator {
   // On whose behalf the features go; every follower gets it.
   int GetNumOperatorIdForFollowers() const { return _NumOperatorIdForFollowers; }
 
-  // --- After the run -----------------------------------------------------------------------------------------------
+  // --- After the run --------------------------------------------------------------------------------------------
   // Of the body before; also after a simulation.
   const ZavListPtrZavFace& GetAllFacesToRemove() const { return _AllFacesToRemove; }
   const ZavListPtrZavManifold& GetListOfManifoldsFailedToRemove() const { return _FailedManifolds; }

@@ -26,7 +26,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   bool fromNonManifoldLump = false;
   ZavListPtrZavPersistentFace nonManifoldFaces;
 
-  // --- After a run ------------------------------------------------------------------------------------------------
+  // --- After a run ----------------------------------------------------------------------------------------------
   bool GetClosureSuccess() const { return _ClosureSuccess; }
   bool GetDimensionChanged() const { return _DimensionChanged; }
   const ZavListPtrZavFace& GetNotErasedFaces() const { return _NotErasedFaces; }  // of the input

@@ -13,7 +13,7 @@ class ZavRiloShapeSingleEraseFaceOpe
   static const ZavString& GetDefaultOperatorId();
   ZavRiloShapeSingleEraseFaceOpe* CastToSingleEraseFaceOpe() override { return this; }
 
-  // --- Options: what they mean, and their defaults, stand in ZavRiloShapeEraseOptions -----------------------------
+  // --- Options: what they mean, and their defaults, stand in ZavRiloShapeEraseOptions ---------------------------
   void SetOptions(const ZavRiloShapeEraseOptions& options) {
     Change([&](auto& all) { all = options; });
   }
@@ -45,14 +45,14 @@ class ZavRiloShapeSingleEraseFaceOpe
     Change([&](auto& all) { all.manifolds.Append(manifolds); });
   }
 
-  // --- Further inputs ---------------------------------------------------------------------------------------------
+  // --- Further inputs -------------------------------------------------------------------------------------------
   void SetEdgeToEraseList(const ZavListPtrZavEdge& edges);
   void SetVertexToEraseList(const ZavListPtrZavVertex& vertices);
   // The domain was cut out of volumes that share walls; the walls that are its own.
   void SetFromNonManifoldLump(bool from);
   void AppendNonManifoldFaces(const ZavListPtrZavPersistentFace& faces);
 
-  // --- After a run ------------------------------------------------------------------------------------------------
+  // --- After a run ----------------------------------------------------------------------------------------------
   bool GetClosureSuccess() const;
   bool GetDimensionChanged() const;
   void GetNotErasedFaces(ZavListPtrZavFace& faces) const;  // appends them

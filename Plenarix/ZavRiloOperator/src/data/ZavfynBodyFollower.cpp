@@ -57,7 +57,7 @@ class JoinedSets {
 ZavfynBodyFollower::ZavfynBodyFollower(ZavPersistentBody* input, ZavfynModifyFaceContext* context)
     : ZavfynModifyFaceAlgoElt(context, context->GetBodyFollowers()), _Input(input) {}
 
-// --- Cutting -------------------------------------------------------------------------------------------------------
+// --- Cutting ----------------------------------------------------------------------------------------------------
 
 void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList(bool split) {
   if (_IsCut) return;
@@ -143,7 +143,7 @@ void ZavfynBodyFollower::FindTouchingParts() {
     if (_Parts[i].touchGroup) _Parts[i].touchGroup = touching.Find(i) + 1;
 }
 
-// --- Putting together ------------------------------------------------------------------------------------------------
+// --- Putting together -------------------------------------------------------------------------------------------
 
 int ZavfynBodyFollower::Unify(const Bodies& toRemove) {
   _UnifyResult = nullptr;
@@ -293,7 +293,7 @@ ZavPersistentBody* ZavfynBodyFollower::PutTogether(const std::vector<Outcome>& o
   return context.Describe(result, origins) ? result : nullptr;
 }
 
-// --- Upkeep ----------------------------------------------------------------------------------------------------------
+// --- Upkeep -----------------------------------------------------------------------------------------------------
 
 void ZavfynBodyFollower::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const {
   for (ZavPersistentBody* body : {_Input, _UnifyResult, _Unchanged})

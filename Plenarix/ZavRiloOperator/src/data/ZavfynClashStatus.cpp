@@ -48,7 +48,7 @@ bool ZavfynClashStatus::AreEqual(const ZavfynClashStatus* other, ZavHoxOutput& o
   return firstLine == 3 && ClashDetected() == other->ClashDetected();
 }
 
-// --- One body ------------------------------------------------------------------------------------------------------
+// --- One body ---------------------------------------------------------------------------------------------------
 
 Status::ZavfynBodyClashStatus(ZavBody* toTest, ZavBody* forComparing, std::shared_ptr<ZavRiloShapeBodySystem> system,
                               const ZavHoxJournalList* journal) {
@@ -111,7 +111,7 @@ void Status::GetBodyList(ZavListPtrZavBody& toTest, ZavListPtrZavBody& forCompar
   if (_State.forComparing) forComparing.Append(_State.forComparing);
 }
 
-// --- In an edit ----------------------------------------------------------------------------------------------------
+// --- In an edit -------------------------------------------------------------------------------------------------
 
 // Reports that lead from cell manifolds of one body to cell manifolds of the other; bodies that came in between are
 // gone.
@@ -163,7 +163,7 @@ void Status::GetPersistentBodies(ZavListPtrZavPersistentBody& bodies) const {
     if (body) bodies.Append(body);
 }
 
-// --- Records and dumps ---------------------------------------------------------------------------------------------
+// --- Records and dumps ------------------------------------------------------------------------------------------
 
 void Status::Stream(ZavMathStream& stream) const {
   stream.WriteShort(5, "version");

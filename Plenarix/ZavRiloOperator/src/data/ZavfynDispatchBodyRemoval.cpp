@@ -22,7 +22,7 @@
 
 using Entry = ZavfynDispatchBodyInputData;
 
-// --- What the journal says -----------------------------------------------------------------------------------------
+// --- What the journal says --------------------------------------------------------------------------------------
 
 static int DimensionOf(const ZavBody* body) {
   return body ? body->GetHighestDimension() : 0;
@@ -88,7 +88,7 @@ std::unique_ptr<ZavHoxJournalList> Entry::CreateNoCopyBodiesJournal(ZavSoftwareC
   return journal;
 }
 
-// --- Cells that were left behind -----------------------------------------------------------------------------------
+// --- Cells that were left behind --------------------------------------------------------------------------------
 
 // Volumes are not erased cell by cell.
 static ZavListPtrZavCell OfDimension(const ZavListPtrZavCell& cells, int dimension) {
@@ -239,7 +239,7 @@ bool Entry::RemoveAbsorbedDomains(ZavfynPersistentContext& context, ZavRiloShape
   return true;
 }
 
-// --- Volumes of shells ---------------------------------------------------------------------------------------------
+// --- Volumes of shells ------------------------------------------------------------------------------------------
 
 // The volume that shells of a body enclose together, with what its faces mean; null when they leave a gap.
 static ZavBody* CloseShells(const ZavListPtrZavDomain& shells, ZavBody* body, const ZavfynPersistentContext& context) {
@@ -290,7 +290,7 @@ void Entry::CreateVolumeWithClosedShell(ZavfynPersistentContext& context) {
     infra->SetLastWarning("TopOpInWarningLiveDispatchBodyOpe_WNG_8447");
 }
 
-// --- Mirrors -------------------------------------------------------------------------------------------------------
+// --- Mirrors ----------------------------------------------------------------------------------------------------
 
 void Entry::RunMirror(ZavfynPersistentContext& context, const ZavWumBaseServices* services) {
   _Mirrors = services;

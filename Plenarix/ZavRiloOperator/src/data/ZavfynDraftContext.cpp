@@ -9,7 +9,7 @@
 using Context = ZavfynDraftContext;
 using Input = ZavfynDraftInputData;
 
-// --- One input -----------------------------------------------------------------------------------------------------
+// --- One input --------------------------------------------------------------------------------------------------
 
 Input::ZavfynDraftInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given)
     : ZavfynStreamableAlgoElt(context, chain, false), _Data(given) {
@@ -154,7 +154,7 @@ void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   output << "\n";
 }
 
-// --- Context -------------------------------------------------------------------------------------------------------
+// --- Context ----------------------------------------------------------------------------------------------------
 
 Context::ZavfynDraftContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration)
     : ZavfynLiveContext(body, op, configuration) {

@@ -70,7 +70,7 @@ bool Path::Contains(const ZavEdge* edge) const {
   return std::any_of(_Steps.begin(), _Steps.end(), [&](const Step& step) { return step.edge == edge; });
 }
 
-// --- In one plane --------------------------------------------------------------------------------------------------
+// --- In one plane -----------------------------------------------------------------------------------------------
 
 bool Path::AreCoplanar(const ZavMathPlane& a, const ZavMathPlane& b) const {
   return a.GetNormal().IsParallel(b.GetNormal(), GetTolerance()) && a.DistanceTo(b.GetOrigin()) < GetTolerance();
@@ -121,7 +121,7 @@ bool Path::IsSharpInPlane(const ZavEdge* edge) const {
   return sharpness.GetKind() == ZavTopSharpness::Sharp && sharpness.GetConvexity() == -1;
 }
 
-// --- Growth --------------------------------------------------------------------------------------------------------
+// --- Growth -----------------------------------------------------------------------------------------------------
 
 bool Path::InitFromWire(const ZavDomain* wire) {
   if (!wire || !wire->IsWire()) return false;
@@ -190,7 +190,7 @@ HRESULT Path::AddEdge(ZavEdge* edge) {
   return S_OK;
 }
 
-// --- Edges not taken -----------------------------------------------------------------------------------------------
+// --- Edges not taken --------------------------------------------------------------------------------------------
 
 bool Path::AcceptsNextEdge(const ZavEdge* edge) const {
   if (!_LineMode) return true;
@@ -237,7 +237,7 @@ bool Path::CloseWithHalfLines(const ZavPersistentBody* closedWire) const {
   return true;
 }
 
-// --- The face over the closed path ---------------------------------------------------------------------------------
+// --- The face over the closed path ------------------------------------------------------------------------------
 
 bool Path::IsSameAs(const Path* other) const {
   return other && _Steps.size() == other->_Steps.size() &&

@@ -12,7 +12,7 @@ Input::~ZavfynFillInputData() {
   if (infra) infra->RemoveBody(_MergedBody);
 }
 
-// --- How smoothly --------------------------------------------------------------------------------------------------
+// --- How smoothly -----------------------------------------------------------------------------------------------
 
 static int SetMode(const ZavListPtrZavEdge& edges, ZavRawCollint& modes, const ZavEdge* edge, int mode) {
   const int at = edge ? edges.Locate(edge) : 0;
@@ -43,7 +43,7 @@ void Input::UpdateTangencyModes(const ZavListPtrZavEdge& edges, const ZavRawColl
     SetInnerEdgeTangencyMode((*innerEdges)[i], (*innerModes)[i]);
 }
 
-// --- The fill ------------------------------------------------------------------------------------------------------
+// --- The fill ---------------------------------------------------------------------------------------------------
 
 int Input::ComputeMergedInputBody() {
   if (_MergedBody) return 0;
@@ -79,7 +79,7 @@ ZavPersistentBody* Input::ComputeFill() {
   return infra->RunTopOperator(fill.get(), {_MergedBody}, context);
 }
 
-// --- Records and dumps ---------------------------------------------------------------------------------------------
+// --- Records and dumps ------------------------------------------------------------------------------------------
 
 short Input::Data::Exchange(ZavfynInputRecord& record) {
   const short version = record.Version(2);

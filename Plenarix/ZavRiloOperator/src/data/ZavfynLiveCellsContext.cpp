@@ -51,7 +51,7 @@ void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   output << "\n\n";
 }
 
-// --- Context -------------------------------------------------------------------------------------------------------
+// --- Context ----------------------------------------------------------------------------------------------------
 
 Context::ZavfynLiveCellsContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration)
     : ZavfynLiveContext(body, op, configuration) {

@@ -10,7 +10,8 @@ static ZavRiloShapeExtTopOperator* LiveOperatorOf(const ZavfynPersistentContext&
   return op ? op->CastToZavRiloShapeExtTopOperator() : nullptr;
 }
 
-ZavfynLiveContext::ZavfynLiveContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration)
+ZavfynLiveContext::ZavfynLiveContext(ZavBody& body, ZavRiloShapeExtTopOperator* op,
+                                     ZavSoftwareConfiguration* configuration)
     : ZavfynPersistentContext(&body, op, configuration) {}
 
 ZavfynLiveContext::ZavfynLiveContext(ZavGeoFactory& factory, ZavRiloShapeExtTopOperator& op,

@@ -31,7 +31,7 @@ void Context::GetAllInputPersistentCells(ZavListPtrZavPersistentCell& cells) con
     for (const Input& input : GetInputs(chain)) cells.Append(input.GetPersistentCells());
 }
 
-// --- Options and records -------------------------------------------------------------------------------------------
+// --- Options and records ----------------------------------------------------------------------------------------
 
 void Context::Take(Options other) {
   if (other.continuityMode != 1 && other.continuityMode != 2) other.continuityMode = options.continuityMode;

@@ -66,7 +66,7 @@ bool Services::IsIso() const {
   return _Context->IsActive("LocalBuildIso");
 }
 
-// --- The zone ------------------------------------------------------------------------------------------------------
+// --- The zone ---------------------------------------------------------------------------------------------------
 
 void Services::CollectNeighbourFaces(const ZavBody* body, const Faces& faces, Faces& zone) {
   Faces core = faces, around;
@@ -152,7 +152,7 @@ void Services::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBod
     if (body) bodies.AppendIfAbsent(body);
 }
 
-// --- The whole again -----------------------------------------------------------------------------------------------
+// --- The whole again --------------------------------------------------------------------------------------------
 
 ZavPersistentBody* Services::CreateGlobalResult(ZavPersistentBody* edited,
                                                 std::unique_ptr<ZavHoxJournalList>& journal) {
@@ -223,7 +223,7 @@ ZavPersistentBody* Services::ExtractGlobalBody(ZavPersistentBody* edited) {
   return GetPersistentCellInfra()->RunTopOperator(&join, {edited, _Input}, _Context);
 }
 
-// --- An edit that reached the border of its zone -------------------------------------------------------------------
+// --- An edit that reached the border of its zone ----------------------------------------------------------------
 
 // Features outside the zone that rest on faces whose surface the edit has changed.
 void Services::GetDependentFaces(const ZavBody* edited, Faces& faces) const {

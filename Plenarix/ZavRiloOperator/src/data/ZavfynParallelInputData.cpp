@@ -34,7 +34,7 @@ int Input::SetSupportBody(ZavBody* support) {
   return 1;
 }
 
-// --- What the instances are made from ------------------------------------------------------------------------------
+// --- What the instances are made from ---------------------------------------------------------------------------
 
 HRESULT Input::CreateInvertedExtract() {
   if (_Extract) return S_FALSE;
@@ -67,7 +67,7 @@ HRESULT Input::CreateExtractedCurveBody() {
   return S_OK;
 }
 
-// --- The instances -------------------------------------------------------------------------------------------------
+// --- The instances ----------------------------------------------------------------------------------------------
 
 ZavPersistentBody* Input::ComputeParallelResult(bool bothSides) {
   if (!_Extract || _Data.type == Nothing) return nullptr;
@@ -128,7 +128,7 @@ int Input::ComputeParallelSide() const {
   return 1;
 }
 
-// --- Records and dumps ---------------------------------------------------------------------------------------------
+// --- Records and dumps ------------------------------------------------------------------------------------------
 
 void Input::Data::Exchange(ZavfynInputRecord& record) {
   if (record.Version(1) != 1) ZAV_THROW(InvalidInternalData);

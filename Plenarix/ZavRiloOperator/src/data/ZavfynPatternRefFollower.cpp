@@ -29,7 +29,7 @@ ZavRiloInfra& Follower::GetInfra() const {
   return _Operator->GetLiveInfra();
 }
 
-// --- The edit on the reference -------------------------------------------------------------------------------------
+// --- The edit on the reference ----------------------------------------------------------------------------------
 
 ZavMathTransformation Follower::GetPlaceOfTouchedInstance() const {
   ZavMathTransformation place;
@@ -131,7 +131,7 @@ ZavPersistentBody* Follower::GetResultOnReference(const ZavHoxJournalList*& jour
   return _EditOnReference->GetResultPersistentBody();
 }
 
-// --- What the instances learn --------------------------------------------------------------------------------------
+// --- What the instances learn -----------------------------------------------------------------------------------
 
 bool Follower::IsFollowerOfPattern(const ZavRiloPatternFollower& follower) const {
   ZavPersistentBody* initial = follower.GetInitialPersistentBodyWithContextualFeature();

@@ -7,7 +7,7 @@
 using Context = ZavfynReplaceFaceContext;
 using Input = ZavfynReplaceFaceInputData;
 
-// --- One input -----------------------------------------------------------------------------------------------------
+// --- One input --------------------------------------------------------------------------------------------------
 
 Input::~ZavfynReplaceFaceInputData() {
   if (_OwnsSubstitute && _Infra && substitute) _Infra->RemoveBody(substitute);
@@ -51,7 +51,7 @@ void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   ZavDumpTags(output, faces, "  ReplaceFaceInputFace[");
 }
 
-// --- Context -------------------------------------------------------------------------------------------------------
+// --- Context ----------------------------------------------------------------------------------------------------
 
 Context::ZavfynReplaceFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op,
                                   ZavSoftwareConfiguration* configuration)

@@ -52,7 +52,7 @@ void ZavfynRibbonContext::SetInternal(bool internal, const ZavDynFilletRibbon* r
     if (input.ribbon == ribbon) input.isInternal = internal;
 }
 
-// --- Questions -----------------------------------------------------------------------------------------------------
+// --- Questions --------------------------------------------------------------------------------------------------
 
 void ZavfynRibbonContext::GetChamferRibbons(ZavListPtrZavDynChamferRibbon& ribbons) const {
   for (const Input& input : GetInputs())
@@ -83,7 +83,7 @@ void ZavfynRibbonContext::SetBestResultPersistentBody(ZavPersistentBody* body, Z
     SetBestResultPersistentBodyForLive(body, journal);
 }
 
-// --- Records and dumps ---------------------------------------------------------------------------------------------
+// --- Records and dumps ------------------------------------------------------------------------------------------
 
 void ZavfynRibbonContext::WriteInput(const ZavfynRibbonContext* context, ZavMathStream& stream) {
   ZavListPtr<const ZavDynFilletRibbon> ribbons;

@@ -8,7 +8,7 @@
 using Context = ZavfynSplitContext;
 using Input = ZavfynSplitInputData;
 
-// --- One input -----------------------------------------------------------------------------------------------------
+// --- One input --------------------------------------------------------------------------------------------------
 
 Input::~ZavfynSplitInputData() {
   ForgetExtrapolatedBlade();
@@ -87,7 +87,7 @@ void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
          << "\n  ExtrapolationMode : " << modes.extrapolationMode << "\n";
 }
 
-// --- Context -------------------------------------------------------------------------------------------------------
+// --- Context ----------------------------------------------------------------------------------------------------
 
 Context::ZavfynSplitContext(ZavBody& body, ZavRiloShapeExtTopOperator* op) : ZavfynLiveContext(body, op) {
   AttachChainMaster("SplitI");

@@ -9,7 +9,7 @@
 using Context = ZavfynThicknessFaceContext;
 using Input = ZavfynThicknessFaceInputData;
 
-// --- One input -----------------------------------------------------------------------------------------------------
+// --- One input --------------------------------------------------------------------------------------------------
 
 short Input::Data::Exchange(ZavfynInputRecord& record) {
   const short version = record.Version(1);
@@ -43,7 +43,7 @@ void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   output << "  ThicknessValue : \n" << data.value;
 }
 
-// --- Context -------------------------------------------------------------------------------------------------------
+// --- Context ----------------------------------------------------------------------------------------------------
 
 Context::ZavfynThicknessFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op,
                                     ZavSoftwareConfiguration* configuration)

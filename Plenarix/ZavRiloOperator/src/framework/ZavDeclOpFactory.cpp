@@ -31,14 +31,37 @@ ZavMetaClass* ZavDeclOpFactory::MetaObject() {
 
 HRESULT ZavDeclOpFactory::GetAvailableOperators(ZavListValZavString& identifiers) {
   using namespace OperatorIdentifiers;
-  for (const ZavString& identifier :
-       {RiloShapeTransformFace, RiloShapeThicknessFace, RiloShapeReplaceFace, RiloShapeDraftFace, RiloShapeEraseFace,
-        DeclarativeOperator, RiloShapeVariationalTransformCell, RiloShapeDRepDependencyUpdater, ManifoldEditor,
-        ZavDefeatureOpe, RiloRemoveFeature, RiloRedoFeature, RiloShapeFillet, RiloShapePatternDRepCreator,
-        ZavString("ZavTopVManipulate"), RiloShapeSingleCompatible, RiloShapeAutoMirror, RiloShapeMirrorNavigator, RibFilOrder,
-        IntraFeatureOrder, RenovateMeshBRep, RiloShapeSplit, RiloShapeChamfer, RiloShapeCornerFace,
-        fynAutoPartitioningQualityChecker, fynAutoPartitioning, fynSweepableElementsSawyer, fynSweepableElementsHunter,
-        RiloShapeSingleTransformFace, ZavDraftGroupRecognizerOpe, ZavMinimalRibbonFinderOpe})
+  for (const ZavString& identifier : {RiloShapeTransformFace,
+                                      RiloShapeThicknessFace,
+                                      RiloShapeReplaceFace,
+                                      RiloShapeDraftFace,
+                                      RiloShapeEraseFace,
+                                      DeclarativeOperator,
+                                      RiloShapeVariationalTransformCell,
+                                      RiloShapeDRepDependencyUpdater,
+                                      ManifoldEditor,
+                                      ZavDefeatureOpe,
+                                      RiloRemoveFeature,
+                                      RiloRedoFeature,
+                                      RiloShapeFillet,
+                                      RiloShapePatternDRepCreator,
+                                      ZavString("ZavTopVManipulate"),
+                                      RiloShapeSingleCompatible,
+                                      RiloShapeAutoMirror,
+                                      RiloShapeMirrorNavigator,
+                                      RibFilOrder,
+                                      IntraFeatureOrder,
+                                      RenovateMeshBRep,
+                                      RiloShapeSplit,
+                                      RiloShapeChamfer,
+                                      RiloShapeCornerFace,
+                                      fynAutoPartitioningQualityChecker,
+                                      fynAutoPartitioning,
+                                      fynSweepableElementsSawyer,
+                                      fynSweepableElementsHunter,
+                                      RiloShapeSingleTransformFace,
+                                      ZavDraftGroupRecognizerOpe,
+                                      ZavMinimalRibbonFinderOpe})
     identifiers.Append(identifier);
   return S_OK;
 }

@@ -23,7 +23,7 @@ const ZavString* ZavDeclarativeExtTopOperator::GetOperatorId() const {
   return &OperatorIdentifiers::DeclarativeOperator;
 }
 
-// --- Run -----------------------------------------------------------------------------------------------------------
+// --- Run --------------------------------------------------------------------------------------------------------
 
 ZavListPtrZavDeclarativeManifold ZavDeclarativeExtTopOperator::GetWronglyDeclared() const {
   ZavListPtrZavDeclarativeManifold wrong;
@@ -138,7 +138,7 @@ bool ZavDeclarativeExtTopOperator::RemovePatterns(ZavBody* body) const {
   return op->Run() == 0;
 }
 
-// --- Records -------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 void ZavDeclarativeExtTopOperator::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(GetInputBody(), 33);

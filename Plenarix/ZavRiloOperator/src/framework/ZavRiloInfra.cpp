@@ -30,7 +30,7 @@ std::unique_ptr<ZavPersistentCellInfra> ZavRiloInfra::CloneWithSamePersistentCel
   return std::unique_ptr<ZavRiloInfra>(new ZavRiloInfra(*this));
 }
 
-// --- Bodies --------------------------------------------------------------------------------------------------------
+// --- Bodies -----------------------------------------------------------------------------------------------------
 
 ZavPersistentBody* ZavRiloInfra::AppendInputBody(ZavBody* body, ZavRiloPersistentCellInformer* informer,
                                                  bool checkLiveBody) {
@@ -86,7 +86,7 @@ void ZavRiloInfra::RemovePCellOfInternalDatas(ZavPersistentCell* cell) {
   ZavPersistentCellInfra::RemovePCellOfInternalDatas(cell);
 }
 
-// --- Agents --------------------------------------------------------------------------------------------------------
+// --- Agents -----------------------------------------------------------------------------------------------------
 
 HRESULT ZavRiloInfra::AddAgent(std::unique_ptr<ZavDeclarativeManifoldAgent>&& agent) {
   if (!agent) return E_FAIL;
@@ -128,7 +128,7 @@ void ZavRiloInfra::UpdateSimplePatternCreatorCellFollower(const Bodies& inputs, 
       agent->SetCellFollower(std::make_unique<ZavPersistentCellCellFollower>(this, inputs, output));
 }
 
-// --- Followers -----------------------------------------------------------------------------------------------------
+// --- Followers --------------------------------------------------------------------------------------------------
 
 // Where a feature waits until it is put back; null for kinds that nobody puts back.
 static ZavBoneFollowerPersistentFaceStructure* StructureFor(ZavRiloContextualFeatureFollower& follower,

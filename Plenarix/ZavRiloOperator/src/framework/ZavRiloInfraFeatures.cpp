@@ -1,4 +1,5 @@
-// Features off and on again. What a removal leaves for the next one and for the redo waits in the structure of the fillets.
+// Features off and on again. What a removal leaves for the next one and for the redo waits in the structure of the
+// fillets.
 
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
@@ -37,7 +38,8 @@ ZavPersistentBody* ZavRiloInfra::RemoveFeature(ZavPersistentBody* body, const Fa
     ZavListPtrZavPersistentBody limits;
     op->GetPersistentLimitingBodies(limits);
     fillets.SetRemoveFeaturePersistentLimitingBodies(limits);
-    if (!fillets.GetRemoveFilletStoppedOnJoint()) fillets.SetRemoveFilletStoppedOnJoint(op->GetRemoveFilletStoppedOnJoint());
+    if (!fillets.GetRemoveFilletStoppedOnJoint())
+      fillets.SetRemoveFilletStoppedOnJoint(op->GetRemoveFilletStoppedOnJoint());
   }
   if (journal) own.Duplicate(journal);
   if (!result) return settings.GetMinimumPropagation() ? body : nullptr;
@@ -60,8 +62,7 @@ ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOpe
                                              ZavfynAgentInputDataCarrier* carrier) {
   if (!body) return nullptr;
   const ZavTopData data(GetSoftwareConfiguration(), journal);
-  const auto op =
-      ZavCreateRiloRedoFeatureOpe(GetFactory(), &data, body, this, initialBodies, numOperatorId, carrier);
+  const auto op = ZavCreateRiloRedoFeatureOpe(GetFactory(), &data, body, this, initialBodies, numOperatorId, carrier);
   if (!op) ZAV_THROW(InvalidInternalData);
   TransfertDRepBehavior(op.get());
   op->SetSelectedPersistentFaces(_SelectedFaces);

@@ -25,7 +25,7 @@ std::unique_ptr<ZavPlenarixBridge> ZavRiloInfra::CreatePlenarixBridge() const {
   return std::make_unique<ZavPlenarixBridgeImpl>(GetSoftwareConfiguration());
 }
 
-// --- Agents that a creation takes ----------------------------------------------------------------------------------
+// --- Agents that a creation takes -------------------------------------------------------------------------------
 
 template <class Belongs>
 ZavRiloInfra::Agents ZavRiloInfra::TakeAgents(Belongs belongs) {
@@ -110,7 +110,7 @@ ZavRiloInfra::Agents ZavRiloInfra::PrepareAgents(const Bodies& references, ZavPe
   return agents;
 }
 
-// --- Creation ------------------------------------------------------------------------------------------------------
+// --- Creation ---------------------------------------------------------------------------------------------------
 
 int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal,
                                   ZavfynPersistentContext* context, const ManifoldCreation& how) {
@@ -183,7 +183,7 @@ HRESULT ZavRiloInfra::CreateManifoldGroupsAndLabels(ZavPersistentBody* body, int
   return manager.CreateImageManifoldGroups();
 }
 
-// --- Copies --------------------------------------------------------------------------------------------------------
+// --- Copies -----------------------------------------------------------------------------------------------------
 
 static ZavPersistentBody* Drop(ZavPersistentCellInfra& infra, ZavPersistentBody* body) {
   infra.RemoveBody(body);

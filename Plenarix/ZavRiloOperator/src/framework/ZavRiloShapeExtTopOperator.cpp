@@ -1,7 +1,11 @@
 #include "ZavRiloShapeExtTopOperator.h"
 
-#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include <algorithm>
+#include <cstdlib>
+#include <set>
+
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
@@ -23,19 +27,17 @@
 #include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
 
-#include <algorithm>
-#include <cstdlib>
-#include <set>
-
-// --- Construction -------------------------------------------------------------------------------------------------------------
+// --- Construction -----------------------------------------------------------------------------------------------
 
 ZavRiloShapeExtTopOperator::ZavRiloShapeExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                                        ZavSoftwareConfiguration* configuration)
-    : ZavPersistentExtTopOperator(factory, bodies, configuration, std::make_unique<ZavRiloInfra>(*factory, configuration)) {
+    : ZavPersistentExtTopOperator(factory, bodies, configuration,
+                                  std::make_unique<ZavRiloInfra>(*factory, configuration)) {
   CreateBasicLiveContext();
 }
 
-ZavRiloShapeExtTopOperator::ZavRiloShapeExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+ZavRiloShapeExtTopOperator::ZavRiloShapeExtTopOperator(ZavGeoFactory* factory,
+                                                       const ZavListPtrZavPersistentBody& bodies,
                                                        ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
     : ZavPersistentExtTopOperator(factory, bodies, configuration, &infra) {
   if (!bodies.IsEmpty() && !infra.GetBodyFromPersistentBody(bodies[1])) ZAV_THROW(InvalidInternalData);
@@ -48,11 +50,12 @@ ZavRiloShapeExtTopOperator::~ZavRiloShapeExtTopOperator() {
 
 void ZavRiloShapeExtTopOperator::CreateBasicLiveContext() {
   ZavBody* body = GetInputBody();
-  ReplacePersistentContext(body ? std::make_unique<ZavfynLiveContext>(*body, this)
-                                : std::make_unique<ZavfynLiveContext>(*GetFactory(), *this, GetSoftwareConfiguration()));
+  ReplacePersistentContext(body
+                               ? std::make_unique<ZavfynLiveContext>(*body, this)
+                               : std::make_unique<ZavfynLiveContext>(*GetFactory(), *this, GetSoftwareConfiguration()));
 }
 
-// --- Selection and options ------------------------------------------------------------------------------------------------------
+// --- Selection and options --------------------------------------------------------------------------------------
 
 void ZavRiloShapeExtTopOperator::SetInputFacesToModify(const ZavListPtrZavFace& faces) {
   _InputFacesToModify = _FacesToModify = _InputFacesForReplay = faces;
@@ -75,7 +78,9 @@ void ZavRiloShapeExtTopOperator::SetWumBaseServicesFromUnStream(std::unique_ptr<
   SetWumBaseServices(_UnstreamedBaseServices.back().get());
 }
 
-bool ZavRiloShapeExtTopOperator::IsLiveInfra() const { return GetPersistentCellInfra()->GetAsRiloInfra() != nullptr; }
+bool ZavRiloShapeExtTopOperator::IsLiveInfra() const {
+  return GetPersistentCellInfra()->GetAsRiloInfra() != nullptr;
+}
 
 ZavRiloInfra& ZavRiloShapeExtTopOperator::GetLiveInfra() const {
   ZavRiloInfra* live = GetPersistentCellInfra()->GetAsRiloInfra();
@@ -96,7 +101,7 @@ void ZavRiloShapeExtTopOperator::TransfertDataToSonOperator(ZavRiloShapeOperator
   TransfertDRepModification(*implementation);
 }
 
-// --- Run sequence ---------------------------------------------------------------------------------------------------------------
+// --- Run sequence -----------------------------------------------------------------------------------------------
 
 bool ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
   ZavfynPersistentContext* context = GetPersistentContext();
@@ -138,7 +143,7 @@ void ZavRiloShapeExtTopOperator::DealsWithResultBodyValidity() {
   infra.ResetInvalidBodyDetected();
 }
 
-// --- Interruption ----------------------------------------------------------------------------------------------------------------
+// --- Interruption -----------------------------------------------------------------------------------------------
 
 void ZavRiloShapeExtTopOperator::SetInterruptLevel(ZavRiloShapeInterruptLevel level, bool force) {
   if (force || level > _InterruptLevel) _InterruptLevel = level;
@@ -153,20 +158,26 @@ ZavRiloShapeInterruptLevel ZavRiloShapeExtTopOperator::GetInterruptLevel() const
 }
 
 void ZavRiloShapeExtTopOperator::DumpInterruptLevel(ZavHoxOutput& output) const {
-  static const char* const texts[] = {"Unknown", "No interrruption", "No interrruption", "Not checked result",
-                                      "Only all moving faces", "Only selected moving faces"};
+  static const char* const texts[] = {"Unknown",
+                                      "No interrruption",
+                                      "No interrruption",
+                                      "Not checked result",
+                                      "Only all moving faces",
+                                      "Only selected moving faces"};
   output << "  _InterruptLevel = ";
   if (_InterruptLevel < ZavRiloShapeInterruptLevel_NoBestResult) output << texts[_InterruptLevel + 1];
   output << "\n";
 }
 
-// --- Previews --------------------------------------------------------------------------------------------------------------------
+// --- Previews ---------------------------------------------------------------------------------------------------
 
 bool ZavRiloShapeExtTopOperator::IsLastRun() const {
   return !AllowMultiRun() || (_RunOptions && _RunOptions->IsLastRun());
 }
 
-bool ZavRiloShapeExtTopOperator::IsLastRunWithPreviousInterrupt() const { return IsLastRun() && _PreviousRunInterrupted; }
+bool ZavRiloShapeExtTopOperator::IsLastRunWithPreviousInterrupt() const {
+  return IsLastRun() && _PreviousRunInterrupted;
+}
 
 bool ZavRiloShapeExtTopOperator::PreviousRunInterruptedAndNotLastRun() const {
   if (!_RunOptions || !AllowMultiRun()) return false;
@@ -174,8 +185,9 @@ bool ZavRiloShapeExtTopOperator::PreviousRunInterruptedAndNotLastRun() const {
 }
 
 bool ZavRiloShapeExtTopOperator::ResultFromPreviousResult() const {
-  return _RunOptions && AllowMultiRun() && _AllowPreviousBodyResult && _RunOptions->IsLastRun() && GetNumberOfRun() >= 2 &&
-         !_PreviousRunInterrupted && !GetPreviousRunWasLocal() && !IsPatternCreation() && _PreviousBodyResult;
+  return _RunOptions && AllowMultiRun() && _AllowPreviousBodyResult && _RunOptions->IsLastRun() &&
+         GetNumberOfRun() >= 2 && !_PreviousRunInterrupted && !GetPreviousRunWasLocal() && !IsPatternCreation() &&
+         _PreviousBodyResult;
 }
 
 void ZavRiloShapeExtTopOperator::SetResultFromPreviousResult() {
@@ -190,7 +202,8 @@ void ZavRiloShapeExtTopOperator::SetResultBodyFromPreviousResultBody() {
 }
 
 bool ZavRiloShapeExtTopOperator::NeedToStoreLastResult() {
-  const bool interrupted = GetInterruptionRequested() || (GetPersistentContext() && GetPersistentContext()->IsBestResultRequired());
+  const bool interrupted =
+      GetInterruptionRequested() || (GetPersistentContext() && GetPersistentContext()->IsBestResultRequired());
   if (interrupted) _PreviousRunInterrupted = true;
   return AllowMultiRun() && !interrupted && _RunOptions && !IsSonRun();
 }
@@ -223,7 +236,7 @@ void ZavRiloShapeExtTopOperator::CheckRunOptionsAreValidForLastRun() const {
                          << "    (or disable the check (Hox INTERNAL ONLY))\n";
 }
 
-// --- Declarative representation of the inputs --------------------------------------------------------------------------------------
+// --- Declarative representation of the inputs -------------------------------------------------------------------
 
 int ZavRiloShapeExtTopOperator::GetDeclarativeApplication() const {
   return GetPersistentContext() ? GetPersistentContext()->GetDeclarativeApplication() : ZavDRepBehavior::None;
@@ -246,7 +259,8 @@ static bool IsMirror(const ZavWumBaseServices::Definition& definition) {
 }
 
 bool ZavRiloShapeExtTopOperator::HasWumMirror() const {
-  return _WumBaseServices && std::any_of(_WumBaseServices->GetDefinitions().begin(), _WumBaseServices->GetDefinitions().end(), IsMirror);
+  return _WumBaseServices &&
+         std::any_of(_WumBaseServices->GetDefinitions().begin(), _WumBaseServices->GetDefinitions().end(), IsMirror);
 }
 
 bool ZavRiloShapeExtTopOperator::GetZavMathPlaneFromWumBaseServices(ZavMathPlane& plane) const {
@@ -273,9 +287,8 @@ void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
     if (!_DirectEditingMode) ZAV_THROW(InvalidInputData);
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     ZavTopData data(GetSoftwareConfiguration(), &journal);
-    const auto recogniser =
-        ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, bodies[i], application, GetDeclarativeContext(),
-                                            GetDeclarativeOriginModeler());
+    const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, bodies[i], application,
+                                                                GetDeclarativeContext(), GetDeclarativeOriginModeler());
     ZavBody* live = GetPersistentCellInfra()->RunTopOperatorWithoutCreatePersistentBody(recogniser.get());
     if (!live) continue;
     ZavPersistentBody* replacement = GetPersistentCellInfra()->AppendInputBody(live);
@@ -309,8 +322,8 @@ void ZavRiloShapeExtTopOperator::FillInInputFaceListWithCellManifoldData(ZavList
 
 // Keeps the cells that lie on the body, with the numbers that stand at the same places.
 template <class Cell>
-static void KeepLocal(const ZavBody* body, const ZavListPtr<Cell>& cells, const std::vector<int>* numbers, ZavListPtr<Cell>& local,
-                      std::vector<int>* localNumbers) {
+static void KeepLocal(const ZavBody* body, const ZavListPtr<Cell>& cells, const std::vector<int>* numbers,
+                      ZavListPtr<Cell>& local, std::vector<int>* localNumbers) {
   if (!body) ZAV_THROW(InvalidInternalData);
   local.RemoveAll();
   for (int i = 1; i <= cells.Size(); ++i) {
@@ -320,13 +333,15 @@ static void KeepLocal(const ZavBody* body, const ZavListPtr<Cell>& cells, const 
 }
 
 void ZavRiloShapeExtTopOperator::GetLocalListOfEdgesToModify(const ZavPersistentBody* body, ZavListPtrZavEdge& local,
-                                                             const ZavListPtrZavEdge* edges, const std::vector<int>* numbers,
+                                                             const ZavListPtrZavEdge* edges,
+                                                             const std::vector<int>* numbers,
                                                              std::vector<int>* localNumbers) const {
   KeepLocal(GetPersistentCellInfra()->GetBodyFromPersistentBody(body), edges ? *edges : _InputEdgesToModify,
             edges ? numbers : nullptr, local, localNumbers);
 }
 
-void ZavRiloShapeExtTopOperator::GetLocalListOfVerticesToModify(const ZavPersistentBody* body, ZavListPtrZavVertex& local,
+void ZavRiloShapeExtTopOperator::GetLocalListOfVerticesToModify(const ZavPersistentBody* body,
+                                                                ZavListPtrZavVertex& local,
                                                                 const ZavListPtrZavVertex* vertices,
                                                                 const std::vector<int>* numbers,
                                                                 std::vector<int>* localNumbers) const {
@@ -334,7 +349,7 @@ void ZavRiloShapeExtTopOperator::GetLocalListOfVerticesToModify(const ZavPersist
             vertices ? numbers : nullptr, local, localNumbers);
 }
 
-// --- Result ---------------------------------------------------------------------------------------------------------------------------
+// --- Result -----------------------------------------------------------------------------------------------------
 
 // Callers read cells: the net journal from the inputs to the result, however many steps lay between them.
 void ZavRiloShapeExtTopOperator::ActiveJournalForLastResult() {
@@ -380,10 +395,12 @@ void ZavRiloShapeExtTopOperator::TransfertDRepModification(ZavRiloShapeExtTopOpe
   }
 }
 
-void ZavRiloShapeExtTopOperator::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) { ZavHoxnull(); }
+void ZavRiloShapeExtTopOperator::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) {
+  ZavHoxnull();
+}
 
-std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeExtTopOperator::ComputeBrotherOperator(const ZavListPtrZavCell&,
-                                                                                         std::unique_ptr<ZavHoxJournalList>&) {
+std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeExtTopOperator::ComputeBrotherOperator(
+    const ZavListPtrZavCell&, std::unique_ptr<ZavHoxJournalList>&) {
   return nullptr;
 }
 
@@ -395,7 +412,7 @@ ZavPersistentBody* ZavRiloShapeExtTopOperator::ComputeAndRunBrotherOperator(cons
   return result;
 }
 
-// --- Records and dumps ------------------------------------------------------------------------------------------------------------------
+// --- Records and dumps ------------------------------------------------------------------------------------------
 
 void ZavRiloShapeExtTopOperator::Dump(ZavHoxOutput& output) {
   if (_WumBaseServices)
@@ -413,7 +430,8 @@ void ZavRiloShapeExtTopOperator::DumpOutput(ZavHoxOutput& output) {
   DumpInterruptLevel(output);
   std::vector<ZavListPtrZavCell> areas;
   GetListOfMovingCellAreaOnInput(areas);
-  output << line << "\n\nNb Indirect Moving Areas (after solver) = " << static_cast<int>(areas.size()) << "\n\n" << line << "\n";
+  output << line << "\n\nNb Indirect Moving Areas (after solver) = " << static_cast<int>(areas.size()) << "\n\n"
+         << line << "\n";
 }
 
 static constexpr short CurrentRecord = 8;
@@ -427,7 +445,8 @@ void ZavRiloShapeExtTopOperator::WriteLiveShapeExtTopInput(ZavMathStream& stream
     ZavWumBaseServices::StreamNone(stream);
 }
 
-void ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(ZavRiloShapeOperator& op, ZavMathStream& stream, bool withBaseServices) {
+void ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(ZavRiloShapeOperator& op, ZavMathStream& stream,
+                                                          bool withBaseServices) {
   short version = -1;
   stream.ReadShort(version, "iVersion");
   if (version < 1 || version > CurrentRecord) ZAV_THROW(InvalidInternalData);
@@ -443,7 +462,7 @@ void ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(ZavRiloShapeOperator& 
   if (directEditing) op.SetDirectEditingMode();
 }
 
-// --- Patterns and offsets ------------------------------------------------------------------------------------------------------------------
+// --- Patterns and offsets ---------------------------------------------------------------------------------------
 
 static bool AnyInput(const ZavRiloShapeExtTopOperator& op, bool (ZavDRepNavigator::*has)() const) {
   ZavListPtrZavBody bodies;
@@ -453,8 +472,12 @@ static bool AnyInput(const ZavRiloShapeExtTopOperator& op, bool (ZavDRepNavigato
   });
 }
 
-bool ZavRiloShapeExtTopOperator::HasDRepPattern() const { return AnyInput(*this, &ZavDRepNavigator::LiveBodyHasPatterns); }
-bool ZavRiloShapeExtTopOperator::HasDRepOffset() const { return AnyInput(*this, &ZavDRepNavigator::LiveBodyHasOffsets); }
+bool ZavRiloShapeExtTopOperator::HasDRepPattern() const {
+  return AnyInput(*this, &ZavDRepNavigator::LiveBodyHasPatterns);
+}
+bool ZavRiloShapeExtTopOperator::HasDRepOffset() const {
+  return AnyInput(*this, &ZavDRepNavigator::LiveBodyHasOffsets);
+}
 
 // A direct edit may change one instance, which the others follow, or the whole pattern.
 void ZavRiloShapeExtTopOperator::CheckOnlyOneInstanceIsTouched(bool* touchesPattern) {
@@ -490,13 +513,16 @@ void ZavRiloShapeExtTopOperator::UpdateTopologicalPatternReference() {
   ZAV_THROW(InvalidInternalData);
 }
 
-void ZavRiloShapeExtTopOperator::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
+void ZavRiloShapeExtTopOperator::GetParametersForDynFilteringOfAnomalies(
+    ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
   if (!anomalies) return;
   ZavListPtrZavBody bodies;
   GetRefInputBodies(bodies);
-  const bool mixed = std::any_of(bodies.begin(), bodies.end(), [](const ZavBody* body) { return body->IsMixedDimension(); });
+  const bool mixed =
+      std::any_of(bodies.begin(), bodies.end(), [](const ZavBody* body) { return body->IsMixedDimension(); });
   const int application = GetDeclarativeApplication();
-  const bool direct = application == ZavDRepBehavior::DirectEditing || application == ZavDRepBehavior::DirectEditingOfImports;
+  const bool direct =
+      application == ZavDRepBehavior::DirectEditing || application == ZavDRepBehavior::DirectEditingOfImports;
   const bool several = bodies.Size() > 1 || (bodies.Size() == 1 && bodies[1]->GetNbDomains() > 1);
   if (!mixed && (direct || !several)) return;
   anomalies->Activate_PreviewParameter();

@@ -1,5 +1,7 @@
 #include "ZavRiloShapeExtVectorialOperator.h"
 
+#include <algorithm>
+
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -9,9 +11,8 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynLiveContext.h"
 
-#include <algorithm>
-
-ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory,
+                                                                   const ZavListPtrZavBody& bodies,
                                                                    ZavSoftwareConfiguration* configuration)
     : ZavRiloShapeExtTopOperator(factory, bodies, configuration) {
   AddVectorialBodyInputs(bodies);
@@ -19,7 +20,8 @@ ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory
 
 ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory,
                                                                    const ZavListPtrZavPersistentBody& bodies,
-                                                                   ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+                                                                   ZavSoftwareConfiguration* configuration,
+                                                                   ZavRiloInfra& infra)
     : ZavRiloShapeExtTopOperator(factory, bodies, configuration, infra) {
   for (const ZavPersistentBody* body : bodies) AddOneVectorialBodyInput(infra.GetBodyFromPersistentBody(body));
 }
@@ -122,7 +124,7 @@ void ZavRiloShapeExtVectorialOperator::DumpLiveOutput(ZavHoxOutput& output) {
   dump("Vectorial Input Body List", "VectorialInputBodyList", _VectorialInputBodyList);
 }
 
-// --- Previews ---------------------------------------------------------------------------------------------------------------------
+// --- Previews ---------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeExtVectorialOperator::CleanResultForMultiRun() {
   _VectorialOutputBodyList.RemoveAll();
@@ -152,7 +154,8 @@ void ZavRiloShapeExtVectorialOperator::StoreLastResultAsPreviousResult() {
 }
 
 void ZavRiloShapeExtVectorialOperator::SetResultBodyFromPreviousResultBody() {
-  if (_VectorialPreviousOutputBodyList.IsEmpty()) return ZavRiloShapeExtTopOperator::SetResultBodyFromPreviousResultBody();
+  if (_VectorialPreviousOutputBodyList.IsEmpty())
+    return ZavRiloShapeExtTopOperator::SetResultBodyFromPreviousResultBody();
   _VectorialOutputBodyList = _VectorialPreviousOutputBodyList;
   _VectorialPreviousOutputBodyList.RemoveAll();
   _VectorialBodyJournal = std::move(_PreviousVectorialBodyJournal);

@@ -46,7 +46,7 @@ std::vector<ZavfynBodyFollower*> ZavRiloShapeModifyFaceImpl::GetFollowers() cons
   return followers;
 }
 
-// --- Other bodies with selected cells ------------------------------------------------------------------------------
+// --- Other bodies with selected cells ---------------------------------------------------------------------------
 
 ZavRiloShapeModifyFaceImpl::OtherBody* ZavRiloShapeModifyFaceImpl::FindOtherBody(const ZavBody* body) {
   const auto found =
@@ -141,7 +141,7 @@ void ZavRiloShapeModifyFaceImpl::SetWumBaseServices(ZavWumBaseServices* services
     if (part->op) part->op->SetWumBaseServices(services);
 }
 
-// --- Parts and sons ------------------------------------------------------------------------------------------------
+// --- Parts and sons ---------------------------------------------------------------------------------------------
 
 ZavRiloShapeModifyFaceImpl::Part& ZavRiloShapeModifyFaceImpl::GetPart(int i) const {
   if (i < 1 || i > GetNbSingleInputPBodies()) ZAV_THROW(InvalidInternalData);
@@ -219,7 +219,7 @@ void ZavRiloShapeModifyFaceImpl::CleanResultForMultiRun() {
   ZavRiloShapeExtVectorialOperator::CleanResultForMultiRun();
 }
 
-// --- Records -------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 // How a replay compares an input body: changed by the edit, or only looked at.
 static constexpr int ModifiedInput = 33, NeutralInput = 34;
@@ -308,11 +308,11 @@ void ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(ZavRiloShapeModifyFaceOpera
   if (directEditing) op.SetDirectEditingMode();
 }
 
-// --- Front ---------------------------------------------------------------------------------------------------------
+// --- Front ------------------------------------------------------------------------------------------------------
 
 ZavHoxVirtualMetaClass& ZavRiloShapeModifyFaceOperator::StaticMetaClass() {
   static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeModifyFaceOperator",
-                                         &ZavRiloShapeVectorialOperator::StaticMetaClass());
+                                          &ZavRiloShapeVectorialOperator::StaticMetaClass());
   return metaClass;
 }
 

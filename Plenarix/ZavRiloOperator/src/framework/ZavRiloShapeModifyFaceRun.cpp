@@ -51,7 +51,7 @@ void ZavRiloShapeModifyFaceImpl::UpdateRunOptions() {
     if (part->op) part->op->SetRunOptions(GetRunOptions());
 }
 
-// --- Replication ---------------------------------------------------------------------------------------------------
+// --- Replication ------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeModifyFaceImpl::RunReplicator() {
   CleanInputParams();
@@ -87,7 +87,7 @@ bool ZavRiloShapeModifyFaceImpl::RunOffsetReplicator() {
   return RunReplicator(_OffsetReplicator, ZavCreateRiloOffsetReplicatorOpe);
 }
 
-// --- First pass ----------------------------------------------------------------------------------------------------
+// --- First pass -------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
   if (!_FirstPassToDo) return 0;
@@ -135,7 +135,7 @@ void ZavRiloShapeModifyFaceImpl::CheckListsAreParallel() const {
   ZAV_THROW(InvalidInternalData);
 }
 
-// --- Every pass ----------------------------------------------------------------------------------------------------
+// --- Every pass -------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeModifyFaceImpl::RunAllPassCommunPart() {
   if (const int status = RunAllPassSpecificPart()) return status;
@@ -158,7 +158,7 @@ ZavPersistentBody* ZavRiloShapeModifyFaceImpl::RunOneSingleOpe(ZavRiloShapeOpera
   return status == 0 ? result : nullptr;
 }
 
-// --- One body for each input ---------------------------------------------------------------------------------------
+// --- One body for each input ------------------------------------------------------------------------------------
 
 int ZavRiloShapeModifyFaceImpl::UnifyBodies() {
   Bodies inputs, outputs, removed;

@@ -50,7 +50,9 @@ ZavPersistentBody* ZavRiloShapeOperator::ComputeAndRunBrotherOperator(const ZavL
   auto* implementation = GetLiveImplementation();
   return implementation ? implementation->ComputeAndRunBrotherOperator(cells) : nullptr;
 }
-HRESULT ZavRiloShapeOperator::AppendTransfo(const ZavListPtrZavCell&, const ZavMathTransformation&) { return E_NOTIMPL; }
+HRESULT ZavRiloShapeOperator::AppendTransfo(const ZavListPtrZavCell&, const ZavMathTransformation&) {
+  return E_NOTIMPL;
+}
 
 ZavExtHoxReplay* ZavRiloShapeOperator::IsRecordable(short& first, short& second) {
   first = 1;
@@ -58,7 +60,7 @@ ZavExtHoxReplay* ZavRiloShapeOperator::IsRecordable(short& first, short& second)
   return new ZavDeclOpFactory;
 }
 
-// --- Several bodies -----------------------------------------------------------------------------------------------------------
+// --- Several bodies ---------------------------------------------------------------------------------------------
 
 static ZavRiloShapeExtVectorialOperator* VectorialOf(const ZavRiloShapeOperator& op) {
   return dynamic_cast<ZavRiloShapeExtVectorialOperator*>(op.GetLiveImplementation());

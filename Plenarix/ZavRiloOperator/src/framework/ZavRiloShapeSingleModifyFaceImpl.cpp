@@ -8,7 +8,7 @@
 #include "ZavfynLocalBuildServices.h"
 #include "ZavfynSingleModifyFaceContext.h"
 
-// --- Construction --------------------------------------------------------------------------------------------------
+// --- Construction -----------------------------------------------------------------------------------------------
 
 ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory,
                                                                    const ZavListPtrZavBody& bodies,
@@ -42,7 +42,7 @@ ZavfynLiveContext& ZavRiloShapeSingleModifyFaceImpl::GetLiveContextWithCheck() c
   return *context;
 }
 
-// --- Selection -----------------------------------------------------------------------------------------------------
+// --- Selection --------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleModifyFaceImpl::CreatePersistentFacesList(const ZavListPtrZavFace& faces,
                                                                  ZavListPtrZavPersistentFace& persistentFaces) const {
@@ -104,7 +104,7 @@ void ZavRiloShapeSingleModifyFaceImpl::ComputeSpecificWorkForChildClass() {
   SetSpecificWorkForChildClass(!faces.IsEmpty() || !edges.IsEmpty());
 }
 
-// --- Bodies on the way ---------------------------------------------------------------------------------------------
+// --- Bodies on the way ------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleModifyFaceImpl::SetInputPersistentBodyAfterRemove(ZavPersistentBody* body,
                                                                          const ZavHoxJournalList* journal) {
@@ -141,7 +141,7 @@ void ZavRiloShapeSingleModifyFaceImpl::CleanResultForMultiRun() {
   ZavRiloShapeExtTopOperator::CleanResultForMultiRun();
 }
 
-// --- Local build ---------------------------------------------------------------------------------------------------
+// --- Local build ------------------------------------------------------------------------------------------------
 
 ZavfynLocalBuildServices& ZavRiloShapeSingleModifyFaceImpl::GetLocalBuildServices() {
   if (!_LocalBuildServices)

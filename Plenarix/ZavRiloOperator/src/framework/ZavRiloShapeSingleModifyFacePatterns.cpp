@@ -117,7 +117,7 @@ void ZavRiloShapeSingleModifyFaceImpl::ThrowIfBelongsToOffsetGroup() {
   }
 }
 
-// --- New references ------------------------------------------------------------------------------------------------
+// --- New references ---------------------------------------------------------------------------------------------
 
 using Repeated = std::function<void(const ZavCellManifold*, ZavListPtrZavCellManifold&)>;
 

@@ -25,7 +25,7 @@ void SetForceBestResultMode(int mode) {
   ForceBestResultMode = mode;
 }
 
-// --- Interruption --------------------------------------------------------------------------------------------------
+// --- Interruption -----------------------------------------------------------------------------------------------
 
 bool ZavRiloShapeSingleModifyFaceImpl::IsInterruptedAt(int checkpoint) const {
   return GetLiveContextWithCheck().IsInterrupted(false, checkpoint, "ZavRiloShapeSingleModifyFaceImpl");
@@ -65,7 +65,7 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
   ZAV_THROW(Interrupt);
 }
 
-// --- Run -----------------------------------------------------------------------------------------------------------
+// --- Run --------------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeSingleModifyFaceImpl::RunPersistentOperator() {
   const unsigned start = GetCPUTime();
@@ -205,7 +205,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::Attempt(Step step) {
   }
 }
 
-// --- First pass ----------------------------------------------------------------------------------------------------
+// --- First pass -------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
   if (!_FirstPassPending) return 0;
@@ -291,7 +291,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::RunFurtherRemoveFeature() {
   return true;
 }
 
-// --- Features that the edit deformed -------------------------------------------------------------------------------
+// --- Features that the edit deformed ----------------------------------------------------------------------------
 
 void ZavRiloShapeSingleModifyFaceImpl::SetPersistentFacesForNextRemoveFeature(
     const ZavListPtrZavPersistentFace& faces) {
@@ -342,7 +342,7 @@ void ZavRiloShapeSingleModifyFaceImpl::ManageNextRemoveFeature(const ZavListPtrZ
   infra.CleanInputDataCarrier(this);
 }
 
-// --- Return of the features ----------------------------------------------------------------------------------------
+// --- Return of the features -------------------------------------------------------------------------------------
 
 int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
   // A further removal that failed leaves the results of the pass before it.

@@ -129,7 +129,7 @@ ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunFaceReplaceSurface() {
   return infra.RunTopOperator(op.get(), {body}, _SingleModifyContext.get());
 }
 
-// --- Bodies that are replaced as a whole ---------------------------------------------------------------------------
+// --- Bodies that are replaced as a whole ------------------------------------------------------------------------
 
 // A closed skin is the result itself, or bounds it; an open one is cut along the old border.
 ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::ReplaceWholeSkin(ZavPersistentBody* skin) {
@@ -157,7 +157,7 @@ ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::ReplaceWholeSkin(ZavPersist
   return result;
 }
 
-// --- Around the edit -----------------------------------------------------------------------------------------------
+// --- Around the edit --------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleModifyFaceImpl::RunCreateBorderFaces() {
   ZavListPtrZavPersistentFace others;

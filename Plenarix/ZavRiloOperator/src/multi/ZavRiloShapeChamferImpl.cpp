@@ -20,7 +20,7 @@ int Impl::GetNbInput() const {
   return GetNumberOfRun() <= 1 && GetRibbonContext() ? GetRibbonContext()->GetNbRibbons() : 0;
 }
 
-// --- One son for each part that is concerned -----------------------------------------------------------------------
+// --- One son for each part that is concerned --------------------------------------------------------------------
 
 std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, const ZavListPtrZavEdge& edges) {
   const ZavTopData data = CreateTopDataForSon();
@@ -55,7 +55,7 @@ void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
   }
 }
 
-// --- Records -------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeChamfer;

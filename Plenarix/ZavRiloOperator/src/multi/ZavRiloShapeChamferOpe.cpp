@@ -49,7 +49,7 @@ HRESULT Front::GetBoneToRibbonMatching(ZavListPtrZavBoneChamfer& bones, ZavListP
   return implementation->GetBoneToRibbonMatching(&ZavRiloShapeOperator::CastToSingleChamferOpe, bones, ribbons);
 }
 
-// --- Creation ------------------------------------------------------------------------------------------------------
+// --- Creation ---------------------------------------------------------------------------------------------------
 
 static constexpr int TraceNumber = 33;
 

@@ -28,7 +28,7 @@ int ZavRiloShapeEraseFaceImpl::GetNbInput() const {
   return GetFacesToModify().Size() + GetInputEdgesToModify().Size() + GetInputVerticesToModify().Size();
 }
 
-// --- One erase for each domain ------------------------------------------------------------------------------------
+// --- One erase for each domain ----------------------------------------------------------------------------------
 
 ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> ZavRiloShapeEraseFaceImpl::GetSons() const {
   ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> sons;
@@ -107,7 +107,7 @@ ZavListPtrZavFace ZavRiloShapeEraseFaceImpl::GetNotErasedFaces() const {
   return faces;
 }
 
-// --- Records ------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 const ZavString* ZavRiloShapeEraseFaceImpl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeEraseFace;

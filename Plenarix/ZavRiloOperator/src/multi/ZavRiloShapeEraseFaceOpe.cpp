@@ -21,7 +21,7 @@ const ZavString& Front::GetDefaultOperatorId() {
   return OperatorIdentifiers::RiloShapeEraseFace;
 }
 
-// --- Inputs and options -------------------------------------------------------------------------------------------
+// --- Inputs and options -----------------------------------------------------------------------------------------
 
 void Front::SetEdgeToEraseList(const ZavListPtrZavEdge& edges) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetInputEdgesToModify(edges);
@@ -78,7 +78,7 @@ void Front::GetNotErasedFaces(ZavListPtrZavFace& faces) const {
   if (const Impl* implementation = ZavImplementationOf<Impl>(*this)) faces = implementation->GetNotErasedFaces();
 }
 
-// --- Creation -----------------------------------------------------------------------------------------------------
+// --- Creation ---------------------------------------------------------------------------------------------------
 
 static constexpr int TraceNumber = 9;
 

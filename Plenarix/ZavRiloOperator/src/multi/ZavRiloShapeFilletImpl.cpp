@@ -34,7 +34,7 @@ Ribbons Impl::GetRibbons() const {
   return ribbons;
 }
 
-// --- Ribbons and options -------------------------------------------------------------------------------------------
+// --- Ribbons and options ----------------------------------------------------------------------------------------
 
 HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
   if (!ribbon || ribbon->GetType() != ZavDynFilletRibbon::EdgeFillet) return E_FAIL;
@@ -69,7 +69,7 @@ Orders Impl::GetLocalOrders(int i) const {
   return local;
 }
 
-// --- One son for each part that is concerned -----------------------------------------------------------------------
+// --- One son for each part that is concerned --------------------------------------------------------------------
 
 std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, const ZavListPtrZavEdge& edges) {
   const ZavTopData data = CreateTopDataForSon();
@@ -97,7 +97,7 @@ void Impl::CleanInputParams() {
   for (ZavDynFilletRibbon* ribbon : GetRibbons()) ribbon->SetIsUpdated(false);
 }
 
-// --- Records -------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeFillet;

@@ -152,7 +152,7 @@ bool ZavRiloShapeTransformFaceImpl::RunMirrorReplicator() {
   return any;
 }
 
-// --- One mover for each domain ---------------------------------------------------------------------------------------
+// --- One mover for each domain ----------------------------------------------------------------------------------
 
 ZavListPtrZavFace ZavRiloShapeTransformFaceImpl::GetLocalFaces(ZavPersistentBody* part,
                                                                const ZavListPtrZavFace& faces) const {

@@ -102,7 +102,7 @@ ZavRiloShapeDRepPatternLevel Front::GetDRepPatternLevel() const {
   return implementation->GetDRepPatternLevel();
 }
 
-// --- Creation --------------------------------------------------------------------------------------------------------
+// --- Creation ---------------------------------------------------------------------------------------------------
 
 std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                           const ZavListPtrZavFace& faces,

@@ -133,7 +133,7 @@ std::unique_ptr<Front> ZavLoadRiloShapeTransformFace(ZavMathStream& stream, doub
   return front;
 }
 
-// --- Dumps -----------------------------------------------------------------------------------------------------------
+// --- Dumps ------------------------------------------------------------------------------------------------------
 
 static const char* YesNo(bool value) {
   return value ? "TRUE" : "FALSE";

@@ -60,7 +60,7 @@ HRESULT Creator::CreateImageManifolds() {
   return _Definition.body ? CreateFromDefinition() : CreateFromHistory();
 }
 
-// --- The groups of one pattern -------------------------------------------------------------------------------------
+// --- The groups of one pattern ----------------------------------------------------------------------------------
 
 static SharedPtr<Specification> Specify(short count, const ZavMathTransformation& step, int buildingType,
                                         int explicitType) {
@@ -162,7 +162,7 @@ HRESULT Creator::Declare(ZavLiveBody& live, const ZavLiveBody& instance, const F
   return S_OK;
 }
 
-// --- On a finished body, from a journal ----------------------------------------------------------------------------
+// --- On a finished body, from a journal -------------------------------------------------------------------------
 
 HRESULT Creator::CreateFromDefinition() {
   ZavLiveBody* live = _Definition.body->GetLiveBody();
@@ -210,7 +210,7 @@ HRESULT Creator::CreateFromDefinition() {
   return S_OK;
 }
 
-// --- Within an edit, from its history ------------------------------------------------------------------------------
+// --- Within an edit, from its history ---------------------------------------------------------------------------
 
 HRESULT Creator::CreateFromHistory() {
   auto* manager = dynamic_cast<ZavPersistentCellsBasedCellManifoldsManager*>(GetManager());

@@ -33,7 +33,7 @@ static ZavListPtrZavPersistentCell AllLost(const Passes& passes) {
   return lost;
 }
 
-// --- Run ---------------------------------------------------------------------------------------------------
+// --- Run --------------------------------------------------------------------------------------------------------
 
 int ZavRiloRedoFeature::RunPersistentOperator() {
   ZavPersistentBody* const input = GetInputPersistentBody();
@@ -187,7 +187,7 @@ bool ZavRiloRedoFeature::PassesCheck(const ZavPersistentBody* result) const {
   return true;
 }
 
-// --- For the next run, and for readers ---------------------------------------------------------------------
+// --- For the next run, and for readers --------------------------------------------------------------------------
 
 void ZavRiloRedoFeature::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const {
   const ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();

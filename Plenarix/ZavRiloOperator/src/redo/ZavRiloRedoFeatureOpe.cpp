@@ -44,7 +44,7 @@ ZavExtHoxReplay* ZavRiloRedoFeatureOpe::IsRecordable(short& first, short& second
   return new ZavDeclOpFactory;
 }
 
-// --- Records -----------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 // The bodies from the first removal to the input of the redo, each with what became of the cells of the one before;
 // then the features that wait, on those bodies.
 

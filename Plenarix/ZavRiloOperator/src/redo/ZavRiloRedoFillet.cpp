@@ -14,7 +14,7 @@
 using Edges = ZavListPtrZavEdge;
 using Utilities = ZavRiloShapeUtilities;
 
-// --- Which fillet gets which edge --------------------------------------------------------------------------
+// --- Which fillet gets which edge -------------------------------------------------------------------------------
 
 void ZavRiloRedoFillet::OrderEdgesToFillet(ZavPersistentBody&, const RibbonPlaces& places, RibbonPlaces& ordered) {
   const double resolution = GetFactory()->GetResolution();
@@ -52,7 +52,7 @@ void ZavRiloRedoFillet::OrderEdgesToFillet(ZavPersistentBody&, const RibbonPlace
   }
 }
 
-// --- Radii -------------------------------------------------------------------------------------------------
+// --- Radii ------------------------------------------------------------------------------------------------------
 
 namespace {
 

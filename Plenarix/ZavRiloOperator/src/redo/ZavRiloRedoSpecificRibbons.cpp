@@ -135,7 +135,7 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::TryRibbons(const RibbonPlaces& pl
   return nullptr;
 }
 
-// --- Which faces stand for the ribbons ---------------------------------------------------------------------
+// --- Which faces stand for the ribbons --------------------------------------------------------------------------
 
 static ZavListPtrZavFace GetCreatedFaces(const ZavHoxJournalList& journal, const ZavPersistentBody& result) {
   ZavListPtrZavCell cells;
@@ -178,7 +178,7 @@ void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollowers(const ZavHoxJ
   }
 }
 
-// --- Names -------------------------------------------------------------------------------------------------
+// --- Names ------------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -54,7 +54,7 @@ Edges MapEdgesToBody(const Edges& edges, ZavPersistentBody& from, ZavPersistentB
   return images;
 }
 
-// --- From both supports ------------------------------------------------------------------------------------
+// --- From both supports -----------------------------------------------------------------------------------------
 
 // A ribbon that ran along the whole border between its sides does so again; others stay with the edges that they had.
 Edges FindFromBothSupports(const ZavRiloBoneFollower& follower, ZavPersistentBody& bared, ZavPersistentBody& body) {
@@ -72,7 +72,7 @@ Edges FindFromBothSupports(const ZavRiloBoneFollower& follower, ZavPersistentBod
              : now;
 }
 
-// --- From the picked faces ---------------------------------------------------------------------------------
+// --- From the picked faces --------------------------------------------------------------------------------------
 
 int CountEdgeChains(const ZavBody* body, Edges edges) {
   int count = 0;

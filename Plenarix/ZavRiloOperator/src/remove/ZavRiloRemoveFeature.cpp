@@ -16,7 +16,7 @@
 
 using Kind = ZavRiloFeatureKind;
 
-// --- Construction --------------------------------------------------------------------------------------------------
+// --- Construction -----------------------------------------------------------------------------------------------
 
 ZavRiloRemoveFeature::ZavRiloRemoveFeature(ZavGeoFactory* factory, ZavBody* body, const ZavListPtrZavFace& faces,
                                            ZavSoftwareConfiguration* configuration,
@@ -53,7 +53,7 @@ void ZavRiloRemoveFeature::KeepSelection(const ZavListPtrZavFace& faces) {
   if (GetLiveInfra().IsMorvanexMode()) settings.SetMorvanexMode(true);
 }
 
-// --- Run -----------------------------------------------------------------------------------------------------------
+// --- Run --------------------------------------------------------------------------------------------------------
 
 // Configurations from before the passes worked differently throughout; running them this way would edit old models
 // otherwise.
@@ -116,7 +116,7 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
   return 0;
 }
 
-// --- Passes --------------------------------------------------------------------------------------------------------
+// --- Passes -----------------------------------------------------------------------------------------------------
 
 bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersistentBody*& result) {
   ZavPersistentBody* current = GetInputPersistentBodyWithCheck();
@@ -241,7 +241,7 @@ bool ZavRiloRemoveFeature::ExtendRemainingAfterFailedPass(ZavListPtrZavManifold&
   return remaining.Size() > before;
 }
 
-// --- What the operator knows, on the body of the next pass ---------------------------------------------------------
+// --- What the operator knows, on the body of the next pass ------------------------------------------------------
 
 void ZavRiloRemoveFeature::FollowDataToNewBody(ZavPersistentBody* from, ZavPersistentBody* to) {
   if (from == to) return;
@@ -270,7 +270,7 @@ void ZavRiloRemoveFeature::UpdateParameterSecondaryDMs(ZavPersistentBody* from, 
   }
 }
 
-// --- What is reported ----------------------------------------------------------------------------------------------
+// --- What is reported -------------------------------------------------------------------------------------------
 
 void ZavRiloRemoveFeature::SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass,
                                                          ZavPersistentBody* body) const {

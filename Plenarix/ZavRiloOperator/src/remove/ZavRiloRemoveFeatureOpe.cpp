@@ -39,7 +39,7 @@ void ZavRiloRemoveFeatureOpe::SetLimitingBodies(const ZavListPtrZavBody& bodies)
       limits.AppendIfAbsent(limit);
 }
 
-// --- Creation ------------------------------------------------------------------------------------------------------
+// --- Creation ---------------------------------------------------------------------------------------------------
 
 template <class... Arguments>
 static std::unique_ptr<ZavRiloRemoveFeatureOpe> Create(ZavGeoFactory* factory, const ZavTopData& data,
@@ -81,7 +81,7 @@ std::unique_ptr<ZavRiloRemoveFeatureOpe> ZavCreateRiloRemoveFeatureOpe(ZavGeoFac
   return Create(factory, *data, *data, body, features, *infra, settings);
 }
 
-// --- Records -------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 static constexpr short RecordVersion = 9;
 
@@ -135,7 +135,7 @@ ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
   return op.release();
 }
 
-// --- Dumps ---------------------------------------------------------------------------------------------------------
+// --- Dumps ------------------------------------------------------------------------------------------------------
 
 void ZavRiloRemoveFeature::Dump(ZavHoxOutput& output) {
   ZavRiloRemoveRedoOperator::Dump(output);

@@ -12,7 +12,7 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynLiveContext.h"
 
-// --- Groups --------------------------------------------------------------------------------------------------------
+// --- Groups -----------------------------------------------------------------------------------------------------
 
 void ZavRiloRemoveFeature::CollectGroupsToRemove(ZavListPtrZavManifold& groups) const {
   ZavfynRemoveFeatureSettings::Layers layers;
@@ -101,7 +101,7 @@ void ZavRiloRemoveFeature::FilterManifoldsBySimulatingGroups(const ZavListPtrZav
   features.Remove(taken);
 }
 
-// --- Ribbons -------------------------------------------------------------------------------------------------------
+// --- Ribbons ----------------------------------------------------------------------------------------------------
 
 void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
   if (!settings.GetAllowFilletChamferRemoveRedo()) return;

@@ -93,7 +93,7 @@ ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbons
   return faces;
 }
 
-// --- Removal -----------------------------------------------------------------------------------------------
+// --- Removal ----------------------------------------------------------------------------------------------------
 
 // Results carry their features along; the journal of the last result tells what became of the cell manifolds.
 void ZavRiloRemoveSpecificRibbons::Describe(ZavPersistentBody*& body, ZavPersistentBody* from) {

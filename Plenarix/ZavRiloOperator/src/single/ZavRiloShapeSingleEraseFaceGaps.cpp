@@ -87,7 +87,7 @@ ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::TakeOutU
   return unclosable;
 }
 
-// --- Edges and vertices -------------------------------------------------------------------------------------------
+// --- Edges and vertices -----------------------------------------------------------------------------------------
 
 ZavListPtrZavEdge ZavRiloShapeSingleEraseFaceImpl::GetEdgesHere(ZavPersistentBody* body) const {
   ZavListPtrZavEdge edges;

@@ -38,7 +38,7 @@ void Front::GetNotErasedFaces(ZavListPtrZavFace& faces) const {
   if (const Impl* implementation = GetImpl()) faces.Append(implementation->GetNotErasedFaces());
 }
 
-// --- Creation -----------------------------------------------------------------------------------------------------
+// --- Creation ---------------------------------------------------------------------------------------------------
 
 static constexpr int TraceNumber = 9;
 

@@ -48,7 +48,7 @@ HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperato
   return E_FAIL;
 }
 
-// --- What may be built ---------------------------------------------------------------------------------------------
+// --- What may be built ------------------------------------------------------------------------------------------
 
 bool Impl::CheckRibbon(const ZavDynFilletRibbon& ribbon) {
   const ZavDynEdgeFilletRibbon& fillet = AsFillet(ribbon);
@@ -91,7 +91,7 @@ void Impl::ThrowIfBelongsToOffsetGroup() {
   }
 }
 
-// --- Building ------------------------------------------------------------------------------------------------------
+// --- Building ---------------------------------------------------------------------------------------------------
 
 std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body, Jobs& jobs,
                                                            ZavRibbonsReorderTracker& tracker) {
@@ -168,7 +168,7 @@ void Impl::RunOnlyMovingFacesForBestResult() {
   SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
 }
 
-// --- Records -------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeSingleFillet;

@@ -46,7 +46,7 @@ bool Impl::RefuseOutside(const ZavDeclarativeContext::Range& range, double value
   return true;
 }
 
-// --- Patterns ------------------------------------------------------------------------------------------------------
+// --- Patterns ---------------------------------------------------------------------------------------------------
 
 // An edge is a part of the instance that one of its faces belongs to.
 static short GetInstanceOf(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge) {
@@ -101,7 +101,7 @@ void Impl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalLis
   }
 }
 
-// --- The run -------------------------------------------------------------------------------------------------------
+// --- The run ----------------------------------------------------------------------------------------------------
 
 // The faces on both sides of a chain of edges, as they are known in the body.
 static std::pair<ZavListPtrZavCellManifold, ZavListPtrZavCellManifold> GetSides(const ZavLiveBody& live,

@@ -19,7 +19,7 @@
 using FaceList = ZavfynTransformFaceInputFaceList;
 using CellList = ZavfynTransformFaceInputCellList;
 
-// --- Construction and inputs -----------------------------------------------------------------------------------------
+// --- Construction and inputs ------------------------------------------------------------------------------------
 
 ZavRiloShapeSingleTransformFaceImpl::ZavRiloShapeSingleTransformFaceImpl(
     ZavGeoFactory* factory, const ZavListPtrZavBody& bodies, ZavSoftwareConfiguration* configuration,
@@ -59,7 +59,7 @@ void ZavRiloShapeSingleTransformFaceImpl::SetMathTransformation(const ZavMathTra
   list.revolPrism = data;
 }
 
-// --- The run ---------------------------------------------------------------------------------------------------------
+// --- The run ----------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
   const auto& options = _Context->options;

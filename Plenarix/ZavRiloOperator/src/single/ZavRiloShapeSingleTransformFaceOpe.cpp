@@ -40,7 +40,7 @@ void Front::SetMathTransformation(const ZavMathTransformation& transformation, c
   if (Impl* implementation = GetImpl()) implementation->SetMathTransformation(transformation, data);
 }
 
-// --- What changes ----------------------------------------------------------------------------------------------------
+// --- What changes -----------------------------------------------------------------------------------------------
 
 void Front::AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
                                       const ZavfynRevolPrismData& data, ZavPersistentBody* upToBody) {
@@ -120,7 +120,7 @@ int Front::AppendAdditionalData(const ZavListPtrZavCell& cells, const std::vecto
   return implementation && implementation->GetTransformContext().RecordAdditionalData(cells, data) ? 0 : 1;
 }
 
-// --- Copies and pastes -----------------------------------------------------------------------------------------------
+// --- Copies and pastes ------------------------------------------------------------------------------------------
 
 void Front::SetNbDuplicatedInstances(int count, bool drepPattern) {
   auto& options = OptionsOf(*this);
@@ -162,7 +162,7 @@ void Front::SetInputForInstances(const std::vector<ZavMathTransformation>& trans
   options.instanceTransformations = transformations, options.instanceNumbers = numbers;
 }
 
-// --- Options ---------------------------------------------------------------------------------------------------------
+// --- Options ----------------------------------------------------------------------------------------------------
 
 void Front::SetIsoTopologicalBuildOnly(bool only) {
   OptionsOf(*this).isoTopologicalBuildOnly = only;
@@ -200,7 +200,7 @@ void Front::SetToKeepPCellList(const ZavListPtrZavPersistentCell& cells) {
   OptionsOf(*this).cellsToKeep = cells;
 }
 
-// --- After a run -----------------------------------------------------------------------------------------------------
+// --- After a run ------------------------------------------------------------------------------------------------
 
 void Front::ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const {
   if (const Impl* implementation = GetImpl()) implementation->ComputeTransformedDomainList(domains);
@@ -210,7 +210,7 @@ ZavRiloShapeDRepPatternLevel Front::GetSingleDRepPatternLevel() const {
   return OptionsOf(*this).noDRepPattern ? ZavRiloShapeDRepPatternLevel_None : ZavRiloShapeDRepPatternLevel_Possible;
 }
 
-// --- Creation --------------------------------------------------------------------------------------------------------
+// --- Creation ---------------------------------------------------------------------------------------------------
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                 ZavPersistentBody* body, const ZavListPtrZavFace& faces,

@@ -30,7 +30,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
-// --- Writing ---------------------------------------------------------------------------------------------------------
+// --- Writing ----------------------------------------------------------------------------------------------------
 
 static void WriteFaces(ZavMathStream& stream, const FaceList& list) {
   stream.Write(list.transformation, "Transfo");
@@ -118,7 +118,7 @@ void Impl::WriteInput(ZavMathStream& stream) {
   stream.CloseWriteStreamHeader();
 }
 
-// --- Reading: lengths grow with the replay's scale -------------------------------------------------------------------
+// --- Reading: lengths grow with the replay's scale --------------------------------------------------------------
 
 void Impl::ReadFaces(ZavMathStream& stream, short version) {
   const ZavGeoFactory& factory = *GetFactory();
@@ -275,7 +275,7 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream
   return front;
 }
 
-// --- Dumps -----------------------------------------------------------------------------------------------------------
+// --- Dumps ------------------------------------------------------------------------------------------------------
 
 static constexpr const char* Dashes = "# -----------------------------\n";
 

@@ -4,8 +4,9 @@
 
 class ZavfynContext;
 
-// Journals of edits on several bodies: body journals, whose items relate whole bodies, and journals of cells that span the
-// bodies. Every question composes the journal's chains first. A null journal answers nothing, where it is not refused.
+// Journals of edits on several bodies: body journals, whose items relate whole bodies, and journals of cells that span
+// the bodies. Every question composes the journal's chains first. A null journal answers nothing, where it is not
+// refused.
 class ZavfynBodyJournalUtil {
  public:
   static void ReportModification(ZavHoxJournalList* journal, ZavGeometry* from, ZavGeometry* to);
@@ -17,12 +18,13 @@ class ZavfynBodyJournalUtil {
   static void GetResultBodies(ZavHoxJournalList* journal, ZavListPtrZavBody& bodies,
                               const ZavListPtrZavBody* excluded = nullptr);
 
-  // Result faces of a journal of cells. With mode 1 a modified face counts only when it describes other points than before.
-  // Refuses null.
-  static void CollectChangedFaces(ZavHoxJournalList* journal, const ZavfynContext* context, ZavListPtrZavFace& faces, int mode);
+  // Result faces of a journal of cells. With mode 1 a modified face counts only when it describes other points than
+  // before. Refuses null.
+  static void CollectChangedFaces(ZavHoxJournalList* journal, const ZavfynContext* context, ZavListPtrZavFace& faces,
+                                  int mode);
 
   // Lets a journal of cells say for each body what became of its cells: a cell whose pieces lie in several bodies is
-  // modified into each piece, with the number of the piece; a face that falls into more than two pieces within one body is
-  // replaced by created ones. Refuses null.
+  // modified into each piece, with the number of the piece; a face that falls into more than two pieces within one body
+  // is replaced by created ones. Refuses null.
   static void SplitSubdivisionsByBody(ZavHoxJournalList* journal, const ZavListPtrZavBody& bodies);
 };

@@ -1,5 +1,8 @@
 #include "ZavfynBodyClashUtil.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "HoxTkCompatCtx.h"
 #include "ZavDynBoolean.h"
 #include "ZavGeoFactory.h"
@@ -11,9 +14,6 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynJournalUtil.h"
-
-#include <algorithm>
-#include <unordered_set>
 
 namespace {
 
@@ -29,8 +29,8 @@ ZavPersistentCellInfra* InfraOf(const ZavfynPersistentContext* context) {
   return infra;
 }
 
-// The one cell of the inputs that a cell of the clash lies on: itself, one that it came from, or the border that its origins
-// share. Null when it lies inside a larger cell.
+// The one cell of the inputs that a cell of the clash lies on: itself, one that it came from, or the border that its
+// origins share. Null when it lies inside a larger cell.
 ZavCell* InputCellOf(ZavCell* cell, const ZavHoxJournalList& journal) {
   ZavListPtrZavGeometry origins;
   journal.FindFirsts(cell, origins);
@@ -64,8 +64,9 @@ int ZavfynBodyClashUtil::ComputeClash(ZavBody* a, ZavBody* b, const ZavfynContex
   return ComputeClash(a, b, factory, context->GetSoftwareConfiguration(), common, journal);
 }
 
-int ZavfynBodyClashUtil::ComputeClash(ZavBody* a, ZavBody* b, ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration,
-                                      ZavBody** common, ZavHoxJournalList* journal) {
+int ZavfynBodyClashUtil::ComputeClash(ZavBody* a, ZavBody* b, ZavGeoFactory* factory,
+                                      ZavSoftwareConfiguration* configuration, ZavBody** common,
+                                      ZavHoxJournalList* journal) {
   ZavHoxJournalList ownJournal(configuration);
   const ZavTopData data(configuration, &ownJournal);
   const auto op = ZavCreateTopClashOperator(factory, &data, a, b);
@@ -117,8 +118,9 @@ bool ZavfynBodyClashUtil::RelimitByVolume(ZavBody* body, ZavBody* volume, Zavfyn
   return isInside;
 }
 
-void ZavfynBodyClashUtil::SortDomainsByCells(const ZavBody* before, const ZavBody* after, const ZavHoxJournalList* journal,
-                                             ZavListPtrZavDomain& unchanged, ZavListPtrZavDomain& modified) {
+void ZavfynBodyClashUtil::SortDomainsByCells(const ZavBody* before, const ZavBody* after,
+                                             const ZavHoxJournalList* journal, ZavListPtrZavDomain& unchanged,
+                                             ZavListPtrZavDomain& modified) {
   if (!before || !after) ZAV_THROW(InvalidInternalData);
   ZavListPtrZavDomain oldDomains, newDomains;
   before->GetDomains(0, 3, oldDomains);
@@ -132,8 +134,10 @@ void ZavfynBodyClashUtil::SortDomainsByCells(const ZavBody* before, const ZavBod
   for (ZavDomain* domain : newDomains) {
     bool isOld = true;
     for (int i = 1; i <= domain->GetNbCells(); ++i) isOld = isOld && oldCells.count(domain->GetCell(i));
-    if (!isOld) modified.Append(domain);
-    else if (!onlyAdded || oldDomains.Contains(domain)) unchanged.Append(domain);
+    if (!isOld)
+      modified.Append(domain);
+    else if (!onlyAdded || oldDomains.Contains(domain))
+      unchanged.Append(domain);
   }
   if (!onlyAdded) return;
   unchanged.Append(oldDomains);
@@ -182,7 +186,8 @@ ZavPersistentBody* ZavfynBodyClashUtil::CreatePersistentBodyFromDomains(const Za
 }
 
 void ZavfynBodyClashUtil::ExtractDomains(const ZavListPtrZavDomain& domains, ZavListPtrZavPersistentBody& bodies,
-                                         const ZavfynPersistentContext* context, const ZavListPtrZavPersistentBody& from) {
+                                         const ZavfynPersistentContext* context,
+                                         const ZavListPtrZavPersistentBody& from) {
   for (ZavDomain* domain : domains) {
     if (!domain) ZAV_THROW(InvalidInternalData);
     bodies.Append(CreatePersistentBodyFromDomains({domain}, context, from));

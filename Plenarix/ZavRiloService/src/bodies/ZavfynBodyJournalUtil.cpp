@@ -1,12 +1,12 @@
 #include "ZavfynBodyJournalUtil.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavfynContext.h"
 #include "ZavfynJournalUtil.h"
-
-#include <algorithm>
-#include <unordered_set>
 
 namespace {
 
@@ -26,7 +26,8 @@ void ForEachItem(ZavHoxJournalList* journal, Visit visit) {
   }
 }
 
-void Append(const ZavListPtrZavGeometry& objects, ZavListPtrZavBody& bodies, const ZavListPtrZavBody* excluded = nullptr) {
+void Append(const ZavListPtrZavGeometry& objects, ZavListPtrZavBody& bodies,
+            const ZavListPtrZavBody* excluded = nullptr) {
   for (ZavGeometry* object : objects) {
     ZavBody* body = ZavCast<ZavBody>(object);
     if (body && !(excluded && excluded->Contains(body))) bodies.AppendIfAbsent(body);
@@ -43,7 +44,8 @@ bool AreConnected(const ZavListPtrZavCell& cells) {
   for (ZavCell* cell : cells) {
     ZavListPtrZavCell own;
     if (cell->GetDimension() > 0) cell->GetCells(0, own);
-    if (std::any_of(own.begin(), own.end(), [&](const ZavCell* vertex) { return borders.count(vertex) != 0; })) return true;
+    if (std::any_of(own.begin(), own.end(), [&](const ZavCell* vertex) { return borders.count(vertex) != 0; }))
+      return true;
     borders.insert(own.begin(), own.end());
   }
   return false;
@@ -69,9 +71,11 @@ void ZavfynBodyJournalUtil::GetInputBodies(ZavHoxJournalList* journal, ZavListPt
 void ZavfynBodyJournalUtil::GetResultBodies(ZavHoxJournalList* journal, ZavListPtrZavBody& bodies,
                                             const ZavListPtrZavBody* excluded) {
   ForEachItem(journal, [&](const ZavHoxJournalItem& item) {
-    if (item.GetLastObjs().Size() > 1) ZavHoxOutput::GetOut() << "Problem with BodyJournal: more than one body result\n";
+    if (item.GetLastObjs().Size() > 1)
+      ZavHoxOutput::GetOut() << "Problem with BodyJournal: more than one body result\n";
     Append(item.GetLastObjs(), bodies);
-    if (item.GetLastObjs().IsEmpty() && item.GetType() == ZavJournal_Deletion) Append(item.GetFirstObjs(), bodies, excluded);
+    if (item.GetLastObjs().IsEmpty() && item.GetType() == ZavJournal_Deletion)
+      Append(item.GetFirstObjs(), bodies, excluded);
   });
 }
 

@@ -1,5 +1,7 @@
 #include "ZavJexJsonObject.h"
 
+#include <cstring>
+
 #include "Base64.h"
 #include "ZavJexBinary.h"
 #include "ZavMathAxis.h"
@@ -12,14 +14,18 @@
 #include "ZavSoftwareConfiguration.h"
 #include "ZavVugTextStream.h"
 
-#include <cstring>
-
 namespace {
 
-ZavVugAny ToAny(const std::string& text) { return ZavVugAny(ZavUnicodeString(text)); }
-ZavVugAny ToAny(unsigned char flag) { return ZavVugAny(flag != 0); }
+ZavVugAny ToAny(const std::string& text) {
+  return ZavVugAny(ZavUnicodeString(text));
+}
+ZavVugAny ToAny(unsigned char flag) {
+  return ZavVugAny(flag != 0);
+}
 template <class T>
-ZavVugAny ToAny(const T& value) { return ZavVugAny(value); }
+ZavVugAny ToAny(const T& value) {
+  return ZavVugAny(value);
+}
 
 template <class T>
 ZavVugAny ListOf(const std::vector<T>& values) {
@@ -28,9 +34,13 @@ ZavVugAny ListOf(const std::vector<T>& values) {
   return list;
 }
 
-std::vector<double> Coordinates(const ZavMathPoint2D& value) { return {value.GetX(), value.GetY()}; }
+std::vector<double> Coordinates(const ZavMathPoint2D& value) {
+  return {value.GetX(), value.GetY()};
+}
 template <class Triple>
-std::vector<double> Coordinates(const Triple& value) { return {value.GetX(), value.GetY(), value.GetZ()}; }
+std::vector<double> Coordinates(const Triple& value) {
+  return {value.GetX(), value.GetY(), value.GetZ()};
+}
 
 template <class Point>
 ZavJexJsonObject PointList(const char* countKey, const std::vector<Point>& points) {
@@ -72,23 +82,55 @@ HRESULT ZavJexJsonObject::Put(const char* key, ZavVugAny value) {
   return key ? _Value.MapSetValue(ZavVugKeyString::put(key), std::move(value)) : E_FAIL;
 }
 
-HRESULT ZavJexJsonObject::Add(const char* key, const char* value) { return Put(key, ZavVugAny(value)); }
-HRESULT ZavJexJsonObject::Add(const char* key, const std::string& value) { return Put(key, ToAny(value)); }
-HRESULT ZavJexJsonObject::Add(const char* key, const ZavUnicodeString& value) { return Put(key, ZavVugAny(value)); }
-HRESULT ZavJexJsonObject::Add(const char* key, unsigned char flag) { return Put(key, ZavVugAny(int{flag})); }
-HRESULT ZavJexJsonObject::Add(const char* key, int value) { return Put(key, ZavVugAny(value)); }
-HRESULT ZavJexJsonObject::Add(const char* key, std::int64_t value) { return Put(key, ZavVugAny(value)); }
-HRESULT ZavJexJsonObject::Add(const char* key, double value) { return Put(key, ZavVugAny(value)); }
-HRESULT ZavJexJsonObject::Add(const char* key, const ZavJexJsonObject& value) { return Put(key, value._Value); }
-HRESULT ZavJexJsonObject::AddNullValue(const char* key) { return Put(key, ZavVugAny()); }
-HRESULT ZavJexJsonObject::SetIntegerInMap(const char* key, const int& value) { return Put(key, ZavVugAny(value)); }
-HRESULT ZavJexJsonObject::Remove(const char*) { return E_NOTIMPL; }
+HRESULT ZavJexJsonObject::Add(const char* key, const char* value) {
+  return Put(key, ZavVugAny(value));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, const std::string& value) {
+  return Put(key, ToAny(value));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, const ZavUnicodeString& value) {
+  return Put(key, ZavVugAny(value));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, unsigned char flag) {
+  return Put(key, ZavVugAny(int{flag}));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, int value) {
+  return Put(key, ZavVugAny(value));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, std::int64_t value) {
+  return Put(key, ZavVugAny(value));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, double value) {
+  return Put(key, ZavVugAny(value));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, const ZavJexJsonObject& value) {
+  return Put(key, value._Value);
+}
+HRESULT ZavJexJsonObject::AddNullValue(const char* key) {
+  return Put(key, ZavVugAny());
+}
+HRESULT ZavJexJsonObject::SetIntegerInMap(const char* key, const int& value) {
+  return Put(key, ZavVugAny(value));
+}
+HRESULT ZavJexJsonObject::Remove(const char*) {
+  return E_NOTIMPL;
+}
 
-HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<unsigned char>& flags) { return Put(key, ListOf(flags)); }
-HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<int>& values) { return Put(key, ListOf(values)); }
-HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<std::int64_t>& values) { return Put(key, ListOf(values)); }
-HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<double>& values) { return Put(key, ListOf(values)); }
-HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<std::string>& values) { return Put(key, ListOf(values)); }
+HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<unsigned char>& flags) {
+  return Put(key, ListOf(flags));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<int>& values) {
+  return Put(key, ListOf(values));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<std::int64_t>& values) {
+  return Put(key, ListOf(values));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<double>& values) {
+  return Put(key, ListOf(values));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<std::string>& values) {
+  return Put(key, ListOf(values));
+}
 HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<ZavUnicodeString>& values) {
   return Put(key, ListOf(values));
 }
@@ -98,9 +140,15 @@ HRESULT ZavJexJsonObject::Add(const char* key, const std::vector<ZavJexJsonObjec
   return Put(key, std::move(list));
 }
 
-HRESULT ZavJexJsonObject::Add(const char* key, const ZavMathPoint2D& value) { return Add(key, Coordinates(value)); }
-HRESULT ZavJexJsonObject::Add(const char* key, const ZavMathPoint& value) { return Add(key, Coordinates(value)); }
-HRESULT ZavJexJsonObject::Add(const char* key, const ZavMathVector& value) { return Add(key, Coordinates(value)); }
+HRESULT ZavJexJsonObject::Add(const char* key, const ZavMathPoint2D& value) {
+  return Add(key, Coordinates(value));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, const ZavMathPoint& value) {
+  return Add(key, Coordinates(value));
+}
+HRESULT ZavJexJsonObject::Add(const char* key, const ZavMathVector& value) {
+  return Add(key, Coordinates(value));
+}
 
 HRESULT ZavJexJsonObject::Add(const char* key, const ZavMathAxis& value) {
   ZavJexJsonObject document;
@@ -152,15 +200,23 @@ HRESULT ZavJexJsonObject::Add(const char* key, const ZavSoftwareConfiguration& v
 HRESULT ZavJexJsonObject::AddBinary(const char* key, const void* bytes, std::int64_t length) {
   ZavJexJsonObject document;
   document.Add("Length", length);
-  if (bytes && length > 0) document.Add("ValueB64", EncodeBase64(bytes, static_cast<std::size_t>(length)));
-  else document.AddNullValue("ValueB64");
+  if (bytes && length > 0)
+    document.Add("ValueB64", EncodeBase64(bytes, static_cast<std::size_t>(length)));
+  else
+    document.AddNullValue("ValueB64");
   return Add(key, document);
 }
 
-HRESULT ZavJexJsonObject::Add(const char* key, const ZavJexBinary& value) { return AddBinary(key, value.Data(), value.Size()); }
+HRESULT ZavJexJsonObject::Add(const char* key, const ZavJexBinary& value) {
+  return AddBinary(key, value.Data(), value.Size());
+}
 
-ZavUnicodeString ZavJexJsonObject::Stringify() const { return ToString(); }
-std::string ZavJexJsonObject::ToString() const { return (ZavVugTextStream() << _Value).ToUTF8String(); }
+ZavUnicodeString ZavJexJsonObject::Stringify() const {
+  return ToString();
+}
+std::string ZavJexJsonObject::ToString() const {
+  return (ZavVugTextStream() << _Value).ToUTF8String();
+}
 
 char* ZavJexJsonObject::ToBuffer(std::uint64_t& size) const {
   const std::string text = ToString();

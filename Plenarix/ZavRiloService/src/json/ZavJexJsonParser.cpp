@@ -1,5 +1,8 @@
 #include "ZavJexJsonParser.h"
 
+#include <functional>
+#include <type_traits>
+
 #include "Base64.h"
 #include "HoxTkCompatCtx.h"
 #include "ZavJexBinary.h"
@@ -13,10 +16,9 @@
 #include "ZavSoftwareConfiguration.h"
 #include "ZavVugJson.h"
 
-#include <functional>
-#include <type_traits>
-
-HRESULT ZavJexJsonParser::Parse(const char* text) { return ZavVugJson().ParseString(text, _Value); }
+HRESULT ZavJexJsonParser::Parse(const char* text) {
+  return ZavVugJson().ParseString(text, _Value);
+}
 
 HRESULT ZavJexJsonParser::Parse(ZavVugAny value) {
   if (value.GetKind() != ZavVugKind::Map) return E_FAIL;
@@ -39,7 +41,9 @@ HRESULT ZavJexJsonParser::Fill(ZavJexJsonObject& object) const {
   return S_OK;
 }
 
-HRESULT ZavJexJsonParser::Delete(const char*) { return E_NOTIMPL; }
+HRESULT ZavJexJsonParser::Delete(const char*) {
+  return E_NOTIMPL;
+}
 
 HRESULT ZavJexJsonParser::ReadBoolean(const char* key, unsigned char& flag) const {
   int value;
@@ -136,9 +140,13 @@ HRESULT ZavJexJsonParser::ReadObjects(const char* key, std::vector<ZavJexJsonPar
 }
 
 namespace {
-void SetCoordinates(ZavMathPoint2D& value, const std::vector<double>& xy) { value.SetCoord(xy[0], xy[1]); }
+void SetCoordinates(ZavMathPoint2D& value, const std::vector<double>& xy) {
+  value.SetCoord(xy[0], xy[1]);
+}
 template <class Triple>
-void SetCoordinates(Triple& value, const std::vector<double>& xyz) { value.SetCoord(xyz[0], xyz[1], xyz[2]); }
+void SetCoordinates(Triple& value, const std::vector<double>& xyz) {
+  value.SetCoord(xyz[0], xyz[1], xyz[2]);
+}
 }  // namespace
 
 template <class Value>
@@ -150,9 +158,15 @@ HRESULT ZavJexJsonParser::ReadCoordinates(const char* key, Value& value) const {
   return S_OK;
 }
 
-HRESULT ZavJexJsonParser::Read2DPoint(const char* key, ZavMathPoint2D& value) const { return ReadCoordinates(key, value); }
-HRESULT ZavJexJsonParser::ReadPoint(const char* key, ZavMathPoint& value) const { return ReadCoordinates(key, value); }
-HRESULT ZavJexJsonParser::ReadVector(const char* key, ZavMathVector& value) const { return ReadCoordinates(key, value); }
+HRESULT ZavJexJsonParser::Read2DPoint(const char* key, ZavMathPoint2D& value) const {
+  return ReadCoordinates(key, value);
+}
+HRESULT ZavJexJsonParser::ReadPoint(const char* key, ZavMathPoint& value) const {
+  return ReadCoordinates(key, value);
+}
+HRESULT ZavJexJsonParser::ReadVector(const char* key, ZavMathVector& value) const {
+  return ReadCoordinates(key, value);
+}
 
 HRESULT ZavJexJsonParser::ReadTransfo(const char* key, ZavMathTransformation& value) const {
   std::vector<double> coefficients;
@@ -246,5 +260,7 @@ HRESULT ZavJexJsonParser::ReadConfig(const char* key, SharedPtr<ZavSoftwareConfi
   HoxTkCompatCtx guard;  // bytes that are no configuration
   return guard.Run([&] {
     value = SharedPtr<ZavSoftwareConfiguration>::Take(new ZavSoftwareConfiguration(bytes.data(), bytes.size()));
-  }) ? S_OK : E_FAIL;
+  })
+             ? S_OK
+             : E_FAIL;
 }
