@@ -7,6 +7,7 @@
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavMathStream.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
@@ -332,20 +333,25 @@ class RibbonsOnPatterns : public Ribbons {
 };
 
 // One boss must not get rounder than the others.
-TEST_F(RibbonsOnPatterns, OneInstanceIsNotChangedAlone) {
-  for (const auto kind : {ZavPatternBuilding_Created, ZavPatternBuilding_Iso}) {
-    ZavBody* body = Bosses(kind);
-    const auto refuses = [](ZavRiloShapeOperator& op) {
-      try {
-        return op.Run() != 0 && !op.GetResult() && InfraOf(op).GetLastError();
-      } catch (const ZavError&) {
-        return true;
-      }
-    };
-    EXPECT_TRUE(refuses(*Fillet(body, {{{15, 20, 50}, 1}})));
-    EXPECT_TRUE(refuses(*Chamfer(body, {EdgeNear(body, {15, 20, 50})}, 1, 1)));
-    EXPECT_EQ(Fillet(body, {{{100, 0, 20}, 5}})->Run(), 0);
-  }
+TEST_F(RibbonsOnPatterns, AllInstancesGetTheSameRibbons) {
+  ZavBody* body = Bosses(ZavPatternBuilding_Created);
+  const EdgeAt top{15, 20, 50};
+  const double volume = Volume(body), round = 10 * (4 - M_PI);
+  const auto fillet = Fillet(body, {{top, 2}});
+  ASSERT_EQ(fillet->Run(), 0);
+  EXPECT_NEAR(Volume(fillet->GetResult()), volume - 2 * round, 0.01);
+  EXPECT_FALSE(ZavDRepNavigator(fillet->GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators().empty());
+  const auto both = Fillet(body, {{top, 2}, {{55, 20, 50}, 1}});  // the caller knows better
+  ASSERT_EQ(both->Run(), 0);
+  EXPECT_NEAR(Volume(both->GetResult()), volume - round - round / 4, 0.01);
+  const auto chamfer = Chamfer(body, {Edge(body, top)}, 1, 3, {FaceAt(body, {15, 25, 50})});
+  ASSERT_EQ(chamfer->Run(), 0);
+  EXPECT_NEAR(Volume(chamfer->GetResult()), volume - 2 * 15, 0.01);
+  EXPECT_TRUE(FaceAt(chamfer->GetResult(), {55, 20, 46})->GetBoundingBox().GetHighLimit().GetZ() < 47.001);
+
+  ZavBody* fixed = Bosses(ZavPatternBuilding_Iso);
+  EXPECT_THROW(Fillet(fixed, {{top, 1}})->Run(), ZavError);
+  EXPECT_EQ(Fillet(fixed, {{{100, 0, 20}, 5}})->Run(), 0);
 }
 
 TEST_F(RibbonsOnPatterns, TheReferenceGetsTheSameRibbons) {

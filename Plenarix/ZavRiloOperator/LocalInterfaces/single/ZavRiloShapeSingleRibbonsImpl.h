@@ -45,6 +45,8 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
   struct Job {
     ZavDynFilletRibbon* ribbon;
     ZavListPtrZavEdge edges;
+    ZavListPtrZavFace supports;                    // of a chamfer, on the input
+    bool isRepeated;                               // on another instance of a pattern than the one that was picked
     std::shared_ptr<ZavDeclarativeManifold> bone;  // null on a body without representation
   };
   using Jobs = std::vector<Job>;
@@ -70,6 +72,13 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
   };
   virtual void Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges,
                       const ZavListPtrZavFace& supports, const Reference& reference) = 0;
+
+  // Where ribbons are asked for on one instance of a pattern: the same places on another one.
+  struct Places {
+    ZavListPtrZavEdge edges;
+    ZavListPtrZavFace supports;
+  };
+  std::vector<Places> GetPlacesOnPatterns(const ZavDynFilletRibbon& ribbon) const;
 
   // The edges join those to modify. False for a second ribbon on the same edges, which stays the caller's.
   bool Append(ZavDynFilletRibbon* ribbon, const ZavListPtrZavEdge& edges, ZavRiloShapeExtTopOperator* owner);

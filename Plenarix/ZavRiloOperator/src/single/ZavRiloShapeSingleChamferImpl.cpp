@@ -52,7 +52,7 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
   for (const Job& job : jobs) {
     const ZavDynChamferRibbon& chamfer = AsChamfer(*job.ribbon);
     ZavListPtrZavFace supports;
-    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(chamfer.GetSupport(), GetInputPersistentBody(), &body,
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(job.supports, GetInputPersistentBody(), &body,
                                                                 supports);
     op->Append(ZavDynChamferRibbon(job.edges, supports, chamfer.GetTypeChamfer(), chamfer.GetLeftValue(),
                                    chamfer.GetRightValue(), chamfer.GetPropagationType()));

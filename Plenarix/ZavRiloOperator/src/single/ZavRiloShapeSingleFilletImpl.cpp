@@ -107,6 +107,8 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
   op->SetRibbonsReorderTracker(&tracker);
   for (const Job& job : jobs) {
     ZavDynEdgeFilletRibbon ribbon = AsFillet(*job.ribbon);
+    if (job.isRepeated && ribbon.GetRadii().Size() > 1)  // they have places on the picked edge
+      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
     ribbon.SetSupport(job.edges);
     ribbon.SetKeepEdgeMode(true);
     ribbon.SetReconfigFillFunction(ZavDynC1SingleFaceFilling);

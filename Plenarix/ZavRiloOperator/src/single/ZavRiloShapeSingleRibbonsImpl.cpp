@@ -59,25 +59,44 @@ static short GetInstanceOf(const ZavCellManifoldPatternNavigator& pattern, const
 
 void Impl::TreatmentBeforeRemoveFeature() {
   if (_RedoFeatureMode) return SetAllowRemoveRedoFeature(false);
-  if (!GetFacesToModify().IsEmpty() || !GetLiveBodyHox()) return;
-  // Edges of a pattern are changed on its reference; the faces tell which pattern that is.
-  for (const auto& pattern : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators())
-    for (const ZavEdge* edge : GetInputEdgesToModify()) {
-      ZavListPtrZavFace faces;
-      GetInputBody()->GetBnddFaces(edge, faces);
-      for (ZavFace* face : faces)
-        if (pattern->GetInstanceOf(face) >= 0) _FacesToModify.AppendIfAbsent(face);
-    }
 }
 
-void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
-                                  std::vector<short>& instances) {
-  for (ZavEdge* edge : GetInputEdgesToModify()) {
-    const short instance = GetInstanceOf(pattern, edge);
-    if (instance < 0) continue;
-    cells.AppendIfAbsent(edge);
-    if (std::find(instances.begin(), instances.end(), instance) == instances.end()) instances.push_back(instance);
+// Ribbons repeat themselves, so that no pattern has to come off for them.
+void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&, ZavListPtrZavCell&, std::vector<short>&) {}
+
+static ZavListPtrZavFace GetSupports(const ZavDynFilletRibbon& ribbon) {
+  if (ribbon.GetType() != ZavDynFilletRibbon::Chamfer) return {};
+  return static_cast<const ZavDynChamferRibbon&>(ribbon).GetSupport();
+}
+
+// Instances of a pattern stay equal: what is built on one of them is built on all, but where the caller says what to
+// build himself.
+std::vector<Impl::Places> Impl::GetPlacesOnPatterns(const ZavDynFilletRibbon& ribbon) const {
+  std::vector<Places> copies;
+  if (_RedoFeatureMode || !GetInputBody() || !GetInputBody()->GetLiveBody()) return copies;
+  for (const auto& pattern : ZavDRepNavigator(GetInputBody()->GetLiveBody()).GetCellManifoldPatternNavigators()) {
+    if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
+    for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
+      Places places;
+      for (const ZavEdge* edge : ribbon.GetInputEdges()) {
+        const short own = GetInstanceOf(*pattern, edge);
+        if (own >= 0 && own != instance)
+          ZavRiloPatternUtilities::GetImageEdgesFromEdge(*pattern, edge, instance, places.edges);
+      }
+      places.edges.Remove(GetInputEdgesToModify());
+      if (places.edges.IsEmpty()) continue;
+      for (ZavFace* face : GetSupports(ribbon)) {
+        ZavListPtrZavCellManifold images;
+        if (const ZavCellManifold* reference =
+                pattern->GetReferenceCellManifold(pattern->GetLiveBody()->GetCellManifold(face)))
+          pattern->GetReferenceCellManifoldImages(reference, instance, images);
+        for (const ZavCellManifold* image : images) image->GetFaces(places.supports);
+        if (images.IsEmpty()) places.supports.Append(face);  // what all instances stand on
+      }
+      copies.push_back(std::move(places));
+    }
   }
+  return copies;
 }
 
 void Impl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
@@ -123,14 +142,18 @@ Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   const ZavLiveBody* live = body.GetBody()->GetLiveBody();
   Jobs jobs;
-  for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
-    Job job{ribbon, {}, nullptr};
+  const auto add = [&](ZavDynFilletRibbon& ribbon, const Places& places, bool isRepeated) {
+    Job job{&ribbon, {}, places.supports, isRepeated, nullptr};
     ZavListPtrZavPersistentEdge identities;
-    infra.GetListOfPersistentEdgesInContainer(ribbon->GetInputEdges(), GetInputPersistentBody(), identities);
+    infra.GetListOfPersistentEdgesInContainer(places.edges, GetInputPersistentBody(), identities);
     infra.GetListOfPersistentEdgesRepresentation(identities, &body, job.edges);
-    if (job.edges.IsEmpty()) continue;
-    if (live) job.bone = CreateBone(*ribbon, GetSides(*live, job.edges));
+    if (job.edges.IsEmpty()) return;
+    if (live) job.bone = CreateBone(ribbon, GetSides(*live, job.edges));
     jobs.push_back(std::move(job));
+  };
+  for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
+    add(*ribbon, {ribbon->GetInputEdges(), GetSupports(*ribbon)}, false);
+    for (const Places& places : GetPlacesOnPatterns(*ribbon)) add(*ribbon, places, true);
   }
   return jobs;
 }
