@@ -197,6 +197,23 @@ void ZavRiloPatternUtilities::FindImagePatternGroup(const ZavCellManifoldGroup* 
 // --- Counterparts in another instance
 // -----------------------------------------------------------------------------------------------
 
+short ZavRiloPatternUtilities::GetImageFacesFromFaces(const ZavCellManifoldPatternNavigator& pattern,
+                                                      const ZavListPtrZavFace& faces, short instance,
+                                                      ZavListPtrZavFace& images) {
+  short from = -1;
+  for (const ZavFace* face : faces) {
+    const short own = pattern.GetInstanceOf(face);
+    const ZavCellManifold* reference = pattern.GetReferenceCellManifold(pattern.GetLiveBody()->GetCellManifold(face));
+    if (own < 0 || own == instance || !reference) continue;
+    from = own;
+    ZavListPtrZavCellManifold manifolds;
+    pattern.GetReferenceCellManifoldImages(reference, instance, manifolds);
+    for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(images);
+  }
+  images.RemoveDuplicates();
+  return from;
+}
+
 void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
                                                     short instance, ZavListPtrZavEdge& images) {
   ZavListPtrZavFace faces;

@@ -29,6 +29,9 @@ class ZavRiloPatternUtilities {
                                     const ZavLiveBody* live, ZavListPtrZavCellManifoldGroup& images);
 
   // --- Counterparts in another instance -------------------------------------------------------------------------
+  // What an instance has in the place of faces of others, appended; with one of these others, or -1 for none.
+  static short GetImageFacesFromFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavListPtrZavFace& faces,
+                                      short instance, ZavListPtrZavFace& images);
   static void GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge, short instance,
                                     ZavListPtrZavEdge& images);
   // The edge of an edited reference that an edge of an instance repeats; null when the instance has no part in the

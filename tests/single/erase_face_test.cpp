@@ -249,7 +249,7 @@ TEST_F(SingleEraseFace, AnEdgeBesideAPlaneFlattensTheOtherFace) {
   EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
 }
 
-// A whole instance of a pattern can go. A part of one would have to go from all of them, which must not fail unnoticed.
+// A whole instance of a pattern can go by itself. A part of one goes from all of them.
 TEST_F(SingleEraseFace, OneInstanceOfAPatternGoesAsAWhole) {
   ZavBody* bosses = scene.Block(100, 60, 40);
   for (const double x : {10, 40, 70}) bosses = scene.Joined(bosses, scene.Block({x, 20, 40}, {x + 10, 30, 45}));
@@ -270,8 +270,6 @@ TEST_F(SingleEraseFace, OneInstanceOfAPatternGoesAsAWhole) {
   ASSERT_EQ(whole->Run(), 0) << ErrorOf(*whole);
   EXPECT_NEAR(Volume(whole->GetResult()), 241000, 0.01);
   const auto part = Erase(body, {{45, 25, 45}});
-  EXPECT_NE(part->Run(), 0);
-  EXPECT_EQ(part->GetResult(), nullptr);
 
   const auto pattern = std::move(ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()[0]);
   ZavBody* copy = nullptr;
@@ -283,6 +281,23 @@ TEST_F(SingleEraseFace, OneInstanceOfAPatternGoesAsAWhole) {
   ASSERT_NE(onReference, nullptr);
   ASSERT_EQ(onReference->Run(), 0);
   EXPECT_NEAR(Area(copy) - Area(onReference->GetResult()), 100, 0.01) << "the top of the boss";
+}
+
+TEST_F(SingleEraseFace, APartOfAnInstanceGoesFromAll) {
+  ZavBody* bosses = scene.Block(100, 60, 40);
+  for (const double x : {10, 40, 70}) bosses = scene.Joined(bosses, scene.Block({x, 20, 40}, {x + 10, 30, 45}));
+  ZavBody* body = Described(scene.Chamfered(bosses, {{15, 20, 45}, {45, 20, 45}, {75, 20, 45}}, 2));
+  EXPECT_NEAR(Volume(body), 241500 - 3 * 20, 0.01);
+  std::vector<ZavListPtrZavFace> instances;
+  for (const double x : {10, 40, 70})
+    instances.push_back({FaceAt(body, {x + 5, 25, 45}), FaceAt(body, {x, 25, 42}), FaceAt(body, {x + 10, 25, 42}),
+                         FaceAt(body, {x + 5, 20, 42}), FaceAt(body, {x + 5, 30, 42}), FaceAt(body, {x + 5, 21, 44})});
+  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(30, 0, 0), ZavPatternBuilding_Created));
+  ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), instances, row), nullptr);
+  const auto bevel = Erase(body, {{45, 21, 44}});
+  ASSERT_EQ(bevel->Run(), 0) << ErrorOf(*bevel);
+  EXPECT_NEAR(Volume(bevel->GetResult()), 241500, 0.01);
 }
 
 TEST_F(SingleEraseFace, WarnsWhenAGroupOfTheUserLosesAFace) {

@@ -52,6 +52,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   int RunAllPassZavRiloShapeOperator() override;
 
  private:
+  void RepeatOnPatterns();
   using Faces = ZavListPtrZavFace;
 
   ZavPersistentBody* Erase(ZavPersistentBody* body);

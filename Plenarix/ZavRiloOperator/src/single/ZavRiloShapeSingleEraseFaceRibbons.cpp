@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "ZavCellManifoldPatternNavigator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
@@ -20,8 +21,10 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
   if (!GetLiveBodyHox())
     ZavRiloShapeSelectFaces(GetInputBody(), Faces(GetFacesToModify()), ZavRiloShapeSelectFacePropagateMode::SameSurface,
                             _FacesToModify);
+  else
+    RepeatOnPatterns();
   SetKeepAllSelectedFeatures(true);
-  SetAllowPatternRemoveRedo(false);  // whole instances go by themselves, parts of them from the common reference
+  SetAllowPatternRemoveRedo(false);
   if (options.closureMode == ZavRiloShapeEraseOptions::NoClosure) SetAllowRemoveRedoFeature(false);
   if (options.straightRemoval) SetAllowFilletChamferRemoveRedo(false);
 }
@@ -172,24 +175,40 @@ bool ZavRiloShapeSingleEraseFaceImpl::AskForRibbonsBeside() {
   return true;
 }
 
-// Whole instances can go; a part of one has to go from all of them.
+static bool IsWholeInstance(const ZavCellManifoldPatternNavigator& pattern, short instance,
+                            const ZavListPtrZavCell& selected) {
+  ZavListPtrZavCell faces;
+  pattern.GetInstanceCells(instance, faces);
+  return faces.Difference(selected).IsEmpty();
+}
+
+// A whole instance can go by itself; a part of one goes from all of them.
+void ZavRiloShapeSingleEraseFaceImpl::RepeatOnPatterns() {
+  const Faces selected = GetFacesToModify();
+  for (const auto& pattern : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators()) {
+    Faces parts;
+    for (ZavFace* face : selected)
+      if (const short own = pattern->GetInstanceOf(face); own >= 0 && !IsWholeInstance(*pattern, own, selected))
+        parts.Append(face);
+    for (short instance = 0; !parts.IsEmpty() && instance < pattern->GetNumberOfInstances(); ++instance) {
+      Faces images;
+      ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, parts, instance, images);
+      _FacesToModify.AppendIfAbsent(images);
+    }
+  }
+}
+
+// Edges and vertices do not repeat themselves.
 void ZavRiloShapeSingleEraseFaceImpl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern,
                                                              ZavListPtrZavCell& cells, std::vector<short>& instances) {
-  ZavListPtrZavCell selected = GetFacesToModify();
-  selected.Append(GetInputEdgesToModify());
+  ZavListPtrZavCell selected = GetInputEdgesToModify();
   selected.Append(GetInputVerticesToModify());
   for (ZavCell* cell : selected) {
     const short instance = pattern.GetInstanceOf(cell);
-    if (instance < 0) continue;
+    if (instance < 0 || IsWholeInstance(pattern, instance, GetFacesToModify())) continue;
     cells.AppendIfAbsent(cell);
     if (std::find(instances.begin(), instances.end(), instance) == instances.end()) instances.push_back(instance);
   }
-  const bool takesWhole = std::any_of(instances.begin(), instances.end(), [&](short instance) {
-    ZavListPtrZavCell faces;
-    pattern.GetInstanceCells(instance, faces);
-    return faces.Difference(cells).IsEmpty();
-  });
-  if (takesWhole) instances.clear();
 }
 
 // The same erase on what the instance repeats. Null when nothing selected belongs to it.

@@ -13,23 +13,6 @@
 
 using FaceList = ZavfynTransformFaceInputFaceList;
 
-// What an instance has in the place of faces of others; with one of these others, or -1 when there is nothing.
-static short GetImages(const ZavCellManifoldPatternNavigator& pattern, const ZavListPtrZavFace& faces, short instance,
-                       ZavListPtrZavFace& images) {
-  short from = -1;
-  for (const ZavFace* face : faces) {
-    const short own = pattern.GetInstanceOf(face);
-    const ZavCellManifold* reference = pattern.GetReferenceCellManifold(pattern.GetLiveBody()->GetCellManifold(face));
-    if (own < 0 || own == instance || !reference) continue;
-    from = own;
-    ZavListPtrZavCellManifold manifolds;
-    pattern.GetReferenceCellManifoldImages(reference, instance, manifolds);
-    for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(images);
-  }
-  images.RemoveDuplicates();
-  return from;
-}
-
 // Instances of a pattern stay equal: what happens to one of them happens to all, each at its own place. Nothing more is
 // to do where the caller picked them all.
 void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
@@ -45,7 +28,7 @@ void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
     for (const FaceList* list : lists)
       for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
         ZavListPtrZavFace images;
-        const short from = GetImages(*pattern, list->faces, instance, images);
+        const short from = ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, list->faces, instance, images);
         images.Remove(moved);
         if (from < 0 || images.IsEmpty()) continue;
         _Context->RepeatFaces(images, *list, pattern->GetTransformation(from, instance));
