@@ -26,6 +26,8 @@ const ZavString* ZavRiloRedoFeature::GetOperatorId() const {
   return &OperatorIdentifiers::RiloRedoFeature;
 }
 
+static constexpr char FeatureLost[] = "TopOpInWarningRedoFeatureLost_WNG_8807";
+
 template <class Passes>
 static ZavListPtrZavPersistentCell AllLost(const Passes& passes) {
   ZavListPtrZavPersistentCell lost;
@@ -45,12 +47,16 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   ZavPersistentBody* result = RunPasses(passes, input);
   if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, input)) result = better;
   WarnOfLost(AllLost(passes), result);
+  bool allAreBack = true;
   for (const Pass& pass : passes)
     for (ZavRiloContextualFeatureFollower* follower : pass.followers) {
       ZavListPtrZavFace rebuilt;
       infra.GetListOfPersistentFacesRepresentation(follower->GetAsBoneFollower()->GetFilletedPFaces(), result, rebuilt);
       if (follower->IsMarked()) follower->SetRedoStatus(!rebuilt.IsEmpty());
+      allAreBack &= !rebuilt.IsEmpty();
     }
+  if (!allAreBack && !GetInterruptionRequested() && !infra.GetLastWarning())
+    infra.SetLastWarning(FeatureLost);  // its edge is gone, too
 
   SetPersistentResultBody(result);
   if (result == input) return 0;
@@ -61,13 +67,12 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
 
 // In place of the warnings of single stages, which may be outdated.
 void ZavRiloRedoFeature::WarnOfLost(const ZavListPtrZavPersistentCell& lost, ZavPersistentBody* result) const {
-  static constexpr char Key[] = "TopOpInWarningRedoFeatureLost_WNG_8807";
   ZavRiloInfra& infra = GetLiveInfra();
   ZavListPtrZavCell edges;
   infra.GetListOfPersistentCellsRepresentation(lost, result, edges);
   if (!lost.IsEmpty())
-    infra.SetLastWarning(Key, edges);
-  else if (infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == Key)
+    infra.SetLastWarning(FeatureLost, edges);
+  else if (infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == FeatureLost)
     infra.SetLastWarning(std::unique_ptr<ZavError>());
 }
 
