@@ -1,5 +1,6 @@
 #include "ZavWumBaseServices.h"
 
+#include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
 
@@ -7,6 +8,16 @@ int ZavWumBaseServices::AppendMirrorPlane(const ZavMathPlane& plane) {
   const int identifier = static_cast<int>(_Definitions.size()) + 1;
   _Definitions.push_back({MirrorKind, false, identifier, std::make_unique<ZavMathPlane>(plane)});
   return identifier;
+}
+
+std::vector<const ZavMathPlane*> ZavWumBaseServices::GetMirrorPlanes() const {
+  std::vector<const ZavMathPlane*> planes;
+  for (const Definition& definition : _Definitions) {
+    if (definition.kind != MirrorKind || definition.ignored) continue;
+    if (!definition.plane) ZAV_THROW(InvalidInternalData);
+    planes.push_back(definition.plane.get());
+  }
+  return planes;
 }
 
 void ZavWumBaseServices::Dump(ZavHoxOutput& output) const {

@@ -22,6 +22,7 @@ class ZavWumBaseServices : public ZavHoxVirtual {
 
   int AppendMirrorPlane(const ZavMathPlane& plane);  // its identifier
   const std::vector<Definition>& GetDefinitions() const { return _Definitions; }
+  std::vector<const ZavMathPlane*> GetMirrorPlanes() const;  // that count; one without geometry throws
 
   void Dump(ZavHoxOutput& output) const;
   void Stream(ZavMathStream& stream) const;

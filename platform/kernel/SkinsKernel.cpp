@@ -64,13 +64,26 @@ bool LiesBehind(const FaceGraph& graph, const std::vector<int>& piece, const Top
   return side < 0;
 }
 
-bool HasFreeBorder(const FaceGraph& graph, const std::vector<int>& piece, const TopTools_MapOfShape& edges) {
-  return std::any_of(piece.begin(), piece.end(), [&](int face) {
-    const std::vector<int>& links = graph.LinksOf(face);
-    return std::any_of(links.begin(), links.end(), [&](int link) {
-      return graph.Across(link, face) < 0 && !edges.Contains(graph.Links()[link].edge);
-    });
-  });
+// How many wires surround each piece: 0 for those that reach the skin's own border beside the wires.
+std::vector<int> DepthsOf(const FaceGraph& graph, const std::vector<std::vector<int>>& pieces,
+                          const TopTools_MapOfShape& wires) {
+  const int unknown = static_cast<int>(pieces.size()) + 1;
+  std::vector<int> pieceOf(graph.NbFaces()), depths(pieces.size(), unknown);
+  for (size_t i = 0; i < pieces.size(); i++)
+    for (const int face : pieces[i]) pieceOf[face] = static_cast<int>(i);
+  for (bool changed = true; changed;) {
+    changed = false;
+    const auto reach = [&](int face, int depth) {
+      int& known = depths[pieceOf[face]];
+      if (depth < known) known = depth, changed = true;
+    };
+    for (const FaceGraph::Link& link : graph.Links()) {
+      const int across = wires.Contains(link.edge) ? 1 : 0;
+      reach(link.first, (link.second < 0 ? 0 : depths[pieceOf[link.second]]) + across);
+      if (link.second >= 0) reach(link.second, depths[pieceOf[link.first]] + across);
+    }
+  }
+  return depths;
 }
 
 TopoDS_Shape ShellOf(const FaceGraph& graph, const std::vector<int>& piece) {
@@ -122,17 +135,14 @@ KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSi
     }
 
     const std::vector<std::vector<int>> pieces = PiecesOf(graph, cuts);
-    const bool surrounds =
-        std::any_of(pieces.begin(), pieces.end(), [&](auto& piece) { return !HasFreeBorder(graph, piece, cuts); }) &&
-        std::any_of(pieces.begin(), pieces.end(), [&](auto& piece) { return HasFreeBorder(graph, piece, cuts); });
+    const std::vector<int> depths = DepthsOf(graph, pieces, cuts);
+    const bool surrounds = std::any_of(depths.begin(), depths.end(), [](int depth) { return depth > 0; });
     BRep_Builder builder;
     TopoDS_Compound kept;
     builder.MakeCompound(kept);
-    for (const std::vector<int>& piece : pieces) {
-      const bool isInside = byFaces     ? LiesBehind(graph, piece, cutter)
-                            : surrounds ? !HasFreeBorder(graph, piece, cuts)
-                                        : &piece != &pieces.front();
-      if (isInside == (side == CutSide::Inside)) builder.Add(kept, ShellOf(graph, piece));
+    for (size_t i = 0; i < pieces.size(); i++) {
+      const bool isInside = byFaces ? LiesBehind(graph, pieces[i], cutter) : surrounds ? depths[i] % 2 == 1 : i > 0;
+      if (isInside == (side == CutSide::Inside)) builder.Add(kept, ShellOf(graph, pieces[i]));
     }
     if (kept.NbChildren() == 0) return {};
     return OutcomeOf({skin, cutter}, kept, ImagesOf(splitter));

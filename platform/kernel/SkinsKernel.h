@@ -7,8 +7,8 @@
 #include "ResultKernel.h"
 
 // The part of a skin on one side of what cuts it. A skin cuts in two sides: the one that its normals point to is
-// outside. Closed wires on the skin cut out what they surround, which is inside; an open wire leaves the part with the
-// skin's first face outside. Null when nothing lies on that side.
+// outside. Closed wires on the skin cut out what they surround, which is inside, but for what a further wire surrounds
+// in there; an open wire leaves the part with the skin's first face outside. Null when nothing lies on that side.
 enum class CutSide { Outside, Inside };
 KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side);
 

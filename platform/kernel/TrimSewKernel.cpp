@@ -91,17 +91,18 @@ KernelResult ProjectOnSkin(const TopoDS_Shape& wires, const TopoDS_Shape& skin, 
   try {
     OCC_CATCH_SIGNALS
     std::vector<TopoDS_Shape> found;
-    if (direction) {
-      for (TopExp_Explorer wire(wires, TopAbs_WIRE); wire.More(); wire.Next())
+    for (TopExp_Explorer wire(wires, TopAbs_WIRE); wire.More(); wire.Next()) {
+      if (direction) {
         for (BRepProj_Projection projection(wire.Current(), skin, *direction); projection.More(); projection.Next())
           found.push_back(projection.Current());
-    } else {
+        continue;
+      }
       BRepAlgo_NormalProjection projection(skin);
-      projection.Add(wires);
+      projection.Add(wire.Current());
       projection.Build();
       TopTools_ListOfShape built;
       projection.BuildWire(built);
-      found.assign(built.begin(), built.end());
+      found.insert(found.end(), built.begin(), built.end());
     }
     return found.empty() ? KernelResult{} : OutcomeOf({wires}, CompoundOf(found), {nothing, nothing});
   } catch (const Standard_Failure&) {

@@ -15,6 +15,8 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavWumBaseServices.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
@@ -131,6 +133,7 @@ class SkinMaker : public ZavRiloShapeSingleModifyFaceImpl {
   struct Skin {
     ZavListPtrZavFace faces;
     ZavMathVector move;
+    ZavBody* made = nullptr;  // in place of a moved copy
   };
   SkinMaker(Scene& scene, ZavBody* body, std::vector<Skin> skins)
       : ZavRiloShapeSingleModifyFaceImpl(&scene.factory, ZavListPtrZavBody{body}, &scene.configuration),
@@ -144,6 +147,10 @@ class SkinMaker : public ZavRiloShapeSingleModifyFaceImpl {
   int RunAllPassZavRiloShapeOperator() override {
     ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
     for (const Skin& skin : _Skins) {
+      if (skin.made) {
+        AppendPersistentBodyToSewOnResult(infra.CreatePersistentBodyWithNoInfo(skin.made));
+        continue;
+      }
       ZavPersistentBody* taken = infra.CreateExtractPersistentBody(GetInputPersistentBodyAfterRemove(), skin.faces);
       const ZavMathTransformation move(skin.move);
       AppendPersistentBodyToSewOnResult(infra.CreatePersistentBodyFromTransfo(taken, move));
@@ -179,6 +186,35 @@ TEST_F(SingleDomainEdit, NewSkinsTakeThePlaceOfTheirFaces) {
     op.reset();
     EXPECT_EQ(BodyCount(scene), before + 1);
   }
+}
+
+TEST_F(SingleDomainEdit, NewSkinsBringTheirImagesBeyondAPlaneOfSymmetryAlong) {
+  ZavBody* round = scene.Filleted(block, {{0, 0, 20}, {100, 0, 20}}, 5);
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane({ZavMathPoint(50, 0, 0), ZavMathVector(1, 0, 0)});
+  services.AppendMirrorPlane({ZavMathPoint(0, 0, 20), ZavMathVector(0, 0, 1)});
+  ZavRiloShapeOperator op(
+      &scene.factory, scene.topData,
+      std::make_unique<SkinMaker>(scene, round,
+                                  std::vector<SkinMaker::Skin>{{{FaceAt(round, {100, 30, 20})}, {10, 0, 0}}}));
+  op.SetDRepBehavior(&scene.behavior);
+  op.SetWumBaseServices(&services);
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_NEAR(Volume(op.GetResult()), 120 * 60 * 40 - 2 * 40 * 25 * (1 - M_PI / 4), 0.01);
+  EXPECT_TRUE(IsValid(op.GetResult()));
+}
+
+TEST_F(SingleDomainEdit, AnOpenSkinIsCutAlongTheBorderOfTheOneThatItReplaces) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{30, 30, 5}});
+  ZavBody* holed = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavFace{FaceAt(plate, {50, 10, 10})}, plate);
+  ZavBody* larger = scene.Block({-10, -10, 10}, {110, 70, 20});
+  SkinMaker::Skin above{{FaceAt(holed, {50, 10, 10})}, {}};
+  above.made = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavFace{FaceAt(larger, {50, 10, 20})}, larger);
+  ZavRiloShapeOperator op(&scene.factory, scene.topData,
+                          std::make_unique<SkinMaker>(scene, holed, std::vector<SkinMaker::Skin>{above}));
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_NEAR(Area(op.GetResult()), 6000 - 25 * M_PI, 0.01);
+  EXPECT_EQ(FaceAt(op.GetResult(), {50, 10, 20})->GetInnerPoint().GetZ(), 20);
 }
 
 class PatternEdit : public SingleDomainEdit {

@@ -33,6 +33,8 @@ TEST(Skins, AreCutBySkinsAndByTheirOwnWires) {
   EXPECT_NEAR(AreaCut(skin, cylinder, CutSide::Outside), 100 - disc, 1e-6);
   EXPECT_NEAR(AreaCut(skin, circle, CutSide::Inside), disc, 1e-6);
   EXPECT_NEAR(AreaCut(skin, circle, CutSide::Outside), 100 - disc, 1e-6);
+  const TopoDS_Shape ring = CutSkin(skin, cylinder, CutSide::Outside).shape;
+  EXPECT_NEAR(AreaCut(skin, FreeBorder(ring).shape, CutSide::Inside), 100 - disc, 1e-6) << "wires within wires";
   EXPECT_NEAR(AreaCut(skin, line, CutSide::Inside) + AreaCut(skin, line, CutSide::Outside), 100, 1e-6);
   EXPECT_EQ(AreaCut(skin, PlaneThrough(gp_Ax3({-3, 0, 0}, gp::DX()), box), CutSide::Inside), 0)
       << "a cutter that misses";

@@ -11,7 +11,9 @@ class ZavCellManifoldPatternNavigator;
 class ZavfynLocalBuildServices;
 class ZavfynSingleModifyFaceContext;
 class ZavMathBox;
+class ZavMathPlane;
 class ZavMathTransformation;
+class ZavRiloMirrorUtilities;
 
 // Makes every interrupted run leave its best result: 0 off, 1 from the start, 2 before the operator's own modification.
 int GetForceBestResultMode();
@@ -235,11 +237,19 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate,
                                const ZavListPtrZavPersistentBody& bodies);
   ZavPersistentBody* RunSewListOfPBodies();
+  ZavPersistentBody* RunSewForDeformFace();
   ZavPersistentBody* RunFlexTrimSew(ZavPersistentBody* body, ZavPersistentBody* skin,
                                     const ZavListPtrZavPersistentFace& toReplace);
+  ZavPersistentBody* RunFlexible(ZavPersistentBody* body, ZavPersistentBody* skin, const ZavListPtrZavFace& faces);
+  ZavPersistentBody* RunTrimSew(ZavPersistentBody* body, ZavPersistentBody* skin, const ZavListPtrZavFace& faces);
   ZavPersistentBody* RunFaceReplaceSurface();
   ZavPersistentBody* RunMultiFlexTrimSew();
+  void RunMirrorSewForDeformFace();
+  ZavPersistentBody* MirrorSkin(ZavPersistentBody* skin, const ZavMathPlane& plane, const ZavRiloMirrorUtilities& body,
+                                ZavListPtrZavFace& covered);
   ZavPersistentBody* ReplaceWholeSkin(ZavPersistentBody* skin);
+  ZavBody* ProjOnSurfaceFace(ZavBody* wires, ZavBody* support, std::optional<ZavMathDirection> direction);
+  ZavBody* RunSplitBody(ZavBody* skin, ZavBody* cutter, ZavHoxJournalList& journal);
   void RunDealWithPatternReference();
   void ComputePatternRefFollowers();
   void CheckPatternRebuildLimitation();

@@ -182,11 +182,7 @@ ZavBody* Entry::ChooseRemovalDimension(const ZavListPtrZavCell& cells, const Zav
 template <class Do>
 static void ForEachMirror(const ZavWumBaseServices* services, Do act) {
   if (!services) return;
-  for (const ZavWumBaseServices::Definition& definition : services->GetDefinitions()) {
-    if (definition.kind != ZavWumBaseServices::MirrorKind || definition.ignored) continue;
-    if (!definition.plane) ZAV_THROW(InvalidInternalData);
-    act(*definition.plane);
-  }
+  for (const ZavMathPlane* mirror : services->GetMirrorPlanes()) act(*mirror);
 }
 
 void Entry::RunRemoveCells(ZavfynPersistentContext& context, const ZavListPtrZavCell& cells,
