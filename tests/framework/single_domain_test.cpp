@@ -217,6 +217,29 @@ TEST_F(SingleDomainEdit, AnOpenSkinIsCutAlongTheBorderOfTheOneThatItReplaces) {
   EXPECT_EQ(FaceAt(op.GetResult(), {50, 10, 20})->GetInnerPoint().GetZ(), 20);
 }
 
+TEST_F(SingleDomainEdit, SkinsCanBeEditedWithBorderFacesAround) {
+  class BorderedMover : public FaceMoverImpl {
+   public:
+    using FaceMoverImpl::FaceMoverImpl;
+    void ComputeNeedBorderFacesCreation() override { SetNeedBorderFacesCreation(true, target); }
+    ZavBody* target = nullptr;
+  };
+  ZavListPtrZavFace walls;
+  block->GetAllFaces(walls);
+  walls.Remove(top);
+  ZavBody* open = ZavfynBodyUtil::CreateBodyByExtract(walls, block);
+  auto impl = std::make_unique<BorderedMover>(&scene.factory, open, ZavListPtrZavFace{FaceAt(open, {100, 30, 20})},
+                                              &scene.configuration);
+  impl->move = {10, 0, 0};
+  impl->target = scene.Block({110, 0, 0}, {120, 60, 40});
+  ZavRiloShapeOperator op(&scene.factory, scene.topData, std::move(impl));
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_EQ(FaceCount(op.GetResult()), 5);
+  EXPECT_TRUE(op.GetResult()->IsSurfacic());
+  EXPECT_EQ(op.GetResult()->GetNbDomains(), 1);
+  EXPECT_NEAR(Area(op.GetResult()), 110 * 60 + 2 * 110 * 40 + 2 * 60 * 40, 0.01);
+}
+
 class PatternEdit : public SingleDomainEdit {
  protected:
   // Three bosses in a row on the block.

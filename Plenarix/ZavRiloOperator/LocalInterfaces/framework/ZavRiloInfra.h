@@ -55,7 +55,8 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
                                  const Faces& facesToKeep = {}, ZavRiloShapeRunOptions* options = nullptr,
                                  ZavHoxJournalList* journal = nullptr, ZavfynPersistentContext* context = nullptr,
                                  ZavfynAgentInputDataCarrier* carrier = nullptr);
-  // Adds faces around a skin so that its neighbours can be edited as on a solid; takes them off again. Refused so far.
+  // Adds faces around some faces of a skin so that these can be edited as on a solid, see ZavRiloCreateBorderFacesOpe;
+  // takes them off again. Null where that fails.
   ZavPersistentBody* CreateBorderFaces(ZavPersistentBody* body, int numOperatorId, const Faces& faces,
                                        const Faces& otherFaces, ZavBody* bodyForThickDirection,
                                        ZavfynPersistentContext* context);

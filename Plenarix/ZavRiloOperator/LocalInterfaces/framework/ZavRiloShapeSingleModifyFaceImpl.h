@@ -261,6 +261,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
                                             const ZavHoxJournalList& journal) const;
   void NameWhatParametersAskFor(const ZavLiveBody& input, ZavLiveBody& result, const ZavHoxJournalList& journal);
   void RunCreateBorderFaces();
+  void RunRemoveBorderFaces();
   void TreatmentToRemoveInternalRibbon();
   bool ForceOnlyMovingFaces() const;
   [[noreturn]] void TryOnlyMovingFacesSolving();

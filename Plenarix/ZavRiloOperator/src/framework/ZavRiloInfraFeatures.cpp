@@ -4,10 +4,13 @@
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloBorderFacesFollower.h"
+#include "ZavRiloCreateBorderFacesOpe.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRedoFeatureOpe.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavfynContext.h"
+#include "ZavfynModifyFaceUtil.h"
 
 ZavPersistentBody* ZavRiloInfra::RemoveFeature(ZavPersistentBody* body, const Faces& faces,
                                                const ZavfynRemoveFeatureSettings& settings, ZavHoxJournalList* journal,
@@ -78,13 +81,33 @@ ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOpe
   return result;
 }
 
-ZavPersistentBody* ZavRiloInfra::CreateBorderFaces(ZavPersistentBody*, int, const Faces&, const Faces&, ZavBody*,
-                                                   ZavfynPersistentContext*) {
-  throw ZavInternalError("TopOpIntNotImplemented");
+// --- Border faces -----------------------------------------------------------------------------------------------
+
+ZavPersistentBody* ZavRiloInfra::CreateBorderFaces(ZavPersistentBody* body, int numOperatorId, const Faces& faces,
+                                                   const Faces& otherFaces, ZavBody* bodyForThickDirection,
+                                                   ZavfynPersistentContext* context) {
+  if (!body) ZAV_THROW(InvalidInternalData);
+  const ZavTopData data(GetSoftwareConfiguration());
+  const auto op = ZavCreateRiloCreateBorderFacesOpe(GetFactory(), &data, body, faces, otherFaces, this, numOperatorId);
+  if (!op) ZAV_THROW(InvalidInternalData);
+  op->SetBodyForThickDirection(bodyForThickDirection);
+  ZavPersistentBody* result = nullptr;
+  return RunSameInfraOperator(op.get(), result, context) == 0 ? result : nullptr;
 }
 
-ZavPersistentBody* ZavRiloInfra::RemoveBorderFaces(ZavPersistentBody* body, const Bodies&, int,
-                                                   ZavfynPersistentContext*) {
-  if (!_BorderFacesFollowers.empty()) throw ZavInternalError("TopOpIntNotImplemented");
+ZavPersistentBody* ZavRiloInfra::RemoveBorderFaces(ZavPersistentBody* body, const Bodies& inputs, int numOperatorId,
+                                                   ZavfynPersistentContext* context) {
+  if (!body) ZAV_THROW(InvalidInternalData);
+  for (const auto& follower : _BorderFacesFollowers) {
+    if (follower->GetNumOperatorIdForFollowers() != numOperatorId) continue;
+    Faces identities;
+    ZavListPtrZavFace borders;
+    follower->GetBorderPersistentFaceList(identities);
+    GetListOfPersistentFacesRepresentation(identities, body, borders);
+    if (!borders.IsEmpty()) body = ZavfynModifyFaceUtil::CallRemoveFacesInShell(body, borders, context);
+    ZavPersistentBody* other = follower->GetOtherPersistentBody();
+    if (body && other) body = ZavfynModifyFaceUtil::CallAssembleShell({body, other}, context);
+    if (!body) return nullptr;
+  }
   return body;
 }

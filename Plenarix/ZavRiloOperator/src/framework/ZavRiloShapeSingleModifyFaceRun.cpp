@@ -189,6 +189,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOwnModification() {
   LeaveWhenInterrupted(7000002);
   if (status != 0) return status;
   if (ZavPersistentBody* sewn = RunSewListOfPBodies()) SetResultBeforeRedoFeature(sewn);
+  if (_NeedBorderFacesCreation) RunRemoveBorderFaces();
   GetLiveContextWithCheck().SetBestResultPersistentBody(_ResultBeforeRedoFeature, nullptr);
   return 0;
 }

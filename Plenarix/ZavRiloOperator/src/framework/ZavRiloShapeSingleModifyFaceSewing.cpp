@@ -267,7 +267,18 @@ void ZavRiloShapeSingleModifyFaceImpl::RunCreateBorderFaces() {
   ZavPersistentBody* bordered =
       GetLiveInfra().CreateBorderFaces(_InputPersistentBodyAfterRemove, GetNumOperatorId(), _PersistentFacesToModify,
                                        others, _BorderFacesSkinBody, &GetLiveContextWithCheck());
-  if (bordered) SetInputPersistentBodyAfterRemove(bordered, nullptr);
+  if (!bordered) return;
+  ZavHoxJournalList cells(GetSoftwareConfiguration()), manifolds(GetSoftwareConfiguration());
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  infra.FillHoxJournal(bordered, &cells, {_InputPersistentBodyAfterRemove});
+  infra.CreateJournalOfCellManifoldsFromJournalOfCells(&cells, {_InputPersistentBodyAfterRemove}, bordered, &manifolds);
+  SetInputPersistentBodyAfterRemove(bordered, &manifolds);
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::RunRemoveBorderFaces() {
+  if (!_ResultBeforeRedoFeature) return;
+  _ResultBeforeRedoFeature = GetLiveInfra().RemoveBorderFaces(_ResultBeforeRedoFeature, GetInputPersistentBodies(),
+                                                              GetNumOperatorId(), &GetLiveContextWithCheck());
 }
 
 // Fillets and chamfers within the selection come off and return instead of being edited.

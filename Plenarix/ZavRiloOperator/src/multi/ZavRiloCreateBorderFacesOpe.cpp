@@ -1,0 +1,143 @@
+#include "ZavRiloCreateBorderFacesOpe.h"
+
+#include <algorithm>
+
+#include "OperatorIdentifiers.h"
+#include "TopologicalBasic.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
+#include "ZavRiloBorderFacesFollower.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRemoveRedoOperator.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavThickSurface.h"
+#include "ZavfynTrace.h"
+
+namespace {
+
+using Faces = ZavListPtrZavPersistentFace;
+
+constexpr double Thickness = 0.1;
+
+class Implementation : public ZavRiloRemoveRedoOperator {
+ public:
+  Implementation(const ZavTopData& data, ZavPersistentBody* body, const Faces& faces, const Faces& otherFaces,
+                 ZavRiloInfra& infra, int numOperatorId)
+      : ZavRiloRemoveRedoOperator(data, body, infra),
+        _Faces(faces),
+        _OtherFaces(otherFaces),
+        _NumOperatorIdForFollower(numOperatorId) {}
+
+  const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::RiloCreateBorderFaces; }
+  int RunPersistentOperator() override;
+  ZavBody* bodyForThickDirection = nullptr;
+
+ private:
+  ZavListPtrZavFace On(ZavPersistentBody* body, const Faces& faces) const {
+    ZavListPtrZavFace now;
+    GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(faces, body, now);
+    return now;
+  }
+  ZavListPtrZavFace GetRegion() const;
+  bool IsOnPositiveSide() const;
+  ZavPersistentBody* Thicken(ZavPersistentBody* region) const;
+
+  Faces _Faces, _OtherFaces;
+  int _NumOperatorIdForFollower;
+};
+
+// The faces with their neighbours, and those of the other faces that follow, with theirs.
+ZavListPtrZavFace Implementation::GetRegion() const {
+  ZavPersistentBody* input = GetInputPersistentBodyWithCheck();
+  ZavListPtrZavFace region = On(input, _Faces), around, further;
+  const ZavListPtrZavFace others = On(input, _OtherFaces);
+  ZavRiloShapeUtilities::GetConnectedFaces(region, input->GetBody(), around);
+  region.AppendIfAbsent(around);
+  around.RemoveAll();
+  ZavRiloShapeUtilities::GetConnectedFaces(region, input->GetBody(), around);
+  for (ZavFace* face : around)
+    if (std::any_of(others.begin(), others.end(), [&](const ZavFace* other) {
+          return other == face || other->GetSurface()->IsSameAs(face->GetSurface());
+        }))
+      further.Append(face);
+  region.AppendIfAbsent(further);
+  for (ZavFace* face : around)
+    if (std::any_of(further.begin(), further.end(),
+                    [&](const ZavFace* each) { return ZavRiloShapeUtilities::AreConnected(face, each); }))
+      region.AppendIfAbsent(face);
+  return region;
+}
+
+bool Implementation::IsOnPositiveSide() const {
+  if (!bodyForThickDirection) return true;
+  ZavPersistentBody* input = GetInputPersistentBodyWithCheck();
+  const ZavListPtrZavFace faces = On(input, _Faces);
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavFace own, others;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(faces, On(input, _OtherFaces), edges, &own, &others);
+  for (int i = edges.Size(); i > 0; --i) {
+    const short convexity = TopologicalBasic::GetGlobalSharpness(edges[i], own[i], others[i]).GetConvexity();
+    if (convexity != 0) return convexity < 0;
+  }
+  ZavMathVector normal;
+  ZavMathPoint at;
+  if (!ZavRiloShapeUtilities::EvalAverageNormal(faces, input->GetBody(), normal, at)) return false;
+  const ZavMathVector away = at - ZavRiloShapeUtilities::EstimateBodyCenterThroughFaceCenter(bodyForThickDirection);
+  return normal.Dot(away) > GetFactory()->GetResolution() * away.Norm();
+}
+
+// The skin's faces keep their identity in the wall; all others are new.
+ZavPersistentBody* Implementation::Thicken(ZavPersistentBody* region) const {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto op =
+      ZavCreateThickSurface(GetFactory(), &data, region->GetBody(), 0, IsOnPositiveSide() ? Thickness : -Thickness);
+  return GetPersistentCellInfra()->RunTopOperator(op.get(), {region}, GetPersistentContext());
+}
+
+int Implementation::RunPersistentOperator() {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavPersistentBody* input = GetInputPersistentBodyWithCheck();
+  const ZavListPtrZavFace region = GetRegion();
+  ZavListPtrZavCell rest;
+  input->GetBody()->GetAllCells(2, rest);
+  rest.Remove(ZavListPtrZavCell(region));
+  ZavPersistentBody* taken = infra.CreateExtractPersistentBody(input, ZavListPtrZavCell(region));
+  ZavPersistentBody* wall = taken ? Thicken(taken) : nullptr;
+  infra.RemoveBody(taken);
+  if (!wall || infra.CreateManifolds(wall, nullptr, GetPersistentContext(), {input}) == E_FAIL) return 1;
+  SetPersistentBodyResultAndLastJournalResult(wall, nullptr);
+
+  Faces faces, borders;
+  wall->GetAllFaces(faces);
+  for (ZavPersistentFace* face : faces)
+    if (face->HasOnlyRepresentationInTheBody(wall)) borders.Append(face);
+  if (borders.IsEmpty()) return 0;
+  infra.AppendBorderFacesFollowerList(std::make_unique<ZavRiloBorderFacesFollower>(
+      &infra, input, borders, rest.IsEmpty() ? nullptr : infra.CreateExtractPersistentBody(input, rest),
+      _NumOperatorIdForFollower));
+  return 0;
+}
+
+}  // namespace
+
+const ZavString* ZavRiloCreateBorderFacesOpe::GetDefaultOperatorId() {
+  return &OperatorIdentifiers::RiloCreateBorderFaces;
+}
+
+void ZavRiloCreateBorderFacesOpe::SetBodyForThickDirection(ZavBody* body) {
+  static_cast<Implementation&>(*GetPersistentOperatorImpl()).bodyForThickDirection = body;
+}
+
+std::unique_ptr<ZavRiloCreateBorderFacesOpe> ZavCreateRiloCreateBorderFacesOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, const Faces& faces,
+    const Faces& otherFaces, ZavRiloInfra* infra, int numOperatorId) {
+  if (!factory || !data || !body || !infra) return ZavHoxnull(), nullptr;
+  constexpr int TraceNumber = 62;
+  FYNTraceLevel1or2(TraceNumber, 0);
+  auto op = std::make_unique<ZavRiloCreateBorderFacesOpe>(
+      factory, *data, std::make_unique<Implementation>(*data, body, faces, otherFaces, *infra, numOperatorId));
+  FYNTraceLevel1or2(TraceNumber, 1);
+  return op;
+}
