@@ -7,10 +7,11 @@
 #include "RibbonTrackerKernel.h"
 #include "ZavTopOpIntError.h"
 
-static ChamferRibbon KernelRibbon(const ZavDynChamferRibbon& ribbon) {
+static ChamferRibbon KernelRibbon(const ZavBody& body, const ZavDynChamferRibbon& ribbon) {
   const ZavListPtrZavEdge& edges = ribbon.GetEdge();
   if (edges.IsEmpty() || edges.Contains(nullptr))
     throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
+  ZavCheckCells(body, edges);
   ChamferRibbon result;
   for (const ZavEdge* edge : edges) result.edges.push_back(ZavEdgeOf(*edge));
   const bool first = ZavDynChamferRibbon::IsLeftLength(ribbon.GetTypeChamfer());
@@ -25,16 +26,17 @@ static ChamferRibbon KernelRibbon(const ZavDynChamferRibbon& ribbon) {
   } else {
     throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   }
-  result.faces = ZavFacesOf(ribbon.GetSupport());
+  result.faces = ZavFacesOf(body, ribbon.GetSupport());
   return result;
 }
 
 ZavBody* ZavIPJexDynAdvancedChamfer::Compute() {
   std::vector<ChamferRibbon> ribbons;
-  for (const ZavDynChamferRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(ribbon));
   KernelResult made;
-  ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Chamfer", "TopOpIntBadTopology",
-                                    [&] { return made = Chamfer(ZavShapeOf(*_Body), ribbons); });
+  ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Chamfer", "TopOpIntBadTopology", [&] {
+    for (const ZavDynChamferRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(*_Body, ribbon));
+    return made = Chamfer(ZavShapeOf(*_Body), ribbons);
+  });
   if (result) ZavTellTracker(_Tracker, *GetFactory(), made, ribbons);
   return result;
 }

@@ -70,8 +70,10 @@ ZavBody* ZavIPJexDynAdvancedFillet::Compute() {
   const std::vector<size_t> steps = GetSteps(_Ribbons, _Orders);
   for (size_t i = 0; i < ribbons.size(); ++i) groups[steps[i]].push_back(ribbons[i]);
   KernelResult made;
-  ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Fillet", "TopOpIntBadTopology",
-                                    [&] { return made = FilletInOrder(ZavShapeOf(*_Body), groups, _Safe); });
+  ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Fillet", "TopOpIntBadTopology", [&] {
+    for (const ZavDynEdgeFilletRibbon& ribbon : _Ribbons) ZavCheckCells(*_Body, ribbon.GetSupport());
+    return made = FilletInOrder(ZavShapeOf(*_Body), groups, _Safe);
+  });
   if (result) ZavTellTracker(_Tracker, *GetFactory(), made, ribbons);
   return result;
 }

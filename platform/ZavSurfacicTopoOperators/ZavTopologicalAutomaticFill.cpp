@@ -20,6 +20,7 @@ static TopoDS_Wire WireOf(const ZavBody& body, const ZavListPtrZavEdge& edges) {
     if (!wire.More()) throw KernelFailure("the wire is not closed", {shape});
     return TopoDS::Wire(wire.Current());
   }
+  ZavCheckCells(body, edges);
   TopTools_ListOfShape all;
   for (const ZavEdge* edge : edges)
     if (edge) all.Append(EdgeOf(edge));

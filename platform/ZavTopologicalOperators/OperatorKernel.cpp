@@ -1,5 +1,7 @@
 #include "OperatorKernel.h"
 
+#include <Standard_Failure.hxx>
+
 #include "ZavGeoFactoryKernel.h"
 #include "ZavTopOperator.h"
 
@@ -14,6 +16,9 @@ ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inpu
     return ZavReportResult(*factory, result, inputs, op.GetJournal(), name);
   } catch (const KernelFailure& failure) {
     throw ZavErrorOf(failure, factory, errorKey);
+  } catch (const Standard_Failure& failure) {
+    throw ZavErrorOf(KernelFailure(std::string("the kernel gave up: ") + failure.GetMessageString()), factory,
+                     errorKey);
   }
 }
 
@@ -30,7 +35,14 @@ ZavTopOpInError ZavErrorOf(const KernelFailure& failure, ZavGeoFactory* factory,
   return error;
 }
 
-std::vector<TopoDS_Face> ZavFacesOf(const ZavListPtrZavFace& faces) {
+void ZavCheckCells(const ZavBody& body, const ZavListPtrZavCell& cells) {
+  for (const ZavCell* cell : cells)
+    if (cell && !body.Contains(cell))
+      throw KernelFailure("a selected cell belongs to another body", {ZavShapeOf(*cell)});
+}
+
+std::vector<TopoDS_Face> ZavFacesOf(const ZavBody& body, const ZavListPtrZavFace& faces) {
+  ZavCheckCells(body, faces);
   std::vector<TopoDS_Face> shapes;
   for (const ZavFace* face : faces)
     if (face) shapes.push_back(ZavFaceOf(*face));

@@ -18,4 +18,6 @@ ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inpu
 // The refusal alone, for algorithms that give more than one shape.
 ZavTopOpInError ZavErrorOf(const KernelFailure& failure, ZavGeoFactory* factory, const char* errorKey);
 
-std::vector<TopoDS_Face> ZavFacesOf(const ZavListPtrZavFace& faces);
+// Refuse cells that are not on the body that is worked on.
+void ZavCheckCells(const ZavBody& body, const ZavListPtrZavCell& cells);
+std::vector<TopoDS_Face> ZavFacesOf(const ZavBody& body, const ZavListPtrZavFace& faces);

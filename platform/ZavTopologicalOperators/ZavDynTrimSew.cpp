@@ -10,7 +10,7 @@ ZavBody* ZavDynTrimSew::Compute() {
   if (!_Skin) ZAV_THROW(InvalidInternalData);
   const auto replace = [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
     std::vector<TopoDS_Face> faces;
-    for (const TopoDS_Face& face : ZavFacesOf(_Faces)) faces.push_back(TopoDS::Face(ImageOf(face, way)));
+    for (const TopoDS_Face& face : ZavFacesOf(*_Body, _Faces)) faces.push_back(TopoDS::Face(ImageOf(face, way)));
     return PutSkinInPlaceOf(solid, faces, ZavShapeOf(*_Skin));
   };
   return ZavRunAlgorithm(*this, {_Body}, "DynTrimSew", "TopOpIntBadTopology", [&] {

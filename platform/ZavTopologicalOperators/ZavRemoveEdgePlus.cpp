@@ -7,6 +7,7 @@
 
 ZavBody* ZavRemoveEdgePlus::Compute() {
   return ZavRunAlgorithm(*this, {_Skin}, "RemoveEdges", "TopOpInShellRemoveFaceCannotBeDone_ERR_6573", [&] {
+    ZavCheckCells(*_Skin, _Edges);
     std::vector<TopoDS_Edge> edges, left;
     for (const ZavEdge* edge : _Edges) edges.push_back(TopoDS::Edge(ZavShapeOf(*edge)));
     KernelResult shorter = RemoveBorder(ZavShapeOf(*_Skin), edges, _Left ? &left : nullptr);

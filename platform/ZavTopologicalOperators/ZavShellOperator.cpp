@@ -5,5 +5,5 @@
 
 ZavBody* ZavShellOperator::Compute() {
   return ZavRunAlgorithm(*this, {_Body}, "Shell", "TopOpInShellRemoveFaceCannotBeDone_ERR_6573",
-                         [&] { return Hollow(ZavShapeOf(*_Body), ZavFacesOf(_Openings), _Thickness); });
+                         [&] { return Hollow(ZavShapeOf(*_Body), ZavFacesOf(*_Body, _Openings), _Thickness); });
 }

@@ -34,7 +34,7 @@ ZavBody* ZavThick::Compute() {
     steps.shape = ZavShapeOf(*_Body);
     for (const Offset& offset : offsets) {
       std::vector<TopoDS_Face> faces;
-      for (const TopoDS_Face& face : ZavFacesOf(offset.faces)) AppendImages(steps, face, faces);
+      for (const TopoDS_Face& face : ZavFacesOf(*_Body, offset.faces)) AppendImages(steps, face, faces);
       if (!faces.empty() && offset.distance != 0) steps.Then(OffsetFaces(steps.shape, faces, offset.distance));
     }
     return steps;

@@ -10,6 +10,7 @@ ZavBody* ZavTopFaceReplaceSurface::Compute() {
     std::vector<SurfaceChange> changes;
     for (const Change& change : _Changes) {
       if (!change.face || !change.surface) ZAV_THROW(InvalidInternalData);
+      ZavCheckCells(*_Body, {change.face});
       changes.push_back({ZavFaceOf(*change.face), change.surface->GetKernel().surface});
     }
     return ReplaceSurfaces(ZavShapeOf(*_Body), changes);

@@ -23,12 +23,13 @@ static std::vector<TopoDS_Face> ImagesOf(const std::vector<TopoDS_Face>& faces, 
 KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_History& way) const {
   KernelResult result;
   result.shape = solid;
-  const auto atStart = [&](const ZavListPtrZavFace& faces) { return ImagesOf(ZavFacesOf(faces), way); };
+  const auto atStart = [&](const ZavListPtrZavFace& faces) { return ImagesOf(ZavFacesOf(*_Body, faces), way); };
   const auto now = [&](const ZavListPtrZavFace& faces) { return ImagesOf(atStart(faces), *result.history); };
 
   // Edges and corners are asked for where they were, before anything moves.
   std::vector<LedCell> led;
-  for (const CellMove& each : _CellMoves)
+  for (const CellMove& each : _CellMoves) {
+    ZavCheckCells(*_Body, each.cells);
     for (ZavCell* cell : each.cells) {
       const TopoDS_Shape image = ImageOf(ZavShapeOf(*cell), way);
       if (image.IsNull()) continue;
@@ -37,6 +38,7 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
       led.back().to.clear();
       for (const ZavMathPoint& place : each.places) led.back().to.push_back(KernelPoint(place));
     }
+  }
   std::vector<SurfaceChange> following;
   if (!led.empty()) {
     ZavListPtrZavFace others;

@@ -9,7 +9,7 @@ ZavBody* ZavTopRemoveFaceG1G2OpeBridge::Compute() {
     ZavBody* result =
         ZavRunAlgorithm(*this, {_Body}, "RemoveFaces", "TopOpInShellRemoveFaceCannotBeDone_ERR_6573", [&] {
           std::vector<TopoDS_Face> left;
-          const std::vector<TopoDS_Face> faces = ZavFacesOf(_Faces);
+          const std::vector<TopoDS_Face> faces = ZavFacesOf(*_Body, _Faces);
           KernelResult removed = _ForNow && !_Partial
                                      ? RemoveFacesForNow(ZavShapeOf(*_Body), faces)
                                      : RemoveFaces(ZavShapeOf(*_Body), faces, _Partial ? &left : nullptr);

@@ -40,5 +40,5 @@ ZavBody* ZavTopSweepFaces::Compute() {
   way.keepRest = _Filling.keepDanglingFaces;
   if (_Limit) way.upTo = ZavShapeOf(*_Limit);
   return ZavRunAlgorithm(*this, {_Body}, "SweepFaces", "TopOpIntBadTopology",
-                         [&] { return SweepFaces(ZavShapeOf(*_Body), ZavFacesOf(_Faces), way); });
+                         [&] { return SweepFaces(ZavShapeOf(*_Body), ZavFacesOf(*_Body, _Faces), way); });
 }

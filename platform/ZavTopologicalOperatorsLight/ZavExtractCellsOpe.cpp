@@ -24,6 +24,7 @@ ZavBody* ZavExtractCellsOpe::Compute() {
     cells.Append(part.faces);
   }
   return ZavRunAlgorithm(*this, bodies, "ExtractCells", "TopOpIntBadTopology", [&] {
+    for (const Part& part : _Parts) ZavCheckCells(*part.body, part.faces);
     std::vector<std::vector<TopoDS_Shape>> shells;
     for (const std::vector<int>& set : ZavBody::ConnectedSets(cells))
       for (shells.emplace_back(); const int i : set) shells.back().push_back(faces[i]);

@@ -11,6 +11,7 @@
 #include "ZavThick.h"
 #include "ZavTopClashOperator.h"
 #include "ZavTopFaceReplaceSurface.h"
+#include "ZavTopMoveFaces.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavTopSimplify.h"
@@ -131,4 +132,25 @@ TEST_F(BodyOperators, JoinCloseAndSimplifySkins) {
   EXPECT_TRUE(open->IsSurfacic() && open->GetNbDomains() == 1);
   EXPECT_NEAR(Volume(ResultOf(ZavCreateCloseOperator(&scene.factory, nullptr, open))), 240000, 0.01);
   EXPECT_EQ(ResultOf(ZavCreateTopSimplify(&scene.factory, nullptr, block)), nullptr) << "simple already";
+}
+
+TEST_F(BodyOperators, RefuseFacesOfAnotherBody) {
+  ZavBody* other = scene.Block({200, 0, 0}, {220, 20, 20});
+  ZavFace *own = FaceAt(block, {50, 30, 40}), *foreign = FaceAt(other, {210, 10, 20});
+  auto moved = ZavCreateTopMoveFaces(&scene.factory, nullptr, block);
+  moved->Append(ZavListPtrZavFace{own, foreign}, ZavMathTransformation(ZavMathVector(0, 0, 5)));
+  auto replaced = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, nullptr, block);
+  replaced->Append(foreign, own->GetSurface());
+  auto thick = std::make_unique<ZavThick>(&scene.factory, nullptr, block);
+  thick->Append({foreign}, 2);
+  const auto removed = ZavCreateTopRemoveFaceG1G2OpeBridge(&scene.factory, nullptr, block, {foreign});
+  for (ZavTopOperator* op :
+       std::initializer_list<ZavTopOperator*>{moved.get(), replaced.get(), thick.get(), removed.get()})
+    try {
+      op->Run();
+      ADD_FAILURE() << "no error";
+    } catch (const ZavTopOpInError& error) {
+      EXPECT_THAT(error.what(), testing::HasSubstr("another body"));
+      EXPECT_EQ(error.GetCells().Size(), 1);
+    }
 }

@@ -48,7 +48,7 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
       }
       if (ZavRiloShapeOperator* son = GetSingleOperator(i)) HandOver(i, *son);
     }
-    if (!elsewhere.IsEmpty()) ZAV_THROW(InvalidInputData);
+    if (!elsewhere.IsEmpty()) RefuseForeignCells(elsewhere);
   }
 
   ZavfynRibbonContext& RequireRibbonContext() {

@@ -38,6 +38,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void DumpOutput(ZavHoxOutput& output) override;
 
  protected:
+  void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void JustAfterRunPersistentOperator() override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
   bool RunMirrorReplicator() override;

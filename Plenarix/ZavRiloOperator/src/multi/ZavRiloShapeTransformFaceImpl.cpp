@@ -96,6 +96,12 @@ bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   return true;
 }
 
+void ZavRiloShapeTransformFaceImpl::GetSelectedCells(ZavListPtrZavCell& cells) const {
+  ZavListPtrZavFace faces;
+  _Context->GetAllInputFacesList(faces);
+  cells.Append(faces);
+}
+
 void ZavRiloShapeTransformFaceImpl::CheckOnlyOneInstanceIsTouched(bool* touchesPattern) {
   if (_Context->options.duplicateMode) return;
   bool touches = false;
