@@ -8,6 +8,8 @@
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeSingleEraseFaceOpe.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavTopOpInError.h"
 
@@ -21,7 +23,7 @@ TEST(ForeignCells, AreRefusedByEveryOperatorWithTheirCause) {
   const ZavMathTransformation up(ZavMathVector(0, 0, 5));
   ZavDynFilletRadius five(5);
 
-  using Operator = std::unique_ptr<ZavRiloShapeModifyFaceOperator>;
+  using Operator = std::unique_ptr<ZavRiloShapeOperator>;
   const std::pair<const char*, std::function<Operator()>> edits[] = {
       {"move",
        [&]() -> Operator {
@@ -42,6 +44,15 @@ TEST(ForeignCells, AreRefusedByEveryOperatorWithTheirCause) {
        }},
       {"erase",
        [&]() -> Operator { return ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, block, {foreign}); }},
+      {"single move",
+       [&]() -> Operator {
+         return ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, block,
+                                                         ZavListPtrZavFace{foreign}, up);
+       }},
+      {"single erase",
+       [&]() -> Operator {
+         return ZavCreateRiloShapeSingleEraseFaceOpe(&scene.factory, &scene.topData, block, ZavListPtrZavFace{foreign});
+       }},
       {"chamfer",
        [&]() -> Operator {
          return ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, block, {edge}, {},

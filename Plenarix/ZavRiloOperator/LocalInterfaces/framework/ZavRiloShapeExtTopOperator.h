@@ -173,6 +173,11 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   ZavListPtrZavVertex _InputVerticesForReplay;
   bool _PreviousRunInterrupted = false;
 
+  // A selection on a body that is not edited would change nothing, and pass for a success.
+  void CheckSelectedCells() const;
+  virtual void GetSelectedCells(ZavListPtrZavCell& cells) const;
+  [[noreturn]] void RefuseForeignCells(const ZavListPtrZavCell& cells) const;  // that no edited body has
+
  private:
   template <class List>
   static void AddInput(const List& added, List& input) {

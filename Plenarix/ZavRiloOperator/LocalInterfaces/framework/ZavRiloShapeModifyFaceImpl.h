@@ -113,7 +113,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells);  // faces join the faces to modify
   virtual void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) {}
   virtual void FillSpecificInputDataWithCellManifoldData() {}
-  virtual void GetSelectedCells(ZavListPtrZavCell& cells) const;
   virtual void CleanInputParams() {}  // before the replication and after the run
   virtual bool RunMirrorReplicator();
   virtual bool RunPatternReplicator();
@@ -134,7 +133,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // Null for a part that has nothing to edit.
   void AppendInteface(std::unique_ptr<ZavRiloShapeOperator> son, ZavPersistentBody* part);
   ZavfynModifyFaceContext& GetModifyFaceContext() const;
-  [[noreturn]] void RefuseForeignCells(const ZavListPtrZavCell& cells) const;  // that no edited body has
 
  private:
   using Part = ZavfynBodyFollower::Part;
@@ -148,7 +146,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   ZavListPtrZavBody GetSelectedBodies() const;
 
   void PrepareAndConfigureAllPass();
-  void CheckSelectedCells() const;
   void DescribeInputBodies();
   void UpdateRunOptions();
   void RunReplicator();

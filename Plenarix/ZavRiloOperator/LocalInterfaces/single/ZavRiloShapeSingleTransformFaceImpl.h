@@ -37,6 +37,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;
 
  protected:
+  void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void CheckBeforeRun() override;
   void TreatmentBeforeRemoveFeature() override;
   ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature() override;

@@ -21,6 +21,7 @@
 #include "ZavRiloShapeOperator.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopOpInError.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynJournalUtil.h"
@@ -65,6 +66,34 @@ void ZavRiloShapeExtTopOperator::SetInputEdgesToModify(const ZavListPtrZavEdge& 
 }
 void ZavRiloShapeExtTopOperator::SetInputVerticesToModify(const ZavListPtrZavVertex& vertices) {
   _InputVerticesToModify = _InputVerticesForReplay = vertices;
+}
+
+void ZavRiloShapeExtTopOperator::GetSelectedCells(ZavListPtrZavCell& cells) const {
+  cells.Append(GetInputFacesToModify());
+  cells.Append(GetInputEdgesToModify());
+  cells.Append(GetInputVerticesToModify());
+}
+
+void ZavRiloShapeExtTopOperator::CheckSelectedCells() const {
+  if (IsSonRun()) return;
+  ZavListPtrZavCell selected, unknown;
+  GetSelectedCells(selected);
+  const ZavListPtrZavPersistentBody bodies = GetInputPersistentBodies();
+  for (ZavCell* cell : selected)
+    if (!cell || std::none_of(bodies.begin(), bodies.end(),
+                              [&](const ZavPersistentBody* each) { return each->GetBody()->Contains(cell); }))
+      unknown.AppendIfAbsent(cell);
+  if (!unknown.IsEmpty()) RefuseForeignCells(unknown);
+}
+
+void ZavRiloShapeExtTopOperator::RefuseForeignCells(const ZavListPtrZavCell& cells) const {
+  ZavListPtrZavCell known = cells;
+  known.RemoveNulls();
+  ZavTopOpInError error("TopOpIntInvalidInput");
+  error.AddParameter("a selected cell belongs to none of the edited bodies");
+  error.SetCells(known);
+  GetPersistentCellInfra()->SetLastError(error.Clone(), known);
+  throw error;
 }
 
 void ZavRiloShapeExtTopOperator::SetBodiesInSession(const ZavListPtrZavBody& bodies) {

@@ -8,7 +8,6 @@
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeRunOptions.h"
-#include "ZavTopOpInError.h"
 
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   PrepareAndConfigureAllPass();
@@ -33,35 +32,6 @@ void ZavRiloShapeModifyFaceImpl::PrepareAndConfigureAllPass() {
   FillInTheFacesToModifyWithCellManifoldData();
   FillSpecificInputDataWithCellManifoldData();
   if (!IsSonRun() && GetNumberOfRun() == 1) CheckOnlyOneInstanceIsTouched();
-}
-
-void ZavRiloShapeModifyFaceImpl::GetSelectedCells(ZavListPtrZavCell& cells) const {
-  cells.Append(GetInputFacesToModify());
-  cells.Append(GetInputEdgesToModify());
-  cells.Append(GetInputVerticesToModify());
-}
-
-// A selection on a body that is not edited would change nothing, and pass for a success.
-void ZavRiloShapeModifyFaceImpl::CheckSelectedCells() const {
-  if (IsSonRun()) return;
-  ZavListPtrZavCell selected, unknown;
-  GetSelectedCells(selected);
-  const Bodies bodies = GetInputPersistentBodies();
-  for (ZavCell* cell : selected)
-    if (!cell || std::none_of(bodies.begin(), bodies.end(),
-                              [&](const ZavPersistentBody* each) { return each->GetBody()->Contains(cell); }))
-      unknown.AppendIfAbsent(cell);
-  if (!unknown.IsEmpty()) RefuseForeignCells(unknown);
-}
-
-void ZavRiloShapeModifyFaceImpl::RefuseForeignCells(const ZavListPtrZavCell& cells) const {
-  ZavListPtrZavCell known = cells;
-  known.RemoveNulls();
-  ZavTopOpInError error("TopOpIntInvalidInput");
-  error.AddParameter("a selected cell belongs to none of the edited bodies");
-  error.SetCells(known);
-  GetPersistentCellInfra()->SetLastError(error.Clone(), known);
-  throw error;
 }
 
 // Plain bodies are replaced by copies that know their features and share all cells. What callers read names the bodies

@@ -69,7 +69,10 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
 
 int ZavRiloShapeSingleModifyFaceImpl::RunPersistentOperator() {
   const unsigned start = GetCPUTime();
-  if (OwnsInfra()) GetLiveInfra().CleanLastError();
+  if (OwnsInfra()) {
+    GetLiveInfra().CleanLastError();
+    CheckSelectedCells();
+  }
   GetLiveInfra().CleanStructures();
   ZavfynLiveContext& context = GetLiveContextWithCheck();
   context.SetInterruptionRequested(false);

@@ -81,6 +81,14 @@ void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
   if (GetLiveBodyHox() && (options.duplicateMode || _Context->HasRevolPrism())) ThrowIfBelongsToOffsetGroup();
 }
 
+void ZavRiloShapeSingleTransformFaceImpl::GetSelectedCells(ZavListPtrZavCell& cells) const {
+  ZavListPtrZavFace faces;
+  _Context->GetAllInputFacesList(faces);
+  cells.Append(faces);
+  for (const ZavfynChainMaster* chain : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
+    for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));) cells.Append(list->cells);
+}
+
 // A fillet or a chamfer has no place of its own: it goes where its neighbours are. Only the round back of a wall can
 // slide between parallel sides.
 void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
