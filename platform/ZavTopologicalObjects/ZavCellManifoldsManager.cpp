@@ -116,7 +116,11 @@ HRESULT ZavCellManifoldsManager::CreateImageManifoldGroups(ZavHoxJournalList* gr
     }
     CarryGroups(*input, true, groupJournal);
   }
-  return RunAgents() ? S_OK : E_FAIL;
+  if (!RunAgents()) return E_FAIL;
+  std::erase_if(_Live->GetLabels(), [&](const auto& label) { return !_Live->Contains(label.manifold); });
+  for (const ZavBody* body : _Inputs)
+    if (const ZavLiveBody* input = body ? body->GetLiveBody() : nullptr; input && input != _Live) CarryLabels(*input);
+  return S_OK;
 }
 
 bool ZavCellManifoldsManager::RunAgents() {
@@ -335,7 +339,10 @@ void ZavCellManifoldsManager::CarryLabels(const ZavLiveBody& input) {
     } else if (const auto found = _ImageOfFeature.find(label.manifold); found != _ImageOfFeature.end()) {
       image = found->second;
     }
-    if (image) _Live->GetLabels().push_back({label.name, image, label.parameterKeys});
+    std::vector<ZavLiveBody::Label>& labels = _Live->GetLabels();
+    const auto isSame = [&](const auto& known) { return known.name == label.name && known.manifold == image; };
+    if (image && std::none_of(labels.begin(), labels.end(), isSame))
+      labels.push_back({label.name, image, label.parameterKeys});
   }
 }
 

@@ -44,7 +44,7 @@ class ZavCellManifoldsManager {
 
   // The journal receives what became of the inputs' cell manifolds; shared ones are not named. May be null.
   virtual HRESULT CreateImageManifolds(ZavHoxJournalList* manifoldJournal = nullptr);
-  // Patterns and offsets alone, onto the representation that the output has already.
+  // Patterns, offsets and their names alone, onto the representation that the output has already.
   virtual HRESULT CreateImageManifoldGroups(ZavHoxJournalList* groupJournal = nullptr);
 
   // --- For agents and callers -----------------------------------------------------------------------------------

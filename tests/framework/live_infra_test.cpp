@@ -3,6 +3,7 @@
 #include "Solids.h"
 #include "ZavCellManifoldOffsetNavigator.h"
 #include "ZavFilletManifoldCreatorInfraContext.h"
+#include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavLiveBodyChecker.h"
 #include "ZavMathTransformation.h"
@@ -181,6 +182,13 @@ TEST_F(LiveInfra, RemembersWhichSkinOfAWallAnEditTouched) {
   std::vector<int> types;
   edit.GetAllChildrenWithTypes(top[1], input, copy, images, types);
   EXPECT_EQ(types, std::vector<int>{2});
+
+  const ZavJexDRepLabelUtilities names;
+  ASSERT_EQ(names.PushLabelRequest(live, "Wall", {offset}), S_OK);
+  ASSERT_EQ(edit.CreateManifolds(copy, nullptr, nullptr, {input}), S_OK);
+  ASSERT_EQ(edit.CreateManifoldGroupsAndLabels(copy, 7, {input}), S_OK);
+  const ZavManifold* named = names.GetManifold("Wall", {copy->GetBody()});
+  EXPECT_TRUE(copy->GetBody()->GetLiveBody()->Contains(named)) << "the name follows the group that was made again";
 
   ZavHoxJournalList edited, references;
   edited.ReportModification(manifoldAt(live, 10)[1], manifoldAt(reference, 10)[1]);

@@ -6,6 +6,7 @@
 
 class ZavCellManifoldOffsetNavigator;
 class ZavDeclarativeContext;
+class ZavPersistentCellsBasedCellManifoldsManager;
 class ZavPlenarixBridge;
 class ZavRemoveFeatureResultData;
 class ZavRiloBorderFacesFollower;
@@ -171,6 +172,8 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   Agents TakeAgents(Belongs belongs);
   void AddTypesForDRepOffset(ZavPersistentBody* body);
   void ForgetCleanedFollowers();
+  std::unique_ptr<ZavPersistentCellsBasedCellManifoldsManager> CreateCellManifoldManager(const Bodies& references,
+                                                                                         ZavPersistentBody* body);
   Agents PrepareAgents(const Bodies& references, ZavPersistentBody* body, int numOperatorId,
                        const ZavListPtr<ZavDeclarativeManifoldAgent>& extraAgents);
 

@@ -10,6 +10,7 @@
 #include "ZavError.h"
 #include "ZavFilletManifoldCreatorInfraContext.h"
 #include "ZavHoxJournalList.h"
+#include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellCellFollower.h"
 #include "ZavPersistentCellsBasedCellManifoldsManager.h"
@@ -112,6 +113,26 @@ ZavRiloInfra::Agents ZavRiloInfra::PrepareAgents(const Bodies& references, ZavPe
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
+std::unique_ptr<ZavPersistentCellsBasedCellManifoldsManager> ZavRiloInfra::CreateCellManifoldManager(
+    const Bodies& references, ZavPersistentBody* body) {
+  auto manager = std::make_unique<ZavPersistentCellsBasedCellManifoldsManager>(this, references, body);
+  manager->SetTypeChangeAllowedDeclarativeManifolds(_TypeChangeAllowed);
+  return manager;
+}
+
+// Whoever reads a journal expects cells or cell manifolds, not both.
+static bool NamesOneKind(const ZavHoxJournalList& journal) {
+  bool cells = false, manifolds = false;
+  for (const ZavHoxJournalItem* item = journal.Next(nullptr); item; item = journal.Next(item))
+    for (const ZavListPtrZavGeometry* objects : {&item->GetFirstObjs(), &item->GetLastObjs()})
+      for (const ZavGeometry* object : *objects) {
+        const bool isCell = ZavCast<ZavCell>(object);
+        if (!isCell && !ZavCast<ZavCellManifold>(object)) return false;
+        (isCell ? cells : manifolds) = true;
+      }
+  return !cells || !manifolds;
+}
+
 int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal,
                                   ZavfynPersistentContext* context, const ManifoldCreation& how) {
   if (!GetBodyFromPersistentBody(body)) {
@@ -122,27 +143,26 @@ int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* j
   const ZavfynAgentInputDataCarrier* carrier = op ? GetAgentInputDataCarrier(op) : nullptr;
   const Bodies& references = how.references.IsEmpty() ? GetInputPersistentBodies() : how.references;
 
-  ZavPersistentCellsBasedCellManifoldsManager manager(this, references, body);
-  manager.SetTypeChangeAllowedDeclarativeManifolds(_TypeChangeAllowed);
-  manager.SetGlobalTransformation(how.transformation);
+  const auto manager = CreateCellManifoldManager(references, body);
+  manager->SetGlobalTransformation(how.transformation);
   ZavRecognizerContext limits(GetSoftwareConfiguration(),
                               ZavRecognizerParams(GetSoftwareConfiguration(), GetFactory()));
   limits.InitWithDeclarativeContext(GetDeclarativeContext());
   if (!carrier || !carrier->noStructures)
     for (auto& agent : PrepareAgents(references, body, op ? op->GetNumOperatorId() : 0, how.extraAgents)) {
       if (!agent->GetRecognizerContext()) agent->SetRecognizerContext(&limits);
-      manager.AddAgent(std::move(agent));
+      manager->AddAgent(std::move(agent));
     }
 
   ZavHoxJournalList made(GetSoftwareConfiguration());
-  if (manager.CreateImageManifolds(&made) != S_OK) return E_FAIL;
-  if (how.notUpToDate) manager.GetNotUpToDateDeclarativeManifolds(*how.notUpToDate);
+  if (manager->CreateImageManifolds(&made) != S_OK) return E_FAIL;
+  if (how.notUpToDate) manager->GetNotUpToDateDeclarativeManifolds(*how.notUpToDate);
   if (!journal) return S_OK;
   // A journal that led to the given representations already is continued.
   if (!how.livifications) journal->RemoveAll();
   made.Duplicate(journal);
   if (how.livifications) journal->Tass();
-  return S_OK;
+  return NamesOneKind(*journal) ? S_OK : E_FAIL;
 }
 
 int ZavRiloInfra::CreateManifolds(ZavPersistentBody*& body, ZavHoxJournalList* journal,
@@ -163,11 +183,12 @@ HRESULT ZavRiloInfra::CreateManifoldGroupsAndLabels(ZavPersistentBody* body, int
     return agent.GetAsCellManifoldPatternCreator() || agent.GetAsCellManifoldOffsetCreator();
   };
   bool needed = std::any_of(_Agents.begin(), _Agents.end(), [&](const auto& agent) { return makesGroups(*agent); });
+  const ZavJexDRepLabelUtilities labels(GetSoftwareConfiguration());
   for (const ZavPersistentBody* input : inputs) {
     if (!IsPersistentBodyAlreadyLive(input)) ZAV_THROW(InvalidInternalData);
     ZavListPtrZavCellManifoldGroup groups;
     input->GetBody()->GetLiveBody()->GetCellManifoldGroups(groups);
-    needed |= !groups.IsEmpty();
+    needed |= !groups.IsEmpty() || labels.HasPersistentName(input->GetBody()->GetLiveBody()) == S_OK;
   }
   if (!needed) return S_OK;
 
@@ -177,10 +198,10 @@ HRESULT ZavRiloInfra::CreateManifoldGroupsAndLabels(ZavPersistentBody* body, int
   for (ZavCellManifoldGroup* group : present)
     if (!group->GetLayer()->KeepsGroups()) live->RemoveGroup(group);
 
-  ZavPersistentCellsBasedCellManifoldsManager manager(this, inputs, body);
+  const auto manager = CreateCellManifoldManager(inputs, body);
   for (auto& agent : TakeAgents([&](auto& each) { return makesGroups(each) && IsTiedTo(each, inputs, body); }))
-    manager.AddAgent(std::move(agent));
-  return manager.CreateImageManifoldGroups();
+    manager->AddAgent(std::move(agent));
+  return manager->CreateImageManifoldGroups();
 }
 
 // --- Copies -----------------------------------------------------------------------------------------------------
@@ -210,13 +231,13 @@ ZavPersistentBody* ZavRiloInfra::DuplicateLivePersistentBody(ZavPersistentBody* 
   notSharedImages.RemoveAll();
   ZavPersistentBody* copy = CreatePersistentBodyWithSameCells(body);
   if (!copy) return nullptr;
-  ZavPersistentCellsBasedCellManifoldsManager manager(this, {body}, copy);
-  manager.SetDeclarativeManifoldsNotToBeShared(notShared);
+  const auto manager = CreateCellManifoldManager({body}, copy);
+  manager->SetDeclarativeManifoldsNotToBeShared(notShared);
   ZavHoxJournalList made(GetSoftwareConfiguration());
-  if (manager.CreateImageManifolds(&made) != S_OK) return Drop(*this, copy);
+  if (manager->CreateImageManifolds(&made) != S_OK) return Drop(*this, copy);
   for (const ZavDeclarativeManifold* feature : notShared) {
     ZavListPtrZavCellManifold images;
-    for (ZavCellManifold* own : feature->GetCellManifolds()) manager.GetImages(own, images);
+    for (ZavCellManifold* own : feature->GetCellManifolds()) manager->GetImages(own, images);
     for (const ZavCellManifold* image : images)
       if (ZavDeclarativeManifold* same = image->GetDeclarativeManifold()) notSharedImages.AppendIfAbsent(same);
   }
