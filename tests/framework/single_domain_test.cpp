@@ -2,7 +2,7 @@
 
 #include "FaceMover.h"
 #include "Solids.h"
-#include "ZavBRepToDRepOperator.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavHoxOutput.h"
 #include "ZavJexDRepLabelUtilities.h"
@@ -258,19 +258,49 @@ class PatternEdit : public SingleDomainEdit {
   }
 };
 
-// Nobody builds the others again yet, and one alone must not break away unnoticed.
-TEST_F(PatternEdit, OneInstanceIsNotEditedAlone) {
+TEST_F(PatternEdit, OneInstanceBringsTheOthersAlong) {
   ZavBody* body = Bosses(ZavPatternBuilding_Created);
   FaceMover boss(&scene.factory, scene.topData, body, {FaceAt(body, {45, 25, 45})}, {0, 0, 2});
-  EXPECT_NE(boss.Run(), 0);
-  EXPECT_EQ(boss.GetResult(), nullptr);
-  EXPECT_NE(boss.impl.GetLiveInfra().GetLastError(), nullptr);
+  ASSERT_EQ(boss.Run(), 0);
+  EXPECT_NEAR(Volume(boss.GetResult()), 242100, 0.01);
+  EXPECT_TRUE(IsValid(boss.GetResult()));
   EXPECT_TRUE(boss.impl.SomePatternToRedo());
+  const auto patterns = ZavDRepNavigator(boss.GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators();
+  ASSERT_EQ(patterns.size(), 1u);
+  EXPECT_EQ(patterns[0]->GetInstanceOf(FaceAt(boss.GetResult(), {75, 25, 47})), 2);
 
   FaceMover base(&scene.factory, scene.topData, body, {FaceAt(body, {50, 30, 0})}, {0, 0, -10});
   ASSERT_EQ(base.Run(), 0);
   EXPECT_FALSE(base.impl.SomePatternToRedo());
   EXPECT_NEAR(Volume(base.GetResult()), 301500, 0.01);
+}
+
+TEST_F(PatternEdit, FilletsOfTheInstancesComeAlong) {
+  const struct {
+    const char* name;
+    std::vector<ZavMathPoint> edges;  // of the first boss
+    double grown;
+  } cases[] = {{"around the base", {{15, 20, 40}, {15, 30, 40}, {10, 25, 40}, {20, 25, 40}}, 600},
+               {"upright", {{10, 20, 45}}, 6 * (99 + M_PI / 4)}};
+  for (const auto& [name, edges, grown] : cases) {
+    SCOPED_TRACE(name);
+    ZavBody* bosses = block;
+    std::vector<EdgeAt> rounded;
+    for (const double x : {0, 30, 60}) {
+      bosses = scene.Joined(bosses, scene.Block({x + 10, 20, 40}, {x + 20, 30, 50}));
+      for (const ZavMathPoint& edge : edges) rounded.push_back({edge.GetX() + x, edge.GetY(), edge.GetZ()});
+    }
+    const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(
+        &scene.factory, &scene.topData, scene.Filleted(bosses, rounded, 1), ZavDRepBehavior::Patterns);
+    ASSERT_EQ(recogniser->Run(), 0);
+    ZavBody* body = recogniser->GetResult();
+    FaceMover boss(&scene.factory, scene.topData, body, {FaceAt(body, {45, 25, 50})}, {0, 0, 2});
+    boss.SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(boss.Run(), 0);
+    EXPECT_NEAR(Volume(boss.GetResult()) - Volume(body), grown, 0.01);
+    EXPECT_EQ(FaceCount(boss.GetResult()), FaceCount(body));
+    EXPECT_EQ(ZavDRepNavigator(boss.GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators().size(), 1u);
+  }
 }
 
 TEST_F(PatternEdit, WhatRebuildsAPatternLearnsItsNewReference) {

@@ -93,10 +93,10 @@ TEST(Stamps, TheirShapeFollowsTheEditOfTheirTop) {
   followers.push_back(std::move(follower));
   infra.AddContextualFeatureFollowers(std::move(followers));
 
-  infra.InputShapeUpdateInAdvancedStampFollowers(&op, 3);
+  infra.InputShapeUpdateInAdvancedStampFollowers(&edit, 3);
   EXPECT_EQ(waiting.GetNewInputShapePBody(), nullptr);
   edit.hasBrother = true;
-  infra.InputShapeUpdateInAdvancedStampFollowers(&op, 3);
+  infra.InputShapeUpdateInAdvancedStampFollowers(&edit, 3);
   EXPECT_NE(waiting.GetNewInputShapePBody(), nullptr);
   EXPECT_EQ(edit.asked, ZavListPtrZavCell{FaceAt(stamp.body, {50, 30, 40})});
 }

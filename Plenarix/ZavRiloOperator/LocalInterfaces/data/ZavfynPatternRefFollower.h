@@ -35,6 +35,9 @@ class ZavfynPatternRefFollower : public ZavfynSingleModifyFaceAlgoElt {
   void RunOnNewReference();
   // After the redo: what must build the instances again learns of the new reference. False when there is nobody.
   bool UpdatePatternFollowers(ZavPersistentBody* resultBeforeRedo);
+  // For a pattern that nobody builds again: all other instances become copies of the edited one, as it is now in the
+  // result. Null when that is not possible.
+  ZavPersistentBody* RepeatOnOtherInstances(ZavPersistentBody* result) const;
   bool IsFollowerOfPattern(const ZavRiloPatternFollower& follower) const;
 
   // Null before the run.
@@ -56,6 +59,9 @@ class ZavfynPatternRefFollower : public ZavfynSingleModifyFaceAlgoElt {
   std::vector<ZavPersistentBody*> GetDomainBodies(ZavPersistentBody* body) const;
   void ComputeOldToNewReferenceJournal(ZavPersistentBody* now, const ZavRiloPatternFollower& follower,
                                        ZavHoxJournalList& journal) const;
+  ZavListPtrZavFace GetInstanceFaces(short instance) const;
+  void RematchCopies(const ZavListPtrZavFace& edited, const std::vector<short>& others,
+                     const ZavHoxJournalList& repetition, ZavPersistentBody* alone, ZavPersistentBody* repeated) const;
   ZavCellManifold* GetOwnReference(ZavCellManifold* reference, const ZavRiloPatternFollower& follower) const;
 
   ZavCellManifoldPatternNavigator _Navigator;

@@ -10,7 +10,7 @@ class ZavPersistentCellsBasedCellManifoldsManager;
 class ZavPlenarixBridge;
 class ZavRemoveFeatureResultData;
 class ZavRiloBorderFacesFollower;
-class ZavRiloShapeOperator;
+class ZavRiloShapeExtTopOperator;
 class ZavRiloShapeRunOptions;
 class ZavSubdivMesh;
 class ZavfynRemoveFeatureSettings;
@@ -131,7 +131,7 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   void CleanStructures();  // forgets what must not reach the next run
   // Bodies that the followers of an operator need in its next run.
   void GetPersistentBodiesFromFollowersForOperator(int numOperatorId, Bodies& bodies) const;
-  void InputShapeUpdateInAdvancedStampFollowers(ZavRiloShapeOperator* op, int numOperatorId);
+  void InputShapeUpdateInAdvancedStampFollowers(ZavRiloShapeExtTopOperator* op, int numOperatorId);
   void AppendBorderFacesFollowerList(std::unique_ptr<ZavRiloBorderFacesFollower> follower);
   void GetBorderFacesFollowerList(ZavListPtr<ZavRiloBorderFacesFollower>& followers) const;
   ZavRiloFollowerStructures& GetFollowerStructures() { return _Structures; }

@@ -9,6 +9,7 @@
 
 class ZavCellManifoldPatternNavigator;
 class ZavfynLocalBuildServices;
+class ZavfynPatternRefFollower;
 class ZavfynSingleModifyFaceContext;
 class ZavMathBox;
 class ZavMathPlane;
@@ -254,6 +255,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void ComputePatternRefFollowers();
   void CheckPatternRebuildLimitation();
   void UpdateSpecificFollowers();
+  void RepeatOnOtherInstances(ZavPersistentBody*& body);
   void RunEditDRepOffset();
   void RunEditIsoPattern();
   void UpdatePersistentNamingOnResult();
@@ -291,6 +293,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavListPtrZavPersistentVertex _PersistentVerticesToModify;
 
   Bodies _PersistentBodiesToSewOnResult;
+  std::vector<ZavfynPatternRefFollower*> _PatternsToRepeat;  // edited on one instance; the context's
 
   // A further removal: what it is to take, what earlier ones took, and the results to fall back on when it fails.
   FurtherRemoval _RemoveFeatureAgain = FurtherRemoval::None;

@@ -8,6 +8,8 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavTopRepeatFaces.h"
 
 using Follower = ZavfynPatternRefFollower;
 
@@ -241,6 +243,69 @@ bool Follower::UpdatePatternFollowers(ZavPersistentBody*) {
   }
   infra.AddContextualFeatureFollowers(std::move(made));
   return isHeard;
+}
+
+// --- Instances that are copied ----------------------------------------------------------------------------------
+
+ZavListPtrZavFace Follower::GetInstanceFaces(short instance) const {
+  ZavListPtrZavFace faces;
+  if (const ZavCellManifoldGroup* group = _Navigator.GetInstanceGroup(instance)) group->GetFaces(faces);
+  return faces;
+}
+
+// What faces of one body have become in another one, with all that grew out of them.
+static ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) {
+  ZavListPtrZavPersistentFace identities;
+  ZavListPtrZavFace now;
+  from->GetInfra()->GetListOfPersistentFacesInContainer(faces, from, identities);
+  from->GetInfra()->GetListOfPersistentFacesRepresentationByModificationAndCreationAncestors(identities, to, now);
+  return now;
+}
+
+ZavPersistentBody* Follower::RepeatOnOtherInstances(ZavPersistentBody* result) const {
+  ZavRiloInfra& infra = GetInfra();
+  ZavSoftwareConfiguration* configuration = infra.GetSoftwareConfiguration();
+  std::vector<short> others;
+  std::vector<ZavMathTransformation> places;
+  ZavListPtrZavFace old;
+  for (short instance = 0; instance < _Navigator.GetNumberOfInstances(); ++instance) {
+    if (instance == _TouchedInstance || !_Navigator.GetInstanceGroup(instance)) continue;
+    others.push_back(instance);
+    places.push_back(_Navigator.GetTransformation(short(_TouchedInstance), instance));
+    old.AppendIfAbsent(Follow(GetInstanceFaces(instance), _Input, result));
+  }
+  const auto run = [&](ZavPersistentBody* body, ZavHoxJournalList& journal, auto create) {
+    const ZavTopData data(configuration, &journal);
+    return infra.RunTopOperator(create(&data, body->GetBody()).get(), {body}, GetSingleModifyFaceContext());
+  };
+  ZavHoxJournalList removal(configuration), repetition(configuration);
+  ZavPersistentBody* alone = run(result, removal, [&](const ZavTopData* data, ZavBody* body) {
+    return ZavCreateTopRemoveFaceG1G2OpeBridge(infra.GetFactory(), data, body, old);
+  });
+  if (!alone) return nullptr;
+  const ZavListPtrZavFace edited = Follow(GetInstanceFaces(short(_TouchedInstance)), _Input, alone);
+  ZavPersistentBody* repeated = run(alone, repetition, [&](const ZavTopData* data, ZavBody* body) {
+    return ZavCreateTopRepeatFaces(infra.GetFactory(), data, body, edited, places);
+  });
+  if (repeated) RematchCopies(edited, others, repetition, alone, repeated);
+  infra.RemoveBody(alone);
+  return repeated;
+}
+
+// The copies take the places of what the other instances had there, so that the pattern is still known.
+void Follower::RematchCopies(const ZavListPtrZavFace& edited, const std::vector<short>& others,
+                             const ZavHoxJournalList& repetition, ZavPersistentBody* alone,
+                             ZavPersistentBody* repeated) const {
+  ZavHoxJournalList inPlace(_Operator->GetSoftwareConfiguration());
+  for (const ZavHoxJournalItem* item = repetition.Next(nullptr); item; item = repetition.Next(item)) {
+    ZavFace* face = item->HasInfo() ? ZavCast<ZavFace>(item->GetFirstObjs()[1]) : nullptr;
+    if (!edited.Contains(face)) continue;
+    ZavListPtrZavFace before;
+    ZavRiloPatternUtilities::GetImageFacesFromFaces(_Navigator, Follow({face}, alone, _Input),
+                                                    others[item->GetInfo() - 1], before);
+    if (!before.IsEmpty()) inPlace.Report(ZavJournal_Modification, before, item->GetLastObjs());
+  }
+  GetInfra().RematchPersistentCellsInPersistentBody(repeated, &inPlace, {_Input});
 }
 
 void Follower::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const {

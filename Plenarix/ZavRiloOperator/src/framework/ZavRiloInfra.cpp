@@ -239,7 +239,7 @@ void ZavRiloInfra::GetPersistentBodiesFromFollowersForOperator(int numOperatorId
   }
 }
 
-void ZavRiloInfra::InputShapeUpdateInAdvancedStampFollowers(ZavRiloShapeOperator* op, int numOperatorId) {
+void ZavRiloInfra::InputShapeUpdateInAdvancedStampFollowers(ZavRiloShapeExtTopOperator* op, int numOperatorId) {
   if (!op) return;
   Followers followers;
   _Structures.advancedStamp.GetListOfContextualFollower(numOperatorId, followers);

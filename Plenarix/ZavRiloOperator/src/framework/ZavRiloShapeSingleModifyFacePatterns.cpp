@@ -81,7 +81,10 @@ void ZavRiloShapeSingleModifyFaceImpl::ComputePatternRefFollowers() {
     }
     new ZavfynPatternRefFollower(*pattern, iso ? -1 : touched[0], GetInputPersistentBody(), this,
                                  _SingleModifyContext.get());
-    if (!iso) _ComputeWithReferenceEdition = true;
+    if (iso) continue;
+    _ComputeWithReferenceEdition = true;
+    // The edited instance has to stay: the others become copies of it.
+    _RemoveFeatureSettings.SetAllowPatternRemoveRedo(false);
   }
 }
 
@@ -266,7 +269,21 @@ void ZavRiloShapeSingleModifyFaceImpl::UpdatePatternFollower() {
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::UpdateSpecificFollowers() {
-  // An instance that changed alone would break the pattern.
+  _PatternsToRepeat.clear();
   for (ZavfynPatternRefFollower* each : EditedPatterns(*_SingleModifyContext))
-    if (!each->UpdatePatternFollowers(_ResultBeforeRedoFeature)) throw ZavInternalError("TopOpIntNotImplemented");
+    if (!each->UpdatePatternFollowers(_ResultBeforeRedoFeature)) _PatternsToRepeat.push_back(each);
+  GetLiveInfra().InputShapeUpdateInAdvancedStampFollowers(this, GetNumOperatorId());
+}
+
+// An instance that changed alone would break its pattern.
+void ZavRiloShapeSingleModifyFaceImpl::RepeatOnOtherInstances(ZavPersistentBody*& body) {
+  for (ZavfynPatternRefFollower* each : _PatternsToRepeat) {
+    ZavPersistentBody* repeated = body ? each->RepeatOnOtherInstances(body) : nullptr;
+    if (!repeated) {
+      ZavListPtrZavCell cells;
+      each->GetPatternNavigator().GetInstanceCells(short(each->GetTouchedInstance()), cells);
+      GetLiveInfra().SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8806", cells);
+    }
+    body = repeated;
+  }
 }

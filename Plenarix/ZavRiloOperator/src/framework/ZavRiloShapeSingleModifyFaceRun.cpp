@@ -373,6 +373,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
                                                        GetRunOptions(), nullptr, &GetLiveContextWithCheck());
   if (SomePatternToRedo()) LeaveWhenInterrupted(7000008);
   if (!_ResultAfterRedoFeature || GetInterruptionRequested()) return 1;
+  RepeatOnOtherInstances(_ResultAfterRedoFeature);
+  if (!_ResultAfterRedoFeature) return 1;
   RunCreatePattern(_ResultAfterRedoFeature);
   if (_ResultAfterRedoFeature != _ResultBeforeRedoFeature && !DescribeBody(_ResultAfterRedoFeature, inputs)) return 1;
   if (_RemoveFeatureAgain == FurtherRemoval::Asked) {
@@ -431,6 +433,7 @@ int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
 
 // The result of a run that does not put features back.
 int ZavRiloShapeSingleModifyFaceImpl::SetLastResult() {
+  RepeatOnOtherInstances(_ResultBeforeRedoFeature);
   if (!_ResultBeforeRedoFeature || !DescribeResultBeforeRedo() || !JoinWithRest(_ResultBeforeRedoFeature)) return 1;
   _RemoveFeatureAgain = FurtherRemoval::None;
   SetResultWithJournal(_ResultBeforeRedoFeature);

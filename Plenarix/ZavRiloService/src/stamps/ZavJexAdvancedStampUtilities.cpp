@@ -2,10 +2,10 @@
 
 #include "ZavError.h"
 #include "ZavJexAdvancedStampFollower.h"
-#include "ZavRiloShapeOperator.h"
+#include "ZavRiloShapeExtTopOperator.h"
 
 void ZavJexAdvancedStampUtilities::UpdateFollowerInputShape(ZavJexAdvancedStampFollower& follower,
-                                                            ZavRiloShapeOperator& op) {
+                                                            ZavRiloShapeExtTopOperator& op) {
   const ZavAdvancedStampNavigator* stamp = follower.GetAdvancedStampNavigator();
   if (!stamp) ZAV_THROW(InvalidInternalData);
   ZavListPtrZavFace top;
