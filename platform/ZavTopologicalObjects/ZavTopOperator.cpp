@@ -137,6 +137,7 @@ bool ZavTopOperator::LoadInOutput(ZavMathStream& stream, Recorded& recorded, dou
   std::istringstream text(model);
   surroundings->factory.Read(text, scale);
   stream.ReadObjects(surroundings->factory, recorded.inputs, "Objects");
+  if (recorded.inputs.Contains(nullptr)) ZAV_THROW(InvalidInputData);  // an object that the model does not have
   std::unique_ptr<ZavHoxVirtual> keeper;
   ZavDRepBehavior* behavior = ZavDRepBehavior::Read(stream, &surroundings->configuration, keeper);
   stream.CloseReadStreamHeader();

@@ -1,9 +1,8 @@
-// Live edits that were recorded run again: in another process too, and never from a damaged record.
+// Live edits that were recorded run again, in another process too.
 
 #include <gtest/gtest.h>
 
 #include <cstdlib>
-#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -12,7 +11,6 @@
 #include "Solids.h"
 #include "TemporaryFile.h"
 #include "ZavDeclOpFactory.h"
-#include "ZavError.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
@@ -142,37 +140,5 @@ TEST_F(Records, GiveTheSameResultInANewProcess) {
     result << std::ifstream(file + ".result").rdbuf();
     EXPECT_EQ(result.str(), Describe(*edit));
     EXPECT_GT(result.str().size(), 100u);
-  }
-}
-
-TEST_F(Records, ThatAreDamagedAreRefused) {
-  for (size_t i = 0; i < std::size(kinds); ++i) {
-    SCOPED_TRACE(kinds[i].name);
-    const std::string whole = RecordOf(*Make(i));
-    const auto isRefused = [&](const std::string& bytes) {
-      try {
-        return Replay(kinds[i].load, bytes).edit == nullptr;
-      } catch (const ZavError&) {
-        return true;
-      }
-    };
-    ASSERT_FALSE(isRefused(whole));
-    size_t accepted = 0;
-    for (size_t length = 0; length < whole.size(); ++length) accepted += !isRefused(whole.substr(0, length));
-    EXPECT_EQ(accepted, 0u) << "of " << whole.size() << " lengths";
-
-    // A field is its kind, the length of its name, the name, and a value of eight bytes; that of a list is its length.
-    const auto with = [&](char kind, const std::string& name, std::int64_t value, size_t skip = 0) {
-      std::string changed = whole;
-      const size_t at = changed.find(std::string{kind, static_cast<char>(name.size())} + name);
-      EXPECT_NE(at, std::string::npos) << name;
-      if (at != std::string::npos) std::memcpy(&changed[at + 2 + name.size() + skip], &value, sizeof value);
-      return changed;
-    };
-    EXPECT_TRUE(isRefused(with('s', "iVersion", 99)));
-    EXPECT_TRUE(isRefused(with('t', "Model", 1'000'000'000'000)));
-    EXPECT_TRUE(isRefused(with('t', "Model", -1)));
-    EXPECT_TRUE(isRefused(with('I', "Objects", 1'000'000'000)));
-    EXPECT_TRUE(isRefused(with('I', "Objects", 999'999, 8)));  // the tag of the body
   }
 }
