@@ -13,6 +13,7 @@
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloPatternFollower.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavWumBaseServices.h"
@@ -301,6 +302,30 @@ TEST_F(PatternEdit, FilletsOfTheInstancesComeAlong) {
     EXPECT_EQ(FaceCount(boss.GetResult()), FaceCount(body));
     EXPECT_EQ(ZavDRepNavigator(boss.GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators().size(), 1u);
   }
+}
+
+TEST_F(PatternEdit, AStoppedPreviewMovesAllInstancesOrNone) {
+  class QuickMover : public FaceMoverImpl {
+   public:
+    using FaceMoverImpl::FaceMoverImpl;
+    void RunOnlyMovingFacesForBestResult() override {
+      FaceMoverImpl::RunAllPassZavRiloShapeOperator();
+      GetLiveContextWithCheck().SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
+      SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
+    }
+  };
+  ZavBody* body = Bosses(ZavPatternBuilding_Created);
+  auto impl = std::make_unique<QuickMover>(&scene.factory, body, ZavListPtrZavFace{FaceAt(body, {45, 25, 45})},
+                                           &scene.configuration);
+  impl->move = {0, 0, 2};
+  impl->GetPersistentContext()->SetInterruptCallback([](int checkpoint) { return checkpoint == 7000001; });
+  ZavRiloShapeOperator op(&scene.factory, scene.topData, std::move(impl));
+  ZavRiloShapeRunOptions options;
+  options.SetBestResultAsked(true);
+  op.SetRunOptions(&options);
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_NEAR(Volume(op.GetResult()), 242100, 0.01);
+  op.SetRunOptions(nullptr);
 }
 
 TEST_F(PatternEdit, WhatRebuildsAPatternLearnsItsNewReference) {

@@ -253,6 +253,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavBody* RunSplitBody(ZavBody* skin, ZavBody* cutter, ZavHoxJournalList& journal);
   void RunDealWithPatternReference();
   void ComputePatternRefFollowers();
+  void RunOnlyMovingFacesForBestResultInPatternReferenceEditionMode();
   void CheckPatternRebuildLimitation();
   void UpdateSpecificFollowers();
   void RepeatOnOtherInstances(ZavPersistentBody*& body);

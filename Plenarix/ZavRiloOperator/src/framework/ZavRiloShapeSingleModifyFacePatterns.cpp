@@ -11,6 +11,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternFollower.h"
 #include "ZavRiloShapeDeclarativePatternUtilities.h"
+#include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynPatternRefFollower.h"
@@ -28,6 +29,7 @@ void ZavRiloShapeSingleModifyFaceImpl::RunDealWithPatternReference() {
   if (_InADuplicatedOperator || NeverDealWithPatternReference()) return;
   ZavfynLiveContext& context = GetLiveContextWithCheck();
   const bool bestResult = context.IsBestResultRequired();
+  for (ZavfynPatternRefFollower* each : EditedPatterns(*_SingleModifyContext)) each->SetRecordBestResult(bestResult);
   if (std::exchange(_DealWithPatternReference, 1) == -1) {
     _DealWithPatternReference = 0;
     return;
@@ -40,23 +42,36 @@ void ZavRiloShapeSingleModifyFaceImpl::RunDealWithPatternReference() {
   UpdateComputeArea();
   for (ZavfynPatternRefFollower* each : EditedPatterns(*_SingleModifyContext)) {
     each->SetRecordBestResult(bestResult);
+    if (!GetRunOptions() || GetRunOptions()->IsLastRun()) each->CreateRefOnTouchedAreaIfMissing();
     // What an interrupted run has got to counts, whether it ends or throws.
-    const auto takeOver = [&] {
+    const auto takeOver = [&](int checkpoint) {
       const auto level = static_cast<ZavRiloShapeInterruptLevel>(each->GetInterruptLevel());
       SetInterruptLevel(level);
       if (level == ZavRiloShapeInterruptLevel_None) return;
       const ZavHoxJournalList* journal = nullptr;
       ZavPersistentBody* best = each->GetResultOnReference(journal);
       _SingleModifyContext->SetBestResultPersistentBody(best, const_cast<ZavHoxJournalList*>(journal));
+      context.SetInterruptionRequested(_SingleModifyContext->IsInterrupted(false, checkpoint));
     };
     try {
       each->RunOnNewReference();
     } catch (const ZavError&) {
-      takeOver();
+      takeOver(7000018);
       throw;
     }
-    takeOver();
+    takeOver(7000019);
   }
+}
+
+// A result in which faces of one instance alone have moved would break the pattern: the others follow it.
+void ZavRiloShapeSingleModifyFaceImpl::RunOnlyMovingFacesForBestResultInPatternReferenceEditionMode() {
+  ZavfynLiveContext& context = GetLiveContextWithCheck();
+  ZavPersistentBody* best = context.GetBestResultPersistentBody();
+  _PatternsToRepeat = EditedPatterns(*_SingleModifyContext);
+  if (!best || _PatternsToRepeat.empty()) return;
+  RepeatOnOtherInstances(best);
+  context.SetBestResultPersistentBody(best, nullptr);
+  if (!best) SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
 }
 
 bool ZavRiloShapeSingleModifyFaceImpl::SomePatternToRedo() const {

@@ -56,6 +56,7 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
     context.SetBestResultRequired(true);
     if (_FirstPassPending) ComputeSpecificWorkForChildClass();
     RunOnlyMovingFacesForBestResult();
+    RunOnlyMovingFacesForBestResultInPatternReferenceEditionMode();
   } else {
     SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
   }
