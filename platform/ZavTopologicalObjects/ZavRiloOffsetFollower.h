@@ -18,9 +18,10 @@ class ZavRiloOffsetFollower : public ZavRiloHierarchicalGroupFollower {
   }
   ZavCellManifoldOffsetNavigator* GetOffsetNavigator() const { return _Navigator.get(); }
 
-  // Distances, one for each reference that was linked with created cells.
+  // Distances, one for each reference that was linked with created cells. For the time of one edit.
   void AppendOffsetValue(double value) { _Values.push_back(value); }
   const std::vector<double>& GetOffsetValues() const { return _Values; }
+  void CleanOffsetValues() { _Values.clear(); }
 
  private:
   ZavCellManifoldGroup* _Skin;

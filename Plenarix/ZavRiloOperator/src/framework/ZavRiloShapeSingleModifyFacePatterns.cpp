@@ -9,6 +9,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetFollower.h"
 #include "ZavRiloPatternFollower.h"
 #include "ZavRiloShapeDeclarativePatternUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
@@ -204,6 +205,9 @@ void ZavRiloShapeSingleModifyFaceImpl::RunEditDRepOffset() {
       infra.UpdateDRepOffsetFollowers(offset, input, reference, result, &edit, &oldToNew, GetNumOperatorId());
   }
   infra.CreateManifoldGroupsAndLabels(result, GetNumOperatorId(), inputs);
+  ZavRiloInfra::Followers followers;
+  infra.GetOffsetFollowerList(GetNumOperatorId(), followers);
+  for (ZavRiloContextualFeatureFollower* each : followers) each->GetAsOffsetFollower()->CleanOffsetValues();
 }
 
 // Patterns whose reference is not edited by itself: the first instance, as the edit left it, is what the others will

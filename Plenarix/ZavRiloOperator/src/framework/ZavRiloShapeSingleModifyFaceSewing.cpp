@@ -20,6 +20,7 @@
 #include "ZavfynModifyFaceUtil.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynSingleModifyFaceContext.h"
+#include "ZavfynTrace.h"
 
 static ZavListPtrZavFace FacesOf(const ZavBody& body) {
   ZavListPtrZavFace faces;
@@ -148,6 +149,8 @@ ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunFaceReplaceSurface() {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto op = ZavCreateFaceReplaceSurfaceOperator(GetFactory(), &data, body->GetBody());
+  ZavHoxOutput* trace = GetFYNTraceOuput(4, 2);
+  if (trace) *trace << "\n--- RunFaceReplaceSurface\n";
   ZavListPtrZavFace replaced;
   for (ZavPersistentBody* skin : _PersistentBodiesToSewOnResult) {
     const int before = replaced.Size();
@@ -155,7 +158,11 @@ ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunFaceReplaceSurface() {
       for (ZavFace* each : StandsFor(face, skin, body))
         if (replaced.AppendIfAbsent(each) && !each->GetSurface()->IsSameAs(face->GetSurface()))
           op->Append(each, face->GetSurface());
-    if (replaced.Size() == before) return nullptr;
+    if (replaced.Size() > before) continue;
+    if (trace)
+      *trace << "---- ERROR Nb Replace Surfaces (= " << replaced.Size()
+             << ") < Nb Body to replace (= " << _PersistentBodiesToSewOnResult.Size() << ") !!\n";
+    return nullptr;
   }
   return GetPersistentCellInfra()->RunTopOperator(op.get(), {body}, _SingleModifyContext.get());
 }
