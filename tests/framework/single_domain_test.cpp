@@ -4,6 +4,8 @@
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
+#include "ZavDynFilletRadius.h"
+#include "ZavDynFilletRibbon.h"
 #include "ZavHoxOutput.h"
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
@@ -15,6 +17,7 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSelectFaces.h"
+#include "ZavRiloShapeSingleFilletImpl.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
@@ -330,28 +333,48 @@ TEST_F(PatternEdit, AStoppedPreviewMovesAllInstancesOrNone) {
 
 TEST_F(PatternEdit, WhatRebuildsAPatternLearnsItsNewReference) {
   ZavBody* body = Bosses(ZavPatternBuilding_Iso);
-  const ZavListPtrZavFace tops{FaceAt(body, {15, 25, 45}), FaceAt(body, {45, 25, 45}), FaceAt(body, {75, 25, 45})};
-  FaceMover op(&scene.factory, scene.topData, body, tops, {0, 0, 2});
-  ZavRiloInfra& infra = op.impl.GetLiveInfra();
-  const auto pattern = std::move(ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()[0]);
-  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> waiting;
-  waiting.push_back(std::make_unique<ZavRiloPatternFollower>(pattern->GetNetworkGroup(), pattern->GetInstanceGroup(1),
-                                                             1, op.impl.GetInputPersistentBody(), &infra, 1));
-  waiting[0]->SetNumOperatorIdForFollowers(op.impl.GetNumOperatorId());
-  infra.AddContextualFeatureFollowers(std::move(waiting));
+  ZavListPtrZavFace tops;
+  ZavListPtrZavEdge edges;
+  for (const double x : {15, 45, 75}) tops.Append(FaceAt(body, {x, 25, 45})), edges.Append(EdgeNear(body, {x, 20, 45}));
+  ZavDynFilletRadius radius(1);
+  auto fillet = std::make_unique<ZavRiloShapeSingleFilletImpl>(&scene.factory, ZavListPtrZavBody{body},
+                                                               &scene.configuration, ZavListPtrZavEdge{});
+  for (ZavEdge* edge : edges)
+    fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, ZavListPtrZavDynFilletRadius{&radius}), nullptr);
+  auto mover = std::make_unique<FaceMoverImpl>(&scene.factory, body, tops, &scene.configuration);
+  mover->move = {0, 0, 2};
+  struct {
+    const char* name;
+    std::unique_ptr<ZavRiloShapeSingleModifyFaceImpl> impl;
+    double area;
+    ZavMathPoint onSecond;
+  } cases[] = {{"moved tops", std::move(mover), 380, {45, 25, 47}},
+               {"rounded edges", std::move(fillet), 280 + 5 * M_PI - 2 * (1 - M_PI / 4), {45, 25, 45}}};
+  for (auto& [name, impl, area, onSecond] : cases) {
+    SCOPED_TRACE(name);
+    ZavRiloShapeSingleModifyFaceImpl& edit = *impl;
+    ZavRiloInfra& infra = edit.GetLiveInfra();
+    ZavRiloShapeOperator op(&scene.factory, scene.topData, std::move(impl));
+    const auto pattern = std::move(ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()[0]);
+    std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> waiting;
+    waiting.push_back(std::make_unique<ZavRiloPatternFollower>(pattern->GetNetworkGroup(), pattern->GetInstanceGroup(1),
+                                                               1, edit.GetInputPersistentBody(), &infra, 1));
+    waiting[0]->SetNumOperatorIdForFollowers(edit.GetNumOperatorId());
+    infra.AddContextualFeatureFollowers(std::move(waiting));
 
-  op.impl.UpdatePatternFollower();
-  ZavRiloInfra::Followers followers;
-  infra.GetListPatternFollowers(op.impl.GetNumOperatorId(), followers);
-  EXPECT_EQ(followers.Size(), 3) << "one for each instance";
+    edit.UpdatePatternFollower();
+    ZavRiloInfra::Followers followers;
+    infra.GetListPatternFollowers(edit.GetNumOperatorId(), followers);
+    EXPECT_EQ(followers.Size(), 3) << "one for each instance";
 
-  ASSERT_EQ(op.Run(), 0);
-  const ZavRiloPatternFollower& second = *followers[2]->GetAsPatternFollower();
-  ASSERT_NE(second.newReference, nullptr);
-  EXPECT_NEAR(Area(second.newReference->GetBody()), 380, 0.01);
-  ZavListPtrZavCell rebuilt;
-  for (const ZavCellManifold* reference : second.GetLinkedReferences()) second.GetCreatedCells(reference, rebuilt);
-  EXPECT_TRUE(rebuilt.Contains(FaceAt(op.GetResult(), {45, 25, 47})));
+    ASSERT_EQ(op.Run(), 0);
+    const ZavRiloPatternFollower& second = *followers[2]->GetAsPatternFollower();
+    ASSERT_NE(second.newReference, nullptr);
+    EXPECT_NEAR(Area(second.newReference->GetBody()), area, 0.01);
+    ZavListPtrZavCell rebuilt;
+    for (const ZavCellManifold* reference : second.GetLinkedReferences()) second.GetCreatedCells(reference, rebuilt);
+    EXPECT_TRUE(rebuilt.Contains(FaceAt(op.GetResult(), onSecond)));
+  }
 }
 
 // A wall of 10 whose lower side is the reference of its upper side.

@@ -148,12 +148,35 @@ static ZavListPtrZavFace ImagesOf(const ZavListPtrZavFace& faces, ZavPersistentB
   return images;
 }
 
-// What faces of the input have become in the result, as a described body of its own. The journal leads there from the
-// manifolds of the old reference. Null when nothing is left of them.
-static ZavPersistentBody* NewReference(ZavRiloInfra& infra, const ZavListPtrZavFace& before, ZavPersistentBody* input,
+// Faces that the edit added to others: features that rest on them, and plain faces with no neighbours but these.
+static ZavListPtrZavFace AddedTo(const ZavListPtrZavFace& faces, ZavPersistentBody* body) {
+  ZavListPtrZavPersistentCell created;
+  ZavListPtrZavCell cells;
+  body->GetInfra()->GetAllCreatedCells(created);
+  body->GetInfra()->GetListOfPersistentCellsRepresentation(created, body, cells);
+  ZavListPtrZavFace added;
+  for (ZavCell* cell : cells) {
+    ZavFace* face = cell->GetAsFace();
+    if (!face || faces.Contains(face)) continue;
+    ZavListPtrZavFace around;
+    if (const ZavDeclarativeManifold* feature = body->GetBody()->GetLiveBody()->GetDeclarativeManifold(face)) {
+      ZavListPtrZavCellManifold supports;
+      feature->GetContextCellManifolds(supports);
+      for (const ZavCellManifold* support : supports) support->GetFaces(around);
+      if (!around.Intersection(faces).IsEmpty()) added.Append(face);
+    } else {
+      ZavRiloShapeUtilities::GetConnectedFaces({face}, body->GetBody(), around);
+      if (around.Difference(faces).IsEmpty()) added.Append(face);
+    }
+  }
+  return added;
+}
+
+// Faces of the result as a described body of its own. The journal leads there from the manifolds of the old reference.
+// Null without faces.
+static ZavPersistentBody* NewReference(ZavRiloInfra& infra, const ZavListPtrZavFace& now, ZavPersistentBody* input,
                                        ZavPersistentBody* result, const Repeated& repeats,
                                        ZavHoxJournalList& oldToNew) {
-  const ZavListPtrZavFace now = ImagesOf(before, input, result);
   if (now.IsEmpty()) return nullptr;
   ZavPersistentBody* taken = infra.CreateExtractPersistentBody(result, ZavListPtrZavCell(now));
   ZavPersistentBody* reference = infra.DuplicatePersistentBody(taken);
@@ -196,7 +219,7 @@ void ZavRiloShapeSingleModifyFaceImpl::RunEditDRepOffset() {
     offset->GetSkinFaces(skin, before);
     ZavHoxJournalList oldToNew(GetSoftwareConfiguration());
     ZavPersistentBody* reference = NewReference(
-        infra, before, input, result,
+        infra, ImagesOf(before, input, result), input, result,
         [&](const ZavCellManifold* manifold, ZavListPtrZavCellManifold& old) {
           offset->GetReferenceCellManifold(manifold, old);
         },
@@ -232,7 +255,9 @@ void ZavRiloShapeSingleModifyFaceImpl::RunEditIsoPattern() {
     const auto repeats = [&](const ZavCellManifold* manifold, ZavListPtrZavCellManifold& old) {
       if (ZavCellManifold* reference = pattern->GetReferenceCellManifold(manifold)) old.Append(reference);
     };
-    ZavPersistentBody* reference = NewReference(infra, first, input, result, repeats, oldToNew);
+    ZavListPtrZavFace now = ImagesOf(first, input, result);
+    now.Append(AddedTo(now, result));
+    ZavPersistentBody* reference = NewReference(infra, now, input, result, repeats, oldToNew);
     if (!reference) continue;
     ZavListPtrZavCellManifold olds;
     pattern->GetReferenceCellManifolds(olds);
