@@ -264,9 +264,12 @@ class PatternEdit : public SingleDomainEdit {
 
 TEST_F(PatternEdit, OneInstanceBringsTheOthersAlong) {
   ZavBody* body = Bosses(ZavPatternBuilding_Created);
-  FaceMover boss(&scene.factory, scene.topData, body, {FaceAt(body, {45, 25, 45})}, {0, 0, 2});
-  ASSERT_EQ(boss.Run(), 0);
-  EXPECT_NEAR(Volume(boss.GetResult()), 242100, 0.01);
+  FaceMover boss(&scene.factory, scene.topData, body, {FaceAt(body, {45, 25, 45})}, {0, 0, 0});
+  for (const double height : {1.0, 2.0}) {
+    boss.impl.move = {0, 0, height};
+    ASSERT_EQ(boss.Run(), 0);
+    EXPECT_NEAR(Volume(boss.GetResult()), 241500 + 300 * height, 0.01);
+  }
   EXPECT_TRUE(IsValid(boss.GetResult()));
   EXPECT_TRUE(boss.impl.SomePatternToRedo());
   const auto patterns = ZavDRepNavigator(boss.GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators();

@@ -6,6 +6,7 @@
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynLocalBuildServices.h"
+#include "ZavfynPatternRefFollower.h"
 #include "ZavfynSingleModifyFaceContext.h"
 
 // --- Construction -----------------------------------------------------------------------------------------------
@@ -131,6 +132,9 @@ void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(
     ZavListPtrZavPersistentBody& bodies) const {
   if (_InputPersistentBodyAfterRemove) bodies.AppendIfAbsent(_InputPersistentBodyAfterRemove);
   if (IsLocalBuild() && _LocalBuildServices) _LocalBuildServices->GetPersistentBodiesNecessaryForNextRun(bodies);
+  for (ZavfynPatternRefFollower* each = nullptr;
+       (each = ZavfynAlgoElt::Next(_SingleModifyContext->GetPatternFollowers(), each));)
+    each->GetPersistentBodiesNecessaryForNextRun(bodies);
   GetLiveInfra().GetPersistentBodiesFromFollowersForOperator(GetNumOperatorId(), bodies);
   ZavRiloShapeExtTopOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
 }
