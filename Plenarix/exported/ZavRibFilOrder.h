@@ -40,9 +40,17 @@ class ZavRibFilOrder : public ZavTopOperator {
   void SetSpecData(const ZavRfoSpecData* data);  // for the record; stays the caller's
   void SetShell(ZavDomain* shell);               // only fillets of this shell; once
   void SetCreRes();                              // the run gives a body of the faces found
+  void SetCnxCertified();                        // the fillets hang together: they are not told apart again
+  void SetLevOpe(short level);                   // 2 for a run within another one; else 1, or it throws
+  void SetRibTag(int tag);                       // a run is recorded only when this fillet is among its inputs
 
   // After a run: the fillets built last.
   const std::vector<ZavListPtrZavDeclarativeManifold>& GetOrder() const;
+  bool HasTritangentOrder() const;  // one of them lies between two sides as their whole top; at level 2 only
+  // What the analysis of bosses and that of stiffeners recognised. Each replaces the list.
+  void GetBossFaces(ZavListPtrZavFace& faces) const;
+  void GetStifPlanarFaces(ZavListPtrZavFace& faces) const;
+  void GetStifTritangentFaces(ZavListPtrZavFace& faces) const;
 
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 

@@ -5,9 +5,11 @@
 #include "BlendKernel.h"
 #include "RecognisedScene.h"
 #include "ZavBodyKernel.h"
+#include "ZavDeclOpFactory.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavIntraFeatureOrder.h"
 #include "ZavMathStream.h"
+#include "ZavRfoOrderImp.h"
 #include "ZavRibFilOrder.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
@@ -171,6 +173,77 @@ TEST_F(FilletOrder, ARecordRunsAgain) {
   ASSERT_EQ(again->Run(), 0);
   EXPECT_EQ(FaceCount(again->GetResult()), 3);
   EXPECT_NEAR(Area(again->GetResult()), Area(order->GetResult()), 1e-6);
+}
+
+// The shell was an object among the others once, and there was no level.
+TEST_F(FilletOrder, OldRecordsAreRead) {
+  class OldRecord : public ZavRfoOrderImp {
+   public:
+    using ZavRfoOrderImp::ZavRfoOrderImp;
+    short version = 1;
+    Fillets fillets;
+    int RunOperator() override { return 1; }
+    void RequireDefinitionOfInputAndOutputObjects() override {
+      AddInputBody(GetBody());
+      ZavListPtrZavFace faces;
+      fillets[1]->GetFaces(faces);
+      if (version < 4) AddInputObject(GetBody()->GetShell(faces[1]));
+      for (ZavDeclarativeManifold* fillet : fillets) AddInputObject(fillet);
+      ZavExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+    }
+    void WriteInput(ZavMathStream& stream) override {
+      ZavRfoOrderImp::WriteInput(stream);
+      stream.OpenWriteStreamHeader(1, "");
+      stream.WriteShort(version, "iVersion");
+      stream.WriteShort(ZavRibFilOrder::SpecBifurcations, "Spec");
+      stream.WriteBoolean(false, "GblRecog");
+      stream.WriteBoolean(false, "CnxCertified");
+      stream.WriteLong(fillets.Size(), "LInputCtxMFSize");
+      if (version >= 2) stream.WriteBoolean(version < 4, "ShellSpecified");
+      if (version >= 3) stream.WriteShort(1, "LevelOp");
+      stream.CloseWriteStreamHeader();
+    }
+  };
+  ZavBody* body = scene.Recognised(scene.Filleted(scene.Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3));
+  for (short version = 1; version <= 4; ++version) {
+    auto implementation = std::make_unique<OldRecord>(&scene.factory, &scene.configuration, body);
+    implementation->version = version;
+    implementation->fillets = AllFillets(body);
+    ZavTopOperator old(&scene.factory, scene.topData, std::move(implementation));
+    ZavMathStream out;
+    old.WriteInput(out);
+    ZavMathStream in(out.GetBytes());
+    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+    in.SetReplay(replay.get());
+    const auto order = ZavLoadRibFilOrder(in);
+    ASSERT_TRUE(order) << version;
+    ASSERT_EQ(order->Run(), 0) << version;
+    ASSERT_EQ(order->GetOrder().size(), 1u) << version;
+    EXPECT_NEAR(order->GetOrder()[0][1]->GetAsBoneFillet()->GetRadius(), 3, 1e-9) << version;
+  }
+}
+
+// Who knows that the fillets hang together saves the search, and is told about tritangent ones.
+TEST_F(FilletOrder, ARunWithinAnotherOne) {
+  ZavBody* body = scene.Recognised(scene.Filleted(block, {{50, 0, 40}, {100, 30, 40}, {100, 0, 20}}, 5));
+  const ZavTopData data(&scene.configuration);
+  const std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(&scene.factory, &data, body));
+  order->SetInputs(AllFillets(body));
+  order->SetSpec(ZavRibFilOrder::SpecBifurcations);
+  order->SetCnxCertified();
+  EXPECT_THROW(order->SetLevOpe(3), ZavTopOpIntError);
+  EXPECT_THROW(order->HasTritangentOrder(), ZavTopOpIntError);
+  order->SetLevOpe(2);
+  ASSERT_EQ(order->Run(), 0);
+  ASSERT_EQ(order->GetOrder().size(), 1u);
+  EXPECT_EQ(order->GetOrder()[0].Size(), 4);
+  EXPECT_FALSE(order->HasTritangentOrder());
+
+  short first = 0, second = 0;
+  order->SetRibTag(1);
+  EXPECT_EQ(order->IsRecordable(first, second), nullptr);
+  order->SetRibTag(static_cast<int>(order->GetOrder()[0][1]->GetTag()));
+  EXPECT_TRUE(SharedPtr<ZavExtHoxReplay>::Take(order->IsRecordable(first, second)));
 }
 
 TEST_F(FilletOrder, WhatCannotBeOrderedIsRefused) {

@@ -36,6 +36,10 @@ class ZavRfoBone : public ZavRfoRibbon {
   ZavTopRfoFac* GetSupportRfoFac2(int i) const { return GetSupportRfoFac(_Sides[1], i); }
   bool IsSupportRfoFac(const ZavTopRfoFac* face) const;
   bool IsSoleSupport(const ZavTopRfoFac* face) const;  // the only one of a side
+  // False when side 1 or 2 has several. Of the recorded sides of a wall only the one beside the ribbon's face counts.
+  // Null for a support outside the model.
+  bool GetOnlySupport(int side, const ZavTopRfoFac* face, ZavTopRfoFac*& support);
+  bool HasPairedSupport() const { return RequireInitialised(), _PairedSupport; }  // a recorded side of a wall
   // How many supports of the side touch one of the ribbon's faces; the only one can be taken afterwards, once.
   int CountSupportNeighbours1(const ZavTopRfoFac* face) { return CountSupportNeighbours(face, 0); }
   int CountSupportNeighbours2(const ZavTopRfoFac* face) { return CountSupportNeighbours(face, 1); }
@@ -169,7 +173,7 @@ class ZavRfoBone : public ZavRfoRibbon {
   ZavListPtrZavRfoBone _RSCO;
   Links _Step, _Ppln, _Trtg, _SRad, _Ntch;
   ZavListPtrZavRfoJoin _RestingJoins;
-  bool _VariableRadius = false, _Tritangent = false;
+  bool _VariableRadius = false, _Tritangent = false, _PairedSupport = false;
   double _Radius = 0;
   short _Convexity = 0;
   ZavListPtrZavTopRfoFac _ClassifiedFaces;

@@ -59,6 +59,7 @@ class ZavRfoContainer : public ZavHoxVirtual {
   void GetBonesOfManifolds(const ZavListPtr<ZavBoneFillet>& manifolds, ZavListPtrZavRfoBone& bones) const;
   void GetJoinsOfManifolds(const ZavListPtr<ZavJointFillet>& manifolds, ZavListPtrZavRfoJoin& joins) const;
   void GetRfoFacs(const ZavListPtrZavFace& faces, ZavListPtrZavTopRfoFac& wrappers) const;
+  static void GetFaces(const ZavListPtrZavTopRfoFac& wrappers, ZavListPtrZavFace& faces);  // appends
 
   // From 1; another number throws.
   ZavRfoBone* GetBone(int i) const { return At(_Bones, i); }
@@ -73,6 +74,7 @@ class ZavRfoContainer : public ZavHoxVirtual {
   int GetNbRibbons() const { return _Ribbons.Size(); }  // bones and joints, in order of creation
   int GetNbBFils() const { return _BFils.Size(); }
   int GetNbBosses() const { return _Bosses.Size(); }
+  const ZavListPtrZavRfoStif& GetStifs() const { return _Stifs; }
   // Null until created.
   ZavRfoCasc* GetCasc() const { return _Casc; }
   ZavRfoLnkr* GetLnkr() const { return _Lnkr; }
@@ -144,6 +146,7 @@ class ZavRfoContainer : public ZavHoxVirtual {
   ZavListPtrZavRfoRibbon _Ribbons;
   ZavListPtrZavRfoBFil _BFils;
   ZavListPtrZavRfoBoss _Bosses;
+  ZavListPtrZavRfoStif _Stifs;
   ZavRfoCasc* _Casc = nullptr;
   ZavRfoBari* _Bari = nullptr;
   ZavRfoRaid* _Raid = nullptr;

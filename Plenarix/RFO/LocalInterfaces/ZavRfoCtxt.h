@@ -8,11 +8,12 @@ class ZavRfoCtxt : public ZavHoxVirtual {
 
   int GetDataLevel() const { return _DataLevel; }
   bool GetMultiStifMode() const { return _MultiStifMode; }
+  bool GetPairingMode() const { return _PairingMode; }  // recorded sides of walls count as one support
   bool GetCneStifMode() const { return _CneStifMode; }
   int GetBossMode() const { return _BossMode; }  // 0 none, else the generation of the boss analysis
 
  private:
   int _DataLevel;
-  bool _MultiStifMode, _CneStifMode;
+  bool _MultiStifMode, _PairingMode, _CneStifMode;
   int _BossMode;
 };

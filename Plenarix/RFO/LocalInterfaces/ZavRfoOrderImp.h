@@ -15,17 +15,19 @@ class ZavRfoOrderImp : public ZavExtTopOperator {
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   // One fillet alone is not worth a record, unless a debug variable names it or one of its faces.
-  bool IsRecordable(const char* ribbonVariable, const char* faceVariable) const;
+  bool IsRecordable(const char* ribbonVariable, const char* faceVariable, bool skipSingle = true) const;
+  void SetRibTag(int tag) { _RibTag = tag; }  // instead of the variable
 
   // The body and its fillets among the objects of a record; false when there are not as many as the record says.
   static bool GetRecordedInputs(const ZavListPtrZavGeometry& objects, int nbFillets, ZavBody*& body,
                                 ZavListPtrZavDeclarativeManifold& fillets);
 
  protected:
-  void CreateResult(const ZavListPtrZavDeclarativeManifold& found);
+  void CreateResult(const ZavListPtrZavDeclarativeManifold& found, const ZavListPtrZavFace& others = {});
 
   ZavListPtrZavDeclarativeManifold _Inputs;
   bool _CreateResult = false;
+  int _RibTag = 0;
 
  private:
   ZavBody* _Body;

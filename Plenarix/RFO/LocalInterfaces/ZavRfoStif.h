@@ -7,7 +7,10 @@ class ZavRfoStif : public ZavRfoFeature {
   explicit ZavRfoStif(ZavRfoContainer* container) : ZavRfoFeature(container, Stiffener) {}
   ZavRfoStif* CastToStif() override { return this; }
 
-  void SetFaces(const ZavListPtrZavTopRfoFac& faces);  // once
+  void SetFaces(const ZavListPtrZavTopRfoFac& faces);                               // once
+  const ZavListPtrZavTopRfoFac& GetPlanarFaces() const { return _Planar; }          // its sides
+  const ZavListPtrZavTopRfoFac& GetTritangentFaces() const { return _Tritangent; }  // its top
+  void SplitTritangentFaces(ZavListPtrZavTopRfoFac& cylinders, ZavListPtrZavTopRfoFac& cones) const;
   // The cylinder of the top, or else its cone. Null when there is none; several throw "TopOpIntNotImplemented".
   ZavTopRfoFac* GetTop() const;
   // The only face of the sides, or of the top, that lies beside a ribbon; null for none and for several.

@@ -4,17 +4,22 @@
 #include "ZavManifold.h"
 #include "ZavRfoContainer.h"
 #include "ZavRfoCtxt.h"
+#include "ZavRfoPerfs.h"
 
 // Orders fillets that hang together: builds their model, links the ribbons that have to wait for each other, and keeps
 // those that wait for none.
 class ZavRibFilOrderLoc {
  public:
   ZavRibFilOrderLoc(ZavGeoFactory* factory, const ZavTopData* topData, ZavLiveBody* liveBody, ZavDomain* shell,
-                    const ZavListPtrZavDeclarativeManifold& fillets);
+                    const ZavListPtrZavDeclarativeManifold& fillets, ZavRfoPerfs* perfs = nullptr);
 
   void Run(int spec);  // a ZavRibFilOrder::Spec; once
   const ZavListPtrZavDeclarativeManifold& GetOrder() const { return _Order; }
   bool HasTritangentOrder() const { return _Tritangent; }
+  // Append those of the recognised features.
+  void GetBossFaces(ZavListPtrZavFace& faces) const;
+  void GetStifPlanarFaces(ZavListPtrZavFace& faces) const;
+  void GetStifTritangentFaces(ZavListPtrZavFace& faces) const;
 
  private:
   void InitModel();
@@ -23,7 +28,11 @@ class ZavRibFilOrderLoc {
   void RunCascades();
   void RunBosses();
   void RunStiffeners();
+  template <class Analysis>
+  bool Find(Analysis& analysis, ZavRfoPerfs::Step check, ZavRfoPerfs::Step propagation);
+  ZavTopHealPerf* GetPerf(ZavRfoPerfs::Step step) const { return _Perfs ? &_Perfs->steps[step] : nullptr; }
   void ForAll(void (ZavRfoBFil::*step)());
+  void LinkAll(ZavRfoPerfs::Step perf, void (ZavRfoBFil::*step)());
   void CollectOrder();
   void Collect(const ZavListPtrZavRfoBFil& bundles);
 
@@ -37,4 +46,5 @@ class ZavRibFilOrderLoc {
   bool _Tritangent = false;
   ZavRfoCtxt _Context;
   ZavRfoContainer _Container;
+  ZavRfoPerfs* _Perfs;
 };

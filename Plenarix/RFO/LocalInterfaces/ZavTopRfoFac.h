@@ -29,10 +29,12 @@ class ZavTopRfoFac : public ZavRfoObj {
   // Null when there is none. One that is recognised keeps the face.
   ZavRfoBoss* GetBoss() const { return _Boss; }
   void SetBoss(ZavRfoBoss* boss);
+  ZavRfoStif* GetStiffener() const { return _Stif; }
   void SetStiffener(ZavRfoStif* stiffener);
   // How many sides of its ribbon's supports it touches; -1 until set.
   int GetSupportSide() const;
   void SetSupportSide(int sides);
+  bool IsPaired() const;  // one of two recorded sides of a wall
   // The fillet that a face outside the model's ribbons belongs to; null when there is none.
   ZavBoneFillet* GetBoneFillet() const;
 

@@ -62,8 +62,11 @@ void ZavRfoBone::Init() {
 
 void ZavRfoBone::Build() {
   ZavRfoRibbon::Build();
-  for (Side& side : _Sides)
+  for (Side& side : _Sides) {
     if (!side.faces.IsEmpty()) CollectSupportRfoFacs(side.faces, side.rfoFacs);
+    _PairedSupport = _PairedSupport || std::any_of(side.rfoFacs.begin(), side.rfoFacs.end(),
+                                                   [](const ZavTopRfoFac* face) { return face->IsPaired(); });
+  }
 }
 
 double ZavRfoBone::GetRadius() const {
@@ -102,6 +105,15 @@ bool ZavRfoBone::IsSupportRfoFac(const ZavTopRfoFac* face) const {
 bool ZavRfoBone::IsSoleSupport(const ZavTopRfoFac* face) const {
   return std::any_of(std::begin(_Sides), std::end(_Sides),
                      [&](const Side& side) { return side.rfoFacs.Size() == 1 && side.rfoFacs[1] == face; });
+}
+
+bool ZavRfoBone::GetOnlySupport(int side, const ZavTopRfoFac* face, ZavTopRfoFac*& support) {
+  const Side& own = _Sides[side - 1];
+  support = nullptr;
+  if (own.faces.Size() == 1) return support = own.rfoFacs.IsEmpty() ? nullptr : own.rfoFacs[1], true;
+  if (!HasPairedSupport() || CountSupportNeighbours(face, side - 1) != 1) return false;
+  support = TakeSupportNeighbour(face, side - 1);
+  return true;
 }
 
 int ZavRfoBone::CountSupportNeighbours(const ZavTopRfoFac* face, int side) {

@@ -76,7 +76,8 @@ ZavRfoBoss* ZavRfoContainer::CreateBoss() {
   return _Bosses[_Bosses.Size()];
 }
 ZavRfoStif* ZavRfoContainer::CreateStif() {
-  return Make<ZavRfoStif>();
+  _Stifs.Append(Make<ZavRfoStif>());
+  return _Stifs[_Stifs.Size()];
 }
 ZavRfoBari* ZavRfoContainer::CreateBari() {
   return MakeOnce(_Bari);
@@ -234,6 +235,10 @@ void ZavRfoContainer::GetRfoFacs(const ZavListPtrZavFace& faces, ZavListPtrZavTo
     else
       ZavHoxnull();
   }
+}
+
+void ZavRfoContainer::GetFaces(const ZavListPtrZavTopRfoFac& wrappers, ZavListPtrZavFace& faces) {
+  for (const ZavTopRfoFac* wrapper : wrappers) faces.AppendIfAbsent(wrapper->GetCell());
 }
 
 // --- Lists of bundles -------------------------------------------------------------------------------------------

@@ -28,5 +28,6 @@ int BossGeneration(int level) {
 ZavRfoCtxt::ZavRfoCtxt(int dataLevel)
     : _DataLevel(dataLevel),
       _MultiStifMode(DebugOr("ZavRFO_MultiStifMode", 1, dataLevel >= ZavRfoLevel_MultiStiffeners)),
+      _PairingMode(DebugOr("ZavRFO_PairingMode", 1, dataLevel >= ZavHoxVersionLevel_RibFilOrder_Pairing)),
       _CneStifMode(IsDebugOn("ZavRFO_CneStifMode")),
       _BossMode(DebugOr("ZavRFO_BossMode", 3, BossGeneration(dataLevel))) {}

@@ -130,16 +130,16 @@ ZavRfoBone* ZavRfoLnkr::FindPplnWinner(const Meeting& meeting) {
       !meeting.faceA->IsCylinder() || !meeting.faceB->IsCylinder())
     return nullptr;
   using Planes = ZavListPtrZavTopRfoFac;
-  const auto getPlanes = [](const ZavRfoBone* bone, Planes& planes) {
-    if (bone->GetNbSupportFaces1() != 1 || bone->GetNbSupportFaces2() != 1) return false;
-    if (bone->GetNbSupportRfoFacs1() == 1 && bone->GetSupportRfoFac1(1)->IsPlane())
-      planes.Append(bone->GetSupportRfoFac1(1));
-    if (bone->GetNbSupportRfoFacs2() == 1 && bone->GetSupportRfoFac2(1)->IsPlane())
-      planes.Append(bone->GetSupportRfoFac2(1));
+  const auto getPlanes = [](ZavRfoBone* bone, const ZavTopRfoFac* face, Planes& planes) {
+    for (const int side : {1, 2}) {
+      ZavTopRfoFac* support;
+      if (!bone->GetOnlySupport(side, face, support)) return false;
+      if (support && support->IsPlane()) planes.Append(support);
+    }
     return !planes.IsEmpty();
   };
   Planes planesA, planesB;
-  if (!getPlanes(meeting.a, planesA) || !getPlanes(meeting.b, planesB)) return nullptr;
+  if (!getPlanes(meeting.a, meeting.faceA, planesA) || !getPlanes(meeting.b, meeting.faceB, planesB)) return nullptr;
   ZavTopRfoFac *planeA = nullptr, *planeB = nullptr;
   for (ZavTopRfoFac* ofA : planesA)
     for (ZavTopRfoFac* ofB : planesB) {

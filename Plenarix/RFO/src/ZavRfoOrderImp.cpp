@@ -34,10 +34,10 @@ void ZavRfoOrderImp::Dump(ZavHoxOutput& output) {
   output << "\n";
 }
 
-bool ZavRfoOrderImp::IsRecordable(const char* ribbonVariable, const char* faceVariable) const {
-  const auto ribbon = static_cast<unsigned long>(ZavMathDebug::integerGetEnv(ribbonVariable));
+bool ZavRfoOrderImp::IsRecordable(const char* ribbonVariable, const char* faceVariable, bool skipSingle) const {
+  const auto ribbon = static_cast<unsigned long>(_RibTag ? _RibTag : ZavMathDebug::integerGetEnv(ribbonVariable));
   const auto face = static_cast<unsigned long>(ZavMathDebug::integerGetEnv(faceVariable));
-  if (!ribbon && !face) return _Inputs.Size() != 1;
+  if (!ribbon && !face) return !skipSingle || _Inputs.Size() != 1;
   return std::any_of(_Inputs.begin(), _Inputs.end(), [&](const ZavDeclarativeManifold* fillet) {
     if (!face) return fillet->GetTag() == ribbon;
     ZavListPtrZavFace faces;
@@ -55,8 +55,8 @@ bool ZavRfoOrderImp::GetRecordedInputs(const ZavListPtrZavGeometry& objects, int
   return body && fillets.Size() == nbFillets;
 }
 
-void ZavRfoOrderImp::CreateResult(const ZavListPtrZavDeclarativeManifold& found) {
-  ZavListPtrZavFace faces;
+void ZavRfoOrderImp::CreateResult(const ZavListPtrZavDeclarativeManifold& found, const ZavListPtrZavFace& others) {
+  ZavListPtrZavFace faces = others;
   for (const ZavDeclarativeManifold* fillet : found) fillet->GetFaces(faces);
   ZavBody* result = ZavfynBodyUtil::CreateBodyByExtract(faces, _Body);
   SetResult(result);

@@ -23,6 +23,11 @@ bool ZavRfoRaid::Check() {
 void ZavRfoRaid::Propagate() {
   if (_BFils.IsEmpty()) ThrowInvalidInput();
   for (int i = 1; i <= _BFils.Size(); ++i) {
+    // A fin that is round at both ends is one stiffener, told by the first of them.
+    if (_Ends1[i]->GetStiffener() || _Ends2[i]->GetStiffener()) {
+      _BFils[i]->Invalidate();
+      continue;
+    }
     ZavListPtrZavTopRfoFac faces;
     _BFils[i]->GetFaceWrappers(faces);
     faces.Append(_Ends1[i]), faces.Append(_Ends2[i]);

@@ -23,12 +23,17 @@ void ZavRfoStif::SetFaces(const ZavListPtrZavTopRfoFac& faces) {
   for (ZavTopRfoFac* face : _Faces) face->SetStiffener(this);
 }
 
-ZavTopRfoFac* ZavRfoStif::GetTop() const {
-  ZavListPtrZavTopRfoFac cylinders, cones;
+void ZavRfoStif::SplitTritangentFaces(ZavListPtrZavTopRfoFac& cylinders, ZavListPtrZavTopRfoFac& cones) const {
+  cylinders.RemoveAll(), cones.RemoveAll();
   for (ZavTopRfoFac* face : _Tritangent) {
     if (face->IsCylinder()) cylinders.Append(face);
     if (face->IsCone()) cones.Append(face);
   }
+}
+
+ZavTopRfoFac* ZavRfoStif::GetTop() const {
+  ZavListPtrZavTopRfoFac cylinders, cones;
+  SplitTritangentFaces(cylinders, cones);
   const ZavListPtrZavTopRfoFac& top = cylinders.IsEmpty() ? cones : cylinders;
   if (top.Size() > 1) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   return top.IsEmpty() ? nullptr : top[1];

@@ -19,14 +19,18 @@
 #include "ZavRibFilOrderLoc.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpIntError.h"
+#include "ZavfynProjectPilot.h"
+#include "ZavfynUtilDebug.h"
 
 using Fillets = ZavListPtrZavDeclarativeManifold;
 
 class ZavRibFilOrderImp : public ZavRfoOrderImp {
  public:
-  using ZavRfoOrderImp::ZavRfoOrderImp;
+  ZavRibFilOrderImp(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body);
+  ~ZavRibFilOrderImp() override;
 
   void SetInputs(const Fillets& fillets);
+  void SetLevOpe(short value);
   int RunOperator() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
@@ -35,16 +39,60 @@ class ZavRibFilOrderImp : public ZavRfoOrderImp {
   std::int32_t spec = 0;
   const ZavRfoSpecData* specData = nullptr;
   ZavDomain* shell = nullptr;
-  bool invalidInput = false, allFillets = false;
+  bool invalidInput = false, allFillets = false, connected = false;
   std::vector<Fillets> order;
 
+  bool HasTritangentOrder() const;
+  using Runs = std::vector<std::unique_ptr<ZavRibFilOrderLoc>>;
+  const Runs& GetRuns() const { return _Runs; }  // one for each connected set
+  bool IsWorthARecord() const;
+
  private:
+  int OrderAll();
   void RecogniseAllFillets();
-  std::vector<Fillets> SplitIntoConnectedSets() const;
+  std::vector<Fillets> GetConnectedSets() const;
+  ZavListPtrZavFace GetFacesToShow() const;
 
   ZavLiveBody* _LiveBody = nullptr;
+  const ZavTopData _RunData{GetSoftwareConfiguration()};  // without journal
+  Runs _Runs;
+  std::unique_ptr<ZavRfoPerfs> _Perfs;
+  short _Level = 1;
+  int _RecordMode = 2;
   bool _Ran = false;
 };
+
+static bool IsVariableYes(const char* name) {
+  const char* value = ZavMathDebug::stringGetEnv(name);
+  return value && std::string(value) == "Yes";
+}
+
+ZavRibFilOrderImp::ZavRibFilOrderImp(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body)
+    : ZavRfoOrderImp(factory, configuration, body), allFillets(IsVariableYes("RFO_GblReK")) {
+  if (IsVariableYes("RFO_DbgPerf")) {
+    _Perfs = std::make_unique<ZavRfoPerfs>();
+    _Perfs->total.Start();
+  }
+  if (const char* replay = ZavMathDebug::stringGetEnv("ZavHoxReplay")) {
+    _CreateResult = std::string(replay) == "2";
+    if (const int mode = ZavMathDebug::integerGetEnv("RFO_RecordAll")) _RecordMode = mode;
+  }
+  if (IsVariableYes("RFO_DbgMode"))
+    ZavHoxOutput::GetOut() << "\n"
+                           << std::string(91, '=') << "\nRibFilOrd : iPart = " << body->GetTag() << "\n"
+                           << std::string(91, '=') << "\n";
+}
+
+ZavRibFilOrderImp::~ZavRibFilOrderImp() {
+  if (!_Perfs) return;
+  _Perfs->total.Stop();
+  _Perfs->Print(ZavHoxOutput::GetOut());
+}
+
+void ZavRibFilOrderImp::SetLevOpe(short value) {
+  if (value != 1 && value != 2) throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
+  _Level = value;
+}
 
 void ZavRibFilOrderImp::SetInputs(const Fillets& fillets) {
   for (ZavDeclarativeManifold* fillet : fillets)
@@ -60,21 +108,39 @@ int ZavRibFilOrderImp::RunOperator() {
     throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
   _Ran = true;
   if (spec == ZavRibFilOrder::SpecExtended) return 0;
+  int nbFailed = 0;
+  {
+    const ZavTopHealPerf::Run timed(_Perfs ? &_Perfs->run : nullptr);
+    nbFailed = OrderAll();
+  }
+  if (IsVariableYes("RFO_DbgMode")) ZavHoxOutput::GetOut() << std::string(26, ' ') << "RibFilOrd :  Fin du Run\n";
+  if (_CreateResult) {
+    const ZavTopHealPerf::Run timed(_Perfs ? &_Perfs->steps[ZavRfoPerfs::CreateR] : nullptr);
+    Fillets found;
+    for (const Fillets& group : order) found.Append(group);
+    CreateResult(found, GetFacesToShow());
+  }
+  return nbFailed == 0 ? 0 : 1;
+}
+
+// Gives the number of connected sets that could not be analysed.
+int ZavRibFilOrderImp::OrderAll() {
   _LiveBody = GetBody()->GetLiveBody();
   if (allFillets) RecogniseAllFillets();
   if (!_LiveBody) return ZavHoxnull(), 0;
 
-  const ZavTopData data(GetSoftwareConfiguration());
   const bool aloneTellsNothing = spec == ZavRibFilOrder::SpecCascades || spec == ZavRibFilOrder::SpecBosses;
   std::vector<Fillets> tritangent;
   int nbFailed = 0;
-  for (const Fillets& fillets : SplitIntoConnectedSets()) {
+  for (const Fillets& fillets : GetConnectedSets()) {
     if (aloneTellsNothing && fillets.Size() == 1) continue;
     const bool done = HoxTkCompatCtx().Run([&] {
       ZavListPtrZavFace faces;
       fillets[1]->GetFaces(faces);
       ZavDomain* around = shell ? shell : _LiveBody->GetBody()->GetShell(faces[1]);
-      ZavRibFilOrderLoc run(GetFactory(), &data, _LiveBody, around, fillets);
+      _Runs.push_back(
+          std::make_unique<ZavRibFilOrderLoc>(GetFactory(), &_RunData, _LiveBody, around, fillets, _Perfs.get()));
+      ZavRibFilOrderLoc& run = *_Runs.back();
       run.Run(spec);
       if (!run.GetOrder().IsEmpty()) (run.HasTritangentOrder() ? tritangent : order).push_back(run.GetOrder());
     });
@@ -83,16 +149,39 @@ int ZavRibFilOrderImp::RunOperator() {
   // Tritangent fillets wait as long as there are others.
   if (order.empty() || GetHoxLevel(GetSoftwareConfiguration()) < ZavRfoLevel_SkipTritangents)
     order.insert(order.end(), tritangent.begin(), tritangent.end());
-
-  if (_CreateResult) {
-    Fillets found;
-    for (const Fillets& group : order) found.Append(group);
-    CreateResult(found);
-  }
   return nbFailed;
 }
 
+bool ZavRibFilOrderImp::HasTritangentOrder() const {
+  if (_Level != 2) throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
+  return std::any_of(_Runs.begin(), _Runs.end(), [](const auto& run) { return run->HasTritangentOrder(); });
+}
+
+// Debug variables ask for the faces of bosses and stiffeners beside the fillets.
+ZavListPtrZavFace ZavRibFilOrderImp::GetFacesToShow() const {
+  const auto isAskedFor = [](const char* variable) { return ZavMathDebug::integerGetEnv(variable) % 2 != 0; };
+  ZavListPtrZavFace bosses, sides, tops;
+  for (const auto& run : _Runs) {
+    if (isAskedFor("ZavRFO_DbgBari")) run->GetBossFaces(bosses);
+    if (!isAskedFor("ZavRFO_DbgRaid")) continue;
+    run->GetStifPlanarFaces(sides);
+    run->GetStifTritangentFaces(tops);
+  }
+  ZavfynUtilDebug::PutColorOnList(bosses, 10, 10, 15);
+  ZavfynUtilDebug::PutColorOnList(tops, 7, 2, 12);
+  ZavfynUtilDebug::PutColorOnList(sides, 2, 7, 7);
+  bosses.AppendIfAbsent(tops);
+  bosses.AppendIfAbsent(sides);
+  return bosses;
+}
+
+bool ZavRibFilOrderImp::IsWorthARecord() const {
+  if (_RecordMode == 1 && _Level > 1 && _RibTag == 0) return false;
+  return IsRecordable("RFO_RibTag", "RFO_FacTag", _RecordMode == 2);
+}
+
 void ZavRibFilOrderImp::RecogniseAllFillets() {
+  const ZavTopHealPerf::Run timed(_Perfs ? &_Perfs->steps[ZavRfoPerfs::Recog] : nullptr);
   if (!_Inputs.IsEmpty()) throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
   if (!_LiveBody) {
     ZavTopData data(GetSoftwareConfiguration());
@@ -108,7 +197,8 @@ void ZavRibFilOrderImp::RecogniseAllFillets() {
     if (feature->GetAsBoneFillet() || feature->GetAsJointFillet()) _Inputs.Append(feature);
 }
 
-std::vector<Fillets> ZavRibFilOrderImp::SplitIntoConnectedSets() const {
+std::vector<Fillets> ZavRibFilOrderImp::GetConnectedSets() const {
+  if (connected) return {_Inputs};
   ZavListPtrZavCell cells;
   for (const ZavDeclarativeManifold* fillet : _Inputs) {
     ZavListPtrZavFace faces;
@@ -134,11 +224,11 @@ void ZavRibFilOrderImp::WriteInput(ZavMathStream& stream) {
   stream.WriteShort(RecordVersion, "iVersion");
   stream.WriteShort(static_cast<short>(spec), "Spec");
   stream.WriteBoolean(allFillets, "GblRecog");
-  stream.WriteBoolean(false, "CnxCertified");
+  stream.WriteBoolean(connected, "CnxCertified");
   stream.WriteLong(_Inputs.Size(), "LInputCtxMFSize");
   stream.WriteBoolean(shell != nullptr, "ShellSpecified");
   if (shell) stream.WriteLong(static_cast<std::int32_t>(shell->GetTag()), "ShellTag");
-  stream.WriteShort(1, "LevelOp");
+  stream.WriteShort(_Level, "LevelOp");
   if (specData) specData->Write(stream);
   stream.CloseWriteStreamHeader();
 }
@@ -146,38 +236,45 @@ void ZavRibFilOrderImp::WriteInput(ZavMathStream& stream) {
 void ZavRibFilOrderImp::Dump(ZavHoxOutput& output) {
   output << "Operator ZavRibFilOrder\n";
   ZavRfoOrderImp::Dump(output);
-  output << "- Shell  : " << (shell ? shell->GetTag() : 0ul) << "\n- Spec : " << spec << "\n";
+  output << "- Shell  : " << (shell ? shell->GetTag() : 0ul) << "\n- Spec : " << spec
+         << "\n- LevelOp : " << static_cast<int>(_Level) << "\n";
 }
 
 std::unique_ptr<ZavRibFilOrder> ZavLoadRibFilOrder(ZavMathStream& stream) {
   ZavTopOperator::Recorded recorded;
   if (!ZavTopOperator::LoadInOutput(stream, recorded)) return nullptr;
   stream.OpenReadStreamHeader(1, "");
-  short version = -1, spec = 0, level = 1;
-  bool allFillets = false, connected = false, hasShell = false;
+  short version = -1, spec = 0, level = -1;
+  bool allFillets = false, connected = false, hasShell = true;
   std::int32_t nbFillets = 0, shellTag = 0;
   stream.ReadShort(version, "iVersion");
+  if (version < 1 || version > RecordVersion) return ZavHoxnull(), nullptr;
   stream.ReadShort(spec, "Spec");
   stream.ReadBoolean(allFillets, "GblRecog");
   stream.ReadBoolean(connected, "CnxCertified");
   stream.ReadLong(nbFillets, "LInputCtxMFSize");
-  stream.ReadBoolean(hasShell, "ShellSpecified");
-  if (hasShell) stream.ReadLong(shellTag, "ShellTag");
-  stream.ReadShort(level, "LevelOp");
+  if (version >= 2) stream.ReadBoolean(hasShell, "ShellSpecified");
+  if (version >= 4 && hasShell) stream.ReadLong(shellTag, "ShellTag");
+  if (version >= 3) stream.ReadShort(level, "LevelOp");
   stream.CloseReadStreamHeader();
 
+  ZavDomain* shell = recorded.factory->FindByTag<ZavDomain>(static_cast<unsigned long>(shellTag));
+  if (version < 4 && hasShell && recorded.inputs.Size() > 1) {  // it stands between the body and the fillets
+    shell = ZavCast<ZavDomain>(recorded.inputs[2]);
+    recorded.inputs.RemoveAt(2);
+  }
   ZavBody* body = nullptr;
   Fillets fillets;
-  if (version != RecordVersion || !ZavRfoOrderImp::GetRecordedInputs(recorded.inputs, nbFillets, body, fillets))
-    return ZavHoxnull(), nullptr;
+  if (!ZavRfoOrderImp::GetRecordedInputs(recorded.inputs, nbFillets, body, fillets)) return ZavHoxnull(), nullptr;
   auto order = std::unique_ptr<ZavRibFilOrder>(ZavCreateRibFilOrder(recorded.factory, &recorded.data, body));
+  if (shell) order->SetShell(shell);
   order->SetSpec(spec);
   if (allFillets)
     order->SetGblReK();
   else
     order->SetInputs(fillets);
-  if (auto* shell = recorded.factory->FindByTag<ZavDomain>(static_cast<unsigned long>(shellTag)))
-    order->SetShell(shell);
+  if (connected) order->SetCnxCertified();
+  if (level > 0) order->SetLevOpe(level);
   order->SetCreRes();
   return order;
 }
@@ -210,11 +307,38 @@ void ZavRibFilOrder::SetShell(ZavDomain* shell) {
 void ZavRibFilOrder::SetCreRes() {
   Implementation().SetCreRes();
 }
+void ZavRibFilOrder::SetCnxCertified() {
+  Implementation().connected = true;
+}
+void ZavRibFilOrder::SetLevOpe(short level) {
+  Implementation().SetLevOpe(level);
+}
+void ZavRibFilOrder::SetRibTag(int tag) {
+  Implementation().SetRibTag(tag);
+}
+bool ZavRibFilOrder::HasTritangentOrder() const {
+  return Implementation().HasTritangentOrder();
+}
+
+static void CollectFaces(const ZavRibFilOrderImp::Runs& runs, ZavListPtrZavFace& faces,
+                         void (ZavRibFilOrderLoc::*get)(ZavListPtrZavFace&) const) {
+  faces.RemoveAll();
+  for (const auto& run : runs) ((*run).*get)(faces);
+}
+void ZavRibFilOrder::GetBossFaces(ZavListPtrZavFace& faces) const {
+  CollectFaces(Implementation().GetRuns(), faces, &ZavRibFilOrderLoc::GetBossFaces);
+}
+void ZavRibFilOrder::GetStifPlanarFaces(ZavListPtrZavFace& faces) const {
+  CollectFaces(Implementation().GetRuns(), faces, &ZavRibFilOrderLoc::GetStifPlanarFaces);
+}
+void ZavRibFilOrder::GetStifTritangentFaces(ZavListPtrZavFace& faces) const {
+  CollectFaces(Implementation().GetRuns(), faces, &ZavRibFilOrderLoc::GetStifTritangentFaces);
+}
 const std::vector<Fillets>& ZavRibFilOrder::GetOrder() const {
   return Implementation().order;
 }
 ZavExtHoxReplay* ZavRibFilOrder::IsRecordable(short& first, short& second) {
-  if (!Implementation().IsRecordable("RFO_RibTag", "RFO_FacTag")) return nullptr;
+  if (!Implementation().IsWorthARecord()) return nullptr;
   first = second = 1;
   return new ZavDeclOpFactory;
 }

@@ -5,24 +5,29 @@
 #include "ZavRfoBFil.h"
 #include "ZavRfoBari.h"
 #include "ZavRfoBone.h"
+#include "ZavRfoBoss.h"
 #include "ZavRfoCasc.h"
 #include "ZavRfoJoin.h"
 #include "ZavRfoLevel.h"
 #include "ZavRfoRaid.h"
+#include "ZavRfoStif.h"
 #include "ZavRibFilOrder.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopData.h"
 #include "ZavTopOpIntError.h"
+#include "ZavTopRfoFac.h"
 #include "ZavfynProjectPilot.h"
 
 #define THROW_INVALID_INPUT() throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__)
 #define THROW_BAD_TOPOLOGY() throw ZavTopOpIntError(ZavTopOpIntError::BadTopology, __FILE__, __LINE__)
 
 ZavRibFilOrderLoc::ZavRibFilOrderLoc(ZavGeoFactory* factory, const ZavTopData* topData, ZavLiveBody* liveBody,
-                                     ZavDomain* shell, const ZavListPtrZavDeclarativeManifold& fillets)
+                                     ZavDomain* shell, const ZavListPtrZavDeclarativeManifold& fillets,
+                                     ZavRfoPerfs* perfs)
     : _Fillets(fillets),
       _Context(GetHoxLevel(topData->GetSoftwareConfiguration())),
-      _Container(factory, topData, liveBody, shell) {
+      _Container(factory, topData, liveBody, shell),
+      _Perfs(perfs) {
   _Container.SetContext(&_Context);
 }
 
@@ -42,6 +47,7 @@ void ZavRibFilOrderLoc::Run(int spec) {
 }
 
 void ZavRibFilOrderLoc::InitModel() {
+  const ZavTopHealPerf::Run timed(GetPerf(ZavRfoPerfs::MdlInit));
   if (_Container.GetNbRibbons() > 0 || _Fillets.IsEmpty()) THROW_INVALID_INPUT();
   for (ZavDeclarativeManifold* fillet : _Fillets) {
     if (ZavBoneFillet* bone = fillet->GetAsBoneFillet())
@@ -70,6 +76,11 @@ void ZavRibFilOrderLoc::ForAll(void (ZavRfoBFil::*step)()) {
   for (int i = 1; i <= _Container.GetNbBFils(); ++i) (_Container.GetBFil(i)->*step)();
 }
 
+void ZavRibFilOrderLoc::LinkAll(ZavRfoPerfs::Step perf, void (ZavRfoBFil::*step)()) {
+  const ZavTopHealPerf::Run timed(GetPerf(perf));
+  ForAll(step);
+}
+
 void ZavRibFilOrderLoc::RunLinked(int spec) {
   const bool bifurcations = spec == ZavRibFilOrder::SpecBifurcations;
   if (spec != ZavRibFilOrder::SpecJoints) {
@@ -81,12 +92,12 @@ void ZavRibFilOrderLoc::RunLinked(int spec) {
     const bool notches = notchesOnly || extended;
 
     _Container.CreateLnkr();
-    ForAll(&ZavRfoBFil::LinkStep);
-    ForAll(&ZavRfoBFil::LinkRSCO);
-    if (parallel) ForAll(&ZavRfoBFil::LinkPpln);
-    if (tritangent) ForAll(&ZavRfoBFil::LinkTrtg);
-    if (notches) ForAll(&ZavRfoBFil::LinkNtch);
-    if (small) ForAll(&ZavRfoBFil::LinkSRad);
+    LinkAll(ZavRfoPerfs::ChkStep, &ZavRfoBFil::LinkStep);
+    LinkAll(ZavRfoPerfs::ChkRSCO, &ZavRfoBFil::LinkRSCO);
+    if (parallel) LinkAll(ZavRfoPerfs::ChkPpln, &ZavRfoBFil::LinkPpln);
+    if (tritangent) LinkAll(ZavRfoPerfs::ChkTrtg, &ZavRfoBFil::LinkTrtg);
+    if (notches) LinkAll(ZavRfoPerfs::ChkNtch, &ZavRfoBFil::LinkNtch);
+    if (small) LinkAll(ZavRfoPerfs::ChkSRad, &ZavRfoBFil::LinkSRad);
     ForAll(&ZavRfoBFil::TracePriorityLinks);
 
     if (extended && _Context.GetDataLevel() >= ZavHoxVersionLevel_RibFilOrder_JSup) ForAll(&ZavRfoBFil::CheckLoneBone);
@@ -106,25 +117,53 @@ void ZavRibFilOrderLoc::RunLinked(int spec) {
 
 void ZavRibFilOrderLoc::RunCascades() {
   ZavRfoCasc* cascades = _Container.CreateCasc();
-  ForAll(&ZavRfoBFil::LinkCascades);
-  cascades->ComputeResult();
+  {
+    const ZavTopHealPerf::Run timed(GetPerf(ZavRfoPerfs::CascChk));
+    ForAll(&ZavRfoBFil::LinkCascades);
+    cascades->ComputeResult();
+  }
+  const ZavTopHealPerf::Run timed(GetPerf(ZavRfoPerfs::CascPpg));
   cascades->Propagate();
   Collect(cascades->GetResult());
 }
 
+template <class Analysis>
+bool ZavRibFilOrderLoc::Find(Analysis& analysis, ZavRfoPerfs::Step check, ZavRfoPerfs::Step propagation) {
+  {
+    const ZavTopHealPerf::Run timed(GetPerf(check));
+    if (!analysis.Check()) return false;
+  }
+  const ZavTopHealPerf::Run timed(GetPerf(propagation));
+  analysis.Propagate();
+  return true;
+}
+
 void ZavRibFilOrderLoc::RunBosses() {
   ZavRfoBari* bosses = _Container.CreateBari();
-  if (!bosses->Check()) return;
-  bosses->Propagate();
+  if (!Find(*bosses, ZavRfoPerfs::BariChk, ZavRfoPerfs::BariPpg)) return;
   bosses->March();
   Collect(bosses->GetBundles());
 }
 
 void ZavRibFilOrderLoc::RunStiffeners() {
   ZavRfoRaid* stiffeners = _Container.CreateRaid();
-  if (!stiffeners->Check()) return;
-  stiffeners->Propagate();
-  Collect(stiffeners->GetBundles());
+  if (Find(*stiffeners, ZavRfoPerfs::RaidChk, ZavRfoPerfs::RaidPpg)) Collect(stiffeners->GetBundles());
+}
+
+// --- What was recognised ----------------------------------------------------------------------------------------
+
+void ZavRibFilOrderLoc::GetBossFaces(ZavListPtrZavFace& faces) const {
+  for (int i = 1; i <= _Container.GetNbBosses(); ++i)
+    if (const ZavRfoBoss* boss = _Container.GetBoss(i); boss->IsRecognised())
+      ZavRfoContainer::GetFaces(boss->GetFaces(), faces);
+}
+void ZavRibFilOrderLoc::GetStifPlanarFaces(ZavListPtrZavFace& faces) const {
+  for (const ZavRfoStif* stiffener : _Container.GetStifs())
+    if (stiffener->IsRecognised()) ZavRfoContainer::GetFaces(stiffener->GetPlanarFaces(), faces);
+}
+void ZavRibFilOrderLoc::GetStifTritangentFaces(ZavListPtrZavFace& faces) const {
+  for (const ZavRfoStif* stiffener : _Container.GetStifs())
+    if (stiffener->IsRecognised()) ZavRfoContainer::GetFaces(stiffener->GetTritangentFaces(), faces);
 }
 
 // --- The outcome ------------------------------------------------------------------------------------------------

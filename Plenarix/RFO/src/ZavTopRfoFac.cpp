@@ -9,6 +9,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavPairingManifoldUtilities.h"
 #include "ZavRfoBoss.h"
 #include "ZavRfoContainer.h"
 #include "ZavRfoCtxt.h"
@@ -51,6 +52,10 @@ void ZavTopRfoFac::SetBoss(ZavRfoBoss* boss) {
 }
 void ZavTopRfoFac::SetStiffener(ZavRfoStif* stiffener) {
   SetFeature(_Stif, stiffener);
+}
+
+bool ZavTopRfoFac::IsPaired() const {
+  return GetContext().GetPairingMode() && ZavPairingManifoldUtilities::GetPairingManifoldGroup(GetLiveBody(), _Cell);
 }
 
 int ZavTopRfoFac::GetSupportSide() const {
