@@ -152,7 +152,12 @@ class SkinMaker : public ZavRiloShapeSingleModifyFaceImpl {
     ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
     for (const Skin& skin : _Skins) {
       if (skin.made) {
-        AppendPersistentBodyToSewOnResult(infra.CreatePersistentBodyWithNoInfo(skin.made));
+        ZavListPtrZavCell faces;
+        skin.made->GetAllCells(2, faces);
+        ZavHoxJournalList journal;
+        journal.Report(ZavJournal_Modification, skin.faces, faces);
+        AppendPersistentBodyToSewOnResult(
+            infra.CreatePersistentBodyFromJournal(skin.made, {GetInputPersistentBodyAfterRemove()}, &journal));
         continue;
       }
       ZavPersistentBody* taken = infra.CreateExtractPersistentBody(GetInputPersistentBodyAfterRemove(), skin.faces);
@@ -170,6 +175,10 @@ TEST_F(SingleDomainEdit, NewSkinsTakeThePlaceOfTheirFaces) {
   ZavFace* side = FaceAt(block, {100, 30, 20});
   ZavListPtrZavFace all;
   block->GetAllFaces(all);
+  const ZavBody* larger = scene.Chamfered(scene.Block({-10, -10, 0}, {110, 70, 30}), {{50, 70, 30}}, 20);
+  ZavListPtrZavCell roof{FaceAt(larger, {50, 10, 30})};
+  roof.Append(FaceAt(larger, {50, 60, 20}));
+  SkinMaker::Skin bent{{top}, {}, ZavfynBodyUtil::CreateBodyByExtract(roof, larger)};
   const struct {
     const char* name;
     std::vector<SkinMaker::Skin> skins;
@@ -177,11 +186,13 @@ TEST_F(SingleDomainEdit, NewSkinsTakeThePlaceOfTheirFaces) {
   } cases[] = {
       {"one", {{{top}, {0, 0, 10}}}, 300000},
       {"several", {{{top}, {0, 0, 10}}, {{side}, {10, 0, 0}}}, 330000},
+      {"several, one with an edge", {bent, {{side}, {10, 0, 0}}}, 192500},
       {"all faces", {{all, {5, 5, 5}}}, 240000},
   };
   for (const auto& [name, skins, volume] : cases) {
     SCOPED_TRACE(name);
-    const int before = BodyCount(scene);
+    const bool isMade = skins[0].made != nullptr;  // such a skin goes with its operator
+    const int before = BodyCount(scene) - isMade;
     auto op = std::make_unique<ZavRiloShapeOperator>(&scene.factory, scene.topData,
                                                      std::make_unique<SkinMaker>(scene, block, skins));
     ASSERT_EQ(op->Run(), 0);

@@ -1,6 +1,7 @@
 // Operators that make new skins instead of editing the body: how those get into it.
 
 #include <algorithm>
+#include <map>
 
 #include "ZavDynTrimSew.h"
 #include "ZavError.h"
@@ -36,12 +37,12 @@ int ZavRiloShapeSingleModifyFaceImpl::AppendPersistentBodyToSewOnResult(ZavPersi
 
 ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunSewListOfPBodies() {
   if (_PersistentBodiesToSewOnResult.IsEmpty()) return nullptr;
-  if (AllowMirrorBodySewing()) RunMirrorSewForDeformFace();
   if (!IsSingleDeformEdgeImpl() && !IsSingleDeformNurbsImpl() && !IsSingleDeformFaceImpl() &&
       !IsSingleCircularShapeImpl()) {
     ZavHoxOutput::GetOut() << "\n!!! The General Sew methode is not coded !!!\n\n";
     return nullptr;
   }
+  if (AllowMirrorBodySewing()) RunMirrorSewForDeformFace();
   return RunSewForDeformFace();
 }
 
@@ -87,9 +88,8 @@ ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunFlexTrimSew(ZavPersisten
   if (faces.IsEmpty()) return ZavHoxnull(), nullptr;
   const bool onOneSurface = std::all_of(
       faces.begin(), faces.end(), [&](ZavFace* face) { return face->GetSurface()->IsSameAs(faces[1]->GetSurface()); });
-  const std::string asked = ZavMathDebug::stringGetEnv("ZavFlexibleForDeform")
-                                ? ZavMathDebug::stringGetEnv("ZavFlexibleForDeform")
-                                : std::string();
+  const char* value = ZavMathDebug::stringGetEnv("ZavFlexibleForDeform");
+  const std::string asked = value ? value : "";
   if (asked != "0" && onOneSurface && FacesOf(*skin->GetBody()).Size() == 1) {
     ZavHoxOutput::GetOut() << "\nRunFlexTrimSew - switch vers RunFlexible\n";
     ZavPersistentBody* bent = RunFlexible(body, skin, faces);
@@ -142,7 +142,8 @@ static ZavListPtrZavFace StandsFor(ZavFace* face, ZavPersistentBody* skin, ZavPe
   return inBody;
 }
 
-// Every face that a skin's face stands for takes its surface. Null when a skin stands for nothing.
+// Every face that a skin's face stands for takes its surface. Null when a skin stands for nothing, and when it has
+// several surfaces for one face.
 ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunFaceReplaceSurface() {
   ZavPersistentBody* body = _InputPersistentBodyAfterRemove;
   if (!body || !body->GetBody()) ZAV_THROW(InvalidInternalData);
@@ -151,16 +152,18 @@ ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunFaceReplaceSurface() {
   const auto op = ZavCreateFaceReplaceSurfaceOperator(GetFactory(), &data, body->GetBody());
   ZavHoxOutput* trace = GetFYNTraceOuput(4, 2);
   if (trace) *trace << "\n--- RunFaceReplaceSurface\n";
-  ZavListPtrZavFace replaced;
+  std::map<const ZavFace*, const ZavSurface*> replaced;
   for (ZavPersistentBody* skin : _PersistentBodiesToSewOnResult) {
-    const int before = replaced.Size();
+    const size_t before = replaced.size();
     for (ZavFace* face : FacesOf(*skin->GetBody()))
-      for (ZavFace* each : StandsFor(face, skin, body))
-        if (replaced.AppendIfAbsent(each) && !each->GetSurface()->IsSameAs(face->GetSurface()))
-          op->Append(each, face->GetSurface());
-    if (replaced.Size() > before) continue;
+      for (ZavFace* each : StandsFor(face, skin, body)) {
+        const auto [taken, isNew] = replaced.try_emplace(each, face->GetSurface());
+        if (!isNew && !taken->second->IsSameAs(face->GetSurface())) return nullptr;
+        if (isNew && !each->GetSurface()->IsSameAs(face->GetSurface())) op->Append(each, face->GetSurface());
+      }
+    if (replaced.size() > before) continue;
     if (trace)
-      *trace << "---- ERROR Nb Replace Surfaces (= " << replaced.Size()
+      *trace << "---- ERROR Nb Replace Surfaces (= " << static_cast<int>(replaced.size())
              << ") < Nb Body to replace (= " << _PersistentBodiesToSewOnResult.Size() << ") !!\n";
     return nullptr;
   }
