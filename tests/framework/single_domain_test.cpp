@@ -152,12 +152,13 @@ class SkinMaker : public ZavRiloShapeSingleModifyFaceImpl {
     ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
     for (const Skin& skin : _Skins) {
       if (skin.made) {
+        ZavBody* copy = ZavfynBodyUtil::DuplicateBody(skin.made, GetFactory());
         ZavListPtrZavCell faces;
-        skin.made->GetAllCells(2, faces);
+        copy->GetAllCells(2, faces);
         ZavHoxJournalList journal;
         journal.Report(ZavJournal_Modification, skin.faces, faces);
         AppendPersistentBodyToSewOnResult(
-            infra.CreatePersistentBodyFromJournal(skin.made, {GetInputPersistentBodyAfterRemove()}, &journal));
+            infra.CreatePersistentBodyFromJournal(copy, {GetInputPersistentBodyAfterRemove()}, &journal));
         continue;
       }
       ZavPersistentBody* taken = infra.CreateExtractPersistentBody(GetInputPersistentBodyAfterRemove(), skin.faces);
@@ -183,18 +184,21 @@ TEST_F(SingleDomainEdit, NewSkinsTakeThePlaceOfTheirFaces) {
     const char* name;
     std::vector<SkinMaker::Skin> skins;
     double volume;
+    bool forced = false;
   } cases[] = {
       {"one", {{{top}, {0, 0, 10}}}, 300000},
       {"several", {{{top}, {0, 0, 10}}, {{side}, {10, 0, 0}}}, 330000},
       {"several, one with an edge", {bent, {{side}, {10, 0, 0}}}, 192500},
+      {"whole faces only", {{{top}, {0, 0, 10}}}, 300000, true},
+      {"whole faces only, with an edge", {bent, {{side}, {10, 0, 0}}}, 192500, true},
       {"all faces", {{all, {5, 5, 5}}}, 240000},
   };
-  for (const auto& [name, skins, volume] : cases) {
+  for (const auto& [name, skins, volume, forced] : cases) {
     SCOPED_TRACE(name);
-    const bool isMade = skins[0].made != nullptr;  // such a skin goes with its operator
-    const int before = BodyCount(scene) - isMade;
-    auto op = std::make_unique<ZavRiloShapeOperator>(&scene.factory, scene.topData,
-                                                     std::make_unique<SkinMaker>(scene, block, skins));
+    const int before = BodyCount(scene);
+    auto maker = std::make_unique<SkinMaker>(scene, block, skins);
+    maker->SetForceReplaceFaceForSewing(forced);
+    auto op = std::make_unique<ZavRiloShapeOperator>(&scene.factory, scene.topData, std::move(maker));
     ASSERT_EQ(op->Run(), 0);
     EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
     EXPECT_TRUE(IsValid(op->GetResult()));

@@ -61,6 +61,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void SetTangencyPropagationOnInputFaces(bool propagate) { _TangencyPropagationOnInputFaces = propagate; }
   // Fillets between selected faces are left to the removal instead of being edited. Default: off.
   void SetRemoveRedoInternalRibbonOfUserSelection(bool remove) { _RemoveRedoInternalRibbonOfUserSelection = remove; }
+  // New skins take the place of whole faces, instead of bending these. Default: off.
   void SetForceReplaceFaceForSewing(bool force) { _ForceReplaceFaceForSewing = force; }
   // Joins the agents that describe the edited body.
   void SetOptionalDMAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);
@@ -244,6 +245,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavPersistentBody* RunFlexible(ZavPersistentBody* body, ZavPersistentBody* skin, const ZavListPtrZavFace& faces);
   ZavPersistentBody* RunTrimSew(ZavPersistentBody* body, ZavPersistentBody* skin, const ZavListPtrZavFace& faces);
   ZavPersistentBody* RunFaceReplaceSurface();
+  ZavPersistentBody* RunReplaceFaces();
   ZavPersistentBody* RunMultiFlexTrimSew();
   void RunMirrorSewForDeformFace();
   ZavPersistentBody* MirrorSkin(ZavPersistentBody* skin, const ZavMathPlane& plane, const ZavRiloMirrorUtilities& body,

@@ -13,6 +13,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopFaceReplaceSurface.h"
 #include "ZavTopSmartProject.h"
@@ -142,11 +143,29 @@ static ZavListPtrZavFace StandsFor(ZavFace* face, ZavPersistentBody* skin, ZavPe
   return inBody;
 }
 
+// Takes the faces out that the skins stand for, and closes the body on the skins.
+ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunReplaceFaces() {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavPersistentBody* body = _InputPersistentBodyAfterRemove;
+  const ZavTopData data(GetSoftwareConfiguration());
+  const auto op = ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, body, ZavListPtrZavFace(), {}, &infra);
+  for (ZavPersistentBody* skin : _PersistentBodiesToSewOnResult) {
+    ZavListPtrZavFace faces;
+    for (ZavFace* face : FacesOf(*skin->GetBody())) faces.AppendIfAbsent(StandsFor(face, skin, body));
+    ZavHoxJournalList toSkin(GetSoftwareConfiguration());
+    infra.FillHoxJournal(skin, &toSkin, {body});
+    op->AppendSkinResult(faces, skin, {}, &toSkin);
+  }
+  ZavPersistentBody* result = nullptr;
+  return infra.RunSameInfraOperator(op.get(), result, _SingleModifyContext.get()) == 0 ? result : nullptr;
+}
+
 // Every face that a skin's face stands for takes its surface. Null when a skin stands for nothing, and when it has
 // several surfaces for one face.
 ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunFaceReplaceSurface() {
   ZavPersistentBody* body = _InputPersistentBodyAfterRemove;
   if (!body || !body->GetBody()) ZAV_THROW(InvalidInternalData);
+  if (_ForceReplaceFaceForSewing) return RunReplaceFaces();
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto op = ZavCreateFaceReplaceSurfaceOperator(GetFactory(), &data, body->GetBody());
