@@ -160,7 +160,9 @@ void Followers::Add(int face, int link) {
   const gp_Pnt point = _Changes.OldPoint(link, 0.5);
   Drift& drift = _Drifts[face];
   drift.shift = gp_Vec(point, _Changes.Carry(neighbour, point));
-  if (_Changes.OldSheetOf(neighbour).Type() == GeomAbs_Plane) {  // only its height counts
+  const Contact contact = ContactOf(_Changes, link, 0.5);
+  const bool slides = _Changes.OldSheetOf(neighbour).Type() == GeomAbs_Plane;
+  if (slides || (contact.tube == neighbour && !contact.joint)) {  // only how far it pushes counts
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);
   }

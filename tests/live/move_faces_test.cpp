@@ -387,3 +387,15 @@ TEST_F(MovedFaces, OldRecordsAreRead) {
     EXPECT_NEAR(VolumeOfReplay(op), 300000 * 8, 0.1) << version;
   }
 }
+
+// The sides shift by little to go on touching it; the other end stays where it is.
+TEST_F(MovedFaces, TheRoundEndOfACurvedWallMakesItLonger) {
+  ZavBody* ring = scene.Cut(scene.Cylinder(50, 30, 32, 20, 10), scene.Cylinder(50, 30, 28, 40));
+  ZavBody* half =
+      scene.Joined(scene.Cut(ring, scene.Block({0, -10, 0}, {100, 30, 40})), scene.Cylinder(80, 30, 2, 20, 10));
+  ZavBody* wall = scene.Joined(scene.Block(100, 70, 10), half);
+  auto op = Move(wall, {{80, 28, 20}}, By(0, -3, 0));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()) - Volume(wall), 240, 5);
+  EXPECT_LE(FaceAt(op->GetResult(), {20, 30, 20})->Locate({20, 30, 20}), 0);
+}
