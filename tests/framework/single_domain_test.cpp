@@ -325,6 +325,14 @@ TEST_F(PatternEdit, FilletsOfTheInstancesComeAlong) {
   }
 }
 
+TEST_F(PatternEdit, SomeInstancesAloneAreRefused) {
+  ZavBody* body = Bosses(ZavPatternBuilding_Created);
+  FaceMover two(&scene.factory, scene.topData, body, {FaceAt(body, {45, 25, 45}), FaceAt(body, {75, 25, 45})},
+                {0, 0, 2});
+  EXPECT_NE(two.Run(), 0);
+  EXPECT_TRUE(two.impl.GetLiveInfra().LastErrorContains("TopOpInLivePatternDirectEditOpe_ERR_8809"));
+}
+
 TEST_F(PatternEdit, AStoppedPreviewMovesAllInstancesOrNone) {
   class QuickMover : public FaceMoverImpl {
    public:
