@@ -45,8 +45,7 @@ void ZavBoneFollowerPersistentFaceStructure::CleanNoMultiRunDatas() {
   _LimitingBodies.RemoveAll();
   _JointVertices.RemoveAll(), _JointEdges.RemoveAll();
   _FollowedCells.RemoveAll();
-  _BodyForTypeReport = nullptr;
-  _StoppedOnJoint = _Simplified = false;
+  _StoppedOnJoint = false;
 }
 
 void ZavBoneFollowerPersistentFaceStructure::RemovePersistentCell(const ZavPersistentCell* cell) {
@@ -61,9 +60,8 @@ void ZavBoneFollowerPersistentFaceStructure::SetSensitiveDeclarativeManifolds(
 }
 
 void ZavBoneFollowerPersistentFaceStructure::GetSensitiveDeclarativeManifolds(
-    ZavListPtrZavDeclarativeManifold& features, const ZavListPtrZavPersistentBody* bodies) const {
-  for (const Sensitive& each : _Sensitive)
-    if (!bodies || bodies->Contains(each.body)) features.AppendIfAbsent(each.feature);
+    ZavListPtrZavDeclarativeManifold& features) const {
+  for (const Sensitive& each : _Sensitive) features.AppendIfAbsent(each.feature);
 }
 
 void ZavBoneFollowerPersistentFaceStructure::SetConstraintsForJointsShapeRecovery(const ZavListPtrZavCell& vertices,

@@ -34,9 +34,7 @@ class ZavBoneFollowerPersistentFaceStructure {
   // --- Left by a removal ----------------------------------------------------------------------------------------
   // Features that it may have disturbed without touching them, as they are in `body`.
   void SetSensitiveDeclarativeManifolds(const ZavListPtrZavDeclarativeManifold& features, ZavPersistentBody* body);
-  // Those recorded for one of the bodies; for any body without a list.
-  void GetSensitiveDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& features,
-                                        const ZavListPtrZavPersistentBody* bodies = nullptr) const;
+  void GetSensitiveDeclarativeManifolds(ZavListPtrZavDeclarativeManifold& features) const;  // for all bodies
   void SetRemoveFeaturePersistentLimitingBodies(const ZavListPtrZavPersistentBody& bodies) { _LimitingBodies = bodies; }
   const ZavListPtrZavPersistentBody& GetRemoveFeaturePersistentLimitingBodies() const { return _LimitingBodies; }
   bool GetRemoveFilletStoppedOnJoint() const { return _StoppedOnJoint; }
@@ -46,10 +44,6 @@ class ZavBoneFollowerPersistentFaceStructure {
   void GetConstraintsForJointsShapeRecovery(ZavListPtrZavCell& vertices, ZavListPtrZavCell& edges) const;
 
   // --- Used while features are rebuilt and declared -------------------------------------------------------------
-  bool GetSimplifState() const { return _Simplified; }
-  void SetSimplifState(bool simplified) { _Simplified = simplified; }
-  ZavPersistentBody* GetPersistentBodyForTypeReport() const { return _BodyForTypeReport; }
-  void SetPersistentBodyForTypeReport(ZavPersistentBody* body) { _BodyForTypeReport = body; }
   void AppendFollowedPersistentCells(const ZavListPtrZavPersistentCell& cells) { _FollowedCells.AppendIfAbsent(cells); }
   const ZavListPtrZavPersistentCell& GetFollowedPersistentCells() const { return _FollowedCells; }
   ZavRibbonsReorderTracker* GetRedoFeatureRibbonsReorderTracker() const { return _Tracker.get(); }
@@ -66,7 +60,6 @@ class ZavBoneFollowerPersistentFaceStructure {
   ZavListPtrZavPersistentBody _LimitingBodies;
   ZavListPtrZavCell _JointVertices, _JointEdges;
   ZavListPtrZavPersistentCell _FollowedCells;
-  ZavPersistentBody* _BodyForTypeReport = nullptr;
   std::unique_ptr<ZavRibbonsReorderTracker> _Tracker;
-  bool _StoppedOnJoint = false, _Simplified = false;
+  bool _StoppedOnJoint = false;
 };

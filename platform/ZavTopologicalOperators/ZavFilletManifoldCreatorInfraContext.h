@@ -32,16 +32,7 @@ class ZavFilletManifoldCreatorInfraContext : public ZavFilletRecognizer {
   void AddFilletBoneFollowers(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId = 0) {
     _Followers.Append(followers, numOperatorId);
   }
-  // Left by the removal: fillets that it may have disturbed, and bodies that it was limited by.
-  void SetMostSensitiveDM(const ZavListPtrZavDeclarativeManifold& features) { _Sensitive = features; }
-  const ZavListPtrZavDeclarativeManifold& GetMostSensitiveDM() const { return _Sensitive; }
-  void SetPersistentLimitingBodies(const ZavListPtr<ZavPersistentBody>& bodies) { _LimitingBodies = bodies; }
-  const ZavListPtr<ZavPersistentBody>& GetPersistentLimitingBodies() const { return _LimitingBodies; }
-  // Cells of fillets that the edit left in pieces, to be merged. None: the kernel's fillets come in one piece.
-  void GetFilletCellsToSimplify(ZavListPtrZavCell& cells) const { cells.RemoveAll(); }
 
  private:
   ZavRibbonFollowers _Followers;
-  ZavListPtrZavDeclarativeManifold _Sensitive;
-  ZavListPtr<ZavPersistentBody> _LimitingBodies;
 };

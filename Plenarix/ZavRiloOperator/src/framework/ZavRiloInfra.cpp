@@ -228,7 +228,6 @@ void ZavRiloInfra::GetPersistentBodiesFromFollowersForOperator(int numOperatorId
     if (body) bodies.AppendIfAbsent(body);
   };
   for (auto* structure : {&_Structures.fillet, &_Structures.pattern, &_Structures.chamfer, &_Structures.offset}) {
-    append(structure->GetPersistentBodyForTypeReport());
     for (ZavPersistentBody* body : structure->GetRemoveFeaturePersistentLimitingBodies()) append(body);
     Followers followers;
     structure->GetListOfContextualFollower(numOperatorId, followers);

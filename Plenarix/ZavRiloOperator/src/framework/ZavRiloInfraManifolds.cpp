@@ -93,13 +93,8 @@ ZavRiloInfra::Agents ZavRiloInfra::PrepareAgents(const Bodies& references, ZavPe
   append(GetCellManifoldChamferCreator(), _Structures.chamfer, [](auto& agent, const Followers& followers) {
     agent.GetAsChamferManifoldCreatorInfraContext()->SetChamferBoneFollowers(followers);
   });
-  append(GetCellManifoldFilletCreator(), _Structures.fillet, [&](auto& agent, const Followers& followers) {
-    ZavFilletManifoldCreatorInfraContext* creator = agent.GetAsFilletManifoldCreatorInfraContext();
-    creator->AddFilletBoneFollowers(followers);
-    ZavListPtrZavDeclarativeManifold sensitive;
-    _Structures.fillet.GetSensitiveDeclarativeManifolds(sensitive, &references);
-    creator->SetMostSensitiveDM(sensitive);
-    creator->SetPersistentLimitingBodies(_Structures.fillet.GetRemoveFeaturePersistentLimitingBodies());
+  append(GetCellManifoldFilletCreator(), _Structures.fillet, [](auto& agent, const Followers& followers) {
+    agent.GetAsFilletManifoldCreatorInfraContext()->AddFilletBoneFollowers(followers);
   });
   agents.push_back(std::make_unique<ZavCanonicAdvancedRecognizer>());
 

@@ -60,7 +60,6 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
 
   SetPersistentResultBody(result);
   if (result == input) return 0;
-  infra.GetFilletStructure()->SetSimplifState(false);
   if (ZavHoxJournalList* journal = GetTopData().GetJournal()) infra.FillHoxJournal(result, journal, {input});
   return PassesCheck(result) ? 0 : 1;
 }
@@ -201,7 +200,6 @@ void ZavRiloRedoFeature::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPer
   };
   for (const auto* structure : {&structures.fillet, &structures.pattern, &structures.chamfer, &structures.offset,
                                 &structures.advancedStamp, &structures.draft}) {
-    append(structure->GetPersistentBodyForTypeReport());
     Followers followers;
     structure->GetListOfContextualFollower(GetNumOperatorId(), followers);
     for (const ZavRiloContextualFeatureFollower* follower : followers) {
