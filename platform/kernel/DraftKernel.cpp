@@ -17,13 +17,7 @@
 
 namespace {
 
-struct Pull {
-  gp_Pln neutral;
-  gp_Dir direction;
-  double angle = 0;
-};
-
-Handle(Geom_Surface) LeaningPlane(const TopoDS_Face& face, const gp_Pln& plane, const Pull& pull) {
+Handle(Geom_Surface) LeaningPlane(const TopoDS_Face& face, const gp_Pln& plane, const FaceDraft& pull) {
   const gp_Vec outward = OutwardNormal(face, InnerParameter(face)), up = pull.direction;
   const gp_Vec level = outward - up * outward.Dot(up);
   const IntAna_QuadQuadGeo hinge(plane, pull.neutral, 1e-9, 1e-9);
@@ -35,7 +29,7 @@ Handle(Geom_Surface) LeaningPlane(const TopoDS_Face& face, const gp_Pln& plane, 
 }
 
 // A cylinder or cone along the pull keeps its circle in the neutral plane.
-Handle(Geom_Surface) LeaningCone(const TopoDS_Face& face, const SurfaceForm& form, const Pull& pull) {
+Handle(Geom_Surface) LeaningCone(const TopoDS_Face& face, const SurfaceForm& form, const FaceDraft& pull) {
   const gp_Dir up = pull.direction;
   if (!form.frame.Direction().IsParallel(up, 1e-6) || !pull.neutral.Axis().Direction().IsParallel(up, 1e-6)) return {};
   const gp_Pnt origin = form.frame.Location();
@@ -53,14 +47,13 @@ Handle(Geom_Surface) LeaningCone(const TopoDS_Face& face, const SurfaceForm& for
   return new Geom_ConicalSurface(frame, half, radius);
 }
 
-std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                     const Pull& pull) {
+std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
   const FaceGraph graph(solid);
   std::vector<SurfaceChange> changes;
-  for (const TopoDS_Face& face : faces) {
+  const auto change = [&](const TopoDS_Face& face, const FaceDraft& pull) {
     if (face.IsNull() || graph.FindFace(face) < 0) throw KernelFailure("the face does not belong to the solid", {face});
     for (const TopoDS_Face& part : ContinuedFace(graph, face)) {
-      const auto same = [&](const SurfaceChange& change) { return change.face.IsSame(part); };
+      const auto same = [&](const SurfaceChange& known) { return known.face.IsSame(part); };
       if (std::any_of(changes.begin(), changes.end(), same)) continue;
       const SurfaceForm form = FormOf(part);
       const bool flat = form.kind == SurfaceKind::Plane;
@@ -71,20 +64,22 @@ std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vecto
       if (surface.IsNull()) throw KernelFailure("the face cannot be drafted about this plane", {face});
       changes.push_back({part, surface});
     }
-  }
+  };
+  for (const FaceDraft& draft : drafts)
+    for (const TopoDS_Face& face : draft.faces) change(face, draft);
   return changes;
 }
 
-std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                          const Pull& pull) {
+std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
   try {
     OCC_CATCH_SIGNALS
     BRepOffsetAPI_DraftAngle maker(solid);
-    for (const TopoDS_Face& face : faces) {
-      if (maker.ModifiedFaces().Contains(face)) continue;
-      maker.Add(face, pull.direction, pull.angle, pull.neutral);
-      if (!maker.AddDone()) return {};
-    }
+    for (const FaceDraft& draft : drafts)
+      for (const TopoDS_Face& face : draft.faces) {
+        if (maker.ModifiedFaces().Contains(face)) continue;
+        maker.Add(face, draft.direction, draft.angle, draft.neutral);
+        if (!maker.AddDone()) return {};
+      }
     maker.Build();
     if (maker.IsDone() && ChangeIsSound(solid, maker.Shape())) return OutcomeOf({solid}, maker);
   } catch (const Standard_Failure&) {
@@ -93,29 +88,33 @@ std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::
 }
 
 // Takes the fillets beside the faces off for the time of the draft.
-KernelResult DraftBelowFillets(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Pull& pull) {
+KernelResult DraftBelowFillets(const TopoDS_Shape& solid, std::vector<FaceDraft> drafts,
+                               const std::vector<TopoDS_Face>& faces) {
   LiftedFillets lifted(solid, faces);
   if (lifted.IsEmpty()) throw KernelFailure("no fillet stands in the way");
   const TopoDS_Shape bare = lifted.Bare().shape;
-  return lifted.PutBack(ReplaceSurfaces(bare, ChangesOf(bare, lifted.Follow(faces), pull)));
+  for (FaceDraft& draft : drafts) draft.faces = lifted.Follow(draft.faces);
+  return lifted.PutBack(ReplaceSurfaces(bare, ChangesOf(bare, drafts)));
 }
 
 }  // namespace
 
-KernelResult Draft(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Pln& neutral,
-                   const gp_Dir& direction, double angle) {
+KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
+  std::vector<TopoDS_Face> faces;
+  for (const FaceDraft& draft : drafts) {
+    if (!(std::abs(draft.angle) < M_PI / 2)) throw KernelFailure("the angle must be less than a right one");
+    faces.insert(faces.end(), draft.faces.begin(), draft.faces.end());
+  }
   if (faces.empty()) throw KernelFailure("no face to draft");
-  if (!(std::abs(angle) < M_PI / 2)) throw KernelFailure("the angle must be less than a right one");
-  const Pull pull{neutral, direction, angle};
-  const std::vector<SurfaceChange> changes = ChangesOf(solid, faces, pull);
+  const std::vector<SurfaceChange> changes = ChangesOf(solid, drafts);
   const std::function<KernelResult()> ways[] = {[&] { return ReplaceSurfaces(solid, changes); },
-                                                [&] { return DraftBelowFillets(solid, faces, pull); }};
+                                                [&] { return DraftBelowFillets(solid, drafts, faces); }};
   for (const auto& way : ways) {
     try {
       return way();
     } catch (const KernelFailure&) {
     }
   }
-  if (const auto result = DraftByKernel(solid, faces, pull)) return *result;
+  if (const auto result = DraftByKernel(solid, drafts)) return *result;
   throw KernelFailure("the neighbours of the drafted faces do not meet them any more", {faces.begin(), faces.end()});
 }

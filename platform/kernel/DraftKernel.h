@@ -7,7 +7,14 @@
 
 #include "ResultKernel.h"
 
-// Turns each face about its line in the neutral plane until it stands at `angle` (radians) to `direction`. A positive
-// angle takes material away on the side of the plane that the direction points to. Smooth neighbours follow.
-KernelResult Draft(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Pln& neutral,
-                   const gp_Dir& direction, double angle);
+// Faces that lean by `angle` (radians) against `direction`. Each turns about its line in the neutral plane. A positive
+// angle takes material away on the side of the plane that the direction points to.
+struct FaceDraft {
+  std::vector<TopoDS_Face> faces;
+  gp_Pln neutral;
+  gp_Dir direction;
+  double angle = 0;
+};
+
+// All at once. Smooth neighbours follow.
+KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts);

@@ -148,7 +148,8 @@ Tool SweptFace(const TopoDS_Face& face, const FaceSweep& sweep) {
   for (const TopoDS_Shape& each : FacesIn(tool.shape))
     if (!each.IsSame(prism.FirstShape()) && !each.IsSame(prism.LastShape())) sides.push_back(TopoDS::Face(each));
   const gp_Pln neutral = sweep.draftFromEnd ? surface.Plane().Translated(sweep.along) : surface.Plane();
-  const KernelResult leaning = Draft(tool.shape, sides, neutral, sweep.pull.value_or(gp_Dir(sweep.along)), sweep.draft);
+  const KernelResult leaning =
+      Draft(tool.shape, {{sides, neutral, sweep.pull.value_or(gp_Dir(sweep.along)), sweep.draft}});
   tool.shape = leaning.shape;
   tool.traces[0].images = Images(tool.traces[0].images, *leaning.history);
   return tool;

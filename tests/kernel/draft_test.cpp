@@ -20,7 +20,7 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
   const TopoDS_Face side = FaceAt(block, 100, 30, 20);
   const double slope = std::tan(FIVE_DEGREES), wedge = 0.5 * 40 * 40 * slope * 60;
 
-  const KernelResult leaning = Draft(block, {side}, Ground, gp::DZ(), FIVE_DEGREES);
+  const KernelResult leaning = Draft(block, {{{side}, Ground, gp::DZ(), FIVE_DEGREES}});
   EXPECT_NEAR(Volume(leaning.shape), 235800.544, 0.01);
   EXPECT_EQ(FaceCount(leaning.shape), 6);
   EXPECT_EQ(leaning.history->Modified(EdgeAt(block, 100, 30, 40)).Extent(), 1);
@@ -38,13 +38,18 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
     double volume;
     int faces;
   } cases[] = {
-      {"outwards", Draft(block, {side}, Ground, gp::DZ(), -FIVE_DEGREES).shape, 240000 + wedge, 6},
-      {"upright again", Draft(leaning.shape, {now}, Ground, gp::DZ(), 0).shape, 240000, 6},
-      {"pulled down", Draft(block, {side}, gp_Pln(gp_Pnt(0, 0, 40), gp::DZ()), -gp::DZ(), FIVE_DEGREES).shape,
+      {"outwards", Draft(block, {{{side}, Ground, gp::DZ(), -FIVE_DEGREES}}).shape, 240000 + wedge, 6},
+      {"two sides, about ground and top",
+       Draft(block, {{{side}, Ground, gp::DZ(), FIVE_DEGREES},
+                     {{FaceAt(block, 0, 30, 20)}, gp_Pln(gp_Pnt(0, 0, 40), gp::DZ()), gp::DZ(), FIVE_DEGREES}})
+           .shape,
+       240000, 6},
+      {"upright again", Draft(leaning.shape, {{{now}, Ground, gp::DZ(), 0}}).shape, 240000, 6},
+      {"pulled down", Draft(block, {{{side}, gp_Pln(gp_Pnt(0, 0, 40), gp::DZ()), -gp::DZ(), FIVE_DEGREES}}).shape,
        240000 - wedge, 6},
-      {"a pin, by one half", Draft(pin, {FaceAt(pin, 0, 10, 15)}, Ground, gp::DZ(), FIVE_DEGREES).shape,
+      {"a pin, by one half", Draft(pin, {{{FaceAt(pin, 0, 10, 15)}, Ground, gp::DZ(), FIVE_DEGREES}}).shape,
        cone(10, 10 - 30 * slope, 30), 4},
-      {"a hole", Draft(holed, {FaceAt(holed, 50, 20, 20)}, Ground, gp::DZ(), FIVE_DEGREES).shape,
+      {"a hole", Draft(holed, {{{FaceAt(holed, 50, 20, 20)}, Ground, gp::DZ(), FIVE_DEGREES}}).shape,
        240000 - cone(10, 10 + 40 * slope, 40), 8},
   };
   for (const auto& it : cases) {
@@ -52,7 +57,7 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
     EXPECT_EQ(FaceCount(it.shape), it.faces) << it.name;
     EXPECT_TRUE(IsValid(it.shape)) << it.name;
   }
-  const TopoDS_Shape follows = Draft(rounded, {FaceAt(rounded, 100, 30, 20)}, Ground, gp::DZ(), FIVE_DEGREES).shape;
+  const TopoDS_Shape follows = Draft(rounded, {{{FaceAt(rounded, 100, 30, 20)}, Ground, gp::DZ(), FIVE_DEGREES}}).shape;
   EXPECT_EQ(FaceCount(follows), 7);
   EXPECT_NEAR(Volume(rounded) - Volume(follows), wedge, 10) << "the round beside it leans along";
   EXPECT_TRUE(IsValid(follows));
@@ -62,13 +67,13 @@ TEST(Draft, NamesWhatCannotLean) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Face top = FaceAt(block, 50, 30, 40);
   try {
-    Draft(block, {top}, Ground, gp::DZ(), FIVE_DEGREES);
+    Draft(block, {{{top}, Ground, gp::DZ(), FIVE_DEGREES}});
     FAIL() << "it lies across the pull";
   } catch (const KernelFailure& failure) {
     ASSERT_EQ(failure.culprits.size(), 1u);
     EXPECT_TRUE(failure.culprits[0].IsSame(top));
   }
-  EXPECT_THROW(Draft(block, {FaceAt(block, 100, 30, 20)}, Ground, gp::DZ(), M_PI / 2), KernelFailure);
+  EXPECT_THROW(Draft(block, {{{FaceAt(block, 100, 30, 20)}, Ground, gp::DZ(), M_PI / 2}}), KernelFailure);
 }
 
 }  // namespace

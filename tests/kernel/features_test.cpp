@@ -207,7 +207,7 @@ TEST(Drafts, HaveAnAngleAndANeutralFace) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const double angle = 5 * std::numbers::pi / 180;
   const auto drafted = [&](std::vector<TopoDS_Face> faces, const TopoDS_Shape& body) {
-    return Draft(body, faces, gp_Pln(gp::XOY()), gp::DZ(), angle).shape;
+    return Draft(body, {{faces, gp_Pln(gp::XOY()), gp::DZ(), angle}}).shape;
   };
   const TopoDS_Shape one = drafted({FaceAt(block, {100, 30, 20})}, block);
   const std::vector<DraftedWalls> drafts = RecogniseDrafts(FaceGraph(one), gp::DZ());

@@ -1,0 +1,35 @@
+#pragma once
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavfynDraftContext.h"
+
+// Leans faces of one domain. Fillets and chamfers beside them are taken off and put back.
+class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl, public ZavfynDraftContext::Receiver {
+ public:
+  ZavRiloShapeSingleDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                  ZavSoftwareConfiguration* configuration);
+  ZavRiloShapeSingleDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                  ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
+  bool IsSingleDraftFaceImpl() const override { return true; }
+  void AppendInputDomain(const ZavfynDraftInputData::Data& domain) override;
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  static constexpr short CurrentRecord = 4;
+  void ReadInput(ZavPersistentOperator& front, ZavMathStream& stream, short version, double scale);
+  void Dump(ZavHoxOutput& output) override;
+  void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;
+
+ protected:
+  void CheckBeforeRemoveFeature() override;
+  void TreatmentBeforeRemoveFeature() override;
+  int RunFirstPassSpecificPart() override { return 0; }
+  int RunAllPassZavRiloShapeOperator() override;
+  void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
+                              std::vector<short>& instances) override;
+
+ private:
+  void RepeatDraftsOnPatterns();
+
+  ZavfynDraftContext _Drafts;
+};

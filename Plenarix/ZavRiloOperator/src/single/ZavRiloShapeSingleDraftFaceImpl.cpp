@@ -1,0 +1,183 @@
+#include "ZavRiloShapeSingleDraftFaceImpl.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavDRepNavigator.h"
+#include "ZavDraftManifoldCreatorInfraContext.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
+#include "ZavIPJexDynAdvancedDraft.h"
+#include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
+#include "ZavMathTransformation.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
+
+using Impl = ZavRiloShapeSingleDraftFaceImpl;
+using Input = ZavfynDraftInputData;
+
+Impl::ZavRiloShapeSingleDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                      ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration), _Drafts(*GetInputBodyWithCheck(), this) {
+  SetRemoveRedoInternalRibbonOfUserSelection(true);
+}
+
+Impl::ZavRiloShapeSingleDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                      ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration, infra), _Drafts(*GetInputBodyWithCheck(), this) {
+  SetRemoveRedoInternalRibbonOfUserSelection(true);
+}
+
+void Impl::AppendInputDomain(const Input::Data& domain) {
+  if (_Drafts.AppendDraftInputData(domain, true) != 1) return;
+  ZavListPtrZavFace faces;
+  _Drafts.GetDraftInputData(_Drafts.GetNbDraftInputData())->GetFacesToDraft(faces);
+  AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
+}
+
+// --- The run ----------------------------------------------------------------------------------------------------
+
+void Impl::CheckBeforeRemoveFeature() {
+  const ZavLiveBody* live = GetLiveBodyHox();
+  if (!live) return;
+  ThrowIfBelongsToOffsetGroup();
+  for (const ZavFace* face : GetInputFacesToModify()) {
+    const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+    if (feature && feature->IsATypeOf(ZavTypeId_DraftManifold)) ZAV_THROW(InvalidInternalData);  // edit that draft
+  }
+}
+
+void Impl::TreatmentBeforeRemoveFeature() {
+  RepeatDraftsOnPatterns();
+}
+
+// Instances of a pattern stay equal: what leans on one of them leans on all.
+void Impl::RepeatDraftsOnPatterns() {
+  ZavLiveBody* live = GetLiveBodyHox();
+  if (!live) return;
+  for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
+    if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
+    for (int i = 1, given = _Drafts.GetNbDraftInputData(); i <= given; ++i)
+      for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
+        Input::Data draft = _Drafts.GetDraftInputData(i)->GetData();
+        ZavListPtrZavFace faces, neutralFaces;
+        const short from = ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, draft.faces, instance, faces);
+        faces.Remove(GetInputFacesToModify());
+        if (from < 0 || faces.IsEmpty()) continue;
+        ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, draft.neutralFaces, instance, neutralFaces);
+        ZavListPtrZavEdge neutralWire;
+        for (const ZavEdge* edge : draft.neutralWire)
+          ZavRiloPatternUtilities::GetImageEdgesFromEdge(*pattern, edge, instance, neutralWire);
+        const ZavMathTransformation move = pattern->GetTransformation(from, instance);
+        draft.faces = faces;
+        draft.pullingDirection = move * draft.pullingDirection;
+        if (!neutralFaces.IsEmpty()) draft.neutralFaces = neutralFaces;  // else all instances stand on the same
+        draft.neutralWire = neutralWire;
+        if (draft.neutralPlane) draft.neutralPlane = move * *draft.neutralPlane;
+        _Drafts.AppendDraftInputData(draft, false);
+        AddInputFacesToModify(faces);
+        GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
+      }
+  }
+}
+
+void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&, ZavListPtrZavCell&, std::vector<short>&) {}
+
+int Impl::RunAllPassZavRiloShapeOperator() {
+  ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
+  if (!body || !body->GetBody() || _Drafts.GetNbDraftInputData() == 0) return ZavHoxnull(), 1;
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto op = ZavPJexCreateDynAdvancedDraft(GetFactory(), &data, body->GetBody());
+  std::vector<FYNDraftDomain> drafted;
+  for (int i = 1; i <= _Drafts.GetNbDraftInputData(); ++i) {
+    const auto domain = _Drafts.GetDraftInputData(i)->CreateDynDraftDescription(body);
+    if (!domain) ZAV_THROW(InvalidInternalData);
+    op->Append(*domain);
+    const ZavDynDraftAngle& angle = domain->ribbon.angle;
+    ZavListPtrZavFace neutral;
+    if (domain->neutralBody) domain->neutralBody->GetAllFaces(neutral);
+    drafted.push_back({domain->pullingDirection, {{angle.angle / ZavDegreeToRadian, angle.faces}}, neutral});
+  }
+  ZavPersistentBody* result = infra.RunTopOperator(op.get(), {body}, GetPersistentContext());
+  if (result && body->GetBody()->GetLiveBody()) {
+    auto agent = std::make_unique<ZavDraftManifoldCreatorInfraContext>();
+    agent->SetCreationJournal(&journal, drafted);
+    infra.AddAgent(std::move(agent));
+    if (infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{body}) == E_FAIL)
+      ZAV_THROW(InvalidInternalData);
+  }
+  SetResultBeforeRedoFeature(result);
+  return result ? 0 : 1;
+}
+
+void Impl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) {
+  for (int i = 1; i <= _Drafts.GetNbDraftInputData(); ++i)
+    areas.push_back(ZavListPtrZavCell(_Drafts.GetDraftInputData(i)->GetData().faces));
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeSingleDraftFace;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  ZavListPtrZavFace neutral;
+  _Drafts.GetInitialNeutralFaces(neutral);
+  for (ZavFace* face : neutral) AddInputObject(face);
+  ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
+  stream.OpenWriteStreamHeader(1, "");
+  stream.WriteShort(CurrentRecord, "iVersion");
+  ZavfynPersistentContext::WriteMultiInputData(&_Drafts, stream);
+  stream.CloseWriteStreamHeader();
+}
+
+// One draft, as records hold it that are older than the draft context.
+static Input::Data ReadOnlyDraft(ZavfynInputRecord record, short version) {
+  Input::Data draft;
+  ZavListPtrZavFace faces;
+  const auto readFaces = [&](ZavListPtrZavFace& into, const char* key) {
+    for (int left = record.Count(0, key); left > 0; --left) {
+      ZavFace* face = nullptr;
+      record.Object(face);
+      if (!face) ZAV_THROW(InvalidInputData);
+      into.Append(face);
+    }
+  };
+  readFaces(draft.faces, "NbFacesToDraft");
+  record.Double(draft.angle, "Angle");
+  int isGiven = 0, unused = 0;
+  record.Short(isGiven, "");
+  if (isGiven) record.Any(draft.pullingDirection);
+  record.Long(unused, "");
+  readFaces(draft.neutralFaces, "");
+  isGiven = 0;
+  record.Short(isGiven, "");
+  ZavMathPlane plane;
+  if (isGiven) record.Plane(plane);  // of no effect
+  if (version >= 2) record.Objects(draft.neutralWire);
+  if (!draft.neutralFaces.IsEmpty()) draft.neutralWire.RemoveAll();
+  return draft;
+}
+
+void Impl::ReadInput(ZavPersistentOperator& front, ZavMathStream& stream, short version, double scale) {
+  if (version == CurrentRecord) return _Drafts.ReadMultiInputData(&front, stream);
+  if (version == 3) return ZavfynDraftContext::ReadSingleInput(*GetFactory(), stream, *this, scale);
+  const Input::Data draft = ReadOnlyDraft({stream, *GetFactory(), scale}, version);
+  if (draft.HasNeutral()) AppendInputDomain(draft);
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavRiloShapeSingleModifyFaceImpl::Dump(output);
+  ZavDumpBanner(output, 29, "#     Single DraftFace Ope    ");
+  output << "\n";
+  _Drafts.Dump(output);
+  output << "\n";
+}

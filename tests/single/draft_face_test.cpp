@@ -1,0 +1,121 @@
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "RecognisedScene.h"
+#include "ZavDeclOpFactory.h"
+#include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
+#include "ZavMathStream.h"
+#include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeSingleDraftFaceOpe.h"
+
+namespace {
+
+constexpr double FiveDegrees = 5 * ZavDegreeToRadian;
+const double Wedge = 0.5 * 40 * 40 * std::tan(FiveDegrees) * 60;  // that a side of the block loses
+
+class SingleDraft : public testing::Test {
+ protected:
+  std::unique_ptr<ZavRiloShapeSingleDraftFaceOpe> Draft(ZavBody* body, const ZavfynDraftInputData::Data& domain) {
+    auto op = ZavCreateRiloShapeSingleDraftFaceOpe(&scene.factory, &scene.topData, body);
+    op->SetDRepBehavior(&scene.behavior);
+    op->AppendInputDomain(domain);
+    return op;
+  }
+  RecognisedScene scene;
+  ZavBody* block = scene.Recognised(scene.Block(100, 60, 40));
+  ZavListPtrZavFace side{FaceAt(block, {100, 30, 20})}, ground{FaceAt(block, {50, 30, 0})};
+};
+
+}  // namespace
+
+TEST_F(SingleDraft, HingesOnFacesEdgesOrAPlane) {
+  const ZavfynDraftInputData::Data cases[] = {
+      {side, {0, 0, 1}, FiveDegrees, ground},
+      {side, {0, 0, 1}, FiveDegrees, {}, {EdgeNear(block, {100, 30, 0})}},
+      {side, {0, 0, 1}, FiveDegrees, {}, {}, ZavMathPlane({0, 0, 0}, {1, 0, 0}, {0, 1, 0})},
+      {side, {0, 0, -1}, -FiveDegrees, ground},
+  };
+  for (const auto& domain : cases) {
+    const auto op = Draft(block, domain);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), 240000 - Wedge, 0.01);
+    const ZavLiveBody* live = op->GetResult()->GetLiveBody();
+    ASSERT_TRUE(live);
+    const auto* draft =
+        ZavCast<ZavDraftManifold>(live->GetDeclarativeManifold(FaceAt(op->GetResult(), {98.25, 30, 20})));
+    ASSERT_TRUE(draft);
+    EXPECT_NEAR(std::abs(draft->GetDraftAngle()), FiveDegrees, 1e-9);
+  }
+}
+
+TEST_F(SingleDraft, TakesTheFilletsBesideAFaceAlong) {
+  ZavBody* rounded = scene.Recognised(scene.Filleted(block, {{100, 0, 20}}, 5));
+  const auto op =
+      Draft(rounded, {{FaceAt(rounded, {100, 30, 20})}, {0, 0, 1}, FiveDegrees, {FaceAt(rounded, {50, 30, 0})}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(FaceCount(op->GetResult()), 7);
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(rounded) - Wedge, 10);
+  EXPECT_TRUE(IsValid(op->GetResult()));
+}
+
+TEST_F(SingleDraft, AllInstancesOfAPatternLeanWhenOneDoes) {
+  ZavBody* plate = scene.Recognised(scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {40, 30, 5}, {60, 30, 5}}));
+  std::vector<ZavListPtrZavFace> holes;
+  for (const double x : {20, 40, 60}) holes.push_back({FaceAt(plate, {x, 25, 5}), FaceAt(plate, {x, 35, 5})});
+  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(20, 0, 0), ZavPatternBuilding_Created));
+  ASSERT_TRUE(ZavRiloPatternUtilities::DeclarePattern(*plate->GetLiveBody(), holes, row));
+  const auto op = Draft(plate, {{FaceAt(plate, {40, 35, 5})}, {0, 0, 1}, FiveDegrees, {FaceAt(plate, {1, 1, 0})}});
+  ASSERT_EQ(op->Run(), 0);
+  const double top = 5 + 10 * std::tan(FiveDegrees);
+  EXPECT_NEAR(Volume(op->GetResult()), 60000 - 3 * M_PI * 10 / 3 * (25 + 5 * top + top * top), 0.01);
+}
+
+TEST_F(SingleDraft, RefusesFacesThatLeanAlreadyAndThoseWithoutHinge) {
+  const auto op = Draft(block, {side, {0, 0, 1}, FiveDegrees, ground});
+  ASSERT_EQ(op->Run(), 0);
+  ZavBody* leaning = op->GetResult();
+  EXPECT_NE(Draft(leaning, {{FaceAt(leaning, {98.25, 30, 20})}, {0, 0, 1}, 0.1, {FaceAt(leaning, {50, 30, 0})}})->Run(),
+            0);
+  EXPECT_NE(Draft(block, {side, {0, 0, 1}, 0.1, {}, {EdgeNear(block, {0, 30, 0})}})->Run(), 0);
+}
+
+TEST_F(SingleDraft, RecordsOfAllVersionsRunAgain) {
+  const auto op = Draft(block, {side, {0, 0, 1}, FiveDegrees, ground});
+  ASSERT_EQ(op->Run(), 0);
+  ZavMathStream record;
+  op->WriteInput(record);
+  ZavMathStream stream(record.GetBytes());
+  const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+  stream.SetReplay(replay.get());
+  auto loaded = ZavLoadRiloShapeSingleDraftFace(stream);
+  ASSERT_TRUE(loaded);
+  ASSERT_EQ(loaded->Run(), 0);
+  EXPECT_NEAR(Volume(loaded->GetResult()), Volume(op->GetResult()), 1e-6);
+
+  for (const short version : {1, 2, 3}) {
+    SCOPED_TRACE(version);
+    ZavMathStream out;
+    if (version < 3) {
+      out.WriteLong(1, "NbFacesToDraft"), out.WriteObject(side[1], "");
+      out.WriteDouble(FiveDegrees, "Angle");
+      out.WriteShort(1, ""), out.Write(ZavMathDirection(0, 0, 1), "");
+      out.WriteLong(0, "");
+      out.WriteLong(1, ""), out.WriteObject(ground[1], "");
+      out.WriteShort(0, "");
+      if (version == 2) out.WriteObjects(ZavListPtrZavEdge{EdgeNear(block, {0, 30, 0})}, "");
+    } else {
+      ZavfynInputRecord draft(out);
+      draft.Version(1), draft.Count(1, "nbDraftInputData");
+      ZavfynDraftInputData::Data{side, {0, 0, 1}, FiveDegrees, ground}.Exchange(draft);
+    }
+    ZavMathStream in(out.GetBytes());
+    const auto old = ZavCreateRiloShapeSingleDraftFaceOpe(&scene.factory, &scene.topData, block);
+    old->GetImpl()->ReadInput(*old, in, version, 1);
+    EXPECT_TRUE(in.IsAtEnd());
+    ASSERT_EQ(old->Run(), 0);
+    EXPECT_NEAR(Volume(old->GetResult()), 240000 - Wedge, 0.01);
+  }
+}
