@@ -2,11 +2,14 @@
 
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <BinTools.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <numeric>
+#include <ostream>
+#include <streambuf>
 
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
@@ -293,6 +296,19 @@ double ZavBody::GetVolume() const {
   double volume = 0;
   for (const ZavCell* cell : _Kernel->cells[3]) volume += static_cast<const ZavVolume*>(cell)->GetVolume();
   return volume;
+}
+
+long ZavBody::GetStreamSize() const {
+  class Counter : public std::streambuf {
+   public:
+    long size = 0;
+    int overflow(int character) override { return ++size, character; }
+    std::streamsize xsputn(const char*, std::streamsize count) override { return size += count, count; }
+    std::streampos seekoff(std::streamoff, std::ios::seekdir, std::ios::openmode) override { return size; }
+  } counter;
+  std::ostream stream(&counter);
+  BinTools::Write(_Kernel->shape, stream);
+  return counter.size;
 }
 
 double ZavBody::GetArea() const {

@@ -65,6 +65,7 @@ class ZavBody : public ZavGeometry {
 
   double GetVolume() const;
   double GetArea() const;
+  long GetStreamSize() const;  // bytes that its shape takes in a record
   ZavMathBox GetBoundingBox() const;
   ZavMathOBB GetOrientedBox() const;
   // -1 inside, 1 outside, 0 on the border.

@@ -49,6 +49,7 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   virtual void WriteInput(ZavMathStream& stream);
   virtual void Dump(ZavHoxOutput& output);
   virtual void DumpOutput(ZavHoxOutput& output);
+  virtual int CheckInput(ZavHoxOutput& output) { return 0; }
   virtual int CheckOutput(ZavHoxOutput& output) { return 0; }
   void DumpOperatorName(ZavHoxOutput& output, const char* name);
 

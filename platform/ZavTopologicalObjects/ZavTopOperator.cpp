@@ -89,6 +89,9 @@ void ZavTopOperator::Dump(ZavHoxOutput& output) {
 void ZavTopOperator::DumpOutput(ZavHoxOutput& output) {
   Forward(RequireExtensible(), [&](auto& implementation) { implementation.DumpOutput(output); });
 }
+int ZavTopOperator::CheckInput(ZavHoxOutput& output) {
+  return Forward(RequireExtensible(), 0, [&](auto& implementation) { return implementation.CheckInput(output); });
+}
 int ZavTopOperator::CheckOutput(ZavHoxOutput& output) {
   return Forward(RequireExtensible(), 0, [&](auto& implementation) { return implementation.CheckOutput(output); });
 }

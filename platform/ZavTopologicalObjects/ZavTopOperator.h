@@ -44,6 +44,7 @@ class ZavTopOperator : public ZavHoxVirtual {
   virtual void WriteInput(ZavMathStream& stream);
   virtual void Dump(ZavHoxOutput& output);
   virtual void DumpOutput(ZavHoxOutput& output);
+  virtual int CheckInput(ZavHoxOutput& output);   // 0: nothing to complain of
   virtual int CheckOutput(ZavHoxOutput& output);
   // 0 when the result matches the recorded one.
   virtual int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output);

@@ -5,6 +5,7 @@
 #include "ZavBRepToDRepOperator.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavDRepNavigator.h"
+#include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
@@ -45,6 +46,11 @@ TEST_F(SeveralDomains, OnlyTheTouchedDomainChanges) {
   ZavBody* result = op->GetResult();
   EXPECT_EQ(op->impl.sons, 1);
   EXPECT_NEAR(Volume(result), 3500, 1e-6);
+  ZavHoxOutput sizes;
+  EXPECT_EQ(op->CheckInput(sizes) + op->CheckOutput(sizes), 0);
+  EXPECT_EQ(sizes.GetText(), "Input's data size = " + std::to_string(both->GetStreamSize()) +
+                                 "\nResult's data size = " + std::to_string(result->GetStreamSize()) + "\n");
+  EXPECT_GT(result->GetStreamSize(), 1000);
   EXPECT_EQ(result->GetNbDomains(), 2);
   EXPECT_EQ(FaceCount(result), 12);
   EXPECT_TRUE(IsValid(result));
@@ -258,6 +264,17 @@ TEST_F(SeveralDomains, APatternHoldsItsDomainsTogether) {
   EXPECT_EQ(op.impl.GetSingleInputPBodyWithoutLiveCheck(1)->GetBody()->GetNbDomains(), 2);
   EXPECT_NEAR(Volume(op.GetResult()), 5000, 1e-6);
   EXPECT_TRUE(ZavDRepNavigator(op.GetResult()->GetLiveBody()).LiveBodyHasPatterns());
+
+  // A pattern that does not know its own instances is not handed out as the final result.
+  row->SetInstanceActivationStatus(1, ZavPatternManifoldSpecificationAttribute::Missing);
+  ZavRiloShapeRunOptions options;
+  options.SetLastRun(true);
+  BodyFaceMover wrong(scene, body, {FaceAt(body, {30, 5, 10})}, {0, 0, 5});
+  wrong.SetRunOptions(&options);
+  EXPECT_THROW(wrong.Run(), ZavError);
+  const ZavError* error = wrong.impl.GetPersistentCellInfra()->GetLastError();
+  ASSERT_NE(error, nullptr);
+  EXPECT_EQ(error->GetNumber(), 8441);
 }
 
 TEST_F(SeveralDomains, WhatWouldHaveToBeRepeatedIsRefused) {

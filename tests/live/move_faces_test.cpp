@@ -7,6 +7,8 @@
 #include "ZavDRepNavigator.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
+#include "ZavHoxDebug.h"
+#include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
@@ -180,6 +182,17 @@ TEST_F(MovedFaces, WhatHappensBesideAPlaneOfSymmetryHappensOnBothSides) {
     EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;
     EXPECT_EQ(FaceAt(op->GetResult(), it.other)->Locate(it.other) == 1, false) << it.name;
   }
+
+  // Who looks at a dump sees the two sides in colours.
+  auto op = Move(plate, {{80, 30, 5}}, By(5, 0, 0));
+  op->SetWumBaseServices(&services);
+  ZavHoxOutput text;
+  op->Dump(text);
+  const ZavHoxDebug::Color *one = ZavHoxDebug::GetColor(FaceAt(plate, {0, 30, 5})),
+                           *other = ZavHoxDebug::GetColor(FaceAt(plate, {100, 30, 5}));
+  ASSERT_TRUE(one && other);
+  EXPECT_NE(*one, *other);
+  EXPECT_EQ(ZavHoxDebug::GetColor(FaceAt(plate, {50, 30, 10})), nullptr);
 }
 
 // A plain move would let the leaning neighbours run on; these fill the gap straight.

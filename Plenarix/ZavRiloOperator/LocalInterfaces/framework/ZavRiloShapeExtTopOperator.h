@@ -117,6 +117,9 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   int GetDeclarativeApplication() const;  // -1 without behaviour
   ZavDeclarativeContext* GetDeclarativeContext() const;
   int GetDeclarativeOriginModeler() const;  // 0 without behaviour
+  // The greatest one with which the inputs' features were recognised; 0 when nobody wrote it down.
+  int GetDeclarativeOriginModelerFromInputBody(bool& found) const;
+  int GetDeclarativeOriginModelerForDRepOptions() const;  // that one, or else the behaviour's
   bool HasWumMirror() const;
   bool GetZavMathPlaneFromWumBaseServices(ZavMathPlane& plane) const;  // of the first mirror
   bool HasDRepPattern() const;
@@ -184,6 +187,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
     if (!added.IsEmpty() && added[1] && !input.Contains(added[1])) input.Append(added);
   }
   void DealsWithResultBodyValidity();
+  void HighlightSymmetricCells() const;  // green on one side of each mirror, red on the other
   void TransfertDRepModification(ZavRiloShapeExtTopOperator& son);
 
   ZavListPtrZavFace _InputFacesToModify;

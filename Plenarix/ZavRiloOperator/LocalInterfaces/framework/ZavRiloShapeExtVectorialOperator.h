@@ -36,6 +36,7 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void SetResultBodyFromPreviousResultBody() override;
 
  private:
+  void CheckLastResults() const;
   ZavBody* Merge(const ZavListPtrZavBody& bodies) const;
 
   std::unique_ptr<ZavHoxJournalList> _BodyJournal, _VectorialBodyJournal, _PreviousVectorialBodyJournal;

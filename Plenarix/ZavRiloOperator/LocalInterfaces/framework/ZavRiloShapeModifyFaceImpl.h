@@ -96,6 +96,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // --- Records
   // -------------------------------------------------------------------------------------------------------------
   void RequireDefinitionOfOtherInputBodies();
+  // How large the body is before and after the edit.
+  int CheckInput(ZavHoxOutput& output) override;
+  int CheckOutput(ZavHoxOutput& output) override;
   void Dump(ZavHoxOutput& output) override;
   // The last part of the record of every such operator.
   void WriteModifyFaceInput(ZavMathStream& stream) const;

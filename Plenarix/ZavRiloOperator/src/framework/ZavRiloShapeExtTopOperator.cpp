@@ -11,12 +11,15 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavGlobalDRepModification.h"
+#include "ZavHashTable.h"
+#include "ZavHoxDebug.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavLiveBodyValidityServices.h"
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeOperator.h"
 #include "ZavRiloShapeRunOptions.h"
@@ -283,6 +286,26 @@ int ZavRiloShapeExtTopOperator::GetDeclarativeOriginModeler() const {
   return BehaviorOf(*this) ? BehaviorOf(*this)->GetDeclarativeOriginModeler() : 0;
 }
 
+int ZavRiloShapeExtTopOperator::GetDeclarativeOriginModelerFromInputBody(bool& found) const {
+  found = false;
+  int greatest = 0;
+  ZavListPtrZavBody bodies;
+  GetRefInputBodies(bodies);
+  for (const ZavBody* body : bodies) {
+    const auto* options = body->GetLiveBody() ? body->GetLiveBody()->GetDRepOptions() : nullptr;
+    if (!options) continue;
+    greatest = found ? std::max(greatest, options->originModeler) : options->originModeler;
+    found = true;
+  }
+  return greatest;
+}
+
+int ZavRiloShapeExtTopOperator::GetDeclarativeOriginModelerForDRepOptions() const {
+  bool found = false;
+  const int recorded = GetDeclarativeOriginModelerFromInputBody(found);
+  return found ? recorded : GetDeclarativeOriginModeler();
+}
+
 static bool IsMirror(const ZavWumBaseServices::Definition& definition) {
   return definition.kind == ZavWumBaseServices::MirrorKind && !definition.ignored;
 }
@@ -444,12 +467,30 @@ ZavPersistentBody* ZavRiloShapeExtTopOperator::ComputeAndRunBrotherOperator(cons
 // --- Records and dumps ------------------------------------------------------------------------------------------
 
 void ZavRiloShapeExtTopOperator::Dump(ZavHoxOutput& output) {
-  if (_WumBaseServices)
+  if (_WumBaseServices) {
     _WumBaseServices->Dump(output);
-  else
+    HighlightSymmetricCells();
+  } else
     output << "WumBaseServices = NULL\n";
   if (_DirectEditingMode) output << " (DirectEdtiningMode)";
   if (!GetDRepBehavior()) output << std::string(45, '-') << "\n# ZavDRepBehavior = NULL\n";
+}
+
+void ZavRiloShapeExtTopOperator::HighlightSymmetricCells() const {
+  if (!GetInputBody()) return;
+  const ZavRiloMirrorUtilities sides({GetInputBody()});
+  ZavListPtrZavCell cells;
+  for (const int dimension : {0, 1, 2}) GetInputBody()->GetAllCells(dimension, cells);
+  for (const ZavMathPlane* mirror : _WumBaseServices->GetMirrorPlanes()) {
+    ZavHashTable<ZavCell> images;
+    for (ZavCell* cell : cells) {
+      ZavCell* image = images.Contains(cell) ? nullptr : sides.GetSymmetricCell(cell, *mirror);
+      if (!image || image == cell) continue;
+      images.Insert(image);
+      ZavHoxDebug::PutColor(cell, 0, 15, 0);
+      ZavHoxDebug::PutColor(image, 15, 0, 0);
+    }
+  }
 }
 
 void ZavRiloShapeExtTopOperator::DumpOutput(ZavHoxOutput& output) {

@@ -5,7 +5,10 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetChecker.h"
+#include "ZavRiloPatternChecker.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyJournalUtil.h"
 #include "ZavfynBodyUtil.h"
@@ -62,6 +65,26 @@ void ZavRiloShapeExtVectorialOperator::SetVectorialBodyJournal(const ZavHoxJourn
     _VectorialInputBodyList.Remove(_TemporaryBodies);
   }
   _VectorialBodyJournal = std::move(copy);
+  if (journal && IsLastRun() && !GetInterruptionRequested()) CheckLastResults();
+}
+
+// What a caller keeps must not hold patterns or offsets that the next edit cannot rely on.
+void ZavRiloShapeExtVectorialOperator::CheckLastResults() const {
+  const auto refuse = [&](const char* key, const char* what, ZavBody* body) {
+    GetPersistentCellInfra()->SetLastError(key);
+    ZavHoxOutput::GetOut() << "*** Big Error : " << what << " is not valid ***\n";
+    ZAV_THROW(InvalidInternalData);
+  };
+  for (ZavBody* body : _VectorialOutputBodyList) {
+    ZavLiveBody* live = body->GetLiveBody();
+    if (!live) continue;
+    if (const int answer = ZavRiloPatternChecker(*live).Run())
+      refuse(answer == ZavRiloPatternChecker::WrongNumberOfInstances
+                 ? "TopOpInLivePatternInstancesNumberKOLiveOpe_ERR_8441"
+                 : "TopOpInDirectEditOpeInvalidPattern_ERR_8430",
+             "Pattern", body);
+    if (ZavRiloOffsetChecker(*live).Run() != 0) refuse("TopOpInDirectEditOpeInvalidPattern_ERR_8430", "Offset", body);
+  }
 }
 
 void ZavRiloShapeExtVectorialOperator::CleanVectorialResults() {

@@ -15,6 +15,7 @@
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavWumBaseServices.h"
+#include "ZavfynTrace.h"
 
 ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                                        ZavSoftwareConfiguration* configuration)
@@ -236,6 +237,23 @@ void ZavRiloShapeModifyFaceImpl::RequireDefinitionOfOtherInputBodies() {
     for (ZavBody* body : *bodies) AddInputBody(body, bodies == &modified ? ModifiedInput : NeutralInput);
   }
   ZavPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+static void WriteSize(ZavHoxOutput& output, const char* label, const char* shortLabel, const ZavBody* body) {
+  const long size = body ? body->GetStreamSize() : 0;
+  output << label << size << "\n";
+  if (ZavHoxOutput* statistics = GetFYNTraceOuput()) *statistics << shortLabel << size << "\n";
+}
+
+int ZavRiloShapeModifyFaceImpl::CheckInput(ZavHoxOutput& output) {
+  WriteSize(output, "Input's data size = ", "Initial Data Size  : ", GetInputBody());
+  return 0;
+}
+
+int ZavRiloShapeModifyFaceImpl::CheckOutput(ZavHoxOutput& output) {
+  const int diagnosis = ZavRiloShapeExtVectorialOperator::CheckOutput(output);
+  WriteSize(output, "Result's data size = ", "Final Data Size : ", GetResult());
+  return diagnosis;
 }
 
 void ZavRiloShapeModifyFaceImpl::Dump(ZavHoxOutput& output) {
