@@ -1,7 +1,31 @@
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 
+#include <TopoDS.hxx>
+
+#include "LevelKernel.h"
 #include "OperatorKernel.h"
 #include "RemoveFacesKernel.h"
+#include "SkinAsSolidKernel.h"
+
+KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const std::vector<TopoDS_Face>& faces,
+                                                   std::vector<TopoDS_Face>& left) const {
+  const TopoDS_Shape& body = ZavShapeOf(*_Body);
+  if (_ForNow && !_Partial) return RemoveFacesForNow(body, faces);
+  try {
+    KernelResult removed = RemoveFaces(body, faces, _Partial ? &left : nullptr);
+    if (left.empty() || !_Deviation) return removed;
+    std::vector<TopoDS_Face> now;
+    for (const TopoDS_Face& face : left) now.push_back(TopoDS::Face(ImageOf(face, *removed.history)));
+    if (const auto level = RemoveStep(removed.shape, now, _Deviation)) removed.Then(*level), left.clear();
+    return removed;
+  } catch (const KernelFailure& failure) {
+    if (_Deviation)
+      if (const auto level = RemoveStep(body, faces, _Deviation)) return left.clear(), *level;
+    if (dynamic_cast<const CrossingFailure*>(&failure))
+      throw ZavErrorOf(failure, GetFactory(), "TopOpInShellTwistInsideExtrapolatedFace_ERR_8451");
+    throw;
+  }
+}
 
 ZavBody* ZavTopRemoveFaceG1G2OpeBridge::Compute() {
   _NotRemoved = _Faces;
@@ -9,10 +33,7 @@ ZavBody* ZavTopRemoveFaceG1G2OpeBridge::Compute() {
     ZavBody* result =
         ZavRunAlgorithm(*this, {_Body}, "RemoveFaces", "TopOpInShellRemoveFaceCannotBeDone_ERR_6573", [&] {
           std::vector<TopoDS_Face> left;
-          const std::vector<TopoDS_Face> faces = ZavFacesOf(*_Body, _Faces);
-          KernelResult removed = _ForNow && !_Partial
-                                     ? RemoveFacesForNow(ZavShapeOf(*_Body), faces)
-                                     : RemoveFaces(ZavShapeOf(*_Body), faces, _Partial ? &left : nullptr);
+          KernelResult removed = Remove(ZavFacesOf(*_Body, _Faces), left);
           _NotRemoved.RemoveAll();
           for (const TopoDS_Face& face : left)
             if (ZavCell* cell = ZavCellOf(*GetFactory(), face)) _NotRemoved.AppendIfAbsent(cell->GetAsFace());

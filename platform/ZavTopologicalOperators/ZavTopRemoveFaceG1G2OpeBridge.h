@@ -1,5 +1,10 @@
 #pragma once
+#include <vector>
+
 #include "ZavBodyOperator.h"
+
+struct KernelResult;
+class TopoDS_Face;
 
 // Takes faces off a solid and closes the gap by extending the faces around it, smoothly where they are smooth.
 class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
@@ -13,6 +18,9 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
   // The faces come back later: until then the neighbours may run through others, as under the inner rounds of a thin
   // wall. Off unless set. Not together with a partial removal.
   void SetForNow(bool forNow = true) { _ForNow = forNow; }
+  // Steps between faces that continue each other up to this distance go as well: the smaller face moves onto the surface
+  // of the larger one. 0 unless set: gaps are closed exactly.
+  void SetLocalRegularization(double deviation) { _Deviation = deviation; }
   // Also after a refusal: then the faces that it is about, or all of them when it cannot tell.
   void GetNotRemovedFaces(ZavListPtrZavFace& faces) const { faces.Append(_NotRemoved); }
 
@@ -20,9 +28,12 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
   ZavBody* Compute() override;
 
  private:
+  KernelResult Remove(const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>& left) const;
+
   ZavBody* _Body;
   ZavListPtrZavFace _Faces, _NotRemoved;
   bool _Partial = false, _ForNow = false;
+  double _Deviation = 0;
 };
 
 inline std::unique_ptr<ZavTopRemoveFaceG1G2OpeBridge> ZavCreateTopRemoveFaceG1G2OpeBridge(

@@ -29,7 +29,8 @@ constexpr double VERTEX_SIZE = 1e-7;
 
 class GapFaces {
  public:
-  GapFaces(const GapRim& rim, const GapPlan& plan) : _Rim(rim), _Plan(plan), _Absorbers(plan.bows.size(), NONE) {}
+  GapFaces(const GapRim& rim, const GapPlan& plan, bool& twists)
+      : _Rim(rim), _Plan(plan), _Absorbers(plan.bows.size(), NONE), _Twists(twists) {}
 
   std::optional<ClosedGap> Make() {
     if (!MergeBows() || !MakeEdges()) return {};
@@ -44,7 +45,10 @@ class GapFaces {
       }
     }
     const std::vector<Stretch> stretches = NewStretches();
-    if (CrossEachOther(stretches, closed.faces)) return {};
+    if (CrossEachOther(stretches, closed.faces)) {
+      _Twists = true;
+      return {};
+    }
     Record(*closed.history);
     closed.runsThroughOthers = PierceOthers(stretches);
     return closed;
@@ -235,7 +239,9 @@ class GapFaces {
     if (face.IsNull() || face.NbChildren() == 0) return {};
     TopTools_MapOfShape old;
     for (const TopoDS_Shape& wire : kept) old.Add(wire);
-    return IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); }) ? face : TopoDS_Face();
+    if (IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); })) return face;
+    _Twists = true;
+    return {};
   }
 
   // ---- History
@@ -367,10 +373,11 @@ class GapFaces {
   GapPlan _Plan;
   std::vector<int> _Absorbers;  // the bow that each bow became part of
   std::vector<TopoDS_Edge> _Edges;
+  bool& _Twists;
 };
 
 }  // namespace
 
-std::optional<ClosedGap> MakeGapFaces(const GapRim& rim, const GapPlan& plan) {
-  return GapFaces(rim, plan).Make();
+std::optional<ClosedGap> MakeGapFaces(const GapRim& rim, const GapPlan& plan, bool& twists) {
+  return GapFaces(rim, plan, twists).Make();
 }

@@ -7,5 +7,5 @@
 #include "GapPlan.h"
 #include "GapRim.h"
 
-// Nothing when the plan does not give sound faces.
-std::optional<ClosedGap> MakeGapFaces(const GapRim& rim, const GapPlan& plan);
+// Nothing when the plan does not give sound faces; `twists` becomes true when their borders run across each other.
+std::optional<ClosedGap> MakeGapFaces(const GapRim& rim, const GapPlan& plan, bool& twists);

@@ -15,5 +15,6 @@ struct ClosedGap {
 };
 
 // Keeps surfaces, lines and conics exact and touches only the faces around the gap. `removed` are connected faces of
-// the net. Nothing when the faces around do not close the gap; the net is left alone.
-std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed);
+// the net. Nothing when the faces around do not close the gap; the net is left alone. `twists`
+// becomes true when they would meet, but with borders that run across each other.
+std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed, bool* twists = nullptr);

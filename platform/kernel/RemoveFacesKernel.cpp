@@ -11,6 +11,7 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
 #include <chrono>
 #include <map>
 #include <optional>
@@ -29,6 +30,7 @@ namespace {
 struct Group {  // connected faces of a net
   std::vector<int> faces;
   bool isBlocked = false;  // what closes the gap runs through other faces
+  bool isTwisted = false;  // or across itself
 };
 
 std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
@@ -71,7 +73,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
     progress = false;
     std::vector<Group> left;
     for (Group& group : groups) {
-      auto closed = CloseGap(net, group.faces);
+      auto closed = CloseGap(net, group.faces, &group.isTwisted);
       if (!closed)
         if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
           if ((closed = CloseGap(net, more))) group.faces = more;
@@ -210,8 +212,11 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
       for (int index : group.faces) stuck.push_back(given[index]);
     }
   }
-  if (!stuck.empty() && (!left || stuck.size() == given.size()))
+  if (!stuck.empty() && (!left || stuck.size() == given.size())) {
+    if (std::all_of(hard.begin(), hard.end(), [](const Group& group) { return group.isBlocked || group.isTwisted; }))
+      throw CrossingFailure("the faces around would run through others", stuck);
     throw KernelFailure("the faces around cannot close the gap", stuck);
+  }
   for (const TopoDS_Shape& face : stuck) left->push_back(TopoDS::Face(face));
   if (!tidy) steps.Then(ToNormalForm(steps.shape));
   return steps;

@@ -5,6 +5,12 @@
 
 #include "ResultKernel.h"
 
+// Refuses faces whose neighbours could close the gap only by running through other faces.
+class CrossingFailure : public KernelFailure {
+ public:
+  using KernelFailure::KernelFailure;
+};
+
 // The neighbours of the removed faces are extended until they meet; faces that touch nothing but removed ones vanish
 // with them. Connected groups are closed one by one. The history generates edges that come back (the edge under a
 // fillet) from the faces that stood there. A group that cannot be closed is refused by name; with `left`, it stays in

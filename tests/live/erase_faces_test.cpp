@@ -134,6 +134,44 @@ TEST_F(EraseFaces, AGapThatStaysOpenIsRefusedUntilTheCallerAllowsMore) {
   EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(block, {100, 30, 20})});
 }
 
+// As parts have them that were measured, or came through another system.
+TEST_F(EraseFaces, ASmallStepGoesWhenItsTreadsAreNearlyLevel) {
+  ZavBody* stair = scene.Cut(scene.Block(100, 60, 40), scene.Block({70, -1, 39.95}, {101, 61, 41}));
+  ZavBody* bore = scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 10}});
+  bore = scene.Cut(bore, scene.Cylinder(50, 30, 10.05, 20, 30));
+  const struct {
+    const char* what;
+    ZavBody* body;
+    ZavMathPoint face;
+    double volume;
+    int faces;
+  } cases[] = {{"a step on the outside", stair, {70, 30, 39.97}, 240000, 6},
+               {"a step in a bore", bore, {50, 40.02, 30}, 240000 - 4000 * Pi, 10}};  // round faces go on as neighbours
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.what);
+    const auto op = Erase(each.body, {each.face});
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), each.volume, 0.01);
+    EXPECT_EQ(FaceCount(op->GetResult()), each.faces);
+    op->SetMaxDeviationAllowed(0.04);
+    EXPECT_NE(op->Run(), 0) << "too far apart";
+    op->SetMaxDeviationAllowed(1);
+    op->SetAllowLocalRegularization(0);
+    EXPECT_NE(op->Run(), 0) << "only exactly";
+  }
+}
+
+// Without its inner round, the corner of a thin wall would stick out through the outer one.
+TEST_F(EraseFaces, NeighboursThatWouldCrossOthersLeaveNoHoleEither) {
+  ZavBody* inner = scene.Filleted(scene.Block({2, 2, 2}, {98, 58, 50}), {{2, 2, 20}}, 8);
+  ZavBody* wall = scene.Cut(scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}}, 10), inner);
+  const auto op = Erase(wall, {{4.343, 4.343, 20}});
+  op->SetDRepBehavior(nullptr);  // as a fillet it would take the outer one along
+  op->SetAllowDimensionChange(true);
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_EQ(op->GetResult(), nullptr);
+}
+
 TEST_F(EraseFaces, ARecordRunsAgainAlsoEnlarged) {
   const auto op = Erase(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}}), {{25, 25, 5}});
   ZavMathStream record;

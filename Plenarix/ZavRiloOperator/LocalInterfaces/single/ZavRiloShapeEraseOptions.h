@@ -16,10 +16,11 @@ struct ZavRiloShapeEraseOptions {
   bool allowPartialErase = false;     // what cannot go stays, instead of the erase being refused
   bool straightRemoval = false;       // exactly the selected ribbons go, whatever rests on them
   bool keepBoundaries = false;        // wires mark where erased faces of a skin were
-  // Without effect: gaps are closed exactly, and any face may stay without neighbours.
+  // A step between faces that nearly continue each other goes as well: the smaller one moves onto the surface of the
+  // larger one, but by no more than the deviation. 0: gaps are closed exactly.
   short allowLocalRegularization = 1;
-  double maxDeviationAllowed;  // mm; a hundred times the factory's resolution
-  ZavListPtrZavFace allowedDanglingFaces;
+  double maxDeviationAllowed;              // mm; a hundred times the factory's resolution
+  ZavListPtrZavFace allowedDanglingFaces;  // without effect: any face may stay without neighbours
 
   ZavListPtrZavManifold manifolds;  // features that are to go as such; their faces are selected with them
 

@@ -54,6 +54,8 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
  private:
   void RepeatOnPatterns();
   using Faces = ZavListPtrZavFace;
+  // Crossing: the faces around could only close the gap by running through others. Then no hole may take its place.
+  enum class Closure { Done, Failed, Crossing };
 
   ZavPersistentBody* Erase(ZavPersistentBody* body);
   ZavPersistentBody* EraseInWires(ZavPersistentBody* body);
@@ -78,7 +80,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   void ForgetErasedRibbons();
 
   // Gaps, edges and vertices.
-  ZavPersistentBody* CloseGap(ZavPersistentBody* body, Faces& open, bool& hasFailed);
+  ZavPersistentBody* CloseGap(ZavPersistentBody* body, Faces& open, Closure& closure);
   ZavPersistentBody* CloseGapOfInput();
   Faces TakeOutUnclosable(const ZavBody* body, Faces& faces) const;
   bool EraseEdgesAndVertices(ZavPersistentBody*& body);
@@ -98,6 +100,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
     const ZavPersistentBody* body = nullptr;
     ZavPersistentBody* result = nullptr;
     Faces faces;
+    bool isCrossing = false;
   } _OpenGap;
 
   bool _ClosureSuccess = false, _DimensionChanged = false;

@@ -19,7 +19,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CreateEmptyBody() {
 
 // `open` receives the faces that are still there. A closure that failed, also in part, may succeed without the ribbons
 // beside it.
-ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* body, Faces& open, bool& hasFailed) {
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* body, Faces& open, Closure& closure) {
   Faces faces = Represent(_FacesToErase, body);
   if (faces.IsEmpty()) return body;
   if (faces.Size() == body->GetBody()->GetNbCells(2)) return CreateEmptyBody();
@@ -32,13 +32,19 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* 
     const ZavTopData data(GetSoftwareConfiguration(), &journal);
     const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(GetFactory(), &data, body->GetBody(), faces);
     remover->AllowPartialRemoval();
-    closed = GetPersistentCellInfra()->RunTopOperator(remover.get(), {body}, &GetSingleModifyContext());
+    if (options.allowLocalRegularization) remover->SetLocalRegularization(options.maxDeviationAllowed);
+    try {
+      closed = GetLiveInfra().RunTopOperatorRethrowingError(remover.get(), {body}, &GetSingleModifyContext());
+    } catch (const ZavError& error) {
+      if (error.IsInterruption()) throw;
+      if (error.Contains("TopOpInShellTwistInsideExtrapolatedFace_ERR_8451")) closure = Closure::Crossing;
+      GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8805", ZavListPtrZavCell(faces));
+    }
     if (closed)
       remover->GetNotRemovedFaces(open);
     else
       open = faces;
-    hasFailed = !open.IsEmpty();
-    if (!closed) GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8805", ZavListPtrZavCell(faces));
+    if (!open.IsEmpty() && closure == Closure::Done) closure = Closure::Failed;
   }
   open.Append(unclosable);
   return closed ? closed : body;
@@ -50,8 +56,8 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGapOfInput() {
   if (input == GetInputPersistentBodyAfterRemove() && _RibbonFaces.IsEmpty()) return nullptr;
   if (!GetPersistentEdgesToModify().IsEmpty() || !GetPersistentVerticesToModify().IsEmpty()) return nullptr;
   Faces open;
-  bool hasFailed = false;
-  ZavPersistentBody* closed = CloseGap(input, open, hasFailed);
+  Closure closure = Closure::Done;
+  ZavPersistentBody* closed = CloseGap(input, open, closure);
   if (!open.IsEmpty()) return nullptr;
   ForgetFollowers(GetRibbonFollowers());
   SetInputPersistentBodyAfterRemove(input, nullptr);

@@ -10,6 +10,7 @@
 #include "ZavfynTrace.h"
 
 static constexpr const char* CannotErase = "TopOpInDirectEditEraseOpe_ERR_8425";
+static constexpr const char* CannotClose = "TopOpInDirectEditEraseOpe_ERR_8805";
 static constexpr int TraceNumber = 9;
 
 int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
@@ -107,9 +108,9 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody
     open = Represent(_FacesToErase, body);
   } else {
     if (body != _OpenGap.body) {
-      bool hasFailed = false;
-      result = CloseGap(body, open, hasFailed);
-      if (hasFailed) _OpenGap = {body, result, open};
+      Closure closure = Closure::Done;
+      result = CloseGap(body, open, closure);
+      if (closure != Closure::Done) _OpenGap = {body, result, open, closure == Closure::Crossing};
     }
     if (body == _OpenGap.body) result = _OpenGap.result, open = _OpenGap.faces;
     if (ZavPersistentBody* closed = open.IsEmpty() ? nullptr : CloseGapOfInput()) result = closed, open.RemoveAll();
@@ -131,6 +132,10 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::DecideAboutOpenGaps(ZavPersi
                                                                         ZavPersistentBody* closed, const Faces& open,
                                                                         bool startsOver) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  if (before == _OpenGap.body && _OpenGap.isCrossing) {
+    infra.SetLastError(CannotClose, ZavListPtrZavCell(open));
+    return nullptr;
+  }
   ZavListPtrZavPersistentFace identities;
   infra.GetListOfPersistentFacesInContainer(open, before, identities);
   if (options.closureMode != ZavRiloShapeEraseOptions::OnlyClosure && (_Dimension != 3 || MayChangeDimension())) {

@@ -1,0 +1,98 @@
+#include "LevelKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <set>
+
+#include "ReintersectKernel.h"
+#include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SkinAsSolidKernel.h"
+
+namespace {
+
+// Whether all of a face lies near the surface of another one, with the material on the same side.
+bool NearlyContinues(const FaceGraph& graph, int face, const TopoDS_Face& other, double deviation) {
+  const gp_Pnt2d inner = InnerParameter(graph.Face(face));
+  std::vector<gp_Pnt> points{PointAt(graph.Face(face), inner)};
+  for (int link : graph.LinksOf(face)) {
+    points.push_back(MiddlePoint(graph.Links()[link].edge));
+    points.push_back(graph.PointOf(graph.Links()[link].start));
+  }
+  return std::all_of(points.begin(), points.end(),
+                     [&](const gp_Pnt& point) { return ProjectOnSurface(other, point).distance <= deviation; }) &&
+         OutwardNormal(graph.Face(face), inner).Dot(OutwardNormal(other, points.front())) > 0.5;
+}
+
+std::vector<SurfaceChange> LevelBeside(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces,
+                                       double deviation) {
+  std::set<int> removed, beside;
+  for (const TopoDS_Face& face : faces) removed.insert(graph.FindFace(face));
+  for (int face : removed)
+    for (int link : graph.LinksOf(face))
+      if (const int other = graph.Across(link, face); other >= 0 && !removed.contains(other)) beside.insert(other);
+  std::vector<std::pair<double, int>> bySize;
+  for (int face : beside) bySize.emplace_back(-MeasureArea(graph.Face(face)).amount, face);
+  std::sort(bySize.begin(), bySize.end());
+
+  std::vector<SurfaceChange> changes;
+  std::vector<int> leaders;
+  for (const auto& [size, face] : bySize) {
+    const auto leader = std::find_if(leaders.begin(), leaders.end(), [&, face = face](int other) {
+      return NearlyContinues(graph, face, graph.Face(other), deviation);
+    });
+    if (leader == leaders.end())
+      leaders.push_back(face);
+    else if (!OnSameSurface(graph.Face(face), graph.Face(*leader)))
+      changes.push_back({graph.Face(face), BRep_Tool::Surface(graph.Face(*leader))});
+  }
+  return changes;
+}
+
+// The levelled faces become one with those that they continue now.
+std::vector<TopoDS_Shape> BordersOf(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,
+                                    const BRepTools_History& steps) {
+  const FaceGraph graph(solid);
+  std::set<int> levelled;
+  for (const SurfaceChange& change : changes)
+    if (const TopoDS_Shape now = ImageOf(change.face, steps); !now.IsNull()) levelled.insert(graph.FindFace(now));
+  std::vector<TopoDS_Shape> borders;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && levelled.contains(link.first) != levelled.contains(link.second) &&
+        OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
+      borders.push_back(link.edge);
+  return borders;
+}
+
+KernelResult Level(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double deviation) {
+  const std::vector<SurfaceChange> changes = LevelBeside(FaceGraph(solid), faces, deviation);
+  if (changes.empty()) throw KernelFailure("the faces around do not continue each other", {faces.begin(), faces.end()});
+  KernelResult steps = ReplaceSurfaces(solid, changes);
+  std::vector<TopoDS_Face> left;
+  for (const TopoDS_Face& face : faces)
+    if (const TopoDS_Shape now = ImageOf(face, *steps.history); !now.IsNull()) left.push_back(TopoDS::Face(now));
+  if (!left.empty()) steps.Then(RemoveFaces(steps.shape, left));
+  const std::vector<TopoDS_Shape> borders = BordersOf(steps.shape, changes, *steps.history);
+  try {
+    if (!borders.empty()) steps.Then(Simplify(steps.shape, 1e-5, borders));
+  } catch (const KernelFailure&) {  // they go on as neighbours on one surface
+  }
+  return steps;
+}
+
+}  // namespace
+
+std::optional<KernelResult> RemoveStep(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                                       double deviation) {
+  try {
+    if (!IsSkin(body)) return Level(body, faces, deviation);
+    return WorkAsSolid(body, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
+      std::vector<TopoDS_Face> now;
+      for (const TopoDS_Face& face : faces) now.push_back(TopoDS::Face(ImageOf(face, way)));
+      return Level(solid, now, deviation);
+    });
+  } catch (const KernelFailure&) {
+    return {};
+  }
+}
