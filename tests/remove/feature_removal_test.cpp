@@ -175,6 +175,12 @@ TEST_F(FeatureRemoval, SettingsDecideWhatStays) {
     EXPECT_NEAR(Volume(bared->GetBody()), 240000 - (2 - each.removed) * corner, 0.01);
     EXPECT_EQ(Followers(number).Size(), each.removed);
   }
+  const auto changes = [&] {
+    return infra.RemoveFeature(input, FaceOf(input, {50, 0, 20}), ZavfynRemoveFeatureSettings(++number)) != input;
+  };
+  infra.SetStraightRibbonRemovalForNextRemoveFeature(true);
+  EXPECT_FALSE(changes()) << "straight, for whoever comes next";
+  EXPECT_TRUE(changes());
 }
 
 TEST_F(FeatureRemoval, ASimulationNamesTheFacesOnly) {

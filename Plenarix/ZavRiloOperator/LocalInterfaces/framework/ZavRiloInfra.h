@@ -147,12 +147,14 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   void CleanTypeChangeAllowedDeclarativeManifolds() { _TypeChangeAllowed.RemoveAll(); }
   bool GetCellManifoldsCuttingMode() const { return _CellManifoldsCuttingMode; }
   void SetCellManifoldsCuttingMode(bool cutting) { _CellManifoldsCuttingMode = cutting; }
+  // Whatever the settings of single removals say: patterns stay; and the next removal takes exactly what is selected.
   bool GetAllowRemovePatternForRemoveFeature() const { return _AllowRemovePattern; }
   void SetAllowRemovePatternForRemoveFeature(bool allow) { _AllowRemovePattern = allow; }
-  double GetMaxDeviationAllowedForRemoveFeature() const { return _MaxDeviation; }
-  void SetMaxDeviationAllowedForRemoveFeature(double deviation) { _MaxDeviation = deviation; }
   bool GetStraightRibbonRemovalForNextRemoveFeature() const { return _StraightRibbonRemoval; }
   void SetStraightRibbonRemovalForNextRemoveFeature(bool straight) { _StraightRibbonRemoval = straight; }
+  // Kept for callers; gaps are closed exactly.
+  double GetMaxDeviationAllowedForRemoveFeature() const { return _MaxDeviation; }
+  void SetMaxDeviationAllowedForRemoveFeature(double deviation) { _MaxDeviation = deviation; }
   // Every follower stays at hand after the removal, for who takes features off for good.
   bool IsMorvanexMode() const { return _MorvanexMode; }
   void SetMorvanexMode(bool on) { _MorvanexMode = on; }

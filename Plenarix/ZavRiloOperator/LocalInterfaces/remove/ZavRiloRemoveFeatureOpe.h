@@ -26,6 +26,7 @@ class ZavRiloRemoveFeatureOpe : public ZavPersistentOperator {
   void SetFollowersCreation(bool create) { Get().settings.SetFollowersCreation(create); }
   void SetSimulationMode() { Get().settings.SetSimulationMode(true); }
   void SetStraightRemoval() { Get().settings.SetStraightRemoval(true); }
+  void SetAllowPatternRemoveRedo(bool allow) { Get().settings.SetAllowPatternRemoveRedo(allow); }
   void AppendNotMandatoryManifoldsToRemove(const ZavListPtrZavManifold& features) {
     Get().settings.AppendNotMandatoryManifoldsToRemove(features);
   }

@@ -1,6 +1,8 @@
 // Features off and on again. What a removal leaves for the next one and for the redo waits in the structure of the
 // fillets.
 
+#include <utility>
+
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
@@ -21,6 +23,8 @@ ZavPersistentBody* ZavRiloInfra::RemoveFeature(ZavPersistentBody* body, const Fa
   const ZavTopData data(GetSoftwareConfiguration(), &own);
   const auto op = ZavCreateRiloRemoveFeatureOpe(GetFactory(), &data, body, faces, this, settings);
   if (!op) return nullptr;
+  if (std::exchange(_StraightRibbonRemoval, false)) op->SetStraightRemoval();
+  if (!_AllowRemovePattern) op->SetAllowPatternRemoveRedo(false);
   ZavBoneFollowerPersistentFaceStructure& fillets = _Structures.fillet;
   ZavListPtrZavDeclarativeManifold sensitive;
   fillets.GetSensitiveDeclarativeManifolds(sensitive);
