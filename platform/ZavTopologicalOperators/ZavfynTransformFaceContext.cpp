@@ -6,12 +6,19 @@
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynTransformFaceResultDomain.h"
 
 ZavfynTransformFaceContext::ZavfynTransformFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op)
     : ZavfynPersistentContext(&body, op) {
   AttachChainMaster("TransformFaces");
   AttachChainMaster("TransformEdges");
   AttachChainMaster("TransformVertices");
+  AttachChainMaster("TransformResults");
+}
+
+ZavfynTransformFaceResultDomain& ZavfynTransformFaceContext::CreateOneTranformFaceResultDomain(
+    ZavfynTransformFaceInputFaceList* input, int number) {
+  return *new ZavfynTransformFaceResultDomain(input, number, this);
 }
 
 ZavfynTransformFaceInputFaceList& ZavfynTransformFaceContext::RecordFaces(const ZavListPtrZavFace& faces,

@@ -7,6 +7,7 @@
 #include "ZavfynContext.h"
 #include "ZavfynRevolPrismData.h"
 
+class ZavfynTransformFaceResultDomain;
 class ZavRiloShapeRunOptions;
 
 // Faces that change together. Kinds: 1 replaced by a skin, 2 moved, 3 given a surface, 4 given a surface and moved.
@@ -66,6 +67,10 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   ZavfynChainMaster* GetFaceLists() const { return GetAdmin(0); }
   ZavfynChainMaster* GetEdgeLists() const { return GetAdmin(1); }
   ZavfynChainMaster* GetVertexLists() const { return GetAdmin(2); }
+  ZavfynChainMaster* GetResultDomains() const { return GetAdmin(3); }
+  // For a list of faces, with its number from 1. The context's.
+  virtual ZavfynTransformFaceResultDomain& CreateOneTranformFaceResultDomain(ZavfynTransformFaceInputFaceList* input,
+                                                                             int number);
   void GetAllInputFacesList(ZavListPtrZavFace& faces) const;
   // Each list with the faces that its move leaves on their own surface, where they continue a moved one.
   void ExtendInputFaceListToInvariant(const ZavBody* body);

@@ -1,5 +1,7 @@
 #include "ZavfynTransformFaceEngine.h"
 
+#include <algorithm>
+
 #include "ZavDynTrimSew.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -10,6 +12,7 @@
 #include "ZavTopRepeatFaces.h"
 #include "ZavTopSweepFaces.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynTransformFaceResultDomain.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
 using CellList = ZavfynTransformFaceInputCellList;
@@ -122,11 +125,49 @@ bool ZavfynTransformFaceEngine::RunMoves(ZavPersistentBody*& body) const {
   return !any || Run(op.get(), body);
 }
 
+// The solid that faces of a skin pass over gets its leaning sides from a live operator, so that the result knows them
+// as drafts. False, and the body as it was, where that is no task for one.
+bool ZavfynTransformFaceEngine::RunLeaningSweep(const FaceList& list, const ZavListPtrZavFace& faces,
+                                                ZavPersistentBody*& body) const {
+  ZavfynRevolPrismData filling = list.revolPrism;
+  if (!filling.draftAngle || !filling.requireVolumicResult || filling.keepDanglingFaces || filling.bothSides ||
+      list.upToBody || body->GetBody()->IsVolumic())
+    return false;
+  const double angle = filling.draftOutwards ? -filling.draftAngle : filling.draftAngle;
+  const ZavMathVector pulling = filling.draftDirection ? *filling.draftDirection : list.transformation.GetTranslation();
+  filling.draftAngle = 0;
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+  ZavfynStepData data(_Context.GetSoftwareConfiguration());
+  const auto op =
+      ZavCreateTopSweepFaces(infra.GetFactory(), &data.top, body->GetBody(), faces, list.transformation, filling);
+  ZavPersistentBody* straight = infra.RunTopOperator(op.get(), {body}, &_Context);
+  if (!straight) return false;
+
+  // The faces are there twice: where they were, and at the end of the way.
+  const auto isAtStart = [&](const ZavFace* face) {
+    const auto liesThere = [&](const ZavFace* start) { return start->GetSurface()->IsSameAs(face->GetSurface()); };
+    return std::any_of(faces.begin(), faces.end(), liesThere);
+  };
+  ZavListPtrZavFace neutral;
+  for (ZavFace* face : FacesIn(straight, list.faces))
+    if (isAtStart(face) != filling.draftFromEnd) neutral.Append(face);
+  ZavfynTransformFaceResultDomain& domain =
+      _Context.CreateOneTranformFaceResultDomain(const_cast<FaceList*>(&list), list.GetNumber());
+  ZavPersistentBody* leaning = domain.DraftAdjacentFaces(straight, neutral, angle, pulling);
+  domain.RemoveEltFromChain();
+  infra.RemoveBody(straight);
+  if (!leaning) return false;
+  if (body != _Context.GetInputWorkPersistentBody()) infra.RemoveBody(body);
+  body = leaning;
+  return true;
+}
+
 bool ZavfynTransformFaceEngine::RunSweeps(ZavPersistentBody*& body) const {
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
     if (list->kind != FaceList::Transformation || !list->revolPrism.IsOn()) continue;
     const ZavListPtrZavFace faces = FacesIn(body, list->faces);
     if (faces.IsEmpty() || (list->transformation.IsIdentity() && !list->revolPrism.angle && !list->upToBody)) continue;
+    if (RunLeaningSweep(*list, faces, body)) continue;
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
     const auto op = ZavCreateTopSweepFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody(),
                                            faces, list->transformation, list->revolPrism);

@@ -27,6 +27,8 @@ class ZavfynTransformFaceEngine {
   bool Run(ZavTopOperator* step, ZavPersistentBody*& body) const;
   bool RunMoves(ZavPersistentBody*& body) const;
   bool RunSweeps(ZavPersistentBody*& body) const;
+  bool RunLeaningSweep(const ZavfynTransformFaceInputFaceList& list, const ZavListPtrZavFace& faces,
+                       ZavPersistentBody*& body) const;
   bool RunSkins(ZavPersistentBody*& body) const;
   bool RunCopies(ZavPersistentBody*& body) const;
   bool RunPaste(ZavPersistentBody*& body) const;

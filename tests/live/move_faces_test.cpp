@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 #include <numbers>
 
@@ -9,6 +10,7 @@
 #include "ZavError.h"
 #include "ZavHoxDebug.h"
 #include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
@@ -344,6 +346,18 @@ TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {
   floor->SetRequireVolumicResult(true);
   ASSERT_EQ(floor->Run(), 0);
   EXPECT_NEAR(Volume(floor->GetResult()), 60000, 0.01);
+  for (const bool fromEnd : {false, true}) {
+    SCOPED_TRACE(fromEnd);
+    auto foot = Move(box, {{50, 30, 0}}, By(0, 0, -10), ZavRiloShapeRevolPrismMode_DraftedExtrude);
+    foot->SetRequireVolumicResult(true);
+    foot->SetExtrudeDraftParam(0.1, false, fromEnd);
+    ASSERT_EQ(foot->Run(), 0);
+    const double t = (fromEnd ? -1 : 1) * std::tan(0.1);
+    EXPECT_NEAR(Volume(foot->GetResult()), 60000 - 160 * 100 * t + 4 * 1000 / 3. * t * t, 0.01);
+    const ZavLiveBody* live = foot->GetResult()->GetLiveBody();
+    const ZavDeclarativeManifold* side = live->GetDeclarativeManifold(FaceAt(foot->GetResult(), {100, 30, -5}));
+    EXPECT_TRUE(side && side->IsATypeOf(ZavTypeId_DraftManifold));
+  }
 
   for (const double height : {20, 50}) {
     ZavBody* slab = scene.Block({-10, -10, height}, {110, 70, height + 5});

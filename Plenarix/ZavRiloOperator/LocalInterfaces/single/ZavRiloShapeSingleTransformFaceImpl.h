@@ -1,6 +1,6 @@
 #pragma once
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
-#include "ZavfynTransformFaceContext.h"
+#include "ZavfynTransformFaceContext2.h"
 
 class ZavfynTransformFaceEngine;
 

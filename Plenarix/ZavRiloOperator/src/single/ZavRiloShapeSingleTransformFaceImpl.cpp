@@ -41,7 +41,7 @@ ZavRiloShapeSingleTransformFaceImpl::~ZavRiloShapeSingleTransformFaceImpl() = de
 void ZavRiloShapeSingleTransformFaceImpl::Start(const ZavListPtrZavFace& faces,
                                                 const ZavMathTransformation& transformation,
                                                 const ZavfynRevolPrismData& data) {
-  _Context = std::make_unique<ZavfynTransformFaceContext>(*GetInputBodyWithCheck(), this);
+  _Context = std::make_unique<ZavfynTransformFaceContext2>(*GetInputBodyWithCheck(), this);
   SetInputFacesToModify(faces);
   SetMathTransformation(transformation, data);
 }
