@@ -17,6 +17,10 @@ bool ZavHoxDebugAvailable();
 struct ZavMathDebug {
   static const char* stringGetEnv(const char* name) { return ZavHoxDebugAvailable() ? ZavGetEnv(name) : nullptr; }
   static int integerGetEnv(const char* name) { return ZavHoxDebugAvailable() ? ZavGetEnvInteger(name) : 0; }
+  static bool IsEnv(const char* name, const std::string& value) {  // set to exactly this
+    const char* set = stringGetEnv(name);
+    return set && set == value;
+  }
   static int _integerGetEnv(const char* name) { return integerGetEnv(name); }
 };
 

@@ -3,11 +3,13 @@
 #include <gmock/gmock.h>
 
 #include "RibbonModel.h"
+#include "ZavHoxOutput.h"
 #include "ZavMathPlane.h"
 #include "ZavRfoBFil.h"
 #include "ZavRfoBari.h"
 #include "ZavRfoBoss.h"
 #include "ZavRfoLnkr.h"
+#include "ZavRfoPairedMarch.h"
 #include "ZavRfoRaid.h"
 #include "ZavRfoRingMarch.h"
 #include "ZavRibFilOrder.h"
@@ -67,7 +69,9 @@ TEST_F(RibbonFeatures, TheRingAroundAConicalBossHangsTogether) {
 TEST_F(RibbonFeatures, ARingOpensAtItsTwoLowestCorners) {
   RibbonModel plate(scene, scene.Recognised(scene.Joined(scene.Block(100, 60, 10), scene.Cone(50, 30, 12, 8, 20, 10))));
   ZavRfoBoss* boss = plate.container.CreateBoss();
-  boss->Grow(plate.FacAt({60, 30, 20}));
+  boss->SetFirstFace(plate.FacAt({60, 30, 20}));
+  boss->Grow();
+  EXPECT_THROW(boss->Grow(), ZavTopOpIntError);
   ASSERT_TRUE(boss->IsRecognised());
   ZavBody* rounded = scene.Filleted(
       scene.Block(100, 60, 40),
@@ -87,6 +91,7 @@ TEST_F(RibbonFeatures, ARingOpensAtItsTwoLowestCorners) {
     const char* shape;
     std::vector<ZavRfoStride> strides;
     ZavListPtrZavRfoJoin lowest;
+    bool closesInPoint = false;
   } cases[] = {
       {"down, up, over a corner, down, up",
        {beside, along(-1), past(one, -2), along(1), past(top, 0), along(0), along(-1), past(other, -2), along(1)},
@@ -95,9 +100,18 @@ TEST_F(RibbonFeatures, ARingOpensAtItsTwoLowestCorners) {
       {"along a flat foot", {beside, along(-1), along(0)}, {}},
       {"two corners in one valley", {beside, along(-1), past(one, -2), past(other, 0)}, {}},
       {"over the top without a corner", {beside, along(-1), past(one, -2), along(1), along(-1)}, {}},
+      {"over a corner on the way down",
+       {along(-1), past(one, -1), along(-1), past(other, 2), along(1), past(top, 0), along(-1), past(one, 1), along(1)},
+       {other, one},
+       true},
+      {"up again behind a corner", {along(-1), past(one, -1), along(1)}, {one}, true},
+      {"level behind a corner", {along(-1), past(one, -1), along(0)}, {}, true},
+      {"level on the way down", {along(-1), along(0)}, {}, true},
   };
   for (const auto& each : cases) {
-    ZavRfoRingMarch march(*boss, true, 3, 0.001);
+    ZavRfoRingMarch ring(*boss, true, 3, true, 0.001);
+    ZavRfoPairedMarch paired(*boss, true);
+    ZavRfoMarch& march = each.closesInPoint ? static_cast<ZavRfoMarch&>(paired) : ring;
     const bool accepted = std::all_of(each.strides.begin(), each.strides.end(),
                                       [&](const ZavRfoStride& stride) { return march.Accept(stride); });
     EXPECT_EQ(accepted, !each.lowest.IsEmpty()) << each.shape;
@@ -209,6 +223,32 @@ TEST_F(RibbonFeatures, ABundleGrowsAsAWholeOrNotAtAll) {
   first->RemoveRibbon(block.container.GetBone(3));
   EXPECT_EQ(first->GetNbBones(), 2);
   EXPECT_THROW(first->AddRibbon(block.container.GetBone(1)), ZavTopOpIntError);
+
+  ZavRfoBFil* second = block.container.GetBFil(2);
+  second->BeginTrans();
+  second->AddRibbon(block.container.GetBone(3));
+  second->ResetBoneIterator();
+  EXPECT_EQ(second->NextBone(), block.container.GetBone(3));
+  EXPECT_EQ(second->NextBone(), nullptr);
+  EXPECT_EQ(second->GetNbBones(), 0);
+  EXPECT_ANY_THROW(second->EndTrans());  // neither committed nor rolled back
+  second->Rollback();
+  second->EndTrans();
+  EXPECT_TRUE(second->IsEmpty() && second->IsValid());
+  EXPECT_THROW(second->NextJoin(), ZavTopOpIntError);  // no walk was begun
+}
+
+TEST_F(RibbonFeatures, LinksThatContradictEachOtherAreTold) {
+  RibbonModel& block =
+      Build(scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {50, 60, 40}, {50, 0, 0}}, 5)));
+  ZavRfoBFil *a = block.container.GetBFil(1), *b = block.container.GetBFil(2), *c = block.container.GetBFil(3);
+  a->AddStepLo(b), b->AddStepHi(a);
+  b->AddTrtgLo(c);  // c does not know
+  for (ZavRfoBFil* each : {a, b, c}) each->BuildGlobalPriorityLinks();
+  ZavHoxOutputCapture output;
+  for (ZavRfoBFil* each : {a, b, c}) each->CheckGlobalPriorityLinks();
+  EXPECT_EQ(output.GetText(), "CheckGlobalPriorityLinks for Lo/Lo\n");
+  EXPECT_THROW(a->BuildGlobalPriorityLinks(), ZavTopOpIntError);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 
 #include "RibbonModel.h"
 #include "ZavHoxOutput.h"
+#include "ZavRfoStif.h"
 #include "ZavTopOpIntError.h"
 
 namespace {
@@ -164,6 +165,17 @@ TEST_F(RibbonTopology, ABorderThatTouchesItselfIsFollowedAroundItsFaces) {
     EXPECT_EQ(skin->GetFaceInSkin(edge), skin->GetFaceInSkin(next));
   }
   EXPECT_EQ(passes, 2);
+
+  // The tall part in the middle is a feature: one border runs along it, the other one around the whole.
+  ZavRfoStif* tall = model.container.CreateStif();
+  tall->SetFaces({model.FacAt({20, 10, 25}), model.FacAt({10, 20, 25})});
+  skin->SplitWire(one, other, tall);
+  ASSERT_EQ(skin->GetNbWires(), 2);
+  EXPECT_TRUE(skin->GetWire(1)->IsClosed() && skin->GetWire(2)->IsClosed());
+  EXPECT_EQ(skin->GetWire(1)->GetNbEdges() + skin->GetWire(2)->GetNbEdges(), edges.Size());
+  EXPECT_TRUE(skin->GetWire(1)->HasFace(model.FacAt({20, 10, 25})));
+  EXPECT_FALSE(skin->GetWire(2)->HasFace(model.FacAt({20, 10, 25})));
+  EXPECT_THROW(skin->SplitWire(one, other, tall), ZavTopOpIntError);
 }
 
 TEST_F(RibbonTopology, StripsHaveEnds) {

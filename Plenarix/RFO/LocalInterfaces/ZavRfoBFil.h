@@ -18,9 +18,14 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   void RemoveRibbon(ZavRfoRibbon* ribbon);
   void Merge(ZavRfoBFil* other);  // while this bundle grows
   bool Contains(ZavRfoRibbon* ribbon) const;
-  // From 1, null past the end; while the bundle grows, what it found so far follows.
-  ZavRfoBone* GetBone(int i) const { return GetMember(_RBones, _New.bones, i); }
-  ZavRfoJoin* GetJoin(int i) const { return GetMember(_RJoins, _New.joins, i); }
+  // Walks over the members, each from its reset to null. Within a transaction what was found so far follows, also what
+  // is added during the walk. The bundle keeps one place for each kind of walk.
+  void ResetBoneIterator() const { _BoneCursor = 0; }
+  void ResetJoinIterator() const { _JoinCursor = 0; }
+  void ResetRibbonIterator() const { _RibbonCursor = 0; }
+  ZavRfoBone* NextBone() const { return GetBone(Advance(_BoneCursor)); }
+  ZavRfoJoin* NextJoin() const { return GetJoin(Advance(_JoinCursor)); }
+  ZavRfoRibbon* NextRibbon() const;  // bones, then joints
   int GetNbBones() const { return _RBones.Size(); }
   int GetNbJoins() const { return _RJoins.Size(); }
   bool IsEmpty() const { return _RBones.IsEmpty() && _RJoins.IsEmpty(); }
@@ -38,6 +43,12 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   void SetBoss(ZavRfoBoss* boss);  // once
   void SetStiffener(ZavRfoStif* stiffener);
   void SetBifurcationFace(ZavTopRfoFac* face);
+
+  // --- Transactions. What is added within one comes in with its commit, all or nothing --------------------------
+  void BeginTrans();
+  bool Commit();  // false, and nothing comes in, when something was a member already
+  void Rollback();
+  void EndTrans();  // after a commit or a rollback
 
   // --- Skin -----------------------------------------------------------------------------------------------------
   void CreateSkin();
@@ -62,7 +73,9 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   void AddCascadePrev(ZavRfoBFil* upper);
   bool IsCascadePrev(const ZavRfoBFil* upper) const { return _CascPrev.Contains(upper); }
   bool HasCascadePrev() const { return !_CascPrev.IsEmpty(); }
-  void TracePriorityLinks();  // of those that contradict each other
+  bool HasCascadeNext() const { return !_CascNext.IsEmpty(); }
+  void BuildGlobalPriorityLinks();        // of all kinds but parallel planes, once; for bundles without cascade
+  void CheckGlobalPriorityLinks() const;  // tells which of them contradict each other
   // Judge every edge between the bundle and its neighbours.
   void LinkCascades();
   void LinkNtch();
@@ -103,7 +116,10 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   bool IsPropagationPending(int step) const;  // of the two propagations
 
   void PropagateBoss();
-  int PropagateStiffener();  // 0 on success
+  // Joins an open ring around a boss whose two ends have corners that touch in a point. These become a pair.
+  bool CloseBossRing();
+  bool FindPairedJoin(ZavRfoJoin*& joint);  // two pairs make the bundle invalid
+  int PropagateStiffener();                 // 0 on success
   int PropagateStiffenerCross();
   int AddEndJoins();  // corners that lead nowhere else; gives their number
   void PropagateCascade();
@@ -116,30 +132,48 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   int GetConvexity() const;                              // 1 or -1, 2 for both, 8 for an undecided ribbon
   bool HasTritangentBone() const;
   bool GetLoneBoneEnds(ZavTopRfoFac*& first, ZavTopRfoFac*& second, ZavMathPlane& middle) const;
-  // Ribbons between a cone and another face: the cones, and the others in parallel.
-  void GetConeSupportPairs(ZavListPtrZavTopRfoFac& cones, ZavListPtrZavTopRfoFac& others,
-                           bool planesOnly = false) const;
+  // Ribbons between a cone and another face, or a plane: the cones, and the others in parallel.
+  void GetConeSupportPairs(ZavListPtrZavTopRfoFac& cones, ZavListPtrZavTopRfoFac& others) const {
+    GetConePairs(cones, others, false);
+  }
+  void GetConePlaneSupportPairs(ZavListPtrZavTopRfoFac& cones, ZavListPtrZavTopRfoFac& planes) const {
+    GetConePairs(cones, planes, true);
+  }
 
  private:
   template <class T>
-  T* GetMember(const ZavListPtr<T>& members, const ZavListPtr<T>& found, int i) const {
+  static T* GetMember(const ZavListPtr<T>& members, const ZavListPtr<T>& found, int i) {
     return i <= members.Size() ? members[i] : i <= members.Size() + found.Size() ? found[i - members.Size()] : nullptr;
   }
-  // Runs a step of growth: all that it finds is taken in, or nothing when it throws or answers false.
+  ZavRfoBone* GetBone(int i) const { return GetMember(_RBones, _Trans.bones, i); }
+  ZavRfoJoin* GetJoin(int i) const { return GetMember(_RJoins, _Trans.joins, i); }
+  int Advance(int& cursor) const {
+    if (cursor < 0) ThrowInvalidInput();
+    return ++cursor;
+  }
+  // Runs a step of growth in a transaction. It fails when it throws or answers false.
   bool Grow(const std::function<bool()>& body);
   void AddOnce(ZavRfoRibbon* ribbon) {
     if (!Contains(ribbon)) AddRibbon(ribbon);
   }
   void TakeIn(ZavRfoRibbon* ribbon);
   void RequireMembers() const;
+  void GetConePairs(ZavListPtrZavTopRfoFac& cones, ZavListPtrZavTopRfoFac& others, bool planesOnly) const;
   bool Enter(Step step);
   void Spread(Step step);
   void CheckHi(Step step, bool (ZavRfoBone::*hasHi)() const);
   void Link(ZavListPtrZavRfoBFil& links, ZavRfoBFil* other);
   void LinkAll(void (ZavTopRfoSki::*check)(const ZavTopRfoWir*));
   bool EndsInConvexCorners();
-  ZavListPtrZavRfoJoin MarchRing(ZavTopRfoWir& wire);
-  ZavListPtrZavRfoJoin MarchCrossJoints(ZavTopRfoWir& wire);
+  bool CheckJoinFaceNeighbours(const ZavTopRfoFac* face, const ZavRfoBone* bone, const ZavRfoBone*& common) const;
+
+  // Each opens the ring at its lowest corners; the first gives their number.
+  int MarchRing();
+  void MarchPairedJoints();
+  void MarchCrossJoints();
+  ZavTopRfoWir* FindBossWire();  // the border along the boss; null, and the bundle is invalid, when there are not two
+  void MissMarch();
+  int Open(const ZavListPtrZavRfoJoin& lowest);
   void FindNeighbourBoneOnSupport(ZavTopRfoFac* support, ZavTopRfoFac* end, ZavRfoBone* bone,
                                   ZavListPtrZavRfoBone& found) const;
 
@@ -148,14 +182,17 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   struct Found {
     ZavListPtrZavRfoBone bones;
     ZavListPtrZavRfoJoin joins;
-  } _New;
-  bool _Growing = false;
+    bool IsEmpty() const { return bones.IsEmpty() && joins.IsEmpty(); }
+  } _Trans;
+  bool _TransState = false;
+  mutable int _BoneCursor = -1, _JoinCursor = -1, _RibbonCursor = -1;
   int _Step = None, _LastPropagation = None;
   bool _Valid = true, _Merged = false, _SkinUpToDate = false;
+  bool _MarchFirstMiss = true;  // the next march that fails makes the bundle invalid
   ZavTopRfoFac* _BifFace = nullptr;
   ZavRfoBoss* _Boss = nullptr;
   ZavRfoStif* _Stif = nullptr;
   ZavTopRfoSki* _Skin = nullptr;
   ZavListPtrZavRfoBFil _CascPrev, _CascNext, _RSCO, _StepLo, _StepHi, _PplnLo, _PplnHi, _TrtgLo, _TrtgHi, _SRadLo,
-      _SRadHi, _NtchLo, _NtchHi;
+      _SRadHi, _NtchLo, _NtchHi, _GlobalLo, _GlobalHi, _GlobalSm;
 };

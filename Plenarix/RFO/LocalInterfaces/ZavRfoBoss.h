@@ -9,11 +9,10 @@ class ZavRfoBoss : public ZavRfoFeature {
   explicit ZavRfoBoss(ZavRfoContainer* container) : ZavRfoFeature(container, Boss) {}
   ZavRfoBoss* CastToBoss() override { return this; }
 
-  void Grow(ZavTopRfoFac* cone);  // from its cone over all faces that lean like it; once
+  void SetFirstFace(ZavTopRfoFac* cone) override;  // it grows over all faces that lean like this one
   void AddBundle(ZavRfoBFil* bundle);
   void Propagate();  // grows the bundles around it, or takes them out when it is no boss
 
-  ZavTopRfoFac* GetFirstFace() const { return _Faces[1]; }
   ZavTopRfoFac* GetCap() const { return _Cap; }
   bool IsFilletFace(const ZavTopRfoFac* face) const { return _FilletFaces.Contains(face); }
   bool HasFilletFaceOn(const ZavRfoRibbon* ribbon) const;
@@ -21,11 +20,17 @@ class ZavRfoBoss : public ZavRfoFeature {
 
   // Corners at which stiffeners cross the ring around it.
   const ZavListPtrZavRfoJoin& GetCrossJoints();
+  int ComputeCrossCount() { return GetCrossJoints().Size(); }
+
+ protected:
+  void Start() override;
+  void Close() override;
+  bool AcceptNeighbour(ZavTopRfoFac* face, ZavTopRfoFac* neighbour) override;
+  bool ComputeStatus() const override;
 
  private:
-  bool AcceptNeighbour(ZavTopRfoFac* face);
   bool IsRound(ZavTopRfoFac* face) const;  // of the rim: rolls along the axis or around it
-  int CountAlignedDrafts(const ZavListPtrZavFace& faces);
+  int CountAlignedManifolds(const ZavListPtrZavFace& faces);
 
   ZavTopRfoFac* _Cap = nullptr;
   ZavListPtrZavTopRfoFac _FilletFaces;

@@ -4,18 +4,31 @@
 #include "ZavListPtrTypes.h"
 #include "ZavRfoObj.h"
 
-// Faces of the body that belong together and change the order in which the fillets around them were built.
+// Faces of the body that belong together and change the order in which the fillets around them were built. It grows
+// from a first face over those neighbours that fit, and is closed then; or it gets all its faces at once.
 class ZavRfoFeature : public ZavRfoObj {
  public:
   using ZavRfoObj::ZavRfoObj;
 
-  bool IsRecognised() const { return _Recognised; }  // once its faces are known
+  virtual void SetFirstFace(ZavTopRfoFac* face);  // once
+  void Grow();                                    // once
+  bool IsRecognised() const;                      // once it is closed
+
+  ZavTopRfoFac* GetFirstFace() const { return _Faces.IsEmpty() ? nullptr : _Faces[1]; }
   bool Contains(const ZavTopRfoFac* face) const { return _Faces.Contains(face); }
   const ZavListPtrZavTopRfoFac& GetFaces() const { return _Faces; }
   bool TouchesRibbon(const ZavRfoRibbon* ribbon) const;
   bool TouchesBoneSupports(const ZavRfoBone* bone) const;
 
  protected:
-  ZavListPtrZavTopRfoFac _Faces;
-  bool _Recognised = false;
+  virtual void Start();
+  virtual void Close() { _Closed = true; }
+  virtual bool AcceptNeighbour(ZavTopRfoFac* /*face*/, ZavTopRfoFac* /*neighbour*/) { return false; }
+  virtual bool ComputeStatus() const { return true; }  // of the closed feature
+
+  ZavListPtrZavTopRfoFac _Faces, _RejectedFaces;
+  mutable std::optional<bool> _Recognised;
+
+ private:
+  bool _Started = false, _Closed = false;
 };

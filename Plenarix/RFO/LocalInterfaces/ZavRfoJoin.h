@@ -12,6 +12,7 @@ class ZavRfoJoin : public ZavRfoRibbon {
   ZavRfoJoin* CastToJoin() override { return this; }
 
   void SetJointFillet(ZavJointFillet* fillet);  // once
+  ZavJointFillet* GetJointFillet() const { return _JointFillet; }
   void Init() override;
   void Dump() override;
 
@@ -27,6 +28,8 @@ class ZavRfoJoin : public ZavRfoRibbon {
 
   // --- Links ----------------------------------------------------------------------------------------------------
   void AddSupportedBone(ZavRfoBone* bone);
+  void SetPairedJoin(ZavRfoJoin* joint);  // the other corner at the point in which a ring closes; once
+  ZavRfoJoin* GetPairedJoin() const { return _PairedJoin; }
   bool HasJoinLinks() const { return !_ReferringJoins.IsEmpty() || !_SupportedBones.IsEmpty(); }
 
   // --- Shape ----------------------------------------------------------------------------------------------------
@@ -48,4 +51,5 @@ class ZavRfoJoin : public ZavRfoRibbon {
   int _MaxType = -1, _NbMaxType = -1;
   std::optional<bool> _IsSphericalCorner, _IsComplex;
   ZavRfoBone* _ShortEdgeBone = nullptr;
+  ZavRfoJoin* _PairedJoin = nullptr;
 };

@@ -7,6 +7,9 @@ enum ZavRfoLevel : int {
       ZavHoxVersionLevel_RibFilOrder_BFil + 1,  // wires have twins; supports count as neighbours only
   ZavRfoLevel_MixedChains,                      // ends between a support and the ribbon's own faces
   ZavRfoLevel_MultiStiffeners,
+  ZavRfoLevel_IncrementalStiffeners,
+  ZavRfoLevel_BossSupports,
+  ZavRfoLevel_BossMarch,
   ZavRfoLevel_Bosses1,  // generations of the boss analysis
   ZavRfoLevel_Bosses2,
   ZavRfoLevel_Bosses3,
@@ -19,4 +22,12 @@ enum ZavRfoLevel : int {
   ZavRfoLevel_ConvexityAgreement,
   ZavRfoLevel_Stiffeners,
   ZavRfoLevel_StiffenerCrossings,
+  // Which analyses are asked when fillets are taken off.
+  ZavRfoLevel_Order,
+  ZavRfoLevel_OrderByCascades,
+  ZavRfoLevel_OrderByPpln,
+  ZavRfoLevel_OrderByTrtg,
+  ZavRfoLevel_OrderByBifurcations,
+  ZavRfoLevel_OrderByBosses,
+  ZavRfoLevel_OrderByStiffeners,
 };

@@ -54,8 +54,9 @@ class ZavRfoObj : public ZavHoxVirtual {
   virtual ZavTopRfoFac* CastToFac() { return nullptr; }
 
   virtual int GetDumpLevel() const;
-  // Traces that the solid looks otherwise than expected; the run goes on.
+  // Counts and traces that the solid looks otherwise than expected; the run goes on.
   void AddAnomaly(const std::source_location& place = std::source_location::current()) const;
+  int GetNbAnomalies() const { return _NbAnomalies; }
   // A request that the object's state forbids, and topology that contradicts the model.
   [[noreturn]] void ThrowInvalidInput(const std::source_location& place = std::source_location::current()) const;
   [[noreturn]] void ThrowBadTopology(const std::source_location& place = std::source_location::current()) const;
@@ -77,6 +78,7 @@ class ZavRfoObj : public ZavHoxVirtual {
   ZavRfoCtxt* _Context;
   unsigned _Type;
   int _DataLevel;
+  mutable int _NbAnomalies = 0;
 };
 
 // What ribbon bundles of every kind have in common.

@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "ZavExtTopOperator.h"
 #include "ZavManifold.h"
 
@@ -13,7 +15,6 @@ class ZavRfoOrderImp : public ZavExtTopOperator {
 
   void RequireDefinitionOfInputAndOutputObjects() override;  // the body and the fillets
   void WriteInput(ZavMathStream& stream) override;
-  void Dump(ZavHoxOutput& output) override;
   // One fillet alone is not worth a record, unless a debug variable names it or one of its faces.
   bool IsRecordable(const char* ribbonVariable, const char* faceVariable, bool skipSingle = true) const;
   void SetRibTag(int tag) { _RibTag = tag; }  // instead of the variable
@@ -23,6 +24,10 @@ class ZavRfoOrderImp : public ZavExtTopOperator {
                                 ZavListPtrZavDeclarativeManifold& fillets);
 
  protected:
+  void DumpInputs(ZavHoxOutput& output, const char* kind) const;
+  // On the standard output, for who debugs.
+  void TellStart(const std::string& name) const;
+  static void TellEnd(const std::string& name);
   void CreateResult(const ZavListPtrZavDeclarativeManifold& found, const ZavListPtrZavFace& others = {});
 
   ZavListPtrZavDeclarativeManifold _Inputs;

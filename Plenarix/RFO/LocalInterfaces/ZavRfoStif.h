@@ -18,6 +18,9 @@ class ZavRfoStif : public ZavRfoFeature {
   ZavTopRfoFac* FindPlanarNeighbour(const ZavRfoRibbon* ribbon) const;      // over an edge or a vertex
   ZavTopRfoFac* FindTritangentEdgeNeighbour(const ZavRfoRibbon* ribbon) const;
 
+ protected:
+  void Close() override;
+
  private:
   ZavListPtrZavTopRfoFac _Tritangent, _Planar;
 };

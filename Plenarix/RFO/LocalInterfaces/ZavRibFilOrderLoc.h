@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "ZavManifold.h"
+#include "ZavRfoBFil.h"
 #include "ZavRfoContainer.h"
 #include "ZavRfoCtxt.h"
 #include "ZavRfoPerfs.h"
@@ -24,13 +25,35 @@ class ZavRibFilOrderLoc {
  private:
   void InitModel();
   void BuildBundles();
-  void RunLinked(int spec);
+  // One kind of order each; those that link begin with a linker and end with the order.
   void RunCascades();
   void RunBosses();
+  void RunJoints();
+  void RunStepRsco(bool withPpln);
+  void RunLinked();
+  void RunBifurcations();
+  void RunBifurcationsExt();
+  void RunSRad();
+  void RunNtch();
   void RunStiffeners();
   template <class Analysis>
   bool Find(Analysis& analysis, ZavRfoPerfs::Step check, ZavRfoPerfs::Step propagation);
   ZavTopHealPerf* GetPerf(ZavRfoPerfs::Step step) const { return _Perfs ? &_Perfs->steps[step] : nullptr; }
+  // Steps of all bundles.
+  void LinkStepAll() { LinkAll(ZavRfoPerfs::ChkStep, &ZavRfoBFil::LinkStep); }
+  void LinkRSCOAll() { LinkAll(ZavRfoPerfs::ChkRSCO, &ZavRfoBFil::LinkRSCO); }
+  void LinkPplnAll() { LinkAll(ZavRfoPerfs::ChkPpln, &ZavRfoBFil::LinkPpln); }
+  void LinkTrtgAll() { LinkAll(ZavRfoPerfs::ChkTrtg, &ZavRfoBFil::LinkTrtg); }
+  void LinkNtchAll() { LinkAll(ZavRfoPerfs::ChkNtch, &ZavRfoBFil::LinkNtch); }
+  void LinkSRadAll() { LinkAll(ZavRfoPerfs::ChkSRad, &ZavRfoBFil::LinkSRad); }
+  void BuildGlobalLinksAll();
+  void CheckStepAll() { ForAll(&ZavRfoBFil::CheckStep); }
+  void CheckRSCOAll() { ForAll(&ZavRfoBFil::CheckRSCO); }
+  void CheckPplnAll() { ForAll(&ZavRfoBFil::CheckPpln); }
+  void CheckTrtgAll() { ForAll(&ZavRfoBFil::CheckTrtg); }
+  void CheckNtchAll() { ForAll(&ZavRfoBFil::CheckNtch); }
+  void CheckSRadAll() { ForAll(&ZavRfoBFil::CheckSRad); }
+  void PropagateAll() { ForAll(&ZavRfoBFil::Propagate); }
   void ForAll(void (ZavRfoBFil::*step)());
   void LinkAll(ZavRfoPerfs::Step perf, void (ZavRfoBFil::*step)());
   void CollectOrder();

@@ -67,6 +67,7 @@ class ZavTopRfoEdg : public ZavRfoObj {
   // --- Labels, one for each face --------------------------------------------------------------------------------
   int GetFaceLabel(const ZavTopRfoFac* face) const;
   void SetFaceLabel(const ZavTopRfoFac* face, int label);
+  bool IsFaceLabelOne(const ZavTopRfoFac* face) const;  // inside a ribbon; the edge must have a label
 
   virtual void Dump();
   void PrintShort() const;

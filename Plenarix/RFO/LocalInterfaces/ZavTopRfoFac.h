@@ -46,6 +46,7 @@ class ZavTopRfoFac : public ZavRfoObj {
   void GetEdges(ZavListPtrZavTopRfoEdg& edges, int loop) const;
   void GetNeighbourFaces(ZavListPtrZavTopRfoFac& faces, int loop, ZavListPtrZavTopRfoEdg* over = nullptr) const;
   void GetNeighbourRibbons(ZavListPtrZavRfoRibbon& ribbons, int loop) const;
+  int GetCommonVertices(const ZavTopRfoFac* other, ZavListPtrZavTopRfoVtx& vertices) const;  // gives their number
   int GetLoopOfEdge(const ZavTopRfoEdg* edge) const;
   ZavTopRfoEdg* GetNextEdge(const ZavTopRfoEdg* edge) const { return GetEdgeBeside(edge, 1); }
   ZavTopRfoEdg* GetPreviousEdge(const ZavTopRfoEdg* edge) const { return GetEdgeBeside(edge, -1); }

@@ -27,6 +27,9 @@ class ZavTopRfoSki : public ZavRfoObj {
   ZavTopRfoWir* GetWire(int i) const;          // from 1
   bool IsInnerWire(const ZavTopRfoWir* wire);  // runs along an inner loop of its faces
   bool HasSeveralOuterWires();
+  // Makes two wires of one that passes twice through the point in which two faces touch: one along the feature, one on
+  // the far side.
+  void SplitWire(const ZavTopRfoFac* face1, const ZavTopRfoFac* face2, const ZavRfoFeature* feature);
 
   // --- Faces and edges along them -------------------------------------------------------------------------------
   void OrderFaces();  // as a wire meets them
@@ -52,7 +55,7 @@ class ZavTopRfoSki : public ZavRfoObj {
 
  private:
   void CollectBorder();
-  void AddWire(ZavTopRfoWir* wire);
+  void AddWire(const ZavListPtrZavTopRfoEdg& edges);
   template <class Judge>
   void CheckLinks(const ZavTopRfoWir* wire, Judge* judge, bool (Judge::*link)(ZavRfoBFil*, ZavRfoBFil*, ZavTopRfoEdg*),
                   bool (*concerns)(const ZavTopRfoEdg&));

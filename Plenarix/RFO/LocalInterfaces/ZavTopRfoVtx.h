@@ -22,6 +22,7 @@ class ZavTopRfoVtx : public ZavRfoObj {
 
   bool HasEdge(const ZavTopRfoEdg* edge) const;
   bool HasFace(const ZavTopRfoFac* face) const;
+  void GetEdgesOnFace(const ZavTopRfoFac* face, ZavListPtrZavTopRfoEdg& edges) const;  // replaces the list
   void CountEdges(int& smooth, int& sharp, int& free) const;
   void GetKind2Edges(ZavListPtrZavTopRfoEdg& edges) const;  // smooth, without free borders; replaces the list
   bool IsFreeLinked() const;                                // some edge is a free border

@@ -10,45 +10,63 @@
 #include "ZavMathStream.h"
 #include "ZavRfoLevel.h"
 #include "ZavRfoOrderImp.h"
-#include "ZavRfoSpecData.h"
+#include "ZavRfoSpecData_CascadingProto.h"
 #include "ZavRibFilOrder.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpIntError.h"
 #include "ZavfynProjectPilot.h"
 
 using Fillets = ZavListPtrZavDeclarativeManifold;
-using Stages = std::vector<ZavRibFilOrder::Spec>;
 
-// One analysis after the other, until one finds something.
-static Stages GetStages(int level) {
+// Which analyses are asked, one after the other, until one finds something.
+struct OrderMode {
+  std::vector<ZavRibFilOrder::Spec> stages;
+  bool allAtLast = true;  // all fillets come at once when none does
+};
+
+static const OrderMode& SelectOrderMode(int level) {
   using Order = ZavRibFilOrder;
-  static const std::pair<std::string, Stages> named[] = {
-      {"Old", {Order::SpecExtended}},
-      {"JointsOnly_proto", {Order::SpecJoints}},
-      {"BossThenJoints_proto", {Order::SpecBosses, Order::SpecBifurcations}},
+  static const std::pair<std::string, OrderMode> named[] = {
+      {"Old", {{Order::SpecExtended}, false}},
+      {"JointsOnly_proto", {{Order::SpecJoints}, false}},
+      {"Unordered", {{}}},
+      {"BossThenJoints_proto", {{Order::SpecBosses, Order::SpecBifurcations}}},
       {"CaStiBosJoints_proto",
-       {Order::SpecCascades, Order::SpecBosses, Order::SpecStiffeners, Order::SpecBifurcations}},
-      {"CascBossJoints_proto", {Order::SpecCascades, Order::SpecBosses, Order::SpecBifurcations}},
-      {"CascThenJoints_proto", {Order::SpecCascades, Order::SpecStepRsco}},
-      {"CascThenJoints_level_01", {Order::SpecCascades, Order::SpecJoints}},
-      {"CascThenJoints_level_02", {Order::SpecCascades, Order::SpecStepRsco}},
-      {"CascThenJoints_level_03", {Order::SpecCascades, Order::SpecStepRscoPpln}},
-      {"CascThenJoints_level_04", {Order::SpecCascades, Order::SpecStepRscoPplnTrtg}},
-      {"CascThenJoints_level_04s", {Order::SpecCascades, Order::SpecBifurcations}},
-      {"CascThenJoints_level_05", {Order::SpecCascades, Order::SpecStepRscoSRad}},
-      {"CascThenJoints_level_06", {Order::SpecCascades, Order::SpecStepRscoNtch}},
+       {{Order::SpecCascades, Order::SpecBosses, Order::SpecStiffeners, Order::SpecBifurcations}}},
+      {"CascBossJoints_proto", {{Order::SpecCascades, Order::SpecBosses, Order::SpecBifurcations}}},
+      {"CascThenJoints_proto", {{Order::SpecCascades, Order::SpecStepRsco}}},
+      {"CascThenJoints_level_01", {{Order::SpecCascades, Order::SpecJoints}}},
+      {"CascThenJoints_level_02", {{Order::SpecCascades, Order::SpecStepRsco}}},
+      {"CascThenJoints_level_03", {{Order::SpecCascades, Order::SpecStepRscoPpln}}},
+      {"CascThenJoints_level_04", {{Order::SpecCascades, Order::SpecStepRscoPplnTrtg}}},
+      {"CascThenJoints_level_04s", {{Order::SpecCascades, Order::SpecBifurcations}}},
+      {"CascThenJoints_level_05", {{Order::SpecCascades, Order::SpecStepRscoSRad}}},
+      {"CascThenJoints_level_06", {{Order::SpecCascades, Order::SpecStepRscoNtch}}},
   };
-  const char* mode = ZavMathDebug::stringGetEnv("RFO_Mode");
-  if (!mode || std::none_of(std::begin(named), std::end(named), [&](const auto& each) { return each.first == mode; }))
-    mode = level >= ZavRfoLevel_Stiffeners ? "CaStiBosJoints_proto"
-           : level >= ZavRfoLevel_Cascades ? "CascThenJoints_level_04s"
-                                           : "CascThenJoints_proto";
-  return std::find_if(std::begin(named), std::end(named), [&](const auto& each) { return each.first == mode; })->second;
+  static constexpr std::pair<int, const char*> since[] = {
+      {ZavRfoLevel_OrderByStiffeners, "CaStiBosJoints_proto"},
+      {ZavRfoLevel_OrderByBosses, "CascBossJoints_proto"},
+      {ZavRfoLevel_OrderByBifurcations, "CascThenJoints_level_04s"},
+      {ZavRfoLevel_OrderByTrtg, "CascThenJoints_level_04"},
+      {ZavRfoLevel_OrderByPpln, "CascThenJoints_level_03"},
+      {ZavRfoLevel_OrderByCascades, "CascThenJoints_level_02"},
+      {ZavRfoLevel_Order, "Unordered"},
+      {0, "Old"},
+  };
+  const auto find = [](const char* name) {
+    return std::find_if(std::begin(named), std::end(named),
+                        [&](const auto& each) { return name && each.first == name; });
+  };
+  const auto asked = find(ZavMathDebug::stringGetEnv("RFO_Mode"));
+  if (asked != std::end(named)) return asked->second;
+  const auto own =
+      std::find_if(std::begin(since), std::end(since), [&](const auto& each) { return level >= each.first; });
+  return find(own->second)->second;
 }
 
 class ZavIntraFeatureOrderImp : public ZavRfoOrderImp {
  public:
-  using ZavRfoOrderImp::ZavRfoOrderImp;
+  ZavIntraFeatureOrderImp(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body);
 
   void AddInputs(const Fillets& fillets) { _Inputs.AppendIfAbsent(fillets); }
   int RunOperator() override;
@@ -62,20 +80,26 @@ class ZavIntraFeatureOrderImp : public ZavRfoOrderImp {
 
  private:
   void RunStage(ZavRibFilOrder::Spec spec);
+
+  bool _Traced;
 };
+
+ZavIntraFeatureOrderImp::ZavIntraFeatureOrderImp(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration,
+                                                 ZavBody* body)
+    : ZavRfoOrderImp(factory, configuration, body), _Traced(ZavMathDebug::IsEnv("IFO_DbgMode", "Yes")) {
+  _CreateResult = ZavMathDebug::IsEnv("ZavHoxReplay", "2");
+  if (_Traced) TellStart("ZavIntraFeatureOrder");
+}
 
 int ZavIntraFeatureOrderImp::RunOperator() {
   next.RemoveAll();
   cascade = boss = false;
   if (context != ZavIntraFeatureOrder::RemoveFeature || (_Inputs.IsEmpty() && !allFillets))
     throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
-  const Stages stages = GetStages(GetHoxLevel(GetSoftwareConfiguration()));
-  for (auto stage = stages.begin(); stage != stages.end() && next.IsEmpty(); ++stage) {
-    RunStage(*stage);
-    cascade = *stage == ZavRibFilOrder::SpecCascades && !next.IsEmpty();
-    boss = *stage == ZavRibFilOrder::SpecBosses && !next.IsEmpty();
-  }
-  if (next.IsEmpty() && stages.size() > 1) next = _Inputs;
+  const OrderMode& mode = SelectOrderMode(GetHoxLevel(GetSoftwareConfiguration()));
+  for (auto stage = mode.stages.begin(); stage != mode.stages.end() && next.IsEmpty(); ++stage) RunStage(*stage);
+  if (next.IsEmpty() && mode.allAtLast) next = _Inputs;
+  if (_Traced) TellEnd("ZavIntraFeatureOrderImp");
   if (_CreateResult) CreateResult(next);
   return 0;
 }
@@ -84,16 +108,20 @@ int ZavIntraFeatureOrderImp::RunOperator() {
 void ZavIntraFeatureOrderImp::RunStage(ZavRibFilOrder::Spec spec) {
   HoxTkCompatCtx().Run([&] {
     const ZavTopData data(GetSoftwareConfiguration());
-    const ZavRfoSpecData specification(spec);
     const std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(GetFactory(), &data, GetBody()));
+    const bool isPrototype = spec == ZavRibFilOrder::SpecExtended;
+    const ZavRfoSpecData plain(spec);
+    const ZavRfoSpecData_CascadingProto prototype(spec);
     order->SetSpec(spec);
-    order->SetSpecData(&specification);
+    order->SetSpecData(isPrototype ? &prototype : &plain);
     if (allFillets)
       order->SetGblReK();
     else
       order->SetInputs(_Inputs);
     order->Run();
     for (const Fillets& group : order->GetOrder()) next.AppendIfAbsent(group);
+    cascade = isPrototype ? prototype.IsCascadeFound() : spec == ZavRibFilOrder::SpecCascades && !next.IsEmpty();
+    boss = spec == ZavRibFilOrder::SpecBosses && !next.IsEmpty();
   });
 }
 
@@ -113,7 +141,8 @@ void ZavIntraFeatureOrderImp::WriteInput(ZavMathStream& stream) {
 void ZavIntraFeatureOrderImp::Dump(ZavHoxOutput& output) {
   output << "Operator ZavIntraFeatureOrder\n";
   ZavRfoOrderImp::Dump(output);
-  output << "- Context : " << static_cast<int>(context) << "\n";
+  output << "- Part    : " << GetBody()->GetTag() << "\n- Context : " << static_cast<int>(context) << "\n";
+  DumpInputs(output, "DeclarativeManifolds");
 }
 
 std::unique_ptr<ZavIntraFeatureOrder> ZavLoadIntraFeatureOrder(ZavMathStream& stream) {

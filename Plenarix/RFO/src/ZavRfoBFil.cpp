@@ -1,7 +1,9 @@
 #include "ZavRfoBFil.h"
 
 #include <algorithm>
+#include <utility>
 
+#include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavMathPlane.h"
 #include "ZavRfoBone.h"
@@ -9,15 +11,15 @@
 #include "ZavRfoJoin.h"
 #include "ZavTopRfoFac.h"
 #include "ZavTopRfoSki.h"
-#include "ZavfynTrace.h"
 
 // --- Members ----------------------------------------------------------------------------------------------------
 
 void ZavRfoBFil::AddRibbon(ZavRfoRibbon* ribbon) {
   if (!ribbon) return ZavHoxnull();
-  if (!_Growing) return TakeIn(ribbon);
+  if (!_TransState) return TakeIn(ribbon);
   ZavRfoBone* bone = ribbon->CastToBone();
-  if (!(bone ? _New.bones.AppendIfAbsent(bone) : _New.joins.AppendIfAbsent(ribbon->CastToJoin()))) ThrowInvalidInput();
+  if (!(bone ? _Trans.bones.AppendIfAbsent(bone) : _Trans.joins.AppendIfAbsent(ribbon->CastToJoin())))
+    ThrowInvalidInput();
 }
 
 void ZavRfoBFil::TakeIn(ZavRfoRibbon* ribbon) {
@@ -30,7 +32,7 @@ void ZavRfoBFil::TakeIn(ZavRfoRibbon* ribbon) {
 }
 
 void ZavRfoBFil::RemoveRibbon(ZavRfoRibbon* ribbon) {
-  if (_Growing) ZavFatalErrorSimple("!_Growing", "ZavRfoBFil", __LINE__);
+  if (_TransState) ZavFatalErrorSimple("!_TransState", __FILE__, __LINE__);
   if (!ribbon) return ZavHoxnull();
   ZavRfoBone* bone = ribbon->CastToBone();
   if (!(bone ? _RBones.Remove(bone) : _RJoins.Remove(ribbon->CastToJoin()))) ZavHoxnull();
@@ -47,9 +49,20 @@ void ZavRfoBFil::Merge(ZavRfoBFil* other) {
 
 bool ZavRfoBFil::Contains(ZavRfoRibbon* ribbon) const {
   if (!ribbon) return ZavHoxnull(), false;
-  if (const ZavRfoBone* bone = ribbon->CastToBone()) return _RBones.Contains(bone) || _New.bones.Contains(bone);
+  if (const ZavRfoBone* bone = ribbon->CastToBone()) return _RBones.Contains(bone) || _Trans.bones.Contains(bone);
   const ZavRfoJoin* join = ribbon->CastToJoin();
-  return _RJoins.Contains(join) || _New.joins.Contains(join);
+  return _RJoins.Contains(join) || _Trans.joins.Contains(join);
+}
+
+ZavRfoRibbon* ZavRfoBFil::NextRibbon() const {
+  int place = Advance(_RibbonCursor);
+  if (place <= _RBones.Size()) return _RBones[place];
+  place -= _RBones.Size();
+  if (place <= _RJoins.Size()) return _RJoins[place];
+  place -= _RJoins.Size();
+  if (place <= _Trans.bones.Size()) return _Trans.bones[place];
+  place -= _Trans.bones.Size();
+  return place <= _Trans.joins.Size() ? _Trans.joins[place] : nullptr;
 }
 
 void ZavRfoBFil::RequireMembers() const {
@@ -78,8 +91,7 @@ void ZavRfoBFil::GetManifolds(ZavListPtrZavDeclarativeManifold& manifolds) const
 
 void ZavRfoBFil::GetFaceWrappers(ZavListPtrZavTopRfoFac& faces) const {
   faces.RemoveAll();
-  for (int i = 1; const ZavRfoBone* bone = GetBone(i); ++i) faces.Append(bone->GetRfoFacs());
-  for (int i = 1; const ZavRfoJoin* join = GetJoin(i); ++i) faces.Append(join->GetRfoFacs());
+  for (ResetRibbonIterator(); const ZavRfoRibbon* ribbon = NextRibbon();) faces.Append(ribbon->GetRfoFacs());
 }
 
 void ZavRfoBFil::SetBoss(ZavRfoBoss* boss) {
@@ -95,6 +107,37 @@ void ZavRfoBFil::SetStiffener(ZavRfoStif* stiffener) {
 void ZavRfoBFil::SetBifurcationFace(ZavTopRfoFac* face) {
   if (!face) ZavHoxnull();
   _BifFace = face;
+}
+
+// --- Transactions -----------------------------------------------------------------------------------------------
+
+void ZavRfoBFil::BeginTrans() {
+  if (_TransState) ZavFatalErrorSimple("!_TransState", __FILE__, __LINE__);
+  _TransState = true;
+}
+
+bool ZavRfoBFil::Commit() {
+  if (!_TransState) ZavFatalErrorSimple("_TransState", __FILE__, __LINE__);
+  const Found found = std::exchange(_Trans, {});
+  if (!found.bones.Intersection(_RBones).IsEmpty() || !found.joins.Intersection(_RJoins).IsEmpty()) {
+    AddAnomaly();
+    return false;
+  }
+  for (ZavRfoBone* bone : found.bones) TakeIn(bone);
+  for (ZavRfoJoin* join : found.joins) TakeIn(join);
+  return true;
+}
+
+void ZavRfoBFil::Rollback() {
+  if (!_TransState) ZavFatalErrorSimple("_TransState", __FILE__, __LINE__);
+  _Trans = {};
+  if (GetNbAnomalies() > 0 && Reaches(ZavHoxVersionLevel_RibFilOrder_BFil)) _Valid = false;
+}
+
+void ZavRfoBFil::EndTrans() {
+  if (!_TransState) ZavFatalErrorSimple("_TransState", __FILE__, __LINE__);
+  if (!_Trans.IsEmpty()) ZavFatalErrorSimple("_Trans.IsEmpty()", __FILE__, __LINE__);
+  _TransState = false;
 }
 
 // --- Skin -------------------------------------------------------------------------------------------------------
@@ -175,32 +218,54 @@ void ZavRfoBFil::LinkTrtg() {
     LinkAll(&ZavTopRfoSki::CheckTrtgLinks);
 }
 
-void ZavRfoBFil::TracePriorityLinks() {
-  const auto isHi = [](const ZavRfoBFil& bundle, const ZavRfoBFil* other) {
-    return bundle._StepHi.Contains(other) || bundle._TrtgHi.Contains(other) || bundle._SRadHi.Contains(other) ||
-           bundle._NtchHi.Contains(other);
+void ZavRfoBFil::BuildGlobalPriorityLinks() {
+  if (!_Skin) return ZavHoxnull();
+  if (!_SkinUpToDate || !_GlobalLo.IsEmpty() || !_GlobalHi.IsEmpty() || !_GlobalSm.IsEmpty()) ThrowInvalidInput();
+  for (const ZavListPtrZavRfoBFil* links : {&_StepLo, &_TrtgLo, &_SRadLo, &_NtchLo}) _GlobalLo.Append(*links);
+  for (const ZavListPtrZavRfoBFil* links : {&_StepHi, &_TrtgHi, &_SRadHi, &_NtchHi}) _GlobalHi.Append(*links);
+  _GlobalSm = _RSCO;
+  if (HasCascadePrev() || HasCascadeNext()) ThrowInvalidInput();
+}
+
+void ZavRfoBFil::CheckGlobalPriorityLinks() const {
+  const auto tell = [](bool contradicts, const char* lists) {
+    if (contradicts) ZavHoxOutput::GetOut() << "CheckGlobalPriorityLinks for " << lists << "\n";
   };
-  for (const ZavListPtrZavRfoBFil* lower : {&_StepLo, &_TrtgLo, &_SRadLo, &_NtchLo})
-    for (const ZavRfoBFil* other : *lower) {
-      if (isHi(*this, other)) FYNTraceMessage1Run("CheckGlobalPriorityLinks for Hi/Lo");
-      if (_RSCO.Contains(other)) FYNTraceMessage1Run("CheckGlobalPriorityLinks for Sm/Lo");
-    }
+  for (const ZavRfoBFil* same : _GlobalSm) {
+    tell(_GlobalLo.Contains(same), "Sm/Lo");
+    tell(_GlobalHi.Contains(same), "Sm/Hi");
+    tell(same->_GlobalHi.Contains(this), "Sm/Hi");
+    tell(same->_GlobalLo.Contains(this), "Sm/Lo");
+  }
+  for (const ZavRfoBFil* higher : _GlobalHi) {
+    tell(_GlobalLo.Contains(higher), "Hi/Lo");
+    tell(!higher->_GlobalLo.Contains(this), "Hi/Hi");
+    tell(higher->_GlobalHi.Contains(this), "Hi/Lo");
+    tell(higher->_GlobalSm.Contains(this), "Hi/Sm");
+  }
+  for (const ZavRfoBFil* lower : _GlobalLo) {
+    tell(!lower->_GlobalHi.Contains(this), "Lo/Lo");
+    tell(lower->_GlobalLo.Contains(this), "Lo/Hi");
+    tell(lower->_GlobalSm.Contains(this), "Lo/Sm");
+  }
 }
 
 // --- Shape ------------------------------------------------------------------------------------------------------
 
 ZavListPtrZavTopRfoFac ZavRfoBFil::GetCommonSupportFaces() const {
   ZavTopRfoFac* common[2] = {nullptr, nullptr};
-  for (int i = 1; const ZavRfoBone* bone = GetBone(i); ++i) {
+  bool isFirst = true;
+  for (ResetBoneIterator(); const ZavRfoBone* bone = NextBone();) {
     ZavTopRfoFac* own[2] = {
         bone->GetNbSupportFaces1() == 1 && bone->GetNbSupportRfoFacs1() == 1 ? bone->GetSupportRfoFac1(1) : nullptr,
         bone->GetNbSupportFaces2() == 1 && bone->GetNbSupportRfoFacs2() == 1 ? bone->GetSupportRfoFac2(1) : nullptr};
     if (own[0] && own[0] == own[1]) ThrowBadTopology();
     for (int side = 0; side < 2; ++side)
-      if (i == 1)
+      if (isFirst)
         common[side] = own[side];
       else if (common[side] != own[0] && common[side] != own[1])
         common[side] = nullptr;
+    isFirst = false;
   }
   ZavListPtrZavTopRfoFac faces;
   for (ZavTopRfoFac* face : common)
@@ -212,7 +277,7 @@ int ZavRfoBFil::GetConvexity() const {
   constexpr int Both = 2, Undecided = 8;
   RequireMembers();
   bool convex = false, concave = false;
-  for (int i = 1; ZavRfoBone* bone = GetBone(i); ++i) {
+  for (ResetBoneIterator(); ZavRfoBone* bone = NextBone();) {
     if (!bone->IsConvexBone() && !bone->IsConcaveBone()) return Undecided;
     (bone->IsConvexBone() ? convex : concave) = true;
   }
@@ -220,7 +285,7 @@ int ZavRfoBFil::GetConvexity() const {
 }
 
 bool ZavRfoBFil::HasTritangentBone() const {
-  for (int i = 1; const ZavRfoBone* bone = _Valid ? GetBone(i) : nullptr; ++i)
+  for (ResetBoneIterator(); const ZavRfoBone* bone = _Valid ? NextBone() : nullptr;)
     if (bone->IsTritangent()) return true;
   return false;
 }
@@ -232,10 +297,9 @@ bool ZavRfoBFil::GetLoneBoneEnds(ZavTopRfoFac*& first, ZavTopRfoFac*& second, Za
          _RBones[1]->GetTritangentSymmetry(first, second, middle);
 }
 
-void ZavRfoBFil::GetConeSupportPairs(ZavListPtrZavTopRfoFac& cones, ZavListPtrZavTopRfoFac& others,
-                                     bool planesOnly) const {
+void ZavRfoBFil::GetConePairs(ZavListPtrZavTopRfoFac& cones, ZavListPtrZavTopRfoFac& others, bool planesOnly) const {
   cones.RemoveAll(), others.RemoveAll();
-  for (int i = 1; const ZavRfoBone* bone = GetBone(i); ++i) {
+  for (ResetBoneIterator(); const ZavRfoBone* bone = NextBone();) {
     ZavTopRfoFac *cone[2] = {nullptr, nullptr}, *other[2] = {nullptr, nullptr};
     const auto sort = [&](int side, ZavTopRfoFac* face) {
       if (face->IsCone())

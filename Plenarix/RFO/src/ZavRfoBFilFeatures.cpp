@@ -1,11 +1,14 @@
 // How the fillets around a boss and along a stiffener hang together.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
+#include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavRfoBFil.h"
 #include "ZavRfoBone.h"
 #include "ZavRfoBoss.h"
+#include "ZavRfoCtxt.h"
 #include "ZavRfoJoin.h"
 #include "ZavRfoStif.h"
 #include "ZavTopRfoFac.h"
@@ -31,12 +34,20 @@ void ZavRfoBFil::PropagateBoss() {
   RequireMembers();
   if (_Step != None) return;
   _Step = FeaturePropagation;
-  const double sameRadius = 10 * GetResolution();
+  const bool pointMode = GetContext().GetBariPointMode();
+  if (pointMode &&
+      std::any_of(_RBones.begin(), _RBones.end(), [&](const ZavRfoBone* bone) { return _Boss->HasFilletFaceOn(bone); }))
+    return Invalidate();
+  const double sameRadius = pointMode ? std::numeric_limits<double>::infinity() : 10 * GetResolution();
   Grow([&] {
-    for (int i = 1; ZavRfoBone* bone = GetBone(i); ++i) {
+    for (ResetBoneIterator(); ZavRfoBone* bone = NextBone();) {
       if (!IsPlain(bone) || !_Boss->TouchesBoneSupports(bone)) continue;
       for (ZavRfoJoin* join : bone->GetJoins()) {
-        if (!_Boss->TouchesRibbon(join) || !join->IsMaxTypeBone(bone)) continue;
+        if (!_Boss->TouchesRibbon(join)) continue;
+        if (!join->IsMaxTypeBone(bone)) {
+          ZavHoxOutput::GetOut() << "\nRJoin_" << join->GetTag();
+          continue;
+        }
         for (ZavRfoBone* other : join->GetBones()) {
           if (other == bone || !IsPlain(other) || std::abs(other->GetRadius() - bone->GetRadius()) > sameRadius ||
               _Boss->HasFilletFaceOn(other) || (!Contains(other) && !_Boss->TouchesBoneSupports(other)))
@@ -48,7 +59,67 @@ void ZavRfoBFil::PropagateBoss() {
     }
     return true;
   });
-  if (!IsClosed()) _Valid = false;
+  if (!IsClosed() && !pointMode) _Valid = false;
+}
+
+bool ZavRfoBFil::FindPairedJoin(ZavRfoJoin*& joint) {
+  joint = nullptr;
+  for (ResetJoinIterator(); ZavRfoJoin* member = NextJoin();) {
+    ZavRfoJoin* pair = member->GetPairedJoin();
+    if (!pair || !Contains(pair) || joint == pair) continue;
+    if (joint) {
+      AddAnomaly();
+      _Valid = false;
+      return false;
+    }
+    joint = member;
+  }
+  return joint != nullptr;
+}
+
+bool ZavRfoBFil::CloseBossRing() {
+  if (!_Valid) ThrowInvalidInput();
+  RequireMembers();
+  if (!_Boss) return ZavHoxnull(), false;
+  if (IsClosed()) return false;
+  ZavTopRfoFac* ends[2];
+  _Skin->GetEndFaces(ends[0], ends[1]);
+  if (!ends[0] || !ends[1]) return AddAnomaly(), false;
+  ZavRfoJoin* joints[2] = {nullptr, nullptr};  // that the ring does not have yet
+  for (const int i : {0, 1}) {
+    if (!BoneOf(ends[i])) return false;
+    for (ZavRfoJoin* join : BoneOf(ends[i])->GetJoins()) {
+      if (Contains(join)) continue;
+      if (joints[i]) return AddAnomaly(), false;
+      joints[i] = join;
+    }
+    if (!joints[i]) return false;
+  }
+  if (joints[0] == joints[1] || (joints[0]->GetNbFaces() != 1 && joints[1]->GetNbFaces() != 1)) return false;
+  const ZavTopRfoFac *face1 = joints[0]->GetRfoFacs()[1], *face2 = joints[1]->GetRfoFacs()[1];
+  const ZavRfoBone* common = nullptr;
+  if (!joints[0]->IsNeighbourFace(face2) || !joints[1]->IsNeighbourFace(face1) ||
+      !CheckJoinFaceNeighbours(face1, BoneOf(ends[0]), common) ||
+      !CheckJoinFaceNeighbours(face2, BoneOf(ends[1]), common))
+    return false;
+  for (const int i : {0, 1}) {
+    AddRibbon(joints[i]);
+    joints[i]->SetPairedJoin(joints[1 - i]);
+  }
+  return true;
+}
+
+// Beside the ribbon and the boss, both corners have the same ribbon only.
+bool ZavRfoBFil::CheckJoinFaceNeighbours(const ZavTopRfoFac* face, const ZavRfoBone* bone,
+                                         const ZavRfoBone*& common) const {
+  ZavListPtrZavTopRfoFac neighbours;
+  face->GetNeighbourFaces(neighbours, 0);
+  return std::all_of(neighbours.begin(), neighbours.end(), [&](const ZavTopRfoFac* neighbour) {
+    if (bone->ContainsFace(neighbour) || _Boss->Contains(neighbour)) return true;
+    const ZavRfoBone* other = BoneOf(neighbour);
+    if (!common) common = other;
+    return other && other == common;
+  });
 }
 
 // --- Stiffeners -------------------------------------------------------------------------------------------------
@@ -91,7 +162,7 @@ int ZavRfoBFil::PropagateStiffener() {
     AddRibbon(leading);
     for (ZavRfoBone* bone : leading->GetMainBones())
       if (!bone->IsTritangent() && _Stif->TouchesBoneSupports(bone)) AddRibbon(bone);
-    for (int i = 1; ZavRfoBone* bone = GetBone(i); ++i) {
+    for (ResetBoneIterator(); ZavRfoBone* bone = NextBone();) {
       if (!IsPlain(bone) || !_Stif->TouchesBoneSupports(bone)) continue;
       for (ZavRfoJoin* join : bone->GetJoins()) {
         if (!_Stif->TouchesRibbon(join)) continue;
@@ -111,8 +182,8 @@ int ZavRfoBFil::PropagateStiffener() {
   if (around.Size() > 1 &&
       !std::all_of(around.begin(), around.end(), [&](ZavRfoRibbon* ribbon) { return Contains(ribbon); }))
     return fail();
-  if (IsClosed()) return Reaches(ZavRfoLevel_StiffenerCrossings) ? PropagateStiffenerCross() : 0;
-  return EndsInConvexCorners() ? 0 : fail();
+  if (IsClosed()) return GetContext().GetCrossMode() ? PropagateStiffenerCross() : 0;
+  return GetContext().GetIncStifMode() && EndsInConvexCorners() ? 0 : fail();
 }
 
 // An open ring must end in corners that run out over a convex edge.

@@ -13,21 +13,15 @@
 // --- Steps ------------------------------------------------------------------------------------------------------
 
 bool ZavRfoBFil::Grow(const std::function<bool()>& body) {
-  if (_Growing) ZavFatalErrorSimple("!_Growing", "ZavRfoBFil", __LINE__);
-  _Growing = true;
+  BeginTrans();
   bool found = false;
-  const bool done = HoxTkCompatCtx().Run([&] { found = body(); });
-  _Growing = false;
-  const Found all = std::exchange(_New, {});
-  // A member that is found again would stop half of the others from coming in.
-  if (!done || !found || !all.bones.Intersection(_RBones).IsEmpty() || !all.joins.Intersection(_RJoins).IsEmpty()) {
+  const bool grown = HoxTkCompatCtx().Run([&] { found = body(); }) && found && Commit();
+  if (!grown) {
     AddAnomaly();
-    if (Reaches(ZavHoxVersionLevel_RibFilOrder_BFil)) _Valid = false;
-    return false;
+    Rollback();
   }
-  for (ZavRfoBone* bone : all.bones) TakeIn(bone);
-  for (ZavRfoJoin* join : all.joins) TakeIn(join);
-  return true;
+  EndTrans();
+  return grown;
 }
 
 // False when there is nothing to do. Steps keep their order, but any may be left out.
@@ -56,7 +50,7 @@ void ZavRfoBFil::Spread(Step step) {
   const bool tolerant = _Step == BifurcationPropagation && Reaches(ZavRfoLevel_SkipTritangents);
   if (!Enter(step)) return;
   Grow([&] {
-    for (int i = 1; ZavRfoBone* bone = GetBone(i); ++i) {
+    for (ResetBoneIterator(); ZavRfoBone* bone = NextBone();) {
       if (!bone->IsBundleValid()) {
         _Valid = false;
         if (!tolerant) return true;
@@ -148,7 +142,7 @@ bool ZavRfoBFil::PropagateOnSupportFace(ZavTopRfoFac* support) {
             bone->GetSupportRfoFac2(1) == support);
   };
   return Grow([&] {
-    for (int i = 1; ZavRfoBone* bone = GetBone(i); ++i) {
+    for (ResetBoneIterator(); ZavRfoBone* bone = NextBone();) {
       if (!restsOnIt(bone)) continue;
       for (ZavRfoJoin* join : bone->GetJoins()) {
         if (!join->IsNeighbourFace(support)) continue;
@@ -242,7 +236,7 @@ void ZavRfoBFil::CheckNtch() {
 
 void ZavRfoBFil::CheckRSCO() {
   if (!Enter(RSCOCheck)) return;
-  for (int i = 1; const ZavRfoBone* bone = GetBone(i); ++i) {
+  for (ResetBoneIterator(); const ZavRfoBone* bone = NextBone();) {
     ZavListPtrZavRfoBone same;
     bone->GetRSCOBones(&same);
     for (ZavRfoBone* other : same) {

@@ -1,14 +1,19 @@
 #include "ZavRfoBari.h"
 
+#include "ZavHoxOutput.h"
 #include "ZavRfoBFil.h"
 #include "ZavRfoBoss.h"
 #include "ZavRfoContainer.h"
+#include "ZavRfoCtxt.h"
 #include "ZavTopRfoFac.h"
 
 bool ZavRfoBari::Check() {
   for (int i = 1; i <= GetContainer()->GetNbBFils(); ++i) {
     ZavListPtrZavTopRfoFac cones, others;
-    GetContainer()->GetBFil(i)->GetConeSupportPairs(cones, others);
+    if (GetContext().GetBariSupports())
+      GetContainer()->GetBFil(i)->GetConeSupportPairs(cones, others);
+    else
+      GetContainer()->GetBFil(i)->GetConePlaneSupportPairs(cones, others);
     if (cones.Size() != 1 || !(others[1]->IsPlane() || others[1]->IsCylinder())) continue;
     _BFils.Append(GetContainer()->GetBFil(i));
     _Cones.Append(cones[1]);
@@ -23,12 +28,19 @@ void ZavRfoBari::Propagate() {
     ZavRfoBoss* boss = _Cones[i]->GetBoss();
     if (!boss) {
       boss = GetContainer()->CreateBoss();
-      boss->Grow(_Cones[i]);
+      boss->SetFirstFace(_Cones[i]);
+      boss->Grow();
     }
     _BFils[i]->SetBoss(boss);
     boss->AddBundle(_BFils[i]);
   }
-  for (int i = 1; i <= GetContainer()->GetNbBosses(); ++i) GetContainer()->GetBoss(i)->Propagate();
+  for (int i = 1; i <= GetContainer()->GetNbBosses(); ++i) {
+    ZavRfoBoss* boss = GetContainer()->GetBoss(i);
+    boss->Propagate();
+    if (!boss->IsRecognised() || !GetContext().GetMultiStifMode()) continue;
+    if (const int count = boss->ComputeCrossCount())
+      ZavHoxOutput::GetOut() << "\n " << count << " Stiffener(s) vu(s)\n";
+  }
 }
 
 void ZavRfoBari::March() {

@@ -3,51 +3,50 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ZavHashTable.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavRfoBFil.h"
 #include "ZavRfoBone.h"
+#include "ZavRfoCtxt.h"
 #include "ZavRfoJoin.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopRfoEdg.h"
 #include "ZavTopRfoFac.h"
 
-void ZavRfoBoss::Grow(ZavTopRfoFac* cone) {
-  if (!cone || !_Faces.IsEmpty() || !cone->IsCone()) ThrowInvalidInput();
+void ZavRfoBoss::SetFirstFace(ZavTopRfoFac* cone) {
+  if (cone && cone->GetBoss()) ThrowInvalidInput();
+  ZavRfoFeature::SetFirstFace(cone);
+}
+
+void ZavRfoBoss::Start() {
+  ZavRfoFeature::Start();
+  ZavTopRfoFac* cone = GetFirstFace();
+  if (!cone->IsCone()) ThrowInvalidInput();
   _Axis = cone->GetAxisDirection();
   _ConeAngle = cone->GetConeAngle();
-  ZavHashTable<ZavTopRfoFac> accepted({cone}), rejected;
-  int nbCaps = 0;
-  for (int i = 1; i <= accepted.Size(); ++i) {
-    ZavTopRfoFac* face = accepted[i];
-    if (!face->AreEdgesBuilt()) face->BuildEdges();
-    ZavListPtrZavTopRfoFac neighbours;
-    ZavListPtrZavTopRfoEdg over;
-    face->GetNeighbourFaces(neighbours, 1, &over);
-    for (int k = 1; k <= neighbours.Size(); ++k) {
-      ZavTopRfoFac* neighbour = neighbours[k];
-      if (accepted.Contains(neighbour) || rejected.Contains(neighbour)) continue;
-      if (!neighbour->AreEdgesBuilt()) neighbour->BuildEdges();
-      if (neighbour->GetLoopOfEdge(over[k]) > 1) continue;  // it stands on that face
-      const bool isCap = neighbour->IsPlane() && neighbour->GetPlaneNormal().IsParallel(_Axis, GetAngleTolerance());
-      if (isCap && ++nbCaps == 1) _Cap = neighbour;
-      (isCap ? neighbour == _Cap : AcceptNeighbour(neighbour)) ? accepted.Insert(neighbour)
-                                                               : rejected.Insert(neighbour);
-    }
-  }
-  _Faces = accepted.GetList();
-  _Recognised = nbCaps == 1 && std::all_of(rejected.begin(), rejected.end(),
-                                           [](const ZavTopRfoFac* face) { return face->GetRibbon(); });
+}
+
+void ZavRfoBoss::Close() {
+  ZavRfoFeature::Close();
   for (ZavTopRfoFac* face : _Faces) face->SetBoss(this);
 }
 
-bool ZavRfoBoss::AcceptNeighbour(ZavTopRfoFac* face) {
+bool ZavRfoBoss::ComputeStatus() const {
+  return _Cap && std::all_of(_RejectedFaces.begin(), _RejectedFaces.end(),
+                             [](const ZavTopRfoFac* face) { return face->GetRibbon(); });
+}
+
+bool ZavRfoBoss::AcceptNeighbour(ZavTopRfoFac*, ZavTopRfoFac* face) {
   const double same = GetAngleTolerance();
   if (face->IsPlane()) {
     const double angle = face->GetPlaneNormal().GetAngleTo(_Axis);
+    if (angle < same || ZavMathPI - angle < same) {
+      if (_Cap) _Recognised = false;  // a boss has one cap only
+      if (!_Cap) _Cap = face;
+      return _Cap == face;
+    }
     return std::abs(angle - _ConeAngle) < same || std::abs(ZavMathPI - angle - _ConeAngle) < same;
   }
   if (face->IsCone())
@@ -74,11 +73,15 @@ void ZavRfoBoss::AddBundle(ZavRfoBFil* bundle) {
 
 void ZavRfoBoss::Propagate() {
   if (_BFils.IsEmpty()) ThrowInvalidInput();
-  for (ZavRfoBFil* bundle : _BFils)
-    if (!_Recognised)
+  const bool pointMode = GetContext().GetBariPointMode();
+  for (ZavRfoBFil* bundle : _BFils) {
+    if (!IsRecognised())
       bundle->Invalidate();
     else if (!bundle->IsEmpty() && bundle->IsValid())
       bundle->PropagateBoss();
+    if (pointMode && !bundle->IsEmpty() && bundle->IsValid() && !bundle->IsClosed() && !bundle->CloseBossRing())
+      bundle->Invalidate();
+  }
 }
 
 bool ZavRfoBoss::HasFilletFaceOn(const ZavRfoRibbon* ribbon) const {
@@ -87,7 +90,7 @@ bool ZavRfoBoss::HasFilletFaceOn(const ZavRfoRibbon* ribbon) const {
 }
 
 const ZavMathLine& ZavRfoBoss::GetAxisLine() {
-  if (!_Recognised) ThrowInvalidInput();
+  if (!IsRecognised()) ThrowInvalidInput();
   if (!_AxisLine) {
     _AxisLine = ZavMathLine(GetFirstFace()->GetAxisPoint(), _Cap->GetOrientedPlaneNormal());
     _AxisLine->SetOrigin(_AxisLine->Project(_Cap->GetInnerPoint()));
@@ -97,7 +100,7 @@ const ZavMathLine& ZavRfoBoss::GetAxisLine() {
 
 // --- Stiffeners that cross the ring -----------------------------------------------------------------------------
 
-int ZavRfoBoss::CountAlignedDrafts(const ZavListPtrZavFace& faces) {
+int ZavRfoBoss::CountAlignedManifolds(const ZavListPtrZavFace& faces) {
   constexpr double SteepestDraft = 1.0 / 18;
   ZavListPtrZavDeclarativeManifold features;
   ZavRiloShapeUtilities::GetDeclManifolds(faces, GetLiveBody(), features);
@@ -110,22 +113,27 @@ int ZavRfoBoss::CountAlignedDrafts(const ZavListPtrZavFace& faces) {
 
 const ZavListPtrZavRfoJoin& ZavRfoBoss::GetCrossJoints() {
   if (_CrossJoints) return *_CrossJoints;
-  if (!_Recognised || _BFils.IsEmpty()) ThrowInvalidInput();
+  if (!IsRecognised() || _BFils.IsEmpty()) ThrowInvalidInput();
   _CrossJoints.emplace();
   ZavListPtrZavRfoBFil closed;
-  for (ZavRfoBFil* bundle : _BFils)
-    if (!bundle->IsEmpty() && bundle->IsValid() && bundle->IsClosed() &&
-        !(bundle->GetNbBones() == 1 && bundle->GetNbJoins() == 0 && HasFilletFaceOn(bundle->GetBone(1))))
-      closed.Append(bundle);
+  const auto isRim = [&](const ZavRfoBFil* bundle) {  // around the cap
+    bundle->ResetBoneIterator();
+    return bundle->GetNbBones() == 1 && bundle->GetNbJoins() == 0 && HasFilletFaceOn(bundle->NextBone());
+  };
+  for (ZavRfoBFil* bundle : _BFils) {
+    ZavRfoJoin* paired;
+    if (bundle->IsEmpty() || !bundle->IsValid() || bundle->FindPairedJoin(paired) || isRim(bundle)) continue;
+    if (bundle->IsClosed()) closed.Append(bundle);
+  }
   if (closed.Size() != 1) return AddAnomaly(), *_CrossJoints;
   ZavListPtrZavRfoBone met;
-  for (int i = 1; ZavRfoJoin* join = closed[1]->GetJoin(i); ++i)
+  for (closed[1]->ResetJoinIterator(); ZavRfoJoin* join = closed[1]->NextJoin();)
     for (ZavRfoBone* bone : join->GetBones()) {
       if (!bone->IsTritangent() || !met.AppendIfAbsent(bone)) continue;
       ZavListPtrZavFace side1, side2;
       bone->GetSupportFaces1(side1), bone->GetSupportFaces2(side2);
-      const int aligned = CountAlignedDrafts(side1);
-      if (aligned > 0 && aligned == CountAlignedDrafts(side2)) _CrossJoints->Append(join);
+      const int aligned = CountAlignedManifolds(side1);
+      if (aligned > 0 && aligned == CountAlignedManifolds(side2)) _CrossJoints->Append(join);
     }
   return *_CrossJoints;
 }

@@ -7,11 +7,6 @@
 
 namespace {
 
-bool IsDebugOn(const char* variable) {
-  const char* value = ZavMathDebug::stringGetEnv(variable);
-  return value && std::string(value) == "1";
-}
-
 // What a debug variable says, from 0 to `most`; without a word of it the level decides.
 int DebugOr(const char* variable, int most, int byLevel) {
   const char* text = ZavMathDebug::stringGetEnv(variable);
@@ -27,7 +22,12 @@ int BossGeneration(int level) {
 
 ZavRfoCtxt::ZavRfoCtxt(int dataLevel)
     : _DataLevel(dataLevel),
+      _BariPointMode(ZavMathDebug::IsEnv("ZavRFO_BariPointMode", "1")),
       _MultiStifMode(DebugOr("ZavRFO_MultiStifMode", 1, dataLevel >= ZavRfoLevel_MultiStiffeners)),
       _PairingMode(DebugOr("ZavRFO_PairingMode", 1, dataLevel >= ZavHoxVersionLevel_RibFilOrder_Pairing)),
-      _CneStifMode(IsDebugOn("ZavRFO_CneStifMode")),
-      _BossMode(DebugOr("ZavRFO_BossMode", 3, BossGeneration(dataLevel))) {}
+      _CneStifMode(ZavMathDebug::IsEnv("ZavRFO_CneStifMode", "1")),
+      _IncStifMode(DebugOr("ZavRFO_IncStifMode", 1, dataLevel >= ZavRfoLevel_IncrementalStiffeners)),
+      _BossMode(DebugOr("ZavRFO_BossMode", 3, BossGeneration(dataLevel))),
+      _BariSupports(DebugOr("ZavRFO_BariSupports", 1, dataLevel >= ZavRfoLevel_BossSupports)),
+      _CrossMode(DebugOr("RFO_Cross", 1, dataLevel >= ZavRfoLevel_StiffenerCrossings)),
+      _BossMarch(DebugOr("ZavRFO_BossMarch", 1, dataLevel >= ZavRfoLevel_BossMarch)) {}

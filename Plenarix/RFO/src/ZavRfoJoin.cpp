@@ -29,8 +29,7 @@ void ZavRfoJoin::Init() {
     ThrowInvalidInput();
   }
 
-  const char* variable = ZavMathDebug::stringGetEnv("RFO_JointInputsOnly");
-  const bool inputsOnly = variable && std::string(variable) == "Yes";
+  const bool inputsOnly = ZavMathDebug::IsEnv("RFO_JointInputsOnly", "Yes");
   for (int i = 1; i <= adjacent.Size(); ++i) {
     ZavDeclarativeManifold* feature = adjacent[i]->GetDeclarativeManifold();
     ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
@@ -120,6 +119,11 @@ bool ZavRfoJoin::IsMainBone(const ZavRfoBone* bone) const {
 void ZavRfoJoin::AddSupportedBone(ZavRfoBone* bone) {
   if (!bone) return ZavHoxnull();
   _SupportedBones.AppendIfAbsent(bone);
+}
+
+void ZavRfoJoin::SetPairedJoin(ZavRfoJoin* joint) {
+  if (!joint || _PairedJoin) ThrowInvalidInput();
+  _PairedJoin = joint;
 }
 
 // --- Shape ------------------------------------------------------------------------------------------------------

@@ -28,6 +28,7 @@ int ZavRfoObj::GetDumpLevel() const {
 }
 
 void ZavRfoObj::AddAnomaly(const std::source_location& place) const {
+  ++_NbAnomalies;
   FYNTraceMessage1Run("Unexpected ribbons: " + std::string(place.function_name()));
 }
 

@@ -25,13 +25,20 @@ void ZavRfoOrderImp::WriteInput(ZavMathStream& stream) {
   _CreateResult = true;
 }
 
-void ZavRfoOrderImp::Dump(ZavHoxOutput& output) {
-  ZavExtTopOperator::Dump(output);
-  output << "- Part    : " << _Body->GetTag() << "\n";
+void ZavRfoOrderImp::DumpInputs(ZavHoxOutput& output, const char* kind) const {
   if (_Inputs.IsEmpty()) return;
-  output << "- Rubans fillet en entree - " << _Inputs.Size() << " rubans:\n";
+  output << "- Rubans fillet en entree (" << kind << ") - " << _Inputs.Size() << " rubans:\n";
   for (const ZavDeclarativeManifold* fillet : _Inputs) output << fillet->GetTag() << " ";
   output << "\n";
+}
+
+static const std::string Rules = std::string(91, '=') + "\n" + std::string(91, '=') + "\n", Indent(26, ' ');
+
+void ZavRfoOrderImp::TellStart(const std::string& name) const {
+  ZavHoxOutput::GetOut() << "\n" + Rules + Indent + name + " : iPart = " << _Body->GetTag() << "\n" + Rules;
+}
+void ZavRfoOrderImp::TellEnd(const std::string& name) {
+  ZavHoxOutput::GetOut() << Indent + name + " :  Fin du Run\n" + Rules;
 }
 
 bool ZavRfoOrderImp::IsRecordable(const char* ribbonVariable, const char* faceVariable, bool skipSingle) const {

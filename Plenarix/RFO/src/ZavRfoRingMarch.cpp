@@ -3,86 +3,54 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ZavCell.h"
+#include "ZavHoxOutput.h"
 #include "ZavRfoBone.h"
 #include "ZavRfoBoss.h"
 #include "ZavRfoJoin.h"
 #include "ZavTopRfoEdg.h"
 #include "ZavTopRfoFac.h"
-#include "ZavTopRfoWir.h"
 
-std::vector<ZavRfoStride> ZavRfoRingMarch::Walk(const ZavTopRfoWir& wire, int first, const ZavMathLine& axis,
-                                                const double* tolerance) {
-  std::vector<ZavRfoStride> steps;
-  const int size = wire.GetNbEdges();
-  const ZavTopRfoEdg *start = wire.GetEdge(first), *second = wire.GetEdge(first % size + 1);
-  const auto endsAt = [&](const ZavTopRfoVtx* vertex) {
-    return second->GetStVertex() == vertex || second->GetEnVertex() == vertex;
-  };
-  const ZavTopRfoVtx* entry = endsAt(start->GetEnVertex()) ? start->GetStVertex() : start->GetEnVertex();
-  for (int k = 0; k < size; ++k) {
-    ZavTopRfoEdg* edge = wire.GetEdge((first - 1 + k) % size + 1);
-    double low, high;
-    const int variation = edge->GetAxialBehaviour(&axis, low, high, tolerance);
-    const bool forwards = entry == edge->GetStVertex();
-    entry = edge->GetOtherVertex(entry);
-    ZavRfoRibbon* ribbon = wire.GetInsideFace(edge)->GetRibbon();
-    steps.push_back({edge, forwards ? variation : -variation, wire.GetOutsideFace(edge), ribbon->CastToBone(),
-                     ribbon->CastToJoin()});
-  }
-  return steps;
-}
-
-bool ZavRfoRingMarch::IsBossSide(const ZavTopRfoFac* face) const {
-  return _CapTouches ? face == _Boss.GetCap() : _Boss.IsFilletFace(face);
-}
-
-bool ZavRfoRingMarch::Accept(ZavRfoStride step) {
+bool ZavRfoRingMarch::Follow(const ZavRfoStride& stride) {
+  ZavRfoStride step = stride;
   if (step.variation == 2 && _State == Down && (!step.joint || step.joint->GetNbMaxTypeBones() < 3))
     step.variation = -2;
-  bool accepted = false;
-  if (_OverTop)
-    accepted = step.joint || !step.bone || (_Generation >= 2 && step.variation == 0) || std::abs(step.variation) == 2 ||
-               step.variation == -1;
-  if (_OverTop && step.bone && step.variation == -1) {
+  if (!Step(step)) return false;
+  Valley& valley = _Valleys[_Current];
+  if (step.bone && _State == Down) valley.down = step.inside;
+  if (step.bone && _State == Up && !_OverTop && !valley.up) valley.up = step.inside;
+  return true;
+}
+
+bool ZavRfoRingMarch::Step(const ZavRfoStride& step) {
+  if (_OverTop) {
+    if (step.joint || !step.bone || (_Generation >= 2 && step.variation == 0) || std::abs(step.variation) == 2)
+      return true;
+    if (step.variation != -1) return false;
     _OverTop = false;
     _Current = 1;
-    _State = Down;
-  } else if (!_OverTop) {
-    switch (_State) {
-      case Beside:
-        accepted = IsBossSide(step.outside) || (step.variation == -1 && Goes(Down));
-        break;
-      case Down:
-        accepted = AcceptDown(step);
-        break;
-      case Lowest:
-        accepted = AcceptLowest(step);
-        break;
-      case TurningUp:
-        accepted = AcceptTurningUp(step);
-        break;
-      case Up:
-        accepted = AcceptUp(step);
-        break;
-    }
+    return Goes(Down);
   }
-  _BoneBefore = step.bone;
-  return accepted;
+  switch (_State) {
+    case Beside:
+      return IsBossSide(step.outside) || (step.variation == -1 && Goes(Down));
+    case Down:
+      return AcceptDown(step);
+    case Lowest:
+      return AcceptLowest(step);
+    case TurningUp:
+      return AcceptTurningUp(step);
+    case Up:
+      return AcceptUp(step);
+  }
+  return false;
 }
 
 bool ZavRfoRingMarch::TakeLowest(ZavRfoJoin* joint, State next, bool doubtful) {
   Valley& valley = _Valleys[_Current];
   if (!joint || (valley.joint && valley.joint != joint)) return false;
-  valley = {joint, doubtful};
+  valley.joint = joint, valley.doubtful = doubtful;
   return Goes(next);
-}
-
-// The corner between this ribbon and the one before, when it lies on the boss.
-ZavRfoJoin* ZavRfoRingMarch::FindCornerBefore(const ZavRfoStride& step) const {
-  if (!step.bone || !_BoneBefore || step.bone == _BoneBefore || step.bone->CountCommonJoins(_BoneBefore) != 1)
-    return nullptr;
-  ZavRfoJoin* corner = step.bone->GetCommonJoin(_BoneBefore);
-  return _Boss.TouchesRibbon(corner) ? corner : nullptr;
 }
 
 bool ZavRfoRingMarch::AcceptDown(const ZavRfoStride& step) {
@@ -99,7 +67,7 @@ bool ZavRfoRingMarch::AcceptDown(const ZavRfoStride& step) {
       break;
   }
   if (_Current == 1 && step.bone && step.variation == 0) return Goes(Up);
-  if (step.joint && step.joint->GetNbMaxTypeBones() > 2)
+  if (_Refined && step.joint && step.joint->GetNbMaxTypeBones() > 2)
     return _Valleys[_Current].joint = nullptr, TakeLowest(step.joint, Lowest, true);
   return _Current == 0 && _Generation >= 3 && step.variation == 0 && step.edge->GetLength() < _ShortEdge;
 }
@@ -132,12 +100,21 @@ bool ZavRfoRingMarch::AcceptUp(const ZavRfoStride& step) {
 
 ZavListPtrZavRfoJoin ZavRfoRingMarch::GetLowestJoints() const {
   ZavListPtrZavRfoJoin joints;
-  for (const Valley& valley : _Valleys) {
-    if (!valley.joint || valley.doubtful) continue;
+  const auto isDoubtful = [&](const Valley& valley) {
     const int nbMain = valley.joint->GetNbMaxTypeBones(), nbAll = valley.joint->GetNbBoneFillets();
-    if ((nbMain <= 2 || nbMain == nbAll) && (nbMain != 2 || nbAll <= 3)) joints.AppendIfAbsent(valley.joint);
-  }
+    return valley.doubtful || (_Refined && ((nbMain > 2 && nbMain != nbAll) || (nbMain == 2 && nbAll > 3)));
+  };
+  for (const Valley& valley : _Valleys)
+    if (valley.joint && !isDoubtful(valley)) joints.AppendIfAbsent(valley.joint);
   return joints;
+}
+
+void ZavRfoRingMarch::TraceOutcome(ZavHoxOutput& output) const {
+  const auto tag = [](const ZavTopRfoFac* face) { return face ? face->GetCell()->GetTag() : 0ul; };
+  const auto tagOf = [](const ZavRfoJoin* joint) { return joint ? joint->GetTag() : 0ul; };
+  output << "\nRFac_ExtDec = " << tag(_Valleys[0].down) << "\nRJoinMin1   = " << tagOf(_Valleys[0].joint)
+         << "\nRFac_IntInc = " << tag(_Valleys[0].up) << "\nRFac_IntDec = " << tag(_Valleys[1].down)
+         << "\nRJoinMin2   = " << tagOf(_Valleys[1].joint) << "\nRFac_ExtInc = " << tag(_Valleys[1].up);
 }
 
 ZavListPtrZavRfoJoin ZavRfoRingMarch::FindLowestBetween(const std::vector<ZavRfoStride>& steps,

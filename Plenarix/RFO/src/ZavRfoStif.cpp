@@ -19,7 +19,11 @@ void ZavRfoStif::SetFaces(const ZavListPtrZavTopRfoFac& faces) {
       _Tritangent.Append(face);
     _Faces.Append(face);
   }
-  _Recognised = true;
+  Close();
+}
+
+void ZavRfoStif::Close() {
+  ZavRfoFeature::Close();
   for (ZavTopRfoFac* face : _Faces) face->SetStiffener(this);
 }
 

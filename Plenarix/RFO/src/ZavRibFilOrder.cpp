@@ -62,14 +62,9 @@ class ZavRibFilOrderImp : public ZavRfoOrderImp {
   bool _Ran = false;
 };
 
-static bool IsVariableYes(const char* name) {
-  const char* value = ZavMathDebug::stringGetEnv(name);
-  return value && std::string(value) == "Yes";
-}
-
 ZavRibFilOrderImp::ZavRibFilOrderImp(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body)
-    : ZavRfoOrderImp(factory, configuration, body), allFillets(IsVariableYes("RFO_GblReK")) {
-  if (IsVariableYes("RFO_DbgPerf")) {
+    : ZavRfoOrderImp(factory, configuration, body), allFillets(ZavMathDebug::IsEnv("RFO_GblReK", "Yes")) {
+  if (ZavMathDebug::IsEnv("RFO_DbgPerf", "Yes")) {
     _Perfs = std::make_unique<ZavRfoPerfs>();
     _Perfs->total.Start();
   }
@@ -77,10 +72,7 @@ ZavRibFilOrderImp::ZavRibFilOrderImp(ZavGeoFactory* factory, ZavSoftwareConfigur
     _CreateResult = std::string(replay) == "2";
     if (const int mode = ZavMathDebug::integerGetEnv("RFO_RecordAll")) _RecordMode = mode;
   }
-  if (IsVariableYes("RFO_DbgMode"))
-    ZavHoxOutput::GetOut() << "\n"
-                           << std::string(91, '=') << "\nRibFilOrd : iPart = " << body->GetTag() << "\n"
-                           << std::string(91, '=') << "\n";
+  if (ZavMathDebug::IsEnv("RFO_DbgMode", "Yes")) TellStart("   RibFilOrd");
 }
 
 ZavRibFilOrderImp::~ZavRibFilOrderImp() {
@@ -113,7 +105,7 @@ int ZavRibFilOrderImp::RunOperator() {
     const ZavTopHealPerf::Run timed(_Perfs ? &_Perfs->run : nullptr);
     nbFailed = OrderAll();
   }
-  if (IsVariableYes("RFO_DbgMode")) ZavHoxOutput::GetOut() << std::string(26, ' ') << "RibFilOrd :  Fin du Run\n";
+  if (ZavMathDebug::IsEnv("RFO_DbgMode", "Yes")) TellEnd("RibFilOrd");
   if (_CreateResult) {
     const ZavTopHealPerf::Run timed(_Perfs ? &_Perfs->steps[ZavRfoPerfs::CreateR] : nullptr);
     Fillets found;
@@ -236,8 +228,9 @@ void ZavRibFilOrderImp::WriteInput(ZavMathStream& stream) {
 void ZavRibFilOrderImp::Dump(ZavHoxOutput& output) {
   output << "Operator ZavRibFilOrder\n";
   ZavRfoOrderImp::Dump(output);
-  output << "- Shell  : " << (shell ? shell->GetTag() : 0ul) << "\n- Spec : " << spec
-         << "\n- LevelOp : " << static_cast<int>(_Level) << "\n";
+  output << "- Part   : " << GetBody()->GetTag() << "\n- Shell  : " << (shell ? shell->GetTag() : 0ul)
+         << "\n- Spec : " << spec << "\n- LevelOp : " << static_cast<int>(_Level) << "\n";
+  DumpInputs(output, "ContextualManifolds");
 }
 
 std::unique_ptr<ZavRibFilOrder> ZavLoadRibFilOrder(ZavMathStream& stream) {

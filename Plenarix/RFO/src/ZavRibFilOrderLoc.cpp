@@ -34,15 +34,29 @@ ZavRibFilOrderLoc::ZavRibFilOrderLoc(ZavGeoFactory* factory, const ZavTopData* t
 void ZavRibFilOrderLoc::Run(int spec) {
   InitModel();
   BuildBundles();
+  using Order = ZavRibFilOrder;
   switch (spec) {
-    case ZavRibFilOrder::SpecCascades:
+    case Order::SpecCascades:
       return RunCascades();
-    case ZavRibFilOrder::SpecBosses:
+    case Order::SpecBosses:
       return RunBosses();
-    case ZavRibFilOrder::SpecStiffeners:
+    case Order::SpecJoints:
+      return RunJoints();
+    case Order::SpecStepRsco:
+    case Order::SpecStepRscoPpln:
+      return RunStepRsco(spec == Order::SpecStepRscoPpln);
+    case Order::SpecStepRscoPplnTrtg:
+      return RunLinked();
+    case Order::SpecBifurcations:
+      return RunBifurcations();
+    case Order::SpecStepRscoSRad:
+      return RunSRad();
+    case Order::SpecStepRscoNtch:
+      return RunNtch();
+    case Order::SpecStiffeners:
       return RunStiffeners();
     default:
-      return RunLinked(spec);
+      THROW_INVALID_INPUT();
   }
 }
 
@@ -60,8 +74,7 @@ void ZavRibFilOrderLoc::InitModel() {
   }
   for (int i = 1; i <= _Container.GetNbRibbons(); ++i) _Container.GetRibbon(i)->Init();
   for (int i = 1; i <= _Container.GetNbRibbons(); ++i) _Container.GetRibbon(i)->Build();
-  const char* reorder = ZavMathDebug::stringGetEnv("ZavRFO_Reorder");
-  if (reorder && std::string(reorder) == "1") _Container.ReorderBones();
+  if (ZavMathDebug::IsEnv("ZavRFO_Reorder", "1")) _Container.ReorderBones();
 }
 
 void ZavRibFilOrderLoc::BuildBundles() {
@@ -81,37 +94,106 @@ void ZavRibFilOrderLoc::LinkAll(ZavRfoPerfs::Step perf, void (ZavRfoBFil::*step)
   ForAll(step);
 }
 
-void ZavRibFilOrderLoc::RunLinked(int spec) {
-  const bool bifurcations = spec == ZavRibFilOrder::SpecBifurcations;
-  if (spec != ZavRibFilOrder::SpecJoints) {
-    const bool small = spec == ZavRibFilOrder::SpecStepRscoSRad, notchesOnly = spec == ZavRibFilOrder::SpecStepRscoNtch;
-    if ((small || notchesOnly) && !GetFYNProjectLevel(17)) THROW_INVALID_INPUT();
-    const bool parallel = spec >= ZavRibFilOrder::SpecStepRscoPpln && !small && !notchesOnly;
-    const bool tritangent = parallel && spec >= ZavRibFilOrder::SpecStepRscoPplnTrtg;
-    const bool extended = bifurcations && _Context.GetDataLevel() >= ZavRfoLevel_Notches;
-    const bool notches = notchesOnly || extended;
+void ZavRibFilOrderLoc::BuildGlobalLinksAll() {
+  ForAll(&ZavRfoBFil::BuildGlobalPriorityLinks);
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i) _Container.GetBFil(i)->CheckGlobalPriorityLinks();
+}
 
-    _Container.CreateLnkr();
-    LinkAll(ZavRfoPerfs::ChkStep, &ZavRfoBFil::LinkStep);
-    LinkAll(ZavRfoPerfs::ChkRSCO, &ZavRfoBFil::LinkRSCO);
-    if (parallel) LinkAll(ZavRfoPerfs::ChkPpln, &ZavRfoBFil::LinkPpln);
-    if (tritangent) LinkAll(ZavRfoPerfs::ChkTrtg, &ZavRfoBFil::LinkTrtg);
-    if (notches) LinkAll(ZavRfoPerfs::ChkNtch, &ZavRfoBFil::LinkNtch);
-    if (small) LinkAll(ZavRfoPerfs::ChkSRad, &ZavRfoBFil::LinkSRad);
-    ForAll(&ZavRfoBFil::TracePriorityLinks);
+// --- Kinds of order ---------------------------------------------------------------------------------------------
 
-    if (extended && _Context.GetDataLevel() >= ZavHoxVersionLevel_RibFilOrder_JSup) ForAll(&ZavRfoBFil::CheckLoneBone);
-    ForAll(&ZavRfoBFil::CheckStep);
-    ForAll(&ZavRfoBFil::CheckRSCO);
-    if (parallel) ForAll(&ZavRfoBFil::CheckPpln);
-    if (tritangent) ForAll(&ZavRfoBFil::CheckTrtg);
-    if (notches) ForAll(&ZavRfoBFil::CheckNtch);
-    if (small) ForAll(&ZavRfoBFil::CheckSRad);
-  }
-  if (bifurcations)
-    PropagateAtBifurcations();
-  else
-    ForAll(&ZavRfoBFil::Propagate);
+void ZavRibFilOrderLoc::RunJoints() {
+  PropagateAll();
+  CollectOrder();
+}
+
+void ZavRibFilOrderLoc::RunStepRsco(bool withPpln) {
+  _Container.CreateLnkr();
+  LinkStepAll();
+  LinkRSCOAll();
+  if (withPpln) LinkPplnAll();
+  BuildGlobalLinksAll();
+  CheckStepAll();
+  CheckRSCOAll();
+  if (withPpln) CheckPplnAll();
+  PropagateAll();
+  CollectOrder();
+}
+
+void ZavRibFilOrderLoc::RunLinked() {
+  _Container.CreateLnkr();
+  LinkStepAll();
+  LinkRSCOAll();
+  LinkPplnAll();
+  LinkTrtgAll();
+  BuildGlobalLinksAll();
+  CheckStepAll();
+  CheckRSCOAll();
+  CheckPplnAll();
+  CheckTrtgAll();
+  PropagateAll();
+  CollectOrder();
+}
+
+void ZavRibFilOrderLoc::RunBifurcations() {
+  if (_Context.GetDataLevel() >= ZavRfoLevel_Notches || ZavMathDebug::IsEnv("ZavRFO_ORDER_KEDG", "Yes"))
+    return RunBifurcationsExt();
+  _Container.CreateLnkr();
+  LinkStepAll();
+  LinkRSCOAll();
+  LinkPplnAll();
+  LinkTrtgAll();
+  BuildGlobalLinksAll();
+  CheckStepAll();
+  CheckRSCOAll();
+  CheckPplnAll();
+  CheckTrtgAll();
+  PropagateAtBifurcations();
+  CollectOrder();
+}
+
+void ZavRibFilOrderLoc::RunBifurcationsExt() {
+  _Container.CreateLnkr();
+  LinkStepAll();
+  LinkRSCOAll();
+  LinkPplnAll();
+  LinkTrtgAll();
+  LinkNtchAll();
+  BuildGlobalLinksAll();
+  if (_Context.GetDataLevel() >= ZavHoxVersionLevel_RibFilOrder_JSup) ForAll(&ZavRfoBFil::CheckLoneBone);
+  CheckStepAll();
+  CheckRSCOAll();
+  CheckPplnAll();
+  CheckTrtgAll();
+  CheckNtchAll();
+  PropagateAtBifurcations();
+  CollectOrder();
+}
+
+void ZavRibFilOrderLoc::RunSRad() {
+  if (!GetFYNProjectLevel(17)) THROW_INVALID_INPUT();
+  _Container.CreateLnkr();
+  LinkStepAll();
+  LinkRSCOAll();
+  LinkSRadAll();
+  BuildGlobalLinksAll();
+  CheckStepAll();
+  CheckRSCOAll();
+  CheckSRadAll();
+  PropagateAll();
+  CollectOrder();
+}
+
+void ZavRibFilOrderLoc::RunNtch() {
+  if (!GetFYNProjectLevel(17)) THROW_INVALID_INPUT();
+  _Container.CreateLnkr();
+  LinkStepAll();
+  LinkRSCOAll();
+  LinkNtchAll();
+  BuildGlobalLinksAll();
+  CheckStepAll();
+  CheckRSCOAll();
+  CheckNtchAll();
+  PropagateAll();
   CollectOrder();
 }
 
@@ -195,7 +277,7 @@ void ZavRibFilOrderLoc::PropagateAtBifurcations() {
   bool hasCorner = false;
   for (int i = 1; i <= _Container.GetNbJoins(); ++i)
     hasCorner = _Container.GetJoin(i)->IsSphericalCorner() || hasCorner;
-  if (!hasCorner) return ForAll(&ZavRfoBFil::Propagate);
+  if (!hasCorner) return PropagateAll();
 
   ForAll(&ZavRfoBFil::PropagateAtBifurcation);
   int index;

@@ -264,6 +264,12 @@ int ZavTopRfoEdg::GetFaceLabel(const ZavTopRfoFac* face) const {
 void ZavTopRfoEdg::SetFaceLabel(const ZavTopRfoFac* face, int label) {
   _Labels[FaceIndex(face)] = label;
 }
+bool ZavTopRfoEdg::IsFaceLabelOne(const ZavTopRfoFac* face) const {
+  const int label = GetFaceLabel(face);
+  if (label == 0) ThrowInvalidInput();
+  return label == 1;
+}
+
 // --- Dump -------------------------------------------------------------------------------------------------------
 
 void ZavTopRfoEdg::Dump() {

@@ -131,6 +131,18 @@ void ZavTopRfoFac::GetNeighbourRibbons(ZavListPtrZavRfoRibbon& ribbons, int loop
     if (face->_Ribbon && face->_Ribbon != _Ribbon) ribbons.AppendIfAbsent(face->_Ribbon);
 }
 
+int ZavTopRfoFac::GetCommonVertices(const ZavTopRfoFac* other, ZavListPtrZavTopRfoVtx& vertices) const {
+  if (!other) return ZavHoxnull(), 0;
+  if (!_EdgesBuilt || !other->_EdgesBuilt) ThrowInvalidInput();
+  const auto collect = [](const ZavTopRfoFac* face) {
+    ZavListPtrZavTopRfoVtx ends;
+    for (const ZavTopRfoEdg* edge : face->_Edges) ends.Append(edge->GetStVertex()), ends.Append(edge->GetEnVertex());
+    return ends;
+  };
+  vertices = collect(other).Intersection(collect(this));
+  return vertices.Size();
+}
+
 int ZavTopRfoFac::GetPlaceOfEdge(const ZavTopRfoEdg* edge) const {
   return edge ? _Edges.Locate(edge) : 0;
 }

@@ -8,6 +8,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavRfoContainer.h"
+#include "ZavRfoFeature.h"
 #include "ZavTopRfoEdg.h"
 #include "ZavTopRfoFac.h"
 #include "ZavTopRfoVtx.h"
@@ -65,15 +66,16 @@ void ZavTopRfoSki::BuildWires(bool& irregular) {
   for (const std::vector<int>& set : sets) {
     ZavListPtrZavTopRfoEdg edges;
     for (const int place : set) edges.Append(_BorderEdges[place + 1]);
-    AddWire(_Mode == Apart                         ? GetContainer()->CreateWireApart(edges)
-            : Reaches(ZavRfoLevel_SupportWrappers) ? GetContainer()->CreateTwinWire(edges)
-                                                   : GetContainer()->FindOrCreateWire(edges));
+    AddWire(edges);
   }
   irregular = _IrregularWires;
   if (!irregular) OrderFaces();
 }
 
-void ZavTopRfoSki::AddWire(ZavTopRfoWir* wire) {
+void ZavTopRfoSki::AddWire(const ZavListPtrZavTopRfoEdg& edges) {
+  ZavTopRfoWir* wire = _Mode == Apart                         ? GetContainer()->CreateWireApart(edges)
+                       : Reaches(ZavRfoLevel_SupportWrappers) ? GetContainer()->CreateTwinWire(edges)
+                                                              : GetContainer()->FindOrCreateWire(edges);
   if (!wire || wire->HasSkin()) ThrowBadTopology();
   wire->SetSkin(this);
   bool failed, nonManifold;
@@ -85,6 +87,51 @@ void ZavTopRfoSki::AddWire(ZavTopRfoWir* wire) {
     wire->ComputeGlobalConvexityChecked();
   _Wires.Append(wire);
   _InnerWires.emplace_back();
+}
+
+// Edges of the wire from one to another, away from the vertex at which both end.
+static ZavListPtrZavTopRfoEdg FollowWire(const ZavTopRfoWir& wire, ZavTopRfoEdg* from, const ZavTopRfoEdg* to,
+                                         const ZavTopRfoVtx* meeting) {
+  ZavHashTable<ZavTopRfoEdg> followed(ZavListPtrZavTopRfoEdg{from});
+  ZavTopRfoVtx* vertex = from->GetOtherVertex(meeting);
+  for (const ZavTopRfoEdg* last = from; last != to;) {
+    vertex->ComputeNeighbourhood();
+    const ZavListPtrZavTopRfoEdg& around = vertex->GetEdges();
+    const auto next = std::find_if(around.begin(), around.end(),
+                                   [&](const ZavTopRfoEdg* edge) { return edge != last && wire.ContainsEdge(edge); });
+    if (next == around.end() || !followed.Insert(*next)) wire.ThrowBadTopology();
+    vertex = (*next)->GetOtherVertex(vertex);
+    last = *next;
+  }
+  return followed.GetList();
+}
+
+void ZavTopRfoSki::SplitWire(const ZavTopRfoFac* face1, const ZavTopRfoFac* face2, const ZavRfoFeature* feature) {
+  if (!face1 || !face2 || !feature) return ZavHoxnull();
+  ZavListPtrZavTopRfoVtx common;
+  if (_Wires.Size() != 1 || face1->GetCommonVertices(face2, common) != 1) ThrowInvalidInput();
+  common[1]->ComputeNeighbourhood();
+  struct Sides {
+    ZavTopRfoEdg *near, *far;
+  };
+  const auto sidesOn = [&](const ZavTopRfoFac* face) -> Sides {
+    ZavListPtrZavTopRfoEdg edges;
+    common[1]->GetEdgesOnFace(face, edges);
+    if (edges.Size() != 2) ThrowBadTopology();
+    const bool isNear1 = feature->Contains(edges[1]->GetOtherFace(face));
+    if (isNear1 == feature->Contains(edges[2]->GetOtherFace(face))) ThrowBadTopology();
+    return isNear1 ? Sides{edges[1], edges[2]} : Sides{edges[2], edges[1]};
+  };
+  const Sides from = sidesOn(face1), to = sidesOn(face2);
+  const ZavListPtrZavTopRfoEdg near = FollowWire(*_Wires[1], from.near, to.near, common[1]),
+                               far = FollowWire(*_Wires[1], from.far, to.far, common[1]);
+  _Wires.RemoveAll();
+  _InnerWires.clear();
+  _SeveralOuterWires.reset();
+  _IrregularWires = false;
+  AddWire(near), AddWire(far);
+  if (_IrregularWires) ThrowBadTopology();
+  _IrregularWires = true;  // the skin still touches itself
 }
 
 ZavTopRfoWir* ZavTopRfoSki::GetWire(int i) const {

@@ -86,6 +86,12 @@ bool ZavTopRfoVtx::HasFace(const ZavTopRfoFac* face) const {
   return _Faces.Contains(face);
 }
 
+void ZavTopRfoVtx::GetEdgesOnFace(const ZavTopRfoFac* face, ZavListPtrZavTopRfoEdg& edges) const {
+  edges.RemoveAll();
+  for (ZavTopRfoEdg* edge : GetEdges())
+    if (edge->HasFace(face)) edges.Append(edge);
+}
+
 void ZavTopRfoVtx::CountEdges(int& smooth, int& sharp, int& free) const {
   smooth = sharp = free = 0;
   for (const ZavTopRfoEdg* edge : GetEdges())
