@@ -128,7 +128,7 @@ ZavCellManifoldGroup* ZavRiloPatternUtilities::DeclarePattern(
   return add({}, members, Attribute(specification.get()));
 }
 
-// Whether the first instance still looks like the reference: as many faces of the same sizes.
+// Whether the first instance that is there still looks like the reference: as many faces of the same sizes.
 static bool IsUpToDate(const ZavCellManifoldPatternNavigator& pattern) {
   const auto areaOf = [](const ZavListPtrZavCellManifold& manifolds) {
     double area = 0;
@@ -137,21 +137,37 @@ static bool IsUpToDate(const ZavCellManifoldPatternNavigator& pattern) {
     for (const ZavFace* face : faces) area += face->GetArea();
     return area;
   };
+  short first = 0;
+  while (first < pattern.GetNumberOfInstances() && !pattern.GetInstanceGroup(first)) ++first;
   ZavListPtrZavCellManifold references;
   pattern.GetReferenceCellManifolds(references);
   return std::all_of(references.begin(), references.end(), [&](ZavCellManifold* reference) {
     ZavListPtrZavCellManifold images;
-    pattern.GetReferenceCellManifoldImages(reference, 0, images);
+    pattern.GetReferenceCellManifoldImages(reference, first, images);
     const double before = areaOf({reference});
     return std::abs(areaOf(images) - before) <= 1e-6 * before + Resolution(*pattern.GetLiveBody());
   });
+}
+
+// Instances that an edit took away are missing from now on. Other bodies may share the old description.
+static void UpdateActivation(const ZavCellManifoldPatternNavigator& pattern) {
+  std::vector<short> gone, back;
+  if (pattern.CheckActivationStatus(gone, back)) return;
+  using Specification = ZavPatternManifoldSpecificationAttribute;
+  const auto specification = SharedPtr<Specification>::Take(new Specification(pattern.GetSpecification()));
+  for (const short instance : gone) specification->SetInstanceActivationStatus(instance, Specification::Missing);
+  for (const short instance : back) specification->SetInstanceActivationStatus(instance, Specification::Active);
+  pattern.GetNetworkGroup()->SetManifoldAttribute(specification.get());
 }
 
 HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
   ZavLiveBody* live = body ? body->GetLiveBody() : nullptr;
   if (!live) return S_OK;
   for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
-    if (IsUpToDate(*pattern)) continue;
+    if (IsUpToDate(*pattern)) {
+      UpdateActivation(*pattern);
+      continue;
+    }
     std::vector<ZavListPtrZavFace> instances(pattern->GetNumberOfInstances());
     for (short i = 0; i < pattern->GetNumberOfInstances(); ++i)
       if (const ZavCellManifoldGroup* group = pattern->GetInstanceGroup(i)) group->GetFaces(instances[i]);
@@ -194,18 +210,54 @@ void ZavRiloPatternUtilities::FindImagePatternGroup(const ZavCellManifoldGroup* 
     if (ZavCellManifoldGroup* image = GetPatternGroup(*live, live->GetCellManifold(face))) images.AppendIfAbsent(image);
 }
 
-// --- Counterparts in another instance
-// -----------------------------------------------------------------------------------------------
+// --- Counterparts in another instance ---------------------------------------------------------------------------
+
+short ZavRiloPatternUtilities::GetInstanceOf(const ZavCellManifoldPatternNavigator& pattern, const ZavFace& face) {
+  if (const short own = pattern.GetInstanceOf(&face); own >= 0) return own;
+  const ZavLiveBody& live = *pattern.GetLiveBody();
+  const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(&face);
+  if (!feature || !feature->IsContextual()) return -1;
+  short only = -1;
+  ZavListPtrZavCell edges;
+  face.GetCells(1, edges);
+  for (ZavCell* edge : edges) {
+    const short instance = pattern.GetInstanceOf(live.GetBody()->GetAdjacentFace(&face, edge->GetAsEdge()));
+    if (instance < 0 || instance == only) continue;
+    if (only >= 0) return -1;
+    only = instance;
+  }
+  return only;
+}
+
+// What the pattern does not hold itself is told by its place.
+static bool AppendRibbonAt(const ZavCellManifoldPatternNavigator& pattern, const ZavFace& ribbon, short from,
+                           short instance, ZavListPtrZavFace& images) {
+  const ZavMathPoint place = pattern.GetTransformation(from, instance) * ribbon.GetInnerPoint();
+  ZavListPtrZavCell inside;
+  pattern.GetInstanceCells(instance, inside);
+  for (ZavCell* own : inside) {
+    ZavListPtrZavCell edges;
+    own->GetCells(1, edges);
+    for (ZavCell* edge : edges) {
+      ZavFace* beside = pattern.GetLiveBody()->GetBody()->GetAdjacentFace(own->GetAsFace(), edge->GetAsEdge());
+      if (beside && ZavRiloPatternUtilities::GetInstanceOf(pattern, *beside) == instance && beside->Locate(place) <= 0)
+        return images.AppendIfAbsent(beside), true;
+    }
+  }
+  return false;
+}
 
 short ZavRiloPatternUtilities::GetImageFacesFromFaces(const ZavCellManifoldPatternNavigator& pattern,
                                                       const ZavListPtrZavFace& faces, short instance,
                                                       ZavListPtrZavFace& images) {
   short from = -1;
   for (const ZavFace* face : faces) {
-    const short own = pattern.GetInstanceOf(face);
+    const short own = GetInstanceOf(pattern, *face);
+    if (own < 0 || own == instance) continue;
     const ZavCellManifold* reference = pattern.GetReferenceCellManifold(pattern.GetLiveBody()->GetCellManifold(face));
-    if (own < 0 || own == instance || !reference) continue;
+    if (!reference && !AppendRibbonAt(pattern, *face, own, instance, images)) continue;
     from = own;
+    if (!reference) continue;
     ZavListPtrZavCellManifold manifolds;
     pattern.GetReferenceCellManifoldImages(reference, instance, manifolds);
     for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(images);

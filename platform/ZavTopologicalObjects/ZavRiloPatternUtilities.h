@@ -29,6 +29,8 @@ class ZavRiloPatternUtilities {
                                     const ZavLiveBody* live, ZavListPtrZavCellManifoldGroup& images);
 
   // --- Counterparts in another instance -------------------------------------------------------------------------
+  // Also of a ribbon around the foot or the rim of one instance, which the pattern itself may not hold; -1 for others.
+  static short GetInstanceOf(const ZavCellManifoldPatternNavigator& pattern, const ZavFace& face);
   // What an instance has in the place of faces of others, appended; with one of these others, or -1 for none.
   static short GetImageFacesFromFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavListPtrZavFace& faces,
                                       short instance, ZavListPtrZavFace& images);

@@ -188,7 +188,8 @@ void ZavRiloShapeSingleEraseFaceImpl::RepeatOnPatterns() {
   for (const auto& pattern : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators()) {
     Faces parts;
     for (ZavFace* face : selected)
-      if (const short own = pattern->GetInstanceOf(face); own >= 0 && !IsWholeInstance(*pattern, own, selected))
+      if (const short own = ZavRiloPatternUtilities::GetInstanceOf(*pattern, *face);
+          own >= 0 && !IsWholeInstance(*pattern, own, selected))
         parts.Append(face);
     for (short instance = 0; !parts.IsEmpty() && instance < pattern->GetNumberOfInstances(); ++instance) {
       Faces images;

@@ -1,0 +1,80 @@
+// Holes that are repeated stay equal through one edit after the other.
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "Solids.h"
+#include "ZavDRepNavigator.h"
+#include "ZavDynEdgeFilletRibbon.h"
+#include "ZavDynFilletRadius.h"
+#include "ZavRiloPatternChecker.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeRunOptions.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+namespace {
+
+class PatternEdits : public testing::TestWithParam<double> {  // where the hole is that the user picks
+ protected:
+  template <class Operator>
+  ZavBody* Run(const std::unique_ptr<Operator>& op) {
+    ZavRiloShapeRunOptions last;
+    last.SetLastRun(true);
+    op->SetDRepBehavior(&scene.behavior);
+    op->SetRunOptions(&last);
+    EXPECT_EQ(op->Run(), 0);
+    op->SetRunOptions(nullptr);
+    ZavBody* result = op->GetResult();
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_TRUE(ZavDRepNavigator(result->GetLiveBody()).LiveBodyHasPatterns());
+    EXPECT_EQ(ZavRiloPatternChecker(*result->GetLiveBody()).Run(), ZavRiloPatternChecker::Valid);
+    return result;
+  }
+  ZavBody* Moved(ZavBody* body, const std::vector<ZavMathPoint>& faces, const ZavMathVector& way, int copies = 0) {
+    ZavListPtrZavFace picked;
+    for (const ZavMathPoint& at : faces) picked.Append(FaceAt(body, at));
+    auto op =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, picked, ZavMathTransformation(way));
+    if (copies > 0) op->SetNbDuplicatedInstances(copies, true);
+    return Run(op);
+  }
+  ZavBody* Erased(ZavBody* body, const std::vector<ZavMathPoint>& faces) {
+    ZavListPtrZavFace picked;
+    for (const ZavMathPoint& at : faces) picked.Append(FaceAt(body, at));
+    return Run(ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, picked));
+  }
+  Scene scene;
+};
+
+}  // namespace
+
+TEST_P(PatternEdits, WhatHappensToOneHoleHappensToAll) {
+  const double x = GetParam(), hole = 250 * std::numbers::pi;
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}});
+  ZavBody* row = Moved(plate, {{25, 30, 5}, {15, 30, 5}}, {25, 0, 0}, 2);
+  EXPECT_NEAR(Volume(row), 60000 - 3 * hole, 0.01);
+
+  auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, row);
+  ZavDynFilletRadius one(1);
+  fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(row, {x + 5, 30, 10})}, {&one}));
+  ZavBody* round = Run(fillet);
+  EXPECT_EQ(FaceCount(round), 6 + 3 * 4);
+  const double rim = (Volume(row) - Volume(round)) / 3;
+  EXPECT_GT(rim, 5);
+
+  ZavBody* moved = Moved(round, {{x + 5, 30, 5}}, {0, 5, 0});
+  EXPECT_NEAR(Volume(moved), Volume(round), 0.01);
+  for (const double each : {20, 45, 70}) EXPECT_LE(FaceAt(moved, {each, 40, 5})->Locate({each, 40, 5}), 0);
+
+  const std::vector<ZavMathPoint> halves{{x + 5.29, 30, 9.71}, {x - 5.29, 30, 9.71}};
+  EXPECT_NEAR(Volume(Erased(round, halves)), Volume(row), 0.01);
+
+  // A whole hole goes alone, with its own round.
+  std::vector<ZavMathPoint> all = halves;
+  all.push_back({x + 5, 30, 5}), all.push_back({x - 5, 30, 5});
+  EXPECT_NEAR(Volume(Erased(round, all)), 60000 - 2 * (hole + rim), 0.01);
+}
+
+INSTANTIATE_TEST_SUITE_P(FromAnyInstance, PatternEdits, testing::Values(20, 45, 70));
