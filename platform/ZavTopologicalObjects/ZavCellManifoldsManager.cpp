@@ -89,7 +89,7 @@ HRESULT ZavCellManifoldsManager::CreateImageManifolds(ZavHoxJournalList* manifol
   for (const ZavLiveBody* input : inputs) CarryCellManifolds(*input);
   AddMissingCellManifolds();
   for (const ZavLiveBody* input : inputs) CarryDeclarativeManifolds(*input);
-  for (const ZavLiveBody* input : inputs) CarryGroups(*input, false, nullptr), CarryLabels(*input);
+  for (const ZavLiveBody* input : inputs) CarryGroups(*input, {}, nullptr), CarryLabels(*input);
   if (inputs.Size() > 0) _Live->SetIndustry(inputs[1]->GetIndustry()), _Live->SetDRepOptions(inputs[1]->_Options);
 
   ZavHoxJournalList report;
@@ -104,6 +104,8 @@ HRESULT ZavCellManifoldsManager::CreateImageManifolds(ZavHoxJournalList* manifol
 HRESULT ZavCellManifoldsManager::CreateImageManifoldGroups(ZavHoxJournalList* groupJournal) {
   _Live = _Output ? _Output->GetLiveBody() : nullptr;
   if (!_Live) return E_FAIL;
+  Layers present;
+  for (const auto& group : _Live->_Groups) present.AppendIfAbsent(group->GetLayer());
   for (const ZavBody* body : _Inputs) {
     const ZavLiveBody* input = body ? body->GetLiveBody() : nullptr;
     if (!input || input == _Live) continue;
@@ -114,7 +116,7 @@ HRESULT ZavCellManifoldsManager::CreateImageManifoldGroups(ZavHoxJournalList* gr
       _Live->GetCellManifolds(cells, images);
       if (!(images == ZavListPtrZavCellManifold{manifold.get()})) _Images[manifold.get()] = images;
     }
-    CarryGroups(*input, true, groupJournal);
+    CarryGroups(*input, present, groupJournal);
   }
   if (!RunAgents()) return E_FAIL;
   std::erase_if(_Live->GetLabels(), [&](const auto& label) { return !_Live->Contains(label.manifold); });
@@ -288,7 +290,7 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
 }
 
 // Children come before the groups that hold them, in every representation.
-void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyRebuilt, ZavHoxJournalList* journal) {
+void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, const Layers& present, ZavHoxJournalList* journal) {
   const auto follow = [&](ZavCellManifold* manifold, ZavListPtrZavCellManifold& images) {
     GetImages(manifold, images);
   };
@@ -298,7 +300,7 @@ void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyReb
     return images;
   };
   for (const auto& group : input._Groups) {
-    if (onlyRebuilt && group->GetLayer()->KeepsGroups()) continue;
+    if (present.Contains(group->GetLayer())) continue;
     const ZavListPtrZavCellManifold own = imagesOf(group->GetCellManifolds());
     ZavListPtrZavCellManifoldGroup children;
     for (const ZavCellManifoldGroup* child : group->GetChildren())
@@ -328,6 +330,18 @@ void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, bool onlyReb
   }
 }
 
+// A feature that was not carried but found again: of the same kind, on the same faces.
+ZavDeclarativeManifold* ZavCellManifoldsManager::FindSame(const ZavDeclarativeManifold& feature) const {
+  for (ZavCellManifold* own : feature.GetCellManifolds()) {
+    ZavListPtrZavCellManifold images;
+    GetImages(own, images);
+    for (const ZavCellManifold* image : images)
+      if (ZavDeclarativeManifold* now = image->GetDeclarativeManifold())
+        if (_Live->Contains(now) && now->GetType() == feature.GetType()) return now;
+  }
+  return nullptr;
+}
+
 // A cell manifold that was split passes its name to the first piece.
 void ZavCellManifoldsManager::CarryLabels(const ZavLiveBody& input) {
   for (const ZavLiveBody::Label& label : input.GetLabels()) {
@@ -338,6 +352,8 @@ void ZavCellManifoldsManager::CarryLabels(const ZavLiveBody& input) {
       if (!images.IsEmpty()) image = images[1];
     } else if (const auto found = _ImageOfFeature.find(label.manifold); found != _ImageOfFeature.end()) {
       image = found->second;
+    } else if (const auto* feature = ZavCast<ZavDeclarativeManifold>(label.manifold)) {
+      image = FindSame(*feature);
     }
     std::vector<ZavLiveBody::Label>& labels = _Live->GetLabels();
     const auto isSame = [&](const auto& known) { return known.name == label.name && known.manifold == image; };

@@ -44,7 +44,8 @@ class ZavCellManifoldsManager {
 
   // The journal receives what became of the inputs' cell manifolds; shared ones are not named. May be null.
   virtual HRESULT CreateImageManifolds(ZavHoxJournalList* manifoldJournal = nullptr);
-  // Patterns, offsets and their names alone, onto the representation that the output has already.
+  // Patterns and other groups alone, with all names, onto the representation that the output has already. Kinds of
+  // groups that it has too are left out.
   virtual HRESULT CreateImageManifoldGroups(ZavHoxJournalList* groupJournal = nullptr);
 
   // --- For agents and callers -----------------------------------------------------------------------------------
@@ -73,8 +74,10 @@ class ZavCellManifoldsManager {
   ZavCellManifold* AddNew(const ZavListPtrZavCell& cells);
   void AddMissingCellManifolds();
   void CarryDeclarativeManifolds(const ZavLiveBody& input);
-  void CarryGroups(const ZavLiveBody& input, bool onlyRebuilt, ZavHoxJournalList* journal);
+  using Layers = ZavListPtr<const ZavCellManifoldGroupLayer>;
+  void CarryGroups(const ZavLiveBody& input, const Layers& present, ZavHoxJournalList* journal);
   void CarryLabels(const ZavLiveBody& input);
+  ZavDeclarativeManifold* FindSame(const ZavDeclarativeManifold& feature) const;
   bool RunAgents();
   void ReportCellManifolds(const ZavListPtr<const ZavLiveBody>& inputs, ZavHoxJournalList& journal) const;
   bool StillFits(const ZavDeclarativeManifold& manifold, const std::vector<ZavListPtrZavCellManifold>& images);

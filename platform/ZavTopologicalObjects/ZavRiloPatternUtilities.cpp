@@ -176,8 +176,12 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
     if (pieces.size() > 1) return E_FAIL;
     const auto specification = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));
+    const ZavCellManifoldGroup* old = pattern->GetNetworkGroup();
     ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(*live, pattern->GetNetworkGroup());
-    DeclarePattern(*live, instances, specification);
+    ZavCellManifoldGroup* renewed = DeclarePattern(*live, instances, specification);
+    for (ZavLiveBody::Label& label : live->GetLabels())
+      if (label.manifold == old) label.manifold = renewed;
+    std::erase_if(live->GetLabels(), [](const auto& label) { return !label.manifold; });
   }
   return S_OK;
 }

@@ -30,6 +30,8 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
       GetFactory()->Remove(live);
       return E_FAIL;
     }
+    // What was declared or named before stays.
+    if (_Body->GetLiveBody()) ZavCellManifoldsManager(live, {_Body}).CreateImageManifoldGroups();
     if (const ZavDRepBehavior* behavior = GetDRepBehavior()) {
       const ZavDeclarativeContext* context = behavior->GetDeclarativeContext();
       const int industry = context ? context->GetIndustry() : ZavIndustry_None;
