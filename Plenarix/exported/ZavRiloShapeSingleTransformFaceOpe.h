@@ -70,20 +70,24 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
 
   // --- Options, all off by default ------------------------------------------------------------------------------
   void SetIsoTopologicalBuildOnly(bool only);  // refuse results that are not arranged as the input is
+  // A skin that is edited becomes a volume; the second one also closes it after copies of its faces, and switches the
+  // first one on, never off.
   void SetPowerClosedMode(bool closed);
-  void SetPatternPowerClosedMode(bool closed);  // switches the other on, never off
-  void SetIntersectionSolving(bool solve);
-  void SetTrustMatterSideMode(bool trust);
-  void SetAlwaysWallForSmoothContact(bool wall);
-  void SetNeedLaydownInitMode(bool need);
+  void SetPatternPowerClosedMode(bool closed);
+  void SetIntersectionSolving(bool solve);        // a domain put beside the fixed body: both are cut where they meet
+  void SetTrustMatterSideMode(bool trust);        // the normals of new skins point out of the material
+  void SetAlwaysWallForSmoothContact(bool wall);  // smooth neighbours stay, with a wall up to the moved faces
+  void SetNeedLaydownInitMode(bool need);         // new skins are made long enough for the body first
+  void SetHasToReplicate();                       // other instances of a pattern take the same change
   void SetFromNonManifoldLump(bool from);
-  void SetHasToReplicate();
-  void SetPBodyToExtrapolateForRefPattern(ZavPersistentBody* body);
-  void SetToKeepPCellList(const ZavListPtrZavPersistentCell& cells);
+  void SetPBodyToExtrapolateForRefPattern(ZavPersistentBody* body);   // made as long as the edited body
+  void SetToKeepPCellList(const ZavListPtrZavPersistentCell& cells);  // refuse results without them
 
   // --- After a run ----------------------------------------------------------------------------------------------
   void ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const;
   ZavRiloShapeDRepPatternLevel GetSingleDRepPatternLevel() const;
+  void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas, ZavListPtrZavCell& cells) const;
+  void GetExtrapolatedPersistentBodies(ZavListPtrZavPersistentBody& bodies) const;  // skins that were made longer
 
   ZavRiloShapeSingleTransformFaceImpl* GetImpl() const;
 };

@@ -11,7 +11,7 @@ ZavBody* ZavDynTrimSew::Compute() {
   const auto replace = [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
     std::vector<TopoDS_Face> faces;
     for (const TopoDS_Face& face : ZavFacesOf(*_Body, _Faces)) faces.push_back(TopoDS::Face(ImageOf(face, way)));
-    return PutSkinInPlaceOf(solid, faces, ZavShapeOf(*_Skin));
+    return PutSkinInPlaceOf(solid, faces, ZavShapeOf(*_Skin), _TrustMatterSide);
   };
   return ZavRunAlgorithm(*this, {_Body}, "DynTrimSew", "TopOpIntBadTopology", [&] {
     const TopoDS_Shape& shape = ZavShapeOf(*_Body);

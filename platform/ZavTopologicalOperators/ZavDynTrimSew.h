@@ -7,6 +7,8 @@ class ZavDynTrimSew : public ZavBodyOperator {
  public:
   ZavDynTrimSew(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
       : ZavBodyOperator(factory, data), _Body(body) {}
+  // The skin's normals point out of the material, also where the faces do not tell. Off unless set.
+  void SetTrustMatterSide(bool trust) { _TrustMatterSide = trust; }
   void SetReplacement(const ZavListPtrZavFace& faces, ZavBody* skin) { _Faces = faces, _Skin = skin; }
 
  protected:
@@ -16,6 +18,7 @@ class ZavDynTrimSew : public ZavBodyOperator {
   ZavBody* _Body;
   ZavBody* _Skin = nullptr;
   ZavListPtrZavFace _Faces;
+  bool _TrustMatterSide = false;
 };
 
 inline std::unique_ptr<ZavDynTrimSew> ZavCreateDynTrimSew(ZavGeoFactory* factory, const ZavTopData* data,

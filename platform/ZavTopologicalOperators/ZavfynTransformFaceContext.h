@@ -96,14 +96,18 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
     bool tryToCloseForPasteMode = true;
     std::vector<ZavMathTransformation> instanceTransformations;  // one paste for each, with its number in the pattern
     std::vector<int> instanceNumbers;
-    bool cloningMode = false;              // the moved faces are copied, the input is kept
-    bool isoTopologicalBuildOnly = false;  // the result must be arranged as the input is
-    bool powerClosedMode = false, patternPowerClosedMode = false;
-    bool trustMatterSideMode = false, intersectionSolving = false, alwaysWallForSmoothContact = false;
-    bool needLaydownInitMode = false, fromNonManifoldLump = false, hasToReplicate = false;
+    bool cloningMode = false;                 // the moved faces are copied, the input is kept
+    bool isoTopologicalBuildOnly = false;     // the result must be arranged as the input is
+    bool powerClosedMode = false;             // a skin that is edited becomes a volume
+    bool patternPowerClosedMode = false;      // also one whose faces are copied
+    bool trustMatterSideMode = false;         // the normals of new skins point out of the material
+    bool intersectionSolving = false;         // a body beside another one is cut by it, and cuts it
+    bool alwaysWallForSmoothContact = false;  // smooth neighbours stay where they are, with a wall up to the moved face
+    bool needLaydownInitMode = false;         // new skins are made long enough first
+    bool fromNonManifoldLump = false, hasToReplicate = false;
     bool facesInPattern = false, noDRepPattern = false;
-    ZavPersistentBody* bodyToExtrapolateForReference = nullptr;
-    ZavListPtrZavPersistentCell cellsToKeep;
+    ZavPersistentBody* bodyToExtrapolateForReference = nullptr;  // made as long as the edited body
+    ZavListPtrZavPersistentCell cellsToKeep;                     // without them the edit fails
     ZavRiloShapeRunOptions* runOptions = nullptr;
 
     bool CopyFaces() const { return (duplicateMode || cloningMode) && !pasteMode; }
@@ -114,6 +118,9 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   ZavPersistentBody* GetInputWorkPersistentBody() const { return _WorkBody; }
   void SetInputPersistentBodyWithRibbons(ZavPersistentBody* body) { _BodyWithRibbons = body; }
   ZavPersistentBody* GetInputPersistentBodyWithRibbons() const { return _BodyWithRibbons; }
+
+  // Skins that the last run made longer.
+  ZavListPtrZavPersistentBody extrapolatedBodies;
 
   void Dump(ZavHoxOutput& output) const override;
 

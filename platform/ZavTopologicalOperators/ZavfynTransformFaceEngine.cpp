@@ -2,11 +2,16 @@
 
 #include <algorithm>
 
+#include "TopologicalBasic.h"
+#include "ZavCloseOperator.h"
+#include "ZavCompatibleForHox.h"
 #include "ZavDynTrimSew.h"
 #include "ZavError.h"
+#include "ZavFuzzyExtrapolOpe.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavTopMoveFaces.h"
 #include "ZavTopPaste.h"
 #include "ZavTopRepeatFaces.h"
@@ -98,6 +103,41 @@ static std::vector<ZavMathPoint> PlacesOf(const CellList& list) {
   return places;
 }
 
+// A skin that reaches through the body on all sides.
+ZavPersistentBody* ZavfynTransformFaceEngine::Extrapolate(ZavBody* skin, const ZavPersistentBody* over) const {
+  ZavfynStepData data(_Context.GetSoftwareConfiguration());
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+  ZavListPtrZavEdge border;
+  ZavRiloShapeUtilities::GetBorderEdgeList(skin, border);
+  const auto op = ZavCreateFuzzyExtrapolOpe(infra.GetFactory(), &data.top, skin);
+  op->Append(border, over->GetBody());
+  ZavBody* longer = infra.RunTopOperatorWithoutCreatePersistentBody(op.get(), &_Context);
+  if (!longer) return nullptr;
+  _Context.extrapolatedBodies.Append(infra.CreatePersistentBodyWithNoInfo(longer));
+  return _Context.extrapolatedBodies[_Context.extrapolatedBodies.Size()];
+}
+
+// Where a moved face runs on smoothly in one that stays, that one would follow.
+bool ZavfynTransformFaceEngine::NeedsWall(const FaceList& list) const {
+  if (!_Context.options.alwaysWallForSmoothContact || list.kind != FaceList::Transformation ||
+      !list.transformation.IsTranslation())
+    return false;
+  const ZavBody* body = _Context.GetInputWorkPersistentBody()->GetBody();
+  ZavListPtrZavFace moved;
+  _Context.GetAllInputFacesList(moved);
+  moved = FacesIn(_Context.GetInputWorkPersistentBody(), moved);
+  for (const ZavFace* face : FacesIn(_Context.GetInputWorkPersistentBody(), list.faces)) {
+    ZavListPtrZavCell edges;
+    face->GetCells(1, edges);
+    for (ZavCell* edge : edges) {
+      const ZavFace* next = body->GetAdjacentFace(face, edge->GetAsEdge());
+      if (next && !moved.Contains(next) && TopologicalBasic::GetGlobalSharpness(edge->GetAsEdge(), body).IsSmooth())
+        return true;
+    }
+  }
+  return false;
+}
+
 // Everything whose neighbours follow, in one go.
 bool ZavfynTransformFaceEngine::RunMoves(ZavPersistentBody*& body) const {
   ZavfynStepData data(_Context.GetSoftwareConfiguration());
@@ -105,7 +145,7 @@ bool ZavfynTransformFaceEngine::RunMoves(ZavPersistentBody*& body) const {
       ZavCreateTopMoveFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
   bool any = false;
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
-    if (list->kind == FaceList::Skin || list->revolPrism.IsOn()) continue;
+    if (list->kind == FaceList::Skin || list->revolPrism.IsOn() || NeedsWall(*list)) continue;
     const ZavListPtrZavFace faces = FacesIn(body, list->faces);
     const bool moves = list->kind != FaceList::Surface && !list->transformation.IsIdentity();
     if (moves && !faces.IsEmpty()) op->Append(faces, list->transformation), any = true;
@@ -164,13 +204,15 @@ bool ZavfynTransformFaceEngine::RunLeaningSweep(const FaceList& list, const ZavL
 
 bool ZavfynTransformFaceEngine::RunSweeps(ZavPersistentBody*& body) const {
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
-    if (list->kind != FaceList::Transformation || !list->revolPrism.IsOn()) continue;
+    ZavfynRevolPrismData filling = list->revolPrism;
+    if (!filling.IsOn() && NeedsWall(*list)) filling.mode = ZavRiloShapeRevolPrismMode_Prism;
+    if (list->kind != FaceList::Transformation || !filling.IsOn()) continue;
     const ZavListPtrZavFace faces = FacesIn(body, list->faces);
-    if (faces.IsEmpty() || (list->transformation.IsIdentity() && !list->revolPrism.angle && !list->upToBody)) continue;
+    if (faces.IsEmpty() || (list->transformation.IsIdentity() && !filling.angle && !list->upToBody)) continue;
     if (RunLeaningSweep(*list, faces, body)) continue;
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
     const auto op = ZavCreateTopSweepFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody(),
-                                           faces, list->transformation, list->revolPrism);
+                                           faces, list->transformation, filling);
     if (list->upToBody) op->SetLimit(list->upToBody->GetBody());
     if (!Run(op.get(), body)) return false;
   }
@@ -208,8 +250,12 @@ bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
     ZavBody* part = list->skinFaces.IsEmpty()
                         ? nullptr
                         : ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(list->skinFaces), list->skin);
+    ZavBody* skin = part ? part : list->skin;
+    if (_Context.options.needLaydownInitMode)
+      if (const ZavPersistentBody* longer = Extrapolate(skin, body)) skin = longer->GetBody();
     const auto op = ZavCreateDynTrimSew(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
-    op->SetReplacement(faces, part ? part : list->skin);
+    op->SetReplacement(faces, skin);
+    op->SetTrustMatterSide(_Context.options.trustMatterSideMode);
     const bool done = Run(op.get(), body);
     if (part) _Context.Remove(part);
     if (!done) return false;
@@ -255,8 +301,7 @@ bool ZavfynTransformFaceEngine::RunPaste(ZavPersistentBody*& body) const {
     ZavListPtrZavPersistentBody all;
     if (options.fixedBody) all.Append(options.fixedBody);
     all.Append(moved);
-    body = all.Size() == 1 ? all[1] : infra.CreateNewPersistentBodyByMergingPersistentBodyList(all);
-    return body != nullptr;
+    return SetBeside(body, all);
   }
   ZavPersistentBody* result = options.fixedBody;
   const bool known = options.pasteType == ZavfynTransformFaceContext::Depression ||
@@ -276,10 +321,46 @@ bool ZavfynTransformFaceEngine::RunPaste(ZavPersistentBody*& body) const {
   return true;
 }
 
+// One body of all, as they are; or cut by each other where they meet.
+bool ZavfynTransformFaceEngine::SetBeside(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& all) const {
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+  body = all[1];
+  if (all.Size() > 1 && !_Context.options.intersectionSolving)
+    body = infra.CreateNewPersistentBodyByMergingPersistentBodyList(all);
+  for (int i = 2; i <= all.Size() && body && _Context.options.intersectionSolving; ++i) {
+    ZavfynStepData data(_Context.GetSoftwareConfiguration());
+    const auto op = ZavCreateCompatibleForHox(infra.GetFactory(), &data.top, body->GetBody(), all[i]->GetBody());
+    body = infra.RunTopOperator(op.get(), {body, all[i]}, &_Context);
+  }
+  return body != nullptr;
+}
+
+bool ZavfynTransformFaceEngine::Close(ZavPersistentBody*& body) const {
+  const auto& options = _Context.options;
+  if (!(options.CopyFaces() ? options.patternPowerClosedMode : options.powerClosedMode)) return true;
+  if (body->GetBody()->GetHighestDimension() != 2) return true;
+  ZavfynStepData data(_Context.GetSoftwareConfiguration());
+  return Run(ZavCreateCloseOperator(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody()).get(),
+             body);
+}
+
+bool ZavfynTransformFaceEngine::KeepsCells(ZavPersistentBody* body) const {
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+  for (ZavPersistentCell* cell : _Context.options.cellsToKeep) {
+    ZavListPtrZavCell here;
+    infra.GetListOfPersistentCellsRepresentation({cell}, body, here);
+    if (!here.IsEmpty()) continue;
+    infra.SetLastError("TopOpIntBadTopology");
+    return false;
+  }
+  return true;
+}
+
 // --- Runs -------------------------------------------------------------------------------------------------------
 
 int ZavfynTransformFaceEngine::RunAllPassZavRiloShapeOperator(ZavPersistentBody*& result) {
   _InTheWay.RemoveAll();
+  _Context.extrapolatedBodies.RemoveAll();
   result = _Context.GetInputWorkPersistentBody();
   ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
   if (!infra.GetBodyFromPersistentBody(result)) ZAV_THROW(InvalidInternalData);
@@ -295,7 +376,9 @@ int ZavfynTransformFaceEngine::RunAllPassZavRiloShapeOperator(ZavPersistentBody*
   } else {
     done = RunMoves(result) && RunSweeps(result) && RunSkins(result);
   }
-  if (done) return 0;
+  if (done && _Context.options.bodyToExtrapolateForReference)
+    Extrapolate(_Context.options.bodyToExtrapolateForReference->GetBody(), _Context.GetInputWorkPersistentBody());
+  if (done && Close(result) && KeepsCells(result)) return 0;
   result = nullptr;
   FindFeaturesInTheWay();
   return 1;

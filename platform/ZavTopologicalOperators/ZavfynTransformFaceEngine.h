@@ -25,6 +25,8 @@ class ZavfynTransformFaceEngine {
   ZavListPtrZavFace FacesIn(ZavPersistentBody* body, const ZavListPtrZavFace& faces) const;
   ZavListPtrZavCell CellsIn(ZavPersistentBody* body, const ZavListPtrZavCell& cells) const;
   bool Run(ZavTopOperator* step, ZavPersistentBody*& body) const;
+  ZavPersistentBody* Extrapolate(ZavBody* skin, const ZavPersistentBody* over) const;
+  bool NeedsWall(const ZavfynTransformFaceInputFaceList& list) const;
   bool RunMoves(ZavPersistentBody*& body) const;
   bool RunSweeps(ZavPersistentBody*& body) const;
   bool RunLeaningSweep(const ZavfynTransformFaceInputFaceList& list, const ZavListPtrZavFace& faces,
@@ -32,6 +34,9 @@ class ZavfynTransformFaceEngine {
   bool RunSkins(ZavPersistentBody*& body) const;
   bool RunCopies(ZavPersistentBody*& body) const;
   bool RunPaste(ZavPersistentBody*& body) const;
+  bool SetBeside(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& others) const;
+  bool Close(ZavPersistentBody*& body) const;
+  bool KeepsCells(ZavPersistentBody* body) const;
   void FindFeaturesInTheWay();
 
   ZavfynTransformFaceContext& _Context;

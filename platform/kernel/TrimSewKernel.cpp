@@ -56,7 +56,7 @@ KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
 }  // namespace
 
 KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                              const TopoDS_Shape& skin) {
+                              const TopoDS_Shape& skin, bool trustSide) {
   if (faces.empty() || skin.IsNull()) throw KernelFailure("there is nothing to replace", {solid});
   SplitPieces pieces;
   try {
@@ -68,7 +68,8 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
   const bool below = Hold(pieces.below, faces, *pieces.result.history);
   const std::vector<TopoDS_Shape>&gone = above ? pieces.above : pieces.below,
         &kept = above ? pieces.below : pieces.above;
-  if (above == below || kept.empty()) return GrowUpTo(solid, faces, skin);
+  if ((above == below && !(above && trustSide)) || kept.empty()) return GrowUpTo(solid, faces, skin);
+  if (trustSide && !above) throw KernelFailure("the faces lie on the material's side of the skin", {skin});
 
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
   TopTools_IndexedMapOfShape old;

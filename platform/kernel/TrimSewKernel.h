@@ -7,9 +7,10 @@
 #include "ResultKernel.h"
 
 // The solid with a skin in the place of some faces, both trimmed where they meet. Where the skin lies beyond the solid,
-// the faces around grow up to it; that takes a skin of one face. The old faces lead to the new ones.
+// the faces around grow up to it; that takes a skin of one face. The old faces lead to the new ones. What goes is what
+// holds the old faces; with `trustSide`, what the skin's normals point to.
 KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                              const TopoDS_Shape& skin);
+                              const TopoDS_Shape& skin, bool trustSide = false);
 
 // Wires as they fall on a skin, along a direction or else along its normals. A wire that misses the skin gives nothing.
 KernelResult ProjectOnSkin(const TopoDS_Shape& wires, const TopoDS_Shape& skin, const gp_Dir* direction = nullptr);

@@ -7,6 +7,7 @@
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavMathStream.h"
+#include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
@@ -186,6 +187,74 @@ TEST_F(SingleTransformFace, ABodyIsPastedOntoAnother) {
                                                {Up(5), ZavMathTransformation(ZavMathVector(30, 0, 5))}, {1, 2}, 2);
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 61000, 0.01);
+}
+
+// Each option beside the same change without it; 0 for a refusal.
+TEST_F(SingleTransformFace, OptionsChangeWhatComesOut) {
+  const auto skin = [&](const ZavBody* body, const std::vector<ZavMathPoint>& faces) {
+    ZavListPtrZavCell cells;
+    for (const ZavMathPoint& at : faces) cells.Append(FaceAt(body, at));
+    return ZavfynBodyUtil::CreateBodyByExtract(cells, body);
+  };
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* tray = skin(block, {{50, 30, 0}, {0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}});
+  ZavBody* stadium = scene.Joined(scene.Joined(scene.Block({10, 0, 0}, {50, 20, 10}), scene.Cylinder(10, 10, 10, 10)),
+                                  scene.Cylinder(50, 10, 10, 10));
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}});
+  ZavBody* ceiling = skin(scene.Block({-10, -10, 20}, {110, 70, 60}), {{50, 30, 20}});  // its normal points down
+  ZavBody* roof =
+      skin(scene.Chamfered(scene.Block({10, 10, 0}, {90, 50, 30}), {{10, 30, 30}}, 15), {{50, 30, 30}, {17, 30, 22}});
+  const ZavListPtrZavFace top{FaceAt(block, {50, 30, 40})};
+
+  using Ope = ZavRiloShapeSingleTransformFaceOpe;
+  const auto move = [&](ZavBody* body, const ZavMathPoint& face, const ZavMathVector& by) {
+    return [=, this] { return Move(body, face, ZavMathTransformation(by)); };
+  };
+  const auto replaceTop = [&](ZavBody* with) {
+    return [=, this] {
+      auto op =
+          ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, block, ZavListPtrZavFace(), {});
+      op->AppendSkinResult(top, with);
+      return op;
+    };
+  };
+  const struct {
+    const char* name;
+    std::function<std::unique_ptr<Ope>()> create;
+    std::function<void(Ope&)> choose;
+    double without, with;
+  } cases[] = {
+      {"a skin is closed", move(tray, {50, 30, 0}, {0, 0, -5}), [](Ope& op) { op.SetPowerClosedMode(true); }, 0,
+       6000 * 45},
+      {"smooth neighbours stay", move(stadium, {30, 0, 5}, {0, -2, 0}),
+       [](Ope& op) { op.SetAlwaysWallForSmoothContact(true); }, -1, 8000 + 1000 * std::numbers::pi + 800},
+      {"bodies cut each other",
+       [&] {
+         return ZavCreateRiloShapeSingleTransformFaceOpe(
+             &scene.factory, &scene.topData, scene.Block({20, 20, 5}, {30, 30, 15}), scene.Block(100, 60, 10), {}, 3);
+       },
+       [](Ope& op) { op.SetIntersectionSolving(true); }, 61000, 60500},
+      {"the skin tells the side", replaceTop(ceiling), [](Ope& op) { op.SetTrustMatterSideMode(true); }, 120000, 0},
+      {"a skin grows to the borders", replaceTop(roof), [](Ope& op) { op.SetNeedLaydownInitMode(true); }, 0, 161250},
+      {"nothing may get lost", move(plate, {0, 30, 5}, {40, 0, 0}),
+       [&](Ope& op) {
+         const auto& edit = *op.GetPersistentOperatorImpl();
+         op.SetToKeepPCellList({edit.GetPersistentCellInfra()->CreatePersistentFace(FaceAt(plate, {25, 25, 5}),
+                                                                                    edit.GetInputPersistentBody())});
+       },
+       36000, 0},
+  };
+  for (const auto& each : cases)
+    for (const bool chosen : {false, true}) {
+      SCOPED_TRACE(testing::Message() << each.name << (chosen ? ", chosen" : ""));
+      const auto op = each.create();
+      if (chosen) each.choose(*op);
+      const double volume = op->Run() == 0 ? Volume(op->GetResult()) : 0;
+      if (chosen || each.without >= 0)
+        EXPECT_NEAR(volume, chosen ? each.with : each.without, 0.01);
+      else
+        EXPECT_GT(std::abs(volume - each.with), 1);
+    }
 }
 
 // Older records lack what came later and hold the filling as two plain numbers.

@@ -75,7 +75,7 @@ void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
     SetAllowRemoveRedoFeature(false);  // they are copied as they stand
   }
   RefuseMovesOfFeaturesAlone();
-  if (!options.pasteMode && !options.CopyFaces()) RepeatMovesOnPatterns();
+  if (options.hasToReplicate && !options.pasteMode && !options.CopyFaces()) RepeatMovesOnPatterns();
   _Context->GetAllInputFacesList(_FacesToModify);
   FillInTheFacesToModifyWithCellManifoldData();
   if (GetLiveBodyHox() && (options.duplicateMode || _Context->HasRevolPrism())) ThrowIfBelongsToOffsetGroup();

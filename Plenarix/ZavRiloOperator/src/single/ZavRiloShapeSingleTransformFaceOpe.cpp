@@ -210,6 +210,17 @@ ZavRiloShapeDRepPatternLevel Front::GetSingleDRepPatternLevel() const {
   return OptionsOf(*this).noDRepPattern ? ZavRiloShapeDRepPatternLevel_None : ZavRiloShapeDRepPatternLevel_Possible;
 }
 
+void Front::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas, ZavListPtrZavCell& cells) const {
+  Impl* implementation = GetImpl();
+  if (!implementation) return;
+  implementation->GetListOfMovingCellAreaOnInput(areas);
+  for (const ZavListPtrZavCell& area : areas) cells.AppendIfAbsent(area);
+}
+
+void Front::GetExtrapolatedPersistentBodies(ZavListPtrZavPersistentBody& bodies) const {
+  if (const Impl* implementation = GetImpl()) bodies.Append(implementation->GetTransformContext().extrapolatedBodies);
+}
+
 // --- Creation ---------------------------------------------------------------------------------------------------
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
