@@ -30,12 +30,30 @@ static ChamferRibbon KernelRibbon(const ZavBody& body, const ZavDynChamferRibbon
   return result;
 }
 
+static KernelResult ChamferNearly(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
+  for (const double share : {0.999, 0.99}) {
+    std::vector<ChamferRibbon> shorter = ribbons;
+    for (ChamferRibbon& ribbon : shorter) ribbon.length *= share, ribbon.otherLength *= share;
+    try {
+      return Chamfer(solid, shorter);
+    } catch (const KernelFailure&) {
+    }
+  }
+  return Chamfer(solid, ribbons);  // for its reason
+}
+
 ZavBody* ZavIPJexDynAdvancedChamfer::Compute() {
   std::vector<ChamferRibbon> ribbons;
   KernelResult made;
   ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Chamfer", "TopOpIntBadTopology", [&] {
     for (const ZavDynChamferRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(*_Body, ribbon));
-    return made = Chamfer(ZavShapeOf(*_Body), ribbons);
+    try {
+      made = Chamfer(ZavShapeOf(*_Body), ribbons);
+    } catch (const KernelFailure&) {
+      if (!_Approximate) throw;
+      made = ChamferNearly(ZavShapeOf(*_Body), ribbons);
+    }
+    return made;
   });
   if (result) ZavTellTracker(_Tracker, *GetFactory(), made, ribbons);
   return result;

@@ -12,6 +12,9 @@ class ZavIPJexDynAdvancedChamfer : public ZavBodyOperator {
   ZavIPJexDynAdvancedChamfer(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
       : ZavBodyOperator(factory, data), _Body(body) {}
   void Append(const ZavDynChamferRibbon& ribbon) { _Ribbons.push_back(ribbon); }
+  // Lengths that cannot be built may be up to a hundredth shorter, as where a chamfer would use up a face. Off unless
+  // set.
+  void SetApproximate(bool approximate = true) { _Approximate = approximate; }
   // Learns the faces of each ribbon of a run; stays the caller's.
   void SetRibbonsReorderTracker(ZavRibbonsReorderTracker* tracker) { _Tracker = tracker; }
 
@@ -21,6 +24,7 @@ class ZavIPJexDynAdvancedChamfer : public ZavBodyOperator {
  private:
   ZavBody* _Body;
   std::vector<ZavDynChamferRibbon> _Ribbons;
+  bool _Approximate = false;
   ZavRibbonsReorderTracker* _Tracker = nullptr;
 };
 

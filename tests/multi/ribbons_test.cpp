@@ -133,6 +133,17 @@ TEST_F(Ribbons, LengthsAreMeasuredOnTheNamedFace) {
   EXPECT_NEAR(Volume(op->GetResult()), 238000, 0.01);
 }
 
+// The whole top of a pin would go, down to a point.
+TEST_F(Ribbons, ChamfersMayFallALittleShort) {
+  ZavBody* pin = scene.Cylinder(0, 0, 10, 10);
+  auto op = Chamfer(pin, {EdgeNear(pin, {0, 10, 10}), EdgeNear(pin, {0, -10, 10})}, 10, 10);
+  EXPECT_NE(op->Run(), 0);
+  op = Chamfer(pin, {EdgeNear(pin, {0, 10, 10}), EdgeNear(pin, {0, -10, 10})}, 10, 10);
+  op->SetApproxChamferMode();
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 1000 * std::numbers::pi / 3, 32);
+}
+
 TEST_F(Ribbons, ARadiusMayVary) {
   ZavEdge* edge = EdgeNear(block, {50, 0, 40});
   ZavDynFilletRadius start(5, edge->GetStartVertex()), end(10, edge->GetEndVertex());

@@ -48,6 +48,7 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
   if (jobs.empty()) return nullptr;
   auto op = ZavPJexCreateDynAdvancedChamfer(GetFactory(), &data, body.GetBody());
   if (!op) ZAV_THROW(InvalidInternalData);
+  op->SetApproximate(_ApproxChamferMode);
   op->SetRibbonsReorderTracker(&tracker);
   for (const Job& job : jobs) {
     const ZavDynChamferRibbon& chamfer = AsChamfer(*job.ribbon);
