@@ -9,7 +9,7 @@ class ZavRfoSpecData;
 
 // Tells which of some fillets of a body were built last, by one kind of analysis. Fillets that do not touch are told
 // apart: each connected set gives a group of its own, or none when the analysis finds nothing there. Runs once; answers
-// the number of sets that could not be analysed.
+// 0, or 1 when a set could not be analysed or the mode is unknown.
 //
 //   std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(&factory, &data, body));
 //   order->SetInputs(fillets);

@@ -9,10 +9,12 @@
 #include "ZavExtHoxReplay.h"
 #include "ZavIntraFeatureOrder.h"
 #include "ZavMathStream.h"
+#include "ZavRfoLevel.h"
 #include "ZavRfoOrderImp.h"
 #include "ZavRibFilOrder.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavfynProjectPilot.h"
 
 namespace {
 
@@ -175,6 +177,23 @@ TEST_F(FilletOrder, ARecordRunsAgain) {
   EXPECT_NEAR(Area(again->GetResult()), Area(order->GetResult()), 1e-6);
 }
 
+// Older configurations ask for fewer reasons, and debug variables for others.
+TEST_F(FilletOrder, ModesTellWhichAnalysesAreAsked) {
+  ZavBody* body = scene.Recognised(scene.Filleted(scene.Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3));
+  {
+    const auto none = ZavScopedSwitch::Environment("RFO_Mode", "Old");
+    EXPECT_EQ(Next(body), (Radii{}));
+  }
+  {
+    const auto joints = ZavScopedSwitch::Environment("RFO_Mode", "JointsOnly_proto");
+    EXPECT_EQ(Next(body), (Radii{3, 10}));  // nobody asks which one lies over the other
+  }
+  scene.configuration.SetHoxLevel("", ZavRfoLevel_OrderByCascades);
+  EXPECT_EQ(Next(body), (Radii{3}));
+  scene.configuration.SetHoxLevel("", ZavRfoLevel_OrderByCascades - 1);
+  EXPECT_EQ(Next(body), (Radii{3, 10}));
+}
+
 // The shell was an object among the others once, and there was no level.
 TEST_F(FilletOrder, OldRecordsAreRead) {
   class OldRecord : public ZavRfoOrderImp {
@@ -259,7 +278,7 @@ TEST_F(FilletOrder, WhatCannotBeOrderedIsRefused) {
     const std::unique_ptr<ZavRibFilOrder> other(ZavCreateRibFilOrder(&scene.factory, &data, body));
     other->SetInputs(AllFillets(body));
     other->SetSpec(spec);
-    EXPECT_THROW(other->Run(), ZavTopOpIntError) << spec;
+    EXPECT_EQ(other->Run(), 1) << spec;
   }
 }
 

@@ -35,7 +35,10 @@ class ZavRfoCasc : public ZavRfoObj {
   bool RecordAlongRails(const ZavRfoMeeting& upperFirst, const Rail& upperRail, const Rail& lowerRail,
                         const ZavTopRfoFac* beside);
   ZavTopRfoFac* FindSupportBeside(ZavRfoBone* bone, const ZavTopRfoFac* face, const ZavTopRfoFac* except);
+  // Four faces around the vertex, all of the two bundles.
+  static bool IsFourFaceVertex(const ZavTopRfoVtx* vertex, const ZavRfoMeeting& meeting);
   bool IsStepVertex(const ZavTopRfoVtx* vertex, const ZavRfoMeeting& meeting) const;
+  static ZavTopRfoEdg* FindNextStep(const ZavTopRfoVtx* stepVertex, const ZavTopRfoEdg* from);
 
   ZavHashTable<ZavTopRfoEdg> _Judged;
   std::vector<Found> _Found;

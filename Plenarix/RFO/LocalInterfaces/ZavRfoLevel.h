@@ -19,11 +19,21 @@ enum ZavRfoLevel : int {
   ZavRfoLevel_SkipTritangents,  // tritangent ribbons wait for the others
   ZavRfoLevel_Notches,          // ribbons cut out by others wait, too
   ZavRfoLevel_Cascades,         // a bundle may lie under several others
+  // Meetings of two fillets that are cascades, too, by what lies across the common edge.
+  ZavRfoLevel_CascadeEndOnInternals,
+  ZavRfoLevel_CascadeTangentCorners,
+  ZavRfoLevel_CascadeTangentSteps,
+  ZavRfoLevel_CascadeCorners,
+  ZavRfoLevel_CascadeMorePairs,
+  ZavRfoLevel_CascadeEndOnEnd,
   ZavRfoLevel_ConvexityAgreement,
   ZavRfoLevel_Stiffeners,
+  ZavRfoLevel_BossCorners,     // corners of a ring are told by the boss instead of by their three edges
+  ZavRfoLevel_SpecialJoints,   // a ring without corners is no ring around a boss
+  ZavRfoLevel_SkinUpdate,      // a bundle with too many borders is passed over instead of ending the run
+  ZavRfoLevel_JoinsOnlyCheck,  // a bundle of corners alone does not come off
   ZavRfoLevel_StiffenerCrossings,
   // Which analyses are asked when fillets are taken off.
-  ZavRfoLevel_Order,
   ZavRfoLevel_OrderByCascades,
   ZavRfoLevel_OrderByPpln,
   ZavRfoLevel_OrderByTrtg,

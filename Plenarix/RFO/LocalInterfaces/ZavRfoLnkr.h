@@ -33,7 +33,7 @@ class ZavRfoLnkr : public ZavRfoPhoto {
   ZavRfoBone* FindPplnWinner(const Meeting& meeting);
   ZavRfoBone* FindStepWinner(ZavRfoBone* a, ZavRfoBone* b) const;
   static int CountFacesBeyond(const ZavRfoBone* ring, const ZavRfoBone* other);
-  ZavRfoBone* FindTritangentWinner(const Meeting& meeting) const;
+  bool LinkTritangentPair(const Meeting& meeting);
 
   Edges _Ntch, _Ppln, _RSCO, _SRad, _Step, _Trtg;
   std::set<std::pair<const ZavRfoBone*, const ZavRfoBone*>> _StepPairs;

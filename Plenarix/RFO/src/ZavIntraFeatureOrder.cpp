@@ -1,6 +1,7 @@
 #include "ZavIntraFeatureOrder.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "HoxTkCompatCtx.h"
 #include "OperatorIdentifiers.h"
@@ -50,8 +51,7 @@ static const OrderMode& SelectOrderMode(int level) {
       {ZavRfoLevel_OrderByTrtg, "CascThenJoints_level_04"},
       {ZavRfoLevel_OrderByPpln, "CascThenJoints_level_03"},
       {ZavRfoLevel_OrderByCascades, "CascThenJoints_level_02"},
-      {ZavRfoLevel_Order, "Unordered"},
-      {0, "Old"},
+      {std::numeric_limits<int>::min(), "Unordered"},
   };
   const auto find = [](const char* name) {
     return std::find_if(std::begin(named), std::end(named),

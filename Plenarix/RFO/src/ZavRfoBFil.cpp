@@ -163,7 +163,9 @@ void ZavRfoBFil::UpdateSkin() {
   _SkinUpToDate = true;
   bool irregular;
   _Skin->BuildWires(irregular);
-  if (_Skin->GetNbWires() < 1 || _Skin->GetNbWires() > 2) _Valid = false;
+  if (_Skin->GetNbWires() == 1 || _Skin->GetNbWires() == 2) return;
+  if (!Reaches(ZavRfoLevel_SkinUpdate)) ThrowBadTopology();
+  _Valid = false;
 }
 
 bool ZavRfoBFil::IsClosed() {

@@ -110,7 +110,7 @@ void ZavRfoBFil::FlushBifurcationJoins() {
 }
 
 void ZavRfoBFil::CheckJoinsOnly() {
-  if (_RBones.IsEmpty() && !_RJoins.IsEmpty()) _Valid = false;
+  if (_RBones.IsEmpty() && !_RJoins.IsEmpty() && Reaches(ZavRfoLevel_JoinsOnlyCheck)) _Valid = false;
 }
 
 // --- Along a support face ---------------------------------------------------------------------------------------

@@ -46,7 +46,7 @@ void ZavRfoBari::Propagate() {
 void ZavRfoBari::March() {
   for (ZavRfoBFil* bundle : _BFils) {
     if (bundle->IsEmpty() || !bundle->IsValid()) continue;
-    if (bundle->GetNbJoins() > 0)
+    if (bundle->GetNbJoins() > 0 || !Reaches(ZavRfoLevel_SpecialJoints))
       bundle->MarchBoss();
     else
       bundle->Invalidate();  // a ring without corners comes off like any other ribbon

@@ -75,6 +75,9 @@ bool ZavRfoCasc::CheckEdge(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   const auto are = [&](std::initializer_list<std::pair<int, int>> pairs) {
     return std::find(pairs.begin(), pairs.end(), labels) != pairs.end();
   };
+  const auto since = [&](int level, std::initializer_list<std::pair<int, int>> pairs) {
+    return Reaches(level) && are(pairs);
+  };
 
   constexpr int End = ZavRfoBone::End, Between = ZavRfoBone::EndBetweenInternals, Cap = ZavRfoBone::RingCap,
                 Tangent = ZavRfoBone::TangentEnd;
@@ -84,23 +87,21 @@ bool ZavRfoCasc::CheckEdge(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   };
   if (meet(Plain, Plain)) {
     if (are({{End, Cap}, {End, Tangent}})) return CheckStraight(meeting);
-    if (are({{End, End}, {End, Between}, {Between, Tangent}, {Tangent, Tangent}})) return CheckSingleEdge(meeting);
+    if (are({{Between, Tangent}, {Tangent, Tangent}}) || since(ZavRfoLevel_CascadeEndOnInternals, {{End, Between}}) ||
+        since(ZavRfoLevel_CascadeEndOnEnd, {{End, End}}))
+      return CheckSingleEdge(meeting);
   } else if (meet(Step, Step)) {
-    const auto isSurrounded = [&](const ZavTopRfoVtx* vertex) {  // by the two bundles
-      const ZavListPtrZavTopRfoFac& faces = vertex->GetFaces();
-      return faces.Size() == 4 && std::all_of(faces.begin(), faces.end(), [&](const ZavTopRfoFac* face) {
-               ZavRfoBone* bone = face->GetRibbon() ? face->GetRibbon()->CastToBone() : nullptr;
-               return bone && (a->Contains(bone) || b->Contains(bone));
-             });
-    };
-    if (are({{End, Between}, {Between, Tangent}}) && (isSurrounded(start) || isSurrounded(end)))
+    if ((since(ZavHoxVersionLevel_RibFilOrder_GlbTyp, {{End, Between}}) ||
+         since(ZavRfoLevel_CascadeTangentSteps, {{Between, Tangent}})) &&
+        (IsFourFaceVertex(start, meeting) || IsFourFaceVertex(end, meeting)))
       return CheckStaircase(meeting);
     if (are({{End, Between}})) return CheckSide(meeting);
   } else if (meet(Corner, Plain)) {
-    if (are({{End, Between}, {End, Cap}, {End, Tangent}, {Between, Tangent}, {Cap, Tangent}, {Tangent, Tangent}}))
-      return CheckCorner(meeting);
+    if (are({{Cap, Tangent}}) || since(ZavRfoLevel_CascadeTangentCorners, {{Tangent, Tangent}}) ||
+        since(ZavRfoLevel_CascadeMorePairs, {{End, Between}, {End, Cap}, {End, Tangent}, {Between, Tangent}}))
+      return Reaches(ZavRfoLevel_CascadeCorners) ? CheckCorner(meeting) : CheckSingleEdge(meeting);
   } else if (meet(Crossing, Plain)) {
-    if (are({{Between, Tangent}, {Cap, Tangent}})) return CheckCross(meeting);
+    if (are({{Cap, Tangent}}) || since(ZavRfoLevel_CascadeMorePairs, {{Between, Tangent}})) return CheckCross(meeting);
   }
   return false;
 }
@@ -237,6 +238,20 @@ bool ZavRfoCasc::CheckCorner(const ZavRfoMeeting& meeting) {
 
 // --- Staircases: several sharp edges in a row between the two fillets -------------------------------------------
 
+bool ZavRfoCasc::IsFourFaceVertex(const ZavTopRfoVtx* vertex, const ZavRfoMeeting& meeting) {
+  const ZavListPtrZavTopRfoFac& faces = vertex->GetFaces();
+  return faces.Size() == 4 && std::all_of(faces.begin(), faces.end(), [&](const ZavTopRfoFac* face) {
+           ZavRfoBone* bone = face->GetRibbon() ? face->GetRibbon()->CastToBone() : nullptr;
+           return bone && (meeting.bundleA->Contains(bone) || meeting.bundleB->Contains(bone));
+         });
+}
+
+ZavTopRfoEdg* ZavRfoCasc::FindNextStep(const ZavTopRfoVtx* stepVertex, const ZavTopRfoEdg* from) {
+  const ZavListPtrZavTopRfoEdg& around = stepVertex->GetEdges();
+  return *std::find_if(around.begin(), around.end(),
+                       [&](const ZavTopRfoEdg* edge) { return edge != from && !edge->HasSharpnessKind2(); });
+}
+
 bool ZavRfoCasc::IsStepVertex(const ZavTopRfoVtx* vertex, const ZavRfoMeeting& meeting) const {
   int nbSharp = 0, smoothA = 0, smoothB = 0;
   for (const ZavTopRfoEdg* edge : vertex->GetEdges()) {
@@ -273,10 +288,7 @@ bool ZavRfoCasc::CheckStaircase(const ZavRfoMeeting& meeting) {
   for (ZavTopRfoVtx* vertex : {meeting.edge->GetStVertex(), meeting.edge->GetEnVertex()}) {
     const ZavTopRfoEdg* edge = meeting.edge;
     for (vertex->ComputeNeighbourhood(); IsStepVertex(vertex, meeting); vertex->ComputeNeighbourhood()) {
-      const ZavListPtrZavTopRfoEdg& around = vertex->GetEdges();
-      ZavTopRfoEdg* next = *std::find_if(around.begin(), around.end(), [&](const ZavTopRfoEdg* each) {
-        return each != edge && !each->HasSharpnessKind2();
-      });
+      ZavTopRfoEdg* next = FindNextStep(vertex, edge);
       if (!steps.AppendIfAbsent(next)) ThrowBadTopology();
       vertex = next->GetOtherVertex(vertex);
       edge = next;

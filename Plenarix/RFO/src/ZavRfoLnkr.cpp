@@ -233,13 +233,13 @@ bool ZavRfoLnkr::LinkTrtg(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   if (meeting.a->IsTritangent() != meeting.b->IsTritangent())
     return Link(meeting, Kind::trtg, meeting.a->IsTritangent() ? meeting.b : meeting.a);
   if (!Reaches(ZavRfoLevel_LikeTritangents) || !meeting.a->IsTritangent()) return false;
-  ZavRfoBone* first = nullptr;
-  if (!HoxTkCompatCtx().Run([&] { first = FindTritangentWinner(meeting); })) AddAnomaly();
-  return Link(meeting, Kind::trtg, first);
+  bool linked = false;
+  if (!HoxTkCompatCtx().Run([&] { linked = LinkTritangentPair(meeting); })) AddAnomaly();
+  return linked;
 }
 
 // The one that ends on the side of the other.
-ZavRfoBone* ZavRfoLnkr::FindTritangentWinner(const Meeting& meeting) const {
+bool ZavRfoLnkr::LinkTritangentPair(const Meeting& meeting) {
   // The label of both edges beside the common one; 0 when they differ.
   const auto labelBeside = [&](ZavRfoBone* bone, ZavTopRfoFac* face) {
     bone->ClassifyFaceEdges(face);
@@ -248,7 +248,7 @@ ZavRfoBone* ZavRfoLnkr::FindTritangentWinner(const Meeting& meeting) const {
     return before == after ? before : 0;
   };
   const int labelA = labelBeside(meeting.a, meeting.faceA), labelB = labelBeside(meeting.b, meeting.faceB);
-  if (labelA == ZavRfoBone::End && labelB == ZavRfoBone::Support) return meeting.a;
-  if (labelB == ZavRfoBone::End && labelA == ZavRfoBone::Support) return meeting.b;
-  return nullptr;
+  if (labelA == ZavRfoBone::End && labelB == ZavRfoBone::Support) return Link(meeting, Kind::trtg, meeting.a);
+  if (labelB == ZavRfoBone::End && labelA == ZavRfoBone::Support) return Link(meeting, Kind::trtg, meeting.b);
+  return false;
 }

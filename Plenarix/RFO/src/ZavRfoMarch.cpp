@@ -64,5 +64,8 @@ ZavRfoJoin* ZavRfoMarch::FindCornerBefore(const ZavRfoStride& step) const {
   if (!step.bone || !_BoneBefore || step.bone == _BoneBefore || step.bone->CountCommonJoins(_BoneBefore) != 1)
     return nullptr;
   ZavRfoJoin* corner = step.bone->GetCommonJoin(_BoneBefore);
-  return _Boss.TouchesRibbon(corner) ? corner : nullptr;
+  if (_Boss.Reaches(ZavRfoLevel_BossCorners)) return _Boss.TouchesRibbon(corner) ? corner : nullptr;
+  ZavListPtrZavTopRfoEdg edges;
+  if (corner->GetNbFaces() == 1) corner->GetRfoFacs()[1]->GetEdges(edges, 0);
+  return edges.Size() == 3 ? corner : nullptr;
 }

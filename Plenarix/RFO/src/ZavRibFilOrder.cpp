@@ -94,16 +94,13 @@ void ZavRibFilOrderImp::SetInputs(const Fillets& fillets) {
 
 int ZavRibFilOrderImp::RunOperator() {
   if (_Ran) throw ZavTopOpIntError(ZavTopOpIntError::BadTopology, __FILE__, __LINE__);
-  const bool isMode = (spec >= ZavRibFilOrder::SpecCascades && spec <= ZavRibFilOrder::SpecStiffeners) ||
-                      spec == ZavRibFilOrder::SpecExtended;
-  if (invalidInput || !isMode || (!_CreateResult && GetTopData().GetJournal()))
+  if (invalidInput || (!_CreateResult && GetTopData().GetJournal()))
     throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
   _Ran = true;
-  if (spec == ZavRibFilOrder::SpecExtended) return 0;
   int nbFailed = 0;
   {
     const ZavTopHealPerf::Run timed(_Perfs ? &_Perfs->run : nullptr);
-    nbFailed = OrderAll();
+    if (!HoxTkCompatCtx().Run([&] { nbFailed = OrderAll(); })) nbFailed = 1;
   }
   if (ZavMathDebug::IsEnv("RFO_DbgMode", "Yes")) TellEnd("RibFilOrd");
   if (_CreateResult) {
@@ -117,9 +114,12 @@ int ZavRibFilOrderImp::RunOperator() {
 
 // Gives the number of connected sets that could not be analysed.
 int ZavRibFilOrderImp::OrderAll() {
+  if (spec == ZavRibFilOrder::SpecExtended) return 0;
+  if (spec < ZavRibFilOrder::SpecCascades || spec > ZavRibFilOrder::SpecStiffeners)
+    throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
   _LiveBody = GetBody()->GetLiveBody();
   if (allFillets) RecogniseAllFillets();
-  if (!_LiveBody) return ZavHoxnull(), 0;
+  if (!_LiveBody) return ZavHoxnull(), 1;
 
   const bool aloneTellsNothing = spec == ZavRibFilOrder::SpecCascades || spec == ZavRibFilOrder::SpecBosses;
   std::vector<Fillets> tritangent;
