@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Solids.h"
+#include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavHoxOutput.h"
@@ -8,6 +9,7 @@
 #include "ZavMathStream.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloRemoveFeature.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavfynContext.h"
 #include "ZavfynTrace.h"
@@ -234,6 +236,52 @@ TEST_F(FeatureRemoval, ARecordRunsAgain) {
   ZavHoxOutput after;
   static_cast<ZavRiloRemoveFeatureOpe&>(*again).Dump(after);
   EXPECT_NE(after.GetText().find(" _NumOperatorId                = 3\n"), std::string::npos) << after.GetText();
+}
+
+TEST_F(FeatureRemoval, OldRecordsAreRead) {
+  class OldRecord : public ZavRiloRemoveFeature {
+   public:
+    using ZavRiloRemoveFeature::ZavRiloRemoveFeature;
+    short version = 1;
+    ZavListPtrZavFace faces;
+    void WriteInput(ZavMathStream& stream) override {
+      const ZavListPtrZavFace none;
+      ZavRiloRemoveRedoOperator::WriteInput(stream);
+      stream.OpenWriteStreamHeader(1, "");
+      stream.WriteShort(version, "iVersion");
+      stream.WriteObjects(faces, "NbFacesToRemove");
+      if (version >= 4) stream.WriteBoolean(true, "AllowFilletChamferRemoveRedo");
+      for (const char* option : {"AllowPatternRemoveRedo", "MinPropagation", "KeepAllSelectedFeatures",
+                                 "HasRemoveFilletStoppedOnJoint", "ParentOperatorWithDuplicationMode"})
+        stream.WriteBoolean(false, option);
+      if (version >= 7) stream.WriteBoolean(true, "FollowersCreation");
+      if (version <= 5) stream.WriteObjects(none, "NbLeastDMToRemove");
+      stream.WriteObjects(none, "NbSensitiveDM");
+      stream.WriteObjects(none, "NBPersistentLimitingBodies");
+      if (version >= 2) stream.WriteBoolean(true, "");
+      if (version >= 3 && version <= 7) stream.WriteBoolean(true, "");
+      if (version >= 7) stream.WriteObjects(none, "NbNotMandatoryManifolds");
+      if (version >= 5) stream.WriteLong(3, "NumOperatorIDForFollower");
+      stream.CloseWriteStreamHeader();
+    }
+  };
+  ZavBody* body = Described(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5))->GetBody();
+  for (short version = 1; version <= 8; ++version) {
+    SCOPED_TRACE(version);
+    const ZavListPtrZavFace side{FaceAt(body, {100, 30, 20})};
+    auto old =
+        std::make_unique<OldRecord>(&scene.factory, body, side, &scene.configuration, ZavfynRemoveFeatureSettings());
+    old->version = version, old->faces = side;
+    ZavMathStream out;
+    ZavRiloRemoveFeatureOpe(&scene.factory, scene.topData, std::move(old)).WriteInput(out);
+    ZavMathStream in(out.GetBytes());
+    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+    in.SetReplay(replay.get());
+    const std::unique_ptr<ZavTopOperator> again(ZavLoadRiloRemoveFeature(in));
+    ASSERT_TRUE(again);
+    ASSERT_EQ(again->Run(), 0);
+    EXPECT_NEAR(Volume(again->GetResult()), 240000, 0.01);
+  }
 }
 
 // Who reads the history of a body out of its features gets a report with each removal.

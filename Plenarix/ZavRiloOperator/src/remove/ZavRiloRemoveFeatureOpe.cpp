@@ -103,11 +103,37 @@ void ZavRiloRemoveFeature::WriteInput(ZavMathStream& stream) {
   ZavRiloRemoveRedoOperator::WriteInput(stream);
   stream.OpenWriteStreamHeader(1, "");
   stream.WriteShort(RecordVersion, "iVersion");
-  stream.WriteObjects(_SelectedFaces, "FacesToRemove");
-  stream.WriteObjects(sensitiveManifolds, "SensitiveDM");
-  stream.WriteObjects(BodiesOf(limitingBodies), "PersistentLimitingBodies");
+  stream.WriteObjects(_SelectedFaces, "NbFacesToRemove");
+  stream.WriteObjects(sensitiveManifolds, "NbSensitiveDM");
+  stream.WriteObjects(BodiesOf(limitingBodies), "NBPersistentLimitingBodies");
   settings.Stream(stream);
   stream.CloseWriteStreamHeader();
+}
+
+// Options stood beside the selection before they had a block of their own.
+static ZavfynRemoveFeatureSettings ReadOldOptions(ZavMathStream& stream, short version, bool& stoppedOnJoint) {
+  bool fillets = true, patterns = true, minimum = false, keep = false, unused = false;
+  if (version >= 4) stream.ReadBoolean(fillets, "AllowFilletChamferRemoveRedo");
+  stream.ReadBoolean(patterns, "AllowPatternRemoveRedo");
+  stream.ReadBoolean(minimum, "MinPropagation");
+  stream.ReadBoolean(keep, "KeepAllSelectedFeatures");
+  stream.ReadBoolean(stoppedOnJoint, "HasRemoveFilletStoppedOnJoint");
+  stream.ReadBoolean(unused, "ParentOperatorWithDuplicationMode");
+  if (version >= 7) stream.ReadBoolean(unused, "FollowersCreation");
+  ZavfynRemoveFeatureSettings settings;
+  settings.SetMainOptions(minimum, keep, fillets, patterns);
+  return settings;
+}
+
+static int ReadOldOperatorNumber(ZavMathStream& stream, short version, const ZavGeoFactory& factory) {
+  bool unused = false;
+  if (version >= 2) stream.ReadBoolean(unused, "");
+  if (version >= 3 && version <= 7) stream.ReadBoolean(unused, "");
+  ZavListPtrZavManifold notMandatory;
+  if (version >= 7) stream.ReadObjects(factory, notMandatory, "NbNotMandatoryManifolds");
+  std::int32_t number = 0;
+  if (version >= 5) stream.ReadLong(number, "NumOperatorIDForFollower");
+  return number;
 }
 
 ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
@@ -116,15 +142,22 @@ ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
   stream.OpenReadStreamHeader(1, "");
   short version = -1;
   stream.ReadShort(version, "iVersion");
-  if (version != RecordVersion) return ZavHoxnull(), nullptr;
+  if (version < 1 || version > RecordVersion) return ZavHoxnull(), nullptr;
+  const bool isOld = version < RecordVersion;
   ZavListPtrZavFace faces;
-  ZavListPtrZavDeclarativeManifold sensitive;
+  ZavListPtrZavDeclarativeManifold least, sensitive;
   ZavListPtrZavBody limits;
-  stream.ReadObjects(*recorded.factory, faces, "FacesToRemove");
-  stream.ReadObjects(*recorded.factory, sensitive, "SensitiveDM");
-  stream.ReadObjects(*recorded.factory, limits, "PersistentLimitingBodies");
   ZavfynRemoveFeatureSettings settings;
-  settings.Unstream(stream, *recorded.factory);
+  bool stoppedOnJoint = false;
+  stream.ReadObjects(*recorded.factory, faces, "NbFacesToRemove");
+  if (isOld) settings = ReadOldOptions(stream, version, stoppedOnJoint);
+  if (version <= 5) stream.ReadObjects(*recorded.factory, least, "NbLeastDMToRemove");
+  stream.ReadObjects(*recorded.factory, sensitive, "NbSensitiveDM");
+  stream.ReadObjects(*recorded.factory, limits, "NBPersistentLimitingBodies");
+  if (isOld)
+    settings.SetParameters(ReadOldOperatorNumber(stream, version, *recorded.factory), nullptr);
+  else
+    settings.Unstream(stream, *recorded.factory);
   stream.CloseReadStreamHeader();
 
   sensitive.RemoveNulls();
@@ -132,6 +165,7 @@ ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
   if (!op) return nullptr;
   op->SetSensitiveDM(sensitive);
   op->SetLimitingBodies(limits);
+  op->SetRemoveFilletStoppedOnJoint(stoppedOnJoint);
   return op.release();
 }
 
