@@ -160,6 +160,45 @@ static void UpdateActivation(const ZavCellManifoldPatternNavigator& pattern) {
   pattern.GetNetworkGroup()->SetManifoldAttribute(specification.get());
 }
 
+// Fillets and chamfers that rest on an instance, and corners between them.
+static ZavListPtrZavFace RibbonsOn(const ZavLiveBody& live, const ZavListPtrZavFace& instance) {
+  ZavListPtrZavCellManifold own, around;
+  live.GetCellManifolds(instance, own);
+  const int before = own.Size();
+  for (int known = 0; known < own.Size();) {
+    known = own.Size();
+    around.RemoveAll();
+    live.GetCellManifoldsNeighbourhood(own, around);
+    for (const ZavCellManifold* each : around) {
+      const ZavDeclarativeManifold* feature = each->GetDeclarativeManifold();
+      if (!feature || !feature->IsContextual()) continue;
+      ZavListPtrZavCellManifold supports;
+      feature->GetContextCellManifolds(supports);
+      if (!supports.Intersection(own).IsEmpty()) own.AppendIfAbsent(feature->GetCellManifolds());
+    }
+  }
+  ZavListPtrZavFace ribbons;
+  for (int i = before + 1; i <= own.Size(); ++i) own[i]->GetFaces(ribbons);
+  return ribbons;
+}
+
+// What an edit built on all instances belongs to them from now on.
+static std::vector<ZavListPtrZavFace> WithCommonRibbons(const ZavLiveBody& live,
+                                                        const std::vector<ZavListPtrZavFace>& instances) {
+  std::vector<ZavListPtrZavFace> larger = instances;
+  ZavListPtrZavFace all;
+  int common = -1;
+  for (ZavListPtrZavFace& instance : larger) {
+    if (instance.IsEmpty()) continue;
+    const ZavListPtrZavFace ribbons = RibbonsOn(live, instance);
+    if (common < 0) common = ribbons.Size();
+    if (ribbons.Size() != common || !all.Intersection(ribbons).IsEmpty()) return instances;
+    all.Append(ribbons);
+    instance.Append(ribbons);
+  }
+  return larger;
+}
+
 HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
   ZavLiveBody* live = body ? body->GetLiveBody() : nullptr;
   if (!live) return S_OK;
@@ -178,7 +217,8 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
         new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));
     const ZavCellManifoldGroup* old = pattern->GetNetworkGroup();
     ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(*live, pattern->GetNetworkGroup());
-    ZavCellManifoldGroup* renewed = DeclarePattern(*live, instances, specification);
+    ZavCellManifoldGroup* renewed = DeclarePattern(*live, WithCommonRibbons(*live, instances), specification);
+    if (!renewed) renewed = DeclarePattern(*live, instances, specification);
     for (ZavLiveBody::Label& label : live->GetLabels())
       if (label.manifold == old) label.manifold = renewed;
     std::erase_if(live->GetLabels(), [](const auto& label) { return !label.manifold; });

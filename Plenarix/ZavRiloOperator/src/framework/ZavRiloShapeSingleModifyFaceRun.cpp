@@ -279,7 +279,6 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRemoveFeature() {
 bool ZavRiloShapeSingleModifyFaceImpl::RunFurtherRemoveFeature() {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   ZavfynRemoveFeatureSettings settings = _RemoveFeatureSettings;
-  settings.SetAllowPatternRemoveRedo(true);
   settings.SetKeepAllSelectedFeatures(false);
   ZavPersistentBody* bared = GetLiveInfra().RemoveFeature(_InputPersistentBodyAfterRemove,
                                                           _PersistentFacesForNextRemoveFeature, settings, &journal);
