@@ -5,6 +5,7 @@
 #include "ZavDeclOpFactory.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavWumBaseServices.h"
 
 namespace {
 
@@ -132,6 +133,20 @@ TEST_F(EraseFaces, AGapThatStaysOpenIsRefusedUntilTheCallerAllowsMore) {
   ZavListPtrZavFace left;
   op->GetNotErasedFaces(left);
   EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(block, {100, 30, 20})});
+}
+
+TEST_F(EraseFaces, WhatGoesBesideAPlaneOfSymmetryGoesOnBothSides) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}, {50, 10, 5}});
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  for (const auto& [hole, left] : {std::pair(ZavMathPoint(25, 25, 5), 1), std::pair(ZavMathPoint(50, 5, 5), 2)}) {
+    const auto op = Erase(plate, {hole});
+    op->SetWumBaseServices(&services);
+    for (int run = 1; run <= 2; ++run) {
+      ASSERT_EQ(op->Run(), 0);
+      EXPECT_NEAR(Volume(op->GetResult()), 60000 - left * 250 * Pi, 0.01);
+    }
+  }
 }
 
 // As parts have them that were measured, or came through another system.

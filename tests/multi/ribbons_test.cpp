@@ -19,6 +19,7 @@
 #include "ZavRiloShapeSingleChamferImpl.h"
 #include "ZavRiloShapeSingleFilletImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavWumBaseServices.h"
 
 namespace {
 
@@ -131,6 +132,27 @@ TEST_F(Ribbons, LengthsAreMeasuredOnTheNamedFace) {
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(FaceAt(op->GetResult(), {50, 30, 40})->GetArea(), 5600, 0.01);
   EXPECT_NEAR(Volume(op->GetResult()), 238000, 0.01);
+}
+
+TEST_F(Ribbons, BothSidesOfAPlaneOfSymmetryGetThem) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  services.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
+  const double corner = 40 * (1 - M_PI / 4);  // of an upright edge with radius 1
+  auto fillet = Fillet(block, {{{0, 0, 20}, 5}});
+  fillet->SetWumBaseServices(&services);
+  ASSERT_EQ(fillet->Run(), 0);
+  EXPECT_NEAR(Volume(fillet->GetResult()), 240000 - 4 * 25 * corner, 0.01);
+  auto smaller = Ribbon(block, {{0, 0, 20}, 3});
+  ASSERT_EQ(fillet->UpdateRibbon(smaller.release()), S_OK);
+  ASSERT_EQ(fillet->Run(), 0);
+  EXPECT_NEAR(Volume(fillet->GetResult()), 240000 - 4 * 9 * corner, 0.01);
+
+  auto chamfer = Chamfer(block, {EdgeNear(block, {0, 0, 20})}, 2, 6, {FaceAt(block, {0, 30, 20})});
+  chamfer->SetWumBaseServices(&services);
+  ASSERT_EQ(chamfer->Run(), 0);
+  EXPECT_NEAR(Volume(chamfer->GetResult()), 240000 - 4 * 6 * 40, 0.01);
+  EXPECT_EQ(FaceAt(chamfer->GetResult(), {95, 60, 20})->Locate({95, 60, 20}), 1) << "6 along the front";
 }
 
 // The whole top of a pin would go, down to a point.
@@ -361,7 +383,9 @@ TEST_F(RibbonsOnPatterns, AllInstancesGetTheSameRibbons) {
   EXPECT_TRUE(FaceAt(chamfer->GetResult(), {55, 20, 46})->GetBoundingBox().GetHighLimit().GetZ() < 47.001);
 
   ZavBody* fixed = Bosses(ZavPatternBuilding_Iso);
-  EXPECT_THROW(Fillet(fixed, {{top, 1}})->Run(), ZavError);
+  const auto all = Fillet(fixed, {{top, 1}});
+  ASSERT_EQ(all->Run(), 0);
+  EXPECT_NEAR(Volume(all->GetResult()), volume - round / 2, 0.01);
   EXPECT_EQ(Fillet(fixed, {{{100, 0, 20}, 5}})->Run(), 0);
 }
 

@@ -90,7 +90,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // --- What replicators ask: the edit's sets of parameters, and an image of one on another instance
   // ------------------------
   virtual int GetNbInput() const { return 0; }
-  virtual bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) { return false; }  // true: it was new
+  // True when the image was new. Refuses for an edit that does not know how.
+  virtual bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i);
   virtual bool NeedPatternReplicator() const { return false; }  // may touch several instances of one pattern
 
   // --- Records

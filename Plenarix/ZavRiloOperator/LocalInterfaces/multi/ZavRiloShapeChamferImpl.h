@@ -17,6 +17,7 @@ class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
   void SetValues(const Values& values) { _Values = values; }
 
   int GetNbInput() const override;
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;

@@ -13,7 +13,8 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
                             ZavRiloInfra& infra, const ZavListPtrZavFace& faces);
 
   ZavRiloShapeEraseOptions options;
-  int GetNbInput() const override;
+  int GetNbInput() const override { return GetNumberOfRun() > 1 ? 0 : _Replicable.Size(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
 
   // --- After a run: of all domains; before it nothing has failed or changed -------------------------------------
   bool GetClosureSuccess() const;
@@ -27,10 +28,13 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void DumpOutput(ZavHoxOutput& output) override;
 
  protected:
+  void FillSpecificInputDataWithCellManifoldData() override;
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override;
 
  private:
   ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> GetSons() const;
   std::unique_ptr<ZavRiloShapeSingleEraseFaceOpe> CreateSon(int i);
+
+  ZavListPtrZavCell _Replicable;  // the selection, with what goes along elsewhere
 };

@@ -16,6 +16,7 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
   void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Record.SetOrders(orders); }
 
   int GetNbInput() const override { return _RedoFeatureMode ? 0 : GetRibbons().Size(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;

@@ -30,6 +30,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   bool IsPatternCreation() const override { return _Context->options.duplicateMode; }
   void CheckOnlyOneInstanceIsTouched(bool* touchesPattern) override;
   int GetNbInput() const override { return _Context->GetFaceLists()->GetNbElts(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
 
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
@@ -41,7 +42,6 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void JustAfterRunPersistentOperator() override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
-  bool RunMirrorReplicator() override;
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override;
 

@@ -5,12 +5,11 @@ class ZavRiloInfra;
 class ZavRiloShapeModifyFaceImpl;
 
 // Repeats the parameters of an edit, its owner, where the body says that things go together: on the other side of a
-// mirror, on the other instances of a pattern, on the other skins of an offset. Not possible yet: an edit that touches
-// such things is refused, all others have nothing to repeat.
+// mirror, on the other instances of a pattern. An edit of one skin of an offset is refused.
 class ZavRiloReplicatorOpe : public ZavRiloShapeOperator {
  public:
   using ZavRiloShapeOperator::ZavRiloShapeOperator;
-  bool HasReplicated() const { return false; }  // in the last run
+  bool HasReplicated() const;  // in the last run
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 };
 

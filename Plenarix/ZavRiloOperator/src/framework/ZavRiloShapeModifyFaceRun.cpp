@@ -8,6 +8,7 @@
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeRunOptions.h"
+#include "ZavTopOpIntError.h"
 
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   PrepareAndConfigureAllPass();
@@ -76,6 +77,10 @@ bool ZavRiloShapeModifyFaceImpl::RunReplicator(std::unique_ptr<ZavRiloReplicator
     if (GetBodiesInSession()) replicator->SetBodiesInSession(*GetBodiesInSession());
   }
   return replicator->Run() == 0 && replicator->HasReplicated();
+}
+
+bool ZavRiloShapeModifyFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator&, int) {
+  throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
 }
 
 bool ZavRiloShapeModifyFaceImpl::RunMirrorReplicator() {

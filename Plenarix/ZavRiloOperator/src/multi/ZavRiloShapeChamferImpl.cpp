@@ -4,6 +4,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleChamferOpe.h"
 
 using Impl = ZavRiloShapeChamferImpl;
@@ -18,6 +19,15 @@ HRESULT Impl::AppendRibbon(ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperat
 
 int Impl::GetNbInput() const {
   return GetNumberOfRun() <= 1 && GetRibbonContext() ? GetRibbonContext()->GetNbRibbons() : 0;
+}
+
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  ZavListPtrZavDynChamferRibbon ribbons;
+  RequireRibbonContext().GetChamferRibbons(ribbons);
+  auto image = navigator.ReplicateChamferRibbon(*ribbons[i]);
+  if (!image || AppendRibbon(image.get(), this) != S_OK) return false;
+  RequireRibbonContext().SetInternal(true, image.release());
+  return true;
 }
 
 // --- One son for each part that is concerned --------------------------------------------------------------------

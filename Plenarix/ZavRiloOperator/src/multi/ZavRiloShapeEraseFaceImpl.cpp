@@ -5,6 +5,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
@@ -24,8 +25,24 @@ ZavRiloShapeEraseFaceImpl::ZavRiloShapeEraseFaceImpl(ZavGeoFactory* factory, con
   SetInputFacesToModify(faces);
 }
 
-int ZavRiloShapeEraseFaceImpl::GetNbInput() const {
-  return GetFacesToModify().Size() + GetInputEdgesToModify().Size() + GetInputVerticesToModify().Size();
+// What is erased is settled in the first run.
+void ZavRiloShapeEraseFaceImpl::FillSpecificInputDataWithCellManifoldData() {
+  _Replicable = GetFacesToModify();
+  _Replicable.Append(GetInputEdgesToModify());
+  _Replicable.Append(GetInputVerticesToModify());
+}
+
+bool ZavRiloShapeEraseFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  ZavListPtrZavCell images;
+  navigator.ReplicateCells(ZavListPtrZavCell{_Replicable[i]}, images);
+  images.Remove(_Replicable);
+  for (ZavCell* image : images) {
+    if (ZavFace* face = image->GetAsFace()) _FacesToModify.AppendIfAbsent(face);
+    if (ZavEdge* edge = image->GetAsEdge()) AddInputEdgesToModify({edge});
+    if (ZavVertex* vertex = image->GetAsVertex()) AddInputVerticesToModify({vertex});
+  }
+  _Replicable.Append(images);
+  return !images.IsEmpty();
 }
 
 // --- One erase for each domain ----------------------------------------------------------------------------------

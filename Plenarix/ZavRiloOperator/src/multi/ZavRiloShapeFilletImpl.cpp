@@ -7,6 +7,7 @@
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRibbonUtilities.h"
+#include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleFilletOpe.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -54,6 +55,22 @@ HRESULT Impl::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
     if (ribbon->GetType() == held->GetType() && ZavRiloRibbonUtilities::AreRibbonsInputs(held, ribbon->GetInputEdges()))
       static_cast<ZavDynEdgeFilletRibbon*>(ribbon)->SetSupport(held->GetInputEdges());
   return RequireRibbonContext().UpdateRibbon(ribbon);
+}
+
+// Later runs give the images the newest values.
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  auto image = navigator.ReplicateEdgeFilletRibbon(static_cast<const ZavDynEdgeFilletRibbon&>(*GetRibbons()[i]));
+  if (!image) return false;
+  if (GetNumberOfRun() > 1) {
+    Ribbons given;
+    RequireRibbonContext().GetUserFilletRibbons(given);
+    for (ZavDynFilletRibbon* ribbon : GetRibbons().Difference(given))
+      if (ZavRiloRibbonUtilities::AreRibbonsOnSameInputs(ribbon, image.get()))
+        ZavRiloRibbonUtilities::UpdateRibbon(ribbon, image.get());
+  }
+  if (AppendRibbon(image.get(), this) != S_OK) return false;
+  RequireRibbonContext().SetInternal(true, image.release());
+  return true;
 }
 
 Orders Impl::GetLocalOrders(int i) const {

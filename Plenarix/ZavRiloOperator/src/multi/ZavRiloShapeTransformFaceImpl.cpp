@@ -6,7 +6,7 @@
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavError.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloMirrorUtilities.h"
+#include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSelectFacesThroughOperator.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavWumBaseServices.h"
@@ -131,31 +131,19 @@ void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) c
   if (GetFixedPersistentBody()) sources.AppendIfAbsent(GetFixedPersistentBody());
 }
 
-// What happens on one side of a plane of symmetry happens on the other side, too, where the body is the same there.
-bool ZavRiloShapeTransformFaceImpl::RunMirrorReplicator() {
-  if (!HasWumMirror()) return false;
-  const ZavRiloMirrorUtilities utilities({GetInputBodyWithCheck()});
-  ZavListPtrZavFace moved;
+// Later runs take the newest value of the move along.
+bool ZavRiloShapeTransformFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  if (_Context->options.duplicateMode && navigator.ForbidReplicateForDuplication()) return false;
+  const FaceList* list = nullptr;
+  for (int at = 0; at < i && (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) ++at;
+  if (!list || list->kind != FaceList::Transformation || list->faces.IsEmpty()) return false;
+  ZavListPtrZavFace moved, images;
   _Context->GetAllInputFacesList(moved);
-  bool any = false;
-  for (const auto& definition : GetWumBaseServices()->GetDefinitions()) {
-    if (definition.kind != ZavWumBaseServices::MirrorKind || definition.ignored || !definition.plane) continue;
-    ZavListPtr<const FaceList> lists;
-    for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-      if (list->kind == FaceList::Transformation && !list->faces.IsEmpty()) lists.Append(list);
-    for (const FaceList* list : lists) {
-      ZavListPtrZavCell cells;
-      ZavListPtrZavFace images;
-      if (!utilities.MirrorCells(ZavListPtrZavCell(list->faces), *definition.plane, cells)) continue;
-      ZavRiloShapeUtilities::GetFaces(cells, images);
-      images.Remove(moved);
-      if (images.IsEmpty()) continue;
-      _Context->RepeatFaces(images, *list, ZavMathTransformation(*definition.plane));
-      moved.Append(images);
-      any = true;
-    }
-  }
-  return any;
+  if (!navigator.ReplicateCells(list->faces, images)) return false;
+  images.Remove(moved);
+  if (images.IsEmpty()) return false;
+  _Context->RepeatFaces(images, *list, navigator.GetTransformation(list->faces));
+  return true;
 }
 
 // --- One mover for each domain ----------------------------------------------------------------------------------

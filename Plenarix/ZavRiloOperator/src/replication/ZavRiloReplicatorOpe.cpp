@@ -5,31 +5,47 @@
 #include "ZavDRepNavigator.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloMirrorUtilities.h"
+#include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavTopOpIntError.h"
+#include "ZavWumBaseServices.h"
 
 namespace {
 
 using Owner = ZavRiloShapeModifyFaceImpl;
 
+using Navigators = std::vector<ZavRiloShapeHyperNavigator>;
+
+// On every run each parameter goes through each navigator; those of the first run serve the later ones, too.
 class Replicator : public ZavRiloShapeExtTopOperator {
  public:
-  using Touches = bool(const Owner&);
-  Replicator(ZavGeoFactory* factory, ZavPersistentBody* body, const ZavTopData& data, ZavRiloInfra& infra,
-             const Owner& owner, Touches* touches)
+  using CreateNavigators = Navigators(const Owner&);
+  Replicator(ZavGeoFactory* factory, ZavPersistentBody* body, const ZavTopData& data, ZavRiloInfra& infra, Owner& owner,
+             CreateNavigators* create)
       : ZavRiloShapeExtTopOperator(factory, ZavListPtrZavPersistentBody{body}, data.GetSoftwareConfiguration(), infra),
         _Owner(owner),
-        _Touches(touches) {}
+        _Create(create) {}
 
   int RunPersistentOperator() override {
-    if (_Owner.GetNbInput() > 0 && _Touches(_Owner))
-      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+    hasReplicated = false;
+    if (GetNumberOfRun() == 1) _Navigators = _Create(_Owner);
+    // Images may have images in turn.
+    for (int first = 1, last = _Owner.GetNbInput(); first <= last && !_Navigators.empty();) {
+      for (int i = first; i <= last; ++i)
+        for (ZavRiloShapeHyperNavigator& navigator : _Navigators) hasReplicated |= _Owner.ReplicateParam(navigator, i);
+      first = last + 1;
+      last = _Owner.GetNbInput();
+    }
     return 0;
   }
 
+  bool hasReplicated = false;
+
  private:
-  const Owner& _Owner;
-  Touches* _Touches;
+  Owner& _Owner;
+  CreateNavigators* _Create;
+  Navigators _Navigators;
 };
 
 // The faces that an edit is about, and those beside its edges.
@@ -42,43 +58,58 @@ ZavListPtrZavFace GetTouchedFaces(const Owner& owner) {
   return faces;
 }
 
-template <class Question>
-bool AnyBody(const Owner& owner, Question question) {
-  ZavListPtrZavBody bodies;
+ZavListPtrZavBody BodiesOf(const Owner& owner) {
+  ZavListPtrZavBody bodies, described;
   owner.GetRefInputBodies(bodies);
-  return std::any_of(bodies.begin(), bodies.end(), [&](const ZavBody* body) {
-    return body->GetLiveBody() && question(ZavDRepNavigator(body->GetLiveBody()));
-  });
+  for (ZavBody* body : bodies)
+    if (body->GetLiveBody()) described.Append(body);
+  return described;
 }
 
-bool TouchesMirror(const Owner& owner) {
-  return owner.HasWumMirror();
+Navigators NavigateMirrors(const Owner& owner) {
+  Navigators navigators;
+  const auto utilities = std::make_shared<ZavRiloMirrorUtilities>(ZavListPtrZavBody{owner.GetInputBodyWithCheck()});
+  for (const ZavMathPlane* plane : owner.GetWumBaseServices()->GetMirrorPlanes())
+    navigators.emplace_back(utilities, *plane);
+  return navigators;
 }
 
 // Most patterns are edited on their reference, which the instances follow by themselves.
-bool TouchesPattern(const Owner& owner) {
+Navigators NavigatePatterns(const Owner& owner) {
+  Navigators navigators;
   const ZavListPtrZavFace faces = GetTouchedFaces(owner);
-  return AnyBody(owner, [&](const ZavDRepNavigator& navigator) {
-    const auto patterns = navigator.GetCellManifoldPatternNavigators();
-    return std::any_of(patterns.begin(), patterns.end(), [&](const auto& pattern) {
-      if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso && !owner.NeedPatternReplicator()) return false;
-      return std::any_of(faces.begin(), faces.end(),
-                         [&](const ZavFace* face) { return pattern->GetInstanceOf(face) >= 0; });
-    });
-  });
+  for (const ZavBody* body : BodiesOf(owner))
+    for (auto& each : ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()) {
+      const std::shared_ptr<const ZavCellManifoldPatternNavigator> pattern = std::move(each);
+      if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso && !owner.NeedPatternReplicator()) continue;
+      const auto isTouched = [&](const ZavFace* face) { return pattern->GetInstanceOf(face) >= 0; };
+      if (std::none_of(faces.begin(), faces.end(), isTouched)) continue;
+      for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance)
+        if (pattern->IsActive(instance)) navigators.emplace_back(pattern, instance);
+    }
+  return navigators;
 }
 
-bool TouchesOffset(const Owner& owner) {
+// The other skins of an offset cannot follow: an edit of one of them is refused.
+Navigators NavigateOffsets(const Owner& owner) {
   const ZavListPtrZavFace faces = GetTouchedFaces(owner);
-  return AnyBody(owner, [&](ZavDRepNavigator navigator) {
-    return navigator.LiveBodyHasOffsets() && std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
-             navigator.SetCell(face);
-             return navigator.BelongsToOffsetGroup();
-           });
-  });
+  for (const ZavBody* body : BodiesOf(owner)) {
+    ZavDRepNavigator navigator(body->GetLiveBody());
+    const auto isOffset = [&](const ZavFace* face) {
+      navigator.SetCell(face);
+      return navigator.BelongsToOffsetGroup();
+    };
+    if (owner.GetNbInput() > 0 && navigator.LiveBodyHasOffsets() && std::any_of(faces.begin(), faces.end(), isOffset))
+      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  }
+  return {};
 }
 
 }  // namespace
+
+bool ZavRiloReplicatorOpe::HasReplicated() const {
+  return static_cast<const Replicator*>(RequireExtensible())->hasReplicated;
+}
 
 ZavExtHoxReplay* ZavRiloReplicatorOpe::IsRecordable(short& first, short& second) {
   first = 1;
@@ -86,13 +117,13 @@ ZavExtHoxReplay* ZavRiloReplicatorOpe::IsRecordable(short& first, short& second)
   return nullptr;
 }
 
-#define ZAV_REPLICATOR(Kind)                                                                                        \
+#define ZAV_REPLICATOR(Kind, Navigate)                                                                              \
   std::unique_ptr<ZavRiloReplicatorOpe> ZavCreateRilo##Kind##ReplicatorOpe(                                         \
       ZavGeoFactory* factory, ZavPersistentBody* body, const ZavTopData& data, ZavRiloInfra& infra, Owner& owner) { \
     return std::make_unique<ZavRiloReplicatorOpe>(                                                                  \
-        factory, data, std::make_unique<Replicator>(factory, body, data, infra, owner, &Touches##Kind));            \
+        factory, data, std::make_unique<Replicator>(factory, body, data, infra, owner, &Navigate));                 \
   }
-ZAV_REPLICATOR(Mirror)
-ZAV_REPLICATOR(Pattern)
-ZAV_REPLICATOR(Offset)
+ZAV_REPLICATOR(Mirror, NavigateMirrors)
+ZAV_REPLICATOR(Pattern, NavigatePatterns)
+ZAV_REPLICATOR(Offset, NavigateOffsets)
 #undef ZAV_REPLICATOR

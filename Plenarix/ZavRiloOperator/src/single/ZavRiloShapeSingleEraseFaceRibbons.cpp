@@ -16,13 +16,12 @@
 #include "ZavfynLiveContext.h"
 
 // The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has
-// described, a face still takes along what continues it.
+// described, and beside a mirror, a face still takes along what continues it.
 void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
-  if (!GetLiveBodyHox())
+  if (!GetLiveBodyHox() || HasWumMirror())
     ZavRiloShapeSelectFaces(GetInputBody(), Faces(GetFacesToModify()), ZavRiloShapeSelectFacePropagateMode::SameSurface,
                             _FacesToModify);
-  else
-    RepeatOnPatterns();
+  if (GetLiveBodyHox()) RepeatOnPatterns();
   SetKeepAllSelectedFeatures(true);
   SetAllowPatternRemoveRedo(false);
   if (options.closureMode == ZavRiloShapeEraseOptions::NoClosure) SetAllowRemoveRedoFeature(false);
