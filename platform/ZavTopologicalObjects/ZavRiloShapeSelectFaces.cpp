@@ -29,6 +29,13 @@ class Selection {
     }
   }
 
+  void TakeNeighbours() {
+    for (int i = 1, last = _Selected.Size(); i <= last; ++i)
+      ForEachNeighbour(_Selected[i], [&](ZavEdge*, ZavFace* neighbour) {
+        if (!_Closed.count(neighbour)) Take(neighbour);
+      });
+  }
+
   void TakeSurrounded() {
     for (int i = 1; i <= _Selected.Size(); ++i)
       ForEachNeighbour(_Selected[i], [&](ZavEdge*, ZavFace* candidate) {
@@ -74,6 +81,10 @@ HRESULT ZavRiloShapeSelectFaces(const ZavBody* body, const ZavListPtrZavFace& fa
       break;
     case Mode::Tangent:
       selection.Spread([&](ZavEdge* edge, ZavFace*, ZavFace*) { return sharpness(edge).IsSmooth(); });
+      break;
+    case Mode::LocalBuild:
+      selection.Spread([&](ZavEdge* edge, ZavFace*, ZavFace*) { return sharpness(edge).IsSmooth(); });
+      selection.TakeNeighbours();
       break;
     case Mode::Protrusion:
       selection.Spread([&](ZavEdge* edge, ZavFace*, ZavFace*) { return sharpness(edge).GetConvexity() != -1; });

@@ -13,6 +13,7 @@ enum class ZavRiloShapeSelectFacePropagateMode {
   Depression = 3,   // the hole or pocket that holds the faces: up to its convex rim
   Dependent = 12,   // faces that lie between selected ones only, so that they go when those go
   Joints = 18,      // the same of fillets: their corner patches
+  LocalBuild = 27,  // what a move of the faces changes: smooth neighbours follow, the ones around these are trimmed
 };
 
 // Spreads the faces over a body, from neighbour to neighbour, without entering the limits. The answer, which replaces

@@ -84,6 +84,32 @@ TEST_F(LocalBuild, NoZoneIsTakenWhereItWouldBeAllOrInPieces) {
   EXPECT_THROW(services->CreateLocalResult(input, top), ZavError);
 }
 
+TEST_F(LocalBuild, TheJoinedBodyCanBeClosedAfterwards) {
+  const auto local = ZavScopedSwitch::Level(29, 14);
+  const auto extended = ZavScopedSwitch::Named("CreateGlobalResult_FastExtract", 0);
+  for (const int closes : {0, 1}) {
+    const auto close = ZavScopedSwitch::Named("POC1_Close", closes);
+    StartOn(plate);
+    ZavPersistentBody* edited = Move(services->CreateLocalResult(input, top), {100, 50, 30}, {0, 0, 5});
+    ZavPersistentBody* result = services->CreateGlobalResult(edited, journal);
+    ASSERT_TRUE(result) << closes;
+    EXPECT_NEAR(Volume(result->GetBody()), 406000, 0.01);
+  }
+}
+
+// A zone that was pushed into the body as it is.
+TEST_F(LocalBuild, WhatMovedItsBorderIsTrimmedAtOneLevelOnly) {
+  for (const int level : {12, 13}) {
+    const auto local = ZavScopedSwitch::Level(29, level);
+    StartOn(plate);
+    ZavPersistentBody* edited = context->GetPersistentCellInfra()->CreatePersistentBodyFromTransfo(
+        services->CreateLocalResult(input, top), ZavMathTransformation({0, 0, -4}));
+    ZavPersistentBody* result = services->CreateGlobalResult(edited, journal);
+    ASSERT_EQ(result != nullptr, level == 12);
+    EXPECT_NEAR(result ? Volume(result->GetBody()) : 402400, 402400, 0.01);
+  }
+}
+
 TEST_F(LocalBuild, AnEditThatMovesTheBorderOfItsZoneIsRefused) {
   const auto local = ZavScopedSwitch::Level(29, 18);
   StartOn(plate);

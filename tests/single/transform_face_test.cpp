@@ -318,6 +318,8 @@ TEST_F(SingleTransformFace, EditsOfAZoneAloneGiveTheSameBody) {
       ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, round));
   ASSERT_EQ(recognise->Run(), 0);
   round = recognise->GetResult();
+  ZavBody* clamp = scene.Cut(scene.Block(100, 100, 60), scene.Block({20, -1, 20}, {101, 101, 40}));
+  ZavBody* underRoof = scene.Joined(clamp, scene.Block({50, 40, 20}, {60, 50, 30}));
   struct Case {
     ZavBody* body;
     ZavMathPoint face;
@@ -325,6 +327,8 @@ TEST_F(SingleTransformFace, EditsOfAZoneAloneGiveTheSameBody) {
     bool local;  // what reaches out of its zone is done on the whole body
   };
   for (const Case& each : {Case{plate, {100, 50, 30}, {0, 0, 5}, true}, Case{plate, {110, 50, 25}, {5, 0, 0}, false},
+                           Case{underRoof, {55, 45, 30}, {0, 0, 4}, true},
+                           Case{underRoof, {55, 45, 30}, {0, 0, 40}, false},  // and out of it
                            Case{round, {100, 50, 30}, {0, 0, 5}, true}, Case{round, {110, 50, 25}, {5, 0, 0}, false}}) {
     SCOPED_TRACE(testing::Message() << FaceCount(each.body) << " faces, from x = " << each.face.GetX());
     auto whole = Move(each.body, each.face, ZavMathTransformation(each.by));

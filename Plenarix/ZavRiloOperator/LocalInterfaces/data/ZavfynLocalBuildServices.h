@@ -9,7 +9,12 @@ class ZavMathBox;
 class ZavPersistentCellInfra;
 
 // Edits a zone of a body instead of all of it: takes the zone out as a skin of its own, and joins it with the untouched
-// rest once it was edited. Level 29 of the project says how; 0 switches it off.
+// rest once it was edited. Level 29 of the project says how; 0 switches it off:
+//
+//   1 to 10   the zone alone, for previews: the form that holds the faces (1) or what lies around them
+//   11 to 16  the edited zone takes its old place in the body; at 12 both are cut where they meet now
+//   17, 18    the same with what else the edit has changed; the zone is declared, or taken from the body without its
+//             features
 //
 //   ZavPersistentBody* zone = services.CreateLocalResult(input, picked);  // null: edit the whole body
 //   ...                                                                   // `edited` is made from the zone
@@ -28,10 +33,23 @@ class ZavfynLocalBuildServices {
   ZavfynPersistentContext* GetPersistentContext() const { return _Context; }
   ZavPersistentCellInfra* GetPersistentCellInfra() const;
 
+  static int GetLevel();  // without its sign
+  static constexpr int FirstLevelThatJoins = 11;
+  bool TakesZoneFromBaredBody() const;
+  // A zone misses cells that the checks of a whole body expect; they stay silent where it comes from the bared body.
+  class SilentChecks {
+   public:
+    explicit SilentChecks(const ZavfynLocalBuildServices* services);  // null: nothing happens
+    ~SilentChecks();
+
+   private:
+    ZavPersistentCellInfra* _Infra;
+  };
+
   // --- The zone -------------------------------------------------------------------------------------------------
   // Faces of the input that the local body stands for.
   void AddLocalFaces(const Faces& faces) { _LocalFaces.AppendIfAbsent(faces); }
-  void ClearLocalFaces() { _LocalFaces.RemoveAll(); }
+  void ClearLocalFaces() { _LocalFaces.RemoveAll(), _LocalResult = nullptr; }  // with the local body made of them
   const Faces& GetLocalFaces() const { return _LocalFaces; }
   // What the removal of features changed around the zone, and what it took away.
   void AddAfterRemoveImpactedFaces(const Faces& faces) { _ImpactedFaces.AppendIfAbsent(faces); }
@@ -43,7 +61,8 @@ class ZavfynLocalBuildServices {
                                        const Faces* zoneOfInput = nullptr);
   // The faces, fillets and the like that rest on them, and the neighbours of all these.
   static void CollectNeighbourFaces(const ZavBody* body, const Faces& faces, Faces& zone);
-  // The local body; made of the local faces when there is none. For a body that no zone was taken from: null.
+  // The local body; made of the local faces when there is none. At level 18 null for a body that no zone was taken
+  // from.
   ZavPersistentBody* GetLocalBuildPBody(const ZavPersistentBody* of = nullptr);
   // The faces outside the zone that a box meets. The same body for as long as they are the same.
   ZavBody* GetLocalComplementaryBody(const ZavMathBox& box);
@@ -57,11 +76,13 @@ class ZavfynLocalBuildServices {
   void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const;
 
  private:
-  class SilentChecks;
-  bool IsIso() const;
+  Faces FindZone(const ZavBody* body, const Faces& selected) const;
+  ZavPersistentBody* GetOrCreateLocalPBody();
   ZavPersistentBody* Extract(ZavPersistentBody* from, const Faces& faces);
   ZavPersistentBody* Join(ZavPersistentBody* edited);
-  ZavPersistentBody* ExtractGlobalBody(ZavPersistentBody* edited);
+  ZavPersistentBody* CallTrimShell(ZavPersistentBody* edited);
+  ZavPersistentBody* CreateExtendedGlobalBody(ZavPersistentBody* edited);
+  ZavPersistentBody* ExtractGlobalBody(ZavPersistentBody* edited, bool volumic);
   ZavPersistentBody* ExtendLocalResult(ZavPersistentBody* edited);
   Faces GetFacesToExtendBy(const ZavBody* edited) const;
   void GetDependentFaces(const ZavBody* edited, Faces& faces) const;

@@ -24,7 +24,7 @@ void SetForceBestResultMode(int mode);
 enum ZavfynLocalBuildStatus : int {
   ZavfynLocalBuildStatus_Global = 0,
   ZavfynLocalBuildStatus_Local = 1,       // a zone around the edited faces
-  ZavfynLocalBuildStatus_Undeclared = 2,  // the whole body again, after local runs
+  ZavfynLocalBuildStatus_Undeclared = 2,  // a zone is at hand; at level 18 it waits until it is declared
 };
 
 // Implementation base of every live operator that edits one domain. A run takes off the features that stand in the way,
@@ -98,11 +98,17 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavfynLocalBuildStatus GetLocalBuild() const { return _LocalBuild; }
   void SetLocalBuild(ZavfynLocalBuildStatus status) { _LocalBuild = status; }
   bool IsLocalBuild() const { return _LocalBuild != ZavfynLocalBuildStatus_Global; }
+  bool IsActivatedLocalBuild() const { return _LocalBuild == ZavfynLocalBuildStatus_Local; }
+  // The next runs edit a zone: these faces, or the one at hand. They fall back on the whole body where that fails.
+  void DeclareRunAsLocal(const ZavListPtrZavPersistentFace* faces = nullptr);
+  void UnDeclareRunAsLocal() { _LocalBuild = ZavfynLocalBuildStatus_Undeclared; }
   ZavfynLocalBuildServices& GetLocalBuildServices();  // made when missing
   ZavfynLocalBuildServices* GetIfExistLocalBuildServices() const { return _LocalBuildServices.get(); }
   // Until the zone is part of the whole again, it is all there is.
   void GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const override;
   bool ThisRunIsLocal() const override { return IsLocalBuild(); }
+  bool GetPreviousRunWasLocal() const override { return _PreviousRunWasLocal; }
+  void SetPreviousRunWasLocal(bool local) override { _PreviousRunWasLocal = local; }
 
   // --- Which operator it is -------------------------------------------------------------------------------------
   virtual class ZavSingleManifoldEditorImpl* CastToSingleManifoldEditorImpl() { return nullptr; }
@@ -157,8 +163,9 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // Completes the selection, adjusts the settings of the removal; left out when a run starts over.
   virtual void TreatmentBeforeRemoveFeature() {}
   virtual void CheckBeforeRemoveFeature() {}
+  virtual void PrepareLocalBuild() {}  // may take a zone out
   // In place of the first input; null: that one.
-  virtual ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature() { return nullptr; }
+  virtual ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature();
   virtual void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) {
     faces = _PersistentFacesToModify;
   }
@@ -210,6 +217,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // --- For derived operators ------------------------------------------------------------------------------------
   bool HasLocalBuildFailed() const { return _LocalBuildFailed; }
   void LeaveLocalBuild();  // the next pass starts over, on the whole body
+  bool EditsZone() const;
+  ZavPersistentBody* GetBodyToEdit() const;  // without the removed features
   int RunRemoveFeature();
   bool IsBestResultRequired(int step);
   void CreatePersistentFacesList(const ZavListPtrZavFace& faces, ZavListPtrZavPersistentFace& persistentFaces) const;
@@ -226,6 +235,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunAllIterations();
   int RunOneIteration();
   bool JoinWithRest(ZavPersistentBody*& result);
+  void StoreAfterRemoveImpactedPFaceListForLocalBuild();
   int RunOwnModification();
   int RunFirstPassZavRiloShapeOperator();
   int RunFirstPassCommunPart();
@@ -287,7 +297,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavfynRemoveFeatureSettings _RemoveFeatureSettings;
   std::unique_ptr<ZavfynSingleModifyFaceContext> _SingleModifyContext;
   std::unique_ptr<ZavfynLocalBuildServices> _LocalBuildServices;
-  bool _LocalBuildFailed = false;
+  bool _LocalBuildFailed = false, _PreviousRunWasLocal = false;
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _OptionalDMAgents;
 
   std::vector<ZavListPtrZavFace> _FacesToModifyGroups;

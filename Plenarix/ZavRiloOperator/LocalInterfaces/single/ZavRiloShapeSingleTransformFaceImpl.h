@@ -40,7 +40,8 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void CheckBeforeRun() override;
   void TreatmentBeforeRemoveFeature() override;
-  ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature() override;
+  void PrepareLocalBuild() override;
+  void TreatmentAfterRemoveFeature() override;
   void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) override;
   int RunFirstPassSpecificPart() override;
   int RunAllPassZavRiloShapeOperator() override;
@@ -48,6 +49,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;
   void CheckAfterRedoFeature() override;
+  void TreatmentAfterRedoFeature() override;
   bool RunCreatePattern(ZavPersistentBody*& result) override;
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
@@ -58,7 +60,8 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
              const ZavfynRevolPrismData& data);
   void RefuseMovesOfFeaturesAlone();
-  bool IsLocalBuildWanted() const;
+  bool AllowsLocalBuild() const;
+  bool StaysNearItsFaces() const;
   void KeepDraftsOfMovedFaces();
   void RepeatMovesOnPatterns();
   void ReadFaces(ZavMathStream& stream, short version);

@@ -10,6 +10,7 @@
 #include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeMathUtilities.h"
+#include "ZavRiloShapeSelectFaces.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynModifyFaceUtil.h"
@@ -19,7 +20,7 @@
 using Services = ZavfynLocalBuildServices;
 using Faces = Services::Faces;
 
-static int GetLevel() {
+int Services::GetLevel() {
   return std::abs(GetFYNProjectLevel(29));
 }
 
@@ -28,20 +29,18 @@ static ZavBody* GetBodyWithCheck(const ZavPersistentBody* body) {
   return body->GetBody();
 }
 
-// A zone misses cells that the checks of a whole body expect; they stay silent at level 18.
-class Services::SilentChecks {
- public:
-  explicit SilentChecks(const Services& services)
-      : _Infra(GetLevel() == 18 && services.IsIso() ? services.GetPersistentCellInfra() : nullptr) {
-    if (_Infra) _Infra->SetExpectedCellsReportingMode(1);
-  }
-  ~SilentChecks() {
-    if (_Infra) _Infra->SetExpectedCellsReportingMode(0);
-  }
+bool Services::TakesZoneFromBaredBody() const {
+  return GetLevel() == 18 && _Context->IsActive("LocalBuildIso");
+}
 
- private:
-  ZavPersistentCellInfra* _Infra;
-};
+Services::SilentChecks::SilentChecks(const Services* services)
+    : _Infra(services && services->TakesZoneFromBaredBody() ? services->GetPersistentCellInfra() : nullptr) {
+  if (_Infra) _Infra->SetExpectedCellsReportingMode(1);
+}
+
+Services::SilentChecks::~SilentChecks() {
+  if (_Infra) _Infra->SetExpectedCellsReportingMode(0);
+}
 
 Services::ZavfynLocalBuildServices(ZavPersistentBody* input, ZavfynPersistentContext* context)
     : _Input(input), _Context(context) {
@@ -60,10 +59,6 @@ ZavPersistentCellInfra* Services::GetPersistentCellInfra() const {
   ZavPersistentCellInfra* infra = _Context->GetPersistentCellInfra();
   if (!infra) ZAV_THROW(InvalidInternalData);
   return infra;
-}
-
-bool Services::IsIso() const {
-  return _Context->IsActive("LocalBuildIso");
 }
 
 // --- The zone ---------------------------------------------------------------------------------------------------
@@ -89,19 +84,14 @@ ZavPersistentBody* Services::Extract(ZavPersistentBody* from, const Faces& faces
   return extract;
 }
 
-ZavPersistentBody* Services::CreateLocalResult(ZavPersistentBody* from, const Faces& selected,
-                                               const Faces* zoneOfInput) {
+Faces Services::FindZone(const ZavBody* body, const Faces& selected) const {
   const int level = GetLevel();
-  if (level == 0) ZAV_THROW(InvalidInternalData);
-  const ZavBody* body = GetBodyWithCheck(from);
-  const SilentChecks silent(*this);
-  const bool iso = IsIso();
-
   Faces zone;
-  if (level == 18 && iso) {
+  if (TakesZoneFromBaredBody()) {
     zone = selected;
   } else if (level == 1) {
-    throw ZavInternalError("TopOpIntNotImplemented");
+    if (ZavRiloShapeSelectFaces(body, selected, ZavRiloShapeSelectFacePropagateMode::LocalBuild, zone) != S_OK)
+      return {};
   } else if (level <= 15) {
     CollectNeighbourFaces(body, selected, zone);
   } else if (level == 16) {
@@ -112,6 +102,15 @@ ZavPersistentBody* Services::CreateLocalResult(ZavPersistentBody* from, const Fa
     CollectNeighbourFaces(body, nearby, zone);
   }
   zone.RemoveDuplicates();
+  return zone;
+}
+
+ZavPersistentBody* Services::CreateLocalResult(ZavPersistentBody* from, const Faces& selected,
+                                               const Faces* zoneOfInput) {
+  if (GetLevel() == 0) ZAV_THROW(InvalidInternalData);
+  const ZavBody* body = GetBodyWithCheck(from);
+  const SilentChecks silent(this);
+  const Faces zone = FindZone(body, selected);
   if (zone.IsEmpty()) return nullptr;
 
   Faces all;
@@ -124,7 +123,7 @@ ZavPersistentBody* Services::CreateLocalResult(ZavPersistentBody* from, const Fa
   _LocalResult = local;
   _ZoneOf = from;
   _LocalFaces = zoneOfInput ? *zoneOfInput : zone;
-  if (level == 11 && iso)
+  if (GetLevel() == 11 || GetLevel() == 12)
     _ComplementaryResult =
         GetPersistentCellInfra()->CreateExtractPersistentBody(from, ZavListPtrZavCell(all.Difference(zone)));
   FYNTraceMessage1Run("-- ## LocalBuildExtract");
@@ -132,7 +131,11 @@ ZavPersistentBody* Services::CreateLocalResult(ZavPersistentBody* from, const Fa
 }
 
 ZavPersistentBody* Services::GetLocalBuildPBody(const ZavPersistentBody* of) {
-  if (of && GetLevel() == 18 && IsIso()) return of == _ZoneOf ? _LocalResult : nullptr;
+  if (of && TakesZoneFromBaredBody()) return of == _ZoneOf ? _LocalResult : nullptr;
+  return GetOrCreateLocalPBody();
+}
+
+ZavPersistentBody* Services::GetOrCreateLocalPBody() {
   if (!_LocalResult) _LocalResult = Extract(_Input, _LocalFaces);
   if (!_LocalResult) ZAV_THROW(InvalidInternalData);
   return _LocalResult;
@@ -160,7 +163,7 @@ ZavPersistentBody* Services::CreateGlobalResult(ZavPersistentBody* edited,
   const ZavBody* input = GetBodyWithCheck(_Input);
   GetBodyWithCheck(edited);
   ZavPersistentCellInfra* infra = GetPersistentCellInfra();
-  const SilentChecks silent(*this);
+  const SilentChecks silent(this);
   ZavPersistentBody* result = nullptr;
   try {
     result = Join(edited);
@@ -170,8 +173,9 @@ ZavPersistentBody* Services::CreateGlobalResult(ZavPersistentBody* edited,
   }
   if (!result) return nullptr;
 
-  // Sewing leaves a gap where the border has moved.
-  if (result->GetBody()->IsVolumic() != input->IsVolumic() || result->GetBody()->IsMixedDimension()) {
+  // Sewing leaves a gap where the border has moved, and the zone may have grown into the rest.
+  if (result->GetBody()->IsVolumic() != input->IsVolumic() || result->GetBody()->IsMixedDimension() ||
+      !ZavfynModifyFaceUtil::CheckResultWithAutoCheck(result, _Input)) {
     infra->RemoveBody(result);
     return nullptr;
   }
@@ -195,27 +199,47 @@ ZavPersistentBody* Services::Join(ZavPersistentBody* edited) {
     case 11:
       return ZavfynModifyFaceUtil::CallAssembleShell({edited, _ComplementaryResult}, _Context);
     case 12:
+      return CallTrimShell(edited);
     case 13:
     case 14:
     case 15:
     case 16:
-      return ExtractGlobalBody(edited);
+      return GetWeekVersioning("CreateGlobalResult_FastExtract")
+                 ? ExtractGlobalBody(edited, _Input->GetBody()->IsVolumic())
+                 : CreateExtendedGlobalBody(edited);
     case 17:
       _LocalFaces.AppendIfAbsent(_DeletedFaces);
-      return ExtractGlobalBody(ExtendLocalResult(edited));
+      return CreateExtendedGlobalBody(ExtendLocalResult(edited));
     case 18:
-      return IsIso() ? ExtractGlobalBody(ExtendLocalResult(edited)) : nullptr;
+      return TakesZoneFromBaredBody() ? CreateExtendedGlobalBody(ExtendLocalResult(edited)) : nullptr;
     default:
       return nullptr;
   }
 }
 
+// Also where the edit has pushed the border of the zone into the rest.
+ZavPersistentBody* Services::CallTrimShell(ZavPersistentBody* edited) {
+  if (ZavPersistentBody* whole = ExtractGlobalBody(edited, _Input->GetBody()->IsVolumic())) return whole;
+  GetPersistentCellInfra()->CleanLastError();
+  ZavPersistentBody* border = ZavfynModifyFaceUtil::ComputeBoundingWires(_ComplementaryResult, _Context);
+  ZavPersistentBody* trimmed =
+      border ? ZavfynModifyFaceUtil::CallSplitShell(edited, border, ZavHybSelectionMode::SecondSide, _Context)
+             : nullptr;
+  return trimmed ? ZavfynModifyFaceUtil::CallAssembleShell({trimmed, _ComplementaryResult}, _Context) : nullptr;
+}
+
+ZavPersistentBody* Services::CreateExtendedGlobalBody(ZavPersistentBody* edited) {
+  const bool closes = GetWeekVersioning("POC1_Close") && _Input->GetBody()->IsVolumic();
+  ZavPersistentBody* whole = ExtractGlobalBody(edited, !closes && _Input->GetBody()->IsVolumic());
+  return whole && closes ? ZavfynModifyFaceUtil::CallCloseOperator(whole, _Context) : whole;
+}
+
 // Both as they are, side by side. Works as long as the edit left the border of the zone alone.
-ZavPersistentBody* Services::ExtractGlobalBody(ZavPersistentBody* edited) {
+ZavPersistentBody* Services::ExtractGlobalBody(ZavPersistentBody* edited, bool volumic) {
   ZavHoxJournalList journal(_Context->GetSoftwareConfiguration());
   const ZavTopData data(_Context->GetSoftwareConfiguration(), &journal);
   ZavExtractCellsOpe join(_Context->GetFactory(), &data);
-  join.SetVolumicResult(_Input->GetBody()->IsVolumic());
+  join.SetVolumicResult(volumic);
   join.Append(edited->GetBody());
   Faces replaced = _LocalFaces;
   replaced.AppendIfAbsent(_ExtensionFaces);

@@ -121,6 +121,7 @@ void ZavRiloShapeSingleModifyFaceImpl::SetInputPersistentBodyAfterRemove(ZavPers
 bool ZavRiloShapeSingleModifyFaceImpl::GetInputPersistentBodiesForResultBeforeRedoFeature(
     ZavListPtrZavPersistentBody& bodies) const {
   GetLocalInputPersistentBodyList(bodies);
+  if (GetBodyToEdit() != _InputPersistentBodyAfterRemove) return true;  // the zone was bared before it was taken out
   ZavPersistentBody* first = GetInputPersistentBody();
   if (!_InputPersistentBodyAfterRemove || first == _InputPersistentBodyAfterRemove) return false;
   bodies.Remove(first);
@@ -154,9 +155,54 @@ ZavfynLocalBuildServices& ZavRiloShapeSingleModifyFaceImpl::GetLocalBuildService
   return *_LocalBuildServices;
 }
 
+void ZavRiloShapeSingleModifyFaceImpl::DeclareRunAsLocal(const ZavListPtrZavPersistentFace* faces) {
+  _LocalBuildFailed = false;
+  if (faces) {
+    if (IsLocalBuild()) LeaveLocalBuild();
+    ZavListPtrZavFace zone;
+    GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(*faces, GetInputPersistentBody(), zone);
+    GetLocalBuildServices().ClearLocalFaces();
+    GetLocalBuildServices().AddLocalFaces(zone);
+    _FirstPassPending = _FirstPassCommonPartPending = true;
+  }
+  _LocalBuild = ZavfynLocalBuildStatus_Local;
+}
+
+bool ZavRiloShapeSingleModifyFaceImpl::EditsZone() const {
+  if (!_LocalBuildServices || !IsLocalBuild() || ZavfynLocalBuildServices::GetLevel() == 0) return false;
+  if (!_LocalBuildServices->TakesZoneFromBaredBody()) return true;
+  return IsActivatedLocalBuild() && _LocalBuildServices->GetLocalBuildPBody(_InputPersistentBodyAfterRemove);
+}
+
+ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::GetBodyToEdit() const {
+  return EditsZone() && _LocalBuildServices->TakesZoneFromBaredBody()
+             ? _LocalBuildServices->GetLocalBuildPBody(_InputPersistentBodyAfterRemove)
+             : _InputPersistentBodyAfterRemove;
+}
+
+ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::GetSpecialPersistentBodyForRemoveFeature() {
+  return EditsZone() && !_LocalBuildServices->TakesZoneFromBaredBody() ? _LocalBuildServices->GetLocalBuildPBody()
+                                                                       : nullptr;
+}
+
+// Faces of the input that the removal changed, and those that it took away.
+void ZavRiloShapeSingleModifyFaceImpl::StoreAfterRemoveImpactedPFaceListForLocalBuild() {
+  ZavListPtrZavFace changed, deleted;
+  for (const ZavHoxJournalItem* item = _RemoveFeatureLiveJournal->Next(nullptr); item;
+       item = _RemoveFeatureLiveJournal->Next(item))
+    for (ZavGeometry* first : item->GetFirstObjs()) {
+      const ZavCellManifold* manifold = ZavCast<ZavCellManifold>(first);
+      ZavListPtrZavFace& faces = item->GetLastObjs().IsEmpty() ? deleted : changed;
+      if (manifold) manifold->GetFaces(faces);
+      if (ZavFace* face = ZavCast<ZavFace>(first)) faces.Append(face);
+    }
+  _LocalBuildServices->AddAfterRemoveDeletedFaces(deleted);
+  _LocalBuildServices->AddAfterRemoveImpactedFaces(changed.Difference(deleted));
+}
+
 void ZavRiloShapeSingleModifyFaceImpl::GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const {
-  if (IsLocalBuild() && _LocalBuildServices && !_LocalBuildServices->IsLocalBuildDone())
-    bodies = {_LocalBuildServices->GetLocalBuildPBody()};
+  if (EditsZone() && !_LocalBuildServices->IsLocalBuildDone())
+    bodies = {_LocalBuildServices->GetLocalBuildPBody(_InputPersistentBodyAfterRemove)};
   else
     ZavRiloShapeExtTopOperator::GetLocalInputPersistentBodyList(bodies);
 }
@@ -172,9 +218,11 @@ void ZavRiloShapeSingleModifyFaceImpl::LeaveLocalBuild() {
   GetLiveInfra().CleanFollowersForOperator(GetNumOperatorId());
 }
 
-// The edited zone becomes a part of the whole body. False when it no longer fits.
+// The edited zone becomes a part of the whole body, unless a preview shall show the zone alone. False when it no longer
+// fits.
 bool ZavRiloShapeSingleModifyFaceImpl::JoinWithRest(ZavPersistentBody*& result) {
-  if (!IsLocalBuild() || !result) return result != nullptr;
+  if (!EditsZone() || !result) return result != nullptr;
+  if (ZavfynLocalBuildServices::GetLevel() < ZavfynLocalBuildServices::FirstLevelThatJoins) return true;
   std::unique_ptr<ZavHoxJournalList> journal;
   result = GetLocalBuildServices().CreateGlobalResult(result, journal);
   return result != nullptr;

@@ -14,6 +14,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavfynLocalBuildServices.h"
 #include "ZavfynSingleModifyFaceContext.h"
 #include "ZavfynTrace.h"
 
@@ -120,7 +121,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
     _FirstPassPending = _FirstPassCommonPartPending = true;
 
   int status = RunAllIterations();
-  if (status != 0 && IsLocalBuild()) {
+  if (status != 0 && EditsZone()) {
     LeaveLocalBuild();
     _LocalBuildFailed = true;
     GetLiveInfra().CleanLastError();
@@ -139,7 +140,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunAllIterations() {
     do status = RunOneIteration();
     while (_RemoveFeatureAgain == FurtherRemoval::Asked);
   } catch (const ZavError& error) {
-    if (error.IsInterruption() || !IsLocalBuild()) throw;
+    if (error.IsInterruption() || !EditsZone()) throw;
     status = 1;  // the whole body may do better
   }
   return status;
@@ -255,6 +256,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRemoveFeature() {
   if (!_PersistentFacesForNextRemoveFeature.IsEmpty() && _InputPersistentBodyAfterRemove) {
     if (!RunFurtherRemoveFeature()) return 0;
   } else {
+    PrepareLocalBuild();
     ZavPersistentBody* from = GetSpecialPersistentBodyForRemoveFeature();
     if (!from) from = GetInputPersistentBody();
     ZavPersistentBody* bared = nullptr;
@@ -270,6 +272,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRemoveFeature() {
       bared = from;
     }
     SetInputPersistentBodyAfterRemove(bared, &journal);
+    if (EditsZone() && ZavfynLocalBuildServices::GetLevel() == 17) StoreAfterRemoveImpactedPFaceListForLocalBuild();
   }
   ComputeSpecificWorkForChildClass();
   return 0;
@@ -369,8 +372,13 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
 
   ZavListPtrZavPersistentBody inputs;
   GetLocalInputPersistentBodyList(inputs);
-  _ResultAfterRedoFeature = GetLiveInfra().RedoFeature(_ResultBeforeRedoFeature, GetNumOperatorId(), inputs, {},
-                                                       GetRunOptions(), nullptr, &GetLiveContextWithCheck());
+  if (EditsZone() && ZavfynLocalBuildServices::GetLevel() == 15 && GetRunOptions() && !GetRunOptions()->IsLastRun()) {
+    _ResultAfterRedoFeature = _ResultBeforeRedoFeature;  // previews can do without
+  } else {
+    const ZavfynLocalBuildServices::SilentChecks silent(EditsZone() ? _LocalBuildServices.get() : nullptr);
+    _ResultAfterRedoFeature = GetLiveInfra().RedoFeature(_ResultBeforeRedoFeature, GetNumOperatorId(), inputs, {},
+                                                         GetRunOptions(), nullptr, &GetLiveContextWithCheck());
+  }
   if (SomePatternToRedo()) LeaveWhenInterrupted(7000008);
   if (!_ResultAfterRedoFeature || GetInterruptionRequested()) return 1;
   RepeatOnOtherInstances(_ResultAfterRedoFeature);

@@ -12,7 +12,6 @@
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynLiveContext.h"
-#include "ZavfynLocalBuildServices.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTransformFaceEngine.h"
 
@@ -151,29 +150,6 @@ void ZavRiloShapeSingleTransformFaceImpl::ComputeTransformedDomainList(ZavListPt
   _Engine->ComputeTransformedDomainList(result && result->GetBody() ? result : GetResultPersistentBody(), domains);
 }
 
-// Small bodies are edited as a whole, unless the level is negative. So is every body in the last run, but at level 12.
-bool ZavRiloShapeSingleTransformFaceImpl::IsLocalBuildWanted() const {
-  const int level = GetFYNProjectLevel(29);
-  constexpr int FirstLevelThatJoins = 11, LastLevelFromSelection = 15, ManyFaces = 500;
-  if (std::abs(level) < FirstLevelThatJoins || std::abs(level) > LastLevelFromSelection) return false;
-  if (GetRunOptions() && GetRunOptions()->IsLastRun() && std::abs(level) != 12) return false;
-  return level < 0 || GetInputBody()->GetNbCells(2) >= ManyFaces;
-}
-
-void ZavRiloShapeSingleTransformFaceImpl::CheckBeforeRun() {
-  if (IsLocalBuild() && !IsLocalBuildWanted()) LeaveLocalBuild();
-}
-
-ZavPersistentBody* ZavRiloShapeSingleTransformFaceImpl::GetSpecialPersistentBodyForRemoveFeature() {
-  const auto& options = _Context->options;
-  if (!IsLocalBuildWanted() || HasLocalBuildFailed() || options.pasteMode || options.CopyFaces() ||
-      _Context->HasRevolPrism())
-    return nullptr;
-  ZavPersistentBody* zone = GetLocalBuildServices().CreateLocalResult(GetInputPersistentBody(), GetFacesToModify());
-  if (zone) SetLocalBuild(ZavfynLocalBuildStatus_Local);
-  return zone;
-}
-
 int ZavRiloShapeSingleTransformFaceImpl::RunFirstPassSpecificPart() {
   if (_Context->options.cloningMode) SetCreationModeForJournal(true);
   _Context->SetInputWorkPersistentBody(GetInputPersistentBodyAfterRemove());
@@ -186,6 +162,7 @@ int ZavRiloShapeSingleTransformFaceImpl::RunAllPassZavRiloShapeOperator() {
   if (!_Engine) ZAV_THROW(InvalidInternalData);
   auto& options = _Context->options;
   options.runOptions = GetRunOptions();
+  _Context->SetInputWorkPersistentBody(GetBodyToEdit());
   _Context->UpdateRepeatedFaces();
   if (!options.duplicateMode || !options.pasteMode) {
     // A mirror image of a feature cannot be an instance of it, but a moved one may start a pattern.
