@@ -35,8 +35,7 @@ class ZavRiloShapeBodySystem : public ZavHoxVirtual {
   void Stream(ZavMathStream& stream) const;
   void Dump(ZavHoxOutput& output, int index = 0) const;
 
-  // --- Bodies
-  // ---------------------------------------------------------------------------------------------------------------
+  // --- Bodies ---------------------------------------------------------------------------------------------------
   int GetNbBodies() const { return static_cast<int>(_Slots.size()); }  // 1 or 4, empty slots included
   ZavBody* GetBody(int slot) const { return Slot(slot).body; }         // from 1
   void GetSingleBody(ZavBody*& body) const;
@@ -46,8 +45,7 @@ class ZavRiloShapeBodySystem : public ZavHoxVirtual {
   void GetBodyList(ZavListPtrZavBody& bodies) const;   // all slots, null for empty ones
   bool HoldsExactlyOneOf(const ZavListPtrZavBody& bodies) const;
 
-  // --- Changes. A frozen system refuses them; every one marks the system as modified
-  // ---------------------------------------------
+  // --- Changes. A frozen system refuses them; every one marks the system as modified ----------------------------
   void SetFrozen(bool frozen) { _Frozen = frozen; }
   bool IsModified() const { return _Modified; }
   void SetBodyAtSlot(int slot, ZavBody* body);  // slot 0: the only one
@@ -60,8 +58,7 @@ class ZavRiloShapeBodySystem : public ZavHoxVirtual {
   void DispatchResultBody(ZavBody* result, ZavSoftwareConfiguration* configuration, ZavGeoFactory& factory,
                           bool makeCompatible = false, ZavHoxJournalList* journal = nullptr);
 
-  // --- What callers attach to a body
-  // ---------------------------------------------------------------------------------------------------
+  // --- What callers attach to a body ----------------------------------------------------------------------------
   void SetLinkedObject(ZavBaseUnknown* object, const ZavBody* body);  // not owned; without body: the first empty slot
   ZavBaseUnknown* GetLinkedObject(const ZavBody* body) const;         // null for a body that is not in the system
   void SetClashStatusAllowed(bool allowed, const ZavBody* body);      // on by default

@@ -6,8 +6,7 @@
 
 #include "ZavMathStream.h"
 
-// --- Layers
-// -------------------------------------------------------------------------------------------------------------------
+// --- Layers -----------------------------------------------------------------------------------------------------
 
 namespace {
 enum LayerId { Pattern, Offset, AdvancedStamp, Extrusion, Logo, RigidBlock, VolatileDraft, Thread };
@@ -62,8 +61,7 @@ void Catalog::UnstreamLayerList(ZavMathStream& stream, ZavListPtr<const ZavCellM
   }
 }
 
-// --- Groups
-// -------------------------------------------------------------------------------------------------------------------
+// --- Groups -----------------------------------------------------------------------------------------------------
 
 ZavCellManifoldGroup::ZavCellManifoldGroup(ZavGeoFactory* factory, unsigned long tag,
                                            const ZavCellManifoldGroupLayer* layer,

@@ -6,8 +6,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 
-// --- Ribbons
-// ------------------------------------------------------------------------------------------------------------------
+// --- Ribbons ----------------------------------------------------------------------------------------------------
 
 int ZavManifoldRibbonNavigatorInterface::GetType() const {
   switch (_Feature->GetType()) {
@@ -40,8 +39,7 @@ bool ZavManifoldRibbonNavigatorInterface::GetSupports(ZavListPtrZavCellManifold&
   return false;
 }
 
-// --- Groups
-// -------------------------------------------------------------------------------------------------------------------
+// --- Groups -----------------------------------------------------------------------------------------------------
 
 void ZavFormNavigator::GetContourEdges(ZavListPtrZavEdge& edges, bool& planar) const {
   edges.AppendIfAbsent(_Form.contour);
@@ -85,8 +83,7 @@ void ZavCellManifoldGroupNavigator::GetCellManifolds(ZavListPtrZavCellManifold& 
   _Group->GetAllCellManifolds(cellManifolds);
 }
 
-// --- The whole body
-// -----------------------------------------------------------------------------------------------------------
+// --- The whole body ---------------------------------------------------------------------------------------------
 
 ZavDRepNavigatorInterface::Ribbons ZavDRepNavigatorInterface::RibbonsOf(bool drafts) const {
   ZavListPtrZavDeclarativeManifold features;

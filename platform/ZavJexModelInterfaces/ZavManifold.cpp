@@ -7,8 +7,7 @@
 #include "ZavMathBox.h"
 #include "ZavMathTransformation.h"
 
-// --- Cell manifold
-// ------------------------------------------------------------------------------------------------------------
+// --- Cell manifold ----------------------------------------------------------------------------------------------
 
 ZavCellManifold::ZavCellManifold(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCell& cells)
     : ZavManifold(factory, tag), _Cells(cells) {}
@@ -28,8 +27,7 @@ ZavMathBox ZavCellManifold::GetBoundingBox() const {
   return box;
 }
 
-// --- Declarative manifolds
-// ----------------------------------------------------------------------------------------------------
+// --- Declarative manifolds --------------------------------------------------------------------------------------
 
 ZavDeclarativeManifold::ZavDeclarativeManifold(ZavGeoFactory* factory, unsigned long tag,
                                                const ZavListPtrZavCellManifold& cellManifolds)

@@ -59,8 +59,7 @@ ZavManifoldHValue::ZavManifoldHValue(int key, ZavDeclarativeManifold* declaratio
       _HasSlope(slope != nullptr) {}
 ZavManifoldHValue::~ZavManifoldHValue() = default;
 
-// --- Records
-// ------------------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 namespace {
 

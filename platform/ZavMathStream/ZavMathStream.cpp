@@ -211,8 +211,7 @@ ZavMathStream ZavMathStream::ReadStream(const char* key) {
   return record;
 }
 
-// --- Geometry: lists of coordinates
-// ------------------------------------------------------------------------------------
+// --- Geometry: lists of coordinates -----------------------------------------------------------------------------
 
 bool ZavMathStream::ReadCoordinates(double* values, std::size_t count, const char* key) {
   std::vector<double> found;
@@ -293,8 +292,7 @@ bool ZavMathStream::Read(ZavMathTransformation& value, const char* key) {
   return ReadCoordinates(coefficients, 12, key) && SUCCEEDED(value.SetCoefficients(12, coefficients));
 }
 
-// --- Lists
-// ------------------------------------------------------------------------------------------------------------
+// --- Lists ------------------------------------------------------------------------------------------------------
 
 void ZavMathStream::Write(const ZavListVal<short>& values, const char* key) {
   WriteNumbers('I', values, key);

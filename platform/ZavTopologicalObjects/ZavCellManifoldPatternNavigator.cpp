@@ -26,8 +26,7 @@ int ZavCellManifoldPatternNavigator::GetExplicitType() const {
   return _Specification->GetExplicitType();
 }
 
-// --- Instances
-// ------------------------------------------------------------------------------------------------------------------
+// --- Instances --------------------------------------------------------------------------------------------------
 
 short ZavCellManifoldPatternNavigator::GetNumberOfInstances() const {
   return _EditionMode && _EditedCount ? *_EditedCount : _Specification->GetNumberOfInstances();
@@ -122,8 +121,7 @@ ZavMathTransformation ZavCellManifoldPatternNavigator::GetUnitaryTransformation(
   return _EditionMode && _EditedStep ? *_EditedStep : _Specification->GetUnitaryTransformation();
 }
 
-// --- Reference
-// --------------------------------------------------------------------------------------------------------------------
+// --- Reference --------------------------------------------------------------------------------------------------
 
 ZavLiveBody* ZavCellManifoldPatternNavigator::GetReferenceLiveBody() const {
   return _Specification->GetReferencePattern();
@@ -173,8 +171,7 @@ void ZavCellManifoldPatternNavigator::GetReferenceCellManifoldImages(const ZavCe
       });
 }
 
-// --- Surroundings
-// -------------------------------------------------------------------------------------------------------------------
+// --- Surroundings -----------------------------------------------------------------------------------------------
 
 void ZavCellManifoldPatternNavigator::GetNeighbourFaces(ZavListPtrZavFace& faces) const {
   ZavListPtrZavCellManifold own, around;
@@ -200,8 +197,7 @@ void ZavCellManifoldPatternNavigator::GetCollisionGroups(ZavListPtrZavCellManifo
     if (InstanceOf(member) < 0) groups.Append(member);
 }
 
-// --- While the pattern itself is edited
-// ------------------------------------------------------------------------------------------------
+// --- While the pattern itself is edited -------------------------------------------------------------------------
 
 void ZavCellManifoldPatternNavigator::SetManifoldParameters(const ZavJexSpecInfra* specInfra, int numOperatorId) {
   const auto value = [&]<class T>(int key, const T*) -> const T* {

@@ -362,8 +362,7 @@ void ZavCellManifoldsManager::CarryLabels(const ZavLiveBody& input) {
   }
 }
 
-// --- Whether faces still are what they were declared to be
-// ------------------------------------------------------------------------
+// --- Whether faces still are what they were declared to be ------------------------------------------------------
 
 FaceGraph ZavGraphOf(const ZavBody& body, const ZavListPtrZavFace& faces) {
   BRep_Builder builder;

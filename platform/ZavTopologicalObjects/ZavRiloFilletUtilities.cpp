@@ -14,8 +14,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 
-// --- Ribbons
-// ------------------------------------------------------------------------------------------------------------------
+// --- Ribbons ----------------------------------------------------------------------------------------------------
 
 void ZavRiloFilletUtilities::GetBoneFillets(const ZavListPtrZavDeclarativeManifold& features,
                                             ZavListPtrZavBoneFillet& bones) {
@@ -96,8 +95,7 @@ double ZavRiloFilletUtilities::ComputeLength(const ZavBoneFillet* bone) {
   return ZavRiloBoneUtilities::ComputeLength(bone);
 }
 
-// --- Corners
-// --------------------------------------------------------------------------------------------------------------------
+// --- Corners ----------------------------------------------------------------------------------------------------
 
 void ZavRiloFilletUtilities::GetJoints(const ZavBoneFillet* bone, const ZavLiveBody* liveBody,
                                        ZavListPtrZavJointFillet& atFirstEnd, ZavListPtrZavJointFillet& atSecondEnd) {
@@ -152,8 +150,7 @@ void ZavRiloFilletUtilities::GetGroupsOfBones(const ZavJointFillet* joint, const
   }
 }
 
-// --- Surroundings
-// -----------------------------------------------------------------------------------------------------------------
+// --- Surroundings -----------------------------------------------------------------------------------------------
 
 void ZavRiloFilletUtilities::GetFilletBoneAdjacentCellManifolds(const ZavBoneFillet* bone, const ZavLiveBody* liveBody,
                                                                 ZavListPtrZavCellManifold& adjacent) {
@@ -214,8 +211,7 @@ HRESULT ZavRiloFilletUtilities::GetElementsToRemoveInRibbonDM(const ZavLiveBody*
   return S_OK;
 }
 
-// --- Places along a ribbon
-// ----------------------------------------------------------------------------------------------------------
+// --- Places along a ribbon --------------------------------------------------------------------------------------
 
 SharedPtr<ZavHEdge> ZavRiloFilletUtilities::CreateHEdge(const ZavLiveBody* liveBody,
                                                         const ZavListPtrZavCellManifold& firstSide,

@@ -14,8 +14,7 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
 
-// --- Making
-// -------------------------------------------------------------------------------------------------------------------
+// --- Making -----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -226,8 +225,7 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
   return S_OK;
 }
 
-// --- Finding
-// --------------------------------------------------------------------------------------------------------------------
+// --- Finding ----------------------------------------------------------------------------------------------------
 
 ZavCellManifoldGroup* ZavRiloPatternUtilities::GetPatternGroup(const ZavLiveBody& live,
                                                                const ZavCellManifold* manifold) {

@@ -86,7 +86,6 @@ class ZavRfoBFil : public ZavRfoBFilBase {
   void LinkTrtg();
 
   // --- Growth and checks. Each comes once, in the order of the steps; a bundle that failed one is passed over later
-  // ---
   enum Step : int {
     None,
     LoneBoneCheck,

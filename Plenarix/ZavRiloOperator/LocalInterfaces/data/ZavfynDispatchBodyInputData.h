@@ -40,8 +40,7 @@ class ZavfynDispatchBodyInputData : public ZavHoxVirtual {
   // Domains of two dimensions at least are not those of the inputs.
   bool CompareMixedDimensionDomains() const;
 
-  // --- What the journal says of the result
-  // -----------------------------------------------------------------------------
+  // --- What the journal says of the result ----------------------------------------------------------------------
   bool IsOnlyCreation() const;           // nothing of the inputs is in it
   bool IsCreationVsModifyOrder() const;  // more was created than modified
   bool IsModifyVsCreationOrder() const;  // the other way
@@ -51,8 +50,7 @@ class ZavfynDispatchBodyInputData : public ZavHoxVirtual {
   // Tells of the inputs that were used as they are and went into domains of another dimension. Null without any.
   std::unique_ptr<ZavHoxJournalList> CreateNoCopyBodiesJournal(ZavSoftwareConfiguration* configuration) const;
 
-  // --- Cells that an absorption or a loss of dimension left behind
-  // -------------------------------------------------------
+  // --- Cells that an absorption or a loss of dimension left behind ----------------------------------------------
   void ComputeNoCopyAbsorption(ZavListPtrZavCell& cells) const;  // leaves them when domains changed their dimension
   bool FindDimensionDecrease(ZavListPtrZavCell& cells) const;    // false when the result is as high as the inputs
   // Looks at inputs as high as the result only when the caller says so: it knows whether copies were erased.

@@ -60,8 +60,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   bool GetKeepAllSelectedRibbons() const { return _KeepAllSelectedRibbons; }
   void SetWumBaseServices(ZavWumBaseServices* services) override;
 
-  // --- Run
-  // -------------------------------------------------------------------------------------------------------------
+  // --- Run ------------------------------------------------------------------------------------------------------
   int RunPersistentOperator() override;
   // For operators that need the parts or the sons before the run.
   void SearchSingleBodies();
@@ -72,8 +71,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
   void CleanResultForMultiRun() override;
 
-  // --- Parts, counted from 1, and their sons
-  // -----------------------------------------------------------------------------
+  // --- Parts, counted from 1, and their sons --------------------------------------------------------------------
   int GetNbSingleInputPBodies() const { return static_cast<int>(_Parts.size()); }
   ZavPersistentBody* GetSingleInputPBodyWithoutLiveCheck(int i) const { return GetPart(i).input; }
   // The same for who edits it: it gets its declarative representation first.
@@ -87,15 +85,13 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
                                    const std::vector<int>* numbers = nullptr,
                                    std::vector<int>* localNumbers = nullptr) const;
 
-  // --- What replicators ask: the edit's sets of parameters, and an image of one on another instance
-  // ------------------------
+  // --- What replicators ask: the edit's sets of parameters, and an image of one on another instance -------------
   virtual int GetNbInput() const { return 0; }
   // True when the image was new. Refuses for an edit that does not know how.
   virtual bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i);
   virtual bool NeedPatternReplicator() const { return false; }  // may touch several instances of one pattern
 
-  // --- Records
-  // -------------------------------------------------------------------------------------------------------------
+  // --- Records --------------------------------------------------------------------------------------------------
   void RequireDefinitionOfOtherInputBodies();
   // How large the body is before and after the edit.
   int CheckInput(ZavHoxOutput& output) override;
@@ -107,13 +103,11 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
                                   const ZavGeoFactory& factory);
 
  protected:
-  // --- What a derived operator does
-  // ------------------------------------------------------------------------------------------
+  // --- What a derived operator does -----------------------------------------------------------------------------
   virtual void CreateSingleOperators() = 0;            // calls AppendInteface for every part
   virtual void TransfertInputToSingleOperators() = 0;  // before every later run
 
-  // --- Hooks, in the order of a run; they do nothing unless said otherwise
-  // -----------------------------------------------------
+  // --- Hooks, in the order of a run; they do nothing unless said otherwise --------------------------------------
   virtual void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells);  // faces join the faces to modify
   virtual void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) {}
   virtual void FillSpecificInputDataWithCellManifoldData() {}

@@ -28,8 +28,7 @@ bool AreSameVolume(const ZavDomain* a, const ZavDomain* b) {
 
 }  // namespace
 
-// --- Records
-// -------------------------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 std::unique_ptr<ZavRiloShapeBodySystem> ZavRiloShapeBodySystem::Clone() const {
   auto clone = std::make_unique<ZavRiloShapeBodySystem>(*this);
@@ -86,8 +85,7 @@ void ZavRiloShapeBodySystem::Dump(ZavHoxOutput& output, int index) const {
   }
 }
 
-// --- Bodies
-// --------------------------------------------------------------------------------------------------------------
+// --- Bodies -----------------------------------------------------------------------------------------------------
 
 const ZavRiloShapeBodySystem::Entry& ZavRiloShapeBodySystem::Slot(int slot) const {
   if (slot < 1 || slot > GetNbBodies()) ZAV_THROW(InvalidInputData);
@@ -132,8 +130,7 @@ bool ZavRiloShapeBodySystem::HoldsExactlyOneOf(const ZavListPtrZavBody& bodies) 
   return own.Intersection(bodies).Size() == 1;
 }
 
-// --- Changes
-// -------------------------------------------------------------------------------------------------------------
+// --- Changes ----------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeBodySystem::SetBodyAtSlot(int slot, ZavBody* body) {
   if (slot == 0 && GetNbBodies() == 1) slot = 1;
@@ -198,8 +195,7 @@ ZavBody* ZavRiloShapeBodySystem::MergeIntoSlot(int dimension, ZavBody* result, Z
   return merged;
 }
 
-// --- Attachments
-// ---------------------------------------------------------------------------------------------------------
+// --- Attachments ------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeBodySystem::SetLinkedObject(ZavBaseUnknown* object, const ZavBody* body) {
   Find(body).linked = object;
