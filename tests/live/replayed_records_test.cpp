@@ -5,12 +5,11 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
-#include <functional>
 #include <sstream>
 
 #include "Solids.h"
 #include "TemporaryFile.h"
-#include "ZavDeclOpFactory.h"
+#include "ZavHoxReplay.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
@@ -19,18 +18,10 @@
 namespace {
 
 using Edit = std::unique_ptr<ZavRiloShapeOperator>;
-using Load = std::function<Edit(ZavMathStream&)>;
-
-struct Kind {
-  const char* name;
-  Load load;
-};
-const Kind kinds[] = {{"move", [](ZavMathStream& record) { return ZavLoadRiloShapeTransformFace(record); }},
-                      {"erase", [](ZavMathStream& record) { return ZavLoadRiloShapeEraseFace(record); }},
-                      {"fillet", [](ZavMathStream& record) { return ZavLoadRiloShapeFillet(record); }}};
+const char* const kinds[] = {"move", "erase", "fillet"};
 
 // Everything that a user can tell of a result: sizes, faces in order, and what became of every face.
-std::string Describe(ZavRiloShapeOperator& edit) {
+std::string Describe(ZavTopOperator& edit) {
   std::ostringstream text;
   text.precision(9);
   if (edit.Run() != 0 || !edit.GetResult()) return "no result";
@@ -56,25 +47,9 @@ std::string Describe(ZavRiloShapeOperator& edit) {
   return text.str();
 }
 
-// Loads a copy of a record; what it makes lives as long as this object.
-class Replay {
- public:
-  Replay(const Load& load, const std::string& bytes) : _Stream(bytes) {
-    _Stream.SetReplay(_Keeper.get());
-    edit = load(_Stream);
-  }
-
- private:
-  SharedPtr<ZavDeclOpFactory> _Keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-  ZavMathStream _Stream;
-
- public:
-  Edit edit;
-};
-
-std::string RecordOf(ZavRiloShapeOperator& edit) {
+std::string RecordOf(ZavTopOperator& edit) {
   ZavMathStream record;
-  edit.WriteInput(record);
+  EXPECT_TRUE(ZavSaveHoxReplay(edit, record));
   return record.GetBytes();
 }
 
@@ -121,15 +96,15 @@ TEST(RecordsElsewhere, DISABLED_RunTheRecordOfAnotherProcess) {
   const std::string file = name;
   std::ifstream in(file, std::ios::binary);
   const std::string bytes{std::istreambuf_iterator<char>(in), {}};
-  for (const Kind& kind : kinds)
-    if (file.ends_with(kind.name)) std::ofstream(file + ".result") << Describe(*Replay(kind.load, bytes).edit);
+  ZavMathStream record(bytes);
+  std::ofstream(file + ".result") << Describe(*ZavRebindOnLoadHoxReplay(record)->GetReplayDefinition());
 }
 
 TEST_F(Records, GiveTheSameResultInANewProcess) {
   const TemporaryFolder folder;
   for (size_t i = 0; i < std::size(kinds); ++i) {
-    SCOPED_TRACE(kinds[i].name);
-    const std::string file = folder / kinds[i].name;
+    SCOPED_TRACE(kinds[i]);
+    const std::string file = folder / kinds[i];
     const Edit edit = Make(i);
     std::ofstream(file, std::ios::binary) << RecordOf(*edit);
     const std::string command = "env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX " + std::string(RecordVariable) + "='" +
@@ -140,5 +115,18 @@ TEST_F(Records, GiveTheSameResultInANewProcess) {
     result << std::ifstream(file + ".result").rdbuf();
     EXPECT_EQ(result.str(), Describe(*edit));
     EXPECT_GT(result.str().size(), 100u);
+  }
+}
+
+TEST(RecordsElsewhere, OfUnknownOperatorsAreRefusedByName) {
+  ZavMathStream record;
+  record.WriteString("OfALaterVersion", "Operator");
+  record.WriteStream(ZavMathStream(), "Record");
+  ZavMathStream read(record.GetBytes());
+  try {
+    ZavRebindOnLoadHoxReplay(read);
+    FAIL();
+  } catch (const ZavError& error) {
+    EXPECT_EQ(error.GetParameters(), (std::vector<std::string>{"OfALaterVersion", "of ZavRiloOperator"}));
   }
 }

@@ -7,6 +7,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavMathStream.h"
 #include "ZavRfoLevel.h"
@@ -166,6 +167,7 @@ std::unique_ptr<ZavIntraFeatureOrder> ZavLoadIntraFeatureOrder(ZavMathStream& st
   order->SetCreRes();
   return order;
 }
+ZAV_REPLAY_LOADER(IntraFeatureOrder)
 
 // --- The front --------------------------------------------------------------------------------------------------
 

@@ -10,6 +10,7 @@
 #include "ZavDeclOpFactory.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
@@ -271,6 +272,7 @@ std::unique_ptr<ZavRibFilOrder> ZavLoadRibFilOrder(ZavMathStream& stream) {
   order->SetCreRes();
   return order;
 }
+ZAV_REPLAY_LOADER(RibFilOrder)
 
 // --- The front --------------------------------------------------------------------------------------------------
 

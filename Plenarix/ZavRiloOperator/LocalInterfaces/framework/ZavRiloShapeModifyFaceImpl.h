@@ -2,6 +2,7 @@
 #include "ZavRiloShapeExtVectorialOperator.h"
 #include "ZavfynBodyFollower.h"
 
+class ZavRiloMirrorUtilities;
 class ZavRiloReplicatorOpe;
 class ZavRiloShapeHyperNavigator;
 class ZavRiloShapeModifyFaceOperator;
@@ -36,6 +37,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body, bool replicated = false);
   void StoreOtherBodyForMirror(ZavBody* body, const ZavListPtrZavCell& cells);
   void StoreOtherBodyListForMirror(const ZavListPtrZavBody& bodies, const ZavListPtrZavCell& cells);  // in parallel
+  // Bodies of the session that hold images of what is edited are edited, too.
+  void StoreImagesOnOtherBodies(const ZavListPtrZavCell& images);
   void SetSelectedCellsFromBodyToOtherOperator(ZavRiloShapeModifyFaceOperator& other) const;
   // Null when the body is an input already.
   ZavPersistentBody* AppendInputBodyInPersistentCellInfra(ZavBody* body) {
@@ -90,6 +93,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // True when the image was new. Refuses for an edit that does not know how.
   virtual bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i);
   virtual bool NeedPatternReplicator() const { return false; }  // may touch several instances of one pattern
+  // Knows what lies where in the input, the bodies of the session and the body that the edit goes up to.
+  const std::shared_ptr<const ZavRiloMirrorUtilities>& GetMirrorUtil();
 
   // --- Records --------------------------------------------------------------------------------------------------
   void RequireDefinitionOfOtherInputBodies();
@@ -166,5 +171,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   std::vector<std::pair<ZavBody*, ZavBody*>> _GivenBodies;  // described copies, with what the caller gave
   std::vector<Part*> _Parts;                                // of all followers
   std::vector<std::unique_ptr<ZavHoxJournalList>> _SonJournals;
+  std::shared_ptr<const ZavRiloMirrorUtilities> _MirrorUtil;
   std::unique_ptr<ZavRiloReplicatorOpe> _MirrorReplicator, _PatternReplicator, _OffsetReplicator;
 };

@@ -9,6 +9,7 @@
 #include "ZavExtHoxReplay.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavRiloBoneUtilities.h"
@@ -241,6 +242,7 @@ ZavTopOperator* ZavLoadDeclarativeOperator(ZavMathStream& stream) {
   op->RedeclareDRep(navigators);
   return op.release();
 }
+ZAV_REPLAY_LOADER(DeclarativeOperator)
 
 void ZavDeclarativeExtTopOperator::Dump(ZavHoxOutput& output) {
   output << "# ----------------------------------------\n"

@@ -96,6 +96,23 @@ void ZavRiloShapeModifyFaceImpl::StoreOtherBodyListForMirror(const ZavListPtrZav
   }
 }
 
+void ZavRiloShapeModifyFaceImpl::StoreImagesOnOtherBodies(const ZavListPtrZavCell& images) {
+  if (!GetBodiesInSession()) return;
+  ZavListPtrZavBody bodies;
+  ZavListPtrZavCell cells;
+  for (ZavCell* image : images) {
+    if (GetInputBodyWithCheck()->Contains(image)) continue;
+    for (ZavBody* body : *GetBodiesInSession()) {
+      if (!body->Contains(image)) continue;
+      if (!FindOtherBody(body)) AppendInputBodyInPersistentCellInfra(body);
+      bodies.Append(body);
+      cells.Append(image);
+      break;
+    }
+  }
+  StoreOtherBodyListForMirror(bodies, cells);
+}
+
 void ZavRiloShapeModifyFaceImpl::SetSelectedCellsFromBodyToOtherOperator(ZavRiloShapeModifyFaceOperator& other) const {
   for (const OtherBody& each : _OtherBodies) other.AddSelectedCellsFromBody(each.cells, each.body);
 }

@@ -5,6 +5,7 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeRunOptions.h"
@@ -77,6 +78,14 @@ bool ZavRiloShapeModifyFaceImpl::RunReplicator(std::unique_ptr<ZavRiloReplicator
     if (GetBodiesInSession()) replicator->SetBodiesInSession(*GetBodiesInSession());
   }
   return replicator->Run() == 0 && replicator->HasReplicated();
+}
+
+const std::shared_ptr<const ZavRiloMirrorUtilities>& ZavRiloShapeModifyFaceImpl::GetMirrorUtil() {
+  if (_MirrorUtil) return _MirrorUtil;
+  ZavListPtrZavBody bodies{GetInputBodyWithCheck()};
+  if (GetBodiesInSession()) bodies.AppendIfAbsent(*GetBodiesInSession());
+  if (GetUpToBody()) bodies.AppendIfAbsent(GetUpToBody());
+  return _MirrorUtil = std::make_shared<ZavRiloMirrorUtilities>(bodies);
 }
 
 bool ZavRiloShapeModifyFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator&, int) {

@@ -26,6 +26,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   RequireRibbonContext().GetChamferRibbons(ribbons);
   auto image = navigator.ReplicateChamferRibbon(*ribbons[i]);
   if (!image || AppendRibbon(image.get(), this) != S_OK) return false;
+  StoreImagesOnOtherBodies(ZavListPtrZavCell(image->GetEdge()));
   RequireRibbonContext().SetInternal(true, image.release());
   return true;
 }

@@ -2,6 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeChamferImpl.h"
@@ -128,3 +129,4 @@ std::unique_ptr<Front> ZavLoadRiloShapeChamfer(ZavMathStream& stream, double sca
   stream.CloseReadStreamHeader();
   return front;
 }
+ZAV_REPLAY_LOADER(RiloShapeChamfer)

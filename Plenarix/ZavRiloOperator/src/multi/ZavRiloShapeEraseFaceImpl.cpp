@@ -41,6 +41,7 @@ bool ZavRiloShapeEraseFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navig
     if (ZavEdge* edge = image->GetAsEdge()) AddInputEdgesToModify({edge});
     if (ZavVertex* vertex = image->GetAsVertex()) AddInputVerticesToModify({vertex});
   }
+  StoreImagesOnOtherBodies(images);
   _Replicable.Append(images);
   return !images.IsEmpty();
 }

@@ -2,6 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeEraseFaceImpl.h"
@@ -143,3 +144,4 @@ std::unique_ptr<Front> ZavLoadRiloShapeEraseFace(ZavMathStream& stream, double s
   stream.CloseReadStreamHeader();
   return front;
 }
+ZAV_REPLAY_LOADER(RiloShapeEraseFace)

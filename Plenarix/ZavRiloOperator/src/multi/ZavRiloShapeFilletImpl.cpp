@@ -69,6 +69,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
         ZavRiloRibbonUtilities::UpdateRibbon(ribbon, image.get());
   }
   if (AppendRibbon(image.get(), this) != S_OK) return false;
+  StoreImagesOnOtherBodies(ZavListPtrZavCell(image->GetInputEdges()));
   RequireRibbonContext().SetInternal(true, image.release());
   return true;
 }

@@ -2,6 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeFilletImpl.h"
@@ -85,3 +86,4 @@ std::unique_ptr<Front> ZavLoadRiloShapeFillet(ZavMathStream& stream, double scal
   stream.CloseReadStreamHeader();
   return front;
 }
+ZAV_REPLAY_LOADER(RiloShapeFillet)

@@ -142,6 +142,7 @@ bool ZavRiloShapeTransformFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& n
   if (!navigator.ReplicateCells(list->faces, images)) return false;
   images.Remove(moved);
   if (images.IsEmpty()) return false;
+  StoreImagesOnOtherBodies(ZavListPtrZavCell(images));
   _Context->RepeatFaces(images, *list, navigator.GetTransformation(list->faces));
   return true;
 }

@@ -4,6 +4,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeMultiFrame.h"
@@ -132,6 +133,7 @@ std::unique_ptr<Front> ZavLoadRiloShapeTransformFace(ZavMathStream& stream, doub
   stream.CloseReadStreamHeader();
   return front;
 }
+ZAV_REPLAY_LOADER(RiloShapeTransformFace)
 
 // --- Dumps ------------------------------------------------------------------------------------------------------
 

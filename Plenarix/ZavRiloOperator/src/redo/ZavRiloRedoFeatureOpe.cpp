@@ -9,6 +9,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxJournalList.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavMathStream.h"
 #include "ZavRiloBoneFollower.h"
@@ -212,3 +213,4 @@ ZavTopOperator* ZavLoadRiloRedoFeature(ZavMathStream& stream) {
   op->SetSelectedPersistentFaces(follow(selected));
   return op.release();
 }
+ZAV_REPLAY_LOADER(RiloRedoFeature)

@@ -5,6 +5,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
@@ -168,6 +169,7 @@ ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
   op->SetRemoveFilletStoppedOnJoint(stoppedOnJoint);
   return op.release();
 }
+ZAV_REPLAY_LOADER(RiloRemoveFeature)
 
 // --- Dumps ------------------------------------------------------------------------------------------------------
 

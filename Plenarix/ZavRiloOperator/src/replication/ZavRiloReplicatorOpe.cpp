@@ -5,7 +5,6 @@
 #include "ZavDRepNavigator.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavTopOpIntError.h"
@@ -20,7 +19,7 @@ using Navigators = std::vector<ZavRiloShapeHyperNavigator>;
 // On every run each parameter goes through each navigator; those of the first run serve the later ones, too.
 class Replicator : public ZavRiloShapeExtTopOperator {
  public:
-  using CreateNavigators = Navigators(const Owner&);
+  using CreateNavigators = Navigators(Owner&);
   Replicator(ZavGeoFactory* factory, ZavPersistentBody* body, const ZavTopData& data, ZavRiloInfra& infra, Owner& owner,
              CreateNavigators* create)
       : ZavRiloShapeExtTopOperator(factory, ZavListPtrZavPersistentBody{body}, data.GetSoftwareConfiguration(), infra),
@@ -66,16 +65,15 @@ ZavListPtrZavBody BodiesOf(const Owner& owner) {
   return described;
 }
 
-Navigators NavigateMirrors(const Owner& owner) {
+Navigators NavigateMirrors(Owner& owner) {
   Navigators navigators;
-  const auto utilities = std::make_shared<ZavRiloMirrorUtilities>(ZavListPtrZavBody{owner.GetInputBodyWithCheck()});
   for (const ZavMathPlane* plane : owner.GetWumBaseServices()->GetMirrorPlanes())
-    navigators.emplace_back(utilities, *plane);
+    navigators.emplace_back(owner.GetMirrorUtil(), *plane);
   return navigators;
 }
 
 // Most patterns are edited on their reference, which the instances follow by themselves.
-Navigators NavigatePatterns(const Owner& owner) {
+Navigators NavigatePatterns(Owner& owner) {
   Navigators navigators;
   const ZavListPtrZavFace faces = GetTouchedFaces(owner);
   for (const ZavBody* body : BodiesOf(owner))
@@ -91,7 +89,7 @@ Navigators NavigatePatterns(const Owner& owner) {
 }
 
 // The other skins of an offset cannot follow: an edit of one of them is refused.
-Navigators NavigateOffsets(const Owner& owner) {
+Navigators NavigateOffsets(Owner& owner) {
   const ZavListPtrZavFace faces = GetTouchedFaces(owner);
   for (const ZavBody* body : BodiesOf(owner)) {
     ZavDRepNavigator navigator(body->GetLiveBody());

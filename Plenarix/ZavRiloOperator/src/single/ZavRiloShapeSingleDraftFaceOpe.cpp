@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleDraftFaceOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavMathStream.h"
 
@@ -38,3 +39,4 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleDraftFace(ZavMathStream& stream, do
   stream.CloseReadStreamHeader();
   return front;
 }
+ZAV_REPLAY_LOADER(RiloShapeSingleDraftFace)

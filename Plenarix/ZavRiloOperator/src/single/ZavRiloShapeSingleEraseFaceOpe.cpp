@@ -2,6 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeUtilities.h"
@@ -95,3 +96,4 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleEraseFace(ZavMathStream& stream, do
   front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
   return front;
 }
+ZAV_REPLAY_LOADER(RiloShapeSingleEraseFace)

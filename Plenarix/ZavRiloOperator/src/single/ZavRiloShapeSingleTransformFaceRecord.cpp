@@ -5,6 +5,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
@@ -274,6 +275,7 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream
   stream.CloseReadStreamHeader();
   return front;
 }
+ZAV_REPLAY_LOADER(RiloShapeSingleTransformFace)
 
 // --- Dumps ------------------------------------------------------------------------------------------------------
 

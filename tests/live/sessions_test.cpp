@@ -1,0 +1,101 @@
+// Edits among several bodies that are open at the same time.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "Solids.h"
+#include "ZavDynChamferRibbon.h"
+#include "ZavHoxReplay.h"
+#include "ZavMathStream.h"
+#include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavWumBaseServices.h"
+
+namespace {
+
+using Edit = std::unique_ptr<ZavRiloShapeModifyFaceOperator>;
+
+class Session : public testing::Test {
+ protected:
+  // Two plates, each with a hole and a rounded edge, beside a plane of symmetry.
+  ZavBody* Plate(double x) {
+    ZavBody* plate = scene.Drilled(scene.Block({x, 0, 0}, {x + 40, 60, 10}), {{x + 20, 30, 5}});
+    return scene.Filleted(plate, {{x < 50 ? 0. : 100., 30, 10}}, 2);
+  }
+  Scene scene;
+  ZavBody *left = Plate(0), *right = Plate(60);
+};
+
+}  // namespace
+
+TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  const auto move = [&](const ZavMathPoint& face, const ZavMathVector& way) -> Edit {
+    return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, left,
+                                              ZavListPtrZavFace{FaceAt(left, face)}, ZavMathTransformation(way));
+  };
+  const struct {
+    const char* name;
+    std::function<Edit()> make;
+    double change;
+    bool recordsSession = true;  // records of ribbons know the body that they are on alone
+  } cases[] = {
+      {"moved side",
+       [&] {
+         return move({0, 30, 4}, {-10, 0, 0});
+       },
+       6000},
+      {"moved hole",
+       [&] {
+         return move({25, 30, 5}, {2, 3, 0});
+       },
+       0},
+      {"erased hole",
+       [&]() -> Edit {
+         return ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, left,
+                                               ZavListPtrZavFace{FaceAt(left, {25, 30, 5}), FaceAt(left, {15, 30, 5})});
+       },
+       785.398},
+      {"chamfer",
+       [&]() -> Edit {
+         return ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, left,
+                                             ZavListPtrZavEdge{EdgeNear(left, {40, 30, 10})}, {},
+                                             ZavDynChamfer_TwoLengths, 2, 2);
+       },
+       -120, false},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    const Edit edit = each.make();
+    edit->SetDRepBehavior(&scene.behavior);
+    edit->SetWumBaseServices(&services);
+    edit->SetBodiesInSession({left, right});
+    ZavMathStream record;
+    ASSERT_TRUE(ZavSaveHoxReplay(*edit, record));
+    const auto run = [&](ZavTopOperator* op, ZavListPtrZavBody& results) {
+      ASSERT_EQ(op->Run(), 0);
+      static_cast<ZavRiloShapeModifyFaceOperator*>(op)->GetBodyResults(results);
+      ASSERT_EQ(results.Size(), 2);
+      for (ZavBody* result : results) {
+        EXPECT_TRUE(IsValid(result));
+        EXPECT_NEAR(Volume(result), Volume(left) + each.change, 0.01);
+      }
+    };
+    for (int again = 0; again < 2; ++again) {
+      ZavListPtrZavBody results;
+      ASSERT_NO_FATAL_FAILURE(run(edit.get(), results));
+      ZavListPtrZavGeometry images;
+      edit->GetBodyJournal()->FindLasts(right, images);
+      EXPECT_EQ(images, ZavListPtrZavGeometry{results[2]});
+    }
+    if (!each.recordsSession) continue;
+    ZavMathStream read(record.GetBytes());
+    ZavListPtrZavBody replayed;
+    const auto replay = ZavRebindOnLoadHoxReplay(read);
+    run(replay->GetReplayDefinition(), replayed);
+  }
+}
