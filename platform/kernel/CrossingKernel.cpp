@@ -7,6 +7,8 @@
 #include <GeomAPI_IntSS.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <GeomConvert_CompCurveToBSplineCurve.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
@@ -21,6 +23,7 @@
 namespace {
 
 constexpr double CROSSING_TOLERANCE = 1e-7;
+constexpr double SAME_POINT = 1e-5;
 
 Handle(Geom_Curve) Untrimmed(Handle(Geom_Curve) curve) {
   while (const Handle(Geom_TrimmedCurve) trimmed = Handle(Geom_TrimmedCurve)::DownCast(curve))
@@ -70,6 +73,37 @@ Handle(Geom_Surface) Within(const Handle(Geom_Surface) & surface, const Bnd_Box&
                                          : new Geom_RectangularTrimmedSurface(surface, low, high, Standard_False);
 }
 
+bool ComesBack(const Handle(Geom_BSplineCurve) & curve) {
+  return curve->StartPoint().Distance(curve->EndPoint()) < SAME_POINT;
+}
+
+// The kernel cuts a crossing where a closed surface begins.
+void JoinPieces(std::vector<Handle(Geom_Curve)>& curves) {
+  const auto endsAt = [&](const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
+    const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve);
+    return !spline.IsNull() && !ComesBack(spline) &&
+           (spline->StartPoint().Distance(point) < SAME_POINT || spline->EndPoint().Distance(point) < SAME_POINT);
+  };
+  for (size_t i = 0; i < curves.size(); i++)
+    for (bool grown = true; grown;) {
+      grown = false;
+      const auto spline = Handle(Geom_BSplineCurve)::DownCast(curves[i]);
+      if (spline.IsNull() || ComesBack(spline)) break;
+      for (const gp_Pnt& end : {spline->StartPoint(), spline->EndPoint()}) {
+        std::vector<size_t> others;
+        for (size_t k = 0; k < curves.size(); k++)
+          if (k != i && endsAt(curves[k], end)) others.push_back(k);
+        if (others.size() != 1 || others[0] < i) continue;  // more than two cross here
+        GeomConvert_CompCurveToBSplineCurve whole(spline);
+        if (!whole.Add(Handle(Geom_BSplineCurve)::DownCast(curves[others[0]]), SAME_POINT)) continue;
+        curves[i] = whole.BSplineCurve();
+        curves.erase(curves.begin() + static_cast<std::ptrdiff_t>(others[0]));
+        grown = true;
+        break;
+      }
+    }
+}
+
 }  // namespace
 
 Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face) {
@@ -104,6 +138,7 @@ std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, cons
   GeomAPI_IntSS crossing(isFlat ? a : Within(a, region), isFlat ? b : Within(b, region), CROSSING_TOLERANCE);
   if (crossing.IsDone())
     for (int i = 1; i <= crossing.NbLines(); i++) curves.push_back(Untrimmed(crossing.Line(i)));
+  JoinPieces(curves);
   return curves;
 }
 
@@ -123,6 +158,27 @@ std::optional<double> ParameterOn(const Handle(Geom_Curve) & curve, const gp_Pnt
   const double t = NearestParameter(curve, point);
   if (curve->Value(t).Distance(point) > tolerance) return {};
   return t;
+}
+
+Handle(Geom_Curve) BegunOpposite(const Handle(Geom_Curve) & curve, double t) {
+  const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve);
+  if (spline.IsNull() || spline->IsPeriodic() || !ComesBack(spline)) return curve;
+  const double first = spline->FirstParameter(), half = (spline->LastParameter() - first) / 2;
+  const auto turned = Handle(Geom_BSplineCurve)::DownCast(spline->Copy());
+  turned->SetPole(turned->NbPoles(), turned->Pole(1));
+  turned->SetPeriodic();
+  turned->SetOrigin(t < first + half ? t + half : t - half, CROSSING_TOLERANCE);
+  turned->SetNotPeriodic();
+  return Handle(Geom_Curve)(turned);
+}
+
+Handle(Geom_Curve) PartOf(const Handle(Geom_Curve) & curve, double from, double to) {
+  const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve);
+  if (spline.IsNull() || spline->IsPeriodic() || from < spline->FirstParameter() || to > spline->LastParameter())
+    return curve;
+  const auto part = Handle(Geom_BSplineCurve)::DownCast(spline->Copy());
+  part->Segment(from, to);
+  return Handle(Geom_Curve)(part);
 }
 
 double PeriodOf(const Handle(Geom_Curve) & curve) {

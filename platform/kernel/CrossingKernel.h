@@ -25,5 +25,11 @@ std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(G
 // The parameter of the point on the curve; nothing when it lies off it.
 std::optional<double> ParameterOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double tolerance);
 
+// A closed free-form curve begins and ends somewhere on the way: the same one, begun far from the parameter. Others
+// stay.
+Handle(Geom_Curve) BegunOpposite(const Handle(Geom_Curve) & curve, double t);
+// A free-form curve without what lies beyond two parameters, which can spoil the measures of faces. Others stay whole.
+Handle(Geom_Curve) PartOf(const Handle(Geom_Curve) & curve, double from, double to);
+
 double PeriodOf(const Handle(Geom_Curve) & curve);  // 0 when it does not come back to its start
 double LengthBetween(const Handle(Geom_Curve) & curve, double from, double to);

@@ -120,7 +120,7 @@ class GapFaces {
   TopoDS_Edge MakeEdge(const Bow& bow) {
     const BRep_Builder builder;
     TopoDS_Edge edge;
-    builder.MakeEdge(edge, bow.curve, VERTEX_SIZE);
+    builder.MakeEdge(edge, PartOf(bow.curve, bow.t[0], bow.t[1]), VERTEX_SIZE);
     for (int end : {0, 1}) {
       const TopoDS_Vertex& vertex = VertexOf(bow.node[end]);
       const double gap = bow.curve->Value(bow.t[end]).Distance(BRep_Tool::Pnt(vertex));

@@ -128,8 +128,8 @@ std::vector<GapSearch::Front> GapSearch::FrontsNear(int left, int right, const g
     if (const auto t = ParameterOn(curve, point, distance)) {
       Front front;
       front.id = _FrontIds++;
-      front.curve = curve;
-      front.t = *t;
+      front.curve = BegunOpposite(curve, *t);
+      front.t = front.curve == curve ? *t : *ParameterOn(front.curve, point, distance);
       front.faces[0] = left;
       front.faces[1] = right;
       fronts.push_back(front);
@@ -332,7 +332,13 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
     }
     return meetings;
   }
+  // A curve that touches a face smoothly crosses it many times at one place.
+  const auto isKnown = [&](const gp_Pnt& point) {
+    return std::any_of(meetings.begin(), meetings.end(),
+                       [&](const Meeting& other) { return other.point.Distance(point) < GapTolerance; });
+  };
   const auto add = [&](const gp_Pnt& point) {
+    if (isKnown(point)) return;
     const auto l = Reach(left, point), r = Reach(right, point);
     if (!l || !r) return;
     const double off = std::max(DistanceToBorder(left, point), DistanceToBorder(right, point));

@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <cmath>
 
@@ -158,6 +159,25 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   EXPECT_NEAR(Volume(whole), 240000, 0.001);
   EXPECT_EQ(FaceCount(whole), 6);
   EXPECT_TRUE(IsValid(whole));
+}
+
+// A round rim leaves the wall in a closed curve that the kernel cuts somewhere, perhaps where it is needed.
+TEST(RemoveFaces, FollowsRimsIntoAWall) {
+  const TopoDS_Shape wall = Boolean(BooleanKind::Union, Block(70, 60, 10), Block(10, 60, 80)).shape;
+  const TopoDS_Shape cone = BRepPrimAPI_MakeCone(gp_Ax2({12, 30, 5}, {0, 0, 1}), 14, 10, 55).Shape();
+  for (const TopoDS_Shape& boss : {Cylinder({12, 30, 5}, 12, 55), cone}) {
+    const TopoDS_Shape sharp = Boolean(BooleanKind::Union, wall, boss).shape;
+    const TopoDS_Shape rim = Fillet(sharp, {{{EdgeAt(sharp, 24, 30, 60)}, 3}}).shape;
+    const KernelResult foot = Fillet(rim, {{{EdgeAt(rim, 10, 30, 60)}, 2}});
+    std::vector<TopoDS_Face> blends;
+    for (const TopoDS_Shape& edge : CellsOf(rim, TopAbs_EDGE))
+      for (const TopoDS_Shape& face : foot.history->Generated(edge)) blends.push_back(TopoDS::Face(face));
+    ASSERT_FALSE(blends.empty());
+    const TopoDS_Shape result = RemoveFaces(foot.shape, blends).shape;
+    EXPECT_NEAR(Volume(result), Volume(rim), 0.001);
+    EXPECT_EQ(FaceCount(result), FaceCount(rim));
+    EXPECT_TRUE(IsValid(result));
+  }
 }
 
 // Without its inner round the corner of a thin wall would stick out through the outer one.
