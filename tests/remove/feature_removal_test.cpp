@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Solids.h"
+#include "BossOnARidge.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
@@ -105,6 +105,17 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
               std::string::npos)
         << trace.GetText();
   }
+}
+
+// The ring opens at corners that it shares with the fillets beside it.
+TEST_F(FeatureRemoval, TheRingAroundABossComesOffWithWhatMeetsIt) {
+  const BossOnARidge boss(scene);
+  ZavPersistentBody* input = Described(boss.rounded);
+  ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, {6, 30, 60}), ZavfynRemoveFeatureSettings(1));
+  ASSERT_TRUE(bared);
+  EXPECT_EQ(FaceCount(bared->GetBody()), FaceCount(boss.sharp));
+  EXPECT_NEAR(Volume(bared->GetBody()), Volume(boss.sharp), 0.01);
+  EXPECT_TRUE(IsValid(bared->GetBody()));
 }
 
 // A face between parallel ones, declared as a chamfer: no removal can close its gap.

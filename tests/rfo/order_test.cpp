@@ -2,9 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "BlendKernel.h"
+#include "BossOnARidge.h"
 #include "RecognisedScene.h"
-#include "ZavBodyKernel.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavIntraFeatureOrder.h"
@@ -111,28 +110,17 @@ TEST_F(FilletOrder, TheFootOfARoundBossIsARibbonLikeOthers) {
 }
 
 TEST_F(FilletOrder, TheRingAroundAConicalBossOpensAtItsLowestCorners) {
-  // The boss stands on the ridge of a roof that leans on a wall.
-  ZavBody* left = scene.Cut(scene.Chamfered(scene.Block({0, 0, 0}, {60, 50, 40}), {{30, 0, 40}}, 35),
-                            scene.Block({-1, 30, -1}, {61, 51, 41}));
-  ZavBody* right = scene.Cut(scene.Chamfered(scene.Block({0, 10, 0}, {60, 60, 40}), {{30, 60, 40}}, 35),
-                             scene.Block({-1, 9, -1}, {61, 30, 41}));
-  ZavBody* house = scene.Joined(scene.Joined(left, right), scene.Block({-10, 0, 0}, {0, 60, 80}));
-  ZavBody* boss = scene.Filleted(scene.Joined(house, scene.Cone(2, 30, 14, 10, 60)), {{12, 30, 60}}, 1);
-
-  const EdgeAt ridge{50, 30, 35};
-  const std::vector<EdgeAt> around = {{0, 30, 60}, {9, 21, 26}, {9, 39, 26}, {0, 5, 10}, {0, 55, 10}};
-  std::vector<FilletRibbon> rounds = {{{ZavEdgeOf(*EdgeNear(boss, {50, 30, 35}))}, 1}};
-  for (const EdgeAt& at : around) rounds.push_back({{ZavEdgeOf(*EdgeNear(boss, {at.x, at.y, at.z}))}, 2});
-  ZavBody* together = ZavBodyOf(scene.factory, Fillet(ZavShapeOf(*boss), rounds).shape);
+  const BossOnARidge boss(scene);
 
   // The corner on the ridge belongs to the ring, those beside the wall do not.
-  ZavBody* body = scene.Recognised(together);
+  ZavBody* body = scene.Recognised(boss.rounded);
   EXPECT_EQ(Next(body, false, true), (Radii{0, 2, 2, 2}));
   for (const ZavMathPoint& at : {ZavMathPoint(0.4, 30, 60.7), ZavMathPoint(9.4, 19.9, 25.3),
                                  ZavMathPoint(9.4, 40.1, 25.3), ZavMathPoint(14.1, 30, 35.4)})
     EXPECT_TRUE(next.Contains(scene.FeatureAt(body, at))) << at.GetX() << " " << at.GetY();
   // Rounded later, the ridge comes off first.
-  EXPECT_EQ(Next(scene.Recognised(scene.Filleted(scene.Filleted(boss, around, 2), {ridge}, 1))), (Radii{1}));
+  EXPECT_EQ(Next(scene.Recognised(scene.Filleted(scene.Filleted(boss.rimmed, boss.around, 2), {boss.ridge}, 1))),
+            (Radii{1}));
 }
 
 TEST_F(FilletOrder, ARoundThatLiesOverOthersComesFirst) {

@@ -15,6 +15,23 @@
 
 using Features = ZavListPtrZavDeclarativeManifold;
 
+// The ring around a boss opens at corners that other ribbons share. They come back as they were only with all of these.
+static void AddThroughCorners(const Features& fillets, Features& next) {
+  for (int before = 0; before < next.Size();) {
+    before = next.Size();
+    for (ZavDeclarativeManifold* fillet : fillets) {
+      const ZavJointFillet* corner = fillet->GetAsJointFillet();
+      if (!corner) continue;
+      ZavListPtrZavCellManifold bones;
+      std::vector<int> types;
+      corner->GetAdjacentBones(bones, types);
+      Features meeting{fillet};
+      for (const ZavCellManifold* bone : bones) meeting.Append(bone->GetDeclarativeManifold());
+      if (!meeting.Intersection(next).IsEmpty()) next.AppendIfAbsent(meeting.Intersection(fillets));
+    }
+  }
+}
+
 Features ZavRiloRemoveFeature::NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool& boss) const {
   const ZavTopData data(GetSoftwareConfiguration());
   const std::unique_ptr<ZavIntraFeatureOrder> order(ZavCreateIntraFeatureOrder(GetFactory(), &data, body));
@@ -25,6 +42,7 @@ Features ZavRiloRemoveFeature::NextSetOfFilletDMToRemove(const Features& fillets
   if (order->RunAndCatch() != 0) return next;
   order->GetResultDeclarativeManifolds(next);
   boss = order->GetBossFlag();
+  if (boss) AddThroughCorners(fillets, next);
   return next;
 }
 
