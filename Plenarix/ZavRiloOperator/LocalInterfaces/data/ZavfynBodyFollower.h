@@ -30,13 +30,17 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
   const ZavListPtrZavFace& GetInternalFaces() const { return _InternalFaces; }
 
   // Once; later calls do nothing. Without `split`, and for a single domain, the body itself is the only part.
-  void CutPersistBodyToOneDomainBodyList(bool split);
+  void CutPersistBodyToOneDomainBodyList_V2(bool split);
 
   // Puts the outputs together as one body, which shares all cells with them but where parts meet: volumes that touched
   // before still share their walls, and those that a direct edit ran into each other become one. Unchanged parts that
   // are to be removed are left out. 0 on success.
   int Unify(const Bodies& toRemove = {});
   void ResetUnifyResult() { _UnifyResult = nullptr; }
+  // Features of the followed body give their images in the result names (1), or values lose theirs (0). The journal
+  // leads there. True when something is wrong.
+  bool ApplyDRepLabelRequests(const ZavHoxJournalList* journal, const ZavListPtrZavDRepLabelRequest& requests,
+                              int mode);
 
   void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const;
   void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;

@@ -6,13 +6,16 @@
 
 #include "ZavCompatibleForHox.h"
 #include "ZavDRepBehavior.h"
+#include "ZavDRepLabelRequest.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
+#include "ZavJexDRepLabelUtilities.h"
 #include "ZavJexMultiBodyMergerOpe.h"
 #include "ZavMathBox.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyClashUtil.h"
 #include "ZavfynBodyUtil.h"
 
@@ -59,7 +62,7 @@ ZavfynBodyFollower::ZavfynBodyFollower(ZavPersistentBody* input, ZavfynModifyFac
 
 // --- Cutting ----------------------------------------------------------------------------------------------------
 
-void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList(bool split) {
+void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList_V2(bool split) {
   if (_IsCut) return;
   if (!_Input->GetBody()) ZAV_THROW(InvalidInternalData);
   const std::vector<Piece> pieces = split ? FindPieces() : std::vector<Piece>();
@@ -293,6 +296,31 @@ ZavPersistentBody* ZavfynBodyFollower::PutTogether(const std::vector<Outcome>& o
   return context.Describe(result, origins) ? result : nullptr;
 }
 
+// --- Names ------------------------------------------------------------------------------------------------------
+
+// The result is never the followed body itself, which keeps its names.
+bool ZavfynBodyFollower::ApplyDRepLabelRequests(const ZavHoxJournalList* journal,
+                                                const ZavListPtrZavDRepLabelRequest& requests, int mode) {
+  ZavLiveBody* result = _UnifyResult && _UnifyResult->GetBody() ? _UnifyResult->GetBody()->GetLiveBody() : nullptr;
+  const ZavBody* input = _Input->GetBody();
+  if (!result || !input) return true;
+  const ZavJexDRepLabelUtilities labels(GetModifyFaceContext()->GetSoftwareConfiguration());
+  for (const ZavDRepLabelRequest* request : requests) {
+    if (!request || request->GetBody() != input || !input->GetLiveBody()) continue;
+    if (!request->GetManifold()) ZAV_THROW(InternalOperator);
+    ZavListPtrZavDeclarativeManifold images;
+    ZavRiloShapeUtilities::FollowDeclarativeManifolds({request->GetManifold()}, result, journal, images);
+    if (images.Size() != 1) continue;
+    std::vector<int> keys;
+    if (request->GetParameterKey()) keys = {*request->GetParameterKey()};
+    if (mode > 0)
+      labels.PushLabelRequest(result, request->GetDRepLabel(), {images[1]}, keys);
+    else if (!keys.empty() && labels.RemoveLabelRequest(result, {images[1]}, keys) != S_OK)
+      return true;
+  }
+  return false;
+}
+
 // --- Upkeep -----------------------------------------------------------------------------------------------------
 
 void ZavfynBodyFollower::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const {
@@ -308,7 +336,10 @@ void ZavfynBodyFollower::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) 
 
 void ZavfynBodyFollower::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   ZavfynModifyFaceAlgoElt::DumpObj(output, level, mode);
+  const auto count = [&](auto counts) { return static_cast<int>(std::count_if(_Parts.begin(), _Parts.end(), counts)); };
   output << "Size of _SingleInputPBodies = " << static_cast<int>(_Parts.size()) << "\n"
+         << "Size of _SingleOutputPBodies = " << count([](const Part& part) { return part.output != nullptr; }) << "\n"
+         << "Size of _SingleOperators = " << count([](const Part& part) { return part.op != nullptr; }) << "\n"
          << "Size of _InternalPersistentFaces = " << _InternalFaces.Size() << "\n  --- Unify Result --- \n"
          << "_UnifyResultPersistentBody body tag = "
          << (_UnifyResult && _UnifyResult->GetBody() ? _UnifyResult->GetBody()->GetTag() : 0ul) << "\n";

@@ -120,7 +120,7 @@ void ZavRiloShapeModifyFaceImpl::SearchSingleBodies() {
   CreateAllBodyFollowers();
   _Parts.clear();
   for (ZavfynBodyFollower* follower : GetFollowers()) {
-    follower->CutPersistBodyToOneDomainBodyList(_SplitInDomains);
+    follower->CutPersistBodyToOneDomainBodyList_V2(_SplitInDomains);
     for (Part& part : follower->GetParts()) _Parts.push_back(&part);
   }
 }
