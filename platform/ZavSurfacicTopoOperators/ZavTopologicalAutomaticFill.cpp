@@ -4,6 +4,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
 
 #include "CombineKernel.h"
 #include "OperatorKernel.h"
@@ -32,12 +33,19 @@ static TopoDS_Wire WireOf(const ZavBody& body, const ZavListPtrZavEdge& edges) {
 
 ZavBody* ZavTopologicalAutomaticFill::Compute() {
   return ZavRunAlgorithm(*this, {_Body}, "Fill", "TopOpIntBadTopology", [&] {
-    std::vector<FillingContact> contacts;
-    for (const Contact& contact : _Contacts)
-      contacts.push_back({EdgeOf(contact.edge), TopoDS::Face(contact.face->GetKernel().shape), contact.continuity});
-    std::vector<TopoDS_Edge> through;
+    std::vector<FillingContact> contacts, through;
     for (const ZavEdge* edge : _InnerEdges)
-      if (edge) through.push_back(EdgeOf(edge));
-    return FillWire(WireOf(*_Body, _Edges), contacts, through);
+      if (edge) through.push_back({EdgeOf(edge)});
+    for (const Contact& contact : _Contacts) {
+      const FillingContact smooth{EdgeOf(contact.edge), TopoDS::Face(contact.face->GetKernel().shape),
+                                  contact.continuity};
+      const auto isInner = [&](const FillingContact& inner) { return inner.edge.IsSame(smooth.edge); };
+      const auto inner = std::find_if(through.begin(), through.end(), isInner);
+      if (inner != through.end())
+        *inner = smooth;
+      else
+        contacts.push_back(smooth);
+    }
+    return FillWire(WireOf(*_Body, _Edges), contacts, through, _CanonicalDetection);
   });
 }

@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepLib.hxx>
 #include <BRepLib_FindSurface.hxx>
@@ -18,6 +19,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
+#include <ShapeFix_Edge.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
@@ -356,8 +358,33 @@ KernelResult CloseShell(const TopoDS_Shape& skin) {
   return result;
 }
 
+// The wire on the surface that it is to continue all around. Null when there are several, or a free-form one.
+static TopoDS_Face FaceOnCommonSurface(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+  int edges = 0;
+  for (TopExp_Explorer edge(wire, TopAbs_EDGE); edge.More(); edge.Next()) edges++;
+  const auto continues = [&](const FillingContact& contact) {
+    return contact.continuity > 0 && !contact.face.IsNull() && OnSameSurface(contact.face, contacts[0].face);
+  };
+  if (contacts.empty() || static_cast<int>(contacts.size()) != edges ||
+      !std::all_of(contacts.begin(), contacts.end(), continues) || FormOf(contacts[0].face).kind == SurfaceKind::Free)
+    return {};
+  const auto sideOf = [&](const TopoDS_Shape& shape) {
+    for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+      if (edge.Current().IsSame(contacts[0].edge)) return edge.Current().Orientation();
+    return TopAbs_EXTERNAL;
+  };
+  const TopoDS_Face beside = TopoDS::Face(contacts[0].face.Oriented(TopAbs_FORWARD));
+  TopLoc_Location place;
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(beside, place);
+  TopoDS_Face face;
+  BRep_Builder().MakeFace(face, surface, place, LengthTolerance);
+  BRep_Builder().Add(face, sideOf(wire) == sideOf(beside) ? wire.Reversed() : TopoDS_Shape(wire));
+  for (const FillingContact& contact : contacts) ShapeFix_Edge().FixAddPCurve(contact.edge, face, false);
+  return BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
+}
+
 KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
-                      const std::vector<TopoDS_Edge>& through) {
+                      const std::vector<FillingContact>& through, bool exact) {
   CheckGiven({wire});
   if (!BRep_Tool::IsClosed(wire)) throw KernelFailure("the wire is not closed", {wire});
   const auto smooth = [](const FillingContact& contact) { return contact.continuity > 0 && !contact.face.IsNull(); };
@@ -366,17 +393,23 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
       return OutcomeOf({wire}, face,
                        {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
   return Guarded("the wire cannot be filled", {wire}, [&] {
+    if (exact && through.empty())
+      if (const TopoDS_Face face = FaceOnCommonSurface(wire, contacts); !face.IsNull())
+        return OutcomeOf({wire}, face,
+                         {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
     BRepOffsetAPI_MakeFilling filling;
+    const auto add = [&](const FillingContact& contact, bool isBorder) {
+      if (!smooth(contact))
+        filling.Add(contact.edge, GeomAbs_C0, isBorder);
+      else
+        filling.Add(contact.edge, contact.face, contact.continuity > 1 ? GeomAbs_G2 : GeomAbs_G1, isBorder);
+    };
     for (TopExp_Explorer it(wire, TopAbs_EDGE); it.More(); it.Next()) {
       const TopoDS_Edge edge = TopoDS::Edge(it.Current());
       const auto found = std::find_if(contacts.begin(), contacts.end(), [&](auto& c) { return c.edge.IsSame(edge); });
-      if (found == contacts.end() || !smooth(*found)) {
-        filling.Add(edge, GeomAbs_C0);
-      } else {
-        filling.Add(edge, found->face, found->continuity > 1 ? GeomAbs_G2 : GeomAbs_G1);
-      }
+      add(found == contacts.end() ? FillingContact{edge} : *found, true);
     }
-    for (const TopoDS_Edge& edge : through) filling.Add(edge, GeomAbs_C0, false);
+    for (const FillingContact& each : through) add(each, false);
     filling.Build();
     if (!filling.IsDone()) throw KernelFailure("the wire cannot be filled", {wire});
     return OutcomeOf({wire}, filling);

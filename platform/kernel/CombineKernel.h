@@ -44,9 +44,9 @@ struct FillingContact {
   int continuity = 0;  // 0 contact, 1 tangency, 2 curvature
 };
 // A face over a closed wire, which may have to pass through further edges: planar where the wire is and nothing else is
-// asked.
+// asked. With `exact`, a hole in one plane, cylinder or the like is filled with that surface.
 KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts = {},
-                      const std::vector<TopoDS_Edge>& through = {});
+                      const std::vector<FillingContact>& through = {}, bool exact = false);
 
 // The skin at a distance along its normals. Its faces grow out of the old ones, which stay.
 KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance);

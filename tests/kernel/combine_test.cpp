@@ -157,6 +157,17 @@ TEST(Combine, ClosesAndFills) {
   EXPECT_NEAR(BoxOf(dome).CornerMax().Z(), 6 + 8 * 8. / 6 / 2, 0.01);
   EXPECT_NEAR(MeasureArea(FillWire(rim).shape).amount, 64 * M_PI, 0.001);
 
+  const TopoDS_Shape pipe = Cylinder({0, 0, 0}, 10, 30);
+  const TopoDS_Shape window = Boolean(BooleanKind::Difference, pipe, Moved(Block(20, 6, 6), -10, 3, 10)).shape;
+  const TopoDS_Face side = FaceAt(window, 0, 10, 2);
+  contacts.clear();
+  TopoDS_Wire hole;
+  for (const TopoDS_Shape& wire : CellsOf(side, TopAbs_WIRE))
+    if (BoxOf(wire).CornerMax().Z() < 20) hole = TopoDS::Wire(wire);
+  for (const TopoDS_Shape& edge : CellsOf(hole, TopAbs_EDGE)) contacts.push_back({TopoDS::Edge(edge), side, 1});
+  const double arc = 10 * (std::asin(0.9) - std::asin(0.3));
+  EXPECT_NEAR(MeasureArea(FillWire(hole, contacts, {}, true).shape).amount, 6 * arc, 1e-9) << "of the same cylinder";
+
   BRepBuilderAPI_MakePolygon line({0, 0, 0}, {1, 0, 0}, {1, 1, 0});
   EXPECT_THROW(FillWire(line.Wire()), KernelFailure);
 }

@@ -37,8 +37,8 @@ class ZavfynFillInputData : public ZavfynStreamableAlgoElt {
   // Puts the input bodies together, once for all inputs of the chain. 0 on success.
   int ComputeMergedInputBody();
   // The new face; null when there is none, and the infrastructure's last error tells why. It leaves an edge smoothly
-  // only where that bounds exactly one face.
-  ZavPersistentBody* ComputeFill();
+  // only where that bounds exactly one face. With canonical detection, holes in simple surfaces are filled with these.
+  ZavPersistentBody* ComputeFill(bool canonicalDetection = false);
 
   struct Receiver {
     virtual ~Receiver() = default;

@@ -60,7 +60,7 @@ int Input::ComputeMergedInputBody() {
   return _MergedBody ? 0 : 1;
 }
 
-ZavPersistentBody* Input::ComputeFill() {
+ZavPersistentBody* Input::ComputeFill(bool canonicalDetection) {
   if (ComputeMergedInputBody() != 0) return nullptr;
   ZavfynPersistentContext* context = GetPersistentContext();
   ZavPersistentCellInfra* infra = GetPersistentCellInfra();
@@ -70,12 +70,17 @@ ZavPersistentBody* Input::ComputeFill() {
   const ZavTopData data(context->GetSoftwareConfiguration(), &journal);
   const auto fill = ZavCreateTopologicalAutomaticFill(context->GetFactory(), &data, body, _Data.edges);
   if (!fill) return nullptr;
-  for (int i = 1; i <= _Data.edges.Size(); ++i) {
-    ZavListPtrZavFace faces;
-    body->GetBnddFaces(_Data.edges[i], faces);
-    if (faces.Size() == 1 && i <= _Data.modes.Size()) fill->SetContinuity(_Data.edges[i], faces[1], _Data.modes[i]);
-  }
+  const auto setContinuity = [&](const ZavListPtrZavEdge& edges, const ZavRawCollint& modes) {
+    for (int i = 1; i <= edges.Size(); ++i) {
+      ZavListPtrZavFace faces;
+      if (edges[i]) body->GetBnddFaces(edges[i], faces);
+      if (faces.Size() == 1 && i <= modes.Size()) fill->SetContinuity(edges[i], faces[1], modes[i]);
+    }
+  };
   fill->SetInnerEdges(_Data.innerEdges);
+  setContinuity(_Data.edges, _Data.modes);
+  setContinuity(_Data.innerEdges, _Data.innerModes);
+  fill->SetCanonicalDetection(canonicalDetection);
   return infra->RunTopOperator(fill.get(), {_MergedBody}, context);
 }
 
