@@ -127,9 +127,12 @@ class FilletDeclarer : Declarer {
     const ZavListPtrZavCellManifold own = Free(ManifoldsOf({joint.face}));
     if (own.IsEmpty()) return;
     ZavListPtrZavCellManifold bones;
-    for (int bone : joint.bones) bones.AppendIfAbsent(ManifoldsOf(_Fillets.bones[bone].faces));
-    _Live.AddDeclarativeManifold(
-        std::make_shared<ZavJointFillet>(Factory(), 0, own, bones, std::vector<int>(bones.Size(), 1)));
+    std::vector<int> types;
+    for (size_t i = 0; i < joint.bones.size(); ++i) {
+      bones.AppendIfAbsent(ManifoldsOf(_Fillets.bones[joint.bones[i]].faces));
+      types.resize(bones.Size(), joint.steps[i]);
+    }
+    _Live.AddDeclarativeManifold(std::make_shared<ZavJointFillet>(Factory(), 0, own, bones, types));
   }
 
   const Fillets _Fillets;

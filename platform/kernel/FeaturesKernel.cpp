@@ -121,6 +121,8 @@ class FilletRecogniser {
   // `sweep` tells how far the strip reaches around the ball.
   std::optional<Bone> MakeBone(const std::vector<int>& faces, double& sweep) const;
   void FindJoints();
+  std::optional<Joint> FindSmoothCorner(int face) const;
+  std::optional<Joint> FindRunOverCorner(int face) const;
   void FindRibbons();
   void MakeRibbon(const std::vector<int>& bones, const std::vector<std::vector<int>>& endLinks);
   void AlignSides(int before, int bone, int link);
@@ -336,23 +338,52 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, do
   return bone;
 }
 
-// Patches without a rolling direction that bones run into.
+// Where two large fillets ran on over a smaller one, no ball fits: the patch between the three ends is only roughly
+// tangent to them.
+std::optional<Joint> FilletRecogniser::FindRunOverCorner(int face) const {
+  constexpr double RoughAngle = 25 * Pi / 180;
+  const std::vector<int>& links = _Graph.LinksOf(face);
+  if (links.size() != 3 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Free) return {};
+  Joint joint{_Graph.Face(face), {}, {}};
+  double greatest = 0;
+  for (int link : links) {
+    const int other = _Graph.Across(link, face);
+    if (other < 0 || _BoneOf[other] < 0 || IsTrack(RoleOn(link, other))) return {};
+    AddOnce(joint.bones, _BoneOf[other]);
+    greatest = std::max(greatest, _Found.bones[_BoneOf[other]].radius);
+  }
+  for (int bone : joint.bones) joint.steps.push_back(_Found.bones[bone].radius < greatest * (1 - SameRadius) ? 1 : 2);
+  const bool ranOver = joint.bones.size() == 3 && std::count(joint.steps.begin(), joint.steps.end(), 2) == 2;
+  const auto isRoughlySmooth = [&](int link) { return KindOfEdge(_Graph, link, RoughAngle) == EdgeKind::Smooth; };
+  if (!ranOver || !std::all_of(links.begin(), links.end(), isRoughlySmooth)) return {};
+  return joint;
+}
+
+// A patch without a rolling direction that bones run into.
+std::optional<Joint> FilletRecogniser::FindSmoothCorner(int face) const {
+  Joint joint{_Graph.Face(face), {}, {}};
+  const std::vector<int>& links = _Graph.LinksOf(face);
+  for (int link : links) {
+    const int other = _Graph.Across(link, face);
+    if (other >= 0 && _BoneOf[other] >= 0 && RoleOn(link, other) == Role::End) AddOnce(joint.bones, _BoneOf[other]);
+  }
+  const bool smooth =
+      joint.bones.size() > 1 && std::all_of(links.begin(), links.end(), [&](int link) {
+        return _Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link, BlendAngle) == EdgeKind::Smooth;
+      });
+  if (!smooth) return {};
+  joint.steps.assign(joint.bones.size(), 1);
+  return joint;
+}
+
 void FilletRecogniser::FindJoints() {
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     if (_BoneOf[face] >= 0) continue;
-    Joint joint{_Graph.Face(face), {}};
-    for (int link : _Graph.LinksOf(face)) {
-      const int other = _Graph.Across(link, face);
-      if (other >= 0 && _BoneOf[other] >= 0 && RoleOn(link, other) == Role::End) AddOnce(joint.bones, _BoneOf[other]);
-    }
-    if (joint.bones.size() < 2) continue;
-    const std::vector<int>& links = _Graph.LinksOf(face);
-    const bool smooth = std::all_of(links.begin(), links.end(), [&](int link) {
-      return _Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link, BlendAngle) == EdgeKind::Smooth;
-    });
-    if (!smooth) continue;
+    std::optional<Joint> joint = FindSmoothCorner(face);
+    if (!joint) joint = FindRunOverCorner(face);
+    if (!joint) continue;
     _JointOf[face] = static_cast<int>(_Found.joints.size());
-    _Found.joints.push_back(std::move(joint));
+    _Found.joints.push_back(std::move(*joint));
   }
 }
 

@@ -32,6 +32,7 @@ struct Ribbon {
 struct Joint {
   TopoDS_Face face;
   std::vector<int> bones;
+  std::vector<int> steps;  // in which each bone was built, from 1; the corner was made in the last one
 };
 
 struct Fillets {

@@ -136,9 +136,9 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
                                  {100, 60, 20}},
                                 3);
        }},
-      {"a larger fillet over a smaller one",
+      {"a larger fillet that ran on over a smaller one",
        [&](double y, double z) {
-         return scene.Filleted(scene.Filleted(block(y, z), {{50, y, z}}, 3), {{100, y, 20}}, 6);
+         return scene.Filleted(scene.Filleted(block(y, z), {{0, 30, z}}, 3), {{0, y, 20}}, 8);
        }},
       {"a fillet along the mitre of earlier ones",
        [&](double y, double z) {
