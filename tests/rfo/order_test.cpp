@@ -6,6 +6,7 @@
 #include "RecognisedScene.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavExtHoxReplay.h"
+#include "ZavHoxOutput.h"
 #include "ZavIntraFeatureOrder.h"
 #include "ZavMathStream.h"
 #include "ZavRfoLevel.h"
@@ -244,6 +245,10 @@ TEST_F(FilletOrder, ARunWithinAnotherOne) {
   ASSERT_EQ(order->Run(), 0);
   ASSERT_EQ(order->GetOrder().size(), 1u);
   EXPECT_EQ(order->GetOrder()[0].Size(), 4);
+  ZavHoxOutput text;
+  order->Dump(text);
+  EXPECT_THAT(text.GetText(), testing::HasSubstr("- Shell  : 0\n- Spec : 7\n- LevelOp : 2\n"
+                                                 "- Rubans fillet en entree (ContextualManifolds) - 4 rubans:\n"));
   EXPECT_FALSE(order->HasTritangentOrder());
 
   short first = 0, second = 0;

@@ -23,6 +23,7 @@ class ZavRibFilOrderLoc {
   void GetStifTritangentFaces(ZavListPtrZavFace& faces) const;
 
  private:
+  void RunMode(int spec);
   void InitModel();
   void BuildBundles();
   // One kind of order each; those that link begin with a linker and end with the order.

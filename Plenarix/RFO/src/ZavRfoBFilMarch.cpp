@@ -110,6 +110,10 @@ void ZavRfoBFil::MarchCrossJoints() {
   if (start > wire->GetNbEdges()) return MissMarch();
   const double tolerance = 100 * GetResolution();
   const std::vector<ZavRfoStride> strides = ZavRfoMarch::Walk(*wire, start, axis, &tolerance);
-  if (IsTraced()) ZavRfoMarch::Trace(strides, ZavHoxOutput::GetOut());
-  if (Open(ZavRfoRingMarch::FindLowestBetween(strides, _Boss->GetCrossJoints())) == 0) MissMarch();
+  const ZavListPtrZavRfoJoin lowest = ZavRfoRingMarch::FindLowestBetween(strides, _Boss->GetCrossJoints());
+  if (IsTraced()) {
+    ZavRfoMarch::Trace(strides, ZavHoxOutput::GetOut());
+    for (const ZavRfoJoin* joint : lowest) ZavHoxOutput::GetOut() << "\nRJoinMin   = " << joint->GetTag();
+  }
+  if (Open(lowest) == 0) MissMarch();
 }

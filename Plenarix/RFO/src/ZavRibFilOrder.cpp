@@ -93,6 +93,14 @@ void ZavRibFilOrderImp::SetInputs(const Fillets& fillets) {
       invalidInput = true;
 }
 
+// A group that does not hang together gives more than one part of the result.
+static void TellParts(const Fillets& group, const char* kind) {
+  ZavListPtrZavFace faces;
+  for (const ZavDeclarativeManifold* fillet : group) fillet->GetFaces(faces);
+  const int count = static_cast<int>(ZavBody::ConnectedSets(faces).size());
+  if (count != 1) ZavHoxOutput::GetOut() << "\nCreateResult avec " << count << " " << kind << "\n";
+}
+
 int ZavRibFilOrderImp::RunOperator() {
   if (_Ran) throw ZavTopOpIntError(ZavTopOpIntError::BadTopology, __FILE__, __LINE__);
   if (invalidInput || (!_CreateResult && GetTopData().GetJournal()))
@@ -107,7 +115,10 @@ int ZavRibFilOrderImp::RunOperator() {
   if (_CreateResult) {
     const ZavTopHealPerf::Run timed(_Perfs ? &_Perfs->steps[ZavRfoPerfs::CreateR] : nullptr);
     Fillets found;
-    for (const Fillets& group : order) found.Append(group);
+    for (const Fillets& group : order) {
+      TellParts(group, found.IsEmpty() ? "domaines" : "shells");
+      found.Append(group);
+    }
     CreateResult(found, GetFacesToShow());
   }
   return nbFailed == 0 ? 0 : 1;

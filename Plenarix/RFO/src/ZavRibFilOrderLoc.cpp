@@ -32,6 +32,15 @@ ZavRibFilOrderLoc::ZavRibFilOrderLoc(ZavGeoFactory* factory, const ZavTopData* t
 }
 
 void ZavRibFilOrderLoc::Run(int spec) {
+  ZavTopHealPerf whole;
+  {
+    const ZavTopHealPerf::Run timed(&whole);
+    RunMode(spec);
+  }
+  if (_Perfs) whole.Print(ZavHoxOutput::GetOut(), " Perfs p_RunLocal     : ");
+}
+
+void ZavRibFilOrderLoc::RunMode(int spec) {
   InitModel();
   BuildBundles();
   using Order = ZavRibFilOrder;
