@@ -2,6 +2,7 @@
 
 #include "Solids.h"
 #include "ZavHoxOutput.h"
+#include "ZavNewTopAssemble.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavTopologicalAutomaticFill.h"
 #include "ZavfynBodyUtil.h"
@@ -97,6 +98,21 @@ TEST_F(EdgePath, AHoleIsClosedWhereItIsOpen) {
   EXPECT_FALSE(beside[0].onMatterSide);
   EXPECT_EQ(beside[1].area, 600);
   EXPECT_FALSE(beside[1].raysFit);
+}
+
+// Two squares side by side: the edge between them bounds no closure.
+TEST_F(EdgePath, ClosuresDoNotRunAcrossAPlane) {
+  ZavBody *left = scene.Block(10, 10, 10), *right = scene.Block({10, 0, 0}, {20, 10, 10});
+  ZavBody* tops[] = {ZavfynBodyUtil::CreateBodyByExtract({FaceAt(left, {5, 5, 10})}, left),
+                     ZavfynBodyUtil::CreateBodyByExtract({FaceAt(right, {15, 5, 10})}, right)};
+  const auto sew = ZavPJexCreateNewTopAssemble(&scene.factory, &scene.topData, {tops[0], tops[1]});
+  ASSERT_EQ(sew->Run(), 0);
+  ZavBody* sheet = sew->GetResult();
+  ASSERT_EQ(FaceCount(sheet), 2);
+  std::vector<double> areas;
+  for (const Closure& closure : Close(sheet, Draw(sheet, {{0, 0, 10}, {-5, 5, 10}, {0, 10, 10}})))
+    areas.push_back(closure.area);
+  EXPECT_EQ(areas, (std::vector<double>{25, 225}));
 }
 
 TEST_F(EdgePath, WhatIsNoOpenWireIsRefused) {

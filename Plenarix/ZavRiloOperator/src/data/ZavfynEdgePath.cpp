@@ -110,12 +110,13 @@ ZavFace* Path::GetFaceInPlane(const ZavEdge* edge) const {
   return inPlane.Size() % 2 ? inPlane[inPlane.Size()] : nullptr;
 }
 
-// The body rises out of the plane there: a closure along the edge would run into it.
+// The body rises out of the plane there, so that a closure along the edge would run into it; or the plane goes on.
 bool Path::IsSharpInPlane(const ZavEdge* edge) const {
   if (!_Plane) return false;
   ZavListPtrZavFace faces;
   GetBody().GetBnddFaces(edge, faces);
   if (faces.Size() != 2 || (!IsInPlane(faces[1]) && !IsInPlane(faces[2]))) return false;
+  if (faces[1]->GetSurface()->IsSameAs(faces[2]->GetSurface())) return true;
   const ZavShell* shell = ZavTopTools::GetShell(&GetBody(), faces[1]);
   const ZavTopSharpness sharpness = TopologicalBasic::GetGlobalSharpness(edge, faces[1], faces[2], shell);
   return sharpness.GetKind() == ZavTopSharpness::Sharp && sharpness.GetConvexity() == -1;
