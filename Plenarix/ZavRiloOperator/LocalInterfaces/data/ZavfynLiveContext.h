@@ -21,9 +21,8 @@ class ZavfynLiveContext : public ZavfynPersistentContext {
   bool HasSHM() const { return _HasSHM; }
   void SetSHM(bool has) { _HasSHM = has; }
 
-  // Whether an operator wants the best result of an interrupted run kept: its run options decide, or else the context's
-  // flag.
-  static bool IsBestResultWanted(const ZavfynPersistentContext& context);
+  // Whether an operator wants the best result of an interrupted run kept; `otherwise` is for one without run options.
+  static bool IsBestResultWanted(const ZavfynPersistentContext& context, bool otherwise);
 
  private:
   bool _HasSHM = false;

@@ -30,13 +30,13 @@ ZavRiloInfra& ZavfynLiveContext::GetLiveInfra() const {
   return *live;
 }
 
-bool ZavfynLiveContext::IsBestResultWanted(const ZavfynPersistentContext& context) {
+bool ZavfynLiveContext::IsBestResultWanted(const ZavfynPersistentContext& context, bool otherwise) {
   const ZavRiloShapeExtTopOperator* op = LiveOperatorOf(context);
   if (!op) ZAV_THROW(InvalidInternalData);
   const ZavRiloShapeRunOptions* options = op->GetRunOptions();
-  return options ? options->IsBestResultAsked() : context.IsBestResultRequired();
+  return options ? options->IsBestResultAsked() : otherwise;
 }
 
 void ZavfynLiveContext::SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) {
-  if (IsBestResultWanted(*this)) SetBestResultPersistentBodyForLive(body, journal);
+  if (IsBestResultWanted(*this, IsBestResultRequired())) SetBestResultPersistentBodyForLive(body, journal);
 }

@@ -7,7 +7,7 @@
 #include "ZavRiloRibbonUtilities.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeExtTopOperator.h"
-#include "ZavRiloShapeRunOptions.h"
+#include "ZavfynLiveContext.h"
 
 using Input = ZavfynRibbonInputData;
 
@@ -76,11 +76,7 @@ ZavRiloShapeExtTopOperator* ZavfynRibbonContext::GetRibbonOwner(const ZavDynFill
 }
 
 void ZavfynRibbonContext::SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) {
-  ZavPersistentExtTopOperator* op = GetPersistentExtTopOperator();
-  const ZavRiloShapeExtTopOperator* live = op ? op->CastToZavRiloShapeExtTopOperator() : nullptr;
-  if (!live) ZAV_THROW(InvalidInternalData);
-  if (live->GetRunOptions() && live->GetRunOptions()->IsBestResultAsked())
-    SetBestResultPersistentBodyForLive(body, journal);
+  if (ZavfynLiveContext::IsBestResultWanted(*this, false)) SetBestResultPersistentBodyForLive(body, journal);
 }
 
 // --- Records and dumps ------------------------------------------------------------------------------------------
@@ -101,13 +97,15 @@ void ZavfynRibbonContext::WriteInput(const ZavfynRibbonContext* context, ZavMath
 void ZavfynRibbonContext::ReadInput(const ZavGeoFactory& factory, ZavRiloShapeChamferOpe& op, ZavMathStream& stream,
                                     double scale) {
   std::int32_t level = 0;
+  std::vector<std::unique_ptr<ZavDynChamferRibbon>> ribbons;  // all are read before the first is handed on
   stream.ReadLong(level, "RibbonStreamVersion");
   for (int left = stream.ReadCount("RibbonsCount"); left > 0; --left) {
     short type = 0;
     stream.ReadShort(type, "RibbonType");
     if (type != ZavDynFilletRibbon::Chamfer) continue;
-    auto ribbon = std::make_unique<ZavDynChamferRibbon>();
-    ribbon->UnStream(factory, stream, level, scale);
+    ribbons.emplace_back(std::make_unique<ZavDynChamferRibbon>())->UnStream(factory, stream, level, scale);
+  }
+  for (auto& ribbon : ribbons) {
     if (op.AppendRibbon(ribbon.get()) != S_OK) ZAV_THROW(InvalidInputData);  // its edges are missing
     ribbon.release();
   }

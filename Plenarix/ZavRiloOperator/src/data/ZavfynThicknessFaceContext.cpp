@@ -167,7 +167,8 @@ std::unique_ptr<ZavfynStreamableAlgoElt> Context::GetInputDataObject(int type) {
 }
 
 void Context::SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) {
-  if (ZavfynLiveContext::IsBestResultWanted(*this)) SetBestResultPersistentBodyForLive(body, journal);
+  if (ZavfynLiveContext::IsBestResultWanted(*this, IsBestResultRequired()))
+    SetBestResultPersistentBodyForLive(body, journal);
 }
 
 void Context::Dump(ZavHoxOutput& output) const {
