@@ -24,6 +24,7 @@ class ZavRiloShapeFilletOpe : public ZavRiloShapeModifyFaceOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
+  bool CreateOrUpdate(ZavMathStream& stream) override;
   ZavRiloShapeFilletOpe* CastToFilletOpe() override { return this; }
 
   // Takes the ribbon, unless another operator owns it. E_FAIL for one that is no fillet on edges and for a second one

@@ -30,6 +30,7 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
+  bool CreateOrUpdate(ZavMathStream& stream) override;
   ZavRiloShapeSingleTransformFaceOpe* CastToSingleTransformFaceOpe() override { return this; }
 
   // --- What changes. Cells that were given before take the new change. ------------------------------------------

@@ -27,6 +27,7 @@ class ZavRiloShapeTransformFaceOpe : public ZavRiloShapeModifyFaceOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
+  bool CreateOrUpdate(ZavMathStream& stream) override;
 
   // The next run starts from the input again.
   void SetMathTransformation(const ZavMathTransformation& transformation);

@@ -33,6 +33,13 @@ void ZavMathStream::Refuse(const char* reason) const {
   throw error;
 }
 
+bool ZavMathStream::IsEmpty() const {
+  return _Bytes.size() == Magic.size();
+}
+bool ZavMathStream::IsAtStart() const {
+  return _Position == Magic.size();
+}
+
 // --- Writing ----------------------------------------------------------------------------------------------------
 
 const std::string& ZavMathStream::GetBytes() const {

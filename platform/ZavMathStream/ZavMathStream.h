@@ -39,6 +39,8 @@ class ZavMathStream {
   ZavMathStream();                            // an empty record, to write
   explicit ZavMathStream(std::string bytes);  // to read; throws for bytes that are no record or a newer one
   const std::string& GetBytes() const;        // what was written; every header must be closed
+  bool IsEmpty() const;                       // nothing was written yet
+  bool IsAtStart() const;                     // nothing was read yet
 
   // A bracket around fields that belong together. Brackets nest.
   void OpenWriteStreamHeader(int version, const char* label);

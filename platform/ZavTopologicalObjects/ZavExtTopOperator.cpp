@@ -38,6 +38,10 @@ void ZavExtTopOperator::SetFullyDefinedForInputAndOutputObjects(bool defined) {
 
 // The bodies of the factory go into the record, so that it can be run again anywhere; everything else names their cells
 // by tag.
+bool ZavExtTopOperator::FirstWriteInput(const ZavMathStream& stream) {
+  return stream.IsEmpty();
+}
+
 void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   if (!_FullyDefined) RequireDefinitionOfInputAndOutputObjects();
   std::ostringstream model;

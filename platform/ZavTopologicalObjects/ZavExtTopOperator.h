@@ -47,6 +47,8 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   bool IsFullyDefinedForInputAndOutputObjects() const { return _FullyDefined; }
   void SetFullyDefinedForInputAndOutputObjects(bool defined);
   virtual void WriteInput(ZavMathStream& stream);
+  // An operator that runs again may write a further record into the same stream, without what the first one told.
+  static bool FirstWriteInput(const ZavMathStream& stream);
   virtual void Dump(ZavHoxOutput& output);
   virtual void DumpOutput(ZavHoxOutput& output);
   virtual int CheckInput(ZavHoxOutput& output) { return 0; }

@@ -42,6 +42,9 @@ class ZavTopOperator : public ZavHoxVirtual {
   virtual ZavExtHoxReplay* IsRecordable(short& first, short& second);
   virtual void RequireDefinitionOfInputAndOutputObjects();
   virtual void WriteInput(ZavMathStream& stream);
+  // Takes over what a further record of the stream says, after the first one made the operator. False when it cannot be
+  // read; most operators write no such records.
+  virtual bool CreateOrUpdate(ZavMathStream& stream) { return false; }
   virtual void Dump(ZavHoxOutput& output);
   virtual void DumpOutput(ZavHoxOutput& output);
   virtual int CheckInput(ZavHoxOutput& output);   // 0: nothing to complain of

@@ -5,14 +5,18 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <sstream>
 
 #include "Solids.h"
 #include "TemporaryFile.h"
+#include "ZavDeclOpFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
@@ -128,5 +132,57 @@ TEST(RecordsElsewhere, OfUnknownOperatorsAreRefusedByName) {
     FAIL();
   } catch (const ZavError& error) {
     EXPECT_EQ(error.GetParameters(), (std::vector<std::string>{"OfALaterVersion", "of ZavRiloOperator"}));
+  }
+}
+
+// Previews of one operator are recorded in one stream; only the first record holds the body and the selection.
+TEST_F(Records, FurtherRunsFollowInTheSameStream) {
+  const Edit move = Make(0), fillet = Make(2);
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  const auto single =
+      ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})},
+                                               ZavMathTransformation(ZavMathVector(0, 0, 10)));
+  const ZavMathTransformation farther(ZavMathVector(0, -20, 0)), higher(ZavMathVector(0, 0, 20));
+  using Load = std::unique_ptr<ZavTopOperator>(ZavMathStream&);
+  const struct {
+    const char* name;
+    ZavTopOperator& edit;
+    Load* load;
+    std::function<void()> change;
+  } cases[] = {
+      {"move", *move,
+       [](ZavMathStream& in) -> std::unique_ptr<ZavTopOperator> { return ZavLoadRiloShapeTransformFace(in); },
+       [&] { static_cast<ZavRiloShapeTransformFaceOpe&>(*move).SetMathTransformation(farther); }},
+      {"fillet", *fillet,
+       [](ZavMathStream& in) -> std::unique_ptr<ZavTopOperator> { return ZavLoadRiloShapeFillet(in); },
+       [&] {
+         ZavDynFilletRadius radius(3);
+         ZavEdge* edge = EdgeNear(fillet->GetLiveImplementation()->GetInputBody(), {50, 0, 40});
+         static_cast<ZavRiloShapeFilletOpe&>(*fillet).UpdateRibbon(new ZavDynEdgeFilletRibbon({edge}, {&radius}));
+       }},
+      {"move in one domain", *single,
+       [](ZavMathStream& in) -> std::unique_ptr<ZavTopOperator> { return ZavLoadRiloShapeSingleTransformFace(in); },
+       [&] { single->SetMathTransformation(higher); }},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZavMathStream out;
+    each.edit.WriteInput(out);
+    const size_t first = out.GetBytes().size();
+    const std::string before = Describe(each.edit);
+    each.change();
+    each.edit.WriteInput(out);
+    EXPECT_LT(out.GetBytes().size(), 1.5 * first);
+    const std::string after = Describe(each.edit);
+    EXPECT_NE(before, after);
+
+    ZavMathStream in(out.GetBytes());
+    const auto keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
+    in.SetReplay(keeper.get());
+    const auto replay = each.load(in);
+    EXPECT_EQ(Describe(*replay), before);
+    ASSERT_TRUE(replay->CreateOrUpdate(in));
+    EXPECT_EQ(Describe(*replay), after);
   }
 }

@@ -72,4 +72,9 @@ struct ZavRecordedOperator {
   double scale = 1;
 
   bool Open(ZavMathStream& stream, short newest, double replayScale = 1);
+  // The same for a further record of the stream that the operator was made from. Throws at the first one.
+  bool OpenNext(ZavMathStream& stream, short newest, const ZavPersistentOperator& op);
+
+ private:
+  bool ReadVersion(ZavMathStream& stream, short newest);
 };

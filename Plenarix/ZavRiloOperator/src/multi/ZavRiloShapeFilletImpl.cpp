@@ -133,7 +133,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
-  ZavRiloShapeRibbonsImpl::WriteInput(stream);
+  if (FirstWriteInput(stream)) ZavRiloShapeRibbonsImpl::WriteInput(stream);
   stream.OpenWriteStreamHeader(1, "");
   stream.WriteShort(7, "iVersion");
   Ribbons ribbons;

@@ -33,11 +33,13 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   const auto& options = _Context->options;
-  ZavRiloShapeModifyFaceImpl::WriteInput(stream);
+  const bool first = FirstWriteInput(stream);
+  if (first) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
   stream.OpenWriteStreamHeader(1, "");
   stream.WriteShort(CurrentRecord, "iVersion");
-  stream.WriteLong(_InputFacesForReplay.Size(), "NbFacesToTransform");
-  for (const ZavFace* face : _InputFacesForReplay) stream.WriteObject(face, "");
+  if (first) stream.WriteLong(_InputFacesForReplay.Size(), "NbFacesToTransform");
+  if (first)
+    for (const ZavFace* face : _InputFacesForReplay) stream.WriteObject(face, "");
   stream.Write(options.faceTransformation, "FaceTransformation");
   stream.WriteBoolean(options.duplicateMode, "DuplicateMode");
   stream.WriteLong(options.nbInstances, "NbInstances");
@@ -74,19 +76,26 @@ static void ReadFaces(ZavMathStream& stream, const ZavRecordedOperator& record, 
   for (int i = 1; i <= old; ++i) faces.Append(ZavCast<ZavFace>(record.inputs.inputs[i + 1]));
 }
 
-std::unique_ptr<Front> ZavLoadRiloShapeTransformFace(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, CurrentRecord, scale)) return nullptr;
-  const short version = record.version;
-  const ZavGeoFactory& factory = *record.inputs.factory;
-  ZavListPtrZavFace faces;
+namespace {
+
+// What every record of a stream tells.
+struct Values {
   Context::Options options;
   std::int32_t instances = 0, pasteType = 0;
   ZavBody *fixedBody = nullptr, *upTo = nullptr;
   ZavfynRevolPrismData filling;
-  ReadFaces(stream, record, faces);
+
+  void Read(ZavMathStream& stream, const ZavRecordedOperator& record);
+  void Apply(Front& front, ZavMathStream& stream, const ZavRecordedOperator& record) const;
+};
+
+}  // namespace
+
+void Values::Read(ZavMathStream& stream, const ZavRecordedOperator& record) {
+  const ZavGeoFactory& factory = *record.inputs.factory;
+  const short version = record.version;
   stream.Read(options.faceTransformation, "FaceTransformation");
-  ZavXScale(options.faceTransformation, scale);
+  ZavXScale(options.faceTransformation, record.scale);
   stream.ReadBoolean(options.duplicateMode, "DuplicateMode");
   stream.ReadLong(instances, "NbInstances");
   if (version >= 2) {
@@ -96,44 +105,69 @@ std::unique_ptr<Front> ZavLoadRiloShapeTransformFace(ZavMathStream& stream, doub
   }
   if (version >= 3) stream.ReadBoolean(options.tryToCloseForPasteMode, "GetTryToCloseForPasteMode");
   if (version >= 4) stream.ReadBoolean(options.drepPattern, "DrepPattern");
-  if (version >= 8) filling.Read(stream, scale);
+  if (version >= 8) filling.Read(stream, record.scale);
   if (version == 6 || version == 7) filling.ReadMode(stream);
   if (version == 7) stream.ReadDouble(filling.angle, "RevolAngle");
   if (version >= 9) stream.ReadBoolean(options.cloningMode, "CloningMode");
   if (version >= 10) upTo = stream.ReadObject<ZavBody>(factory, "");
+}
 
-  ZavBody* body = record.inputs.GetBody();
-  faces.RemoveNulls();
-  auto front = options.pasteMode ? ZavCreateRiloShapeTransformFaceOpe(record.inputs.factory, &record.inputs.data, body,
-                                                                      fixedBody, options.faceTransformation, pasteType)
-                                 : ZavCreateRiloShapeTransformFaceOpe(record.inputs.factory, &record.inputs.data, body,
-                                                                      faces, options.faceTransformation, filling.mode);
-  if (!front) return nullptr;
-  Impl& implementation = *ZavImplementationOf<Impl>(*front);
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
+void Values::Apply(Front& front, ZavMathStream& stream, const ZavRecordedOperator& record) const {
+  const ZavGeoFactory& factory = *record.inputs.factory;
+  Impl& implementation = *ZavImplementationOf<Impl>(front);
   implementation.SetCloningMode(options.cloningMode);
   implementation.GetRevolPrismData() = filling;
   if (options.pasteMode)
-    front->SetTryToCloseForPasteMode(options.tryToCloseForPasteMode);
+    front.SetTryToCloseForPasteMode(options.tryToCloseForPasteMode);
   else if (options.duplicateMode)
-    front->SetNbDuplicatedInstances(instances, options.drepPattern);
-  if (upTo) front->SetUpToBody(options.faceTransformation, upTo);
-  for (int left = version >= 11 ? stream.ReadCount("NbOtherTransformations") : 0; left > 0; --left) {
+    front.SetNbDuplicatedInstances(instances, options.drepPattern);
+  if (upTo) front.SetUpToBody(options.faceTransformation, upTo);
+  for (int left = record.version >= 11 ? stream.ReadCount("NbOtherTransformations") : 0; left > 0; --left) {
     ZavListPtrZavFace others;
     ZavMathTransformation other;
     stream.ReadObjects(factory, others, "");
     stream.Read(other, "Transfo");
-    ZavXScale(other, scale);
+    ZavXScale(other, record.scale);
     if (auto* skin = stream.ReadObject<ZavBody>(factory, ""))
-      front->AppendSkinResult(others, skin);
+      front.AppendSkinResult(others, skin);
     else
-      front->AppendOtherTransformation(others, other);
+      front.AppendOtherTransformation(others, other);
   }
-  if (version >= 5) Impl::ReadModifyFaceInput(*front, stream, factory);
+  if (record.version >= 5) Impl::ReadModifyFaceInput(front, stream, factory);
   stream.CloseReadStreamHeader();
+}
+
+std::unique_ptr<Front> ZavLoadRiloShapeTransformFace(ZavMathStream& stream, double scale) {
+  ZavRecordedOperator record;
+  if (!record.Open(stream, CurrentRecord, scale)) return nullptr;
+  ZavListPtrZavFace faces;
+  Values values;
+  ReadFaces(stream, record, faces);
+  faces.RemoveNulls();
+  values.Read(stream, record);
+  ZavBody* body = record.inputs.GetBody();
+  const ZavMathTransformation& move = values.options.faceTransformation;
+  auto front = values.options.pasteMode
+                   ? ZavCreateRiloShapeTransformFaceOpe(record.inputs.factory, &record.inputs.data, body,
+                                                        values.fixedBody, move, values.pasteType)
+                   : ZavCreateRiloShapeTransformFaceOpe(record.inputs.factory, &record.inputs.data, body, faces, move,
+                                                        values.filling.mode);
+  if (!front) return nullptr;
+  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
+  values.Apply(*front, stream, record);
   return front;
 }
 ZAV_REPLAY_LOADER(RiloShapeTransformFace)
+
+bool Front::CreateOrUpdate(ZavMathStream& stream) {
+  ZavRecordedOperator record;
+  if (!record.OpenNext(stream, CurrentRecord, *this)) return false;
+  Values values;
+  values.Read(stream, record);
+  SetMathTransformation(values.options.faceTransformation);
+  values.Apply(*this, stream, record);
+  return true;
+}
 
 // --- Dumps ------------------------------------------------------------------------------------------------------
 

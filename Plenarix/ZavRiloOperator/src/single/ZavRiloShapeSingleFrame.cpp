@@ -1,10 +1,24 @@
 #include "ZavRiloShapeSingleFrame.h"
 
+#include "ZavError.h"
 #include "ZavMathStream.h"
 
 bool ZavRecordedOperator::Open(ZavMathStream& stream, short newest, double replayScale) {
   scale = replayScale;
   if (!ZavTopOperator::LoadInOutput(stream, inputs, scale) || !inputs.GetBody()) return ZavHoxnull(), false;
+  return ReadVersion(stream, newest);
+}
+
+bool ZavRecordedOperator::OpenNext(ZavMathStream& stream, short newest, const ZavPersistentOperator& op) {
+  if (stream.IsAtStart()) ZAV_THROW(InvalidInternalData);
+  const ZavPersistentExtTopOperator* implementation = op.GetPersistentOperatorImpl();
+  if (!implementation) return ZavHoxnull(), false;
+  inputs.factory = op.GetFactory();
+  scale = implementation->GetScaleRatio();
+  return ReadVersion(stream, newest);
+}
+
+bool ZavRecordedOperator::ReadVersion(ZavMathStream& stream, short newest) {
   stream.OpenReadStreamHeader(1, "");
   stream.ReadShort(version, "iVersion");
   if (version >= 1 && version <= newest) return true;

@@ -80,10 +80,11 @@ static void WriteModifications(ZavMathStream& stream, const ZavGlobalDRepModific
 
 void Impl::WriteInput(ZavMathStream& stream) {
   const auto& options = _Context->options;
-  ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
+  const bool first = FirstWriteInput(stream);
+  if (first) ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
   stream.OpenWriteStreamHeader(1, "");
   stream.WriteShort(CurrentRecord, "iVersion");
-  stream.WriteObjects(_InputFacesForReplay, "");
+  if (first) stream.WriteObjects(_InputFacesForReplay, "");
   stream.Write(options.faceTransformation, "FaceTransformation");
   stream.WriteBoolean(options.duplicateMode, "DuplicateMode");
   const bool givenInstances = options.pasteMode && options.duplicateMode;
@@ -223,59 +224,90 @@ void Impl::ReadInput(ZavMathStream& stream, short version) {
   if (version >= 16) stream.ReadBoolean(options.trustMatterSideMode, "trustMatterSideMode");
 }
 
-std::unique_ptr<Front> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, Impl::CurrentRecord, scale)) return nullptr;
-  const ZavGeoFactory& factory = *record.inputs.factory;
-  ZavListPtrZavFace faces;
+namespace {
+
+// What every record of a stream tells before its lists.
+struct Values {
   ZavfynTransformFaceContext::Options options;
   std::int32_t instances = 0, pasteType = 0;
-  stream.ReadObjects(factory, faces, "");
-  if (faces.Contains(nullptr)) ZAV_THROW(InvalidInputData);
+  ZavBody* fixedBody = nullptr;
+  ZavfynRevolPrismData filling;
+
+  void Read(ZavMathStream& stream, const ZavRecordedOperator& record);
+  void Apply(Front& front) const;
+};
+
+}  // namespace
+
+void Values::Read(ZavMathStream& stream, const ZavRecordedOperator& record) {
   stream.Read(options.faceTransformation, "FaceTransformation");
-  ZavXScale(options.faceTransformation, scale);
+  ZavXScale(options.faceTransformation, record.scale);
   stream.ReadBoolean(options.duplicateMode, "DuplicateMode");
   stream.ReadLong(instances, "NbInstances");
   stream.ReadBoolean(options.pasteMode, "PasteMode");
-  auto* fixedBody = stream.ReadObject<ZavBody>(factory, "");
+  fixedBody = stream.ReadObject<ZavBody>(*record.inputs.factory, "");
   stream.ReadLong(pasteType, "");
   stream.ReadBoolean(options.tryToCloseForPasteMode, "GetTryToCloseForPasteMode");
   for (int i = 0; options.pasteMode && options.duplicateMode && i < instances; ++i) {
     short number = 0;
     ZavMathTransformation place;
     if (!stream.ReadShort(number, "") || !stream.Read(place, "")) ZAV_THROW(InvalidInputData);
-    ZavXScale(place, scale);
+    ZavXScale(place, record.scale);
     options.instanceNumbers.push_back(number);
     options.instanceTransformations.push_back(place);
   }
   stream.ReadBoolean(options.drepPattern, "DrepPattern");
   stream.ReadBoolean(options.isoTopologicalBuildOnly, "IsoTopologicalBuildOnly");
   stream.ReadBoolean(options.powerClosedMode, "powerClosedMode");
-  ZavfynRevolPrismData filling;
-  if (record.version <= 10) {
-    filling.ReadMode(stream);
-    stream.ReadDouble(filling.angle, "RevolAngle");
-  }
+  if (record.version > 10) return;
+  filling.ReadMode(stream);
+  stream.ReadDouble(filling.angle, "RevolAngle");
+}
 
+void Values::Apply(Front& front) const {
+  front.SetTryToCloseForPasteMode(options.tryToCloseForPasteMode);
+  front.SetInputForInstances(options.instanceTransformations, options.instanceNumbers);
+  if (options.duplicateMode) front.SetNbDuplicatedInstances(instances, options.drepPattern);
+  front.SetIsoTopologicalBuildOnly(options.isoTopologicalBuildOnly);
+  front.SetPowerClosedMode(options.powerClosedMode);
+}
+
+std::unique_ptr<Front> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream, double scale) {
+  ZavRecordedOperator record;
+  if (!record.Open(stream, Impl::CurrentRecord, scale)) return nullptr;
+  ZavListPtrZavFace faces;
+  Values values;
+  stream.ReadObjects(*record.inputs.factory, faces, "");
+  if (faces.Contains(nullptr)) ZAV_THROW(InvalidInputData);
+  values.Read(stream, record);
   ZavBody* body = record.inputs.GetBody();
-  auto front = options.pasteMode
+  const ZavMathTransformation& move = values.options.faceTransformation;
+  auto front = values.options.pasteMode
                    ? ZavCreateRiloShapeSingleTransformFaceOpe(record.inputs.factory, &record.inputs.data, body,
-                                                              fixedBody, options.faceTransformation, pasteType)
+                                                              values.fixedBody, move, values.pasteType)
                    : ZavCreateRiloShapeSingleTransformFaceOpe(record.inputs.factory, &record.inputs.data, body, faces,
-                                                              options.faceTransformation, filling);
+                                                              move, values.filling);
   if (!front) return nullptr;
   front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
   front->GetImpl()->SetReadHoxReplayMode(true);
-  front->SetTryToCloseForPasteMode(options.tryToCloseForPasteMode);
-  front->SetInputForInstances(options.instanceTransformations, options.instanceNumbers);
-  if (options.duplicateMode) front->SetNbDuplicatedInstances(instances, options.drepPattern);
-  front->SetIsoTopologicalBuildOnly(options.isoTopologicalBuildOnly);
-  front->SetPowerClosedMode(options.powerClosedMode);
+  values.Apply(*front);
   front->GetImpl()->ReadInput(stream, record.version);
   stream.CloseReadStreamHeader();
   return front;
 }
 ZAV_REPLAY_LOADER(RiloShapeSingleTransformFace)
+
+bool Front::CreateOrUpdate(ZavMathStream& stream) {
+  ZavRecordedOperator record;
+  if (!record.OpenNext(stream, Impl::CurrentRecord, *this)) return false;
+  Values values;
+  values.Read(stream, record);
+  SetMathTransformation(values.options.faceTransformation, values.filling);
+  values.Apply(*this);
+  GetImpl()->ReadInput(stream, record.version);
+  stream.CloseReadStreamHeader();
+  return true;
+}
 
 // --- Dumps ------------------------------------------------------------------------------------------------------
 
