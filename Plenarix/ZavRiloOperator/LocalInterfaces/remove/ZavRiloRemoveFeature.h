@@ -38,6 +38,8 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   ZavRiloFeatureFollowers TakeContextualFeatureFollowers() { return std::move(_Followers); }
   const ZavRiloFeatureFollowers& GetContextualFeatureFollowers() const { return _Followers; }
   const ZavListPtrZavFace& GetListOfPropagatedFacesToRemove() const { return _RemovedFaces; }
+  // Some followers are of patterns and offsets that stayed: the edit changes them where they are.
+  bool GetEditNoRemoveRedoPattern() const { return _EditNoRemoveRedoPattern; }
 
   // --- Records and dumps ----------------------------------------------------------------------------------------
   const ZavString* GetOperatorId() const override;
@@ -58,6 +60,8 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   // Selection.
   void CollectGroupsToRemove(ZavListPtrZavManifold& groups) const;
   ZavCellManifoldGroup* GetGroupOfCellManifold(ZavCellManifold* manifold) const;
+  HRESULT ComputeOffsetFollowers();
+  void CreateEditedPatternFollowers(ZavListPtrZavManifold& groups);
   void ComputeManifoldsToRemove(Features& features);
   void RunRibbonPropagation(Features& toRemove, Features& heavy);
   void KeepThoseThatStopMidway(Features& toRemove) const;
@@ -87,8 +91,18 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   Features GetFailedWith(const ZavListPtrZavManifold& failed, const Features& remaining, const ZavLiveBody& live,
                          bool alone) const;
 
+  // For whoever listens to the traces.
+  void DumpBeforeRun() const;
+  void DumpPass(const ZavPersistentBody* body, const ZavListPtrZavManifold& remaining,
+                const ZavListPtrZavManifold& pass) const;
+  void DumpFilletPass(const ZavPersistentBody* body, const ZavPersistentBody* result, const Features& remaining,
+                      const Features& pass, const ZavListPtrZavManifold& failed) const;
+  void DumpFilletPassFailures(const ZavListPtrZavManifold& failed, const Features& failedWith,
+                              const Features& remaining) const;
   void DumpStatus(bool succeeded, const ZavPersistentBody* result) const;
+  void DumpInput(ZavHoxOutput& output) const;
   void DumpFollowers(ZavHoxOutput& output) const;
+  ZavListPtrZavBody GetLimitingBodies() const;
 
   ZavListPtrZavPersistentFace _PersistentFaces;
   ZavListPtrZavFace _SelectedFaces;  // of the input body
@@ -97,5 +111,6 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   Features _HeavyManifolds;  // come off alone, after the others
   ZavListPtrZavFace _RemovedFaces;
   std::unique_ptr<ZavRemoveFeatureResultData> _OwnResultData;
+  bool _EditNoRemoveRedoPattern = false;
   int _NbManifoldPasses = 0, _NbFilletPasses = 0;
 };

@@ -50,11 +50,10 @@ ZavPersistentBody* ZavRiloInfra::RemoveFeature(ZavPersistentBody* body, const Fa
   }
   if (journal) own.Duplicate(journal);
   if (!result) return settings.GetMinimumPropagation() ? body : nullptr;
-  // Followers may wait although nothing came off: for patterns and offsets that the edit itself will change.
-  ZavRiloFeatureFollowers followers = op->TakeContextualFeatureFollowers();
-  if (result == body && followers.empty()) return body;
+  if (result == body && !op->GetEditNoRemoveRedoPattern()) return body;
 
   if (!settings.GetMinimumPropagation() || _MorvanexMode) {
+    ZavRiloFeatureFollowers followers = op->TakeContextualFeatureFollowers();
     for (const auto& follower : followers) follower->SetSelectedPersistentFaces(faces);
     AddContextualFeatureFollowers(std::move(followers));
     _BodiesNotToRemove.AppendIfAbsent(result);

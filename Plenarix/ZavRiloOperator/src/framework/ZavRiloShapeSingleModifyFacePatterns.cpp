@@ -291,18 +291,9 @@ void ZavRiloShapeSingleModifyFaceImpl::UpdatePatternFollower() {
     if (!seen.AppendIfAbsent(old.GetPatternGroup()) || !infra.IsPersistentBodyAlreadyLive(body)) continue;
     const std::shared_ptr<ZavCellManifoldPatternNavigator> pattern =
         ZavDRepNavigator(body->GetBody()->GetLiveBody()).LocatePatternGroup(old.GetPatternGroup());
-    std::vector<short> instances;
-    if (!pattern || pattern->GetInstancesToReconstruct(instances) != S_OK) continue;
-    for (const short instance : instances) {
-      ZavCellManifoldGroup* group = pattern->GetInstanceGroup(instance);
-      ZavListPtrZavFace faces;
-      (group ? group : old.GetPatternGroup())->GetFaces(faces);
-      const int mode = ZavRiloShapeDeclarativePatternUtilities::ClassifyPatternFaces(
-          faces, *pattern, pattern->GetReferenceLiveBody(), &infra, body);
-      auto follower =
-          std::make_unique<ZavRiloPatternFollower>(old.GetPatternGroup(), group, instance, body, &infra, mode);
-      follower->SetNumOperatorIdForFollowers(GetNumOperatorId());
-      follower->SetPatternNavigator(pattern);
+    if (!pattern) continue;
+    for (auto& follower :
+         ZavRiloShapeDeclarativePatternUtilities::CreatePatternFollowers(pattern, body, GetNumOperatorId())) {
       follower->SetMarked(old.IsMarked());
       follower->SetInitialBodyWithoutContextualFeature(old.GetInitialPersistentBodyWithoutContextualFeature());
       made.push_back(std::move(follower));

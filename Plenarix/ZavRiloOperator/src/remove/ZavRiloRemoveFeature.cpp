@@ -84,7 +84,9 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
   _ForceTypes.clear();
   _HeavyManifolds.RemoveAll();
   _RemovedFaces.RemoveAll();
+  _EditNoRemoveRedoPattern = false;
   _NbManifoldPasses = _NbFilletPasses = 0;
+  DumpBeforeRun();
 
   ZavPersistentBody* result = nullptr;
   bool succeeded = false;
@@ -92,6 +94,7 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
     ZavListPtrZavManifold groups;
     CollectGroupsToRemove(groups);
     groups.Remove(settings.GetNotMandatoryManifoldsToRemove());
+    if (ComputeOffsetFollowers() == S_OK) CreateEditedPatternFollowers(groups);
     Features features;
     ComputeManifoldsToRemove(features);
     FilterManifoldsBySimulatingGroups(groups, features);
@@ -126,6 +129,7 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
     FYNTraceMessage1Run("RiloRemoveFeature NumPassManifold = " + std::to_string(++_NbManifoldPasses));
     ZavListPtrZavManifold pass;
     const Kind kind = ChooseNextPass(remaining, pass);
+    DumpPass(current, remaining, pass);
     ZavPersistentBody* bared = nullptr;
     if (kind == Kind::None || !RemovePass(kind, pass, current, bared))
       return SetErrorsOnUnremovedManifolds(remaining, current), false;
@@ -290,27 +294,4 @@ void ZavRiloRemoveFeature::SetErrorsOnUnremovedManifolds(const ZavListPtrZavMani
   };
   report("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", features);
   report("TopOpInLivePatternDirectEditOpe_ERR_8444", groups);
-}
-
-static void DumpBody(ZavHoxOutput& output, const char* label, const ZavPersistentBody* body) {
-  output << label;
-  if (body && body->GetBody())
-    output << "tag" << body->GetTag() << "   - " << body->GetBody()->GetNbCells(2) << " faces\n";
-  else
-    output << "NULL\n";
-}
-
-void ZavRiloRemoveFeature::DumpStatus(bool succeeded, const ZavPersistentBody* result) const {
-  ZavHoxOutput* trace = GetFYNTraceOuput(2, 11);
-  if (!trace) return;
-  const auto faces = [](const ZavPersistentBody* body) {
-    return body && body->GetBody() ? body->GetBody()->GetNbCells(2) : 0;
-  };
-  *trace << "RemoveFeature Status           : " << (succeeded ? "Ok" : "Ko") << "\n";
-  DumpBody(*trace, "RemoveFeature InputBody        : ", GetInputPersistentBody());
-  *trace << "RemoveFeature InitialFaces     : " << _SelectedFaces.Size() << " Faces\n";
-  DumpBody(*trace, "RemoveFeature ResultBody       : ", result);
-  *trace << "RemoveFeature Nb Removed Faces : " << faces(GetInputPersistentBody()) - faces(result) << "\n"
-         << "RemoveFeature Nb Manifold Pass : " << _NbManifoldPasses << "\n"
-         << "RemoveFeature Nb Fillet Pass   : " << _NbFilletPasses << "\n";
 }

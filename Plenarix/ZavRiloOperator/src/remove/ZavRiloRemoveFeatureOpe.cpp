@@ -1,4 +1,4 @@
-// The front of the removal of features: creation, records and dumps.
+// The front of the removal of features: creation and records.
 
 #include "ZavRiloRemoveFeatureOpe.h"
 
@@ -9,11 +9,8 @@
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
-#include "ZavRiloBoneFollower.h"
-#include "ZavRiloDraftFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynTrace.h"
-#include "ZavfynUtilDebug.h"
 
 ZavHoxVirtualMetaClass& ZavRiloRemoveFeatureOpe::StaticMetaClass() {
   static ZavHoxVirtualMetaClass metaClass("ZavRiloRemoveFeatureOpe", &ZavPersistentOperator::StaticMetaClass());
@@ -86,9 +83,9 @@ std::unique_ptr<ZavRiloRemoveFeatureOpe> ZavCreateRiloRemoveFeatureOpe(ZavGeoFac
 
 static constexpr short RecordVersion = 9;
 
-static ZavListPtrZavBody BodiesOf(const ZavListPtrZavPersistentBody& persistent) {
+ZavListPtrZavBody ZavRiloRemoveFeature::GetLimitingBodies() const {
   ZavListPtrZavBody bodies;
-  for (const ZavPersistentBody* each : persistent)
+  for (const ZavPersistentBody* each : limitingBodies)
     if (each && each->GetBody()) bodies.Append(each->GetBody());
   return bodies;
 }
@@ -96,7 +93,7 @@ static ZavListPtrZavBody BodiesOf(const ZavListPtrZavPersistentBody& persistent)
 void ZavRiloRemoveFeature::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(GetInputBody());
   for (ZavFace* face : _SelectedFaces) AddInputObject(face);
-  for (ZavBody* body : BodiesOf(limitingBodies)) AddInputBody(body);
+  for (ZavBody* body : GetLimitingBodies()) AddInputBody(body);
   ZavRiloRemoveRedoOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
@@ -106,7 +103,7 @@ void ZavRiloRemoveFeature::WriteInput(ZavMathStream& stream) {
   stream.WriteShort(RecordVersion, "iVersion");
   stream.WriteObjects(_SelectedFaces, "NbFacesToRemove");
   stream.WriteObjects(sensitiveManifolds, "NbSensitiveDM");
-  stream.WriteObjects(BodiesOf(limitingBodies), "NBPersistentLimitingBodies");
+  stream.WriteObjects(GetLimitingBodies(), "NBPersistentLimitingBodies");
   settings.Stream(stream);
   stream.CloseWriteStreamHeader();
 }
@@ -170,53 +167,3 @@ ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
   return op.release();
 }
 ZAV_REPLAY_LOADER(RiloRemoveFeature)
-
-// --- Dumps ------------------------------------------------------------------------------------------------------
-
-void ZavRiloRemoveFeature::Dump(ZavHoxOutput& output) {
-  ZavRiloRemoveRedoOperator::Dump(output);
-  output << "\n";
-  settings.Dump(output);
-  output << " _HasRemoveFilletStoppedOnJoint= " << filletStoppedOnJoint << "\n";
-  ZavfynUtilDebug::DumpList(_SelectedFaces, "FacesToRemove", output);
-  ZavfynUtilDebug::DumpList(sensitiveManifolds, "_SensitiveDM", output);
-  output << "\n#     _PersistentLimitingBodies            \n";
-  for (const ZavBody* body : BodiesOf(limitingBodies)) output << body->GetTag() << "\n";
-  output << "\n";
-}
-
-void ZavRiloRemoveFeature::DumpOutput(ZavHoxOutput& output) {
-  ZavRiloRemoveRedoOperator::DumpOutput(output);
-  if (settings.GetMorvanexMode()) DumpFollowers(output);
-  if (resultData) resultData->Dump(output);
-}
-
-// What came off, in the order in which it did, and after it the sums.
-void ZavRiloRemoveFeature::DumpFollowers(ZavHoxOutput& output) const {
-  int toFillet = 0, toChamfer = 0, toDraft = 0, bodies = 0, number = 0;
-  const ZavBody* current = nullptr;
-  output << "----------------------Morvanex----------------------------------------------------------------------------"
-            "---------\n"
-         << "Nb Followers = " << static_cast<int>(_Followers.size()) << "\n";
-  for (const auto& follower : _Followers) {
-    const ZavBody* body = follower->GetInitialBodyWithoutContextualFeature();
-    output << "Follower[" << ++number << "] : ";
-    if (const ZavRiloBoneFollower* bone = follower->GetAsBoneFollower()) {
-      const bool fillet = bone->GetContextualManifold() && bone->GetContextualManifold()->GetAsBoneFillet();
-      const int edges = bone->GetEdgesToFillet().Size();
-      (fillet ? toFillet : toChamfer) += edges;
-      output << "Nb Edges = " << edges << " to " << (fillet ? "Fillet" : "Chamfer");
-    } else if (const ZavRiloDraftFollower* draft = follower->GetAsDraftFollower()) {
-      ZavListPtrZavFace faces;
-      if (draft->GetDraftManifold()) draft->GetDraftManifold()->GetFaces(faces);
-      toDraft += faces.Size();
-      output << "Nb Faces = " << faces.Size() << " to Draft";
-    }
-    if (body) output << ", from Body" << body->GetTag();
-    if (body && body != current) current = body, ++bodies;
-    output << "\n";
-  }
-  output << "\n--- Follower Synthesis ---\n"
-         << "Nb Followers = " << number << "\nNb Bodies    = " << bodies << "\nNb Edges to Fillet  = " << toFillet
-         << "\nNb Edges to Chamfer = " << toChamfer << "\nNb Faces to Draft   = " << toDraft << "\n";
-}

@@ -8,9 +8,14 @@
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetFollower.h"
+#include "ZavRiloOffsetUtilities.h"
+#include "ZavRiloPatternFollower.h"
 #include "ZavRiloRemoveFeature.h"
+#include "ZavRiloShapeDeclarativePatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynLiveContext.h"
+#include "ZavfynProjectPilot.h"
 
 // --- Groups -----------------------------------------------------------------------------------------------------
 
@@ -68,11 +73,6 @@ static ZavCellManifoldGroup* GetEnglobingGroup(const ZavListPtrZavCellManifoldGr
   return best;
 }
 
-static bool MovesWithEdits(const ZavCellManifoldGroup& group) {
-  const auto* pattern = group.GetManifoldAttribute<ZavPatternManifoldSpecificationAttribute>();
-  return pattern && pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso;
-}
-
 ZavCellManifoldGroup* ZavRiloRemoveFeature::GetGroupOfCellManifold(ZavCellManifold* manifold) const {
   ZavfynRemoveFeatureSettings::Layers layers;
   settings.GetAllowedGroupToRemove(layers);
@@ -82,9 +82,40 @@ ZavCellManifoldGroup* ZavRiloRemoveFeature::GetGroupOfCellManifold(ZavCellManifo
   navigator.GetCellManifoldGroupsFromCellManifold(layers, groups);
   if (groups.IsEmpty()) return nullptr;
   ZavCellManifoldGroup* whole = GetEnglobingGroup(groups);
-  if (whole && MovesWithEdits(*whole)) return nullptr;
   if (!whole) SetErrorsOnUnremovedManifolds(groups, GetInputPersistentBodyWithCheck());
   return whole;
+}
+
+// --- What stays on the body and follows the edit ----------------------------------------------------------------
+
+HRESULT ZavRiloRemoveFeature::ComputeOffsetFollowers() {
+  std::vector<std::unique_ptr<ZavRiloOffsetFollower>> offsets;
+  const HRESULT status = ZavRiloOffsetUtilities::ComputeOffsetFollowersForRemoveFeature(
+      GetInputPersistentBodyWithCheck(), _PersistentFaces, offsets);
+  if (status < 0) return status;
+  _EditNoRemoveRedoPattern |= !offsets.empty();
+  for (auto& follower : offsets) {
+    follower->SetNumOperatorIdForFollowers(settings.GetNumOperatorID());
+    _Followers.push_back(std::move(follower));
+  }
+  return status;
+}
+
+// Takes the patterns out of the groups whose instances all move with an edit.
+void ZavRiloRemoveFeature::CreateEditedPatternFollowers(ZavListPtrZavManifold& groups) {
+  if (groups.IsEmpty()) return;
+  for (auto& each : ZavDRepNavigator(GetTopData(), GetInputLiveBodyWithCheck()).GetCellManifoldPatternNavigators()) {
+    const std::shared_ptr<ZavCellManifoldPatternNavigator> pattern = std::move(each);
+    ZavManifold* group = pattern->GetNetworkGroup();
+    if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso || !groups.Contains(group)) continue;
+    groups.Remove({group});
+    if (GetFYNProjectLevel(64) == 0) continue;
+    for (auto& follower : ZavRiloShapeDeclarativePatternUtilities::CreatePatternFollowers(
+             pattern, GetInputPersistentBody(), settings.GetNumOperatorID())) {
+      _Followers.push_back(std::move(follower));
+      _EditNoRemoveRedoPattern = true;
+    }
+  }
 }
 
 // What goes with the groups need not go by itself.

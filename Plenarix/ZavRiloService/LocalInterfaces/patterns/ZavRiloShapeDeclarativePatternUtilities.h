@@ -1,8 +1,12 @@
 #pragma once
+#include <memory>
+#include <vector>
+
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavPersistentCell.h"
 
 class ZavPersistentCellInfra;
+class ZavRiloPatternFollower;
 
 // How the instances of a pattern stand on their body: 1 when they are whole protrusions, 2 whole depressions, 3 both or
 // a part of its own, 0 neither.
@@ -17,4 +21,8 @@ class ZavRiloShapeDeclarativePatternUtilities {
                            const ZavPersistentCellInfra* infra, const ZavPersistentBody* body);
   static int ClassifyPatternInstances(const ZavCellManifoldPatternNavigator& pattern, const ZavLiveBody* reference,
                                       const ZavPersistentCellInfra* infra, const ZavPersistentBody* body);
+
+  // One follower for each instance that is there, so that the redo can repeat the reference in its place.
+  static std::vector<std::unique_ptr<ZavRiloPatternFollower>> CreatePatternFollowers(
+      const std::shared_ptr<ZavCellManifoldPatternNavigator>& pattern, ZavPersistentBody* body, int numOperatorId);
 };

@@ -2,6 +2,7 @@
 
 #include "ZavDomain.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloPatternFollower.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -46,4 +47,23 @@ int ZavRiloShapeDeclarativePatternUtilities::ClassifyPatternFaces(const ZavListP
                                                                   const ZavPersistentBody* body) {
   const int kind = ClassifyFaces(faces, reference, infra, body);
   return kind ? kind : ClassifyPatternInstances(pattern, reference, infra, body);
+}
+
+std::vector<std::unique_ptr<ZavRiloPatternFollower>> ZavRiloShapeDeclarativePatternUtilities::CreatePatternFollowers(
+    const std::shared_ptr<ZavCellManifoldPatternNavigator>& pattern, ZavPersistentBody* body, int numOperatorId) {
+  std::vector<std::unique_ptr<ZavRiloPatternFollower>> followers;
+  std::vector<short> instances;
+  if (pattern->GetInstancesToReconstruct(instances) != S_OK) return followers;
+  for (const short instance : instances) {
+    ZavCellManifoldGroup* group = pattern->GetInstanceGroup(instance);
+    if (pattern->GetUpToDateStatus(group) < 0) continue;
+    ZavListPtrZavFace faces;
+    group->GetFaces(faces);
+    const int mode = ClassifyPatternFaces(faces, *pattern, pattern->GetReferenceLiveBody(), body->GetInfra(), body);
+    followers.push_back(std::make_unique<ZavRiloPatternFollower>(pattern->GetNetworkGroup(), group, instance, body,
+                                                                 body->GetInfra(), mode));
+    followers.back()->SetNumOperatorIdForFollowers(numOperatorId);
+    followers.back()->SetPatternNavigator(pattern);
+  }
+  return followers;
 }
