@@ -183,11 +183,15 @@ std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
   return result;
 }
 
+// As far as the builder can tell: after a failure it may have lost the contours that it complains of.
 std::vector<TopoDS_Shape> FaultyEdges(const BRepFilletAPI_MakeFillet& maker) {
   std::vector<TopoDS_Shape> edges;
-  for (int i = 1; i <= maker.NbFaultyContours(); i++)
-    for (int k = 1, contour = maker.FaultyContour(i); k <= maker.NbEdges(contour); k++)
-      edges.push_back(maker.Edge(contour, k));
+  for (int i = 1; i <= maker.NbFaultyContours(); i++) {
+    const int contour = maker.FaultyContour(i);
+    int count = 0;
+    if (contour == 0 || !SurvivesCrash([&] { count = maker.NbEdges(contour); })) continue;
+    for (int k = 1; k <= count; k++) edges.push_back(maker.Edge(contour, k));
+  }
   return edges;
 }
 

@@ -71,6 +71,15 @@ TEST(Blend, LeavesTheRestOfALargePlateAlone) {
   EXPECT_THROW(Fillet(plate, {{{EdgeAt(plate, 100, 0, 5)}, 1000}}), KernelFailure);
 }
 
+// The builder gives up on the inner corner and forgets its contours.
+TEST(Blend, ARefusalIsAnAnswer) {
+  const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(60, -1, 20), gp_Pnt(101, 61, 41)).Solid();
+  const TopoDS_Shape bracket = Boolean(BooleanKind::Difference, Block(100, 60, 40), notch).shape;
+  const std::vector<TopoDS_Edge> edges = {EdgeAt(bracket, 60, 30, 20), EdgeAt(bracket, 50, 0, 0),
+                                          EdgeAt(bracket, 60, 0, 30), EdgeAt(bracket, 60, 60, 30)};
+  EXPECT_THROW(Fillet(bracket, {{edges, 3}}), KernelFailure);
+}
+
 // Two faces that continue each other were so before.
 TEST(Blend, LeavesFacesApartThatWereApart) {
   const auto quarter = [](const gp_Dir& from) {
