@@ -108,12 +108,35 @@ bool ZavRiloBoneUtilities::IsPatch(const ZavLiveBody& live, ZavFace* face) {
   const auto ribbons = std::count_if(around.begin(), around.end(),
                                      [&](const ZavFace* each) { return IsRibbon(live.GetDeclarativeManifold(each)); });
   if (around.Size() < 3 || ribbons < 2 || IsRibbon(live.GetDeclarativeManifold(face))) return false;
-  if (ribbons == around.Size()) return true;
+  // Where a ribbon of an outer edge runs against one of an inner edge, a free form fills the corner.
+  const bool isFreeForm = face->GetSurface()->GetCanonicalType() == 0;
+  const auto others = around.Size() - ribbons;
+  if (others == 0 || (isFreeForm && others == 1)) return true;
   ZavListPtrZavEdge borders;
   ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
   return !face->GetSurface()->IsPlane() && std::all_of(borders.begin(), borders.end(), [&](const ZavEdge* edge) {
     return TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth();
   });
+}
+
+void ZavRiloBoneUtilities::GetRibbonsAtPatches(const ZavLiveBody& live, const ZavDeclarativeManifold* bone,
+                                               ZavListPtrZavDeclarativeManifold& ribbons) {
+  ZavListPtrZavFace own, beside, leanedOn;
+  ZavListPtrZavCellManifold supports[2];
+  bone->GetFaces(own);
+  GetSupports(bone, supports[0], supports[1]);
+  for (const auto& side : supports)
+    for (const ZavCellManifold* support : side) support->GetFaces(leanedOn);
+  ZavRiloShapeUtilities::GetAdjacentFaces(own, live.GetBody(), beside);
+  for (ZavFace* face : beside.Difference(leanedOn)) {
+    if (!IsPatch(live, face)) continue;
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
+    for (const ZavFace* other : around)
+      if (ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(other);
+          feature && feature != bone && (feature->GetAsBoneFillet() || feature->GetAsBoneChamfer()))
+        ribbons.AppendIfAbsent(feature);
+  }
 }
 
 bool ZavRiloBoneUtilities::ChangeDRepContext(ZavDeclarativeManifold* feature,

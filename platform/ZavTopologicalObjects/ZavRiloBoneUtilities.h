@@ -20,9 +20,12 @@ class ZavRiloBoneUtilities {
   // or the other way round, and surrounded by nothing but the ribbon, what it leans on and the given faces.
   static void GetCapFaces(const ZavLiveBody& live, const ZavDeclarativeManifold* bone, const ZavListPtrZavFace& others,
                           ZavListPtrZavFace& caps);
-  // Whether a face fills the corner between ribbons without being known as a feature: it touches nothing else, or
-  // blends into all that it touches.
+  // Whether a face fills the corner between ribbons without being known as a feature: it touches nothing else, blends
+  // into all that it touches, or is a free form that touches one other face.
   static bool IsPatch(const ZavLiveBody& live, ZavFace* face);
+  // The ribbons that meet this one in such a corner: they come off together.
+  static void GetRibbonsAtPatches(const ZavLiveBody& live, const ZavDeclarativeManifold* bone,
+                                  ZavListPtrZavDeclarativeManifold& ribbons);
   // Gives a draft another hinge. False for features whose context cannot be chosen.
   static bool ChangeDRepContext(ZavDeclarativeManifold* feature, const ZavListPtrZavCellManifold& context);
   static double ComputeLength(const ZavDeclarativeManifold* bone);  // of its longer track

@@ -88,11 +88,12 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     ZavRiloBoneUtilities::GetBoneEnds(&bone, ends);
     for (const ZavListPtrZavEdge& end : ends) {
       allEnds.Append(end);
-      for (ZavEdge* edge : end) {
+      for (ZavEdge* edge : end)
         if (!TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth()) ReachAll(GetBonesBeside({edge}, bone));
-        ReachAroundPatch(edge, bone);
-      }
     }
+    ZavListPtrZavDeclarativeManifold atPatches;
+    ZavRiloBoneUtilities::GetRibbonsAtPatches(*_Live, &bone, atPatches);
+    ReachAll(atPatches);
     ZavListPtrZavFace faces;
     bone.GetFaces(faces);
     for (ZavFace* face : faces) {
@@ -101,21 +102,6 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
       tracks.Remove(allEnds);
       if (const ZavListPtrZavDeclarativeManifold sides = GetBonesBeside(tracks, bone); sides.Size() > 1)
         ReachAll(sides);
-    }
-  }
-
-  void ReachAroundPatch(const ZavEdge* end, const ZavDeclarativeManifold& bone) {
-    ZavListPtrZavFace sides, supports;
-    ZavListPtrZavCellManifold first, second;
-    _Body->GetBnddFaces(end, sides);
-    ZavRiloBoneUtilities::GetSupports(&bone, first, second);
-    for (const ZavCellManifold* support : first) support->GetFaces(supports);
-    for (const ZavCellManifold* support : second) support->GetFaces(supports);
-    for (ZavFace* patch : sides.Difference(supports)) {
-      if (!ZavRiloBoneUtilities::IsPatch(*_Live, patch)) continue;
-      ZavListPtrZavEdge borders;
-      ZavRiloShapeUtilities::GetEdgesFromFaces({patch}, borders);
-      ReachAll(GetBonesBeside(borders, bone));
     }
   }
 

@@ -7,11 +7,14 @@
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
+#include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloRemoveFeature.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavfynContext.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 
 namespace {
@@ -116,6 +119,63 @@ TEST_F(FeatureRemoval, TheRingAroundABossComesOffWithWhatMeetsIt) {
   EXPECT_EQ(FaceCount(bared->GetBody()), FaceCount(boss.sharp));
   EXPECT_NEAR(Volume(bared->GetBody()), Volume(boss.sharp), 0.01);
   EXPECT_TRUE(IsValid(bared->GetBody()));
+}
+
+// Where a ribbon of an outer edge meets one of an inner edge, a face that is no feature fills the corner.
+TEST_F(FeatureRemoval, OuterAndInnerRibbonsMeetInCorners) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* pocket = scene.Cut(block, scene.Block({30, 20, 25}, {70, 45, 41}));
+  ZavBody* boss = scene.Joined(block, scene.Block({30, 20, 40}, {70, 45, 60}));
+  const ZavMathPoint inPocket{70, 33, 32}, onBoss{70, 33, 50};
+  const struct {
+    const char* name;
+    ZavBody* body;
+    ZavMathPoint wall;
+    double volume;
+  } cases[] = {
+      {"rounds of a pocket", scene.Filleted(pocket, {{70, 32.5, 40}, {70, 20, 32.5}}, 4), inPocket, 225000},
+      {"bevels of a pocket", scene.Chamfered(pocket, {{70, 32.5, 40}, {70, 45, 32.5}}, 3), inPocket, 225000},
+      {"rounds of a boss", scene.Filleted(boss, {{70, 32.5, 40}, {70, 20, 50}}, 5), onBoss, 260000},
+      {"with a later round over one of them",
+       scene.Filleted(scene.Filleted(boss, {{70, 45, 50}, {70, 32.5, 40}}, 3), {{70, 32.5, 60}}, 1), onBoss, 260000},
+  };
+  int number = 0;
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZavPersistentBody* input = Described(each.body);
+    const ZavfynRemoveFeatureSettings settings(++number);
+    ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, each.wall), settings);
+    ASSERT_TRUE(bared);
+    EXPECT_NEAR(Volume(bared->GetBody()), each.volume, 0.01);
+    EXPECT_EQ(FaceCount(bared->GetBody()), 11);
+    const ZavPersistentBody* back =
+        infra.RedoFeature(bared, number, {input}, {}, nullptr, nullptr, settings.GetPersistentContext(), nullptr);
+    ASSERT_TRUE(back);
+    EXPECT_NEAR(Volume(back->GetBody()), Volume(each.body), 0.01);
+  }
+}
+
+// Patterns whose instances all move with an edit stay where they are.
+TEST_F(FeatureRemoval, WhatTheEditChangesInPlaceIsFollowedOnly) {
+  ZavBody* body = scene.Block(100, 60, 40);
+  for (const double x : {10, 40, 70}) body = scene.Joined(body, scene.Block({x, 20, 40}, {x + 10, 30, 45}));
+  ZavPersistentBody* input = Described(body);
+  std::vector<ZavListPtrZavFace> instances;
+  for (const double x : {10, 40, 70})
+    instances.push_back({FaceAt(body, {x + 5, 25, 45}), FaceAt(body, {x, 25, 42}), FaceAt(body, {x + 10, 25, 42}),
+                         FaceAt(body, {x + 5, 20, 42}), FaceAt(body, {x + 5, 30, 42})});
+  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(30, 0, 0), ZavPatternBuilding_Iso));
+  ASSERT_TRUE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), instances, row));
+  for (const bool repeats : {false, true}) {
+    const ZavScopedSwitch patterns = ZavScopedSwitch::Level(64, repeats);
+    const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input, FaceOf(input, {45, 25, 45}),
+                                                  &infra, ZavfynRemoveFeatureSettings(1));
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetResultPersistentBody(), input);
+    EXPECT_EQ(op->GetEditNoRemoveRedoPattern(), repeats);
+    EXPECT_EQ(op->TakeContextualFeatureFollowers().size(), repeats ? 3u : 0u);
+  }
 }
 
 // A face between parallel ones, declared as a chamfer: no removal can close its gap.

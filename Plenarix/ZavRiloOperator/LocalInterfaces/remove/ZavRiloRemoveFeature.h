@@ -53,8 +53,8 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
 
   void KeepSelection(const ZavListPtrZavFace& faces);
   void RefuseOldConfigurations() const;
-  int GetDRepApplication() const;  // -1 without behaviour
-  bool IsSimplification() const;   // features go for good from a body that is being simplified
+  int GetDRepApplication() const;          // -1 without behaviour
+  bool IsSequentialRemovalByDRep() const;  // features go for good from a body that is being simplified
   bool IsInterruptedAt(int checkpoint) const;
 
   // Selection.
@@ -86,10 +86,15 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   void SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass, ZavPersistentBody* body) const;
 
   // Fillets, one set after the other.
-  bool DoSequentialRemoval(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);
-  Features NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool& boss) const;
-  Features GetFailedWith(const ZavListPtrZavManifold& failed, const Features& remaining, const ZavLiveBody& live,
-                         bool alone) const;
+  struct FilletSet {
+    Features all, minimal;  // some of them, to be tried first; mostly none
+    bool boss = false;      // around the foot of a boss
+  };
+  bool DoSequentialRemoval_V2(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);
+  FilletSet NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool askForMinimal) const;
+  Features FindMinimalRibbons(const Features& fillets, ZavBody* body) const;
+  bool RunFilletRemovalPass(ZavPersistentBody* body, const Features& fillets, ZavPersistentBody*& result,
+                            ZavListPtrZavManifold& failed);
 
   // For whoever listens to the traces.
   void DumpBeforeRun() const;

@@ -46,7 +46,8 @@ class ZavRiloRemoveFeatureOpe : public ZavPersistentOperator {
 
   // --- After a run ----------------------------------------------------------------------------------------------
   ZavRiloFeatureFollowers TakeContextualFeatureFollowers() { return Get().TakeContextualFeatureFollowers(); }
-  // The result may be the input body and come with followers all the same: of patterns and offsets that the edit changes.
+  // The result may be the input body and come with followers all the same: of patterns and offsets that the edit
+  // changes.
   bool GetEditNoRemoveRedoPattern() const { return Get().GetEditNoRemoveRedoPattern(); }
   // Replaces the caller's list: every face that went, or would have gone, of the body of its pass.
   void GetListOfPropagatedFacesToRemove(ZavListPtrZavFace& faces) const {

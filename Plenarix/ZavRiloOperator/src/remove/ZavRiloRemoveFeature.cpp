@@ -68,7 +68,7 @@ int ZavRiloRemoveFeature::GetDRepApplication() const {
   return behavior ? behavior->GetDeclarativeApplication() : ZavDRepBehavior::None;
 }
 
-bool ZavRiloRemoveFeature::IsSimplification() const {
+bool ZavRiloRemoveFeature::IsSequentialRemovalByDRep() const {
   return !settings.GetSimulationMode() && !settings.GetFollowersCreation() &&
          GetDRepApplication() == ZavDRepBehavior::Defeaturing;
 }
@@ -164,7 +164,7 @@ bool ZavRiloRemoveFeature::RemovePass(Kind kind, const ZavListPtrZavManifold& pa
   if (kind == Kind::Fillet && !settings.GetSimulationMode() && !HasActivatedParameterOnSelection()) {
     Features fillets;
     for (ZavManifold* each : pass) fillets.Append(static_cast<ZavDeclarativeManifold*>(each));
-    return DoSequentialRemoval(fillets, body, result);
+    return DoSequentialRemoval_V2(fillets, body, result);
   }
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   return RunSpecificRemover(*CreateSpecificRemover(kind, pass, body, journal), 7002004, result);

@@ -1,11 +1,16 @@
 // Fillets were built one after the other; one that rests on another comes off before it.
 
 #include <algorithm>
+#include <utility>
 
+#include "ZavDRepBehavior.h"
+#include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavIntraFeatureOrder.h"
 #include "ZavLiveBody.h"
+#include "ZavMinimalRibbonFinderOpe.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveFeature.h"
@@ -32,17 +37,55 @@ static void AddThroughCorners(const Features& fillets, Features& next) {
   }
 }
 
-Features ZavRiloRemoveFeature::NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool& boss) const {
+// Fillets that can come off by themselves, where parts are cast or moulded and the body is simplified as far as it can.
+Features ZavRiloRemoveFeature::FindMinimalRibbons(const Features& fillets, ZavBody* body) const {
+  const ZavDRepBehavior* behavior = GetLiveInfra().GetDRepBehavior();
+  const ZavDeclarativeContext* context = behavior ? behavior->GetDeclarativeContext() : nullptr;
+  const int industry = context ? context->GetIndustry() : ZavIndustry_None;
+  if (GetDRepApplication() != ZavDRepBehavior::Defeaturing ||
+      (industry != ZavIndustry_Casted && industry != ZavIndustry_Plastic))
+    return {};
+  const ZavTopData data(GetSoftwareConfiguration());
+  const auto finder = ZavCreateMinimalRibbonFinderOpe(GetFactory(), &data, body, fillets);
+  if (!finder) ZAV_THROW(InvalidInternalData);
+  Features minimal;
+  if (finder->Run() == 0) finder->GetListOfMinimalRibbonDM(minimal);
+  return ZavRiloShapeUtilities::AreSameLists(minimal, fillets) ? Features() : minimal;
+}
+
+// Ribbons that meet in a patch come off together: those whose partners have to wait do so, too.
+static Features KeepCornersTogether(const Features& set, const Features& remaining, const ZavLiveBody& live) {
+  const auto partnersOf = [&](const ZavDeclarativeManifold* fillet) {
+    Features partners;
+    if (ZavCast<ZavBoneFillet>(fillet)) ZavRiloBoneUtilities::GetRibbonsAtPatches(live, fillet, partners);
+    return partners.Intersection(remaining);
+  };
+  Features ready = set, before;
+  while (ready.Size() != before.Size()) {
+    before = ready;
+    for (ZavDeclarativeManifold* fillet : before)
+      if (!partnersOf(fillet).Difference(before).IsEmpty()) ready.Remove({fillet});
+  }
+  if (!ready.IsEmpty()) return ready;
+  ready = set;
+  for (int i = 1; i <= ready.Size(); ++i) ready.AppendIfAbsent(partnersOf(ready[i]));
+  return ready;
+}
+
+ZavRiloRemoveFeature::FilletSet ZavRiloRemoveFeature::NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body,
+                                                                                bool askForMinimal) const {
   const ZavTopData data(GetSoftwareConfiguration());
   const std::unique_ptr<ZavIntraFeatureOrder> order(ZavCreateIntraFeatureOrder(GetFactory(), &data, body));
   if (!order) ZAV_THROW(InvalidInternalData);
   order->SetContext(ZavIntraFeatureOrder::RemoveFeature);
   order->AddInputDeclarativeManifolds(fillets);
-  Features next;
+  FilletSet next;
   if (order->RunAndCatch() != 0) return next;
-  order->GetResultDeclarativeManifolds(next);
-  boss = order->GetBossFlag();
-  if (boss) AddThroughCorners(fillets, next);
+  order->GetResultDeclarativeManifolds(next.all);
+  next.all = KeepCornersTogether(next.all, fillets, *body->GetLiveBody());
+  next.boss = order->GetBossFlag();
+  if (next.boss) AddThroughCorners(fillets, next.all);
+  if (askForMinimal && !next.boss && !order->GetCascadeFlag()) next.minimal = FindMinimalRibbons(next.all, body);
   return next;
 }
 
@@ -105,55 +148,113 @@ static void PropagateFailedDeclarativeManifolds(const ZavLiveBody& live, const F
   }
 }
 
-// The fillets that must stay because some could not go: unless those stand alone, all that hang together with them.
-Features ZavRiloRemoveFeature::GetFailedWith(const ZavListPtrZavManifold& failed, const Features& remaining,
-                                             const ZavLiveBody& live, bool alone) const {
-  Features with;
+// What hangs together with these, over faces of the others.
+static ZavListPtrZavManifold PropagateManifoldsThroughFaces(const ZavLiveBody& live,
+                                                            const ZavListPtrZavManifold& manifolds,
+                                                            const Features& others) {
   ZavListPtrZavFace faces, among, reached;
-  ZavRiloShapeUtilities::GetFaces(failed, faces);
-  if (!alone) {
-    ZavRiloShapeUtilities::GetFaces(remaining, among);
-    ZavRiloShapeUtilities::PropagateFacesAmongFaces(faces, among, reached);
-    faces.AppendIfAbsent(reached);
+  Features features;
+  ZavRiloShapeUtilities::GetFaces(manifolds, faces);
+  ZavRiloShapeUtilities::GetFaces(others, among);
+  ZavRiloShapeUtilities::PropagateFacesAmongFaces(faces, among, reached);
+  faces.AppendIfAbsent(reached);
+  ZavRiloShapeUtilities::GetDeclManifolds(faces, &live, features);
+  return features;
+}
+
+// Of the ribbons that went first and could not, those that a whole connected set is made of: other sets may still go
+// when all of their ribbons do.
+static ZavListPtrZavManifold GetSetsThatFailedAsAWhole(const Features& next, const ZavListPtrZavManifold& failed) {
+  const auto setsOf = [](const ZavListPtrZavGeometry& features) {
+    ZavListPtrZavCellManifold manifolds;
+    for (ZavGeometry* each : features)
+      if (const auto* feature = ZavCast<ZavDeclarativeManifold>(each)) manifolds.Append(feature->GetCellManifolds());
+    std::vector<ZavListPtrZavCellManifold> sets;
+    ZavRiloShapeUtilities::GetGroupsOfConnexCellManifolds(manifolds, sets);
+    return sets;
+  };
+  ZavListPtrZavManifold whole;
+  const auto nextSets = setsOf(next);
+  for (const ZavListPtrZavCellManifold& set : setsOf(failed)) {
+    const auto around = std::find_if(nextSets.begin(), nextSets.end(),
+                                     [&](const auto& other) { return !other.Intersection(set).IsEmpty(); });
+    if (around == nextSets.end() || !around->Difference(set).IsEmpty()) continue;
+    for (const ZavCellManifold* manifold : set) whole.AppendIfAbsent(manifold->GetDeclarativeManifold());
   }
-  ZavRiloShapeUtilities::GetDeclManifolds(faces, &live, with);
-  PropagateFailedDeclarativeManifolds(live, remaining, with);
-  FilterOutReusableJointFillets(remaining, with);
-  return with;
+  return whole;
+}
+
+bool ZavRiloRemoveFeature::RunFilletRemovalPass(ZavPersistentBody* body, const Features& fillets,
+                                                ZavPersistentBody*& result, ZavListPtrZavManifold& failed) {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const auto remover = CreateSpecificRemover(ZavRiloFeatureKind::Fillet, fillets, body, journal);
+  if (!RunSpecificRemover(*remover, 7002003, result)) return false;
+  remover->GetListOfManifoldsFailedToRemove(failed);
+  return true;
 }
 
 // False when the run was stopped. Without a result none of them went; otherwise those that could.
-bool ZavRiloRemoveFeature::DoSequentialRemoval(const Features& fillets, ZavPersistentBody* body,
-                                               ZavPersistentBody*& result) {
+bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPersistentBody* body,
+                                                  ZavPersistentBody*& result) {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody* current = body;
   Features remaining = fillets;
+  Features together;  // could not go one after the other
+  bool askForMinimal = true;
   for (int left = 10 * fillets.Size(); left > 0 && !remaining.IsEmpty(); --left) {
     FYNTraceMessage1Run("RiloRemoveFeature FilletNumPass = " + std::to_string(++_NbFilletPasses));
-    bool boss = false;
-    const Features next = NextSetOfFilletDMToRemove(remaining, current->GetBody(), boss);
-    if (next.IsEmpty()) break;
+    FilletSet next;
+    next.all = std::exchange(together, {});
+    const bool isLastTry = !next.all.IsEmpty();
+    if (!isLastTry) next = NextSetOfFilletDMToRemove(remaining, current->GetBody(), askForMinimal);
+    if (next.all.IsEmpty()) break;
+    const bool isMinimal = !next.minimal.IsEmpty();
+    const Features pass = isMinimal ? next.minimal : next.all;
 
-    ZavHoxJournalList journal(GetSoftwareConfiguration());
-    const auto remover = CreateSpecificRemover(ZavRiloFeatureKind::Fillet, next, current, journal);
     ZavPersistentBody* bared = nullptr;
-    if (!RunSpecificRemover(*remover, 7002003, bared)) return false;
     ZavListPtrZavManifold failed;
-    remover->GetListOfManifoldsFailedToRemove(failed);
+    if (!RunFilletRemovalPass(current, pass, bared, failed)) return false;
+    DumpFilletPass(current, bared, remaining, pass, failed);
+    const int before = remaining.Size();
+    const bool alone = next.boss || (!bared && failed.IsEmpty());
+    if (bared) {
+      remaining = ZavPersistentUtilities::FollowDeclarativeManifoldsList(remaining, current, bared);
+      next.all = ZavPersistentUtilities::FollowDeclarativeManifoldsList(next.all, current, bared);
+      failed = ZavPersistentUtilities::FollowManifoldList(failed, current, bared);
+    } else if (alone) {
+      failed = pass;
+    }
 
+    const ZavLiveBody& live = *(bared ? bared : current)->GetBody()->GetLiveBody();
+    ZavListPtrZavManifold unremovable = failed;
+    if (isMinimal)
+      unremovable = GetSetsThatFailedAsAWhole(next.all, failed);
+    else if (!alone)
+      unremovable = PropagateManifoldsThroughFaces(live, failed, remaining);
+    if (!bared && !isLastTry && !isMinimal) {
+      Features hanging;
+      ZavListPtrZavCellManifoldGroup none;
+      ZavRiloShapeUtilities::SortManifolds(unremovable, hanging, none);
+      together = remaining.Intersection(hanging);
+      if (!together.Difference(pass).IsEmpty()) continue;
+      together.RemoveAll();
+    }
+    askForMinimal = !isMinimal || (bared && ZavRiloShapeUtilities::AreSameLists(unremovable, failed));
+    if (!unremovable.IsEmpty()) {
+      Features failedWith;
+      ZavListPtrZavCellManifoldGroup none;
+      ZavRiloShapeUtilities::SortManifolds(unremovable, failedWith, none);
+      PropagateFailedDeclarativeManifolds(live, remaining, failedWith);
+      FilterOutReusableJointFillets(remaining, failedWith);
+      remaining.Remove(failedWith);
+      DumpFilletPassFailures(failed, failedWith, remaining);
+    }
     if (!bared) {
-      const int before = remaining.Size();
-      const bool unnamed = failed.IsEmpty();
-      remaining.Remove(
-          GetFailedWith(unnamed ? next : failed, remaining, *current->GetBody()->GetLiveBody(), unnamed || boss));
-      if (remaining.Size() == before) remaining.Remove(next);
+      if (remaining.Size() == before && !isMinimal) remaining.Remove(pass);
       continue;
     }
-    remaining = ZavPersistentUtilities::FollowDeclarativeManifoldsList(remaining, current, bared);
-    failed = ZavPersistentUtilities::FollowManifoldList(failed, current, bared);
-    if (!failed.IsEmpty()) remaining.Remove(GetFailedWith(failed, remaining, *bared->GetBody()->GetLiveBody(), boss));
     // Followers refer to the bodies on the way.
-    if (current != body && IsSimplification() && !settings.GetMorvanexMode()) infra.RemoveBody(current, true);
+    if (current != body && IsSequentialRemovalByDRep() && !settings.GetMorvanexMode()) infra.RemoveBody(current, true);
     current = bared;
   }
   if (current != body) result = current;

@@ -104,7 +104,7 @@ class ZavMinimalRibbonFinderImpl : public ZavExtTopOperator {
     });
   }
 
-  // Another feature continues it smoothly across the whole of an end.
+  // Another feature continues it smoothly across the whole of a free end.
   bool RunsOnAtAnEnd(const ZavBoneFillet* bone) const {
     std::vector<ZavListPtrZavEdge> ends;
     ZavRiloBoneUtilities::GetBoneEnds(bone, ends);
@@ -115,7 +115,7 @@ class ZavMinimalRibbonFinderImpl : public ZavExtTopOperator {
         return TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth() &&
                std::any_of(sides.begin(), sides.end(), [&](const ZavFace* side) {
                  const ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(side);
-                 return feature && feature != bone && feature->IsContextual();
+                 return feature && feature != bone && feature->IsContextual() && !ZavCast<ZavJointFillet>(feature);
                });
       });
     });
