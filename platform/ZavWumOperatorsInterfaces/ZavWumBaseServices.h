@@ -6,7 +6,6 @@
 #include "ZavMathPlane.h"
 
 class ZavHoxOutput;
-class ZavMathStream;
 
 // What the caller's data model says of a body, so far its planes of symmetry. Operators keep a pointer; the object
 // stays the caller's.
@@ -21,14 +20,11 @@ class ZavWumBaseServices : public ZavHoxVirtual {
   };
 
   int AppendMirrorPlane(const ZavMathPlane& plane);  // its identifier
+  int Append(Definition definition);                 // gives it its identifier
   const std::vector<Definition>& GetDefinitions() const { return _Definitions; }
   std::vector<const ZavMathPlane*> GetMirrorPlanes() const;  // that count; one without geometry throws
 
   void Dump(ZavHoxOutput& output) const;
-  void Stream(ZavMathStream& stream) const;
-  // Null when the record says that there were none. Lengths are multiplied by the scale.
-  static std::unique_ptr<ZavWumBaseServices> Unstream(ZavMathStream& stream, double scale);
-  static void StreamNone(ZavMathStream& stream);
 
  private:
   std::vector<Definition> _Definitions;

@@ -13,6 +13,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
+#include "ZavVariationalUtilities.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
@@ -311,7 +312,7 @@ TEST_F(SeveralDomains, RecordsNameTheOtherBodies) {
     old.WriteBoolean(false, "");
     old.WriteBoolean(false, "");
     if (version != 4 && hasMode) old.WriteBoolean(true, "DirectEditingMode");
-    ZavWumBaseServices::StreamNone(old);
+    ZavVariationalUtilities::StreamHoxBaseServices(old, nullptr);
     if (version == 4) old.WriteBoolean(true, "DirectEditingMode");
     BodyFaceMover plain(scene, first, {}, {0, 0, 5});
     read(old, plain);

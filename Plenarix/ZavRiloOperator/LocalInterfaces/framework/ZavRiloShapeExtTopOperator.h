@@ -167,6 +167,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   // The last part of every live operator's record.
   void WriteLiveShapeExtTopInput(ZavMathStream& stream, bool withBaseServices = true) const;
   static void ReadLiveShapeExtTopInput(ZavRiloShapeOperator& op, ZavMathStream& stream, bool withBaseServices = true);
+  static void ReadWumBaseServices(ZavRiloShapeOperator& op, ZavMathStream& stream);
 
  protected:
   void CreateBasicLiveContext();

@@ -104,6 +104,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void Dump(ZavHoxOutput& output) override;
   // The last part of the record of every such operator.
   void WriteModifyFaceInput(ZavMathStream& stream) const;
+  // The selected cells of body i are list i, or none.
+  static void SetModifyFaceInput(ZavRiloShapeModifyFaceOperator& op, const ZavListPtrZavBody& session,
+                                 const ZavListPtrZavBody& others, const std::vector<ZavListPtrZavCell>& cells);
   static void ReadModifyFaceInput(ZavRiloShapeModifyFaceOperator& op, ZavMathStream& stream,
                                   const ZavGeoFactory& factory);
 

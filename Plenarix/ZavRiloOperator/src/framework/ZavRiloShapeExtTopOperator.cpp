@@ -25,6 +25,7 @@
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopOpInError.h"
+#include "ZavVariationalUtilities.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynJournalUtil.h"
@@ -508,11 +509,16 @@ static constexpr short CurrentRecord = 8;
 
 void ZavRiloShapeExtTopOperator::WriteLiveShapeExtTopInput(ZavMathStream& stream, bool withBaseServices) const {
   stream.WriteShort(CurrentRecord, "iVersion");
-  if (!withBaseServices) return;
-  if (_WumBaseServices)
-    _WumBaseServices->Stream(stream);
-  else
-    ZavWumBaseServices::StreamNone(stream);
+  if (withBaseServices) ZavVariationalUtilities::StreamHoxBaseServices(stream, _WumBaseServices);
+}
+
+// Older records tell first whether services follow; today's form tells it itself.
+void ZavRiloShapeExtTopOperator::ReadWumBaseServices(ZavRiloShapeOperator& op, ZavMathStream& stream) {
+  ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation();
+  if (implementation) implementation->SetReadHoxReplayMode(true);
+  auto services =
+      ZavVariationalUtilities::UnStreamHoxBaseServices(stream, implementation ? implementation->GetScaleRatio() : 1.0);
+  if (implementation) implementation->SetWumBaseServicesFromUnStream(std::move(services));
 }
 
 void ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(ZavRiloShapeOperator& op, ZavMathStream& stream,
@@ -520,13 +526,7 @@ void ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(ZavRiloShapeOperator& 
   short version = -1;
   stream.ReadShort(version, "iVersion");
   if (version < 1 || version > CurrentRecord) ZAV_THROW(InvalidInternalData);
-  ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation();
-  if (implementation) implementation->SetReadHoxReplayMode(true);
-  if (withBaseServices) {
-    // Older records tell first whether services follow; today's form tells it itself.
-    auto services = ZavWumBaseServices::Unstream(stream, implementation ? implementation->GetScaleRatio() : 1.0);
-    if (services && implementation) implementation->SetWumBaseServicesFromUnStream(std::move(services));
-  }
+  if (withBaseServices) ReadWumBaseServices(op, stream);
   bool directEditing = false;
   if (version >= 2 && version <= 4) stream.ReadBoolean(directEditing, "DirectEditingMode");
   if (directEditing) op.SetDirectEditingMode();

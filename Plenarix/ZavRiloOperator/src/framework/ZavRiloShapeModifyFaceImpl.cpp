@@ -14,7 +14,7 @@
 #include "ZavRiloShapeModifyFaceOperator.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavWumBaseServices.h"
+#include "ZavVariationalUtilities.h"
 #include "ZavfynTrace.h"
 
 ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
@@ -302,10 +302,15 @@ void ZavRiloShapeModifyFaceImpl::WriteModifyFaceInput(ZavMathStream& stream) con
     for (const OtherBody& other : _OtherBodies) stream.WriteObjects(other.cells);
   }
   stream.WriteBoolean(GetDirectEditingMode(), "DirectEditingMode");
-  if (GetWumBaseServices())
-    GetWumBaseServices()->Stream(stream);
-  else
-    ZavWumBaseServices::StreamNone(stream);
+  ZavVariationalUtilities::StreamHoxBaseServices(stream, GetWumBaseServices());
+}
+
+void ZavRiloShapeModifyFaceImpl::SetModifyFaceInput(ZavRiloShapeModifyFaceOperator& op,
+                                                    const ZavListPtrZavBody& session, const ZavListPtrZavBody& others,
+                                                    const std::vector<ZavListPtrZavCell>& cells) {
+  if (!session.IsEmpty()) op.SetBodiesInSession(session);
+  for (size_t i = 0; i < static_cast<size_t>(others.Size()); ++i)
+    op.AddSelectedCellsFromBody(i < cells.size() ? cells[i] : ZavListPtrZavCell(), others[static_cast<int>(i) + 1]);
 }
 
 void ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(ZavRiloShapeModifyFaceOperator& op, ZavMathStream& stream,
@@ -313,8 +318,6 @@ void ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(ZavRiloShapeModifyFaceOpera
   short version = -1;
   stream.ReadShort(version, "iVersion");
   if (version < 1 || version > CurrentRecord) ZAV_THROW(InvalidInternalData);
-  ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation();
-  if (implementation) implementation->SetReadHoxReplayMode(true);
 
   bool follows = false;
   ZavListPtrZavBody session, others;
@@ -327,18 +330,12 @@ void ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(ZavRiloShapeModifyFaceOpera
     for (ZavListPtrZavCell& each : cells) stream.ReadObjects(factory, each);
   }
   if (session.Contains(nullptr) || others.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
-  if (!session.IsEmpty()) op.SetBodiesInSession(session);
-  cells.resize(others.Size());
-  for (int i = 1; i <= others.Size(); ++i) op.AddSelectedCellsFromBody(cells[i - 1], others[i]);
+  SetModifyFaceInput(op, session, others, cells);
 
   bool directEditing = false;
   const auto readMode = [&] { stream.ReadBoolean(directEditing, "DirectEditingMode"); };
   if (version == 5 || version >= 7) readMode();
-  if (version >= 3) {
-    // Older records tell first whether services follow; today's form tells it itself.
-    auto services = ZavWumBaseServices::Unstream(stream, implementation ? implementation->GetScaleRatio() : 1.0);
-    if (services && implementation) implementation->SetWumBaseServicesFromUnStream(std::move(services));
-  }
+  if (version >= 3) ReadWumBaseServices(op, stream);
   if (version == 4) readMode();
   if (directEditing) op.SetDirectEditingMode();
 }
