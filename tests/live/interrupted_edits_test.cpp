@@ -8,6 +8,7 @@
 #include "Solids.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavfynContext.h"
 
@@ -39,13 +40,14 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
     const char* name;
     std::function<Edit()> make;
     double volume;
+    bool hasQuickWay = false;  // gives something wherever it is stopped, to a caller who takes less than all
   } cases[] = {{"move beside a fillet",
                 [&] {
                   return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, round,
                                                             ZavListPtrZavFace{FaceAt(round, {50, 0, 10})},
                                                             ZavMathTransformation(ZavMathVector(0, -10, 0)));
                 },
-                279463.495},
+                279463.495, true},
                {"erased hole",
                 [&] {
                   return ZavCreateRiloShapeEraseFaceOpe(
@@ -80,9 +82,13 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
       SCOPED_TRACE(stop);
       const int before = BodyCount();
       for (const bool again : {false, true}) {
+        ZavRiloShapeRunOptions options;
+        options.SetBestResultAsked(again);
         const Edit edit = make();
+        edit->SetRunOptions(&options);
         ContextOf(edit).SetInterruptCallback([=](int checkpoint) { return checkpoint == stop; });
         const bool done = edit->Run() == 0;
+        EXPECT_TRUE(done || !again || !it.hasQuickWay);
         ZavBody* result = edit->GetResult();
         EXPECT_EQ(done, result != nullptr);
         if (result) {
@@ -92,6 +98,7 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
         if (!again) continue;
         // The same operator finishes the edit when nobody stops it.
         ContextOf(edit).SetInterruptCallback({});
+        options.SetLastRun(true);
         ASSERT_EQ(edit->Run(), 0);
         EXPECT_NEAR(Volume(edit->GetResult()), it.volume, 0.01);
         scene.factory.Remove(edit->GetResult());

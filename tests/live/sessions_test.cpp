@@ -7,12 +7,15 @@
 #include "Solids.h"
 #include "ZavDynChamferRibbon.h"
 #include "ZavHoxReplay.h"
+#include "ZavLiveBodyValidityServices.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
+#include "ZavfynContext.h"
 
 namespace {
 
@@ -98,4 +101,33 @@ TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
     const auto replay = ZavRebindOnLoadHoxReplay(read);
     run(replay->GetReplayDefinition(), replayed);
   }
+}
+
+TEST_F(Session, AStoppedEditLeavesNothingButItsResultsAndMarksThem) {
+  const auto count = [&] {
+    ZavListPtrZavBody bodies;
+    scene.factory.GetBodies(bodies);
+    return bodies.Size();
+  };
+  const int before = count();
+  auto edit = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, left,
+                                                 ZavListPtrZavFace{FaceAt(left, {0, 30, 4})},
+                                                 ZavMathTransformation(ZavMathVector(-10, 0, 0)));
+  edit->SetDRepBehavior(&scene.behavior);
+  edit->AddSelectedCellsFromBody({FaceAt(right, {60, 30, 4})}, right);
+  int edited = 0;
+  edit->GetPersistentOperatorImpl()->GetPersistentContext()->SetInterruptCallback(
+      [&](int checkpoint) { return checkpoint == 7000004 && ++edited == 2; });
+  ASSERT_EQ(edit->Run(), 0);
+  EXPECT_EQ(edit->GetInterruptLevel(), ZavRiloShapeInterruptLevel_StepSkipped);
+  ZavListPtrZavBody results;
+  edit->GetBodyResults(results);
+  ASSERT_EQ(results.Size(), 2);
+  for (ZavBody* result : results) {
+    EXPECT_NEAR(Volume(result), Volume(left) + 6000, 0.01);
+    EXPECT_NE(ZavLiveBodyValidityServices::GetStatus(result), 0);
+    scene.factory.Remove(result);
+  }
+  edit.reset();
+  EXPECT_EQ(count(), before);
 }

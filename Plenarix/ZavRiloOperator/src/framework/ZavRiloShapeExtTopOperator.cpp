@@ -172,7 +172,9 @@ void ZavRiloShapeExtTopOperator::JustAfterRunPersistentOperator() {
 void ZavRiloShapeExtTopOperator::DealsWithResultBodyValidity() {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   if (!infra.GetInvalidBodyDetected()) return;
-  if (ZavBody* result = GetResult()) ZavLiveBodyValidityServices::SetNotValid(result, infra.GetInvalidBodyStatus());
+  ZavListPtrZavBody results;
+  GetBodiesToHandOut(results);
+  for (ZavBody* result : results) ZavLiveBodyValidityServices::SetNotValid(result, infra.GetInvalidBodyStatus());
   infra.ResetInvalidBodyDetected();
 }
 

@@ -162,6 +162,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {
   if (_RemoveFeatureAgain != FurtherRemoval::Failed) {
     // Only the very first pass may ask for a further removal before the edit.
     if (_NumOfIterationInThisRun > 1) _RemoveFeatureAgain = FurtherRemoval::None;
+    if (status != 0) LeaveWhenInterrupted(7000001);  // that may be why
     if (status == 0) status = RunOwnModification();
   }
   if (status != 0) return status;
@@ -173,6 +174,11 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {
   }
   TreatmentBeforeRedoFeature();
   status = RunRedoFeature();
+  if (status != 0 && GetInterruptionRequested() &&
+      ZavfynLiveContext::IsBestResultWanted(GetLiveContextWithCheck(), ForceBestResultMode != 0)) {
+    SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
+    return SetLastResult();
+  }
   CheckAfterRedoFeature();
   TreatmentAfterRedoFeature();
   if (IsInterruptedAt(7000005)) SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);

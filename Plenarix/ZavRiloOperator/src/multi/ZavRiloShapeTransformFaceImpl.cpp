@@ -93,6 +93,9 @@ bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   main.transformation = _Context->options.faceTransformation;
   main.revolPrism = _RevolPrism;
   main.upToBody = GetUpToPersistentBody();
+  // Faces of other bodies go the same way.
+  const ZavListPtrZavFace others = GetFacesToModify().Difference(GetInputFacesToModify());
+  if (GetNumberOfRun() == 1 && !others.IsEmpty()) _Context->RepeatFaces(others, main, ZavMathTransformation());
   return true;
 }
 
