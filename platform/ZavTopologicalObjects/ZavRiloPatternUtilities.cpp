@@ -22,20 +22,21 @@ double Resolution(const ZavLiveBody& live) {
   return live.GetBody()->GetFactory()->GetTolerance()->GetResolution();
 }
 
-// A copy of some faces with their features, and what each cell manifold of theirs is in it.
+// A copy of some faces with their features, moved, and what each cell manifold of theirs is in it.
 class Reference {
  public:
-  Reference(const ZavLiveBody& live, const ZavListPtrZavFace& faces) {
+  Reference(const ZavLiveBody& live, const ZavListPtrZavFace& faces, const ZavMathTransformation& move) {
     ZavGeoFactory* factory = live.GetBody()->GetFactory();
     ZavBody* part = ZavfynBodyUtil::CreateBodyByExtract(faces, live.GetBody());
     if (!part) return;
     ZavCellManifoldsManager toPart(part, {live.GetBody()});
     const ZavMathTransformation unmoved;
     toPart.SetGlobalTransformation(&unmoved);
-    ZavBody* copy = nullptr;
-    ZavHoxJournalList toCopy;
-    if (toPart.CreateImageManifolds() == S_OK &&
-        part->GetLiveBody()->Duplicate(factory, nullptr, copy, &toCopy) == S_OK) {
+    ZavHoxJournalList cells, toCopy;
+    ZavBody* copy = ZavfynBodyUtil::TransformBody(part, move, factory, &cells);
+    ZavCellManifoldsManager fromPart(copy, {part}, &cells);
+    fromPart.SetGlobalTransformation(&move);
+    if (toPart.CreateImageManifolds() == S_OK && fromPart.CreateImageManifolds(&toCopy) == S_OK) {
       _Live = copy->GetLiveBody();
       ZavListPtrZavCellManifold own;
       live.GetCellManifolds(faces, own);
@@ -86,23 +87,29 @@ ZavListPtrZavCellManifold MovedOnto(const ZavCellManifold& manifold, const ZavMa
 ZavCellManifoldGroup* ZavRiloPatternUtilities::DeclarePattern(
     ZavLiveBody& live, const std::vector<ZavListPtrZavFace>& instances,
     const SharedPtr<ZavPatternManifoldSpecificationAttribute>& specification) {
-  if (instances.empty() || instances[0].IsEmpty() || !specification) return nullptr;
+  const auto first =
+      std::find_if(instances.begin(), instances.end(), [](const auto& instance) { return !instance.IsEmpty(); });
+  if (first == instances.end() || !specification) return nullptr;
+  ZavMathTransformation toReference;
+  if (specification->GetInstanceTransformation(static_cast<short>(first - instances.begin())).GetInverse(toReference) !=
+      S_OK)
+    return nullptr;
   const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer();
   ZavListPtrZavCellManifold elements;
-  live.GetCellManifolds(instances[0], elements);
+  live.GetCellManifolds(*first, elements);
 
   std::vector<std::vector<ZavListPtrZavCellManifold>> images(instances.size());  // by instance and element
   for (size_t i = 0; i < instances.size(); ++i) {
     if (instances[i].IsEmpty()) continue;
     ZavListPtrZavCellManifold candidates;
     live.GetCellManifolds(instances[i], candidates);
-    const ZavMathTransformation place = specification->GetInstanceTransformation(static_cast<short>(i));
+    const ZavMathTransformation place = specification->GetInstanceTransformation(static_cast<short>(i)) * toReference;
     for (const ZavCellManifold* element : elements) {
       images[i].push_back(MovedOnto(*element, place, candidates));
       if (images[i].back().IsEmpty()) return nullptr;
     }
   }
-  const Reference reference(live, instances[0]);
+  const Reference reference(live, *first, toReference);
   if (!reference.GetLiveBody()) return nullptr;
 
   const auto add = [&](const ZavListPtrZavCellManifold& own, const ZavListPtrZavCellManifoldGroup& children,
@@ -209,9 +216,12 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
     std::vector<ZavListPtrZavFace> instances(pattern->GetNumberOfInstances());
     for (short i = 0; i < pattern->GetNumberOfInstances(); ++i)
       if (const ZavCellManifoldGroup* group = pattern->GetInstanceGroup(i)) group->GetFaces(instances[i]);
-    std::vector<ZavListPtrZavFace> pieces;
-    if (!instances.empty()) ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instances[0], pieces);
-    if (pieces.size() > 1) return E_FAIL;
+    for (const ZavListPtrZavFace& instance : instances) {
+      std::vector<ZavListPtrZavFace> pieces;
+      ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instance, pieces);
+      if (pieces.size() > 1) return E_FAIL;
+      if (!pieces.empty()) break;
+    }
     const auto specification = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));
     const ZavCellManifoldGroup* old = pattern->GetNetworkGroup();

@@ -181,13 +181,26 @@ bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   return NewFacesAreSound(before, after);
 }
 
+// Algorithms hide gaps behind vertices that reach far around.
+static double TolerableGap(const TopTools_IndexedMapOfShape& before) {
+  double gap = 0.05;
+  for (int i = 1; i <= before.Extent(); i++)
+    if (before(i).ShapeType() == TopAbs_VERTEX)
+      gap = std::max(gap, 2 * BRep_Tool::Tolerance(TopoDS::Vertex(before(i))));
+  return gap;
+}
+
 bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   TopTools_IndexedMapOfShape known;
   TopExp::MapShapes(before, known);
-  for (TopExp_Explorer face(after, TopAbs_FACE); face.More(); face.Next())
-    if (!known.Contains(face.Current()) &&
-        !IsSound(TopoDS::Face(face.Current()), [&](const TopoDS_Shape& wire) { return known.Contains(wire); }))
+  const double gap = TolerableGap(known);
+  for (TopExp_Explorer face(after, TopAbs_FACE); face.More(); face.Next()) {
+    if (known.Contains(face.Current())) continue;
+    if (!IsSound(TopoDS::Face(face.Current()), [&](const TopoDS_Shape& wire) { return known.Contains(wire); }))
       return false;
+    for (TopExp_Explorer vertex(face.Current(), TopAbs_VERTEX); vertex.More(); vertex.Next())
+      if (BRep_Tool::Tolerance(TopoDS::Vertex(vertex.Current())) > gap) return false;
+  }
   return true;
 }
 

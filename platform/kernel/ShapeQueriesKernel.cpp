@@ -9,6 +9,7 @@
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepGProp.hxx>
 #include <BRepTools.hxx>
+#include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <ElCLib.hxx>
@@ -25,6 +26,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 
 namespace {
 
@@ -445,12 +447,29 @@ gp_Dir OutwardNormal(const TopoDS_Face& face, const gp_Pnt& near) {
   return OutwardNormal(face, ProjectOnSurface(face, near).parameter);
 }
 
+// The middle of the longest run of points of a grid that lie on the face.
+static std::optional<gp_Pnt2d> InnerParameterOnGrid(const TopoDS_Face& face, int steps) {
+  const Range range(face);
+  const BRepTopAdaptor_FClass2d classifier(face, 1e-9);
+  std::optional<gp_Pnt2d> found;
+  int longest = 0;
+  for (int row = 1; row < steps; row++)
+    for (int i = 1, run = 0; i < steps; i++) {
+      const bool isInside = classifier.Perform(range.At(double(i) / steps, double(row) / steps)) == TopAbs_IN;
+      run = isInside ? run + 1 : 0;
+      if (run > longest) longest = run, found = range.At((i - (run - 1) / 2.0) / steps, double(row) / steps);
+    }
+  return found;
+}
+
 gp_Pnt2d InnerParameter(const TopoDS_Face& face) {
   gp_Pnt point;
   gp_Pnt2d parameter;
-  if (BOPTools_AlgoTools3D::PointInFace(face, point, parameter, new IntTools_Context) != 0)
-    throw KernelFailure("the face has no inside", {face});
-  return parameter;
+  if (BOPTools_AlgoTools3D::PointInFace(face, point, parameter, new IntTools_Context) == 0) return parameter;
+  // It fails on some small corners.
+  for (const int steps : {16, 128})
+    if (const auto found = InnerParameterOnGrid(face, steps)) return *found;
+  throw KernelFailure("the face has no inside", {face});
 }
 
 gp_Pnt PointAt(const TopoDS_Face& face, const gp_Pnt2d& at) {

@@ -7,12 +7,14 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRep_Builder.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 
 #include "BlendKernel.h"
 #include "KernelSolids.h"
+#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
@@ -152,3 +154,14 @@ TEST(Borders, AreFreeWhereOneFaceEnds) {
 }
 
 }  // namespace
+
+TEST(Soundness, RefusesGapsBehindWideVertices) {
+  const auto blockWithin = [](double tolerance) {
+    const TopoDS_Shape block = kernel_test::Block(10, 10, 10);
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(CellsOf(block, TopAbs_VERTEX).front()), tolerance);
+    return block;
+  };
+  EXPECT_TRUE(ChangeIsSound(blockWithin(1e-6), blockWithin(0.01)));
+  EXPECT_FALSE(ChangeIsSound(blockWithin(1e-6), blockWithin(1)));
+  EXPECT_TRUE(ChangeIsSound(blockWithin(1), blockWithin(1))) << "it came like this";
+}
