@@ -12,8 +12,10 @@ static void AppendOnce(std::vector<SharedPtr<ZavManifoldParameter>>& list, ZavMa
     list.emplace_back(parameter);
 }
 
-static bool BelongsTo(const ZavManifoldParameter& parameter, const ZavManifold* owner) {
-  return owner && (parameter.GetDeclaration() == owner || parameter.GetDeclarationCMG() == owner);
+bool ZavJexSpecInfra::BelongsTo(const ZavManifoldParameter& parameter, const ZavManifold* owner) const {
+  const ZavDeclarativeManifold* feature = parameter.GetDeclaration();
+  return owner && (feature == owner || parameter.GetDeclarationCMG() == owner ||
+                   (feature && GetParameterSecondaryDM(feature) == owner));
 }
 
 void ZavJexSpecInfra::AppendParameter(int numOperatorId, ZavManifoldParameter* parameter) {

@@ -25,7 +25,7 @@ class ZavJexSpecInfra {
   void SetSecondaryNumOperatorId(const ZavListPtrZavManifoldParameter& parameters, int numOperatorId);
   void SetSecondaryNumOperatorId(const ZavManifold* owner, int key, int numOperatorId);
 
-  // A feature that stands for another one while that is being edited.
+  // A feature that stands for another one while that is being edited. The parameters of both are the same.
   void SetParameterSecondaryDM(const ZavDeclarativeManifold* feature, ZavDeclarativeManifold* secondary);
   ZavDeclarativeManifold* GetParameterSecondaryDM(const ZavDeclarativeManifold* feature) const;  // null without
   void CleanParameterSecondaryDM(const ZavDeclarativeManifold* feature) { _Secondary.erase(feature); }
@@ -35,6 +35,7 @@ class ZavJexSpecInfra {
 
  private:
   using Parameters = std::vector<SharedPtr<ZavManifoldParameter>>;
+  bool BelongsTo(const ZavManifoldParameter& parameter, const ZavManifold* owner) const;
   std::map<int, Parameters> _Parameters;
   std::map<std::pair<int, Source>, Parameters> _Published;
   std::map<const ZavDeclarativeManifold*, ZavDeclarativeManifold*> _Secondary;

@@ -6,6 +6,7 @@
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavIPJexDynAdvancedFillet.h"
+#include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavRiloBoneFollower.h"
@@ -25,11 +26,16 @@ constexpr int Number = 7;
 class FeatureRedo : public testing::Test {
  protected:
   // Takes the features around a face off; they wait for the redo.
-  ZavPersistentBody* Bared(ZavBody* body, const ZavMathPoint& at) {
+  using Wish = std::function<void(ZavBoneFillet*)>;  // sees every fillet before they come off
+  ZavPersistentBody* Bared(ZavBody* body, const ZavMathPoint& at, const Wish& wish = {}) {
     infra.SetDRepBehavior(&scene.behavior);
     infra.CleanFollowersForOperator(Number);
     input = infra.AppendInputBody(body);
     EXPECT_EQ(infra.CreateManifolds(input, nullptr, nullptr), S_OK);
+    ZavListPtrZavDeclarativeManifold features;
+    if (wish) body->GetLiveBody()->GetDeclarativeManifolds(features);
+    for (ZavDeclarativeManifold* feature : features)
+      if (ZavBoneFillet* fillet = feature->GetAsBoneFillet()) wish(fillet);
     ZavListPtrZavPersistentFace picked;
     infra.GetListOfPersistentFacesInContainer({FaceAt(body, at)}, input, picked);
     ZavPersistentBody* bared = infra.RemoveFeature(input, picked, ZavfynRemoveFeatureSettings(Number));
@@ -41,8 +47,8 @@ class FeatureRedo : public testing::Test {
     EXPECT_EQ(infra.CreateManifolds(edited, nullptr, nullptr, ZavRiloInfra::Bodies{bared}), S_OK);
     return edited;
   }
-  ZavPersistentBody* Moved(ZavBody* body, const ZavMathPoint& at, const ZavMathVector& move) {
-    ZavPersistentBody* bared = Bared(body, at);
+  ZavPersistentBody* Moved(ZavBody* body, const ZavMathPoint& at, const ZavMathVector& move, const Wish& wish = {}) {
+    ZavPersistentBody* bared = Bared(body, at, wish);
     ZavHoxJournalList journal;
     const ZavTopData data(&scene.configuration, &journal);
     const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, bared->GetBody());
@@ -174,6 +180,26 @@ TEST_F(FeatureRedo, AFilletIsTheSameFeatureAfterwards) {
   ASSERT_EQ(RadiiOf(result).size(), 1u);
   EXPECT_NEAR(RadiiOf(result)[0], 5, 1e-6);
   EXPECT_TRUE(followers[1]->GetRedoStatus());
+}
+
+// The upright fillet comes off second, from a body on which it is another object.
+TEST_F(FeatureRedo, FilletsGetTheRadiusThatTheEditAsksFor) {
+  const auto build = [&](double y, double radius) {
+    ZavBody* block = scene.Filleted(scene.Block({0, y, 0}, {100, 60, 40}), {{100, y, 20}}, radius);
+    return scene.Filleted(block, {{50, y, 40}}, 3);
+  };
+  ZavBody* body = build(0, 10);
+  const auto ask = [&](ZavBoneFillet* fillet) {
+    if (fillet->GetRadius() < 5) return;
+    infra.SetSpecInfra(std::make_unique<ZavJexSpecInfra>());
+    infra.GetSpecInfra()->AppendParameter(
+        Number,
+        SharedPtr<ZavManifoldValue>::Take(new ZavManifoldValue(ZavManifoldParameter::FilletRadius, fillet, 12.0))
+            .get());
+  };
+  ZavPersistentBody* result = Redone(Moved(body, {50, 0, 20}, {0, -10, 0}, ask));
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(Volume(result->GetBody()), Volume(build(-10, 12)), 0.01);
 }
 
 TEST_F(FeatureRedo, WhatIsTooLargeNowIsNamedAndTheRestComesBack) {

@@ -268,8 +268,9 @@ void ZavRiloRemoveFeature::UpdateParameterSecondaryDMs(ZavPersistentBody* from, 
     if (parameter->GetDeclaration()) declarations.AppendIfAbsent(parameter->GetDeclaration());
   for (ZavDeclarativeManifold* declaration : declarations) {
     ZavDeclarativeManifold* now = spec->GetParameterSecondaryDM(declaration);
-    for (ZavDeclarativeManifold* image :
-         ZavPersistentUtilities::FollowDeclarativeManifoldsList({now ? now : declaration}, from, to))
+    if (!now) now = declaration;
+    if (!from->GetBody()->GetLiveBody()->Contains(now)) continue;  // came off on the way
+    for (ZavDeclarativeManifold* image : ZavPersistentUtilities::FollowDeclarativeManifoldsList({now}, from, to))
       if (image != declaration) spec->SetParameterSecondaryDM(declaration, image);
   }
 }

@@ -253,6 +253,7 @@ bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPe
       if (remaining.Size() == before && !isMinimal) remaining.Remove(pass);
       continue;
     }
+    UpdateParameterSecondaryDMs(current, bared);
     // Followers refer to the bodies on the way.
     if (current != body && IsSequentialRemovalByDRep() && !settings.GetMorvanexMode()) infra.RemoveBody(current, true);
     current = bared;
