@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <numbers>
 
 #include "Solids.h"
@@ -228,6 +229,27 @@ TEST_F(FeatureRedo, FilletsThatFindOneEdgeBecomeTheSmallerOne) {
     ASSERT_TRUE(infra.GetLastWarning());
     EXPECT_EQ(infra.GetLastWarning()->GetKey(), "TopOpInWarningLiveFilletMergedRibbons_WNG_8815");
   }
+}
+
+// A top rim of radius 2 on one half and 3 on the other, with a step in between that the removal closes.
+TEST_F(FeatureRedo, FilletsThatFindOneSmoothChainBecomeOneThatChanges) {
+  ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}}, 10);
+  const auto half = [&](double radius, double x) {
+    return scene.Cut(scene.Filleted(block, {{50, 0, 40}}, radius), scene.Block({x, -1, -1}, {x + 51, 61, 41}));
+  };
+  ZavPersistentBody* result = Redone(Moved(scene.Joined(half(3, 50), half(2, -1)), {80, 0, 20}, {0, -5, 0}));
+  ASSERT_TRUE(result);
+  ASSERT_TRUE(infra.GetLastWarning());
+  EXPECT_EQ(infra.GetLastWarning()->GetKey(), "TopOpInWarningLiveFilletMergedRibbons_WNG_8815");
+  ZavListPtrZavDeclarativeManifold features;
+  result->GetBody()->GetLiveBody()->GetDeclarativeManifolds(features);
+  std::vector<double> radii;
+  for (ZavDeclarativeManifold* feature : features)
+    if (const ZavBoneFillet* fillet = feature->GetAsBoneFillet())
+      for (const auto& local : fillet->GetDefinition().localRadii) radii.push_back(local.radius);
+  ASSERT_FALSE(radii.empty());
+  EXPECT_NEAR(*std::min_element(radii.begin(), radii.end()), 2, 0.01);
+  EXPECT_NEAR(*std::max_element(radii.begin(), radii.end()), 3, 0.01);
 }
 
 TEST_F(FeatureRedo, ARecordRunsAgain) {

@@ -12,4 +12,13 @@ class ZavRiloRedoChamfer : public ZavRiloRedoSpecificRibbons {
   void OrderEdgesToFillet(ZavPersistentBody& body, const RibbonPlaces& places, RibbonPlaces& ordered) override;
   ZavPersistentBody* CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
                                           ZavHoxJournalList& journal) override;
+  bool HaveSameTargetValues(const ZavDeclarativeManifold* one, const ZavDeclarativeManifold* other) const override;
+
+ private:
+  struct Target {
+    double first = 0, second = 0;
+    int type = 0;
+    bool swapped = false;
+  };
+  Target GetTarget(const ZavBoneChamfer* bone) const;
 };

@@ -45,6 +45,18 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   virtual ZavPersistentBody* CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
                                                   ZavHoxJournalList& journal) = 0;
 
+  // Whether the edit wants two ribbons to have the same values; true when one of them is of another kind.
+  virtual bool HaveSameTargetValues(const ZavDeclarativeManifold* one, const ZavDeclarativeManifold* other) const {
+    return true;
+  }
+  using Joints = ZavListPtr<ZavJointFillet>;
+  // The corners of the initial body that a corner of the result stands for. Only fillets have corners.
+  virtual void GetJointsOfResultJoint(const ZavDeclarativeManifold& feature, Joints& joints) const {}
+  // The corners of the initial body where exactly these fillets meet.
+  virtual void GetCommonJointsOfManifolds(const ZavListPtrZavDeclarativeManifold& features, Joints& joints) const {
+    joints.RemoveAll();
+  }
+
  private:
   using BoneFollowers = std::vector<ZavRiloBoneFollower*>;
   ZavPersistentBody* ComputeRibbons(ZavPersistentBody& body, const BoneFollowers& followers);

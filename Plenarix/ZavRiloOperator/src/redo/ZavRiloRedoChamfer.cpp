@@ -1,5 +1,8 @@
 #include "ZavRiloRedoChamfer.h"
 
+#include <cmath>
+
+#include "ZavGeoFactory.h"
 #include "ZavIPJexDynAdvancedChamfer.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
@@ -21,6 +24,23 @@ void ZavRiloRedoChamfer::OrderEdgesToFillet(ZavPersistentBody&, const RibbonPlac
     for (ZavEdge* edge : place.edges) ordered.push_back({place.follower, {edge}});
 }
 
+ZavRiloRedoChamfer::Target ZavRiloRedoChamfer::GetTarget(const ZavBoneChamfer* bone) const {
+  Target target;
+  ZavRiloChamferUtilities::GetTargetChamferValues(bone, target.first, target.second, target.type, target.swapped,
+                                                  GetNumOperatorId(), GetLiveInfra().GetSpecInfra());
+  return target;
+}
+
+bool ZavRiloRedoChamfer::HaveSameTargetValues(const ZavDeclarativeManifold* one,
+                                              const ZavDeclarativeManifold* other) const {
+  const ZavBoneChamfer *a = ZavCast<const ZavBoneChamfer>(one), *b = ZavCast<const ZavBoneChamfer>(other);
+  if (!a || !b) return true;
+  const Target first = GetTarget(a), second = GetTarget(b);
+  const auto same = [&](double x, double y) { return std::abs(x - y) <= GetFactory()->GetResolution(); };
+  return first.type == second.type && first.swapped == second.swapped &&
+         (same(first.first, second.first) || same(first.second, second.second));
+}
+
 ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
                                                             ZavHoxJournalList& journal) {
   ZavRiloInfra& infra = GetLiveInfra();
@@ -30,13 +50,9 @@ ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& 
   for (const RibbonPlace& place : ordered) {
     const ZavBoneChamfer* bone = place.follower->GetBoneManifold()->GetAsBoneChamfer();
     if (!bone) continue;
-    double first = 0, second = 0;
-    int type = 0;
-    bool swapped = false;
-    ZavRiloChamferUtilities::GetTargetChamferValues(bone, first, second, type, swapped, GetNumOperatorId(),
-                                                    infra.GetSpecInfra());
+    const Target target = GetTarget(bone);
     ZavListPtrZavCellManifold supports[2];
-    bone->GetSupports(supports[swapped], supports[!swapped]);
+    bone->GetSupports(supports[target.swapped], supports[!target.swapped]);
     const ZavListPtrZavFace firstSide = GetSupportFaces(supports[0], *place.follower, body),
                             secondSide = GetSupportFaces(supports[1], *place.follower, body);
     for (ZavEdge* edge : place.edges) {
@@ -46,8 +62,8 @@ ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& 
       ZavListPtrZavFace measured = firstSide.Intersection(sides);
       if (measured.IsEmpty()) measured = sides.Difference(secondSide);
       if (measured.IsEmpty()) return nullptr;
-      op->Append(ZavDynChamferRibbon({edge}, {measured[1]}, static_cast<ZavDynTypeChamfer>(type), first, second,
-                                     place.follower->IsPropagationManual() ? 0 : 1));
+      op->Append(ZavDynChamferRibbon({edge}, {measured[1]}, static_cast<ZavDynTypeChamfer>(target.type), target.first,
+                                     target.second, place.follower->IsPropagationManual() ? 0 : 1));
     }
   }
   return infra.RunTopOperatorRethrowingError(op.get(), {&body}, GetPersistentContext());

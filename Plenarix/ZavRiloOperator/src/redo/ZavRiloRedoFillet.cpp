@@ -3,9 +3,12 @@
 #include <cmath>
 
 #include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavJexSpecInfra.h"
+#include "ZavLiveBody.h"
 #include "ZavManifoldLocalRadius.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
@@ -13,6 +16,8 @@
 
 using Edges = ZavListPtrZavEdge;
 using Utilities = ZavRiloShapeUtilities;
+
+static constexpr char Merged[] = "TopOpInWarningLiveFilletMergedRibbons_WNG_8815";
 
 // --- Which fillet gets which edge -------------------------------------------------------------------------------
 
@@ -40,8 +45,7 @@ void ZavRiloRedoFillet::OrderEdgesToFillet(ZavPersistentBody&, const RibbonPlace
     const ZavBoneFillet *one = first->GetBoneManifold()->GetAsBoneFillet(),
                         *other = second->GetBoneManifold()->GetAsBoneFillet();
     if (one->IsConstant() && other->IsConstant() && std::abs(one->GetRadius() - other->GetRadius()) > resolution) {
-      GetLiveInfra().SetLastWarning("TopOpInWarningLiveFilletMergedRibbons_WNG_8815",
-                                    owner->edges.Intersection(place.edges));
+      GetLiveInfra().SetLastWarning(Merged, owner->edges.Intersection(place.edges));
       if (other->GetRadius() < one->GetRadius()) {
         for (RibbonPlace& each : ordered)
           if (each.follower == first) each.follower = second;
@@ -52,7 +56,7 @@ void ZavRiloRedoFillet::OrderEdgesToFillet(ZavPersistentBody&, const RibbonPlace
   }
 }
 
-// --- Radii ------------------------------------------------------------------------------------------------------
+// --- One ribbon for each fillet ---------------------------------------------------------------------------------
 
 namespace {
 
@@ -99,42 +103,152 @@ Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, co
   return radii;
 }
 
-void SetTypes(ZavDynEdgeFilletRibbon& ribbon, const ZavBoneFillet& bone, int numOperatorId,
-              const ZavJexSpecInfra* edited) {
-  const auto target = [&](int key, int value) {
-    const ZavManifoldParameter* parameter = edited ? edited->FindParameter(&bone, key, numOperatorId) : nullptr;
-    const auto* asked = parameter ? parameter->GetAs<ZavManifoldIntValue>() : nullptr;
-    return asked ? asked->GetValue() : value;
-  };
-  const ZavBoneFillet::Definition& fillet = bone.GetDefinition();
-  ribbon.SetFilletRadiusType(target(ZavManifoldParameter::FilletRadiusType, fillet.radiusType));
-  ribbon.SetFilletSectionType(target(ZavManifoldParameter::FilletSectionType, fillet.sectionType),
-                              fillet.sectionParameter);
+int GetTarget(const ZavBoneFillet& bone, int key, int value, int numOperatorId, const ZavJexSpecInfra* edited) {
+  const ZavManifoldParameter* parameter = edited ? edited->FindParameter(&bone, key, numOperatorId) : nullptr;
+  const auto* asked = parameter ? parameter->GetAs<ZavManifoldIntValue>() : nullptr;
+  return asked ? asked->GetValue() : value;
 }
 
 }  // namespace
 
+void ZavRiloRedoFillet::SetTypes(const ZavBoneFillet& bone, ZavDynEdgeFilletRibbon& ribbon) const {
+  const ZavJexSpecInfra* edited = GetLiveInfra().GetSpecInfra();
+  const ZavBoneFillet::Definition& fillet = bone.GetDefinition();
+  ribbon.SetFilletRadiusType(
+      GetTarget(bone, ZavManifoldParameter::FilletRadiusType, fillet.radiusType, GetNumOperatorId(), edited));
+  ribbon.SetFilletSectionType(
+      GetTarget(bone, ZavManifoldParameter::FilletSectionType, fillet.sectionType, GetNumOperatorId(), edited),
+      fillet.sectionParameter);
+}
+
+double ZavRiloRedoFillet::GetTargetRadius(const ZavBoneFillet* bone) const {
+  return ZavRiloFilletUtilities::GetTargetRadius(bone, GetNumOperatorId(), GetLiveInfra().GetSpecInfra());
+}
+
+ZavDynEdgeFilletRibbon ZavRiloRedoFillet::CreateNewRibbon(const RibbonPlace& place, ZavPersistentBody& body) const {
+  const ZavBoneFillet& bone = *place.follower->GetBoneManifold()->GetAsBoneFillet();
+  if (bone.GetKind() != 1)
+    ZavHoxOutput::GetOut() << "ZavRiloRedoFillet::Error: this fillet type is not supported yet.\n";
+  Radii radii = GetLocalRadii(*place.follower, bone, place.edges, body);
+  if (radii.empty()) radii.push_back(std::make_unique<ZavDynFilletRadius>(GetTargetRadius(&bone)));
+  ZavListPtrZavDynFilletRadius given;
+  for (const auto& radius : radii) given.Append(radius.get());
+  ZavDynEdgeFilletRibbon ribbon(
+      place.edges, given,
+      place.follower->IsPropagationManual() ? ZavDynEdgeFilletRibbon::None : ZavDynEdgeFilletRibbon::Tangent);
+  SetTypes(bone, ribbon);
+  return ribbon;
+}
+
+// --- One ribbon for several fillets -----------------------------------------------------------------------------
+
+// Whether two fillets of different radii lie on one smooth chain, where each would run over the other.
+bool ZavRiloRedoFillet::RunIntoEachOther(const RibbonPlace& one, const RibbonPlace& other,
+                                         ZavPersistentBody& body) const {
+  const ZavBoneFillet *a = one.follower->GetBoneManifold()->GetAsBoneFillet(),
+                      *b = other.follower->GetBoneManifold()->GetAsBoneFillet();
+  if (one.follower == other.follower) return false;
+  const ZavBoneFillet::Definition &first = a->GetDefinition(), &second = b->GetDefinition();
+  const bool sameTypes = first.radiusType == second.radiusType && first.sectionType == second.sectionType &&
+                         first.sectionParameter == second.sectionParameter;
+  if (!sameTypes || (HaveSameTargetValues(a, b) && a->IsConstant() && b->IsConstant())) return false;
+  Edges chain;
+  Utilities::PropagateEdge(one.edges, body.GetBody(), chain);
+  return other.edges.Difference(chain).IsEmpty();
+}
+
+// Each fillet gives its radius at its own end of the chain; in between it changes from one to the next. Nothing for a
+// chain without ends.
+std::optional<ZavDynEdgeFilletRibbon> ZavRiloRedoFillet::MergeFollowers(const RibbonPlaces& group,
+                                                                        ZavPersistentBody& body) const {
+  Edges edges, chain;
+  Utilities::PropagateEdge(group[0].edges, body.GetBody(), edges);
+  ZavVertex* ends[] = {nullptr, nullptr};
+  if (!Utilities::OrderPseudoWireEdges(edges, chain, &ends[0], &ends[1]) || !ends[0] || !ends[1]) return {};
+  Radii radii;
+  for (const RibbonPlace& place : group) {
+    const ZavBoneFillet& bone = *place.follower->GetBoneManifold()->GetAsBoneFillet();
+    for (std::unique_ptr<ZavDynFilletRadius>& local : GetLocalRadii(*place.follower, bone, place.edges, body))
+      radii.push_back(std::move(local));
+    if (!bone.IsConstant()) continue;
+    ZavListPtrZavVertex own;
+    Utilities::GetExtremities(place.edges, own);
+    for (ZavVertex* end : ends)
+      if (own.Contains(end)) radii.push_back(std::make_unique<ZavDynFilletRadius>(GetTargetRadius(&bone), end));
+  }
+  ZavListPtrZavDynFilletRadius given;
+  for (const auto& radius : radii) given.Append(radius.get());
+  ZavDynEdgeFilletRibbon ribbon(chain, given);
+  SetTypes(*group[0].follower->GetBoneManifold()->GetAsBoneFillet(), ribbon);
+  GetLiveInfra().SetLastWarning(Merged, edges);
+  return ribbon;
+}
+
+// --- Building ---------------------------------------------------------------------------------------------------
+
 ZavPersistentBody* ZavRiloRedoFillet::CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
                                                            ZavHoxJournalList& journal) {
-  ZavRiloInfra& infra = GetLiveInfra();
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto op = ZavPJexCreateDynAdvancedFillet(GetFactory(), &data, body.GetBody());
   if (!op) return nullptr;
   op->SetRibbonsReorderTracker(GetStructure()->GetRedoFeatureRibbonsReorderTracker());
-  for (const RibbonPlace& place : ordered) {
-    const ZavBoneFillet* bone = place.follower->GetBoneManifold()->GetAsBoneFillet();
-    if (!bone) continue;
-    Radii radii = GetLocalRadii(*place.follower, *bone, place.edges, body);
-    if (radii.empty())
-      radii.push_back(std::make_unique<ZavDynFilletRadius>(
-          ZavRiloFilletUtilities::GetTargetRadius(bone, GetNumOperatorId(), infra.GetSpecInfra())));
-    ZavListPtrZavDynFilletRadius given;
-    for (const auto& radius : radii) given.Append(radius.get());
-    ZavDynEdgeFilletRibbon ribbon(
-        place.edges, given,
-        place.follower->IsPropagationManual() ? ZavDynEdgeFilletRibbon::None : ZavDynEdgeFilletRibbon::Tangent);
-    SetTypes(ribbon, *bone, GetNumOperatorId(), infra.GetSpecInfra());
-    op->Append(ribbon);
+  std::vector<bool> consumed(ordered.size(), false);
+  for (size_t i = 0; i < ordered.size(); ++i) {
+    if (consumed[i]) continue;
+    RibbonPlaces group{ordered[i]};
+    std::vector<size_t> members;
+    for (size_t k = i + 1; k < ordered.size(); ++k)
+      if (!consumed[k] && RunIntoEachOther(ordered[i], ordered[k], body))
+        group.push_back(ordered[k]), members.push_back(k);
+    const std::optional<ZavDynEdgeFilletRibbon> merged =
+        group.size() > 1 ? MergeFollowers(group, body) : std::optional<ZavDynEdgeFilletRibbon>();
+    op->Append(merged ? *merged : CreateNewRibbon(ordered[i], body));
+    if (merged)
+      for (const size_t member : members) consumed[member] = true;
   }
-  return infra.RunTopOperatorRethrowingError(op.get(), {&body}, GetPersistentContext());
+  return GetLiveInfra().RunTopOperatorRethrowingError(op.get(), {&body}, GetPersistentContext());
+}
+
+// --- Fillets before and after -----------------------------------------------------------------------------------
+
+bool ZavRiloRedoFillet::HaveSameTargetValues(const ZavDeclarativeManifold* one,
+                                             const ZavDeclarativeManifold* other) const {
+  const ZavBoneFillet *a = ZavCast<const ZavBoneFillet>(one), *b = ZavCast<const ZavBoneFillet>(other);
+  if (!a || !b) return true;
+  const double first = GetTargetRadius(a), second = GetTargetRadius(b);
+  return first != 0 && second != 0 && std::abs(first - second) <= GetFactory()->GetResolution();
+}
+
+void ZavRiloRedoFillet::GetJointsOfResultJoint(const ZavDeclarativeManifold& feature, Joints& joints) const {
+  const auto* joint = ZavCast<const ZavJointFillet>(&feature);
+  if (!joint) return;
+  ZavPersistentBody& initial = GetInitialBodyWithAllFeatures();
+  ZavListPtrZavCellManifold ribbons;
+  std::vector<int> types;
+  joint->GetAdjacentBones(ribbons, types);
+  ZavListPtrZavFace now, before;
+  for (const ZavCellManifold* ribbon : ribbons) ribbon->GetFaces(now);
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(now, GetRedoResult(), &initial, before);
+  ZavListPtrZavDeclarativeManifold features;
+  Utilities::GetDeclManifolds(before, initial.GetBody()->GetLiveBody(), features);
+  ZavListPtrZavBoneFillet bones;
+  ZavRiloFilletUtilities::GetBoneFillets(features, bones);
+  if (bones.Size() == ribbons.Size())
+    ZavRiloFilletUtilities::GetCommonJoints(bones, initial.GetBody()->GetLiveBody(), joints);
+}
+
+void ZavRiloRedoFillet::GetCommonJointsOfManifolds(const ZavListPtrZavDeclarativeManifold& features,
+                                                   Joints& joints) const {
+  joints.RemoveAll();
+  ZavListPtrZavBoneFillet bones;
+  ZavRiloFilletUtilities::GetBoneFillets(features, bones);
+  if (bones.Size() != features.Size()) return;
+  const ZavLiveBody* live = GetInitialBodyWithAllFeatures().GetBody()->GetLiveBody();
+  Joints common;
+  ZavRiloFilletUtilities::GetCommonJoints(bones, live, common);
+  for (ZavJointFillet* joint : common) {
+    ZavListPtrZavBoneFillet meeting;
+    ZavRiloFilletUtilities::GetBones(joint, live, meeting);
+    if (meeting.Difference(bones).IsEmpty()) joints.AppendIfAbsent(joint);
+  }
 }
