@@ -5,6 +5,7 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
+#include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynTransformFaceResultDomain.h"
 
@@ -103,7 +104,8 @@ void ZavfynTransformFaceContext::UpdateRepeatedFaces() {
     ZavMathTransformation back;
     if (list->place.GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
     list->transformation = list->place * list->repeats->transformation * back;
-    list->upToBody = list->repeats->upToBody;
+    ZavPersistentBody* limit = list->repeats->upToBody;
+    list->upToBody = limit ? GetPersistentCellInfra()->CreatePersistentBodyFromTransfo(limit, list->place) : nullptr;
     ZavfynRevolPrismData& filling = list->revolPrism = list->repeats->revolPrism;
     if (filling.axis) {
       filling.axis = list->place * *filling.axis;
@@ -117,6 +119,12 @@ void ZavfynTransformFaceContext::UpdateRepeatedFaces() {
 bool ZavfynTransformFaceContext::HasRevolPrism() const {
   for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
     if (list->revolPrism.mode != ZavRiloShapeRevolPrismMode_None) return true;
+  return false;
+}
+
+bool ZavfynTransformFaceContext::HasScaling() const {
+  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
+    if (list->transformation.IsScaling()) return true;
   return false;
 }
 

@@ -80,6 +80,7 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
                    const ZavMathTransformation& place);
   void UpdateRepeatedFaces();  // to the newest values of the lists that they repeat
   bool HasRevolPrism() const;
+  bool HasScaling() const;
   void DeleteInputs();
 
   enum PasteType : int { Automatic = 0, Depression = 1, Protrusion = 2, FullDomain = 3 };
@@ -106,6 +107,7 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
     bool needLaydownInitMode = false;         // new skins are made long enough first
     bool fromNonManifoldLump = false, hasToReplicate = false;
     bool facesInPattern = false, noDRepPattern = false;
+    bool copiesArePattern = false;  // after a run: the copies were declared as one
     ZavPersistentBody* bodyToExtrapolateForReference = nullptr;  // made as long as the edited body
     ZavListPtrZavPersistentCell cellsToKeep;                     // without them the edit fails
     ZavRiloShapeRunOptions* runOptions = nullptr;

@@ -12,6 +12,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
+#include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
@@ -101,10 +102,18 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   ASSERT_EQ(patterns.size(), 1u);
   EXPECT_EQ(patterns[0]->GetNumberOfInstances(), 3);
   EXPECT_EQ(patterns[0]->GetInstanceOf(FaceAt(row, {70, 30, 5})), 2);
+  EXPECT_EQ(op->GetDRepPatternLevel(), ZavRiloShapeDRepPatternLevel_Complete);
   op.reset();
   scene.factory.GetBodies(after);
   ASSERT_NE(patterns[0]->GetReferenceLiveBody(), nullptr);
   EXPECT_TRUE(after.Difference(before).IsSameSet({row, patterns[0]->GetReferenceLiveBody()->GetBody()}));
+
+  // Copies of one of them stay copies.
+  op = Move(row, {{40, 35, 5}}, By(0, 15, 0));
+  op->SetNbDuplicatedInstances(1, true);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NE(op->GetDRepPatternLevel(), ZavRiloShapeDRepPatternLevel_Complete);
+  EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning()->GetNumber(), 8803);
 
   // Who moves one of them then moves them all.
   op = Move(row, {{40, 35, 5}}, By(0, 10, 0));
@@ -183,6 +192,15 @@ TEST_F(MovedFaces, WhatHappensBesideAPlaneOfSymmetryHappensOnBothSides) {
     ASSERT_EQ(op->Run(), 0) << it.name;
     EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;
     EXPECT_EQ(FaceAt(op->GetResult(), it.other)->Locate(it.other) == 1, false) << it.name;
+  }
+
+  // Each side gets up to its own wall.
+  auto far = Move(plate, {{100, 30, 5}}, By(1, 0, 0), ZavRiloShapeRevolPrismMode_Prism);
+  far->SetWumBaseServices(&services);
+  far->SetUpToBody(By(1, 0, 0), scene.Block({120, -10, -10}, {130, 70, 20}));
+  for (int run = 1; run <= 2; ++run) {
+    ASSERT_EQ(far->Run(), 0);
+    EXPECT_NEAR(Volume(far->GetResult()), Volume(plate) + 2 * 20 * 600, 0.01);
   }
 
   // Who looks at a dump sees the two sides in colours.

@@ -6,6 +6,10 @@
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDeclOpFactory.h"
+#include "ZavError.h"
+#include "ZavGlobalDRepModification.h"
+#include "ZavLiveBody.h"
+#include "ZavManifoldParameter.h"
 #include "ZavMathStream.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeRunOptions.h"
@@ -154,6 +158,27 @@ TEST_F(SingleTransformFace, AMovedEdgeTakesTheFeaturesAroundItAlong) {
   EXPECT_EQ(FaceCount(op->GetResult()), 7);
   EXPECT_TRUE(IsValid(op->GetResult()));
   EXPECT_NEAR(Volume(op->GetResult()), 270000 - 100 * 25 * (1 - std::numbers::pi / 4), 3);
+}
+
+// A fillet for which there is no room any more is left out, unless the caller wants something of it.
+TEST_F(SingleTransformFace, AFilletThatIsToChangeMayNotGetLost) {
+  const std::unique_ptr<ZavBRepToDRepOperator> features(ZavCreateBRepToDRepOperator(
+      &scene.factory, &scene.topData, scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5)));
+  ASSERT_EQ(features->Run(), 0);
+  ZavBody* round = features->GetResult();
+  ZavManifold* fillet = round->GetLiveBody()->GetDeclarativeManifold(FaceAt(round, {50, 1.46, 38.54}));
+  for (const bool wished : {false, true}) {
+    auto op = Move(round, {50, 30, 40}, Up(-37));
+    const auto wish = SharedPtr<ZavOneDRepModification>::Take(
+        new ZavOneDRepModification(round, fillet, ZavManifoldParameter::FilletRadius, 6));
+    if (wished) op->GetImpl()->AppendDRepModification(wish.get());
+    if (!wished) {
+      EXPECT_EQ(op->Run(), 0);
+      continue;
+    }
+    EXPECT_THROW(op->Run(), ZavError);
+    EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastError()->GetNumber(), 8814);
+  }
 }
 
 // A boss of its own, a pocket, or a body beside the other one.

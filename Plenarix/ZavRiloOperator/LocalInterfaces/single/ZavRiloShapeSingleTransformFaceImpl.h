@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynTransformFaceContext2.h"
 
@@ -60,10 +61,13 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
              const ZavfynRevolPrismData& data);
   void RefuseMovesOfFeaturesAlone();
+  ZavRiloInfra::Followers GetRibbonFollowers() const;
+  void MarkRibbonsToChange() const;
   bool AllowsLocalBuild() const;
   bool StaysNearItsFaces() const;
   void KeepDraftsOfMovedFaces();
   void RepeatMovesOnPatterns();
+  void WarnOfCopiedInstances();
   void ReadFaces(ZavMathStream& stream, short version);
   void ReadCells(ZavMathStream& stream, int dimension);
   void ReadModifications(ZavMathStream& stream);

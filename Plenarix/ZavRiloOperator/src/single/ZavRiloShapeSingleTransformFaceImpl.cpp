@@ -4,8 +4,10 @@
 
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavGlobalDRepModification.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloBoneFollower.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeRunOptions.h"
@@ -75,9 +77,11 @@ void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
   }
   RefuseMovesOfFeaturesAlone();
   if (options.hasToReplicate && !options.pasteMode && !options.CopyFaces()) RepeatMovesOnPatterns();
+  if (options.duplicateMode && !options.pasteMode) WarnOfCopiedInstances();
   _Context->GetAllInputFacesList(_FacesToModify);
   FillInTheFacesToModifyWithCellManifoldData();
-  if (GetLiveBodyHox() && (options.duplicateMode || _Context->HasRevolPrism())) ThrowIfBelongsToOffsetGroup();
+  if (GetLiveBodyHox() && (options.duplicateMode || _Context->HasRevolPrism() || _Context->HasScaling()))
+    ThrowIfBelongsToOffsetGroup();
 }
 
 void ZavRiloShapeSingleTransformFaceImpl::GetSelectedCells(ZavListPtrZavCell& cells) const {
@@ -150,7 +154,30 @@ void ZavRiloShapeSingleTransformFaceImpl::ComputeTransformedDomainList(ZavListPt
   _Engine->ComputeTransformedDomainList(result && result->GetBody() ? result : GetResultPersistentBody(), domains);
 }
 
+ZavRiloInfra::Followers ZavRiloShapeSingleTransformFaceImpl::GetRibbonFollowers() const {
+  ZavRiloInfra::Followers followers;
+  for (auto* structure : {GetLiveInfra().GetFilletStructure(), GetLiveInfra().GetChamferStructure()})
+    structure->GetListOfContextualFollower(GetNumOperatorId(), followers);
+  return followers;
+}
+
+static ZavListPtrZavDeclarativeManifold RibbonsOf(ZavRiloContextualFeatureFollower& follower) {
+  ZavListPtrZavDeclarativeManifold ribbons;
+  follower.GetAsBoneFollower()->GetDeclarativeManifoldsInInputBody(ribbons);
+  return ribbons;
+}
+
+// A ribbon may get lost where there is no place for it, but not one that the caller wants to be changed.
+void ZavRiloShapeSingleTransformFaceImpl::MarkRibbonsToChange() const {
+  const ZavGlobalDRepModification* wishes = GetGlobalDRepModification();
+  for (int i = 1; wishes && i <= wishes->Size(); ++i)
+    for (auto* follower : GetRibbonFollowers())
+      if (RibbonsOf(*follower).Contains(ZavCast<ZavDeclarativeManifold>(wishes->Get(i)->GetManifold())))
+        follower->SetMarked(true);
+}
+
 int ZavRiloShapeSingleTransformFaceImpl::RunFirstPassSpecificPart() {
+  MarkRibbonsToChange();
   if (_Context->options.cloningMode) SetCreationModeForJournal(true);
   _Context->SetInputWorkPersistentBody(GetInputPersistentBodyAfterRemove());
   _Context->SetInputPersistentBodyWithRibbons(GetInputPersistentBody());
@@ -162,6 +189,7 @@ int ZavRiloShapeSingleTransformFaceImpl::RunAllPassZavRiloShapeOperator() {
   if (!_Engine) ZAV_THROW(InvalidInternalData);
   auto& options = _Context->options;
   options.runOptions = GetRunOptions();
+  options.copiesArePattern = false;
   _Context->SetInputWorkPersistentBody(GetBodyToEdit());
   _Context->UpdateRepeatedFaces();
   if (!options.duplicateMode || !options.pasteMode) {
@@ -183,7 +211,10 @@ bool ZavRiloShapeSingleTransformFaceImpl::IsFullDomainMove(ZavMathTransformation
   return _Engine && _Engine->IsFullDomainMove(transformation);
 }
 
+// What is moved already, but for its features, is better than the moved faces alone.
 void ZavRiloShapeSingleTransformFaceImpl::RunOnlyMovingFacesForBestResult() {
+  if (GetResultBeforeRedoFeature())
+    return GetLiveContextWithCheck().SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
   if (!_Engine) {
     _Context->SetInputWorkPersistentBody(GetInputPersistentBody());
     _Context->SetInputPersistentBodyWithRibbons(GetInputPersistentBody());
@@ -198,6 +229,14 @@ void ZavRiloShapeSingleTransformFaceImpl::RunOnlyMovingFacesForBestResult() {
 }
 
 void ZavRiloShapeSingleTransformFaceImpl::CheckAfterRedoFeature() {
+  ZavListPtrZavFace lost;
+  for (auto* follower : GetRibbonFollowers())
+    if (follower->IsMarked() && !follower->GetRedoStatus())
+      for (const ZavDeclarativeManifold* ribbon : RibbonsOf(*follower)) ribbon->GetFaces(lost);
+  if (!lost.IsEmpty()) {
+    GetPersistentCellInfra()->SetLastError("TopOpInDirectFeatureEditingLimitation_ERR_8814", ZavListPtrZavCell(lost));
+    ZAV_THROW(InternalOperator);
+  }
   if (!_Context->options.isoTopologicalBuildOnly) return;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   GetPersistentCellInfra()->FillHoxJournal(GetResultBeforeRedoFeature(), &journal, GetInputPersistentBodies());

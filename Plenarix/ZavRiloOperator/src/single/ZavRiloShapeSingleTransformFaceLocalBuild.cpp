@@ -51,7 +51,9 @@ void Impl::PrepareLocalBuild() {
 // At level 18 the first run leaves a zone for further ones, which need not take features off again.
 void Impl::TreatmentAfterRemoveFeature() {
   const ZavBody* input = GetInputBodyWithCheck();
-  if (Services::GetLevel() != 18 || !GetLocalBuildServices().TakesZoneFromBaredBody() || !input->IsVolumic() || !StaysNearItsFaces()) return;
+  if (Services::GetLevel() != 18 || !GetLocalBuildServices().TakesZoneFromBaredBody() || !input->IsVolumic() ||
+      !StaysNearItsFaces())
+    return;
   const ZavLiveBody* live = input->GetLiveBody();
   ZavListPtrZavCellManifoldGroup groups;
   if (live) live->GetCellManifoldGroups(groups);

@@ -207,6 +207,7 @@ void Front::ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const {
 }
 
 ZavRiloShapeDRepPatternLevel Front::GetSingleDRepPatternLevel() const {
+  if (OptionsOf(*this).copiesArePattern) return ZavRiloShapeDRepPatternLevel_Complete;
   return OptionsOf(*this).noDRepPattern ? ZavRiloShapeDRepPatternLevel_None : ZavRiloShapeDRepPatternLevel_Possible;
 }
 

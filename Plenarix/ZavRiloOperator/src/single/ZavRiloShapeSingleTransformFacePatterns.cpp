@@ -38,6 +38,17 @@ void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
   }
 }
 
+// The copies join no pattern: neither that of their originals nor a new one.
+void ZavRiloShapeSingleTransformFaceImpl::WarnOfCopiedInstances() {
+  const ZavLiveBody* live = GetLiveBodyHox();
+  ZavListPtrZavCell copied;
+  for (const FaceList* list = nullptr; live && (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
+    if (list->kind == FaceList::Transformation &&
+        ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list->faces, live))
+      copied.Append(list->faces);
+  if (!copied.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningPatternCreationLiveOpe_WNG_8803", copied);
+}
+
 // All instances are edited at once, so that no reference has to be.
 void ZavRiloShapeSingleTransformFaceImpl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&,
                                                                  ZavListPtrZavCell&, std::vector<short>& instances) {
@@ -72,5 +83,6 @@ bool ZavRiloShapeSingleTransformFaceImpl::RunCreatePattern(ZavPersistentBody*& r
   creator->SetCellFollower(
       std::make_unique<ZavPersistentCellCellFollower>(&infra, ZavListPtrZavPersistentBody{input}, result));
   const auto* held = infra.GetCellManifoldPatternCreator();
-  return (held ? infra.ReplaceAgent(held, std::move(creator)) : infra.AddAgent(std::move(creator))) == S_OK;
+  return _Context->options.copiesArePattern =
+             (held ? infra.ReplaceAgent(held, std::move(creator)) : infra.AddAgent(std::move(creator))) == S_OK;
 }
