@@ -3,13 +3,20 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepLib.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_TEdge.hxx>
+#include <BRep_TVertex.hxx>
 #include <BRep_Tool.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
+#include <Precision.hxx>
+#include <ShapeAnalysis_Edge.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TColgp_Array1OfPnt2d.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <optional>
 
@@ -167,12 +174,52 @@ void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ri
   }
 }
 
+double DeviationOf(const TopoDS_Edge& edge) {
+  double deviation = 0;
+  ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
+  return deviation;
+}
+
+// Where two rounds end on a bevel, the builder may lead the arc between them the wrong way round its ellipse and call
+// the difference a tolerance. The images of the arc on the faces are right.
+void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known, edges;
+  TopTools_MapOfShape ends;
+  TopExp::MapShapes(before, known);
+  TopExp::MapShapes(after, TopAbs_EDGE, edges);
+  const auto setTolerance = [](const TopoDS_Vertex& vertex, const TopoDS_Edge& edge) {
+    const BRepAdaptor_Curve curve(edge);
+    const gp_Pnt at = BRep_Tool::Pnt(vertex);
+    const double off =
+        std::min(curve.Value(curve.FirstParameter()).Distance(at), curve.Value(curve.LastParameter()).Distance(at));
+    BRep_Builder().UpdateVertex(vertex, 1.01 * std::max(off, BRep_Tool::Tolerance(edge)));
+  };
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+    if (known.Contains(edge) || BRep_Tool::Degenerated(edge) || BRep_Tool::Tolerance(edge) < LengthTolerance ||
+        DeviationOf(edge) < LengthTolerance)
+      continue;
+    BRep_Builder().UpdateEdge(edge, Handle(Geom_Curve)(), Precision::Confusion());
+    Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(Precision::Confusion());
+    BRepLib::BuildCurve3d(edge);
+    BRep_Builder().UpdateEdge(edge, 1.01 * DeviationOf(edge));
+    for (TopoDS_Iterator end(edge); end.More(); end.Next())
+      if (!known.Contains(end.Value()) && ends.Add(end.Value()))
+        Handle(BRep_TVertex)::DownCast(end.Value().TShape())->Tolerance(Precision::Confusion());
+  }
+  for (int i = 1; i <= edges.Extent() && !ends.IsEmpty(); i++)
+    for (TopoDS_Iterator end(edges(i)); end.More(); end.Next())
+      if (ends.Contains(end.Value())) setTolerance(TopoDS::Vertex(end.Value()), TopoDS::Edge(edges(i)));
+}
+
 // The outcome when it is sound, otherwise nothing.
 template <class Maker>
 std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
   if (!SurvivesCrash([&] { maker.Build(); }) || !maker.IsDone()) return {};
   const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
-  if (shape.IsNull() || !ChangeIsSound(body, shape)) return {};
+  if (shape.IsNull()) return {};
+  MendArcs(body, shape);
+  if (!ChangeIsSound(body, shape)) return {};
   KernelResult result = StepOf({body}, shape, ImagesOf(maker));
   TopTools_MapOfShape known;  // where faces met before, they still do
   for (TopExp_Explorer edge(body, TopAbs_EDGE); edge.More(); edge.Next()) {

@@ -149,8 +149,14 @@ bool IsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& fa
   near.Enlarge(std::sqrt(near.SquareExtent()));
   TopTools_MapOfShape old;
   TopExp::MapShapes(before, old);
-  for (TopExp_Explorer vertex(after, TopAbs_VERTEX); vertex.More(); vertex.Next())
-    if (!old.Contains(vertex.Current()) && near.IsOut(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())))) return false;
+  double loosest = 10 * LengthTolerance;  // where edges miss each other, it calls the gap a tolerance
+  for (TopExp_Explorer vertex(before, TopAbs_VERTEX); vertex.More(); vertex.Next())
+    loosest = std::max(loosest, BRep_Tool::Tolerance(TopoDS::Vertex(vertex.Current())));
+  for (TopExp_Explorer it(after, TopAbs_VERTEX); it.More(); it.Next()) {
+    const TopoDS_Vertex& vertex = TopoDS::Vertex(it.Current());
+    if (!old.Contains(vertex) && (near.IsOut(BRep_Tool::Pnt(vertex)) || BRep_Tool::Tolerance(vertex) > loosest))
+      return false;
+  }
   constexpr int MANY_FACES = 300;  // the comparison of all new faces with their surroundings would take too long
   return FaceGraph(after).NbFaces() > MANY_FACES || !IntersectsItself(after, before);
 }

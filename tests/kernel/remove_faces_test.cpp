@@ -104,6 +104,19 @@ TEST(RemoveFaces, FindsTheMitreBetweenRounds) {
   EXPECT_EQ(FaceCount(result), FaceCount(mitred));
 }
 
+// The arc between the rounds ends on the bevel and goes on to the corner.
+TEST(RemoveFaces, TakesABevelOffBesideRounds) {
+  const auto rounded = [](const TopoDS_Shape& solid) {
+    return Fillet(solid, {{{EdgeAt(solid, 100, 30, 0)}, 1}, {{EdgeAt(solid, 100, 60, 20)}, 1}}).shape;
+  };
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape both = rounded(Chamfer(block, {{{EdgeAt(block, 50, 60, 0)}, 1}}).shape);
+  for (const TopoDS_Shape& edge : CellsOf(both, TopAbs_EDGE)) EXPECT_LT(BRep_Tool::Tolerance(TopoDS::Edge(edge)), 1e-3);
+  const TopoDS_Shape without = RemoveFaces(both, {FaceAt(both, 50, 59.5, 0.5)}).shape;
+  EXPECT_NEAR(Volume(without), Volume(rounded(block)), 1e-3);
+  EXPECT_EQ(FaceCount(without), 8);
+}
+
 TEST(RemoveFaces, LeavesTheEdgeThatIsRoundedAgain) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape upright = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 10}}).shape;
