@@ -6,6 +6,7 @@
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDeclOpFactory.h"
+#include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavGlobalDRepModification.h"
 #include "ZavLiveBody.h"
@@ -280,6 +281,28 @@ TEST_F(SingleTransformFace, OptionsChangeWhatComesOut) {
       else
         EXPECT_GT(std::abs(volume - each.with), 1);
     }
+}
+
+// Limits in millimetres mean nothing in a model that is a hundred times as coarse.
+TEST_F(SingleTransformFace, APasteNeedsAModelOfTheIndustrysScale) {
+  const auto industry = SharedPtr<ZavDeclarativeContext>::Take(
+      ZavDeclarativeContext::ZavCreateDeclarativeContext(ZavIndustry_Plastic, &scene.configuration, &scene.factory));
+  ZavDRepBehavior behavior(industry.get(), ZavDRepBehavior::DirectEditing);
+  ZavGeoFactory coarse(0.1);
+  ZavBody *plate = scene.Block(100, 60, 10), *cube = scene.Block(10, 10, 10);
+  for (ZavGeoFactory* factory : {&scene.factory, &coarse}) {
+    auto op =
+        ZavCreateRiloShapeSingleTransformFaceOpe(factory, &scene.topData, ZavfynBodyUtil::DuplicateBody(cube, factory),
+                                                 ZavfynBodyUtil::DuplicateBody(plate, factory), Up(5), 2);
+    op->SetDRepBehavior(&behavior);
+    if (factory != &coarse) {
+      ASSERT_EQ(op->Run(), 0);
+      EXPECT_NEAR(Volume(op->GetResult()), 60500, 0.01);
+      continue;
+    }
+    EXPECT_NE(op->Run(), 0);
+    EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastError()->GetNumber(), 8428);
+  }
 }
 
 // Older records lack what came later and hold the filling as two plain numbers.

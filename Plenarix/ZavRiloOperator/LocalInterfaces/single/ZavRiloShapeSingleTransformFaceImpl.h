@@ -60,6 +60,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
  private:
   void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
              const ZavfynRevolPrismData& data);
+  void CheckIndustryOfPaste();
   void RefuseMovesOfFeaturesAlone();
   ZavRiloInfra::Followers GetRibbonFollowers() const;
   void MarkRibbonsToChange() const;

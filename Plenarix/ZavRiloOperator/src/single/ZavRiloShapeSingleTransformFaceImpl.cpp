@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavGlobalDRepModification.h"
@@ -62,8 +63,24 @@ void ZavRiloShapeSingleTransformFaceImpl::SetMathTransformation(const ZavMathTra
 
 // --- The run ----------------------------------------------------------------------------------------------------
 
+// The limits of an industry are lengths in millimetres: they mean nothing in a model of another scale. A pasted body
+// remembers what it was made for.
+void ZavRiloShapeSingleTransformFaceImpl::CheckIndustryOfPaste() {
+  const ZavDeclarativeContext* context = GetDeclarativeContext();
+  if (!context) return;
+  if (context->IsCompatibleWith(GetFactory()) != 0) {
+    GetPersistentCellInfra()->SetLastError("TopOpInInvalidTargetDesignRange_ERR_8428");
+    ZAV_THROW(InternalOperator);
+  }
+  ZavBody* pasted = GetInputBodyWithCheck();
+  if (!ZavDeclarativeContext::HasCopyPasteAttribut(pasted) &&
+      context->AttachContextForCopy(pasted, GetSoftwareConfiguration()) < 0)
+    ZAV_THROW(InternalOperator);
+}
+
 void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
   const auto& options = _Context->options;
+  if (options.pasteMode && !options.duplicateMode) CheckIndustryOfPaste();
   if (options.pasteMode && GetInputFacesToModify().IsEmpty()) {
     ZavListPtrZavFace faces;
     GetInputBodyWithCheck()->GetAllFaces(faces);
