@@ -44,9 +44,13 @@ class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceOperator {
   void SetStraightRemoval(bool straight);
   void SetStraightRibbonRemoval(bool straight) { SetStraightRemoval(straight); }
 
-  // --- Without effect: gaps are closed exactly, and any face may stay without neighbours ------------------------
-  void SetAllowLocalRegularization(short level);  // default: 1
+  // --- Small steps ----------------------------------------------------------------------------------------------
+  // A step goes as well when the faces on both sides nearly continue each other: the smaller one moves onto the surface
+  // of the larger one, by no more than the deviation. 0: gaps are closed exactly. Default: 1.
+  void SetAllowLocalRegularization(short level);
   void SetMaxDeviationAllowed(double deviation);  // mm; default: a hundred times the factory's resolution
+
+  // Without effect: any face may stay without neighbours.
   void SetAllowedDanglingFaceList(const ZavListPtrZavFace& faces);
 
   // --- After a run ----------------------------------------------------------------------------------------------
