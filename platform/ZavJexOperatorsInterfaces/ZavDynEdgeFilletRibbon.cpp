@@ -4,6 +4,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
+#include "ZavMathTransformation.h"
 #include "ZavTopOpIntError.h"
 
 ZavDynEdgeFilletRibbon::ZavDynEdgeFilletRibbon(const ZavListPtrZavEdge& edges,
@@ -33,6 +34,38 @@ void ZavDynEdgeFilletRibbon::SetRadii(const ZavListPtrZavDynFilletRadius& radii)
   _Radii = std::move(copies);
   _RadiusList.RemoveAll();
   for (const auto& radius : _Radii) _RadiusList.Append(radius.get());
+}
+
+// The one that is nearest to a place.
+template <class Cell, class Place>
+static Cell* NearestOf(const ZavListPtr<Cell>& cells, const ZavMathPoint& to, const Place& placeOf) {
+  Cell* nearest = nullptr;
+  for (Cell* cell : cells)
+    if (!nearest || placeOf(cell).DistanceTo(to) < placeOf(nearest).DistanceTo(to)) nearest = cell;
+  return nearest;
+}
+
+void ZavDynEdgeFilletRibbon::MoveTo(const ZavListPtrZavEdge& edges, const ZavMathTransformation& way) {
+  _Edges = edges;
+  ZavListPtrZavVertex vertices;
+  for (ZavEdge* edge : edges) vertices.Append(edge->GetStartVertex()), vertices.Append(edge->GetEndVertex());
+  for (const auto& radius : _Radii) {
+    ZavCell* location = radius ? radius->GetLocation() : nullptr;
+    if (!location) continue;
+    if (const ZavVertex* vertex = location->GetAsVertex())
+      radius->SetLocation(
+          NearestOf(vertices, way * vertex->GetPoint(), [](const ZavVertex* each) { return each->GetPoint(); }));
+    const ZavEdge* edge = location->GetAsEdge();
+    if (!edge) continue;
+    ZavEdge* now =
+        NearestOf(edges, way * edge->GetMiddlePoint(), [](const ZavEdge* each) { return each->GetMiddlePoint(); });
+    const ZavMathPoint start = way * edge->GetStartVertex()->GetPoint();
+    const bool turned =
+        now->GetEndVertex()->GetPoint().DistanceTo(start) < now->GetStartVertex()->GetPoint().DistanceTo(start);
+    radius->SetLocation(now);
+    if (turned && radius->HasRatio()) radius->SetRatio(1 - radius->GetRatio());
+    if (turned && radius->HasDirection()) radius->SetDirection(-radius->GetDirection());
+  }
 }
 
 double ZavDynEdgeFilletRibbon::GetPosition(const ZavDynFilletRadius& radius) const {

@@ -4,6 +4,8 @@
 #include "ZavDynFilletRadius.h"
 #include "ZavDynFilletRibbon.h"
 
+class ZavMathTransformation;
+
 enum ZavFilletRadiusType : int { ZavFilletRadiusType_Radius = 0, ZavFilletRadiusType_Chord = 1 };
 enum ZavFilletSectionType : int { ZavFilletSectionType_Circle = 0, ZavFilletSectionType_Conic = 1 };
 
@@ -32,6 +34,9 @@ class ZavDynEdgeFilletRibbon : public ZavDynFilletRibbon {
 
   const ZavListPtrZavEdge& GetSupport() const { return _Edges; }
   void SetSupport(const ZavListPtrZavEdge& edges) { _Edges = edges; }
+  // The same fillet on other edges, in the same order. The way leads from the old ones to them; radii that are given at
+  // places go along.
+  void MoveTo(const ZavListPtrZavEdge& edges, const ZavMathTransformation& way);
   const ZavListPtrZavEdge& GetEdgesToKeep() const { return _EdgesToKeep; }
   const ZavListPtrZavDynFilletRadius& GetRadii() const {
     return _RadiusList;

@@ -148,6 +148,14 @@ TEST_F(Ribbons, BothSidesOfAPlaneOfSymmetryGetThem) {
   ASSERT_EQ(fillet->Run(), 0);
   EXPECT_NEAR(Volume(fillet->GetResult()), 240000 - 4 * 9 * corner, 0.01);
 
+  ZavEdge* front = EdgeNear(block, {50, 0, 40});
+  ZavDynFilletRadius start(5, front->GetStartVertex()), end(10, front->GetEndVertex());
+  auto growing = Fillet(block, {});
+  ASSERT_EQ(growing->AppendRibbon(new ZavDynEdgeFilletRibbon({front}, {&start, &end})), S_OK);
+  growing->SetWumBaseServices(&services);
+  ASSERT_EQ(growing->Run(), 0);
+  EXPECT_NEAR(Volume(growing->GetResult()), 240000 - 2 * 100 * 0.2146018 * 175 / 3, 30);
+
   auto chamfer = Chamfer(block, {EdgeNear(block, {0, 0, 20})}, 2, 6, {FaceAt(block, {0, 30, 20})});
   chamfer->SetWumBaseServices(&services);
   ASSERT_EQ(chamfer->Run(), 0);
@@ -374,6 +382,15 @@ TEST_F(RibbonsOnPatterns, AllInstancesGetTheSameRibbons) {
   ASSERT_EQ(fillet->Run(), 0);
   EXPECT_NEAR(Volume(fillet->GetResult()), volume - 2 * round, 0.01);
   EXPECT_FALSE(ZavDRepNavigator(fillet->GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators().empty());
+  ZavEdge* edge = Edge(body, top);
+  ZavDynFilletRadius start(1, edge->GetStartVertex()), end(3, edge->GetEndVertex());
+  const auto growing = Fillet(body, {});
+  ASSERT_EQ(growing->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, {&start, &end})), S_OK);
+  ASSERT_EQ(growing->Run(), 0);
+  for (const double x : {0, 40}) {  // a radius of 1 just reaches this point, one of 3 takes it off
+    const ZavMathPoint thin(x + edge->GetStartVertex()->GetPoint().GetX(), 21, 50);
+    EXPECT_LE(FaceAt(growing->GetResult(), thin)->Locate(thin), 0) << x;
+  }
   const auto both = Fillet(body, {{top, 2}, {{55, 20, 50}, 1}});  // the caller knows better
   ASSERT_EQ(both->Run(), 0);
   EXPECT_NEAR(Volume(both->GetResult()), volume - round - round / 4, 0.01);

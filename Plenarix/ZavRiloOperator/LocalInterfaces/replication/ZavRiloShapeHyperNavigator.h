@@ -23,7 +23,7 @@ class ZavRiloShapeHyperNavigator {
   bool ReplicateCells(const ZavListPtrZavCell& cells, ZavListPtrZavCell& images) const;
   bool ReplicateCells(const ZavListPtrZavFace& faces, ZavListPtrZavFace& images) const;
   // The way from the cells to their images.
-  ZavMathTransformation GetTransformation(const ZavListPtrZavFace& from) const;
+  ZavMathTransformation GetTransformation(const ZavListPtrZavCell& cells) const;
   // The same ribbon on the images of its edges; null without one for each.
   std::unique_ptr<ZavDynEdgeFilletRibbon> ReplicateEdgeFilletRibbon(const ZavDynEdgeFilletRibbon& ribbon) const;
   std::unique_ptr<ZavDynChamferRibbon> ReplicateChamferRibbon(const ZavDynChamferRibbon& ribbon) const;

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "ZavDeclarativeContext.h"
+#include "ZavMathTransformation.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynRibbonContext.h"
 
@@ -46,7 +47,7 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
     ZavDynFilletRibbon* ribbon;
     ZavListPtrZavEdge edges;
     ZavListPtrZavFace supports;                    // of a chamfer, on the input
-    bool isRepeated;                               // on another instance of a pattern than the one that was picked
+    ZavMathTransformation way;                     // from where it was asked for
     std::shared_ptr<ZavDeclarativeManifold> bone;  // null on a body without representation
   };
   using Jobs = std::vector<Job>;
@@ -69,6 +70,7 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
     ZavPersistentBody& body;
     const ZavTopData& data;
     std::unique_ptr<ZavRiloShapeOperator>& op;
+    ZavMathTransformation way;  // from the instance
   };
   virtual void Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges,
                       const ZavListPtrZavFace& supports, const Reference& reference) = 0;
@@ -77,6 +79,7 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
   struct Places {
     ZavListPtrZavEdge edges;
     ZavListPtrZavFace supports;
+    ZavMathTransformation way;  // from there to here
   };
   std::vector<Places> GetPlacesOnPatterns(const ZavDynFilletRibbon& ribbon) const;
 

@@ -146,7 +146,7 @@ bool ZavRiloShapeTransformFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& n
   images.Remove(moved);
   if (images.IsEmpty()) return false;
   StoreImagesOnOtherBodies(ZavListPtrZavCell(images));
-  _Context->RepeatFaces(images, *list, navigator.GetTransformation(list->faces));
+  _Context->RepeatFaces(images, *list, navigator.GetTransformation(ZavListPtrZavCell(list->faces)));
   return true;
 }
 

@@ -1,8 +1,8 @@
 #include "ZavRiloShapeHyperNavigator.h"
 
+#include "ZavLiveBody.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloPatternUtilities.h"
-#include "ZavTopOpIntError.h"
 
 ZavRiloShapeHyperNavigator::ZavRiloShapeHyperNavigator(std::shared_ptr<const ZavRiloMirrorUtilities> utilities,
                                                        const ZavMathPlane& mirror)
@@ -36,9 +36,14 @@ bool ZavRiloShapeHyperNavigator::ReplicateCells(const ZavListPtrZavFace& faces, 
   return hasAll;
 }
 
-ZavMathTransformation ZavRiloShapeHyperNavigator::GetTransformation(const ZavListPtrZavFace& from) const {
+ZavMathTransformation ZavRiloShapeHyperNavigator::GetTransformation(const ZavListPtrZavCell& cells) const {
   if (_Mirrors) return ZavMathTransformation(*_Mirror);
-  ZavListPtrZavFace images;
+  ZavListPtrZavFace from, images;
+  for (ZavCell* cell : cells)
+    if (const ZavEdge* edge = cell->GetAsEdge())
+      _Pattern->GetLiveBody()->GetBody()->GetBnddFaces(edge, from);
+    else if (ZavFace* face = cell->GetAsFace())
+      from.Append(face);
   return _Pattern->GetTransformation(
       ZavRiloPatternUtilities::GetImageFacesFromFaces(*_Pattern, from, _Instance, images), _Instance);
 }
@@ -55,10 +60,8 @@ std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRiloShapeHyperNavigator::ReplicateEdg
     const ZavDynEdgeFilletRibbon& ribbon) const {
   const ZavListPtrZavEdge edges = ImagesOf(*this, ribbon.GetSupport());
   if (edges.IsEmpty()) return nullptr;
-  // The places of a radius that varies are on the edges that it was given for.
-  if (ribbon.GetRadii().Size() > 1) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   auto image = std::make_unique<ZavDynEdgeFilletRibbon>(ribbon);
-  image->SetSupport(edges);
+  image->MoveTo(edges, GetTransformation(ZavListPtrZavCell(ribbon.GetSupport())));
   return image;
 }
 

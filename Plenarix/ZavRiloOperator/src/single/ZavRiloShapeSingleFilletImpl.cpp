@@ -14,7 +14,6 @@
 #include "ZavRiloRibbonUtilities.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavTopOpIntError.h"
 #include "ZavfynLiveContext.h"
 
 using Impl = ZavRiloShapeSingleFilletImpl;
@@ -107,9 +106,6 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
   op->SetRibbonsReorderTracker(&tracker);
   for (const Job& job : jobs) {
     ZavDynEdgeFilletRibbon ribbon = AsFillet(*job.ribbon);
-    if (job.isRepeated && ribbon.GetRadii().Size() > 1)  // they have places on the picked edge
-      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
-    ribbon.SetSupport(job.edges);
     ribbon.SetKeepEdgeMode(true);
     ribbon.SetReconfigFillFunction(ZavDynC1SingleFaceFilling);
     for (ZavDynFilletRadius* radius : ribbon.GetRadii()) {
@@ -117,6 +113,7 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
       if (live && !live->GetLocation() && ribbon.GetRadii().Size() > 1)
         live->SetLocation(ZavCast<ZavCell>(live->GetHVertex()));
     }
+    ribbon.MoveTo(job.edges, job.way);
     op->Append(ribbon);
   }
   return op;
@@ -148,9 +145,7 @@ ZavBoneFollowerPersistentFaceStructure& Impl::GetFollowerStructure() const {
 void Impl::Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges, const ZavListPtrZavFace&,
                   const Reference& reference) {
   auto same = std::make_unique<ZavDynEdgeFilletRibbon>(AsFillet(ribbon));
-  // The places of a radius that varies are on the instance.
-  if (same->GetRadii().Size() > 1) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
-  same->SetSupport(edges);
+  same->MoveTo(edges, reference.way);
   if (!reference.op) {
     reference.op = ZavCreateRiloShapeFilletOpe(GetFactory(), &reference.data, &reference.body, GetLiveInfra());
     reference.op->SetRunOptions(GetRunOptions());

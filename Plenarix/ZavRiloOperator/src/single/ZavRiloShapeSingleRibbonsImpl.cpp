@@ -80,8 +80,9 @@ std::vector<Impl::Places> Impl::GetPlacesOnPatterns(const ZavDynFilletRibbon& ri
       Places places;
       for (const ZavEdge* edge : ribbon.GetInputEdges()) {
         const short own = GetInstanceOf(*pattern, edge);
-        if (own >= 0 && own != instance)
-          ZavRiloPatternUtilities::GetImageEdgesFromEdge(*pattern, edge, instance, places.edges);
+        if (own < 0 || own == instance) continue;
+        ZavRiloPatternUtilities::GetImageEdgesFromEdge(*pattern, edge, instance, places.edges);
+        places.way = pattern->GetTransformation(own, instance);
       }
       places.edges.Remove(GetInputEdgesToModify());
       if (places.edges.IsEmpty()) continue;
@@ -116,7 +117,11 @@ void Impl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalLis
       for (const ZavFace* face : static_cast<const ZavDynChamferRibbon*>(ribbon)->GetSupport())
         if (pattern.GetInstanceOf(face) == touchedInstance)
           ZavRiloPatternUtilities::GetReferenceFaces(pattern, face, oldToNewReference, supports);
-    Repeat(*ribbon, edges, supports, {*reference, data, op});
+    ZavMathTransformation fromReference, back;
+    if (pattern.GetInstanceTransformation(short(touchedInstance), fromReference) != S_OK ||
+        fromReference.GetInverse(back) != S_OK)
+      ZAV_THROW(InvalidInternalData);
+    Repeat(*ribbon, edges, supports, {*reference, data, op, back});
   }
 }
 
@@ -142,8 +147,8 @@ Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   const ZavLiveBody* live = body.GetBody()->GetLiveBody();
   Jobs jobs;
-  const auto add = [&](ZavDynFilletRibbon& ribbon, const Places& places, bool isRepeated) {
-    Job job{&ribbon, {}, places.supports, isRepeated, nullptr};
+  const auto add = [&](ZavDynFilletRibbon& ribbon, const Places& places) {
+    Job job{&ribbon, {}, places.supports, places.way, nullptr};
     ZavListPtrZavPersistentEdge identities;
     infra.GetListOfPersistentEdgesInContainer(places.edges, GetInputPersistentBody(), identities);
     infra.GetListOfPersistentEdgesRepresentation(identities, &body, job.edges);
@@ -152,8 +157,8 @@ Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
     jobs.push_back(std::move(job));
   };
   for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
-    add(*ribbon, {ribbon->GetInputEdges(), GetSupports(*ribbon)}, false);
-    for (const Places& places : GetPlacesOnPatterns(*ribbon)) add(*ribbon, places, true);
+    add(*ribbon, {ribbon->GetInputEdges(), GetSupports(*ribbon), {}});
+    for (const Places& places : GetPlacesOnPatterns(*ribbon)) add(*ribbon, places);
   }
   return jobs;
 }
