@@ -10,6 +10,7 @@
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloDraftFollower.h"
 #include "ZavRiloInfra.h"
@@ -181,6 +182,20 @@ TEST_F(FeatureRedo, AFilletIsTheSameFeatureAfterwards) {
   ASSERT_EQ(RadiiOf(result).size(), 1u);
   EXPECT_NEAR(RadiiOf(result)[0], 5, 1e-6);
   EXPECT_TRUE(followers[1]->GetRedoStatus());
+}
+
+TEST_F(FeatureRedo, EachRoundedFaceIsTheOneThatStoodInItsPlace) {
+  ZavBody* round = scene.Filleted(
+      scene.Block(100, 60, 40),
+      {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}, {0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}}, 5);
+  ZavPersistentBody* result = Redone(Moved(round, {50, 30, 40}, {0, 0, 10}));
+  ASSERT_TRUE(result);
+  for (const double x : {2.0, 50.0, 98.0})
+    for (const double y : {2.0, 30.0, 58.0}) {
+      ZavListPtrZavFace now;
+      ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({FaceAt(round, {x, y, 38})}, input, result, now);
+      EXPECT_EQ(now, ZavListPtrZavFace{FaceAt(result->GetBody(), {x, y, 48})}) << x << " " << y;
+    }
 }
 
 // The upright fillet comes off second, from a body on which it is another object.

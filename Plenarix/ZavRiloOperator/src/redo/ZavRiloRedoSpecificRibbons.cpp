@@ -256,7 +256,6 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
   ZavPersistentBody &initial = GetInitialBodyWithAllFeatures(), &result = *GetRedoResult();
   Rematch rematch(infra, initial, result);
   ZavListPtrZavFace created = GetCreatedFaces(journal, result), corners = created, rest;
-  ZavListPtrZavBoneFillet bones;
   for (ZavRiloContextualFeatureFollower* each : GetContextualFollowers()) {
     ZavListPtrZavDeclarativeManifold features;
     ZavListPtrZavFace olds, own, news;
@@ -268,19 +267,24 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
     rematch.MatchFaces(olds, news, true);
     rest.AppendIfAbsent(olds);
     corners.Remove(news);
-    ZavRiloFilletUtilities::GetBoneFillets(features, bones);
   }
+  const auto apply = [&] {
+    RematchInInitialBody(&result, rematch.journal);
+    rematch.journal.RemoveAll();
+  };
+  apply();
   // What no ribbon can call its own fills the corners between them.
-  ZavListPtrZavDeclarativeManifold features;
-  ZavListPtr<ZavJointFillet> joints;
-  if (const ZavLiveBody* live = initial.GetBody()->GetLiveBody()) live->GetDeclarativeManifolds(features);
-  ZavRiloFilletUtilities::GetJointFillets(features, joints);
-  for (const ZavJointFillet* joint : joints) {
-    ZavListPtrZavBoneFillet meeting;
-    ZavRiloFilletUtilities::GetBones(joint, nullptr, meeting);
-    if (ZavRiloShapeUtilities::HaveCommonElements(meeting, bones)) joint->GetFaces(rest);
+  ZavListPtrZavDeclarativeManifold patches;
+  ZavRiloShapeUtilities::GetDeclManifolds(corners, result.GetBody()->GetLiveBody(), patches);
+  for (const ZavDeclarativeManifold* patch : patches) {
+    ZavListPtrZavJointFillet joints;
+    ZavListPtrZavFace olds, news;
+    GetJointsOfResultJoint(*patch, joints);
+    for (const ZavJointFillet* joint : joints) joint->GetFaces(olds);
+    patch->GetFaces(news);
+    rematch.MatchFaces(olds, news.Intersection(corners), true);
   }
   rematch.MatchFaces(rest, corners, false);
   rematch.MatchEdgesAround(created);
-  RematchInInitialBody(&result, rematch.journal);
+  apply();
 }
