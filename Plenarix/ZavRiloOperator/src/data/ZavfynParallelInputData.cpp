@@ -163,7 +163,7 @@ void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   if (!IsStreamed()) return;
   ZavfynStreamableAlgoElt::DumpObj(output, level, mode);
   if (_Data.body)
-    output << " \x95 InputBody = " << _Data.body->GetTag() << "\n";
+    output << " \x95 InputBody = tag" << _Data.body->GetTag() << "\n";
   else
     output << "\x95 InputBody = NULL [INPUT_ERROR] \n";
   if (_Data.type == Faces) ZavfynUtilDebug::DumpList(_Data.faces, "FaceList", output);

@@ -8,6 +8,7 @@
 #include "ZavfynLocalBuildServices.h"
 #include "ZavfynPatternRefFollower.h"
 #include "ZavfynSingleModifyFaceContext.h"
+#include "ZavfynTrace.h"
 
 // --- Construction -----------------------------------------------------------------------------------------------
 
@@ -222,7 +223,10 @@ void ZavRiloShapeSingleModifyFaceImpl::LeaveLocalBuild() {
 // fits.
 bool ZavRiloShapeSingleModifyFaceImpl::JoinWithRest(ZavPersistentBody*& result) {
   if (!EditsZone() || !result) return result != nullptr;
-  if (ZavfynLocalBuildServices::GetLevel() < ZavfynLocalBuildServices::FirstLevelThatJoins) return true;
+  const int level = ZavfynLocalBuildServices::GetLevel();
+  FYNTraceMessage1Run("-- ## LocalBuildAssemble");
+  FYNTraceMessage1Run("Local Build Level = " + std::to_string(level));
+  if (level < ZavfynLocalBuildServices::FirstLevelThatJoins) return true;
   std::unique_ptr<ZavHoxJournalList> journal;
   result = GetLocalBuildServices().CreateGlobalResult(result, journal);
   return result != nullptr;
