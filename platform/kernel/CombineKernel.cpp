@@ -345,14 +345,39 @@ KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells
   return result;
 }
 
+// The skin with lids that end on its own edges. Null where they do not: these have to be sewn on, which replaces the
+// cells around them.
+static TopoDS_Shape WithLids(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>& lids) {
+  if (skin.ShapeType() != TopAbs_SHELL) return {};
+  std::unordered_map<const TopoDS_TShape*, TopAbs_Orientation> sides;
+  TopoDS_Shell closed;
+  BRep_Builder().MakeShell(closed);
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
+    BRep_Builder().Add(closed, face.Current());
+    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+      sides[edge.Current().TShape().get()] = edge.Current().Orientation();
+  }
+  for (const TopoDS_Shape& lid : lids) {
+    const TopExp_Explorer edge(lid, TopAbs_EDGE);
+    const auto side = edge.More() ? sides.find(edge.Current().TShape().get()) : sides.end();
+    if (side == sides.end()) return {};
+    BRep_Builder().Add(closed, side->second == edge.Current().Orientation() ? lid.Reversed() : lid);
+  }
+  return Closes(closed) && PiecesOf(FaceGraph(closed)).size() == 1 ? closed : TopoDS_Shape();
+}
+
 KernelResult CloseShell(const TopoDS_Shape& skin) {
   CheckGiven({skin});
   const ShapeAnalysis_FreeBounds borders(skin);
-  std::vector<TopoDS_Shape> skins = {skin};
+  std::vector<TopoDS_Shape> skins = {skin}, lids;
   for (TopExp_Explorer open(borders.GetOpenWires(), TopAbs_WIRE); open.More(); open.Next())
     throw KernelFailure("a free border does not close", {open.Current()});
   for (TopExp_Explorer wire(borders.GetClosedWires(), TopAbs_WIRE); wire.More(); wire.Next())
-    skins.push_back(FillWire(TopoDS::Wire(wire.Current())).shape);
+    lids.push_back(FillWire(TopoDS::Wire(wire.Current())).shape);
+  if (const TopoDS_Shape closed = WithLids(skin, lids); !closed.IsNull())
+    return OutcomeOf({skin}, SolidIfClosed(closed),
+                     {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
+  skins.insert(skins.end(), lids.begin(), lids.end());
   KernelResult result = Sew(skins);
   if (result.shape.ShapeType() != TopAbs_SOLID) throw KernelFailure("the skin cannot be closed", {skin});
   return result;

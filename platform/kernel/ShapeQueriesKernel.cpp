@@ -677,6 +677,25 @@ int ContinuityAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS
   return 2;
 }
 
+std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_MapOfShape& edges) {
+  std::vector<std::vector<int>> pieces;
+  std::vector<bool> seen(graph.NbFaces());
+  for (int first = 0; first < graph.NbFaces(); first++) {
+    if (seen[first]) continue;
+    std::vector<int> piece = {first};
+    seen[first] = true;
+    for (size_t i = 0; i < piece.size(); i++)
+      for (const int link : graph.LinksOf(piece[i])) {
+        const int next = edges.Contains(graph.Links()[link].edge) ? -1 : graph.Across(link, piece[i]);
+        if (next < 0 || seen[next]) continue;
+        seen[next] = true;
+        piece.push_back(next);
+      }
+    pieces.push_back(piece);
+  }
+  return pieces;
+}
+
 std::vector<TopoDS_Face> SmoothFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& from) {
   std::vector<TopoDS_Face> faces;
   std::vector<bool> seen(graph.NbFaces(), false);

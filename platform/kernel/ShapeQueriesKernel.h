@@ -5,6 +5,7 @@
 
 #include <Bnd_OBB.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Vertex.hxx>
@@ -155,6 +156,8 @@ EdgeKind KindOfEdge(const FaceGraph& graph, int link, double smoothAngle = Smoot
 int ContinuityAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second,
                  double smoothAngle = SmoothAngle);
 
+// Faces that hang together without crossing one of the edges.
+std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_MapOfShape& edges = {});
 // Faces reached from the given ones across smooth edges; the given ones come first.
 std::vector<TopoDS_Face> SmoothFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& from);
 // Sharp edges that run on from the given one without a bend: what a fillet of it takes along. In running order.

@@ -1,10 +1,17 @@
 #include "SkinAsSolidKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Shell.hxx>
+
+#include "ShapeQueriesKernel.h"
 
 bool IsSkin(const TopoDS_Shape& shape) {
   return !shape.IsNull() && !TopExp_Explorer(shape, TopAbs_SOLID).More() && TopExp_Explorer(shape, TopAbs_FACE).More();
@@ -15,21 +22,91 @@ TopoDS_Shape ImageOf(const TopoDS_Shape& cell, const BRepTools_History& steps) {
   return !images.IsEmpty() ? images.First() : steps.IsRemoved(cell) ? TopoDS_Shape() : cell;
 }
 
+namespace {
+
+std::vector<TopoDS_Shape> CellsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(shape, type, cells);
+  return {cells.cbegin(), cells.cend()};
+}
+
+// Whether an edge can take the place of its copy in all faces around that: they lie on surfaces that it runs on.
+bool RunsOnFacesOf(const TopoDS_Edge& edge, const TopoDS_Edge& copy,
+                   const TopTools_IndexedDataMapOfShapeListOfShape& around) {
+  const int place = around.FindIndex(copy);
+  if (!place) return false;
+  for (const TopoDS_Shape& face : around(place)) {
+    double first = 0, last = 0;
+    if (BRep_Tool::CurveOnSurface(edge, TopoDS::Face(face), first, last).IsNull()) return false;
+  }
+  return true;
+}
+
+bool RunsBackwards(const TopoDS_Edge& edge, const TopoDS_Edge& copy) {
+  const auto pointAt = [](const TopoDS_Edge& each, double fraction) {
+    const TopoDS_Edge forward = TopoDS::Edge(each.Oriented(TopAbs_FORWARD));
+    return BRepAdaptor_Curve(forward).Value(ParameterAt(forward, fraction));
+  };
+  return pointAt(edge, 0.1).Distance(pointAt(copy, 0.1)) > pointAt(edge, 0.1).Distance(pointAt(copy, 0.9));
+}
+
+// Closing a skin replaces cells around its borders. Those that were left alone afterwards come back.
+void BringBack(const TopoDS_Shape& skin, const BRepTools_History& closing, const BRepTools_History& done,
+               KernelResult& result) {
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  TopExp::MapShapesAndAncestors(result.shape, TopAbs_EDGE, TopAbs_FACE, around);
+  BRepTools_ReShape back;
+  TopTools_MapOfShape returned;
+  for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
+    for (const TopoDS_Shape& each : CellsOf(skin, type)) {
+      const TopTools_ListOfShape& copies = closing.Modified(each);
+      if (copies.Extent() != 1 || closing.Modified(each).First().IsSame(each)) continue;
+      const TopoDS_Shape copy = copies.First().Oriented(TopAbs_FORWARD);
+      if (done.IsRemoved(copy) || !done.Modified(copy).IsEmpty()) continue;
+      TopoDS_Shape cell = each.Oriented(TopAbs_FORWARD);
+      if (type == TopAbs_EDGE) {
+        if (!RunsOnFacesOf(TopoDS::Edge(cell), TopoDS::Edge(copy), around)) continue;
+        if (RunsBackwards(TopoDS::Edge(cell), TopoDS::Edge(copy))) cell.Reverse();
+      }
+      if (!returned.Add(copy)) continue;
+      back.Replace(copy, cell);
+    }
+  }
+  if (returned.IsEmpty()) return;
+  KernelResult next;
+  next.shape = back.Apply(result.shape);
+  next.history = back.History();
+  result.Then(next);
+  // What has come back has no history.
+  Handle(BRepTools_History) history = new BRepTools_History;
+  for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
+    for (const TopoDS_Shape& cell : CellsOf(skin, type)) {
+      if (result.history->IsRemoved(cell)) history->Remove(cell);
+      for (const TopoDS_Shape& image : result.history->Modified(cell))
+        if (!image.IsSame(cell)) history->AddModified(cell, image);
+      for (const TopoDS_Shape& image : result.history->Generated(cell)) history->AddGenerated(cell, image);
+    }
+  }
+  result.history = history;
+}
+
+}  // namespace
+
 KernelResult WorkAsSolid(
     const TopoDS_Shape& skin,
     const std::function<KernelResult(const TopoDS_Shape& solid, const BRepTools_History& way)>& algorithm,
     const std::function<KernelResult(const TopoDS_Shape& skin)>& fill) {
-  KernelResult steps = fill(skin);
+  const KernelResult filled = fill(skin);
   TopTools_MapOfShape own, fillings;
   for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    own.Add(ImageOf(face.Current(), *steps.history));
-  const TopoDS_Shape closed = steps.shape;
+    own.Add(ImageOf(face.Current(), *filled.history));
+  const TopoDS_Shape closed = filled.shape;
   bool turned = false;  // the skin's normals point into the solid
   TopTools_MapOfOrientedShape used;
   for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) used.Add(face.Current());
   for (TopExp_Explorer face(closed, TopAbs_FACE); face.More(); face.Next())
     turned = turned || used.Contains(face.Current().Reversed());
-  const KernelResult done = algorithm(closed, *steps.history);
+  const KernelResult done = algorithm(closed, *filled.history);
   for (TopExp_Explorer face(closed, TopAbs_FACE); face.More(); face.Next())
     if (!own.Contains(face.Current())) fillings.Add(ImageOf(face.Current(), *done.history));
 
@@ -38,7 +115,10 @@ KernelResult WorkAsSolid(
   for (TopExp_Explorer face(done.shape, TopAbs_FACE); face.More(); face.Next())
     if (!fillings.Contains(face.Current()))
       BRep_Builder().Add(shell, turned ? face.Current().Reversed() : face.Current());
+  KernelResult steps;
+  steps.Then(filled);
   steps.Then(done);
   steps.shape = shell;
+  BringBack(skin, *filled.history, *done.history, steps);
   return steps;
 }

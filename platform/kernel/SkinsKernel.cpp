@@ -25,26 +25,6 @@
 
 namespace {
 
-// Faces that hang together without crossing one of the edges.
-std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_MapOfShape& edges) {
-  std::vector<std::vector<int>> pieces;
-  std::vector<bool> seen(graph.NbFaces());
-  for (int first = 0; first < graph.NbFaces(); first++) {
-    if (seen[first]) continue;
-    std::vector<int> piece = {first};
-    seen[first] = true;
-    for (size_t i = 0; i < piece.size(); i++)
-      for (const int link : graph.LinksOf(piece[i])) {
-        const int next = edges.Contains(graph.Links()[link].edge) ? -1 : graph.Across(link, piece[i]);
-        if (next < 0 || seen[next]) continue;
-        seen[next] = true;
-        piece.push_back(next);
-      }
-    pieces.push_back(piece);
-  }
-  return pieces;
-}
-
 // A point of a piece as far from the cutter as its faces have one inside, and how it lies to the cutter's normals.
 bool LiesBehind(const FaceGraph& graph, const std::vector<int>& piece, const TopoDS_Shape& cutter) {
   double farthest = -1, side = 0;

@@ -3,11 +3,15 @@
 #include <BRep_Builder.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS_Shell.hxx>
+#include <algorithm>
 #include <cmath>
 
 #include "BlendKernel.h"
+#include "CombineKernel.h"
 #include "KernelSolids.h"
+#include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
+#include "SkinAsSolidKernel.h"
 
 using namespace kernel_test;
 
@@ -19,14 +23,20 @@ double Area(const TopoDS_Shape& shape) {
   return properties.Mass();
 }
 
-// A block without its top, its normals out of the block or into it.
-TopoDS_Shape OpenBox(bool inwards) {
-  const TopoDS_Shape block = Block(100, 60, 40), top = FaceAt(block, 50, 30, 40);
+// A solid without some faces, its normals out of it or into it.
+TopoDS_Shape Open(const TopoDS_Shape& solid, const std::vector<gp_Pnt>& missing, bool inwards = false) {
   TopoDS_Shell shell;
   BRep_Builder().MakeShell(shell);
-  for (TopExp_Explorer face(block, TopAbs_FACE); face.More(); face.Next())
-    if (!face.Current().IsSame(top)) BRep_Builder().Add(shell, inwards ? face.Current().Reversed() : face.Current());
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
+    const auto isAt = [&](const gp_Pnt& point) { return face.Current().IsSame(FaceAt(solid, point)); };
+    if (std::none_of(missing.begin(), missing.end(), isAt))
+      BRep_Builder().Add(shell, inwards ? face.Current().Reversed() : face.Current());
+  }
   return shell;
+}
+
+TopoDS_Shape OpenBox(bool inwards) {
+  return Open(Block(100, 60, 40), {{50, 30, 40}}, inwards);
 }
 
 }  // namespace
@@ -52,4 +62,22 @@ TEST(OpenSkin, IsRoundedBevelledAndBaredLikeASolid) {
 TEST(OpenSkin, ItsBorderIsNoEdgeToRound) {
   const TopoDS_Shape box = OpenBox(false);
   EXPECT_THROW(Fillet(box, {{{EdgeAt(box, 50, 0, 40)}, 5}}), KernelFailure);
+}
+
+// The border lies in two planes, so that nothing flat can fill it meanwhile.
+TEST(OpenSkin, KeepsWhatAMoveLeavesAlone) {
+  const TopoDS_Shape pad = BRepPrimAPI_MakeBox(gp_Pnt(40, 20, 40), 20, 20, 10).Solid();
+  const TopoDS_Shape box = Open(Boolean(BooleanKind::Union, Block(100, 60, 40), pad).shape, {{5, 5, 0}, {0, 30, 20}});
+  gp_Trsf up;
+  up.SetTranslation({0, 0, 5});
+  const KernelResult moved = WorkAsSolid(box, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
+    return MoveFaces(solid, {TopoDS::Face(ImageOf(FaceAt(box, 50, 30, 50), way))}, up);
+  });
+  EXPECT_NEAR(Area(moved.shape), Area(box) + 4 * 20 * 5, 0.001);
+  for (const gp_Pnt& at : {gp_Pnt(50, 0, 0), gp_Pnt(0, 30, 40), gp_Pnt(100, 0, 20)}) {
+    const TopoDS_Edge edge = EdgeAt(box, at);
+    EXPECT_TRUE(EdgeAt(moved.shape, at).IsSame(edge)) << at.X();
+    EXPECT_TRUE(moved.history->Modified(edge).IsEmpty());
+  }
+  EXPECT_TRUE(FaceAt(moved.shape, 50, 0, 20).IsSame(FaceAt(box, 50, 0, 20)));
 }

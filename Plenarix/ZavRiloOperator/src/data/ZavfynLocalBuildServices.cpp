@@ -161,7 +161,8 @@ ZavPersistentBody* Services::CreateGlobalResult(ZavPersistentBody* edited,
                                                 std::unique_ptr<ZavHoxJournalList>& journal) {
   if (GetLevel() == 0) ZAV_THROW(InvalidInternalData);
   const ZavBody* input = GetBodyWithCheck(_Input);
-  GetBodyWithCheck(edited);
+  // New faces may stand where the zone ended and the body goes on.
+  if (GetBodyWithCheck(edited)->GetNbCells(2) > _LocalFaces.Size()) return nullptr;
   ZavPersistentCellInfra* infra = GetPersistentCellInfra();
   const SilentChecks silent(this);
   ZavPersistentBody* result = nullptr;
