@@ -359,19 +359,22 @@ std::optional<Joint> FilletRecogniser::FindRunOverCorner(int face) const {
   return joint;
 }
 
-// A patch without a rolling direction that bones run into.
+// A patch without a rolling direction that bones run into. A flat one that blends into a flat side is a piece of that.
 std::optional<Joint> FilletRecogniser::FindSmoothCorner(int face) const {
   Joint joint{_Graph.Face(face), {}, {}};
   const std::vector<int>& links = _Graph.LinksOf(face);
+  bool besideFlat = false;
   for (int link : links) {
     const int other = _Graph.Across(link, face);
-    if (other >= 0 && _BoneOf[other] >= 0 && RoleOn(link, other) == Role::End) AddOnce(joint.bones, _BoneOf[other]);
+    if (other < 0) continue;
+    if (_BoneOf[other] >= 0 && RoleOn(link, other) == Role::End) AddOnce(joint.bones, _BoneOf[other]);
+    besideFlat |= _BoneOf[other] < 0 && FormOf(_Graph.Face(other)).kind == SurfaceKind::Plane;
   }
   const bool smooth =
       joint.bones.size() > 1 && std::all_of(links.begin(), links.end(), [&](int link) {
         return _Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link, BlendAngle) == EdgeKind::Smooth;
       });
-  if (!smooth) return {};
+  if (!smooth || (besideFlat && FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane)) return {};
   joint.steps.assign(joint.bones.size(), 1);
   return joint;
 }

@@ -75,6 +75,16 @@ TEST(Fillets, MeetInACornerWithDifferentRadii) {
   EXPECT_EQ(fillets.joints[0].bones.size(), 3u);
 }
 
+// The bevel leaves a small flat face between the rounds, beside the top.
+TEST(Fillets, HaveNoCornerInAFlatSide) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape mitred =
+      Fillet(block, {{{EdgeAt(block, 50, 60, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}}).shape;
+  const Fillets fillets = RecogniseFillets(Chamfer(mitred, {{{EdgeAt(mitred, 100, 60, 20)}, 1}}).shape);
+  EXPECT_EQ(fillets.bones.size(), 2u);
+  EXPECT_TRUE(fillets.joints.empty());
+}
+
 TEST(Fillets, RunOverEarlierOnes) {
   const TopoDS_Shape first = Filleted(Block(100, 60, 40), {{50, 0, 40}}, 5);
   const TopoDS_Shape upright = Filleted(Block(100, 60, 40), {{100, 0, 20}}, 10);
