@@ -98,10 +98,13 @@ std::optional<KernelResult> Reintersection::Orderly() {
 // Adds or takes away what the changed faces have swept over: far quicker than sorting out all faces, but only good for
 // faces that move to one side and stay simple.
 std::optional<KernelResult> Reintersection::Swept() {
-  if (!_Gone.empty() || !_Work.swaps.empty() || !_Work.LostCorners().empty()) return {};
+  const auto isLost = [&](int link) { return _Work.Next().Find(changes.Link(link).edge).IsNull(); };
+  if (!_Work.swaps.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
+    return {};
   try {
     const auto [region, kind] = SweptRegion(_Work);
     KernelResult result = Boolean(kind, _Solid, region);
+    if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) return {};
     // The faces went on with the region.
     TopTools_IndexedMapOfShape cells;
     TopExp::MapShapes(result.shape, cells);
@@ -122,10 +125,7 @@ std::optional<KernelResult> Reintersection::Swept() {
 }
 
 KernelResult Reintersection::Rearranged() {
-  if (auto result = Swept()) {
-    RefuseWhenGone(*result);
-    return *result;
-  }
+  if (auto result = Swept()) return *result;
   while (true) {
     try {
       const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
@@ -191,6 +191,9 @@ std::vector<TopoDS_Face> ImagesOf(const std::vector<TopoDS_Face>& faces, const K
 }
 
 constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any further
+// Where a stage is divided. Not in the middle: round lengths would often end level with another face there, which would
+// then follow as if both were one.
+constexpr double DIVIDED = 0.4831;
 
 // Neighbours can swap more than once on a long way: then it is gone in steps, and only a step that cannot do without
 // rearranges faces.
@@ -208,7 +211,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   if (auto result = work.Orderly()) return *result;
   if (to - from > SHORTEST && work.EdgesVanish()) {
     try {
-      const double middle = (from + to) / 2;
+      const double middle = from + DIVIDED * (to - from);
       KernelResult result = InStages(solid, faces, stage, from, middle);
       result.Then(InStages(result.shape, ImagesOf(faces, result), stage, middle, to));
       return result;

@@ -57,6 +57,35 @@ TEST(MoveFaces, BothHalvesOfAHoleMoveAndOtherHolesStay) {
   EXPECT_EQ(Shared(plate, result.shape), 6) << "all but top, bottom and the moved hole";
 }
 
+// What a face sweeps over is added or taken away, also when nothing of it is left in the end.
+TEST(MoveFaces, PocketsBreakThroughAndBossesSinkIn) {
+  gp_Trsf place = Shift(20, 20, 30), above = Shift(20, 20, 40);
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape pocket = Boolean(BooleanKind::Difference, block, Block(40, 20, 20).Moved(place)).shape;
+  const TopoDS_Shape boss = Boolean(BooleanKind::Union, block, Block(40, 20, 10).Moved(above)).shape;
+  const struct {
+    const char* name;
+    const TopoDS_Shape& solid;
+    gp_Pnt face;
+    gp_Vec by;
+    double volume;
+  } cases[] = {
+      {"through the bottom", pocket, {40, 30, 30}, {0, 0, -40}, 240000 - 40 * 20 * 40},
+      {"just through the bottom", pocket, {40, 30, 30}, {0, 0, -30}, 240000 - 40 * 20 * 40},
+      {"out of the side", pocket, {20, 30, 35}, {-25, 0, 0}, 240000 - 60 * 20 * 10},
+      {"into the block", boss, {40, 30, 50}, {0, 0, -18}, 240000 - 40 * 20 * 8},
+      {"twice its height", boss, {40, 30, 50}, {0, 0, -20}, 240000 - 40 * 20 * 10},
+      {"deep into the block", boss, {40, 30, 50}, {0, 0, -40}, 240000 - 40 * 20 * 30},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const KernelResult result =
+        MoveFaces(it.solid, {FaceAt(it.solid, it.face)}, Shift(it.by.X(), it.by.Y(), it.by.Z()));
+    EXPECT_TRUE(IsValid(result.shape));
+    EXPECT_NEAR(Volume(result.shape), it.volume, 0.01);
+  }
+}
+
 // Faces vanish, open up and run into each other.
 TEST(MoveFaces, NeighboursAreRearrangedWhereTheyHaveTo) {
   const TopoDS_Shape plate = Drilled(Block(100, 60, 10), {{25, 30, 0}, {75, 30, 0}}, 5);
