@@ -89,7 +89,8 @@ class Part {
         faces.push_back(completed);
       }
     }
-    for (decltype(now)::Iterator fresh(now); fresh.More(); fresh.Next()) faces.push_back(fresh.Value());
+    for (TopExp_Explorer fresh(change.shape, TopAbs_FACE); fresh.More(); fresh.Next())  // in a stable order
+      if (now.IsBound(fresh.Current())) faces.push_back(TopoDS::Face(fresh.Current()));
     result.history->Merge(change.history);
     result.history->Merge(completion);
 

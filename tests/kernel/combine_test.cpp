@@ -204,3 +204,23 @@ TEST(Combine, ThickensAndHollows) {
 }
 
 }  // namespace
+
+TEST(Combine, GivesFacesInTheSameOrderEveryTime) {
+  std::vector<TopoDS_Shape> kept;  // so that each lies elsewhere in memory
+  const auto places = [&] {
+    kept.push_back(Block(100, 60, 40));
+    for (const double x : {10, 40, 70}) {
+      const TopoDS_Shape boss = BRepPrimAPI_MakeBox(gp_Pnt(x, 20, 40), gp_Pnt(x + 10, 30, 50)).Solid();
+      kept.push_back(Boolean(BooleanKind::Union, kept.back(), boss).shape);
+    }
+    std::vector<double> found;
+    for (const TopoDS_Shape& face : CellsOf(kept.back(), TopAbs_FACE)) {
+      const gp_Pnt at = PointAt(TopoDS::Face(face), InnerParameter(TopoDS::Face(face)));
+      found.push_back(std::round(at.X() + 100 * at.Y() + 10000 * at.Z()));
+    }
+    return found;
+  };
+  const std::vector<double> first = places();
+  EXPECT_EQ(first.size(), 21u);
+  for (int i = 0; i < 20; i++) EXPECT_EQ(places(), first);
+}

@@ -58,13 +58,13 @@ TEST_P(PatternEdits, WhatHappensToOneHoleHappensToAll) {
 
   auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, row);
   ZavDynFilletRadius one(1);
-  fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(row, {x + 5, 30, 10})}, {&one}));
+  fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(row, {x, 35, 10})}, {&one}));
   ZavBody* round = Run(fillet);
   EXPECT_EQ(FaceCount(round), 6 + 3 * 4);
   const double rim = (Volume(row) - Volume(round)) / 3;
   EXPECT_GT(rim, 5);
 
-  ZavBody* moved = Moved(round, {{x + 5, 30, 5}}, {0, 5, 0});
+  ZavBody* moved = Moved(round, {{x, 35, 5}}, {0, 5, 0});
   EXPECT_NEAR(Volume(moved), Volume(round), 0.01);
   for (const double each : {20, 45, 70}) EXPECT_LE(FaceAt(moved, {each, 40, 5})->Locate({each, 40, 5}), 0);
 

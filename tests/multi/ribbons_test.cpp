@@ -72,7 +72,7 @@ TEST_F(Ribbons, EdgesAreRounded) {
   } cases[] = {
       {"an upright edge", block, {{{100, 0, 20}, 5}}, 239785.398, 7, 1},
       {"three edges that meet", block, {{{50, 0, 40}, 5}, {{100, 30, 40}, 5}, {{100, 0, 20}, 5}}, 238947.916, 10, 3},
-      {"a rim, picked by one half", drilled, {{{58, 30, 40}, 2}}, 231957.5228 - 45.5577, 10, 1},
+      {"a rim, picked by one half", drilled, {{{50, 38, 40}, 2}}, 231957.5228 - 45.5577, 10, 1},
       {"an edge of a thin wall",
        scene.Cut(block, scene.Block({2, 2, 2}, {98, 58, 40})),
        {{{100, 0, 20}, 1}},

@@ -45,7 +45,7 @@ TEST_F(Groups, FromOneInstanceOfAPatternToTheOthers) {
   const ZavCellManifoldPatternNavigator& row = *patterns[0];
   EXPECT_EQ(row.GetNumberOfInstances(), 3);
   EXPECT_EQ(row.GetInstanceOf(FaceAt(plate, {50, 20, 5})), 1);
-  EXPECT_EQ(row.GetInstanceOf(FaceAt(plate, {50, 25, 10})), -1);
+  EXPECT_EQ(row.GetInstanceOf(FaceAt(plate, {5, 5, 10})), -1);
 
   ZavCellManifold* repeated = row.GetReferenceCellManifold(live->GetCellManifold(FaceAt(plate, {50, 20, 5})));
   ASSERT_NE(repeated, nullptr);

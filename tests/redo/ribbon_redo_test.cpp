@@ -133,7 +133,7 @@ TEST_F(RibbonRedo, FindsTheEdgesHoweverTheEditChangedThem) {
        11},
       // The top sinks below the faces that it met: its new borders are rounded as the old ones were.
       {"new neighbours", scene.Filleted(undercut(), rim, 2), {50, 30, 40}, {0, 0, -20}, 107745.546, 10},
-      {"new round neighbour", scene.Filleted(mushroom(), {{30, 0, 40}}, 2), {0, 0, 40}, {0, 0, -20}, 25027.280, 6},
+      {"new round neighbour", scene.Filleted(mushroom(), {{0, 30, 40}}, 2), {0, 0, 40}, {0, 0, -20}, 25027.280, 6},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
