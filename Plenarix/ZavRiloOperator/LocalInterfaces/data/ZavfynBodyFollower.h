@@ -54,6 +54,8 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
 
   ZavPersistentBody* Merge(const Bodies& toRemove);
   void AppendOutcomes(const std::vector<const Part*>& touching, std::vector<Outcome>& outcomes) const;
+  bool HaveStayedApart(const std::vector<const Part*>& touching) const;
+  ZavPersistentBody* PutBackInLumps(const std::vector<const Part*>& touching) const;
   void JoinColliding(std::vector<Outcome>& outcomes) const;
   ZavPersistentBody* CopyInput() const;
   ZavPersistentBody* PutTogether(const std::vector<Outcome>& outcomes);

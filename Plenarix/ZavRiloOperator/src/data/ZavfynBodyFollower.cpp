@@ -186,19 +186,69 @@ ZavPersistentBody* ZavfynBodyFollower::Merge(const Bodies& toRemove) {
   return outcomes.empty() ? nullptr : PutTogether(outcomes);
 }
 
+// Whether volumes still hold all that they shared, and none of them came any nearer to another one.
+bool ZavfynBodyFollower::HaveStayedApart(const std::vector<const Part*>& touching) const {
+  std::unordered_map<const ZavCell*, int> uses;
+  for (const Part* part : touching) {
+    ZavListPtrZavCell cells;
+    part->input->GetBody()->GetAllCells(-1, cells);
+    for (const ZavCell* cell : cells) ++uses[cell];
+  }
+  const double resolution = _Input->GetBody()->GetFactory()->GetResolution();
+  for (const Part* part : touching) {
+    if (part->domains.Size() != 1 || !part->output->GetBody()->IsVolumic()) return false;
+    if (!part->IsChanged()) continue;
+    ZavListPtrZavCell cells;
+    part->input->GetBody()->GetAllCells(-1, cells);
+    for (const ZavCell* cell : cells)
+      if (uses[cell] > 1 && !part->output->Contains(cell)) return false;
+    ZavListPtrZavFace faces;
+    part->output->GetBody()->GetAllFaces(faces);
+    for (const Part* other : touching) {
+      ZavMathBox inside = other->output->GetBody()->GetBoundingBox();
+      inside.Inflate(-resolution);
+      for (const ZavFace* face : faces)
+        if (other != part && !part->input->Contains(face) && face->GetBoundingBox().IsIntersecting(inside))
+          return false;
+    }
+  }
+  return true;
+}
+
+// In the lumps that they were cut out of.
+ZavPersistentBody* ZavfynBodyFollower::PutBackInLumps(const std::vector<const Part*>& touching) const {
+  ZavBody* body = _Input->GetBody()->GetFactory()->CreateBody();
+  std::unordered_map<const ZavDomain*, ZavDomain*> lumps;
+  Bodies outputs;
+  for (const Part* part : touching) {
+    ZavDomain*& lump = lumps[part->domains[1]];
+    if (!lump) lump = body->CreateDomain(3);
+    ZavListPtrZavCell volumes;
+    part->output->GetBody()->GetAllCells(3, volumes);
+    for (ZavCell* volume : volumes) lump->AddCell(volume);
+    outputs.Append(part->output);
+  }
+  body->Completed();
+  ZavPersistentBody* together = _Input->GetInfra()->CreatePersistentBodyFromJournal(body, outputs, nullptr);
+  if (!GetModifyFaceContext()->Describe(together, outputs)) ZAV_THROW(InvalidInternalData);
+  return together;
+}
+
 void ZavfynBodyFollower::AppendOutcomes(const std::vector<const Part*>& touching,
                                         std::vector<Outcome>& outcomes) const {
-  if (std::none_of(touching.begin(), touching.end(), [](const Part* part) { return part->IsChanged(); })) {
+  if (touching.empty()) return;
+  if (touching.size() == 1) return outcomes.push_back({touching[0]->output, touching[0]->input});
+  const auto asBefore = [&] {
     ZavListPtrZavDomain domains;
     for (const Part* part : touching) domains.AppendIfAbsent(part->domains);
-    if (domains.IsEmpty()) return;
-    ZavPersistentBody* same = touching.size() == 1
-                                  ? touching[0]->input
-                                  : _Input->GetInfra()->CreateNewPersistentBodyWithDomainList(domains, {_Input});
+    return _Input->GetInfra()->CreateNewPersistentBodyWithDomainList(domains, {_Input});
+  };
+  if (std::none_of(touching.begin(), touching.end(), [](const Part* part) { return part->IsChanged(); })) {
+    ZavPersistentBody* same = asBefore();
     return outcomes.push_back({same, same});
   }
+  if (HaveStayedApart(touching)) return outcomes.push_back({PutBackInLumps(touching), asBefore()});
   // Volumes go on sharing what lies between them. Skins and wires only stay where they are.
-  if (touching.size() == 1) return outcomes.push_back({touching[0]->output, touching[0]->input});
   ZavPersistentBody* volumes = nullptr;
   for (const Part* part : touching) {
     if (!part->output->GetBody()->IsVolumic())
