@@ -1,6 +1,7 @@
 #include "ZavRecognizers.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -14,6 +15,12 @@
 #include "ZavRiloFilletUtilities.h"
 
 namespace {
+
+// Measured sizes are off by less than anybody builds. A chamfer as long as the fillet that it crosses needs the exact
+// one.
+double Tidy(double length) {
+  return std::round(length * 1e6) / 1e6;
+}
 
 // What the recognisers of ribbons have in common: from faces of the kernel to manifolds that may still get a meaning.
 class Declarer {
@@ -85,7 +92,7 @@ class FilletDeclarer : Declarer {
     }
     for (const auto& [later, earlier] : _Fillets.over)
       if (later == index) definition.over.AppendIfAbsent(OwnManifolds(_Fillets.ribbons[earlier]));
-    definition.radius = ribbon.radius;
+    definition.radius = Tidy(ribbon.radius);
     definition.convexity = ribbon.convex ? 1 : -1;
     for (const auto& [position, radius] : ribbon.radii)
       definition.localRadii.push_back(
@@ -117,7 +124,7 @@ class FilletDeclarer : Declarer {
     ZavBoneFillet::Definition definition;
     definition.firstSupports = ManifoldsOf(round.supports[0]);
     definition.secondSupports = ManifoldsOf(round.supports[1]);
-    definition.radius = round.radius;
+    definition.radius = Tidy(round.radius);
     definition.kind = 2;
     definition.convexity = 1;
     _Live.AddDeclarativeManifold(std::make_shared<ZavBoneFillet>(Factory(), 0, own, std::move(definition)));
@@ -149,7 +156,7 @@ class ChamferDeclarer : Declarer {
       ZavBoneChamfer::Definition definition;
       definition.firstSupports = ManifoldsOf(bevel.supports[0]);
       definition.secondSupports = ManifoldsOf(bevel.supports[1]);
-      definition.firstValue = bevel.lengths[0], definition.secondValue = bevel.lengths[1];
+      definition.firstValue = Tidy(bevel.lengths[0]), definition.secondValue = Tidy(bevel.lengths[1]);
       definition.convexity = bevel.convex ? 1 : -1;
       _Live.AddDeclarativeManifold(std::make_shared<ZavBoneChamfer>(Factory(), 0, own, std::move(definition)));
     }

@@ -90,15 +90,17 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& 
   if (ZavPersistentBody* result = TryRibbons(places, body, journal)) return result;
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody* current = &body;
+  const auto follow = [&](size_t i) {
+    RibbonPlace place{places[i].follower, {}};
+    ZavListPtrZavPersistentEdge identities;
+    infra.GetListOfPersistentEdgesInContainer(places[i].edges, &body, identities);
+    infra.GetListOfPersistentEdgesRepresentation(identities, current, place.edges);
+    return place;
+  };
   const auto build = [&](const std::vector<size_t>& some) {
     RibbonPlaces now;
-    for (const size_t i : some) {
-      RibbonPlace place{places[i].follower, {}};
-      ZavListPtrZavPersistentEdge identities;
-      infra.GetListOfPersistentEdgesInContainer(places[i].edges, &body, identities);
-      infra.GetListOfPersistentEdgesRepresentation(identities, current, place.edges);
-      if (!place.edges.IsEmpty()) now.push_back(place);
-    }
+    for (const size_t i : some)
+      if (const RibbonPlace place = follow(i); !place.edges.IsEmpty()) now.push_back(place);
     if (now.empty()) return true;  // others have run over them
     ZavHoxJournalList step(GetSoftwareConfiguration());
     ZavPersistentBody* next = TryRibbons(now, *current, step);
@@ -107,11 +109,14 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& 
   };
   std::vector<ZavListPtrZavEdge> edges;
   for (const RibbonPlace& place : places) edges.push_back(place.edges);
+  std::vector<size_t> refused;
   for (const std::vector<size_t>& group : GetGroupsThatTouch(edges)) {
     if (group.size() < places.size() && build(group)) continue;
     for (const size_t i : group)
-      if (group.size() == 1 || !build({i})) _LostCells.AppendIfAbsent(places[i].edges);
+      if (group.size() == 1 || !build({i})) refused.push_back(i);
   }
+  for (const size_t i : refused)  // later ones may have run over them
+    if (follow(i).edges.Size() >= places[i].edges.Size()) _LostCells.AppendIfAbsent(places[i].edges);
   if (current == &body) return nullptr;
   infra.FillHoxJournal(current, &journal, {&body});
   return current;
