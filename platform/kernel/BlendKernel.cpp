@@ -366,6 +366,9 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
     return BlendSkin<FilletRibbon>(solid, ribbons, [&](auto& closed, auto& now) { return Fillet(closed, now, safe); });
   std::vector<TopoDS_Shape> faulty;
   if (auto result = TryFillet(solid, graph, ribbons, faulty)) return *result;
+  // The kernel may build a corner only when it gets the ribbons the other way round.
+  if (ribbons.size() > 1)
+    if (auto result = TryFillet(solid, graph, {ribbons.rbegin(), ribbons.rend()}, faulty)) return *result;
   if (ribbons.size() > 1 && safe) {
     std::vector<std::vector<FilletRibbon>> each;
     for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});

@@ -148,6 +148,18 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
        [&](double y, double z) {
          return scene.Filleted(scene.Filleted(block(y, z), {{0, 30, z}}, 3), {{0, y, 20}}, 8);
        }},
+      {"chamfers as long as the radius that they run over",
+       [&](double y, double z) {
+         return scene.Chamfered(scene.Filleted(block(y, z), {{100, y, 20}}, 5), {{50, y, z}, {100, 30, z}}, 5);
+       }},
+      {"small chamfers over a large one",
+       [&](double y, double z) {
+         return scene.Chamfered(scene.Chamfered(block(y, z), {{100, y, 20}}, 4), {{50, y, z}, {100, 30, z}}, 1);
+       }},
+      {"large chamfers over a small one",
+       [&](double y, double z) {
+         return scene.Chamfered(scene.Chamfered(block(y, z), {{50, y, z}}, 1), {{100, y, 20}, {100, 30, z}}, 4);
+       }},
       {"a fillet along the mitre of earlier ones",
        [&](double y, double z) {
          return scene.Filleted(scene.Filleted(block(y, z), {{50, y, z}, {100, 30, z}}, 5), {{100, y, 20}}, 2);
