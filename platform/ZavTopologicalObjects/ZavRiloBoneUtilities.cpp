@@ -82,16 +82,23 @@ void ZavRiloBoneUtilities::GetCapFaces(const ZavLiveBody& live, const ZavDeclara
   ZavListPtrZavFace own, candidates;
   bone->GetFaces(own);
   own.AppendIfAbsent(others);
+  ZavListPtrZavFace leanedOn;
+  for (const ZavCellManifold* support : supports) support->GetFaces(leanedOn);
   ZavListPtrZavFace allowed = own;
-  for (const ZavCellManifold* support : supports) support->GetFaces(allowed);
+  allowed.AppendIfAbsent(leanedOn);
+  const auto bendsOtherwise = [&](const ZavEdge* edge) {
+    return TopologicalBasic::GetGlobalSharpness(edge, &body).GetConvexity() == -convexity;
+  };
   for (const ZavCellManifold* beyond : relimiting) beyond->GetFaces(candidates);
   for (ZavFace* candidate : candidates) {
     ZavListPtrZavFace around;
-    ZavListPtrZavEdge common;
+    ZavListPtrZavEdge common, besideSupports;
     ZavRiloShapeUtilities::GetAdjacentFaces(candidate, &body, around);
     ZavRiloShapeUtilities::GetCommonBoundingEdges({candidate}, own, common);
-    if (!common.IsEmpty() && TopologicalBasic::GetGlobalSharpness(common[1], &body).GetConvexity() == -convexity &&
-        around.Difference(allowed).IsEmpty())
+    ZavRiloShapeUtilities::GetCommonBoundingEdges({candidate}, leanedOn, besideSupports);
+    // The top of a boss in a corner also touches nothing but the round and its supports, but ends one of them.
+    if (!common.IsEmpty() && bendsOtherwise(common[1]) && around.Difference(allowed).IsEmpty() &&
+        std::none_of(besideSupports.begin(), besideSupports.end(), bendsOtherwise))
       caps.AppendIfAbsent(candidate);
   }
 }

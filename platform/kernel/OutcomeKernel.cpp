@@ -15,6 +15,7 @@
 #include <map>
 
 #include "NormalFormKernel.h"
+#include "ShapeQueriesKernel.h"
 
 namespace {
 
@@ -204,7 +205,20 @@ bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   return true;
 }
 
+// Whether one end of an edge reaches over the other: so the kernel hides that faces do not meet.
+static bool HasSwallowedEdge(const TopoDS_Face& face) {
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Vertex first = TopExp::FirstVertex(TopoDS::Edge(it.Current()));
+    const TopoDS_Vertex last = TopExp::LastVertex(TopoDS::Edge(it.Current()));
+    if (first.IsNull() || last.IsNull() || first.IsSame(last)) continue;
+    const double reach = std::max(BRep_Tool::Tolerance(first), BRep_Tool::Tolerance(last));
+    if (reach > 10 * LengthTolerance && reach > BRep_Tool::Pnt(first).Distance(BRep_Tool::Pnt(last))) return true;
+  }
+  return false;
+}
+
 bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
+  if (HasSwallowedEdge(face)) return false;
   if (face.NbChildren() <= MANY_WIRES) return BRepCheck_Analyzer(face).IsValid();
   TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);
   const TopoDS_Wire outer = BRepTools::OuterWire(face);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
@@ -78,6 +79,13 @@ TEST(Blend, ARefusalIsAnAnswer) {
   const std::vector<TopoDS_Edge> edges = {EdgeAt(bracket, 60, 30, 20), EdgeAt(bracket, 50, 0, 0),
                                           EdgeAt(bracket, 60, 0, 30), EdgeAt(bracket, 60, 60, 30)};
   EXPECT_THROW(Fillet(bracket, {{edges, 3}}), KernelFailure);
+
+  // Beside a cone the builder misses the end of an equal round, and would cover the gap with a vertex of radius 10.
+  const TopoDS_Shape wall = Boolean(BooleanKind::Union, Block(100, 60, 10), Block(12, 60, 70)).shape;
+  const TopoDS_Shape cone = BRepPrimAPI_MakeCone(gp_Ax2({14, 30, 10}, gp::DZ()), 14, 10, 40).Solid();
+  const TopoDS_Shape boss = Boolean(BooleanKind::Union, wall, cone).shape;
+  const TopoDS_Shape round = Fillet(boss, {{{EdgeAt(boss, {12, 30, 50})}, 2}}).shape;
+  EXPECT_THROW(Fillet(round, {{{EdgeAt(round, {12, 18.34, 31.7})}, 2}}), KernelFailure);
 }
 
 // Two faces that continue each other were so before.

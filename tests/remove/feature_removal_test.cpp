@@ -121,6 +121,17 @@ TEST_F(FeatureRemoval, TheRingAroundABossComesOffWithWhatMeetsIt) {
   EXPECT_TRUE(IsValid(bared->GetBody()));
 }
 
+// The top of the boss touches nothing but the round and what that leans on. It is no end of a round that stops midway.
+TEST_F(FeatureRemoval, TheRoundBetweenAWallAndALowerBossComesOff) {
+  ZavBody* corner = scene.Joined(scene.Block(100, 60, 10), scene.Block(12, 60, 70));
+  ZavBody* sharp = scene.Joined(corner, scene.Cylinder(18, 30, 12, 40, 10));
+  ZavPersistentBody* input = Described(scene.Filleted(sharp, {{12, 19.6, 30}}, 2));
+  ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, {30, 30, 30}), ZavfynRemoveFeatureSettings(1));
+  ASSERT_TRUE(bared);
+  EXPECT_EQ(FaceCount(bared->GetBody()), FaceCount(sharp));
+  EXPECT_NEAR(Volume(bared->GetBody()), Volume(sharp), 0.01);
+}
+
 // Where a ribbon of an outer edge meets one of an inner edge, a face that is no feature fills the corner.
 TEST_F(FeatureRemoval, OuterAndInnerRibbonsMeetInCorners) {
   ZavBody* block = scene.Block(100, 60, 40);
