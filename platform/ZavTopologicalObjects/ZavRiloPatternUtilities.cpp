@@ -216,7 +216,8 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
     std::vector<ZavListPtrZavFace> instances(pattern->GetNumberOfInstances());
     for (short i = 0; i < pattern->GetNumberOfInstances(); ++i)
       if (const ZavCellManifoldGroup* group = pattern->GetInstanceGroup(i)) group->GetFaces(instances[i]);
-    for (const ZavListPtrZavFace& instance : instances) {
+    const std::vector<ZavListPtrZavFace> larger = WithCommonRibbons(*live, instances);
+    for (const ZavListPtrZavFace& instance : larger) {
       std::vector<ZavListPtrZavFace> pieces;
       ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instance, pieces);
       if (pieces.size() > 1) return E_FAIL;
@@ -226,7 +227,7 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
         new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));
     const ZavCellManifoldGroup* old = pattern->GetNetworkGroup();
     ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(*live, pattern->GetNetworkGroup());
-    ZavCellManifoldGroup* renewed = DeclarePattern(*live, WithCommonRibbons(*live, instances), specification);
+    ZavCellManifoldGroup* renewed = DeclarePattern(*live, larger, specification);
     if (!renewed) renewed = DeclarePattern(*live, instances, specification);
     for (ZavLiveBody::Label& label : live->GetLabels())
       if (label.manifold == old) label.manifold = renewed;
@@ -340,7 +341,9 @@ void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPattern
 
 void ZavRiloPatternUtilities::GetReferenceFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavFace* face,
                                                 const ZavHoxJournalList* oldToNewReference, ZavListPtrZavFace& faces) {
-  ZavCellManifold* old = pattern.GetReferenceCellManifold(pattern.GetLiveBody()->GetCellManifold(face));
+  ZavCellManifold* own = pattern.GetLiveBody()->GetCellManifold(face);
+  ZavCellManifold* repeated = pattern.GetReferenceCellManifold(own);
+  ZavCellManifold* old = repeated ? repeated : own;
   ZavListPtrZavGeometry now;
   if (old && oldToNewReference) oldToNewReference->FindLasts(old, now);
   for (ZavGeometry* each : now)
@@ -353,7 +356,6 @@ ZavEdge* ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(const ZavCellManifold
   ZavListPtrZavFace around;
   pattern.GetLiveBody()->GetBody()->GetBnddFaces(edge, around);
   ZavListPtrZavEdge candidates;
-  short own = -1;
   for (const ZavFace* face : around) {
     ZavListPtrZavFace references;
     ZavListPtrZavEdge edges;
@@ -362,11 +364,10 @@ ZavEdge* ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(const ZavCellManifold
     ZavRiloShapeUtilities::GetEdgesFromFaces(references, edges);
     const ZavListPtrZavEdge common = candidates.Intersection(edges);
     candidates = common.IsEmpty() ? edges : common;
-    own = pattern.GetInstanceOf(face);
   }
   if (candidates.IsEmpty()) return nullptr;
   // Two faces may meet in several edges.
-  const ZavMathPoint middle = pattern.GetTransformation(own, 0) * edge->GetMiddlePoint();
+  const ZavMathPoint middle = edge->GetMiddlePoint();
   const auto isNearer = [&](const ZavEdge* a, const ZavEdge* b) {
     return a->GetMiddlePoint().DistanceTo(middle) < b->GetMiddlePoint().DistanceTo(middle);
   };

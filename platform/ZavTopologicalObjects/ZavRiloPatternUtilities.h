@@ -36,8 +36,8 @@ class ZavRiloPatternUtilities {
                                       short instance, ZavListPtrZavFace& images);
   static void GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge, short instance,
                                     ZavListPtrZavEdge& images);
-  // The edge of an edited reference that an edge of an instance repeats; null when the instance has no part in the
-  // edge. The journal leads from the manifolds of the old reference to those of the new one.
+  // The edge that stands for one of the pattern's body in a reference that was put on its instance; null when there is
+  // none. The journal leads there from the manifolds of the pattern's reference, and from those around the instance.
   static ZavEdge* GetReferenceEdgeFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
                                            const ZavHoxJournalList* oldToNewReference);
   // The same for a face: its pieces.

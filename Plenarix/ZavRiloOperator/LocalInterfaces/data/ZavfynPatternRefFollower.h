@@ -13,9 +13,13 @@ class ZavRiloPatternFollower;
 class ZavRiloShapeSingleModifyFaceImpl;
 
 // Carries the edit of one instance of a pattern to the pattern's reference, from which all instances are built again:
-// moves a copy of the reference onto the touched instance, runs the same edit there, takes the result back, and hands
-// it to the followers of the instances. The pattern keeps its reference as a body of its own, so that nothing has to be
-// cut out of the edited body, and nothing foreign has to be erased afterwards.
+// takes the best instance with what lies around it, puts it in the place of the touched one, runs the same edit there,
+// leaves what lay around, takes the result back, and hands it to the followers of the instances.
+//
+//   follower->CreateRefOnTouchedArea(false);
+//   follower->RunOnNewReference();
+//   ZavPersistentBody* reference = follower->GetNewReference();
+//   follower->UpdatePatternFollowers();
 class ZavfynPatternRefFollower : public ZavfynSingleModifyFaceAlgoElt {
  public:
   // An instance of -1 marks a pattern that follows the edit in another way; nothing happens for it here.
@@ -34,14 +38,14 @@ class ZavfynPatternRefFollower : public ZavfynSingleModifyFaceAlgoElt {
   // Nothing when the operator has no such edit; an edit that fails throws.
   void RunOnNewReference();
   // After the redo: what must build the instances again learns of the new reference. False when there is nobody.
-  bool UpdatePatternFollowers(ZavPersistentBody* resultBeforeRedo);
+  bool UpdatePatternFollowers();
   // For a pattern that nobody builds again: all other instances become copies of the edited one, as it is now in the
   // result. Null when that is not possible.
   ZavPersistentBody* RepeatOnOtherInstances(ZavPersistentBody* result) const;
   bool IsFollowerOfPattern(const ZavRiloPatternFollower& follower) const;
 
-  // Null before the run.
-  ZavPersistentBody* GetNewReference() const { return _NewReference; }
+  ZavPersistentBody* GetRefOnTouchedArea() const { return _OnTouchedArea; }            // with what lies around it
+  ZavPersistentBody* GetNewReference() const { return _NewReference; }                 // null before the run
   ZavPersistentBody* GetReferenceWithoutFeatures() const { return _WithoutFeatures; }  // null when the edit added none
   ZavPersistentBody* GetResultOnReference(const ZavHoxJournalList*& journal) const;    // the best one, when interrupted
   int GetInterruptLevel() const;
@@ -50,29 +54,54 @@ class ZavfynPatternRefFollower : public ZavfynSingleModifyFaceAlgoElt {
   void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const;
   void DumpObj(ZavHoxOutput& output) const;
 
+ protected:
+  // The instance that stands best for all: with the most features, the fewest vertices and borders, and the smallest.
+  // -1 when none is left.
+  short ChooseModelInstance() const;
+  // What is taken along with the model.
+  enum class MoveMode { WholeBody = 1, Neighbourhood = 2 };
+  MoveMode ComputeMoveMode() const;
+  // Turns a skin that lies on the touched instance the way it was there before the edit.
+  ZavPersistentBody* CheckResultOrientation(ZavPersistentBody* skin) const;
+  ZavPersistentBody* CreateInvertedCopy(ZavPersistentBody* skin) const;
+  // From the elements of the pattern's reference, and from those of the input around the model, to what stands for them
+  // in a body that was made from the model.
+  void ComputeReferenceJournal(ZavPersistentBody* body, ZavHoxJournalList& journal) const;
+
  private:
   ZavRiloInfra& GetInfra() const;
-  ZavMathTransformation GetPlaceOfTouchedInstance() const;
-  ZavPersistentBody* MoveBackToReference(ZavPersistentBody* body) const;
-  ZavPersistentBody* RunOperatorOnReference();
-  ZavPersistentBody* ComputeReferenceWithoutFeatures(ZavPersistentBody* edited) const;
-  std::vector<ZavPersistentBody*> GetDomainBodies(ZavPersistentBody* body) const;
-  void ComputeOldToNewReferenceJournal(ZavPersistentBody* now, const ZavRiloPatternFollower& follower,
-                                       ZavHoxJournalList& journal) const;
   ZavListPtrZavFace GetInstanceFaces(short instance) const;
+  ZavPersistentBody* BuildReferenceBody();
+  ZavPersistentBody* ExtractNeighbourhood(const ZavListPtrZavFace& model) const;
+  ZavPersistentBody* ExtractLiveBody(ZavPersistentBody* from, const ZavListPtrZavFace& faces) const;
+  ZavPersistentBody* Moved(ZavPersistentBody* body, int instance, bool back) const;
+  ZavPersistentBody* MoveReferenceToTouchedInstance(ZavPersistentBody* reference) const {
+    return Moved(reference, _TouchedInstance, false);
+  }
+  ZavPersistentBody* MoveBackToReference(ZavPersistentBody* body) const { return Moved(body, _TouchedInstance, true); }
+  ZavPersistentBody* RunOperatorOnReference();
+  void ReportInvalidPatternError() const;
+  ZavPersistentBody* EraseAddedFaces(ZavPersistentBody* edited) const;
+  ZavPersistentBody* ComputeReferenceWithoutFeatures(ZavPersistentBody* edited) const;
+
+  std::vector<ZavPersistentBody*> ComputeDomainBodies(ZavPersistentBody* body) const;
+  ZavListPtrZavCell FollowReferenceEdge(const ZavEdge& edge, ZavPersistentBody* body) const;
+  ZavCellManifold* GetOwnReference(ZavCellManifold* reference, const ZavRiloPatternFollower& follower) const;
+  void MapJournalToPatternFollower(const ZavHoxJournalList& journal, const ZavRiloPatternFollower& follower,
+                                   ZavHoxJournalList& own) const;
   void RematchCopies(const ZavListPtrZavFace& edited, const std::vector<short>& others,
                      const ZavHoxJournalList& repetition, ZavPersistentBody* alone, ZavPersistentBody* repeated) const;
-  ZavCellManifold* GetOwnReference(ZavCellManifold* reference, const ZavRiloPatternFollower& follower) const;
 
   ZavCellManifoldPatternNavigator _Navigator;
   int _TouchedInstance;
   ZavPersistentBody* _Input;
   ZavRiloShapeSingleModifyFaceImpl* _Operator;
 
-  // The copy of the reference, where it lies; the same on the touched instance; its edited form there, and back.
-  ZavPersistentBody *_Reference = nullptr, *_OnTouchedArea = nullptr, *_Edited = nullptr, *_NewReference = nullptr;
+  short _ModelInstance = -1;
+  int _SelectionMode = 0;  // how the model stands on the body, as ZavRiloPatternFollower::mode
+  // The reference on the touched instance, before and after the edit; and the new one in its own place.
+  ZavPersistentBody *_OnTouchedArea = nullptr, *_Edited = nullptr, *_NewReference = nullptr;
   ZavPersistentBody* _WithoutFeatures = nullptr;
-  ZavHoxJournalList _CopyJournal, _TouchedJournal;  // from the pattern's reference to the copy, and to the moved copy
   ZavHoxJournalList _EditJournal;
   std::unique_ptr<ZavRiloShapeOperator> _EditOnReference;
   ZavListPtr<ZavRiloPatternFollower> _Created;  // the infrastructure's

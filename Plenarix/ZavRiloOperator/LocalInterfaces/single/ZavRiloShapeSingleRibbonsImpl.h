@@ -70,7 +70,6 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
     ZavPersistentBody& body;
     const ZavTopData& data;
     std::unique_ptr<ZavRiloShapeOperator>& op;
-    ZavMathTransformation way;  // from the instance
   };
   virtual void Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges,
                       const ZavListPtrZavFace& supports, const Reference& reference) = 0;

@@ -1,15 +1,19 @@
 #include "ZavfynPatternRefFollower.h"
 
+#include <tuple>
+
+#include "ZavCellManifoldGroupUtilities.h"
 #include "ZavError.h"
+#include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloPatternFollower.h"
-#include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeDeclarativePatternUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavTopRemoveFaceG1G2OpeBridge.h"
-#include "ZavTopRepeatFaces.h"
+#include "ZavTolerance.h"
+#include "ZavfynModifyFaceUtil.h"
 
 using Follower = ZavfynPatternRefFollower;
 
@@ -21,8 +25,6 @@ Follower::ZavfynPatternRefFollower(const ZavCellManifoldPatternNavigator& naviga
       _TouchedInstance(touchedInstance),
       _Input(input),
       _Operator(op),
-      _CopyJournal(op->GetSoftwareConfiguration()),
-      _TouchedJournal(op->GetSoftwareConfiguration()),
       _EditJournal(op->GetSoftwareConfiguration()) {
   _Navigator.SetEditionMode(false);
 }
@@ -31,70 +33,201 @@ ZavRiloInfra& Follower::GetInfra() const {
   return _Operator->GetLiveInfra();
 }
 
-// --- The edit on the reference ----------------------------------------------------------------------------------
-
-ZavMathTransformation Follower::GetPlaceOfTouchedInstance() const {
-  ZavMathTransformation place;
-  if (_Navigator.GetInstanceTransformation(short(_TouchedInstance), place) != S_OK) ZAV_THROW(InvalidInternalData);
-  return place;
+ZavListPtrZavFace Follower::GetInstanceFaces(short instance) const {
+  ZavListPtrZavFace faces;
+  if (const ZavCellManifoldGroup* group = _Navigator.GetInstanceGroup(instance)) group->GetFaces(faces);
+  return faces;
 }
 
-void Follower::CreateRefOnTouchedArea(bool keep) {
-  if (_TouchedInstance < 0 || (keep && _OnTouchedArea)) return;
-  const ZavLiveBody* stored = _Navigator.GetReferenceLiveBody();
-  if (!stored) return;
-  ZavRiloInfra& infra = GetInfra();
-  ZavBody* copy = nullptr;
-  _CopyJournal.RemoveAll(), _TouchedJournal.RemoveAll();
-  if (stored->Duplicate(infra.GetFactory(), infra.GetSoftwareConfiguration(), copy, &_CopyJournal) != S_OK)
+// --- The reference on the touched instance ----------------------------------------------------------------------
+
+short Follower::ChooseModelInstance() const {
+  struct Candidate {
+    short instance;
+    int features, vertices, borders;
+  };
+  const auto isBetter = [](const Candidate& a, const Candidate& b) {
+    return std::tie(b.features, a.vertices, a.borders) < std::tie(a.features, b.vertices, b.borders);
+  };
+  std::vector<Candidate> best;
+  for (short instance = 0; instance < _Navigator.GetNumberOfInstances(); ++instance) {
+    const ZavListPtrZavFace faces = GetInstanceFaces(instance);
+    if (faces.IsEmpty()) continue;
+    ZavListPtrZavDeclarativeManifold features;
+    ZavRiloShapeUtilities::GetDeclManifolds(faces, _Navigator.GetLiveBody(), features);
+    ZavListPtrZavEdge edges, borders;
+    ZavListPtrZavVertex vertices;
+    ZavRiloShapeUtilities::GetEdgesFromFaces(faces, edges);
+    ZavRiloShapeUtilities::GetVerticesFromEdges(edges, vertices);
+    ZavRiloShapeUtilities::GetBorders(faces, borders);
+    const Candidate candidate{instance, features.Size(), vertices.Size(), borders.Size()};
+    if (!best.empty() && isBetter(candidate, best[0])) best.clear();
+    if (best.empty() || !isBetter(best[0], candidate)) best.push_back(candidate);
+  }
+  if (best.empty()) return -1;
+
+  const ZavTolerance& tolerance = *GetInfra().GetFactory()->GetTolerance();
+  const auto areaOf = [&](short instance) {
+    double area = 0;
+    for (const ZavFace* face : GetInstanceFaces(instance)) area += face->GetArea();
+    return area;
+  };
+  short smallest = best[0].instance;
+  for (size_t i = 1; i < best.size(); ++i)
+    if (tolerance.IsGreater(areaOf(smallest), areaOf(best[i].instance))) smallest = best[i].instance;
+  return smallest;
+}
+
+Follower::MoveMode Follower::ComputeMoveMode() const {
+  if (_Operator->IsSingleFilletImpl() || _Operator->IsSingleDraftFaceImpl()) return MoveMode::Neighbourhood;
+  if (_Operator->CastToLiveSingleCompatibleImpl()) return MoveMode::WholeBody;
+  ZavListPtrZavCellManifold ribbons;
+  _Navigator.GetBaseRibbonCellManifolds(ribbons);
+  if (!ribbons.IsEmpty()) return MoveMode::Neighbourhood;
+  if (_Navigator.GetExplicitType() != 1) return MoveMode::WholeBody;
+  ZavListPtrZavDeclarativeManifold features;
+  ZavRiloShapeUtilities::GetDeclManifolds(_Operator->GetFacesToModify(), _Navigator.GetLiveBody(), features);
+  ZavListPtrZavDeclarativeManifold drafts;
+  ZavRiloShapeUtilities::GetDraftsManifold(features, drafts);
+  return drafts.IsEmpty() ? MoveMode::WholeBody : MoveMode::Neighbourhood;
+}
+
+// The model with the faces around it.
+ZavPersistentBody* Follower::ExtractNeighbourhood(const ZavListPtrZavFace& model) const {
+  ZavListPtrZavFace faces = model, around;
+  ZavRiloShapeUtilities::GetConnectedFaces(model, _Input->GetBody(), around);
+  ZavListPtrZavCellManifold manifolds;
+  _Navigator.GetLiveBody()->GetCellManifolds(around, manifolds);
+  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+  faces.RemoveDuplicates();
+  return ExtractLiveBody(_Input, faces);
+}
+
+ZavPersistentBody* Follower::ExtractLiveBody(ZavPersistentBody* from, const ZavListPtrZavFace& faces) const {
+  ZavPersistentBody* part = GetInfra().CreateExtractPersistentBody(from, ZavListPtrZavCell(faces));
+  if (!part || GetInfra().CreateManifolds(part, nullptr, GetSingleModifyFaceContext(), {from}) == E_FAIL)
     ZAV_THROW(InvalidInternalData);
-  _Reference = infra.CreatePersistentBodyWithNoInfo(copy);
-  ZavHoxJournalList move(infra.GetSoftwareConfiguration());
-  _OnTouchedArea = infra.CreatePersistentLiveBodyFromTransfo(_Reference, GetPlaceOfTouchedInstance(),
-                                                             GetSingleModifyFaceContext(), &move);
-  if (!_OnTouchedArea) ZAV_THROW(InvalidInternalData);
-  _CopyJournal.Duplicate(&_TouchedJournal);
-  move.Duplicate(&_TouchedJournal);
-  _TouchedJournal.Tass();
+  return part;
 }
 
-ZavPersistentBody* Follower::MoveBackToReference(ZavPersistentBody* body) const {
-  ZavMathTransformation back;
-  if (GetPlaceOfTouchedInstance().GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
-  ZavPersistentBody* moved = GetInfra().CreatePersistentLiveBodyFromTransfo(body, back, GetSingleModifyFaceContext());
+// It knows nothing of the pattern, so that an edit of the model stays there.
+ZavPersistentBody* Follower::BuildReferenceBody() {
+  _ModelInstance = ChooseModelInstance();
+  if (_ModelInstance < 0) return nullptr;
+  const ZavListPtrZavFace model = GetInstanceFaces(_ModelInstance);
+  const int kind = ZavRiloShapeDeclarativePatternUtilities::ClassifyFaces(model, nullptr, &GetInfra(), _Input);
+  _SelectionMode = kind == 0 ? 2 : kind;
+  ZavPersistentBody* part = ComputeMoveMode() == MoveMode::Neighbourhood ? ExtractNeighbourhood(model) : _Input;
+  ZavPersistentBody* reference = Moved(part, _ModelInstance, true);
+  ZavCellManifoldGroupUtilities::RemoveGroups(*reference->GetBody()->GetLiveBody(),
+                                              ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer());
+  return reference;
+}
+
+// From the place of the reference to that of an instance, or back.
+ZavPersistentBody* Follower::Moved(ZavPersistentBody* body, int instance, bool back) const {
+  ZavMathTransformation place, inverse;
+  if (_Navigator.GetInstanceTransformation(short(instance), place) != S_OK || place.GetInverse(inverse) != S_OK)
+    ZAV_THROW(InvalidInternalData);
+  ZavPersistentBody* moved =
+      GetInfra().CreatePersistentLiveBodyFromTransfo(body, back ? inverse : place, GetSingleModifyFaceContext());
   if (!moved) ZAV_THROW(InvalidInternalData);
   return moved;
 }
 
+void Follower::CreateRefOnTouchedArea(bool keep) {
+  if (_TouchedInstance < 0 || (keep && _OnTouchedArea)) return;
+  if (ZavPersistentBody* reference = BuildReferenceBody()) _OnTouchedArea = MoveReferenceToTouchedInstance(reference);
+}
+
+// --- The edit on the reference ----------------------------------------------------------------------------------
+
 void Follower::RunOnNewReference() {
   if (_TouchedInstance < 0) return;
   if (!_OnTouchedArea) ZAV_THROW(InvalidInternalData);
-  _Edited = _NewReference = _WithoutFeatures = nullptr;
+  _NewReference = _WithoutFeatures = nullptr;
   _Edited = RunOperatorOnReference();
-  if (!_Edited) return;
-  _NewReference = MoveBackToReference(_Edited);
+  ZavPersistentBody* own = _Edited ? EraseAddedFaces(_Edited) : nullptr;
+  if (!own) return;
+  _NewReference = MoveBackToReference(own);
   if (!GetSingleModifyFaceContext()->GetInterruptionRequested())
     _WithoutFeatures = ComputeReferenceWithoutFeatures(_Edited);
 }
 
 ZavPersistentBody* Follower::RunOperatorOnReference() {
   ZavRiloInfra& infra = GetInfra();
+  ZavHoxJournalList toTouchedArea(infra.GetSoftwareConfiguration());
+  ComputeReferenceJournal(_OnTouchedArea, toTouchedArea);
+  ZavListPtrZavFace own, faces;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(GetInstanceFaces(_ModelInstance), _Input, _OnTouchedArea,
+                                                              own);
+  _OnTouchedArea->GetBody()->GetAllFaces(faces);
+  ZavListPtrZavCellManifold around;
+  _OnTouchedArea->GetBody()->GetLiveBody()->GetCellManifolds(faces.Difference(own), around);
+
   _EditJournal.RemoveAll();
   const ZavTopData data(infra.GetSoftwareConfiguration(), &_EditJournal);
-  _Operator->ComputeTheNewReference(_OnTouchedArea, &_TouchedJournal, _Navigator, _TouchedInstance, true,
-                                    _EditOnReference, data, 0, {}, -1);
+  _Operator->ComputeTheNewReference(_OnTouchedArea, &toTouchedArea, _Navigator, _TouchedInstance, true,
+                                    _EditOnReference, data, _SelectionMode, around, _ModelInstance);
   if (!_EditOnReference) return nullptr;
   ZavPersistentBody* result = nullptr;
   int status = E_FAIL;
   try {
     status = infra.RunSameInfraOperator(_EditOnReference.get(), result, GetSingleModifyFaceContext());
-  } catch (const ZavError&) {
-    // What cannot be erased from the reference would have to stay on every instance.
-    if (infra.LastErrorContains("TopOpInDirectEditEraseOpe_ERR_8805"))
-      infra.SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8806");
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
   }
-  if (status != 0 || !result) ZAV_THROW(InvalidInternalData);
-  return result;
+  if (status == 0 && result) return result;
+  ReportInvalidPatternError();
+  ZAV_THROW(InvalidInternalData);
+}
+
+// What cannot be erased from the reference would have to stay on every instance.
+void Follower::ReportInvalidPatternError() const {
+  for (const char* erase : {"TopOpInDirectEditEraseOpe_ERR_8805", "TopOpInDirectEditEraseOpe_ERR_8425"})
+    if (GetInfra().LastErrorContains(erase)) GetInfra().SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8806");
+}
+
+// Leaves the faces of the reference, with what the edit built on them. Null when there are none.
+ZavPersistentBody* Follower::EraseAddedFaces(ZavPersistentBody* edited) const {
+  const ZavListPtrZavFace model = GetInstanceFaces(_ModelInstance);
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(model, edges);  // ribbons come from these
+  ZavListPtrZavCell cells = model, now;
+  cells.Append(edges);
+  ZavListPtrZavPersistentCell reference;
+  GetInfra().GetListOfPersistentCellsInContainer(cells, _Input, reference);
+  GetInfra().GetListOfPersistentCellsRepresentationByModificationAndCreation(reference, edited, now);
+  ZavListPtrZavFace own;
+  ZavRiloShapeUtilities::GetFaces(now, own);
+  return own.IsEmpty() ? nullptr : CheckResultOrientation(ExtractLiveBody(edited, own));
+}
+
+// The edit may have turned a skin round. It would be taken for its opposite.
+ZavPersistentBody* Follower::CheckResultOrientation(ZavPersistentBody* skin) const {
+  bool isTurned = false;
+  ZavListPtrZavFace faces;
+  skin->GetBody()->GetAllFaces(faces);
+  for (ZavFace* face : faces) {
+    ZavListPtrZavFace before;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, skin, _OnTouchedArea, before);
+    if (before.IsEmpty() || !face->GetSurface()->IsSameAs(before[1]->GetSurface())) continue;
+    const auto normal = [at = face->GetInnerPoint()](ZavFace* of, const ZavPersistentBody* in) {
+      ZavSurParam place;
+      of->GetSurface()->GetParamOfPoint(at, place);
+      return ZavfynModifyFaceUtil::ComputeNormalVsShell(of, in->GetBody(), &place);
+    };
+    if (normal(face, skin) * normal(before[1], _OnTouchedArea) > 0) return skin;
+    isTurned = true;
+  }
+  return isTurned ? CreateInvertedCopy(skin) : skin;
+}
+
+ZavPersistentBody* Follower::CreateInvertedCopy(ZavPersistentBody* skin) const {
+  ZavPersistentBody* copy = ZavfynModifyFaceUtil::CallInvertShellOrientation(skin, GetSingleModifyFaceContext());
+  if (!copy || GetInfra().CreateManifolds(copy, nullptr, GetSingleModifyFaceContext(), {skin}) == E_FAIL)
+    ZAV_THROW(InvalidInternalData);
+  return copy;
 }
 
 // The same without the fillets and chamfers that the edit added: the instances are joined first and rounded then.
@@ -104,18 +237,17 @@ ZavPersistentBody* Follower::ComputeReferenceWithoutFeatures(ZavPersistentBody* 
   edited->GetBody()->GetAllFaces(faces);
   ZavListPtrZavPersistentFace added;
   for (ZavFace* face : faces) {
-    ZavListPtrZavPersistentFace identity;
     ZavListPtrZavFace before;
-    infra.GetListOfPersistentFacesInContainer({face}, edited, identity);
-    infra.GetListOfPersistentFacesRepresentation(identity, _OnTouchedArea, before);
-    if (before.IsEmpty()) added.Append(identity);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, edited, _OnTouchedArea, before);
+    if (before.IsEmpty()) infra.GetListOfPersistentFacesInContainer({face}, edited, added);
   }
   if (added.IsEmpty()) return nullptr;
   ZavfynRemoveFeatureSettings settings(0, GetSingleModifyFaceContext());
   settings.SetMainOptions(true, false, true, true);
   settings.SetFollowersCreation(false);
   ZavPersistentBody* bared = infra.RemoveFeature(edited, added, settings);
-  return bared && bared != edited ? MoveBackToReference(bared) : nullptr;
+  ZavPersistentBody* own = bared && bared != edited ? EraseAddedFaces(bared) : nullptr;
+  return own ? MoveBackToReference(own) : nullptr;
 }
 
 int Follower::GetInterruptLevel() const {
@@ -133,183 +265,8 @@ ZavPersistentBody* Follower::GetResultOnReference(const ZavHoxJournalList*& jour
   return _EditOnReference->GetResultPersistentBody();
 }
 
-// --- What the instances learn -----------------------------------------------------------------------------------
-
-bool Follower::IsFollowerOfPattern(const ZavRiloPatternFollower& follower) const {
-  ZavPersistentBody* initial = follower.GetInitialPersistentBodyWithContextualFeature();
-  if (initial == _Input) return follower.GetPatternGroup() == GetPatternKey();
-  ZavHoxJournalList journal(_Operator->GetSoftwareConfiguration());
-  GetInfra().FillHoxJournal(initial, &journal, {_Input});
-  ZavListPtrZavCellManifoldGroup images;
-  ZavRiloPatternUtilities::FindImagePatternGroup(GetPatternKey(), &journal, initial->GetBody()->GetLiveBody(), images);
-  return images.Size() == 1 && images[1] == follower.GetPatternGroup();
-}
-
-// One body for each domain; the body itself when it has one only.
-std::vector<ZavPersistentBody*> Follower::GetDomainBodies(ZavPersistentBody* body) const {
-  if (!body) return {};
-  if (body->GetBody()->GetNbDomains() == 1) return {body};
-  std::vector<ZavPersistentBody*> parts;
-  for (int i = 1; i <= body->GetBody()->GetNbDomains(); ++i) {
-    ZavPersistentBody* part = GetInfra().CreateNewPersistentBodyWithDomainList({body->GetBody()->GetDomain(i)}, {body});
-    if (!part || GetInfra().CreateManifolds(part, nullptr, GetSingleModifyFaceContext(), {body}) == E_FAIL)
-      ZAV_THROW(InvalidInternalData);
-    parts.push_back(part);
-  }
-  return parts;
-}
-
-// What the follower's own pattern calls an element of our pattern's reference. Null when it has none such.
-ZavCellManifold* Follower::GetOwnReference(ZavCellManifold* reference, const ZavRiloPatternFollower& follower) const {
-  ZavPersistentBody* initial = follower.GetInitialPersistentBodyWithContextualFeature();
-  if (initial == _Input) return reference;
-  ZavListPtrZavCellManifold repeated;
-  _Navigator.GetReferenceCellManifoldImages(reference, -1, repeated);
-  for (const ZavCellManifold* manifold : repeated) {
-    ZavListPtrZavFace faces, now;
-    manifold->GetFaces(faces);
-    ZavListPtrZavPersistentFace identities;
-    GetInfra().GetListOfPersistentFacesInContainer(faces, _Input, identities);
-    GetInfra().GetListOfPersistentFacesRepresentation(identities, initial, now);
-    for (const ZavFace* face : now)
-      if (ZavCellManifold* own = follower.GetPatternNavigator()->GetReferenceCellManifold(
-              initial->GetBody()->GetLiveBody()->GetCellManifold(face)))
-        return own;
-  }
-  return nullptr;
-}
-
-// From the elements of the reference as it was to those of the new one, or of a domain of it.
-void Follower::ComputeOldToNewReferenceJournal(ZavPersistentBody* now, const ZavRiloPatternFollower& follower,
-                                               ZavHoxJournalList& journal) const {
-  ZavRiloInfra& infra = GetInfra();
-  ZavHoxJournalList::Images images;
-  ZavListPtrZavGeometry added;
-  ZavListPtrZavCellManifold manifolds;
-  now->GetBody()->GetLiveBody()->GetCellManifolds(2, manifolds);
-  for (ZavCellManifold* manifold : manifolds) {
-    ZavListPtrZavFace faces, before;
-    manifold->GetFaces(faces);
-    ZavListPtrZavPersistentFace identities;
-    infra.GetListOfPersistentFacesInContainer(faces, now, identities);
-    infra.GetListOfPersistentFacesRepresentation(identities, _Reference, before);
-    ZavListPtrZavGeometry olds;
-    for (const ZavFace* face : before)
-      _CopyJournal.FindFirsts(_Reference->GetBody()->GetLiveBody()->GetCellManifold(face), olds);
-    olds.RemoveDuplicates();
-    for (ZavGeometry* old : olds)
-      if (ZavCellManifold* own = GetOwnReference(ZavCast<ZavCellManifold>(old), follower))
-        images.push_back({own, manifold});
-    if (olds.IsEmpty()) added.Append(manifold);
-  }
-  journal.ReportImages(images);
-  for (ZavGeometry* manifold : added) journal.ReportCreation({manifold});
-}
-
-bool Follower::UpdatePatternFollowers(ZavPersistentBody*) {
-  _Created.RemoveAll();
-  if (!_NewReference) return false;
-  ZavRiloInfra& infra = GetInfra();
-  const std::vector<ZavPersistentBody*> parts = GetDomainBodies(_NewReference),
-                                        bare = GetDomainBodies(_WithoutFeatures);
-  if (!bare.empty() && bare.size() != parts.size()) ZAV_THROW(InvalidInternalData);
-  const bool allParts = _Operator->IsSingleSplitImpl() || _Operator->IsSingleBooleanImpl() ||
-                        (_Operator->CastSingleTransformFaceImpl() && !_Operator->GetDuplicateMode());
-  const auto update = [&](ZavRiloPatternFollower& follower, size_t part) {
-    ZavHoxJournalList journal(infra.GetSoftwareConfiguration());
-    ComputeOldToNewReferenceJournal(parts[part], follower, journal);
-    follower.newReference = parts[part];
-    if (!bare.empty()) follower.referenceWithoutFeatures = bare[part];
-    follower.SetOldRefNewRefJournal(&journal);
-    if (parts.size() > 1) follower.singleDomain = false;
-    if (ZavRiloShapeUtilities::IsClosedSkin(parts[part]->GetBody())) follower.mode = 3;
-  };
-
-  ZavRiloInfra::Followers followers;
-  infra.GetListPatternFollowers(_Operator->GetNumOperatorId(), followers);
-  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> made;
-  bool isHeard = false;
-  for (ZavRiloContextualFeatureFollower* each : followers) {
-    ZavRiloPatternFollower* follower = each->GetAsPatternFollower();
-    if (!follower || !follower->edited || !IsFollowerOfPattern(*follower)) continue;
-    update(*follower, 0);
-    isHeard = true;
-    for (size_t part = 1; allParts && part < parts.size(); ++part) {
-      auto further = std::make_unique<ZavRiloPatternFollower>(*follower);
-      update(*further, part);
-      _Created.Append(further.get());
-      made.push_back(std::move(further));
-    }
-  }
-  infra.AddContextualFeatureFollowers(std::move(made));
-  return isHeard;
-}
-
-// --- Instances that are copied ----------------------------------------------------------------------------------
-
-ZavListPtrZavFace Follower::GetInstanceFaces(short instance) const {
-  ZavListPtrZavFace faces;
-  if (const ZavCellManifoldGroup* group = _Navigator.GetInstanceGroup(instance)) group->GetFaces(faces);
-  return faces;
-}
-
-// What faces of one body have become in another one, with all that grew out of them.
-static ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) {
-  ZavListPtrZavPersistentFace identities;
-  ZavListPtrZavFace now;
-  from->GetInfra()->GetListOfPersistentFacesInContainer(faces, from, identities);
-  from->GetInfra()->GetListOfPersistentFacesRepresentationByModificationAndCreationAncestors(identities, to, now);
-  return now;
-}
-
-ZavPersistentBody* Follower::RepeatOnOtherInstances(ZavPersistentBody* result) const {
-  ZavRiloInfra& infra = GetInfra();
-  ZavSoftwareConfiguration* configuration = infra.GetSoftwareConfiguration();
-  std::vector<short> others;
-  std::vector<ZavMathTransformation> places;
-  ZavListPtrZavFace old;
-  for (short instance = 0; instance < _Navigator.GetNumberOfInstances(); ++instance) {
-    if (instance == _TouchedInstance || !_Navigator.GetInstanceGroup(instance)) continue;
-    others.push_back(instance);
-    places.push_back(_Navigator.GetTransformation(short(_TouchedInstance), instance));
-    old.AppendIfAbsent(Follow(GetInstanceFaces(instance), _Input, result));
-  }
-  const auto run = [&](ZavPersistentBody* body, ZavHoxJournalList& journal, auto create) {
-    const ZavTopData data(configuration, &journal);
-    return infra.RunTopOperator(create(&data, body->GetBody()).get(), {body}, GetSingleModifyFaceContext());
-  };
-  ZavHoxJournalList removal(configuration), repetition(configuration);
-  ZavPersistentBody* alone = run(result, removal, [&](const ZavTopData* data, ZavBody* body) {
-    return ZavCreateTopRemoveFaceG1G2OpeBridge(infra.GetFactory(), data, body, old);
-  });
-  if (!alone) return nullptr;
-  const ZavListPtrZavFace edited = Follow(GetInstanceFaces(short(_TouchedInstance)), _Input, alone);
-  ZavPersistentBody* repeated = run(alone, repetition, [&](const ZavTopData* data, ZavBody* body) {
-    return ZavCreateTopRepeatFaces(infra.GetFactory(), data, body, edited, places);
-  });
-  if (repeated) RematchCopies(edited, others, repetition, alone, repeated);
-  infra.RemoveBody(alone);
-  return repeated;
-}
-
-// The copies take the places of what the other instances had there, so that the pattern is still known.
-void Follower::RematchCopies(const ZavListPtrZavFace& edited, const std::vector<short>& others,
-                             const ZavHoxJournalList& repetition, ZavPersistentBody* alone,
-                             ZavPersistentBody* repeated) const {
-  ZavHoxJournalList inPlace(_Operator->GetSoftwareConfiguration());
-  for (const ZavHoxJournalItem* item = repetition.Next(nullptr); item; item = repetition.Next(item)) {
-    ZavFace* face = item->HasInfo() ? ZavCast<ZavFace>(item->GetFirstObjs()[1]) : nullptr;
-    if (!edited.Contains(face)) continue;
-    ZavListPtrZavFace before;
-    ZavRiloPatternUtilities::GetImageFacesFromFaces(_Navigator, Follow({face}, alone, _Input),
-                                                    others[item->GetInfo() - 1], before);
-    if (!before.IsEmpty()) inPlace.Report(ZavJournal_Modification, before, item->GetLastObjs());
-  }
-  GetInfra().RematchPersistentCellsInPersistentBody(repeated, &inPlace, {_Input});
-}
-
 void Follower::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const {
-  for (ZavPersistentBody* body : {_Input, _Reference, _OnTouchedArea, _Edited, _NewReference, _WithoutFeatures})
+  for (ZavPersistentBody* body : {_Input, _NewReference, _WithoutFeatures, _OnTouchedArea, _Edited})
     if (body) bodies.AppendIfAbsent(body);
   if (_EditOnReference) _EditOnReference->GetPersistentOperatorImpl()->GetPersistentBodiesNecessaryForNextRun(bodies);
 }

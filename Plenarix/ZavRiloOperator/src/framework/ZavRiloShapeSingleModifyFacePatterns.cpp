@@ -306,7 +306,7 @@ void ZavRiloShapeSingleModifyFaceImpl::UpdatePatternFollower() {
 void ZavRiloShapeSingleModifyFaceImpl::UpdateSpecificFollowers() {
   _PatternsToRepeat.clear();
   for (ZavfynPatternRefFollower* each : EditedPatterns(*_SingleModifyContext))
-    if (!each->UpdatePatternFollowers(_ResultBeforeRedoFeature)) _PatternsToRepeat.push_back(each);
+    if (!each->UpdatePatternFollowers()) _PatternsToRepeat.push_back(each);
   GetLiveInfra().InputShapeUpdateInAdvancedStampFollowers(this, GetNumOperatorId());
 }
 

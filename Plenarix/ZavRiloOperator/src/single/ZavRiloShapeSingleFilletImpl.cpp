@@ -145,7 +145,7 @@ ZavBoneFollowerPersistentFaceStructure& Impl::GetFollowerStructure() const {
 void Impl::Repeat(const ZavDynFilletRibbon& ribbon, const ZavListPtrZavEdge& edges, const ZavListPtrZavFace&,
                   const Reference& reference) {
   auto same = std::make_unique<ZavDynEdgeFilletRibbon>(AsFillet(ribbon));
-  same->MoveTo(edges, reference.way);
+  same->MoveTo(edges, ZavMathTransformation());
   if (!reference.op) {
     reference.op = ZavCreateRiloShapeFilletOpe(GetFactory(), &reference.data, &reference.body, GetLiveInfra());
     reference.op->SetRunOptions(GetRunOptions());

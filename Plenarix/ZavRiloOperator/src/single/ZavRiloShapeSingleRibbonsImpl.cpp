@@ -117,11 +117,7 @@ void Impl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalLis
       for (const ZavFace* face : static_cast<const ZavDynChamferRibbon*>(ribbon)->GetSupport())
         if (pattern.GetInstanceOf(face) == touchedInstance)
           ZavRiloPatternUtilities::GetReferenceFaces(pattern, face, oldToNewReference, supports);
-    ZavMathTransformation fromReference, back;
-    if (pattern.GetInstanceTransformation(short(touchedInstance), fromReference) != S_OK ||
-        fromReference.GetInverse(back) != S_OK)
-      ZAV_THROW(InvalidInternalData);
-    Repeat(*ribbon, edges, supports, {*reference, data, op, back});
+    Repeat(*ribbon, edges, supports, {*reference, data, op});
   }
 }
 

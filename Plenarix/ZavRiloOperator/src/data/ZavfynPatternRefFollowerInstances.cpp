@@ -1,0 +1,219 @@
+// What the instances of a pattern learn of the edit of their reference.
+
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloPatternFollower.h"
+#include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavTolerance.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavTopRepeatFaces.h"
+#include "ZavfynPatternRefFollower.h"
+
+using Follower = ZavfynPatternRefFollower;
+
+// --- From the old reference to the new one ----------------------------------------------------------------------
+
+// What stands for an edge of the stored reference, which is a body of its own.
+ZavListPtrZavCell Follower::FollowReferenceEdge(const ZavEdge& edge, ZavPersistentBody* body) const {
+  ZavMathTransformation place;
+  if (_Navigator.GetInstanceTransformation(_ModelInstance, place) != S_OK) ZAV_THROW(InvalidInternalData);
+  const ZavMathPoint middle = place * edge.GetMiddlePoint();
+  ZavListPtrZavEdge candidates;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(GetInstanceFaces(_ModelInstance), candidates);
+  ZavListPtrZavCell images;
+  for (ZavEdge* candidate : candidates)
+    if (ZavGetDefaultTolerance().IsZero(candidate->GetMiddlePoint().DistanceTo(middle)))
+      GetInfra().GetCellImages(candidate, _Input, body, images);
+  return images;
+}
+
+void Follower::ComputeReferenceJournal(ZavPersistentBody* body, ZavHoxJournalList& journal) const {
+  const ZavLiveBody& input = *_Navigator.GetLiveBody();
+  ZavLiveBody& live = *body->GetBody()->GetLiveBody();
+  ZavHoxJournalList::Images images;
+  ZavListPtrZavGeometry added;
+  ZavListPtrZavCellManifold manifolds, gone, edges;
+  live.GetCellManifolds(2, manifolds);
+  _Navigator.GetReferenceCellManifolds(gone);
+  for (ZavCellManifold* manifold : manifolds) {
+    ZavListPtrZavFace faces, before;
+    manifold->GetFaces(faces);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, body, _Input, before);
+    ZavListPtrZavCellManifold olds;
+    input.GetCellManifolds(before, olds);
+    for (ZavCellManifold* old : olds) {
+      ZavCellManifold* reference =
+          _Navigator.GetInstanceOf(old) == _ModelInstance ? _Navigator.GetReferenceCellManifold(old) : nullptr;
+      images.push_back({reference ? reference : old, manifold});
+      gone.Remove(reference);
+    }
+    if (olds.IsEmpty()) added.Append(manifold);
+  }
+  _Navigator.GetReferenceEdgeManifolds(edges);
+  for (ZavCellManifold* edge : edges) {
+    ZavListPtrZavCell now;
+    for (ZavCell* cell : edge->GetCells()) now.AppendIfAbsent(FollowReferenceEdge(*cell->GetAsEdge(), body));
+    for (ZavCell* cell : now) images.push_back({edge, live.RequireCellManifold(cell)});
+    if (now.IsEmpty()) gone.Append(edge);
+  }
+  for (ZavCellManifold* old : gone) images.push_back({old, nullptr});
+  journal.ReportImages(images);
+  for (ZavGeometry* manifold : added) journal.ReportCreation({manifold});
+}
+
+// What the follower's own pattern calls an element of our pattern's reference. Null when it has none such.
+ZavCellManifold* Follower::GetOwnReference(ZavCellManifold* reference, const ZavRiloPatternFollower& follower) const {
+  ZavPersistentBody* initial = follower.GetInitialPersistentBodyWithContextualFeature();
+  ZavListPtrZavCellManifold repeated;
+  _Navigator.GetReferenceCellManifoldImages(reference, -1, repeated);
+  for (const ZavCellManifold* manifold : repeated) {
+    ZavListPtrZavFace faces, now;
+    manifold->GetFaces(faces);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, _Input, initial, now);
+    for (const ZavFace* face : now)
+      if (ZavCellManifold* own = follower.GetPatternNavigator()->GetReferenceCellManifold(
+              initial->GetBody()->GetLiveBody()->GetCellManifold(face)))
+        return own;
+  }
+  return nullptr;
+}
+
+void Follower::MapJournalToPatternFollower(const ZavHoxJournalList& journal, const ZavRiloPatternFollower& follower,
+                                           ZavHoxJournalList& own) const {
+  if (follower.GetInitialPersistentBodyWithContextualFeature() == _Input) return journal.Duplicate(&own);
+  for (const ZavHoxJournalItem* item = journal.Next(nullptr); item; item = journal.Next(item)) {
+    ZavListPtrZavGeometry firsts;
+    for (ZavGeometry* first : item->GetFirstObjs())
+      if (ZavCellManifold* reference = GetOwnReference(ZavCast<ZavCellManifold>(first), follower))
+        firsts.AppendIfAbsent(reference);
+    if (!firsts.IsEmpty() || item->GetFirstObjs().IsEmpty())
+      own.Report(item->GetType(), firsts, item->GetLastObjs(), item->GetInfo());
+  }
+}
+
+// --- Instances that are built from the reference ----------------------------------------------------------------
+
+bool Follower::IsFollowerOfPattern(const ZavRiloPatternFollower& follower) const {
+  ZavPersistentBody* initial = follower.GetInitialPersistentBodyWithContextualFeature();
+  if (initial == _Input) return follower.GetPatternGroup() == GetPatternKey();
+  ZavHoxJournalList journal(_Operator->GetSoftwareConfiguration());
+  GetInfra().FillHoxJournal(initial, &journal, {_Input});
+  ZavListPtrZavCellManifoldGroup images;
+  ZavRiloPatternUtilities::FindImagePatternGroup(GetPatternKey(), &journal, initial->GetBody()->GetLiveBody(), images);
+  return images.Size() == 1 && images[1] == follower.GetPatternGroup();
+}
+
+// One body for each domain; the body itself when it has one only.
+std::vector<ZavPersistentBody*> Follower::ComputeDomainBodies(ZavPersistentBody* body) const {
+  if (!body) return {};
+  if (body->GetBody()->GetNbDomains() == 1) return {body};
+  std::vector<ZavPersistentBody*> parts;
+  for (int i = 1; i <= body->GetBody()->GetNbDomains(); ++i) {
+    ZavPersistentBody* part = GetInfra().CreateNewPersistentBodyWithDomainList({body->GetBody()->GetDomain(i)}, {body});
+    if (!part || GetInfra().CreateManifolds(part, nullptr, GetSingleModifyFaceContext(), {body}) == E_FAIL)
+      ZAV_THROW(InvalidInternalData);
+    parts.push_back(part);
+  }
+  return parts;
+}
+
+bool Follower::UpdatePatternFollowers() {
+  _Created.RemoveAll();
+  if (!_NewReference) return false;
+  ZavRiloInfra& infra = GetInfra();
+  const std::vector<ZavPersistentBody*> parts = ComputeDomainBodies(_NewReference),
+                                        bare = ComputeDomainBodies(_WithoutFeatures);
+  if (!bare.empty() && bare.size() != parts.size()) ZAV_THROW(InvalidInternalData);
+  const bool allParts = _Operator->IsSingleSplitImpl() || _Operator->IsSingleBooleanImpl() ||
+                        (_Operator->CastSingleTransformFaceImpl() && !_Operator->GetDuplicateMode());
+  const auto update = [&](ZavRiloPatternFollower& follower, size_t part) {
+    ZavHoxJournalList journal(infra.GetSoftwareConfiguration()), own(infra.GetSoftwareConfiguration());
+    ComputeReferenceJournal(parts[part], journal);
+    MapJournalToPatternFollower(journal, follower, own);
+    follower.newReference = parts[part];
+    if (!bare.empty()) follower.referenceWithoutFeatures = bare[part];
+    follower.SetOldRefNewRefJournal(&own);
+    if (parts.size() > 1) follower.singleDomain = false;
+    follower.mode = ZavRiloShapeUtilities::IsClosedSkin(parts[part]->GetBody()) ? 3 : _SelectionMode;
+  };
+
+  ZavRiloInfra::Followers followers;
+  infra.GetListPatternFollowers(_Operator->GetNumOperatorId(), followers);
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> made;
+  bool isHeard = false;
+  for (ZavRiloContextualFeatureFollower* each : followers) {
+    ZavRiloPatternFollower* follower = each->GetAsPatternFollower();
+    if (!follower || !follower->edited || !IsFollowerOfPattern(*follower)) continue;
+    update(*follower, 0);
+    isHeard = true;
+    for (size_t part = 1; allParts && part < parts.size(); ++part) {
+      auto further = std::make_unique<ZavRiloPatternFollower>(*follower);
+      update(*further, part);
+      _Created.Append(further.get());
+      made.push_back(std::move(further));
+    }
+  }
+  infra.AddContextualFeatureFollowers(std::move(made));
+  return isHeard;
+}
+
+// --- Instances that are copied ----------------------------------------------------------------------------------
+
+// What faces of one body have become in another one, with all that grew out of them.
+static ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) {
+  ZavListPtrZavPersistentFace identities;
+  ZavListPtrZavFace now;
+  from->GetInfra()->GetListOfPersistentFacesInContainer(faces, from, identities);
+  from->GetInfra()->GetListOfPersistentFacesRepresentationByModificationAndCreationAncestors(identities, to, now);
+  return now;
+}
+
+ZavPersistentBody* Follower::RepeatOnOtherInstances(ZavPersistentBody* result) const {
+  ZavRiloInfra& infra = GetInfra();
+  ZavSoftwareConfiguration* configuration = infra.GetSoftwareConfiguration();
+  std::vector<short> others;
+  std::vector<ZavMathTransformation> places;
+  ZavListPtrZavFace old;
+  for (short instance = 0; instance < _Navigator.GetNumberOfInstances(); ++instance) {
+    if (instance == _TouchedInstance || !_Navigator.GetInstanceGroup(instance)) continue;
+    others.push_back(instance);
+    places.push_back(_Navigator.GetTransformation(short(_TouchedInstance), instance));
+    old.AppendIfAbsent(Follow(GetInstanceFaces(instance), _Input, result));
+  }
+  const auto run = [&](ZavPersistentBody* body, ZavHoxJournalList& journal, auto create) {
+    const ZavTopData data(configuration, &journal);
+    return infra.RunTopOperator(create(&data, body->GetBody()).get(), {body}, GetSingleModifyFaceContext());
+  };
+  ZavHoxJournalList removal(configuration), repetition(configuration);
+  ZavPersistentBody* alone = run(result, removal, [&](const ZavTopData* data, ZavBody* body) {
+    return ZavCreateTopRemoveFaceG1G2OpeBridge(infra.GetFactory(), data, body, old);
+  });
+  if (!alone) return nullptr;
+  const ZavListPtrZavFace edited = Follow(GetInstanceFaces(short(_TouchedInstance)), _Input, alone);
+  ZavPersistentBody* repeated = run(alone, repetition, [&](const ZavTopData* data, ZavBody* body) {
+    return ZavCreateTopRepeatFaces(infra.GetFactory(), data, body, edited, places);
+  });
+  if (repeated) RematchCopies(edited, others, repetition, alone, repeated);
+  infra.RemoveBody(alone);
+  return repeated;
+}
+
+// The copies take the places of what the other instances had there, so that the pattern is still known.
+void Follower::RematchCopies(const ZavListPtrZavFace& edited, const std::vector<short>& others,
+                             const ZavHoxJournalList& repetition, ZavPersistentBody* alone,
+                             ZavPersistentBody* repeated) const {
+  ZavHoxJournalList inPlace(_Operator->GetSoftwareConfiguration());
+  for (const ZavHoxJournalItem* item = repetition.Next(nullptr); item; item = repetition.Next(item)) {
+    ZavFace* face = item->HasInfo() ? ZavCast<ZavFace>(item->GetFirstObjs()[1]) : nullptr;
+    if (!edited.Contains(face)) continue;
+    ZavListPtrZavFace before;
+    ZavRiloPatternUtilities::GetImageFacesFromFaces(_Navigator, Follow({face}, alone, _Input),
+                                                    others[item->GetInfo() - 1], before);
+    if (!before.IsEmpty()) inPlace.Report(ZavJournal_Modification, before, item->GetLastObjs());
+  }
+  GetInfra().RematchPersistentCellsInPersistentBody(repeated, &inPlace, {_Input});
+}

@@ -1,0 +1,76 @@
+// A row of blind holes: whatever is done to one of them happens to all, and they stay a pattern.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <numbers>
+
+#include "Solids.h"
+#include "ZavDRepNavigator.h"
+#include "ZavDynEdgeFilletRibbon.h"
+#include "ZavDynFilletRadius.h"
+#include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+using std::numbers::pi;
+
+TEST(BlindHoles, FollowTheOneThatIsEdited) {
+  Scene scene;
+  ZavBody* plate = scene.Cut(scene.Block(120, 40, 10), scene.Cylinder(20, 20, 5, 10, 4));
+  const auto move = [&](ZavBody* body, const ZavListPtrZavFace& faces, const ZavMathTransformation& way) {
+    return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, faces, way);
+  };
+  const auto copy = move(plate, {FaceAt(plate, {20, 25, 7}), FaceAt(plate, {20, 15, 7}), FaceAt(plate, {20, 20, 4})},
+                         ZavMathTransformation(ZavMathVector(35, 0, 0)));
+  copy->SetDRepBehavior(&scene.behavior);
+  copy->SetNbDuplicatedInstances(2, true);
+  ASSERT_EQ(copy->Run(), 0);
+  ZavBody* row = copy->GetResult();
+  const double hole = 150 * pi;
+  ASSERT_NEAR(Volume(row), 48000 - 3 * hole, 0.01);
+
+  ZavFace *side = FaceAt(row, {55, 25, 7}), *floor = FaceAt(row, {55, 20, 4});
+  const auto round = [&](double z) {
+    ZavDynFilletRadius one(1);
+    auto op = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, row);
+    op->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(row, {55, 25, z})}, {&one}));
+    return op;
+  };
+  // A quarter of a square of 1 x 1 is left of a corner; its centroid lies this far from the edge.
+  const double corner = 1 - pi / 4, depth = (5.0 / 6 - pi / 4) / corner;
+  const struct {
+    const char* name;
+    std::unique_ptr<ZavRiloShapeModifyFaceOperator> edit;
+    double hole;
+  } cases[] = {
+      {"moved", move(row, {side}, ZavMathTransformation(ZavMathVector(0, 4, 0))), hole},
+      {"larger", move(row, {side}, ZavMathTransformation(ZavMathPoint(55, 20, 4), 1.2)), 216 * pi},
+      {"deeper", move(row, {floor}, ZavMathTransformation(ZavMathVector(0, 0, -2))), 200 * pi},
+      {"rim rounded", round(10), hole + corner * 2 * pi * (5 + depth)},
+      {"floor rounded", round(4), hole - corner * 2 * pi * (5 - depth)},
+      {"rim chamfered",
+       ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, row, {EdgeNear(row, {55, 25, 10})}, {side},
+                                    ZavDynChamfer_TwoLengths, 1, 1),
+       hole + pi * (5 + 1.0 / 3)},
+  };
+  for (const auto& [name, edit, expected] : cases) {
+    SCOPED_TRACE(name);
+    scene.journal.RemoveAll();
+    edit->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(edit->Run(), 0);
+    ZavBody* result = edit->GetResult();
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_NEAR(Volume(result), 48000 - 3 * expected, 0.01);
+    const auto patterns = ZavDRepNavigator(result->GetLiveBody()).GetCellManifoldPatternNavigators();
+    ASSERT_EQ(patterns.size(), 1u);
+    for (const double x : {20, 55, 90}) {
+      ZavListPtrZavGeometry now;
+      ZavFace* before = FaceAt(row, {x, 25, 7});
+      scene.journal.FindLasts(before, now);
+      const ZavFace* after = now.IsEmpty() ? before : ZavCast<ZavFace>(now[1]);
+      EXPECT_TRUE(result->Contains(after)) << x;
+      EXPECT_EQ(patterns[0]->GetInstanceOf(after), int(x - 20) / 35);
+    }
+  }
+}
