@@ -118,6 +118,16 @@ bool ZavfynContext::IsInterrupted(bool report, int checkpoint, const char*) {
   return _InterruptionRequested;
 }
 
+void ZavfynContext::SetProgress(double percent) {
+  const bool further = percent > _Progress;
+  if (further || percent == 0) _Progress = percent;
+  if (further && _ProgressCallback) _ProgressCallback(percent);
+}
+
+ZavfynContext::ProgressCallback ZavfynContext::CreateAChildProgressBar(double from, double to) {
+  return [=, this](double percent) { SetProgress(from + (to - from) * percent / 100); };
+}
+
 void ZavfynContext::Dump(ZavHoxOutput& output) const {
   for (const auto& chain : _Chains) chain->DumpChain(output);
 }

@@ -132,6 +132,13 @@ class ZavfynContext : public ZavHoxVirtual {
   void SetInterruptCallback(InterruptCallback callback) { _Callback = std::move(callback); }
   const InterruptCallback& GetInterruptCallback() const { return _Callback; }
 
+  // How far a run has got, from 0 to 100. A run within another one reports into its share of that.
+  using ProgressCallback = std::function<void(double percent)>;
+  void SetProgressCallback(ProgressCallback callback) { _ProgressCallback = std::move(callback); }
+  void SetProgress(double percent);  // tells only what is further than before; 0 starts anew
+  double GetProgress() const { return _Progress; }
+  ProgressCallback CreateAChildProgressBar(double from, double to);
+
   // 3 variational transform cell, 5 modify face, 6 single modify face.
   int GetKind() const { return _Kind; }
   void SetKind(int kind) { _Kind = kind; }
@@ -144,6 +151,8 @@ class ZavfynContext : public ZavHoxVirtual {
   std::vector<std::unique_ptr<ZavfynChainMaster>> _Chains;
   bool _InterruptionRequested = false;
   InterruptCallback _Callback;
+  ProgressCallback _ProgressCallback;
+  double _Progress = 0;
   int _Kind = 0;
 };
 

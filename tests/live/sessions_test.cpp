@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 
 #include "Solids.h"
@@ -103,6 +104,25 @@ TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
   }
 }
 
+TEST_F(Session, CallersLearnHowFarAnEditIs) {
+  auto edit = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, left,
+                                                 ZavListPtrZavFace{FaceAt(left, {0, 30, 4})},
+                                                 ZavMathTransformation(ZavMathVector(-10, 0, 0)));
+  edit->SetDRepBehavior(&scene.behavior);
+  edit->AddSelectedCellsFromBody({FaceAt(right, {60, 30, 4})}, right);
+  std::vector<double> told;
+  edit->GetPersistentOperatorImpl()->GetPersistentContext()->SetProgressCallback(
+      [&](double percent) { told.push_back(percent); });
+  for (int run = 1; run <= 2; ++run) {
+    told.clear();
+    ASSERT_EQ(edit->Run(), 0);
+    ASSERT_GE(told.size(), 4u);
+    EXPECT_TRUE(std::is_sorted(told.begin(), told.end()));
+    EXPECT_TRUE(std::count(told.begin(), told.end(), 50)) << "one of two bodies is done";
+    EXPECT_EQ(told.back(), 100);
+  }
+}
+
 TEST_F(Session, AStoppedEditLeavesNothingButItsResultsAndMarksThem) {
   const auto count = [&] {
     ZavListPtrZavBody bodies;
@@ -115,9 +135,9 @@ TEST_F(Session, AStoppedEditLeavesNothingButItsResultsAndMarksThem) {
                                                  ZavMathTransformation(ZavMathVector(-10, 0, 0)));
   edit->SetDRepBehavior(&scene.behavior);
   edit->AddSelectedCellsFromBody({FaceAt(right, {60, 30, 4})}, right);
+  ZavfynContext& context = *edit->GetPersistentOperatorImpl()->GetPersistentContext();
   int edited = 0;
-  edit->GetPersistentOperatorImpl()->GetPersistentContext()->SetInterruptCallback(
-      [&](int checkpoint) { return checkpoint == 7000004 && ++edited == 2; });
+  context.SetInterruptCallback([&](int checkpoint) { return checkpoint == 7000004 && ++edited == 2; });
   ASSERT_EQ(edit->Run(), 0);
   EXPECT_EQ(edit->GetInterruptLevel(), ZavRiloShapeInterruptLevel_StepSkipped);
   ZavListPtrZavBody results;

@@ -36,6 +36,7 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void SetResultBodyFromPreviousResultBody() override;
 
  private:
+  void CheckResultsAreLive() const;
   void CheckLastResults() const;
   ZavBody* Merge(const ZavListPtrZavBody& bodies) const;
 

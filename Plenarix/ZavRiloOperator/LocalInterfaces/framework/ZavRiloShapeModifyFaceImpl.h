@@ -161,6 +161,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   int RunFirstPassZavRiloShapeOperator();
   void CreateAllBodyFollowers();
   void CheckListsAreParallel() const;
+  void TransfertProgessBar();
   int RunAllPassCommunPart();
   ZavPersistentBody* RunOneSingleOpe(ZavRiloShapeOperator& son);
   int UnifyBodies();

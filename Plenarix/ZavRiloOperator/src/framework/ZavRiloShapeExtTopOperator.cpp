@@ -145,6 +145,7 @@ bool ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
     _DirectEditingMode = true;
   _InterruptLevel = ZavRiloShapeInterruptLevel_None;
   context->SetInterruptionRequested(false);
+  context->SetProgress(0);
   if (!IsSonRun() && _RunOptions) _RunOptions->SetPreviousRunInterrupted(_PreviousRunInterrupted);
   const bool compute = _PreviousRunInterrupted || !ResultFromPreviousResult();
   if (!context->IsBestResultRequired() && PreviousRunInterruptedAndNotLastRun()) context->SetBestResultRequired(true);
@@ -162,6 +163,7 @@ void ZavRiloShapeExtTopOperator::JustAfterRunPersistentOperator() {
   CleanPreviousResult();
   if (NeedToStoreLastResult()) StoreLastResultAsPreviousResult();
   context->SetBestResultRequired(false);
+  context->SetProgress(100);
   if (!IsSonRun()) DealsWithResultBodyValidity();
   _GlobalDRepModification.reset();
   const int localBuild = std::abs(GetFYNProjectLevel(29));

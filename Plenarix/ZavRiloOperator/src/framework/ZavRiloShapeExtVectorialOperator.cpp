@@ -65,7 +65,19 @@ void ZavRiloShapeExtVectorialOperator::SetVectorialBodyJournal(const ZavHoxJourn
     _VectorialInputBodyList.Remove(_TemporaryBodies);
   }
   _VectorialBodyJournal = std::move(copy);
-  if (journal && IsLastRun() && !GetInterruptionRequested()) CheckLastResults();
+  if (!journal || GetInterruptionRequested()) return;
+  CheckResultsAreLive();
+  if (IsLastRun()) CheckLastResults();
+}
+
+// Who gives a body that knows its features gets one back.
+void ZavRiloShapeExtVectorialOperator::CheckResultsAreLive() const {
+  if (_VectorialInputBodyList.IsEmpty() || !_VectorialInputBodyList[1]->GetLiveBody()) return;
+  for (const ZavBody* body : _VectorialOutputBodyList) {
+    if (body->GetLiveBody()) continue;
+    ZavHoxOutput::GetOut() << "*** Big Error : The Result is Not Live. (SetVectorialBodyResults) ***\n";
+    ZAV_THROW(InvalidInternalData);
+  }
 }
 
 // What a caller keeps must not hold patterns or offsets that the next edit cannot rely on.

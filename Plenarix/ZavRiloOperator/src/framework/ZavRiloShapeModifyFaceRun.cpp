@@ -111,6 +111,7 @@ int ZavRiloShapeModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
   CreateSingleOperators();
   CheckListsAreParallel();
   UpdateRunOptions();
+  TransfertProgessBar();
   _FirstPassToDo = false;
   return 0;
 }
@@ -141,6 +142,15 @@ void ZavRiloShapeModifyFaceImpl::CreateAllBodyFollowers() {
         std::find_if(_GivenBodies.begin(), _GivenBodies.end(), [&](const auto& each) { return each.second == other; });
     follow(GetPersistentCellInfra()->AppendInputBody(described == _GivenBodies.end() ? other : described->first));
   }
+}
+
+// Each son has the same share.
+void ZavRiloShapeModifyFaceImpl::TransfertProgessBar() {
+  const double share = 100.0 / GetNbSingleInputPBodies();
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+    if (const ZavRiloShapeOperator* son = GetSingleOperator(i))
+      son->GetPersistentOperatorImpl()->GetPersistentContext()->SetProgressCallback(
+          GetModifyFaceContext().CreateAChildProgressBar((i - 1) * share, i * share));
 }
 
 void ZavRiloShapeModifyFaceImpl::CheckListsAreParallel() const {

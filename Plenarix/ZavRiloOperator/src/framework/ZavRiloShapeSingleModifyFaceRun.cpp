@@ -158,6 +158,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {
     LeaveWhenInterrupted(7000012);
     if (ForceOnlyMovingFaces()) TryOnlyMovingFacesSolving();
     status = RunFirstPassZavRiloShapeOperator();
+    GetLiveContextWithCheck().SetProgress(40);
   }
   if (_RemoveFeatureAgain != FurtherRemoval::Failed) {
     // Only the very first pass may ask for a further removal before the edit.
@@ -166,6 +167,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {
     if (status == 0) status = RunOwnModification();
   }
   if (status != 0) return status;
+  GetLiveContextWithCheck().SetProgress(60);
   UpdateSpecificFollowers();
   if (!_AllowRemoveRedoFeature) return SetLastResult();
   if (IsInterruptedAt(7000004)) {
