@@ -13,7 +13,8 @@ class ZavTopologicalAutomaticFill : public ZavBodyOperator {
                               const ZavListPtrZavEdge& edges = {})
       : ZavBodyOperator(factory, data), _Body(body), _Edges(edges) {}
 
-  // How the new face leaves the one beside an edge of its border, or passes that beside an inner edge: 0 contact (the default), 1 tangency, 2 curvature.
+  // How the new face leaves the one beside an edge of its border, or passes that beside an inner edge: 0 contact (the
+  // default), 1 tangency, 2 curvature.
   void SetContinuity(ZavEdge* edge, ZavFace* face, int continuity) { _Contacts.push_back({edge, face, continuity}); }
   void SetInnerEdges(const ZavListPtrZavEdge& edges) { _InnerEdges = edges; }  // the face passes through them
   // A hole in one plane, cylinder or the like is filled with that surface, where the face is to continue it smoothly

@@ -47,7 +47,7 @@ class ZavTopOperator : public ZavHoxVirtual {
   virtual bool CreateOrUpdate(ZavMathStream& stream) { return false; }
   virtual void Dump(ZavHoxOutput& output);
   virtual void DumpOutput(ZavHoxOutput& output);
-  virtual int CheckInput(ZavHoxOutput& output);   // 0: nothing to complain of
+  virtual int CheckInput(ZavHoxOutput& output);  // 0: nothing to complain of
   virtual int CheckOutput(ZavHoxOutput& output);
   // 0 when the result matches the recorded one.
   virtual int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output);

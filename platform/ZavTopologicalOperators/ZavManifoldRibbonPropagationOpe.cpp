@@ -1,6 +1,8 @@
 #include "ZavManifoldRibbonPropagationOpe.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -123,28 +125,67 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     for (ZavDeclarativeManifold* feature : features) Reach(feature);
   }
 
-  // A wall that bends has a rounded edge outside and a filled corner inside, around one axis.
-  void GetOppositeOnWall(const ZavBoneFillet& bone, ZavListPtrZavBoneFillet& bones) const {
-    const auto axisOf = [](const ZavBoneFillet& fillet, ZavMathLine& axis) {
-      ZavListPtrZavFace faces;
-      fillet.GetFaces(faces);
-      ZavMathAxis system;
-      if (faces.Size() != 1 || faces[1]->GetSurface()->GetCanonicalType() != ZavTypeId_Cylinder) return false;
-      faces[1]->GetSurface()->GetAxisSystem(system);
-      axis = ZavMathLine(system.GetOrigin(), system.GetThirdDirection());
-      return true;
+  // One face around an axis, and the edge that was there before.
+  struct Round {
+    ZavMathLine axis;
+    double radius = 0;
+    ZavMathPoint edge;
+    ZavMathDirection towardsEdge;
+    double halfWidth = 0;  // angle
+  };
+  static std::vector<Round> GetRounds(const ZavBoneFillet& fillet) {
+    ZavListPtrZavFace faces;
+    fillet.GetFaces(faces);
+    std::vector<Round> rounds;
+    for (const ZavFace* face : faces)
+      if (const auto round = GetRound(*face)) rounds.push_back(*round);
+    return rounds;
+  }
+  static std::optional<Round> GetRound(const ZavFace& face) {
+    const ZavSurface& surface = *face.GetSurface();
+    ZavMathAxis system;
+    Round round;
+    if (surface.GetCanonicalType() != ZavTypeId_Cylinder || !surface.GetAxisSystem(system) ||
+        !surface.GetRadius(round.radius))
+      return {};
+    round.axis = ZavMathLine(system.GetOrigin(), system.GetThirdDirection());
+    ZavListPtrZavVertex corners;
+    ZavRiloShapeUtilities::GetVerticesFromFace(&face, corners);
+    ZavMathVector middle;
+    const auto fromAxis = [&](const ZavVertex* corner) {
+      return (corner->GetPoint() - round.axis.Project(corner->GetPoint())).Normalized();
     };
-    ZavMathLine own, other;
-    if (!axisOf(bone, own)) return;
+    for (const ZavVertex* corner : corners) middle += fromAxis(corner);
+    round.towardsEdge = middle;
+    for (const ZavVertex* corner : corners)
+      round.halfWidth = std::max(round.halfWidth, round.towardsEdge.GetAngleTo(fromAxis(corner)));
+    round.edge = round.axis.GetOrigin() + round.towardsEdge * (round.radius / std::cos(round.halfWidth));
+    return round;
+  }
+
+  // A wall that bends has a rounded edge outside and a filled corner inside, around one axis when it is equally thick.
+  // Without the filled corner, a thin one would be open at its rounded edge.
+  bool AreOpposite(const Round& inner, const Round& outer) const {
+    if (!inner.axis.GetDirection().IsParallel(outer.axis.GetDirection())) return false;
+    if (inner.axis.DistanceTo(outer.axis.GetOrigin()) < GetFactory()->GetTolerance()->GetResolution()) return true;
+    const ZavMathVector out = inner.edge - outer.axis.Project(inner.edge);
+    return out.Norm() > outer.radius && outer.towardsEdge.GetAngleTo(out) < outer.halfWidth;
+  }
+
+  void GetOppositeOnWall(const ZavBoneFillet& bone, ZavListPtrZavBoneFillet& bones) const {
+    const std::vector<Round> own = GetRounds(bone);
+    if (own.empty()) return;
     ZavListPtrZavDeclarativeManifold features;
     _Live->GetDeclarativeManifolds(features);
-    const double resolution = GetFactory()->GetTolerance()->GetResolution();
+    const short convexity = bone.GetDefinition().convexity;
     for (ZavDeclarativeManifold* feature : features) {
       ZavBoneFillet* fillet = feature->GetAsBoneFillet();
-      if (!fillet || fillet->GetDefinition().convexity == bone.GetDefinition().convexity || !axisOf(*fillet, other))
-        continue;
-      if (own.GetDirection().IsParallel(other.GetDirection()) && own.DistanceTo(other.GetOrigin()) < resolution)
-        bones.AppendIfAbsent(fillet);
+      if (!fillet || fillet->GetDefinition().convexity == convexity) continue;
+      for (const Round& other : GetRounds(*fillet))
+        if (std::any_of(own.begin(), own.end(), [&](const Round& round) {
+              return convexity < 0 ? AreOpposite(round, other) : AreOpposite(other, round);
+            }))
+          bones.AppendIfAbsent(fillet);
     }
   }
 

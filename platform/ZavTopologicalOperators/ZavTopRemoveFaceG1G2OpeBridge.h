@@ -18,8 +18,8 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
   // The faces come back later: until then the neighbours may run through others, as under the inner rounds of a thin
   // wall. Off unless set. Not together with a partial removal.
   void SetForNow(bool forNow = true) { _ForNow = forNow; }
-  // Steps between faces that continue each other up to this distance go as well: the smaller face moves onto the surface
-  // of the larger one. 0 unless set: gaps are closed exactly.
+  // Steps between faces that continue each other up to this distance go as well: the smaller face moves onto the
+  // surface of the larger one. 0 unless set: gaps are closed exactly.
   void SetLocalRegularization(double deviation) { _Deviation = deviation; }
   // Also after a refusal: then the faces that it is about, or all of them when it cannot tell.
   void GetNotRemovedFaces(ZavListPtrZavFace& faces) const { faces.Append(_NotRemoved); }

@@ -107,7 +107,7 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
     bool needLaydownInitMode = false;         // new skins are made long enough first
     bool fromNonManifoldLump = false, hasToReplicate = false;
     bool facesInPattern = false, noDRepPattern = false;
-    bool copiesArePattern = false;  // after a run: the copies were declared as one
+    bool copiesArePattern = false;                               // after a run: the copies were declared as one
     ZavPersistentBody* bodyToExtrapolateForReference = nullptr;  // made as long as the edited body
     ZavListPtrZavPersistentCell cellsToKeep;                     // without them the edit fails
     ZavRiloShapeRunOptions* runOptions = nullptr;

@@ -24,6 +24,7 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
+#include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "WedgeKernel.h"
@@ -212,6 +213,46 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
       if (ends.Contains(end.Value())) setTolerance(TopoDS::Vertex(end.Value()), TopoDS::Edge(edges(i)));
 }
 
+int ShellsOf(const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape shells;
+  TopExp::MapShapes(shape, TopAbs_SHELL, shells);
+  return shells.Extent();
+}
+
+// The builder heeds only the faces beside the edges: a ribbon may have run through a thin wall into what lies behind.
+bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
+  if (ShellsOf(before) != ShellsOf(result.shape)) return true;  // a cavity is gone
+  TopTools_MapOfShape old;
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
+    old.Add(face.Current());
+    for (const TopoDS_Shape& trimmed : result.history->Modified(face.Current())) old.Add(trimmed);
+  }
+  TopTools_IndexedMapOfShape faces;
+  TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
+  std::vector<Bnd_Box> boxes;
+  for (int i = 1; i <= faces.Extent(); i++) boxes.push_back(BoxOf(faces(i)));
+  for (int i = 1; i <= faces.Extent(); i++) {
+    if (old.Contains(faces(i))) continue;
+    TopTools_IndexedMapOfShape corners;
+    TopExp::MapShapes(faces(i), TopAbs_VERTEX, corners);
+    const auto touches = [&](const TopoDS_Shape& face) {
+      for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
+        if (corners.Contains(vertex.Current())) return true;
+      return false;
+    };
+    for (int k = 1; k <= faces.Extent(); k++) {
+      if (k == i || boxes[k - 1].IsOut(boxes[i - 1]) || touches(faces(k))) continue;
+      BRep_Builder builder;
+      TopoDS_Compound both;
+      builder.MakeCompound(both);
+      builder.Add(both, faces(i));
+      builder.Add(both, faces(k));
+      if (IntersectsItself(both)) return true;
+    }
+  }
+  return false;
+}
+
 // The outcome when it is sound, otherwise nothing.
 template <class Maker>
 std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
@@ -221,6 +262,7 @@ std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
   MendArcs(body, shape);
   if (!ChangeIsSound(body, shape)) return {};
   KernelResult result = StepOf({body}, shape, ImagesOf(maker));
+  if (RunsThroughOthers(body, result)) return {};
   TopTools_MapOfShape known;  // where faces met before, they still do
   for (TopExp_Explorer edge(body, TopAbs_EDGE); edge.More(); edge.Next()) {
     known.Add(edge.Current());

@@ -50,6 +50,17 @@ TEST(Blend, RoundsEdges) {
   }
 }
 
+TEST(Blend, DoesNotRunThroughAThinWall) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  for (const double bottom : {-1.0, 1.0}) {  // a tray upside down, and a closed cavity
+    const TopoDS_Shape inside = BRepPrimAPI_MakeBox(gp_Pnt(1, 1, bottom), gp_Pnt(99, 59, 39)).Shape();
+    const TopoDS_Shape hollow = Boolean(BooleanKind::Difference, block, inside).shape;
+    const TopoDS_Edge edge = EdgeAt(hollow, 50, 0, 40);
+    EXPECT_NEAR(Volume(hollow) - Volume(Fillet(hollow, {{{edge}, 3}}).shape), (1 - M_PI / 4) * 900, 0.01);
+    EXPECT_THROW(Fillet(hollow, {{{edge}, 4}}), KernelFailure);
+  }
+}
+
 // On a body with many faces only those around the edges take part.
 TEST(Blend, LeavesTheRestOfALargePlateAlone) {
   TopoDS_Shape plate = Block(100, 100, 10);

@@ -59,6 +59,22 @@ TEST_F(LiveEdits, TheSameOperatorRunsAgainWithAnotherDistance) {
   EXPECT_NEAR(Volume(round), 239463.495, 0.01);
 }
 
+// The filled corner inside cannot go without the rounded edge outside, although they have no common axis.
+TEST_F(LiveEdits, AThinWallKeepsTheRoundsOnBothSides) {
+  const auto tray = [&](double wall) {
+    ZavBody* inner = scene.Filleted(scene.Block({wall, 3, 3}, {97, 57, 50}), {{wall, 3, 20}}, 8);
+    return scene.Cut(scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}}, 10), inner);
+  };
+  ZavBody* thin = tray(1);
+  for (const double inwards : {1.0, -0.25}) {
+    const auto op = Move(thin, {1, 30, 20}, By(inwards, 0, 0));
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(tray(1 + inwards)), 0.01);
+    EXPECT_EQ(FaceCount(op->GetResult()), 13);
+    EXPECT_EQ(InfraOf(*op).GetLastWarning(), nullptr);
+  }
+}
+
 TEST_F(LiveEdits, OfTwoSeparateBlocksOnlyTheTouchedOneChanges) {
   ZavBody* both = scene.Joined(scene.Block({0, 0, 0}, {10, 10, 10}), scene.Block({20, 0, 0}, {30, 10, 10}));
   auto op = Move(both, {30, 5, 5}, By(5, 0, 0));
