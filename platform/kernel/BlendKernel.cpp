@@ -353,6 +353,28 @@ KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribb
   });
 }
 
+// An edit may have cut a body into several solids.
+template <class Ribbon>
+KernelResult BlendSolids(const std::vector<TopoDS_Shape>& solids, const std::vector<Ribbon>& ribbons,
+                         const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
+  KernelResult steps;
+  BRep_Builder builder;
+  TopoDS_Compound all;
+  builder.MakeCompound(all);
+  for (const TopoDS_Shape& solid : solids) {
+    TopTools_IndexedMapOfShape edges;
+    TopExp::MapShapes(solid, TopAbs_EDGE, edges);
+    std::vector<Ribbon> own = ribbons;
+    for (Ribbon& ribbon : own)
+      std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !edges.Contains(edge); });
+    std::erase_if(own, [](const Ribbon& ribbon) { return ribbon.edges.empty(); });
+    if (!own.empty()) steps.Then(blend(solid, own));
+    builder.Add(all, own.empty() ? solid : steps.shape);
+  }
+  steps.shape = all;
+  return steps;
+}
+
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
 
 KernelResult ChamferOneByOne(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
@@ -406,6 +428,8 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
   }
   if (IsSkin(solid))
     return BlendSkin<FilletRibbon>(solid, ribbons, [&](auto& closed, auto& now) { return Fillet(closed, now, safe); });
+  if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
+    return BlendSolids<FilletRibbon>(solids, ribbons, [&](auto& one, auto& now) { return Fillet(one, now, safe); });
   std::vector<TopoDS_Shape> faulty;
   if (auto result = TryFillet(solid, graph, ribbons, faulty)) return *result;
   // The kernel may build a corner only when it gets the ribbons the other way round.
@@ -429,6 +453,8 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
     reach = std::max({reach, ribbon.length, ribbon.otherLength});
   }
   if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);
+  if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
+    return BlendSolids<ChamferRibbon>(solids, ribbons, Chamfer);
   const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
     try {
       OCC_CATCH_SIGNALS

@@ -50,6 +50,16 @@ TEST(Blend, RoundsEdges) {
   }
 }
 
+TEST(Blend, RoundsSeveralSolidsOfOneBody) {
+  const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(40, -1, -1), gp_Pnt(60, 61, 41)).Shape();
+  const TopoDS_Shape pair = Boolean(BooleanKind::Difference, Block(100, 60, 40), slot).shape;
+  const KernelResult round = Fillet(pair, {{{EdgeAt(pair, 20, 0, 40), EdgeAt(pair, 80, 0, 40)}, 5}});
+  EXPECT_NEAR(Volume(round.shape), 192000 - (1 - M_PI / 4) * 25 * 80, 0.01);
+  EXPECT_EQ(FaceCount(round.shape), 14);
+  EXPECT_EQ(round.history->Generated(EdgeAt(pair, 20, 0, 40)).Extent(), 1);
+  EXPECT_EQ(round.history->Generated(EdgeAt(pair, 80, 0, 40)).Extent(), 1);
+}
+
 TEST(Blend, DoesNotRunThroughAThinWall) {
   const TopoDS_Shape block = Block(100, 60, 40);
   for (const double bottom : {-1.0, 1.0}) {  // a tray upside down, and a closed cavity
