@@ -166,6 +166,30 @@ TEST_F(FeatureRemoval, OuterAndInnerRibbonsMeetInCorners) {
   }
 }
 
+// The sharp corner of one side would run through the ribbon on the other one.
+TEST_F(FeatureRemoval, SimplifiedWallsLoseRibbonsOnBothSides) {
+  ZavBody *outside = scene.Block(100, 60, 40), *inside = scene.Block({2, 2, 2}, {98, 58, 38});
+  const struct {
+    const char* name;
+    ZavBody* body;
+  } cases[] = {
+      {"rounds", scene.Cut(scene.Filleted(outside, {{0, 0, 20}}, 10), scene.Filleted(inside, {{2, 2, 20}}, 8))},
+      {"bevels", scene.Cut(scene.Chamfered(outside, {{0, 0, 20}}, 10), scene.Chamfered(inside, {{2, 2, 20}}, 8.828))},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZavPersistentBody* input = Described(each.body);
+    ZavDRepBehavior simplifying(nullptr, ZavDRepBehavior::Defeaturing);
+    infra.SetDRepBehavior(&simplifying);
+    ZavfynRemoveFeatureSettings settings;
+    settings.SetFollowersCreation(false);
+    const ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, {2, 30, 20}), settings);
+    infra.SetDRepBehavior(&scene.behavior);
+    ASSERT_TRUE(bared);
+    EXPECT_NEAR(Volume(bared->GetBody()), 240000 - 96 * 56 * 36, 0.01);
+  }
+}
+
 // Patterns whose instances all move with an edit stay where they are.
 TEST_F(FeatureRemoval, WhatTheEditChangesInPlaceIsFollowedOnly) {
   ZavBody* body = scene.Block(100, 60, 40);

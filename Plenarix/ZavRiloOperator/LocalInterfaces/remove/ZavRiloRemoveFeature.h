@@ -64,6 +64,9 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   void CreateEditedPatternFollowers(ZavListPtrZavManifold& groups);
   void ComputeManifoldsToRemove(Features& features);
   void RunRibbonPropagation(Features& toRemove, Features& heavy);
+  void GetFeaturesAcrossWall(const ZavDeclarativeManifold& feature, double maxThickness, Features& features) const;
+  void AddChamfersAcrossThinWalls(Features& features) const;
+  void AddFilletsAcrossThinWalls(Features& features) const;
   void KeepThoseThatStopMidway(Features& toRemove) const;
   void ForceManifoldTypes(Features& features);
   void FilterManifoldsBySimulatingGroups(const ZavListPtrZavManifold& groups, Features& features);

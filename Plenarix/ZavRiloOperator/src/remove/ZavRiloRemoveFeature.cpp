@@ -11,6 +11,7 @@
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpIntError.h"
 #include "ZavfynLiveContext.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 #include "ZavfynUtilDebug.h"
 
@@ -100,7 +101,8 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
     FilterManifoldsBySimulatingGroups(groups, features);
     ZavListPtrZavManifold toRemove = groups;
     toRemove.Append(features);
-    toRemove.Remove(settings.GetIgnoredManifoldsToRemove());
+    if (GetFYNProjectStatus(84) != 0 || ZavMathDebug::IsEnv("TF_IgnoreDraftManifold", "TRUE"))
+      toRemove.Remove(settings.GetIgnoredManifoldsToRemove());
     succeeded = RunPasses(toRemove, result);
   }
   DumpStatus(succeeded, result);
@@ -161,7 +163,9 @@ Kind ZavRiloRemoveFeature::ChooseNextPass(const ZavListPtrZavManifold& remaining
 // False when the run was stopped. Without a result nothing went.
 bool ZavRiloRemoveFeature::RemovePass(Kind kind, const ZavListPtrZavManifold& pass, ZavPersistentBody* body,
                                       ZavPersistentBody*& result) {
-  if (kind == Kind::Fillet && !settings.GetSimulationMode() && !HasActivatedParameterOnSelection()) {
+  static const bool isForced = ZavMathDebug::integerGetEnv("K3R_AlgoSequentialRemoval") != 0;
+  if (kind == Kind::Fillet && ((isForced && settings.GetMorvanexMode()) ||
+                               (!settings.GetSimulationMode() && !HasActivatedParameterOnSelection()))) {
     Features fillets;
     for (ZavManifold* each : pass) fillets.Append(static_cast<ZavDeclarativeManifold*>(each));
     return DoSequentialRemoval_V2(fillets, body, result);

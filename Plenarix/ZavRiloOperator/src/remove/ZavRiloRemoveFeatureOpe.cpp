@@ -11,6 +11,7 @@
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynTrace.h"
+#include "ZavfynUtilDebug.h"
 
 ZavHoxVirtualMetaClass& ZavRiloRemoveFeatureOpe::StaticMetaClass() {
   static ZavHoxVirtualMetaClass metaClass("ZavRiloRemoveFeatureOpe", &ZavPersistentOperator::StaticMetaClass());
@@ -159,6 +160,7 @@ ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
   stream.CloseReadStreamHeader();
 
   sensitive.RemoveNulls();
+  ZavfynUtilDebug::PutNameOnBody(recorded.GetBody(), "RF_input");
   auto op = ZavCreateRiloRemoveFeatureOpe(recorded.factory, &recorded.data, recorded.GetBody(), faces, settings);
   if (!op) return nullptr;
   op->SetSensitiveDM(sensitive);

@@ -1,12 +1,16 @@
 // What has to come off for the selected faces.
 
 #include "ZavCellManifoldGroup.h"
+#include "ZavDRepBehavior.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
+#include "ZavGeoFactory.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavManifoldRibbonPropagationOpe.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloChamferUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloOffsetUtilities.h"
@@ -14,6 +18,7 @@
 #include "ZavRiloRemoveFeature.h"
 #include "ZavRiloShapeDeclarativePatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavWallFacesSelector.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
 
@@ -145,6 +150,10 @@ void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
     features.Remove(notMandatory);
   } else {
     RunRibbonPropagation(features, heavy);
+    if (GetDRepApplication() == ZavDRepBehavior::Defeaturing && !settings.GetMinimumPropagation()) {
+      AddChamfersAcrossThinWalls(features);
+      AddFilletsAcrossThinWalls(features);
+    }
   }
   ForceManifoldTypes(features);
   ForceManifoldTypes(heavy);
@@ -159,7 +168,8 @@ void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& he
       infra.GetFactory(), &data, GetInputPersistentBody(), _PersistentFaces, &infra, settings.GetNumOperatorID()));
   if (!propagation) ZAV_THROW(InvalidInternalData);
   propagation->SetKeepAllSelectedRibbons(settings.GetKeepAllSelectedFeatures());
-  propagation->SetPropagateThroughWall(!settings.GetMinimumPropagation());
+  propagation->SetPropagateThroughWall(!settings.GetMinimumPropagation() &&
+                                       GetDRepApplication() != ZavDRepBehavior::Defeaturing);
   Features notMandatory;
   ZavListPtrZavCellManifoldGroup groups;
   ZavRiloShapeUtilities::SortManifolds(settings.GetNotMandatoryManifoldsToRemove(), notMandatory, groups);
@@ -175,6 +185,77 @@ void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& he
   if (settings.GetFollowersCreation() && !settings.GetMinimumPropagation()) KeepThoseThatStopMidway(toRemove);
   filletStoppedOnJoint |= propagation->GetPropagationStoppedOnJoint();
 }
+
+// --- Ribbons on the other side of a thin wall -------------------------------------------------------------------
+
+// Without them a sharp corner on one side would run through the ribbon on the other one.
+
+void ZavRiloRemoveFeature::GetFeaturesAcrossWall(const ZavDeclarativeManifold& feature, double maxThickness,
+                                                 Features& features) const {
+  const ZavLiveBody* live = GetInputLiveBodyWithCheck();
+  ZavListPtrZavFace faces, opposite;
+  feature.GetFaces(faces);
+  const auto selector = ZavCreateWallFacesSelector(live->GetBody(), faces);
+  if (!selector) return;
+  selector->SetMaxThickness(maxThickness);
+  if (selector->Run() == 0) selector->GetFacesOnOtherWallSide(opposite);
+  ZavRiloShapeUtilities::GetDeclManifolds(opposite, live, features);
+}
+
+void ZavRiloRemoveFeature::AddChamfersAcrossThinWalls(Features& features) const {
+  const ZavJexSpecInfra* spec = GetPersistentCellInfra()->GetSpecInfra();
+  Features added;
+  for (ZavDeclarativeManifold* feature : features) {
+    const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer();
+    double reach = 0;
+    if (!chamfer ||
+        ZavRiloChamferUtilities::GetChamferMaxDistance(chamfer, settings.GetNumOperatorID(), spec, reach) != S_OK)
+      continue;
+    Features across;
+    GetFeaturesAcrossWall(*chamfer, reach, across);
+    for (ZavDeclarativeManifold* other : across)
+      if (other->GetAsBoneChamfer() && other->GetAsBoneChamfer()->GetDefinition().type == chamfer->GetDefinition().type)
+        added.AppendIfAbsent(other);
+  }
+  features.AppendIfAbsent(added);
+}
+
+void ZavRiloRemoveFeature::AddFilletsAcrossThinWalls(Features& features) const {
+  const ZavLiveBody* live = GetInputLiveBodyWithCheck();
+  const double resolution = GetFactory()->GetResolution();
+  const auto radiusOf = [&](const ZavBoneFillet* bone) {
+    return ZavRiloFilletUtilities::GetTargetRadius(bone, settings.GetNumOperatorID(),
+                                                   GetPersistentCellInfra()->GetSpecInfra());
+  };
+  Features added;
+  ZavListPtrZavJointFillet corners, cornersAcross;
+  for (ZavDeclarativeManifold* feature : features) {
+    const ZavBoneFillet* fillet = feature->GetAsBoneFillet();
+    if (!fillet || !fillet->IsConstant()) continue;
+    Features across;
+    GetFeaturesAcrossWall(*fillet, radiusOf(fillet), across);
+    for (ZavDeclarativeManifold* other : across)
+      if (const ZavBoneFillet* bone = other->GetAsBoneFillet();
+          bone && bone->IsConstant() && radiusOf(bone) > radiusOf(fillet) + resolution)
+        added.AppendIfAbsent(other);
+  }
+  if (added.IsEmpty()) return;
+  features.AppendIfAbsent(added);
+  // A corner goes with two of its fillets at least.
+  ZavRiloFilletUtilities::GetJointFillets(features, corners);
+  for (const ZavJointFillet* corner : corners) {
+    Features across;
+    GetFeaturesAcrossWall(*corner, std::numeric_limits<double>::infinity(), across);
+    ZavRiloFilletUtilities::GetJointFillets(across, cornersAcross);
+  }
+  for (ZavJointFillet* corner : cornersAcross) {
+    ZavListPtrZavBoneFillet bones;
+    ZavRiloFilletUtilities::GetBones(corner, live, bones);
+    if (Features(bones).Intersection(features).Size() > 1) features.AppendIfAbsent(corner);
+  }
+}
+
+// --- What stays all the same ------------------------------------------------------------------------------------
 
 // Nothing could put them back. They follow the edit as faces like any other.
 void ZavRiloRemoveFeature::KeepThoseThatStopMidway(Features& toRemove) const {
