@@ -215,6 +215,7 @@ bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPe
     ZavListPtrZavManifold failed;
     if (!RunFilletRemovalPass(current, pass, bared, failed)) return false;
     DumpFilletPass(current, bared, remaining, pass, failed);
+    if (isLastTry && bared && failed.IsEmpty()) infra.SetLastError(std::unique_ptr<ZavError>());  // made good
     const int before = remaining.Size();
     const bool alone = next.boss || (!bared && failed.IsEmpty());
     if (bared) {
