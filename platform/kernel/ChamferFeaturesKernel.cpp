@@ -39,11 +39,18 @@ class ChamferRecogniser {
   explicit ChamferRecogniser(const FaceGraph& graph) : _Graph(graph), _ChamferOf(graph.NbFaces(), -1) {}
 
   Chamfers Run() {
-    for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if (std::optional<Bevel> chamfer = FindStrip(face)) {
-        _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
-        _Found.chamfers.push_back(std::move(*chamfer));
-      }
+    std::vector<std::optional<Bevel>> strips;
+    for (int face = 0; face < _Graph.NbFaces(); ++face) strips.push_back(FindStrip(face));
+    // What two bevels leave between them is none itself.
+    const auto isBevelled = [&](const std::vector<TopoDS_Face>& side) {
+      return std::all_of(side.begin(), side.end(), [&](auto& face) { return strips[_Graph.FindFace(face)]; });
+    };
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      const std::optional<Bevel>& strip = strips[face];
+      if (!strip || (isBevelled(strip->supports[0]) && isBevelled(strip->supports[1]))) continue;
+      _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
+      _Found.chamfers.push_back(*strip);
+    }
     JoinChains();
     FindCorners();
     return std::move(_Found);

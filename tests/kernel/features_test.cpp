@@ -199,6 +199,14 @@ TEST(Chamfers, FollowSmoothEdgesAndMeetInCorners) {
   EXPECT_EQ(corner.corners.size(), 1u);
 }
 
+TEST(Chamfers, LeaveALandThatIsNone) {
+  const TopoDS_Shape plate = Block(100, 60, 10);
+  const TopoDS_Shape bevelled = Chamfer(plate, {{{EdgeAt(plate, 50, 0, 0), EdgeAt(plate, 50, 0, 10)}, 4}}).shape;
+  const Chamfers found = RecogniseChamfers(FaceGraph(bevelled));
+  ASSERT_EQ(found.chamfers.size(), 2u);
+  for (const Bevel& chamfer : found.chamfers) EXPECT_FALSE(chamfer.faces[0].IsSame(FaceAt(bevelled, 50, 0, 5)));
+}
+
 TEST(Chamfers, AreNotTheSidesOfANut) {
   for (int sides : {3, 6, 8}) {
     BRepBuilderAPI_MakePolygon outline;

@@ -75,6 +75,21 @@ static void AddPatches(const ZavLiveBody& live, const ZavListPtrZavDeclarativeMa
     if (around.Intersection(faces).Size() > 1 && ZavRiloBoneUtilities::IsPatch(live, face)) patches.Append(face);
   }
   faces.AppendIfAbsent(patches);
+  // Where the corner cut off a piece of a flat side, that side grows over it again.
+  ZavListPtrZavFace pieces;
+  beside.RemoveAll();
+  if (!patches.IsEmpty()) ZavRiloShapeUtilities::GetAdjacentFaces(patches, live.GetBody(), beside);
+  for (ZavFace* face : beside.Difference(faces)) {
+    ZavListPtrZavFace around;
+    ZavListPtrZavEdge common;
+    ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
+    around = around.Difference(faces);
+    if (around.Size() == 1) ZavRiloShapeUtilities::GetCommonEdges({face}, around, common);
+    if (!common.IsEmpty() && ZavRiloShapeUtilities::GetEdgeContinuity(common[1], live.GetBody()) == 2 &&
+        around[1]->GetSurface()->IsPlane() && face->GetSurface()->GetCanonicalType() == ZavTypeId_Plane)
+      pieces.Append(face);
+  }
+  faces.Append(pieces);
 }
 
 ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbonsToRemove(const ZavLiveBody& live) {
