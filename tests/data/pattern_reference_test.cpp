@@ -52,12 +52,9 @@ class PatternReference : public testing::Test {
     std::vector<ZavListPtrZavFace> holes(3);
     ZavListPtrZavFace faces;
     body->GetAllFaces(faces);
-    for (ZavFace* face : faces) {
-      const ZavMathBox box = face->GetBoundingBox();
+    for (ZavFace* face : faces)
       for (const double x : {20, 55, 90})
-        if (box.GetExtents().GetX() < 15 && std::abs(box.GetBoxCenter().GetX() - x) < 8)
-          holes[(x - 20) / 35].Append(face);
-    }
+        if (face->GetArea() < 300 && std::abs(face->GetInnerPoint().GetX() - x) < 8) holes[(x - 20) / 35].Append(face);
     const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(35, 0, 0), ZavPatternBuilding_Created));
     EXPECT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), holes, row), nullptr);
@@ -75,6 +72,26 @@ class PatternReference : public testing::Test {
   };
   static std::shared_ptr<ZavCellManifoldPatternNavigator> PatternOf(const ZavBody* body) {
     return std::move(ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators()[0]);
+  }
+
+  // Somebody is to build the instances of the body again, but the third one.
+  static void FollowInstances(const ZavRiloShapeSingleModifyFaceImpl& edit, ZavPersistentBody* body) {
+    const std::shared_ptr<ZavCellManifoldPatternNavigator> pattern = PatternOf(body->GetBody());
+    std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> made;
+    for (const short instance : {0, 1, 2}) {
+      auto each = std::make_unique<ZavRiloPatternFollower>(
+          pattern->GetNetworkGroup(), pattern->GetInstanceGroup(instance), instance, body, &edit.GetLiveInfra(), 0);
+      each->SetPatternNavigator(pattern);
+      each->SetNumOperatorIdForFollowers(edit.GetNumOperatorId());
+      each->edited = instance != 2;
+      made.push_back(std::move(each));
+    }
+    edit.GetLiveInfra().AddContextualFeatureFollowers(std::move(made));
+  }
+  static ZavRiloInfra::Followers InstancesOf(const ZavRiloShapeSingleModifyFaceImpl& edit) {
+    ZavRiloInfra::Followers instances;
+    edit.GetLiveInfra().GetListPatternFollowers(edit.GetNumOperatorId(), instances);
+    return instances;
   }
 
   Scene scene;
@@ -145,25 +162,13 @@ TEST_F(PatternReference, WhoeverBuildsTheInstancesAgainLearnsOfIt) {
   ZavDynFilletRadius one(1);
   ASSERT_EQ(fillet.AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, {55, 25, 10})}, {&one}), nullptr), S_OK);
   const Job job(fillet);
-  ZavRiloInfra& infra = fillet.GetLiveInfra();
-  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> made;
-  for (const short instance : {0, 1, 2}) {
-    auto each =
-        std::make_unique<ZavRiloPatternFollower>(pattern->GetNetworkGroup(), pattern->GetInstanceGroup(instance),
-                                                 instance, fillet.GetInputPersistentBody(), &infra, 0);
-    each->SetPatternNavigator(pattern);
-    each->SetNumOperatorIdForFollowers(fillet.GetNumOperatorId());
-    each->edited = instance != 2;
-    made.push_back(std::move(each));
-  }
-  infra.AddContextualFeatureFollowers(std::move(made));
+  FollowInstances(fillet, fillet.GetInputPersistentBody());
 
   EXPECT_FALSE(job->UpdatePatternFollowers()) << "there is no new reference yet";
   job->CreateRefOnTouchedArea(false);
   job->RunOnNewReference();
   EXPECT_TRUE(job->UpdatePatternFollowers());
-  ZavRiloInfra::Followers instances;
-  infra.GetListPatternFollowers(fillet.GetNumOperatorId(), instances);
+  const ZavRiloInfra::Followers instances = InstancesOf(fillet);
   ASSERT_EQ(instances.Size(), 3);
   const auto* second = instances[2]->GetAsPatternFollower();
   EXPECT_EQ(second->newReference, job->GetNewReference());
@@ -187,6 +192,65 @@ TEST_F(PatternReference, WhoeverBuildsTheInstancesAgainLearnsOfIt) {
   ZavHoxOutput text;
   job->DumpObj(text);
   EXPECT_EQ(text.GetText(), "IndexOfTouchedInstance = 1\n");
+}
+
+TEST_F(PatternReference, FollowersOfALaterBodyLearnOfItInTheirOwnTerms) {
+  ZavBody* body = Holes();
+  ZavRiloShapeSingleFilletImpl fillet(&scene.factory, {body}, &scene.configuration, {});
+  ZavDynFilletRadius one(1);
+  ASSERT_EQ(fillet.AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, {55, 25, 10})}, {&one}), nullptr), S_OK);
+  const Job job(fillet);
+  ZavPersistentBody* later = fillet.GetLiveInfra().CreatePersistentLiveBodyFromTransfo(
+      fillet.GetInputPersistentBody(), ZavMathTransformation(ZavMathVector(0, 0, 50)), nullptr);
+  FollowInstances(fillet, later);
+  job->CreateRefOnTouchedArea(false);
+  job->RunOnNewReference();
+  EXPECT_TRUE(job->UpdatePatternFollowers());
+  const ZavHoxJournalList* oldToNew = InstancesOf(fillet)[1]->GetAsPatternFollower()->GetOldRefNewRefJournal();
+  ZavListPtrZavCellManifold faces;
+  PatternOf(later->GetBody())->GetReferenceCellManifolds(faces);
+  EXPECT_EQ(faces.Size(), 2);
+  for (ZavCellManifold* face : faces) {
+    ZavListPtrZavGeometry now;
+    oldToNew->FindLasts(face, now);
+    EXPECT_EQ(now.Size(), 1);
+  }
+}
+
+TEST_F(PatternReference, EachPartOfASplitReferenceIsFollowed) {
+  struct Erase : ZavRiloShapeSingleEraseFaceImpl {
+    using ZavRiloShapeSingleEraseFaceImpl::ZavRiloShapeSingleEraseFaceImpl;
+    bool IsSingleSplitImpl() const override { return splits; }
+    bool splits = false;
+  };
+  ZavBody* plate = scene.Block(120, 40, 10);
+  for (const double x : {20, 55, 90}) plate = scene.Cut(plate, scene.Block({x - 5, 15, 0}, {x + 5, 25, 10}));
+  ZavBody* body = Declared(plate);
+  for (const bool splits : {false, true}) {
+    Erase erase(&scene.factory, {body}, &scene.configuration, {FaceAt(body, {55, 15, 5}), FaceAt(body, {55, 25, 5})});
+    erase.options.closureMode = ZavRiloShapeEraseOptions::NoClosure;
+    erase.options.allowDimensionChange = true;
+    erase.splits = splits;
+    const Job job(erase);
+    FollowInstances(erase, erase.GetInputPersistentBody());
+    job->CreateRefOnTouchedArea(false);
+    job->RunOnNewReference();
+    ASSERT_NE(job->GetNewReference(), nullptr);
+    EXPECT_EQ(job->GetNewReference()->GetBody()->GetNbDomains(), 2);
+    EXPECT_TRUE(job->UpdatePatternFollowers());
+    const ZavRiloInfra::Followers instances = InstancesOf(erase);
+    EXPECT_EQ(instances.Size(), splits ? 5 : 3);
+    EXPECT_EQ(job->GetPatternFollowers().Size(), splits ? 2 : 0);
+    ZavListPtrZavPersistentBody parts;
+    for (auto* each : instances) {
+      const ZavRiloPatternFollower& follower = *each->GetAsPatternFollower();
+      if (!follower.newReference) continue;
+      EXPECT_FALSE(follower.singleDomain);
+      EXPECT_NEAR(Area(follower.newReference->GetBody()), 100, 0.01);
+      parts.AppendIfAbsent(follower.newReference);
+    }
+    EXPECT_EQ(parts.Size(), splits ? 2 : 1);
+  }
 }
 
 TEST_F(PatternReference, AnEditThatTheReferenceCannotTakeMakesThePatternInvalid) {

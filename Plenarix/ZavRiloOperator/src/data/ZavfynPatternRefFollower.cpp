@@ -260,7 +260,8 @@ ZavPersistentBody* Follower::GetResultOnReference(const ZavHoxJournalList*& jour
   if (!context) ZAV_THROW(InvalidInternalData);
   journal = context->GetJournalForBestResult();
   if (context->GetBestResultPersistentBody() || journal) return context->GetBestResultPersistentBody();
-  if (_EditOnReference->GetInterruptLevel() == 0) return nullptr;
+  const int level = _EditOnReference->GetInterruptLevel();
+  if (level == ZavRiloShapeInterruptLevel_None || level == ZavRiloShapeInterruptLevel_NoBestResult) return nullptr;
   journal = _EditOnReference->GetJournal();
   return _EditOnReference->GetResultPersistentBody();
 }

@@ -62,6 +62,7 @@ void ZavRiloShapeSingleModifyFaceImpl::RunDealWithPatternReference() {
     }
     takeOver(7000019);
   }
+  IsInterruptedAt(7000017);
 }
 
 // A result in which faces of one instance alone have moved would break the pattern: the others follow it.
