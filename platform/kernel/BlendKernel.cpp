@@ -219,6 +219,33 @@ int ShellsOf(const TopoDS_Shape& shape) {
   return shells.Extent();
 }
 
+bool Cross(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  BRep_Builder builder;
+  TopoDS_Compound both;
+  builder.MakeCompound(both);
+  builder.Add(both, a);
+  builder.Add(both, b);
+  return IntersectsItself(both);
+}
+
+// Whether a face crossed what a ribbon was built on, as the filling of a flat skin does.
+bool CrossedBefore(const TopoDS_Shape& before, const BRepTools_History& history, const TopoDS_Shape& ribbon,
+                   const TopoDS_Shape& other) {
+  const auto gives = [](const TopTools_ListOfShape& images, const TopoDS_Shape& face) {
+    return std::any_of(images.begin(), images.end(), [&](const TopoDS_Shape& each) { return each.IsSame(face); });
+  };
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  TopExp::MapShapesAndAncestors(before, TopAbs_EDGE, TopAbs_FACE, around);
+  TopoDS_Shape origin = other;
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
+    if (gives(history.Modified(face.Current()), other)) origin = face.Current();
+  for (int i = 1; i <= around.Extent(); i++)
+    if (gives(history.Generated(around.FindKey(i)), ribbon))
+      for (const TopoDS_Shape& support : around(i))
+        if (!support.IsSame(origin) && Cross(support, origin)) return true;
+  return false;
+}
+
 // The builder heeds only the faces beside the edges: a ribbon may have run through a thin wall into what lies behind.
 bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   if (ShellsOf(before) != ShellsOf(result.shape)) return true;  // a cavity is gone
@@ -242,12 +269,7 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
     };
     for (int k = 1; k <= faces.Extent(); k++) {
       if (k == i || boxes[k - 1].IsOut(boxes[i - 1]) || touches(faces(k))) continue;
-      BRep_Builder builder;
-      TopoDS_Compound both;
-      builder.MakeCompound(both);
-      builder.Add(both, faces(i));
-      builder.Add(both, faces(k));
-      if (IntersectsItself(both)) return true;
+      if (Cross(faces(i), faces(k)) && !CrossedBefore(before, *result.history, faces(i), faces(k))) return true;
     }
   }
   return false;

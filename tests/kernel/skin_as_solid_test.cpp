@@ -81,3 +81,12 @@ TEST(OpenSkin, KeepsWhatAMoveLeavesAlone) {
   }
   EXPECT_TRUE(FaceAt(moved.shape, 50, 0, 20).IsSame(FaceAt(box, 50, 0, 20)));
 }
+
+// What fills the border of a flat skin lies on the skin itself.
+TEST(OpenSkin, MayBeFlatAroundTheRimThatIsRounded) {
+  const TopoDS_Shape hole = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(50, 30, 34), gp::DZ()), 5, 6).Shape();
+  const TopoDS_Shape block = Boolean(BooleanKind::Difference, Block(100, 60, 40), hole).shape;
+  const TopoDS_Shape sheet = Open(block, {{50, 30, 0}, {0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}});
+  const TopoDS_Shape round = Fillet(sheet, {{{EdgeAt(sheet, 50, 35, 40)}, 1}}).shape;
+  EXPECT_NEAR(Area(round) - Area(sheet), 6 * M_PI * M_PI - 2 * M_PI - 11 * M_PI - 10 * M_PI, 0.001);
+}
