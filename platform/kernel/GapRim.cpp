@@ -97,7 +97,7 @@ bool GapRim::Follow(int start, std::set<int>& seen) {
     seen.insert(stretch.run.begin(), stretch.run.end());
     stretch.leave = half;
     cycle.push_back(stretch);
-    const TopoDS_Edge& edge = _Halves[half].edge;
+    const TopoDS_Edge edge = _Halves[half].edge;  // further loops move the halves
     const int other = _Net.Across(edge, stretch.face);
     if (other == NONE || other == stretch.face) return false;
     const int loop = LoopOf(other, edge);

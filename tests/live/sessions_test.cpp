@@ -78,8 +78,6 @@ TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
     edit->SetDRepBehavior(&scene.behavior);
     edit->SetWumBaseServices(&services);
     edit->SetBodiesInSession({left, right});
-    ZavMathStream record;
-    ASSERT_TRUE(ZavSaveHoxReplay(*edit, record));
     const auto run = [&](ZavTopOperator* op, ZavListPtrZavBody& results) {
       ASSERT_EQ(op->Run(), 0);
       static_cast<ZavRiloShapeModifyFaceOperator*>(op)->GetBodyResults(results);
@@ -97,6 +95,8 @@ TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
       EXPECT_EQ(images, ZavListPtrZavGeometry{results[2]});
     }
     if (!each.recordsSession) continue;
+    ZavMathStream record;
+    ASSERT_TRUE(ZavSaveHoxReplay(*edit, record));
     ZavMathStream read(record.GetBytes());
     ZavListPtrZavBody replayed;
     const auto replay = ZavRebindOnLoadHoxReplay(read);

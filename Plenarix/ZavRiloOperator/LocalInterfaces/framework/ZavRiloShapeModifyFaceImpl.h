@@ -145,6 +145,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   struct OtherBody {
     ZavBody* body;
     ZavListPtrZavCell cells;
+    ZavListPtrZavCell images = {};  // that a replication found there
   };
   Part& GetPart(int i) const;
   std::vector<ZavfynBodyFollower*> GetFollowers() const;

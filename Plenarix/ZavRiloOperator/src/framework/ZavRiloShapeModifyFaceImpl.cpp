@@ -65,10 +65,8 @@ void ZavRiloShapeModifyFaceImpl::AddSelectedCellsFromBody(const ZavListPtrZavCel
     AddSelectedCellsInInputList(cells);
     AddSelectedCellsInSpecificInputData(cells);
   } else if (replicated) {
-    if (OtherBody* known = FindOtherBody(body))
-      known->cells.AppendIfAbsent(cells);
-    else
-      _OtherBodies.push_back({body, cells});
+    if (!FindOtherBody(body)) _OtherBodies.push_back({body, {}});
+    FindOtherBody(body)->images.AppendIfAbsent(cells);
   }
 }
 
@@ -127,7 +125,7 @@ void ZavRiloShapeModifyFaceImpl::AppendInputBodyListInPersistentCellInfra(const 
 
 ZavBody* ZavRiloShapeModifyFaceImpl::GetInputBodyFromInputCell(const ZavCell* cell) const {
   for (const OtherBody& each : _OtherBodies)
-    if (each.cells.Contains(cell)) return each.body;
+    if (each.cells.Contains(cell) || each.images.Contains(cell)) return each.body;
   return GetInputBody();
 }
 
@@ -293,13 +291,17 @@ void ZavRiloShapeModifyFaceImpl::WriteModifyFaceInput(ZavMathStream& stream) con
   stream.WriteShort(CurrentRecord, "iVersion");
   stream.WriteBoolean(GetBodiesInSession() != nullptr, "");
   if (GetBodiesInSession()) stream.WriteObjects(*GetBodiesInSession());
-  stream.WriteBoolean(!_OtherBodies.empty(), "");
-  if (!_OtherBodies.empty()) {
+  // A replay finds images by itself.
+  std::vector<OtherBody> given;
+  const auto isGiven = [](const OtherBody& other) { return !other.cells.IsEmpty() || other.images.IsEmpty(); };
+  std::copy_if(_OtherBodies.begin(), _OtherBodies.end(), std::back_inserter(given), isGiven);
+  stream.WriteBoolean(!given.empty(), "");
+  if (!given.empty()) {
     ZavListPtrZavBody bodies;
-    for (const OtherBody& other : _OtherBodies) bodies.Append(other.body);
+    for (const OtherBody& other : given) bodies.Append(other.body);
     stream.WriteObjects(bodies);
-    stream.WriteLong(static_cast<int>(_OtherBodies.size()));
-    for (const OtherBody& other : _OtherBodies) stream.WriteObjects(other.cells);
+    stream.WriteLong(bodies.Size());
+    for (const OtherBody& other : given) stream.WriteObjects(other.cells);
   }
   stream.WriteBoolean(GetDirectEditingMode(), "DirectEditingMode");
   ZavVariationalUtilities::StreamHoxBaseServices(stream, GetWumBaseServices());
