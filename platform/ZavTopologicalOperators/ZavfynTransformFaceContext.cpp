@@ -55,6 +55,12 @@ bool ZavfynTransformFaceContext::RecordAdditionalData(const ZavListPtrZavCell& c
   return false;
 }
 
+bool ZavfynTransformFaceContext::HasSkinFor(const ZavListPtrZavFace& faces) const {
+  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
+    if (list->kind == ZavfynTransformFaceInputFaceList::Skin && list->HasSameList(faces)) return true;
+  return false;
+}
+
 void ZavfynTransformFaceContext::GetAllInputFacesList(ZavListPtrZavFace& faces) const {
   for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
     faces.AppendIfAbsent(list->faces);

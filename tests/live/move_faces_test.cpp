@@ -379,10 +379,17 @@ TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {
 
   for (const double height : {20, 50}) {
     ZavBody* slab = scene.Block({-10, -10, height}, {110, 70, height + 5});
-    auto lid = Move(block, {}, {});
-    lid->AppendSkinResult({FaceAt(block, {50, 30, 40})}, extract(slab, {{50, 30, height}}));
-    ASSERT_EQ(lid->Run(), 0);
-    EXPECT_NEAR(Volume(lid->GetResult()), 6000 * height, 0.01);
+    for (const std::vector<ZavMathPoint>& given : {std::vector<ZavMathPoint>(), {{50, 30, 40}}}) {
+      auto lid = Move(block, given, {});
+      lid->AppendSkinResult({FaceAt(block, {50, 30, 40})}, extract(slab, {{50, 30, height}}));
+      ASSERT_EQ(lid->Run(), 0);
+      EXPECT_NEAR(Volume(lid->GetResult()), 6000 * height, 0.01);
+      EXPECT_NEAR(VolumeOfReplay(*lid), 8 * 6000 * height, 0.1);
+      if (given.empty()) continue;
+      lid->SetMathTransformation(By(0, 0, 10));  // the newest change counts
+      ASSERT_EQ(lid->Run(), 0);
+      EXPECT_NEAR(Volume(lid->GetResult()), 300000, 0.01);
+    }
   }
 }
 

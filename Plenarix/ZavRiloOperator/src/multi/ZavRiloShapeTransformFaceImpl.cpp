@@ -47,6 +47,8 @@ void ZavRiloShapeTransformFaceImpl::AppendOtherTransformation(const ZavListPtrZa
 
 void ZavRiloShapeTransformFaceImpl::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body) {
   if (body && !_RevolPrism.AllowsUpToBody()) ZAV_THROW(InternalOperator);
+  if (_Context->HasSkinFor(GetInputFacesToModify()))  // the newest change counts
+    _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
   _Context->options.faceTransformation = transformation;
   SetUpToPersistentBody(body ? AppendInputBodyInPersistentCellInfra(body) : nullptr);
   if (body && !GetUpToPersistentBody()) ZAV_THROW(InvalidInternalData);
@@ -83,7 +85,7 @@ void ZavRiloShapeTransformFaceImpl::SetCloningMode(bool cloning) {
 // The main move is one list among the others; a further run takes its new value.
 bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   if (!ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator()) return false;
-  if (_Context->options.pasteMode) return true;
+  if (_Context->options.pasteMode || _Context->HasSkinFor(GetInputFacesToModify())) return true;
   FaceList& main = _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
   if (LibrarySwitches::WQX_AdvancedStamp == 3) {
     ZavListPtrZavFace forms;

@@ -54,7 +54,8 @@ void Impl::WriteInput(ZavMathStream& stream) {
 
   ZavListPtr<const FaceList> others;
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    if (!list->repeats && !list->HasSameList(GetInputFacesToModify())) others.Append(list);
+    if (!list->repeats && (list->kind == FaceList::Skin || !list->HasSameList(GetInputFacesToModify())))
+      others.Append(list);
   stream.WriteLong(others.Size(), "NbOtherTransformations");
   for (const FaceList* list : others) {
     stream.WriteObjects(list->faces, "");
