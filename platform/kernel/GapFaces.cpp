@@ -51,10 +51,41 @@ class GapFaces {
     }
     Record(*closed.history);
     closed.runsThroughOthers = PierceOthers(stretches);
+    if (!DropFlattened(closed)) return {};
     return closed;
   }
 
  private:
+  // Faces that the gap has pressed flat: the last two sides of a three-sided hole fold onto each other, and the hole is
+  // gone. False when something else is still attached to them.
+  bool DropFlattened(ClosedGap& closed) const {
+    TopTools_MapOfShape flat, once;
+    for (const auto& [index, face] : closed.faces)
+      if (!face.IsNull() && std::abs(MeasureArea(face).amount) < GapTolerance * GapTolerance) {
+        flat.Add(face);
+        for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+          if (!once.Add(edge.Current())) once.Remove(edge.Current());
+      }
+    if (flat.IsEmpty()) return true;
+    if (!once.IsEmpty()) return false;
+    TopTools_IndexedMapOfShape left;
+    for (auto& [index, face] : closed.faces)
+      if (flat.Contains(face)) {
+        closed.history->Remove(_Rim.Face(index));
+        face = {};
+      } else if (!face.IsNull()) {
+        TopExp::MapShapes(face, left);
+      }
+    for (size_t i = 0; i < _Edges.size(); i++) {
+      const TopoDS_Edge &old = _Plan.bows[i].old, &edge = _Edges[_Absorbers[i] == NONE ? i : _Absorbers[i]];
+      if (old.IsNull() || edge.IsNull() || left.Contains(edge)) continue;
+      closed.history->Remove(old);
+      for (TopExp_Explorer vertex(old, TopAbs_VERTEX); vertex.More(); vertex.Next())
+        if (!left.Contains(vertex.Current())) closed.history->Remove(vertex.Current());
+    }
+    return true;
+  }
+
   // ---- Edges
 
   // Two bows that only a passing node parts become one; the second is absorbed by the first.

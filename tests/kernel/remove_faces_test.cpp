@@ -193,6 +193,18 @@ TEST(RemoveFaces, FollowsRimsIntoAWall) {
   }
 }
 
+// The other two sides have nothing left between them.
+TEST(RemoveFaces, AThreeSidedHoleGoesWithOneOfItsSides) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape drilled =
+      Boolean(BooleanKind::Difference, block, Prism({{30, 20, 0}, {60, 20, 0}, {45, 40, 0}}, 40)).shape;
+  const KernelResult filled = RemoveFaces(drilled, {FaceAt(drilled, 45, 20, 20)});
+  EXPECT_NEAR(Volume(filled.shape), 240000, 0.001);
+  EXPECT_EQ(FaceCount(filled.shape), 6);
+  EXPECT_TRUE(IsValid(filled.shape));
+  EXPECT_TRUE(filled.history->IsRemoved(FaceAt(drilled, 52.5, 30, 20)));
+}
+
 // Without its inner round the corner of a thin wall would stick out through the outer one.
 TEST(RemoveFaces, DoesNotRunThroughOtherFaces) {
   const auto roundBlock = [](double x, double y, double z, double radius) {
