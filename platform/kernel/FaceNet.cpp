@@ -5,6 +5,8 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
+#include <map>
+#include <numeric>
 
 FaceNet::FaceNet(const TopoDS_Shape& solid) : _Solid(solid) {
   for (TopExp_Explorer shell(solid, TopAbs_SHELL); shell.More(); shell.Next()) {
@@ -53,8 +55,23 @@ void FaceNet::Exchange(int face, const TopoDS_Face& by) {
   Register(face, -1, face);
 }
 
+// For each face one that it is connected with, the same for all of them.
+std::vector<int> FaceNet::Leaders() const {
+  std::vector<int> leaders(NbFaces());
+  std::iota(leaders.begin(), leaders.end(), 0);
+  const auto leaderOf = [&](int face) {
+    while (leaders[face] != face) face = leaders[face] = leaders[leaders[face]];
+    return face;
+  };
+  for (decltype(_Beside)::Iterator it(_Beside); it.More(); it.Next())
+    if (const auto [first, second] = it.Value(); first >= 0 && second >= 0) leaders[leaderOf(second)] = leaderOf(first);
+  for (int face = 0; face < NbFaces(); face++) leaders[face] = leaderOf(face);
+  return leaders;
+}
+
 TopoDS_Shape FaceNet::Solid() const {
   BRep_Builder builder;
+  const std::vector<int> leaders = Leaders();
   TopoDS_Shape solid = _Solid.EmptyCopied();
   solid.Orientation(TopAbs_FORWARD);
   for (size_t i = 0; i < _OldShells.size(); i++) {
@@ -62,13 +79,18 @@ TopoDS_Shape FaceNet::Solid() const {
       builder.Add(solid, _OldShells[i]);
       continue;
     }
-    TopoDS_Shell shell;
-    builder.MakeShell(shell);
-    for (int face = 0; face < NbFaces(); face++)
-      if (_Shells[face] == int(i) && !_Faces[face].IsNull()) builder.Add(shell, _Faces[face]);
-    if (shell.NbChildren() == 0) continue;
-    shell.Closed(Standard_True);
-    builder.Add(solid, shell);
+    // Who closes the neck of a bottle parts its inside from its outside.
+    std::map<int, TopoDS_Shell> shells;
+    for (int face = 0; face < NbFaces(); face++) {
+      if (_Shells[face] != int(i) || _Faces[face].IsNull()) continue;
+      TopoDS_Shell& shell = shells[leaders[face]];
+      if (shell.IsNull()) builder.MakeShell(shell);
+      builder.Add(shell, _Faces[face]);
+    }
+    for (auto& [leader, shell] : shells) {
+      shell.Closed(Standard_True);
+      builder.Add(solid, shell);
+    }
   }
   return solid;
 }

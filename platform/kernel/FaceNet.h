@@ -21,6 +21,7 @@ class FaceNet {
 
  private:
   void Register(int face, int old, int now);
+  std::vector<int> Leaders() const;
 
   std::vector<TopoDS_Face> _Faces;
   std::vector<int> _Shells;

@@ -193,6 +193,18 @@ TEST(RemoveFaces, FollowsRimsIntoAWall) {
   }
 }
 
+TEST(RemoveFaces, AClosedNeckLeavesAVoid) {
+  gp_Trsf inside;
+  inside.SetTranslation({5, 5, 5});
+  const TopoDS_Shape hollow =
+      Boolean(BooleanKind::Difference, Block(100, 60, 40), Block(90, 50, 30).Moved(inside)).shape;
+  const TopoDS_Shape bottle = Boolean(BooleanKind::Difference, hollow, Cylinder({50, 30, 30}, 8, 20)).shape;
+  const KernelResult closed = RemoveFaces(bottle, ContinuedFace(FaceGraph(bottle), FaceAt(bottle, 50, 38, 37)));
+  EXPECT_NEAR(Volume(closed.shape), 240000 - 90 * 50 * 30, 0.001);
+  EXPECT_EQ(CellsOf(closed.shape, TopAbs_SHELL).size(), 2u);
+  EXPECT_TRUE(IsValid(closed.shape));
+}
+
 // The other two sides have nothing left between them.
 TEST(RemoveFaces, AThreeSidedHoleGoesWithOneOfItsSides) {
   const TopoDS_Shape block = Block(100, 60, 40);
