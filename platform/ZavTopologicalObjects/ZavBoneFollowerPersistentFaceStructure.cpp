@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "ZavMathStream.h"
 #include "ZavRibbonsReorderTracker.h"
+#include "ZavRiloBoneFollower.h"
 
 ZavBoneFollowerPersistentFaceStructure::ZavBoneFollowerPersistentFaceStructure() = default;
 ZavBoneFollowerPersistentFaceStructure::~ZavBoneFollowerPersistentFaceStructure() = default;
@@ -38,6 +40,24 @@ ZavPersistentBody* ZavBoneFollowerPersistentFaceStructure::GetInitialBodyWithAll
     if (each->GetNumOperatorIdForFollowers() == numOperatorId)
       return each->GetInitialPersistentBodyWithContextualFeature();
   return nullptr;
+}
+
+void ZavBoneFollowerPersistentFaceStructure::Stream(ZavMathStream& stream, int numOperatorId) const {
+  ZavListPtrZavRiloContextualFeatureFollower followers;
+  GetListOfContextualFollower(numOperatorId, followers);
+  std::vector<const ZavRiloBoneFollower*> ribbons;
+  for (ZavRiloContextualFeatureFollower* each : followers)
+    if (const ZavRiloBoneFollower* ribbon = each->GetAsBoneFollower()) ribbons.push_back(ribbon);
+  stream.WriteLong(static_cast<std::int32_t>(ribbons.size()), "NbFollowers");
+  for (const ZavRiloBoneFollower* ribbon : ribbons) ribbon->Stream(stream);
+}
+
+std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> ZavBoneFollowerPersistentFaceStructure::ReadFollowers(
+    ZavMathStream& stream, const ZavGeoFactory& factory, ZavPersistentCellInfra& infra) {
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers;
+  for (int left = stream.ReadCount("NbFollowers"); left > 0; --left)
+    followers.push_back(ZavRiloBoneFollower::CreateFromStream(stream, factory, infra));
+  return followers;
 }
 
 void ZavBoneFollowerPersistentFaceStructure::CleanNoMultiRunDatas() {

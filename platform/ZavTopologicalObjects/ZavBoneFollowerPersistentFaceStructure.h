@@ -3,6 +3,8 @@
 
 #include "ZavRiloContextualFeatureFollower.h"
 
+class ZavGeoFactory;
+class ZavMathStream;
 class ZavRibbonsReorderTracker;
 class ZavSoftwareConfiguration;
 
@@ -26,6 +28,12 @@ class ZavBoneFollowerPersistentFaceStructure {
   void CleanFollowerList(const ZavListPtrZavRiloContextualFeatureFollower& followers);
   // The body that an operator's first removal started from; null without followers of it.
   ZavPersistentBody* GetInitialBodyWithAllFeaturesForOperator(int numOperatorId) const;
+
+  // The ribbons that an operator left. Features of other kinds follow an edit in place and are not recorded.
+  void Stream(ZavMathStream& stream, int numOperatorId) const;
+  static std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> ReadFollowers(ZavMathStream& stream,
+                                                                                      const ZavGeoFactory& factory,
+                                                                                      ZavPersistentCellInfra& infra);
 
   // Forgets what must not reach the next run: the state of the last removal. Followers stay.
   void CleanNoMultiRunDatas();

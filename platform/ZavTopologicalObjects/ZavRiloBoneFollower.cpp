@@ -1,5 +1,10 @@
 #include "ZavRiloBoneFollower.h"
 
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavMathStream.h"
+#include "ZavPersistentCellInfra.h"
+
 void ZavRiloBoneFollower::Merge(ZavRiloContextualFeatureFollower& other) {
   ZavRiloContextualFeatureFollower::Merge(other);
   ZavRiloBoneFollower* bone = other.GetAsBoneFollower();
@@ -21,4 +26,55 @@ void ZavRiloBoneFollower::RemovePersistentCell(const ZavPersistentCell* cell) {
 void ZavRiloBoneFollower::GetDeclarativeManifoldsInInputBody(ZavListPtrZavDeclarativeManifold& bones) const {
   if (_Bone) bones.AppendIfAbsent(_Bone);
   bones.AppendIfAbsent(_MergedBones);
+}
+
+void ZavRiloBoneFollower::Stream(ZavMathStream& stream) const {
+  const ZavPersistentCellInfra& infra = *GetPersistentInfra();
+  ZavPersistentBody *with = GetInitialPersistentBodyWithContextualFeature(),
+                    *without = GetInitialPersistentBodyWithoutContextualFeature();
+  const auto write = [&](const ZavListPtrZavPersistentEdge& identities, const char* name) {
+    ZavListPtrZavEdge edges;
+    infra.GetListOfPersistentEdgesRepresentation(identities, without, edges);
+    stream.WriteObjects(edges, name);
+  };
+  ZavListPtrZavPersistentFace selected;
+  ZavListPtrZavFace faces;
+  GetSelectedPersistentFaces(selected);
+  infra.GetListOfPersistentFacesRepresentation(selected, with, faces);
+  stream.WriteObject(with->GetBody(), "With");
+  stream.WriteObject(without->GetBody(), "Without");
+  stream.WriteObject(_Bone, "Bone");
+  write(_Edges, "Edges");
+  write(_SuperEdges, "SuperEdges");
+  stream.WriteObjects(faces, "SelectedFaces");
+  stream.WriteBoolean(_ManualPropagation, "ManualPropagation");
+  stream.WriteBoolean(_FullScar, "FullScar");
+}
+
+std::unique_ptr<ZavRiloBoneFollower> ZavRiloBoneFollower::CreateFromStream(ZavMathStream& stream,
+                                                                           const ZavGeoFactory& factory,
+                                                                           ZavPersistentCellInfra& infra) {
+  ZavPersistentBody* with = infra.GetPersistentBodyFromBody(stream.ReadObject<ZavBody>(factory, "With"));
+  ZavPersistentBody* without = infra.GetPersistentBodyFromBody(stream.ReadObject<ZavBody>(factory, "Without"));
+  auto* bone = stream.ReadObject<ZavDeclarativeManifold>(factory, "Bone");
+  if (!with || !without || !bone) ZAV_THROW(InvalidInputData);
+  const auto read = [&](const char* name) {
+    ZavListPtrZavEdge edges;
+    ZavListPtrZavPersistentEdge identities;
+    stream.ReadObjects(factory, edges, name);
+    edges.RemoveNulls();
+    infra.GetListOfPersistentEdgesInContainer(edges, without, identities);
+    return identities;
+  };
+  auto follower = std::make_unique<ZavRiloBoneFollower>(bone, with, &infra, read("Edges"), without);
+  follower->_SuperEdges = read("SuperEdges");
+  ZavListPtrZavFace faces;
+  ZavListPtrZavPersistentFace selected;
+  stream.ReadObjects(factory, faces, "SelectedFaces");
+  faces.RemoveNulls();
+  infra.GetListOfPersistentFacesInContainer(faces, with, selected);
+  follower->SetSelectedPersistentFaces(selected);
+  stream.ReadBoolean(follower->_ManualPropagation, "ManualPropagation");
+  stream.ReadBoolean(follower->_FullScar, "FullScar");
+  return follower;
 }

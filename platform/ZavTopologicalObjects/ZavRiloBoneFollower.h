@@ -1,5 +1,10 @@
 #pragma once
+#include <memory>
+
 #include "ZavRiloContextualFeatureFollower.h"
+
+class ZavGeoFactory;
+class ZavMathStream;
 
 // Follows one ribbon of a fillet or chamfer: where it was, the sharp edges that it left behind, and where it is again.
 class ZavRiloBoneFollower : public ZavRiloContextualFeatureFollower {
@@ -11,6 +16,10 @@ class ZavRiloBoneFollower : public ZavRiloContextualFeatureFollower {
   ZavRiloBoneFollower* GetAsBoneFollower() override { return this; }
   void Merge(ZavRiloContextualFeatureFollower& other) override;
   void RemovePersistentCell(const ZavPersistentCell* cell) override;
+  // Only what is known before the redo. To be read where its bodies are known already.
+  void Stream(ZavMathStream& stream) const;
+  static std::unique_ptr<ZavRiloBoneFollower> CreateFromStream(ZavMathStream& stream, const ZavGeoFactory& factory,
+                                                               ZavPersistentCellInfra& infra);
 
   // A ZavBoneFillet or ZavBoneChamfer of the body with the feature.
   ZavDeclarativeManifold* GetContextualManifold() const { return _Bone; }

@@ -1,6 +1,7 @@
 #pragma once
 
 class ZavHoxOutput;
+class ZavMathStream;
 
 // How one run of an interactive edit differs from the others. A caller that runs an operator once needs none.
 class ZavRiloShapeRunOptions {
@@ -22,6 +23,8 @@ class ZavRiloShapeRunOptions {
     return !_LastRun && !_BestResultAsked && !_CheckAtDeletion && !_PreviousRunInterrupted;
   }
   void Dump(ZavHoxOutput& output) const;
+  void Stream(ZavMathStream& stream) const;
+  void UnStream(ZavMathStream& stream);
 
  private:
   bool _LastRun = false, _BestResultAsked = false, _CheckAtDeletion = false, _PreviousRunInterrupted = false;

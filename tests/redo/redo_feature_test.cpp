@@ -17,6 +17,7 @@
 #include "ZavRiloRedoFeatureOpe.h"
 #include "ZavTopFaceReplaceSurface.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
@@ -296,6 +297,62 @@ TEST_F(FeatureRedo, ARecordRunsAgain) {
   ASSERT_EQ(again->Run(), 0);
   EXPECT_GT(FaceCount(again->GetResult()), 7);
   EXPECT_NEAR(Volume(again->GetResult()), Volume(op->GetResult()), 1e-6);
+}
+
+// They know fewer families of features, at first one removal each and no operator number, and list the initial bodies
+// last or not at all.
+TEST_F(FeatureRedo, OldRecordsRunAgain) {
+  class OldRecord : public ZavRiloRedoFeature {
+   public:
+    using ZavRiloRedoFeature::ZavRiloRedoFeature;
+    short version = 0;
+    ZavPersistentBody *with = nullptr, *without = nullptr;
+    void WriteInput(ZavMathStream& stream) override {
+      const auto writeWay = [&](ZavPersistentBody* from, ZavPersistentBody* to) {
+        ZavHoxJournalList journal(GetSoftwareConfiguration());
+        GetLiveInfra().FillHoxJournal(to, &journal, {from});
+        stream.WriteObject(from->GetBody()), stream.WriteObject(to->GetBody());
+        ZavfynBodyUtil::StreamJournal(stream, &journal);
+      };
+      ZavRiloRemoveRedoOperator::WriteInput(stream);
+      stream.OpenWriteStreamHeader(1, "");
+      stream.WriteShort(version, "iVersion");
+      stream.WriteObjects(ZavListPtrZavFace()), stream.WriteObjects(ZavListPtrZavFace());
+      stream.WriteBoolean(false, "IsThereRunOptions");
+      ZavRiloFollowerStructures& families = GetLiveInfra().GetFollowerStructures();
+      for (const auto* family : {&families.chamfer, &families.fillet, &families.pattern}) {
+        if (family == &families.fillet) stream.WriteBoolean(true), writeWay(with, without);
+        if (family != &families.fillet || version > 1) stream.WriteBoolean(false);
+        family->Stream(stream, Number);
+      }
+      stream.WriteBoolean(true), writeWay(without, GetInputPersistentBody());
+      if (version >= 3) stream.WriteLong(Number, "NumOperatorIDForFollower");
+      if (version == 4) stream.WriteObjects(ZavListPtrZavBody{with->GetBody()}, "NbInitialPersistentBodies");
+      stream.CloseWriteStreamHeader();
+    }
+  };
+  ZavPersistentBody* moved =
+      Moved(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {50, 0, 20}, {0, -10, 0});
+  ZavRiloInfra::Followers followers;
+  infra.GetAllFollowerList(Number, followers);
+  for (const short version : {1, 2, 3, 4, 9}) {
+    SCOPED_TRACE(version);
+    OldRecord old(scene.topData, moved, infra, {input}, Number, nullptr);
+    old.version = version, old.with = input;
+    old.without = followers[1]->GetInitialPersistentBodyWithoutContextualFeature();
+    ZavMathStream out;
+    old.WriteInput(out);
+    short first = 0, second = 0;
+    const auto op = ZavCreateRiloRedoFeatureOpe(&scene.factory, &scene.topData, moved, &infra, {input}, Number);
+    const auto replay = SharedPtr<ZavExtHoxReplay>::Take(op->IsRecordable(first, second));
+    ZavMathStream in(out.GetBytes());
+    in.SetReplay(replay.get());
+    const std::unique_ptr<ZavTopOperator> again(ZavLoadRiloRedoFeature(in));
+    ASSERT_EQ(again != nullptr, version != 9);
+    if (!again) continue;
+    ASSERT_EQ(again->Run(), 0);
+    EXPECT_NEAR(Volume(again->GetResult()), 280000 - 40 * 25 * (1 - Pi / 4), 0.001);
+  }
 }
 
 TEST_F(FeatureRedo, AStoppedRedoSaysSo) {

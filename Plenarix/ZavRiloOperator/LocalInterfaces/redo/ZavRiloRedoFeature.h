@@ -37,7 +37,12 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
     ZavListPtrZavPersistentCell lost;  // edges whose ribbons could not come back
   };
   using Passes = std::vector<Pass>;
-  ZavListPtrZavPersistentBody GetBodiesOnTheWay() const;
+  // What ribbons came off: the body before, and after.
+  struct Removal {
+    ZavPersistentBody *with, *without;
+    bool operator==(const Removal&) const = default;
+  };
+  std::vector<Removal> GetRemovals() const;  // the first one first
   Passes GetPasses() const;
   void RefuseWhatNobodyRebuilds();
   ZavPersistentBody* RunPasses(Passes& passes, ZavPersistentBody* body);

@@ -10,6 +10,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloRedoChamfer.h"
 #include "ZavRiloRedoFillet.h"
+#include "ZavRiloShapeRunOptions.h"
 #include "ZavTopOpIntError.h"
 #include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
@@ -211,14 +212,26 @@ void ZavRiloRedoFeature::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPer
   ZavRiloRemoveRedoOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
 }
 
+static void DumpTitle(ZavHoxOutput& output, int width, const std::string& title) {
+  const std::string rule = "# " + std::string(width, '-') + "\n";
+  output << rule << "#     " << title << std::string(width - 4 - title.size(), ' ') << "\n" << rule;
+}
+
 void ZavRiloRedoFeature::Dump(ZavHoxOutput& output) {
   ZavRiloRemoveRedoOperator::Dump(output);
+  const ZavRiloInfra& infra = GetLiveInfra();
   const auto dump = [&](const ZavListPtrZavPersistentFace& persistentFaces, const char* title) {
     ZavListPtrZavFace faces;
-    GetLiveInfra().GetListOfPersistentFacesRepresentation(persistentFaces, GetInputPersistentBody(), faces);
-    ZavfynUtilDebug::DumpList(faces, title, output);
+    infra.GetListOfPersistentFacesRepresentation(persistentFaces, GetInputPersistentBody(), faces);
+    DumpTitle(output, 29, title);
+    for (const ZavFace* face : faces) output << face->GetTag() << "\n";
   };
   dump(selectedFaces, "Selected Faces");
   dump(facesToKeep, "FacesToKeep");
+  if (GetRunOptions()) GetRunOptions()->Dump(output);
+  DumpTitle(output, 64, "Journal between Initial Body and RedoInputBody");
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  infra.FillHoxJournal(GetInputPersistentBody(), &journal, _InitialBodies);
+  journal.Dump(output);
   output << "NumOperatorIDForFollower : " << GetNumOperatorId() << "\n\n";
 }

@@ -3,6 +3,7 @@
 #include "ZavRiloRedoFeatureOpe.h"
 
 #include <algorithm>
+#include <array>
 
 #include "OperatorIdentifiers.h"
 #include "ZavDeclOpFactory.h"
@@ -14,6 +15,7 @@
 #include "ZavMathStream.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeRunOptions.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynTrace.h"
 
@@ -46,121 +48,136 @@ ZavExtHoxReplay* ZavRiloRedoFeatureOpe::IsRecordable(short& first, short& second
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
-// The bodies from the first removal to the input of the redo, each with what became of the cells of the one before;
-// then the features that wait, on those bodies.
+// The ribbons that wait, family by family. Before each family come the bodies that its ribbons refer to, as pairs: the
+// body with and without them, and what became of the cells in between. Then the bodies that the edit started from, and
+// how it came from the last bared one to the input of the redo.
 
 static constexpr short RecordVersion = 8;
 
-using Followers = ZavListPtrZavRiloContextualFeatureFollower;
 using Bodies = ZavListPtrZavPersistentBody;
 
-Bodies ZavRiloRedoFeature::GetBodiesOnTheWay() const {
-  Bodies bodies = _InitialBodies;
-  for (const Pass& pass : GetPasses()) {
-    bodies.AppendIfAbsent(pass.withRibbons);
-    for (const ZavRiloContextualFeatureFollower* follower : pass.followers)
-      bodies.AppendIfAbsent(follower->GetInitialPersistentBodyWithoutContextualFeature());
-  }
-  bodies.RemoveNulls();
-  bodies.Remove(GetInputPersistentBody());
-  std::vector<ZavPersistentBody*> inOrder(bodies.begin(), bodies.end());
-  std::sort(inOrder.begin(), inOrder.end(), [](auto* a, auto* b) { return a->GetTag() < b->GetTag(); });
-  bodies.RemoveAll();
-  for (ZavPersistentBody* body : inOrder) bodies.Append(body);
-  bodies.Append(GetInputPersistentBody());
-  return bodies;
+// Older versions knew fewer families, from the start of the list.
+static std::array<ZavBoneFollowerPersistentFaceStructure*, 6> GetFamilies(ZavRiloInfra& infra) {
+  ZavRiloFollowerStructures& all = infra.GetFollowerStructures();
+  return {&all.chamfer, &all.fillet, &all.pattern, &all.advancedStamp, &all.draft, &all.keepTop};
+}
+
+static int CountFamilies(short version) {
+  return version <= 5 ? 3 : version - 2;
+}
+
+std::vector<ZavRiloRedoFeature::Removal> ZavRiloRedoFeature::GetRemovals() const {
+  std::vector<Removal> removals;
+  for (const Pass& pass : GetPasses())
+    for (const ZavRiloContextualFeatureFollower* follower : pass.followers) {
+      const Removal removal{pass.withRibbons, follower->GetInitialPersistentBodyWithoutContextualFeature()};
+      if (!removal.without) ZAV_THROW(InvalidInternalData);
+      if (std::find(removals.begin(), removals.end(), removal) == removals.end()) removals.push_back(removal);
+    }
+  std::sort(removals.begin(), removals.end(),
+            [](const Removal& a, const Removal& b) { return a.without->GetTag() < b.without->GetTag(); });
+  return removals;
 }
 
 void ZavRiloRedoFeature::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  for (const ZavPersistentBody* body : GetBodiesOnTheWay()) AddInputBody(body->GetBody());
+  AddInputBody(GetInputBody(), 33);
+  const auto add = [&](const ZavPersistentBody* body) {
+    if (!body || !body->GetBody()) ZAV_THROW(InvalidInternalData);
+    AddInputBody(body->GetBody(), 32);
+  };
+  for (const Removal& removal : GetRemovals()) add(removal.with), add(removal.without);
+  for (const ZavPersistentBody* body : _InitialBodies) add(body);
   ZavRiloRemoveRedoOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
-static void WriteFollower(ZavMathStream& stream, ZavRiloBoneFollower& follower, const Bodies& bodies) {
-  const ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
-  ZavPersistentBody *with = follower.GetInitialPersistentBodyWithContextualFeature(),
-                    *without = follower.GetInitialPersistentBodyWithoutContextualFeature();
-  const auto write = [&](const ZavListPtrZavPersistentEdge& persistentEdges, const char* name) {
-    ZavListPtrZavEdge edges;
-    infra.GetListOfPersistentEdgesRepresentation(persistentEdges, without, edges);
-    stream.WriteObjects(edges, name);
-  };
-  ZavListPtrZavPersistentFace selected;
-  ZavListPtrZavFace faces;
-  follower.GetSelectedPersistentFaces(selected);
-  infra.GetListOfPersistentFacesRepresentation(selected, with, faces);
-  stream.WriteLong(bodies.Locate(with), "With");
-  stream.WriteLong(bodies.Locate(without), "Without");
-  stream.WriteObject(follower.GetBoneManifold(), "Bone");
-  write(follower.GetEdgesToFillet(), "Edges");
-  write(follower.GetSuperEdgesToFillet(), "SuperEdges");
-  stream.WriteObjects(faces, "SelectedFaces");
-  stream.WriteBoolean(follower.IsPropagationManual(), "ManualPropagation");
-  stream.WriteBoolean(follower.HasFullScar(), "FullScar");
-}
-
-static std::unique_ptr<ZavRiloBoneFollower> ReadFollower(ZavMathStream& stream, const ZavGeoFactory& factory,
-                                                         ZavRiloInfra& infra, const Bodies& bodies) {
-  std::int32_t with = 0, without = 0;
-  stream.ReadLong(with, "With");
-  stream.ReadLong(without, "Without");
-  auto* bone = stream.ReadObject<ZavDeclarativeManifold>(factory, "Bone");
-  if (with < 1 || without < 1 || std::max(with, without) > bodies.Size() || !bone) ZAV_THROW(InvalidInputData);
-  const auto read = [&](const char* name) {
-    ZavListPtrZavEdge edges;
-    ZavListPtrZavPersistentEdge persistentEdges;
-    stream.ReadObjects(factory, edges, name);
-    edges.RemoveNulls();
-    infra.GetListOfPersistentEdgesInContainer(edges, bodies[without], persistentEdges);
-    return persistentEdges;
-  };
-  auto follower = std::make_unique<ZavRiloBoneFollower>(bone, bodies[with], &infra, read("Edges"), bodies[without]);
-  follower->SetSuperEdgesToFillet(read("SuperEdges"));
-  ZavListPtrZavFace faces;
-  ZavListPtrZavPersistentFace selected;
-  stream.ReadObjects(factory, faces, "SelectedFaces");
-  faces.RemoveNulls();
-  infra.GetListOfPersistentFacesInContainer(faces, bodies[with], selected);
-  follower->SetSelectedPersistentFaces(selected);
-  bool manual = false, full = false;
-  stream.ReadBoolean(manual, "ManualPropagation");
-  stream.ReadBoolean(full, "FullScar");
-  follower->SetManualPropagation(manual);
-  follower->SetFullScar(full);
-  return follower;
-}
-
 void ZavRiloRedoFeature::WriteInput(ZavMathStream& stream) {
+  if (!GetInputPersistentBody()) return ZavHoxnull();
   ZavRiloRemoveRedoOperator::WriteInput(stream);
   ZavRiloInfra& infra = GetLiveInfra();
-  const auto write = [&](const ZavListPtrZavPersistentFace& persistentFaces, const char* name) {
+  const auto writeFaces = [&](const ZavListPtrZavPersistentFace& persistentFaces, const char* name) {
     ZavListPtrZavFace faces;
     infra.GetListOfPersistentFacesRepresentation(persistentFaces, GetInputPersistentBody(), faces);
     stream.WriteObjects(faces, name);
   };
+  const auto writeWay = [&](const Bodies& from, ZavPersistentBody* to) {
+    ZavHoxJournalList journal(GetSoftwareConfiguration());
+    infra.FillHoxJournal(to, &journal, from);
+    ZavfynBodyUtil::StreamJournal(stream, &journal);
+  };
   stream.OpenWriteStreamHeader(1, "");
   stream.WriteShort(RecordVersion, "iVersion");
-  write(facesToKeep, "FacesToKeep");
-  write(selectedFaces, "SelectedFaces");
-  stream.WriteLong(GetNumOperatorId(), "NumOperatorIDForFollower");
+  writeFaces(facesToKeep, "NbFacesToKeep");
+  writeFaces(selectedFaces, "NbSelectedFaces");
+  stream.WriteBoolean(GetRunOptions() != nullptr, "IsThereRunOptions");
+  if (GetRunOptions()) GetRunOptions()->Stream(stream);
 
-  const Bodies bodies = GetBodiesOnTheWay();
-  stream.WriteLong(bodies.Size(), "NbBodies");
-  for (int i = 1; i <= bodies.Size(); ++i) {
-    ZavHoxJournalList journal(GetSoftwareConfiguration());
-    stream.WriteObject(bodies[i]->GetBody(), "Body");
-    stream.WriteBoolean(_InitialBodies.Contains(bodies[i]), "IsInitial");
-    if (i > 1) infra.FillHoxJournal(bodies[i], &journal, {bodies[i - 1]});
-    ZavfynBodyUtil::StreamJournal(stream, &journal);
+  // Each body after the one that it came of, whatever family asks for it first.
+  const std::vector<Removal> removals = GetRemovals();
+  size_t written = 0;
+  for (const ZavBoneFollowerPersistentFaceStructure* family : GetFamilies(infra)) {
+    Followers followers;
+    family->GetListOfContextualFollower(GetNumOperatorId(), followers);
+    size_t needed = written;
+    for (size_t i = written; i < removals.size(); ++i)
+      for (const ZavRiloContextualFeatureFollower* follower : followers)
+        if (follower->GetInitialPersistentBodyWithoutContextualFeature() == removals[i].without) needed = i + 1;
+    for (; written < needed; ++written) {
+      stream.WriteBoolean(true);
+      stream.WriteObject(removals[written].with->GetBody());
+      stream.WriteObject(removals[written].without->GetBody());
+      writeWay({removals[written].with}, removals[written].without);
+    }
+    stream.WriteBoolean(false);
+    family->Stream(stream, GetNumOperatorId());
   }
-  Followers followers;
-  for (const Pass& pass : GetPasses()) followers.Append(pass.followers);
-  stream.WriteLong(followers.Size(), "NbFollowers");
-  for (ZavRiloContextualFeatureFollower* follower : followers)
-    WriteFollower(stream, *follower->GetAsBoneFollower(), bodies);
+  ZavListPtrZavBody initial;
+  for (const ZavPersistentBody* body : _InitialBodies) initial.Append(body->GetBody());
+  stream.WriteObjects(initial, "NbInitialPersistentBodies");
+  stream.WriteBoolean(!removals.empty());
+  if (!removals.empty()) stream.WriteObject(removals.back().without->GetBody());
+  stream.WriteObject(GetInputBody());
+  writeWay(removals.empty() ? _InitialBodies : Bodies{removals.back().without}, GetInputPersistentBody());
+  stream.WriteLong(GetNumOperatorId(), "NumOperatorIDForFollower");
   stream.CloseWriteStreamHeader();
 }
+
+namespace {
+
+// Makes the bodies of a record known again, each with its way from others.
+class BodyReader {
+ public:
+  BodyReader(ZavMathStream& stream, const ZavGeoFactory& factory, ZavRiloInfra& infra)
+      : _Stream(stream), _Factory(factory), _Infra(infra) {}
+
+  ZavPersistentBody* Read() { return Know(_Stream.ReadObject<ZavBody>(_Factory)); }
+  ZavPersistentBody* ReadFrom(const Bodies& from) {
+    auto* body = _Stream.ReadObject<ZavBody>(_Factory);
+    const auto journal = ZavfynBodyUtil::UnStreamJournal(_Stream, &_Factory, _Infra.GetSoftwareConfiguration());
+    if (!body || !journal) ZAV_THROW(InvalidInputData);
+    ZavPersistentBody* known = _Infra.GetPersistentBodyFromBody(body);
+    return known ? known : _Infra.CreatePersistentBodyFromJournal(body, from, journal.get());
+  }
+  Bodies ReadInitial() {
+    ZavListPtrZavBody bodies;
+    Bodies initial;
+    _Stream.ReadObjects(_Factory, bodies, "NbInitialPersistentBodies");
+    for (ZavBody* body : bodies) initial.Append(Know(body));
+    return initial;
+  }
+
+ private:
+  ZavPersistentBody* Know(ZavBody* body) {
+    if (!body) ZAV_THROW(InvalidInputData);
+    ZavPersistentBody* known = _Infra.GetPersistentBodyFromBody(body);
+    return known ? known : _Infra.AppendInputBody(body);
+  }
+
+  ZavMathStream& _Stream;
+  const ZavGeoFactory& _Factory;
+  ZavRiloInfra& _Infra;
+};
+
+}  // namespace
 
 ZavTopOperator* ZavLoadRiloRedoFeature(ZavMathStream& stream) {
   ZavTopOperator::Recorded recorded;
@@ -168,41 +185,47 @@ ZavTopOperator* ZavLoadRiloRedoFeature(ZavMathStream& stream) {
   stream.OpenReadStreamHeader(1, "");
   short version = -1;
   stream.ReadShort(version, "iVersion");
-  if (version != RecordVersion) return ZavHoxnull(), nullptr;
+  if (version < 1 || version > RecordVersion) return ZavHoxnull(), nullptr;
   ZavListPtrZavFace toKeep, selected;
-  std::int32_t number = 0;
-  stream.ReadObjects(*recorded.factory, toKeep, "FacesToKeep");
-  stream.ReadObjects(*recorded.factory, selected, "SelectedFaces");
-  stream.ReadLong(number, "NumOperatorIDForFollower");
+  stream.ReadObjects(*recorded.factory, toKeep, "NbFacesToKeep");
+  stream.ReadObjects(*recorded.factory, selected, "NbSelectedFaces");
+  bool hasOptions = false;
+  stream.ReadBoolean(hasOptions, "IsThereRunOptions");
+  if (hasOptions) ZavRiloShapeRunOptions().UnStream(stream);  // those of a preview mean nothing here
 
-  ZavSoftwareConfiguration* configuration = recorded.data.GetSoftwareConfiguration();
-  auto owned = std::make_unique<ZavRiloInfra>(*recorded.factory, configuration);
+  auto owned = std::make_unique<ZavRiloInfra>(*recorded.factory, recorded.data.GetSoftwareConfiguration());
   ZavRiloInfra& infra = *owned;
   stream.GetReplay()->AddToolsToDelete(std::move(owned));
-  Bodies bodies, initial;
-  for (int left = stream.ReadCount("NbBodies"); left > 0; --left) {
-    auto* body = stream.ReadObject<ZavBody>(*recorded.factory, "Body");
-    bool isInitial = false;
-    stream.ReadBoolean(isInitial, "IsInitial");
-    const auto journal = ZavfynBodyUtil::UnStreamJournal(stream, recorded.factory, configuration);
-    if (!body) ZAV_THROW(InvalidInputData);
-    bodies.Append(bodies.IsEmpty() || isInitial
-                      ? infra.AppendInputBody(body)
-                      : infra.CreatePersistentBodyFromJournal(body, {bodies[bodies.Size()]}, journal.get()));
-    if (isInitial) initial.Append(bodies[bodies.Size()]);
-  }
-  if (bodies.IsEmpty() || bodies.Contains(nullptr)) ZAV_THROW(InvalidInputData);
+  BodyReader bodies(stream, *recorded.factory, infra);
+  ZavPersistentBody* last = nullptr;
   std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers;
-  for (int left = stream.ReadCount("NbFollowers"); left > 0; --left) {
-    followers.push_back(ReadFollower(stream, *recorded.factory, infra, bodies));
-    followers.back()->SetNumOperatorIdForFollowers(number);
+  for (int left = CountFamilies(version); left > 0; --left) {
+    for (bool isPair = false; stream.ReadBoolean(isPair) && isPair;) {
+      ZavPersistentBody* with = bodies.Read();
+      last = bodies.ReadFrom({with});
+      if (version == 1) break;  // had one pair at the most
+    }
+    for (auto& follower : ZavBoneFollowerPersistentFaceStructure::ReadFollowers(stream, *recorded.factory, infra))
+      followers.push_back(std::move(follower));
   }
-  infra.AddContextualFeatureFollowers(std::move(followers));
-  stream.CloseReadStreamHeader();
 
-  ZavPersistentBody* input = bodies[bodies.Size()];
+  Bodies initial;
+  if (version >= 5) initial = bodies.ReadInitial();
+  bool hasLast = false;
+  stream.ReadBoolean(hasLast);
+  if (hasLast) last = bodies.Read();
+  if (version < 5 && !hasLast) ZAV_THROW(InvalidInputData);
+  ZavPersistentBody* input = bodies.ReadFrom(hasLast ? Bodies{last} : initial);
+  std::int32_t number = 0;
+  if (version >= 3) stream.ReadLong(number, "NumOperatorIDForFollower");
+  if (version == 4) initial = bodies.ReadInitial();
+  stream.CloseReadStreamHeader();
+  if (!input) ZAV_THROW(InvalidInputData);
+
+  for (const auto& follower : followers) follower->SetNumOperatorIdForFollowers(number);
+  infra.AddContextualFeatureFollowers(std::move(followers));
   auto op = ZavCreateRiloRedoFeatureOpe(recorded.factory, &recorded.data, input, &infra, initial, number);
-  if (!op) return nullptr;
+  if (!op) ZAV_THROW(InvalidInternalData);
   const auto follow = [&](ZavListPtrZavFace& faces) {
     ZavListPtrZavPersistentFace persistentFaces;
     faces.RemoveNulls();
