@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "ZavBody.h"
 #include "ZavCellManifoldGroupUtilities.h"
@@ -319,6 +320,27 @@ short ZavRiloPatternUtilities::GetImageFacesFromFaces(const ZavCellManifoldPatte
   return from;
 }
 
+// Turned circles are split elsewhere, and count their parameters from anywhere.
+static bool LiesOn(const ZavMathPoint& point, const ZavEdge& edge, double resolution) {
+  const ZavCurve* curve = edge.GetCurve();
+  const ZavCrvLimits limits = edge.GetLimits();
+  double at = 0;
+  if (!curve || !curve->GetParamOfPoint(point, at)) return false;
+  for (const double turn : {0.0, 2 * std::numbers::pi, -2 * std::numbers::pi}) {
+    const double inside = std::clamp(at + turn, limits.GetLow(), limits.GetHigh());
+    if (edge.GetPointAt(inside).DistanceTo(point) < resolution) return true;
+  }
+  return false;
+}
+
+void ZavRiloPatternUtilities::GetEdgesThrough(const ZavMathPoint& point, const ZavListPtrZavFace& faces,
+                                              double tolerance, ZavListPtrZavEdge& edges) {
+  ZavListPtrZavEdge all;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(faces, all);
+  for (ZavEdge* edge : all)
+    if (LiesOn(point, *edge, tolerance)) edges.AppendIfAbsent(edge);
+}
+
 void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
                                                     short instance, ZavListPtrZavEdge& images) {
   ZavListPtrZavFace faces;
@@ -329,14 +351,9 @@ void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPattern
   const ZavMathTransformation move = pattern.GetTransformation(own, instance);
   const ZavMathPoint middle = move * edge->GetMiddlePoint();
   const double resolution = Resolution(*pattern.GetLiveBody());
-  ZavListPtrZavCell cells;
-  pattern.GetInstanceCells(instance, cells, 2);
-  for (const ZavCell* face : cells) {
-    ZavListPtrZavCell edges;
-    face->GetCells(1, edges);
-    for (ZavCell* each : edges)
-      if (each->GetAsEdge()->GetMiddlePoint().DistanceTo(middle) < resolution) images.AppendIfAbsent(each->GetAsEdge());
-  }
+  ZavListPtrZavFace repeated;
+  if (const ZavCellManifoldGroup* group = pattern.GetInstanceGroup(instance)) group->GetFaces(repeated);
+  GetEdgesThrough(middle, repeated, resolution, images);
 }
 
 void ZavRiloPatternUtilities::GetReferenceFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavFace* face,

@@ -36,6 +36,9 @@ class ZavRiloPatternUtilities {
                                       short instance, ZavListPtrZavFace& images);
   static void GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge, short instance,
                                     ZavListPtrZavEdge& images);
+  // Edges of faces that run through a point. A turned circle is split elsewhere: one edge finds the other by a point.
+  static void GetEdgesThrough(const ZavMathPoint& point, const ZavListPtrZavFace& faces, double tolerance,
+                              ZavListPtrZavEdge& edges);
   // The edge that stands for one of the pattern's body in a reference that was put on its instance; null when there is
   // none. The journal leads there from the manifolds of the pattern's reference, and from those around the instance.
   static ZavEdge* GetReferenceEdgeFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,

@@ -21,13 +21,11 @@ using Follower = ZavfynPatternRefFollower;
 ZavListPtrZavCell Follower::FollowReferenceEdge(const ZavEdge& edge, ZavPersistentBody* body) const {
   ZavMathTransformation place;
   if (_Navigator.GetInstanceTransformation(_ModelInstance, place) != S_OK) ZAV_THROW(InvalidInternalData);
-  const ZavMathPoint middle = place * edge.GetMiddlePoint();
-  ZavListPtrZavEdge candidates;
-  ZavRiloShapeUtilities::GetEdgesFromFaces(GetInstanceFaces(_ModelInstance), candidates);
+  ZavListPtrZavEdge same;
+  ZavRiloPatternUtilities::GetEdgesThrough(place * edge.GetMiddlePoint(), GetInstanceFaces(_ModelInstance),
+                                           ZavGetDefaultTolerance().GetResolution(), same);
   ZavListPtrZavCell images;
-  for (ZavEdge* candidate : candidates)
-    if (ZavGetDefaultTolerance().IsZero(candidate->GetMiddlePoint().DistanceTo(middle)))
-      GetInfra().GetCellImages(candidate, _Input, body, images);
+  for (ZavEdge* each : same) GetInfra().GetCellImages(each, _Input, body, images);
   return images;
 }
 

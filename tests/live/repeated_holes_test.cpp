@@ -1,11 +1,12 @@
-// A row of blind holes: whatever is done to one of them happens to all, and they stay a pattern.
+// Rows and rings of holes: whatever is done to one of them happens to all, and they stay a pattern.
 
 #include <gtest/gtest.h>
 
-#include <functional>
+#include <cmath>
 #include <numbers>
 
 #include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavDynFilletRadius.h"
@@ -15,7 +16,7 @@
 
 using std::numbers::pi;
 
-TEST(BlindHoles, FollowTheOneThatIsEdited) {
+TEST(RepeatedHoles, FollowTheOneThatIsEdited) {
   Scene scene;
   ZavBody* plate = scene.Cut(scene.Block(120, 40, 10), scene.Cylinder(20, 20, 5, 10, 4));
   const auto move = [&](ZavBody* body, const ZavListPtrZavFace& faces, const ZavMathTransformation& way) {
@@ -72,5 +73,26 @@ TEST(BlindHoles, FollowTheOneThatIsEdited) {
       EXPECT_TRUE(result->Contains(after)) << x;
       EXPECT_EQ(patterns[0]->GetInstanceOf(after), int(x - 20) / 35);
     }
+  }
+}
+
+// The halves of a hole are cut the same way wherever it stands around the axis.
+TEST(RepeatedHoles, InARingAreRoundedTogether) {
+  Scene scene;
+  ZavBody* disc = scene.Cylinder(0, 0, 50, 10);
+  for (int i = 0; i < 6; ++i)
+    disc = scene.Cut(disc, scene.Cylinder(30 * std::cos(i * pi / 3), 30 * std::sin(i * pi / 3), 5, 10, 4));
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, disc, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavBody* ring = recogniser->GetResult();
+  for (const double y : {25.98, -25.98, 0.0}) {
+    ZavDynFilletRadius one(1);
+    const auto round = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, ring);
+    round->SetDRepBehavior(&scene.behavior);
+    round->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(ring, {y == 0 ? -30.0 : 15.0, y + 5, 10})}, {&one}));
+    ASSERT_EQ(round->Run(), 0);
+    EXPECT_EQ(FaceCount(round->GetResult()), FaceCount(ring) + 6 * 2);
+    EXPECT_EQ(ZavDRepNavigator(round->GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators().size(), 1u);
   }
 }
