@@ -62,6 +62,11 @@ ZavBody* ZavTopMoveFaces::Compute() {
   return ZavRunAlgorithm(*this, {_Body}, "MoveFaces", "TopOpIntBadTopology", [&] {
     const auto move = [&](const TopoDS_Shape& solid, const BRepTools_History& way) { return Move(solid, way); };
     const TopoDS_Shape& shape = ZavShapeOf(*_Body);
-    return IsSkin(shape) ? WorkAsSolid(shape, move) : move(shape, BRepTools_History());
+    try {
+      return move(shape, BRepTools_History());
+    } catch (const KernelFailure&) {  // on an open skin that is good for changes that leave the faces their neighbours
+      if (!IsSkin(shape)) throw;
+    }
+    return WorkAsSolid(shape, move);
   });
 }

@@ -4,6 +4,8 @@
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
 
+#include "WallKernel.h"
+
 namespace {
 
 Handle(Geom_Surface) InPlace(const Support& support) {
@@ -34,16 +36,37 @@ const FaceChange* FaceChanges::Of(int face) const {
   return found == _Changes.end() ? nullptr : &found->second;
 }
 
+std::array<int, 2> FaceChanges::SidesOf(int link) const {
+  return {Link(link).first, Link(link).second < 0 ? -2 - link : Link(link).second};
+}
+
+void FaceChanges::TakeBorderAlong(int link) {
+  const gp_Pnt middle = OldPoint(link, 0.5);
+  const FaceChange& change = *Of(Link(link).first);
+  gp_Trsf move;
+  if (change.motion)
+    move = *change.motion;
+  else
+    move.SetTranslation(middle, change.carry(middle));
+  const int wall = SidesOf(link)[1];
+  const Handle(Geom_Surface) moved = Handle(Geom_Surface)::DownCast(OldSheetOf(wall).Surface()->Transformed(move));
+  _Supports.insert_or_assign(wall, Support{moved, {}});
+  _OldSheets.insert_or_assign(wall, Sheet(moved));
+}
+
 const Support& FaceChanges::SupportOf(int face) {
   if (const FaceChange* change = Of(face)) return change->support;
   const auto found = _Supports.find(face);
-  return found != _Supports.end() ? found->second : _Supports.emplace(face, OldSupport(graph.Face(face))).first->second;
+  if (found != _Supports.end()) return found->second;
+  const Support support = IsWall(face) ? Support{WallOn(graph, -2 - face), {}} : OldSupport(graph.Face(face));
+  return _Supports.emplace(face, support).first->second;
 }
 
 const Sheet& FaceChanges::OldSheetOf(int face) {
   const auto found = _OldSheets.find(face);
   if (found != _OldSheets.end()) return found->second;
-  return _OldSheets.emplace(face, Sheet(InPlace(OldSupport(graph.Face(face))))).first->second;
+  const Support support = IsWall(face) ? Support{WallOn(graph, -2 - face), {}} : OldSupport(graph.Face(face));
+  return _OldSheets.emplace(face, Sheet(InPlace(support))).first->second;
 }
 
 const Sheet& FaceChanges::SheetOf(int face) {
@@ -77,7 +100,7 @@ gp_Pnt2d FaceChanges::OldParameter(int link, int face, double fraction) const {
 
 bool FaceChanges::IsSmooth(int link) {
   const auto [found, isNew] = _Smooth.try_emplace(link);
-  if (isNew) found->second = KindOfEdge(graph, link) == EdgeKind::Smooth;
+  if (isNew) found->second = Link(link).second >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth;
   return found->second;
 }
 
@@ -92,6 +115,11 @@ std::optional<CurvePiece> FaceChanges::CarriedCurve(int link) {
 gp_Pnt2d FaceChanges::HintFor(int link, int face, double fraction) {
   const Sheet& sheet = SheetOf(face);
   if (sheet.Type() == GeomAbs_Plane) return {};
+  if (IsWall(face)) {
+    const CurvePiece& foot = OldCurve(link);
+    if (sheet.Type() == GeomAbs_SurfaceOfExtrusion) return {foot.first + fraction * (foot.last - foot.first), 0};
+    return sheet.FootOf(OldPoint(link, fraction), {}).parameter;
+  }
   const FaceChange* change = Of(face);
   if (!change || change->sameParameters) return OldParameter(link, face, fraction);
   const TopoDS_Face& old = graph.Face(face);

@@ -2,6 +2,7 @@
 // Which faces of a solid get other surfaces, and where points of the solid lie before and after.
 
 #include <TopLoc_Location.hxx>
+#include <array>
 #include <functional>
 #include <gp_Trsf.hxx>
 #include <map>
@@ -42,6 +43,11 @@ class FaceChanges {
   const Sheet& OldSheetOf(int face);
 
   const FaceGraph::Link& Link(int link) const { return graph.Links()[link]; }
+  // The faces along an edge. On a free border a wall that stands on the face takes the place of the second one, so that
+  // the border knows where to run when the face changes: it has a surface, but is no face of the graph.
+  std::array<int, 2> SidesOf(int link) const;
+  static bool IsWall(int face) { return face < -1; }
+  void TakeBorderAlong(int link);  // with its changed face, instead of cutting that off where it was
   bool Bounds(int link, int face) const { return Link(link).first == face || Link(link).second == face; }
   std::vector<TopoDS_Vertex> EndsOf(int link) const;         // along its curve
   TopAbs_Orientation DirectionIn(int link, int face) const;  // how it runs around the face when that is forward

@@ -14,6 +14,7 @@
 #include "CollisionKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "SkinAsSolidKernel.h"
 #include "SweptRegionKernel.h"
 #include "TangencyKernel.h"
 #include "UntangleKernel.h"
@@ -33,15 +34,22 @@ class Reintersection {
     const auto closes = [](const FaceGraph::Link& link) { return link.first == link.second || link.start == link.end; };
     return std::none_of(changes.graph.Links().begin(), changes.graph.Links().end(), closes);
   }
+  // Faces of open pieces of which nothing stays behind.
+  std::set<int> WhollyMoved(const std::vector<TopoDS_Face>& moving) const;
   // The changed solid, when faces keep their neighbours or swap them at most.
   std::optional<KernelResult> Orderly();
   // After Orderly has found none: with faces and edges gone, split or joined.
   KernelResult Rearranged();
   bool EdgesVanish() const { return !_Gone.empty(); }
+  bool IsOpen() const {
+    return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
+                       [](const FaceGraph::Link& link) { return link.second < 0; });
+  }
 
  private:
   bool Take(const std::optional<Swap>& swap);
   bool RunsThroughItself();
+  bool TakeBordersAlong();
   std::optional<KernelResult> Swept();
   void Rearrange(KernelResult& result);
   void RefuseWhenGone(const KernelResult& result) const;
@@ -53,6 +61,16 @@ class Reintersection {
  public:
   FaceChanges& changes;
 };
+
+std::set<int> Reintersection::WhollyMoved(const std::vector<TopoDS_Face>& moving) const {
+  std::set<int> given, whole;
+  if (!IsOpen()) return whole;
+  for (const TopoDS_Face& face : moving) given.insert(FaceOf(face));
+  for (const std::vector<int>& piece : PiecesOf(changes.graph))
+    if (std::all_of(piece.begin(), piece.end(), [&](int face) { return given.contains(face); }))
+      whole.insert(piece.begin(), piece.end());
+  return whole;
+}
 
 // Each vertex takes part in one swap only.
 bool Reintersection::Take(const std::optional<Swap>& swap) {
@@ -77,9 +95,24 @@ bool Reintersection::RunsThroughItself() {
   return !_Work.crossed.empty() || FacesCollide(changes.graph, _Work.Next(), regions);
 }
 
+// A border between a smooth follower and a missing face has to go with the follower.
+bool Reintersection::TakeBordersAlong() {
+  std::set<int> links;
+  for (const TopoDS_Vertex& lost : _Work.LostCorners())
+    for (int link : changes.graph.LinksAt(lost))
+      if (changes.Link(link).second < 0 && changes.Of(changes.Link(link).first)) links.insert(link);
+  for (int link : links) changes.TakeBorderAlong(link);
+  return !links.empty();
+}
+
 std::optional<KernelResult> Reintersection::Orderly() {
   LetSmoothNeighboursFollow(changes);
   _Gone = _Work.Reshape();
+  if (IsOpen()) {
+    if (TakeBordersAlong()) _Gone = _Work.Reshape();
+    if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
+    return _Work.Result();
+  }
   bool opened = false;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = Take(OpenCorner(changes, vertex)) || opened;
   if (opened) _Gone = _Work.Reshape();
@@ -207,8 +240,10 @@ KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
     normal.Then(InStages(normal.shape, ImagesOf(faces, normal), stage, from, to));
     return normal;
   }
+  if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
   stage(work, faces, from, to);
   if (auto result = work.Orderly()) return *result;
+  if (work.IsOpen()) throw KernelFailure("The faces of the open skin no longer meet.", {faces.begin(), faces.end()});
   if (to - from > SHORTEST && work.EdgesVanish()) {
     try {
       const double middle = from + DIVIDED * (to - from);
@@ -245,9 +280,10 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
                   const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
                   const auto together = std::make_shared<const gp_Trsf>(step);
                   std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
+                  const std::set<int> whole = work.WhollyMoved(moving);
                   for (const TopoDS_Face& face : moving) {
                     const int index = work.FaceOf(face);
-                    if (StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
+                    if (!whole.contains(index) && StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
                     TopLoc_Location location;
                     const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
                     Handle(Geom_Surface)& next = moved[surface.get()];
@@ -256,6 +292,9 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
                     work.changes.Set(
                         index, {{next, {}}, [step](const gp_Pnt& p) { return p.Transformed(step); }, true, together});
                   }
+                  for (int face : whole)
+                    for (int link : work.changes.graph.LinksOf(face))
+                      if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
                 });
 }
 

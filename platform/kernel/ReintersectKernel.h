@@ -9,7 +9,8 @@
 
 // Faces, edges and vertices stay as they are arranged wherever that is possible; what the change does not reach stays
 // the same object. Round neighbours that run on smoothly from a changed face move along with it. A change that leaves
-// no sound solid is refused and names the faces.
+// no sound solid is refused and names the faces. Open skins may change too, so long as their faces keep their
+// neighbours: borders stay where the missing faces would cut them off, or go along when a whole skin moves.
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion);
 
 // Outwards when positive: material is added.

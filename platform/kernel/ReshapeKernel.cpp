@@ -14,6 +14,17 @@
 #include "NormalFormKernel.h"
 #include "TangencyKernel.h"
 
+// Otherwise the vertex only divides the border between two faces.
+bool Reshaping::IsCorner(const TopoDS_Vertex& vertex) const {
+  const std::vector<int> links = changes.graph.LinksAt(vertex);
+  return links.size() > 2 || Link(links.front()).second < 0;
+}
+
+void Reshaping::InsertFaces(int link, std::set<int>& faces) const {
+  for (int face : changes.SidesOf(link))
+    if (!FaceChanges::IsWall(face)) faces.insert(face);
+}
+
 // The curve on which a smooth edge lies afterwards.
 const CurvePiece& Reshaping::GuideOf(int link) {
   if (!changes.Of(Link(link).first) && !changes.Of(Link(link).second)) return changes.OldCurve(link);
@@ -36,9 +47,8 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   const FaceChange* moved = changes.Of(Link(links.front()).first);
   bool together = moved && moved->motion;
   for (int link : links) {
-    const FaceGraph::Link& edge = Link(link);
-    if (edge.second < 0 || edge.crowded) throw KernelFailure("The solid is not closed here.", {edge.edge});
-    for (int face : {edge.first, edge.second})
+    if (Link(link).crowded) throw KernelFailure("More than two faces meet here.", {Link(link).edge});
+    for (int face : changes.SidesOf(link))
       together = together && changes.Of(face) && changes.Of(face)->motion == moved->motion;
   }
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
@@ -52,12 +62,11 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
         add(-1, Link(link).first, 0), add(-1, Link(link).second, 0);
       }
     for (int link : links)
-      for (int face : {Link(link).first, Link(link).second})
-        add(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
+      for (int face : changes.SidesOf(link)) add(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
     // Round faces take their corners along; from the old place the other side might be nearer.
     gp_Pnt start = old;
     for (int link : links)
-      for (int face : {Link(link).first, Link(link).second})
+      for (int face : changes.SidesOf(link))
         if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
     std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides);
     if (!met) met = MeetingPoint(old, faces, guides);
@@ -93,7 +102,7 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   if (changes.IsSmooth(links[0]))
     guides.push_back(&GuideOf(links[0]));
   else
-    for (int face : {Link(links[0]).first, Link(links[0]).second})
+    for (int face : changes.SidesOf(links[0]))
       faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
   const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides);
   if (!met)
@@ -110,7 +119,7 @@ const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
 }
 
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
-  const FaceGraph::Link& edge = Link(link);
+  const auto [first, second] = changes.SidesOf(link);
   const CurvePiece& old = changes.OldCurve(link);
   if (auto carried = changes.CarriedCurve(link)) {
     const auto at = [&](double fraction) {
@@ -119,8 +128,8 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return *carried;
     if (auto piece = PieceOf(carried->curve, from, at(0.5), to)) return *piece;
   }
-  const bool roundFirst = changes.Of(edge.first) && changes.SheetOf(edge.first).Type() != GeomAbs_Plane;
-  const int leader = roundFirst || !changes.Of(edge.second) ? edge.first : edge.second;
+  const bool roundFirst = changes.Of(first) && changes.SheetOf(first).Type() != GeomAbs_Plane;
+  const int leader = roundFirst || !changes.Of(second) ? first : second;
   const auto carried = [&](double fraction) { return changes.Carry(leader, changes.OldPoint(link, fraction)); };
   const gp_Vec atStart(carried(0), from), atEnd(carried(1), to);
   const bool smooth = changes.IsSmooth(link);
@@ -128,21 +137,23 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     const gp_Pnt guess = carried(fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
     std::vector<SheetNear> faces;
     if (!smooth)
-      for (int face : {edge.first, edge.second})
+      for (int face : changes.SidesOf(link))
         faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
     const auto met =
         MeetingPoint(guess, faces, smooth ? std::vector{&GuideOf(link)} : std::vector<const CurvePiece*>());
-    if (!met)
-      throw KernelFailure("Two neighbours no longer meet.",
-                          {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
+    if (!met) {
+      std::vector<TopoDS_Shape> parted = {changes.graph.Face(first)};
+      if (!FaceChanges::IsWall(second)) parted.push_back(changes.graph.Face(second));
+      throw KernelFailure("Two neighbours no longer meet.", parted);
+    }
     return *met;
   };
-  const Sheet *plane = &changes.SheetOf(edge.first), *round = &changes.SheetOf(edge.second);
+  const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth) return StraightPiece(from, to);
 
   const gp_Pnt over = at(0.5);
-  if (smooth || (!changes.Of(edge.first) && !changes.Of(edge.second)))
+  if (smooth || (!changes.Of(first) && !changes.Of(second)))
     if (auto piece = PieceOf(smooth ? GuideOf(link).curve : old.curve, from, over, to)) return *piece;
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder) {
     IntAna_QuadQuadGeo both(plane->Adaptor().Plane(), round->Adaptor().Cylinder(), 1e-9, 1e-9);
@@ -167,8 +178,8 @@ bool Reshaping::MakeEdge(int link) {
   const CurvePiece piece = NewCurve(link, start.point, end.point);
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
   bool exact = true;
-  for (int face : {old.first, old.second}) {
-    if (changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
+  for (int face : changes.SidesOf(link)) {
+    if (FaceChanges::IsWall(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
     const Handle(Geom2d_Curve) image = ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5));
     const Support& support = changes.SupportOf(face);
     AddImage(TopoDS::Edge(edge.Oriented(changes.DirectionIn(link, face))), image, support.surface, support.location);
@@ -176,7 +187,7 @@ bool Reshaping::MakeEdge(int link) {
   }
   if (!exact) {
     AdmitDeviation(edge);
-    _Inexact.insert({old.first, old.second});
+    InsertFaces(link, _Inexact);
   }
   _Next.Bind(old.edge, edge);
 
@@ -285,7 +296,7 @@ std::vector<int> Reshaping::Reshape() {
     for (int link : changes.graph.LinksOf(face)) {
       links.insert(link);
       for (const TopoDS_Vertex& vertex : changes.EndsOf(link))
-        if (changes.graph.LinksAt(vertex).size() > 2)
+        if (IsCorner(vertex))
           PlaceCorner(vertex);
         else
           between.push_back(vertex);
@@ -295,7 +306,7 @@ std::vector<int> Reshaping::Reshape() {
       for (int link : changes.graph.LinksAt(TopoDS::Vertex(corner.Key()))) {
         links.insert(link);
         for (const TopoDS_Vertex& vertex : changes.EndsOf(link))
-          if (changes.graph.LinksAt(vertex).size() == 2) between.push_back(vertex);
+          if (!IsCorner(vertex)) between.push_back(vertex);
       }
   for (const TopoDS_Vertex& vertex : between) {
     PlaceBetween(vertex);
@@ -304,10 +315,10 @@ std::vector<int> Reshaping::Reshape() {
 
   std::vector<int> gone;
   for (int link : links) {
-    _Rebuilt.insert({Link(link).first, Link(link).second});
+    InsertFaces(link, _Rebuilt);
     if (_Next.IsBound(Link(link).edge) || MakeEdge(link)) continue;
     gone.push_back(link);
-    crossed.insert({Link(link).first, Link(link).second});
+    InsertFaces(link, crossed);
   }
   for (int face : _Rebuilt)
     for (TopExp_Explorer edge(changes.graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())

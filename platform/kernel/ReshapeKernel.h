@@ -29,6 +29,8 @@ class Reshaping {
  private:
   const FaceGraph::Link& Link(int link) const { return changes.Link(link); }
   const CurvePiece& GuideOf(int link);
+  bool IsCorner(const TopoDS_Vertex& vertex) const;
+  void InsertFaces(int link, std::set<int>& faces) const;
   void PlaceCorner(const TopoDS_Vertex& vertex);
   void PlaceBetween(const TopoDS_Vertex& vertex);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);

@@ -64,6 +64,54 @@ TEST(OpenSkin, ItsBorderIsNoEdgeToRound) {
   EXPECT_THROW(Fillet(box, {{{EdgeAt(box, 50, 0, 40)}, 5}}), KernelFailure);
 }
 
+// The border lies in several surfaces. What becomes of the skin is what becomes of the same faces in the whole solid.
+TEST(OpenSkin, IsChangedWithinTheBordersOfTheMissingFaces) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 0, 0, 20)}, 8}}).shape;
+  const TopoDS_Shape bevel = Chamfer(block, {{{EdgeAt(block, 50, 0, 40)}, 8}}).shape;
+  const TopoDS_Shape holed = Boolean(BooleanKind::Difference, block, Cylinder({50, 30, -1}, 10, 42)).shape;
+  const TopoDS_Shape notched = Boolean(BooleanKind::Difference, block, Cylinder({50, 0, -1}, 15, 42)).shape;
+  const struct {
+    const char* name;
+    TopoDS_Shape solid;
+    std::vector<gp_Pnt> missing;
+    gp_Pnt moved;
+  } cases[] = {
+      {"two neighbours", block, {{50, 30, 40}, {100, 30, 20}}, {50, 0, 20}},
+      {"a corner", block, {{50, 30, 40}, {100, 30, 20}, {50, 60, 20}}, {50, 30, 0}},
+      {"beside a fillet", round, {{0, 34, 20}, {50, 60, 20}}, {54, 0, 20}},
+      {"a slanted face and one beside it", bevel, {{50, 4, 36}, {100, 30, 20}}, {50, 34, 40}},
+      {"half a hole", holed, {{50, 40, 20}}, {5, 5, 40}},
+      {"a round notch", notched, {{50, 15, 20}}, {10, 0, 20}},
+  };
+  for (const auto& [name, solid, missing, at] : cases) {
+    SCOPED_TRACE(name);
+    for (const double distance : {3., -3.}) {
+      const TopoDS_Face face = FaceAt(solid, at);
+      gp_Trsf move;
+      move.SetTranslation(gp_Vec(OutwardNormal(face, InnerParameter(face))) * distance);
+      const KernelResult whole = MoveFaces(solid, {face}, move);
+      const TopoDS_Shape skin = Open(solid, missing);
+      const KernelResult moved = MoveFaces(skin, {face}, move);
+      EXPECT_TRUE(IsValid(moved.shape));
+      for (const TopoDS_Shape& each : CellsOf(skin, TopAbs_FACE))
+        EXPECT_NEAR(Area(ImageOf(each, *moved.history)), Area(ImageOf(each, *whole.history)), 0.001);
+    }
+  }
+}
+
+TEST(OpenSkin, TakesItsBordersAlongWhenNothingStaysBehind) {
+  const TopoDS_Shape corner = Open(Block(100, 60, 40), {{50, 30, 40}, {100, 30, 20}, {50, 60, 20}, {50, 0, 20}});
+  std::vector<TopoDS_Face> faces;
+  for (const TopoDS_Shape& face : CellsOf(corner, TopAbs_FACE)) faces.push_back(TopoDS::Face(face));
+  gp_Trsf move;
+  move.SetRotation(gp::OX(), 0.3);
+  move.SetTranslationPart({7, 0, 0});
+  const TopoDS_Shape moved = MoveFaces(corner, faces, move).shape;
+  EXPECT_NEAR(Area(moved), Area(corner), 1e-6);
+  EXPECT_NEAR(MeasureArea(moved).centre.Distance(MeasureArea(corner).centre.Transformed(move)), 0, 1e-6);
+}
+
 // The border lies in two planes, so that nothing flat can fill it meanwhile.
 TEST(OpenSkin, KeepsWhatAMoveLeavesAlone) {
   const TopoDS_Shape pad = BRepPrimAPI_MakeBox(gp_Pnt(40, 20, 40), 20, 20, 10).Solid();
