@@ -374,7 +374,7 @@ TEST_F(SingleTransformFace, EditsOfAZoneAloneGiveTheSameBody) {
     ZavMathVector by;
     bool local;  // what reaches out of its zone is done on the whole body
   };
-  for (const Case& each : {Case{plate, {100, 50, 30}, {0, 0, 5}, true}, Case{plate, {110, 50, 25}, {5, 0, 0}, false},
+  for (const Case& each : {Case{plate, {100, 50, 30}, {0, 0, 5}, true}, Case{plate, {110, 50, 25}, {5, 0, 0}, true},
                            Case{underRoof, {55, 45, 30}, {0, 0, 4}, true},
                            Case{underRoof, {55, 45, 30}, {0, 0, 40}, false},  // and out of it
                            Case{round, {100, 50, 30}, {0, 0, 5}, true}, Case{round, {110, 50, 25}, {5, 0, 0}, false}}) {
