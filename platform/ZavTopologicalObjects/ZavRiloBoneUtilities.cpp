@@ -126,24 +126,46 @@ bool ZavRiloBoneUtilities::IsPatch(const ZavLiveBody& live, ZavFace* face) {
   });
 }
 
+// What is left of a patch that a later ribbon ran over: that leans on it then.
+static bool IsRestOfPatch(const ZavLiveBody& live, const ZavFace* face) {
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
+  return face->GetSurface()->GetCanonicalType() == 0 &&
+         std::all_of(around.begin(), around.end(), [&](const ZavFace* other) {
+           const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(other);
+           if (!IsRibbon(feature)) return false;
+           ZavListPtrZavFace own;
+           feature->GetFaces(own);
+           double area = 0;
+           for (const ZavFace* each : own) area += each->GetArea();
+           return face->GetArea() < area / 4;
+         });
+}
+
+void ZavRiloBoneUtilities::GetPatches(const ZavLiveBody& live, const ZavListPtrZavDeclarativeManifold& ribbons,
+                                      ZavListPtrZavFace& patches) {
+  ZavListPtrZavFace own, beside, leanedOn;
+  for (const ZavDeclarativeManifold* ribbon : ribbons) {
+    ZavListPtrZavCellManifold supports[2];
+    ribbon->GetFaces(own);
+    GetSupports(ribbon, supports[0], supports[1]);
+    for (const auto& side : supports)
+      for (const ZavCellManifold* support : side) support->GetFaces(leanedOn);
+  }
+  ZavRiloShapeUtilities::GetAdjacentFaces(own, live.GetBody(), beside);
+  for (ZavFace* face : beside)
+    if (IsPatch(live, face) && (!leanedOn.Contains(face) || IsRestOfPatch(live, face))) patches.AppendIfAbsent(face);
+}
+
 void ZavRiloBoneUtilities::GetRibbonsAtPatches(const ZavLiveBody& live, const ZavDeclarativeManifold* bone,
                                                ZavListPtrZavDeclarativeManifold& ribbons) {
-  ZavListPtrZavFace own, beside, leanedOn;
-  ZavListPtrZavCellManifold supports[2];
-  bone->GetFaces(own);
-  GetSupports(bone, supports[0], supports[1]);
-  for (const auto& side : supports)
-    for (const ZavCellManifold* support : side) support->GetFaces(leanedOn);
-  ZavRiloShapeUtilities::GetAdjacentFaces(own, live.GetBody(), beside);
-  for (ZavFace* face : beside.Difference(leanedOn)) {
-    if (!IsPatch(live, face)) continue;
-    ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-    for (const ZavFace* other : around)
-      if (ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(other);
-          feature && feature != bone && (feature->GetAsBoneFillet() || feature->GetAsBoneChamfer()))
-        ribbons.AppendIfAbsent(feature);
-  }
+  ZavListPtrZavFace patches, around;
+  GetPatches(live, {const_cast<ZavDeclarativeManifold*>(bone)}, patches);
+  for (const ZavFace* patch : patches) ZavRiloShapeUtilities::GetAdjacentFaces(patch, live.GetBody(), around);
+  for (const ZavFace* other : around)
+    if (ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(other);
+        feature && feature != bone && (feature->GetAsBoneFillet() || feature->GetAsBoneChamfer()))
+      ribbons.AppendIfAbsent(feature);
 }
 
 bool ZavRiloBoneUtilities::ChangeDRepContext(ZavDeclarativeManifold* feature,

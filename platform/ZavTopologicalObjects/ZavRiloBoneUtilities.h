@@ -23,6 +23,10 @@ class ZavRiloBoneUtilities {
   // Whether a face fills the corner between ribbons without being known as a feature: it touches nothing else, blends
   // into all that it touches, or is a free form that touches one other face.
   static bool IsPatch(const ZavLiveBody& live, ZavFace* face);
+  // Those beside ribbons. What the ribbons lean on is none, even where they surround it, unless it is all that later
+  // ones left of a patch.
+  static void GetPatches(const ZavLiveBody& live, const ZavListPtrZavDeclarativeManifold& ribbons,
+                         ZavListPtrZavFace& patches);
   // The ribbons that meet this one in such a corner: they come off together.
   static void GetRibbonsAtPatches(const ZavLiveBody& live, const ZavDeclarativeManifold* bone,
                                   ZavListPtrZavDeclarativeManifold& ribbons);

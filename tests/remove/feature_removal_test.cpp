@@ -126,15 +126,35 @@ TEST_F(FeatureRemoval, TheRingAroundABossComesOffWithWhatMeetsIt) {
   EXPECT_TRUE(IsValid(bared->GetBody()));
 }
 
-// The top of the boss touches nothing but the round and what that leans on. It is no end of a round that stops midway.
-TEST_F(FeatureRemoval, TheRoundBetweenAWallAndALowerBossComesOff) {
+TEST_F(FeatureRemoval, RoundsComeOffWhereFacesBesideThemMislead) {
   ZavBody* corner = scene.Joined(scene.Block(100, 60, 10), scene.Block(12, 60, 70));
-  ZavBody* sharp = scene.Joined(corner, scene.Cylinder(18, 30, 12, 40, 10));
-  ZavPersistentBody* input = Described(scene.Filleted(sharp, {{12, 19.6, 30}}, 2));
-  ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, {30, 30, 30}), ZavfynRemoveFeatureSettings(1));
-  ASSERT_TRUE(bared);
-  EXPECT_EQ(FaceCount(bared->GetBody()), FaceCount(sharp));
-  EXPECT_NEAR(Volume(bared->GetBody()), Volume(sharp), 0.01);
+  ZavBody* boss = scene.Joined(corner, scene.Cylinder(18, 30, 12, 40, 10));
+  ZavBody* pocket = scene.Cut(scene.Block(100, 60, 40), scene.Block({30, 20, 25}, {70, 45, 41}));
+  const struct {
+    const char* name;
+    ZavBody *sharp, *rounded;
+    ZavMathPoint picked;
+  } cases[] = {
+      // It is no end of a round that stops midway.
+      {"the top of the boss touches nothing but the round and what that leans on",
+       boss,
+       scene.Filleted(boss, {{12, 19.6, 30}}, 2),
+       {30, 30, 30}},
+      {"later rounds lean on what is left of a corner",
+       pocket,
+       scene.Filleted(scene.Filleted(pocket, {{50, 20, 40}}, 2), {{70, 32.5, 40}, {70, 20, 32.5}}, 2),
+       {70, 33, 32}},
+  };
+  int number = 0;
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    ZavPersistentBody* input = Described(each.rounded);
+    ZavPersistentBody* bared =
+        infra.RemoveFeature(input, FaceOf(input, each.picked), ZavfynRemoveFeatureSettings(++number));
+    ASSERT_TRUE(bared);
+    EXPECT_EQ(FaceCount(bared->GetBody()), FaceCount(each.sharp));
+    EXPECT_NEAR(Volume(bared->GetBody()), Volume(each.sharp), 0.01);
+  }
 }
 
 // Where a ribbon of an outer edge meets one of an inner edge, a face that is no feature fills the corner.

@@ -58,27 +58,19 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
   return result;
 }
 
-// Patches between ribbons that go. What the ribbons lean on is none, even where they surround it.
 static void AddPatches(const ZavLiveBody& live, const ZavListPtrZavDeclarativeManifold& ribbons,
                        ZavListPtrZavFace& faces) {
-  ZavListPtrZavFace beside, leanedOn, patches;
-  for (const ZavDeclarativeManifold* ribbon : ribbons) {
-    ZavListPtrZavCellManifold supports[2];
-    ZavRiloBoneUtilities::GetSupports(ribbon, supports[0], supports[1]);
-    for (const auto& side : supports)
-      for (const ZavCellManifold* support : side) support->GetFaces(leanedOn);
-  }
-  ZavRiloShapeUtilities::GetAdjacentFaces(faces, live.GetBody(), beside);
-  for (ZavFace* face : beside.Difference(leanedOn)) {
+  ZavListPtrZavFace patches, between;
+  ZavRiloBoneUtilities::GetPatches(live, ribbons, patches);
+  for (ZavFace* patch : patches) {
     ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-    if (around.Intersection(faces).Size() > 1 && ZavRiloBoneUtilities::IsPatch(live, face)) patches.Append(face);
+    ZavRiloShapeUtilities::GetAdjacentFaces(patch, live.GetBody(), around);
+    if (around.Intersection(faces).Size() > 1) between.Append(patch);
   }
-  faces.AppendIfAbsent(patches);
+  faces.AppendIfAbsent(between);
   // Where the corner cut off a piece of a flat side, that side grows over it again.
-  ZavListPtrZavFace pieces;
-  beside.RemoveAll();
-  if (!patches.IsEmpty()) ZavRiloShapeUtilities::GetAdjacentFaces(patches, live.GetBody(), beside);
+  ZavListPtrZavFace pieces, beside;
+  if (!between.IsEmpty()) ZavRiloShapeUtilities::GetAdjacentFaces(between, live.GetBody(), beside);
   for (ZavFace* face : beside.Difference(faces)) {
     ZavListPtrZavFace around;
     ZavListPtrZavEdge common;
