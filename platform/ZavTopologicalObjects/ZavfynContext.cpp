@@ -9,6 +9,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentOperator.h"
 #include "ZavSoftwareConfiguration.h"
+#include "ZavfynTrace.h"
 
 // --- Chains and elements ----------------------------------------------------------------------------------------
 
@@ -112,8 +113,8 @@ ZavfynChainMaster* ZavfynContext::AttachChainMaster(const char* name) {
   return _Chains.back().get();
 }
 
-bool ZavfynContext::IsInterrupted(bool report, int checkpoint, const char*) {
-  if (report) return false;
+bool ZavfynContext::IsInterrupted(bool report, int checkpoint, const char* file) {
+  if (report) return FYNTraceMessage1Run(std::string(file) + " passed " + std::to_string(checkpoint)), false;
   if (!_InterruptionRequested && _Callback && _Callback(checkpoint)) _InterruptionRequested = true;
   return _InterruptionRequested;
 }

@@ -16,6 +16,7 @@
 #include "ZavVariationalUtilities.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynProjectPilot.h"
 
 namespace {
 
@@ -285,6 +286,12 @@ TEST_F(SeveralDomains, WhatWouldHaveToBeRepeatedIsRefused) {
   BodyFaceMover op(scene, both, {top}, {0, 0, 5});
   op.SetWumBaseServices(&services);
   EXPECT_THROW(op.Run(), ZavError);
+
+  // Nobody solves constraints yet.
+  const ZavScopedSwitch variational = ZavScopedSwitch::Level(51, 1);
+  BodyFaceMover other(scene, both, {top}, {0, 0, 5});
+  other.SetDRepBehavior(nullptr);
+  EXPECT_THROW(other.Run(), ZavError);
 }
 
 TEST_F(SeveralDomains, RecordsNameTheOtherBodies) {

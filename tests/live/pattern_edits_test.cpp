@@ -13,10 +13,11 @@
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavWumBaseServices.h"
 
 namespace {
 
-class PatternEdits : public testing::TestWithParam<double> {  // where the hole is that the user picks
+class Patterns : public testing::Test {
  protected:
   template <class Operator>
   ZavBody* Run(const std::unique_ptr<Operator>& op) {
@@ -24,6 +25,7 @@ class PatternEdits : public testing::TestWithParam<double> {  // where the hole 
     last.SetLastRun(true);
     op->SetDRepBehavior(&scene.behavior);
     op->SetRunOptions(&last);
+    op->SetWumBaseServices(&services);
     EXPECT_EQ(op->Run(), 0);
     op->SetRunOptions(nullptr);
     ZavBody* result = op->GetResult();
@@ -46,7 +48,11 @@ class PatternEdits : public testing::TestWithParam<double> {  // where the hole 
     return Run(ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, picked));
   }
   Scene scene;
+  ZavWumBaseServices services;
 };
+
+// With the place of the hole that the user picks.
+class PatternEdits : public Patterns, public testing::WithParamInterface<double> {};
 
 }  // namespace
 
@@ -78,3 +84,15 @@ TEST_P(PatternEdits, WhatHappensToOneHoleHappensToAll) {
 }
 
 INSTANTIATE_TEST_SUITE_P(FromAnyInstance, PatternEdits, testing::Values(20, 45, 70));
+
+// An image beyond the plane belongs to a pattern, too.
+TEST_F(Patterns, OnBothSidesOfAMirrorGoAlong) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 15, 4}, {75, 15, 4}});
+  for (const double x : {25, 75}) plate = Moved(plate, {{x + 4, 15, 5}, {x - 4, 15, 5}}, {0, 15, 0}, 2);
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  for (const double y : {15, 45}) {
+    ZavBody* moved = Moved(plate, {{29, y, 5}}, {3, 0, 0});
+    for (const double x : {24, 32, 68, 76})
+      for (const double each : {15, 30, 45}) EXPECT_LE(FaceAt(moved, {x, each, 5})->Locate({x, each, 5}), 0) << x;
+  }
+}

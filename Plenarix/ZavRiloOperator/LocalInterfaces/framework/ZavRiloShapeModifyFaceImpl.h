@@ -130,6 +130,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const {}
   // Bodies beside the edited ones that went into the result.
   virtual void GetFurtherSourcesOfResult(Bodies& sources) const {}
+  // Lets what the edit did not name follow it as constraints ask, in runs of variational level 1.
+  virtual int RunVariationalBRepUpdate();
+  int GetVariationalLevel() const;
   virtual int ApplyDRepLabelRequest() { return 0; }
 
   // --- For derived operators

@@ -281,6 +281,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   bool ForceOnlyMovingFaces() const;
   [[noreturn]] void TryOnlyMovingFacesSolving();
   void LeaveWhenInterrupted(int checkpoint);
+  void ReportInterruption(int checkpoint) const;
   bool IsInterruptedAt(int checkpoint) const;
   template <class Step>
   bool Attempt(Step step);

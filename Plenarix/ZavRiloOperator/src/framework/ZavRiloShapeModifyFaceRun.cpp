@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavRiloInfra.h"
@@ -10,6 +11,7 @@
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavTopOpIntError.h"
+#include "ZavfynProjectPilot.h"
 
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   PrepareAndConfigureAllPass();
@@ -18,6 +20,7 @@ int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   int status = RunFirstPassZavRiloShapeOperator();
   if (status == 0) status = RunAllPassCommunPart();
   if (status == 0) status = UnifyBodies();
+  if (status == 0) status = RunVariationalBRepUpdate();
   CleanInputParams();
   if (status == 0) status = ApplyDRepLabelRequest();
   if (status == 0) CreateVectorialBodyJournal();
@@ -224,6 +227,18 @@ void ZavRiloShapeModifyFaceImpl::SetResultWithJournal(ZavPersistentBody* result)
   GetFurtherSourcesOfResult(inputs);
   if (result) infra.FillHoxJournal(result, cells.get(), inputs);
   SetPersistentBodyResultAndLastJournalResult(result, cells.release());
+}
+
+// Direct edits do without: they say themselves what moves.
+int ZavRiloShapeModifyFaceImpl::GetVariationalLevel() const {
+  const int application = GetDeclarativeApplication();
+  const bool isDirect = application == ZavDRepBehavior::DirectEditing || application == ZavDRepBehavior::Defeaturing;
+  return GetFYNProjectLevel(51) != 0 && !isDirect ? 1 : 0;
+}
+
+int ZavRiloShapeModifyFaceImpl::RunVariationalBRepUpdate() {
+  if (GetVariationalLevel() == 0) return 0;
+  throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);  // nothing solves constraints yet
 }
 
 void ZavRiloShapeModifyFaceImpl::CreateVectorialBodyJournal() {

@@ -32,6 +32,11 @@ bool ZavRiloShapeSingleModifyFaceImpl::IsInterruptedAt(int checkpoint) const {
   return GetLiveContextWithCheck().IsInterrupted(false, checkpoint, "ZavRiloShapeSingleModifyFaceImpl");
 }
 
+// What a stop made of the run, for whoever reads the trace.
+void ZavRiloShapeSingleModifyFaceImpl::ReportInterruption(int checkpoint) const {
+  GetLiveContextWithCheck().IsInterrupted(true, checkpoint, "ZavRiloShapeSingleModifyFaceImpl");
+}
+
 void ZavRiloShapeSingleModifyFaceImpl::LeaveWhenInterrupted(int checkpoint) {
   if (IsInterruptedAt(checkpoint)) TryOnlyMovingFacesSolving();
 }
@@ -63,6 +68,7 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
   }
   const ZavPersistentBody* best = context.GetBestResultPersistentBody();
   if (_ResultBeforeRedoFeature != best) GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
+  ReportInterruption(7000013);
   if (!best) context.SetBestResultRequired(false);  // the next run shall try everything again
   ZAV_THROW(Interrupt);
 }
@@ -172,6 +178,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {
   if (!_AllowRemoveRedoFeature) return SetLastResult();
   if (IsInterruptedAt(7000004)) {
     SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
+    ReportInterruption(7000007);
     return SetLastResult();
   }
   TreatmentBeforeRedoFeature();
@@ -183,7 +190,10 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {
   }
   CheckAfterRedoFeature();
   TreatmentAfterRedoFeature();
-  if (IsInterruptedAt(7000005)) SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
+  if (IsInterruptedAt(7000005)) {
+    SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
+    ReportInterruption(7000006);
+  }
   return status;
 }
 
