@@ -453,10 +453,17 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
   if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
     return BlendSolids<FilletRibbon>(solids, ribbons, [&](auto& one, auto& now) { return Fillet(one, now, safe); });
   std::vector<TopoDS_Shape> faulty;
-  if (auto result = TryFillet(solid, graph, ribbons, faulty)) return *result;
-  // The kernel may build a corner only when it gets the ribbons the other way round.
-  if (ribbons.size() > 1)
-    if (auto result = TryFillet(solid, graph, {ribbons.rbegin(), ribbons.rend()}, faulty)) return *result;
+  // The kernel builds another corner, or none, when it gets inner and outer edges the other way round.
+  std::vector<FilletRibbon> sorted = ribbons;
+  const auto isInner = [&](const FilletRibbon& ribbon) {
+    return KindOfEdge(graph, graph.FindLink(ribbon.edges[0])) == EdgeKind::Concave;
+  };
+  const auto outer = std::stable_partition(sorted.begin(), sorted.end(), isInner);
+  if (auto result = TryFillet(solid, graph, sorted, faulty)) return *result;
+  if (outer != sorted.begin() && outer != sorted.end()) {
+    std::rotate(sorted.begin(), outer, sorted.end());
+    if (auto result = TryFillet(solid, graph, sorted, faulty)) return *result;
+  }
   if (ribbons.size() > 1 && safe) {
     std::vector<std::vector<FilletRibbon>> each;
     for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});

@@ -45,7 +45,7 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
 
   ZavRiloInfra& infra = GetLiveInfra();
   Passes passes = GetPasses();
-  FindOrderOfChamfers(passes);
+  FindOrder(passes);
   ZavPersistentBody* result = RunPasses(passes, input);
   if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, input)) result = better;
   WarnOfLost(AllLost(passes), result);

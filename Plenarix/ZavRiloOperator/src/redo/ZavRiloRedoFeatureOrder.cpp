@@ -1,5 +1,6 @@
-// Nothing on a solid tells whether a chamfer was there before the ribbons that it touches. But put back in the right
-// order, without the edit, they all give the solid that they came from.
+// Nothing on a solid tells whether a chamfer was there before the ribbons that it touches, or a small fillet before a
+// large one that it shares a corner with. But put back in the right order, without the edit, they all give the solid
+// that they came from.
 
 #include <algorithm>
 #include <cmath>
@@ -15,59 +16,68 @@ static const ZavBoneChamfer* ChamferOf(ZavRiloContextualFeatureFollower* followe
   return follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer();
 }
 
-// Chamfers of one kind and size were built together, larger ones first; fillets stay as they came off.
+static double SizeOf(ZavRiloContextualFeatureFollower* follower) {
+  const ZavBoneChamfer* chamfer = ChamferOf(follower);
+  return chamfer ? chamfer->GetDefinition().firstValue
+                 : follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet()->GetRadius();
+}
+
+static bool WereBuiltTogether(ZavRiloContextualFeatureFollower* a, ZavRiloContextualFeatureFollower* b) {
+  const ZavBoneChamfer *one = ChamferOf(a), *other = ChamferOf(b);
+  const auto same = [](double x, double y) { return std::abs(x - y) < 1e-3; };
+  return same(SizeOf(a), SizeOf(b)) &&
+         (!one || (one->GetDefinition().type == other->GetDefinition().type &&
+                   one->GetDefinition().convexity == other->GetDefinition().convexity &&
+                   same(one->GetDefinition().secondValue, other->GetDefinition().secondValue)));
+}
+
+// Large ones first.
 template <class Passes>
 static Passes SplitBySize(const Passes& passes) {
   Passes groups;
   for (const auto& pass : passes) {
-    const size_t start = groups.size();
+    const auto start = static_cast<std::ptrdiff_t>(groups.size());
     for (ZavRiloContextualFeatureFollower* follower : pass.followers) {
-      const ZavBoneChamfer* chamfer = ChamferOf(follower);
-      const auto fits = [&](const auto& group) {
-        if (!chamfer) return true;
-        const ZavBoneChamfer::Definition &one = ChamferOf(group.followers[1])->GetDefinition(),
-                                         &other = chamfer->GetDefinition();
-        return one.type == other.type && one.convexity == other.convexity &&
-               std::abs(one.firstValue - other.firstValue) + std::abs(one.secondValue - other.secondValue) < 1e-3;
-      };
-      const auto first = groups.begin() + static_cast<std::ptrdiff_t>(start);
-      const auto found = std::find_if(first, groups.end(), fits);
+      const auto found = std::find_if(groups.begin() + start, groups.end(), [&](const auto& group) {
+        return WereBuiltTogether(group.followers[1], follower);
+      });
       if (found != groups.end())
         found->followers.Append(follower);
       else
         groups.push_back({pass.withRibbons, pass.structure, {follower}, {}});
     }
-    std::stable_sort(groups.begin() + static_cast<std::ptrdiff_t>(start), groups.end(), [](auto& a, auto& b) {
-      const ZavBoneChamfer *one = ChamferOf(a.followers[1]), *other = ChamferOf(b.followers[1]);
-      return one && other && one->GetDefinition().firstValue > other->GetDefinition().firstValue;
+    std::stable_sort(groups.begin() + start, groups.end(), [](const auto& a, const auto& b) {
+      return SizeOf(a.followers[1]) > SizeOf(b.followers[1]) + 1e-3;
     });
   }
   return groups;
 }
 
-bool ZavRiloRedoFeature::ChamfersTouchOthers(const Passes& groups, ZavPersistentBody& initial) const {
-  std::vector<std::pair<ZavListPtrZavFace, bool>> ribbons;  // of each group, and whether they are chamfers
+// Whether groups touch whose order the removal did not tell.
+bool ZavRiloRedoFeature::IsOrderOpen(const Passes& groups, ZavPersistentBody& initial) const {
+  std::vector<ZavListPtrZavFace> faces;
   for (const Pass& group : groups) {
-    ZavListPtrZavFace own, faces;
+    ZavListPtrZavFace own, images;
     for (ZavRiloContextualFeatureFollower* follower : group.followers) {
       ZavListPtrZavDeclarativeManifold features;
       follower->GetAsBoneFollower()->GetDeclarativeManifoldsInInputBody(features);
       for (const ZavDeclarativeManifold* feature : features) feature->GetFaces(own);
     }
-    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(own, group.withRibbons, &initial, faces);
-    ribbons.emplace_back(faces, ChamferOf(group.followers[1]) != nullptr);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(own, group.withRibbons, &initial, images);
+    faces.push_back(images);
   }
-  for (const auto& [faces, areChamfers] : ribbons) {
-    if (!areChamfers) continue;
+  for (size_t i = 0; i < groups.size(); ++i) {
     ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetConnectedFaces(faces, initial.GetBody(), around);
-    for (const auto& [others, areToo] : ribbons)
-      if (&others != &faces && ZavRiloShapeUtilities::HaveCommonElements(others, around)) return true;
+    ZavRiloShapeUtilities::GetConnectedFaces(faces[i], initial.GetBody(), around);
+    for (size_t k = 0; k < groups.size(); ++k)
+      if (k != i && (ChamferOf(groups[i].followers[1]) || groups[i].withRibbons == groups[k].withRibbons) &&
+          ZavRiloShapeUtilities::HaveCommonElements(faces[k], around))
+        return true;
   }
   return false;
 }
 
-void ZavRiloRedoFeature::FindOrderOfChamfers(Passes& passes) {
+void ZavRiloRedoFeature::FindOrder(Passes& passes) {
   Passes groups = SplitBySize(passes);
   ZavListPtrZavPersistentBody with, without;
   for (const Pass& pass : passes)
@@ -76,14 +86,13 @@ void ZavRiloRedoFeature::FindOrderOfChamfers(Passes& passes) {
       without.AppendIfAbsent(follower->GetInitialPersistentBodyWithoutContextualFeature());
     }
   const ZavListPtrZavPersistentBody initial = with.Difference(without), bared = without.Difference(with);
-  if (groups.size() < 2 || initial.Size() != 1 || bared.Size() != 1 || !ChamfersTouchOthers(groups, *initial[1]))
-    return;
+  if (groups.size() < 2 || initial.Size() != 1 || bared.Size() != 1 || !IsOrderOpen(groups, *initial[1])) return;
 
   ZavRiloInfra& infra = GetLiveInfra();
   const std::unique_ptr<ZavError> warning(infra.GetLastWarning() ? infra.GetLastWarning()->Clone() : nullptr);
   const ZavListPtrZavCell cells = infra.GetLastWarningCells();
   const double volume = initial[1]->GetBody()->GetVolume();
-  const double enough = 1e-6 * std::abs(volume - bared[1]->GetBody()->GetVolume());
+  const double enough = 1e-5 * std::abs(volume - bared[1]->GetBody()->GetVolume());
   constexpr int MostTrials = 12;
   int trials = 0;
   double least = 1e100;
