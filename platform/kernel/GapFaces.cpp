@@ -61,7 +61,8 @@ class GapFaces {
   bool DropFlattened(ClosedGap& closed) const {
     TopTools_MapOfShape flat, once;
     for (const auto& [index, face] : closed.faces)
-      if (!face.IsNull() && std::abs(MeasureArea(face).amount) < GapTolerance * GapTolerance) {
+      if (const double area = face.IsNull() ? 1 : MeasureArea(face).amount; area < GapTolerance * GapTolerance) {
+        if (area < -GapTolerance * GapTolerance) return false;  // only holes are left of it
         flat.Add(face);
         for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
           if (!once.Add(edge.Current())) once.Remove(edge.Current());

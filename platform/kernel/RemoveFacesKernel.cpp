@@ -47,21 +47,34 @@ std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
   return groups;
 }
 
-// The faces with those that touch nothing else: the top of a boss when its side goes.
+// The faces with those that they cut off from the rest: the top of a boss when its side goes, with the hole in it.
 std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
-  const std::set<int> removed(faces.begin(), faces.end());
-  const auto isIsland = [&](int face) {
+  std::set<int> seen(faces.begin(), faces.end());
+  const auto beside = [&](int face) {
+    std::vector<int> others;
     for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
-      if (!removed.contains(net.Across(edge.Current(), face))) return false;
-    return true;
+      if (const int other = net.Across(edge.Current(), face); other >= 0) others.push_back(other);
+    return others;
   };
-  std::set<int> beside;
-  for (int face : removed)
-    for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
-      if (const int other = net.Across(edge.Current(), face); other >= 0 && !removed.contains(other))
-        beside.insert(other);
-  for (int face : beside)
-    if (isIsland(face)) faces.push_back(face);
+  std::vector<std::vector<int>> parts;
+  for (int removed : faces)
+    for (int start : beside(removed)) {
+      if (!seen.insert(start).second) continue;
+      std::vector<int> part{start};
+      for (size_t i = 0; i < part.size(); i++)
+        for (int next : beside(part[i]))
+          if (seen.insert(next).second) part.push_back(next);
+      parts.push_back(part);
+    }
+  const auto extent = [&](const std::vector<int>& part) {
+    Bnd_Box box;
+    for (int face : part) box.Add(BoxOf(net.Face(face)));
+    return box.SquareExtent();
+  };
+  const auto rest =
+      std::max_element(parts.begin(), parts.end(), [&](const auto& a, const auto& b) { return extent(a) < extent(b); });
+  for (auto part = parts.begin(); part != parts.end(); ++part)
+    if (part != rest) faces.insert(faces.end(), part->begin(), part->end());
   return faces;
 }
 
@@ -142,6 +155,20 @@ bool TookOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& fac
   return false;
 }
 
+// Whether the other side of a face bounds the solid now: the floor of a bore that was filled.
+bool TurnsFaces(const TopoDS_Shape& before, const KernelResult& outcome) {
+  TopTools_IndexedMapOfShape faces;
+  TopExp::MapShapes(outcome.shape, TopAbs_FACE, faces);
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
+    for (const TopoDS_Shape& image : outcome.history->Modified(face.Current())) {
+      if (!faces.Contains(image)) continue;
+      const TopoDS_Face& now = TopoDS::Face(faces(faces.FindIndex(image)));
+      const gp_Pnt inside = PointAt(now, InnerParameter(now));
+      if (OutwardNormal(now, inside) * OutwardNormal(TopoDS::Face(face.Current()), inside) < 0) return true;
+    }
+  return false;
+}
+
 // The kernel's remover extends neighbours until they meet somewhere, which may be far out or across other faces.
 bool IsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& faces, const TopoDS_Shape& after) {
   Bnd_Box near;
@@ -152,10 +179,16 @@ bool IsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& fa
   double loosest = 10 * LengthTolerance;  // where edges miss each other, it calls the gap a tolerance
   for (TopExp_Explorer vertex(before, TopAbs_VERTEX); vertex.More(); vertex.Next())
     loosest = std::max(loosest, BRep_Tool::Tolerance(TopoDS::Vertex(vertex.Current())));
+  const auto wasThere = [&](const gp_Pnt& point) {
+    for (TopExp_Explorer vertex(before, TopAbs_VERTEX); vertex.More(); vertex.Next())
+      if (BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())).Distance(point) < LengthTolerance) return true;
+    return false;
+  };
   for (TopExp_Explorer it(after, TopAbs_VERTEX); it.More(); it.Next()) {
     const TopoDS_Vertex& vertex = TopoDS::Vertex(it.Current());
-    if (!old.Contains(vertex) && (near.IsOut(BRep_Tool::Pnt(vertex)) || BRep_Tool::Tolerance(vertex) > loosest))
-      return false;
+    if (old.Contains(vertex)) continue;
+    if (BRep_Tool::Tolerance(vertex) > loosest) return false;
+    if (near.IsOut(BRep_Tool::Pnt(vertex)) && !wasThere(BRep_Tool::Pnt(vertex))) return false;
   }
   constexpr int MANY_FACES = 300;  // the comparison of all new faces with their surroundings would take too long
   return FaceGraph(after).NbFaces() > MANY_FACES || !IntersectsItself(after, before);
@@ -175,7 +208,9 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
     const TopoDS_Shape result = OnlySolidOf(remover.Shape());
     if (result.IsNull() || !ChangeIsSound(solid, result) || IsCoveredAgain(faces.front(), result, solid)) return {};
     const KernelResult outcome = OutcomeOf({solid}, result, ImagesOf(remover));
-    if (TookOthers(solid, faces, *outcome.history) || !IsPlausible(solid, faces, outcome.shape)) return {};
+    if (TookOthers(solid, faces, *outcome.history) || TurnsFaces(solid, outcome) ||
+        !IsPlausible(solid, faces, outcome.shape))
+      return {};
     return outcome;
   } catch (const Standard_Failure&) {
     return {};

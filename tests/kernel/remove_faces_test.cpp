@@ -159,6 +159,20 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   const KernelResult sides = RemoveFaces(boss, {FaceAt(boss, 50, 20, 20), FaceAt(boss, 50, 40, 20)});
   EXPECT_NEAR(Volume(sides.shape), 60000, 0.001) << "its top does not float on";
   EXPECT_TRUE(sides.history->IsRemoved(FaceAt(boss, 50, 30, 30)));
+  const TopoDS_Shape bored = cut(boss, Cylinder({50, 30, 20}, 4, 20));
+  const TopoDS_Shape bare = RemoveFaces(bored, {FaceAt(bored, 50, 20, 20), FaceAt(bored, 50, 40, 20)}).shape;
+  EXPECT_NEAR(Volume(bare), 60000, 0.001) << "nor does the hole in its top";
+  EXPECT_EQ(FaceCount(bare), 6);
+
+  // Without its floor a pocket goes through. Without its side a bore has nothing that could close it.
+  const TopoDS_Shape pocket = cut(Block(100, 60, 10), Block(10, 14, 10).Moved(gp_Trsf([] {
+    gp_Trsf t;
+    t.SetTranslation({45, 23, 4});
+    return t;
+  }())));
+  EXPECT_NEAR(Volume(RemoveFaces(pocket, {FaceAt(pocket, 50, 30, 4)}).shape), 60000 - 1400, 0.001);
+  const TopoDS_Shape bore = cut(plate, Cylinder({25, 30, 6}, 8, 20));
+  EXPECT_THROW(RemoveFaces(bore, {FaceAt(bore, 25, 22, 8), FaceAt(bore, 25, 38, 8)}), KernelFailure);
 
   // A slot right across parts the top face; its halves become one again.
   const TopoDS_Shape slotted = cut(Block(100, 60, 40), Block(10, 60, 10).Moved(gp_Trsf([] {
