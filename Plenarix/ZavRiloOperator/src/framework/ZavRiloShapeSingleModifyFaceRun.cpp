@@ -131,6 +131,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
     LeaveLocalBuild();
     _LocalBuildFailed = true;
     GetLiveInfra().CleanLastError();
+    GetLiveInfra().SetLastWarning(std::unique_ptr<ZavError>());
     status = RunAllIterations();
   }
 
@@ -396,6 +397,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
     const ZavfynLocalBuildServices::SilentChecks silent(EditsZone() ? _LocalBuildServices.get() : nullptr);
     _ResultAfterRedoFeature = GetLiveInfra().RedoFeature(_ResultBeforeRedoFeature, GetNumOperatorId(), inputs, {},
                                                          GetRunOptions(), nullptr, &GetLiveContextWithCheck());
+    if (EditsZone() && GetLiveInfra().GetLastWarning()) return 1;  // on the whole body features may come back
   }
   if (SomePatternToRedo()) LeaveWhenInterrupted(7000008);
   if (!_ResultAfterRedoFeature || GetInterruptionRequested()) return 1;
