@@ -59,6 +59,7 @@ class ChamferRecogniser {
  private:
   std::optional<Bevel> FindStrip(int face) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction) const;
+  void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
   bool ReachesFurther(int support, const Border& from, double distance) const;
   void JoinChains();
   void FindCorners();
@@ -135,6 +136,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     chamfer.angles[side] = angles[side];
     chamfer.lengths[side] = width * std::sin(angles[1 - side]) / std::sin(angles[0] + angles[1]);
   }
+  MeasureOnRoundSupports(first, chamfer);
   // What takes away as much as it leaves is a shape of its own: the side of a nut, a wedge. Even chamfers may be
   // larger, and may run along a thin wall.
   const auto leaves = [&](int side, double times) {
@@ -146,6 +148,42 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   if (!fits[0] && !(even && leaves(0, 0.5) && leaves(1, 4))) return {};
   if (!fits[1] && !(even && leaves(1, 0.5) && leaves(0, 4))) return {};
   return chamfer;
+}
+
+// Supports that bend run on as arcs, which meet elsewhere than their tangents do.
+void ChamferRecogniser::MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const {
+  struct Arc {
+    gp_Vec start, tangent, normal;
+    double curvature;
+    gp_Vec At(double s) const {
+      return std::abs(curvature * s) < 1e-9 ? start + s * tangent
+                                            : start + std::sin(curvature * s) / curvature * tangent +
+                                                  (1 - std::cos(curvature * s)) / curvature * normal;
+    }
+    gp_Vec Along(double s) const { return std::cos(curvature * s) * tangent + std::sin(curvature * s) * normal; }
+  } arcs[2];
+  for (int side : {0, 1}) {
+    const Border& border = *borders[side];
+    const TopoDS_Face& support = _Graph.Face(border.support);
+    const TopoDS_Edge edge = _Graph.EdgeOn(border.link, border.support);
+    const gp_Pnt2d at = ParameterOn(support, edge, ParameterAt(edge, 0.5));
+    const gp_Vec normal(OutwardNormal(support, at)), tangent = normal.Crossed(border.along).Normalized();
+    arcs[side] = {gp_Vec(gp_Pnt(), border.middle), tangent, normal,
+                  EvaluateFace(support, at).CurvatureAlong(gp_Dir(tangent))};
+  }
+  if (std::abs(arcs[0].curvature) + std::abs(arcs[1].curvature) < 1e-9) return;
+  arcs[1].start -= (arcs[1].start - arcs[0].start) * borders[0]->along * borders[0]->along;  // in one plane
+  double s[2] = {chamfer.lengths[0], chamfer.lengths[1]};
+  for (int step = 0; step < 10; ++step) {
+    const gp_Vec one = arcs[0].Along(s[0]), other = arcs[1].Along(s[1]), gap = arcs[1].At(s[1]) - arcs[0].At(s[0]);
+    const gp_Vec turn = one.Crossed(other);
+    if (turn.SquareMagnitude() < 1e-6) return;
+    s[0] += gap.Crossed(other) * turn / turn.SquareMagnitude();
+    s[1] += gap.Crossed(one) * turn / turn.SquareMagnitude();
+  }
+  for (int side : {0, 1})
+    if (!(s[side] > chamfer.lengths[side] / 2 && s[side] < chamfer.lengths[side] * 2)) return;
+  for (int side : {0, 1}) chamfer.lengths[side] = (arcs[side].At(s[side]) - arcs[side].start).Magnitude();
 }
 
 // Whether a support goes on for some distance behind the strip.

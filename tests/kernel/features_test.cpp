@@ -199,6 +199,15 @@ TEST(Chamfers, FollowSmoothEdgesAndMeetInCorners) {
   EXPECT_EQ(corner.corners.size(), 1u);
 }
 
+// The lost edge lies where the supports meet, not their tangents.
+TEST(Chamfers, AreMeasuredAlongRoundSupports) {
+  const TopoDS_Shape boss = Boolean(BooleanKind::Union, Block(12, 60, 40), Cylinder({18, 30, 0}, 12, 40)).shape;
+  const TopoDS_Edge inner = EdgeAt(boss, {12, 19.6, 20});
+  const Chamfers found = ChamfersOf(Chamfer(boss, {{{inner}, 3}}).shape);
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 3, 1e-6);
+}
+
 TEST(Chamfers, LeaveALandThatIsNone) {
   const TopoDS_Shape plate = Block(100, 60, 10);
   const TopoDS_Shape bevelled = Chamfer(plate, {{{EdgeAt(plate, 50, 0, 0), EdgeAt(plate, 50, 0, 10)}, 4}}).shape;
