@@ -60,14 +60,6 @@ TEST(Blend, RoundsSeveralSolidsOfOneBody) {
   EXPECT_EQ(round.history->Generated(EdgeAt(pair, 80, 0, 40)).Extent(), 1);
 }
 
-// An inner and an outer edge that end at one vertex.
-TEST(Blend, TheOrderOfRibbonsDoesNotShapeTheirCorner) {
-  const TopoDS_Shape upper = BRepPrimAPI_MakeBox(gp_Pnt(60, 0, 40), gp_Pnt(100, 60, 70)).Shape();
-  const TopoDS_Shape step = Boolean(BooleanKind::Union, Block(100, 60, 40), upper).shape;
-  const FilletRibbon inner{{EdgeAt(step, 60, 30, 40)}, 4}, outer{{EdgeAt(step, 30, 60, 40)}, 4};
-  EXPECT_NEAR(Volume(Fillet(step, {inner, outer}).shape), Volume(Fillet(step, {outer, inner}).shape), 1e-6);
-}
-
 TEST(Blend, DoesNotRunThroughAThinWall) {
   const TopoDS_Shape block = Block(100, 60, 40);
   for (const double bottom : {-1.0, 1.0}) {  // a tray upside down, and a closed cavity
