@@ -180,6 +180,21 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
   }
 }
 
+TEST_F(FeatureRedo, AnEditedBodyWithoutFeaturesOfItsOwnGetsThem) {
+  ZavPersistentBody* bared = Bared(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {50, 0, 20});
+  ZavHoxJournalList journal;
+  const ZavTopData data(&scene.configuration, &journal);
+  const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, bared->GetBody());
+  ZavMathPlane plane;
+  FaceAt(bared->GetBody(), {50, 0, 20})->GetSurface()->GetPlane(plane);
+  plane.Translate(ZavMathVector(0, -10, 0));
+  op->Append(FaceAt(bared->GetBody(), {50, 0, 20}), scene.factory.CreatePlane(plane));
+  ZavPersistentBody* result = Redone(infra.RunTopOperatorRethrowingError(op.get(), {bared}));
+  ASSERT_TRUE(result);
+  ASSERT_TRUE(result->GetBody()->GetLiveBody());
+  EXPECT_EQ(RadiiOf(result), std::vector<double>{5});
+}
+
 TEST_F(FeatureRedo, AFilletIsTheSameFeatureAfterwards) {
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5);
   ZavPersistentBody* moved = Moved(round, {50, 0, 20}, {0, -10, 0});

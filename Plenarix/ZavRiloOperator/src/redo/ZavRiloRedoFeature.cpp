@@ -5,6 +5,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
+#include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
@@ -45,9 +46,14 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
 
   ZavRiloInfra& infra = GetLiveInfra();
   Passes passes = GetPasses();
+  ZavPersistentBody* edited = input;
+  // Only a body that knows its features can get new ones.
+  if (!passes.empty() && !infra.IsPersistentBodyAlreadyLive(input) &&
+      (infra.CreateManifolds(edited, nullptr, GetPersistentContext()) != S_OK || !edited))
+    return ZavHoxnull(), 1;
   FindOrder(passes);
-  ZavPersistentBody* result = RunPasses(passes, input);
-  if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, input)) result = better;
+  ZavPersistentBody* result = RunPasses(passes, edited);
+  if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, edited)) result = better;
   WarnOfLost(AllLost(passes), result);
   bool allAreBack = true;
   for (const Pass& pass : passes)

@@ -98,6 +98,7 @@ void ZavRiloRedoFeature::FindOrder(Passes& passes) {
   double least = 1e100;
   // Keeps the order when it comes nearer.
   const auto isBetter = [&](Passes order) {
+    if (GetInterruptionRequested()) return false;
     ++trials;
     ZavPersistentBody* result = RunPasses(order, bared[1]);
     const double miss = std::abs(result->GetBody()->GetVolume() - volume);
