@@ -73,6 +73,16 @@ Handle(Geom_Surface) Within(const Handle(Geom_Surface) & surface, const Bnd_Box&
                                          : new Geom_RectangularTrimmedSurface(surface, low, high, Standard_False);
 }
 
+// A search for where a plane meets a cone may never end if the plane runs along the line at which the cone begins.
+Handle(Geom_Surface) BegunBeside(const Handle(Geom_Surface) & surface, const Handle(Geom_Surface) & other) {
+  const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
+  const auto plane = Handle(Geom_Plane)::DownCast(other);
+  if (cone.IsNull() || plane.IsNull()) return surface;
+  const gp_Pln cut = plane->Pln();
+  if (cut.Distance(cone->Value(0, 0)) > SAME_POINT || cut.Distance(cone->Apex()) > SAME_POINT) return surface;
+  return Handle(Geom_Surface)::DownCast(surface->Rotated(cone->Axis(), M_PI / 2));
+}
+
 bool ComesBack(const Handle(Geom_BSplineCurve) & curve) {
   return curve->StartPoint().Distance(curve->EndPoint()) < SAME_POINT;
 }
@@ -135,7 +145,8 @@ std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, cons
                                             const Bnd_Box& region) {
   std::vector<Handle(Geom_Curve)> curves;
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
-  GeomAPI_IntSS crossing(isFlat ? a : Within(a, region), isFlat ? b : Within(b, region), CROSSING_TOLERANCE);
+  GeomAPI_IntSS crossing(isFlat ? BegunBeside(a, b) : Within(a, region), isFlat ? BegunBeside(b, a) : Within(b, region),
+                         CROSSING_TOLERANCE);
   if (crossing.IsDone())
     for (int i = 1; i <= crossing.NbLines(); i++) curves.push_back(Untrimmed(crossing.Line(i)));
   JoinPieces(curves);
