@@ -44,7 +44,7 @@ ZavManifoldLiveBody* ZavManifoldParameter::GetAsLiveBody() {
 }
 
 bool ZavManifoldValue::IsLength() const {
-  return GetKey() != DraftAngle && GetKey() != FilletSectionValue && GetKey() != PatternValue;
+  return GetKey() != DraftAngle && GetKey() != FilletLocalRatio && GetKey() != PatternValue;
 }
 
 void ZavManifoldValue::Scale(double ratio) {

@@ -44,7 +44,8 @@ class ZavManifoldParameter : public ZavCounted {
     FilletLocalRadius = 22,
     FilletRadiusType = 24,
     FilletSectionType = 25,
-    FilletSectionValue = 26,
+    FilletLocalRatio = 26,     // where a local radius is: its number is the parameter's,
+    FilletLocalDistance = 27,  // and it is counted from the start of the fillet
     OffsetThickness = 29,
     Redeclaration = 31,
     ButtonRemoval = 32,

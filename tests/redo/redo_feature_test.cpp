@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <map>
 #include <numbers>
 
 #include "Solids.h"
@@ -9,10 +10,12 @@
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
+#include "ZavManifoldLocalRadius.h"
 #include "ZavMathStream.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloDraftFollower.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRedoFeatureOpe.h"
 #include "ZavTopFaceReplaceSurface.h"
@@ -65,12 +68,20 @@ class FeatureRedo : public testing::Test {
   ZavPersistentBody* Redone(ZavPersistentBody* edited, int number = Number) {
     return infra.RedoFeature(edited, number, {input});
   }
-  // The edge between two vertices, rounded from one radius to another.
-  ZavBody* Varying(ZavBody* body, const ZavMathPoint& from, double r1, const ZavMathPoint& to, double r2) {
-    ZavDynFilletRadius first(r1, VertexNear(body, from)), last(r2, VertexNear(body, to));
+  // The edge nearest to a point, with radii at shares of its length from its left end.
+  ZavBody* Varying(ZavBody* body, const ZavMathPoint& at, const std::vector<std::pair<double, double>>& radii) {
+    ZavEdge* edge = EdgeNear(body, at);
+    const bool forwards = edge->GetStartVertex()->GetPoint().GetX() < edge->GetEndVertex()->GetPoint().GetX();
+    std::vector<ZavDynFilletRadius> given;
+    ZavListPtrZavDynFilletRadius list;
+    for (const auto& [share, radius] : radii) {
+      given.emplace_back(radius, edge);
+      given.back().SetRatio(forwards ? share : 1 - share);
+    }
+    for (ZavDynFilletRadius& each : given) list.Append(&each);
     const ZavTopData data(&scene.configuration);
     const auto op = ZavPJexCreateDynAdvancedFillet(&scene.factory, &data, body);
-    op->Append({{EdgeNear(body, from + (to - from) * 0.5)}, {&first, &last}});
+    op->Append({{edge}, list});
     return op->Run() == 0 ? op->GetResult() : nullptr;
   }
   static std::vector<double> RadiiOf(const ZavPersistentBody* body) {
@@ -244,6 +255,44 @@ TEST_F(FeatureRedo, FilletsGetTheRadiusThatTheEditAsksFor) {
   ZavPersistentBody* result = Redone(Moved(body, {50, 0, 20}, {0, -10, 0}, ask));
   ASSERT_TRUE(result);
   EXPECT_NEAR(Volume(result->GetBody()), Volume(build(-10, 12)), 0.01);
+}
+
+// Recognised with five radii, from one end to the other. The edit asks for another second one, or elsewhere.
+TEST_F(FeatureRedo, VaryingFilletsKeepTheirRadiiAndGetEditedOnes) {
+  using Radii = std::vector<std::pair<double, double>>;
+  const auto build = [&](double y, const Radii& radii) {
+    return Varying(scene.Block({0, y, 0}, {100, 60, 40}), {50, y, 40}, radii);
+  };
+  ZavBody* body = build(0, {{0, 2}, {0.25, 3}, {0.5, 4}, {0.75, 5}, {1, 6}});
+  enum Wanted { Nothing, Radius, Ratio, Distance };
+  for (const auto& [wanted, second] : std::map<Wanted, std::pair<double, double>>{
+           {Nothing, {0.25, 3}}, {Radius, {0.25, 5}}, {Ratio, {0.4, 3}}, {Distance, {0.1, 3}}}) {
+    SCOPED_TRACE(wanted);
+    const Radii expected{{0, 2}, second, {0.5, 4}, {0.75, 5}, {1, 6}};
+    const auto ask = [&](ZavBoneFillet* fillet) {
+      using Key = ZavManifoldParameter;
+      const auto radii = ZavRiloFilletUtilities::GetLocalRadii(fillet);
+      ASSERT_EQ(radii.size(), 5u);
+      const bool fromLeft = radii[0]->GetRadius() < 3;
+      const ZavManifoldLocalRadius& local = *radii[fromLeft ? 1 : 3];
+      const double share = fromLeft ? second.first : 1 - second.first;
+      SharedPtr<ZavManifoldParameter> parameter;
+      if (wanted == Radius)
+        parameter = SharedPtr<ZavManifoldParameter>::Take(
+            new ZavManifoldHValue(Key::FilletLocalRadius, fillet, 5, local.GetLocation()));
+      else if (wanted != Nothing)
+        parameter = SharedPtr<ZavManifoldParameter>::Take(
+            new ZavManifoldValue(wanted == Ratio ? Key::FilletLocalRatio : Key::FilletLocalDistance, fillet,
+                                 wanted == Ratio ? share : 100 * share));
+      infra.SetSpecInfra(std::make_unique<ZavJexSpecInfra>());
+      if (!parameter) return;
+      parameter->SetId(local.GetSpecId());
+      infra.GetSpecInfra()->AppendParameter(Number, parameter.get());
+    };
+    ZavPersistentBody* result = Redone(Moved(body, {50, 0, 20}, {0, -10, 0}, ask));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result->GetBody()), Volume(build(-10, expected)), 0.01);
+  }
 }
 
 TEST_F(FeatureRedo, WhatIsTooLargeNowIsNamedAndTheRestComesBack) {

@@ -10,6 +10,7 @@
 #include "ZavManifoldLocalRadius.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
@@ -73,6 +74,32 @@ std::unique_ptr<ZavDynFilletRadius> RadiusAt(double radius, const ZavHVertex* pl
   return at;
 }
 
+// Where the edit wants a local radius to be, else where it was.
+SharedPtr<ZavHVertex> GetTargetPlace(const ZavBoneFillet& bone, const ZavManifoldLocalRadius& local,
+                                     const ZavListPtrZavManifoldParameter& edited) {
+  auto place = local.GetLocation()->Clone();
+  for (ZavManifoldParameter* parameter : edited) {
+    const ZavManifoldValue* value = parameter->GetAsValue();
+    const bool isRatio = parameter->GetKey() == ZavManifoldParameter::FilletLocalRatio;
+    if (!value || !value->GetActive() || value->GetId() != local.GetSpecId() ||
+        (!isRatio && value->GetKey() != ZavManifoldParameter::FilletLocalDistance))
+      continue;
+    ZavHEdge* along = static_cast<const ZavMeasuredHVertex&>(*place).GetHEdge();
+    Edges track, other;
+    ZavRiloBoneUtilities::GetBoneTracks(&bone, track, other);
+    double length = 0;
+    for (const ZavEdge* edge : track) length += edge->GetLength();
+    if (isRatio)
+      place = SharedPtr<ZavHVertex>::Take(new ZavRatioHVertex(along, value->GetValue(), 1, nullptr));
+    else
+      place = SharedPtr<ZavHVertex>::Take(new ZavDistanceHVertex(along, value->GetValue(), 1, nullptr));
+    const ZavMathPoint start = bone.GetDefinition().localRadii.front().at;
+    place->SetPosition(
+        ZavRiloFilletUtilities::GetPointAlong(track, start, isRatio ? value->GetValue() : value->GetValue() / length));
+  }
+  return place;
+}
+
 // The radii of a fillet that varies, at the places where they belong now.
 Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, const Edges& edges,
                     ZavPersistentBody& body) {
@@ -95,7 +122,7 @@ Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, co
       if (parameter->GetAsHValue() && parameter->GetId() == local->GetSpecId())
         value = parameter->GetAsHValue(), known.Append(parameter);
     if (!value || value->GetActive())
-      append(project(value ? value->GetValue() : local->GetRadius(), local->GetLocation()));
+      append(project(value ? value->GetValue() : local->GetRadius(), GetTargetPlace(bone, *local, edited).get()));
   }
   for (ZavManifoldParameter* parameter : edited)
     if (const ZavManifoldHValue* added = known.Contains(parameter) ? nullptr : parameter->GetAsHValue())
