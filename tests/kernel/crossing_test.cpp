@@ -1,7 +1,8 @@
+#include <gtest/gtest.h>
+
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_Plane.hxx>
-#include <gtest/gtest.h>
 
 #include "CrossingKernel.h"
 

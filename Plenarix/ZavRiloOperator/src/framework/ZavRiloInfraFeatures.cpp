@@ -35,6 +35,12 @@ ZavPersistentBody* ZavRiloInfra::RemoveFeature(ZavPersistentBody* body, const Fa
   TransfertDRepBehavior(op.get());
 
   ZavfynPersistentContext* context = settings.GetPersistentContext();
+  if (context) {
+    const bool isAll =
+        GetDRepBehavior() && GetDRepBehavior()->GetDeclarativeApplication() == ZavDRepBehavior::Defeaturing;
+    op->GetPersistentOperatorImpl()->GetPersistentContext()->SetProgressCallback(
+        context->CreateAChildProgressBar(0, isAll ? 100 : 20));
+  }
   ZavPersistentBody* result = nullptr;
   const int status = RunSameInfraOperator(op.get(), result, context);
   op->GetPersistentOperatorImpl()->TransfertInterruptionToOtherContext(context);
