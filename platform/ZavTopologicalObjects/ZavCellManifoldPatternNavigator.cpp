@@ -62,7 +62,12 @@ short ZavCellManifoldPatternNavigator::GetInstanceOf(const ZavCellManifold* mani
 }
 
 short ZavCellManifoldPatternNavigator::GetInstanceOf(const ZavCell* cell) const {
-  return GetInstanceOf(_Live->GetCellManifold(cell));
+  short instance = GetInstanceOf(_Live->GetCellManifold(cell));
+  if (instance >= 0 || !cell || cell->GetDimension() > 1) return instance;
+  ZavListPtrZavCell around;
+  _Live->GetBody()->GetBoundedCells(cell, around);
+  for (const ZavCell* each : around) instance = std::max(instance, GetInstanceOf(each));
+  return instance;
 }
 
 bool ZavCellManifoldPatternNavigator::BelongsToPattern(const ZavCellManifold* manifold, short* instance) const {

@@ -35,7 +35,7 @@ class ZavCellManifoldPatternNavigator {
   void GetInstanceCellManifolds(short instance, ZavListPtrZavCellManifold& cellManifolds) const;
   void GetInstanceCells(short instance, ZavListPtrZavCell& cells, int dimension = 2) const;  // -1 of all dimensions
   short GetInstanceOf(const ZavCellManifold* manifold) const;                                // -1 outside the instances
-  short GetInstanceOf(const ZavCell* cell) const;
+  short GetInstanceOf(const ZavCell* cell) const;  // of an edge or a vertex: that of a face that it bounds
   bool BelongsToPattern(const ZavCellManifold* manifold, short* instance = nullptr) const;
   void GetAllCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const;
   int GetActivationStatus(short instance) const;  // 1 active; -1 switched off, -2 outside the support, -3 missing

@@ -343,10 +343,7 @@ void ZavRiloPatternUtilities::GetEdgesThrough(const ZavMathPoint& point, const Z
 
 void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
                                                     short instance, ZavListPtrZavEdge& images) {
-  ZavListPtrZavFace faces;
-  if (edge) pattern.GetLiveBody()->GetBody()->GetBnddFaces(edge, faces);
-  short own = -1;
-  for (const ZavFace* face : faces) own = std::max(own, pattern.GetInstanceOf(face));
+  const short own = pattern.GetInstanceOf(edge);
   if (own < 0) return;
   const ZavMathTransformation move = pattern.GetTransformation(own, instance);
   const ZavMathPoint middle = move * edge->GetMiddlePoint();

@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFill.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <map>
@@ -247,6 +248,34 @@ TEST_F(SingleEraseFace, AnEdgeBesideAPlaneFlattensTheOtherFace) {
   ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
   EXPECT_EQ(FaceCount(op->GetResult()), 6);
   EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
+}
+
+TEST_F(SingleEraseFace, AnEdgeOfOneInstanceGoesFromAll) {
+  ZavBody* plate = scene.Block({-10, -10, -10}, {420, 70, 5});
+  for (const double x : {0, 150, 300}) {
+    gp_Trsf place;
+    place.SetTranslation({x, 0, 0});
+    plate = scene.Joined(plate, ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(BulgedBlock(), place).Shape()));
+  }
+  ZavBody* body = Described(plate);
+  std::vector<ZavListPtrZavFace> blocks;
+  for (const double x : {0, 150, 300})
+    blocks.push_back({FaceAt(body, {x + 30, 30, 40}), FaceAt(body, {x + 80, 30, 42}), FaceAt(body, {x, 30, 20}),
+                      FaceAt(body, {x + 100, 30, 20}), FaceAt(body, {x + 50, 0, 20}), FaceAt(body, {x + 50, 60, 20})});
+  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(150, 0, 0), ZavPatternBuilding_Created));
+  ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), blocks, row), nullptr);
+  const auto op = Erase(body, {});
+  op->SetEdgeToEraseList({EdgeNear(body, {210, 30, 40})});
+  ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
+  EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(body) - 3);
+  EXPECT_NEAR(Volume(body) - Volume(op->GetResult()), 3 * 3200, 0.01);
+  EXPECT_TRUE(ZavDRepNavigator(op->GetResult()->GetLiveBody()).LiveBodyHasPatterns());
+
+  const auto upright = Erase(body, {});
+  upright->SetEdgeToEraseList({EdgeNear(body, {150, 0, 20})});
+  EXPECT_THROW(upright->Run(), ZavError);
+  EXPECT_EQ(ErrorOf(*upright), "TopOpInDirectEditOpeInvalidPattern_ERR_8806");
 }
 
 // A whole instance of a pattern can go by itself. A part of one goes from all of them.

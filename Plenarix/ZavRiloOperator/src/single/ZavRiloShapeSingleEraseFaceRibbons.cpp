@@ -6,6 +6,7 @@
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
+#include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloPatternUtilities.h"
@@ -226,8 +227,14 @@ void ZavRiloShapeSingleEraseFaceImpl::ComputeTheNewReference(
   for (const ZavEdge* edge : GetInputEdgesToModify())
     if (ZavEdge* same = ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(pattern, edge, oldToNewReference))
       edges.AppendIfAbsent(same);
-  for (ZavVertex* vertex : GetInputVerticesToModify())
-    if (reference->Contains(vertex)) vertices.Append(vertex);
+  ZavListPtrZavVertex there;
+  reference->GetBody()->GetAllVertices(there);
+  const double resolution = GetFactory()->GetTolerance()->GetResolution();
+  for (const ZavVertex* vertex : GetInputVerticesToModify())
+    for (ZavVertex* same : there)
+      if (pattern.GetInstanceOf(vertex) == touchedInstance &&
+          same->GetPoint().DistanceTo(vertex->GetPoint()) < resolution)
+        vertices.AppendIfAbsent(same);
   op.reset();
   if (faces.IsEmpty() && edges.IsEmpty() && vertices.IsEmpty()) return;
   auto erase = ZavCreateRiloShapeSingleEraseFaceOpe(GetFactory(), &data, reference, faces, &GetLiveInfra());

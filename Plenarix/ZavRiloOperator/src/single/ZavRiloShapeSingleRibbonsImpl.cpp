@@ -48,15 +48,6 @@ bool Impl::RefuseOutside(const ZavDeclarativeContext::Range& range, double value
 
 // --- Patterns ---------------------------------------------------------------------------------------------------
 
-// An edge is a part of the instance that one of its faces belongs to.
-static short GetInstanceOf(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge) {
-  ZavListPtrZavFace faces;
-  pattern.GetLiveBody()->GetBody()->GetBnddFaces(edge, faces);
-  short instance = -1;
-  for (const ZavFace* face : faces) instance = std::max(instance, pattern.GetInstanceOf(face));
-  return instance;
-}
-
 void Impl::TreatmentBeforeRemoveFeature() {
   if (_RedoFeatureMode) return SetAllowRemoveRedoFeature(false);
 }
@@ -79,7 +70,7 @@ std::vector<Impl::Places> Impl::GetPlacesOnPatterns(const ZavDynFilletRibbon& ri
     for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
       Places places;
       for (const ZavEdge* edge : ribbon.GetInputEdges()) {
-        const short own = GetInstanceOf(*pattern, edge);
+        const short own = pattern->GetInstanceOf(edge);
         if (own < 0 || own == instance) continue;
         ZavRiloPatternUtilities::GetImageEdgesFromEdge(*pattern, edge, instance, places.edges);
         places.way = pattern->GetTransformation(own, instance);
@@ -109,7 +100,7 @@ void Impl::ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalLis
     ZavListPtrZavEdge edges;
     ZavListPtrZavFace supports;
     for (const ZavEdge* edge : ribbon->GetInputEdges())
-      if (GetInstanceOf(pattern, edge) == touchedInstance)
+      if (pattern.GetInstanceOf(edge) == touchedInstance)
         if (ZavEdge* same = ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(pattern, edge, oldToNewReference))
           edges.AppendIfAbsent(same);
     if (edges.IsEmpty()) continue;
