@@ -39,17 +39,21 @@ class ChamferRecogniser {
   explicit ChamferRecogniser(const FaceGraph& graph) : _Graph(graph), _ChamferOf(graph.NbFaces(), -1) {}
 
   Chamfers Run() {
-    std::vector<std::optional<Bevel>> strips;
-    for (int face = 0; face < _Graph.NbFaces(); ++face) strips.push_back(FindStrip(face));
-    // What two bevels leave between them is none itself.
-    const auto isBevelled = [&](const std::vector<TopoDS_Face>& side) {
-      return std::all_of(side.begin(), side.end(), [&](auto& face) { return strips[_Graph.FindFace(face)]; });
+    std::vector<std::vector<Bevel>> strips;  // a short one may look like one in two directions
+    for (int face = 0; face < _Graph.NbFaces(); ++face) strips.push_back(FindStrips(face));
+    const auto countBevelled = [&](const Bevel& strip) {
+      return std::count_if(std::begin(strip.supports), std::end(strip.supports), [&](const auto& side) {
+        return std::all_of(side.begin(), side.end(),
+                           [&](auto& face) { return !strips[_Graph.FindFace(face)].empty(); });
+      });
     };
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      const std::optional<Bevel>& strip = strips[face];
-      if (!strip || (isBevelled(strip->supports[0]) && isBevelled(strip->supports[1]))) continue;
+      const auto best = std::min_element(strips[face].begin(), strips[face].end(),
+                                         [&](auto& a, auto& b) { return countBevelled(a) < countBevelled(b); });
+      // What two bevels leave between them is none itself.
+      if (best == strips[face].end() || countBevelled(*best) == 2) continue;
       _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
-      _Found.chamfers.push_back(*strip);
+      _Found.chamfers.push_back(*best);
     }
     JoinChains();
     FindCorners();
@@ -57,7 +61,7 @@ class ChamferRecogniser {
   }
 
  private:
-  std::optional<Bevel> FindStrip(int face) const;
+  std::vector<Bevel> FindStrips(int face) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction) const;
   void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
   bool ReachesFurther(int support, const Border& from, double distance) const;
@@ -69,7 +73,7 @@ class ChamferRecogniser {
   Chamfers _Found;
 };
 
-std::optional<Bevel> ChamferRecogniser::FindStrip(int face) const {
+std::vector<Bevel> ChamferRecogniser::FindStrips(int face) const {
   const std::vector<int>& links = _Graph.LinksOf(face);
   if (links.size() < 4) return {};
   const SurfaceForm form = FormOf(_Graph.Face(face));
@@ -82,7 +86,11 @@ std::optional<Bevel> ChamferRecogniser::FindStrip(int face) const {
     const gp_Vec along(TangentAt(_Graph.EdgeOn(link, face), ParameterAt(at.edge, 0.5)));
     borders.push_back({link, support, MiddlePoint(at.edge), along});
   }
-  if (form.kind == SurfaceKind::Cone) return MakeStrip(face, borders, {form, {}});
+  std::vector<Bevel> strips;
+  const auto tryAcross = [&](const gp_Vec& across) {
+    if (std::optional<Bevel> strip = MakeStrip(face, borders, {form, across})) strips.push_back(std::move(*strip));
+  };
+  if (form.kind == SurfaceKind::Cone) return tryAcross({}), strips;
   // A plane has no direction of its own: its straight borders tell.
   const gp_Vec normal(OutwardNormal(_Graph.Face(face), gp_Pnt2d(0, 0)));
   std::vector<gp_Vec> tried;
@@ -91,9 +99,9 @@ std::optional<Bevel> ChamferRecogniser::FindStrip(int face) const {
     if (std::any_of(tried.begin(), tried.end(), parallel)) continue;
     if (tried.size() == 6) break;
     tried.push_back(border.along);
-    if (std::optional<Bevel> chamfer = MakeStrip(face, borders, {form, normal.Crossed(border.along)})) return chamfer;
+    tryAcross(normal.Crossed(border.along));
   }
-  return {};
+  return strips;
 }
 
 std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Border>& borders,

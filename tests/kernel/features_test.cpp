@@ -216,6 +216,17 @@ TEST(Chamfers, LeaveALandThatIsNone) {
   for (const Bevel& chamfer : found.chamfers) EXPECT_FALSE(chamfer.faces[0].IsSame(FaceAt(bevelled, 50, 0, 5)));
 }
 
+// The middle one is cut off so obliquely at both ends that it looks like a strip between its neighbours.
+TEST(Chamfers, RunAlongTheirOwnEdge) {
+  const TopoDS_Shape plate = Block(100, 60, 10);
+  const TopoDS_Shape bevelled =
+      Chamfer(plate, {{{EdgeAt(plate, 50, 60, 0), EdgeAt(plate, 100, 60, 5), EdgeAt(plate, 100, 30, 10)}, 3}}).shape;
+  const Chamfers found = RecogniseChamfers(FaceGraph(bevelled));
+  ASSERT_EQ(found.chamfers.size(), 3u);
+  for (const Bevel& chamfer : found.chamfers)
+    for (const auto& side : chamfer.supports) EXPECT_GT(MeasureArea(side[0]).amount, 300);
+}
+
 TEST(Chamfers, AreNotTheSidesOfANut) {
   for (int sides : {3, 6, 8}) {
     BRepBuilderAPI_MakePolygon outline;
