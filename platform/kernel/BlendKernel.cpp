@@ -397,6 +397,35 @@ KernelResult BlendSolids(const std::vector<TopoDS_Shape>& solids, const std::vec
   return steps;
 }
 
+// Where other bevels close the corner at the end of an edge, the builder stops at them and leaves a ledge.
+bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const std::vector<ChamferRibbon>& ribbons) {
+  TopTools_MapOfShape known;
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
+    known.Add(face.Current());
+    for (const TopoDS_Shape& image : result.history->Modified(face.Current())) known.Add(image);
+  }
+  for (TopExp_Explorer it(result.shape, TopAbs_FACE); it.More(); it.Next()) {
+    if (known.Contains(it.Current())) continue;
+    const SurfaceForm form = FormOf(TopoDS::Face(it.Current()));
+    for (const ChamferRibbon& ribbon : ribbons)
+      for (const TopoDS_Edge& edge : ribbon.edges)
+        if (form.kind == SurfaceKind::Plane && FormOf(edge).kind == CurveKind::Line &&
+            form.frame.Direction().IsParallel(TangentAt(edge, ParameterAt(edge, 0.5)), SmoothAngle))
+          return true;
+  }
+  return false;
+}
+
+// Whether nothing that needs a bevel continues an edge. The mitre between two rounds fades out.
+bool RunsOnAlone(const FaceGraph& graph, const TopoDS_Edge& edge) {
+  const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
+  return std::all_of(chain.begin(), chain.end(), [&](const TopoDS_Edge& next) {
+    const int link = graph.FindLink(next);
+    return next.IsSame(edge) ||
+           std::min(std::abs(BendAt(graph, link, 0)), std::abs(BendAt(graph, link, 1))) < SmoothAngle;
+  });
+}
+
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
 
 KernelResult ChamferOneByOne(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
@@ -484,20 +513,25 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
   if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);
   if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
     return BlendSolids<ChamferRibbon>(solids, ribbons, Chamfer);
-  const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
-    try {
-      OCC_CATCH_SIGNALS
-      BRepFilletAPI_MakeChamfer maker(part.solid);
-      Load(maker, ribbons, graph, part);
-      return Built(maker, part.solid);
-    } catch (const Standard_Failure&) {
-      return {};
-    }
+  const auto build = [&](bool evenWithLedge) {
+    const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
+      try {
+        OCC_CATCH_SIGNALS
+        BRepFilletAPI_MakeChamfer maker(part.solid);
+        Load(maker, ribbons, graph, part);
+        auto result = Built(maker, part.solid);
+        return result && !evenWithLedge && LeavesLedge(part.solid, *result, ribbons) ? std::nullopt : result;
+      } catch (const Standard_Failure&) {
+        return {};
+      }
+    };
+    return NearOrWhole<ChamferRibbon>(solid, graph, ribbons, reach, work);
   };
-  if (auto result = NearOrWhole<ChamferRibbon>(solid, graph, ribbons, reach, work)) return *result;
+  if (auto result = build(false)) return *result;
   if (EdgesOf(ribbons).size() > 1) return ChamferOneByOne(solid, ribbons);
   const TopoDS_Edge& edge = ribbons[0].edges[0];
-  if (SmoothChain(graph, edge).size() == 1)
+  if (RunsOnAlone(graph, edge))
     if (auto result = ChamferByWedge(solid, graph, edge, ribbons[0])) return *result;
+  if (auto result = build(true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});
 }

@@ -9,6 +9,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "CombineKernel.h"
 #include "OutcomeKernel.h"
@@ -35,6 +36,28 @@ bool EndsSquare(const FaceGraph& graph, int link, const gp_Dir& along) {
       }
     }
   return true;
+}
+
+// How far the wedge has to run on beyond an end of an outer edge: past the bevels and rounds that close the corner
+// there. 0 at a plain end.
+double RunBeyond(const FaceGraph& graph, int link, const TopoDS_Vertex& end, const gp_Dir& outwards) {
+  const FaceGraph::Link& edge = graph.Links()[link];
+  std::set<int> closing;
+  for (const int other : graph.LinksAt(end)) {
+    if (graph.Links()[other].second < 0 || BendAt(graph, other) < -SmoothAngle) return 0;
+    closing.insert({graph.Links()[other].first, graph.Links()[other].second});
+  }
+  closing.erase(edge.first);
+  closing.erase(edge.second);
+  if (closing.size() < 2) return 0;
+  double least = 1e100;
+  for (const int face : closing) {
+    double reach = 0;
+    for (TopExp_Explorer it(graph.Face(face), TopAbs_VERTEX); it.More(); it.Next())
+      reach = std::max(reach, gp_Vec(BRep_Tool::Pnt(end), BRep_Tool::Pnt(TopoDS::Vertex(it.Current()))) * outwards);
+    least = std::min(least, reach);
+  }
+  return least;
 }
 
 }  // namespace
@@ -64,8 +87,13 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
     other = values.length * std::sin(values.angle) / std::sin(last);
   }
 
-  const gp_Pnt from = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), to = BRep_Tool::Pnt(TopExp::LastVertex(edge));
-  if (!EndsSquare(graph, at, gp_Dir(gp_Vec(from, to)))) return {};
+  gp_Pnt from = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), to = BRep_Tool::Pnt(TopExp::LastVertex(edge));
+  const gp_Dir along(gp_Vec(from, to));
+  if (!EndsSquare(graph, at, along)) return {};
+  if (kind == EdgeKind::Convex) {
+    from.Translate(gp_Vec(along) * -RunBeyond(graph, at, TopExp::FirstVertex(edge), along.Reversed()));
+    to.Translate(gp_Vec(along) * RunBeyond(graph, at, TopExp::LastVertex(edge), along));
+  }
   try {
     OCC_CATCH_SIGNALS
     const gp_Pnt onFirst = from.Translated(gp_Vec(first) * values.length),

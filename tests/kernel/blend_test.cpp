@@ -135,6 +135,22 @@ TEST(Blend, ChamfersRunIntoPockets) {
   EXPECT_NEAR(Volume(uneven.shape), 238400 - 800 * std::sqrt(3) + 20 * 2 * std::sqrt(3), 0.01);
 }
 
+// Whichever was there first.
+TEST(Blend, ChamfersRunOnThroughOthersAtACorner) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const auto upright = [](const TopoDS_Shape& solid) {
+    return Chamfer(solid, {{{EdgeAt(solid, 100, 60, 20)}, 2}}).shape;
+  };
+  const auto below = [](const TopoDS_Shape& solid) {
+    return Chamfer(solid, {{{EdgeAt(solid, 50, 60, 0), EdgeAt(solid, 100, 30, 0)}, 1}}).shape;
+  };
+  const TopoDS_Shape last = upright(below(block));
+  EXPECT_NEAR(Volume(last), Volume(below(upright(block))), 1e-3);
+  EXPECT_EQ(FaceCount(last), 9);
+  const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 50, 60, 0)}, 1}, {{EdgeAt(block, 100, 30, 0)}, 1}}).shape;
+  EXPECT_EQ(FaceCount(upright(round)), 9);
+}
+
 TEST(Blend, RadiusVariesAlongAChain) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Edge edge = EdgeAt(block, 50, 0, 40);

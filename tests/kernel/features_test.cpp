@@ -78,10 +78,12 @@ TEST(Fillets, MeetInACornerWithDifferentRadii) {
 // The bevel leaves a small flat face between the rounds, beside the top.
 TEST(Fillets, HaveNoCornerInAFlatSide) {
   const TopoDS_Shape block = Block(100, 60, 40);
-  const TopoDS_Shape mitred =
-      Fillet(block, {{{EdgeAt(block, 50, 60, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}}).shape;
-  const Fillets fillets = RecogniseFillets(Chamfer(mitred, {{{EdgeAt(mitred, 100, 60, 20)}, 1}}).shape);
-  EXPECT_EQ(fillets.bones.size(), 2u);
+  const auto edge = [&](double x, double y, double z) { return FilletRibbon{{EdgeAt(block, x, y, z)}, 5}; };
+  const TopoDS_Shape mitred = Fillet(block, {edge(50, 60, 40), edge(100, 30, 40), edge(100, 30, 0)}).shape;
+  const TopoDS_Shape bevelled = Chamfer(mitred, {{{EdgeAt(mitred, 100, 60, 20)}, 1}}).shape;
+  ASSERT_LT(MeasureArea(FaceAt(bevelled, 94, 54.2, 40)).amount, 1);
+  const Fillets fillets = RecogniseFillets(bevelled);
+  EXPECT_EQ(fillets.bones.size(), 3u);
   EXPECT_TRUE(fillets.joints.empty());
 }
 
