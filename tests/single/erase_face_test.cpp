@@ -265,12 +265,16 @@ TEST_F(SingleEraseFace, AnEdgeOfOneInstanceGoesFromAll) {
   const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
       new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(150, 0, 0), ZavPatternBuilding_Created));
   ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), blocks, row), nullptr);
-  const auto op = Erase(body, {});
-  op->SetEdgeToEraseList({EdgeNear(body, {210, 30, 40})});
-  ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
-  EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(body) - 3);
-  EXPECT_NEAR(Volume(body) - Volume(op->GetResult()), 3 * 3200, 0.01);
-  EXPECT_TRUE(ZavDRepNavigator(op->GetResult()->GetLiveBody()).LiveBodyHasPatterns());
+  const auto edge = [&](double x) { return EdgeNear(body, {x + 60, 30, 40}); };
+  for (const ZavListPtrZavEdge& edges :
+       {ZavListPtrZavEdge{edge(150)}, {edge(0), edge(300)}, {edge(0), edge(150), edge(300)}}) {
+    const auto op = Erase(body, {});
+    op->SetEdgeToEraseList(edges);
+    ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
+    EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(body) - 3);
+    EXPECT_NEAR(Volume(body) - Volume(op->GetResult()), 3 * 3200, 0.01);
+    EXPECT_TRUE(ZavDRepNavigator(op->GetResult()->GetLiveBody()).LiveBodyHasPatterns());
+  }
 
   const auto upright = Erase(body, {});
   upright->SetEdgeToEraseList({EdgeNear(body, {150, 0, 20})});

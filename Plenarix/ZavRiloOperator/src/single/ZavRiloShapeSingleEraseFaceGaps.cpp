@@ -114,7 +114,11 @@ ZavListPtrZavVertex ZavRiloShapeSingleEraseFaceImpl::GetVerticesHere(ZavPersiste
 bool ZavRiloShapeSingleEraseFaceImpl::EraseEdgesAndVertices(ZavPersistentBody*& body) {
   if (GetPersistentEdgesToModify().IsEmpty() && GetPersistentVerticesToModify().IsEmpty()) return true;
   const ZavPersistentBody* before = body;
-  if (ZavPersistentBody* flat = FlattenOnNeighbour(body, GetEdgesHere(body))) body = flat;
+  for (ZavPersistentEdge* edge : GetPersistentEdgesToModify()) {
+    ZavListPtrZavEdge here;
+    GetPersistentCellInfra()->GetListOfPersistentEdgesRepresentation({edge}, body, here);
+    if (ZavPersistentBody* flat = FlattenOnNeighbour(body, here)) body = flat;
+  }
   if (ZavPersistentBody* merged = MergeAcross(body, GetEdgesHere(body), GetVerticesHere(body))) body = merged;
 
   ZavListPtrZavEdge border;

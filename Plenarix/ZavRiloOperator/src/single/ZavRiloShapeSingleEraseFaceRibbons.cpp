@@ -207,6 +207,13 @@ void ZavRiloShapeSingleEraseFaceImpl::ComputeTouchedAreaData(const ZavCellManifo
   for (ZavCell* cell : selected) {
     const short instance = pattern.GetInstanceOf(cell);
     if (instance < 0 || IsWholeInstance(pattern, instance, GetFacesToModify())) continue;
+    const auto repeats = [&](ZavCell* other) {
+      ZavListPtrZavEdge images;
+      if (pattern.GetInstanceOf(other) != instance)
+        ZavRiloPatternUtilities::GetImageEdgesFromEdge(pattern, other->GetAsEdge(), instance, images);
+      return images.Contains(cell->GetAsEdge());
+    };
+    if (std::any_of(cells.begin(), cells.end(), repeats)) continue;  // goes with the other one
     cells.AppendIfAbsent(cell);
     if (std::find(instances.begin(), instances.end(), instance) == instances.end()) instances.push_back(instance);
   }
