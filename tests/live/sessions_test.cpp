@@ -29,6 +29,14 @@ class Session : public testing::Test {
     ZavBody* plate = scene.Drilled(scene.Block({x, 0, 0}, {x + 40, 60, 10}), {{x + 20, 30, 5}});
     return scene.Filleted(plate, {{x < 50 ? 0. : 100., 30, 10}}, 2);
   }
+  // Its left side goes out by 10.
+  Edit Widened(ZavBody* plate) {
+    auto edit = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, plate,
+                                                   ZavListPtrZavFace{FaceAt(plate, {0, 30, 4})},
+                                                   ZavMathTransformation(ZavMathVector(-10, 0, 0)));
+    edit->SetDRepBehavior(&scene.behavior);
+    return edit;
+  }
   Scene scene;
   ZavBody *left = Plate(0), *right = Plate(60);
 };
@@ -105,10 +113,7 @@ TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
 }
 
 TEST_F(Session, CallersLearnHowFarAnEditIs) {
-  auto edit = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, left,
-                                                 ZavListPtrZavFace{FaceAt(left, {0, 30, 4})},
-                                                 ZavMathTransformation(ZavMathVector(-10, 0, 0)));
-  edit->SetDRepBehavior(&scene.behavior);
+  Edit edit = Widened(left);
   edit->AddSelectedCellsFromBody({FaceAt(right, {60, 30, 4})}, right);
   std::vector<double> told;
   edit->GetPersistentOperatorImpl()->GetPersistentContext()->SetProgressCallback(
@@ -131,10 +136,7 @@ TEST_F(Session, AStoppedEditLeavesNothingButItsResultsAndMarksThem) {
     return bodies.Size();
   };
   const int before = count();
-  auto edit = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, left,
-                                                 ZavListPtrZavFace{FaceAt(left, {0, 30, 4})},
-                                                 ZavMathTransformation(ZavMathVector(-10, 0, 0)));
-  edit->SetDRepBehavior(&scene.behavior);
+  Edit edit = Widened(left);
   edit->AddSelectedCellsFromBody({FaceAt(right, {60, 30, 4})}, right);
   ZavfynContext& context = *edit->GetPersistentOperatorImpl()->GetPersistentContext();
   int edited = 0;
@@ -147,8 +149,12 @@ TEST_F(Session, AStoppedEditLeavesNothingButItsResultsAndMarksThem) {
   for (ZavBody* result : results) {
     EXPECT_NEAR(Volume(result), Volume(left) + 6000, 0.01);
     EXPECT_NE(ZavLiveBodyValidityServices::GetStatus(result), 0);
-    scene.factory.Remove(result);
   }
+  edit = Widened(results[1]);
+  ASSERT_EQ(edit->Run(), 0);
+  EXPECT_EQ(ZavLiveBodyValidityServices::GetStatus(results[1]), 0) << "who goes on with it has accepted it";
+  results.Append(edit->GetResult());
   edit.reset();
+  for (ZavBody* result : results) scene.factory.Remove(result);
   EXPECT_EQ(count(), before);
 }

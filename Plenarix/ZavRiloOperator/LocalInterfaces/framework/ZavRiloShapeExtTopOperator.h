@@ -187,6 +187,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   static void AddInput(const List& added, List& input) {
     if (!added.IsEmpty() && added[1] && !input.Contains(added[1])) input.Append(added);
   }
+  virtual void TransfertBodyValidityStatus();
   void DealsWithResultBodyValidity();
   void HighlightSymmetricCells() const;  // green on one side of each mirror, red on the other
   void TransfertDRepModification(ZavRiloShapeExtTopOperator& son);

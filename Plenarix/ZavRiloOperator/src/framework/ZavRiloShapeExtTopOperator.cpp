@@ -149,7 +149,13 @@ bool ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
   if (!IsSonRun() && _RunOptions) _RunOptions->SetPreviousRunInterrupted(_PreviousRunInterrupted);
   const bool compute = _PreviousRunInterrupted || !ResultFromPreviousResult();
   if (!context->IsBestResultRequired() && PreviousRunInterruptedAndNotLastRun()) context->SetBestResultRequired(true);
+  if (!IsSonRun()) TransfertBodyValidityStatus();
   return compute || (_RunOptions && _RunOptions->IsPreviousRunInterrupted());
+}
+
+// Who edits a body has accepted it.
+void ZavRiloShapeExtTopOperator::TransfertBodyValidityStatus() {
+  ZavLiveBodyValidityServices::PassedForValidation(GetInputBody());
 }
 
 int ZavRiloShapeExtTopOperator::JustAfterRunSpecialInterruptCheck() {
