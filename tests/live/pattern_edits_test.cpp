@@ -77,13 +77,22 @@ TEST_P(PatternEdits, WhatHappensToOneHoleHappensToAll) {
   const std::vector<ZavMathPoint> halves{{x + 5.29, 30, 9.71}, {x - 5.29, 30, 9.71}};
   EXPECT_NEAR(Volume(Erased(round, halves)), Volume(row), 0.01);
 
-  // A whole hole goes alone, with its own round.
-  std::vector<ZavMathPoint> all = halves;
-  all.push_back({x + 5, 30, 5}), all.push_back({x - 5, 30, 5});
+  // A whole hole goes alone, with its own round, picked or not.
+  std::vector<ZavMathPoint> all{{x + 5, 30, 5}, {x - 5, 30, 5}};
+  EXPECT_NEAR(Volume(Erased(round, all)), 60000 - 2 * (hole + rim), 0.01);
+  all.insert(all.end(), halves.begin(), halves.end());
   EXPECT_NEAR(Volume(Erased(round, all)), 60000 - 2 * (hole + rim), 0.01);
 }
 
 INSTANTIATE_TEST_SUITE_P(FromAnyInstance, PatternEdits, testing::Values(20, 45, 70));
+
+TEST_F(Patterns, APinGoesAloneWithItsTop) {
+  ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(20, 30, 5, 4, 10));
+  ZavBody* row = Moved(plate, {{25, 30, 12}, {15, 30, 12}, {20, 30, 14}}, {25, 0, 0}, 2);
+  const double pin = 100 * std::numbers::pi;
+  EXPECT_NEAR(Volume(row), 60000 + 3 * pin, 0.01);
+  EXPECT_NEAR(Volume(Erased(row, {{50, 30, 12}, {40, 30, 12}})), 60000 + 2 * pin, 0.01);
+}
 
 // An image beyond the plane belongs to a pattern, too.
 TEST_F(Patterns, OnBothSidesOfAMirrorGoAlong) {

@@ -175,11 +175,31 @@ bool ZavRiloShapeSingleEraseFaceImpl::AskForRibbonsBeside() {
   return true;
 }
 
-static bool IsWholeInstance(const ZavCellManifoldPatternNavigator& pattern, short instance,
+// True when nothing but ribbons would be left of the instance, or faces that hold on to nothing else.
+static bool IsWholeInstance(const ZavBody* body, const ZavCellManifoldPatternNavigator& pattern, short instance,
                             const ZavListPtrZavCell& selected) {
-  ZavListPtrZavCell faces;
-  pattern.GetInstanceCells(instance, faces);
-  return faces.Difference(selected).IsEmpty();
+  ZavListPtrZavCell cells;
+  pattern.GetInstanceCells(instance, cells);
+  const auto isRibbon = [&](const ZavCell* face) {
+    const ZavDeclarativeManifold* feature = body->GetLiveBody()->GetDeclarativeManifold(face);
+    return feature && feature->IsContextual();
+  };
+  ZavListPtrZavFace left, beside;
+  for (ZavCell* cell : cells.Difference(selected)) left.Append(cell->GetAsFace());
+  if (left.IsEmpty()) return true;
+  const ZavListPtrZavCell gone = cells.Intersection(selected);
+  if (std::all_of(gone.begin(), gone.end(), isRibbon)) return false;
+  ZavRiloShapeUtilities::GetAdjacentFaces(gone, body, beside);
+  for (ZavFace* face : beside)
+    if (isRibbon(face)) left.Remove(face);  // leans on what goes
+  std::vector<ZavListPtrZavFace> pieces;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(left, pieces);
+  return std::none_of(pieces.begin(), pieces.end(), [&](const ZavListPtrZavFace& piece) {
+    if (std::all_of(piece.begin(), piece.end(), isRibbon)) return false;
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(piece), body, around);
+    return !ZavListPtrZavCell(around).Difference(cells).IsEmpty();
+  });
 }
 
 // A whole instance can go by itself; a part of one goes from all of them.
@@ -189,7 +209,7 @@ void ZavRiloShapeSingleEraseFaceImpl::RepeatOnPatterns() {
     Faces parts;
     for (ZavFace* face : selected)
       if (const short own = ZavRiloPatternUtilities::GetInstanceOf(*pattern, *face);
-          own >= 0 && !IsWholeInstance(*pattern, own, selected))
+          own >= 0 && !IsWholeInstance(GetInputBody(), *pattern, own, selected))
         parts.Append(face);
     for (short instance = 0; !parts.IsEmpty() && instance < pattern->GetNumberOfInstances(); ++instance) {
       Faces images;
@@ -206,7 +226,7 @@ void ZavRiloShapeSingleEraseFaceImpl::ComputeTouchedAreaData(const ZavCellManifo
   selected.Append(GetInputVerticesToModify());
   for (ZavCell* cell : selected) {
     const short instance = pattern.GetInstanceOf(cell);
-    if (instance < 0 || IsWholeInstance(pattern, instance, GetFacesToModify())) continue;
+    if (instance < 0 || IsWholeInstance(GetInputBody(), pattern, instance, GetFacesToModify())) continue;
     const auto repeats = [&](ZavCell* other) {
       ZavListPtrZavEdge images;
       if (pattern.GetInstanceOf(other) != instance)
