@@ -103,7 +103,7 @@ void ZavRiloBoneUtilities::GetCapFaces(const ZavLiveBody& live, const ZavDeclara
   }
 }
 
-static bool IsRibbon(const ZavDeclarativeManifold* feature) {
+bool ZavRiloBoneUtilities::IsRibbon(const ZavDeclarativeManifold* feature) {
   return feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_JointFillet) ||
                      feature->IsATypeOf(ZavTypeId_BoneChamfer));
 }
@@ -133,7 +133,7 @@ static bool IsRestOfPatch(const ZavLiveBody& live, const ZavFace* face) {
   return face->GetSurface()->GetCanonicalType() == 0 &&
          std::all_of(around.begin(), around.end(), [&](const ZavFace* other) {
            const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(other);
-           if (!IsRibbon(feature)) return false;
+           if (!ZavRiloBoneUtilities::IsRibbon(feature)) return false;
            ZavListPtrZavFace own;
            feature->GetFaces(own);
            double area = 0;

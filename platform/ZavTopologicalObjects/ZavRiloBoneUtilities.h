@@ -20,6 +20,7 @@ class ZavRiloBoneUtilities {
   // or the other way round, and surrounded by nothing but the ribbon, what it leans on and the given faces.
   static void GetCapFaces(const ZavLiveBody& live, const ZavDeclarativeManifold* bone, const ZavListPtrZavFace& others,
                           ZavListPtrZavFace& caps);
+  static bool IsRibbon(const ZavDeclarativeManifold* feature);  // a fillet, a chamfer, or the joint of fillets
   // Whether a face fills the corner between ribbons without being known as a feature: it touches nothing else, blends
   // into all that it touches, or is a free form that touches one other face.
   static bool IsPatch(const ZavLiveBody& live, ZavFace* face);

@@ -55,6 +55,7 @@ class ChamferRecogniser {
       _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
       _Found.chamfers.push_back(*best);
     }
+    ContinueStrips();
     JoinChains();
     FindCorners();
     return std::move(_Found);
@@ -63,6 +64,8 @@ class ChamferRecogniser {
  private:
   std::vector<Bevel> FindStrips(int face) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction) const;
+  void ContinueStrips();
+  std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
   void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
   bool ReachesFurther(int support, const Border& from, double distance) const;
   void JoinChains();
@@ -158,6 +161,55 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   return chamfer;
 }
 
+static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& corner) {
+  return std::any_of(edges.begin(), edges.end(), [&](const TopoDS_Edge& edge) {
+    for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
+      if (vertex.Value().IsSame(corner)) return true;
+    return false;
+  });
+}
+
+// Over the end of a fillet a chamfer runs on as a free form.
+void ChamferRecogniser::ContinueStrips() {
+  for (size_t i = 0; i < _Found.chamfers.size(); ++i) {
+    const Bevel before = _Found.chamfers[i];
+    const int face = _Graph.FindFace(before.faces[0]);
+    for (const TopoDS_Edge& end : before.ends) {
+      const int link = _Graph.FindLink(end), next = _Graph.Across(link, face);
+      if (next < 0 || _ChamferOf[next] >= 0 || FormOf(_Graph.Face(next)).kind != SurfaceKind::Free) continue;
+      if (KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
+      std::optional<Bevel> strip = FindContinuation(next, link, before);
+      if (!strip) continue;
+      _ChamferOf[next] = static_cast<int>(_Found.chamfers.size());
+      _Found.chamfers.push_back(std::move(*strip));
+    }
+  }
+}
+
+std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, const Bevel& before) const {
+  Bevel chamfer;
+  chamfer.faces.push_back(_Graph.Face(face));
+  chamfer.convex = before.convex;
+  for (int side : {0, 1}) chamfer.lengths[side] = before.lengths[side], chamfer.angles[side] = before.angles[side];
+  for (int link : _Graph.LinksOf(face)) {
+    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const int support = _Graph.Across(link, face);
+    int side = -1;
+    if (link != entry && support >= 0)
+      for (TopoDS_Iterator vertex(_Graph.Links()[entry].edge); vertex.More(); vertex.Next())
+        if (Touches({edge}, vertex.Value())) side = Touches(before.tracks[0], vertex.Value()) ? 0 : 1;
+    const double bend = side < 0 ? 0 : BendAt(_Graph, link) * (before.convex ? 1 : -1);
+    if (bend < 10 * Degree || bend > 75 * Degree) {
+      chamfer.ends.push_back(edge);
+    } else {
+      chamfer.tracks[side].push_back(edge);
+      AddOnce(chamfer.supports[side], _Graph.Face(support));
+    }
+  }
+  if (chamfer.tracks[0].empty() || chamfer.tracks[1].empty()) return {};
+  return chamfer;
+}
+
 // Supports that bend run on as arcs, which meet elsewhere than their tangents do.
 void ChamferRecogniser::MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const {
   struct Arc {
@@ -211,13 +263,6 @@ bool ChamferRecogniser::ReachesFurther(int support, const Border& from, double d
 // Along a smooth chain of edges one chamfer leaves several faces.
 void ChamferRecogniser::JoinChains() {
   std::vector<Bevel>& strips = _Found.chamfers;
-  const auto touches = [](const std::vector<TopoDS_Edge>& edges, const TopoDS_Vertex& corner) {
-    return std::any_of(edges.begin(), edges.end(), [&](const TopoDS_Edge& edge) {
-      for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
-        if (vertex.Value().IsSame(corner)) return true;
-      return false;
-    });
-  };
   std::vector<std::vector<int>> next(strips.size());
   for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link) {
     const FaceGraph::Link& at = _Graph.Links()[link];
@@ -240,7 +285,7 @@ void ChamferRecogniser::JoinChains() {
         // The sides of the next strip are named after those that they continue.
         const TopoDS_Vertex corner = TopExp::FirstVertex(at.edge);
         Bevel& strip = strips[other];
-        if (touches(strips[members[i]].tracks[0], corner) != touches(strip.tracks[0], corner)) {
+        if (Touches(strips[members[i]].tracks[0], corner) != Touches(strip.tracks[0], corner)) {
           std::swap(strip.tracks[0], strip.tracks[1]);
           std::swap(strip.supports[0], strip.supports[1]);
           std::swap(strip.lengths[0], strip.lengths[1]);

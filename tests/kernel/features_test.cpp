@@ -210,6 +210,15 @@ TEST(Chamfers, AreMeasuredAlongRoundSupports) {
   for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 3, 1e-6);
 }
 
+TEST(Chamfers, RunOnOverTheEndsOfFillets) {
+  const TopoDS_Shape boss = Boolean(BooleanKind::Union, Block(12, 60, 70), Cylinder({18, 30, 0}, 12, 50)).shape;
+  const TopoDS_Shape round = Filleted(boss, {{12, 30, 50}}, 2);
+  const Chamfers found = ChamfersOf(Chamfer(round, {{{EdgeAt(round, {30, 30, 50})}, 1}}).shape);
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  EXPECT_EQ(found.chamfers[0].faces.size(), 3u);  // a cone between two free forms
+  EXPECT_EQ(found.chamfers[0].ends.size(), 2u);
+}
+
 TEST(Chamfers, LeaveALandThatIsNone) {
   const TopoDS_Shape plate = Block(100, 60, 10);
   const TopoDS_Shape bevelled = Chamfer(plate, {{{EdgeAt(plate, 50, 0, 0), EdgeAt(plate, 50, 0, 10)}, 4}}).shape;

@@ -67,18 +67,21 @@ static void AddPatches(const ZavLiveBody& live, const ZavListPtrZavDeclarativeMa
     ZavRiloShapeUtilities::GetAdjacentFaces(patch, live.GetBody(), around);
     if (around.Intersection(faces).Size() > 1) between.Append(patch);
   }
-  faces.AppendIfAbsent(between);
   // Where the corner cut off a piece of a flat side, that side grows over it again.
-  ZavListPtrZavFace pieces, beside;
-  if (!between.IsEmpty()) ZavRiloShapeUtilities::GetAdjacentFaces(between, live.GetBody(), beside);
+  ZavListPtrZavFace pieces, beside, corners = between;
+  for (ZavFace* face : faces)
+    if (face->GetSurface()->GetCanonicalType() == 0) corners.Append(face);
+  faces.AppendIfAbsent(between);
+  if (!corners.IsEmpty()) ZavRiloShapeUtilities::GetAdjacentFaces(corners, live.GetBody(), beside);
   for (ZavFace* face : beside.Difference(faces)) {
-    ZavListPtrZavFace around;
+    ZavListPtrZavFace around, others;
     ZavListPtrZavEdge common;
     ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-    around = around.Difference(faces);
-    if (around.Size() == 1) ZavRiloShapeUtilities::GetCommonEdges({face}, around, common);
+    for (ZavFace* other : around.Difference(faces))
+      if (!ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(other))) others.Append(other);
+    if (others.Size() == 1) ZavRiloShapeUtilities::GetCommonEdges({face}, others, common);
     if (!common.IsEmpty() && ZavRiloShapeUtilities::GetEdgeContinuity(common[1], live.GetBody()) == 2 &&
-        around[1]->GetSurface()->IsPlane() && face->GetSurface()->GetCanonicalType() == ZavTypeId_Plane)
+        others[1]->GetSurface()->IsPlane() && face->GetSurface()->GetCanonicalType() == ZavTypeId_Plane)
       pieces.Append(face);
   }
   faces.Append(pieces);
