@@ -2,6 +2,7 @@
 
 #include <BRepAlgoAPI_Defeaturing.hxx>
 #include <BRepBndLib.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Message_ProgressIndicator.hxx>
@@ -47,34 +48,34 @@ std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
   return groups;
 }
 
-// The faces with those that they cut off from the rest: the top of a boss when its side goes, with the hole in it.
+// The faces with those that hang on them alone: the top of a boss when its side goes, with the hole in it.
 std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
-  std::set<int> seen(faces.begin(), faces.end());
-  const auto beside = [&](int face) {
-    std::vector<int> others;
-    for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
-      if (const int other = net.Across(edge.Current(), face); other >= 0) others.push_back(other);
-    return others;
+  const std::set<int> removed(faces.begin(), faces.end());
+  const auto others = [&](int face, const TopoDS_Shape& edges) {
+    std::set<int> beside;
+    for (TopExp_Explorer edge(edges, TopAbs_EDGE); edge.More(); edge.Next())
+      if (const int other = net.Across(edge.Current(), face); other >= 0) beside.insert(other);
+    return beside;
   };
-  std::vector<std::vector<int>> parts;
-  for (int removed : faces)
-    for (int start : beside(removed)) {
-      if (!seen.insert(start).second) continue;
-      std::vector<int> part{start};
-      for (size_t i = 0; i < part.size(); i++)
-        for (int next : beside(part[i]))
-          if (seen.insert(next).second) part.push_back(next);
-      parts.push_back(part);
+  const auto hangs = [&](int face) {  // the removed faces are all that is around it
+    const std::set<int> around = others(face, BRepTools::OuterWire(net.Face(face)));
+    return std::includes(removed.begin(), removed.end(), around.begin(), around.end());
+  };
+  std::set<int> seen = removed;
+  for (int face : removed)
+    for (int start : others(face, net.Face(face))) {
+      if (!hangs(start) || !seen.insert(start).second) continue;
+      std::vector<int> island{start};
+      for (size_t i = 0; i < island.size(); i++)
+        for (int next : others(island[i], net.Face(island[i])))
+          if (seen.insert(next).second) island.push_back(next);
+      const auto isHeld = [&](int each) {
+        const std::set<int> around = others(each, net.Face(each));
+        return !hangs(each) &&
+               std::any_of(around.begin(), around.end(), [&](int other) { return removed.contains(other); });
+      };
+      if (std::none_of(island.begin(), island.end(), isHeld)) faces.insert(faces.end(), island.begin(), island.end());
     }
-  const auto extent = [&](const std::vector<int>& part) {
-    Bnd_Box box;
-    for (int face : part) box.Add(BoxOf(net.Face(face)));
-    return box.SquareExtent();
-  };
-  const auto rest =
-      std::max_element(parts.begin(), parts.end(), [&](const auto& a, const auto& b) { return extent(a) < extent(b); });
-  for (auto part = parts.begin(); part != parts.end(); ++part)
-    if (part != rest) faces.insert(faces.end(), part->begin(), part->end());
   return faces;
 }
 

@@ -282,6 +282,19 @@ TEST_F(PatternReference, NothingHappensWithoutInstanceOrEdit) {
   }
 }
 
+TEST_F(PatternReference, AnInterruptedEditLeavesOutTheVariantWithoutFeatures) {
+  ZavBody* body = Holes();
+  ZavRiloShapeSingleFilletImpl fillet(&scene.factory, {body}, &scene.configuration, {});
+  ZavDynFilletRadius one(1);
+  ASSERT_EQ(fillet.AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, {55, 25, 10})}, {&one}), nullptr), S_OK);
+  const Job job(fillet);
+  job->CreateRefOnTouchedArea(false);
+  job->GetSingleModifyFaceContext()->SetInterruptionRequested(true);
+  job->RunOnNewReference();
+  EXPECT_NE(job->GetNewReference(), nullptr);
+  EXPECT_EQ(job->GetReferenceWithoutFeatures(), nullptr);
+}
+
 TEST_F(PatternReference, ASkinThatWasTurnedRoundIsTurnedBack) {
   ZavBody* body = Holes();
   ZavRiloShapeSingleFilletImpl fillet(&scene.factory, {body}, &scene.configuration, {});

@@ -188,6 +188,16 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   EXPECT_TRUE(IsValid(whole));
 }
 
+TEST(RemoveFaces, LeavesTheHoleInsideItsRim) {
+  const TopoDS_Shape hole = Boolean(BooleanKind::Difference, Block(60, 60, 20), Cylinder({30, 30, 12}, 5, 20)).shape;
+  const TopoDS_Shape one = Chamfer(hole, {{{EdgeAt(hole, 30, 35, 20)}, 0.9}}).shape;
+  const TopoDS_Shape two = Chamfer(one, {{{EdgeAt(one, 30, 35.9, 20)}, 0.6}}).shape;
+  std::vector<TopoDS_Face> rim{FaceAt(two, 30, 36, 19.83), FaceAt(two, 30, 24, 19.83)};
+  EXPECT_NEAR(Volume(RemoveFaces(two, rim).shape), Volume(one), 0.001);
+  rim.insert(rim.end(), {FaceAt(two, 30, 35.15, 19.37), FaceAt(two, 30, 24.85, 19.37)});
+  EXPECT_NEAR(Volume(RemoveFaces(two, rim).shape), Volume(hole), 0.001);
+}
+
 // A round rim leaves the wall in a closed curve that the kernel cuts somewhere, perhaps where it is needed.
 TEST(RemoveFaces, FollowsRimsIntoAWall) {
   const TopoDS_Shape wall = Boolean(BooleanKind::Union, Block(70, 60, 10), Block(10, 60, 80)).shape;

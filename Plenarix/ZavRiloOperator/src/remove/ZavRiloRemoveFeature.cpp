@@ -153,8 +153,25 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
   return true;
 }
 
+// A chamfer that another one rests on has to wait: where both went at once, no edge would tell where they were.
+static void KeepChamfersApart(ZavListPtrZavManifold& pass) {
+  ZavListPtrZavManifold apart;
+  ZavListPtrZavCellManifold taken, supports;
+  for (ZavManifold* each : pass) {
+    const auto* chamfer = static_cast<ZavDeclarativeManifold*>(each);
+    ZavListPtrZavCellManifold own;
+    chamfer->GetContextCellManifolds(own);
+    if (!own.Intersection(taken).IsEmpty() || !chamfer->GetCellManifolds().Intersection(supports).IsEmpty()) continue;
+    apart.Append(each);
+    taken.Append(chamfer->GetCellManifolds());
+    supports.Append(own);
+  }
+  pass = apart;
+}
+
 Kind ZavRiloRemoveFeature::ChooseNextPass(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const {
   const Kind kind = ZavRiloComputeInterFeatureOrder(remaining, _ForceTypes, pass);
+  if (kind == Kind::Chamfer && settings.GetFollowersCreation()) KeepChamfersApart(pass);
   const ZavListPtrZavManifold light = pass.Difference(_HeavyManifolds);
   if (!light.IsEmpty()) pass = light;
   return kind;
