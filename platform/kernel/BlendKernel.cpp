@@ -19,6 +19,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <optional>
+#include <set>
 
 #include "CrashGuard.h"
 #include "NormalFormKernel.h"
@@ -446,6 +447,38 @@ KernelResult ChamferOneByOne(const TopoDS_Shape& solid, const std::vector<Chamfe
   return steps;
 }
 
+// Bevels of outer and inner edges that meet: together the builder puts a free form between them, one kind after the
+// other they stay flat. Nothing for others.
+std::optional<KernelResult> ChamferMixedCorners(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                                const std::vector<ChamferRibbon>& ribbons) {
+  std::vector<ChamferRibbon> kinds[2];  // inner edges first
+  std::set<int> corners[2];
+  for (const ChamferRibbon& ribbon : ribbons) {
+    ChamferRibbon parts[2] = {ribbon, ribbon};
+    for (ChamferRibbon& part : parts) part.edges.clear();
+    for (const TopoDS_Edge& edge : ribbon.edges) {
+      const int link = graph.FindLink(edge), kind = BendAt(graph, link) > 0 ? 1 : 0;
+      parts[kind].edges.push_back(edge);
+      corners[kind].insert({graph.Links()[link].start, graph.Links()[link].end});
+    }
+    for (int kind : {0, 1})
+      if (!parts[kind].edges.empty()) kinds[kind].push_back(parts[kind]);
+  }
+  if (std::none_of(corners[0].begin(), corners[0].end(), [&](int corner) { return corners[1].contains(corner); }))
+    return {};
+  try {
+    KernelResult steps = Chamfer(solid, kinds[0]);
+    for (ChamferRibbon& ribbon : kinds[1]) {
+      ribbon.edges = Followed(ribbon.edges, steps);
+      Follow(ribbon, *steps.history);
+    }
+    steps.Then(Chamfer(steps.shape, kinds[1]));
+    return steps;
+  } catch (const KernelFailure&) {
+    return {};
+  }
+}
+
 }  // namespace
 
 KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
@@ -513,6 +546,7 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
   if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);
   if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
     return BlendSolids<ChamferRibbon>(solids, ribbons, Chamfer);
+  if (auto result = ChamferMixedCorners(solid, graph, ribbons)) return *result;
   const auto build = [&](bool evenWithLedge) {
     const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
       try {

@@ -135,6 +135,18 @@ TEST(Blend, ChamfersRunIntoPockets) {
   EXPECT_NEAR(Volume(uneven.shape), 238400 - 800 * std::sqrt(3) + 20 * 2 * std::sqrt(3), 0.01);
 }
 
+// On the rim of a pocket and down into it.
+TEST(Blend, OuterAndInnerChamfersMeetFlat) {
+  const TopoDS_Shape hole = BRepPrimAPI_MakeBox(gp_Pnt(30, 20, 25), gp_Pnt(70, 45, 41)).Solid();
+  const TopoDS_Shape pocket = Boolean(BooleanKind::Difference, Block(100, 60, 40), hole).shape;
+  const TopoDS_Edge rim = EdgeAt(pocket, 70, 32.5, 40), upright = EdgeAt(pocket, 70, 45, 32.5);
+  const TopoDS_Shape one = Chamfer(pocket, {{{rim, upright}, 3}}).shape;
+  EXPECT_NEAR(Volume(one), Volume(Chamfer(pocket, {{{upright}, 3}, {{rim}, 3}}).shape), 1e-6);
+  EXPECT_EQ(FaceCount(one), 13);
+  for (const TopoDS_Shape& face : CellsOf(one, TopAbs_FACE))
+    EXPECT_EQ(FormOf(TopoDS::Face(face)).kind, SurfaceKind::Plane);
+}
+
 // Whichever was there first.
 TEST(Blend, ChamfersRunOnThroughOthersAtACorner) {
   const TopoDS_Shape block = Block(100, 60, 40);
