@@ -19,8 +19,11 @@ namespace {
 class DeclaredFeatures : public testing::Test {
  protected:
   DeclaredFeatures() {
-    ZavBody* solid = scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}, {50, 0, 40}}, 5);
+    solid = scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}, {50, 0, 40}}, 5);
     for (const double x : {10, 40, 70}) solid = scene.Joined(solid, scene.Block({x, 20, 40}, {x + 10, 30, 50}));
+    Recognise();
+  }
+  void Recognise() {
     const auto recogniser =
         ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, solid, ZavDRepBehavior::Patterns);
     EXPECT_EQ(recogniser->Run(), 0);
@@ -29,12 +32,12 @@ class DeclaredFeatures : public testing::Test {
   static auto PatternsOf(const ZavBody* of) {
     return ZavDRepNavigator(of->GetLiveBody()).GetCellManifoldPatternNavigators();
   }
-  std::unique_ptr<ZavRiloShapeOperator> Bevel(const ZavMathPoint& edge) {
+  std::unique_ptr<ZavRiloShapeOperator> Bevel(const ZavMathPoint& edge, double size = 2) {
     return ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, body, ZavListPtrZavEdge{EdgeNear(body, edge)},
-                                        {}, ZavDynChamfer_TwoLengths, 2, 2);
+                                        {}, ZavDynChamfer_TwoLengths, size, size);
   }
   RecognisedScene scene;
-  ZavBody* body;
+  ZavBody *solid, *body;
 };
 
 }  // namespace
@@ -97,4 +100,29 @@ TEST_F(DeclaredFeatures, WhatIsBuiltOnAllInstancesBelongsToThem) {
   const auto patterns = PatternsOf(edit->GetResult());
   ASSERT_EQ(patterns.size(), 1u);
   EXPECT_EQ(patterns[0]->GetInstanceOf(FaceAt(edit->GetResult(), {75, 21, 49})), 2);
+}
+
+// The faces between two bevels that run round the same corner look alike on all instances.
+TEST_F(DeclaredFeatures, FacesThatComeBackBelongToTheSameInstanceAsBefore) {
+  solid = scene.Filleted(solid, {{10, 20, 45}, {40, 20, 45}, {70, 20, 45}}, 1);
+  Recognise();
+  for (const ZavMathPoint& edge : {ZavMathPoint(10.2929, 20.2929, 50), ZavMathPoint(70.5757, 20.5757, 50)}) {
+    const auto bevel = Bevel(edge, 0.4);
+    bevel->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(bevel->Run(), 0);
+    body = bevel->GetResult();
+  }
+  const auto wider = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                        ZavListPtrZavFace{FaceAt(body, {80, 26, 44})},
+                                                        ZavMathTransformation(ZavMathVector(1, 0, 0)));
+  wider->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(wider->Run(), 0);
+  const auto patterns = PatternsOf(wider->GetResult());
+  ASSERT_EQ(patterns.size(), 1u);
+  for (const short instance : {0, 1, 2}) {
+    ZavListPtrZavFace faces;
+    patterns[0]->GetInstanceGroup(instance)->GetFaces(faces);
+    EXPECT_GE(faces.Size(), 6);
+    for (const ZavFace* face : faces) EXPECT_NEAR(face->GetInnerPoint().GetX(), 15.5 + 30 * instance, 5.6);
+  }
 }

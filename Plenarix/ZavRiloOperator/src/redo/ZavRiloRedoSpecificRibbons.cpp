@@ -193,23 +193,26 @@ class Rematch {
   Rematch(ZavRiloInfra& infra, ZavPersistentBody& initial, ZavPersistentBody& result)
       : _Infra(infra), _Initial(initial), _Result(result) {}
 
-  // Each new face is the old one that has most neighbours in common with it; where an old one may be in pieces now, it
-  // stands for several.
-  void MatchFaces(const ZavListPtrZavFace& olds, const ZavListPtrZavFace& news, bool pieces) {
-    for (ZavFace* rebuilt : news) {
-      if (_OldOf.contains(rebuilt)) continue;
-      ZavFace* best = nullptr;
+  // The new faces stand for old ones; where an old one may be in pieces now, for the same one as others.
+  void Expect(const ZavListPtrZavFace& olds, const ZavListPtrZavFace& news, bool pieces) {
+    for (ZavFace* face : news)
+      if (!_OldOf.contains(face)) _Open.push_back({face, olds, pieces, nullptr, -1});
+  }
+
+  // Each new face is the old one that has most neighbours in common with it. Those that are told apart best come first,
+  // because they tell more about their neighbours.
+  void MatchFaces() {
+    while (!_Open.empty()) {
       int most = -1;
-      for (ZavFace* old : olds) {
-        if (!pieces && _Taken.Contains(old)) continue;
-        const int common =
-            _Taken.Contains(old) ? 0 : 1 + NeighboursOf(old, _Initial).Intersection(OldNeighboursOf(rebuilt)).Size();
-        if (common > most) best = old, most = common;
-      }
-      if (!best) continue;
-      _OldOf[rebuilt] = best;
-      _Taken.AppendIfAbsent(best);
-      journal.ReportModification(best, rebuilt);
+      for (Rebuilt& each : _Open) FindOld(each), most = std::max(most, each.common);
+      std::erase_if(_Open, [&](const Rebuilt& each) {
+        if (!each.old || _OldOf.contains(each.face)) return true;
+        if (each.common < most || (most > 0 && _Taken.Contains(each.old))) return false;
+        _OldOf[each.face] = each.old;
+        _Taken.AppendIfAbsent(each.old);
+        journal.ReportModification(each.old, each.face);
+        return true;
+      });
     }
   }
 
@@ -231,6 +234,35 @@ class Rematch {
   ZavHoxJournalList journal;
 
  private:
+  struct Rebuilt {
+    ZavFace* face;
+    ZavListPtrZavFace olds;
+    bool pieces;
+    ZavFace* old;
+    int common;  // 0 where the old one stands for another face already
+  };
+  void FindOld(Rebuilt& rebuilt) {
+    rebuilt.old = nullptr, rebuilt.common = -1;
+    const ZavListPtrZavFace around = OldNeighboursOf(rebuilt.face);
+    for (ZavFace* old : rebuilt.olds) {
+      const bool taken = _Taken.Contains(old);
+      if (taken && !rebuilt.pieces) continue;
+      const auto [known, isNew] = _OldNeighbours.try_emplace(old);
+      if (isNew) known->second = NeighboursOf(old, _Initial);
+      const int common = taken ? 0 : 1 + known->second.Intersection(around).Size();
+      if (common < rebuilt.common || (common == rebuilt.common && !IsNearer(*rebuilt.face, *old, *rebuilt.old)))
+        continue;
+      rebuilt.old = old, rebuilt.common = common;
+    }
+  }
+  bool IsNearer(const ZavFace& face, const ZavFace& a, const ZavFace& b) {
+    return MiddleOf(face).SquareDistanceTo(MiddleOf(a)) < MiddleOf(face).SquareDistanceTo(MiddleOf(b));
+  }
+  const ZavMathPoint& MiddleOf(const ZavFace& face) {
+    const auto found = _Middles.find(&face);
+    return found != _Middles.end() ? found->second : _Middles.emplace(&face, face.GetInnerPoint()).first->second;
+  }
+
   ZavListPtrZavFace GetOld(ZavFace* face) const {
     if (const auto found = _OldOf.find(face); found != _OldOf.end()) return {found->second};
     ZavListPtrZavFace old;
@@ -250,7 +282,10 @@ class Rematch {
 
   ZavRiloInfra& _Infra;
   ZavPersistentBody &_Initial, &_Result;
+  std::vector<Rebuilt> _Open;
   std::unordered_map<const ZavFace*, ZavFace*> _OldOf;
+  std::unordered_map<const ZavFace*, ZavListPtrZavFace> _OldNeighbours;
+  std::unordered_map<const ZavFace*, ZavMathPoint> _Middles;
   ZavListPtrZavCell _Taken;
 };
 
@@ -269,7 +304,7 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(
         own, each->GetInitialPersistentBodyWithContextualFeature(), &initial, olds);
     infra.GetListOfPersistentFacesRepresentation(each->GetAsBoneFollower()->GetFilletedPFaces(), &result, news);
-    rematch.MatchFaces(olds, news, true);
+    rematch.Expect(olds, news, true);
     rest.AppendIfAbsent(olds);
     corners.Remove(news);
   }
@@ -277,6 +312,7 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
     RematchInInitialBody(&result, rematch.journal);
     rematch.journal.RemoveAll();
   };
+  rematch.MatchFaces();
   apply();
   // What no ribbon can call its own fills the corners between them.
   ZavListPtrZavDeclarativeManifold patches;
@@ -287,9 +323,11 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
     GetJointsOfResultJoint(*patch, joints);
     for (const ZavJointFillet* joint : joints) joint->GetFaces(olds);
     patch->GetFaces(news);
-    rematch.MatchFaces(olds, news.Intersection(corners), true);
+    rematch.Expect(olds, news.Intersection(corners), true);
   }
-  rematch.MatchFaces(rest, corners, false);
+  rematch.MatchFaces();
+  rematch.Expect(rest, corners, false);
+  rematch.MatchFaces();
   rematch.MatchEdgesAround(created);
   apply();
 }
