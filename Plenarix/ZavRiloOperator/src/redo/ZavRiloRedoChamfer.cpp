@@ -51,6 +51,9 @@ ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& 
     const ZavBoneChamfer* bone = place.follower->GetBoneManifold()->GetAsBoneChamfer();
     if (!bone) continue;
     const Target target = GetTarget(bone);
+    constexpr int Approximate = 8;
+    op->SetApproximate(target.type == Approximate);
+    const int type = target.type < Approximate ? target.type : ZavDynChamfer_TwoLengths;
     ZavListPtrZavCellManifold supports[2];
     bone->GetSupports(supports[target.swapped], supports[!target.swapped]);
     const ZavListPtrZavFace firstSide = GetSupportFaces(supports[0], *place.follower, body),
@@ -62,7 +65,7 @@ ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& 
       ZavListPtrZavFace measured = firstSide.Intersection(sides);
       if (measured.IsEmpty()) measured = sides.Difference(secondSide);
       if (measured.IsEmpty()) return nullptr;
-      op->Append(ZavDynChamferRibbon({edge}, {measured[1]}, static_cast<ZavDynTypeChamfer>(target.type), target.first,
+      op->Append(ZavDynChamferRibbon({edge}, {measured[1]}, static_cast<ZavDynTypeChamfer>(type), target.first,
                                      target.second, place.follower->IsPropagationManual() ? 0 : 1));
     }
   }

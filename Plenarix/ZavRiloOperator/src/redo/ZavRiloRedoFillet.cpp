@@ -258,10 +258,7 @@ void ZavRiloRedoFillet::GetJointsOfResultJoint(const ZavDeclarativeManifold& fea
   ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(now, GetRedoResult(), &initial, before);
   ZavListPtrZavDeclarativeManifold features;
   Utilities::GetDeclManifolds(before, initial.GetBody()->GetLiveBody(), features);
-  ZavListPtrZavBoneFillet bones;
-  ZavRiloFilletUtilities::GetBoneFillets(features, bones);
-  if (bones.Size() == ribbons.Size())
-    ZavRiloFilletUtilities::GetCommonJoints(bones, initial.GetBody()->GetLiveBody(), joints);
+  if (features.Size() == ribbons.Size()) GetCommonJointsOfManifolds(features, joints);
 }
 
 void ZavRiloRedoFillet::GetCommonJointsOfManifolds(const ZavListPtrZavDeclarativeManifold& features,
