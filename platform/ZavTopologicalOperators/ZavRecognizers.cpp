@@ -16,10 +16,12 @@
 
 namespace {
 
-// Measured sizes are off by less than anybody builds. A chamfer as long as the fillet that it crosses needs the exact
-// one.
+// Measured sizes are off by a little, but people build thousandths. A chamfer as long as the fillet that it crosses
+// needs the exact size.
 double Tidy(double length) {
-  return std::round(length * 1e6) / 1e6;
+  constexpr double MeasuringError = 2e-5;
+  const double built = std::round(length * 1e3) / 1e3;
+  return std::abs(length - built) < MeasuringError ? built : length;
 }
 
 // What the recognisers of ribbons have in common: from faces of the kernel to manifolds that may still get a meaning.

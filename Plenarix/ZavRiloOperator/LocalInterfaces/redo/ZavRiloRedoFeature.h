@@ -48,7 +48,6 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   ZavPersistentBody* RunPasses(Passes& passes, ZavPersistentBody* body);
   ZavPersistentBody* RunPassesInOtherOrder(Passes& passes, ZavPersistentBody* body);
   void FindOrder(Passes& passes);
-  bool IsOrderOpen(const Passes& groups, ZavPersistentBody& initial) const;
   std::unique_ptr<ZavRiloRedoSpecificRibbons> CreateStage(const Pass& pass, ZavPersistentBody* body) const;
   ZavPersistentBody* RunStage(Pass& pass, ZavPersistentBody* body);
   void WarnOfLost(const ZavListPtrZavPersistentCell& lost, ZavPersistentBody* result) const;
