@@ -419,6 +419,21 @@ TEST_F(FeatureRedo, OldRecordsRunAgain) {
   }
 }
 
+// The top sinks below a face that it met. Older configurations round the border that it gets there only between fillets
+// of the same size.
+TEST_F(FeatureRedo, OlderConfigurationsOnlyContinueRims) {
+  ZavBody* table = scene.Joined(scene.Block(90, 60, 40), scene.Block({0, 0, 30}, {100, 60, 40}));
+  const std::vector<EdgeAt> rim{{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, edge{{100, 30, 40}};
+  const auto countFaces = [&](const std::vector<EdgeAt>& edges, int level) {
+    scene.configuration.SetHoxLevel("PreciseSharpEdgesToFillet", level);
+    return FaceCount(Redone(Moved(scene.Filleted(table, edges, 2), {50, 30, 40}, {0, 0, -20}))->GetBody());
+  };
+  EXPECT_EQ(countFaces(rim, ZavHoxVersionLevel_RiloShapeLevelM), 10);
+  EXPECT_EQ(countFaces(edge, ZavHoxVersionLevel_RiloShapeLevelM), 7);
+  EXPECT_EQ(countFaces(rim, ZavHoxVersionLevel_RiloShapeLevelL), 10);
+  EXPECT_EQ(countFaces(edge, ZavHoxVersionLevel_RiloShapeLevelL), 6);
+}
+
 TEST_F(FeatureRedo, AStoppedRedoSaysSo) {
   ZavPersistentBody* moved =
       Moved(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {50, 0, 20}, {0, -10, 0});

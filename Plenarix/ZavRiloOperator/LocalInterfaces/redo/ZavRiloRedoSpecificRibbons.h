@@ -66,6 +66,8 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
 
   // --- Where ribbons belong -------------------------------------------------------------------------------------
   ZavListPtrZavEdge GetEdgesOfOthers(ZavPersistentBody& body) const;
+  bool IsEdgeOfCompatibleFollower(ZavEdge* edge, ZavPersistentBody& container,
+                                  const ZavDeclarativeManifold* ribbon) const;
   RibbonPlaces GetEdgesToFillet(ZavPersistentBody& body, const BoneFollowers& followers) const;
 
   // --- After the building ---------------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 // Where the ribbons that were taken off belong on the edited body.
 
 #include <algorithm>
+#include <functional>
 
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
@@ -12,6 +13,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloRedoSpecificRibbons.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSoftwareConfiguration.h"
 
 namespace {
 
@@ -108,9 +110,12 @@ const Edges* FindGroup(const std::vector<Edges>& groups, const Edges& edges) {
 // An edit may give a picked face borders that it did not have. They get the ribbon that ran around the face before.
 class BordersOfPickedFaces {
  public:
+  // `isLikeThis` tells whether an edge of the bared body belongs to a ribbon that the edit wants to be like this one;
+  // empty when new borders need not continue such ribbons.
   BordersOfPickedFaces(ZavRiloBoneFollower& follower, ZavPersistentBody& bared, ZavPersistentBody& body,
-                       bool foundFromBothSupports)
-      : _Follower(follower),
+                       bool foundFromBothSupports, std::function<bool(ZavEdge*)> isLikeThis)
+      : _IsLikeThis(std::move(isLikeThis)),
+        _Follower(follower),
         _Infra(*follower.GetPersistentInfra()),
         _Bared(bared),
         _Body(body),
@@ -225,6 +230,7 @@ class BordersOfPickedFaces {
     if (before) {
       const bool own =
           std::any_of(before->begin(), before->end(), [&](ZavEdge* edge) { return IsEdgeOfFollower(edge); });
+      if (_IsLikeThis) return own && ContinuesLikeRibbons(group, *border, *before) ? group : Edges();
       if (!own || (!_Follower.HasFullScar() && !_AsManyChains)) return {};
       return _Precise || AreNewEdgesToBeFilleted(group) ? group : Edges();
     }
@@ -232,6 +238,14 @@ class BordersOfPickedFaces {
     Edges tracked;
     _Infra.GetListOfPersistentEdgesRepresentation(_Follower.GetEdgesToFillet(), &_Body, tracked);
     return tracked.IsEmpty() ? group : group.Intersection(tracked);
+  }
+
+  bool ContinuesLikeRibbons(const Edges& group, const Edges& border, const Edges& before) const {
+    Edges next, origins;
+    Utilities::GetAdjacentEdges(ZavListPtrZavCell(group), _Body.GetBody(), next);
+    for (ZavEdge* edge : next.Intersection(border)) MapEdgeToBody(edge, _Body, _Bared, origins);
+    if (origins.IsEmpty()) origins = before;
+    return std::all_of(origins.begin(), origins.end(), _IsLikeThis);
   }
 
   bool IsEdgeOfFollower(ZavEdge* edge) const {
@@ -257,6 +271,7 @@ class BordersOfPickedFaces {
     return true;
   }
 
+  const std::function<bool(ZavEdge*)> _IsLikeThis;
   ZavRiloBoneFollower& _Follower;
   ZavPersistentCellInfra& _Infra;
   ZavPersistentBody &_Bared, &_Body;
@@ -280,17 +295,35 @@ Edges ZavRiloRedoSpecificRibbons::GetEdgesOfOthers(ZavPersistentBody& body) cons
   return edges;
 }
 
+bool ZavRiloRedoSpecificRibbons::IsEdgeOfCompatibleFollower(ZavEdge* edge, ZavPersistentBody& container,
+                                                            const ZavDeclarativeManifold* ribbon) const {
+  ZavListPtrZavPersistentEdge identity;
+  GetLiveInfra().GetListOfPersistentEdgesInContainer({edge}, &container, identity);
+  for (ZavRiloContextualFeatureFollower* each : GetContextualFollowers())
+    if (Utilities::HaveCommonElements(identity, each->GetAsBoneFollower()->GetEdgesToFillet()))
+      return HaveSameTargetValues(ribbon, each->GetAsBoneFollower()->GetBoneManifold());
+  return false;
+}
+
 ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToFillet(
     ZavPersistentBody& body, const BoneFollowers& followers) const {
   RibbonPlaces places;
   const Edges ofOthers = GetEdgesOfOthers(body);
+  const bool isOld =
+      GetSoftwareConfiguration()->GetHoxLevel("PreciseSharpEdgesToFillet") < ZavHoxVersionLevel_RiloShapeLevelM;
   for (ZavRiloBoneFollower* follower : followers) {
     ZavPersistentBody* bared = follower->GetInitialPersistentBodyWithoutContextualFeature();
     if (!bared || !bared->GetBody()) ZAV_THROW(InvalidInternalData);
     Edges edges = FindFromBothSupports(*follower, *bared, body), free;
     Utilities::GetFreeBorderEdges(edges, body.GetBody(), free);
     edges.Remove(free);
-    edges.AppendIfAbsent(BordersOfPickedFaces(*follower, *bared, body, !edges.IsEmpty()).Find().Difference(ofOthers));
+    std::function<bool(ZavEdge*)> isLikeThis;
+    if (isOld)
+      isLikeThis = [=, this](ZavEdge* edge) {
+        return IsEdgeOfCompatibleFollower(edge, *bared, follower->GetBoneManifold());
+      };
+    BordersOfPickedFaces borders(*follower, *bared, body, !edges.IsEmpty(), isLikeThis);
+    edges.AppendIfAbsent(borders.Find().Difference(ofOthers));
     places.push_back({follower, edges});
   }
 
