@@ -1,13 +1,18 @@
 #pragma once
 #include "ZavRiloShapeOperator.h"
 
-// Front of the direct edits that callers use: they cut their input into domains and edit each.
+// Front of the direct edits that callers use: they cut their input into domains and edit each. One body comes back for
+// every body that was edited; GetBodyResults has them, GetResult puts them together.
+//
+//   op->AddSelectedCellsFromBody({otherFace}, otherBody);
+//   if (op->Run() == 0) op->GetBodyResults(results);
 class ZavRiloShapeModifyFaceOperator : public ZavRiloShapeVectorialOperator {
  public:
   using ZavRiloShapeVectorialOperator::ZavRiloShapeVectorialOperator;
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
 
+  // Cells of a further body, edited like the others. Only before the first run.
   void AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body);
-  void SetNoSplitInDomains();
+  void SetNoSplitInDomains();  // the body is edited as a whole. Default: domain by domain
 };

@@ -16,6 +16,12 @@ class ZavWumBaseServices;
 //   op->SetDRepBehavior(&behavior);  // application 3: fillets and chamfers around the faces are kept
 //   if (op->Run() == 0) result = op->GetResult();
 //   topData.GetJournal()->FindLasts(face, images);
+//
+// Who shows how far a run is, or lets a user stop it, sets callbacks before it:
+//
+//   ZavfynPersistentContext* context = op->GetPersistentOperatorImpl()->GetPersistentContext();
+//   context->SetProgressCallback([&](double percent) { bar.Show(percent); });
+//   context->SetInterruptCallback([&](int checkpoint) { return user.WantsToStop(); });
 class ZavRiloShapeOperator : public ZavPersistentOperator {
  public:
   using ZavPersistentOperator::ZavPersistentOperator;
@@ -46,8 +52,9 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   void SetRunOptions(ZavRiloShapeRunOptions* options);  // default: none
   void SetPreviewMode(bool preview);                    // default: off
   void SetDirectEditingMode();                          // default: off, unless the behaviour asks for it
-  void SetBodiesInSession(const ZavListPtrZavBody& bodies);
-  void SetWumBaseServices(ZavWumBaseServices* services);  // planes of symmetry; default: none
+  // Bodies that are open beside the edited one: those with its like beyond a plane of symmetry are edited, too.
+  void SetBodiesInSession(const ZavListPtrZavBody& bodies);  // default: none
+  void SetWumBaseServices(ZavWumBaseServices* services);     // planes of symmetry; default: none
   bool GetAllowPreviousBodyResult() const;
 
   // --- After a run ----------------------------------------------------------------------------------------------
