@@ -1,6 +1,7 @@
 #include "BlendKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBndLib.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
@@ -258,7 +259,7 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   TopTools_IndexedMapOfShape faces;
   TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
   std::vector<Bnd_Box> boxes;
-  for (int i = 1; i <= faces.Extent(); i++) boxes.push_back(BoxOf(faces(i)));
+  for (int i = 1; i <= faces.Extent(); i++) BRepBndLib::Add(faces(i), boxes.emplace_back(), Standard_False);
   for (int i = 1; i <= faces.Extent(); i++) {
     if (old.Contains(faces(i))) continue;
     TopTools_IndexedMapOfShape corners;
@@ -293,6 +294,14 @@ std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
   }
   result.Then(ToNormalForm(shape, known));
   return result;
+}
+
+// The builder asks for the borders of flat faces again and again; unless they are stored, it projects them each time.
+const TopoDS_Shape& WithCurvesOnPlanes(const TopoDS_Shape& solid) {
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+      BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge.Current()), TopoDS::Face(face.Current()));
+  return solid;
 }
 
 // As far as the builder can tell: after a failure it may have lost the contours that it complains of.
@@ -334,7 +343,7 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
     for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial}) {
       try {
         OCC_CATCH_SIGNALS
-        BRepFilletAPI_MakeFillet maker(part.solid, form);
+        BRepFilletAPI_MakeFillet maker(WithCurvesOnPlanes(part.solid), form);
         Load(maker, ribbons);
         if (auto result = Built(maker, part.solid)) return result;
         if (faulty.empty()) faulty = FaultyEdges(maker);
@@ -551,7 +560,7 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
     const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
       try {
         OCC_CATCH_SIGNALS
-        BRepFilletAPI_MakeChamfer maker(part.solid);
+        BRepFilletAPI_MakeChamfer maker(WithCurvesOnPlanes(part.solid));
         Load(maker, ribbons, graph, part);
         auto result = Built(maker, part.solid);
         return result && !evenWithLedge && LeavesLedge(part.solid, *result, ribbons) ? std::nullopt : result;
