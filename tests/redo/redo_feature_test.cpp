@@ -172,6 +172,11 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
        [&](double y, double z) {
          return scene.Chamfered(scene.Chamfered(block(y, z), {{50, y, z}}, 1), {{100, y, 20}, {100, 30, z}}, 4);
        }},
+      {"chamfers between fillets of one size",
+       [&](double y, double z) {
+         ZavBody* round = scene.Filleted(block(y, z), {{100, y, 20}}, 3);
+         return scene.Filleted(scene.Chamfered(round, {{50, y, 0}, {50, y, z}}, 2), {{0, 30, z}}, 3);
+       }},
       {"a fillet along the mitre of earlier ones",
        [&](double y, double z) {
          return scene.Filleted(scene.Filleted(block(y, z), {{50, y, z}, {100, 30, z}}, 5), {{100, y, 20}}, 2);
