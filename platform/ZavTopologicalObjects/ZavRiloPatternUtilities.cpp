@@ -12,6 +12,7 @@
 #include "ZavHoxJournalList.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldParameter.h"
+#include "ZavMathBox.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
 
@@ -63,6 +64,15 @@ class Reference {
   std::unordered_map<const ZavCellManifold*, ZavCellManifold*> _Images;
 };
 
+// Ribbons may be approximated, each a little differently.
+bool LiesOn(const ZavMathPoint& point, const ZavFace& face) {
+  if (face.Locate(point) <= 0) return true;
+  constexpr double APPROXIMATION = 0.01;
+  ZavSurParam at;
+  return face.GetSurface()->GetParamOfPoint(point, at) && face.Locate(at) <= 0 &&
+         face.GetSurface()->EvalPoint(at).DistanceTo(point) < APPROXIMATION;
+}
+
 // The cell manifolds on which the inner points of one lie after a move; each of its faces must be found.
 ZavListPtrZavCellManifold MovedOnto(const ZavCellManifold& manifold, const ZavMathTransformation& move,
                                     const ZavListPtrZavCellManifold& candidates) {
@@ -74,7 +84,7 @@ ZavListPtrZavCellManifold MovedOnto(const ZavCellManifold& manifold, const ZavMa
     const auto holds = [&](const ZavCellManifold* candidate) {
       ZavListPtrZavFace own;
       candidate->GetFaces(own);
-      return std::any_of(own.begin(), own.end(), [&](const ZavFace* each) { return each->Locate(at) <= 0; });
+      return std::any_of(own.begin(), own.end(), [&](const ZavFace* each) { return LiesOn(at, *each); });
     };
     const auto place = std::find_if(candidates.begin(), candidates.end(), holds);
     if (place == candidates.end()) return {};
@@ -206,6 +216,40 @@ static std::vector<ZavListPtrZavFace> WithCommonRibbons(const ZavLiveBody& live,
   return larger;
 }
 
+static ZavMathBox RoughBoxOf(const ZavListPtrZavFace& faces) {
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(faces, edges);
+  ZavMathBox box;
+  for (const ZavEdge* edge : edges) {
+    box.AddInside(edge->GetStartVertex()->GetPoint());
+    box.AddInside(edge->GetEndVertex()->GetPoint());
+    box.AddInside(edge->GetMiddlePoint());
+  }
+  return box;
+}
+
+// New faces that an instance encloses are a part of it.
+static void AddEnclosed(const ZavBody& body, ZavListPtrZavFace& instance) {
+  ZavMathBox box = RoughBoxOf(instance);
+  box.Inflate(body.GetFactory()->GetTolerance()->GetResolution());
+  ZavListPtrZavFace beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(instance), &body, beside);
+  ZavListPtrZavFace seen = instance;
+  for (ZavFace* start : beside) {
+    if (!seen.AppendIfAbsent(start)) continue;
+    ZavListPtrZavFace region{start};
+    bool isEnclosed = true;
+    for (int i = 1; isEnclosed && i <= region.Size(); ++i) {
+      isEnclosed = box.IsContaining(RoughBoxOf({region[i]}));
+      ZavListPtrZavFace around;
+      ZavRiloShapeUtilities::GetAdjacentFaces(region[i], &body, around);
+      for (ZavFace* next : around)
+        if (isEnclosed && seen.AppendIfAbsent(next)) region.Append(next);
+    }
+    if (isEnclosed) instance.Append(region);
+  }
+}
+
 HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
   ZavLiveBody* live = body ? body->GetLiveBody() : nullptr;
   if (!live) return S_OK;
@@ -216,7 +260,10 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
     }
     std::vector<ZavListPtrZavFace> instances(pattern->GetNumberOfInstances());
     for (short i = 0; i < pattern->GetNumberOfInstances(); ++i)
-      if (const ZavCellManifoldGroup* group = pattern->GetInstanceGroup(i)) group->GetFaces(instances[i]);
+      if (const ZavCellManifoldGroup* group = pattern->GetInstanceGroup(i)) {
+        group->GetFaces(instances[i]);
+        AddEnclosed(*body, instances[i]);
+      }
     const std::vector<ZavListPtrZavFace> larger = WithCommonRibbons(*live, instances);
     for (const ZavListPtrZavFace& instance : larger) {
       std::vector<ZavListPtrZavFace> pieces;

@@ -76,16 +76,26 @@ TEST(RepeatedHoles, FollowTheOneThatIsEdited) {
   }
 }
 
-// The halves of a hole are cut the same way wherever it stands around the axis.
-TEST(RepeatedHoles, InARingAreRoundedTogether) {
-  Scene scene;
+// Turned by sixths, each of them is cut into halves another way.
+static ZavBody* Ring(Scene& scene, bool ofHoles) {
   ZavBody* disc = scene.Cylinder(0, 0, 50, 10);
-  for (int i = 0; i < 6; ++i)
-    disc = scene.Cut(disc, scene.Cylinder(30 * std::cos(i * pi / 3), 30 * std::sin(i * pi / 3), 5, 10, 4));
+  for (int i = 0; i < 6; ++i) {
+    const double x = 30 * std::cos(i * pi / 3), y = 30 * std::sin(i * pi / 3);
+    disc = ofHoles ? scene.Cut(disc, scene.Cylinder(x, y, 5, 10, 4)) : scene.Joined(disc, scene.Cylinder(x, y, 5, 20));
+  }
   const auto recogniser =
       ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, disc, ZavDRepBehavior::Patterns);
-  ASSERT_EQ(recogniser->Run(), 0);
-  ZavBody* ring = recogniser->GetResult();
+  EXPECT_EQ(recogniser->Run(), 0);
+  return recogniser->GetResult();
+}
+
+static size_t PatternsOf(const ZavBody* body) {
+  return ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators().size();
+}
+
+TEST(RepeatedHoles, InARingAreRoundedTogether) {
+  Scene scene;
+  ZavBody* ring = Ring(scene, true);
   for (const double y : {25.98, -25.98, 0.0}) {
     ZavDynFilletRadius one(1);
     const auto round = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, ring);
@@ -93,6 +103,30 @@ TEST(RepeatedHoles, InARingAreRoundedTogether) {
     round->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(ring, {y == 0 ? -30.0 : 15.0, y + 5, 10})}, {&one}));
     ASSERT_EQ(round->Run(), 0);
     EXPECT_EQ(FaceCount(round->GetResult()), FaceCount(ring) + 6 * 2);
-    EXPECT_EQ(ZavDRepNavigator(round->GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators().size(), 1u);
+    EXPECT_EQ(PatternsOf(round->GetResult()), 1u);
   }
+}
+
+TEST(RepeatedHoles, AsBossesMayHaveBevelsOnBevels) {
+  Scene scene;
+  ZavBody* ring = Ring(scene, false);
+  const auto run = [&](const std::unique_ptr<ZavRiloShapeModifyFaceOperator>& edit) {
+    edit->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(edit->Run(), 0);
+    ring = edit->GetResult();
+    EXPECT_TRUE(IsValid(ring));
+    EXPECT_EQ(PatternsOf(ring), 1u);
+  };
+  const auto bevel = [&](double z, double length) {
+    return ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, ring, {EdgeNear(ring, {30, 5, z})}, {},
+                                        ZavDynChamfer_TwoLengths, length, length);
+  };
+  auto foot = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, ring);
+  ZavDynFilletRadius radius(0.9);
+  foot->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(ring, {30, 5, 10})}, {&radius}));
+  run(std::move(foot));
+  run(bevel(20, 1));
+  run(bevel(19, 0.5));
+  run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, ring, {FaceAt(ring, {30, 5, 14})},
+                                         ZavMathTransformation(ZavMathVector(-0.6, 0, 0))));
 }
