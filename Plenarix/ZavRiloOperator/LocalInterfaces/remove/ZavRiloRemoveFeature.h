@@ -97,16 +97,17 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   FilletSet NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool askForMinimal) const;
   Features FindMinimalRibbons(const Features& fillets, ZavBody* body) const;
   bool RunFilletRemovalPass(ZavPersistentBody* body, const Features& fillets, ZavPersistentBody*& result,
-                            ZavListPtrZavManifold& failed);
+                            Features& failed);
+  void MoveOn(ZavPersistentBody*& current, ZavPersistentBody* next, const ZavPersistentBody* first);
+  void SetAside(const Features& unremovable, const ZavLiveBody& live, Features& remaining) const;
 
   // For whoever listens to the traces.
   void DumpBeforeRun() const;
   void DumpPass(const ZavPersistentBody* body, const ZavListPtrZavManifold& remaining,
                 const ZavListPtrZavManifold& pass) const;
   void DumpFilletPass(const ZavPersistentBody* body, const ZavPersistentBody* result, const Features& remaining,
-                      const Features& pass, const ZavListPtrZavManifold& failed) const;
-  void DumpFilletPassFailures(const ZavListPtrZavManifold& failed, const Features& failedWith,
-                              const Features& remaining) const;
+                      const Features& pass, const Features& failed) const;
+  void DumpFilletPassFailures(const Features& failed, const Features& failedWith, const Features& remaining) const;
   void DumpStatus(bool succeeded, const ZavPersistentBody* result) const;
   void DumpInput(ZavHoxOutput& output) const;
   void DumpFollowers(ZavHoxOutput& output) const;

@@ -56,7 +56,7 @@ void ZavRiloRemoveFeature::DumpPass(const ZavPersistentBody* body, const ZavList
 
 void ZavRiloRemoveFeature::DumpFilletPass(const ZavPersistentBody* body, const ZavPersistentBody* result,
                                           const Features& remaining, const Features& pass,
-                                          const ZavListPtrZavManifold& failed) const {
+                                          const Features& failed) const {
   ZavHoxOutput* trace = GetFYNTraceOuput(3, TraceNumber);
   if (!trace) return;
   *trace << "RemoveFeature _ManifoldNumPass : " << _NbManifoldPasses << "\n"
@@ -68,7 +68,7 @@ void ZavRiloRemoveFeature::DumpFilletPass(const ZavPersistentBody* body, const Z
   ZavfynUtilDebug::DumpList(failed, "FailedToRemoveManifolds", *trace);
 }
 
-void ZavRiloRemoveFeature::DumpFilletPassFailures(const ZavListPtrZavManifold& failed, const Features& failedWith,
+void ZavRiloRemoveFeature::DumpFilletPassFailures(const Features& failed, const Features& failedWith,
                                                   const Features& remaining) const {
   ZavHoxOutput* trace = GetFYNTraceOuput(3, TraceNumber);
   if (!trace) return;

@@ -149,31 +149,29 @@ static void PropagateFailedDeclarativeManifolds(const ZavLiveBody& live, const F
 }
 
 // What hangs together with these, over faces of the others.
-static ZavListPtrZavManifold PropagateManifoldsThroughFaces(const ZavLiveBody& live,
-                                                            const ZavListPtrZavManifold& manifolds,
-                                                            const Features& others) {
+static Features PropagateManifoldsThroughFaces(const ZavLiveBody& live, const Features& features,
+                                               const Features& others) {
   ZavListPtrZavFace faces, among, reached;
-  Features features;
-  ZavRiloShapeUtilities::GetFaces(manifolds, faces);
+  Features connected;
+  ZavRiloShapeUtilities::GetFaces(features, faces);
   ZavRiloShapeUtilities::GetFaces(others, among);
   ZavRiloShapeUtilities::PropagateFacesAmongFaces(faces, among, reached);
   faces.AppendIfAbsent(reached);
-  ZavRiloShapeUtilities::GetDeclManifolds(faces, &live, features);
-  return features;
+  ZavRiloShapeUtilities::GetDeclManifolds(faces, &live, connected);
+  return connected;
 }
 
 // Of the ribbons that went first and could not, those that a whole connected set is made of: other sets may still go
 // when all of their ribbons do.
-static ZavListPtrZavManifold GetSetsThatFailedAsAWhole(const Features& next, const ZavListPtrZavManifold& failed) {
-  const auto setsOf = [](const ZavListPtrZavGeometry& features) {
+static Features GetSetsThatFailedAsAWhole(const Features& next, const Features& failed) {
+  const auto setsOf = [](const Features& features) {
     ZavListPtrZavCellManifold manifolds;
-    for (ZavGeometry* each : features)
-      if (const auto* feature = ZavCast<ZavDeclarativeManifold>(each)) manifolds.Append(feature->GetCellManifolds());
+    for (const ZavDeclarativeManifold* feature : features) manifolds.Append(feature->GetCellManifolds());
     std::vector<ZavListPtrZavCellManifold> sets;
     ZavRiloShapeUtilities::GetGroupsOfConnexCellManifolds(manifolds, sets);
     return sets;
   };
-  ZavListPtrZavManifold whole;
+  Features whole;
   const auto nextSets = setsOf(next);
   for (const ZavListPtrZavCellManifold& set : setsOf(failed)) {
     const auto around = std::find_if(nextSets.begin(), nextSets.end(),
@@ -185,80 +183,77 @@ static ZavListPtrZavManifold GetSetsThatFailedAsAWhole(const Features& next, con
 }
 
 bool ZavRiloRemoveFeature::RunFilletRemovalPass(ZavPersistentBody* body, const Features& fillets,
-                                                ZavPersistentBody*& result, ZavListPtrZavManifold& failed) {
+                                                ZavPersistentBody*& result, Features& failed) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const auto remover = CreateSpecificRemover(ZavRiloFeatureKind::Fillet, fillets, body, journal);
   if (!RunSpecificRemover(*remover, 7002003, result)) return false;
-  remover->GetListOfManifoldsFailedToRemove(failed);
+  ZavListPtrZavManifold manifolds;
+  ZavListPtrZavCellManifoldGroup none;
+  remover->GetListOfManifoldsFailedToRemove(manifolds);
+  ZavRiloShapeUtilities::SortManifolds(manifolds, failed, none);
   return true;
 }
 
 // False when the run was stopped. Without a result none of them went; otherwise those that could.
 bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPersistentBody* body,
                                                   ZavPersistentBody*& result) {
-  ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody* current = body;
   Features remaining = fillets;
   Features together;  // could not go one after the other
   bool askForMinimal = true;
   for (int left = 10 * fillets.Size(); left > 0 && !remaining.IsEmpty(); --left) {
     FYNTraceMessage1Run("RiloRemoveFeature FilletNumPass = " + std::to_string(++_NbFilletPasses));
-    FilletSet next;
-    next.all = std::exchange(together, {});
-    const bool isLastTry = !next.all.IsEmpty();
+    const bool isLastTry = !together.IsEmpty();
+    FilletSet next{std::exchange(together, {}), {}};
     if (!isLastTry) next = NextSetOfFilletDMToRemove(remaining, current->GetBody(), askForMinimal);
     if (next.all.IsEmpty()) break;
     const bool isMinimal = !next.minimal.IsEmpty();
     const Features pass = isMinimal ? next.minimal : next.all;
-
     ZavPersistentBody* bared = nullptr;
-    ZavListPtrZavManifold failed;
+    Features failed;
     if (!RunFilletRemovalPass(current, pass, bared, failed)) return false;
     DumpFilletPass(current, bared, remaining, pass, failed);
-    if (isLastTry && bared && failed.IsEmpty()) infra.SetLastError(std::unique_ptr<ZavError>());  // made good
-    const int before = remaining.Size();
-    const bool alone = next.boss || (!bared && failed.IsEmpty());
-    if (bared) {
-      remaining = ZavPersistentUtilities::FollowDeclarativeManifoldsList(remaining, current, bared);
-      next.all = ZavPersistentUtilities::FollowDeclarativeManifoldsList(next.all, current, bared);
-      failed = ZavPersistentUtilities::FollowManifoldList(failed, current, bared);
-    } else if (alone) {
-      failed = pass;
-    }
 
-    const ZavLiveBody& live = *(bared ? bared : current)->GetBody()->GetLiveBody();
-    ZavListPtrZavManifold unremovable = failed;
-    if (isMinimal)
-      unremovable = GetSetsThatFailedAsAWhole(next.all, failed);
-    else if (!alone)
-      unremovable = PropagateManifoldsThroughFaces(live, failed, remaining);
-    if (!bared && !isLastTry && !isMinimal) {
-      Features hanging;
-      ZavListPtrZavCellManifoldGroup none;
-      ZavRiloShapeUtilities::SortManifolds(unremovable, hanging, none);
-      together = remaining.Intersection(hanging);
-      if (!together.Difference(pass).IsEmpty()) continue;
-      together.RemoveAll();
+    const bool alone = next.boss || (!bared && failed.IsEmpty());
+    if (!bared && alone) failed = pass;
+    if (bared) {
+      if (isLastTry && failed.IsEmpty()) GetLiveInfra().SetLastError(std::unique_ptr<ZavError>());  // made good
+      for (Features* features : {&remaining, &next.all, &failed})
+        *features = ZavPersistentUtilities::FollowDeclarativeManifoldsList(*features, current, bared);
+      MoveOn(current, bared, body);
     }
-    askForMinimal = !isMinimal || (bared && ZavRiloShapeUtilities::AreSameLists(unremovable, failed));
-    if (!unremovable.IsEmpty()) {
-      Features failedWith;
-      ZavListPtrZavCellManifoldGroup none;
-      ZavRiloShapeUtilities::SortManifolds(unremovable, failedWith, none);
-      PropagateFailedDeclarativeManifolds(live, remaining, failedWith);
-      FilterOutReusableJointFillets(remaining, failedWith);
-      remaining.Remove(failedWith);
-      DumpFilletPassFailures(failed, failedWith, remaining);
-    }
-    if (!bared) {
-      if (remaining.Size() == before && !isMinimal) remaining.Remove(pass);
+    const ZavLiveBody& live = *current->GetBody()->GetLiveBody();
+    const Features hanging = isMinimal ? GetSetsThatFailedAsAWhole(next.all, failed)
+                             : alone   ? failed
+                                       : PropagateManifoldsThroughFaces(live, failed, remaining);
+    if (!bared && !isLastTry && !isMinimal && !hanging.Intersection(remaining).Difference(pass).IsEmpty()) {
+      together = hanging.Intersection(remaining);
       continue;
     }
-    UpdateParameterSecondaryDMs(current, bared);
-    // Followers refer to the bodies on the way.
-    if (current != body && IsSequentialRemovalByDRep() && !settings.GetMorvanexMode()) infra.RemoveBody(current, true);
-    current = bared;
+    askForMinimal = !isMinimal || (bared && hanging.Size() == failed.Size());
+    const int before = remaining.Size();
+    SetAside(hanging, live, remaining);
+    if (!bared && !isMinimal && remaining.Size() == before) remaining.Remove(pass);
   }
   if (current != body) result = current;
   return true;
+}
+
+// Followers refer to the bodies on the way; without them these are not needed any more.
+void ZavRiloRemoveFeature::MoveOn(ZavPersistentBody*& current, ZavPersistentBody* next,
+                                  const ZavPersistentBody* first) {
+  UpdateParameterSecondaryDMs(current, next);
+  if (current != first && IsSequentialRemovalByDRep() && !settings.GetMorvanexMode())
+    GetLiveInfra().RemoveBody(current, true);
+  current = next;
+}
+
+// They stay, with whatever cannot go without them.
+void ZavRiloRemoveFeature::SetAside(const Features& unremovable, const ZavLiveBody& live, Features& remaining) const {
+  if (unremovable.IsEmpty()) return;
+  Features failedWith = unremovable;
+  PropagateFailedDeclarativeManifolds(live, remaining, failedWith);
+  FilterOutReusableJointFillets(remaining, failedWith);
+  remaining.Remove(failedWith);
+  DumpFilletPassFailures(unremovable, failedWith, remaining);
 }
