@@ -2,7 +2,6 @@
 
 #include "BossOnARidge.h"
 #include "ZavDeclOpFactory.h"
-#include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavHoxOutput.h"
@@ -110,6 +109,7 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
     EXPECT_NEAR(Volume(bared->GetBody()), 240000, 0.01);
     EXPECT_EQ(FaceCount(bared->GetBody()), 6);
     EXPECT_TRUE(IsValid(bared->GetBody()));
+    EXPECT_EQ(infra.GetLastError(), nullptr);
     EXPECT_NE(trace.GetText().find("RemoveFeature Nb Fillet Pass   : " + std::to_string(each.filletPasses)),
               std::string::npos)
         << trace.GetText();
@@ -213,34 +213,6 @@ TEST_F(FeatureRemoval, SimplifiedWallsLoseRibbonsOnBothSides) {
     infra.SetDRepBehavior(&scene.behavior);
     ASSERT_TRUE(bared);
     EXPECT_NEAR(Volume(bared->GetBody()), 240000 - 96 * 56 * 36, 0.01);
-  }
-}
-
-// There a corner of different radii waits until the single round is off.
-TEST_F(FeatureRemoval, MouldedPartsLoseSimpleRoundsFirst) {
-  ZavBody* upright = scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}}, 4);
-  ZavBody* corner = scene.Filleted(upright, {{50, 0, 40}, {0, 30, 40}}, 5);
-  ZavPersistentBody* input = Described(scene.Filleted(corner, {{100, 60, 20}}, 5));
-  for (const auto& [industry, passes] : {std::pair(ZavIndustry_Default, 2), std::pair(ZavIndustry_Plastic, 3)}) {
-    SCOPED_TRACE(industry);
-    const auto context = SharedPtr<ZavDeclarativeContext>::Take(
-        ZavDeclarativeContext::ZavCreateDeclarativeContext(industry, &scene.configuration, &scene.factory));
-    ZavDRepBehavior simplifying(context.get(), ZavDRepBehavior::Defeaturing);
-    infra.SetDRepBehavior(&simplifying);
-    ZavfynRemoveFeatureSettings settings;
-    settings.SetFollowersCreation(false);
-    ZavListPtrZavFace all;
-    ZavListPtrZavPersistentFace faces;
-    input->GetBody()->GetAllFaces(all);
-    infra.GetListOfPersistentFacesInContainer(all, input, faces);
-    ZavHoxOutput trace;
-    const ZavScopedTrace listen(trace);
-    const ZavPersistentBody* bared = infra.RemoveFeature(input, faces, settings);
-    infra.SetDRepBehavior(&scene.behavior);
-    ASSERT_TRUE(bared);
-    EXPECT_NEAR(Volume(bared->GetBody()), 240000, 0.01);
-    EXPECT_NE(trace.GetText().find("RemoveFeature Nb Fillet Pass   : " + std::to_string(passes)), std::string::npos)
-        << trace.GetText();
   }
 }
 

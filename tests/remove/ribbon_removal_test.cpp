@@ -5,7 +5,6 @@
 
 #include "Solids.h"
 #include "ZavLiveBody.h"
-#include "ZavMinimalRibbonFinderOpe.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveSpecificRibbonsOpe.h"
@@ -187,28 +186,5 @@ TEST_F(RibbonRemoval, ARibbonThatStopsMidwayGoesForGoodOrNotAtAll) {
     ZavListPtrZavManifold failed;
     remover->GetListOfManifoldsFailedToRemove(failed);
     EXPECT_EQ(failed, each.failed);
-  }
-}
-
-TEST_F(RibbonRemoval, SomeFilletsCanGoByThemselves) {
-  ZavBody* block = scene.Block(100, 60, 40);
-  const struct {
-    const char* name;
-    ZavBody* body;
-    int minimal, all;
-  } cases[] = {
-      {"single", scene.Filleted(block, {{50, 0, 40}}, 5), 1, 1},
-      {"corner", scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5), 4, 4},
-      {"one under a later one", scene.Filleted(scene.Filleted(block, {{100, 0, 20}}, 10), {{50, 0, 40}}, 3), 1, 2},
-  };
-  for (const auto& each : cases) {
-    SCOPED_TRACE(each.name);
-    const ZavListPtrZavDeclarativeManifold ribbons = RibbonsOf(Described(each.body));
-    EXPECT_EQ(ribbons.Size(), each.all);
-    const auto finder = ZavCreateMinimalRibbonFinderOpe(&scene.factory, &scene.topData, each.body, ribbons);
-    ASSERT_EQ(finder->Run(), 0);
-    ZavListPtrZavDeclarativeManifold minimal;
-    finder->GetListOfMinimalRibbonDM(minimal);
-    EXPECT_EQ(minimal.Size(), each.minimal);
   }
 }

@@ -89,13 +89,8 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   void SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass, ZavPersistentBody* body) const;
 
   // Fillets, one set after the other.
-  struct FilletSet {
-    Features all, minimal;  // some of them, to be tried first; mostly none
-    bool boss = false;      // around the foot of a boss
-  };
   bool DoSequentialRemoval_V2(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);
-  FilletSet NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool askForMinimal) const;
-  Features FindMinimalRibbons(const Features& fillets, ZavBody* body) const;
+  Features NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool& boss) const;
   bool RunFilletRemovalPass(ZavPersistentBody* body, const Features& fillets, ZavPersistentBody*& result,
                             Features& failed);
   void MoveOn(ZavPersistentBody*& current, ZavPersistentBody* next, const ZavPersistentBody* first);

@@ -137,6 +137,7 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
       return SetErrorsOnUnremovedManifolds(remaining, current), false;
     if (bared) {
       remaining.Remove(pass);
+      if (!postponed.IsEmpty()) GetLiveInfra().SetLastError(std::unique_ptr<ZavError>());  // they get another chance
       remaining.Append(postponed);
       postponed.RemoveAll();
       remaining = ZavPersistentUtilities::FollowManifoldList(remaining, current, bared);

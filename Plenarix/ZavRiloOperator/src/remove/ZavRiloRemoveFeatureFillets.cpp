@@ -3,12 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "ZavDRepBehavior.h"
-#include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavIntraFeatureOrder.h"
 #include "ZavLiveBody.h"
-#include "ZavMinimalRibbonFinderOpe.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
@@ -37,22 +34,6 @@ static void AddThroughCorners(const Features& fillets, Features& next) {
   }
 }
 
-// Fillets that can come off by themselves, where parts are cast or moulded and the body is simplified as far as it can.
-Features ZavRiloRemoveFeature::FindMinimalRibbons(const Features& fillets, ZavBody* body) const {
-  const ZavDRepBehavior* behavior = GetLiveInfra().GetDRepBehavior();
-  const ZavDeclarativeContext* context = behavior ? behavior->GetDeclarativeContext() : nullptr;
-  const int industry = context ? context->GetIndustry() : ZavIndustry_None;
-  if (GetDRepApplication() != ZavDRepBehavior::Defeaturing ||
-      (industry != ZavIndustry_Casted && industry != ZavIndustry_Plastic))
-    return {};
-  const ZavTopData data(GetSoftwareConfiguration());
-  const auto finder = ZavCreateMinimalRibbonFinderOpe(GetFactory(), &data, body, fillets);
-  if (!finder) ZAV_THROW(InvalidInternalData);
-  Features minimal;
-  if (finder->Run() == 0) finder->GetListOfMinimalRibbonDM(minimal);
-  return ZavRiloShapeUtilities::AreSameLists(minimal, fillets) ? Features() : minimal;
-}
-
 // Ribbons that meet in a patch come off together: those whose partners have to wait do so, too.
 static Features KeepCornersTogether(const Features& set, const Features& remaining, const ZavLiveBody& live) {
   const auto partnersOf = [&](const ZavDeclarativeManifold* fillet) {
@@ -72,20 +53,18 @@ static Features KeepCornersTogether(const Features& set, const Features& remaini
   return ready;
 }
 
-ZavRiloRemoveFeature::FilletSet ZavRiloRemoveFeature::NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body,
-                                                                                bool askForMinimal) const {
+Features ZavRiloRemoveFeature::NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool& boss) const {
   const ZavTopData data(GetSoftwareConfiguration());
   const std::unique_ptr<ZavIntraFeatureOrder> order(ZavCreateIntraFeatureOrder(GetFactory(), &data, body));
   if (!order) ZAV_THROW(InvalidInternalData);
   order->SetContext(ZavIntraFeatureOrder::RemoveFeature);
   order->AddInputDeclarativeManifolds(fillets);
-  FilletSet next;
+  Features next;
   if (order->RunAndCatch() != 0) return next;
-  order->GetResultDeclarativeManifolds(next.all);
-  next.all = KeepCornersTogether(next.all, fillets, *body->GetLiveBody());
-  next.boss = order->GetBossFlag();
-  if (next.boss) AddThroughCorners(fillets, next.all);
-  if (askForMinimal && !next.boss && !order->GetCascadeFlag()) next.minimal = FindMinimalRibbons(next.all, body);
+  order->GetResultDeclarativeManifolds(next);
+  next = KeepCornersTogether(next, fillets, *body->GetLiveBody());
+  boss = order->GetBossFlag();
+  if (boss) AddThroughCorners(fillets, next);
   return next;
 }
 
@@ -161,27 +140,6 @@ static Features PropagateManifoldsThroughFaces(const ZavLiveBody& live, const Fe
   return connected;
 }
 
-// Of the ribbons that went first and could not, those that a whole connected set is made of: other sets may still go
-// when all of their ribbons do.
-static Features GetSetsThatFailedAsAWhole(const Features& next, const Features& failed) {
-  const auto setsOf = [](const Features& features) {
-    ZavListPtrZavCellManifold manifolds;
-    for (const ZavDeclarativeManifold* feature : features) manifolds.Append(feature->GetCellManifolds());
-    std::vector<ZavListPtrZavCellManifold> sets;
-    ZavRiloShapeUtilities::GetGroupsOfConnexCellManifolds(manifolds, sets);
-    return sets;
-  };
-  Features whole;
-  const auto nextSets = setsOf(next);
-  for (const ZavListPtrZavCellManifold& set : setsOf(failed)) {
-    const auto around = std::find_if(nextSets.begin(), nextSets.end(),
-                                     [&](const auto& other) { return !other.Intersection(set).IsEmpty(); });
-    if (around == nextSets.end() || !around->Difference(set).IsEmpty()) continue;
-    for (const ZavCellManifold* manifold : set) whole.AppendIfAbsent(manifold->GetDeclarativeManifold());
-  }
-  return whole;
-}
-
 bool ZavRiloRemoveFeature::RunFilletRemovalPass(ZavPersistentBody* body, const Features& fillets,
                                                 ZavPersistentBody*& result, Features& failed) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
@@ -200,40 +158,35 @@ bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPe
   ZavPersistentBody* current = body;
   Features remaining = fillets;
   Features together;  // could not go one after the other
-  bool askForMinimal = true;
   for (int left = 10 * fillets.Size(); left > 0 && !remaining.IsEmpty(); --left) {
     FYNTraceMessage1Run("RiloRemoveFeature FilletNumPass = " + std::to_string(++_NbFilletPasses));
     const bool isLastTry = !together.IsEmpty();
-    FilletSet next{std::exchange(together, {}), {}};
-    if (!isLastTry) next = NextSetOfFilletDMToRemove(remaining, current->GetBody(), askForMinimal);
-    if (next.all.IsEmpty()) break;
-    const bool isMinimal = !next.minimal.IsEmpty();
-    const Features pass = isMinimal ? next.minimal : next.all;
+    bool boss = false;
+    const Features pass =
+        isLastTry ? std::exchange(together, {}) : NextSetOfFilletDMToRemove(remaining, current->GetBody(), boss);
+    if (pass.IsEmpty()) break;
     ZavPersistentBody* bared = nullptr;
     Features failed;
     if (!RunFilletRemovalPass(current, pass, bared, failed)) return false;
     DumpFilletPass(current, bared, remaining, pass, failed);
 
-    const bool alone = next.boss || (!bared && failed.IsEmpty());
+    const bool alone = boss || (!bared && failed.IsEmpty());
     if (!bared && alone) failed = pass;
     if (bared) {
       if (isLastTry && failed.IsEmpty()) GetLiveInfra().SetLastError(std::unique_ptr<ZavError>());  // made good
-      for (Features* features : {&remaining, &next.all, &failed})
+      for (Features* features : {&remaining, &failed})
         *features = ZavPersistentUtilities::FollowDeclarativeManifoldsList(*features, current, bared);
       MoveOn(current, bared, body);
     }
     const ZavLiveBody& live = *current->GetBody()->GetLiveBody();
-    const Features hanging = isMinimal ? GetSetsThatFailedAsAWhole(next.all, failed)
-                             : alone   ? failed
-                                       : PropagateManifoldsThroughFaces(live, failed, remaining);
-    if (!bared && !isLastTry && !isMinimal && !hanging.Intersection(remaining).Difference(pass).IsEmpty()) {
+    const Features hanging = alone ? failed : PropagateManifoldsThroughFaces(live, failed, remaining);
+    if (!bared && !isLastTry && !hanging.Intersection(remaining).Difference(pass).IsEmpty()) {
       together = hanging.Intersection(remaining);
       continue;
     }
-    askForMinimal = !isMinimal || (bared && hanging.Size() == failed.Size());
     const int before = remaining.Size();
     SetAside(hanging, live, remaining);
-    if (!bared && !isMinimal && remaining.Size() == before) remaining.Remove(pass);
+    if (!bared && remaining.Size() == before) remaining.Remove(pass);
   }
   if (current != body) result = current;
   return true;
