@@ -28,6 +28,7 @@
 #include "PartKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "ShortEndsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "WedgeKernel.h"
 
@@ -277,9 +278,32 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   return false;
 }
 
-// The outcome when it is sound, otherwise nothing.
-template <class Maker>
-std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
+// A builder that goes astray raises tolerances of the solid that it was given.
+class Tolerances {
+ public:
+  explicit Tolerances(const TopoDS_Shape& shape) {
+    TopExp::MapShapes(shape, TopAbs_VERTEX, _Vertices);
+    TopExp::MapShapes(shape, TopAbs_EDGE, _Edges);
+    for (int i = 1; i <= _Vertices.Extent(); i++) _Were.push_back(BRep_Tool::Tolerance(TopoDS::Vertex(_Vertices(i))));
+    for (int i = 1; i <= _Edges.Extent(); i++) _Were.push_back(BRep_Tool::Tolerance(TopoDS::Edge(_Edges(i))));
+  }
+  Tolerances(const Tolerances&) = delete;
+  ~Tolerances() {
+    if (_Accepted) return;
+    auto was = _Were.begin();
+    for (int i = 1; i <= _Vertices.Extent(); i++)
+      Handle(BRep_TVertex)::DownCast(_Vertices(i).TShape())->Tolerance(*was++);
+    for (int i = 1; i <= _Edges.Extent(); i++) Handle(BRep_TEdge)::DownCast(_Edges(i).TShape())->Tolerance(*was++);
+  }
+  void Accept() { _Accepted = true; }
+
+ private:
+  TopTools_IndexedMapOfShape _Vertices, _Edges;
+  std::vector<double> _Were;
+  bool _Accepted = false;
+};
+
+std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
   if (!SurvivesCrash([&] { maker.Build(); }) || !maker.IsDone()) return {};
   const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
   if (shape.IsNull()) return {};
@@ -293,6 +317,14 @@ std::optional<KernelResult> Built(Maker& maker, const TopoDS_Shape& body) {
     for (const TopoDS_Shape& image : result.history->Modified(edge.Current())) known.Add(image);
   }
   result.Then(ToNormalForm(shape, known));
+  return result;
+}
+
+// The outcome when it is sound, otherwise nothing.
+std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
+  Tolerances tolerances(body);
+  auto result = SoundResult(maker, body);
+  if (result) tolerances.Accept();
   return result;
 }
 
@@ -332,13 +364,17 @@ std::optional<KernelResult> NearOrWhole(
   return work({solid, [](const TopoDS_Face& face) { return face; }}, true);
 }
 
-std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                      const std::vector<FilletRibbon>& ribbons, std::vector<TopoDS_Shape>& faulty) {
+double ReachOf(const std::vector<FilletRibbon>& ribbons) {
   double reach = 0;
   for (const FilletRibbon& ribbon : ribbons) {
     reach = std::max(reach, ribbon.radius);
     for (const auto& [share, radius] : ribbon.radii) reach = std::max(reach, radius);
   }
+  return reach;
+}
+
+std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                      const std::vector<FilletRibbon>& ribbons, std::vector<TopoDS_Shape>& faulty) {
   const auto work = [&](const SolidPart& part, bool isWhole) -> std::optional<KernelResult> {
     for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial}) {
       try {
@@ -353,7 +389,7 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
     }
     return {};
   };
-  return NearOrWhole<FilletRibbon>(solid, graph, ribbons, reach, work);
+  return NearOrWhole<FilletRibbon>(solid, graph, ribbons, ReachOf(ribbons), work);
 }
 
 // The edges that stand for `edges` after the steps so far.
@@ -370,6 +406,22 @@ std::vector<TopoDS_Edge> Followed(const std::vector<TopoDS_Edge>& edges, const K
 void Follow(FilletRibbon&, const BRepTools_History&) {}
 void Follow(ChamferRibbon& ribbon, const BRepTools_History& way) {
   for (TopoDS_Face& face : ribbon.faces) face = TopoDS::Face(ImageOf(face, way));
+}
+
+// `blend` on the solid with short edges beside the ends of the ribbons.
+template <class Ribbon, class Blend>
+std::optional<KernelResult> WithShortEnds(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                          std::vector<Ribbon> ribbons, double reach, const Blend& blend) {
+  std::vector<TopoDS_Edge> edges;
+  for (const Ribbon& ribbon : ribbons) edges.insert(edges.end(), ribbon.edges.begin(), ribbon.edges.end());
+  ShortEnds ends = CutBesideEnds(solid, graph, edges, 1.25 * reach);
+  if (ends.vertices.empty()) return {};
+  for (Ribbon& ribbon : ribbons) Follow(ribbon, *ends.cut.history);
+  const auto result = blend(ends.cut.shape, FaceGraph(ends.cut.shape), ribbons);
+  if (!result) return {};
+  ends.cut.Then(*result);
+  ends.cut.Then(WithoutCuts(ends.cut.shape, ends.vertices));
+  return ends.cut;
 }
 
 template <class Ribbon>
@@ -434,6 +486,42 @@ bool RunsOnAlone(const FaceGraph& graph, const TopoDS_Edge& edge) {
     return next.IsSame(edge) ||
            std::min(std::abs(BendAt(graph, link, 0)), std::abs(BendAt(graph, link, 1))) < SmoothAngle;
   });
+}
+
+std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                       const std::vector<ChamferRibbon>& ribbons, double reach, bool evenWithLedge) {
+  const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
+    try {
+      OCC_CATCH_SIGNALS
+      BRepFilletAPI_MakeChamfer maker(WithCurvesOnPlanes(part.solid));
+      Load(maker, ribbons, graph, part);
+      auto result = Built(maker, part.solid);
+      return result && !evenWithLedge && LeavesLedge(part.solid, *result, ribbons) ? std::nullopt : result;
+    } catch (const Standard_Failure&) {
+      return {};
+    }
+  };
+  return NearOrWhole<ChamferRibbon>(solid, graph, ribbons, reach, work);
+}
+
+constexpr double ALittleLess = 1 - 2e-6;
+
+// What the builder refuses, it often accepts with short edges beside the ends; and where ribbons of one size meet,
+// whose borders would coincide, when one is the least bit smaller.
+std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                               const std::vector<FilletRibbon>& ribbons) {
+  std::vector<TopoDS_Shape> ignored;
+  const auto attempt = [&](const TopoDS_Shape& body, const FaceGraph& around, const std::vector<FilletRibbon>& now) {
+    return TryFillet(body, around, now, ignored);
+  };
+  if (auto result = WithShortEnds(solid, graph, ribbons, ReachOf(ribbons), attempt)) return result;
+  std::vector<FilletRibbon> smaller = ribbons;
+  for (FilletRibbon& ribbon : smaller) {
+    ribbon.radius *= ALittleLess;
+    for (auto& [share, radius] : ribbon.radii) radius *= ALittleLess;
+  }
+  if (auto result = attempt(solid, graph, smaller)) return result;
+  return WithShortEnds(solid, graph, smaller, ReachOf(ribbons), attempt);
 }
 
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
@@ -535,6 +623,7 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
     std::rotate(sorted.begin(), outer, sorted.end());
     if (auto result = TryFillet(solid, graph, sorted, faulty)) return *result;
   }
+  if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
   if (ribbons.size() > 1 && safe) {
     std::vector<std::vector<FilletRibbon>> each;
     for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});
@@ -556,21 +645,12 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
   if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
     return BlendSolids<ChamferRibbon>(solids, ribbons, Chamfer);
   if (auto result = ChamferMixedCorners(solid, graph, ribbons)) return *result;
-  const auto build = [&](bool evenWithLedge) {
-    const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
-      try {
-        OCC_CATCH_SIGNALS
-        BRepFilletAPI_MakeChamfer maker(WithCurvesOnPlanes(part.solid));
-        Load(maker, ribbons, graph, part);
-        auto result = Built(maker, part.solid);
-        return result && !evenWithLedge && LeavesLedge(part.solid, *result, ribbons) ? std::nullopt : result;
-      } catch (const Standard_Failure&) {
-        return {};
-      }
-    };
-    return NearOrWhole<ChamferRibbon>(solid, graph, ribbons, reach, work);
-  };
+  const auto build = [&](bool evenWithLedge) { return TryChamfer(solid, graph, ribbons, reach, evenWithLedge); };
   if (auto result = build(false)) return *result;
+  const auto again = [&](auto& cut, const FaceGraph& around, auto& now) {
+    return TryChamfer(cut, around, now, reach, false);
+  };
+  if (auto result = WithShortEnds(solid, graph, ribbons, reach, again)) return *result;
   if (EdgesOf(ribbons).size() > 1) return ChamferOneByOne(solid, ribbons);
   const TopoDS_Edge& edge = ribbons[0].edges[0];
   if (RunsOnAlone(graph, edge))

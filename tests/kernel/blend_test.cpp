@@ -100,13 +100,25 @@ TEST(Blend, ARefusalIsAnAnswer) {
   const std::vector<TopoDS_Edge> edges = {EdgeAt(bracket, 60, 30, 20), EdgeAt(bracket, 50, 0, 0),
                                           EdgeAt(bracket, 60, 0, 30), EdgeAt(bracket, 60, 60, 30)};
   EXPECT_THROW(Fillet(bracket, {{edges, 3}}), KernelFailure);
+}
 
-  // Beside a cone the builder misses the end of an equal round, and would cover the gap with a vertex of radius 10.
+// A chain that the builder gives up on, or whose gap it would cover with a vertex of radius 10: a round of equal size
+// ends there, or the edges beside the end are long.
+TEST(Blend, RoundsMeetOnABossInACorner) {
   const TopoDS_Shape wall = Boolean(BooleanKind::Union, Block(100, 60, 10), Block(12, 60, 70)).shape;
   const TopoDS_Shape cone = BRepPrimAPI_MakeCone(gp_Ax2({14, 30, 10}, gp::DZ()), 14, 10, 40).Solid();
-  const TopoDS_Shape boss = Boolean(BooleanKind::Union, wall, cone).shape;
-  const TopoDS_Shape round = Fillet(boss, {{{EdgeAt(boss, {12, 30, 50})}, 2}}).shape;
-  EXPECT_THROW(Fillet(round, {{{EdgeAt(round, {12, 18.34, 31.7})}, 2}}), KernelFailure);
+  for (const TopoDS_Shape& part : {cone, Cylinder({18, 30, 10}, 12, 40)}) {
+    const TopoDS_Shape boss = Boolean(BooleanKind::Union, wall, part).shape;
+    const TopoDS_Shape round = Fillet(boss, {{{EdgeAt(boss, {12, 30, 50})}, 2}}).shape;
+    for (const gp_Pnt& at : {gp_Pnt(12, 18.9, 30), gp_Pnt(30, 30, 50)}) {
+      const auto taken = [&](double radius) {
+        const TopoDS_Shape both = Fillet(round, {{{EdgeAt(round, at)}, radius}}).shape;
+        EXPECT_TRUE(IsValid(both));
+        return Volume(both);
+      };
+      EXPECT_NEAR(taken(2), (taken(1.99) + taken(2.01)) / 2, 0.01);
+    }
+  }
 }
 
 // Two faces that continue each other were so before.

@@ -1,0 +1,14 @@
+#pragma once
+#include "ResultKernel.h"
+#include "ShapeQueriesKernel.h"
+
+// The kernel's builder of fillets and chamfers gives up on many corners at which long edges meet the end of a chain.
+// It copes when these are cut near the corner.
+struct ShortEnds {
+  KernelResult cut;                    // the same solid
+  std::vector<TopoDS_Shape> vertices;  // at the cuts
+};
+ShortEnds CutBesideEnds(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges,
+                        double distance);
+// Joins the edges again that still meet at the cuts.
+KernelResult WithoutCuts(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& vertices);
