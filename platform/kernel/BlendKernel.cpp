@@ -200,9 +200,13 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   };
   for (int i = 1; i <= edges.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
-    if (known.Contains(edge) || BRep_Tool::Degenerated(edge) || BRep_Tool::Tolerance(edge) < LengthTolerance ||
-        DeviationOf(edge) < LengthTolerance)
+    // Others have an image only, as if they were the pole of a sphere.
+    const bool isMissing = BRep_Tool::Degenerated(edge) && !TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge));
+    if (known.Contains(edge) ||
+        (!isMissing && (BRep_Tool::Degenerated(edge) || BRep_Tool::Tolerance(edge) < LengthTolerance ||
+                        DeviationOf(edge) < LengthTolerance)))
       continue;
+    BRep_Builder().Degenerated(edge, false);
     BRep_Builder().UpdateEdge(edge, Handle(Geom_Curve)(), Precision::Confusion());
     Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(Precision::Confusion());
     BRepLib::BuildCurve3d(edge);

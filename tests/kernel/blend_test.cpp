@@ -159,6 +159,18 @@ TEST(Blend, OuterAndInnerChamfersMeetFlat) {
     EXPECT_EQ(FormOf(TopoDS::Face(face)).kind, SurfaceKind::Plane);
 }
 
+// As wide as the bevel that it ends on: the arc between them reaches from corner to corner.
+TEST(Blend, RoundsEndOnABevel) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape bevelled = Chamfer(block, {{{EdgeAt(block, 100, 30, 0)}, 2}}).shape;
+  std::vector<FilletRibbon> ribbons;
+  for (const gp_Pnt& at : {gp_Pnt(0, 60, 20), gp_Pnt(50, 0, 40), gp_Pnt(100, 0, 20)})
+    ribbons.push_back({{EdgeAt(bevelled, at.X(), at.Y(), at.Z())}, 2});
+  const TopoDS_Shape round = Fillet(bevelled, ribbons).shape;
+  EXPECT_EQ(FaceGraph(round).LinksOf(FaceGraph(round).FindFace(FaceAt(round, 99, 30, 1))).size(), 4u);
+  EXPECT_TRUE(IsValid(round));
+}
+
 // Whichever was there first.
 TEST(Blend, ChamfersRunOnThroughOthersAtACorner) {
   const TopoDS_Shape block = Block(100, 60, 40);
