@@ -86,12 +86,14 @@ TEST_P(PatternEdits, WhatHappensToOneHoleHappensToAll) {
 
 INSTANTIATE_TEST_SUITE_P(FromAnyInstance, PatternEdits, testing::Values(20, 45, 70));
 
-TEST_F(Patterns, APinGoesAloneWithItsTop) {
+TEST_F(Patterns, APinGoesAloneWithItsTopAndTheOthersStayEqual) {
   ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(20, 30, 5, 4, 10));
   ZavBody* row = Moved(plate, {{25, 30, 12}, {15, 30, 12}, {20, 30, 14}}, {25, 0, 0}, 2);
   const double pin = 100 * std::numbers::pi;
   EXPECT_NEAR(Volume(row), 60000 + 3 * pin, 0.01);
   EXPECT_NEAR(Volume(Erased(row, {{50, 30, 12}, {40, 30, 12}})), 60000 + 2 * pin, 0.01);
+  ZavBody* without = Erased(row, {{25, 30, 12}, {15, 30, 12}});
+  EXPECT_NEAR(Volume(Moved(without, {{70, 30, 14}}, {0, 0, 4})), 60000 + 4 * pin, 0.01);
 }
 
 // An image beyond the plane belongs to a pattern, too.
