@@ -5,7 +5,7 @@
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
-#include <Message_ProgressIndicator.hxx>
+#include <Geom_Line.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -13,15 +13,16 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
-#include <chrono>
 #include <map>
 #include <optional>
 #include <set>
 
+#include "CrossingKernel.h"
 #include "FaceNet.h"
 #include "GapKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "Patience.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -79,6 +80,21 @@ std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
   return faces;
 }
 
+// Whether a neighbour on the same surface only took the place of a removed face. That is right inside of one face
+// alone.
+bool IsCoveredAgain(const FaceNet& net, const Group& group, const ClosedGap& closed) {
+  return std::any_of(group.faces.begin(), group.faces.end(), [&](int removed) {
+    const TopoDS_Face& face = net.Face(removed);
+    bool covered = false, others = false;
+    for (const auto& [index, by] : closed.faces)
+      if (!OnSameSurface(face, net.Face(index)))
+        others = true;
+      else if (!by.IsNull())
+        covered = covered || LocateInFace(by, PointAt(face, InnerParameter(face))) <= 0;
+    return covered && others;
+  });
+}
+
 // Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. `tidy`
 // stays true while only flat faces have changed: those are in normal form.
 std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, BRepTools_History& history,
@@ -91,6 +107,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       if (!closed)
         if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
           if ((closed = CloseGap(net, more))) group.faces = more;
+      if (closed && IsCoveredAgain(net, group, *closed)) closed.reset();
       group.isBlocked = closed && closed->runsThroughOthers && !forNow;
       if (!closed || group.isBlocked) {
         left.push_back(group);
@@ -111,23 +128,30 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
 
 constexpr double PATIENCE = 5;  // seconds for the kernel's remover, which can run for minutes
 
-class Deadline : public Message_ProgressIndicator {
- public:
-  Standard_Boolean UserBreak() override { return std::chrono::steady_clock::now() > _End; }
-  void Show(const Message_ProgressScope&, const Standard_Boolean) override {}
+// Whether the axis of a cone runs through one of the faces: only its tip could cover them.
+bool IsAboveTip(const FaceNet& net, const Group& group, const SurfaceForm& cone) {
+  const Handle(Geom_Curve) axis = new Geom_Line(cone.frame.Axis());
+  return std::any_of(group.faces.begin(), group.faces.end(), [&](int face) {
+    const std::vector<double> places = CrossingsOf(axis, WholeSurfaceOf(net.Face(face)));
+    return std::any_of(places.begin(), places.end(),
+                       [&](double t) { return LocateInFace(net.Face(face), axis->Value(t)) <= 0; });
+  });
+}
 
- private:
-  std::chrono::steady_clock::time_point _End =
-      std::chrono::steady_clock::now() +
-      std::chrono::duration_cast<std::chrono::steady_clock::duration>(std::chrono::duration<double>(PATIENCE));
-};
-
-// Between free-form neighbours the kernel's remover searches without end.
-bool HasFreeNeighbours(const FaceNet& net, const Group& group) {
+// The kernel's remover searches without end between free-form neighbours, and where several faces of one cone would
+// meet in its tip.
+bool HasNoEnd(const FaceNet& net, const Group& group) {
+  std::map<int, SurfaceForm> cones;
   for (int face : group.faces)
     for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next()) {
       const int other = net.Across(edge.Current(), face);
-      if (other >= 0 && FormOf(net.Face(other)).kind == SurfaceKind::Free) return true;
+      if (other < 0 || cones.contains(other)) continue;
+      const SurfaceForm form = FormOf(net.Face(other));
+      if (form.kind == SurfaceKind::Free) return true;
+      if (form.kind != SurfaceKind::Cone) continue;
+      for (const auto& [index, cone] : cones)
+        if (SameSurface(cone, form) && IsAboveTip(net, group, form)) return true;
+      cones[other] = form;
     }
   return false;
 }
@@ -203,8 +227,8 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
     remover.SetShape(solid);
     for (const TopoDS_Shape& face : faces) remover.AddFaceToRemove(face);
     remover.SetRunParallel(Standard_False);
-    const Handle(Deadline) deadline = new Deadline;
-    remover.Build(deadline->Start());
+    const Handle(Patience) patience = new Patience(PATIENCE);
+    remover.Build(patience->Start());
     if (!remover.IsDone() || remover.HasErrors() || remover.HasWarnings()) return {};
     const TopoDS_Shape result = OnlySolidOf(remover.Shape());
     if (result.IsNull() || !ChangeIsSound(solid, result) || IsCoveredAgain(faces.front(), result, solid)) return {};
@@ -246,7 +270,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
       const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
       now.push_back(images.IsEmpty() ? TopoDS_Shape(given[index]) : images.First());
     }
-    const bool isHopeless = group.isBlocked || HasFreeNeighbours(net, group);
+    const bool isHopeless = group.isBlocked || HasNoEnd(net, group);
     const auto removed = isHopeless ? std::nullopt : RemoveByKernel(steps.shape, now);
     if (removed) {
       steps.Then(*removed);

@@ -282,4 +282,23 @@ TEST(RemoveFaces, NamesWhatCannotGo) {
   EXPECT_THROW(RemoveFaces(plain, {FaceAt(holed, 30, 25, 20)}), KernelFailure);  // of another solid
 }
 
+// A nut whose corners one cone has cut, just up to the sides or further in.
+TEST(RemoveFaces, ASurfaceDoesNotCloseTheGapInItself) {
+  const auto nut = [](double top) {
+    gp_Trsf turn;
+    turn.SetRotation(gp::OZ(), 0.3);  // away from the seam
+    const TopoDS_Shape cone = BRepPrimAPI_MakeCone(gp::XOY(), 19, top, 10).Shape().Moved(turn);
+    return Boolean(BooleanKind::Intersection, Prism({{10, 0, 0}, {0, 10, 0}, {-10, 0, 0}, {0, -10, 0}}, 10), cone)
+        .shape;
+  };
+  for (const double top : {7.9, 6.}) {
+    const TopoDS_Shape solid = nut(top);
+    EXPECT_THROW(RemoveFaces(solid, {FaceAt(solid, 0, 0, 10)}), KernelFailure) << "not up to the tip, nor for ever";
+  }
+  const TopoDS_Shape around = nut(6), apart = nut(7.9);
+  ASSERT_EQ(RoundFaces(around).size(), 2u);
+  EXPECT_THROW(RemoveFaces(around, {RoundFaces(around)[0]}), KernelFailure) << "the other half would take its place";
+  EXPECT_GT(Volume(RemoveFaces(apart, {RoundFaces(apart)[0]}).shape), Volume(apart) + 1);
+}
+
 }  // namespace
