@@ -189,7 +189,8 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   }
   virtual void TransfertBodyValidityStatus();
   void DealsWithResultBodyValidity();
-  void HighlightSymmetricCells() const;  // green on one side of each mirror, red on the other
+  void HighlightSymmetricCells() const;                       // green on one side of each mirror, red on the other
+  ZavGlobalDRepModification& CreateGlobalDRepModification();  // when missing
   void TransfertDRepModification(ZavRiloShapeExtTopOperator& son);
 
   ZavListPtrZavFace _InputFacesToModify;

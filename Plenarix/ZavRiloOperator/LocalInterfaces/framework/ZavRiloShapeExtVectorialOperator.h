@@ -31,6 +31,7 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void DumpOutput(ZavHoxOutput& output) override { ZavPersistentExtTopOperator::DumpOutput(output); }
   void DumpLiveOutput(ZavHoxOutput& output);
   void CleanResultForMultiRun() override;
+  void SetVectorialPreviousOutputBodyResult(const ZavListPtrZavBody& bodies);  // copies that it owns
   void CleanPreviousResult() override;
   void StoreLastResultAsPreviousResult() override;
   void SetResultBodyFromPreviousResultBody() override;

@@ -241,7 +241,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunFirstPassCommunPart();
   bool RunFurtherRemoveFeature();
   int RunRedoFeature();
-  bool DescribeResultBeforeRedo();
+  bool CreateManifoldsForBodyBeforeRedo();
   bool DescribeBody(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& origins);
   int KeepResultAfterRedo();
   int SetLastResult();

@@ -432,16 +432,17 @@ void ZavRiloShapeExtTopOperator::NameResultsAsCopies() {
   SetJournalForLastResult(copies.release(), false);
 }
 
-int ZavRiloShapeExtTopOperator::AppendDRepModification(ZavOneDRepModification* modification) {
-  if (!modification) return 0;
+ZavGlobalDRepModification& ZavRiloShapeExtTopOperator::CreateGlobalDRepModification() {
   if (!_GlobalDRepModification) _GlobalDRepModification = std::make_unique<ZavGlobalDRepModification>();
-  return _GlobalDRepModification->AppendModification(modification);
+  return *_GlobalDRepModification;
+}
+
+int ZavRiloShapeExtTopOperator::AppendDRepModification(ZavOneDRepModification* modification) {
+  return modification ? CreateGlobalDRepModification().AppendModification(modification) : 0;
 }
 
 int ZavRiloShapeExtTopOperator::AppendDRepModification(const ZavGlobalDRepModification* modifications) {
-  if (!modifications) return 0;
-  if (!_GlobalDRepModification) _GlobalDRepModification = std::make_unique<ZavGlobalDRepModification>();
-  return _GlobalDRepModification->AppendGlobalModification(*modifications);
+  return modifications ? CreateGlobalDRepModification().AppendGlobalModification(*modifications) : 0;
 }
 
 void ZavRiloShapeExtTopOperator::TransfertDRepModification(ZavRiloShapeExtTopOperator& son) {

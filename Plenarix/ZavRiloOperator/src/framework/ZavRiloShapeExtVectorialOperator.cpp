@@ -30,7 +30,7 @@ ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory
 }
 
 ZavRiloShapeExtVectorialOperator::~ZavRiloShapeExtVectorialOperator() {
-  for (ZavBody* body : _VectorialPreviousOutputBodyList) GetFactory()->Remove(body);
+  SetVectorialPreviousOutputBodyResult({});
   for (ZavBody* body : _TemporaryBodies) GetFactory()->Remove(body);
 }
 
@@ -167,10 +167,14 @@ void ZavRiloShapeExtVectorialOperator::CleanResultForMultiRun() {
   ZavRiloShapeExtTopOperator::CleanResultForMultiRun();
 }
 
-void ZavRiloShapeExtVectorialOperator::CleanPreviousResult() {
+void ZavRiloShapeExtVectorialOperator::SetVectorialPreviousOutputBodyResult(const ZavListPtrZavBody& bodies) {
   for (ZavBody* body : _VectorialPreviousOutputBodyList) GetFactory()->Remove(body);
+  _VectorialPreviousOutputBodyList = bodies;
+}
+
+void ZavRiloShapeExtVectorialOperator::CleanPreviousResult() {
   if (!_VectorialPreviousOutputBodyList.IsEmpty()) _PreviousRunInterrupted = false;
-  _VectorialPreviousOutputBodyList.RemoveAll();
+  SetVectorialPreviousOutputBodyResult({});
   _PreviousVectorialBodyJournal.reset();
   ZavRiloShapeExtTopOperator::CleanPreviousResult();
 }
@@ -180,11 +184,13 @@ void ZavRiloShapeExtVectorialOperator::StoreLastResultAsPreviousResult() {
   if (!GetJournalForLastResult()) return;
   _PreviousVectorialBodyJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   if (_VectorialBodyJournal) _VectorialBodyJournal->Duplicate(_PreviousVectorialBodyJournal.get());
+  ZavListPtrZavBody copies;
   for (ZavBody* output : _VectorialOutputBodyList) {
     ZavBody* copy = ZavfynBodyUtil::DuplicateBody(output, GetFactory());
-    _VectorialPreviousOutputBodyList.Append(copy);
+    copies.Append(copy);
     ZavfynBodyJournalUtil::ReportModification(_PreviousVectorialBodyJournal.get(), output, copy);
   }
+  SetVectorialPreviousOutputBodyResult(copies);
   StoreLastJournalAsPreviousJournal();
 }
 

@@ -383,7 +383,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
   _SavedResultBeforeRedo = _SavedResultAfterRedo = nullptr;
   if (!_ResultBeforeRedoFeature) return 1;
 
-  if (_RemoveFeatureAgain == FurtherRemoval::None && !DescribeResultBeforeRedo()) return 1;
+  if (_RemoveFeatureAgain == FurtherRemoval::None && !CreateManifoldsForBodyBeforeRedo()) return 1;
   if (_RemoveFeatureAgain == FurtherRemoval::Asked) {
     _SavedResultBeforeRedo = _ResultBeforeRedoFeature;
     return 1;
@@ -412,7 +412,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
   return KeepResultAfterRedo();
 }
 
-bool ZavRiloShapeSingleModifyFaceImpl::DescribeResultBeforeRedo() {
+bool ZavRiloShapeSingleModifyFaceImpl::CreateManifoldsForBodyBeforeRedo() {
   return Attempt([&] {
     RunCreatePattern(_ResultBeforeRedoFeature);
     // The caller gets a body of its own, also when nothing changed.
@@ -462,7 +462,8 @@ int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
 // The result of a run that does not put features back.
 int ZavRiloShapeSingleModifyFaceImpl::SetLastResult() {
   RepeatOnOtherInstances(_ResultBeforeRedoFeature);
-  if (!_ResultBeforeRedoFeature || !DescribeResultBeforeRedo() || !JoinWithRest(_ResultBeforeRedoFeature)) return 1;
+  if (!_ResultBeforeRedoFeature || !CreateManifoldsForBodyBeforeRedo() || !JoinWithRest(_ResultBeforeRedoFeature))
+    return 1;
   _RemoveFeatureAgain = FurtherRemoval::None;
   SetResultWithJournal(_ResultBeforeRedoFeature);
   return 0;
