@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
@@ -35,38 +36,40 @@ static bool WereBuiltTogether(ZavRiloContextualFeatureFollower* a, ZavRiloContex
 
 namespace {
 
+using Follower = ZavRiloContextualFeatureFollower;
+
 // Which ribbons touched each other before they came off.
 class Neighbours {
  public:
   template <class Passes>
   Neighbours(const Passes& passes, ZavPersistentBody& initial) {
+    std::unordered_map<const ZavFace*, Follower*> ribbonOn;
+    std::vector<std::pair<Follower*, ZavListPtrZavFace>> ribbons;
     for (const auto& pass : passes)
-      for (ZavRiloContextualFeatureFollower* follower : pass.followers) {
+      for (Follower* follower : pass.followers) {
         ZavListPtrZavDeclarativeManifold features;
-        ZavListPtrZavFace own;
-        Faces& faces = _Faces[follower];
+        ZavListPtrZavFace own, images;
         follower->GetAsBoneFollower()->GetDeclarativeManifoldsInInputBody(features);
         for (const ZavDeclarativeManifold* feature : features) feature->GetFaces(own);
-        ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(own, pass.withRibbons, &initial, faces.own);
-        ZavRiloShapeUtilities::GetConnectedFaces(faces.own, initial.GetBody(), faces.around);
+        ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(own, pass.withRibbons, &initial, images);
+        for (const ZavFace* face : images) ribbonOn[face] = follower;
+        ribbons.emplace_back(follower, images);
       }
+    for (const auto& [follower, faces] : ribbons) {
+      ZavListPtrZavFace around;
+      ZavRiloShapeUtilities::GetConnectedFaces(faces, initial.GetBody(), around);
+      for (const ZavFace* face : around)
+        if (const auto found = ribbonOn.find(face); found != ribbonOn.end()) _Of[follower].push_back(found->second);
+    }
   }
-  bool Touch(ZavRiloContextualFeatureFollower* a, ZavRiloContextualFeatureFollower* b) const {
-    return ZavRiloShapeUtilities::HaveCommonElements(_Faces.at(a).own, _Faces.at(b).around);
-  }
-  template <class Group>
-  bool Touch(const Group& a, const Group& b) const {
-    for (ZavRiloContextualFeatureFollower* one : a.followers)
-      for (ZavRiloContextualFeatureFollower* other : b.followers)
-        if (Touch(one, other)) return true;
-    return false;
+  const std::vector<Follower*>& Of(const Follower* follower) const {
+    static const std::vector<Follower*> none;
+    const auto found = _Of.find(follower);
+    return found == _Of.end() ? none : found->second;
   }
 
  private:
-  struct Faces {
-    ZavListPtrZavFace own, around;
-  };
-  std::unordered_map<const ZavRiloContextualFeatureFollower*, Faces> _Faces;
+  std::unordered_map<const Follower*, std::vector<Follower*>> _Of;
 };
 
 // What was built in one go: ribbons of one size that touch. Large ones first.
@@ -75,17 +78,13 @@ Passes Split(const Passes& passes, const Neighbours& neighbours) {
   Passes groups;
   for (const auto& pass : passes) {
     const auto start = static_cast<std::ptrdiff_t>(groups.size());
-    for (ZavRiloContextualFeatureFollower* follower : pass.followers) {
-      typename Passes::value_type own{pass.withRibbons, pass.structure, {}, {}};
-      for (auto group = groups.begin() + start; group != groups.end();) {
-        const bool belongs = std::any_of(group->followers.begin(), group->followers.end(), [&](auto* other) {
-          return WereBuiltTogether(other, follower) && neighbours.Touch(other, follower);
-        });
-        if (belongs) own.followers.Append(group->followers);
-        group = belongs ? groups.erase(group) : group + 1;
-      }
-      own.followers.Append(follower);
-      groups.push_back(own);
+    std::unordered_set<const Follower*> left(pass.followers.begin(), pass.followers.end());
+    for (Follower* first : pass.followers) {
+      if (left.erase(first) == 0) continue;
+      auto& group = groups.emplace_back(typename Passes::value_type{pass.withRibbons, pass.structure, {first}, {}});
+      for (int i = 1; i <= group.followers.Size(); ++i)
+        for (Follower* next : neighbours.Of(group.followers[i]))
+          if (left.contains(next) && WereBuiltTogether(first, next)) left.erase(next), group.followers.Append(next);
     }
     std::stable_sort(groups.begin() + start, groups.end(), [](const auto& a, const auto& b) {
       return SizeOf(a.followers[1]) > SizeOf(b.followers[1]) + 1e-3;
@@ -97,11 +96,13 @@ Passes Split(const Passes& passes, const Neighbours& neighbours) {
 // Whether groups touch whose order the removal did not tell.
 template <class Passes>
 bool IsOrderOpen(const Passes& groups, const Neighbours& neighbours) {
+  std::unordered_map<const Follower*, size_t> groupOf;
   for (size_t i = 0; i < groups.size(); ++i)
-    for (size_t k = i + 1; k < groups.size(); ++k)
-      if ((ChamferOf(groups[i].followers[1]) || ChamferOf(groups[k].followers[1]) ||
-           groups[i].withRibbons == groups[k].withRibbons) &&
-          neighbours.Touch(groups[i], groups[k]))
+    for (const Follower* follower : groups[i].followers) groupOf[follower] = i;
+  for (const auto& [follower, group] : groupOf)
+    for (Follower* next : neighbours.Of(follower))
+      if (const size_t other = groupOf.at(next);
+          other != group && (ChamferOf(next) || groups[group].withRibbons == groups[other].withRibbons))
         return true;
   return false;
 }
