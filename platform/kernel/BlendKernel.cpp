@@ -9,6 +9,7 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
 #include <BRep_Tool.hxx>
+#include <Bnd_OBB.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <Precision.hxx>
 #include <ShapeAnalysis_Edge.hxx>
@@ -265,6 +266,7 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
   std::vector<Bnd_Box> boxes;
   for (int i = 1; i <= faces.Extent(); i++) BRepBndLib::Add(faces(i), boxes.emplace_back(), Standard_False);
+  std::vector<Bnd_OBB> slimBoxes(boxes.size());  // of those whose boxes meet
   for (int i = 1; i <= faces.Extent(); i++) {
     if (old.Contains(faces(i))) continue;
     TopTools_IndexedMapOfShape corners;
@@ -275,7 +277,14 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
       return false;
     };
     for (int k = 1; k <= faces.Extent(); k++) {
-      if (k == i || boxes[k - 1].IsOut(boxes[i - 1]) || touches(faces(k))) continue;
+      const bool isCompared = k <= i && !old.Contains(faces(k));
+      if (isCompared || boxes[k - 1].IsOut(boxes[i - 1]) || touches(faces(k))) continue;
+      const auto slim = [&](int face) -> const Bnd_OBB& {
+        Bnd_OBB& box = slimBoxes[face - 1];
+        if (box.IsVoid()) BRepBndLib::AddOBB(faces(face), box, false, false, true);
+        return box;
+      };
+      if (slim(i).IsOut(slim(k))) continue;
       if (Cross(faces(i), faces(k)) && !CrossedBefore(before, *result.history, faces(i), faces(k))) return true;
     }
   }
