@@ -14,7 +14,7 @@ constexpr double Pi = std::numbers::pi;
 constexpr double Degree = Pi / 180;
 
 struct Border {
-  int link, support;
+  int link, support;  // -1: free, which an end may be
   gp_Pnt middle;
   gp_Vec along;  // as the edge runs around the strip
 };
@@ -85,7 +85,7 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face) const {
   for (int link : links) {
     const FaceGraph::Link& at = _Graph.Links()[link];
     const int support = _Graph.Across(link, face);
-    if (support < 0 || support == face || at.crowded) return {};
+    if (support == face || at.crowded) return {};
     const gp_Vec along(TangentAt(_Graph.EdgeOn(link, face), ParameterAt(at.edge, 0.5)));
     borders.push_back({link, support, MiddlePoint(at.edge), along});
   }
@@ -123,6 +123,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
       continue;
     }
     const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), border.middle)).Crossed(border.along);
+    if (border.support < 0) return {};
     const int side = inwards * across > 0 ? 0 : 1;
     const double bend = BendAt(_Graph, border.link);
     if (std::abs(bend) < 10 * Degree || std::abs(bend) > 75 * Degree) return {};

@@ -16,6 +16,7 @@
 #include <BRepOffsetAPI_MakeFilling.hxx>
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffset_MakeOffset.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
@@ -39,6 +40,7 @@
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "WallKernel.h"
 
 namespace {
 
@@ -358,12 +360,35 @@ static TopoDS_Shape WithLids(const TopoDS_Shape& skin, const std::vector<TopoDS_
       sides[edge.Current().TShape().get()] = edge.Current().Orientation();
   }
   for (const TopoDS_Shape& lid : lids) {
-    const TopExp_Explorer edge(lid, TopAbs_EDGE);
-    const auto side = edge.More() ? sides.find(edge.Current().TShape().get()) : sides.end();
-    if (side == sides.end()) return {};
+    TopExp_Explorer edge(lid, TopAbs_EDGE);
+    while (edge.More() && !sides.contains(edge.Current().TShape().get())) edge.Next();  // others are between lids
+    if (!edge.More()) return {};
+    const auto side = sides.find(edge.Current().TShape().get());
     BRep_Builder().Add(closed, side->second == edge.Current().Orientation() ? lid.Reversed() : lid);
   }
   return Closes(closed) && PiecesOf(FaceGraph(closed)).size() == 1 ? closed : TopoDS_Shape();
+}
+
+// Borders within others in one plane become holes of the face that fills those: islands and holes of a missing face.
+static void LeaveHoles(std::vector<TopoDS_Shape>& lids) {
+  const auto areaOf = [](const TopoDS_Shape& face) { return MeasureArea(face).amount; };
+  std::sort(lids.begin(), lids.end(), [&](auto& a, auto& b) { return areaOf(a) > areaOf(b); });
+  for (size_t i = 0; i < lids.size(); i++)
+    for (size_t j = i + 1; j < lids.size(); j++) {
+      const TopoDS_Face &outer = TopoDS::Face(lids[i]), &inner = TopoDS::Face(lids[j]);
+      if (FormOf(outer).kind != SurfaceKind::Plane || !OnSameSurface(outer, inner) ||
+          LocateInFace(outer, PointAt(inner, InnerParameter(inner))) >= 0)
+        continue;
+      for (const TopAbs_Orientation side : {TopAbs_FORWARD, TopAbs_REVERSED}) {
+        BRepBuilderAPI_MakeFace maker(outer);
+        maker.Add(TopoDS::Wire(BRepTools::OuterWire(inner).Oriented(side)));
+        if (!maker.IsDone() || !BRepCheck_Analyzer(maker.Face()).IsValid() || areaOf(maker.Face()) > areaOf(outer))
+          continue;
+        lids[i] = maker.Face();
+        lids.erase(lids.begin() + j--);
+        break;
+      }
+    }
 }
 
 KernelResult CloseShell(const TopoDS_Shape& skin) {
@@ -372,8 +397,15 @@ KernelResult CloseShell(const TopoDS_Shape& skin) {
   std::vector<TopoDS_Shape> skins = {skin}, lids;
   for (TopExp_Explorer open(borders.GetOpenWires(), TopAbs_WIRE); open.More(); open.Next())
     throw KernelFailure("a free border does not close", {open.Current()});
-  for (TopExp_Explorer wire(borders.GetClosedWires(), TopAbs_WIRE); wire.More(); wire.Next())
-    lids.push_back(FillWire(TopoDS::Wire(wire.Current())).shape);
+  const FaceGraph graph(skin);
+  for (TopExp_Explorer it(borders.GetClosedWires(), TopAbs_WIRE); it.More(); it.Next()) {
+    const TopoDS_Wire& wire = TopoDS::Wire(it.Current());
+    const TopoDS_Face flat = PlanarFace(wire);
+    const std::vector<TopoDS_Face> faces = flat.IsNull() ? MissingFaces(graph, wire) : std::vector{flat};
+    lids.insert(lids.end(), faces.begin(), faces.end());
+    if (faces.empty()) lids.push_back(FillWire(wire).shape);
+  }
+  LeaveHoles(lids);
   if (const TopoDS_Shape closed = WithLids(skin, lids); !closed.IsNull())
     return OutcomeOf({skin}, SolidIfClosed(closed),
                      {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});

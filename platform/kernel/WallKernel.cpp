@@ -1,12 +1,18 @@
 #include "WallKernel.h"
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepLib_FindSurface.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <ShapeFix_Edge.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 
@@ -15,6 +21,7 @@
 namespace {
 
 constexpr double ON_WALL = 1e-6;
+constexpr size_t MANY_EDGES = 200;
 constexpr double ALONG = 0.9;  // of a wall's normal and that of its face: the two hardly cross
 
 struct BorderEdge {
@@ -56,7 +63,9 @@ void AddUpright(const BorderEdge& border, std::vector<Sheet>& walls) {
   if (form.kind == CurveKind::Line) {
     walls.emplace_back(new Geom_Plane(border.PointAt(0.5), form.frame.Direction().Crossed(up)));
   } else if (form.kind == CurveKind::Circle && form.frame.Direction().IsParallel(up, 1e-9)) {
-    walls.emplace_back(new Geom_CylindricalSurface(gp_Ax3(form.frame), form.radius));
+    const gp_Pnt centre = form.frame.Location();
+    const gp_Vec awayFromEdge(border.PointAt(0.5), centre);  // its parameters begin opposite the edge
+    walls.emplace_back(new Geom_CylindricalSurface(gp_Ax3(centre, form.frame.Direction(), awayFromEdge), form.radius));
   } else {
     double first = 0, last = 0;
     walls.emplace_back(new Geom_SurfaceOfLinearExtrusion(BRep_Tool::Curve(border.edge, first, last), up));
@@ -94,4 +103,152 @@ Handle(Geom_Surface) WallOn(const FaceGraph& graph, int link) {
   }
   if (!best) throw KernelFailure("A free border cannot follow the change.", {border.edge});
   return best->Surface();
+}
+
+namespace {
+
+// Border edges on one plane, and the edges between that and the other planes.
+struct Lid {
+  Sheet plane;
+  std::vector<TopoDS_Edge> edges;
+};
+
+// A border vertex from which an edge between two lids starts.
+struct Seam {
+  TopoDS_Vertex from;
+  int lids[2];
+  bool Joins(const Seam& other) const {
+    return std::is_permutation(std::begin(lids), std::end(lids), std::begin(other.lids));
+  }
+};
+
+// In running order, or empty.
+std::vector<int> LinksAlong(const FaceGraph& graph, const TopoDS_Wire& border) {
+  std::vector<int> links;
+  for (TopExp_Explorer edge(border, TopAbs_EDGE); edge.More(); edge.Next())
+    links.push_back(graph.FindLink(edge.Current()));
+  const auto meet = [&](int one, int other) {
+    const FaceGraph::Link &a = graph.Links()[one], &b = graph.Links()[other];
+    return a.start == b.start || a.start == b.end || a.end == b.start || a.end == b.end;
+  };
+  for (size_t i = 0; i < links.size(); i++) {
+    if (links[i] < 0) return {};
+    const auto next = std::find_if(links.begin() + i + 1, links.end(), [&](int link) { return meet(links[i], link); });
+    if (i + 1 < links.size() && next == links.end()) return {};
+    if (i + 1 < links.size()) std::iter_swap(links.begin() + i + 1, next);
+  }
+  return links.size() > 2 && meet(links.back(), links.front()) ? links : std::vector<int>();
+}
+
+TopoDS_Face FaceWithin(const Handle(Geom_Surface) & surface, const std::vector<TopoDS_Edge>& edges) {
+  BRepBuilderAPI_MakeWire wire;
+  TopTools_ListOfShape all;
+  for (const TopoDS_Edge& edge : edges) all.Append(edge);
+  wire.Add(all);
+  if (!wire.IsDone() || !BRep_Tool::IsClosed(wire.Wire())) return {};
+  for (const bool turned : {false, true}) {
+    TopoDS_Face face;
+    BRep_Builder().MakeFace(face, surface, LengthTolerance);
+    BRep_Builder().Add(face, turned ? wire.Wire().Reversed() : TopoDS_Shape(wire.Wire()));
+    if (GeomAdaptor_Surface(surface).GetType() != GeomAbs_Plane)
+      for (const TopoDS_Edge& edge : edges) ShapeFix_Edge().FixAddPCurve(edge, face, false);
+    if (BRepCheck_Analyzer(face).IsValid() && MeasureArea(face).amount > 0) return face;
+  }
+  return {};
+}
+
+// Where two lids end on the same two border vertices an edge runs across; three that meet in a corner have one each.
+bool AddSeams(std::vector<Seam> seams, std::vector<Lid>& lids) {
+  const auto add = [&](const Seam& seam, const TopoDS_Vertex& to) {
+    BRepBuilderAPI_MakeEdge edge(seam.from, to);
+    if (edge.IsDone())
+      for (int lid : seam.lids) lids[lid].edges.push_back(TopoDS::Edge(edge.Shape()));
+    return edge.IsDone();
+  };
+  if (seams.size() == 3 && lids.size() == 3) {
+    const std::vector<SheetNear> planes = {{&lids[0].plane, {}}, {&lids[1].plane, {}}, {&lids[2].plane, {}}};
+    const std::optional<gp_Pnt> corner = MeetingPoint(BRep_Tool::Pnt(seams[0].from), planes, {});
+    if (!corner) return false;
+    const TopoDS_Vertex apex = BRepBuilderAPI_MakeVertex(*corner);
+    return std::all_of(seams.begin(), seams.end(), [&](const Seam& seam) { return add(seam, apex); });
+  }
+  while (!seams.empty()) {
+    const Seam seam = seams.back();
+    seams.pop_back();
+    const auto other = std::find_if(seams.begin(), seams.end(), [&](const Seam& each) { return each.Joins(seam); });
+    if (other == seams.end() || !add(seam, other->from)) return false;
+    seams.erase(other);
+    if (std::any_of(seams.begin(), seams.end(), [&](const Seam& each) { return each.Joins(seam); })) return false;
+  }
+  return true;
+}
+
+// A missing face may run on smoothly from the one that is there, also as the other half of a hole, but a flat one is
+// no part of it.
+bool MayBound(const FaceGraph& graph, int link, const Sheet& surface) {
+  const TopoDS_Face& face = graph.Face(graph.Links()[link].first);
+  return LiesOn({graph.Links()[link].edge, face}, surface) &&
+         (surface.Type() != GeomAbs_Plane ||
+          std::abs(surface.FootOf(PointAt(face, InnerParameter(face)), {}).distance) > ON_WALL);
+}
+
+std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
+  const std::vector<int> links = LinksAlong(graph, border);
+  if (links.size() > MANY_EDGES) return {};
+  // Each edge belongs to the surface that holds most of the border.
+  struct Candidate {
+    Sheet surface;
+    std::vector<bool> holds;
+  };
+  std::vector<Candidate> candidates;
+  std::vector<TopoDS_Edge> edges;
+  for (int link : links) {
+    edges.push_back(graph.Links()[link].edge);
+    candidates.push_back({Sheet(WallOn(graph, link)), {}});
+    for (int other : links) candidates.back().holds.push_back(MayBound(graph, other, candidates.back().surface));
+  }
+  const auto heldBy = [](const Candidate& each) { return std::count(each.holds.begin(), each.holds.end(), true); };
+  std::stable_sort(candidates.begin(), candidates.end(),
+                   [&](const Candidate& a, const Candidate& b) { return heldBy(a) > heldBy(b); });
+  std::vector<Lid> lids;
+  std::vector<int> lidOf, used;
+  for (size_t i = 0; i < links.size(); i++) {
+    const auto best =
+        std::find_if(candidates.begin(), candidates.end(), [&](const Candidate& each) { return each.holds[i]; });
+    if (best == candidates.end()) return {};
+    const auto known = std::find(used.begin(), used.end(), int(best - candidates.begin()));
+    lidOf.push_back(int(known - used.begin()));
+    if (known == used.end()) used.push_back(int(best - candidates.begin())), lids.push_back({best->surface, {}});
+    lids[lidOf.back()].edges.push_back(edges[i]);
+  }
+  for (const Lid& lid : lids) {
+    if (lid.plane.Type() == GeomAbs_Plane) continue;
+    const TopoDS_Face face = lids.size() == 1 ? FaceWithin(lid.plane.Surface(), edges) : TopoDS_Face();
+    return face.IsNull() ? std::vector<TopoDS_Face>() : std::vector{face};
+  }
+  std::vector<Seam> seams;
+  for (size_t i = 0; i < links.size(); i++) {
+    const size_t next = (i + 1) % links.size();
+    TopoDS_Vertex common;
+    if (lidOf[i] != lidOf[next] && TopExp::CommonVertex(edges[i], edges[next], common))
+      seams.push_back({common, {lidOf[i], lidOf[next]}});
+  }
+  std::vector<TopoDS_Face> faces;
+  if (lids.size() < 2 || !AddSeams(seams, lids)) return faces;
+  for (const Lid& lid : lids) {
+    faces.push_back(FaceWithin(lid.plane.Surface(), lid.edges));
+    if (faces.back().IsNull()) return {};
+  }
+  return faces;
+}
+
+}  // namespace
+
+std::vector<TopoDS_Face> MissingFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
+  try {
+    return FindMissingFaces(graph, border);
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
 }

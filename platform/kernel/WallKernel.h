@@ -1,10 +1,15 @@
 #pragma once
-// Tells where the free border of a skin runs when its faces change.
+// Guesses the faces that are missing in an open skin from its free borders.
 
 #include <Geom_Surface.hxx>
+#include <TopoDS_Wire.hxx>
 
 #include "ShapeQueriesKernel.h"
 
-// A surface through a free edge that cuts its face off there, so that the border stays on it. It cuts off the next
-// border edges too where it can, as the face that is missing in the skin would.
+// A surface through a free edge that cuts its face off there, so that the border stays on it when the face changes. It
+// cuts off the next border edges too where it can, as the missing face would.
 Handle(Geom_Surface) WallOn(const FaceGraph& graph, int link);
+
+// Faces that fill a closed free border which no plane holds: up to three planes that meet, or one round face. Empty
+// where the border needs more.
+std::vector<TopoDS_Face> MissingFaces(const FaceGraph& graph, const TopoDS_Wire& border);
