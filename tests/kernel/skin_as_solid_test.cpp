@@ -100,6 +100,33 @@ TEST(OpenSkin, IsChangedWithinTheBordersOfTheMissingFaces) {
   }
 }
 
+TEST(OpenSkin, IsClosedWithTheMissingFaces) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape pad = BRepPrimAPI_MakeBox(gp_Pnt(40, 20, 40), 20, 20, 10).Solid();
+  const TopoDS_Shape padded = Boolean(BooleanKind::Union, block, pad).shape;
+  const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 0, 0, 20)}, 8}}).shape;
+  const TopoDS_Shape holed = Boolean(BooleanKind::Difference, block, Cylinder({50, 30, -1}, 10, 42)).shape;
+  const struct {
+    const char* name;
+    TopoDS_Shape solid;
+    std::vector<gp_Pnt> missing;
+  } cases[] = {
+      {"two neighbours", block, {{50, 30, 40}, {100, 30, 20}}},
+      {"a corner", block, {{50, 30, 40}, {100, 30, 20}, {50, 60, 20}}},
+      {"the sides of a channel", block, {{50, 30, 40}, {0, 30, 20}, {100, 30, 20}}},
+      {"around an island", padded, {{5, 5, 40}, {100, 30, 20}}},
+      {"running on smoothly", round, {{0, 34, 20}, {50, 60, 20}, {50, 30, 40}}},
+      {"half a hole", holed, {{50, 40, 20}}},
+  };
+  for (const auto& [name, solid, missing] : cases) {
+    SCOPED_TRACE(name);
+    const TopoDS_Shape closed = CloseShell(Open(solid, missing)).shape;
+    EXPECT_TRUE(IsValid(closed));
+    EXPECT_EQ(FaceCount(closed), FaceCount(solid));
+    EXPECT_NEAR(Volume(closed), Volume(solid), 0.001);
+  }
+}
+
 TEST(OpenSkin, TakesItsBordersAlongWhenNothingStaysBehind) {
   const TopoDS_Shape corner = Open(Block(100, 60, 40), {{50, 30, 40}, {100, 30, 20}, {50, 60, 20}, {50, 0, 20}});
   std::vector<TopoDS_Face> faces;

@@ -394,6 +394,33 @@ TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {
 }
 
 // What a record did not hold yet has its default.
+// They end on borders that no plane holds.
+TEST_F(MovedFaces, RibbonsOfOpenSkinsComeBack) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  const struct {
+    ZavBody* solid;
+    std::vector<ZavMathPoint> missing;
+    double area;
+  } cases[] = {
+      {scene.Chamfered(block, {{50, 0, 40}}, 5),
+       {{0, 30, 20}, {50, 30, 0}},
+       3500 + 100 * std::sqrt(50) + 5700 + 4000 + 2467.5},
+      {scene.Filleted(block, {{0, 0, 20}}, 5),
+       {{50, 30, 40}, {50, 60, 20}},
+       3800 + 2280 + 2480 + 6175 + std::numbers::pi * (100 + 25. / 4)},
+  };
+  for (const auto& [solid, missing, area] : cases) {
+    ZavListPtrZavFace faces;
+    solid->GetAllFaces(faces);
+    for (const ZavMathPoint& point : missing) faces.Remove({FaceAt(solid, point)});
+    auto op = Move(ZavfynBodyUtil::CreateBodyByExtract(faces), {{50, 0, 20}}, By(0, -2, 0));
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(FaceCount(op->GetResult()), 5);
+    EXPECT_NEAR(Area(op->GetResult()), area, 0.01);
+    EXPECT_TRUE(IsValid(op->GetResult()));
+  }
+}
+
 TEST_F(MovedFaces, OldRecordsAreRead) {
   class OldRecord : public ZavRiloShapeTransformFaceImpl {
    public:
