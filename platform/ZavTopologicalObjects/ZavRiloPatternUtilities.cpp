@@ -64,13 +64,16 @@ class Reference {
   std::unordered_map<const ZavCellManifold*, ZavCellManifold*> _Images;
 };
 
-// Ribbons may be approximated, each a little differently.
 bool LiesOn(const ZavMathPoint& point, const ZavFace& face) {
-  if (face.Locate(point) <= 0) return true;
-  constexpr double APPROXIMATION = 0.01;
+  return face.Locate(point) <= 0;
+}
+
+constexpr double Approximation = 0.05;  // ribbons that are equal may differ by so much
+
+bool LiesNear(const ZavMathPoint& point, const ZavFace& face) {
   ZavSurParam at;
   return face.GetSurface()->GetParamOfPoint(point, at) && face.Locate(at) <= 0 &&
-         face.GetSurface()->EvalPoint(at).DistanceTo(point) < APPROXIMATION;
+         face.GetSurface()->EvalPoint(at).DistanceTo(point) < Approximation;
 }
 
 // The cell manifolds on which the inner points of one lie after a move; each of its faces must be found.
@@ -81,12 +84,15 @@ ZavListPtrZavCellManifold MovedOnto(const ZavCellManifold& manifold, const ZavMa
   ZavListPtrZavCellManifold found;
   for (const ZavFace* face : faces) {
     const ZavMathPoint at = move * face->GetInnerPoint();
-    const auto holds = [&](const ZavCellManifold* candidate) {
-      ZavListPtrZavFace own;
-      candidate->GetFaces(own);
-      return std::any_of(own.begin(), own.end(), [&](const ZavFace* each) { return LiesOn(at, *each); });
+    const auto find = [&](auto lies) {
+      return std::find_if(candidates.begin(), candidates.end(), [&](const ZavCellManifold* candidate) {
+        ZavListPtrZavFace own;
+        candidate->GetFaces(own);
+        return std::any_of(own.begin(), own.end(), [&](const ZavFace* each) { return lies(at, *each); });
+      });
     };
-    const auto place = std::find_if(candidates.begin(), candidates.end(), holds);
+    auto place = find(LiesOn);
+    if (place == candidates.end()) place = find(LiesNear);
     if (place == candidates.end()) return {};
     found.AppendIfAbsent(*place);
   }
@@ -207,11 +213,10 @@ static std::vector<ZavListPtrZavFace> WithCommonRibbons(const ZavLiveBody& live,
   int common = -1;
   for (ZavListPtrZavFace& instance : larger) {
     if (instance.IsEmpty()) continue;
-    const ZavListPtrZavFace ribbons = RibbonsOn(live, instance);
-    if (common < 0) common = ribbons.Size();
-    if (ribbons.Size() != common || !all.Intersection(ribbons).IsEmpty()) return instances;
-    all.Append(ribbons);
-    instance.Append(ribbons);
+    instance.Append(RibbonsOn(live, instance));  // some may be known as its own already
+    if (common < 0) common = instance.Size();
+    if (instance.Size() != common || !all.Intersection(instance).IsEmpty()) return instances;
+    all.Append(instance);
   }
   return larger;
 }
@@ -368,7 +373,7 @@ short ZavRiloPatternUtilities::GetImageFacesFromFaces(const ZavCellManifoldPatte
 }
 
 // Turned circles are split elsewhere, and count their parameters from anywhere.
-static bool LiesOn(const ZavMathPoint& point, const ZavEdge& edge, double resolution) {
+static bool RunsThrough(const ZavEdge& edge, const ZavMathPoint& point, double resolution) {
   const ZavCurve* curve = edge.GetCurve();
   const ZavCrvLimits limits = edge.GetLimits();
   double at = 0;
@@ -384,8 +389,12 @@ void ZavRiloPatternUtilities::GetEdgesThrough(const ZavMathPoint& point, const Z
                                               double tolerance, ZavListPtrZavEdge& edges) {
   ZavListPtrZavEdge all;
   ZavRiloShapeUtilities::GetEdgesFromFaces(faces, all);
-  for (ZavEdge* edge : all)
-    if (LiesOn(point, *edge, tolerance)) edges.AppendIfAbsent(edge);
+  ZavListPtrZavEdge near;
+  for (const double within : {tolerance, Approximation})
+    if (near.IsEmpty())
+      for (ZavEdge* edge : all)
+        if (RunsThrough(*edge, point, within)) near.Append(edge);
+  edges.AppendIfAbsent(near);
 }
 
 void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,

@@ -76,6 +76,13 @@ TEST(RepeatedHoles, FollowTheOneThatIsEdited) {
   }
 }
 
+static ZavBody* WithPatterns(Scene& scene, ZavBody* body) {
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, body, ZavDRepBehavior::Patterns);
+  EXPECT_EQ(recogniser->Run(), 0);
+  return recogniser->GetResult();
+}
+
 // Turned by sixths, each of them is cut into halves another way.
 static ZavBody* Ring(Scene& scene, bool ofHoles) {
   ZavBody* disc = scene.Cylinder(0, 0, 50, 10);
@@ -83,10 +90,7 @@ static ZavBody* Ring(Scene& scene, bool ofHoles) {
     const double x = 30 * std::cos(i * pi / 3), y = 30 * std::sin(i * pi / 3);
     disc = ofHoles ? scene.Cut(disc, scene.Cylinder(x, y, 5, 10, 4)) : scene.Joined(disc, scene.Cylinder(x, y, 5, 20));
   }
-  const auto recogniser =
-      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, disc, ZavDRepBehavior::Patterns);
-  EXPECT_EQ(recogniser->Run(), 0);
-  return recogniser->GetResult();
+  return WithPatterns(scene, disc);
 }
 
 static size_t PatternsOf(const ZavBody* body) {
@@ -129,4 +133,20 @@ TEST(RepeatedHoles, AsBossesMayHaveBevelsOnBevels) {
   run(bevel(19, 0.5));
   run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, ring, {FaceAt(ring, {30, 5, 14})},
                                          ZavMathTransformation(ZavMathVector(-0.6, 0, 0))));
+}
+
+TEST(RepeatedHoles, AsPocketsAreRoundedStepByStep) {
+  Scene scene;
+  ZavBody* plate = scene.Block({-20, -30, 0}, {95, 30, 20});
+  for (const double x : {0, 35, 70}) plate = scene.Cut(plate, scene.Block({x - 5, -7, 12}, {x + 5, 7, 25}));
+  ZavBody* row = WithPatterns(scene, plate);
+  for (const ZavMathPoint& at : {ZavMathPoint(-5, 7, 16), ZavMathPoint(-5, 0, 20)}) {  // an upright edge, then the rim
+    ZavDynFilletRadius radius(0.8);
+    const auto round = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, row);
+    round->SetDRepBehavior(&scene.behavior);
+    round->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(row, at)}, {&radius}));
+    ASSERT_EQ(round->Run(), 0);
+    row = round->GetResult();
+    EXPECT_EQ(PatternsOf(row), 1u);
+  }
 }
