@@ -16,12 +16,12 @@
 
 namespace {
 
-// Measured sizes are off by a little, but people build thousandths. A chamfer as long as the fillet that it crosses
-// needs the exact size.
+// Sizes measured on free forms are off by a hundred-thousandth, others by next to nothing. A chamfer as long as the
+// fillet that it crosses needs the exact size.
 double Tidy(double length) {
   constexpr double MeasuringError = 2e-5;
-  const double built = std::round(length * 1e3) / 1e3;
-  return std::abs(length - built) < MeasuringError ? built : length;
+  const double plain = std::round(length * 1e2) / 1e2;
+  return std::abs(length - plain) < MeasuringError ? plain : std::round(length * 1e6) / 1e6;
 }
 
 // What the recognisers of ribbons have in common: from faces of the kernel to manifolds that may still get a meaning.
