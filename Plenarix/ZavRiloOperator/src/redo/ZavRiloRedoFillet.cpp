@@ -63,12 +63,16 @@ namespace {
 
 using Radii = std::vector<std::unique_ptr<ZavDynFilletRadius>>;
 
-// Null when the place is not on the edges any more.
-std::unique_ptr<ZavDynFilletRadius> RadiusAt(double radius, const ZavHVertex* place, const ZavBody* body,
-                                             const Edges& edges) {
+// A radius at a place of the removed fillet, on the edges that stand for it now. Null when the place is not on them.
+std::unique_ptr<ZavDynFilletRadius> ProjectHVertex(double radius, const ZavHVertex* place,
+                                                   const ZavRiloBoneFollower& follower, const Edges& edges,
+                                                   ZavPersistentBody& body) {
+  const auto now = ZavRiloFilletUtilities::Project(
+      follower.GetPersistentInfra(), follower.GetInitialPersistentBodyWithContextualFeature(), &body, place);
   ZavCell* cell = nullptr;
   double ratio = 0;
-  if (ZavRiloFilletUtilities::SolveHVertexOnEdges(place, body, edges, cell, ratio) != S_OK) return nullptr;
+  if (!now || ZavRiloFilletUtilities::SolveHVertexOnEdges(now.get(), body.GetBody(), edges, cell, ratio) != S_OK)
+    return nullptr;
   auto at = std::make_unique<ZavDynFilletRadius>(radius, cell);
   at->SetRatio(ratio);
   return at;
@@ -103,17 +107,11 @@ SharedPtr<ZavHVertex> GetTargetPlace(const ZavBoneFillet& bone, const ZavManifol
 // The radii of a fillet that varies, at the places where they belong now.
 Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, const Edges& edges,
                     ZavPersistentBody& body) {
-  ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
   ZavListPtrZavManifoldParameter edited;
-  infra.GetParameterList(&bone, follower.GetNumOperatorIdForFollowers(), edited);
-  const auto project = [&](double radius, const ZavHVertex* place) {
-    const auto now =
-        ZavRiloFilletUtilities::Project(&infra, follower.GetInitialPersistentBodyWithContextualFeature(), &body, place);
-    return now ? RadiusAt(radius, now.get(), body.GetBody(), edges) : nullptr;
-  };
+  follower.GetPersistentInfra()->GetParameterList(&bone, follower.GetNumOperatorIdForFollowers(), edited);
   Radii radii;
-  const auto append = [&](std::unique_ptr<ZavDynFilletRadius> radius) {
-    if (radius) radii.push_back(std::move(radius));
+  const auto append = [&](double radius, const ZavHVertex* place) {
+    if (auto at = ProjectHVertex(radius, place, follower, edges, body)) radii.push_back(std::move(at));
   };
   ZavListPtrZavManifoldParameter known;
   for (const auto& local : ZavRiloFilletUtilities::GetLocalRadii(&bone)) {
@@ -122,11 +120,11 @@ Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, co
       if (parameter->GetAsHValue() && parameter->GetId() == local->GetSpecId())
         value = parameter->GetAsHValue(), known.Append(parameter);
     if (!value || value->GetActive())
-      append(project(value ? value->GetValue() : local->GetRadius(), GetTargetPlace(bone, *local, edited).get()));
+      append(value ? value->GetValue() : local->GetRadius(), GetTargetPlace(bone, *local, edited).get());
   }
   for (ZavManifoldParameter* parameter : edited)
     if (const ZavManifoldHValue* added = known.Contains(parameter) ? nullptr : parameter->GetAsHValue())
-      if (added->GetActive() && added->GetHVertex()) append(project(added->GetValue(), added->GetHVertex()));
+      if (added->GetActive() && added->GetHVertex()) append(added->GetValue(), added->GetHVertex());
   return radii;
 }
 
