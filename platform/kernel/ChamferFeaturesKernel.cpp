@@ -34,6 +34,13 @@ struct Direction {
   }
 };
 
+double TrackLengthOf(const Bevel& strip) {
+  double length = 0;
+  for (const auto& track : strip.tracks)
+    for (const TopoDS_Edge& edge : track) length += MeasureLength(edge).amount;
+  return length;
+}
+
 class ChamferRecogniser {
  public:
   explicit ChamferRecogniser(const FaceGraph& graph) : _Graph(graph), _ChamferOf(graph.NbFaces(), -1) {}
@@ -48,8 +55,9 @@ class ChamferRecogniser {
       });
     };
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      const auto best = std::min_element(strips[face].begin(), strips[face].end(),
-                                         [&](auto& a, auto& b) { return countBevelled(a) < countBevelled(b); });
+      const auto best = std::min_element(strips[face].begin(), strips[face].end(), [&](auto& a, auto& b) {
+        return std::pair(countBevelled(a), -TrackLengthOf(a)) < std::pair(countBevelled(b), -TrackLengthOf(b));
+      });
       // What two bevels leave between them is none itself.
       if (best == strips[face].end() || countBevelled(*best) == 2) continue;
       _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());

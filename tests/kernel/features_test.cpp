@@ -227,15 +227,27 @@ TEST(Chamfers, LeaveALandThatIsNone) {
   for (const Bevel& chamfer : found.chamfers) EXPECT_FALSE(chamfer.faces[0].IsSame(FaceAt(bevelled, 50, 0, 5)));
 }
 
-// The middle one is cut off so obliquely at both ends that it looks like a strip between its neighbours.
+// Where they are cut off obliquely at both ends, they look like strips between what cuts them.
 TEST(Chamfers, RunAlongTheirOwnEdge) {
-  const TopoDS_Shape plate = Block(100, 60, 10);
-  const TopoDS_Shape bevelled =
-      Chamfer(plate, {{{EdgeAt(plate, 50, 60, 0), EdgeAt(plate, 100, 60, 5), EdgeAt(plate, 100, 30, 10)}, 3}}).shape;
-  const Chamfers found = RecogniseChamfers(FaceGraph(bevelled));
-  ASSERT_EQ(found.chamfers.size(), 3u);
-  for (const Bevel& chamfer : found.chamfers)
-    for (const auto& side : chamfer.supports) EXPECT_GT(MeasureArea(side[0]).amount, 300);
+  const TopoDS_Shape plate = Block(100, 60, 10), block = Block(100, 60, 40);
+  const TopoDS_Shape upright = Chamfer(block, {{{EdgeAt(block, 0, 0, 20)}, 4}}).shape;
+  const struct {
+    TopoDS_Shape solid;
+    size_t chamfers;
+  } cases[] = {
+      {Chamfer(plate, {{{EdgeAt(plate, 50, 60, 0), EdgeAt(plate, 100, 60, 5), EdgeAt(plate, 100, 30, 10)}, 3}}).shape,
+       3},
+      {Fillet(upright, {{{EdgeAt(upright, 50, 0, 40)}, 3}, {{EdgeAt(upright, 0, 30, 0)}, 3}}).shape, 1},
+  };
+  for (const auto& [solid, count] : cases) {
+    const Chamfers found = RecogniseChamfers(FaceGraph(solid));
+    ASSERT_EQ(found.chamfers.size(), count);
+    for (const Bevel& chamfer : found.chamfers)
+      for (const auto& side : chamfer.supports) {
+        EXPECT_EQ(FormOf(side[0]).kind, SurfaceKind::Plane);
+        EXPECT_GT(MeasureArea(side[0]).amount, 300);
+      }
+  }
 }
 
 TEST(Chamfers, AreNotTheSidesOfANut) {
