@@ -163,7 +163,8 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     return ReachesFurther(first[side]->support, *first[side], times * chamfer.lengths[side]);
   };
   const bool even = std::abs(angles[0] - angles[1]) < 0.1 * Degree;
-  const double enough = even ? 1.5 : 2;
+  const bool isShaftEnd = even && direction.form.kind == SurfaceKind::Cone;  // no side of a nut is round
+  const double enough = isShaftEnd ? 0.5 : even ? 1.5 : 2;
   const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
   if (!fits[0] && !(even && leaves(0, 0.5) && leaves(1, 4))) return {};
   if (!fits[1] && !(even && leaves(1, 0.5) && leaves(0, 4))) return {};

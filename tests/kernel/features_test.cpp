@@ -185,6 +185,13 @@ TEST(Chamfers, TellBothLengths) {
   }
 }
 
+TEST(Chamfers, MayLeaveLittleOfAShaftEnd) {
+  const TopoDS_Shape shaft = Cylinder({0, 0, 0}, 8, 15);
+  const Chamfers found = ChamfersOf(Chamfer(shaft, {{{EdgeAt(shaft, 0, 8, 15), EdgeAt(shaft, 0, -8, 15)}, 5}}).shape);
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  EXPECT_EQ(found.chamfers[0].faces.size(), 2u);
+}
+
 TEST(Chamfers, FollowSmoothEdgesAndMeetInCorners) {
   const TopoDS_Shape rounded = Filleted(Block(100, 60, 40), {{100, 0, 20}}, 10);
   const Chamfers chain = ChamfersOf(Chamfer(rounded, {{{EdgeAt(rounded, {50, 0, 40})}, 3}}).shape);
