@@ -31,7 +31,6 @@ using std::numbers::pi;
 struct Follower : ZavfynPatternRefFollower {
   using ZavfynPatternRefFollower::CheckResultOrientation;
   using ZavfynPatternRefFollower::ChooseModelInstance;
-  using ZavfynPatternRefFollower::ComputeReferenceJournal;
   using ZavfynPatternRefFollower::ZavfynPatternRefFollower;
 };
 
@@ -54,7 +53,8 @@ class PatternReference : public testing::Test {
     body->GetAllFaces(faces);
     for (ZavFace* face : faces)
       for (const double x : {20, 55, 90})
-        if (face->GetArea() < 300 && std::abs(face->GetInnerPoint().GetX() - x) < 8) holes[(x - 20) / 35].Append(face);
+        if (face->GetArea() > 20 && face->GetArea() < 300 && std::abs(face->GetInnerPoint().GetX() - x) < 8)
+          holes[(x - 20) / 35].Append(face);
     const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(35, 0, 0), ZavPatternBuilding_Created));
     EXPECT_NE(ZavRiloPatternUtilities::DeclarePattern(*body->GetLiveBody(), holes, row), nullptr);
@@ -293,6 +293,15 @@ TEST_F(PatternReference, AnInterruptedEditLeavesOutTheVariantWithoutFeatures) {
   job->RunOnNewReference();
   EXPECT_NE(job->GetNewReference(), nullptr);
   EXPECT_EQ(job->GetReferenceWithoutFeatures(), nullptr);
+}
+
+TEST_F(PatternReference, TheSimplestInstanceStandsForAll) {
+  const auto notched = [this](ZavBody* body) { return scene.Cut(body, scene.Block({24, 19, 6}, {27, 21, 8})); };
+  for (const bool isFirstNotched : {false, true}) {
+    ZavRiloShapeSingleFilletImpl fillet(&scene.factory, {isFirstNotched ? Holes(notched) : Holes()},
+                                        &scene.configuration, {});
+    EXPECT_EQ(Job(fillet)->ChooseModelInstance(), isFirstNotched ? 1 : 0);
+  }
 }
 
 TEST_F(PatternReference, ASkinThatWasTurnedRoundIsTurnedBack) {

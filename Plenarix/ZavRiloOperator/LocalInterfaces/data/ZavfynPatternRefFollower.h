@@ -58,17 +58,13 @@ class ZavfynPatternRefFollower : public ZavfynSingleModifyFaceAlgoElt {
   // The instance that stands best for all: with the most features, the fewest vertices and borders, and the smallest.
   // -1 when none is left.
   short ChooseModelInstance() const;
-  // What is taken along with the model.
-  enum class MoveMode { WholeBody = 1, Neighbourhood = 2 };
-  MoveMode ComputeMoveMode() const;
   // Turns a skin that lies on the touched instance the way it was there before the edit.
   ZavPersistentBody* CheckResultOrientation(ZavPersistentBody* skin) const;
   ZavPersistentBody* CreateInvertedCopy(ZavPersistentBody* skin) const;
-  // From the elements of the pattern's reference, and from those of the input around the model, to what stands for them
-  // in a body that was made from the model.
-  void ComputeReferenceJournal(ZavPersistentBody* body, ZavHoxJournalList& journal) const;
 
  private:
+  enum class MoveMode { WholeBody = 1, Neighbourhood = 2 };  // what is taken along with the model
+  MoveMode ComputeMoveMode() const;
   ZavRiloInfra& GetInfra() const;
   ZavListPtrZavFace GetInstanceFaces(short instance) const;
   ZavPersistentBody* BuildReferenceBody();
@@ -84,6 +80,9 @@ class ZavfynPatternRefFollower : public ZavfynSingleModifyFaceAlgoElt {
   ZavPersistentBody* EraseAddedFaces(ZavPersistentBody* edited) const;
   ZavPersistentBody* ComputeReferenceWithoutFeatures(ZavPersistentBody* edited) const;
 
+  // From the elements of the pattern's reference, and from those of the input around the model, to what stands for them
+  // in a body that was made from the model.
+  void ComputeReferenceJournal(ZavPersistentBody* body, ZavHoxJournalList& journal) const;
   std::vector<ZavPersistentBody*> ComputeDomainBodies(ZavPersistentBody* body) const;
   ZavListPtrZavCell FollowReferenceEdge(const ZavEdge& edge, ZavPersistentBody* body) const;
   ZavCellManifold* GetOwnReference(ZavCellManifold* reference, const ZavRiloPatternFollower& follower) const;
