@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -107,37 +108,49 @@ bool IsOrderOpen(const Passes& groups, const Neighbours& neighbours) {
   return false;
 }
 
+double Measure(const ZavPersistentBody& body) {
+  return body.GetBody()->IsVolumic() ? body.GetBody()->GetVolume() : body.GetBody()->GetArea();
+}
+
 }  // namespace
 
-void ZavRiloRedoFeature::FindOrder(Passes& passes) {
+// The body that the features came off, and what was left of it. Nothing when the edit lies between two removals.
+static std::optional<std::pair<ZavPersistentBody*, ZavPersistentBody*>> GetBodiesOf(
+    const ZavListPtrZavRiloContextualFeatureFollower& followers) {
   ZavListPtrZavPersistentBody with, without;
-  for (const Pass& pass : passes)
-    for (const ZavRiloContextualFeatureFollower* follower : pass.followers) {
-      with.AppendIfAbsent(follower->GetInitialPersistentBodyWithContextualFeature());
-      without.AppendIfAbsent(follower->GetInitialPersistentBodyWithoutContextualFeature());
-    }
+  for (const Follower* follower : followers) {
+    with.AppendIfAbsent(follower->GetInitialPersistentBodyWithContextualFeature());
+    without.AppendIfAbsent(follower->GetInitialPersistentBodyWithoutContextualFeature());
+  }
   const ZavListPtrZavPersistentBody initial = with.Difference(without), bared = without.Difference(with);
-  if (initial.Size() != 1 || bared.Size() != 1) return;
-  const Neighbours neighbours(passes, *initial[1]);
+  if (initial.Size() != 1 || bared.Size() != 1) return {};
+  return std::pair{initial[1], bared[1]};
+}
+
+void ZavRiloRedoFeature::FindOrder(Passes& passes) {
+  Followers all;
+  for (const Pass& pass : passes) all.Append(pass.followers);
+  const auto bodies = GetBodiesOf(all);
+  if (!bodies || all.Size() < 2) return;
+  const auto [initial, bared] = *bodies;
+  const Neighbours neighbours(passes, *initial);
   Passes groups = Split(passes, neighbours);
   if (!IsOrderOpen(groups, neighbours)) return;
 
   ZavRiloInfra& infra = GetLiveInfra();
-  const std::unique_ptr<ZavError> warning(infra.GetLastWarning() ? infra.GetLastWarning()->Clone() : nullptr);
+  std::unique_ptr<ZavError> warning = infra.GetLastWarning() ? infra.GetLastWarning()->Clone() : nullptr;
   const ZavListPtrZavCell cells = infra.GetLastWarningCells();
-  const double volume = initial[1]->GetBody()->GetVolume();
-  const double enough = 1e-5 * std::abs(volume - bared[1]->GetBody()->GetVolume());
+  const double wanted = Measure(*initial), enough = 1e-5 * std::abs(wanted - Measure(*bared));
   constexpr int MostTrials = 12;
-  int trials = 0;
-  double least = 1e100;
-  int fewest = std::numeric_limits<int>::max();
+  int trials = 0, fewest = std::numeric_limits<int>::max();
+  double least = 0;
   // Keeps the order when it loses less or comes nearer.
   const auto isBetter = [&](Passes order) {
-    if (GetInterruptionRequested()) return false;
+    if (GetInterruptionRequested() || trials == MostTrials) return false;
     ++trials;
-    ZavPersistentBody* result = RunPasses(order, bared[1]);
-    const double miss = std::abs(result->GetBody()->GetVolume() - volume);
-    if (result != bared[1]) infra.RemoveBody(result);
+    ZavPersistentBody* result = RunPasses(order, bared);
+    const double miss = std::abs(Measure(*result) - wanted);
+    if (result != bared) infra.RemoveBody(result);
     int lost = 0;
     for (const Pass& pass : order) lost += pass.lost.Size();
     if (lost > fewest || (lost == fewest && miss >= 0.99 * least)) return false;
@@ -145,20 +158,22 @@ void ZavRiloRedoFeature::FindOrder(Passes& passes) {
     passes = std::move(order);
     return true;
   };
+  // Moves one group before or behind the others.
+  const auto improve = [&] {
+    groups = Split(passes, neighbours);
+    for (size_t from = 0; from < groups.size(); ++from)
+      for (size_t to = 0; to < groups.size(); ++to) {
+        if (to == from || to + 1 == from) continue;  // neighbours change places once
+        Passes order = groups;
+        order.erase(order.begin() + static_cast<std::ptrdiff_t>(from));
+        order.insert(order.begin() + static_cast<std::ptrdiff_t>(to), groups[from]);
+        if (isBetter(order)) return true;
+      }
+    return false;
+  };
   isBetter(passes);
   if (least > enough && groups.size() > passes.size()) isBetter(groups);
-  for (bool improved = true; improved && least > enough;) {
-    improved = false;
-    groups = Split(passes, neighbours);
-    for (size_t from = 0; from < groups.size() && !improved; ++from)
-      for (size_t to = 0; to < groups.size() && !improved && trials < MostTrials; ++to) {
-        if (to == from || to + 1 == from) continue;  // the neighbours change places once
-        Passes order = groups;
-        const Pass moved = order[from];
-        order.erase(order.begin() + static_cast<std::ptrdiff_t>(from));
-        order.insert(order.begin() + static_cast<std::ptrdiff_t>(to), moved);
-        improved = isBetter(order);
-      }
+  while (least > enough && improve()) {
   }
-  infra.SetLastWarning(warning ? warning->Clone() : nullptr, cells);
+  infra.SetLastWarning(std::move(warning), cells);
 }
