@@ -446,7 +446,11 @@ KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribb
       for (TopoDS_Edge& edge : ribbon.edges) edge = TopoDS::Edge(ImageOf(edge, way));
       Follow(ribbon, way);
     }
-    return blend(solid, now);
+    const KernelResult blended = blend(solid, now);
+    for (const TopoDS_Edge& border : FreeEdges(skin))
+      for (const TopoDS_Shape& made : blended.history->Generated(ImageOf(border, way)))
+        if (made.ShapeType() == TopAbs_FACE) throw KernelFailure("the edges run on smoothly into a border", {border});
+    return blended;
   });
 }
 

@@ -408,6 +408,10 @@ TEST_F(MovedFaces, RibbonsOfOpenSkinsComeBack) {
       {scene.Filleted(block, {{0, 0, 20}}, 5),
        {{50, 30, 40}, {50, 60, 20}},
        3800 + 2280 + 2480 + 6175 + std::numbers::pi * (100 + 25. / 4)},
+      // One of the rounds has lost a side.
+      {scene.Filleted(block, {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 4),
+       {{0, 30, 18}},
+       20728 + 584 * std::numbers::pi},
   };
   for (const auto& [solid, missing, area] : cases) {
     ZavListPtrZavFace faces;
@@ -415,7 +419,7 @@ TEST_F(MovedFaces, RibbonsOfOpenSkinsComeBack) {
     for (const ZavMathPoint& point : missing) faces.Remove({FaceAt(solid, point)});
     auto op = Move(ZavfynBodyUtil::CreateBodyByExtract(faces), {{50, 0, 20}}, By(0, -2, 0));
     ASSERT_EQ(op->Run(), 0);
-    EXPECT_EQ(FaceCount(op->GetResult()), 5);
+    EXPECT_EQ(FaceCount(op->GetResult()), faces.Size());
     EXPECT_NEAR(Area(op->GetResult()), area, 0.01);
     EXPECT_TRUE(IsValid(op->GetResult()));
   }

@@ -377,7 +377,7 @@ TEST_F(SingleTransformFace, EditsOfAZoneAloneGiveTheSameBody) {
   for (const Case& each : {Case{plate, {100, 50, 30}, {0, 0, 5}, true}, Case{plate, {110, 50, 25}, {5, 0, 0}, true},
                            Case{underRoof, {55, 45, 30}, {0, 0, 4}, true},
                            Case{underRoof, {55, 45, 30}, {0, 0, 40}, false},  // and out of it
-                           Case{round, {100, 50, 30}, {0, 0, 5}, true}, Case{round, {110, 50, 25}, {5, 0, 0}, false}}) {
+                           Case{round, {100, 50, 30}, {0, 0, 5}, true}, Case{round, {110, 50, 25}, {5, 0, 0}, true}}) {
     SCOPED_TRACE(testing::Message() << FaceCount(each.body) << " faces, from x = " << each.face.GetX());
     auto whole = Move(each.body, each.face, ZavMathTransformation(each.by));
     auto part = Move(each.body, each.face, ZavMathTransformation(each.by));

@@ -1,5 +1,8 @@
 // What has to come off for the selected faces.
 
+#include <algorithm>
+
+#include "TopologicalBasic.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDRepNavigator.h"
@@ -257,16 +260,55 @@ void ZavRiloRemoveFeature::AddFilletsAcrossThinWalls(Features& features) const {
 
 // --- What stays all the same ------------------------------------------------------------------------------------
 
+// Whether a part of a ribbon of an open skin lacks its second side, or the ribbon ends on another round that does.
+// Built again, it would run on around that, into the border.
+static bool RunsIntoOpenRound(const ZavLiveBody& live, const ZavDeclarativeManifold* ribbon) {
+  const ZavBody* body = live.GetBody();
+  if (body->IsVolumic()) return false;
+  ZavListPtrZavCellManifold supports[2], beyond;
+  ZavRiloBoneUtilities::GetSupports(ribbon, supports[0], supports[1]);
+  ZavRiloBoneUtilities::GetRelimitingCellManifolds(&live, ribbon, beyond);
+  const auto facesOf = [](const ZavListPtrZavCellManifold& manifolds) {
+    ZavListPtrZavFace faces;
+    for (const ZavCellManifold* each : manifolds) each->GetFaces(faces);
+    return faces;
+  };
+  const ZavListPtrZavFace sides[2] = {facesOf(supports[0]), facesOf(supports[1])};
+  const auto runsOnInto = [&](ZavFace* face, const ZavListPtrZavFace& side) {
+    ZavListPtrZavEdge common;
+    ZavRiloShapeUtilities::GetCommonBoundingEdges({face}, side, common);
+    return std::any_of(common.begin(), common.end(), [&](const ZavEdge* edge) {
+      return TopologicalBasic::GetGlobalSharpness(edge, body).IsSmooth();
+    });
+  };
+  const auto isOpen = [&](ZavFace* face) {
+    return ZavRiloShapeUtilities::IsFreeBorderFaces({face}, body) &&
+           runsOnInto(face, sides[0]) != runsOnInto(face, sides[1]);
+  };
+  ZavListPtrZavFace rounds = facesOf(beyond);
+  ribbon->GetFaces(rounds);
+  return std::any_of(rounds.begin(), rounds.end(), isOpen);
+}
+
 // Nothing could put them back. They follow the edit as faces like any other.
 void ZavRiloRemoveFeature::KeepThoseThatStopMidway(Features& toRemove) const {
-  Features kept;
+  const ZavLiveBody& live = *GetInputLiveBodyWithCheck();
+  Features kept, atRounds;
   for (ZavDeclarativeManifold* ribbon : toRemove) {
     ZavListPtrZavFace caps;
-    if (ribbon->GetAsBoneFillet() || ribbon->GetAsBoneChamfer())
-      ZavRiloBoneUtilities::GetCapFaces(*GetInputLiveBodyWithCheck(), ribbon, {}, caps);
+    if (!ribbon->GetAsBoneFillet() && !ribbon->GetAsBoneChamfer()) continue;
+    ZavRiloBoneUtilities::GetCapFaces(live, ribbon, {}, caps);
     if (!caps.IsEmpty()) kept.Append(ribbon);
+    if (RunsIntoOpenRound(live, ribbon)) atRounds.Append(ribbon);
+  }
+  for (int i = 1; i <= atRounds.Size(); ++i) {  // those that end on each other stay together
+    ZavListPtrZavCellManifold beyond;
+    ZavRiloBoneUtilities::GetRelimitingCellManifolds(&live, atRounds[i], beyond);
+    for (const ZavCellManifold* each : beyond)
+      if (toRemove.Contains(each->GetDeclarativeManifold())) atRounds.AppendIfAbsent(each->GetDeclarativeManifold());
   }
   toRemove.Remove(kept);
+  toRemove.Remove(atRounds);
 }
 
 // Only ribbons go, and faces that the edit redeclares as such.
