@@ -69,10 +69,12 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   bool IsEdgeOfCompatibleFollower(ZavEdge* edge, ZavPersistentBody& container,
                                   const ZavDeclarativeManifold* ribbon) const;
   RibbonPlaces GetEdgesToFillet(ZavPersistentBody& body, const BoneFollowers& followers) const;
+  ZavListPtrZavEdge GetEdgesToFilletFromSingleSupport(ZavRiloBoneFollower& follower, ZavPersistentBody& bared,
+                                                      ZavPersistentBody& body, bool foundFromBothSupports) const;
 
   // --- After the building ---------------------------------------------------------------------------------------
-  void ComputeFilletedPFacesForFollowers(const ZavHoxJournalList& journal, ZavPersistentBody& result,
-                                         ZavPersistentBody& body, const RibbonPlaces& ordered) const;
+  void ComputeFilletedPFacesForFollower(const ZavHoxJournalList& journal, ZavPersistentBody& result,
+                                        ZavPersistentBody& body, const RibbonPlaces& ordered) const;
   void RematchFollowedManifolds(const ZavHoxJournalList& journal) override;
 
   ZavListPtrZavPersistentBody _InitialBodies;

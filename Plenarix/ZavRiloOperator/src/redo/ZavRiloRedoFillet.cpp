@@ -104,11 +104,21 @@ SharedPtr<ZavHVertex> GetTargetPlace(const ZavBoneFillet& bone, const ZavManifol
   return place;
 }
 
+void ReportUnknownPlaces(const ZavBoneFillet& bone, const ZavListPtrZavManifoldParameter& edited) {
+  const size_t nbRadii = bone.GetDefinition().localRadii.size();
+  for (const ZavManifoldParameter* parameter : edited)
+    if ((parameter->GetKey() == ZavManifoldParameter::FilletLocalRatio ||
+         parameter->GetKey() == ZavManifoldParameter::FilletLocalDistance) &&
+        (parameter->GetId() < 1 || parameter->GetId() > nbRadii))
+      ZavHoxOutput::GetOut() << "ZavRiloRedoFillet::CreateNewRibbon: Error. HVertex missing.\n";
+}
+
 // The radii of a fillet that varies, at the places where they belong now.
 Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, const Edges& edges,
                     ZavPersistentBody& body) {
   ZavListPtrZavManifoldParameter edited;
   follower.GetPersistentInfra()->GetParameterList(&bone, follower.GetNumOperatorIdForFollowers(), edited);
+  ReportUnknownPlaces(bone, edited);
   Radii radii;
   const auto append = [&](double radius, const ZavHVertex* place) {
     if (auto at = ProjectHVertex(radius, place, follower, edges, body)) radii.push_back(std::move(at));

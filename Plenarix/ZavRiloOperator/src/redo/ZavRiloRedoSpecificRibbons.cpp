@@ -29,9 +29,16 @@ bool ZavRiloRedoSpecificRibbons::IsInterruptedAt(int checkpoint) const {
   return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRedoSpecificRibbons");
 }
 
+static void TraceBody(const std::string& role, const ZavPersistentBody& body) {
+  FYNTraceLevelN(TraceNumber, 1,
+                 role + " PersistentBody Tag = " + std::to_string(body.GetTag()) + ", " + role +
+                     "Body = " + std::to_string(body.GetBody() ? body.GetBody()->GetTag() : 0));
+}
+
 int ZavRiloRedoSpecificRibbons::RunPersistentOperator() {
   ZavPersistentBody* body = GetInputPersistentBody();
   if (!body) return 1;
+  TraceBody("Input", *body);
   BoneFollowers followers;
   for (ZavRiloContextualFeatureFollower* each : GetContextualFollowers()) {
     ZavRiloBoneFollower* follower = each->GetAsBoneFollower();
@@ -39,8 +46,10 @@ int ZavRiloRedoSpecificRibbons::RunPersistentOperator() {
     followers.push_back(follower);
   }
   ZavPersistentBody* result = followers.empty() ? body : ComputeRibbons(*body, followers);
-  FYNTraceLevelN(TraceNumber, 1,
-                 result ? "Result PersistentBody Tag = " + std::to_string(result->GetTag()) : "Result KO");
+  if (result)
+    TraceBody("Result", *result);
+  else
+    FYNTraceLevelN(TraceNumber, 1, "Result KO");
   SetPersistentResultBody(result);
   return 0;
 }
@@ -128,7 +137,7 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::TryRibbons(const RibbonPlaces& pl
   ZavRiloInfra& infra = GetLiveInfra();
   try {
     if (ZavPersistentBody* result = CreateSpecificRibbon(places, body, journal)) {
-      ComputeFilletedPFacesForFollowers(journal, *result, body, places);
+      ComputeFilletedPFacesForFollower(journal, *result, body, places);
       if (infra.IsPersistentBodyAlreadyLive(&body) && !infra.IsPersistentBodyAlreadyLive(result))
         infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{&body});
       return result;
@@ -151,9 +160,9 @@ static ZavListPtrZavFace GetCreatedFaces(const ZavHoxJournalList& journal, const
   return faces;
 }
 
-void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollowers(const ZavHoxJournalList& journal,
-                                                                   ZavPersistentBody& result, ZavPersistentBody& body,
-                                                                   const RibbonPlaces& ordered) const {
+void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollower(const ZavHoxJournalList& journal,
+                                                                  ZavPersistentBody& result, ZavPersistentBody& body,
+                                                                  const RibbonPlaces& ordered) const {
   ZavRiloInfra& infra = GetLiveInfra();
   // Each new face grew out of edges of the body before.
   std::vector<std::pair<ZavFace*, ZavListPtrZavCell>> grown;

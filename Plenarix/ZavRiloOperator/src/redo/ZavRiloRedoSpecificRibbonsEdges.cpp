@@ -59,7 +59,8 @@ Edges MapEdgesToBody(const Edges& edges, ZavPersistentBody& from, ZavPersistentB
 // --- From both supports -----------------------------------------------------------------------------------------
 
 // A ribbon that ran along the whole border between its sides does so again; others stay with the edges that they had.
-Edges FindFromBothSupports(const ZavRiloBoneFollower& follower, ZavPersistentBody& bared, ZavPersistentBody& body) {
+Edges GetEdgesToFilletFromBothSupports(const ZavRiloBoneFollower& follower, ZavPersistentBody& bared,
+                                       ZavPersistentBody& body) {
   ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
   Edges before, now;
   infra.GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), &bared, before);
@@ -305,25 +306,27 @@ bool ZavRiloRedoSpecificRibbons::IsEdgeOfCompatibleFollower(ZavEdge* edge, ZavPe
   return false;
 }
 
+Edges ZavRiloRedoSpecificRibbons::GetEdgesToFilletFromSingleSupport(ZavRiloBoneFollower& follower,
+                                                                    ZavPersistentBody& bared, ZavPersistentBody& body,
+                                                                    bool foundFromBothSupports) const {
+  std::function<bool(ZavEdge*)> isLikeThis;
+  if (GetSoftwareConfiguration()->GetHoxLevel("PreciseSharpEdgesToFillet") < ZavHoxVersionLevel_RiloShapeLevelM)
+    isLikeThis = [&](ZavEdge* edge) { return IsEdgeOfCompatibleFollower(edge, bared, follower.GetBoneManifold()); };
+  return BordersOfPickedFaces(follower, bared, body, foundFromBothSupports, isLikeThis).Find();
+}
+
 ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToFillet(
     ZavPersistentBody& body, const BoneFollowers& followers) const {
   RibbonPlaces places;
   const Edges ofOthers = GetEdgesOfOthers(body);
-  const bool isOld =
-      GetSoftwareConfiguration()->GetHoxLevel("PreciseSharpEdgesToFillet") < ZavHoxVersionLevel_RiloShapeLevelM;
   for (ZavRiloBoneFollower* follower : followers) {
     ZavPersistentBody* bared = follower->GetInitialPersistentBodyWithoutContextualFeature();
     if (!bared || !bared->GetBody()) ZAV_THROW(InvalidInternalData);
-    Edges edges = FindFromBothSupports(*follower, *bared, body), free;
+    Edges edges = GetEdgesToFilletFromBothSupports(*follower, *bared, body), free;
     Utilities::GetFreeBorderEdges(edges, body.GetBody(), free);
     edges.Remove(free);
-    std::function<bool(ZavEdge*)> isLikeThis;
-    if (isOld)
-      isLikeThis = [=, this](ZavEdge* edge) {
-        return IsEdgeOfCompatibleFollower(edge, *bared, follower->GetBoneManifold());
-      };
-    BordersOfPickedFaces borders(*follower, *bared, body, !edges.IsEmpty(), isLikeThis);
-    edges.AppendIfAbsent(borders.Find().Difference(ofOthers));
+    edges.AppendIfAbsent(
+        GetEdgesToFilletFromSingleSupport(*follower, *bared, body, !edges.IsEmpty()).Difference(ofOthers));
     places.push_back({follower, edges});
   }
 
