@@ -73,14 +73,16 @@ Handle(Geom_Surface) Within(const Handle(Geom_Surface) & surface, const Bnd_Box&
                                          : new Geom_RectangularTrimmedSurface(surface, low, high, Standard_False);
 }
 
-// A search for where a plane meets a cone may never end if the plane runs along the line at which the cone begins.
+// A search for where a plane meets a cylinder or cone may never end if the plane runs along the line at which that
+// begins.
 Handle(Geom_Surface) BegunBeside(const Handle(Geom_Surface) & surface, const Handle(Geom_Surface) & other) {
-  const auto cone = Handle(Geom_ConicalSurface)::DownCast(surface);
+  const auto round = Handle(Geom_ElementarySurface)::DownCast(surface);
   const auto plane = Handle(Geom_Plane)::DownCast(other);
-  if (cone.IsNull() || plane.IsNull()) return surface;
-  const gp_Pln cut = plane->Pln();
-  if (cut.Distance(cone->Value(0, 0)) > SAME_POINT || cut.Distance(cone->Apex()) > SAME_POINT) return surface;
-  return Handle(Geom_Surface)::DownCast(surface->Rotated(cone->Axis(), M_PI / 2));
+  if (round.IsNull() || plane.IsNull() || surface->IsKind(STANDARD_TYPE(Geom_Plane)) || !surface->IsUPeriodic())
+    return surface;
+  for (const double v : {0, 1})
+    if (plane->Pln().Distance(surface->Value(0, v)) > SAME_POINT) return surface;
+  return Handle(Geom_Surface)::DownCast(surface->Rotated(round->Axis(), M_PI / 2));
 }
 
 bool ComesBack(const Handle(Geom_BSplineCurve) & curve) {
