@@ -216,6 +216,35 @@ TEST_F(FeatureRemoval, SimplifiedWallsLoseRibbonsOnBothSides) {
   }
 }
 
+TEST_F(FeatureRemoval, PatternsGoForGoodOnly) {
+  ZavBody* plate = scene.Cut(scene.Drilled(scene.Block(120, 80, 10), {{20, 20, 5}, {60, 20, 5}, {100, 20, 5}}),
+                             scene.Block({50, 50, 5}, {70, 70, 11}));
+  ZavPersistentBody* input = Described(plate);
+  std::vector<ZavListPtrZavFace> holes;
+  ZavListPtrZavFace sides;
+  for (const double x : {20, 60, 100}) {
+    holes.push_back({FaceAt(plate, {x, 15, 5}), FaceAt(plate, {x, 25, 5})});
+    sides.Append(holes.back());
+  }
+  const auto row = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(40, 0, 0), ZavPatternBuilding_Created));
+  ASSERT_TRUE(ZavRiloPatternUtilities::DeclarePattern(*plate->GetLiveBody(), holes, row));
+  const ZavListPtrZavPersistentFace one = FaceOf(input, {20, 15, 5});
+  EXPECT_THROW(infra.RemoveFeature(input, one, ZavfynRemoveFeatureSettings(1)), ZavError) << "nobody puts it back";
+
+  ZavfynRemoveFeatureSettings settings;
+  settings.SetFollowersCreation(false);
+  const ZavPersistentBody* bared = infra.RemoveFeature(input, one, settings);
+  ASSERT_TRUE(bared);
+  EXPECT_NEAR(Volume(bared->GetBody()), 96000 - 2000, 0.01);
+  settings.SetSimulationMode(true);
+  const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input, one, &infra, settings);
+  ASSERT_EQ(op->Run(), 0);
+  ZavListPtrZavFace faces;
+  op->GetListOfPropagatedFacesToRemove(faces);
+  EXPECT_TRUE(faces.IsSameSet(sides));
+}
+
 // Patterns whose instances all move with an edit stay where they are.
 TEST_F(FeatureRemoval, WhatTheEditChangesInPlaceIsFollowedOnly) {
   ZavBody* body = scene.Block(100, 60, 40);

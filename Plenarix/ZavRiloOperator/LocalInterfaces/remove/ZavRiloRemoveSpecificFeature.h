@@ -40,6 +40,13 @@ class ZavRiloRemoveSpecificFeature : public ZavRiloRemoveRedoOperator {
   ZavRiloRemoveSpecificFeature(const ZavTopData& data, ZavPersistentBody* body, ZavRiloInfra& infra, int numOperatorId)
       : ZavRiloRemoveRedoOperator(data, body, infra), _NumOperatorIdForFollowers(numOperatorId) {}
 
+  // Takes faces off and closes the gaps. Null when that cannot be done; why, stands in the infrastructure. The journal
+  // tells what became of the cells; `left` receives the faces that stayed.
+  ZavPersistentBody* RemoveFaces(ZavPersistentBody* from, const ZavListPtrZavFace& faces, ZavHoxJournalList& journal,
+                                 ZavListPtrZavFace& left);
+  // Results carry their features along; the journal of the last result tells what became of the cell manifolds.
+  void Describe(ZavPersistentBody*& body, ZavPersistentBody* from);
+
   void SetAllFacesToRemove(const ZavListPtrZavFace& faces) { _AllFacesToRemove = faces; }
   void SetListOfManifoldsFailedToRemove(const ZavListPtrZavManifold& manifolds) { _FailedManifolds = manifolds; }
   void AddFeatureFollower(std::unique_ptr<ZavRiloContextualFeatureFollower> follower) {

@@ -28,7 +28,6 @@ class ZavRiloRemoveSpecificRibbons : public ZavRiloRemoveSpecificFeature {
   ZavPersistentBody* CutOutOfSkin(ZavPersistentBody* from, const ZavListPtrZavFace& faces);
   ZavPersistentBody* RemoveAndClose(ZavPersistentBody* from, const ZavListPtrZavFace& faces,
                                     ZavHoxJournalList& journal);
-  void Describe(ZavPersistentBody*& body, ZavPersistentBody* from);
   bool IsInterruptedAt(int checkpoint) const;
   void CreateRibbonFollowers(ZavPersistentBody* result, const ZavHoxJournalList& journal);
 

@@ -6,6 +6,7 @@
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloRemoveGroupOpe.h"
 #include "ZavRiloRemoveSpecificRibbonsOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavSoftwareConfiguration.h"
@@ -206,6 +207,11 @@ std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> ZavRiloRemoveFeature::CreateSpe
   else if (kind == Kind::Fillet)
     remover =
         ZavCreateRiloRemoveFilletOpe(infra.GetFactory(), &data, body, features, &infra, settings.GetNumOperatorID());
+  else if (kind == Kind::Pattern)
+    remover =
+        ZavCreateRiloRemovePatternOpe(infra.GetFactory(), &data, body, groups, &infra, settings.GetNumOperatorID());
+  else if (kind == Kind::Logo)
+    remover = ZavCreateRiloRemoveLogoOpe(infra.GetFactory(), &data, body, groups, &infra, settings.GetNumOperatorID());
   else
     throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   if (!remover) ZAV_THROW(InvalidInternalData);
@@ -224,7 +230,7 @@ bool ZavRiloRemoveFeature::RunSpecificRemover(ZavRiloRemoveSpecificFeatureOpe& r
     GetPersistentCellInfra()->RunSameInfraOperator(&remover, result, context);
   } catch (const ZavError& error) {
     constexpr int SeveralInstances = 8417;  // the user touched more of a pattern than an edit can follow
-    if (error.GetNumber() == SeveralInstances) throw;
+    if (error.GetNumber() == SeveralInstances || error.GetKey() == "TopOpIntNotImplemented") throw;
     result = nullptr;
     if (error.IsInterruption()) context->SetInterruptionRequested(true);
   }

@@ -9,7 +9,6 @@
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynTrace.h"
 
@@ -105,14 +104,6 @@ ZavRiloRemoveSpecificRibbons::Faces ZavRiloRemoveSpecificRibbons::PrepareRibbons
 
 // --- Removal ----------------------------------------------------------------------------------------------------
 
-// Results carry their features along; the journal of the last result tells what became of the cell manifolds.
-void ZavRiloRemoveSpecificRibbons::Describe(ZavPersistentBody*& body, ZavPersistentBody* from) {
-  auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
-  if (GetLiveInfra().CreateManifolds(body, journal.get(), GetPersistentContext(), ZavRiloInfra::Bodies{from}) != S_OK)
-    ZAV_THROW(InvalidInternalData);
-  InsertJournalForLastResult(journal.release(), false);
-}
-
 ZavPersistentBody* ZavRiloRemoveSpecificRibbons::CutOutOfSkin(ZavPersistentBody* from, const ZavListPtrZavFace& faces) {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavHoxJournalList journal(GetSoftwareConfiguration());
@@ -130,27 +121,9 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::CutOutOfSkin(ZavPersistentBody*
 
 ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveAndClose(ZavPersistentBody* from, const ZavListPtrZavFace& faces,
                                                                 ZavHoxJournalList& journal) {
-  ZavRiloInfra& infra = GetLiveInfra();
   if (IsInterruptedAt(7003002)) return nullptr;
-  const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(infra.GetFactory(), &data, from->GetBody(), faces);
-  if (!remover) return nullptr;
-  infra.TransfertDRepBehavior(remover.get());
-  remover->AllowPartialRemoval(GetPartialRemoveAllowed());
-  remover->SetForNow(GetFollowersCreation() && !infra.IsMorvanexMode());  // there the bared body is the result
-  ZavPersistentBody* result = nullptr;
-  try {
-    result = infra.RunTopOperatorRethrowingError(remover.get(), {from}, GetPersistentContext());
-    if (result) Describe(result, from);
-  } catch (const ZavError& error) {
-    FYNTraceLevelN(TraceNumber, 1, "RemoveFace KO");
-    if (error.IsInterruption()) throw;
-    infra.SetLastError(error.Clone());
-    result = nullptr;
-  }
-
   ZavListPtrZavFace left;
-  remover->GetNotRemovedFaces(left);
+  ZavPersistentBody* result = RemoveFaces(from, faces, journal, left);
   ZavListPtrZavGeometry there;
   for (ZavFace* face : left) there.Append(face);
   ZavListPtrZavDeclarativeManifold failed;
