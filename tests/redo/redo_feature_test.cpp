@@ -177,6 +177,11 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
          ZavBody* round = scene.Filleted(block(y, z), {{100, y, 20}}, 3);
          return scene.Filleted(scene.Chamfered(round, {{50, y, 0}, {50, y, z}}, 2), {{0, 30, z}}, 3);
        }},
+      {"large fillets that ran on over small ones",
+       [&](double y, double z) {
+         ZavBody* round = scene.Filleted(block(y, z), {{50, 60, z}, {0, 30, 0}}, 1);
+         return scene.Filleted(round, {{50, y, 0}, {100, 30, 0}, {100, y, 20}, {0, 30, z}}, 5);
+       }},
       {"a fillet along the mitre of earlier ones",
        [&](double y, double z) {
          return scene.Filleted(scene.Filleted(block(y, z), {{50, y, z}, {100, 30, z}}, 5), {{100, y, 20}}, 2);

@@ -27,12 +27,13 @@ static double SizeOf(ZavRiloContextualFeatureFollower* follower) {
 }
 
 static bool WereBuiltTogether(ZavRiloContextualFeatureFollower* a, ZavRiloContextualFeatureFollower* b) {
-  const ZavBoneChamfer *one = ChamferOf(a), *other = ChamferOf(b);
   const auto same = [](double x, double y) { return std::abs(x - y) < 1e-3; };
-  return same(SizeOf(a), SizeOf(b)) &&
-         (!one || (one->GetDefinition().type == other->GetDefinition().type &&
-                   one->GetDefinition().convexity == other->GetDefinition().convexity &&
-                   same(one->GetDefinition().secondValue, other->GetDefinition().secondValue)));
+  if (!same(SizeOf(a), SizeOf(b))) return false;
+  const ZavBoneChamfer *one = ChamferOf(a), *other = ChamferOf(b);
+  if (!one || !other) return !one && !other;
+  const ZavBoneChamfer::Definition &first = one->GetDefinition(), &second = other->GetDefinition();
+  return first.type == second.type && first.convexity == second.convexity &&
+         same(first.secondValue, second.secondValue);
 }
 
 namespace {
@@ -94,6 +95,26 @@ Passes Split(const Passes& passes, const Neighbours& neighbours) {
   return groups;
 }
 
+// Ribbons of one size may have come off in several passes although they were built in one go.
+template <class Passes>
+Passes Join(const Passes& passes, const Neighbours& neighbours) {
+  Passes joined;
+  for (const auto& pass : passes) {
+    const auto belongs = [&](Follower* follower) {
+      const std::vector<Follower*>& around = neighbours.Of(follower);
+      return std::any_of(around.begin(), around.end(), [&](Follower* next) {
+        return joined.back().followers.Contains(next) && WereBuiltTogether(next, follower);
+      });
+    };
+    if (!joined.empty() && joined.back().structure == pass.structure &&
+        std::any_of(pass.followers.begin(), pass.followers.end(), belongs))
+      joined.back().followers.Append(pass.followers);
+    else
+      joined.push_back(pass);
+  }
+  return joined;
+}
+
 // Whether groups touch whose order the removal did not tell.
 template <class Passes>
 bool IsOrderOpen(const Passes& groups, const Neighbours& neighbours) {
@@ -103,7 +124,8 @@ bool IsOrderOpen(const Passes& groups, const Neighbours& neighbours) {
   for (const auto& [follower, group] : groupOf)
     for (Follower* next : neighbours.Of(follower))
       if (const size_t other = groupOf.at(next);
-          other != group && (ChamferOf(next) || groups[group].withRibbons == groups[other].withRibbons))
+          other != group && (ChamferOf(next) || groups[group].withRibbons == groups[other].withRibbons ||
+                             WereBuiltTogether(groups[group].followers[1], next)))
         return true;
   return false;
 }
@@ -172,6 +194,8 @@ void ZavRiloRedoFeature::FindOrder(Passes& passes) {
     return false;
   };
   isBetter(passes);
+  const Passes joined = Join(passes, neighbours);
+  if (least > enough && joined.size() < passes.size()) isBetter(joined);
   if (least > enough && groups.size() > passes.size()) isBetter(groups);
   while (least > enough && improve()) {
   }
