@@ -387,7 +387,8 @@ double ReachOf(const std::vector<FilletRibbon>& ribbons) {
 }
 
 std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                      const std::vector<FilletRibbon>& ribbons, std::vector<TopoDS_Shape>& faulty) {
+                                      const std::vector<FilletRibbon>& ribbons, std::vector<TopoDS_Shape>& faulty,
+                                      bool inAllForms = true) {
   const auto work = [&](const SolidPart& part, bool isWhole) -> std::optional<KernelResult> {
     for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial}) {
       try {
@@ -398,7 +399,7 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
         if (faulty.empty()) faulty = FaultyEdges(maker);
       } catch (const Standard_Failure&) {
       }
-      if (!isWhole) return {};
+      if (!isWhole || !inAllForms) return {};
     }
     return {};
   };
@@ -529,7 +530,7 @@ std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const 
                                                const std::vector<FilletRibbon>& ribbons) {
   std::vector<TopoDS_Shape> ignored;
   const auto attempt = [&](const TopoDS_Shape& body, const FaceGraph& around, const std::vector<FilletRibbon>& now) {
-    return TryFillet(body, around, now, ignored);
+    return TryFillet(body, around, now, ignored, false);
   };
   if (auto result = WithShortEnds(solid, graph, ribbons, ReachOf(ribbons), attempt)) return result;
   std::vector<FilletRibbon> smaller = ribbons;
