@@ -30,6 +30,7 @@
 #include "ZavDRepBehavior.h"
 #include "ZavDeclarativeOperator.h"
 #include "ZavError.h"
+#include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
@@ -201,7 +202,11 @@ struct Session {
 
 ZavBody* ResultOf(ZavRiloShapeOperator& edit, Session& session) {
   edit.SetDRepBehavior(&session.behavior);
-  const int status = edit.Run();
+  int status = 0;
+  {
+    const ZavHoxOutputCapture notes;  // of the library for its developers
+    status = edit.Run();
+  }
   const ZavPersistentCellInfra& infra = *edit.GetPersistentOperatorImpl()->GetPersistentCellInfra();
   if (const ZavError* warning = infra.GetLastWarning()) std::cerr << "live_edit: " << warning->GetKey() << "\n";
   if (status == 0 && edit.GetResult()) return edit.GetResult();
