@@ -126,7 +126,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
   return groups;
 }
 
-constexpr double PATIENCE = 5;  // seconds for the kernel's remover, which can run for minutes
+constexpr double PATIENCE = 2;  // seconds: what the kernel's remover can do takes less than one, the rest minutes
 
 // Whether the axis of a cone runs through one of the faces: only its tip could cover them.
 bool IsAboveTip(const FaceNet& net, const Group& group, const SurfaceForm& cone) {
