@@ -17,6 +17,8 @@ struct Border {
   int link, support;  // -1: free, which an end may be
   gp_Pnt middle;
   gp_Vec along;  // as the edge runs around the strip
+  double bend = 0;
+  bool isRounded = false;  // the support lies behind a round, and the middle where the edge was before
 };
 
 // How a flat or conical face would run across between its supports.
@@ -71,6 +73,7 @@ class ChamferRecogniser {
 
  private:
   std::vector<Bevel> FindStrips(int face) const;
+  void LookBehindRound(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction) const;
   void ContinueStrips();
   std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
@@ -95,7 +98,8 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face) const {
     const int support = _Graph.Across(link, face);
     if (support == face || at.crowded) return {};
     const gp_Vec along(TangentAt(_Graph.EdgeOn(link, face), ParameterAt(at.edge, 0.5)));
-    borders.push_back({link, support, MiddlePoint(at.edge), along});
+    borders.push_back({link, support, MiddlePoint(at.edge), along, support < 0 ? 0 : BendAt(_Graph, link)});
+    if (support >= 0 && std::abs(borders.back().bend) < SmoothAngle) LookBehindRound(face, borders.back());
   }
   std::vector<Bevel> strips;
   const auto tryAcross = [&](const gp_Vec& across) {
@@ -113,6 +117,30 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face) const {
     tryAcross(normal.Crossed(border.along));
   }
   return strips;
+}
+
+// Somebody may have rounded the border of a bevel. The round is tangent to both; the support begins behind it.
+void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
+  const int round = border.support;
+  const SurfaceForm form = FormOf(_Graph.Face(round));
+  const double radius = form.kind == SurfaceKind::Cylinder ? form.radius
+                        : form.kind == SurfaceKind::Torus  ? form.minorRadius
+                                                           : 0;
+  if (radius <= 0) return;
+  const gp_Vec own(OutwardNormal(_Graph.Face(face), border.middle));
+  const gp_Vec away = own.Crossed(-border.along);
+  for (const int link : _Graph.LinksOf(round)) {
+    const int behind = _Graph.Across(link, round);
+    if (behind < 0 || behind == face || link == border.link || std::abs(BendAt(_Graph, link)) > SmoothAngle) continue;
+    const gp_Vec normal(OutwardNormal(_Graph.Face(behind), border.middle));
+    if (std::abs(normal * border.along) > 1e-3 || FormOf(_Graph.Face(behind)).kind == form.kind) continue;
+    const double bend = own.Angle(normal) * (normal * away > 0 ? 1 : -1);
+    border.support = behind;
+    border.bend = bend;
+    border.middle.Translate(radius * std::tan(std::abs(bend) / 2) * away);
+    border.isRounded = true;
+    return;
+  }
 }
 
 std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Border>& borders,
@@ -133,7 +161,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), border.middle)).Crossed(border.along);
     if (border.support < 0) return {};
     const int side = inwards * across > 0 ? 0 : 1;
-    const double bend = BendAt(_Graph, border.link);
+    const double bend = border.bend;
     if (std::abs(bend) < 10 * Degree || std::abs(bend) > 75 * Degree) return {};
     if (first[side]) {
       // A border in several pieces still runs along one line.
@@ -156,7 +184,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     chamfer.angles[side] = angles[side];
     chamfer.lengths[side] = width * std::sin(angles[1 - side]) / std::sin(angles[0] + angles[1]);
   }
-  MeasureOnRoundSupports(first, chamfer);
+  if (!first[0]->isRounded && !first[1]->isRounded) MeasureOnRoundSupports(first, chamfer);
   // What takes away as much as it leaves is a shape of its own: the side of a nut, a wedge. Even chamfers may be
   // larger, and may run along a thin wall.
   const auto leaves = [&](int side, double times) {

@@ -1,5 +1,6 @@
 #include "ZavRiloRemoveFeature.h"
 
+#include "TopologicalBasic.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavJexSpecInfra.h"
@@ -171,8 +172,29 @@ static void KeepChamfersApart(ZavListPtrZavManifold& pass) {
   pass = apart;
 }
 
+// Chamfers whose border was rounded afterwards: they wait for the round.
+static ZavListPtrZavManifold GetRoundedChamfers(const ZavListPtrZavManifold& features) {
+  ZavListPtrZavFace rounds;
+  for (ZavManifold* each : features)
+    if (const auto* fillet = ZavCast<ZavBoneFillet>(each)) fillet->GetFaces(rounds);
+  ZavListPtrZavManifold rounded;
+  for (ZavManifold* each : features) {
+    const auto* chamfer = ZavCast<ZavBoneChamfer>(each);
+    if (!chamfer || rounds.IsEmpty()) continue;
+    ZavListPtrZavFace strip, onStrip, onRound;
+    ZavListPtrZavEdge common;
+    chamfer->GetFaces(strip);
+    ZavRiloShapeUtilities::GetCommonBoundingEdges(strip, rounds, common, &onStrip, &onRound);
+    for (int i = 1; i <= common.Size(); ++i)
+      if (TopologicalBasic::GetGlobalSharpness(common[i], onStrip[i], onRound[i]).IsSmooth())
+        rounded.AppendIfAbsent(each);
+  }
+  return rounded;
+}
+
 Kind ZavRiloRemoveFeature::ChooseNextPass(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const {
-  const Kind kind = ZavRiloComputeInterFeatureOrder(remaining, _ForceTypes, pass);
+  Kind kind = ZavRiloComputeInterFeatureOrder(remaining.Difference(GetRoundedChamfers(remaining)), _ForceTypes, pass);
+  if (kind == Kind::None) kind = ZavRiloComputeInterFeatureOrder(remaining, _ForceTypes, pass);
   if (kind == Kind::Chamfer && settings.GetFollowersCreation()) KeepChamfersApart(pass);
   const ZavListPtrZavManifold light = pass.Difference(_HeavyManifolds);
   if (!light.IsEmpty()) pass = light;
