@@ -194,6 +194,11 @@ bool TurnsFaces(const TopoDS_Shape& before, const KernelResult& outcome) {
   return false;
 }
 
+bool CrossesItself(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  constexpr int MANY_FACES = 300;  // the comparison of all new faces with their surroundings would take too long
+  return FaceGraph(after).NbFaces() <= MANY_FACES && IntersectsItself(after, before);
+}
+
 // The kernel's remover extends neighbours until they meet somewhere, which may be far out or across other faces.
 bool IsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& faces, const TopoDS_Shape& after) {
   Bnd_Box near;
@@ -215,8 +220,7 @@ bool IsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& fa
     if (BRep_Tool::Tolerance(vertex) > loosest) return false;
     if (near.IsOut(BRep_Tool::Pnt(vertex)) && !wasThere(BRep_Tool::Pnt(vertex))) return false;
   }
-  constexpr int MANY_FACES = 300;  // the comparison of all new faces with their surroundings would take too long
-  return FaceGraph(after).NbFaces() > MANY_FACES || !IntersectsItself(after, before);
+  return !CrossesItself(before, after);
 }
 
 // The kernel's own remover, for gaps whose neighbours vanish or split.
@@ -263,6 +267,8 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   bool tidy = true;
   const std::vector<Group> hard = CloseAll(net, groups, forNow, *steps.history, tidy);
   steps.shape = net.Solid();
+  if (!forNow && hard.size() < groups.size() && CrossesItself(solid, steps.shape))
+    throw CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
   std::vector<TopoDS_Shape> stuck;
   for (const Group& group : hard) {
     std::vector<TopoDS_Shape> now;

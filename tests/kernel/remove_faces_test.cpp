@@ -258,6 +258,22 @@ TEST(RemoveFaces, DoesNotRunThroughOtherFaces) {
 
   const TopoDS_Shape open = Hollow(outer, {FaceAt(outer, 50, 30, 40)}, 2).shape;
   EXPECT_THROW(RemoveFaces(open, RoundFaces(open, 8)), KernelFailure) << "nor does the hollow close over";
+
+  // Nor do curved sides that come together only behind the outer wall.
+  const TopoDS_Shape lens = Boolean(BooleanKind::Intersection, Cylinder({0, 35, 0}, 50, 20), Cylinder({0, -35, 0}, 50, 20)).shape;
+  for (const double wall : {32, 37}) {
+    gp_Trsf place;
+    place.SetTranslation({-wall, -17, -5});
+    const TopoDS_Shape block = Block(2 * wall, 34, 30).Moved(place);
+    place.SetTranslation({-30, -17, -5});
+    const TopoDS_Shape room = Boolean(BooleanKind::Intersection, lens, Block(60, 34, 30).Moved(place)).shape;
+    const TopoDS_Shape vessel = Boolean(BooleanKind::Difference, block, room).shape;
+    const std::vector<TopoDS_Face> end = {FaceAt(vessel, 30, 0, 10)};
+    if (wall < 35)
+      EXPECT_THROW(RemoveFaces(vessel, end), CrossingFailure);
+    else
+      EXPECT_EQ(FaceCount(RemoveFaces(vessel, end).shape), 11);
+  }
 }
 
 TEST(RemoveFaces, NamesWhatCannotGo) {

@@ -182,6 +182,25 @@ TEST_F(SingleTransformFace, AFilletThatIsToChangeMayNotGetLost) {
   }
 }
 
+// Alone or beside a face that goes elsewhere it would stay where it is.
+TEST_F(SingleTransformFace, AChamferMovesOnlyWithItsNeighbours) {
+  const std::unique_ptr<ZavBRepToDRepOperator> features(ZavCreateBRepToDRepOperator(
+      &scene.factory, &scene.topData, scene.Chamfered(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5)));
+  ASSERT_EQ(features->Run(), 0);
+  ZavBody* body = features->GetResult();
+  for (const double top : {0, 6, 4}) {
+    auto op = Move(body, {50, 2.5, 37.5}, Up(4));
+    if (top > 0) op->AppendOtherTransformation(ZavListPtrZavFace{FaceAt(body, {50, 30, 40})}, Up(top));
+    if (top == 4) {
+      ASSERT_EQ(op->Run(), 0);
+      EXPECT_NEAR(Volume(op->GetResult()), 100 * (60 * 44 - 12.5), 0.01);
+      continue;
+    }
+    EXPECT_NE(op->Run(), 0);
+    EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastError()->GetNumber(), 8414);
+  }
+}
+
 // A boss of its own, a pocket, or a body beside the other one.
 TEST_F(SingleTransformFace, ABodyIsPastedOntoAnother) {
   ZavBody* plate = scene.Block(100, 60, 10);

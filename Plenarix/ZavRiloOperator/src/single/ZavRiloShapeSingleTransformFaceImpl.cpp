@@ -110,22 +110,31 @@ void ZavRiloShapeSingleTransformFaceImpl::GetSelectedCells(ZavListPtrZavCell& ce
 }
 
 // A fillet or a chamfer has no place of its own: it goes where its neighbours are. Only the round back of a wall can
-// slide between parallel sides.
+// slide between parallel sides. Beside other faces that make the same move it just follows them.
 void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
-  if (!live || _Context->GetFaceLists()->GetNbElts() != 1) return;
-  const FaceList* list = ZavfynAlgoElt::Next<FaceList>(_Context->GetFaceLists(), nullptr);
-  if (list->kind == FaceList::Transformation && list->transformation.IsIdentity()) return;
+  if (!live) return;
   const auto isFeature = [&](const ZavFace* face) {
     ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
     ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
     if (ZavRiloFilletUtilities::IsBackOfWall(fillet)) return ZavRiloFilletUtilities::IsBackOfTaperedWall(fillet);
     return fillet || (feature && feature->IsATypeOf(ZavTypeId_BoneChamfer));
   };
-  const ZavListPtrZavFace& faces = GetInputFacesToModify();
-  if (faces.IsEmpty() || !std::all_of(faces.begin(), faces.end(), isFeature)) return;
-  GetPersistentCellInfra()->SetLastError("TopOpInNoContextualMoveLiveOpe_ERR_8414", ZavListPtrZavCell(faces));
-  ZAV_THROW(InternalOperator);
+  std::vector<const FaceList*> lists;
+  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
+    lists.push_back(list);
+  for (const FaceList* list : lists) {
+    if (list->kind == FaceList::Transformation ? list->transformation.IsIdentity() : lists.size() > 1) continue;
+    if (list->faces.IsEmpty() || !std::all_of(list->faces.begin(), list->faces.end(), isFeature)) continue;
+    if (std::any_of(lists.begin(), lists.end(), [&](const FaceList* other) {
+          return other != list && other->kind == FaceList::Transformation &&
+                 other->transformation.IsSameAs(list->transformation) &&
+                 !std::all_of(other->faces.begin(), other->faces.end(), isFeature);
+        }))
+      continue;
+    GetPersistentCellInfra()->SetLastError("TopOpInNoContextualMoveLiveOpe_ERR_8414", ZavListPtrZavCell(list->faces));
+    ZAV_THROW(InternalOperator);
+  }
 }
 
 void ZavRiloShapeSingleTransformFaceImpl::ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) {
