@@ -267,8 +267,6 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   bool tidy = true;
   const std::vector<Group> hard = CloseAll(net, groups, forNow, *steps.history, tidy);
   steps.shape = net.Solid();
-  if (!forNow && hard.size() < groups.size() && CrossesItself(solid, steps.shape))
-    throw CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
   std::vector<TopoDS_Shape> stuck;
   for (const Group& group : hard) {
     std::vector<TopoDS_Shape> now;
@@ -296,7 +294,12 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
 
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow) {
-  if (!IsSkin(body) || faces.empty()) return Remove(body, faces, left, forNow);
+  if (!IsSkin(body) || faces.empty()) {
+    const KernelResult removed = Remove(body, faces, left, forNow);
+    if (!forNow && CrossesItself(body, removed.shape))
+      throw CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
+    return removed;
+  }
   if (left) left->clear();
   return WorkAsSolid(body, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
     std::vector<TopoDS_Face> given, stuck;
