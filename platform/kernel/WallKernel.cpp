@@ -21,8 +21,8 @@
 namespace {
 
 constexpr double ON_WALL = 1e-6;
-constexpr size_t MANY_EDGES = 200;
-constexpr double ALONG = 0.9;  // of a wall's normal and that of its face: the two hardly cross
+constexpr size_t MANY_EDGES = 200;  // of a border that no few faces fill
+constexpr double ALONG = 0.9;       // of a wall's normal and that of its face: the two hardly cross
 
 struct BorderEdge {
   TopoDS_Edge edge;
@@ -83,8 +83,8 @@ Handle(Geom_Surface) WallOn(const FaceGraph& graph, int link) {
       if (other != link && graph.Links()[other].second < 0) next.push_back(borderAt(other));
 
   std::vector<Sheet> walls;
+  if (FormOf(border.edge).kind != CurveKind::Line) AddPlane(border.edge, walls);
   AddUpright(border, walls);
-  AddPlane(border.edge, walls);
   for (const BorderEdge& each : next) {
     TopoDS_Compound both;
     BRep_Builder().MakeCompound(both);
@@ -183,15 +183,6 @@ bool AddSeams(std::vector<Seam> seams, std::vector<Lid>& lids) {
   return true;
 }
 
-// A missing face may run on smoothly from the one that is there, also as the other half of a hole, but a flat one is
-// no part of it.
-bool MayBound(const FaceGraph& graph, int link, const Sheet& surface) {
-  const TopoDS_Face& face = graph.Face(graph.Links()[link].first);
-  return LiesOn({graph.Links()[link].edge, face}, surface) &&
-         (surface.Type() != GeomAbs_Plane ||
-          std::abs(surface.FootOf(PointAt(face, InnerParameter(face)), {}).distance) > ON_WALL);
-}
-
 std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
   const std::vector<int> links = LinksAlong(graph, border);
   if (links.size() > MANY_EDGES) return {};
@@ -202,11 +193,23 @@ std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_W
   };
   std::vector<Candidate> candidates;
   std::vector<TopoDS_Edge> edges;
+  std::vector<BorderEdge> borders;
+  std::vector<gp_Pnt> insides;  // of the faces that are there
   for (int link : links) {
     edges.push_back(graph.Links()[link].edge);
+    borders.push_back({edges.back(), graph.Face(graph.Links()[link].first)});
+    insides.push_back(PointAt(borders.back().face, InnerParameter(borders.back().face)));
     candidates.push_back({Sheet(WallOn(graph, link)), {}});
-    for (int other : links) candidates.back().holds.push_back(MayBound(graph, other, candidates.back().surface));
+    const GeomAbs_SurfaceType type = candidates.back().surface.Type();
+    if (type != GeomAbs_Plane && type != GeomAbs_Cylinder) return {};
   }
+  // A missing face may run on smoothly from the one that is there, also as the other half of a hole, but a flat one is
+  // no part of it.
+  for (Candidate& each : candidates)
+    for (size_t i = 0; i < links.size(); i++)
+      each.holds.push_back(
+          LiesOn(borders[i], each.surface) &&
+          (each.surface.Type() != GeomAbs_Plane || std::abs(each.surface.FootOf(insides[i], {}).distance) > ON_WALL));
   const auto heldBy = [](const Candidate& each) { return std::count(each.holds.begin(), each.holds.end(), true); };
   std::stable_sort(candidates.begin(), candidates.end(),
                    [&](const Candidate& a, const Candidate& b) { return heldBy(a) > heldBy(b); });
