@@ -594,6 +594,32 @@ std::optional<KernelResult> ChamferMixedCorners(const TopoDS_Shape& solid, const
   }
 }
 
+// Ribbons that cannot touch. The builder looks at all edges of a large face again for each ribbon on it, so that many
+// groups are built sooner one by one, on what lies around each.
+std::vector<std::vector<FilletRibbon>> GroupsApart(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
+  const double reach = ReachOf(ribbons);
+  std::vector<std::pair<Bnd_Box, std::vector<FilletRibbon>>> groups;
+  for (const FilletRibbon& ribbon : ribbons) {
+    std::pair<Bnd_Box, std::vector<FilletRibbon>> joined{{}, {ribbon}};
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) joined.first.Add(BoxOf(next));
+    joined.first.Enlarge(2 * reach);
+    for (size_t i = 0; i < groups.size();)
+      if (groups[i].first.IsOut(joined.first)) {
+        i++;
+      } else {
+        joined.first.Add(groups[i].first);
+        joined.second.insert(joined.second.begin(), groups[i].second.begin(), groups[i].second.end());
+        groups.erase(groups.begin() + static_cast<std::ptrdiff_t>(i));
+        i = 0;  // it may reach further now
+      }
+    groups.push_back(std::move(joined));
+  }
+  std::vector<std::vector<FilletRibbon>> apart;
+  for (auto& [box, members] : groups) apart.push_back(std::move(members));
+  return apart;
+}
+
 }  // namespace
 
 KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
@@ -629,6 +655,9 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
     return BlendSkin<FilletRibbon>(solid, ribbons, [&](auto& closed, auto& now) { return Fillet(closed, now, safe); });
   if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
     return BlendSolids<FilletRibbon>(solids, ribbons, [&](auto& one, auto& now) { return Fillet(one, now, safe); });
+  constexpr size_t MANY_RIBBONS = 50;
+  if (ribbons.size() > MANY_RIBBONS)
+    if (const auto groups = GroupsApart(graph, ribbons); groups.size() > 1) return FilletInOrder(solid, groups, safe);
   std::vector<TopoDS_Shape> faulty;
   // The kernel builds another corner, or none, when it gets inner and outer edges the other way round.
   std::vector<FilletRibbon> sorted = ribbons;
