@@ -50,6 +50,23 @@ TEST(Blend, RoundsEdges) {
   }
 }
 
+TEST(Blend, BuildsManyRibbonsGroupByGroup) {
+  TopoDS_Shape plate = Block(80, 80, 10);
+  std::vector<gp_Pnt> corners;
+  for (const double x : {10, 30, 50, 70})
+    for (const double y : {10, 30, 50, 70}) {
+      const TopoDS_Shape pad = BRepPrimAPI_MakeBox(gp_Pnt(x - 4, y - 4, 10), gp_Pnt(x + 4, y + 4, 15)).Shape();
+      plate = Boolean(BooleanKind::Union, plate, pad).shape;
+      for (const double dx : {-4, 4})
+        for (const double dy : {-4, 4}) corners.emplace_back(x + dx, y + dy, 12.5);
+    }
+  std::vector<FilletRibbon> ribbons;
+  for (const gp_Pnt& at : corners) ribbons.push_back({{EdgeAt(plate, at.X(), at.Y(), at.Z())}, 1});
+  const KernelResult round = Fillet(plate, ribbons);
+  EXPECT_NEAR(Volume(plate) - Volume(round.shape), 64 * (1 - M_PI / 4) * 5, 0.001);
+  for (const FilletRibbon& ribbon : ribbons) EXPECT_EQ(round.history->Generated(ribbon.edges[0]).Extent(), 1);
+}
+
 TEST(Blend, RoundsSeveralSolidsOfOneBody) {
   const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(40, -1, -1), gp_Pnt(60, 61, 41)).Shape();
   const TopoDS_Shape pair = Boolean(BooleanKind::Difference, Block(100, 60, 40), slot).shape;
