@@ -121,14 +121,33 @@ TEST_F(SingleDomainEdit, AnEditThatNeedsMoreFeaturesGoneStartsOverOnce) {
     int restarts = 0;
   };
   ZavHoxOutputCapture quiet;
-  auto impl = std::make_unique<Demanding>(&scene.factory, block, ZavListPtrZavFace{top}, &scene.configuration);
+  const auto makeDemanding = [&] {
+    auto impl = std::make_unique<Demanding>(&scene.factory, block, ZavListPtrZavFace{top}, &scene.configuration);
+    impl->move = {0, 0, 10};
+    return impl;
+  };
+  auto impl = makeDemanding();
   Demanding& demanding = *impl;
-  demanding.move = {0, 0, 10};
   ZavRiloShapeOperator op(&scene.factory, scene.topData, std::move(impl));
   ASSERT_EQ(op.Run(), 0);
   EXPECT_EQ(demanding.restarts, 1);
   EXPECT_EQ(demanding.GetNumOfIterationInThisRun(), 2);
   EXPECT_NEAR(Volume(op.GetResult()), 300000, 0.01);
+
+  // Stopped after it started over, it leaves nothing of the first pass to later runs.
+  ZavRiloShapeRunOptions options;
+  options.SetBestResultAsked(true);
+  ZavRiloShapeOperator stopped(&scene.factory, scene.topData, makeDemanding());
+  stopped.SetRunOptions(&options);
+  ZavfynContext& context = *stopped.GetPersistentOperatorImpl()->GetPersistentContext();
+  int edited = 0;
+  context.SetInterruptCallback([&](int checkpoint) { return checkpoint == 7000002 && ++edited == 2; });
+  EXPECT_NE(stopped.Run(), 0);
+  context.SetInterruptCallback({});
+  options.SetLastRun(true);
+  ASSERT_EQ(stopped.Run(), 0);
+  EXPECT_NEAR(Volume(stopped.GetResult()), 300000, 0.01);
+  stopped.SetRunOptions(nullptr);
 }
 
 // Makes moved copies of faces and leaves it to the pipeline to put them into the body.

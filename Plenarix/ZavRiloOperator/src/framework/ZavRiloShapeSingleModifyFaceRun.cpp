@@ -69,7 +69,8 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
   const ZavPersistentBody* best = context.GetBestResultPersistentBody();
   if (_ResultBeforeRedoFeature != best) GetPersistentCellInfra()->RemoveBody(_ResultBeforeRedoFeature);
   ReportInterruption(7000013);
-  if (!best) context.SetBestResultRequired(false);  // the next run shall try everything again
+  // When nothing is left, the next run shall try everything again.
+  if (!best || GetInterruptLevel() == ZavRiloShapeInterruptLevel_NoBestResult) context.SetBestResultRequired(false);
   ZAV_THROW(Interrupt);
 }
 
