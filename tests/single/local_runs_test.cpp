@@ -5,6 +5,8 @@
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavRiloShapeTransformFaceImpl.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynProjectPilot.h"
 
@@ -106,4 +108,57 @@ TEST_F(LocalRuns, AFirstRunLeavesAZoneWithoutFeaturesForOthers) {
   pipeline->UnDeclareRunAsLocal();
   options.SetLastRun(true);
   EXPECT_NEAR(RunTo(20), Grown(20), 0.01);
+}
+
+// The edit that callers use hands all this on to the edits of its domains.
+class LocalRunsOfDomains : public LocalRuns {
+ protected:
+  LocalRunsOfDomains() {
+    edit->SetDRepBehavior(&scene.behavior);
+    edit->SetRunOptions(&options);
+  }
+  ~LocalRunsOfDomains() override { edit->SetRunOptions(nullptr); }
+  void ExpectTheWholeBody() const {
+    EXPECT_EQ(FaceCount(edit->GetResult()), FaceCount(plate));
+    EXPECT_NEAR(Volume(edit->GetResult()) - Volume(plate), Grown(15), 0.01);
+  }
+  std::unique_ptr<ZavRiloShapeTransformFaceOpe> edit =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, plate, {FaceAt(plate, {100, 50, 30})}, Up(5));
+  ZavRiloShapeTransformFaceImpl& driver =
+      dynamic_cast<ZavRiloShapeTransformFaceImpl&>(*edit->GetPersistentOperatorImpl());
+};
+
+TEST_F(LocalRunsOfDomains, APreviewOfAZoneIsNeverTheLastResult) {
+  const auto local = ZavScopedSwitch::Level(29, -15);
+  options.SetLastRun(false);
+  for (int run = 0; run < 2; ++run) {
+    ASSERT_EQ(edit->Run(), 0);
+    EXPECT_TRUE(driver.ThisRunIsLocal());
+    EXPECT_LT(FaceCount(edit->GetResult()), FaceCount(plate));
+  }
+  options.SetLastRun(true);
+  ASSERT_EQ(edit->Run(), 0);
+  EXPECT_FALSE(driver.ThisRunIsLocal());
+  ExpectTheWholeBody();
+}
+
+TEST_F(LocalRunsOfDomains, AreDeclaredForAll) {
+  const auto local = ZavScopedSwitch::Level(29, 16);
+  options.SetLastRun(false);
+  ASSERT_EQ(edit->Run(), 0);
+  EXPECT_FALSE(driver.ThisRunIsLocal());
+  ZavListPtrZavFace faces{FaceAt(plate, {100, 50, 30})};
+  for (int ring = 0; ring < 2; ++ring) ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), plate, faces);
+  faces.RemoveDuplicates();
+  ZavListPtrZavPersistentFace zone;
+  driver.GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(faces, driver.GetInputPersistentBody(), zone);
+  driver.DeclareRunAsLocal(&zone);
+  ASSERT_EQ(edit->Run(), 0);
+  EXPECT_TRUE(driver.ThisRunIsLocal());
+  ExpectTheWholeBody();
+  driver.UnDeclareRunAsLocal();
+  options.SetLastRun(true);
+  ASSERT_EQ(edit->Run(), 0);
+  EXPECT_FALSE(driver.ThisRunIsLocal());
+  ExpectTheWholeBody();
 }

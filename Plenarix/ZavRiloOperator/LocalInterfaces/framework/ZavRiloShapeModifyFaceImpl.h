@@ -6,6 +6,7 @@ class ZavRiloMirrorUtilities;
 class ZavRiloReplicatorOpe;
 class ZavRiloShapeHyperNavigator;
 class ZavRiloShapeModifyFaceOperator;
+class ZavRiloShapeSingleModifyFaceImpl;
 
 // Implementation base of the direct edits that callers use. It cuts every input body into parts of one domain, lets the
 // derived operator make a son for each part, runs the sons one after the other in its own infrastructure and puts their
@@ -68,6 +69,10 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // For operators that need the parts or the sons before the run.
   void SearchSingleBodies();
   int RunFirstPassBeforeRegularRun() { return RunFirstPassZavRiloShapeOperator(); }
+  // Whether any part was edited in a zone only; see the edit of one domain for the declarations.
+  bool ThisRunIsLocal() const override;
+  void DeclareRunAsLocal(const ZavListPtrZavPersistentFace* faces = nullptr);
+  void UnDeclareRunAsLocal();
   void ResetUnifyBodies();
   bool IsOutdatedBody(const ZavBody* body) const override;
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) override {}
@@ -152,6 +157,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   };
   Part& GetPart(int i) const;
   std::vector<ZavfynBodyFollower*> GetFollowers() const;
+  std::vector<ZavRiloShapeSingleModifyFaceImpl*> GetSons() const;
   OtherBody* FindOtherBody(const ZavBody* body);
   ZavListPtrZavBody GetSelectedBodies() const;
 

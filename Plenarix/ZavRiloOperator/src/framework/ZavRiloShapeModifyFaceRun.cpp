@@ -10,6 +10,7 @@
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeRunOptions.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavTopOpIntError.h"
 #include "ZavfynProjectPilot.h"
 
@@ -184,6 +185,29 @@ ZavPersistentBody* ZavRiloShapeModifyFaceImpl::RunOneSingleOpe(ZavRiloShapeOpera
     if (!implementation->GetAllowPreviousBodyResult()) SetAllowPreviousBodyResult(false);
   }
   return status == 0 ? result : nullptr;
+}
+
+// --- Runs in a zone only ----------------------------------------------------------------------------------------
+
+std::vector<ZavRiloShapeSingleModifyFaceImpl*> ZavRiloShapeModifyFaceImpl::GetSons() const {
+  std::vector<ZavRiloShapeSingleModifyFaceImpl*> sons;
+  for (const Part* part : _Parts)
+    if (ZavRiloShapeExtTopOperator* son = part->op ? part->op->GetLiveImplementation() : nullptr)
+      if (auto* modifies = son->CastToZavRiloShapeSingleModifyFaceImpl()) sons.push_back(modifies);
+  return sons;
+}
+
+bool ZavRiloShapeModifyFaceImpl::ThisRunIsLocal() const {
+  const auto sons = GetSons();
+  return std::any_of(sons.begin(), sons.end(), [](const auto* son) { return son->ThisRunIsLocal(); });
+}
+
+void ZavRiloShapeModifyFaceImpl::DeclareRunAsLocal(const ZavListPtrZavPersistentFace* faces) {
+  for (ZavRiloShapeSingleModifyFaceImpl* son : GetSons()) son->DeclareRunAsLocal(faces);
+}
+
+void ZavRiloShapeModifyFaceImpl::UnDeclareRunAsLocal() {
+  for (ZavRiloShapeSingleModifyFaceImpl* son : GetSons()) son->UnDeclareRunAsLocal();
 }
 
 // --- One body for each input ------------------------------------------------------------------------------------

@@ -159,9 +159,10 @@ ZavfynLocalBuildServices& ZavRiloShapeSingleModifyFaceImpl::GetLocalBuildService
 void ZavRiloShapeSingleModifyFaceImpl::DeclareRunAsLocal(const ZavListPtrZavPersistentFace* faces) {
   _LocalBuildFailed = false;
   if (faces) {
-    if (IsLocalBuild()) LeaveLocalBuild();
+    if (GetNumberOfRun() > 0) LeaveLocalBuild();
     ZavListPtrZavFace zone;
     GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(*faces, GetInputPersistentBody(), zone);
+    if (zone.IsEmpty()) return;  // it lies on other domains
     GetLocalBuildServices().ClearLocalFaces();
     GetLocalBuildServices().AddLocalFaces(zone);
     _FirstPassPending = _FirstPassCommonPartPending = true;
