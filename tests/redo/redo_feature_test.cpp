@@ -182,6 +182,10 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
          ZavBody* round = scene.Filleted(block(y, z), {{50, 60, z}, {0, 30, 0}}, 1);
          return scene.Filleted(round, {{50, y, 0}, {100, 30, 0}, {100, y, 20}, {0, 30, z}}, 5);
        }},
+      {"chamfers of one size in two steps",
+       [&](double y, double z) {
+         return scene.Chamfered(scene.Chamfered(block(y, z), {{50, y, z}}, 4), {{100, y, 20}, {100, 30, z}}, 4);
+       }},
       {"a fillet along the mitre of earlier ones",
        [&](double y, double z) {
          return scene.Filleted(scene.Filleted(block(y, z), {{50, y, z}, {100, 30, z}}, 5), {{100, y, 20}}, 2);

@@ -115,12 +115,29 @@ Passes Join(const Passes& passes, const Neighbours& neighbours) {
   return joined;
 }
 
+// Three chamfers of one size meet at a corner, which has a face of its own only when they were built in one go.
+bool IsCornerOfChamfers(Follower* chamfer, const Neighbours& neighbours) {
+  if (!ChamferOf(chamfer)) return false;
+  const std::vector<Follower*>& around = neighbours.Of(chamfer);
+  return std::any_of(around.begin(), around.end(), [&](Follower* second) {
+    const std::vector<Follower*>& next = neighbours.Of(second);
+    return second != chamfer && WereBuiltTogether(chamfer, second) &&
+           std::any_of(next.begin(), next.end(), [&](Follower* third) {
+             return third != chamfer && third != second && WereBuiltTogether(chamfer, third) &&
+                    std::find(around.begin(), around.end(), third) != around.end();
+           });
+  });
+}
+
 // Whether groups touch whose order the removal did not tell.
 template <class Passes>
 bool IsOrderOpen(const Passes& groups, const Neighbours& neighbours) {
   std::unordered_map<const Follower*, size_t> groupOf;
   for (size_t i = 0; i < groups.size(); ++i)
     for (const Follower* follower : groups[i].followers) groupOf[follower] = i;
+  for (const auto& group : groups)
+    for (Follower* follower : group.followers)
+      if (IsCornerOfChamfers(follower, neighbours)) return true;
   for (const auto& [follower, group] : groupOf)
     for (Follower* next : neighbours.Of(follower))
       if (const size_t other = groupOf.at(next);
@@ -180,7 +197,7 @@ void ZavRiloRedoFeature::FindOrder(Passes& passes) {
     passes = std::move(order);
     return true;
   };
-  // Moves one group before or behind the others.
+  // Moves one group before or behind the others, or one chamfer out of its group.
   const auto improve = [&] {
     groups = Split(passes, neighbours);
     for (size_t from = 0; from < groups.size(); ++from)
@@ -189,6 +206,17 @@ void ZavRiloRedoFeature::FindOrder(Passes& passes) {
         Passes order = groups;
         order.erase(order.begin() + static_cast<std::ptrdiff_t>(from));
         order.insert(order.begin() + static_cast<std::ptrdiff_t>(to), groups[from]);
+        if (isBetter(order)) return true;
+      }
+    for (size_t from = 0; from < groups.size(); ++from)
+      for (Follower* follower : groups[from].followers) {
+        if (groups[from].followers.Size() < 2 || !IsCornerOfChamfers(follower, neighbours)) continue;
+        Passes order = groups;
+        order[from].followers.Remove(follower);
+        const auto at = order.begin() + static_cast<std::ptrdiff_t>(from);
+        order.insert(at, {groups[from].withRibbons, groups[from].structure, {follower}, {}});
+        if (isBetter(order)) return true;
+        std::swap(order[from], order[from + 1]);
         if (isBetter(order)) return true;
       }
     return false;
