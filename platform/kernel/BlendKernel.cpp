@@ -544,22 +544,66 @@ std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const 
 
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
 
-KernelResult ChamferOneByOne(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
+template <class Ribbon>
+KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ribbon>>& groups,
+                     const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
   KernelResult steps;
   steps.shape = solid;
+  for (const std::vector<Ribbon>& group : groups) {
+    std::vector<Ribbon> now;
+    for (Ribbon ribbon : group) {
+      ribbon.edges = Followed(ribbon.edges, steps);
+      if (ribbon.edges.empty()) continue;  // an earlier ribbon ran over it by smooth continuation
+      Follow(ribbon, *steps.history);
+      now.push_back(ribbon);
+    }
+    if (now.empty()) continue;
+    try {
+      steps.Then(blend(steps.shape, now));
+    } catch (const KernelFailure& failure) {
+      if (&group == &groups.front()) throw;
+      throw KernelFailure(failure.what(), EdgesOf(group));  // what it names is not in the input
+    }
+  }
+  return steps;
+}
+
+// Ribbons that cannot touch. The builder looks at all edges of a large face again for each ribbon on it, so that many
+// groups are built sooner one by one, on what lies around each.
+template <class Ribbon>
+std::vector<std::vector<Ribbon>> GroupsApart(const FaceGraph& graph, const std::vector<Ribbon>& ribbons, double reach) {
+  constexpr size_t FEW = 50;
+  if (ribbons.size() <= FEW) return {ribbons};
+  std::vector<std::pair<Bnd_Box, std::vector<Ribbon>>> groups;
+  for (const Ribbon& ribbon : ribbons) {
+    std::pair<Bnd_Box, std::vector<Ribbon>> joined{{}, {ribbon}};
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) joined.first.Add(BoxOf(next));
+    joined.first.Enlarge(2 * reach);
+    for (size_t i = 0; i < groups.size();)
+      if (groups[i].first.IsOut(joined.first)) {
+        i++;
+      } else {
+        joined.first.Add(groups[i].first);
+        joined.second.insert(joined.second.begin(), groups[i].second.begin(), groups[i].second.end());
+        groups.erase(groups.begin() + static_cast<std::ptrdiff_t>(i));
+        i = 0;  // it may reach further now
+      }
+    groups.push_back(std::move(joined));
+  }
+  std::vector<std::vector<Ribbon>> apart;
+  for (auto& [box, members] : groups) apart.push_back(std::move(members));
+  return apart;
+}
+
+std::vector<ChamferRibbon> EdgeByEdge(const std::vector<ChamferRibbon>& ribbons) {
+  std::vector<ChamferRibbon> each;
   for (const ChamferRibbon& ribbon : ribbons)
     for (const TopoDS_Edge& edge : ribbon.edges) {
-      ChamferRibbon now = ribbon;
-      now.edges = Followed({edge}, steps);
-      if (now.edges.empty()) continue;  // an earlier chamfer ran over it by smooth continuation
-      Follow(now, *steps.history);
-      try {
-        steps.Then(Chamfer(steps.shape, {now}));
-      } catch (const KernelFailure&) {
-        throw KernelFailure(CannotChamfer, {edge});
-      }
+      each.push_back(ribbon);
+      each.back().edges = {edge};
     }
-  return steps;
+  return each;
 }
 
 // Bevels of outer and inner edges that meet: together the builder puts a free form between them, one kind after the
@@ -594,53 +638,10 @@ std::optional<KernelResult> ChamferMixedCorners(const TopoDS_Shape& solid, const
   }
 }
 
-// Ribbons that cannot touch. The builder looks at all edges of a large face again for each ribbon on it, so that many
-// groups are built sooner one by one, on what lies around each.
-std::vector<std::vector<FilletRibbon>> GroupsApart(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
-  const double reach = ReachOf(ribbons);
-  std::vector<std::pair<Bnd_Box, std::vector<FilletRibbon>>> groups;
-  for (const FilletRibbon& ribbon : ribbons) {
-    std::pair<Bnd_Box, std::vector<FilletRibbon>> joined{{}, {ribbon}};
-    for (const TopoDS_Edge& edge : ribbon.edges)
-      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) joined.first.Add(BoxOf(next));
-    joined.first.Enlarge(2 * reach);
-    for (size_t i = 0; i < groups.size();)
-      if (groups[i].first.IsOut(joined.first)) {
-        i++;
-      } else {
-        joined.first.Add(groups[i].first);
-        joined.second.insert(joined.second.begin(), groups[i].second.begin(), groups[i].second.end());
-        groups.erase(groups.begin() + static_cast<std::ptrdiff_t>(i));
-        i = 0;  // it may reach further now
-      }
-    groups.push_back(std::move(joined));
-  }
-  std::vector<std::vector<FilletRibbon>> apart;
-  for (auto& [box, members] : groups) apart.push_back(std::move(members));
-  return apart;
-}
-
 }  // namespace
 
 KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
-  KernelResult steps;
-  steps.shape = solid;
-  for (const std::vector<FilletRibbon>& group : groups) {
-    std::vector<FilletRibbon> now;
-    for (const FilletRibbon& ribbon : group) {
-      now.push_back(ribbon);
-      now.back().edges = Followed(ribbon.edges, steps);
-      if (now.back().edges.empty()) now.pop_back();  // an earlier ribbon ran over it by smooth continuation
-    }
-    if (now.empty()) continue;
-    try {
-      steps.Then(Fillet(steps.shape, now, safe));
-    } catch (const KernelFailure& failure) {
-      if (&group == &groups.front()) throw;
-      throw KernelFailure(failure.what(), EdgesOf(group));  // what it names is not in the input
-    }
-  }
-  return steps;
+  return InOrder<FilletRibbon>(solid, groups, [&](auto& body, auto& now) { return Fillet(body, now, safe); });
 }
 
 KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
@@ -655,9 +656,8 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
     return BlendSkin<FilletRibbon>(solid, ribbons, [&](auto& closed, auto& now) { return Fillet(closed, now, safe); });
   if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
     return BlendSolids<FilletRibbon>(solids, ribbons, [&](auto& one, auto& now) { return Fillet(one, now, safe); });
-  constexpr size_t MANY_RIBBONS = 50;
-  if (ribbons.size() > MANY_RIBBONS)
-    if (const auto groups = GroupsApart(graph, ribbons); groups.size() > 1) return FilletInOrder(solid, groups, safe);
+  if (const auto groups = GroupsApart(graph, ribbons, ReachOf(ribbons)); groups.size() > 1)
+    return FilletInOrder(solid, groups, safe);
   std::vector<TopoDS_Shape> faulty;
   // The kernel builds another corner, or none, when it gets inner and outer edges the other way round.
   std::vector<FilletRibbon> sorted = ribbons;
@@ -691,6 +691,9 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
   if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);
   if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
     return BlendSolids<ChamferRibbon>(solids, ribbons, Chamfer);
+  const std::vector<ChamferRibbon> each = EdgeByEdge(ribbons);
+  if (const auto groups = GroupsApart(graph, each, reach); groups.size() > 1)
+    return InOrder<ChamferRibbon>(solid, groups, Chamfer);
   if (auto result = ChamferMixedCorners(solid, graph, ribbons)) return *result;
   const auto build = [&](bool evenWithLedge) { return TryChamfer(solid, graph, ribbons, reach, evenWithLedge); };
   if (auto result = build(false)) return *result;
@@ -698,7 +701,11 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
     return TryChamfer(cut, around, now, reach, false);
   };
   if (auto result = WithShortEnds(solid, graph, ribbons, reach, again)) return *result;
-  if (EdgesOf(ribbons).size() > 1) return ChamferOneByOne(solid, ribbons);
+  if (each.size() > 1) {
+    std::vector<std::vector<ChamferRibbon>> groups;
+    for (const ChamferRibbon& one : each) groups.push_back({one});
+    return InOrder<ChamferRibbon>(solid, groups, Chamfer);
+  }
   const TopoDS_Edge& edge = ribbons[0].edges[0];
   if (RunsOnAlone(graph, edge))
     if (auto result = ChamferByWedge(solid, graph, edge, ribbons[0])) return *result;
