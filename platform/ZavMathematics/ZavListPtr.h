@@ -40,7 +40,12 @@ class ZavListPtr : public ZavRawColl<T*> {
     return true;
   }
   void AppendIfAbsent(const ZavListPtr& other) {
-    ZavListPtr absent = other.Difference(*this);
+    ZavListPtr absent = other;  // may be this list
+    if (other.Size() <= FewObjects) {
+      for (T* object : absent) AppendIfAbsent(object);
+      return;
+    }
+    absent.Remove(*this);
     absent.RemoveDuplicates();
     Append(absent);
   }
@@ -92,8 +97,9 @@ class ZavListPtr : public ZavRawColl<T*> {
   bool operator==(const ZavListPtr&) const = default;
 
  private:
+  static constexpr int FewObjects = 16;  // below it a plain search beats a hash table
+
   void Keep(const ZavListPtr& objects, bool keep) {
-    constexpr int FewObjects = 16;  // below it a plain search beats a hash table
     if (objects.Size() <= FewObjects) {
       const ZavListPtr few = objects;  // may be this list
       std::erase_if(_Values, [&](const T* object) { return few.Contains(object) != keep; });

@@ -39,9 +39,9 @@ void TopologicalBasic::GetCommonBorderCells(const ZavCell* a, const ZavCell* b, 
   cells.Append(ofA.Intersection(ofB));
 }
 
-ZavTopSharpness TopologicalBasic::GetGlobalSharpness(const ZavEdge* edge, const ZavFace* face1, const ZavFace* face2,
-                                                     const ZavShell* shell, double angle) {
-  if (!BoundsBoth(edge, face1, face2)) return {};
+// Between faces that are known to meet there: large ones take long to search for an edge.
+static ZavTopSharpness SharpnessBetween(const ZavEdge* edge, const ZavFace* face1, const ZavFace* face2,
+                                        const ZavShell* shell, double angle) {
   switch (KindOfEdge(ZavEdgeOf(*edge), OrientedFace(face1, shell), OrientedFace(face2, shell), angle)) {
     case EdgeKind::Smooth:
       return {ZavTopSharpness::Smooth, 0};
@@ -55,10 +55,15 @@ ZavTopSharpness TopologicalBasic::GetGlobalSharpness(const ZavEdge* edge, const 
   return {ZavTopSharpness::Sharp, 0};
 }
 
+ZavTopSharpness TopologicalBasic::GetGlobalSharpness(const ZavEdge* edge, const ZavFace* face1, const ZavFace* face2,
+                                                     const ZavShell* shell, double angle) {
+  return BoundsBoth(edge, face1, face2) ? SharpnessBetween(edge, face1, face2, shell, angle) : ZavTopSharpness();
+}
+
 ZavTopSharpness TopologicalBasic::GetGlobalSharpness(const ZavEdge* edge, const ZavBody* body, double angle) {
   ZavListPtrZavFace faces;
   GetBnddFaces(edge, body, faces);
-  return faces.Size() == 2 ? GetGlobalSharpness(edge, faces[1], faces[2], body->GetShell(faces[1]), angle)
+  return faces.Size() == 2 ? SharpnessBetween(edge, faces[1], faces[2], body->GetShell(faces[1]), angle)
                            : ZavTopSharpness();
 }
 

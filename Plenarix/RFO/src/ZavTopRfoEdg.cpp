@@ -123,7 +123,9 @@ const ZavTopSharpness& ZavTopRfoEdg::GetSharpness() const {
       static const ZavTopSharpness unknown;
       return unknown;
     }
-    _Sharpness = TopologicalBasic::GetGlobalSharpness(_Cell, _Face1->GetCell(), _Face2->GetCell(), GetShell());
+    _Sharpness = TopologicalBasic::GetGlobalSharpness(_Cell, GetInputBody());
+    if (_Sharpness->GetKind() == ZavTopSharpness::Unknown)  // more than two faces
+      _Sharpness = TopologicalBasic::GetGlobalSharpness(_Cell, _Face1->GetCell(), _Face2->GetCell(), GetShell());
   }
   return *_Sharpness;
 }
