@@ -317,7 +317,10 @@ class Tolerances {
 };
 
 std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
-  if (!SurvivesCrash([&] { maker.Build(); }) || !maker.IsDone()) return {};
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(body, TopAbs_EDGE, edges);
+  const double patience = 2 + 0.01 * edges.Extent();  // seconds; far more than it takes
+  if (!SurvivesCrash([&] { maker.Build(); }, patience) || !maker.IsDone()) return {};
   const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
   if (shape.IsNull()) return {};
   MendArcs(body, shape);

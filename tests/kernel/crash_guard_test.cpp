@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <Geom_BezierCurve.hxx>
 #include <Standard_ErrorHandler.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <csignal>
 #include <stdexcept>
 
 #include "CrashGuard.h"
+#include "ResultKernel.h"
 
 namespace {
 
@@ -34,3 +37,15 @@ TEST(CrashGuard, LeavesNoOpenTryBlockInTheKernel) {
 }
 
 }  // namespace
+
+TEST(CrashGuard, GivesUpWorkWithoutEnd) {
+  TColgp_Array1OfPnt poles(1, 20);
+  for (int i = 1; i <= 20; i++) poles(i) = gp_Pnt(i, i % 3, i % 5);
+  const Handle(Geom_BezierCurve) curve = new Geom_BezierCurve(poles);
+  gp_Pnt point;
+  const auto endless = [&] {
+    for (double t = 0;; t = t < 1 ? t + 1e-6 : 0) curve->D0(t, point);
+  };
+  for (int i = 0; i < 3; i++) EXPECT_THROW(SurvivesCrash(endless, 0.05), KernelFailure);
+  EXPECT_TRUE(SurvivesCrash([&] { curve->D0(0.5, point); }, 0.05));
+}

@@ -260,7 +260,8 @@ TEST(RemoveFaces, DoesNotRunThroughOtherFaces) {
   EXPECT_THROW(RemoveFaces(open, RoundFaces(open, 8)), KernelFailure) << "nor does the hollow close over";
 
   // Nor do curved sides that come together only behind the outer wall.
-  const TopoDS_Shape lens = Boolean(BooleanKind::Intersection, Cylinder({0, 35, 0}, 50, 20), Cylinder({0, -35, 0}, 50, 20)).shape;
+  const TopoDS_Shape lens =
+      Boolean(BooleanKind::Intersection, Cylinder({0, 35, 0}, 50, 20), Cylinder({0, -35, 0}, 50, 20)).shape;
   for (const double wall : {32, 37}) {
     gp_Trsf place;
     place.SetTranslation({-wall, -17, -5});
