@@ -13,6 +13,7 @@
 #include "ZavfynBodyJournalUtil.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynLiveContext.h"
+#include "ZavfynTrace.h"
 
 ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory,
                                                                    const ZavListPtrZavBody& bodies,
@@ -125,6 +126,9 @@ ZavBody* ZavRiloShapeExtVectorialOperator::Merge(const ZavListPtrZavBody& bodies
 
 ZavBody* ZavRiloShapeExtVectorialOperator::GetResult() {
   if (ZavBody* result = ZavRiloShapeExtTopOperator::GetResult()) return result;
+  constexpr int TraceNumber = 44;
+  FYNTraceLevelN(TraceNumber, 2,
+                 GetInterruptionRequested() ? "GetResult after Interruption" : "GetResult without Interruption");
   ZavListPtrZavBody bodies = _VectorialOutputBodyList;
   if (bodies.IsEmpty()) return nullptr;
   if (bodies.Size() == 1) return bodies[1];

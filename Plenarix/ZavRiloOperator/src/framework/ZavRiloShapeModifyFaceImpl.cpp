@@ -218,9 +218,23 @@ void ZavRiloShapeModifyFaceImpl::AppendInteface(std::unique_ptr<ZavRiloShapeOper
 
 bool ZavRiloShapeModifyFaceImpl::IsOutdatedBody(const ZavBody* body) const {
   if (!body || IsSonRun()) return false;
+  ZavLiveBody* live = body->GetLiveBody();
   int reason = 0;
-  return !body->GetLiveBody() ||
-         ZavDRepNavigator(body->GetLiveBody()).IsOutdated(GetSoftwareConfiguration(), GetDRepBehavior(), reason);
+  const bool outdated =
+      !live || ZavDRepNavigator(live).IsOutdated(GetSoftwareConfiguration(), GetDRepBehavior(), reason);
+  if (ZavHoxOutput* trace = GetFYNTraceOuput()) {
+    *trace << "FYN INFO - The input body tag" << body->GetTag();
+    static const char* const Reasons[] = {" ??? ", " ??? ", "It's a new Application.", "It's a new Insdustry.",
+                                          "It's a new OriginModeler."};
+    if (!live)
+      *trace << " has no DRep.";
+    else if (outdated)
+      *trace << " has an outdated DRep. " << Reasons[reason > 4 ? 0 : reason];
+    else
+      *trace << " has a right DRep.";
+    *trace << "\n";
+  }
+  return outdated;
 }
 
 void ZavRiloShapeModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const {

@@ -95,7 +95,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunPersistentOperator() {
   if (context.GetInterruptionRequested() && GetResult())
     context.SetBestResultPersistentBody(GetResultPersistentBody(), GetJournalForLastResult());
   if (ZavHoxOutput* trace = GetFYNTraceOuput())
-    *trace << "RunAllPassZavRiloShapeOperator" << GetNumberOfRun() << " : " << GetCPUTime() - start << "\n";
+    *trace << "RunAllPassZavRiloShapeOperator" << GetNumberOfRun() << " : " << GetCPUTime() - start
+           << "\n  ZavfynUtilTrace_SINGLEMODIFYFACE is " << (IsLastRun() ? "THE LAST RUN" : " not Last Run") << "\n";
   return status;
 }
 
