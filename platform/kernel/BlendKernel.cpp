@@ -1,33 +1,23 @@
 #include "BlendKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
-#include <BRep_TEdge.hxx>
-#include <BRep_TVertex.hxx>
-#include <BRep_Tool.hxx>
-#include <Bnd_OBB.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
-#include <Precision.hxx>
-#include <ShapeAnalysis_Edge.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TColgp_Array1OfPnt2d.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <optional>
 #include <set>
 
+#include "BuiltRibbons.h"
 #include "CrashGuard.h"
-#include "NormalFormKernel.h"
-#include "OutcomeKernel.h"
 #include "PartKernel.h"
-#include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ShortEndsKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -177,171 +167,6 @@ void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ri
       }
     });
   }
-}
-
-double DeviationOf(const TopoDS_Edge& edge) {
-  double deviation = 0;
-  ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
-  return deviation;
-}
-
-// Where two rounds end on a bevel, the builder may lead the arc between them the wrong way round its ellipse and call
-// the difference a tolerance. The images of the arc on the faces are right.
-void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_IndexedMapOfShape known, edges;
-  TopTools_MapOfShape ends;
-  TopExp::MapShapes(before, known);
-  TopExp::MapShapes(after, TopAbs_EDGE, edges);
-  const auto setTolerance = [](const TopoDS_Vertex& vertex, const TopoDS_Edge& edge) {
-    const BRepAdaptor_Curve curve(edge);
-    const gp_Pnt at = BRep_Tool::Pnt(vertex);
-    const double off =
-        std::min(curve.Value(curve.FirstParameter()).Distance(at), curve.Value(curve.LastParameter()).Distance(at));
-    BRep_Builder().UpdateVertex(vertex, 1.01 * std::max(off, BRep_Tool::Tolerance(edge)));
-  };
-  for (int i = 1; i <= edges.Extent(); i++) {
-    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
-    // Others have an image only, as if they were the pole of a sphere.
-    const bool isMissing = BRep_Tool::Degenerated(edge) && !TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge));
-    if (known.Contains(edge) ||
-        (!isMissing && (BRep_Tool::Degenerated(edge) || BRep_Tool::Tolerance(edge) < LengthTolerance ||
-                        DeviationOf(edge) < LengthTolerance)))
-      continue;
-    BRep_Builder().Degenerated(edge, false);
-    BRep_Builder().UpdateEdge(edge, Handle(Geom_Curve)(), Precision::Confusion());
-    Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(Precision::Confusion());
-    BRepLib::BuildCurve3d(edge);
-    BRep_Builder().UpdateEdge(edge, 1.01 * DeviationOf(edge));
-    for (TopoDS_Iterator end(edge); end.More(); end.Next())
-      if (!known.Contains(end.Value()) && ends.Add(end.Value()))
-        Handle(BRep_TVertex)::DownCast(end.Value().TShape())->Tolerance(Precision::Confusion());
-  }
-  for (int i = 1; i <= edges.Extent() && !ends.IsEmpty(); i++)
-    for (TopoDS_Iterator end(edges(i)); end.More(); end.Next())
-      if (ends.Contains(end.Value())) setTolerance(TopoDS::Vertex(end.Value()), TopoDS::Edge(edges(i)));
-}
-
-int ShellsOf(const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape shells;
-  TopExp::MapShapes(shape, TopAbs_SHELL, shells);
-  return shells.Extent();
-}
-
-bool Cross(const TopoDS_Shape& a, const TopoDS_Shape& b) {
-  BRep_Builder builder;
-  TopoDS_Compound both;
-  builder.MakeCompound(both);
-  builder.Add(both, a);
-  builder.Add(both, b);
-  return IntersectsItself(both);
-}
-
-// Whether a face crossed what a ribbon was built on, as the filling of a flat skin does.
-bool CrossedBefore(const TopoDS_Shape& before, const BRepTools_History& history, const TopoDS_Shape& ribbon,
-                   const TopoDS_Shape& other) {
-  const auto gives = [](const TopTools_ListOfShape& images, const TopoDS_Shape& face) {
-    return std::any_of(images.begin(), images.end(), [&](const TopoDS_Shape& each) { return each.IsSame(face); });
-  };
-  TopTools_IndexedDataMapOfShapeListOfShape around;
-  TopExp::MapShapesAndAncestors(before, TopAbs_EDGE, TopAbs_FACE, around);
-  TopoDS_Shape origin = other;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
-    if (gives(history.Modified(face.Current()), other)) origin = face.Current();
-  for (int i = 1; i <= around.Extent(); i++)
-    if (gives(history.Generated(around.FindKey(i)), ribbon))
-      for (const TopoDS_Shape& support : around(i))
-        if (!support.IsSame(origin) && Cross(support, origin)) return true;
-  return false;
-}
-
-// The builder heeds only the faces beside the edges: a ribbon may have run through a thin wall into what lies behind.
-bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
-  if (ShellsOf(before) != ShellsOf(result.shape)) return true;  // a cavity is gone
-  TopTools_MapOfShape old;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
-    old.Add(face.Current());
-    for (const TopoDS_Shape& trimmed : result.history->Modified(face.Current())) old.Add(trimmed);
-  }
-  TopTools_IndexedMapOfShape faces;
-  TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
-  std::vector<Bnd_Box> boxes;
-  for (int i = 1; i <= faces.Extent(); i++) BRepBndLib::Add(faces(i), boxes.emplace_back(), Standard_False);
-  std::vector<Bnd_OBB> slimBoxes(boxes.size());  // of those whose boxes meet
-  for (int i = 1; i <= faces.Extent(); i++) {
-    if (old.Contains(faces(i))) continue;
-    TopTools_IndexedMapOfShape corners;
-    TopExp::MapShapes(faces(i), TopAbs_VERTEX, corners);
-    const auto touches = [&](const TopoDS_Shape& face) {
-      for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
-        if (corners.Contains(vertex.Current())) return true;
-      return false;
-    };
-    for (int k = 1; k <= faces.Extent(); k++) {
-      const bool isCompared = k <= i && !old.Contains(faces(k));
-      if (isCompared || boxes[k - 1].IsOut(boxes[i - 1]) || touches(faces(k))) continue;
-      const auto slim = [&](int face) -> const Bnd_OBB& {
-        Bnd_OBB& box = slimBoxes[face - 1];
-        if (box.IsVoid()) BRepBndLib::AddOBB(faces(face), box, false, false, true);
-        return box;
-      };
-      if (slim(i).IsOut(slim(k))) continue;
-      if (Cross(faces(i), faces(k)) && !CrossedBefore(before, *result.history, faces(i), faces(k))) return true;
-    }
-  }
-  return false;
-}
-
-// A builder that goes astray raises tolerances of the solid that it was given.
-class Tolerances {
- public:
-  explicit Tolerances(const TopoDS_Shape& shape) {
-    TopExp::MapShapes(shape, TopAbs_VERTEX, _Vertices);
-    TopExp::MapShapes(shape, TopAbs_EDGE, _Edges);
-    for (int i = 1; i <= _Vertices.Extent(); i++) _Were.push_back(BRep_Tool::Tolerance(TopoDS::Vertex(_Vertices(i))));
-    for (int i = 1; i <= _Edges.Extent(); i++) _Were.push_back(BRep_Tool::Tolerance(TopoDS::Edge(_Edges(i))));
-  }
-  Tolerances(const Tolerances&) = delete;
-  ~Tolerances() {
-    if (_Accepted) return;
-    auto was = _Were.begin();
-    for (int i = 1; i <= _Vertices.Extent(); i++)
-      Handle(BRep_TVertex)::DownCast(_Vertices(i).TShape())->Tolerance(*was++);
-    for (int i = 1; i <= _Edges.Extent(); i++) Handle(BRep_TEdge)::DownCast(_Edges(i).TShape())->Tolerance(*was++);
-  }
-  void Accept() { _Accepted = true; }
-
- private:
-  TopTools_IndexedMapOfShape _Vertices, _Edges;
-  std::vector<double> _Were;
-  bool _Accepted = false;
-};
-
-std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
-  TopTools_IndexedMapOfShape edges;
-  TopExp::MapShapes(body, TopAbs_EDGE, edges);
-  const double patience = 2 + 0.01 * edges.Extent();  // seconds; far more than it takes
-  if (!SurvivesCrash([&] { maker.Build(); }, patience) || !maker.IsDone()) return {};
-  const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
-  if (shape.IsNull()) return {};
-  MendArcs(body, shape);
-  if (!ChangeIsSound(body, shape)) return {};
-  KernelResult result = StepOf({body}, shape, ImagesOf(maker));
-  if (RunsThroughOthers(body, result)) return {};
-  TopTools_MapOfShape known;  // where faces met before, they still do
-  for (TopExp_Explorer edge(body, TopAbs_EDGE); edge.More(); edge.Next()) {
-    known.Add(edge.Current());
-    for (const TopoDS_Shape& image : result.history->Modified(edge.Current())) known.Add(image);
-  }
-  result.Then(ToNormalForm(shape, known));
-  return result;
-}
-
-// The outcome when it is sound, otherwise nothing.
-std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
-  Tolerances tolerances(body);
-  auto result = SoundResult(maker, body);
-  if (result) tolerances.Accept();
-  return result;
 }
 
 // The builder asks for the borders of flat faces again and again; unless they are stored, it projects them each time.

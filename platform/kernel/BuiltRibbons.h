@@ -1,0 +1,11 @@
+#pragma once
+#include <optional>
+
+#include "ResultKernel.h"
+
+class BRepBuilderAPI_MakeShape;
+
+// Runs a builder of fillets or chamfers that has all its edges, and mends what it is known to get wrong. Nothing when
+// the outcome is unsound or runs through other faces; the solid is as it was then. A KernelFailure when the builder
+// does not come to an end.
+std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& solid);
