@@ -1,4 +1,5 @@
 #pragma once
+#include <initializer_list>
 #include <vector>
 
 #include "ZavManifold.h"
@@ -26,12 +27,15 @@ class ZavRibFilOrderLoc {
   void RunMode(int spec);
   void InitModel();
   void BuildBundles();
-  // One kind of order each; those that link begin with a linker and end with the order.
+  using Step = void (ZavRibFilOrderLoc::*)();
+  using Steps = std::initializer_list<Step>;
+  void RunSteps(Steps links, Steps checks, Step propagate);
+  // One kind of order each.
   void RunCascades();
   void RunBosses();
   void RunJoints();
   void RunStepRsco(bool withPpln);
-  void RunLinked();
+  void RunLinked(Step propagate);
   void RunBifurcations();
   void RunBifurcationsExt();
   void RunSRad();
@@ -53,6 +57,7 @@ class ZavRibFilOrderLoc {
   void CheckPplnAll() { ForAll(&ZavRfoBFil::CheckPpln); }
   void CheckTrtgAll() { ForAll(&ZavRfoBFil::CheckTrtg); }
   void CheckNtchAll() { ForAll(&ZavRfoBFil::CheckNtch); }
+  void CheckLoneBones();
   void CheckSRadAll() { ForAll(&ZavRfoBFil::CheckSRad); }
   void PropagateAll() { ForAll(&ZavRfoBFil::Propagate); }
   void ForAll(void (ZavRfoBFil::*step)());

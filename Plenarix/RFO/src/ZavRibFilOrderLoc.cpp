@@ -55,7 +55,7 @@ void ZavRibFilOrderLoc::RunMode(int spec) {
     case Order::SpecStepRscoPpln:
       return RunStepRsco(spec == Order::SpecStepRscoPpln);
     case Order::SpecStepRscoPplnTrtg:
-      return RunLinked();
+      return RunLinked(&ZavRibFilOrderLoc::PropagateAll);
     case Order::SpecBifurcations:
       return RunBifurcations();
     case Order::SpecStepRscoSRad:
@@ -115,95 +115,59 @@ void ZavRibFilOrderLoc::RunJoints() {
   CollectOrder();
 }
 
-void ZavRibFilOrderLoc::RunStepRsco(bool withPpln) {
+// Links tell which bundles were built after others; checks drop those that contradict each other.
+void ZavRibFilOrderLoc::RunSteps(Steps links, Steps checks, Step propagate) {
   _Container.CreateLnkr();
-  LinkStepAll();
-  LinkRSCOAll();
-  if (withPpln) LinkPplnAll();
+  for (const Step link : links) (this->*link)();
   BuildGlobalLinksAll();
-  CheckStepAll();
-  CheckRSCOAll();
-  if (withPpln) CheckPplnAll();
-  PropagateAll();
+  for (const Step check : checks) (this->*check)();
+  (this->*propagate)();
   CollectOrder();
 }
 
-void ZavRibFilOrderLoc::RunLinked() {
-  _Container.CreateLnkr();
-  LinkStepAll();
-  LinkRSCOAll();
-  LinkPplnAll();
-  LinkTrtgAll();
-  BuildGlobalLinksAll();
-  CheckStepAll();
-  CheckRSCOAll();
-  CheckPplnAll();
-  CheckTrtgAll();
-  PropagateAll();
-  CollectOrder();
+using Loc = ZavRibFilOrderLoc;
+
+void Loc::RunStepRsco(bool withPpln) {
+  if (withPpln)
+    RunSteps({&Loc::LinkStepAll, &Loc::LinkRSCOAll, &Loc::LinkPplnAll},
+             {&Loc::CheckStepAll, &Loc::CheckRSCOAll, &Loc::CheckPplnAll}, &Loc::PropagateAll);
+  else
+    RunSteps({&Loc::LinkStepAll, &Loc::LinkRSCOAll}, {&Loc::CheckStepAll, &Loc::CheckRSCOAll}, &Loc::PropagateAll);
 }
 
-void ZavRibFilOrderLoc::RunBifurcations() {
+void Loc::RunLinked(Step propagate) {
+  RunSteps({&Loc::LinkStepAll, &Loc::LinkRSCOAll, &Loc::LinkPplnAll, &Loc::LinkTrtgAll},
+           {&Loc::CheckStepAll, &Loc::CheckRSCOAll, &Loc::CheckPplnAll, &Loc::CheckTrtgAll}, propagate);
+}
+
+void Loc::RunBifurcations() {
   if (_Context.GetDataLevel() >= ZavRfoLevel_Notches || ZavMathDebug::IsEnv("ZavRFO_ORDER_KEDG", "Yes"))
-    return RunBifurcationsExt();
-  _Container.CreateLnkr();
-  LinkStepAll();
-  LinkRSCOAll();
-  LinkPplnAll();
-  LinkTrtgAll();
-  BuildGlobalLinksAll();
-  CheckStepAll();
-  CheckRSCOAll();
-  CheckPplnAll();
-  CheckTrtgAll();
-  PropagateAtBifurcations();
-  CollectOrder();
+    RunBifurcationsExt();
+  else
+    RunLinked(&Loc::PropagateAtBifurcations);
 }
 
-void ZavRibFilOrderLoc::RunBifurcationsExt() {
-  _Container.CreateLnkr();
-  LinkStepAll();
-  LinkRSCOAll();
-  LinkPplnAll();
-  LinkTrtgAll();
-  LinkNtchAll();
-  BuildGlobalLinksAll();
+void Loc::RunBifurcationsExt() {
+  RunSteps({&Loc::LinkStepAll, &Loc::LinkRSCOAll, &Loc::LinkPplnAll, &Loc::LinkTrtgAll, &Loc::LinkNtchAll},
+           {&Loc::CheckLoneBones, &Loc::CheckStepAll, &Loc::CheckRSCOAll, &Loc::CheckPplnAll, &Loc::CheckTrtgAll,
+            &Loc::CheckNtchAll},
+           &Loc::PropagateAtBifurcations);
+}
+
+void Loc::CheckLoneBones() {
   if (_Context.GetDataLevel() >= ZavHoxVersionLevel_RibFilOrder_JSup) ForAll(&ZavRfoBFil::CheckLoneBone);
-  CheckStepAll();
-  CheckRSCOAll();
-  CheckPplnAll();
-  CheckTrtgAll();
-  CheckNtchAll();
-  PropagateAtBifurcations();
-  CollectOrder();
 }
 
-void ZavRibFilOrderLoc::RunSRad() {
+void Loc::RunSRad() {
   if (!GetFYNProjectLevel(17)) THROW_INVALID_INPUT();
-  _Container.CreateLnkr();
-  LinkStepAll();
-  LinkRSCOAll();
-  LinkSRadAll();
-  BuildGlobalLinksAll();
-  CheckStepAll();
-  CheckRSCOAll();
-  CheckSRadAll();
-  PropagateAll();
-  CollectOrder();
+  RunSteps({&Loc::LinkStepAll, &Loc::LinkRSCOAll, &Loc::LinkSRadAll},
+           {&Loc::CheckStepAll, &Loc::CheckRSCOAll, &Loc::CheckSRadAll}, &Loc::PropagateAll);
 }
 
-void ZavRibFilOrderLoc::RunNtch() {
+void Loc::RunNtch() {
   if (!GetFYNProjectLevel(17)) THROW_INVALID_INPUT();
-  _Container.CreateLnkr();
-  LinkStepAll();
-  LinkRSCOAll();
-  LinkNtchAll();
-  BuildGlobalLinksAll();
-  CheckStepAll();
-  CheckRSCOAll();
-  CheckNtchAll();
-  PropagateAll();
-  CollectOrder();
+  RunSteps({&Loc::LinkStepAll, &Loc::LinkRSCOAll, &Loc::LinkNtchAll},
+           {&Loc::CheckStepAll, &Loc::CheckRSCOAll, &Loc::CheckNtchAll}, &Loc::PropagateAll);
 }
 
 void ZavRibFilOrderLoc::RunCascades() {
