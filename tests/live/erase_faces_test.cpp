@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavCompatibleForHox.h"
-#include "ZavDeclOpFactory.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavWumBaseServices.h"
@@ -192,9 +192,7 @@ TEST_F(EraseFaces, ARecordRunsAgainAlsoEnlarged) {
   ZavMathStream record;
   op->WriteInput(record);
   for (const double scale : {1.0, 2.0}) {
-    ZavMathStream stream(record.GetBytes());
-    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-    stream.SetReplay(replay.get());
+    RecordToRead stream(record);
     const auto loaded = ZavLoadRiloShapeEraseFace(stream, scale);
     ASSERT_NE(loaded, nullptr);
     ASSERT_EQ(loaded->Run(), 0);

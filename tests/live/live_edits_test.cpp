@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "RecordToRead.h"
 #include "Solids.h"
-#include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
@@ -142,9 +142,7 @@ TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
     check(*op, 1);
     EXPECT_EQ(FeaturesOf(op->GetResult()), it.features);
     for (const double scale : {1.0, 2.0}) {
-      ZavMathStream stream(record.GetBytes());
-      const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-      stream.SetReplay(replay.get());
+      RecordToRead stream(record);
       const auto loaded = ZavLoadRiloShapeTransformFace(stream, scale);
       ASSERT_NE(loaded, nullptr);
       check(*loaded, scale);

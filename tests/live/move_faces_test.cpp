@@ -4,9 +4,9 @@
 #include <functional>
 #include <numbers>
 
+#include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavDRepNavigator.h"
-#include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavHoxDebug.h"
 #include "ZavHoxOutput.h"
@@ -39,9 +39,7 @@ class MovedFaces : public testing::Test {
   static double VolumeOfReplay(ZavRiloShapeTransformFaceOpe& op) {  // twice as large
     ZavMathStream record;
     op.WriteInput(record);
-    ZavMathStream stream(record.GetBytes());
-    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-    stream.SetReplay(replay.get());
+    RecordToRead stream(record);
     auto loaded = ZavLoadRiloShapeTransformFace(stream, 2);
     return loaded && loaded->Run() == 0 ? Volume(loaded->GetResult()) : 0;
   }

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "BossOnARidge.h"
-#include "ZavDeclOpFactory.h"
+#include "RecordToRead.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavHoxOutput.h"
@@ -440,9 +440,7 @@ TEST_F(FeatureRemoval, OldRecordsAreRead) {
     old->version = version, old->faces = side;
     ZavMathStream out;
     ZavRiloRemoveFeatureOpe(&scene.factory, scene.topData, std::move(old)).WriteInput(out);
-    ZavMathStream in(out.GetBytes());
-    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-    in.SetReplay(replay.get());
+    RecordToRead in(out);
     const std::unique_ptr<ZavTopOperator> again(ZavLoadRiloRemoveFeature(in));
     ASSERT_TRUE(again);
     ASSERT_EQ(again->Run(), 0);

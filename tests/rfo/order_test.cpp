@@ -4,7 +4,7 @@
 
 #include "BossOnARidge.h"
 #include "RecognisedScene.h"
-#include "ZavDeclOpFactory.h"
+#include "RecordToRead.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavHoxOutput.h"
 #include "ZavIntraFeatureOrder.h"
@@ -220,9 +220,7 @@ TEST_F(FilletOrder, OldRecordsAreRead) {
     ZavTopOperator old(&scene.factory, scene.topData, std::move(implementation));
     ZavMathStream out;
     old.WriteInput(out);
-    ZavMathStream in(out.GetBytes());
-    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-    in.SetReplay(replay.get());
+    RecordToRead in(out);
     const auto order = ZavLoadRibFilOrder(in);
     ASSERT_TRUE(order) << version;
     ASSERT_EQ(order->Run(), 0) << version;

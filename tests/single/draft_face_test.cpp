@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "RecognisedScene.h"
-#include "ZavDeclOpFactory.h"
+#include "RecordToRead.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavMathStream.h"
@@ -87,9 +87,7 @@ TEST_F(SingleDraft, RecordsOfAllVersionsRunAgain) {
   ASSERT_EQ(op->Run(), 0);
   ZavMathStream record;
   op->WriteInput(record);
-  ZavMathStream stream(record.GetBytes());
-  const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-  stream.SetReplay(replay.get());
+  RecordToRead stream(record);
   auto loaded = ZavLoadRiloShapeSingleDraftFace(stream);
   ASSERT_TRUE(loaded);
   ASSERT_EQ(loaded->Run(), 0);

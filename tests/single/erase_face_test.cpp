@@ -9,12 +9,12 @@
 #include <map>
 
 #include "CombineKernel.h"
+#include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavDRepNavigator.h"
-#include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
@@ -391,9 +391,7 @@ TEST_F(SingleEraseFace, ARecordRunsAgainAndTellsItsOptions) {
   op->SetClosureMode(2);
   ZavMathStream record;
   op->WriteInput(record);
-  ZavMathStream stream(record.GetBytes());
-  const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-  stream.SetReplay(replay.get());
+  RecordToRead stream(record);
   const auto loaded = ZavLoadRiloShapeSingleEraseFace(stream, 2);
   ASSERT_NE(loaded, nullptr);
   EXPECT_DOUBLE_EQ(loaded->GetImpl()->options.maxDeviationAllowed, 0.4);
@@ -433,9 +431,7 @@ TEST_F(SingleEraseFace, OldRecordsAreRead) {
     old.RequireDefinitionOfInputAndOutputObjects();
     ZavMathStream record;
     old.WriteInput(record);
-    ZavMathStream stream(record.GetBytes());
-    const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-    stream.SetReplay(replay.get());
+    RecordToRead stream(record);
     const auto loaded = ZavLoadRiloShapeSingleEraseFace(stream);
     ASSERT_NE(loaded, nullptr);
     EXPECT_EQ(loaded->GetImpl()->options.closureMode, closureMode);

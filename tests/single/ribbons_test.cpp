@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "RecordToRead.h"
 #include "Solids.h"
-#include "ZavDeclOpFactory.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleFilletOpe.h"
@@ -52,9 +52,7 @@ TEST_F(SingleFillet, ARecordRunsAgain) {
   ASSERT_EQ(op->Run(), 0);
   ZavMathStream record;
   op->WriteInput(record);
-  ZavMathStream stream(record.GetBytes());
-  const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-  stream.SetReplay(replay.get());
+  RecordToRead stream(record);
   auto loaded = ZavLoadRiloShapeSingleFillet(stream);
   ASSERT_NE(loaded, nullptr);
   ASSERT_EQ(loaded->Run(), 0);

@@ -3,9 +3,9 @@
 #include <functional>
 #include <numbers>
 
+#include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
-#include "ZavDeclOpFactory.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavGlobalDRepModification.h"
@@ -39,9 +39,7 @@ class SingleTransformFace : public testing::Test {
 
 // 0 for a record that is refused.
 double VolumeOfReplay(const ZavMathStream& record, double scale = 1) {
-  ZavMathStream stream(record.GetBytes());
-  const auto replay = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-  stream.SetReplay(replay.get());
+  RecordToRead stream(record);
   auto loaded = ZavLoadRiloShapeSingleTransformFace(stream, scale);
   return loaded && loaded->Run() == 0 ? Volume(loaded->GetResult()) : 0;
 }

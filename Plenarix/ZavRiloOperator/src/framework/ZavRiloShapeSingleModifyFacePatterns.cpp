@@ -8,6 +8,7 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavPatternManifoldAttribute.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloPatternFollower.h"
@@ -142,10 +143,8 @@ void ZavRiloShapeSingleModifyFaceImpl::ThrowIfBelongsToOffsetGroup() {
 using Repeated = std::function<void(const ZavCellManifold*, ZavListPtrZavCellManifold&)>;
 
 static ZavListPtrZavFace ImagesOf(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) {
-  ZavListPtrZavPersistentFace identities;
   ZavListPtrZavFace images;
-  from->GetInfra()->GetListOfPersistentFacesInContainer(faces, from, identities);
-  from->GetInfra()->GetListOfPersistentFacesRepresentation(identities, to, images);
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, from, to, images);
   return images;
 }
 
