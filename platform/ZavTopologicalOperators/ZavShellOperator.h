@@ -1,11 +1,12 @@
 #pragma once
 #include "ZavBodyOperator.h"
 
-// Hollows a volume. The wall lies inside the old faces for a positive thickness, outside for a negative one.
+// Hollows a volume. The wall fills what lies between two distances from the old faces, measured inwards; negative ones
+// lie outside. Fillets keep their place inside, too; those that are smaller than the wall are named by the refusal.
 class ZavShellOperator : public ZavBodyOperator {
  public:
-  ZavShellOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, double thickness)
-      : ZavBodyOperator(factory, data), _Body(body), _Thickness(thickness) {}
+  ZavShellOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, double from, double to)
+      : ZavBodyOperator(factory, data), _Body(body), _From(from), _To(to) {}
   void SetOpenings(const ZavListPtrZavFace& faces) { _Openings = faces; }  // none unless set: a closed hollow
 
  protected:
@@ -13,6 +14,6 @@ class ZavShellOperator : public ZavBodyOperator {
 
  private:
   ZavBody* _Body;
-  double _Thickness;
+  double _From, _To;
   ZavListPtrZavFace _Openings;
 };

@@ -1,22 +1,8 @@
 #include "ZavThick.h"
 
-#include <TopoDS.hxx>
-
 #include "CombineKernel.h"
 #include "OperatorKernel.h"
 #include "ReintersectKernel.h"
-
-namespace {
-
-// What a face became after some steps: itself, its images, or nothing.
-void AppendImages(const KernelResult& steps, const TopoDS_Face& face, std::vector<TopoDS_Face>& images) {
-  if (steps.history->IsRemoved(face)) return;
-  const TopTools_ListOfShape& modified = steps.history->Modified(face);
-  for (const TopoDS_Shape& image : modified) images.push_back(TopoDS::Face(image));
-  if (modified.IsEmpty()) images.push_back(face);
-}
-
-}  // namespace
 
 ZavBody* ZavThick::Compute() {
   if (_Body->IsSurfacic() && _Offsets.empty())
@@ -30,13 +16,9 @@ ZavBody* ZavThick::Compute() {
     offsets.push_back({others, _Default});
   }
   return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology", [&] {
-    KernelResult steps;
-    steps.shape = ZavShapeOf(*_Body);
-    for (const Offset& offset : offsets) {
-      std::vector<TopoDS_Face> faces;
-      for (const TopoDS_Face& face : ZavFacesOf(*_Body, offset.faces)) AppendImages(steps, face, faces);
-      if (!faces.empty() && offset.distance != 0) steps.Then(OffsetFaces(steps.shape, faces, offset.distance));
-    }
-    return steps;
+    std::vector<FacesToOffset> together;
+    for (const Offset& offset : offsets)
+      if (offset.distance != 0) together.push_back({ZavFacesOf(*_Body, offset.faces), offset.distance});
+    return OffsetFaces(ZavShapeOf(*_Body), together);
   });
 }

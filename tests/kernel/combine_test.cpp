@@ -9,6 +9,7 @@
 #include <gp_Pln.hxx>
 
 #include "CombineKernel.h"
+#include "HollowKernel.h"
 #include "KernelSolids.h"
 
 using namespace kernel_test;
@@ -184,14 +185,16 @@ TEST(Combine, ThickensAndHollows) {
     int faces;
   } cases[] = {
       {"flat, both ways", Thicken(top, -1, 2).shape, 18000, 6},
-      {"over an edge, outwards", Thicken(corner, 0, 2).shape, 60 * (102 * 2 + 40 * 2), 10},
-      {"over an edge, inwards", Thicken(corner, 0, -2).shape, 60 * (100 * 2 + 38 * 2), 10},
-      {"away from the skin", Thicken(corner, 1, 3).shape, 60 * (103 * 2 + 41 * 2), 10},
-      {"tube", Thicken(tube, -1, 1).shape, M_PI * (121 - 81) * 30, 8},
+      {"over an edge, outwards", Thicken(corner, 0, 2).shape, 60 * (102 * 2 + 40 * 2), 8},
+      {"over an edge, inwards", Thicken(corner, 0, -2).shape, 60 * (100 * 2 + 38 * 2), 8},
+      {"away from the skin", Thicken(corner, 1, 3).shape, 60 * (103 * 2 + 41 * 2), 8},
+      {"tube", Thicken(tube, -1, 1).shape, M_PI * (121 - 81) * 30, 6},
       {"open on top", Hollow(block, {top}, 2).shape, 35712, 11},
       {"walls outside", Hollow(block, {top}, -2).shape, 104 * 64 * 42 - 240000, 11},
       {"closed", Hollow(block, {}, 2).shape, 240000 - 96 * 56 * 36, 12},
       {"closed, outwards", Hollow(block, {}, -2).shape, 104 * 64 * 44 - 240000, 12},
+      {"open on top, around the old faces", HollowBetween(block, {top}, -1, 2).shape, 102 * 62 * 41 - 96 * 56 * 38, 11},
+      {"closed, away from the old faces", HollowBetween(block, {}, 1, 3).shape, 98 * 58 * 38 - 94 * 54 * 34, 12},
       {"cup", Hollow(pin, {FaceAt(pin, 0, 0, 30)}, 2).shape, M_PI * (100 * 30 - 64 * 28), 7},
   };
   for (const auto& it : cases) {

@@ -112,11 +112,17 @@ TEST_F(BodyOperators, GiveFacesAnotherPlace) {
   thick.Append({side}, -10);
   thick.Run();
   EXPECT_NEAR(Volume(thick.GetResult()), 90 * 60 * 50, 0.01);
+
+  ZavThick beyond(&scene.factory, nullptr, block);  // each side passes the old place of the other one
+  beyond.Append({side}, 150);
+  beyond.Append({FaceAt(block, {0, 30, 20})}, -120);
+  beyond.Run();
+  EXPECT_NEAR(Volume(beyond.GetResult()), 130 * 60 * 40, 0.01);
 }
 
 TEST_F(BodyOperators, HollowVolumes) {
   ZavFace* top = FaceAt(block, {50, 30, 40});
-  ZavShellOperator shell(&scene.factory, nullptr, block, 2);
+  ZavShellOperator shell(&scene.factory, nullptr, block, 0, 2);
   shell.SetOpenings({top});
   shell.Run();
   EXPECT_NEAR(Volume(shell.GetResult()), 35712, 0.01);

@@ -163,7 +163,7 @@ TEST_F(Agents, CopiesOfAPatternArePatterns) {
 
 TEST_F(Agents, AHollowBlockIsAnOffset) {
   ZavPersistentBody* block = Described(scene.Block(60, 40, 20));
-  ZavShellOperator op(&scene.factory, &data, block->GetBody(), 4);
+  ZavShellOperator op(&scene.factory, &data, block->GetBody(), 0, 4);
   op.SetOpenings({FaceAt(block->GetBody(), {30, 20, 20})});
   ZavPersistentBody* box = Run(op, block);
   auto agent = std::make_unique<ZavCellManifoldOffsetCreator>(std::vector<double>{0, 4}, &infra);

@@ -483,6 +483,23 @@ KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
   });
 }
 
+// Edges between faces that did not come of a face of the skin, where these continue each other.
+static std::vector<TopoDS_Shape> SeamsOfRims(const TopoDS_Shape& skin, const KernelResult& thick) {
+  TopTools_MapOfShape skins;
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
+    skins.Add(face.Current());
+    for (const TopoDS_Shape& image : thick.history->Modified(face.Current())) skins.Add(image);
+    for (const TopoDS_Shape& image : thick.history->Generated(face.Current())) skins.Add(image);
+  }
+  std::vector<TopoDS_Shape> seams;
+  const FaceGraph graph(thick.shape);
+  for (const FaceGraph::Link& link : graph.Links()) {
+    const TopoDS_Face &one = graph.Face(link.first), &other = graph.Face(link.second);
+    if (!skins.Contains(one) && !skins.Contains(other) && OnSameSurface(one, other)) seams.push_back(link.edge);
+  }
+  return seams;
+}
+
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
   CheckGiven({skin});
   if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});
@@ -495,6 +512,9 @@ KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
     BRepLib::OrientClosedSolid(solid);
     steps.shape = solid;
     steps.Then(ToNormalForm(solid));
+    // The skin's halves have given the rims between the two skins halves, too.
+    if (const std::vector<TopoDS_Shape> seams = SeamsOfRims(skin, steps); !seams.empty())
+      steps.Then(Simplify(steps.shape, 1e-5, seams));
     return steps;
   });
 }

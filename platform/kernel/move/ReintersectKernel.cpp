@@ -210,17 +210,30 @@ bool StaysInPlace(const TopoDS_Face& face, const Sheet& sheet, const gp_Trsf& mo
   return true;
 }
 
-// Sets up the part of a change between two of its stages, from 0 to 1.
-using Stage = std::function<void(Reintersection&, const std::vector<TopoDS_Face>&, double, double)>;
+// Faces that change in the same way stand together.
+using Groups = std::vector<std::vector<TopoDS_Face>>;
 
-std::vector<TopoDS_Face> ImagesOf(const std::vector<TopoDS_Face>& faces, const KernelResult& result) {
-  std::vector<TopoDS_Face> images;
-  for (const TopoDS_Face& face : faces) {
-    if (result.history->IsRemoved(face)) continue;
-    if (result.history->Modified(face).IsEmpty()) images.push_back(face);
-    for (const TopoDS_Shape& image : result.history->Modified(face)) images.push_back(TopoDS::Face(image));
+// Sets up the part of a change between two of its stages, from 0 to 1.
+using Stage = std::function<void(Reintersection&, const Groups&, double, double)>;
+
+Groups ImagesOf(const Groups& groups, const KernelResult& result) {
+  Groups images;
+  for (const std::vector<TopoDS_Face>& faces : groups) {
+    images.emplace_back();
+    for (const TopoDS_Face& face : faces) {
+      if (result.history->IsRemoved(face)) continue;
+      if (result.history->Modified(face).IsEmpty()) images.back().push_back(face);
+      for (const TopoDS_Shape& image : result.history->Modified(face)) images.back().push_back(TopoDS::Face(image));
+    }
   }
   return images;
+}
+
+KernelFailure Refusal(const char* cause, const Groups& groups) {
+  KernelFailure refusal(cause);
+  for (const std::vector<TopoDS_Face>& faces : groups)
+    refusal.culprits.insert(refusal.culprits.end(), faces.begin(), faces.end());
+  return refusal;
 }
 
 constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any further
@@ -230,8 +243,7 @@ constexpr double DIVIDED = 0.4831;
 
 // Neighbours can swap more than once on a long way: then it is gone in steps, and only a step that cannot do without
 // rearranges faces.
-KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage, double from,
-                      double to) {
+KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double from, double to) {
   Reintersection work(solid);
   if (from == 0 && !work.IsInNormalForm()) {
     KernelResult normal = ToNormalForm(solid);
@@ -243,7 +255,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
   stage(work, faces, from, to);
   if (auto result = work.Orderly()) return *result;
-  if (work.IsOpen()) throw KernelFailure("The faces of the open skin no longer meet.", {faces.begin(), faces.end()});
+  if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   if (to - from > SHORTEST && work.EdgesVanish()) {
     try {
       const double middle = from + DIVIDED * (to - from);
@@ -256,12 +268,11 @@ KernelResult InStages(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   return work.Rearranged();
 }
 
-KernelResult Change(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const Stage& stage,
-                    double length = 1) {
+KernelResult Change(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double length = 1) {
   try {
     return InStages(solid, faces, stage, 0, length);
   } catch (const Standard_Failure&) {
-    throw KernelFailure("The surfaces around the change cannot be intersected.", {faces.begin(), faces.end()});
+    throw Refusal("The surfaces around the change cannot be intersected.", faces);
   }
 }
 
@@ -275,63 +286,70 @@ gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
 }  // namespace
 
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
-  return Change(solid, faces,
-                [&](Reintersection& work, const std::vector<TopoDS_Face>& moving, double from, double to) {
-                  const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
-                  const auto together = std::make_shared<const gp_Trsf>(step);
-                  std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
-                  const std::set<int> whole = work.WhollyMoved(moving);
-                  for (const TopoDS_Face& face : moving) {
-                    const int index = work.FaceOf(face);
-                    if (!whole.contains(index) && StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
-                    TopLoc_Location location;
-                    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
-                    Handle(Geom_Surface)& next = moved[surface.get()];
-                    if (next.IsNull())
-                      next = Handle(Geom_Surface)::DownCast(surface->Transformed(step * location.Transformation()));
-                    work.changes.Set(
-                        index, {{next, {}}, [step](const gp_Pnt& p) { return p.Transformed(step); }, true, together});
-                  }
-                  for (int face : whole)
-                    for (int link : work.changes.graph.LinksOf(face))
-                      if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
-                });
+  return Change(solid, {faces}, [&](Reintersection& work, const Groups& groups, double from, double to) {
+    const std::vector<TopoDS_Face>& moving = groups.front();
+    const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
+    const auto together = std::make_shared<const gp_Trsf>(step);
+    std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
+    const std::set<int> whole = work.WhollyMoved(moving);
+    for (const TopoDS_Face& face : moving) {
+      const int index = work.FaceOf(face);
+      if (!whole.contains(index) && StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
+      TopLoc_Location location;
+      const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
+      Handle(Geom_Surface)& next = moved[surface.get()];
+      if (next.IsNull()) next = Handle(Geom_Surface)::DownCast(surface->Transformed(step * location.Transformation()));
+      work.changes.Set(index, {{next, {}}, [step](const gp_Pnt& p) { return p.Transformed(step); }, true, together});
+    }
+    for (int face : whole)
+      for (int link : work.changes.graph.LinksOf(face))
+        if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
+  });
+}
+
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
+  Groups groups;
+  for (const FacesToOffset& offset : offsets) groups.push_back(offset.faces);
+  return Change(solid, groups, [&](Reintersection& work, const Groups& growing, double from, double to) {
+    std::map<std::pair<const Geom_Surface*, double>, Handle(Geom_Surface)> grown;  // halves of one surface stay on one
+    for (size_t i = 0; i < offsets.size(); i++)
+      for (const TopoDS_Face& face : growing[i]) {
+        const int index = work.FaceOf(face);
+        const Sheet old = work.changes.OldSheetOf(index);
+        // A single face may come forward, whatever side of it the material is on: the solid knows.
+        const bool turned = work.changes.graph.Face(index).Orientation() == TopAbs_REVERSED;
+        const double growth = (turned ? from - to : to - from) * offsets[i].distance;
+        Handle(Geom_Surface)& next = grown[{work.changes.SupportOf(index).surface.get(), growth}];
+        if (next.IsNull()) next = GrownSurface(old.Surface(), growth);
+        const auto carry = [old, growth](const gp_Pnt& p) {
+          return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth);
+        };
+        work.changes.Set(index, {{next, {}}, carry, true, {}});
+      }
+  });
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
-  return Change(solid, faces,
-                [&](Reintersection& work, const std::vector<TopoDS_Face>& growing, double from, double to) {
-                  std::map<const Geom_Surface*, Handle(Geom_Surface)> grown;
-                  for (const TopoDS_Face& face : growing) {
-                    const int index = work.FaceOf(face);
-                    const Sheet old = work.changes.OldSheetOf(index);
-                    const double growth = (face.Orientation() == TopAbs_REVERSED ? from - to : to - from) * distance;
-                    Handle(Geom_Surface)& next = grown[work.changes.SupportOf(index).surface.get()];
-                    if (next.IsNull()) next = GrownSurface(old.Surface(), growth);
-                    const auto carry = [old, growth](const gp_Pnt& p) {
-                      return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth);
-                    };
-                    work.changes.Set(index, {{next, {}}, carry, true, {}});
-                  }
-                });
+  return OffsetFaces(solid, {{faces, distance}});
 }
 
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
-  std::vector<TopoDS_Face> faces;
-  for (const SurfaceChange& change : changes) faces.push_back(change.face);
-  const Stage stage = [&](Reintersection& work, const std::vector<TopoDS_Face>& those, double, double) {
-    for (size_t i = 0; i < changes.size(); i++) {
-      const int index = work.FaceOf(those[i]);
-      if (changes[i].surface.IsNull()) throw KernelFailure("There is no surface for the face.", {those[i]});
-      const gp_Pnt2d inside = InnerParameter(those[i]);
-      const Sheet sheet(changes[i].surface);
-      const Sheet::Foot foot = sheet.FootOf(PointAt(those[i], inside), {});
-      const bool turned =
-          (OutwardNormal(those[i], inside).Dot(foot.normal) < 0) != (those[i].Orientation() == TopAbs_REVERSED);
-      const Sheet next(turned ? sheet.Surface()->UReversed() : sheet.Surface());
-      const auto carry = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
-      work.changes.Set(index, {{next.Surface(), {}}, carry, false, {}});
-    }
+  Groups groups;
+  for (const SurfaceChange& change : changes) groups.push_back({change.face});
+  const Stage stage = [&](Reintersection& work, const Groups& those, double, double) {
+    for (size_t i = 0; i < changes.size(); i++)
+      for (const TopoDS_Face& face : those[i]) {
+        const int index = work.FaceOf(face);
+        if (changes[i].surface.IsNull()) throw KernelFailure("There is no surface for the face.", {face});
+        const gp_Pnt2d inside = InnerParameter(face);
+        const Sheet sheet(changes[i].surface);
+        const Sheet::Foot foot = sheet.FootOf(PointAt(face, inside), {});
+        const bool turned =
+            (OutwardNormal(face, inside).Dot(foot.normal) < 0) != (face.Orientation() == TopAbs_REVERSED);
+        const Sheet next(turned ? sheet.Surface()->UReversed() : sheet.Surface());
+        const auto carry = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
+        work.changes.Set(index, {{next.Surface(), {}}, carry, false, {}});
+      }
   };
-  return Change(solid, faces, stage, SHORTEST);  // all at once
+  return Change(solid, groups, stage, SHORTEST);  // all at once
 }

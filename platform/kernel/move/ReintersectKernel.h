@@ -13,7 +13,12 @@
 // neighbours: borders stay where the missing faces would cut them off, or go along when a whole skin moves.
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion);
 
-// Outwards when positive: material is added.
+// Outwards when positive: material is added. All go at once, so that faces may pass each other's old place.
+struct FacesToOffset {
+  std::vector<TopoDS_Face> faces;
+  double distance;
+};
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets);
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance);
 
 struct SurfaceChange {

@@ -1,0 +1,33 @@
+#pragma once
+#include "ZavRiloShapeModifyFaceImpl.h"
+
+// Edits of whole bodies that are asked for several inputs, each about cells of its own: faces, edges or vertices. Every
+// part that holds some of them gets one son, and from each input what lies there. Later runs hand everything over
+// again, with changed values and further inputs; sons know the cells that they have.
+//
+//   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override {
+//     const ZavTopData data = CreateTopDataForSon();
+//     return ZavCreateRiloShapeSingleSplitOpe(GetFactory(), &data, part, &GetLiveInfra());
+//   }
+//   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override {
+//     son.CastToSingleSplitOpe()->AppendSplitInputData(cells, _Splits.GetBlade(i));
+//   }
+class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
+ public:
+  using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
+
+ protected:
+  // Inputs count from 1 to GetNbInput().
+  virtual void GetInputCells(int i, ZavListPtrZavCell& cells) const = 0;
+  virtual std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) = 0;
+  virtual void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) = 0;
+  virtual void HandOverOptions(ZavRiloShapeOperator& son) {}     // before the inputs
+  virtual bool EditsPartsWithoutCells() const { return false; }  // each part gets a son
+
+  void CreateSingleOperators() override { HandOverAll(); }
+  void TransfertInputToSingleOperators() override { HandOverAll(); }
+
+ private:
+  void HandOverAll();
+  ZavListPtrZavCell GetLocalCells(int i, ZavPersistentBody* part) const;
+};

@@ -1,0 +1,40 @@
+#pragma once
+#include "ZavRiloShapeInputsImpl.h"
+#include "ZavRiloShapeThicknessOptions.h"
+#include "ZavfynThicknessFaceContext.h"
+
+// Offsets faces of whole bodies, hollows or thickens these: an edit of one domain does each domain that is concerned.
+class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynThicknessFaceContext::Receiver {
+ public:
+  ZavRiloShapeThicknessFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces);
+
+  void SetThicknessValue(double value);
+  double GetThicknessValue() const { return _Offsets.GetValueOfFaceList(GetInputFacesToModify()); }
+  void AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value) override;
+  void SetUpToSurface(ZavBody* skin);
+  bool GetUpToSurfaceSuccess() const;
+  ZavRiloShapeThicknessOptions options;
+
+  int GetNbInput() const override;
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) override;
+  void FillSpecificInputDataWithCellManifoldData() override;
+  void CleanInputParams() override { _Offsets.ResetValueSetFlags(); }
+
+  void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
+  void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+  void HandOverOptions(ZavRiloShapeOperator& son) override;
+  bool EditsPartsWithoutCells() const override { return options.ChangesWholeDomain() && GetFacesToModify().IsEmpty(); }
+
+ private:
+  const ZavListPtrZavFace _FacesGivenAtCreation;
+  ZavfynThicknessFaceContext _Offsets;
+};

@@ -1,0 +1,44 @@
+#pragma once
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeThicknessOptions.h"
+#include "ZavfynThicknessFaceContext.h"
+
+class ZavTopOperator;
+
+// Offsets faces of one domain, hollows it or thickens it. Fillets and chamfers beside offset faces are taken off and
+// put back; a hollowed domain keeps them, inside and outside, but where they are smaller than the wall.
+class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
+                                            public ZavfynThicknessFaceContext::Receiver {
+ public:
+  ZavRiloShapeSingleThicknessFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                      ZavSoftwareConfiguration* configuration);
+  ZavRiloShapeSingleThicknessFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                      ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
+  void AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value) override;
+  void SetOptions(const ZavRiloShapeThicknessOptions& options);
+  const ZavRiloShapeThicknessOptions& GetOptions() const { return _Options; }
+  bool GetUpToSurfaceSuccess() const { return _UpToSurfaceSuccess; }  // of the last run
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void TreatmentBeforeRemoveFeature() override;
+  void CheckBeforeRemoveFeature() override;
+  int RunFirstPassSpecificPart() override { return 0; }
+  int RunAllPassZavRiloShapeOperator() override;
+  void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
+                              std::vector<short>& instances) override {}  // all instances are edited at once
+
+ private:
+  ZavListPtrZavFace GetFacesToOffset(int input) const;
+  ZavPersistentBody* RunThickness(ZavPersistentBody* body);
+  ZavPersistentBody* RunShell(ZavPersistentBody* body);
+  ZavPersistentBody* RunThickSurface(ZavPersistentBody* body);
+  ZavPersistentBody* RunUpToSurface(ZavPersistentBody* body);
+
+  ZavRiloShapeThicknessOptions _Options;
+  ZavfynThicknessFaceContext _Offsets;
+  bool _UpToSurfaceSuccess = false;
+};

@@ -1,0 +1,42 @@
+#include "ZavRiloShapeInputsImpl.h"
+
+ZavListPtrZavCell ZavRiloShapeInputsImpl::GetLocalCells(int i, ZavPersistentBody* part) const {
+  ZavListPtrZavCell cells;
+  GetInputCells(i, cells);
+  ZavListPtrZavFace faces, localFaces;
+  ZavListPtrZavEdge edges, localEdges;
+  ZavListPtrZavVertex vertices, localVertices;
+  for (ZavCell* cell : cells) {
+    if (ZavFace* face = cell->GetAsFace()) faces.Append(face);
+    if (ZavEdge* edge = cell->GetAsEdge()) edges.Append(edge);
+    if (ZavVertex* vertex = cell->GetAsVertex()) vertices.Append(vertex);
+  }
+  if (!faces.IsEmpty()) GetLocalListOfFacesToModify(part, localFaces, &faces);
+  if (!edges.IsEmpty()) GetLocalListOfEdgesToModify(part, localEdges, &edges);
+  if (!vertices.IsEmpty()) GetLocalListOfVerticesToModify(part, localVertices, &vertices);
+  ZavListPtrZavCell local(localFaces);
+  local.Append(localEdges);
+  local.Append(localVertices);
+  return local;
+}
+
+void ZavRiloShapeInputsImpl::HandOverAll() {
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+    ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
+    std::vector<ZavListPtrZavCell> inputs;
+    bool isConcerned = EditsPartsWithoutCells();
+    for (int k = 1; k <= GetNbInput(); ++k) {
+      inputs.push_back(GetLocalCells(k, part));
+      isConcerned |= !inputs.back().IsEmpty();
+    }
+    if (!GetSingleOperator(i)) {
+      auto son = isConcerned ? CreateSon(GetSingleInputPBodyWithLiveCheck(i)) : nullptr;
+      AppendInteface(std::move(son), part);
+    }
+    ZavRiloShapeOperator* son = GetSingleOperator(i);
+    if (!son) continue;
+    HandOverOptions(*son);
+    for (size_t k = 0; k < inputs.size(); ++k)
+      if (!inputs[k].IsEmpty()) HandOver(static_cast<int>(k) + 1, inputs[k], *son);
+  }
+}

@@ -1,0 +1,131 @@
+#include "ZavRiloShapeThicknessFaceImpl.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavHoxOutput.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeSingleThicknessFaceOpe.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Impl = ZavRiloShapeThicknessFaceImpl;
+
+Impl::ZavRiloShapeThicknessFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                    ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces)
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration),
+      _FacesGivenAtCreation(faces),
+      _Offsets(*GetInputBodyWithCheck(), this, configuration) {
+  SetInputFacesToModify(faces);
+  SetKeepAllSelectedRibbons(true);
+}
+
+// --- Inputs -----------------------------------------------------------------------------------------------------
+
+void Impl::SetThicknessValue(double value) {
+  if (GetNumberOfRun() == 0 && !_FacesGivenAtCreation.IsEmpty())
+    AppendThicknessFaceInputData(_FacesGivenAtCreation, value);
+  else
+    _Offsets.SetValue(value);
+}
+
+void Impl::AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value) {
+  _Offsets.ResetValueSetFlags();  // so that the last value counts
+  _Offsets.AppendThicknessFaceInputData(faces, value, false);
+  AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
+  _FacesToModify.AppendIfAbsent(faces);
+}
+
+void Impl::SetUpToSurface(ZavBody* skin) {
+  options.upToSurface = skin;
+  if (skin) SetFullyDefinedForInputAndOutputObjects(false);
+}
+
+// Faces of a further body move as those of the first one.
+void Impl::AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) {
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  if (!faces.IsEmpty()) AppendThicknessFaceInputData(faces, _Offsets.GetFirstUserValue());
+}
+
+void Impl::FillSpecificInputDataWithCellManifoldData() {
+  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) {
+    ZavListPtrZavFace faces;
+    _Offsets.GetInputFaces(i, faces);
+    FillInInputFaceListWithCellManifoldData(faces);
+    _Offsets.SetInputFaces(i, faces);
+  }
+}
+
+// What changes the whole domain has one input for each of its faces.
+int Impl::GetNbInput() const {
+  return options.ChangesWholeDomain() ? GetFacesToModify().Size() : _Offsets.GetNbInputs();
+}
+
+void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
+  ZavListPtrZavFace faces;
+  if (options.ChangesWholeDomain())
+    faces.Append(GetFacesToModify()[i]);
+  else
+    _Offsets.GetInputFaces(i, faces);
+  cells = ZavListPtrZavCell(faces);
+}
+
+// Faces that the caller has named himself keep the value that he gave them.
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  ZavListPtrZavCell cells, images;
+  GetInputCells(i, cells);
+  navigator.ReplicateCells(cells, images);
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(images, faces);
+  faces.Remove(options.ChangesWholeDomain() ? GetFacesToModify() : GetInputFacesToModify());
+  if (faces.IsEmpty()) return false;
+  if (!options.ChangesWholeDomain() && !_Offsets.AppendThicknessFaceInputData(faces, _Offsets.GetInputValue(i), true))
+    return false;
+  _FacesToModify.AppendIfAbsent(faces);
+  StoreImagesOnOtherBodies(ZavListPtrZavCell(faces));
+  return true;
+}
+
+// --- One offset for each domain ---------------------------------------------------------------------------------
+
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
+  const ZavTopData data = CreateTopDataForSon();
+  return ZavCreateRiloShapeSingleThicknessFaceOpe(GetFactory(), &data, part, &GetLiveInfra());
+}
+
+void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  son.CastToSingleThicknessFaceOpe()->AppendThicknessFaceInputData(
+      faces, options.ChangesWholeDomain() ? 0 : _Offsets.GetInputValue(i));
+}
+
+void Impl::HandOverOptions(ZavRiloShapeOperator& son) {
+  son.CastToSingleThicknessFaceOpe()->SetOptions(options);
+}
+
+bool Impl::GetUpToSurfaceSuccess() const {
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+    if (ZavRiloShapeOperator* son = GetSingleOperator(i))
+      if (!son->CastToSingleThicknessFaceOpe()->GetUpToSurfaceSuccess()) return false;
+  return true;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeThicknessFace;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  if (options.upToSurface) AddInputBody(options.upToSurface, 33);
+  RequireDefinitionOfOtherInputBodies();
+  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  DumpOperatorName(output, "ThicknessFace");
+  options.Dump(output);
+  _Offsets.Dump(output);
+  ZavRiloShapeInputsImpl::Dump(output);
+}

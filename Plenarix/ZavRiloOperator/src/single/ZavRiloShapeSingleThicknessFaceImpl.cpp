@@ -1,0 +1,197 @@
+#include "ZavRiloShapeSingleThicknessFaceImpl.h"
+
+#include <algorithm>
+
+#include "OperatorIdentifiers.h"
+#include "ZavDRepNavigator.h"
+#include "ZavDynTrimSew.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
+#include "ZavShellOperator.h"
+#include "ZavThick.h"
+#include "ZavThickSurface.h"
+#include "ZavTopOpInError.h"
+#include "ZavTopOpIntError.h"
+
+using Impl = ZavRiloShapeSingleThicknessFaceImpl;
+
+Impl::ZavRiloShapeSingleThicknessFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                          ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration), _Offsets(*GetInputBodyWithCheck(), this) {
+  SetKeepAllSelectedFeatures(true);
+}
+
+Impl::ZavRiloShapeSingleThicknessFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                          ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration, infra),
+      _Offsets(*GetInputBodyWithCheck(), this) {
+  SetKeepAllSelectedFeatures(true);
+}
+
+void Impl::AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value) {
+  _Offsets.ResetValueSetFlags();  // the last one wins
+  _Offsets.AppendThicknessFaceInputData(faces, value, false);
+  AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
+  _FacesToModify.AppendIfAbsent(faces);
+}
+
+// What changes the whole domain leaves its features on.
+void Impl::SetOptions(const ZavRiloShapeThicknessOptions& options) {
+  _Options = options;
+  if (options.ChangesWholeDomain()) SetAllowRemoveRedoFeature(false);
+}
+
+// --- Before the run ---------------------------------------------------------------------------------------------
+
+// Instances of a pattern stay equal: what is offset on one of them is offset on all, unless another input names it.
+ZavListPtrZavFace Impl::GetFacesToOffset(int input) const {
+  ZavListPtrZavFace faces, named;
+  _Offsets.GetInputFaces(input, faces);
+  _Offsets.GetAllInputFaces(named);
+  ZavLiveBody* live = GetInputBody()->GetLiveBody();
+  if (!live) return faces;
+  ZavListPtrZavFace images;
+  for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators())
+    for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance)
+      if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso)
+        ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, faces, instance, images);
+  faces.AppendIfAbsent(images.Difference(named));
+  return faces;
+}
+
+void Impl::TreatmentBeforeRemoveFeature() {
+  if (_Options.ChangesWholeDomain()) return;
+  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) {
+    const ZavListPtrZavFace images = GetFacesToOffset(i).Difference(_FacesToModify);
+    if (images.IsEmpty()) continue;
+    _FacesToModify.Append(images);
+    GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
+  }
+}
+
+void Impl::CheckBeforeRemoveFeature() {
+  ZavLiveBody* live = GetLiveBodyHox();
+  if (!live) return;
+  if (_Options.shell && ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(GetInputFacesToModify(), live))
+    ZAV_THROW(InvalidInternalData);  // an opening that the other instances would need, too
+  if (_Options.ChangesWholeDomain()) return;
+  // Fillets and chamfers by themselves change their values, not their place.
+  ZavListPtrZavCellManifold all, others;
+  _Offsets.GetInputCellManifolds(all, live, true);
+  _Offsets.GetInputCellManifolds(others, live, false);
+  if (!all.IsEmpty() && others.IsEmpty()) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+}
+
+// --- The run ----------------------------------------------------------------------------------------------------
+
+int Impl::RunAllPassZavRiloShapeOperator() {
+  ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
+  if (!body || !body->GetBody()) return ZavHoxnull(), 1;
+  _UpToSurfaceSuccess = false;
+  ZavPersistentBody* result = nullptr;
+  if (_Options.shell)
+    result = RunShell(body);
+  else if (_Options.thickSurface)
+    result = RunThickSurface(body);
+  else
+    result = RunThickness(body);
+  if (result && _Options.upToSurface && !_Options.ChangesWholeDomain()) result = RunUpToSurface(result);
+  _Offsets.ResetValueSetFlags();
+  SetResultBeforeRedoFeature(result);
+  return result ? 0 : 1;
+}
+
+// The faces as they are on a later body of the edit.
+static ZavListPtrZavFace FacesOn(ZavPersistentBody* body, const ZavListPtrZavFace& faces, ZavPersistentBody* input) {
+  ZavPersistentCellInfra& infra = *body->GetInfra();
+  ZavListPtrZavPersistentFace identities;
+  ZavListPtrZavFace now;
+  infra.GetListOfPersistentFacesInContainer(faces, input, identities);
+  infra.GetListOfPersistentFacesRepresentation(identities, body, now);
+  return now;
+}
+
+ZavPersistentBody* Impl::RunThickness(ZavPersistentBody* body) {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  ZavThick thick(GetFactory(), &data, body->GetBody());
+  bool changes = false;
+  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) {
+    const ZavListPtrZavFace faces = FacesOn(body, GetFacesToOffset(i), GetInputPersistentBody());
+    if (faces.IsEmpty() || _Offsets.GetInputValue(i) == 0) continue;
+    thick.Append(faces, _Offsets.GetInputValue(i));
+    changes = true;
+  }
+  return changes ? GetLiveInfra().RunTopOperator(&thick, {body}, GetPersistentContext()) : body;
+}
+
+// Fillets that are smaller than the wall have to come off. They return on the outside.
+ZavPersistentBody* Impl::RunShell(ZavPersistentBody* body) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto [from, to] = std::minmax(_Options.offset1, _Options.offset2);
+  ZavShellOperator shell(GetFactory(), &data, body->GetBody(), from, to);
+  shell.SetOpenings(FacesOn(body, GetFacesToModify(), GetInputPersistentBody()));
+  try {
+    return infra.RunTopOperatorRethrowingError(&shell, {body}, GetPersistentContext());
+  } catch (const ZavTopOpInError& error) {
+    ZavListPtrZavPersistentFace tight;
+    const ZavLiveBody* live = body->GetBody()->GetLiveBody();
+    for (ZavCell* cell : error.GetCells())
+      if (live && cell->GetAsFace() && live->GetDeclarativeManifold(cell->GetAsFace()))
+        infra.GetListOfPersistentFacesInContainer({cell->GetAsFace()}, body, tight);
+    if (!tight.IsEmpty()) SetPersistentFacesForNextRemoveFeature(tight);
+    infra.SetLastError(error.Clone());
+    return nullptr;
+  }
+}
+
+ZavPersistentBody* Impl::RunThickSurface(ZavPersistentBody* body) {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  ZavThickSurface thick(GetFactory(), &data, body->GetBody(), _Options.offset1, _Options.offset2);
+  return GetLiveInfra().RunTopOperator(&thick, {body}, GetPersistentContext());
+}
+
+// Where the skin cannot take the place of the faces, they stay as the offset has left them.
+ZavPersistentBody* Impl::RunUpToSurface(ZavPersistentBody* body) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto sew = ZavCreateDynTrimSew(GetFactory(), &data, body->GetBody());
+  const ZavListPtrZavFace faces = FacesOn(body, GetFacesToModify(), GetInputPersistentBody());
+  sew->SetReplacement(faces, _Options.upToSurface);
+  ZavPersistentBody* result = infra.RunTopOperator(sew.get(), {body}, GetPersistentContext());
+  const auto stays = [&](const ZavFace* face) { return result->GetBody()->Contains(face); };
+  if (result && std::any_of(faces.begin(), faces.end(), stays)) infra.RemoveBody(result), result = nullptr;
+  _UpToSurfaceSuccess = result != nullptr;
+  if (result) return result;
+  infra.CleanLastError();
+  return body;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeSingleThicknessFace;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  if (_Options.upToSurface) AddInputBody(_Options.upToSurface, 33);
+  ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavRiloShapeSingleModifyFaceImpl::Dump(output);
+  ZavDumpBanner(output, 29, "#     ThicknessFace            ");
+  output << "\n";
+  _Options.Dump(output);
+  _Offsets.Dump(output);
+  output << "\n";
+}

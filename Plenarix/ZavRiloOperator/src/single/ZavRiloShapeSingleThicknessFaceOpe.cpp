@@ -1,0 +1,33 @@
+#include "ZavRiloShapeSingleThicknessFaceOpe.h"
+
+#include "OperatorIdentifiers.h"
+
+using Front = ZavRiloShapeSingleThicknessFaceOpe;
+using Impl = ZavRiloShapeSingleThicknessFaceImpl;
+
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeSingleThicknessFace;
+}
+
+void Front::AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value) {
+  if (Impl* implementation = GetImpl()) implementation->AppendThicknessFaceInputData(faces, value);
+}
+void Front::SetOptions(const ZavRiloShapeThicknessOptions& options) {
+  if (Impl* implementation = GetImpl()) implementation->SetOptions(options);
+}
+bool Front::GetUpToSurfaceSuccess() const {
+  const Impl* implementation = GetImpl();
+  return implementation && implementation->GetUpToSurfaceSuccess();
+}
+
+static constexpr int TraceNumber = 7;
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleThicknessFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                ZavPersistentBody* body, ZavRiloInfra* infra) {
+  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra);
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleThicknessFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                ZavBody* body) {
+  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body);
+}

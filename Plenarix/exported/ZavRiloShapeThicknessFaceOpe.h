@@ -1,0 +1,54 @@
+#pragma once
+#include <memory>
+
+#include "ZavBody.h"
+#include "ZavRiloShapeModifyFaceOperator.h"
+
+class ZavMathStream;
+
+// Offsets faces of a body, hollows it out, or makes a solid of a skin.
+//
+// An offset adds material when it is positive: planes move outwards, shafts become thicker, holes narrower. The faces
+// beside them are extended or trimmed, fillets and chamfers between them keep their size; who picks one half of a hole
+// picks all of it, and who picks one instance of a pattern picks all. An offset that leaves no sound body is refused:
+// Run answers non-zero, there is no result, and the input is as it was. So is one of fillets or chamfers alone.
+//
+//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
+//   auto op = ZavCreateRiloShapeThicknessFaceOpe(&factory, &topData, body, {top}, 5);
+//   op->SetDRepBehavior(&behavior);
+//   if (op->Run() == 0) result = op->GetResult();
+class ZavRiloShapeThicknessFaceOpe : public ZavRiloShapeModifyFaceOperator {
+ public:
+  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static const ZavString& GetDefaultOperatorId();
+
+  // --- Offsets; the last value counts ---------------------------------------------------------------------------
+  // Of the faces given at creation. After the first run: of all faces.
+  void SetThicknessValue(const double& value);
+  double GetThicknessValue() const;
+  void AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value);  // of further faces
+
+  // --- Whole bodies: instead of offsets -------------------------------------------------------------------------
+  // Hollows the body: the faces become openings; without any, a void remains inside. The wall fills what lies between
+  // two distances from the old faces, measured inwards; negative ones lie outside. Its corners are sharp unless the
+  // body's are round. Fillets smaller than the wall stay on the outside only.
+  void SetShellValues(const double& value1, const double& value2);
+  // Makes a solid between two offsets of a skin, measured along its normals. The faces say which skins; without any,
+  // all. The last option has no effect: rims are as smooth as the skin's border.
+  void SetThickSurfaceValues(const double& value1, const double& value2, unsigned char smoothRibbon = 0);
+
+  // --- Up to a skin ---------------------------------------------------------------------------------------------
+  // After the offset the skin takes the place of the faces. They stay where they are when it cannot. Default: none.
+  void SetUpToSurface(ZavBody* skin);
+  bool GetUpToSurfaceSuccess() const;  // of the last run, everywhere
+};
+
+std::unique_ptr<ZavRiloShapeThicknessFaceOpe> ZavCreateRiloShapeThicknessFaceOpe(ZavGeoFactory* factory,
+                                                                                 const ZavTopData* data, ZavBody* body,
+                                                                                 const ZavListPtrZavFace& faces);
+std::unique_ptr<ZavRiloShapeThicknessFaceOpe> ZavCreateRiloShapeThicknessFaceOpe(ZavGeoFactory* factory,
+                                                                                 const ZavTopData* data, ZavBody* body,
+                                                                                 const ZavListPtrZavFace& faces,
+                                                                                 const double& value);

@@ -1,0 +1,109 @@
+// Offset faces, hollow bodies and thick skins.
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavfynBodyUtil.h"
+
+using std::numbers::pi;
+
+namespace {
+
+class Offsets : public testing::Test {
+ protected:
+  ZavBody* Run(const std::unique_ptr<ZavRiloShapeThicknessFaceOpe>& op) {
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0);
+    ZavBody* result = op->GetResult();
+    EXPECT_TRUE(result && IsValid(result));
+    return result;
+  }
+  ZavBody* Offset(ZavBody* body, const ZavListPtrZavFace& faces, double value) {
+    return Run(ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, faces, value));
+  }
+  void Expect(const ZavBody* body, double volume, int faces) {
+    ASSERT_TRUE(body);
+    EXPECT_NEAR(Volume(body), volume, 0.01);
+    EXPECT_EQ(FaceCount(body), faces);
+  }
+  static double RadiusAt(const ZavBody* body, const ZavMathPoint& at) {
+    const ZavDeclarativeManifold* feature = body->GetLiveBody()->GetDeclarativeManifold(FaceAt(body, at));
+    const ZavBoneFillet* fillet = feature ? const_cast<ZavDeclarativeManifold*>(feature)->GetAsBoneFillet() : nullptr;
+    return fillet ? fillet->GetRadius() : 0;
+  }
+
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+};
+
+}  // namespace
+
+TEST_F(Offsets, AddMaterialWhenPositive) {
+  ZavFace* top = FaceAt(block, {50, 30, 40});
+  Expect(Offset(block, {top}, 5), 270000, 6);
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
+  Expect(Offset(plate, {FaceAt(plate, {50, 35, 5})}, 1), 60000 - 160 * pi, 8);
+  Expect(Offset(plate, {FaceAt(plate, {50, 35, 5})}, -1), 60000 - 360 * pi, 8);
+}
+
+TEST_F(Offsets, KeepFilletsBesideTheFace) {
+  ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  ZavBody* result = Offset(round, {FaceAt(round, {50, 30, 40})}, 5);
+  Expect(result, 269463.495, 7);
+  EXPECT_NEAR(RadiusAt(result, {50, 1.46, 43.54}), 5, 1e-6);
+}
+
+TEST_F(Offsets, OfOneHoleGoForAllOfItsPattern) {
+  std::vector<Hole> holes;
+  for (const double x : {20, 60, 100})
+    for (const double y : {20, 60}) holes.push_back({x, y, 5});
+  ZavBody* plate = scene.Drilled(scene.Block(120, 80, 10), holes);
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  plate = recogniser->GetResult();
+  ZavBody* result = Offset(plate, {FaceAt(plate, {60, 25, 5})}, -1);
+  Expect(result, 89214.160, 18);
+  EXPECT_EQ(ZavDRepNavigator(result->GetLiveBody()).GetCellManifoldPatternNavigators().size(), 1u);
+}
+
+TEST_F(Offsets, HollowBetweenTwoDistances) {
+  ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 5);
+  const struct {
+    ZavBody* body;
+    double from, to, volume;
+    int faces;
+  } cases[] = {
+      {block, 0, 2, 35712, 11}, {block, 2, -1, 54996, 11}, {block, -2, 0, 39552, 11}, {round, 0, 2, 35570.792, 13}};
+  for (const auto& [body, from, to, volume, faces] : cases) {
+    SCOPED_TRACE(volume);
+    const auto shell =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 30, 40})});
+    shell->SetShellValues(from, to);
+    ZavBody* result = Run(shell);
+    Expect(result, volume, faces);
+    if (body != round) continue;
+    EXPECT_NEAR(RadiusAt(result, {97.12, 2.88, 20}), 3, 1e-6);
+  }
+}
+
+TEST_F(Offsets, MakeSolidsOfSkins) {
+  ZavBody* rod = scene.Cylinder(0, 0, 10, 40);
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 30, 40})}, block);
+  ZavBody* tube = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(rod, {0, 10, 20}), FaceAt(rod, {0, -10, 20})}, rod);
+  const struct {
+    ZavBody* body;
+    double to, volume;
+  } cases[] = {{skin, 3, 18000}, {tube, 2, 5529.203}};
+  for (const auto& [body, to, volume] : cases) {
+    const auto thick = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {});
+    thick->SetThickSurfaceValues(0, to);
+    Expect(Run(thick), volume, 6);
+  }
+}
