@@ -111,7 +111,8 @@ const Table& UnsetVariables() {
                               {"K3R_RecogMoreBasePads", 2},
                               {"K3R_RecogMorePads", 1},
                               {"K3R_SPLIT", 1},
-                              {"WQX_DFTRDRAFT_ADDREMOVE", 1}};
+                              {"WQX_DFTRDRAFT_ADDREMOVE", 1},
+                              {"ZavDefeature_EnableWorkArea", 1}};
   return table;
 }
 

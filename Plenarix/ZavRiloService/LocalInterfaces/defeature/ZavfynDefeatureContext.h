@@ -1,0 +1,52 @@
+#pragma once
+#include <unordered_map>
+
+#include "ZavfynContext.h"
+#include "ZavfynDefeatureSettings.h"
+#include "ZavfynDftrDRepBehaviourManager.h"
+
+class ZavDefeatureImpl;
+class ZavDefeatureRunOptions;
+class ZavfynDftrFaceToRemove;
+
+// Everything that one run of defeaturing knows: what it found and made, in chains, and the switches.
+//
+//   for (ZavfynDftrRecognizedFeature* feature : context.GetAll<ZavfynDftrRecognizedFeature>()) ...
+class ZavfynDefeatureContext : public ZavfynPersistentContext {
+ public:
+  enum Chain { FaceToRemove, RecognizedFeature, FeatureRecognizer, WorkBody, DefeatureEngine, ManiPair, SecondaryDom };
+
+  ZavfynDefeatureContext(ZavBody* body, ZavDefeatureImpl& op);
+  ~ZavfynDefeatureContext() override;
+
+  ZavDefeatureImpl& GetOwner() const { return _Owner; }
+  const ZavDefeatureRunOptions& GetRunOptions() const;
+  const ZavfynDefeatureSettings& GetSettings() const { return _Settings; }
+  ZavfynDftrDRepBehaviourManager& GetBehaviourManager() { return _BehaviourManager; }
+
+  // The elements that there are now, in the order of their creation.
+  template <class Element>
+  std::vector<Element*> GetAll() const {
+    std::vector<Element*> all;
+    for (ZavfynAlgoElt* each = nullptr; (each = ZavfynAlgoElt::NextElt(GetAdmin(Element::InChain), each));)
+      all.push_back(static_cast<Element*>(each));
+    return all;
+  }
+  void DeleteAllElements();
+
+  // What counts as equal when features are measured: lengths in mm, angles in radians.
+  static constexpr double LengthTolerance = 1e-3, AngleTolerance = 1e-3;
+
+  void CheckInterruption(int checkpoint);  // throws when the caller wants to stop
+
+  // Names for whoever watches a run; nothing unless debug bodies are asked for.
+  bool HasDebugNames() const;
+  void PutName(const ZavPersistentBody* body, const char* name) const;
+
+ private:
+  friend class ZavfynDftrFaceToRemove;
+  ZavDefeatureImpl& _Owner;
+  ZavfynDefeatureSettings _Settings;
+  ZavfynDftrDRepBehaviourManager _BehaviourManager;
+  std::unordered_map<const ZavPersistentFace*, ZavfynDftrFaceToRemove*> _FacesToRemove;
+};

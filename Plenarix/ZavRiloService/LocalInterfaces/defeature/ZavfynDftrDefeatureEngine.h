@@ -1,0 +1,23 @@
+#pragma once
+#include "ZavfynDftrRecognizedFeature.h"
+#include "ZavfynDftrWorkBody.h"
+
+// Recognises what the options ask for on a prepared body, and takes it off: features first, then the picked faces that
+// belong to none.
+class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
+ public:
+  static constexpr auto InChain = ZavfynDefeatureContext::DefeatureEngine;
+
+  explicit ZavfynDftrDefeatureEngine(ZavfynDftrWorkBody& input)
+      : ZavfynDftrElement(input.GetDefeatureContext(), InChain), _Current(&input) {}
+  void Run();  // throws when the caller wants to stop
+
+ private:
+  using Features = std::vector<ZavfynDftrRecognizedFeature*>;
+  void Recognize();
+  void RemoveFeatures(const Features& features);
+  void RemovePickedFaces();
+  bool Remove(const ZavListPtrZavFace& faces);
+
+  ZavfynDftrWorkBody* _Current;
+};

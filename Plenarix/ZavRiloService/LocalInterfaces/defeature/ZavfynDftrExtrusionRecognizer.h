@@ -1,0 +1,24 @@
+#pragma once
+#include "ZavDRepNavigatorInterface.h"
+#include "ZavfynDftrFeatureRecognizer.h"
+
+// Holes and slots. Who picks one face picks the whole feature.
+class ZavfynDftrExtrusionRecognizer : public ZavfynDftrFeatureRecognizer {
+ public:
+  using ZavfynDftrFeatureRecognizer::ZavfynDftrFeatureRecognizer;
+  void Recognize() override;
+
+ protected:
+  virtual bool IsSelectAll() const = 0;
+  virtual bool IsRejected(const ZavCellManifoldGroupNavigator& group) const = 0;
+};
+
+class ZavfynDftrHoleRecognizer : public ZavfynDftrExtrusionRecognizer {
+ public:
+  explicit ZavfynDftrHoleRecognizer(ZavfynDftrWorkBody& body)
+      : ZavfynDftrExtrusionRecognizer(body, ZavfynDftrFeatureKind::Hole) {}
+
+ protected:
+  bool IsSelectAll() const override;
+  bool IsRejected(const ZavCellManifoldGroupNavigator& group) const override;
+};

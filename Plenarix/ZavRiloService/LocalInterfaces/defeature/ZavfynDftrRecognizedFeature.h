@@ -1,0 +1,33 @@
+#pragma once
+#include "ZavfynDftrFaceToRemove.h"
+
+class ZavHoxOutput;
+
+// A filter's number for a kind is one more.
+enum class ZavfynDftrFeatureKind : int { Fillet, Chamfer, Hole, Draft, Logo, Slot };
+
+// A feature that was recognised and shall go: one ribbon with its corners, one hole with its steps.
+class ZavfynDftrRecognizedFeature : public ZavfynDftrElement {
+ public:
+  static constexpr auto InChain = ZavfynDefeatureContext::RecognizedFeature;
+  enum Status { Pending, Removed };
+
+  ZavfynDftrRecognizedFeature(ZavfynDefeatureContext& context, ZavfynDftrFeatureKind kind,
+                              const ZavListPtrZavfynDftrFaceToRemove& faces);
+
+  ZavfynDftrFeatureKind GetKind() const { return _Kind; }
+  const char* GetName() const;  // "FILLET"
+  const ZavListPtrZavfynDftrFaceToRemove& GetFacesToRemove() const { return _Faces; }
+  // Those still to be removed, or all.
+  ZavListPtrZavFace GetFaces(ZavPersistentBody* body, bool alsoRemoved = true) const;
+
+  Status GetStatus() const { return _Status; }
+  void UpdateStatus();  // removed once all its faces are; never back
+
+  void ColorFaces(ZavPersistentBody* body) const;  // each kind in its colour
+
+ private:
+  ZavfynDftrFeatureKind _Kind;
+  ZavListPtrZavfynDftrFaceToRemove _Faces;
+  Status _Status = Pending;
+};

@@ -1,0 +1,42 @@
+#pragma once
+#include "ZavManifold.h"
+#include "ZavfynDftrFeatureRecognizer.h"
+
+// Fillets and chamfers. A ribbon is taken whole, with its corners and with those that it was built with; ribbons that
+// hang together make one feature.
+class ZavfynDftrRibbonRecognizer : public ZavfynDftrFeatureRecognizer {
+ public:
+  using ZavfynDftrFeatureRecognizer::ZavfynDftrFeatureRecognizer;
+  void Recognize() override;
+
+ protected:
+  virtual bool IsSelectAll() const = 0;
+  virtual bool IsOwnKind(ZavDeclarativeManifold& ribbon) const = 0;  // without corners
+  virtual bool IsRejected(ZavDeclarativeManifold& ribbon) const = 0;
+
+ private:
+  ZavListPtrZavDeclarativeManifold GetAcceptedRibbons() const;
+  Faces Propagate(const Faces& faces) const;
+};
+
+class ZavfynDftrFilletRecognizer : public ZavfynDftrRibbonRecognizer {
+ public:
+  explicit ZavfynDftrFilletRecognizer(ZavfynDftrWorkBody& body)
+      : ZavfynDftrRibbonRecognizer(body, ZavfynDftrFeatureKind::Fillet) {}
+
+ protected:
+  bool IsSelectAll() const override;
+  bool IsOwnKind(ZavDeclarativeManifold& ribbon) const override;
+  bool IsRejected(ZavDeclarativeManifold& ribbon) const override;
+};
+
+class ZavfynDftrChamferRecognizer : public ZavfynDftrRibbonRecognizer {
+ public:
+  explicit ZavfynDftrChamferRecognizer(ZavfynDftrWorkBody& body)
+      : ZavfynDftrRibbonRecognizer(body, ZavfynDftrFeatureKind::Chamfer) {}
+
+ protected:
+  bool IsSelectAll() const override;
+  bool IsOwnKind(ZavDeclarativeManifold& ribbon) const override;
+  bool IsRejected(ZavDeclarativeManifold& ribbon) const override;
+};

@@ -1,0 +1,64 @@
+#include "ZavfynDftrDefeatureEngine.h"
+
+#include "ZavDefeatureImpl.h"
+#include "ZavDefeatureRunOptions.h"
+#include "ZavError.h"
+#include "ZavfynDftrExtrusionRecognizer.h"
+#include "ZavfynDftrRibbonRecognizer.h"
+#include "ZavfynTrace.h"
+
+using FaceToRemove = ZavfynDftrFaceToRemove;
+
+void ZavfynDftrDefeatureEngine::Run() {
+  Recognize();
+  if (!GetDefeatureContext().GetOwner().IsRecognizeOnly()) {
+    RemoveFeatures(GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>());
+    RemovePickedFaces();
+  }
+  _Current->SetStatus(ZavfynDftrWorkBody::Defeatured);
+}
+
+void ZavfynDftrDefeatureEngine::Recognize() {
+  const ZavDefeatureRunOptions& options = GetDefeatureContext().GetRunOptions();
+  // The chain owns them.
+  if (options.RecognizeFillets) new ZavfynDftrFilletRecognizer(*_Current);
+  if (options.RecognizeChamfers) new ZavfynDftrChamferRecognizer(*_Current);
+  if (options.RecognizeHoles) new ZavfynDftrHoleRecognizer(*_Current);
+  for (ZavfynDftrFeatureRecognizer* recognizer : GetDefeatureContext().GetAll<ZavfynDftrFeatureRecognizer>()) {
+    try {
+      recognizer->Recognize();
+    } catch (const ZavHoxInputError& error) {
+      // A kind that cannot be recognised on this body does not keep the others.
+      if (error.IsInterruption()) throw;
+      FYNTraceMessage1Run(error.what());
+    }
+  }
+}
+
+// All at once, or else in halves: a feature that cannot go does not keep the others.
+void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
+  GetDefeatureContext().CheckInterruption(22308002);
+  ZavListPtrZavFace faces;
+  for (const ZavfynDftrRecognizedFeature* feature : features)
+    faces.Append(feature->GetFaces(_Current->GetPersistentBody(), false));
+  faces.RemoveDuplicates();
+  if (faces.IsEmpty() || Remove(faces) || features.size() < 2) return;
+  const auto middle = features.begin() + static_cast<std::ptrdiff_t>(features.size() / 2);
+  RemoveFeatures({features.begin(), middle});
+  RemoveFeatures({middle, features.end()});
+}
+
+void ZavfynDftrDefeatureEngine::RemovePickedFaces() {
+  GetDefeatureContext().CheckInterruption(22308001);
+  Remove(FaceToRemove::GetFaces(GetDefeatureContext(), _Current->GetPersistentBody(), [](const FaceToRemove& face) {
+    return face.GetStatus() == FaceToRemove::Pending && !face.HasFeature();
+  }));
+}
+
+bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces) {
+  ZavfynDftrWorkBody* erased = _Current->Erase(faces);
+  if (!erased) return false;
+  _Current = erased;
+  FaceToRemove::UpdateAll(GetDefeatureContext(), _Current->GetPersistentBody());
+  return true;
+}

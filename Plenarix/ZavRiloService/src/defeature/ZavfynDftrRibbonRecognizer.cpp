@@ -1,0 +1,104 @@
+#include "ZavfynDftrRibbonRecognizer.h"
+
+#include <algorithm>
+
+#include "ZavDefeatureRunOptions.h"
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavManifoldRibbonPropagationOpe.h"
+#include "ZavRiloAdvancedFilletUtilities.h"
+#include "ZavRiloFilletUtilities.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Context = ZavfynDefeatureContext;
+
+void ZavfynDftrRibbonRecognizer::Recognize() {
+  Context& context = GetDefeatureContext();
+  context.CheckInterruption(22306001);
+  Faces accepted;
+  for (const ZavDeclarativeManifold* ribbon : GetAcceptedRibbons()) ribbon->GetFaces(accepted);
+  const Faces start = IsSelectAll() ? accepted : accepted.Intersection(GetPickedFaces());
+  if (start.IsEmpty()) return;
+  context.CheckInterruption(22306002);
+  // What the filters refuse stays, though it meets the others in a corner.
+  const Faces ribbons = Propagate(start).Intersection(accepted);
+  std::vector<Faces> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ribbons, groups);
+  for (const Faces& group : groups) Record(group);
+}
+
+// Corners belong to their ribbons.
+ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons() const {
+  const ZavLiveBody& live = *GetWorkBody().GetLiveBody();
+  ZavListPtrZavDeclarativeManifold features, accepted;
+  live.GetDeclarativeManifolds(features);
+  for (ZavDeclarativeManifold* feature : features)
+    if (IsOwnKind(*feature) && !IsRejected(*feature)) accepted.Append(feature);
+  ZavListPtrZavDeclarativeManifold corners;
+  for (ZavDeclarativeManifold* feature : features) {
+    const ZavJointFillet* corner = feature->GetAsJointFillet();
+    ZavListPtrZavBoneFillet ribbons;
+    if (corner) ZavRiloFilletUtilities::GetBones(corner, &live, ribbons);
+    if (std::any_of(ribbons.begin(), ribbons.end(), [&](auto* ribbon) { return accepted.Contains(ribbon); }))
+      corners.Append(feature);
+  }
+  accepted.Append(corners);
+  return accepted;
+}
+
+// All that was built in one go with these ribbons, but nothing that lies on a frozen face.
+ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::Propagate(const Faces& faces) const {
+  Context& context = GetDefeatureContext();
+  const ZavTopData data(context.GetSoftwareConfiguration());
+  const std::unique_ptr<ZavManifoldRibbonPropagationOpe> op(
+      ZavCreateManifoldRibbonPropagationOpe(context.GetFactory(), &data, GetWorkBody().GetBody(), faces));
+  if (!op) ZAV_THROW(InvalidInternalData);
+  op->SetDefeatureMode();
+  op->SetUserRestrictionFaces(GetFrozenFaces());
+  Faces reached;
+  if (op->Run() != 0) return reached;
+  op->GetPropagatedFacesToRemove(reached);
+  reached.AppendIfAbsent(faces.Difference(GetFrozenFaces()));
+  return reached;
+}
+
+// --- Fillets ----------------------------------------------------------------------------------------------------
+
+bool ZavfynDftrFilletRecognizer::IsSelectAll() const {
+  return GetRunOptions().SelectAllFilletFaces;
+}
+
+bool ZavfynDftrFilletRecognizer::IsOwnKind(ZavDeclarativeManifold& ribbon) const {
+  return ribbon.GetAsBoneFillet() != nullptr;
+}
+
+bool ZavfynDftrFilletRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) const {
+  const ZavDefeatureRunOptions& options = GetRunOptions();
+  ZavRiloAdvancedFilletUtilities::Dimensions size;
+  if (FAILED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*ribbon.GetAsBoneFillet(), size))) return true;
+  if (options.HasMaxRadius && size.greatestRadius > options.FilletMaxRadius + Context::LengthTolerance) return true;
+  return !PassesFilters<ZavDefeatureFilletSelectionFilter>([&](const ZavDefeatureFilletSelectionFilter& filter) {
+    return filter.radius.Holds(size.leastRadius, size.greatestRadius, Context::LengthTolerance) &&
+           filter.length.Holds(size.length, size.length, Context::LengthTolerance) &&
+           filter.angle.Holds(size.leastAngle, size.greatestAngle, Context::AngleTolerance);
+  });
+}
+
+// --- Chamfers ---------------------------------------------------------------------------------------------------
+
+bool ZavfynDftrChamferRecognizer::IsSelectAll() const {
+  return GetRunOptions().SelectAllChamferFaces;
+}
+
+bool ZavfynDftrChamferRecognizer::IsOwnKind(ZavDeclarativeManifold& ribbon) const {
+  return ribbon.GetAsBoneChamfer() != nullptr;
+}
+
+bool ZavfynDftrChamferRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) const {
+  return !PassesFilters<ZavDefeatureChamferSelectionFilter>([&](const ZavDefeatureChamferSelectionFilter& filter) {
+    double least = 0, greatest = 0;
+    return !filter.chordLength.IsOn() || (SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(
+                                              *ribbon.GetAsBoneChamfer(), least, greatest)) &&
+                                          filter.chordLength.Holds(least, greatest, Context::LengthTolerance));
+  });
+}

@@ -1,0 +1,53 @@
+#pragma once
+#include <memory>
+
+#include "ZavDefeatureOptions.h"
+#include "ZavDefeatureRunCounts.h"
+#include "ZavPersistentOperator.h"
+
+class ZavDefeatureImpl;
+class ZavMathStream;
+
+// Takes small features off a solid, ready for simulation: all fillets up to 2, all holes up to 3. What cannot go stays
+// and is told; nothing goes that was not asked for. Run answers 0 also when nothing could go: the result is then the
+// input.
+//
+//   const auto options = ZavCreateDefeatureRunOptions();
+//   const auto filter = ZavCreateDefeatureFilletSelectionFilter();
+//   auto op = ZavCreateDefeatureOpe(&factory, &topData, body, options.get());
+//   options->SetRecognizeFillets(true);      // alone: those that touch a face of SetInputFaceList
+//   options->SetSelectAllFilletFaces(true);  // these three lines: all fillets up to 2
+//   filter->SetRadiusInterval(0, 2), op->AppendSelectionFilter(filter.get());
+//   if (op->Run() == 0) result = op->GetResult();
+//
+// Every run starts from the present options. Options and filters stay the caller's and must outlive the runs.
+class ZavDefeatureOpe : public ZavPersistentOperator {
+ public:
+  ZavDefeatureOpe(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavDefeatureImpl> implementation);
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static const ZavString& GetDefaultOperatorId();
+  int RunOperator() override;
+
+  // --- What goes ------------------------------------------------------------------------------------------------
+  void AppendSelectionFilter(ZavPJexDefeatureSelectionFilter* filter);  // of those for one kind, one must let it pass
+  void SetInputFaceList(const ZavListPtrZavFace& faces);                // to take off, feature or not
+  void SetStoppingFaceList(const ZavListPtrZavFace& faces);             // stay, with every feature that they belong to
+  // Only these faces may go; or, frozen, all but these. Not part of a record: a run that is repeated has no area.
+  void SetWorkArea(const ZavListPtrZavFace& faces, bool frozen);
+  void SetRecognizeOnly(bool only);  // finds and counts, and leaves the body as it is; default: no
+
+  // --- After a run ----------------------------------------------------------------------------------------------
+  // Each replaces the list; faces of the input.
+  void GetPropagatedFaceList(ZavListPtrZavFace& faces) const;  // all that should go
+  void GetUnremovableFaceList(ZavListPtrZavFace& faces) const;  // those that are still there
+  void GetDefeatureRunCounts(ZavDefeatureRunCounts& counts) const;
+  int GetChosenIndustry() const;  // as what kind of part it was read, see ZavDeclarativeContextIndustry; 0 before
+
+ private:
+  ZavDefeatureImpl* GetImpl() const;
+};
+
+// Null when something is missing.
+std::unique_ptr<ZavDefeatureOpe> ZavCreateDefeatureOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                       ZavPJexDefeatureRunOptions* options);

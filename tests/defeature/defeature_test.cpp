@@ -1,0 +1,163 @@
+#include <gtest/gtest.h>
+
+#include "Solids.h"
+#include "ZavDefeatureOpe.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavTopOpInError.h"
+#include "ZavfynProjectPilot.h"
+
+namespace {
+
+class Defeature : public testing::Test, protected Scene {
+ protected:
+  // Runs on a body, and checks what is left of it.
+  std::unique_ptr<ZavDefeatureOpe> Create(ZavBody* body) {
+    return ZavCreateDefeatureOpe(&factory, &topData, body, options.get());
+  }
+  static void ExpectResult(ZavDefeatureOpe& op, double volume, int faces) {
+    ASSERT_EQ(op.Run(), 0);
+    ASSERT_TRUE(op.GetResult());
+    EXPECT_NEAR(Volume(op.GetResult()), volume, 0.01);
+    EXPECT_EQ(FaceCount(op.GetResult()), faces);
+    EXPECT_TRUE(IsValid(op.GetResult()));
+  }
+  static ZavDefeatureRunCounts CountsOf(const ZavDefeatureOpe& op) {
+    ZavDefeatureRunCounts counts;
+    op.GetDefeatureRunCounts(counts);
+    return counts;
+  }
+  void AskForAllFillets() { options->SetRecognizeFillets(true), options->SetSelectAllFilletFaces(true); }
+  void AskForAllHoles() { options->SetRecognizeHoles(true), options->SetSelectAllFacesFromHoles(true); }
+
+  ZavBody* TwoRounds() {
+    return Filleted(Filleted(Block(100, 60, 20), {EdgeAt{0, 0, 10}}, 3), {EdgeAt{100, 60, 10}}, 8);
+  }
+  ZavBody* FourHoles() { return Drilled(Block(100, 60, 10), {{20, 20, 2}, {20, 40, 2}, {70, 20, 5}, {70, 40, 5}}); }
+
+  std::unique_ptr<ZavPJexDefeatureRunOptions> options = ZavCreateDefeatureRunOptions();
+};
+
+TEST_F(Defeature, APickedFaceGoesWithoutAnyRecognition) {
+  ZavBody* block = Filleted(Block(100, 60, 20), {EdgeAt{0, 0, 10}}, 5);
+  const auto op = Create(block);
+  op->SetInputFaceList({FaceAt(block, {1.464, 1.464, 10})});
+  ExpectResult(*op, 120000, 6);
+  const ZavDefeatureRunCounts counts = CountsOf(*op);
+  EXPECT_EQ(counts.NbInputFaces, 1);
+  EXPECT_EQ(counts.NbPropagatedFaces, 1);
+  EXPECT_EQ(counts.NbUnremovableFaces, 0);
+}
+
+TEST_F(Defeature, AllFilletsUpToARadiusGo) {
+  AskForAllFillets();
+  const auto filter = ZavCreateDefeatureFilletSelectionFilter();
+  filter->SetRadiusInterval(0, 5);
+  const auto filtered = Create(TwoRounds());
+  filtered->AppendSelectionFilter(filter.get());
+  ExpectResult(*filtered, 119725.3096, 7);
+  EXPECT_EQ(CountsOf(*filtered).NbFilletRibbons, 1);
+  EXPECT_EQ(CountsOf(*filtered).NbRemovedFilletRibbons, 1);
+
+  options->SetFilletMaxRadius(5);
+  ExpectResult(*Create(TwoRounds()), 119725.3096, 7);
+}
+
+TEST_F(Defeature, RecognisingAloneFindsFilletsThatWerePicked) {
+  options->SetRecognizeFillets(true);
+  ZavBody* block = TwoRounds();
+  const auto op = Create(block);
+  ExpectResult(*op, Volume(block), 8);
+  op->SetInputFaceList({FaceAt(block, {0.879, 0.879, 10})});
+  ExpectResult(*op, 119725.3096, 7);
+}
+
+TEST_F(Defeature, SmallHolesGoAndLargeOnesStay) {
+  AskForAllHoles();
+  options->SetHoleRadiusInterval(0, 3);
+  const auto op = Create(FourHoles());
+  ExpectResult(*op, 58429.2037, 10);
+  ZavDefeatureRunCounts counts = CountsOf(*op);
+  EXPECT_EQ(counts.NbHoles, 2);
+  EXPECT_EQ(counts.NbRemovedHoles, 2);
+  EXPECT_EQ(counts.NbHoleFaces, 4);
+  EXPECT_EQ(counts.NbRemovedHoleFaces, 4);
+
+  // The second run starts from the present options.
+  op->SetRecognizeOnly(true);
+  ExpectResult(*op, 58177.8763, 14);
+  counts = CountsOf(*op);
+  EXPECT_EQ(counts.NbUnremovableFaces, 4);
+  EXPECT_EQ(counts.NbPropagatedFaces, 4);
+}
+
+TEST_F(Defeature, RibbonsThatMeetInACornerAreOne) {
+  AskForAllFillets();
+  const auto op = Create(Filleted(Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{0, 30, 40}, EdgeAt{0, 0, 20}}, 5));
+  ExpectResult(*op, 240000, 6);
+  EXPECT_EQ(CountsOf(*op).NbFilletRibbons, 1);
+  EXPECT_EQ(CountsOf(*op).NbFilletFaces, 4);
+}
+
+TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  const auto filter = ZavCreateDefeatureChamferSelectionFilter();
+  const auto op = Create(Chamfered(Chamfered(Block(100, 60, 20), {EdgeAt{0, 0, 10}}, 1), {EdgeAt{100, 60, 10}}, 3));
+  op->AppendSelectionFilter(filter.get());
+  filter->SetChordLengthInterval(0.9, 1.1);
+  ExpectResult(*op, 119900, 8);
+  filter->SetChordLengthInterval(1.3, 1.5);
+  ExpectResult(*op, 119910, 7);
+}
+
+TEST_F(Defeature, AllCylindersOfASteppedHoleCount) {
+  AskForAllHoles();
+  ZavBody* plate = Cut(Drilled(Block(100, 60, 20), {{50, 30, 5}}), Cylinder(50, 30, 9, 6, 14));
+  const auto filter = ZavCreateDefeatureHoleSelectionFilter();
+  const auto op = Create(plate);
+  op->AppendSelectionFilter(filter.get());
+  filter->SetRadiusInterval(0, 6);
+  ExpectResult(*op, 117373.6285, 11);
+  filter->SetRadiusInterval(4, 10);
+  ExpectResult(*op, 120000, 6);
+  EXPECT_EQ(CountsOf(*op).NbHoles, 1);
+}
+
+TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
+  ZavBody* block = Block(100, 60, 20);
+  const auto op = Create(block);
+  op->SetInputFaceList({FaceAt(block, {100, 30, 10})});
+  ExpectResult(*op, 120000, 6);
+  EXPECT_EQ(op->GetResult(), block);
+  ZavListPtrZavFace left;
+  op->GetUnremovableFaceList(left);
+  EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(block, {100, 30, 10})});
+  const auto* warning =
+      dynamic_cast<const ZavTopOpInError*>(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning());
+  ASSERT_TRUE(warning);
+  EXPECT_EQ(warning->GetNumber(), 9101);
+  ASSERT_EQ(warning->GetDiagnoses().size(), 1u);
+  EXPECT_EQ(warning->GetDiagnoses()[0]->GetKey(), "TopOpInDefeature_ERR_9102");
+}
+
+TEST_F(Defeature, NothingGoesOutsideTheWorkArea) {
+  AskForAllHoles();
+  ZavBody* plate = FourHoles();
+  const auto op = Create(plate);
+  const ZavListPtrZavFace frozen{FaceAt(plate, {20, 18, 5}), FaceAt(plate, {20, 22, 5})};
+  op->SetWorkArea(frozen, true);
+  ExpectResult(*op, 60000 - 40 * 3.14159265, 8);
+  op->SetWorkArea(frozen, false);
+  ExpectResult(*op, 58177.8763 + 40 * 3.14159265, 12);
+  const ZavScopedSwitch off = ZavScopedSwitch::Environment("ZavDefeature_EnableWorkArea", "0");
+  ExpectResult(*op, 60000, 6);
+}
+
+TEST_F(Defeature, AVoidStaysWhereItIs) {
+  ZavBody* cube = Filleted(Block(40, 40, 40), {EdgeAt{0, 0, 20}}, 5);
+  ZavBody* hollow = Cut(cube, Block({15, 15, 15}, {20, 20, 20}));
+  const auto op = Create(hollow);
+  op->SetInputFaceList({FaceAt(hollow, {1.464, 1.464, 20})});
+  ExpectResult(*op, 64000 - 125, 12);
+}
+
+}  // namespace
