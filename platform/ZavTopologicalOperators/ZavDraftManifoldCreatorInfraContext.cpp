@@ -24,7 +24,7 @@ void ZavDraftManifoldCreatorInfraContext::SetCreationJournal(const ZavHoxJournal
 }
 
 // Leaned faces are new to the body. One that the draft left as it was is shared with the body before and keeps its
-// meaning.
+// meaning. Upright faces are no draft.
 static void Declare(ZavCellManifoldsManager& manager, const ZavListPtrZavFace& faces,
                     const ZavListPtrZavFace& neutralFaces, const ZavMathDirection& pulling, double angle) {
   ZavLiveBody& live = *manager.GetOutputLiveBody();
@@ -39,7 +39,7 @@ static void Declare(ZavCellManifoldsManager& manager, const ZavListPtrZavFace& f
     else if (meaning)
       live.RemoveDeclarativeManifold(meaning);
   }
-  if (!drafted.IsEmpty())
+  if (!drafted.IsEmpty() && angle != 0)
     live.AddDeclarativeManifold(
         std::make_shared<ZavDraftManifold>(live.GetBody()->GetFactory(), 0, drafted, neutral, pulling, angle));
 }

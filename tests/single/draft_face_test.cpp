@@ -73,12 +73,7 @@ TEST_F(SingleDraft, AllInstancesOfAPatternLeanWhenOneDoes) {
   EXPECT_NEAR(Volume(op->GetResult()), 60000 - 3 * M_PI * 10 / 3 * (25 + 5 * top + top * top), 0.01);
 }
 
-TEST_F(SingleDraft, RefusesFacesThatLeanAlreadyAndThoseWithoutHinge) {
-  const auto op = Draft(block, {side, {0, 0, 1}, FiveDegrees, ground});
-  ASSERT_EQ(op->Run(), 0);
-  ZavBody* leaning = op->GetResult();
-  EXPECT_NE(Draft(leaning, {{FaceAt(leaning, {98.25, 30, 20})}, {0, 0, 1}, 0.1, {FaceAt(leaning, {50, 30, 0})}})->Run(),
-            0);
+TEST_F(SingleDraft, RefusesFacesWithoutHinge) {
   EXPECT_NE(Draft(block, {side, {0, 0, 1}, 0.1, {}, {EdgeNear(block, {0, 30, 0})}})->Run(), 0);
 }
 

@@ -33,18 +33,13 @@ void Impl::AppendInputDomain(const Input::Data& domain) {
   ZavListPtrZavFace faces;
   _Drafts.GetDraftInputData(_Drafts.GetNbDraftInputData())->GetFacesToDraft(faces);
   AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
+  _FacesToModify.AppendIfAbsent(faces);
 }
 
 // --- The run ----------------------------------------------------------------------------------------------------
 
 void Impl::CheckBeforeRemoveFeature() {
-  const ZavLiveBody* live = GetLiveBodyHox();
-  if (!live) return;
-  ThrowIfBelongsToOffsetGroup();
-  for (const ZavFace* face : GetInputFacesToModify()) {
-    const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
-    if (feature && feature->IsATypeOf(ZavTypeId_DraftManifold)) ZAV_THROW(InvalidInternalData);  // edit that draft
-  }
+  if (GetLiveBodyHox()) ThrowIfBelongsToOffsetGroup();
 }
 
 void Impl::TreatmentBeforeRemoveFeature() {
@@ -76,6 +71,7 @@ void Impl::RepeatDraftsOnPatterns() {
         if (draft.neutralPlane) draft.neutralPlane = move * *draft.neutralPlane;
         _Drafts.AppendDraftInputData(draft, false);
         AddInputFacesToModify(faces);
+        _FacesToModify.AppendIfAbsent(faces);
         GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
       }
   }

@@ -1,0 +1,45 @@
+#pragma once
+#include <optional>
+
+#include "ZavRiloShapeInputsImpl.h"
+#include "ZavfynDraftContext.h"
+
+// Leans faces of whole bodies: a draft of one domain does each domain that holds some of them.
+class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDraftContext::Receiver {
+ public:
+  using Draft = ZavfynDraftInputData::Data;
+  ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                            ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces = {},
+                            double angle = 0);
+  ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
+                            ZavRiloInfra& infra);
+
+  // The draft of the faces given at creation: its values count when the run starts.
+  struct Request {
+    Draft draft;
+    std::optional<ZavMathDirection> pullingDirection;
+  };
+  Request request;
+  void AppendInputDomain(const Draft& draft) override;
+  void SetSingleInputDomain(const ZavMathDirection& direction, double angle);
+  void AddLimiting(ZavBody* body) {
+    if (body) _HasLimits = true;
+  }
+
+  bool JustBeforeRunPersistentOperator() override;
+  int GetNbInput() const override { return _Drafts.GetNbDraftInputData(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
+  void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+
+ private:
+  ZavfynDraftContext _Drafts;
+  bool _HasLimits = false;
+};

@@ -1,0 +1,131 @@
+#include "ZavRiloShapeDraftFaceImpl.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathBox.h"
+#include "ZavMathTransformation.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeSingleDraftFaceOpe.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavTopOpIntError.h"
+
+using Impl = ZavRiloShapeDraftFaceImpl;
+
+Impl::ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces, double angle)
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration), _Drafts(*GetInputBodyWithCheck(), this, configuration) {
+  SetInputFacesToModify(faces);
+  request.draft.faces = faces;
+  request.draft.angle = angle;
+}
+
+Impl::ZavRiloShapeDraftFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
+                                ZavRiloInfra& infra)
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration, infra),
+      _Drafts(*GetInputBodyWithCheck(), this, configuration) {}
+
+// --- Inputs -----------------------------------------------------------------------------------------------------
+
+void Impl::AppendInputDomain(const Draft& draft) {
+  if (_Drafts.AppendDraftInputData(draft, true) != 1) return;
+  ZavListPtrZavFace faces;
+  _Drafts.GetDraftInputData(_Drafts.GetNbDraftInputData())->GetFacesToDraft(faces);
+  AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
+  _FacesToModify.AppendIfAbsent(faces);
+}
+
+void Impl::SetSingleInputDomain(const ZavMathDirection& direction, double angle) {
+  if (_Drafts.GetNbDraftInputData() != 1) ZAV_THROW(InvalidInternalData);
+  _Drafts.GetFirstDraftInputData()->SetPullingDirectionAndAngle(direction, angle, nullptr, nullptr);
+}
+
+// Across what is neutral, towards the faces.
+static ZavMathDirection LikelyDirection(const Impl::Draft& draft) {
+  ZavMathPlane plane;
+  if (draft.neutralPlane)
+    plane = *draft.neutralPlane;
+  else if (draft.neutralFaces.IsEmpty() || !draft.neutralFaces[1]->GetSurface()->GetPlane(plane))
+    ZAV_THROW(InvalidInputData);
+  ZavMathBox box;
+  for (const ZavFace* face : draft.faces) box.AddInside(face->GetBoundingBox());
+  return box.IsEmpty() || plane.SignedDistanceTo(box.GetBoxCenter()) >= 0 ? plane.GetNormal() : -plane.GetNormal();
+}
+
+bool Impl::JustBeforeRunPersistentOperator() {
+  if (_HasLimits) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  if (request.draft.HasNeutral()) {
+    Draft draft = request.draft;
+    draft.pullingDirection = request.pullingDirection ? *request.pullingDirection : LikelyDirection(draft);
+    AppendInputDomain(draft);
+  } else if (!request.draft.faces.IsEmpty() && GetNbInput() == 0) {
+    ZAV_THROW(InvalidInputData);  // nothing to turn the faces about
+  }
+  return ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
+}
+
+// A draft about a plane has no image.
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  Draft draft = _Drafts.GetDraftInputData(i)->GetData();
+  if (draft.neutralPlane) return false;
+  const ZavListPtrZavCell cells(draft.faces);
+  ZavListPtrZavFace faces, neutralFaces;
+  navigator.ReplicateCells(draft.faces, faces);
+  faces.Remove(GetFacesToModify());
+  if (faces.IsEmpty()) return false;
+  const ZavMathTransformation way = navigator.GetTransformation(cells);
+  draft.faces = faces;
+  draft.pullingDirection = way * draft.pullingDirection;
+  navigator.ReplicateCells(draft.neutralFaces, neutralFaces);
+  draft.neutralFaces = neutralFaces;
+  ZavListPtrZavCell edges;
+  navigator.ReplicateCells(ZavListPtrZavCell(draft.neutralWire), edges);
+  draft.neutralWire.RemoveAll();
+  for (ZavCell* edge : edges) draft.neutralWire.Append(edge->GetAsEdge());
+  if (!draft.HasNeutral() || _Drafts.AppendDraftInputData(draft, false) != 1) return false;
+  _FacesToModify.Append(faces);
+  StoreImagesOnOtherBodies(ZavListPtrZavCell(faces));
+  return true;
+}
+
+// --- One draft for each domain ----------------------------------------------------------------------------------
+
+void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
+  ZavListPtrZavFace faces;
+  _Drafts.GetDraftInputData(i)->GetFacesToDraft(faces);
+  cells = ZavListPtrZavCell(faces);
+}
+
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
+  const ZavTopData data = CreateTopDataForSon();
+  return ZavCreateRiloShapeSingleDraftFaceOpe(GetFactory(), &data, part, &GetLiveInfra());
+}
+
+void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+  Draft draft = _Drafts.GetDraftInputData(i)->GetData();
+  draft.faces.RemoveAll();
+  ZavRiloShapeUtilities::GetFaces(cells, draft.faces);
+  son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeDraftFace;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  ZavListPtrZavFace neutral = request.draft.neutralFaces;
+  _Drafts.GetInitialNeutralFaces(neutral);
+  neutral.RemoveDuplicates();
+  for (ZavFace* face : neutral) AddInputObject(face, 32);
+  RequireDefinitionOfOtherInputBodies();
+  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  DumpOperatorName(output, "Live DraftFace Operator");
+  _Drafts.Dump(output);
+  ZavRiloShapeInputsImpl::Dump(output);
+}

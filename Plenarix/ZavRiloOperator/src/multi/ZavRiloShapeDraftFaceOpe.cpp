@@ -1,0 +1,88 @@
+#include "ZavRiloShapeDraftFaceOpe.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavRiloShapeDraftFaceImpl.h"
+#include "ZavRiloShapeMultiFrame.h"
+
+using Front = ZavRiloShapeDraftFaceOpe;
+using Impl = ZavRiloShapeDraftFaceImpl;
+
+ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeDraftFaceOpe",
+                                          &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
+  return metaClass;
+}
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeDraftFace;
+}
+
+// --- Inputs -----------------------------------------------------------------------------------------------------
+
+template <class Action>
+static void Change(const Front& front, const Action& action) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(front)) action(implementation->request);
+}
+
+void Front::SetAngle(double angle) {
+  Change(*this, [&](auto& request) { request.draft.angle = angle; });
+}
+void Front::SetPullDir(const ZavMathDirection& direction) {
+  Change(*this, [&](auto& request) { request.pullingDirection = direction; });
+}
+static void SetNeutralElement(const Front& front, const ZavListPtrZavFace& faces, const ZavListPtrZavEdge& wire,
+                              const std::optional<ZavMathPlane>& plane) {
+  Change(front, [&](auto& request) {
+    request.draft.neutralFaces = faces, request.draft.neutralWire = wire, request.draft.neutralPlane = plane;
+  });
+}
+void Front::SetNeutral(const ZavListPtrZavFace& faces) {
+  SetNeutralElement(*this, faces, {}, {});
+}
+void Front::SetNeutral(const ZavMathPlane& plane) {
+  SetNeutralElement(*this, {}, {}, plane);
+}
+void Front::SetNeutralWire(const ZavListPtrZavEdge& edges) {
+  SetNeutralElement(*this, {}, edges, {});
+}
+
+static void Append(const Front& front, const Impl::Draft& draft) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(front)) implementation->AppendInputDomain(draft);
+}
+void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                              const ZavListPtrZavFace& neutralFaces, unsigned char option) {
+  Append(*this, {faces, direction, angle, neutralFaces, {}, {}, option != 0});
+}
+void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                              const ZavListPtrZavEdge& neutralWire, unsigned char option) {
+  Append(*this, {faces, direction, angle, {}, neutralWire, {}, option != 0});
+}
+void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                              const ZavMathPlane& neutralPlane, unsigned char option) {
+  Append(*this, {faces, direction, angle, {}, {}, neutralPlane, option != 0});
+}
+void Front::SetSingleInputDomain(const ZavMathDirection& direction, const double& angle) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetSingleInputDomain(direction, angle);
+}
+
+void Front::SetInitialFacePropag(unsigned char) {}
+void Front::AddLimiting(ZavBody* body, short, unsigned char) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->AddLimiting(body);
+}
+
+// --- Creation ---------------------------------------------------------------------------------------------------
+
+static constexpr int TraceNumber = 8;
+
+std::unique_ptr<Front> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body);
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                      const ZavListPtrZavFace& faces, const double& angle) {
+  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces, angle);
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                      ZavPersistentBody* body, ZavRiloInfra& infra) {
+  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra);
+}

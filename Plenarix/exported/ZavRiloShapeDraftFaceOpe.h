@@ -1,0 +1,61 @@
+#pragma once
+#include <memory>
+
+#include "ZavBody.h"
+#include "ZavMathPlane.h"
+#include "ZavRiloShapeModifyFaceOperator.h"
+
+class ZavRiloInfra;
+
+// Leans faces of a body so that it leaves its mould: each turns about its line in a neutral element, which stays where
+// it is: flat faces, edges, or a plane. Angles are radians, from the pulling direction; a positive one takes material
+// away on the side that the direction points to. A face that leans already gets the new angle, and 0 puts it upright.
+//
+// Fillets and chamfers beside the faces come back; instances of a pattern lean together. A face that touches nothing
+// neutral is refused: Run answers non-zero, there is no result, and the input is as it was.
+//
+//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
+//   auto op = ZavCreateRiloShapeDraftFaceOpe(&factory, &topData, body, {side}, 3 * ZavDegreeToRadian);
+//   op->SetNeutral({ground});
+//   op->SetDRepBehavior(&behavior);
+//   if (op->Run() == 0) result = op->GetResult();
+class ZavRiloShapeDraftFaceOpe : public ZavRiloShapeModifyFaceOperator {
+ public:
+  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static const ZavString& GetDefaultOperatorId();
+
+  // --- The faces given at creation; the last values count -------------------------------------------------------
+  void SetAngle(double angle);
+  void SetPullDir(const ZavMathDirection& direction);  // default: across the neutral element, to where the faces lie
+  void SetNeutral(const ZavListPtrZavFace& faces);     // each takes the place of the others
+  void SetNeutral(const ZavMathPlane& plane);
+  void SetNeutralWire(const ZavListPtrZavEdge& edges);
+
+  // --- Further drafts, each with faces and values of its own ----------------------------------------------------
+  // For faces that have one already, it takes over the values. Without faces, those that touch the neutral faces lean.
+  // The last option has no effect.
+  void AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                         const ZavListPtrZavFace& neutralFaces, unsigned char option = 1);
+  void AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                         const ZavListPtrZavEdge& neutralWire, unsigned char option = 1);
+  void AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                         const ZavMathPlane& neutralPlane, unsigned char option = 1);
+  // New values for the only draft there is; throws when there are several.
+  void SetSingleInputDomain(const ZavMathDirection& direction, const double& angle);
+
+  // Without effect: faces that continue each other always lean together.
+  void SetInitialFacePropag(unsigned char propagate);
+  // Drafts that end at a body cannot be made: a run with one is refused. Null is ignored.
+  void AddLimiting(ZavBody* body, short kind, unsigned char option);
+};
+
+std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                         ZavBody* body);
+std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                         ZavBody* body, const ZavListPtrZavFace& faces,
+                                                                         const double& angle);
+// On a body of a larger edit.
+std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                         ZavPersistentBody* body, ZavRiloInfra& infra);

@@ -1,0 +1,56 @@
+// Drafts: sides that lean about what stays where it is.
+
+#include <gtest/gtest.h>
+
+#include "Solids.h"
+#include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
+
+namespace {
+
+class Drafts : public testing::Test {
+ protected:
+  ZavBody* Lean(ZavBody* body, const ZavListPtrZavFace& faces, double degrees) {
+    const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, body, faces, 0);
+    op->SetNeutral({FaceAt(body, {50, 30, 0})});
+    op->SetAngle(degrees * ZavDegreeToRadian);
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_TRUE(op->GetResult() && IsValid(op->GetResult()));
+    return op->GetResult();
+  }
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+};
+
+}  // namespace
+
+TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
+  ZavBody* body = block;
+  for (const auto& [degrees, volume] : {std::pair{5, 235800.544}, {10, 231536.305}, {0, 240000.0}}) {
+    SCOPED_TRACE(degrees);
+    body = Lean(body, {FaceAt(body, {98, 30, 20})}, degrees);
+    EXPECT_NEAR(Volume(body), volume, 0.01);
+    const auto* draft =
+        ZavCast<ZavDraftManifold>(body->GetLiveBody()->GetDeclarativeManifold(FaceAt(body, {98, 30, 20})));
+    EXPECT_EQ(draft != nullptr, degrees > 0);
+    EXPECT_NEAR(draft ? draft->GetDraftAngle() : 0, degrees * ZavDegreeToRadian, 1e-9);
+  }
+  EXPECT_EQ(FaceAt(body, {0, 30, 20}), FaceAt(block, {0, 30, 20})) << "untouched";
+}
+
+TEST_F(Drafts, OfSeveralSidesMeetInSharpCorners) {
+  const ZavListPtrZavFace sides{FaceAt(block, {100, 30, 20}), FaceAt(block, {0, 30, 20}), FaceAt(block, {50, 0, 20}),
+                                FaceAt(block, {50, 60, 20})};
+  ZavBody* result = Lean(block, sides, 3);
+  EXPECT_NEAR(Volume(result), 226817.983, 0.01);
+  EXPECT_EQ(FaceCount(result), 6);
+}
+
+TEST_F(Drafts, KeepFilletsBesideTheFace) {
+  ZavBody* round = scene.Filleted(block, {{100, 30, 40}}, 5);
+  ZavBody* result = Lean(round, {FaceAt(round, {100, 30, 20})}, 5);
+  EXPECT_NEAR(Volume(result), 235538.695, 0.01);
+  EXPECT_EQ(FaceCount(result), 7);
+}
