@@ -51,7 +51,7 @@ void ZavFormNavigator::GetContourEdges(ZavListPtrZavEdge& edges, bool& planar) c
   });
 }
 
-int ZavCellManifoldHoleNavigatorInterface::GetDeclarativeType() const {
+int ZavHoleNavigator::GetDeclarativeType() const {
   return _Form.radii.size() > 1 ? Stepped : _Form.transitions.IsEmpty() ? Plain : Shaped;
 }
 
@@ -66,7 +66,10 @@ ZavCellManifoldGroupNavigator::ZavCellManifoldGroupNavigator(ZavCellManifoldGrou
   const ZavFormManifoldAttribute::Form& form = attribute->GetForm();
   switch (form.kind) {
     case ZavFormManifoldAttribute::Hole:
-      _Hole = std::make_unique<ZavCellManifoldHoleNavigatorInterface>(form);
+      _Hole = std::make_unique<ZavHoleNavigator>(form);
+      break;
+    case ZavFormManifoldAttribute::Notch:
+      _Notch = std::make_unique<ZavCellManifoldNotchNavigatorInterface>(form);
       break;
     case ZavFormManifoldAttribute::Pad:
     case ZavFormManifoldAttribute::Pocket:

@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavCellManifoldGroup.h"
+#include "ZavCellManifoldHoleNavigatorInterface.h"
 #include "ZavFormManifoldAttribute.h"
 #include "ZavManifoldNavigator.h"
 
@@ -36,21 +37,30 @@ class ZavFormNavigator {
   void GetExtrusionExits(ZavListPtrZavCellManifold& manifolds) const { manifolds.AppendIfAbsent(_Form.exits); }
   void GetExtrusionEnds(ZavListPtrZavCellManifold& manifolds) const { manifolds.AppendIfAbsent(_Form.ends); }
   void GetTransitionFaces(ZavListPtrZavCellManifold& manifolds) const { manifolds.AppendIfAbsent(_Form.transitions); }
-  // The closed border where it begins, and whether that lies in one plane.
+  // The border where it begins, and whether that lies in one plane. Closed, unless the feature runs out at a side.
   void GetContourEdges(ZavListPtrZavEdge& edges, bool& planar) const;
+  void GetLateralFaces(ZavListPtrZavCellManifold& manifolds) const { manifolds.AppendIfAbsent(_Form.limits); }
+  const ZavFormManifoldAttribute::Form& GetForm() const { return _Form; }
 
  protected:
   const ZavFormManifoldAttribute::Form& _Form;
 };
 
-class ZavCellManifoldHoleNavigatorInterface : public ZavFormNavigator {
+class ZavHoleNavigator : public ZavFormNavigator, public ZavCellManifoldHoleNavigatorInterface {
  public:
   enum Type : int {
     Plain = 11,
     Shaped = 12,
-    Stepped = 16
+    Stepped = 13
   };  // one cylinder; one with cones or blends; several cylinders
+  using ZavFormNavigator::GetAxis;
   using ZavFormNavigator::ZavFormNavigator;
+  HRESULT GetAxis(ZavMathLine& axis, double& length) const override {
+    return axis = _Form.axis, length = _Form.depth, S_OK;
+  }
+  HRESULT GetDiameterAndDepth(double& diameter, double& depth) const override {
+    return diameter = GetDiameter(), depth = _Form.depth, S_OK;
+  }
   int GetDeclarativeType() const;
   double GetDiameter() const { return _Form.radii.empty() ? 0 : 2 * _Form.radii.front(); }
   double GetSecondDiameter() const { return _Form.radii.empty() ? 0 : 2 * _Form.radii.back(); }  // the largest one
@@ -63,7 +73,13 @@ class ZavCellManifoldPadPocketNavigatorInterface : public ZavFormNavigator {
   using ZavFormNavigator::ZavFormNavigator;
   int GetPadPocketType() const { return _Form.AddsMaterial() ? Pad : Pocket; }
   const ZavMathDirection& GetExtrusionDirectionForApp() const { return _Form.axis.GetDirection(); }
-  void GetLateralFaces(ZavListPtrZavCellManifold& manifolds) const { manifolds.AppendIfAbsent(_Form.limits); }
+};
+
+// A slot, step or bevel. Its lateral faces are those into which it opens at the side.
+class ZavCellManifoldNotchNavigatorInterface : public ZavFormNavigator {
+ public:
+  using ZavFormNavigator::ZavFormNavigator;
+  const ZavMathDirection& GetExtrusionDirection() const { return _Form.axis.GetDirection(); }
 };
 
 class ZavCellManifoldShaftsAndGroovesNavigatorInterface : public ZavFormNavigator {
@@ -85,17 +101,19 @@ class ZavCellManifoldGroupNavigator : public ZavManifoldNavigator {
   ZavCellManifoldGroup* GetCellManifoldGroup() const { return _Group; }
   void GetCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const override;
 
-  const ZavCellManifoldHoleNavigatorInterface* GetAsHoleNavigatorInterface() const { return _Hole.get(); }
+  ZavHoleNavigator* GetAsHoleNavigatorInterface() const { return _Hole.get(); }
   const ZavCellManifoldPadPocketNavigatorInterface* GetAsPadPocketNavigatorInterface() const {
     return _PadPocket.get();
   }
   const ZavCellManifoldShaftsAndGroovesNavigatorInterface* GetAsShaftsAndGroovesNavigatorInterface() const {
     return _Turned.get();
   }
+  const ZavCellManifoldNotchNavigatorInterface* GetAsNotchNavigatorInterface() const { return _Notch.get(); }
 
  private:
   ZavCellManifoldGroup* _Group;
-  std::unique_ptr<ZavCellManifoldHoleNavigatorInterface> _Hole;
+  std::unique_ptr<ZavHoleNavigator> _Hole;
+  std::unique_ptr<ZavCellManifoldNotchNavigatorInterface> _Notch;
   std::unique_ptr<ZavCellManifoldPadPocketNavigatorInterface> _PadPocket;
   std::unique_ptr<ZavCellManifoldShaftsAndGroovesNavigatorInterface> _Turned;
 };

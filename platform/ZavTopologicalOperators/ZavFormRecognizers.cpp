@@ -1,24 +1,49 @@
 #include "ZavFormRecognizers.h"
 
-#include "SweptFeaturesKernel.h"
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+
+#include "ProfilesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavFormManifoldAttribute.h"
+#include "ZavFormProfileKernel.h"
+#include "ZavFormRecognitionKernel.h"
 #include "ZavMathKernel.h"
-
-namespace {
 
 using Form = ZavFormManifoldAttribute::Form;
 
-class FormDeclarer {
+class ZavFormManifoldCreator::Declarer {
  public:
-  explicit FormDeclarer(const ZavDeclarativeManifoldAgent& agent)
-      : _Live(*agent.GetManager()->GetOutputLiveBody()), _Graph(ZavShapeOf(*_Live.GetBody())) {}
-  const FaceGraph& GetGraph() const { return _Graph; }
+  Declarer(ZavLiveBody& live, ZavFormRecognition::Kernel& known) : known(known), _Live(live) {}
 
-  void Declare(const Extrusion& extrusion, ZavFormManifoldAttribute::Kind kind, const std::vector<double>& radii = {},
-               const gp_Ax1* axis = nullptr) {
+  void Declare(const Extrusion& extrusion, ZavFormManifoldAttribute::Kind kind, const std::vector<double>& radii = {}) {
+    Declare(extrusion, kind, radii, ProfileOf(extrusion), nullptr);
+  }
+  void DeclareHole(const FormFeature& hole) {
+    const std::optional<Extrusion> extrusion = ExtrusionOf(hole);
+    if (!extrusion) return;
+    const bool isPlain = hole.radii.size() == 1 && extrusion->blends.empty();
+    Declare(*extrusion, ZavFormManifoldAttribute::Hole, hole.radii,
+            isPlain ? ProfileOf(*extrusion) : ProfileOf(RevolutionOf(hole)), &hole.axis);
+  }
+  void Declare(const Revolution& revolution) {
+    Form form;
+    form.kind = revolution.adds ? ZavFormManifoldAttribute::Shaft : ZavFormManifoldAttribute::Groove;
+    form.axis = ZavMathLine(FromKernel(revolution.axis.Location()), FromKernel(gp_Vec(revolution.axis.Direction())));
+    form.angle = revolution.angle;
+    form.walls = ManifoldsOf(revolution.faces), form.ends = ManifoldsOf(revolution.caps);
+    form.supports = ManifoldsOf(revolution.seats), form.limits = ManifoldsOf(revolution.limits);
+    Add(std::move(form), ProfileOf(revolution));
+  }
+
+  ZavFormRecognition::Kernel& known;
+
+ private:
+  void Declare(const Extrusion& extrusion, ZavFormManifoldAttribute::Kind kind, const std::vector<double>& radii,
+               const TopoDS_Wire& profile, const gp_Ax1* axis) {
     Form form;
     form.kind = kind;
     form.depth = extrusion.depth;
@@ -26,33 +51,24 @@ class FormDeclarer {
     form.contour = EdgesOf(extrusion.contour);
     form.walls = ManifoldsOf(extrusion.walls), form.supports = ManifoldsOf(extrusion.supports);
     form.exits = ManifoldsOf(extrusion.exits), form.ends = ManifoldsOf(extrusion.ends);
-    form.transitions = ManifoldsOf(extrusion.blends);
+    form.transitions = ManifoldsOf(extrusion.blends), form.limits = ManifoldsOf(extrusion.sides);
     // It starts on the contour: in the middle of a round one, else at one of its edges.
-    const gp_Pnt start = extrusion.contour.empty() ? gp_Pnt() : MiddlePoint(extrusion.contour[0]);
+    const TopoDS_Edge first =
+        extrusion.contour.empty() ? TopoDS::Edge(TopoDS_Iterator(extrusion.profile).Value()) : extrusion.contour[0];
+    const gp_Pnt start = MiddlePoint(first);
     form.axis = ZavMathLine(FromKernel(start), FromKernel(gp_Vec(extrusion.direction)));
     if (axis) {
       const ZavMathLine line(FromKernel(axis->Location()), form.axis.GetDirection());
       form.axis = ZavMathLine(line.Project(FromKernel(start)), form.axis.GetDirection());
     }
-    Add(std::move(form));
+    Add(std::move(form), profile);
   }
-
-  void Declare(const Revolution& revolution) {
-    Form form;
-    form.kind = revolution.adds ? ZavFormManifoldAttribute::Shaft : ZavFormManifoldAttribute::Groove;
-    form.axis = ZavMathLine(FromKernel(revolution.axis.Location()), FromKernel(gp_Vec(revolution.axis.Direction())));
-    form.angle = revolution.angle;
-    form.walls = ManifoldsOf(revolution.faces), form.ends = ManifoldsOf(revolution.caps);
-    form.limits = ManifoldsOf(revolution.limits);
-    Add(std::move(form));
-  }
-
- private:
-  void Add(Form form) {
+  void Add(Form form, const TopoDS_Wire& profile) {
     ZavListPtrZavCellManifold own = form.walls;
     own.AppendIfAbsent(form.ends);
     own.AppendIfAbsent(form.transitions);
     if (own.IsEmpty()) return;
+    if (!profile.IsNull()) form.profile = std::make_shared<ZavFormProfile>(ZavFormProfile{profile});
     const auto group = std::make_shared<ZavCellManifoldGroup>(
         _Live.GetBody()->GetFactory(), 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldExtrusionLayer(), own);
     group->SetManifoldAttribute(
@@ -74,36 +90,50 @@ class FormDeclarer {
   }
 
   ZavLiveBody& _Live;
-  const FaceGraph _Graph;
 };
 
-}  // namespace
-
-HRESULT ZavHoleManifoldCreator::CreateImageManifolds() {
-  FormDeclarer declarer(*this);
-  for (const FormFeature& feature : RecogniseForms(declarer.GetGraph()))
-    if (feature.kind == FormKind::Hole)
-      if (const std::optional<Extrusion> extrusion = ExtrusionOf(feature))
-        declarer.Declare(*extrusion, ZavFormManifoldAttribute::Hole, feature.radii, &feature.axis);
+HRESULT ZavFormManifoldCreator::CreateImageManifolds() {
+  ZavLiveBody& live = *GetManager()->GetOutputLiveBody();
+  const auto recognition = _Recognition ? _Recognition : std::make_shared<ZavFormRecognition>(*live.GetBody());
+  Declarer declarer(live, recognition->GetKernel());
+  Declare(declarer);
   return S_OK;
 }
 
-HRESULT ZavPadPocketManifoldCreator::CreateImageManifolds() {
-  FormDeclarer declarer(*this);
-  for (const FormFeature& feature : RecogniseForms(declarer.GetGraph())) {
+void ZavHoleManifoldCreator::Declare(Declarer& declarer) const {
+  for (const FormFeature& feature : declarer.known.Forms())
+    if (feature.kind == FormKind::Hole) declarer.DeclareHole(feature);
+}
+
+void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
+  if (_Direction) {
+    const gp_Dir direction(KernelVector(*_Direction));
+    for (const Extrusion& pad : OuterPads(declarer.known.graph, direction))
+      declarer.Declare(pad, ZavFormManifoldAttribute::Pad);
+    for (const Extrusion& block : declarer.known.Open().stock)
+      if (block.direction.IsParallel(direction, SmoothAngle)) declarer.Declare(block, ZavFormManifoldAttribute::Pad);
+    return;
+  }
+  for (const FormFeature& feature : declarer.known.Forms()) {
     if (feature.kind == FormKind::Hole) continue;
     if (const std::optional<Extrusion> extrusion = ExtrusionOf(feature))
       declarer.Declare(*extrusion, extrusion->adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket,
                        feature.radii);
   }
-  if (_Direction)
-    for (const Extrusion& pad : OuterPads(declarer.GetGraph(), gp_Dir(KernelVector(*_Direction))))
-      declarer.Declare(pad, ZavFormManifoldAttribute::Pad);
-  return S_OK;
 }
 
-HRESULT ZavShaftsAndGroovesManifoldCreator::CreateImageManifolds() {
-  FormDeclarer declarer(*this);
-  for (const Revolution& revolution : RecogniseRevolutions(declarer.GetGraph())) declarer.Declare(revolution);
-  return S_OK;
+void ZavShaftsAndGroovesManifoldCreator::Declare(Declarer& declarer) const {
+  for (const Revolution& revolution : RecogniseRevolutions(declarer.known.graph)) {
+    const auto holds = [&](const FormFeature& form) {
+      return form.kind == FormKind::Hole &&
+             std::any_of(form.faces.begin(), form.faces.end(),
+                         [&](const TopoDS_Face& face) { return face.IsSame(revolution.faces[0]); });
+    };
+    const std::vector<FormFeature>& forms = declarer.known.Forms();
+    if (std::none_of(forms.begin(), forms.end(), holds)) declarer.Declare(revolution);
+  }
+}
+
+void ZavNotchManifoldCreator::Declare(Declarer& declarer) const {
+  for (const Extrusion& notch : declarer.known.Open().cuts) declarer.Declare(notch, ZavFormManifoldAttribute::Notch);
 }

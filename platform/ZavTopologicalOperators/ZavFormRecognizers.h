@@ -2,36 +2,66 @@
 #include <optional>
 
 #include "ZavDeclarativeManifoldAgent.h"
+#include "ZavFormRecognition.h"
 #include "ZavMathDirection.h"
 
 // Agents that find extruded and turned features and make groups of them. Not among the agents of a plain recognition.
 // They read the body as it is, whatever was known of it before.
-
-// Holes: bores with their steps and bottoms.
-class ZavHoleManifoldCreator : public ZavDeclarativeManifoldAgent {
+class ZavFormManifoldCreator : public ZavDeclarativeManifoldAgent {
  public:
   HRESULT CreateImageManifolds() override;
-  int GetPriority() const override { return 20; }
-  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+  // What is known of the body already. Default: found anew.
+  void SetRecognition(std::shared_ptr<ZavFormRecognition> recognition) { _Recognition = std::move(recognition); }
+
+ protected:
+  class Declarer;
+  virtual void Declare(Declarer& declarer) const = 0;
+
+ private:
+  std::shared_ptr<ZavFormRecognition> _Recognition;
 };
 
-// Pads and pockets of any contour, and round bosses. With a direction the outer walls of the body along it are a pad
-// too.
-class ZavPadPocketManifoldCreator : public ZavDeclarativeManifoldAgent {
+// Holes: bores with their steps and bottoms.
+class ZavHoleManifoldCreator : public ZavFormManifoldCreator {
  public:
-  HRESULT CreateImageManifolds() override;
+  int GetPriority() const override { return 20; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
+};
+
+// Pads and pockets of any contour, and round bosses. With a direction the outer walls of the body along it instead: the
+// body itself, or a part of it, as a pad.
+class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
+ public:
   int GetPriority() const override { return 21; }
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
   void SetExtrusionDirection(const ZavMathDirection& direction) { _Direction = direction; }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
 
  private:
   std::optional<ZavMathDirection> _Direction;
 };
 
-// Shafts and grooves: faces turned about one axis, wholly or in part.
-class ZavShaftsAndGroovesManifoldCreator : public ZavDeclarativeManifoldAgent {
+// Shafts and grooves: faces turned about one axis, wholly or in part. Holes are none.
+class ZavShaftsAndGroovesManifoldCreator : public ZavFormManifoldCreator {
  public:
-  HRESULT CreateImageManifolds() override;
   int GetPriority() const override { return 22; }
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
+};
+
+// Slots, steps and bevels: what is open at a side.
+class ZavNotchManifoldCreator : public ZavFormManifoldCreator {
+ public:
+  int GetPriority() const override { return 23; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
 };

@@ -215,7 +215,7 @@ TEST_F(Groups, HolesAndPocketsAreReadAsFeatures) {
       snprintf(text, sizeof text, "pocket %d deep %.0f", pocket->GetPadPocketType(), pocket->GetDepth());
     found.push_back(text);
   }
-  EXPECT_THAT(found, testing::UnorderedElementsAre("hole 16 10 18 deep 20 through -1", "hole 11 8 8 deep 12 blind -1",
+  EXPECT_THAT(found, testing::UnorderedElementsAre("hole 13 10 18 deep 20 through -1", "hole 11 8 8 deep 12 blind -1",
                                                    "pocket 2 deep 6"));
 }
 

@@ -1,6 +1,7 @@
 #include "SweptFeaturesKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
@@ -11,6 +12,7 @@
 #include <gp_Lin.hxx>
 
 #include "GroupsKernel.h"
+#include "ProfilesKernel.h"
 
 namespace {
 
@@ -152,7 +154,8 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
 
   const auto [low, high] = ExtentOf(feature.faces, start, extrusion.direction);
   if (high < -low) extrusion.direction.Reverse();
-  extrusion.depth = std::max(high, -low);
+  // A bent contour belongs to the feature as a whole.
+  extrusion.depth = HasFlatContour(extrusion) ? std::max(high, -low) : high - low;
   for (const TopoDS_Face& face : feature.faces) {
     const SurfaceForm form = FormOf(face);
     (RunsAlong(face, form, extrusion.direction) ? extrusion.walls
@@ -184,29 +187,35 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
       pad.contour.push_back(graph.Links()[link].edge);
       AddOnce(walls, other);
     }
-    if (!enclosed) continue;
-    // Walls go on around corners that run along the direction.
+    const BRepBuilderAPI_MakeFace outline(BRepTools::OuterWire(graph.Face(support)), true);
+    if (!enclosed || !outline.IsDone()) continue;
+    const gp_Pnt start = MiddlePoint(pad.contour[0]);
+    // Where a face lies seen along the direction: -1 within the outline, 0 on it.
+    const auto place = [&](int face) {
+      const gp_Pnt inner = PointAt(graph.Face(face), InnerParameter(graph.Face(face)));
+      return LocateInFace(outline.Face(),
+                          inner.Translated(gp_Vec(direction) * gp_Vec(inner, start).Dot(gp_Vec(direction))));
+    };
+    // Walls go on around corners that run along the direction, as far as they stand on the outline.
     for (size_t i = 0; i < walls.size(); ++i)
       for (int link : graph.LinksOf(walls[i])) {
         const int other = graph.Across(link, walls[i]);
-        if (other < 0 || !wall[other]) continue;
+        if (other < 0 || !wall[other] || std::find(walls.begin(), walls.end(), other) != walls.end()) continue;
         const CurveForm corner = FormOf(graph.Links()[link].edge);
-        if (corner.kind == CurveKind::Line && corner.frame.Direction().IsParallel(direction, SmoothAngle))
-          AddOnce(walls, other);
+        if (corner.kind == CurveKind::Line && corner.frame.Direction().IsParallel(direction, SmoothAngle) &&
+            place(other) == 0)
+          walls.push_back(other);
       }
     for (int face : walls) pad.walls.push_back(graph.Face(face));
-    const gp_Pnt start = MiddlePoint(pad.contour[0]);
     pad.direction = direction;
     pad.adds = true;
     pad.depth = ExtentOf(pad.walls, start, direction).second;
     pad.supports = {graph.Face(support)};
-    for (int face : walls)
-      for (int link : graph.LinksOf(face)) {
-        const int exit = graph.Across(link, face);
-        if (exit < 0 || !faces(exit, 1)) continue;
-        const double height = gp_Vec(start, MiddlePoint(graph.Links()[link].edge)) * gp_Vec(direction);
-        if (std::abs(height - pad.depth) <= LengthTolerance) AddOnce(pad.exits, graph.Face(exit));
-      }
+    for (int exit = 0; exit < graph.NbFaces(); ++exit)
+      if (faces(exit, 1) &&
+          std::abs(gp_Vec(start, forms[exit].frame.Location()) * gp_Vec(direction) - pad.depth) <= LengthTolerance &&
+          place(exit) < 0)
+        pad.exits.push_back(graph.Face(exit));
     pads.push_back(std::move(pad));
   }
   return pads;
@@ -231,12 +240,13 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
     return forms[face].kind == SurfaceKind::Plane && frame.Direction().IsNormal(axis.Direction(), SmoothAngle) &&
            std::abs(gp_Vec(frame.Location(), axis.Location()) * gp_Vec(frame.Direction())) <= LengthTolerance;
   };
+  // A ring or disc; what was cut into it does not matter.
   const auto isRing = [&](int cap, const gp_Ax1& axis) {
-    const std::vector<int>& links = graph.LinksOf(cap);
-    return std::all_of(links.begin(), links.end(), [&](int link) {
-      const int other = graph.Across(link, cap);
-      return other >= 0 && (turns(other, axis) || isLimit(other, axis));
-    });
+    for (TopExp_Explorer edge(BRepTools::OuterWire(graph.Face(cap)), TopAbs_EDGE); edge.More(); edge.Next()) {
+      const int link = graph.FindLink(edge.Current()), other = link < 0 ? -1 : graph.Across(link, cap);
+      if (other < 0 || !(turns(other, axis) || isLimit(other, axis))) return false;
+    }
+    return true;
   };
   std::vector<bool> taken(graph.NbFaces(), false);
   std::vector<Revolution> revolutions;
@@ -249,9 +259,9 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
     double widest = -1;
     for (size_t i = 0; i < found.size(); ++i) {
       const int face = found[i];
-      const bool cap = forms[face].kind == SurfaceKind::Plane;
-      (cap ? revolution.caps : revolution.faces).push_back(graph.Face(face));
-      if (cap && !isRing(face, revolution.axis)) continue;  // the turn ends in a larger flat face
+      const bool cap = forms[face].kind == SurfaceKind::Plane, ends = cap && !isRing(face, revolution.axis);
+      (ends ? revolution.seats : cap ? revolution.caps : revolution.faces).push_back(graph.Face(face));
+      if (ends) continue;
       for (int link : graph.LinksOf(face)) {
         const int other = graph.Across(link, face);
         if (other < 0) continue;
@@ -283,4 +293,15 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
     revolutions.push_back(std::move(revolution));
   }
   return revolutions;
+}
+
+Revolution RevolutionOf(const FormFeature& round) {
+  Revolution revolution;
+  revolution.axis = round.axis;
+  revolution.angle = 2 * Pi;
+  revolution.adds = round.kind == FormKind::Boss;
+  revolution.seats = round.bases;
+  for (const TopoDS_Face& face : round.faces)
+    (FormOf(face).kind == SurfaceKind::Plane ? revolution.caps : revolution.faces).push_back(face);
+  return revolution;
 }

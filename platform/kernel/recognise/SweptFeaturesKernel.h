@@ -1,6 +1,7 @@
 #pragma once
 // Explains faces of a plain solid as swept profiles: along which directions and about which axes it was built.
 
+#include <TopoDS_Wire.hxx>
 #include <optional>
 
 #include "FormFeaturesKernel.h"
@@ -26,6 +27,8 @@ struct Extrusion {
   std::vector<TopoDS_Face> exits;     // where it comes out again
   std::vector<TopoDS_Face> ends;      // its own flat faces across the direction: floor, top, steps
   std::vector<TopoDS_Face> blends;    // whatever else belongs to it
+  std::vector<TopoDS_Face> sides;     // where it runs out of the body, or, of a pad, into its border
+  TopoDS_Wire profile;                // closed and flat; null unless the contour does not tell it, see ProfileOf
 };
 // Nothing for a feature without walls.
 std::optional<Extrusion> ExtrusionOf(const FormFeature& feature);
@@ -39,7 +42,9 @@ struct Revolution {
   double angle = 0;                 // how far it turns, in radians
   bool adds = false;                // a shaft; otherwise a bore or groove
   std::vector<TopoDS_Face> faces;   // turned about the axis
-  std::vector<TopoDS_Face> caps;    // flat faces across the axis, between or beside them
+  std::vector<TopoDS_Face> caps;    // flat rings and discs across the axis, between or beside them
+  std::vector<TopoDS_Face> seats;   // larger flat faces across the axis, on which it stands or ends
   std::vector<TopoDS_Face> limits;  // flat faces through the axis, where the turn begins and ends
 };
 std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);
+Revolution RevolutionOf(const FormFeature& round);  // a hole or boss as a turned feature

@@ -1,7 +1,12 @@
 #pragma once
+#include <functional>
+
 #include "QelCADSketchSegment.h"
 
+class ZavBody;
+class ZavEdge;
 class ZavGeoFactory;
+class ZavMathPoint;
 class ZavPJexTessBody;
 class ZavTopData;
 
@@ -10,3 +15,11 @@ class ZavTopData;
 std::shared_ptr<QelCADSketchSegment> QelBuildWireProfile(const QelCADSketchSegment::SegmentList& segments,
                                                          std::shared_ptr<QelCADPlane> plane, ZavGeoFactory& factory,
                                                          ZavTopData& topData, ZavPJexTessBody* tessellation);
+
+// A wire as a polyline in a plane: the points of its edges one after the other, each without its first one, where the
+// edge before it ends. An open wire keeps the very first. `pointsOf` gives the points of an edge from start to end.
+std::vector<Eigen::Vector2d> QelPointsOfWire(
+    const ZavBody& wire, const QelCADPlane& plane,
+    const std::function<const std::vector<ZavMathPoint>*(const ZavEdge*)>& pointsOf);
+// Twice the area within a closed polyline; negative when it runs clockwise.
+double QelTurnOf(const std::vector<Eigen::Vector2d>& points);

@@ -8,6 +8,7 @@
 #include "QelErrorMessage.h"
 #include "QelSketchGeometry.h"
 #include "QelSwitches.h"
+#include "QelWireProfile.h"
 #include "ZavBody.h"
 #include "ZavHoxTessBody.h"
 #include "ZavHoxnull.h"
@@ -47,26 +48,16 @@ QelCADSketchBRep::QelCADSketchBRep(ZavGeoFactory* factory, ZavTopData* topData, 
   if ((area > 0) != orientation) reverseSegment();
 }
 
-// The polylines of the edges one after the other, each without its first point, where the one before it ends.
 void QelCADSketchBRep::TakeBoundary(ZavSoftwareConfiguration* configuration, const ZavPJexTessBody* tessellation) {
   const double step = std::clamp(_Length / 100, 0.5, 5.);
   ZavHoxTessellateParam parameters(step / 2);
   parameters.SetStep(step);
   SharedPtr<ZavHoxTessBody> own;  // for edges that the given tessellation lacks
-  for (int i = 1; i <= _ProfileBody->GetNbDomains(); ++i) {
-    const ZavDomain* wire = _ProfileBody->GetDomain(i);
-    for (int j = 1; wire->IsWire() && j <= wire->GetNbCells(); ++j) {
-      const ZavEdge* edge = wire->GetCell(j)->GetAsEdge();
-      const std::vector<ZavMathPoint>* points = tessellation ? tessellation->GetEdgePoints(edge) : nullptr;
-      if (!points && !own) own = own.Take(ZavHoxCreateTessBody(_ProfileBody, configuration, parameters));
-      if (!points) points = own->GetEdgePoints(edge);
-      const bool backwards = wire->GetOrientation(edge) < 0;
-      for (std::size_t k = 1; k < points->size(); ++k) {
-        const ZavMathPoint& point = (*points)[backwards ? points->size() - 1 - k : k];
-        _Points.push_back(_Plane->projectPoint({point.GetX(), point.GetY(), point.GetZ()}));
-      }
-    }
-  }
+  _Points = QelPointsOfWire(*_ProfileBody, *_Plane, [&](const ZavEdge* edge) {
+    const std::vector<ZavMathPoint>* points = tessellation ? tessellation->GetEdgePoints(edge) : nullptr;
+    if (!points && !own) own = own.Take(ZavHoxCreateTessBody(_ProfileBody, configuration, parameters));
+    return points ? points : own->GetEdgePoints(edge);
+  });
 }
 
 Eigen::Vector2d QelCADSketchBRep::computePointOnSegment() const {

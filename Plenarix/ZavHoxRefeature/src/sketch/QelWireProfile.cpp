@@ -128,3 +128,26 @@ std::shared_ptr<QelCADSketchSegment> QelBuildWireProfile(const QelCADSketchSegme
   scratch.Keep(wire);
   return profile;
 }
+
+std::vector<Eigen::Vector2d> QelPointsOfWire(
+    const ZavBody& wire, const QelCADPlane& plane,
+    const std::function<const std::vector<ZavMathPoint>*(const ZavEdge*)>& pointsOf) {
+  std::vector<Eigen::Vector2d> polyline;
+  for (int i = 1; i <= wire.GetNbDomains(); ++i) {
+    const ZavDomain* chain = wire.GetDomain(i);
+    for (int j = 1; chain->IsWire() && j <= chain->GetNbCells(); ++j) {
+      const ZavEdge* edge = chain->GetCell(j)->GetAsEdge();
+      std::vector<ZavMathPoint> points = *pointsOf(edge);
+      if (chain->GetOrientation(edge) < 0) std::reverse(points.begin(), points.end());
+      for (std::size_t k = polyline.empty() && !chain->IsClosed() ? 0 : 1; k < points.size(); ++k)
+        polyline.push_back(plane.projectPoint({points[k].GetX(), points[k].GetY(), points[k].GetZ()}));
+    }
+  }
+  return polyline;
+}
+
+double QelTurnOf(const std::vector<Eigen::Vector2d>& points) {
+  double turn = 0;
+  for (std::size_t i = 0; i < points.size(); ++i) turn += QelCross(points[i], points[(i + 1) % points.size()]);
+  return turn;
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include <memory>
+#include <optional>
+
+#include "QelDigitizationProfile.h"
+#include "ZavMathPlane.h"
+#include "ZavTopData.h"
+
+// Makes the sketches of candidates from flat profile wires. What adds material runs counter-clockwise about the normal
+// of its plane, what removes it clockwise. A wire that is not one closed and flat profile gives null, and a line in the
+// trace.
+class ZavRefeatureProfiles {
+ public:
+  // `sag` is how far a sketch may lie from the wire.
+  ZavRefeatureProfiles(ZavGeoFactory* factory, const ZavTopData& data, double sag)
+      : _Factory(factory), _TopData(data.GetSoftwareConfiguration()), _Sag(sag) {}
+
+  std::shared_ptr<QelDigitizationProfile> CreateForExtrude(ZavBody* wire, const ZavMathVector& direction, bool removes);
+  // The wire lies in a half-plane that ends at the axis; the first coordinate is the distance from it.
+  std::shared_ptr<QelDigitizationProfile> CreateForRevolve(ZavBody* wire, const ZavMathLine& axis, bool removes);
+
+  ZavTopData& GetTopData() { return _TopData; }  // without journal
+
+ private:
+  std::optional<ZavMathPoint> FindPointInside(ZavBody* wire);
+  std::shared_ptr<QelDigitizationProfile> Create(ZavBody* wire, const ZavMathPlane& plane, bool removes);
+
+  ZavGeoFactory* _Factory;
+  ZavTopData _TopData;
+  double _Sag;
+};

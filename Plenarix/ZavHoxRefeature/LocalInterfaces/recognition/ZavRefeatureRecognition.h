@@ -1,0 +1,53 @@
+#pragma once
+#include "QelDigitizationExtrude.h"
+#include "QelDigitizationRevolve.h"
+#include "ZavBody.h"
+#include "ZavDRepNavigatorInterface.h"
+#include "ZavFormRecognition.h"
+#include "ZavRefeatureProfiles.h"
+
+class ZavTopConstructionElementsForFeature;
+
+// Finds the features that a solid may have been built with: candidates, of which several may explain the same faces.
+// Owns the bodies and the navigators that the candidates refer to.
+class ZavRefeatureRecognition {
+ public:
+  // `sag` is how far a sketch may lie from the edges of the solid.
+  ZavRefeatureRecognition(ZavBody* body, ZavGeoFactory* factory, const ZavTopData& data, double sag);
+  ~ZavRefeatureRecognition();
+  ZavRefeatureRecognition(const ZavRefeatureRecognition&) = delete;
+
+  void RecognizeAllFeatures();
+  // Where an extrusion of the whole body and a revolution explain the same faces, one of them goes.
+  void UpdateFeaturesListBasedOnPreference(bool preferExtrude);
+
+  const QelCandidateList& GetCandidates() const { return _Candidates; }
+  double GetSmallestExtrudeLength() const { return _SmallestExtrudeLength; }  // -1 when there is none
+
+ private:
+  using Elements = ZavTopConstructionElementsForFeature;
+
+  // All kinds of features; with a direction only pads that reach through the body along it.
+  void RecognizeFeatures(const ZavMathDirection* direction);
+  void RecognizeNotch(const ZavCellManifoldNotchNavigatorInterface& notch, Elements& elements);
+  void RecognizeShaftOrGroove(const ZavCellManifoldShaftsAndGroovesNavigatorInterface& turned, Elements& elements);
+  void RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form, bool isDirected,
+                            Elements& elements);
+  void RecognizeHole(ZavHoleNavigator& hole, Elements& elements);
+
+  ZavBody* ProfileOf(const ZavFormNavigator& feature, Elements& elements);
+  // Null, and no candidate, for a profile from which nothing can be swept.
+  std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavFormNavigator& feature, ZavBody* profile, bool removes);
+  std::shared_ptr<QelDigitizationRevolve> AddRevolve(const ZavMathLine& axis, double angle, ZavBody* profile,
+                                                     bool removes);
+  void NoteLength(double length);
+
+  ZavBody* _Body;
+  ZavGeoFactory* _Factory;
+  ZavRefeatureProfiles _Profiles;
+  std::shared_ptr<ZavFormRecognition> _Known;
+  QelCandidateList _Candidates;
+  double _SmallestExtrudeLength = -1;
+  ZavListPtrZavBody _TemporaryBodies;
+  std::vector<ZavDRepNavigatorInterface::Groups> _Navigators;
+};

@@ -1,0 +1,111 @@
+#include "ZavHoxRefeatureImpl.h"
+
+#include <cmath>
+
+#include "QelCADFeatureTree.h"
+#include "ZavHoxDiagnosis.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxTessBody.h"
+#include "ZavHoxnull.h"
+#include "ZavMassProperties.h"
+#include "ZavMathOBB.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavTessPolyBodyBuilder.h"
+#include "ZavfynProjectPilot.h"
+
+namespace {
+
+constexpr int NoWarnings = 702;
+constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
+
+}  // namespace
+
+ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
+    : ZavExtTopOperator(factory, data.GetSoftwareConfiguration()), _Body(body) {
+  SetTopData(data);
+}
+
+int ZavHoxRefeatureImpl::RunOperator() {
+  _FeatureTree.reset(), _CADFeatureTree.reset(), _Inference.reset(), _Recognition.reset();
+  _BestSequence = {};
+  _SmallestExtrudeLength = -1;
+  _Mesh = CreateMesh();
+  if (!_Mesh) return 1;
+  if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
+
+  const double sag = SketchSag * _Mesh->computeBoundingSphere().second;
+  _Recognition = std::make_unique<ZavRefeatureRecognition>(_Body, GetFactory(), GetTopData(), sag);
+  _Recognition->RecognizeAllFeatures();
+  _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
+  CreateFeatureTree();
+  CheckCoverage();
+  return 0;
+}
+
+std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
+  const double area = _Body->GetArea();
+  if (!(area > 0)) return ZavHoxnull(), nullptr;
+  // As many triangles for every solid. One that is thinner than they are long gets shorter ones.
+  double step = 0.008 * std::sqrt(area / std::sqrt(3));
+  const ZavMathOBB box = _Body->GetOrientedBox();
+  const double size = 2 * box.GetHalfLengths().Norm();
+  const ZavMathVector& half = box.GetHalfLengths();
+  const double thickness = 2 * std::min({half.GetX(), half.GetY(), half.GetZ()});
+  if (step > thickness && thickness > 0) {
+    step = _SmallestExtrudeLength = thickness / 2;
+    ZavHoxOutput::GetOut() << "Tessellation Step updated with OBB check\n";
+  }
+  ZavHoxTessellateParam parameters(std::min(std::max(0.5, step / 2), SketchSag * size / 2));
+  parameters.SetStep(step);
+  auto mesh = ZavTessPolyBodyBuilder(*_Body, parameters).Run();
+  mesh->computeFaceBarycenters();
+  mesh->computeFaceNormalsAndAreas(1e-8);
+  return mesh;
+}
+
+void ZavHoxRefeatureImpl::CreateFeatureTree() {
+  const QelCandidateList& candidates = _Recognition->GetCandidates();
+  _Inference = std::make_unique<QelFeatureTreeInference>(
+      *_Mesh, QelFeatureTreeInferenceParameters::getParametersFromCategory("Uniform"));
+  const double shortest = _Recognition->GetSmallestExtrudeLength();
+  if (shortest > 0 && (_SmallestExtrudeLength < 0 || shortest < _SmallestExtrudeLength))
+    _SmallestExtrudeLength = shortest;
+  _Inference->setSmallestExtrudeLength(_SmallestExtrudeLength);
+  if (!candidates.empty()) _BestSequence = _Inference->optimizeFeatureTree(candidates, {});
+  _CADFeatureTree =
+      _Inference->generateFeatureTree(_BestSequence.getSequenceFeatures(), _BestSequence.getSequenceFillets());
+  _FeatureTree = std::make_unique<ZavFeatureTree>(_CADFeatureTree.get());
+}
+
+const std::vector<QelFeatureDomains>& ZavHoxRefeatureImpl::GetFeaturesDomains() const {
+  static const std::vector<QelFeatureDomains> none;
+  return _Inference && _Inference->getOptimization() ? _Inference->getOptimization()->getElementaryFeaturesDomains()
+                                                     : none;
+}
+
+const QelMeshPartition& ZavHoxRefeatureImpl::GetPartition() const {
+  static const QelMeshPartition none;
+  return _Inference ? _Inference->getPartition() : none;
+}
+
+// Every face should belong to one feature.
+void ZavHoxRefeatureImpl::CheckCoverage() {
+  ZavListPtrZavFace seen, twice, uncovered;
+  for (const auto& feature : _CADFeatureTree->getFeatures()) {
+    ZavListPtrZavFace faces;
+    feature->GetFeatureBrepFaces(faces);
+    for (ZavFace* face : faces)
+      if (!seen.AppendIfAbsent(face)) twice.AppendIfAbsent(face);
+  }
+  _Body->GetAllFaces(uncovered);
+  uncovered.Remove(seen);
+  WarnOf("TopOpInRefeatureOpePartialResult_WNG_9165", uncovered);
+  WarnOf("TopOpInRefeatureOpePartialResult_WNG_9166", twice);
+}
+
+void ZavHoxRefeatureImpl::WarnOf(const char* key, const ZavListPtrZavFace& faces) {
+  if (faces.IsEmpty() || GetWarningMode() == NoWarnings) return;
+  const auto warning = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis(key));
+  warning->SetLocation({ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(faces)});
+  AppendWarning(warning.get());
+}

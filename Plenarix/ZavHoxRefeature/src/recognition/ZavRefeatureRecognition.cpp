@@ -1,0 +1,240 @@
+#include "ZavRefeatureRecognition.h"
+
+#include <algorithm>
+#include <numbers>
+
+#include "TopologicalBasic.h"
+#include "ZavBRepToDRepOperator.h"
+#include "ZavBodyAnalyzer.h"
+#include "ZavDeclarativeContext.h"
+#include "ZavFormRecognizers.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
+#include "ZavTopConstructionElementsForFeature.h"
+#include "ZavfynProjectPilot.h"
+
+namespace {
+
+constexpr auto Add = QelDigitizationProfileShape::Add, Remove = QelDigitizationProfileShape::Remove;
+constexpr int FeatureTreeApplication = 19;
+
+Eigen::Vector3d E(const ZavMathVector& vector) {
+  return {vector.GetX(), vector.GetY(), vector.GetZ()};
+}
+ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds) {
+  ZavListPtrZavFace faces;
+  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+  faces.RemoveDuplicates();
+  return faces;
+}
+template <class Navigator, class Query>
+ZavListPtrZavFace Ask(const Navigator& navigator, Query query) {
+  ZavListPtrZavCellManifold manifolds;
+  (navigator.*query)(manifolds);
+  return FacesOf(manifolds);
+}
+
+// Flat faces across a direction; the others are named in the trace.
+ZavListPtrZavFace Across(const ZavListPtrZavFace& faces, const ZavMathVector& direction, const char* otherwise) {
+  ZavListPtrZavFace across;
+  for (ZavFace* face : faces) {
+    ZavMathVector normal;
+    if (face->GetSurface()->IsPlane() && face->EvalNormal(face->GetInnerParam(), normal) &&
+        normal.IsParallel(direction, TopologicalBasic::SmoothAngle))
+      across.Append(face);
+    else
+      ZavHoxOutput::GetOut() << face->GetTag() << otherwise << "\n";
+  }
+  return across;
+}
+
+}  // namespace
+
+ZavRefeatureRecognition::ZavRefeatureRecognition(ZavBody* body, ZavGeoFactory* factory, const ZavTopData& data,
+                                                 double sag)
+    : _Body(body),
+      _Factory(factory),
+      _Profiles(factory, data, sag),
+      _Known(std::make_shared<ZavFormRecognition>(*body)) {}
+
+ZavRefeatureRecognition::~ZavRefeatureRecognition() {
+  _Navigators.clear();
+  for (ZavBody* body : _TemporaryBodies) _Factory->Remove(body);
+}
+
+void ZavRefeatureRecognition::RecognizeAllFeatures() {
+  RecognizeFeatures(nullptr);
+  const auto analyzer = ZavCreateBodyAnalyzer(_Factory, _Profiles.GetTopData().GetSoftwareConfiguration(), {_Body});
+  analyzer->SetRecognition(_Known);
+  for (const auto& pilot : analyzer->GetPilotDirections()) RecognizeFeatures(&pilot.direction);
+}
+
+void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* direction) {
+  ZavTopData& data = _Profiles.GetTopData();
+  const auto context = SharedPtr<ZavDeclarativeContext>::Take(
+      ZavDeclarativeContext::ZavCreateDeclarativeContext(ZavIndustry_None, data.GetSoftwareConfiguration(), _Factory));
+  const std::unique_ptr<ZavBRepToDRepOperator> op(
+      ZavCreateBRepToDRepOperator(_Factory, &data, _Body, FeatureTreeApplication, context.get()));
+  const auto ask = [&](auto agent) {
+    agent->SetRecognition(_Known);
+    op->AddDeclarativeManifoldAgent(std::move(agent));
+  };
+  const bool revolvesOnly = ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0;
+  if (direction && revolvesOnly) return;
+  if (!revolvesOnly) {
+    auto pads = std::make_unique<ZavPadPocketManifoldCreator>();
+    if (direction) pads->SetExtrusionDirection(*direction);
+    ask(std::move(pads));
+  }
+  if (!direction) {
+    if (ZavGetEnvInteger("K3R_REVOLVE") != 0) ask(std::make_unique<ZavShaftsAndGroovesManifoldCreator>());
+    if (!revolvesOnly) ask(std::make_unique<ZavHoleManifoldCreator>());
+    if (!revolvesOnly && ZavGetEnvInteger("K3R_NOTCH") != 0) ask(std::make_unique<ZavNotchManifoldCreator>());
+  }
+  if (op->Run() != 0 || !op->GetResult()) return;
+  ZavBody* live = op->GetResult();
+  _TemporaryBodies.Append(live);
+
+  const auto elements = ZavCreateConstructionElementsForFeature(_Factory, &data, live->GetLiveBody());
+  _Navigators.push_back(
+      ZavPJexCreateDRepNavigatorInterface(data.GetSoftwareConfiguration(), live)->GetGroupNavigators());
+  // The order settles ties between candidates that explain the same: pads and pockets, turned ones, notches, holes.
+  for (const auto& group : _Navigators.back())
+    if (const auto* form = group->GetAsPadPocketNavigatorInterface())
+      RecognizePadOrPocket(*form, direction != nullptr, *elements);
+  for (const auto& group : _Navigators.back())
+    if (const auto* turned = group->GetAsShaftsAndGroovesNavigatorInterface())
+      RecognizeShaftOrGroove(*turned, *elements);
+  for (const auto& group : _Navigators.back())
+    if (const auto* notch = group->GetAsNotchNavigatorInterface()) RecognizeNotch(*notch, *elements);
+  for (const auto& group : _Navigators.back())
+    if (auto* hole = group->GetAsHoleNavigatorInterface()) RecognizeHole(*hole, *elements);
+}
+
+void ZavRefeatureRecognition::RecognizeNotch(const ZavCellManifoldNotchNavigatorInterface& notch, Elements& elements) {
+  ZavHoxOutput::GetOut() << "Notch recognized\n";
+  const auto candidate = AddExtrude(notch, ProfileOf(notch, elements), true);
+  if (!candidate) return;
+  ZavListPtrZavFace faces = Ask(notch, &ZavFormNavigator::GetExtrusionFaces);
+  faces.Append(Across(Ask(notch, &ZavFormNavigator::GetExtrusionEnds), notch.GetExtrusionDirection(),
+                      " Non-Planar or Non-Orthogonal End of Notch"));
+  candidate->SetFeatureBrepFaces(faces);
+  candidate->SetFeatureLateralBrepFaces(Ask(notch, &ZavFormNavigator::GetLateralFaces));
+}
+
+void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form,
+                                                   bool isDirected, Elements& elements) {
+  const bool removes = form.GetPadPocketType() != ZavCellManifoldPadPocketNavigatorInterface::Pad;
+  if (!Ask(form, &ZavFormNavigator::GetTransitionFaces).IsEmpty()) {
+    ZavHoxOutput::GetOut() << " Pad/Pocket with transition faces not supported\n";
+    return;
+  }
+  const auto candidate = AddExtrude(form, ProfileOf(form, elements), removes);
+  if (!candidate) return;
+  const ZavMathDirection& direction = form.GetExtrusionDirectionForApp();
+  ZavListPtrZavFace faces = Ask(form, &ZavFormNavigator::GetExtrusionFaces);
+  faces.Append(Across(Ask(form, &ZavFormNavigator::GetExtrusionEnds), direction,
+                      " Non-Planar or Non-Orthogonal End of Pad/Pocket"));
+  if (isDirected) {  // the pad reaches through the body: where it begins and comes out is a part of it
+    faces.Append(Ask(form, &ZavFormNavigator::GetExtrusionSupports));
+    faces.Append(Ask(form, &ZavFormNavigator::GetExtrusionExits));
+    candidate->setIsExternalPad(!removes);
+  }
+  faces.RemoveDuplicates();
+  candidate->SetFeatureBrepFaces(faces);
+  candidate->SetFeatureLateralBrepFaces(Ask(form, &ZavFormNavigator::GetLateralFaces));
+}
+
+void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& elements) {
+  const bool isPlain = hole.GetDeclarativeType() == ZavHoleNavigator::Plain;
+  if (!isPlain) ZavHoxOutput::GetOut() << "### Advanced hole case ! \n";
+  ZavBody* profile = ProfileOf(hole, elements);
+  ZavListPtrZavFace faces = Ask(hole, &ZavFormNavigator::GetExtrusionFaces);
+  faces.Append(Ask(hole, &ZavFormNavigator::GetTransitionFaces));
+  faces.Append(Across(Ask(hole, &ZavFormNavigator::GetExtrusionEnds), hole.GetAxis().GetDirection(),
+                      " Non-Orthogonal Planar End of Hole"));
+  if (isPlain) {
+    if (const auto candidate = AddExtrude(hole, profile, true)) {
+      candidate->SetHoleNavigatorItf(&hole);
+      candidate->SetFeatureBrepFaces(faces);
+    }
+  } else if (const auto candidate = AddRevolve(hole.GetAxis(), 2 * std::numbers::pi, profile, true)) {
+    NoteLength(hole.GetDepth());
+    candidate->SetHoleNavigatorItf(&hole);
+    candidate->SetFeatureBrepFaces(faces);
+  }
+}
+
+void ZavRefeatureRecognition::RecognizeShaftOrGroove(const ZavCellManifoldShaftsAndGroovesNavigatorInterface& turned,
+                                                     Elements& elements) {
+  const bool removes = turned.GetType() != ZavCellManifoldShaftsAndGroovesNavigatorInterface::Shaft;
+  const auto candidate = AddRevolve(turned.GetAxis(), 2 * std::numbers::pi, ProfileOf(turned, elements), removes);
+  if (!candidate) return;
+  ZavListPtrZavFace faces = Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetRevolutionFaces);
+  faces.Append(Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetCapFaces));
+  candidate->SetFeatureBrepFaces(faces);
+  candidate->SetFeatureLateralBrepFaces(Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetLimitFaces));
+}
+
+ZavBody* ZavRefeatureRecognition::ProfileOf(const ZavFormNavigator& feature, Elements& elements) {
+  elements.SetCurrentDRepNavigator(&feature);
+  ZavBody* profile = elements.Run() == 0 ? elements.GetResult() : nullptr;
+  if (profile) _TemporaryBodies.Append(profile);
+  return profile;
+}
+
+std::shared_ptr<QelDigitizationExtrude> ZavRefeatureRecognition::AddExtrude(const ZavFormNavigator& feature,
+                                                                            ZavBody* profile, bool removes) {
+  const ZavMathDirection& direction = feature.GetAxis().GetDirection();
+  const auto sketch = _Profiles.CreateForExtrude(profile, direction, removes);
+  if (!sketch) return nullptr;
+  ZavListPtrZavEdge contour;
+  bool planar = true;
+  feature.GetContourEdges(contour, planar);
+  const double depth = feature.GetDepth();
+  auto candidate = std::make_shared<QelDigitizationExtrude>(sketch, false);
+  candidate->setActionType(removes ? Remove : Add);
+  candidate->setExtrudeDirection(E(direction));
+  candidate->setExtrudeLengths(planar ? depth : depth / 2, planar ? 0 : depth / 2);
+  _Candidates.push_back(candidate);
+  NoteLength(depth);
+  return candidate;
+}
+
+std::shared_ptr<QelDigitizationRevolve> ZavRefeatureRecognition::AddRevolve(const ZavMathLine& axis, double angle,
+                                                                            ZavBody* profile, bool removes) {
+  const auto sketch = _Profiles.CreateForRevolve(profile, axis, removes);
+  if (!sketch) return nullptr;
+  auto candidate = std::make_shared<QelDigitizationRevolve>(sketch);
+  candidate->setActionType(removes ? Remove : Add);
+  candidate->setAxis(E(axis.GetOrigin() - ZavMathPoint()), E(axis.GetDirection()));
+  candidate->setLimitValues(0, angle);
+  _Candidates.push_back(candidate);
+  return candidate;
+}
+
+void ZavRefeatureRecognition::NoteLength(double length) {
+  if (length > 0 && (_SmallestExtrudeLength < 0 || length < _SmallestExtrudeLength)) _SmallestExtrudeLength = length;
+}
+
+void ZavRefeatureRecognition::UpdateFeaturesListBasedOnPreference(bool preferExtrude) {
+  const auto facesOf = [](const QelDigitizationProfileShape& candidate) {
+    ZavListPtrZavFace faces;
+    candidate.getCADProfileSurface().GetFeatureBrepFaces(faces);
+    return faces;
+  };
+  QelCandidateList dropped;
+  for (const auto& revolve : _Candidates)
+    for (const auto& pad : _Candidates) {
+      const auto* extrude = dynamic_cast<const QelDigitizationExtrude*>(pad.get());
+      if (!extrude || !extrude->isExternalPad() || !dynamic_cast<const QelDigitizationRevolve*>(revolve.get()))
+        continue;
+      const ZavListPtrZavFace turned = facesOf(*revolve), extruded = facesOf(*extrude);
+      const ZavListPtrZavFace &less = preferExtrude ? turned : extruded, &more = preferExtrude ? extruded : turned;
+      if (!less.IsEmpty() && less.Difference(more).IsEmpty()) dropped.push_back(preferExtrude ? revolve : pad);
+    }
+  std::erase_if(_Candidates, [&](const auto& candidate) {
+    return std::find(dropped.begin(), dropped.end(), candidate) != dropped.end();
+  });
+}

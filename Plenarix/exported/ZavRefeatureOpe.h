@@ -1,0 +1,30 @@
+#pragma once
+#include "ZavIPJexFeatureTree.h"
+#include "ZavTopOperator.h"
+
+// Works out how a plain solid could have been built: pads, pockets, holes, turned parts and splits, in an order that
+// rebuilds it. A run answers 0, also when it cannot explain the whole solid. Then the warning
+// "TopOpInRefeatureOpePartialResult_WNG_9165" shows the faces that no feature has, and the one with 9166 those that
+// several have; warning mode 702 turns both off. Without a mesh of the solid it answers 1 and there is no tree.
+//
+//   ZavTopData data(&configuration);
+//   std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&factory, &data, solid));
+//   std::vector<ZavIPJexFeature*> features;
+//   if (op->Run() == 0) op->GetFeatureTree()->GetFeatures(features);
+//   for (ZavIPJexFeature* feature : features) ...
+class ZavRefeatureOpe : public ZavTopOperator {
+ public:
+  ZavRefeatureOpe(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> implementation);
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+
+  // Null before a run. The tree, its features and their profiles live as long as the operator.
+  ZavIPJexFeatureTree* GetFeatureTree() const;
+};
+
+// Null without factory, data or body.
+ZavRefeatureOpe* ZavCreateRefeatureOpe(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
+
+// The body that a tree describes, built by a library of the host: RunFeatureTreeToZavBody in
+// libZavRefeatureTestFrame.so. E_FAIL where there is none.
+HRESULT GetZavBodyFromFeatureTree(ZavIPJexFeatureTree* tree, ZavGeoFactory* factory, ZavBody*& body);

@@ -1,0 +1,24 @@
+#include "ZavBodyAnalyzer.h"
+
+#include "ZavBodyKernel.h"
+#include "ZavFormRecognitionKernel.h"
+#include "ZavHoxnull.h"
+#include "ZavMathKernel.h"
+
+std::vector<ZavBodyAnalyzer::PilotDirection> ZavBodyAnalyzer::GetPilotDirections() const {
+  std::vector<PilotDirection> pilots;
+  for (const ZavBody* body : _Bodies) {
+    const auto recognition = _Recognition ? _Recognition : std::make_shared<ZavFormRecognition>(*body);
+    for (const WallDirection& walls : WallDirections(recognition->GetKernel().graph)) {
+      PilotDirection& pilot = pilots.emplace_back(PilotDirection{FromKernel(gp_Vec(walls.direction)), {}});
+      for (const TopoDS_Face& face : walls.walls) pilot.faces.Append(ZavCellOf(*body->GetFactory(), face)->GetAsFace());
+    }
+  }
+  return pilots;
+}
+
+std::unique_ptr<ZavBodyAnalyzer> ZavCreateBodyAnalyzer(ZavGeoFactory* factory, ZavSoftwareConfiguration*,
+                                                       const ZavListPtrZavBody& bodies) {
+  if (!factory || bodies.IsEmpty()) return ZavHoxnull(), nullptr;
+  return std::make_unique<ZavBodyAnalyzer>(bodies);
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "ZavBody.h"
+#include "ZavFormRecognition.h"
+#include "ZavMathDirection.h"
+
+class ZavSoftwareConfiguration;
+
+// Tells along which directions a body was built.
+class ZavBodyAnalyzer {
+ public:
+  explicit ZavBodyAnalyzer(const ZavListPtrZavBody& bodies) : _Bodies(bodies) {}
+  void SetRecognition(std::shared_ptr<ZavFormRecognition> recognition) { _Recognition = std::move(recognition); }
+
+  // Directions with two faces or more that run along them, the largest area of such faces first; each with its faces.
+  struct PilotDirection {
+    ZavMathDirection direction;
+    ZavListPtrZavFace faces;
+  };
+  std::vector<PilotDirection> GetPilotDirections() const;
+
+ private:
+  ZavListPtrZavBody _Bodies;
+  std::shared_ptr<ZavFormRecognition> _Recognition;  // of the only body; found anew without it
+};
+
+// Null without factory or bodies.
+std::unique_ptr<ZavBodyAnalyzer> ZavCreateBodyAnalyzer(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration,
+                                                       const ZavListPtrZavBody& bodies);

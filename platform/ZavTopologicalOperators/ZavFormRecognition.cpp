@@ -1,0 +1,5 @@
+#include "ZavBodyKernel.h"
+#include "ZavFormRecognitionKernel.h"
+
+ZavFormRecognition::ZavFormRecognition(const ZavBody& body) : _Kernel(std::make_unique<Kernel>(ZavShapeOf(body))) {}
+ZavFormRecognition::~ZavFormRecognition() = default;

@@ -1,0 +1,30 @@
+#pragma once
+#include "ZavBodyOperator.h"
+
+class ZavFormNavigator;
+class ZavLiveBody;
+
+// Makes the flat closed profile from which a recognised feature can be swept again, one feature after the other. It
+// lies where the feature begins or, when its contour is bent, half-way through it; of a turned feature it is the
+// half-section. No result for a feature without one.
+//
+//   auto elements = ZavCreateConstructionElementsForFeature(&factory, &data, liveBody);
+//   elements->SetCurrentDRepNavigator(group->GetAsNotchNavigatorInterface());
+//   if (elements->Run() == 0) profile = elements->GetResult();
+class ZavTopConstructionElementsForFeature : public ZavBodyOperator {
+ public:
+  ZavTopConstructionElementsForFeature(ZavGeoFactory* factory, const ZavTopData* data, ZavLiveBody*)
+      : ZavBodyOperator(factory, data) {}
+  void SetCurrentDRepNavigator(const ZavFormNavigator* feature) { _Feature = feature; }
+
+ protected:
+  ZavBody* Compute() override;
+
+ private:
+  const ZavFormNavigator* _Feature = nullptr;
+};
+
+inline std::unique_ptr<ZavTopConstructionElementsForFeature> ZavCreateConstructionElementsForFeature(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavLiveBody* liveBody) {
+  return ZavCreateBodyOperator<ZavTopConstructionElementsForFeature>(factory, data, liveBody);
+}

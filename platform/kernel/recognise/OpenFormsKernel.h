@@ -1,0 +1,13 @@
+#pragma once
+// Recognises what is open at a side and so has no closed border of its own: slots, steps, bevels.
+
+#include "SweptFeaturesKernel.h"
+
+// The solid is taken as a block, or as one of its own outer pads, that lost connected pieces. Each piece is explained
+// as one or more prisms that lie wholly inside it; one that cannot be explained exactly is left out, and so are holes
+// and pockets, which RecogniseForms finds.
+struct OpenForms {
+  std::vector<Extrusion> stock;  // the block, unless a single face of the body tells it
+  std::vector<Extrusion> cuts;
+};
+OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms);

@@ -1,0 +1,231 @@
+#include "ProfilesKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAlgoAPI_Section.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_ListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Lin.hxx>
+#include <gp_Pln.hxx>
+
+namespace {
+
+constexpr double Pi = std::numbers::pi;
+constexpr double Fractions[] = {0, 0.25, 0.5, 0.75, 1};
+
+template <class Visit>
+void ForPointsOf(const TopoDS_Shape& shape, const Visit& visit) {
+  for (TopExp_Explorer it(shape, TopAbs_EDGE); it.More(); it.Next())
+    if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current()); !BRep_Tool::Degenerated(edge))
+      for (double fraction : Fractions) visit(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+}
+
+struct Range {
+  double low = 1e100, high = -1e100;
+  void Add(double value) { low = std::min(low, value), high = std::max(high, value); }
+  double Middle() const { return (low + high) / 2; }
+};
+
+// A piece of a half-section: x is the distance from the axis, y the height along it. An arc when it has a radius.
+struct Piece {
+  gp_Pnt2d from, to;
+  gp_Pnt2d centre = {}, middle = {};
+  double radius = 0;
+};
+
+class HalfSection {
+ public:
+  explicit HalfSection(const Revolution& revolution) : _Frame(revolution.axis.Location(), revolution.axis.Direction()) {
+    for (const TopoDS_Face& face : revolution.faces) Add(face);
+    for (const TopoDS_Face& cap : revolution.caps) AddCap(cap);
+  }
+
+  TopoDS_Wire Close() const {
+    std::vector<Piece> chain = Chain();
+    if (chain.empty()) return {};
+    const gp_Pnt2d first = chain.front().from, last = chain.back().to;
+    if (!Meet(first, last)) {
+      const gp_Pnt2d foot(0, first.Y()), head(0, last.Y());
+      if (!Meet(last, head)) chain.push_back({last, head});
+      if (Meet(head, foot)) return {};
+      chain.push_back({head, foot});
+      if (!Meet(foot, first)) chain.push_back({foot, first});
+    }
+    return WireOf(chain);
+  }
+
+ private:
+  static bool Meet(const gp_Pnt2d& a, const gp_Pnt2d& b) { return a.Distance(b) <= 2 * LengthTolerance; }
+  gp_Pnt2d Flat(const gp_Pnt& point) const {
+    return {gp_Lin(_Frame.Axis()).Distance(point), gp_Vec(_Frame.Location(), point) * gp_Vec(_Frame.Direction())};
+  }
+  gp_Pnt Lifted(const gp_Pnt2d& point) const {
+    return _Frame.Location().Translated(gp_Vec(_Frame.XDirection()) * point.X() +
+                                        gp_Vec(_Frame.Direction()) * point.Y());
+  }
+
+  void Add(const TopoDS_Face& face) {
+    const SurfaceForm form = FormOf(face);
+    if (form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone) {
+      gp_Pnt2d low(0, 1e100), high(0, -1e100);
+      ForPointsOf(face, [&](const gp_Pnt& point) {
+        const gp_Pnt2d at = Flat(point);
+        if (at.Y() < low.Y()) low = at;
+        if (at.Y() > high.Y()) high = at;
+      });
+      return Add(Piece{low, high});
+    }
+    if (form.kind != SurfaceKind::Sphere && form.kind != SurfaceKind::Torus) return;
+    const bool isSphere = form.kind == SurfaceKind::Sphere;
+    const gp_Pnt2d centre(isSphere ? 0 : form.radius, Flat(form.frame.Location()).Y());
+    const double radius = isSphere ? form.radius : form.minorRadius;
+    const gp_Vec2d middle(centre, Flat(PointAt(face, InnerParameter(face))));
+    Range turn;  // from the middle
+    ForPointsOf(face, [&](const gp_Pnt& point) { turn.Add(middle.Angle(gp_Vec2d(centre, Flat(point)))); });
+    const auto at = [&](double angle) {
+      const gp_Vec2d arm = middle.Normalized().Rotated(angle) * radius;
+      return gp_Pnt2d(std::max(0., centre.X() + arm.X()), centre.Y() + arm.Y());
+    };
+    Add(Piece{at(turn.low), at(turn.high), centre, at(turn.Middle()), radius});
+  }
+  void AddCap(const TopoDS_Face& cap) {
+    Range reach;
+    double height = 0;
+    ForPointsOf(cap, [&](const gp_Pnt& point) { reach.Add(Flat(point).X()), height = Flat(point).Y(); });
+    if (LocateInFace(cap, Lifted({0, height})) <= 0) reach.low = 0;
+    Add(Piece{{reach.low, height}, {reach.high, height}});
+  }
+  // Both halves of a surface give the same piece, parts of one that overlap a longer one.
+  void Add(const Piece& piece) {
+    if (Meet(piece.from, piece.to)) return;
+    for (Piece& other : _Pieces) {
+      if (std::abs(other.radius - piece.radius) > LengthTolerance || !Meet(other.centre, piece.centre)) continue;
+      if ((Meet(other.from, piece.from) && Meet(other.to, piece.to)) ||
+          (Meet(other.from, piece.to) && Meet(other.to, piece.from)))
+        return;
+      if (piece.radius > 0) continue;
+      const gp_Vec2d along = gp_Vec2d(other.from, other.to).Normalized();
+      const auto place = [&](const gp_Pnt2d& point) { return gp_Vec2d(other.from, point) * along; };
+      const auto beside = [&](const gp_Pnt2d& point) { return std::abs(gp_Vec2d(other.from, point).Crossed(along)); };
+      if (beside(piece.from) > LengthTolerance || beside(piece.to) > LengthTolerance) continue;
+      Range own, both;
+      own.Add(place(piece.from)), own.Add(place(piece.to));
+      const double length = place(other.to);
+      if (own.low > length + LengthTolerance || own.high < -LengthTolerance) continue;
+      both.Add(0), both.Add(length), both.Add(own.low), both.Add(own.high);
+      const gp_Pnt2d start = other.from;
+      other.from = start.Translated(along * both.low), other.to = start.Translated(along * both.high);
+      return;
+    }
+    _Pieces.push_back(piece);
+  }
+
+  // All pieces end to end; empty when some are left over.
+  std::vector<Piece> Chain() const {
+    std::vector<Piece> left = _Pieces, chain;
+    if (left.empty()) return {};
+    chain.push_back(left.back());
+    left.pop_back();
+    for (bool grown = true; grown && !left.empty();) {
+      grown = false;
+      for (std::size_t i = 0; i < left.size(); ++i) {
+        Piece piece = left[i];
+        const auto turned = [&] { return std::swap(piece.from, piece.to), piece; };
+        if (Meet(chain.back().to, piece.from))
+          chain.push_back(piece);
+        else if (Meet(chain.back().to, piece.to))
+          chain.push_back(turned());
+        else if (Meet(chain.front().from, piece.to))
+          chain.insert(chain.begin(), piece);
+        else if (Meet(chain.front().from, piece.from))
+          chain.insert(chain.begin(), turned());
+        else
+          continue;
+        left.erase(left.begin() + static_cast<long>(i));
+        grown = true;
+        break;
+      }
+    }
+    return left.empty() ? chain : std::vector<Piece>();
+  }
+
+  TopoDS_Wire WireOf(const std::vector<Piece>& chain) const {
+    std::vector<TopoDS_Vertex> corners;
+    for (const Piece& piece : chain) {
+      corners.push_back(BRepBuilderAPI_MakeVertex(Lifted(piece.from)));
+      BRep_Builder().UpdateVertex(corners.back(), 2 * LengthTolerance);
+    }
+    std::vector<TopoDS_Edge> edges;
+    for (std::size_t i = 0; i < chain.size(); ++i) {
+      const TopoDS_Vertex &from = corners[i], &to = corners[(i + 1) % corners.size()];
+      if (chain[i].radius == 0) {
+        edges.push_back(BRepBuilderAPI_MakeEdge(from, to));
+        continue;
+      }
+      const GC_MakeArcOfCircle arc(BRep_Tool::Pnt(from), Lifted(chain[i].middle), BRep_Tool::Pnt(to));
+      if (!arc.IsDone()) return {};
+      edges.push_back(BRepBuilderAPI_MakeEdge(arc.Value(), from, to));
+    }
+    return ClosedWireOf(edges);
+  }
+
+  gp_Ax3 _Frame;
+  std::vector<Piece> _Pieces;
+};
+
+Range ExtentOf(const std::vector<TopoDS_Edge>& edges, const gp_Dir& direction) {
+  Range extent;
+  for (const TopoDS_Edge& edge : edges)
+    ForPointsOf(edge, [&](const gp_Pnt& point) { extent.Add(gp_Vec(point.XYZ()) * gp_Vec(direction)); });
+  return extent;
+}
+
+}  // namespace
+
+TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges) {
+  TopTools_ListOfShape list;
+  for (const TopoDS_Edge& edge : edges)
+    if (!edge.IsNull()) list.Append(edge);
+  if (list.IsEmpty()) return {};
+  BRepBuilderAPI_MakeWire wire;
+  wire.Add(list);
+  return wire.IsDone() && BRep_Tool::IsClosed(wire.Wire()) && wire.Wire().NbChildren() == list.Extent() ? wire.Wire()
+                                                                                                        : TopoDS_Wire();
+}
+
+bool HasFlatContour(const Extrusion& extrusion) {
+  const Range extent = ExtentOf(extrusion.contour, extrusion.direction);
+  return extent.high - extent.low <= LengthTolerance;
+}
+
+TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
+  if (!extrusion.profile.IsNull()) return extrusion.profile;
+  if (HasFlatContour(extrusion)) return ClosedWireOf(extrusion.contour);
+  // A bent contour: the walls are cut half-way.
+  TopoDS_Compound walls;
+  BRep_Builder().MakeCompound(walls);
+  for (const TopoDS_Face& wall : extrusion.walls) BRep_Builder().Add(walls, wall);
+  const double start = ExtentOf(extrusion.contour, extrusion.direction).low;
+  const gp_Pnt middle(gp_Vec(extrusion.direction).XYZ() * (start + extrusion.depth / 2));
+  BRepAlgoAPI_Section section(walls, gp_Pln(middle, extrusion.direction), false);
+  section.Build();
+  if (!section.IsDone()) return {};
+  std::vector<TopoDS_Edge> edges;
+  for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
+    edges.push_back(TopoDS::Edge(edge.Current()));
+  return ClosedWireOf(edges);
+}
+
+TopoDS_Wire ProfileOf(const Revolution& revolution) {
+  return HalfSection(revolution).Close();
+}

@@ -1,0 +1,15 @@
+#pragma once
+// The flat closed profiles from which recognised features can be swept again.
+
+#include "SweptFeaturesKernel.h"
+
+// Lies where the feature begins or, when its contour is bent, half-way through it. Null when there is none.
+TopoDS_Wire ProfileOf(const Extrusion& extrusion);
+bool HasFlatContour(const Extrusion& extrusion);
+
+// The half-section of a turned feature in a plane through its axis: what its faces are made of, closed along the axis
+// where they leave it open. Null when they do not make one chain.
+TopoDS_Wire ProfileOf(const Revolution& revolution);
+
+// Edges that share their vertices as one closed wire; null when they make none.
+TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges);

@@ -1,0 +1,85 @@
+// From a plain solid to its feature tree: what it is made of, and that it rebuilds the solid.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "FeatureTrees.h"
+#include "ZavHoxOutput.h"
+#include "ZavfynProjectPilot.h"
+
+namespace {
+
+constexpr double Exact = 1e-5;
+
+class Reconstruction : public testing::Test {
+ protected:
+  ZavBody* Block() { return scene.Block(100, 60, 40); }
+  ZavBody* Without(ZavBody* body, const ZavMathPoint& from, const ZavMathPoint& to) {
+    return scene.Cut(body, scene.Block(from, to));
+  }
+  // A shaft along z, with its steps one after the other.
+  ZavBody* Shaft(const std::vector<std::pair<double, double>>& radiiAndLengths) {
+    ZavBody* shaft = nullptr;
+    double z = 0;
+    for (const auto& [radius, length] : radiiAndLengths) {
+      ZavBody* step = scene.Cylinder(0, 0, radius, length, z);
+      shaft = shaft ? scene.Joined(shaft, step) : step;
+      z += length;
+    }
+    return shaft;
+  }
+
+  Scene scene;
+};
+
+TEST_F(Reconstruction, FindsTheShortestWayToBuildASolid) {
+  ZavBody* pocketed = Without(Block(), {30, 20, 30}, {70, 40, 50});
+  ZavBody* slotted = Without(Block(), {40, -1, 30}, {60, 61, 50});
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    int faces;
+    double volume;
+    const char* features;
+  } cases[] = {
+      {"block", Block(), 6, 240000, "extrude+"},
+      {"pocket", pocketed, 11, 232000, "extrude+ extrude-"},
+      {"through hole", scene.Drilled(Block(), {{50, 30, 10}}), 8, 227433.629, "extrude+ hole"},
+      {"pocket and hole", scene.Drilled(pocketed, {{15, 30, 5}}), 13, 228858.407, "extrude+ extrude- hole"},
+      {"bracket", scene.Joined(scene.Block(100, 60, 10), scene.Block({0, 0, 10}, {10, 60, 40})), 8, 78000, "extrude+"},
+      {"slot", slotted, 10, 228000, "extrude+"},
+      {"crossing slots", Without(slotted, {-1, 25, 30}, {101, 35, 50}), 18, 220000, "extrude+ extrude-"},
+      {"step at a corner", Without(Block(), {70, 40, 25}, {101, 61, 41}), 9, 231000, "extrude+ extrude-"},
+      {"stepped shaft", Shaft({{20, 50}, {10, 30}}), 7, 72256.631, "revolve+"},
+      {"cylinder", Shaft({{10, 40}}), 4, 12566.371, "extrude+"},
+      {"counterbore", scene.Cut(scene.Drilled(Block(), {{50, 30, 5}}), scene.Cylinder(50, 30, 10, 15, 30)), 11,
+       234502.213, "extrude+ hole"},
+      {"boss", scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(50, 30, 15, 15, 10)), 9, 70602.875,
+       "extrude+ extrude+"},
+      {"upright edges rounded", scene.Filleted(Block(), {{0, 0, 20}, {100, 0, 20}, {100, 60, 20}, {0, 60, 20}}, 5), 10,
+       239141.593, "extrude+"},
+      {"one top edge rounded", scene.Filleted(Block(), {{50, 0, 40}}, 5), 7, 239463.495, "extrude+"},
+      {"half shaft", Without(Shaft({{20, 50}}), {-30, -30, -1}, {30, 0, 51}), 4, 31415.927, "extrude+"},
+      {"grooved shaft", Shaft({{20, 20}, {15, 10}, {20, 20}}), 10, 57334.066, "revolve+"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    ASSERT_EQ(FaceCount(one.solid), one.faces);
+    ASSERT_NEAR(Volume(one.solid), one.volume, 0.01);
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_EQ(match.features, one.features);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_EQ(match.uncovered, 0);
+    EXPECT_EQ(match.twice, 0);
+  }
+}
+
+TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
+  const ZavScopedSwitch only = ZavScopedSwitch::Environment("K3R_REVOLVE_ONLY", "1");
+  const TreeMatch match = MatchTree(scene, Shaft({{10, 40}}));
+  EXPECT_EQ(match.features, "revolve+");
+  EXPECT_LT(match.error, Exact);
+}
+
+}  // namespace

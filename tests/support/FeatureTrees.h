@@ -1,0 +1,21 @@
+#pragma once
+// How near a feature tree comes to the solid that it was made for. Rebuilds the tree with nothing but the bare kernel,
+// from what callers can read of it.
+
+#include <memory>
+#include <string>
+
+#include "Solids.h"
+#include "ZavRefeatureOpe.h"
+
+struct TreeMatch {
+  std::string features;  // in order: "extrude+", "extrude-", "revolve+", "revolve-", "hole", "split"
+  int count = 0;
+  double missing = 0, excess = 0;  // volumes: of the solid but not of the tree, and the other way round
+  double error = 0;                // both, as a part of the solid's volume
+  int uncovered = 0, twice = 0;    // faces named in the warnings
+};
+
+// Runs the operator on the solid. A feature that cannot be rebuilt fails the test.
+TreeMatch MatchTree(Scene& scene, ZavBody* solid);
+TreeMatch Compare(const ZavBody* solid, const ZavRefeatureOpe& op);  // after a run
