@@ -31,7 +31,7 @@ bool ZavfynDftrHoleRecognizer::IsSelectAll() const {
 }
 
 bool ZavfynDftrHoleRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& group) const {
-  const ZavCellManifoldHoleNavigatorInterface* hole = group.GetAsHoleNavigatorInterface();
+  const ZavHoleNavigator* hole = group.GetAsHoleNavigatorInterface();
   if (!hole) return true;
   const double least = hole->GetDiameter() / 2, greatest = hole->GetSecondDiameter() / 2;
   const ZavTolerance tolerance(Context::LengthTolerance);
