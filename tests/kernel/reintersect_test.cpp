@@ -2,13 +2,17 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
+#include <TopExp_Explorer.hxx>
 #include <gp_Pln.hxx>
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "GainKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -254,6 +258,25 @@ TEST(MoveFaces, AFeatureMayTurn) {
   EXPECT_TRUE(IsValid(turned));
   EXPECT_NEAR(Volume(turned), 114000, 0.01);
   EXPECT_TRUE(FaceAt(turned, 40, 45, 10).IsSame(FaceAt(turned, 38, 45, 5))) << "the end of the slot";
+}
+
+TEST(Shares, OfAllFacesAddUpToTheVolume) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const std::vector<TopoDS_Shape> solids = {
+      Drilled(block, {{50, 30, 0}}, 5), CrossDrilled(3, 4), BRepPrimAPI_MakeSphere(gp_Pnt(5, 5, 5), 10).Solid(),
+      BRepPrimAPI_MakeCone(10, 4, 30).Solid(),
+      // Planes that count their normal the other way round.
+      ReplaceSurfaces(block, {{FaceAt(block, 50, 30, 40), new Geom_Plane(gp_Pnt(0, 0, 30), gp_Dir(-0.1, 0, -1))}})
+          .shape};
+  for (const TopoDS_Shape& solid : solids) {
+    double volume = 0, area = 0;
+    for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
+      const Share share = ShareOf(TopoDS::Face(face.Current()), gp_Pln({1, 2, 3}, {1, 2, 2}));
+      volume += share.volume, area += share.area;
+    }
+    EXPECT_NEAR(volume, Volume(solid), 1e-3 * Volume(solid));
+    EXPECT_NEAR(area, MeasureArea(solid).amount, 1e-3 * area);
+  }
 }
 
 TEST(OffsetFaces, AddsMaterialOutwards) {

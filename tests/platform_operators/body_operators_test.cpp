@@ -1,7 +1,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRep_Builder.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Solid.hxx>
+
+#include "NormalFormKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavCloseOperator.h"
 #include "ZavDynBoolean.h"
 #include "ZavJexMultiBodyMergerOpe.h"
@@ -120,12 +127,67 @@ TEST_F(BodyOperators, GiveFacesAnotherPlace) {
   EXPECT_NEAR(Volume(beyond.GetResult()), 130 * 60 * 40, 0.01);
 }
 
+TEST_F(BodyOperators, OffsetFacesAddMaterialOnEverySide) {
+  ZavBody* body = scene.Cut(scene.Drilled(scene.Joined(block, scene.Cylinder(50, 30, 8, 60)), {{20, 30, 5}}),
+                            scene.Block({70, 20, 30}, {90, 40, 50}));
+  // As some files store it: with the shell turned inwards.
+  TopoDS_Solid turned;
+  BRep_Builder().MakeSolid(turned);
+  for (TopoDS_Iterator shell(ZavShapeOf(*body)); shell.More(); shell.Next())
+    BRep_Builder().Add(turned, shell.Value().Reversed());
+  const double pi = std::numbers::pi;
+  const struct {
+    const char* face;
+    ZavMathPoint at;
+    double added, taken;  // by +1 and -1
+  } cases[] = {{"left", {0, 30, 20}, 2400, 2400},
+               {"right", {100, 30, 20}, 2400, 2400},
+               {"front", {50, 0, 20}, 4000, 4000},
+               {"back", {50, 60, 20}, 4000, 4000},
+               {"bottom", {50, 30, 0}, 6000 - 25 * pi, 6000 - 25 * pi},
+               {"top", {5, 5, 40}, 5600 - 89 * pi, 5600 - 89 * pi},
+               {"hole", {25, 30, 20}, 9 * 40 * pi, 11 * 40 * pi},
+               {"boss", {58, 30, 50}, 17 * 20 * pi, 15 * 20 * pi},
+               {"end of the boss", {50, 30, 60}, 64 * pi, 64 * pi},
+               {"floor of the pocket", {80, 30, 30}, 400, 400},
+               {"wall of the pocket", {70, 30, 35}, 200, 200}};
+  for (ZavBody* solid : {body, ZavBodyOf(scene.factory, ToSolid(turned).shape)}) {
+    const double before = Volume(solid);
+    EXPECT_NEAR(before, 236000 + 64 * 20 * pi - 25 * 40 * pi, 0.01);
+    for (const auto& [face, at, added, taken] : cases)
+      for (double by : {1., -1.}) {
+        SCOPED_TRACE(std::string(face) + (by > 0 ? " out" : " in"));
+        ZavThick thick(&scene.factory, nullptr, solid);
+        ZavListPtrZavFace faces;  // both halves of a round one
+        for (const TopoDS_Face& half : ContinuedFace(FaceGraph(ZavShapeOf(*solid)), ZavFaceOf(*FaceAt(solid, at))))
+          faces.Append(static_cast<ZavFace*>(ZavCellOf(scene.factory, half)));
+        thick.Append(faces, by);
+        thick.Run();
+        EXPECT_NEAR(Volume(thick.GetResult()) - before, by > 0 ? added : -taken, 0.01);
+      }
+  }
+}
+
+TEST_F(BodyOperators, OffsetBlocks) {
+  ZavThick all(&scene.factory, nullptr, block);
+  all.SetDefaultOffsetValue(1);
+  all.Run();
+  EXPECT_NEAR(Volume(all.GetResult()), 102 * 62 * 42, 0.01);
+  ZavThick gone(&scene.factory, nullptr, block);
+  gone.Append({FaceAt(block, {0, 30, 20})}, -101);
+  EXPECT_THROW(gone.Run(), ZavTopOpInError) << "nothing is left";
+}
+
 TEST_F(BodyOperators, HollowVolumes) {
   ZavFace* top = FaceAt(block, {50, 30, 40});
   ZavShellOperator shell(&scene.factory, nullptr, block, 0, 2);
   shell.SetOpenings({top});
   shell.Run();
   EXPECT_NEAR(Volume(shell.GetResult()), 35712, 0.01);
+  ZavShellOperator around(&scene.factory, nullptr, block, -2);
+  around.SetOpenings({top});
+  around.Run();
+  EXPECT_NEAR(Volume(around.GetResult()), 104 * 64 * 42 - 240000, 0.01);
 }
 
 TEST_F(BodyOperators, JoinCloseAndSimplifySkins) {

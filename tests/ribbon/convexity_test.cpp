@@ -23,7 +23,7 @@ TEST(MatterConvexity, TellsHolesFromShafts) {
     ZavMathPoint at;
     short convexity;
   } cases[] = {
-      {"hole", {38, 30, 20}, 1}, {"shaft", {80, 30, 50}, -1}, {"fillet", {50, 1, 39}, -1}, {"plane", {0, 30, 20}, 0}};
+      {"hole", {38, 30, 20}, -1}, {"shaft", {80, 30, 50}, 1}, {"fillet", {50, 1, 39}, 1}, {"plane", {0, 30, 20}, 1}};
   for (const auto& [name, at, convexity] : cases) {
     ZavDeclarativeManifold* feature =
         body->GetBody()->GetLiveBody()->GetDeclarativeManifold(FaceAt(body->GetBody(), at));

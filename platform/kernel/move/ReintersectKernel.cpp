@@ -12,6 +12,7 @@
 
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
+#include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -125,7 +126,9 @@ std::optional<KernelResult> Reintersection::Orderly() {
     _Gone = _Work.Reshape();
   }
   if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
-  return _Work.Result();
+  const KernelResult result = _Work.Result();
+  if (!GainIsPlausible(_Solid, result, changes, false)) return {};
+  return result;
 }
 
 // Adds or takes away what the changed faces have swept over: far quicker than sorting out all faces, but only good for
@@ -150,6 +153,7 @@ std::optional<KernelResult> Reintersection::Swept() {
       for (const TopoDS_Shape& image : images)
         if (cells.Contains(image)) result.history->AddModified(next.Key(), image);
     }
+    if (!GainIsPlausible(_Solid, result, changes, true)) return {};
     return result;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
@@ -196,6 +200,8 @@ void Reintersection::Rearrange(KernelResult& result) {
   result.Then(ToNormalForm(result.shape));
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
+  if (!GainIsPlausible(_Solid, result, changes, true))
+    throw KernelFailure("The faces around the change would end up on the wrong side of the material.");
 }
 
 // Whether a motion leaves the surface where it was: a plane moved along itself.

@@ -26,14 +26,15 @@ short JudgeByNormal(const ZavMathAxis& axis, bool hasCentre, const ZavFace* face
   const ZavMathPoint point = face->GetInnerPoint();
   const ZavMathPoint middle =
       hasCentre ? axis.GetOrigin() : ZavMathLine(axis.GetOrigin(), axis.GetThirdDirection()).Project(point);
-  return (point - middle).Dot(normal) < 0 ? 1 : -1;
+  return (point - middle).Dot(normal) < 0 ? -1 : 1;
 }
 
 short Judge(ZavDeclarativeManifold& manifold, const ZavFace* face, const ZavBody* body) {
-  if (const ZavBoneFillet* fillet = manifold.GetAsBoneFillet()) return -fillet->GetDefinition().convexity;
-  if (const ZavBoneChamfer* chamfer = manifold.GetAsBoneChamfer()) return -chamfer->GetDefinition().convexity;
+  if (const ZavBoneFillet* fillet = manifold.GetAsBoneFillet()) return fillet->GetDefinition().convexity;
+  if (const ZavBoneChamfer* chamfer = manifold.GetAsBoneChamfer()) return chamfer->GetDefinition().convexity;
   const auto* canonic = ZavCast<ZavCanonicManifold>(&manifold);
-  if (!canonic || canonic->IsPlane()) return 0;
+  if (!canonic) return 0;
+  if (canonic->IsPlane()) return 1;
   return JudgeByNormal(canonic->GetAxis(), canonic->IsSphere(), face, body);
 }
 

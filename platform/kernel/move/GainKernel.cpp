@@ -1,0 +1,191 @@
+#include "GainKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <gp_Pln.hxx>
+#include <optional>
+
+#include "ChangeKernel.h"
+
+namespace {
+
+constexpr double GENEROUS = 3;  // faces may be larger on the way than at both ends
+
+// Gauss' places and weights for an integral from 0 to 1.
+constexpr std::array<std::pair<double, double>, 6> PLACES = {{{0.033765242898424, 0.085662246189585},
+                                                              {0.169395306766868, 0.180380786524069},
+                                                              {0.380690406958402, 0.233956967286346},
+                                                              {0.619309593041598, 0.233956967286346},
+                                                              {0.830604693233132, 0.180380786524069},
+                                                              {0.966234757101576, 0.085662246189585}}};
+
+template <class Integrand>
+void Integrate(double first, double last, int pieces, const Integrand& at) {
+  const double length = (last - first) / pieces;
+  for (int piece = 0; piece < pieces; piece++)
+    for (const auto& [place, weight] : PLACES) at(first + (piece + place) * length, weight * length);
+}
+
+// Enough to be right within a thousandth.
+int PiecesOf(const BRepAdaptor_Curve& curve) {
+  if (curve.GetType() == GeomAbs_Line) return 1;
+  return curve.GetType() == GeomAbs_Circle || curve.GetType() == GeomAbs_Ellipse ? 2 : 8;
+}
+
+// All borders count, each by what lies to the left of it.
+Share ShareOfPlane(const TopoDS_Face& face, const gp_Pln& plane, const gp_Pln& from,
+                   const TopTools_MapOfShape& without) {
+  const gp_Vec up(from.Axis().Direction());
+  gp_Vec normal(plane.Axis().Direction());
+  if (plane.Direct() == (face.Orientation() == TopAbs_REVERSED)) normal.Reverse();
+  const gp_Vec slope = up - normal * up.Dot(normal);
+  const gp_Vec across = slope.Magnitude() > 1e-9 ? slope.Normalized() : gp_Vec(plane.XAxis().Direction());
+  const gp_Vec along = normal.Crossed(across);
+  const gp_Pnt& origin = plane.Location();
+  const double height = gp_Vec(from.Location(), origin).Dot(up), steepness = across.Dot(up);
+  double moment = 0;
+  Share share;
+  const auto follow = [&](const TopoDS_Edge& edge) {
+    const BRepAdaptor_Curve curve(edge);
+    const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
+    Integrate(curve.FirstParameter(), curve.LastParameter(), PiecesOf(curve), [&](double t, double weight) {
+      gp_Pnt point;
+      gp_Vec tangent;
+      curve.D1(t, point, tangent);
+      const double u = gp_Vec(origin, point).Dot(across), dv = sign * weight * tangent.Dot(along);
+      share.area += u * dv;
+      moment += u * u / 2 * dv;
+    });
+  };
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
+    for (TopoDS_Iterator edge(wire.Value()); edge.More() && !without.Contains(wire.Value()); edge.Next())
+      if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Value()))) follow(TopoDS::Edge(edge.Value()));
+  share.volume = (height * share.area + steepness * moment) * normal.Dot(up);
+  return share;
+}
+
+Share ShareOfRound(const TopoDS_Face& face, const gp_Pln& from) {
+  const gp_Vec up(from.Axis().Direction());
+  const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+  const BRepAdaptor_Surface surface(forward, false);
+  const int pieces = surface.GetType() < GeomAbs_BezierSurface ? 1 : 4;
+  std::optional<double> start;
+  Share share;
+  for (TopExp_Explorer it(forward, TopAbs_EDGE); it.More(); it.Next()) {
+    double first = 0, last = 0;
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, forward, first, last);
+    if (image.IsNull()) continue;
+    if (!start) start = image->Value(first).X();
+    const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
+    Integrate(first, last, pieces, [&](double t, double weight) {
+      gp_Pnt2d at;
+      gp_Vec2d tangent;
+      image->D1(t, at, tangent);
+      const double dv = sign * weight * tangent.Y();
+      if (std::abs(dv) < 1e-15) return;
+      const int across = pieces + static_cast<int>(std::abs(at.X() - *start) / 4);  // a whole turn takes two
+      Integrate(*start, at.X(), across, [&](double u, double width) {
+        gp_Pnt point;
+        gp_Vec alongU, alongV;
+        surface.D1(u, at.Y(), point, alongU, alongV);
+        const gp_Vec normal = alongU.Crossed(alongV);
+        share.area += normal.Magnitude() * width * dv;
+        share.volume += gp_Vec(from.Location(), point).Dot(up) * normal.Dot(up) * width * dv;
+      });
+    });
+  }
+  if (face.Orientation() == TopAbs_REVERSED) share.volume = -share.volume;
+  return share;
+}
+
+// Faces whose other side is level with them all along the way up neither gain nor lose anything.
+bool IsUpright(const BRepAdaptor_Surface& surface, const gp_Dir& up) {
+  if (surface.GetType() == GeomAbs_Plane) return std::abs(surface.Plane().Axis().Direction().Dot(up)) < 1e-12;
+  return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().IsParallel({{}, up}, 1e-12);
+}
+
+struct Exchange {
+  std::vector<TopoDS_Face> gone, come;
+  TopTools_MapOfShape sameBorders;  // of both
+};
+
+Exchange ExchangeBetween(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_MapOfShape old, now, borders;
+  Exchange exchange;
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) old.Add(face.Current());
+  for (TopExp_Explorer face(after, TopAbs_FACE); face.More(); face.Next()) {
+    now.Add(face.Current());
+    if (!old.Contains(face.Current())) exchange.come.push_back(TopoDS::Face(face.Current()));
+  }
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
+    if (!now.Contains(face.Current())) exchange.gone.push_back(TopoDS::Face(face.Current()));
+  for (const TopoDS_Face& face : exchange.gone)
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) borders.Add(wire.Value());
+  for (const TopoDS_Face& face : exchange.come)
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
+      if (borders.Contains(wire.Value())) exchange.sameBorders.Add(wire.Value());
+  return exchange;
+}
+
+double WidestSection(const Bnd_Box& box) {
+  const gp_XYZ extent = box.CornerMax().XYZ() - box.CornerMin().XYZ();
+  return std::max({extent.X() * extent.Y(), extent.Y() * extent.Z(), extent.Z() * extent.X()});
+}
+
+double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
+  double way = 0;
+  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
+    const gp_Pnt corner = BRep_Tool::Pnt(TopoDS::Vertex(it.Current()));
+    way = std::max(way, corner.Distance(change.carry(corner)));
+  }
+  if (change.motion) return way;
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));  // a face may bulge between its corners
+  return std::max(way, inside.Distance(change.carry(inside)));
+}
+
+}  // namespace
+
+Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without) {
+  const BRepAdaptor_Surface surface(face, false);
+  return surface.GetType() == GeomAbs_Plane ? ShareOfPlane(face, surface.Plane(), from, without)
+                                            : ShareOfRound(face, from);
+}
+
+bool GainIsPlausible(const TopoDS_Shape& before, const KernelResult& after, const FaceChanges& changes,
+                     bool runIntoOthers) {
+  if (changes.All().empty()) return true;
+  const TopoDS_Face& first = changes.graph.Face(changes.All().begin()->first);
+  const gp_Pnt2d inside = InnerParameter(first);
+  const gp_Pln from(PointAt(first, inside), OutwardNormal(first, inside));
+  const auto [gone, come, sameBorders] = ExchangeBetween(before, after.shape);
+  double gain = 0, turnover = 0;
+  const auto add = [&](const std::vector<TopoDS_Face>& faces, int sign) {
+    for (const TopoDS_Face& face : faces) {
+      if (IsUpright(BRepAdaptor_Surface(face, false), from.Axis().Direction())) continue;
+      const double volume = ShareOf(face, from, sameBorders).volume;
+      gain += sign * volume;
+      turnover += std::abs(volume);
+    }
+  };
+  add(gone, -1), add(come, 1);
+
+  const double widest = runIntoOthers ? WidestSection(BoxOf(before)) : 0;
+  double most = 1e-4 * turnover;
+  for (const auto& [index, change] : changes.All()) {
+    const TopoDS_Face& face = changes.graph.Face(index);
+    double area = widest;
+    for (const TopoDS_Shape& image : after.history->Modified(face)) area += ShareOf(TopoDS::Face(image), from).area;
+    most += GENEROUS * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
+  }
+  return std::abs(gain) < most;
+}
