@@ -91,6 +91,8 @@ unsigned long ZavGeoFactory::Kernel::NextMark() {
 
 ZavCell* ZavGeoFactory::Kernel::CellOf(const TopoDS_Shape& shape) {
   if (shape.IsNull()) return nullptr;
+  if (!shape.Location().IsIdentity())
+    if (const TopoDS_Shape* here = settled.Seek(shape)) return CellOf(*here);
   const auto known = cells.find(shape.TShape().get());
   return known != cells.end() ? known->second : MakeCell(shape, 0);
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include <Geom_Curve.hxx>
 #include <Geom_Surface.hxx>
-#include <TopoDS_Shape.hxx>
+#include <TopTools_DataMapOfShapeShape.hxx>
 #include <array>
 #include <map>
 #include <unordered_map>
@@ -69,6 +69,7 @@ struct ZavGeoFactory::Kernel {
   std::vector<Entry> registry;  // by tag; the object is null once it is out
   std::vector<std::unique_ptr<ZavGeometry>> owned;
   std::unordered_map<const TopoDS_TShape*, ZavCell*> cells;
+  TopTools_DataMapOfShapeShape settled;  // what stands for the parts of callers' shapes that came with a location
   std::map<SurfaceKey, ZavSurface*> surfaces;
   std::unordered_map<const Geom_Curve*, ZavCurve*> curves;
 };

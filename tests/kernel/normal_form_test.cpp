@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_BuilderAlgo.hxx>
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepGProp.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -8,10 +11,15 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRepTools_ReShape.hxx>
+#include <BRep_Builder.hxx>
 #include <GProp_GProps.hxx>
+#include <Geom_Line.hxx>
 #include <TopExp.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 
 #include "NormalFormKernel.h"
 
@@ -86,12 +94,66 @@ TEST(NormalForm, ShapesFromOutsideBecomeSolidsWithMaterialInside) {
   for (const TopoDS_Shape& input : {block.Reversed(), shells(1), shells(1).Reversed()}) {
     TopoDS_Shape solid = ToSolid(input).shape;
     EXPECT_EQ(solid.ShapeType(), TopAbs_SOLID);
-    EXPECT_NEAR(Volume(solid), 1000, 1e-6);
+    EXPECT_NEAR(Volume(solid.Oriented(TopAbs_FORWARD)), 1000, 1e-6) << "whoever takes it by itself";
   }
   TopTools_IndexedMapOfShape faces;
   TopExp::MapShapes(block, TopAbs_FACE, faces);
   EXPECT_THROW(ToSolid(faces(1)), KernelFailure);
   EXPECT_THROW(ToSolid(TopoDS_Shape()), KernelFailure);
+}
+
+// What the kernel's tools leave unfinished when they divide closed faces must not show.
+TEST(NormalForm, SoundSolidsStaySound) {
+  const TopoDS_Shape rod = BRepPrimAPI_MakeCylinder(10, 100).Solid();
+  const TopoDS_Shape dome = BRepAlgoAPI_Common(rod, BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 10), 25).Solid());
+  BRepAlgoAPI_BuilderAlgo parted;  // three solids with common faces
+  TopTools_ListOfShape bodies;
+  bodies.Append(BRepPrimAPI_MakeBox(40, 40, 40).Solid());
+  bodies.Append(BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(0, 20, 20), gp::DX()), 10, 60).Solid());
+  parted.SetArguments(bodies);
+  parted.Build();
+  const struct {
+    const char* name;
+    TopoDS_Shape shape;
+    int faces;
+  } cases[] = {
+      {"dome", dome, 5}, {"spline rod", BRepBuilderAPI_NurbsConvert(rod).Shape(), 4}, {"parted", parted.Shape(), 13}};
+  for (const auto& [name, shape, faces] : cases) {
+    SCOPED_TRACE(name);
+    const TopoDS_Shape solid = ToSolid(shape).shape;
+    EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+    EXPECT_EQ(Count(solid, TopAbs_FACE), faces);
+    EXPECT_NEAR(Volume(solid), Volume(shape), 1e-6 * Volume(shape));
+  }
+}
+
+TEST(NormalForm, EdgesWithoutALengthAreTakenOut) {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(block, TopAbs_EDGE, TopAbs_FACE, faces);
+  const TopoDS_Edge beside = TopoDS::Edge(faces.FindKey(1));
+  const TopoDS_Vertex corner = TopExp::FirstVertex(beside);
+  const BRep_Builder builder;
+  TopoDS_Edge speck;
+  builder.MakeEdge(speck, new Geom_Line(BRep_Tool::Pnt(corner), gp::DX()), 1e-7);
+  builder.Add(speck, corner.Oriented(TopAbs_FORWARD));
+  builder.Add(speck, corner.Oriented(TopAbs_REVERSED));
+  builder.Range(speck, 0, 2e-8);
+  BRepTools_ReShape changes;
+  TopAbs_Orientation along = TopAbs_FORWARD;
+  for (const TopoDS_Shape& face : faces(1)) {
+    const TopoDS_Shape wire = TopoDS_Iterator(face).Value().Oriented(TopAbs_FORWARD);
+    TopoDS_Shape longer = wire.EmptyCopied();
+    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) builder.Add(longer, edge.Value());
+    builder.Add(longer, speck.Oriented(along));
+    along = TopAbs_REVERSED;
+    changes.Replace(wire, longer);
+  }
+  const TopoDS_Shape written = changes.Apply(block);
+  ASSERT_EQ(Count(written, TopAbs_EDGE), 13);
+  const TopoDS_Shape solid = ToSolid(written).shape;
+  EXPECT_EQ(Count(solid, TopAbs_EDGE), 12);
+  EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <TopExp_Explorer.hxx>
 
 #include "CombineKernel.h"
 #include "Solids.h"
@@ -42,6 +43,18 @@ TEST(Body, NoCellIsClosed) {
   const ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(10).Solid());
   EXPECT_TRUE(IsValid(ball));
   EXPECT_NEAR(Volume(ball), 4188.790, 0.01);
+}
+
+TEST(Body, MayStandWhereALocationPutsIt) {
+  Scene scene;
+  gp_Trsf shift;
+  shift.SetTranslation({200, 0, 0});
+  const TopoDS_Shape placed = BRepPrimAPI_MakeBox(100, 60, 40).Solid().Moved(shift);
+  const ZavBody* block = ZavBodyOf(scene.factory, placed);
+  EXPECT_TRUE(IsValid(block));
+  EXPECT_NEAR(Volume(block), 240000, 1e-6);
+  for (TopExp_Explorer face(placed, TopAbs_FACE); face.More(); face.Next())
+    EXPECT_TRUE(block->Contains(ZavCellOf(scene.factory, face.Current()))) << "picked on the caller's own solid";
 }
 
 TEST(Body, FaceLiesInItsMaterialNotInItsHoles) {

@@ -1,7 +1,6 @@
 #include "ZavBodyKernel.h"
 
 #include <BRep_Tool.hxx>
-#include <ShapeUpgrade_RemoveLocations.hxx>
 #include <TopExp.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -10,6 +9,7 @@
 #include <algorithm>
 
 #include "NormalFormKernel.h"
+#include "PlacementKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavEdgeChain.h"
 #include "ZavGeoFactoryKernel.h"
@@ -43,9 +43,10 @@ namespace {
 
 // What a shape from outside still lacks. Faces that have a cell already are in order, so a walk costs what is new.
 struct Flaws {
-  bool location = false, closed = false;
+  bool location = false, closed = false, turned = false;
 
   void Search(const ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape) {
+    turned |= shape.ShapeType() <= TopAbs_SOLID && shape.Orientation() == TopAbs_REVERSED;
     location |= !shape.Location().IsIdentity();
     if (shape.ShapeType() == TopAbs_FACE) {
       if (factory.cells.count(shape.TShape().get())) return;
@@ -71,28 +72,21 @@ struct Flaws {
   }
 };
 
-KernelResult WithoutLocations(const TopoDS_Shape& shape) {
-  ShapeUpgrade_RemoveLocations remover;
-  remover.SetRemoveLevel(TopAbs_COMPOUND);  // from the top on
-  remover.Remove(shape);
-  KernelResult result;
-  result.shape = remover.GetResult();
-  TopTools_IndexedMapOfShape parts;
-  TopExp::MapShapes(shape, parts);
-  for (int i = 1; i <= parts.Extent(); ++i) {
-    const TopoDS_Shape& part = parts(i);
-    if (!BRepTools_History::IsSupportedType(part)) continue;
-    const TopoDS_Shape moved = remover.ModifiedShape(part);
-    if (!moved.IsNull() && !moved.IsSame(part)) result.history->AddModified(part, moved);
-  }
-  return result;
-}
-
 void Normalise(const ZavGeoFactory& factory, KernelResult& result) {
   Flaws flaws;
   flaws.Search(factory.GetKernel(), result.shape);
+  if (flaws.turned) result.shape = WithTurnedShells(result.shape);
   if (flaws.location) result.Then(WithoutLocations(result.shape));
   if (flaws.closed) result.Then(ToNormalForm(result.shape));
+}
+
+// So that callers find the cells of faces that they picked on their own shape.
+void RememberPlaces(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& given, BRepTools_History& history) {
+  TopTools_IndexedMapOfShape parts;
+  if (!given.IsNull()) TopExp::MapShapes(given, parts);
+  for (int i = 1; i <= parts.Extent(); ++i)
+    if (!parts(i).Location().IsIdentity() && BRepTools_History::IsSupportedType(parts(i)))
+      for (const TopoDS_Shape& image : history.Modified(parts(i))) factory.settled.Bind(parts(i), image);
 }
 
 }  // namespace
@@ -159,6 +153,7 @@ ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std:
   KernelResult result;
   result.shape = shape;
   if (!shape.IsNull()) Normalise(factory, result);
+  RememberPlaces(factory.GetKernel(), shape, *result.history);
   return ZavBodyMaker::Make(factory, result.shape, name);
 }
 

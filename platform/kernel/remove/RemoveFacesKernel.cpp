@@ -20,6 +20,7 @@
 #include "CrossingKernel.h"
 #include "FaceNet.h"
 #include "GapKernel.h"
+#include "InputGuard.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
@@ -227,6 +228,7 @@ bool IsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& fa
 std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& faces) {
   try {
     OCC_CATCH_SIGNALS
+    InputGuard guard(solid);
     BRepAlgoAPI_Defeaturing remover;
     remover.SetShape(solid);
     for (const TopoDS_Shape& face : faces) remover.AddFaceToRemove(face);
@@ -240,7 +242,7 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
     if (TookOthers(solid, faces, *outcome.history) || TurnsFaces(solid, outcome) ||
         !IsPlausible(solid, faces, outcome.shape))
       return {};
-    return outcome;
+    return guard.Separated(outcome);
   } catch (const Standard_Failure&) {
     return {};
   }

@@ -1,9 +1,12 @@
 #include "NormalFormKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
+#include <BRepLib.hxx>
 #include <BRepTools.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -26,10 +29,14 @@
 #include <numbers>
 #include <numeric>
 
+#include "OutcomeKernel.h"
+#include "PlacementKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
 namespace {
+
+constexpr double ROUGH_IMAGE = 1e-6;  // how far the image of an edge may lie from it without being made anew
 
 bool IsClosedEdge(const TopoDS_Edge& edge) {
   return !BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge));
@@ -73,14 +80,44 @@ void NoteReplacements(const TopoDS_Shape& before, const Handle(ShapeBuild_ReShap
   }
 }
 
-// Pieces of an approximated edge can stray from their faces further than their tolerances, and those of their ends,
-// say.
-void AdmitDeviations(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_IndexedMapOfShape known, edges;
+double DeviationOf(const TopoDS_Edge& edge) {
+  double deviation = 0;
+  ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
+  return deviation;
+}
+
+// The images of an edge, made anew from its curve.
+void RenewImages(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  for (const TopoDS_Shape& face : faces)
+    for (TopExp_Explorer it(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); it.More(); it.Next()) {
+      TopLoc_Location place;
+      const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face), place);
+      if (!it.Current().IsSame(edge) || !place.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
+      const TopoDS_Edge& side = TopoDS::Edge(it.Current());
+      const gp_Pnt2d middle = BRep_Tool::CurveOnSurface(side, surface, place, first, last)->Value((first + last) / 2);
+      const Handle(Geom2d_Curve) image = ImageOn(Sheet(surface), {curve, first, last}, middle);
+      BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)(), surface, place, BRep_Tool::Tolerance(edge));
+      AddImage(side, image, surface, place);
+    }
+}
+
+// The kernel's tools leave new edges without the marks that others have, approximate their images too roughly, and let
+// pieces of an approximated edge stray further than their tolerances, and those of their ends, say.
+void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known;
   TopExp::MapShapes(before, TopAbs_EDGE, known);
-  TopExp::MapShapes(after, TopAbs_EDGE, edges);
-  for (int i = 1; i <= edges.Extent(); i++)
-    if (!known.Contains(edges(i))) AdmitDeviation(TopoDS::Edge(edges(i)));
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
+  for (int i = 1; i <= faces.Extent(); i++) {
+    const TopoDS_Edge edge = TopoDS::Edge(faces.FindKey(i).Oriented(TopAbs_FORWARD));
+    if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
+    if (!BRep_Tool::SameRange(edge)) BRepLib::SameRange(edge);
+    if (!BRep_Tool::SameParameter(edge)) BRepLib::SameParameter(edge);
+    if (DeviationOf(edge) > std::max(ROUGH_IMAGE, 2 * BRep_Tool::Tolerance(edge))) RenewImages(edge, faces(i));
+    AdmitDeviation(edge);
+  }
 }
 
 // Pieces of a divided surface come on trimmed copies. They are to know the whole of it, but each keeps its own copy:
@@ -173,9 +210,20 @@ KernelResult Divide(const TopoDS_Shape& shape) {
   result.shape = divider.Result();
   UntrimSurfaces(shape, result.shape);
   StraightenCurves(shape, result.shape);
-  AdmitDeviations(shape, result.shape);
+  CompleteEdges(shape, result.shape);
   NoteReplacements(shape, divider.GetContext(), *result.history);
   return result;
+}
+
+// Neighbours on one and the same surface, as a general fuse leaves them, lose pieces when they are divided: then each
+// face gets a surface of its own first.
+KernelResult DivideFaces(const TopoDS_Shape& shape) {
+  const KernelResult divided = Divide<ShapeUpgrade_ShapeDivideClosed>(shape);
+  if (NewFacesAreSound(shape, divided.shape)) return divided;
+  BRepBuilderAPI_Copy copy(shape);
+  KernelResult apart = StepOf({shape}, copy.Shape(), ImagesOf(copy));
+  apart.Then(Divide<ShapeUpgrade_ShapeDivideClosed>(apart.shape));
+  return NewFacesAreSound(shape, apart.shape) ? apart : divided;
 }
 
 bool SameRoundSurface(const TopoDS_Face& a, const TopoDS_Face& b) {
@@ -191,6 +239,7 @@ int ParameterAcross(const TopoDS_Edge& edge, const TopoDS_Face& face) {
   const BRepAdaptor_Surface surface(face, false);
   double first = 0, last = 0;
   const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+  if (image.IsNull()) return -1;
   const gp_Vec2d run(image->Value(first), image->Value(last)),
       half(image->Value(first), image->Value((first + last) / 2));
   const auto divides = [](double at) { return std::abs(std::remainder(at, std::numbers::pi)) < 1e-6; };
@@ -273,6 +322,47 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
   return result;
 }
 
+// Merging is not worth a failure: faces that do not merge soundly stay apart.
+void MergeNeedlessSeams(KernelResult& result, const TopTools_MapOfShape& edgesToKeep) {
+  const std::vector<TopoDS_Edge> seams = NeedlessSeams(result.shape, edgesToKeep);
+  if (seams.empty()) return;
+  try {
+    const KernelResult merged = MergeAcross(result.shape, seams);
+    if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);
+  } catch (const Standard_Failure&) {
+  }
+}
+
+// Edges without a length, which some systems write: no curve runs along them, and no face is parted by them.
+std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape) {
+  std::vector<TopoDS_Edge> specks;
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(shape, TopAbs_EDGE, edges);
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+    const TopoDS_Vertex start = TopExp::FirstVertex(edge), end = TopExp::LastVertex(edge);
+    if (BRep_Tool::Degenerated(edge) || start.IsNull() || end.IsNull() ||
+        BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end)) > Precision::Confusion())
+      continue;
+    if (MeasureLength(edge).amount < 2 * Precision::Confusion()) specks.push_back(edge);
+  }
+  return specks;
+}
+
+KernelResult WithoutSpecks(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& specks) {
+  const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
+  for (const TopoDS_Edge& speck : specks) {
+    const TopoDS_Shape start = changes->Value(TopExp::FirstVertex(speck)),
+                       end = changes->Value(TopExp::LastVertex(speck));
+    if (!start.IsSame(end)) changes->Replace(end.Oriented(TopAbs_FORWARD), start.Oriented(TopAbs_FORWARD));
+    changes->Remove(speck);
+  }
+  KernelResult result;
+  result.shape = changes->Apply(shape);
+  result.history = changes->History();
+  return result;
+}
+
 TopoDS_Shape TheSolid(const TopoDS_Shape& shape) {
   if (shape.IsNull()) throw KernelFailure("There is no shape.");
   TopExp_Explorer solids(shape, TopAbs_SOLID);
@@ -293,9 +383,7 @@ TopoDS_Shape TheSolid(const TopoDS_Shape& shape) {
 
 void AdmitDeviation(const TopoDS_Edge& edge) {
   if (BRep_Tool::Degenerated(edge)) return;
-  double deviation = 0;
-  ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
-  deviation *= 1.01;  // measured at some points only
+  const double deviation = 1.01 * DeviationOf(edge);  // measured at some points only
   if (deviation > LengthTolerance && deviation > 2 * BRep_Tool::Tolerance(edge))
     throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, deviation);
@@ -306,19 +394,34 @@ void AdmitDeviation(const TopoDS_Edge& edge) {
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep) {
   KernelResult result;
   result.shape = shape;
-  if (HasClosedFace(result.shape)) result.Then(Divide<ShapeUpgrade_ShapeDivideClosed>(result.shape));
-  if (const auto seams = NeedlessSeams(result.shape, edgesToKeep); !seams.empty())
-    result.Then(MergeAcross(result.shape, seams));
+  if (const auto specks = SpecksOf(shape); !specks.empty()) result.Then(WithoutSpecks(shape, specks));
+  if (HasClosedFace(result.shape)) result.Then(DivideFaces(result.shape));
+  MergeNeedlessSeams(result, edgesToKeep);
   if (HasClosedEdge(result.shape)) result.Then(Divide<ShapeUpgrade_ShapeDivideClosedEdges>(result.shape));
   return result;
 }
 
+TopoDS_Shape WithTurnedShells(const TopoDS_Shape& shape, const std::function<bool(const TopoDS_Shape&)>& isInsideOut) {
+  if (shape.ShapeType() > TopAbs_SOLID) return shape;
+  TopoDS_Shape turned = shape.EmptyCopied().Oriented(TopAbs_FORWARD);
+  const bool isSolid = shape.ShapeType() == TopAbs_SOLID, turns = isSolid && isInsideOut && isInsideOut(shape);
+  bool same = !turns && shape.Orientation() != TopAbs_REVERSED;
+  for (TopoDS_Iterator child(shape); child.More(); child.Next()) {
+    const TopoDS_Shape next = isSolid ? child.Value() : WithTurnedShells(child.Value(), isInsideOut);
+    same = same && next.IsEqual(child.Value());
+    BRep_Builder().Add(turned, turns ? next.Reversed() : next);
+  }
+  return same ? shape : turned;
+}
+
 KernelResult ToSolid(const TopoDS_Shape& shape) {
-  TopoDS_Shape solid = TheSolid(shape);
-  if (solid.ShapeType() == TopAbs_SOLID) {
+  const auto holdsTheOutside = [](const TopoDS_Shape& solid) {
     BRepClass3d_SolidClassifier classifier(solid);
     classifier.PerformInfinitePoint(Precision::Confusion());
-    if (classifier.State() == TopAbs_IN) solid.Reverse();
-  }
-  return ToNormalForm(solid);
+    return classifier.State() == TopAbs_IN;
+  };
+  KernelResult result = WithoutLocations(TheSolid(shape));
+  result.shape = WithTurnedShells(result.shape, holdsTheOutside);
+  result.Then(ToNormalForm(result.shape));
+  return result;
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Edge.hxx>
+#include <functional>
 
 #include "ResultKernel.h"
 
@@ -14,6 +15,11 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
 // material on the inner side, tolerances that fit the geometry; then the normal form.
 // Throws KernelFailure when it holds no closed solid.
 KernelResult ToSolid(const TopoDS_Shape& shape);
+
+// Solids whose own orientation is reversed, and those that are told to be inside out, with their shells turned instead:
+// who takes the solid or its faces by themselves must not find the material on the wrong side.
+TopoDS_Shape WithTurnedShells(const TopoDS_Shape& shape,
+                              const std::function<bool(const TopoDS_Shape&)>& isInsideOut = {});
 
 // Raises the tolerances of a new edge and its ends to what its images on the faces need.
 void AdmitDeviation(const TopoDS_Edge& edge);

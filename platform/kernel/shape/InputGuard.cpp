@@ -1,0 +1,77 @@
+#include "InputGuard.h"
+
+#include <BRepTools_ReShape.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_GCurve.hxx>
+#include <Geom2d_Curve.hxx>
+#include <Geom_Curve.hxx>
+#include <Geom_Surface.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+
+namespace {
+
+BRep_ListOfCurveRepresentation& CurvesOf(const TopoDS_Shape& edge) {
+  return Handle(BRep_TEdge)::DownCast(edge.TShape())->ChangeCurves();
+}
+
+bool AreSame(const Handle(BRep_CurveRepresentation) & a, const Handle(BRep_CurveRepresentation) & b) {
+  if (a->DynamicType() != b->DynamicType() || a->Location() != b->Location()) return false;
+  if (a->IsCurve3D()) return a->Curve3D() == b->Curve3D();
+  if (!a->IsCurveOnSurface()) return true;  // meshes and marks of smoothness
+  if (a->Surface() != b->Surface() || a->PCurve() != b->PCurve()) return false;
+  if (a->IsCurveOnClosedSurface() && a->PCurve2() != b->PCurve2()) return false;
+  const auto one = Handle(BRep_GCurve)::DownCast(a), other = Handle(BRep_GCurve)::DownCast(b);
+  return one->First() == other->First() && one->Last() == other->Last();
+}
+
+// New images on other surfaces do no harm.
+bool IsUntouched(const BRep_ListOfCurveRepresentation& kept, const BRep_ListOfCurveRepresentation& now) {
+  return std::all_of(kept.begin(), kept.end(), [&](const auto& old) {
+    return std::any_of(now.begin(), now.end(), [&](const auto& each) { return AreSame(old, each); });
+  });
+}
+
+}  // namespace
+
+InputGuard::InputGuard(const TopoDS_Shape& input) {
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(input, TopAbs_EDGE, edges);
+  for (int i = 1; i <= edges.Extent(); i++) {
+    Kept& kept = _Kept.emplace_back(Kept{edges(i), {}});
+    for (const Handle(BRep_CurveRepresentation) & curve : CurvesOf(edges(i))) kept.curves.Append(curve->Copy());
+  }
+}
+
+void InputGuard::Restore() {
+  for (Kept& kept : _Kept)
+    if (!IsUntouched(kept.curves, CurvesOf(kept.edge))) CurvesOf(kept.edge) = kept.curves;
+  _Kept.clear();
+}
+
+KernelResult InputGuard::Separated(const KernelResult& outcome) {
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(outcome.shape, TopAbs_EDGE, edges);
+  const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
+  bool any = false;
+  for (const Kept& kept : _Kept) {
+    if (!edges.Contains(kept.edge) || IsUntouched(kept.curves, CurvesOf(kept.edge))) continue;
+    const TopoDS_Shape old = kept.edge.Oriented(TopAbs_FORWARD);
+    TopoDS_Shape own = old.EmptyCopied();
+    for (TopoDS_Iterator vertex(old); vertex.More(); vertex.Next()) BRep_Builder().Add(own, vertex.Value());
+    changes->Replace(old, own);
+    any = true;
+  }
+  KernelResult result = outcome;
+  if (any) {
+    KernelResult separated;
+    separated.shape = changes->Apply(outcome.shape);
+    separated.history = changes->History();
+    result.Then(separated);
+  }
+  Restore();
+  return result;
+}

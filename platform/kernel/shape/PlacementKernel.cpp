@@ -1,0 +1,166 @@
+#include "PlacementKernel.h"
+
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <Geom_Curve.hxx>
+#include <Geom_Surface.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_DataMapOfShapeShape.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace {
+
+bool HasLocation(const TopoDS_Shape& shape) {
+  if (!shape.Location().IsIdentity()) return true;
+  for (TopoDS_Iterator child(shape, false, false); child.More(); child.Next())
+    if (HasLocation(child.Value())) return true;
+  return false;
+}
+
+template <class Geometry>
+Handle(Geometry) InPlace(const Handle(Geometry) & geometry, const TopLoc_Location& location) {
+  if (geometry.IsNull() || location.IsIdentity()) return geometry;
+  const gp_Trsf& move = location.Transformation();
+  if (std::abs(std::abs(move.ScaleFactor()) - 1) > 1e-9) throw KernelFailure("A part is scaled by its location.");
+  return Handle(Geometry)::DownCast(geometry->Transformed(move));
+}
+
+// Makes anew what has a location, and what holds or bounds such a cell: the input keeps its own.
+class Settlement {
+ public:
+  explicit Settlement(const TopoDS_Shape& shape) {
+    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+      if (HasLocation(face.Current()))
+        for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next()) _Renewed.Add(edge.Current());
+  }
+
+  TopoDS_Shape Settled(const TopoDS_Shape& shape) {
+    if (!_Settled.IsBound(shape)) _Settled.Bind(shape, Make(shape.Oriented(TopAbs_FORWARD)));
+    return _Settled.Find(shape).Oriented(shape.Orientation());
+  }
+  const TopTools_DataMapOfShapeShape& All() const { return _Settled; }
+
+ private:
+  struct Surface {
+    Handle(Geom_Surface) old;
+    TopLoc_Location location;
+    Handle(Geom_Surface) settled;
+  };
+
+  TopoDS_Shape Make(const TopoDS_Shape& old);
+  TopoDS_Shape MakeEdge(const TopoDS_Edge& old);
+  TopoDS_Shape MakeEmptyFace(const TopoDS_Face& old);
+  void AddImages(const TopoDS_Face& old, const TopoDS_Face& now);
+  Handle(Geom_Surface) SettledSurface(const Handle(Geom_Surface) & old, const TopLoc_Location& location);
+
+  TopTools_MapOfShape _Renewed;  // edges
+  TopTools_DataMapOfShapeShape _Settled;
+  std::vector<Surface> _Surfaces;
+  BRep_Builder _Builder;
+};
+
+TopoDS_Shape Settlement::Make(const TopoDS_Shape& old) {
+  if (old.ShapeType() == TopAbs_VERTEX) {
+    if (old.Location().IsIdentity()) return old;
+    TopoDS_Vertex vertex;
+    _Builder.MakeVertex(vertex, BRep_Tool::Pnt(TopoDS::Vertex(old)), BRep_Tool::Tolerance(TopoDS::Vertex(old)));
+    return vertex;
+  }
+  if (old.ShapeType() == TopAbs_EDGE)
+    return _Renewed.Contains(old) || HasLocation(old) ? MakeEdge(TopoDS::Edge(old)) : old;
+  bool changed = !old.Location().IsIdentity();
+  std::vector<TopoDS_Shape> children;
+  for (TopoDS_Iterator child(old); child.More(); child.Next()) {
+    children.push_back(Settled(child.Value()));
+    changed = changed || !children.back().IsEqual(child.Value());
+  }
+  if (!changed) return old;
+  TopoDS_Shape now = old.ShapeType() == TopAbs_FACE ? MakeEmptyFace(TopoDS::Face(old)) : old.EmptyCopied();
+  now.Location(TopLoc_Location());
+  for (const TopoDS_Shape& child : children) _Builder.Add(now, child);
+  now.Closed(old.Closed());
+  if (old.ShapeType() == TopAbs_FACE) AddImages(TopoDS::Face(old), TopoDS::Face(now));
+  return now;
+}
+
+TopoDS_Shape Settlement::MakeEdge(const TopoDS_Edge& old) {
+  double first = 0, last = 0;
+  TopLoc_Location location;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(old, location, first, last);
+  TopoDS_Edge edge;
+  if (curve.IsNull())
+    _Builder.MakeEdge(edge);
+  else
+    _Builder.MakeEdge(edge, InPlace(curve, location), BRep_Tool::Tolerance(old));
+  for (TopoDS_Iterator vertex(old); vertex.More(); vertex.Next()) _Builder.Add(edge, Settled(vertex.Value()));
+  if (curve.IsNull()) BRep_Tool::Range(old, first, last);
+  _Builder.Range(edge, first, last);
+  _Builder.UpdateEdge(edge, BRep_Tool::Tolerance(old));
+  _Builder.Degenerated(edge, BRep_Tool::Degenerated(old));
+  _Builder.SameRange(edge, BRep_Tool::SameRange(old));
+  _Builder.SameParameter(edge, BRep_Tool::SameParameter(old));
+  return edge;
+}
+
+Handle(Geom_Surface) Settlement::SettledSurface(const Handle(Geom_Surface) & old, const TopLoc_Location& location) {
+  const auto known = std::find_if(_Surfaces.begin(), _Surfaces.end(), [&](const Surface& surface) {
+    return surface.old == old && surface.location == location;
+  });
+  if (known != _Surfaces.end()) return known->settled;
+  return _Surfaces.emplace_back(Surface{old, location, InPlace(old, location)}).settled;
+}
+
+// A face without a location keeps its surface: its other edges know that one.
+TopoDS_Shape Settlement::MakeEmptyFace(const TopoDS_Face& old) {
+  if (!HasLocation(old)) return old.EmptyCopied();
+  TopLoc_Location location;
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(old, location);
+  TopoDS_Face face;
+  _Builder.MakeFace(face, SettledSurface(surface, location), BRep_Tool::Tolerance(old));
+  _Builder.NaturalRestriction(face, BRep_Tool::NaturalRestriction(old));
+  return face;
+}
+
+void Settlement::AddImages(const TopoDS_Face& old, const TopoDS_Face& now) {
+  TopLoc_Location location;
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(now, location);
+  for (TopExp_Explorer it(old, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge before = TopoDS::Edge(it.Current().Oriented(TopAbs_FORWARD));
+    const TopoDS_Edge edge = TopoDS::Edge(Settled(before));
+    if (edge.IsSame(before)) continue;
+    double first = 0, last = 0;
+    Standard_Boolean isStored = false;  // planes need no images
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(before, old, first, last, &isStored);
+    if (!isStored) continue;
+    const double tolerance = BRep_Tool::Tolerance(before);
+    if (BRep_Tool::IsClosed(before, old))
+      _Builder.UpdateEdge(edge, image, BRep_Tool::CurveOnSurface(TopoDS::Edge(before.Reversed()), old, first, last),
+                          surface, location, tolerance);
+    else
+      _Builder.UpdateEdge(edge, image, surface, location, tolerance);
+    _Builder.Range(edge, surface, location, first, last);
+  }
+}
+
+}  // namespace
+
+KernelResult WithoutLocations(const TopoDS_Shape& shape) {
+  KernelResult result;
+  result.shape = shape;
+  if (!HasLocation(shape)) return result;
+  Settlement settlement(shape);
+  result.shape = settlement.Settled(shape);
+  for (TopTools_DataMapOfShapeShape::Iterator each(settlement.All()); each.More(); each.Next())
+    if (BRepTools_History::IsSupportedType(each.Key()) && !each.Key().IsSame(each.Value()))
+      result.history->AddModified(each.Key(), each.Value());
+  return result;
+}

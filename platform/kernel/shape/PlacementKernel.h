@@ -1,0 +1,6 @@
+#pragma once
+#include "ResultKernel.h"
+
+// The shape with its faces, edges and vertices where they stand, none of them moved there by a location. Surfaces that
+// were shared still are. A shape without locations is returned as it is.
+KernelResult WithoutLocations(const TopoDS_Shape& shape);
