@@ -184,7 +184,7 @@ TEST_F(BodyOperators, HollowVolumes) {
   shell.SetOpenings({top});
   shell.Run();
   EXPECT_NEAR(Volume(shell.GetResult()), 35712, 0.01);
-  ZavShellOperator around(&scene.factory, nullptr, block, -2);
+  ZavShellOperator around(&scene.factory, nullptr, block, -2, 0);
   around.SetOpenings({top});
   around.Run();
   EXPECT_NEAR(Volume(around.GetResult()), 104 * 64 * 42 - 240000, 0.01);
