@@ -20,6 +20,7 @@
 #include "CrossingKernel.h"
 #include "FaceNet.h"
 #include "GapKernel.h"
+#include "InnerBordersKernel.h"
 #include "InputGuard.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -96,10 +97,21 @@ bool IsCoveredAgain(const FaceNet& net, const Group& group, const ClosedGap& clo
   });
 }
 
+std::vector<Group> WithoutInnerBorders(FaceNet& net, const std::vector<Group>& groups, BRepTools_History& history) {
+  std::vector<std::vector<int>> faces;
+  for (const Group& group : groups) faces.push_back(group.faces);
+  const std::vector<bool> gone = DropInnerBorders(net, faces, history);
+  std::vector<Group> left;
+  for (size_t i = 0; i < groups.size(); i++)
+    if (!gone[i]) left.push_back(groups[i]);
+  return left;
+}
+
 // Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. `tidy`
 // stays true while only flat faces have changed: those are in normal form.
 std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, BRepTools_History& history,
                             bool& tidy) {
+  groups = WithoutInnerBorders(net, groups, history);
   for (bool progress = true; progress && !groups.empty();) {
     progress = false;
     std::vector<Group> left;

@@ -17,7 +17,9 @@ class ZavfynDftrDRepBehaviourManager {
 
   void Apply();
   void Restore();
-  ZavDRepBehavior* GetBehaviour() const { return _Behaviour; }  // null outside a run
+  // For everything that works on bodies during a run: as defeaturing proper, an edit would also take fillets off for
+  // good that nobody asked for.
+  ZavDRepBehavior* GetEditingBehaviour() { return &_Editing; }
 
   // Those among which the part's own may be detected.
   ZavRawCollint GetCandidateIndustries() const;
@@ -36,7 +38,8 @@ class ZavfynDftrDRepBehaviourManager {
 
  private:
   ZavfynDefeatureContext& _Context;
-  ZavDRepBehavior* _Behaviour = nullptr;
+  ZavDRepBehavior* _Behaviour = nullptr;  // the operator's; null outside a run
+  ZavDRepBehavior _Editing;
   std::unique_ptr<ZavDRepBehavior> _Own;
   SharedPtr<ZavDeclarativeContext> _OwnContext;
   int _Application = ZavDRepBehavior::None, _OriginModeler = 0;

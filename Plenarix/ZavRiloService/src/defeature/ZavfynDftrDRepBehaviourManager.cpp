@@ -13,6 +13,7 @@ void ZavfynDftrDRepBehaviourManager::Apply() {
   ZavDefeatureImpl& op = _Context.GetOwner();
   ZavSoftwareConfiguration* configuration = _Context.GetSoftwareConfiguration();
   _Behaviour = op.GetDRepBehavior();
+  _Editing = ZavDRepBehavior(nullptr, ZavDRepBehavior::DirectEditing);
   if (!_Behaviour && _Context.GetSettings()[Settings::DefaultDRepBehaviour] >= 2) {
     _OwnContext = SharedPtr<ZavDeclarativeContext>::Take(
         ZavDeclarativeContext::ZavCreateDeclarativeContext(ZavIndustry_Default, configuration, _Context.GetFactory()));
@@ -25,6 +26,7 @@ void ZavfynDftrDRepBehaviourManager::Apply() {
   _Application = _Behaviour->GetDeclarativeApplication();
   _OriginModeler = _Behaviour->GetDeclarativeOriginModeler();
   ZavDeclarativeContext* context = _Behaviour->GetDeclarativeContext();
+  _Editing = ZavDRepBehavior(context, ZavDRepBehavior::DirectEditing, _OriginModeler);
   _IndustryBefore = context ? context->GetIndustry() : ZavIndustry_None;
   constexpr int Sheets = 2;  // an industry whose rules are not made for this
   if (context && _Application == ZavDRepBehavior::Defeaturing && _IndustryBefore == Sheets)

@@ -13,8 +13,8 @@ using Settings = ZavfynDefeatureSettings;
 ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& context, ZavPersistentBody* input) {
   context.CheckInterruption(22301001);
   const ZavDefeatureRunOptions& options = context.GetRunOptions();
-  ZavDRepBehavior* behaviour = context.GetBehaviourManager().GetBehaviour();
-  if (behaviour && behaviour->GetDeclarativeContext())
+  ZavDRepBehavior* behaviour = context.GetBehaviourManager().GetEditingBehaviour();
+  if (behaviour->GetDeclarativeContext())
     context.GetBehaviourManager().SetChosenIndustry(behaviour->GetDeclarativeContext()->GetIndustry());
 
   ZavHoxJournalList journal(context.GetSoftwareConfiguration());

@@ -26,8 +26,7 @@ ZavPersistentBody* ZavfynDftrWorkBody::RunErase(const ZavListPtrZavFace& faces, 
   const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
   const auto op = ZavCreateRiloShapeEraseFaceOpe(context.GetFactory(), &data, GetBody(), faces);
   if (!op) ZAV_THROW(InvalidInternalData);
-  op->SetDirectEditingMode();
-  op->SetDRepBehavior(context.GetBehaviourManager().GetBehaviour());
+  op->SetDRepBehavior(context.GetBehaviourManager().GetEditingBehaviour());
   op->SetAllowDimensionChange(false);
   op->SetClosureMode(2);
   op->SetAllowPartialErase(true);
