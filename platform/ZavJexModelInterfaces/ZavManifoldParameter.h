@@ -92,6 +92,9 @@ class ZavManifoldParameter : public ZavCounted {
   // Sets the value of a like one, as a copy to a repeated feature. False when it is of another kind or equal already.
   virtual bool ReplicateValue(const ZavManifoldParameter& source) = 0;
   virtual void Scale(double ratio) {}  // lengths alone
+  // An edit has worked with the state that it is in now; one has failed: back to the last such state, or the first one.
+  virtual void Accept() = 0;
+  virtual void Restore() = 0;
   // Null when its owner is not in the factory any more.
   void WriteParameter(ZavMathStream& stream) const;
   static SharedPtr<ZavManifoldParameter> ReadParameter(ZavMathStream& stream, const ZavGeoFactory& factory);
@@ -111,6 +114,12 @@ class ZavManifoldParameter : public ZavCounted {
   ZavManifoldLiveBody* GetAsLiveBody();
 
  protected:
+  struct State {
+    int changed = 0;
+    bool active = true;
+  };
+  State GetState() const { return {_Changed, _Active}; }
+  void SetState(const State& state) { _Changed = state.changed, _Active = state.active; }
   void MarkChanged(int origin) { _Changed = origin; }
   virtual bool TakeValue(const ZavManifoldParameter& other) = 0;  // false for another kind of value
   virtual void WriteValue(ZavMathStream& stream) const = 0;
@@ -134,7 +143,11 @@ class ZavManifoldTypedValue : public ZavManifoldParameter {
  public:
   ZavManifoldTypedValue(int key, ZavDeclarativeManifold* declaration, const T& value,
                         ZavCellManifoldGroup* group = nullptr)
-      : ZavManifoldParameter(key, declaration, group), _Initial(value), _Former(value), _Value(value) {}
+      : ZavManifoldParameter(key, declaration, group),
+        _Initial(value),
+        _Former(value),
+        _Value(value),
+        _Accepted(value) {}
 
   const T& GetInitialValue() const { return _Initial; }
   const T& GetFormerValue() const { return _Former; }
@@ -151,6 +164,8 @@ class ZavManifoldTypedValue : public ZavManifoldParameter {
     const auto* same = source.GetAs<ZavManifoldTypedValue>();
     return same && !(same->_Value == _Value) && SetValue(same->_Value, ByReplication) == S_OK;
   }
+  void Accept() override { _Accepted = _Value, _AcceptedState = GetState(); }
+  void Restore() override { _Former = _Value = _Accepted, SetState(_AcceptedState); }
 
  protected:
   static bool IsSound(const T& value) {
@@ -166,7 +181,7 @@ class ZavManifoldTypedValue : public ZavManifoldParameter {
   void ReadValue(ZavMathStream& stream, const ZavGeoFactory& factory) override;
   template <class Ratio>  // made only for values that can be scaled
   void ScaleValues(Ratio ratio) {
-    for (T* value : {&_Initial, &_Former, &_Value})
+    for (T* value : {&_Initial, &_Former, &_Value, &_Accepted})
       if constexpr (std::is_same_v<T, ZavMathPoint>)
         *value = T() + (*value - T()) * ratio;
       else
@@ -174,7 +189,8 @@ class ZavManifoldTypedValue : public ZavManifoldParameter {
   }
 
  private:
-  T _Initial, _Former, _Value;
+  T _Initial, _Former, _Value, _Accepted;
+  State _AcceptedState;
 };
 
 class ZavManifoldValue : public ZavManifoldTypedValue<double> {

@@ -128,6 +128,13 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual bool RunMirrorReplicator();
   virtual bool RunPatternReplicator();
   virtual bool RunOffsetReplicator();
+  void RunReplicator();  // all of them, until nothing new is found
+  // Forgets parts, sons and images, for another selection.
+  void StartOver();
+  // Those that a run has made, for edits that repeat values instead of cells.
+  ZavRiloReplicatorOpe* GetMirrorReplicator() const { return _MirrorReplicator.get(); }
+  ZavRiloReplicatorOpe* GetPatternReplicator() const { return _PatternReplicator.get(); }
+  ZavRiloReplicatorOpe* GetOffsetReplicator() const { return _OffsetReplicator.get(); }
   virtual ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() { return GetInputPersistentBody(); }
   virtual void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {}  // that the edit changes too
   virtual int RunAllPassSpecificPart() { return 0; }
@@ -164,7 +171,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void PrepareAndConfigureAllPass();
   void DescribeInputBodies();
   void UpdateRunOptions();
-  void RunReplicator();
   using CreateReplicator = std::unique_ptr<ZavRiloReplicatorOpe>(ZavGeoFactory*, ZavPersistentBody*, const ZavTopData&,
                                                                  ZavRiloInfra&, ZavRiloShapeModifyFaceImpl&);
   bool RunReplicator(std::unique_ptr<ZavRiloReplicatorOpe>& replicator, CreateReplicator create);

@@ -16,6 +16,7 @@ class ZavRiloMirrorUtilities {
   ZavCell* GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& mirror) const;
   // Appends what there is, each once. False when some cells have no counterpart.
   bool MirrorCells(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror, ZavListPtrZavCell& images) const;
+  ZavBody* GetBody(const ZavCell* cell) const;  // the first one that holds it; null when none does
   static bool IsSymmetric(ZavBody* body, const ZavMathPlane& mirror);
 
  private:
@@ -24,5 +25,6 @@ class ZavRiloMirrorUtilities {
     ZavCell* cell;
   };
   std::array<std::vector<Place>, 4> _Places;  // by dimension, in order of their keys
+  ZavListPtrZavBody _Bodies;
   double _Tolerance = 0;
 };

@@ -10,6 +10,10 @@ class ZavRiloReplicatorOpe : public ZavRiloShapeOperator {
  public:
   using ZavRiloShapeOperator::ZavRiloShapeOperator;
   bool HasReplicated() const;  // in the last run
+  // Gives the changed values of features to what goes with them elsewhere. What a caller has changed among the given
+  // ones stays. True when that changed anything; nothing before the first run.
+  bool UpdateManifoldParameterList(const ZavListPtrZavManifoldParameter& parameters,
+                                   const ZavListPtrZavManifoldParameter& given);
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 };
 

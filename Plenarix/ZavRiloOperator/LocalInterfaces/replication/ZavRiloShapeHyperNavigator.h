@@ -7,30 +7,81 @@
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavMathPlane.h"
 
+class ZavCellManifoldOffsetNavigator;
+class ZavHoxJournalList;
+class ZavPersistentBody;
 class ZavRiloMirrorUtilities;
 
-// Leads from what an edit is about to what goes with it elsewhere: on the other side of a mirror, or on another
-// instance of a pattern.
+// Leads from what an edit is about to what goes with it elsewhere: on the other side of a mirror, on another instance
+// of a pattern, or on another skin of an offset.
+//
+//   ZavListPtrZavFace images;
+//   if (!navigator.ReplicateCells(faces, images)) return false;  // not everything is repeated there
+//   Append(images, navigator.ReplicateMathVector(direction, faces), navigator.ReplicateThicknessValue(faces[1],
+//   value));
 class ZavRiloShapeHyperNavigator {
  public:
   ZavRiloShapeHyperNavigator(std::shared_ptr<const ZavRiloMirrorUtilities> utilities, const ZavMathPlane& mirror);
   ZavRiloShapeHyperNavigator(std::shared_ptr<const ZavCellManifoldPatternNavigator> pattern, short instance);
+  ZavRiloShapeHyperNavigator(std::shared_ptr<const ZavCellManifoldOffsetNavigator> offset, short skin);
 
   // Copies of a form are instances of a pattern already.
-  bool ForbidReplicateForDuplication() const { return _Pattern != nullptr; }
+  bool ForbidReplicateForDuplication() const { return !_Mirrors; }
+  bool IsOffsetNavigator() const { return _Offset != nullptr; }
 
-  // Appends the images, each once. False when some cells have none.
+  // --- Cells and features: appends the images, each once; false when some have none -----------------------------
   bool ReplicateCells(const ZavListPtrZavCell& cells, ZavListPtrZavCell& images) const;
   bool ReplicateCells(const ZavListPtrZavFace& faces, ZavListPtrZavFace& images) const;
-  // The way from the cells to their images.
+  // With the body of each image, in parallel.
+  bool ReplicateCells_MultiBody(const ZavListPtrZavCell& cells, ZavListPtrZavCell& images,
+                                ZavListPtrZavBody& bodies) const;
+  bool ReplicateCellManifolds(const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavCellManifold& images) const;
+  // Null unless its faces have images that are one feature.
+  ZavDeclarativeManifold* ReplicateDeclarativeManifold(const ZavDeclarativeManifold* feature) const;
+
+  // --- Geometry and values that belong to some cells ------------------------------------------------------------
+  // The way from the cells to their images; skins of an offset stay where they are.
   ZavMathTransformation GetTransformation(const ZavListPtrZavCell& cells) const;
-  // The same ribbon on the images of its edges; null without one for each.
+  ZavMathPoint ReplicateMathPoint(const ZavMathPoint& point, const ZavListPtrZavCell& of) const {
+    return GetTransformation(of) * point;
+  }
+  ZavMathVector ReplicateMathVector(const ZavMathVector& vector, const ZavListPtrZavCell& of) const {
+    return GetTransformation(of) * vector;
+  }
+  ZavMathAxis ReplicateMathAxis(const ZavMathAxis& axis, const ZavListPtrZavCell& of) const {
+    return GetTransformation(of) * axis;
+  }
+  ZavMathPlane ReplicateMathPlane(const ZavMathPlane& plane, const ZavListPtrZavCell& of) const {
+    return GetTransformation(of) * plane;
+  }
+  // Around the image of its axis.
+  double ReplicateAngle(double angle) const { return _Mirrors ? -angle : angle; }
+  // The same move as it looks from there. False for a scaling of an instance or a skin.
+  bool ReplicateTransformation(const ZavMathTransformation& move, const ZavListPtrZavCell& of,
+                               ZavMathTransformation& image) const;
+  // What the image of a face grows by when the face grows by a value: the skins of a wall keep their distance.
+  double ReplicateThicknessValue(ZavFace* face, double value) const;
+  // A copy of a tool or a target, moved as its cells are. A skin of an offset shares it.
+  ZavPersistentBody* ReplicatePersistentBody(ZavPersistentBody* body, const ZavListPtrZavCell& of,
+                                             ZavHoxJournalList* journal = nullptr) const;
+
+  // --- Values of features ---------------------------------------------------------------------------------------
+  // The one among the others that stands there for a value; null when there is none.
+  ZavManifoldParameter* ReplicateParameter(const ZavManifoldParameter& source,
+                                           const ZavListPtrZavManifoldParameter& others) const;
+  // Gives it the changed value, as it looks from there; true when that changed anything.
+  bool UpdateManifoldParameter(const ZavManifoldParameter& source, ZavManifoldParameter& image) const;
+
+  // --- Ribbons: the same one on the images of its edges; null without one for each ------------------------------
   std::unique_ptr<ZavDynEdgeFilletRibbon> ReplicateEdgeFilletRibbon(const ZavDynEdgeFilletRibbon& ribbon) const;
   std::unique_ptr<ZavDynChamferRibbon> ReplicateChamferRibbon(const ZavDynChamferRibbon& ribbon) const;
 
  private:
+  ZavLiveBody* GetLiveBody(const ZavCell* image) const;
+
   std::shared_ptr<const ZavRiloMirrorUtilities> _Mirrors;
   std::optional<ZavMathPlane> _Mirror;
   std::shared_ptr<const ZavCellManifoldPatternNavigator> _Pattern;
-  short _Instance = 0;
+  std::shared_ptr<const ZavCellManifoldOffsetNavigator> _Offset;
+  short _Instance = 0;  // or skin
 };

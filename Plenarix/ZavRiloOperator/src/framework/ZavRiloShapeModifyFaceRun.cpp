@@ -84,6 +84,11 @@ bool ZavRiloShapeModifyFaceImpl::RunReplicator(std::unique_ptr<ZavRiloReplicator
   return replicator->Run() == 0 && replicator->HasReplicated();
 }
 
+void ZavRiloShapeModifyFaceImpl::StartOver() {
+  _FirstPassToDo = true;
+  _MirrorReplicator.reset(), _PatternReplicator.reset(), _OffsetReplicator.reset();
+}
+
 const std::shared_ptr<const ZavRiloMirrorUtilities>& ZavRiloShapeModifyFaceImpl::GetMirrorUtil() {
   if (_MirrorUtil) return _MirrorUtil;
   ZavListPtrZavBody bodies{GetInputBodyWithCheck()};

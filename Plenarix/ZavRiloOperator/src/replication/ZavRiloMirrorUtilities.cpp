@@ -52,9 +52,10 @@ double KeyOf(const ZavMathPoint& point) {
 
 ZavRiloMirrorUtilities::ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies) {
   ZavListPtrZavCell cells;
-  for (const ZavBody* body : bodies) {
+  for (ZavBody* body : bodies) {
     if (!body) continue;
     body->GetAllCells(-1, cells);
+    _Bodies.AppendIfAbsent(body);
     _Tolerance = body->GetFactory()->GetResolution();
   }
   cells.RemoveDuplicates();
@@ -83,6 +84,12 @@ bool ZavRiloMirrorUtilities::MirrorCells(const ZavListPtrZavCell& cells, const Z
     image ? void(images.AppendIfAbsent(image)) : void(hasAll = false);
   }
   return hasAll;
+}
+
+ZavBody* ZavRiloMirrorUtilities::GetBody(const ZavCell* cell) const {
+  const auto found =
+      std::find_if(_Bodies.begin(), _Bodies.end(), [&](const ZavBody* body) { return body->Contains(cell); });
+  return found == _Bodies.end() ? nullptr : *found;
 }
 
 bool ZavRiloMirrorUtilities::IsSymmetric(ZavBody* body, const ZavMathPlane& mirror) {

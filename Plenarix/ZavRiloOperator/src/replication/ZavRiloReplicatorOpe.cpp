@@ -1,8 +1,10 @@
 #include "ZavRiloReplicatorOpe.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 #include "ZavDRepNavigator.h"
+#include "ZavManifoldParameter.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
@@ -37,6 +39,30 @@ class Replicator : public ZavRiloShapeExtTopOperator {
       last = _Owner.GetNbInput();
     }
     return 0;
+  }
+
+  // Each value goes through each navigator once; the latest ones of the caller first.
+  bool UpdateManifoldParameterList(const ZavListPtrZavManifoldParameter& parameters,
+                                   const ZavListPtrZavManifoldParameter& given) const {
+    const auto isCallers = [](const ZavManifoldParameter* each) {
+      return each->GetHasChanged() && !each->GetHasChangedSimilar() && !each->GetHasChangedSystem();
+    };
+    std::vector<ZavManifoldParameter*> sources;
+    std::copy_if(parameters.begin(), parameters.end(), std::back_inserter(sources),
+                 [](const ZavManifoldParameter* each) { return each->GetHasChanged(); });
+    std::stable_partition(sources.begin(), sources.end(), isCallers);
+    std::unordered_set<const ZavManifoldParameter*> done;
+    bool any = false;
+    for (size_t i = 0; i < sources.size(); ++i) {
+      if (!done.insert(sources[i]).second) continue;
+      for (const ZavRiloShapeHyperNavigator& navigator : _Navigators) {
+        ZavManifoldParameter* image = navigator.ReplicateParameter(*sources[i], parameters);
+        if (!image || done.contains(image) || (isCallers(image) && given.Contains(image))) continue;
+        any |= navigator.UpdateManifoldParameter(*sources[i], *image);
+        navigator.ForbidReplicateForDuplication() ? void(done.insert(image)) : sources.push_back(image);
+      }
+    }
+    return any;
   }
 
   bool hasReplicated = false;
@@ -107,6 +133,11 @@ Navigators NavigateOffsets(Owner& owner) {
 
 bool ZavRiloReplicatorOpe::HasReplicated() const {
   return static_cast<const Replicator*>(RequireExtensible())->hasReplicated;
+}
+
+bool ZavRiloReplicatorOpe::UpdateManifoldParameterList(const ZavListPtrZavManifoldParameter& parameters,
+                                                       const ZavListPtrZavManifoldParameter& given) {
+  return static_cast<const Replicator*>(RequireExtensible())->UpdateManifoldParameterList(parameters, given);
 }
 
 ZavExtHoxReplay* ZavRiloReplicatorOpe::IsRecordable(short& first, short& second) {

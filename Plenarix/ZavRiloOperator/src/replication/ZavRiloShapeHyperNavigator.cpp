@@ -1,8 +1,13 @@
 #include "ZavRiloShapeHyperNavigator.h"
 
 #include "ZavLiveBody.h"
+#include "ZavManifoldParameter.h"
+#include "ZavPersistentCellInfra.h"
 #include "ZavRiloMirrorUtilities.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynModifyFaceUtil.h"
 
 ZavRiloShapeHyperNavigator::ZavRiloShapeHyperNavigator(std::shared_ptr<const ZavRiloMirrorUtilities> utilities,
                                                        const ZavMathPlane& mirror)
@@ -12,16 +17,32 @@ ZavRiloShapeHyperNavigator::ZavRiloShapeHyperNavigator(std::shared_ptr<const Zav
                                                        short instance)
     : _Pattern(std::move(pattern)), _Instance(instance) {}
 
+ZavRiloShapeHyperNavigator::ZavRiloShapeHyperNavigator(std::shared_ptr<const ZavCellManifoldOffsetNavigator> offset,
+                                                       short skin)
+    : _Offset(std::move(offset)), _Instance(skin) {}
+
+// --- Cells and features -----------------------------------------------------------------------------------------
+
+static void GetImagesOnSkin(const ZavCellManifoldOffsetNavigator& offset, const ZavFace* face, short skin,
+                            ZavListPtrZavFace& images) {
+  ZavListPtrZavCellManifold references, manifolds;
+  offset.GetReferenceCellManifold(offset.GetLiveBody()->GetCellManifold(face), references);
+  for (const ZavCellManifold* reference : references) offset.GetReferenceCellManifoldImages(reference, skin, manifolds);
+  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(images);
+}
+
 bool ZavRiloShapeHyperNavigator::ReplicateCells(const ZavListPtrZavCell& cells, ZavListPtrZavCell& images) const {
   if (_Mirrors) return _Mirrors->MirrorCells(cells, *_Mirror, images);
   bool hasAll = true;
   for (ZavCell* cell : cells) {
     ZavListPtrZavFace faces;
     ZavListPtrZavEdge edges;
-    if (ZavFace* face = cell->GetAsFace())
-      ZavRiloPatternUtilities::GetImageFacesFromFaces(*_Pattern, {face}, _Instance, faces);
-    if (const ZavEdge* edge = cell->GetAsEdge())
-      ZavRiloPatternUtilities::GetImageEdgesFromEdge(*_Pattern, edge, _Instance, edges);
+    ZavFace* face = cell->GetAsFace();
+    const ZavEdge* edge = cell->GetAsEdge();
+    if (face && _Pattern) ZavRiloPatternUtilities::GetImageFacesFromFaces(*_Pattern, {face}, _Instance, faces);
+    if (edge && _Pattern) ZavRiloPatternUtilities::GetImageEdgesFromEdge(*_Pattern, edge, _Instance, edges);
+    if (face && _Offset) GetImagesOnSkin(*_Offset, face, _Instance, faces);
+    if (edge && _Offset) ZavRiloOffsetUtilities::GetImageEdgesFromEdge(*_Offset, edge, _Instance, edges);
     hasAll &= !faces.IsEmpty() || !edges.IsEmpty();
     images.AppendIfAbsent(ZavListPtrZavCell(faces));
     images.AppendIfAbsent(ZavListPtrZavCell(edges));
@@ -36,8 +57,47 @@ bool ZavRiloShapeHyperNavigator::ReplicateCells(const ZavListPtrZavFace& faces, 
   return hasAll;
 }
 
+ZavLiveBody* ZavRiloShapeHyperNavigator::GetLiveBody(const ZavCell* image) const {
+  if (_Mirrors) return ZavLiveBody::GetLiveBody(_Mirrors->GetBody(image));
+  return _Pattern ? _Pattern->GetLiveBody() : _Offset->GetLiveBody();
+}
+
+bool ZavRiloShapeHyperNavigator::ReplicateCells_MultiBody(const ZavListPtrZavCell& cells, ZavListPtrZavCell& images,
+                                                          ZavListPtrZavBody& bodies) const {
+  const int before = images.Size();
+  const bool hasAll = ReplicateCells(cells, images);
+  for (int i = before + 1; i <= images.Size(); ++i)
+    bodies.Append(_Mirrors ? _Mirrors->GetBody(images[i]) : GetLiveBody(images[i])->GetBody());
+  return hasAll;
+}
+
+bool ZavRiloShapeHyperNavigator::ReplicateCellManifolds(const ZavListPtrZavCellManifold& manifolds,
+                                                        ZavListPtrZavCellManifold& images) const {
+  bool hasAll = true;
+  for (const ZavCellManifold* manifold : manifolds) {
+    ZavListPtrZavCell cells;
+    hasAll &= ReplicateCells(manifold->GetCells(), cells);
+    for (ZavCell* cell : cells)
+      if (ZavLiveBody* live = GetLiveBody(cell)) images.AppendIfAbsent(live->RequireCellManifold(cell));
+  }
+  return hasAll;
+}
+
+ZavDeclarativeManifold* ZavRiloShapeHyperNavigator::ReplicateDeclarativeManifold(
+    const ZavDeclarativeManifold* feature) const {
+  ZavListPtrZavCellManifold images;
+  if (!feature || !ReplicateCellManifolds(feature->GetCellManifolds(), images) || images.IsEmpty()) return nullptr;
+  ZavDeclarativeManifold* image = images[1]->GetDeclarativeManifold();
+  for (const ZavCellManifold* each : images)
+    if (each->GetDeclarativeManifold() != image) return nullptr;
+  return image;
+}
+
+// --- Geometry and values ----------------------------------------------------------------------------------------
+
 ZavMathTransformation ZavRiloShapeHyperNavigator::GetTransformation(const ZavListPtrZavCell& cells) const {
   if (_Mirrors) return ZavMathTransformation(*_Mirror);
+  if (_Offset) return {};
   ZavListPtrZavFace from, images;
   for (ZavCell* cell : cells)
     if (const ZavEdge* edge = cell->GetAsEdge())
@@ -47,6 +107,56 @@ ZavMathTransformation ZavRiloShapeHyperNavigator::GetTransformation(const ZavLis
   return _Pattern->GetTransformation(
       ZavRiloPatternUtilities::GetImageFacesFromFaces(*_Pattern, from, _Instance, images), _Instance);
 }
+
+bool ZavRiloShapeHyperNavigator::ReplicateTransformation(const ZavMathTransformation& move, const ZavListPtrZavCell& of,
+                                                         ZavMathTransformation& image) const {
+  const ZavMathTransformation way = GetTransformation(of);
+  ZavMathTransformation back;
+  if ((!_Mirrors && move.IsScaling()) || way.GetInverse(back) != S_OK) return false;
+  image = way * move * back;
+  return true;
+}
+
+double ZavRiloShapeHyperNavigator::ReplicateThicknessValue(ZavFace* face, double value) const {
+  ZavListPtrZavFace images;
+  if (!_Offset || !ReplicateCells(ZavListPtrZavFace{face}, images) || images.IsEmpty()) return value;
+  const ZavBody* body = _Offset->GetLiveBody()->GetBody();
+  const ZavMathVector own = ZavfynModifyFaceUtil::ComputeNormalVsShell(face, body);
+  return own.Dot(ZavfynModifyFaceUtil::ComputeNormalVsShell(images[1], body)) < 0 ? -value : value;
+}
+
+ZavPersistentBody* ZavRiloShapeHyperNavigator::ReplicatePersistentBody(ZavPersistentBody* body,
+                                                                       const ZavListPtrZavCell& of,
+                                                                       ZavHoxJournalList* journal) const {
+  if (!body || _Offset) return body;
+  return body->GetInfra()->CreatePersistentBodyFromTransfo(body, GetTransformation(of), journal);
+}
+
+// --- Values of features -----------------------------------------------------------------------------------------
+
+ZavManifoldParameter* ZavRiloShapeHyperNavigator::ReplicateParameter(
+    const ZavManifoldParameter& source, const ZavListPtrZavManifoldParameter& others) const {
+  const ZavDeclarativeManifold* image = ReplicateDeclarativeManifold(source.GetDeclaration());
+  for (ZavManifoldParameter* other : others)
+    if (image && other != &source && other->GetDeclaration() == image && other->GetKey() == source.GetKey() &&
+        other->GetId() == source.GetId())
+      return other;
+  return nullptr;
+}
+
+bool ZavRiloShapeHyperNavigator::UpdateManifoldParameter(const ZavManifoldParameter& source,
+                                                         ZavManifoldParameter& image) const {
+  if (_Offset) return ZavRiloOffsetUtilities::UpdateManifoldParameter(*_Offset, _Instance, &source, &image);
+  const auto* direction = source.GetAs<ZavManifoldVector>();
+  auto* own = image.GetAs<ZavManifoldVector>();
+  if (!direction || !own) return image.ReplicateValue(source);
+  ZavListPtrZavFace faces;
+  source.GetDeclaration()->GetFaces(faces);
+  const ZavMathVector there = ReplicateMathVector(direction->GetValue(), ZavListPtrZavCell(faces));
+  return !(there == own->GetValue()) && own->SetValue(there, ZavManifoldParameter::ByReplication) == S_OK;
+}
+
+// --- Ribbons ----------------------------------------------------------------------------------------------------
 
 static ZavListPtrZavEdge ImagesOf(const ZavRiloShapeHyperNavigator& navigator, const ZavListPtrZavEdge& edges) {
   ZavListPtrZavCell cells;

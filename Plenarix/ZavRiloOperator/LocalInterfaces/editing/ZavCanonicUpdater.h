@@ -1,0 +1,9 @@
+#pragma once
+#include "ZavManifoldUpdater.h"
+
+// Planes that move, cylinders and spheres that get another radius: their faces are offset, those around follow.
+class ZavCanonicUpdater : public ZavManifoldUpdater {
+ public:
+  using ZavManifoldUpdater::ZavManifoldUpdater;
+  ZavPersistentBody* ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
+};

@@ -1,0 +1,45 @@
+#pragma once
+#include "ZavManifoldUpdater.h"
+#include "ZavRiloShapeModifyFaceImpl.h"
+
+class ZavSingleManifoldEditor;
+
+// Changes the values of features of whole bodies: an editor of one domain does each domain that holds some of them.
+// Before that, changed values go to what is repeated beyond a mirror and on other instances of patterns.
+class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
+ public:
+  using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
+
+  HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create);
+  void SetInputListOfCellManifold(const ZavListPtrZavCellManifold& selected) { _Selected = _Given = selected; }
+  void GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const;
+  HRESULT UpdateParameters(const ZavManifoldParameter& parameter);
+  void UpdateParameters();
+  void AppendParameter(ZavManifoldParameter& parameter);
+  HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const;
+  void SetNoTopologicalBuild() { SetAllowRemoveRedoFeature(false); }
+
+  int RunPersistentOperator() override;
+  int GetNbInput() const override { return _Selected.Size(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  bool NeedPatternReplicator() const override { return true; }
+
+  const ZavString* GetOperatorId() const override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void CreateSingleOperators() override;
+  void TransfertInputToSingleOperators() override {}
+  bool RunMirrorReplicator() override;
+  bool RunPatternReplicator() override;
+  bool RunOffsetReplicator() override;
+
+ private:
+  std::vector<ZavSingleManifoldEditor*> GetSons() const;
+  ZavListPtrZavManifoldParameter GetAllParameters() const;
+  bool Spread(ZavRiloReplicatorOpe* replicator) const;
+
+  ZavListPtrZavCellManifold _Selected, _Given;  // with what goes along elsewhere; by the caller
+  bool _IsRetrieving = false;
+  ZavManifoldUpdater::Parameters _HandedOut;  // callers may still hold those of an earlier selection
+};

@@ -1,0 +1,45 @@
+#pragma once
+#include <memory>
+
+#include "ZavManifoldParameter.h"
+#include "ZavPersistentCell.h"
+#include "ZavfynManifoldEditorUtilities.h"
+
+class ZavfynPersistentContext;
+class ZavRiloInfra;
+
+// Holds the values of some features of a body, all of one kind, and brings the body in line with those that an edit has
+// changed. This base is enough for features that are built again anyway, as fillets and chamfers are: the redo reads
+// their new values.
+class ZavManifoldUpdater {
+ public:
+  using Parameters = ZavfynManifoldEditorUtilities::Parameters;
+
+  ZavManifoldUpdater(ZavPersistentBody* body, const ZavListPtrZavDeclarativeManifold& features)
+      : _Body(body), _Features(features) {}
+  virtual ~ZavManifoldUpdater() = default;
+
+  virtual void ComputeParameters();
+  const Parameters& GetParameters() const { return _Parameters; }
+  // Takes over the state of a parameter that is the same as one here; E_FAIL when none is.
+  HRESULT UpdateParameters(const ZavManifoldParameter& parameter);
+  // Lets values that exclude each other follow the latest change.
+  virtual void PropagateParameterChanges() {}
+
+  // Makes the changes on a body that came from the one of the features. The body itself when it has nothing to do, null
+  // when it fails; the reason is then the infrastructure's last error.
+  virtual ZavPersistentBody* ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) { return body; }
+
+ protected:
+  ZavRiloInfra& GetInfra() const;
+  ZavPersistentBody* GetBody() const { return _Body; }
+  ZavListPtrZavManifoldParameter GetChangedParameters() const;
+  // What became of faces of the features' body.
+  ZavListPtrZavFace GetFacesNow(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const;
+
+  Parameters _Parameters;
+
+ private:
+  ZavPersistentBody* _Body;
+  ZavListPtrZavDeclarativeManifold _Features;
+};

@@ -1,0 +1,170 @@
+#include "ZavManifoldEditorImpl.h"
+
+#include <algorithm>
+
+#include "OperatorIdentifiers.h"
+#include "ZavCellManifoldGroup.h"
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloReplicatorOpe.h"
+#include "ZavRiloShapeHyperNavigator.h"
+#include "ZavSingleManifoldEditor.h"
+
+using Impl = ZavManifoldEditorImpl;
+using Base = ZavRiloShapeModifyFaceImpl;
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::ManifoldEditor;
+}
+
+static ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds) {
+  ZavListPtrZavFace faces;
+  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+  return faces;
+}
+
+// --- Values -----------------------------------------------------------------------------------------------------
+
+HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create) {
+  ZavListPtrZavBody bodies;
+  GetRefInputBodies(bodies);
+  const auto isKnown = [&](const ZavCellManifold* manifold) {
+    return manifold && std::any_of(bodies.begin(), bodies.end(), [&](const ZavBody* body) {
+             return body->GetLiveBody() && body->GetLiveBody()->Contains(manifold);
+           });
+  };
+  if (selected.IsEmpty() || !std::all_of(selected.begin(), selected.end(), isKnown)) return E_FAIL;
+  SetInputListOfCellManifold(selected);
+  if (!create) return S_OK;
+  StartOver();
+  SetInputFacesToModify(FacesOf(_Given));
+  _IsRetrieving = true;
+  RunReplicator();
+  _IsRetrieving = false;
+  SetInputFacesToModify(FacesOf(_Selected));
+  RunFirstPassBeforeRegularRun();
+  for (ZavManifoldParameter* parameter : GetAllParameters()) _HandedOut.emplace_back(parameter);
+  return S_OK;
+}
+
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  ZavListPtrZavCellManifold images;
+  navigator.ReplicateCellManifolds({_Selected[i]}, images);
+  images.Remove(_Selected);
+  StoreImagesOnOtherBodies(ZavListPtrZavCell(FacesOf(images)));
+  _Selected.Append(images);
+  return !images.IsEmpty();
+}
+
+void Impl::CreateSingleOperators() {
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+    ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
+    ZavListPtrZavFace faces;
+    GetLocalListOfFacesToModify(part, faces);
+    std::unique_ptr<ZavSingleManifoldEditor> son;
+    if (!faces.IsEmpty()) {
+      part = GetSingleInputPBodyWithLiveCheck(i);
+      const ZavTopData data = CreateTopDataForSon();
+      son = ZavCreateSingleManifoldEditor(GetFactory(), &data, part, &GetLiveInfra());
+      ZavListPtrZavCellManifold local;
+      part->GetBody()->GetLiveBody()->GetCellManifolds(ZavListPtrZavCell(faces), local);
+      son->GetImpl()->RetrieveManifoldUpdaters(local, true);
+    }
+    AppendInteface(std::move(son), part);
+  }
+}
+
+std::vector<ZavSingleManifoldEditor*> Impl::GetSons() const {
+  std::vector<ZavSingleManifoldEditor*> sons;
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+    if (ZavRiloShapeOperator* op = GetSingleOperator(i)) sons.push_back(op->CastToSingleManifoldEditor());
+  return sons;
+}
+
+ZavListPtrZavManifoldParameter Impl::GetAllParameters() const {
+  ZavListPtrZavManifoldParameter parameters;
+  for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->GetManifoldParameters(parameters);
+  return parameters;
+}
+
+static ZavListPtrZavFace FacesOf(const ZavManifoldParameter& parameter) {
+  ZavListPtrZavFace faces;
+  if (parameter.GetDeclaration()) parameter.GetDeclaration()->GetFaces(faces);
+  if (parameter.GetDeclarationCMG()) parameter.GetDeclarationCMG()->GetFaces(faces);
+  return faces;
+}
+
+void Impl::GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const {
+  const ZavListPtrZavFace given = FacesOf(_Given);
+  for (ZavManifoldParameter* parameter : GetAllParameters())
+    if (!FacesOf(*parameter).Intersection(given).IsEmpty()) parameters.Append(parameter);
+}
+
+HRESULT Impl::UpdateParameters(const ZavManifoldParameter& parameter) {
+  HRESULT taken = E_FAIL;
+  for (const ZavSingleManifoldEditor* son : GetSons())
+    if (son->GetImpl()->UpdateParameters(parameter) == S_OK) taken = S_OK;
+  return taken;
+}
+
+void Impl::UpdateParameters() {
+  for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->PropagateParameterChanges();
+}
+
+void Impl::AppendParameter(ZavManifoldParameter& parameter) {
+  const ZavListPtrZavFace faces = FacesOf(parameter);
+  for (const ZavSingleManifoldEditor* son : GetSons()) {
+    if (faces.IsEmpty() || !son->GetImpl()->GetInputBody()->Contains(faces[1])) continue;
+    son->GetImpl()->AppendParameter(SharedPtr<ZavManifoldParameter>(&parameter));
+    return;
+  }
+}
+
+HRESULT Impl::IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const {
+  covered = false;
+  for (const ZavCellManifold* manifold : selected)
+    if (!manifold || !manifold->GetDeclarativeManifold()) return E_FAIL;
+  covered = ZavSingleManifoldEditorImpl::IsSelectionFullyCovered(selected);
+  return S_OK;
+}
+
+// --- The run ----------------------------------------------------------------------------------------------------
+
+int Impl::RunPersistentOperator() {
+  const ZavListPtrZavManifoldParameter parameters = GetAllParameters();
+  const auto settle = [&](void (ZavManifoldParameter::*how)()) {
+    for (ZavManifoldParameter* parameter : parameters) (parameter->*how)();
+  };
+  try {
+    const int status = Base::RunPersistentOperator();
+    settle(status == 0 ? &ZavManifoldParameter::Accept : &ZavManifoldParameter::Restore);
+    return status;
+  } catch (...) {
+    settle(&ZavManifoldParameter::Restore);
+    throw;
+  }
+}
+
+bool Impl::Spread(ZavRiloReplicatorOpe* replicator) const {
+  ZavListPtrZavManifoldParameter given;
+  GetManifoldParameters(given);
+  return replicator && replicator->UpdateManifoldParameterList(GetAllParameters(), given);
+}
+
+bool Impl::RunMirrorReplicator() {
+  return _IsRetrieving ? Base::RunMirrorReplicator() : Spread(GetMirrorReplicator());
+}
+bool Impl::RunPatternReplicator() {
+  return _IsRetrieving ? Base::RunPatternReplicator() : Spread(GetPatternReplicator());
+}
+bool Impl::RunOffsetReplicator() {
+  return _IsRetrieving ? Base::RunOffsetReplicator() : Spread(GetOffsetReplicator());
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+void Impl::Dump(ZavHoxOutput& output) {
+  DumpOperatorName(output, "Manifold Editor");
+  Base::Dump(output);
+}

@@ -1,0 +1,35 @@
+#include "ZavManifoldUpdater.h"
+
+#include "ZavRiloInfra.h"
+
+void ZavManifoldUpdater::ComputeParameters() {
+  for (ZavDeclarativeManifold* feature : _Features)
+    for (const auto& parameter : ZavfynManifoldEditorUtilities::CreateParameters(feature))
+      _Parameters.push_back(parameter);
+}
+
+HRESULT ZavManifoldUpdater::UpdateParameters(const ZavManifoldParameter& parameter) {
+  HRESULT taken = E_FAIL;
+  for (const auto& own : _Parameters)
+    if (own->UpdateParameter(parameter) == S_OK) taken = S_OK;
+  return taken;
+}
+
+ZavRiloInfra& ZavManifoldUpdater::GetInfra() const {
+  return *_Body->GetInfra()->GetAsRiloInfra();
+}
+
+ZavListPtrZavManifoldParameter ZavManifoldUpdater::GetChangedParameters() const {
+  ZavListPtrZavManifoldParameter changed;
+  for (const auto& parameter : _Parameters)
+    if (parameter->GetHasChanged()) changed.Append(parameter.get());
+  return changed;
+}
+
+ZavListPtrZavFace ZavManifoldUpdater::GetFacesNow(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const {
+  ZavListPtrZavPersistentFace identities;
+  ZavListPtrZavFace now;
+  GetInfra().GetListOfPersistentFacesInContainer(faces, _Body, identities);
+  GetInfra().GetListOfPersistentFacesRepresentation(identities, body, now);
+  return now;
+}

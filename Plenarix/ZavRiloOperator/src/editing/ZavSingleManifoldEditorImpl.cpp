@@ -1,0 +1,161 @@
+#include "ZavSingleManifoldEditorImpl.h"
+
+#include <algorithm>
+
+#include "OperatorIdentifiers.h"
+#include "ZavCanonicUpdater.h"
+#include "ZavCellManifoldGroup.h"
+#include "ZavError.h"
+#include "ZavJexSpecInfra.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloInfra.h"
+#include "ZavfynInputs.h"
+
+using Impl = ZavSingleManifoldEditorImpl;
+using Features = ZavListPtrZavDeclarativeManifold;
+
+Impl::ZavSingleManifoldEditorImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                  ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration) {}
+
+Impl::ZavSingleManifoldEditorImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                  ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration, infra) {}
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::SingleManifoldEditor;
+}
+
+// --- Values -----------------------------------------------------------------------------------------------------
+
+HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create) {
+  const ZavLiveBody* live = GetLiveBodyHox();
+  if (!live) return E_FAIL;
+  Features canonic, others;
+  for (const ZavCellManifold* manifold : selected) {
+    ZavDeclarativeManifold* feature =
+        manifold && live->Contains(manifold) ? manifold->GetDeclarativeManifold() : nullptr;
+    if (!feature) return E_FAIL;
+    (feature->IsATypeOf(ZavTypeId_CanonicManifold) ? canonic : others).AppendIfAbsent(feature);
+  }
+  if (!create) return S_OK;
+  std::move(_Updaters.begin(), _Updaters.end(), std::back_inserter(_FormerUpdaters));
+  _Updaters.clear();
+  ZavPersistentBody* body = GetInputPersistentBody();
+  if (!others.IsEmpty()) _Updaters.push_back(std::make_unique<ZavManifoldUpdater>(body, others));
+  if (!canonic.IsEmpty()) _Updaters.push_back(std::make_unique<ZavCanonicUpdater>(body, canonic));
+  for (const auto& updater : _Updaters) updater->ComputeParameters();
+  return S_OK;
+}
+
+void Impl::GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const {
+  for (const auto& updater : _Updaters)
+    for (const auto& parameter : updater->GetParameters()) parameters.Append(parameter.get());
+  for (const auto& parameter : _Appended) parameters.Append(parameter.get());
+}
+
+HRESULT Impl::UpdateParameters(const ZavManifoldParameter& parameter) {
+  HRESULT taken = E_FAIL;
+  for (const auto& updater : _Updaters)
+    if (updater->UpdateParameters(parameter) == S_OK) taken = S_OK;
+  return taken;
+}
+
+void Impl::PropagateParameterChanges() {
+  for (const auto& updater : _Updaters) updater->PropagateParameterChanges();
+}
+
+void Impl::AppendParameter(const SharedPtr<ZavManifoldParameter>& parameter) {
+  if (UpdateParameters(*parameter) != S_OK) _Appended.push_back(parameter);
+}
+
+bool Impl::IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected) {
+  Features features;
+  for (const ZavCellManifold* manifold : selected) features.AppendIfAbsent(manifold->GetDeclarativeManifold());
+  return std::all_of(features.begin(), features.end(), [&](ZavDeclarativeManifold* feature) {
+    const ZavJointFillet* corner = feature ? feature->GetAsJointFillet() : nullptr;
+    if (!corner) return true;
+    ZavListPtrZavCellManifold bones;
+    std::vector<int> types;
+    corner->GetAdjacentBones(bones, types);
+    return std::any_of(bones.begin(), bones.end(),
+                       [&](const ZavCellManifold* bone) { return features.Contains(bone->GetDeclarativeManifold()); });
+  });
+}
+
+ZavListPtrZavManifoldParameter Impl::GetChangedParameters() const {
+  ZavListPtrZavManifoldParameter all, changed;
+  GetManifoldParameters(all);
+  for (ZavManifoldParameter* parameter : all)
+    if (parameter->GetHasChanged()) changed.Append(parameter);
+  return changed;
+}
+
+// --- The run ----------------------------------------------------------------------------------------------------
+
+// Values count as they are now. Whoever builds features again reads them from the infrastructure.
+void Impl::TreatmentBeforeRun() {
+  PropagateParameterChanges();
+  ZavRiloInfra& infra = GetLiveInfra();
+  if (!infra.GetSpecInfra()) infra.SetSpecInfra(std::make_unique<ZavJexSpecInfra>());
+  infra.GetSpecInfra()->CleanParameters(GetNumOperatorId());
+  ZavListPtrZavFace faces;
+  for (ZavManifoldParameter* parameter : GetChangedParameters()) {
+    infra.GetSpecInfra()->AppendParameter(GetNumOperatorId(), parameter);
+    if (const ZavDeclarativeManifold* feature = parameter->GetDeclaration()) feature->GetFaces(faces);
+  }
+  faces.RemoveDuplicates();
+  SetInputFacesToModify(faces);
+}
+
+// Another feature than last time: other ones stand in its way.
+bool Impl::CleanAddRemoveDraftSecondaryDMs() {
+  if (GetInputFacesToModify().IsSameSet(_FacesOfLastRun)) return false;
+  GetLiveInfra().CleanFollowersForOperator(GetNumOperatorId());
+  return true;
+}
+
+static ZavRiloInfra::Followers GetFollowers(const Impl& op) {
+  ZavRiloInfra::Followers followers;
+  op.GetLiveInfra().GetAllFollowerList(op.GetNumOperatorId(), followers);
+  return followers;
+}
+
+// No feature may get lost for another one's new value.
+void Impl::TreatmentAfterRemoveFeature() {
+  _FacesOfLastRun = GetInputFacesToModify();
+  for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this)) follower->SetMarked(true);
+}
+
+int Impl::RunAllPassZavRiloShapeOperator() {
+  ZavPersistentBody* body = GetBodyToEdit();
+  for (const auto& updater : _Updaters)
+    if (body) body = updater->ModifyBRep(body, GetPersistentContext());
+  SetResultBeforeRedoFeature(body);
+  return body ? 0 : 1;
+}
+
+void Impl::CheckAfterRedoFeature() {
+  ZavListPtrZavFace lost;
+  for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this)) {
+    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
+    if (!ribbon || !follower->IsMarked() || follower->GetRedoStatus()) continue;
+    ZavListPtrZavDeclarativeManifold features;
+    ribbon->GetDeclarativeManifoldsInInputBody(features);
+    for (const ZavDeclarativeManifold* feature : features) feature->GetFaces(lost);
+  }
+  if (lost.IsEmpty()) return;
+  GetPersistentCellInfra()->SetLastError("TopOpInDirectFeatureEditingLimitation_ERR_8814", ZavListPtrZavCell(lost));
+  ZAV_THROW(InternalOperator);
+}
+
+// Replication has given all instances the same values: they are edited at once, and no reference has to be.
+void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&, ZavListPtrZavCell&, std::vector<short>&) {}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavRiloShapeSingleModifyFaceImpl::Dump(output);
+  ZavDumpBanner(output, 32, "#     Single Manifold Editor      ");
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include <memory>
+
+#include "HRESULT.h"
+#include "ZavManifoldParameter.h"
+#include "ZavRiloShapeModifyFaceOperator.h"
+
+class ZavMathStream;
+class ZavRiloInfra;
+
+// Gives features new values: the radius of a fillet, a hole or a shaft, the lengths of a chamfer, the angle of a draft,
+// how many instances a pattern has and where they stand; or moves a plane along its normal, outwards for a positive
+// value. The body must know its features. What is repeated in a pattern or beyond a plane of symmetry gets the same
+// values. When a value cannot be reached, Run answers non-zero or throws, there is no result, and all values are as
+// they were before.
+//
+//   auto editor = ZavCreateManifoldEditor(&factory, &topData, body);
+//   editor->SetDRepBehavior(&behavior);
+//   editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(face)});
+//   editor->GetManifoldParameters(parameters);
+//   parameters[1]->GetAsValue()->SetValue(8);
+//   if (editor->Run() == 0) result = editor->GetResult();
+class ZavManifoldEditor : public ZavRiloShapeModifyFaceOperator {
+ public:
+  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static const ZavString& GetDefaultOperatorId();
+  ZavManifoldEditor* CastToManifoldEditor() override { return this; }
+
+  // Finds the values of the features and patterns that some cell manifolds of the body belong to. Planes of symmetry
+  // and further bodies have to be known before. E_FAIL for manifolds of another body. With `create` off nothing is made
+  // yet.
+  HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create = true);
+  void SetInputListOfCellManifold(const ZavListPtrZavCellManifold& selected);  // in place of the last selection
+  // Appends those of the selection. They stay the operator's and live as long as it does.
+  void GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const;
+  // Takes over the state of a parameter that was changed elsewhere. E_FAIL when none here is the same.
+  HRESULT UpdateParameters(const ZavManifoldParameter* parameter);
+  void UpdateParameters();  // lets values that exclude each other follow the latest change
+  // For values that the operator did not find itself. Shares the parameter.
+  void AppendParameter(ZavManifoldParameter* parameter);
+  // Whether the values of a selection say all about it: a corner of fillets needs one of these.
+  HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const;
+  void SetNoTopologicalBuild();  // features around the edited ones stay as they are. Default: off
+};
+
+std::unique_ptr<ZavManifoldEditor> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data,
+                                                           ZavBody* body);
+std::unique_ptr<ZavManifoldEditor> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data,
+                                                           ZavPersistentBody* body, ZavRiloInfra& infra);
