@@ -98,6 +98,13 @@ INSTANTIATE_TEST_SUITE_P(
     Of, SingleFeatures,
     testing::Values(
         Case{"plane", Block, {50, 30, 40}, {{Key::PlaneOffset, 5}}, 240000, 270000, 6},
+        Case{"shaft",
+             [](Scene& scene) { return scene.Cylinder(0, 0, 10, 50); },
+             {10, 0, 25},
+             {{Key::CylinderRadius, 12}},
+             5000 * pi,
+             7200 * pi,
+             4},
         Case{"hole", Drilled, {55, 30, 5}, {{Key::CylinderRadius, 6}}, 60000 - 250 * pi, 60000 - 360 * pi, 8},
         Case{"hole with a round rim",
              [](Scene& scene) {

@@ -1,8 +1,8 @@
 #include "ZavCanonicUpdater.h"
 
 #include "ZavError.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloShapeConvexityUtilities.h"
 #include "ZavThick.h"
 
 ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
@@ -13,17 +13,15 @@ ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, Zavfyn
   bool any = false;
   for (ZavManifoldParameter* parameter : GetChangedParameters()) {
     const ZavManifoldValue* value = parameter->GetAsValue();
-    ZavDeclarativeManifold* feature = parameter->GetDeclaration();
     if (!value || value->GetValue() == value->GetInitialValue()) continue;
+    ZavListPtrZavFace faces;
+    parameter->GetDeclaration()->GetFaces(faces);
+    faces = GetFacesNow(faces, body);
+    if (faces.IsEmpty()) ZAV_THROW(InvalidInternalData);
     // A larger hole leaves less material.
     const short side = parameter->GetKey() == ZavManifoldParameter::PlaneOffset
                            ? 1
-                           : ZavRiloShapeConvexityUtilities::ComputeMatterConvexity(infra.GetSoftwareConfiguration(),
-                                                                                    feature, GetBody(), &infra);
-    ZavListPtrZavFace faces;
-    feature->GetFaces(faces);
-    faces = GetFacesNow(faces, body);
-    if (side == 0 || faces.IsEmpty()) ZAV_THROW(InvalidInternalData);
+                           : ZavRiloFilletUtilities::GetFilletFaceConvexity(faces[1], body->GetBody());
     thick.Append(faces, side * (value->GetValue() - value->GetInitialValue()));
     any = true;
   }
