@@ -2,7 +2,7 @@
 #include "ZavBodyOperator.h"
 
 // Puts a skin in the place of faces of a solid or a skin: both are trimmed where they meet and joined. A skin beyond
-// the solid may have one face only; the faces around it then grow up to it.
+// the solid has to lie on one surface; the faces around it then grow up to it.
 class ZavDynTrimSew : public ZavBodyOperator {
  public:
   ZavDynTrimSew(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)

@@ -163,9 +163,9 @@ double SideOf(const gp_Pnt& point, const TopoDS_Shape& skin) {
   throw KernelFailure("a piece lies beyond the border of the skin", {skin});
 }
 
-// Whether a piece lies on the side that the skin points to. Where they share a face, its two normals tell: the piece's
-// own normal points out of it.
-bool IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin, const KernelResult& result) {
+// Whether a piece lies on the side that the skin points to: where they share a face, its two normals tell, as the
+// piece's own normal points out of it. Nothing when they share none.
+std::optional<bool> IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin, const KernelResult& result) {
   TopTools_MapOfShape parts;
   for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
     const TopTools_ListOfShape& images = result.history->Modified(face.Current());
@@ -178,8 +178,7 @@ bool IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin, const KernelRe
     const gp_Pnt2d at = InnerParameter(face);
     return SideOf(PointAt(face, at).Translated(gp_Vec(OutwardNormal(face, at)) * 1e-3), skin) < 0;
   }
-  const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(piece, TopAbs_FACE).Current());
-  return SideOf(PointAt(face, InnerParameter(face)), skin) > 0;
+  return {};
 }
 
 // A closed shell becomes a solid that holds its inside.
@@ -282,16 +281,24 @@ KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes) {
   });
 }
 
-SplitPieces SplitBySkin(const TopoDS_Shape& solid, const TopoDS_Shape& skin) {
-  CheckGiven({solid, skin});
-  return Guarded("the skin cannot cut the solid", {solid, skin}, [&] {
+SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
+  CheckGiven({solids, skin});
+  return Guarded("the skin cannot cut the solid", {solids, skin}, [&] {
     BRepAlgoAPI_Splitter algorithm;
-    algorithm.SetArguments(ListOf({solid}));
+    algorithm.SetArguments(ListOf({solids}));
     algorithm.SetTools(ListOf({skin}));
     SplitPieces pieces;
-    pieces.result = Combined(algorithm, {solid, skin}, false);
-    for (TopExp_Explorer piece(pieces.result.shape, TopAbs_SOLID); piece.More(); piece.Next())
-      (IsAbove(piece.Current(), skin, pieces.result) ? pieces.above : pieces.below).push_back(piece.Current());
+    pieces.result = Combined(algorithm, {solids, skin}, false);
+    const bool isOne = !OnlySolidOf(solids).IsNull();
+    for (TopExp_Explorer it(pieces.result.shape, TopAbs_SOLID); it.More(); it.Next()) {
+      const TopoDS_Shape& piece = it.Current();
+      std::optional<bool> isAbove = IsAbove(piece, skin, pieces.result);
+      if (!isAbove && isOne) {
+        const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(piece, TopAbs_FACE).Current());
+        isAbove = SideOf(PointAt(face, InnerParameter(face)), skin) > 0;
+      }
+      (!isAbove ? pieces.apart : *isAbove ? pieces.above : pieces.below).push_back(piece);
+    }
     return pieces;
   });
 }

@@ -21,8 +21,9 @@ KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes);
 struct SplitPieces {
   KernelResult result;  // a compound of all pieces
   std::vector<TopoDS_Shape> above, below;
+  std::vector<TopoDS_Shape> apart;  // of several solids, those that the skin does not bound
 };
-SplitPieces SplitBySkin(const TopoDS_Shape& solid, const TopoDS_Shape& skin);
+SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
 
 // Joins faces and skins along coincident borders; a closed outcome becomes a solid.
 KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance = 1e-3);

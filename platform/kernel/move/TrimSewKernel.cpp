@@ -45,9 +45,11 @@ bool Hold(const std::vector<TopoDS_Shape>& pieces, const std::vector<TopoDS_Face
 
 KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& skin) {
   TopExp_Explorer face(skin, TopAbs_FACE);
-  const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face.Current()));
-  face.Next();
-  if (face.More()) throw KernelFailure("the skin does not cut through the solid", {skin});
+  const TopoDS_Face first = TopoDS::Face(face.Current());
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(first);
+  for (; face.More(); face.Next())
+    if (!OnSameSurface(first, TopoDS::Face(face.Current())))
+      throw KernelFailure("the skin does not cut through the solid", {skin});
   std::vector<SurfaceChange> changes;
   for (const TopoDS_Face& each : faces) changes.push_back({each, surface});
   return ReplaceSurfaces(solid, changes);

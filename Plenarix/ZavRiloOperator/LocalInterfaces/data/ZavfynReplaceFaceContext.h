@@ -59,6 +59,7 @@ class ZavfynReplaceFaceContext : public ZavfynPersistentContext {
 
   // Indexes count from 1; null outside.
   int GetNbInputs() const { return GetInputs().Size(); }
+  ZavListPtrZavFace GetInputFaces(int index) const;  // none outside
   void GetAllSubstituteBodies(ZavListPtrZavPersistentBody& bodies) const;  // appends them
   ZavPersistentBody* GetSubstituteBody(int index) const;
   void SetSubstituteBody(int index, ZavPersistentBody* body);

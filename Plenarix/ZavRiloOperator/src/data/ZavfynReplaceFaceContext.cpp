@@ -76,6 +76,11 @@ void Context::ResetProcessedFlags() {
   for (Input& input : GetInputs()) input.isProcessed = false;
 }
 
+ZavListPtrZavFace Context::GetInputFaces(int index) const {
+  const Input* input = GetInputs().At(index);
+  return input ? input->faces : ZavListPtrZavFace();
+}
+
 void Context::GetAllSubstituteBodies(ZavListPtrZavPersistentBody& bodies) const {
   for (const Input& input : GetInputs())
     if (input.substitute) bodies.Append(input.substitute);

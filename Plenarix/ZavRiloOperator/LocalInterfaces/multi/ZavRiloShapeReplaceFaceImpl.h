@@ -1,0 +1,41 @@
+#pragma once
+#include "ZavRiloShapeInputsImpl.h"
+#include "ZavfynReplaceFaceContext.h"
+
+// Puts skins in the place of faces of whole bodies: a transformation of one domain does each domain that holds some.
+class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynReplaceFaceContext::Receiver {
+ public:
+  ZavRiloShapeReplaceFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                              ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces);
+  ZavRiloShapeReplaceFaceImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
+                              ZavRiloInfra& infra, const ZavListPtrZavFace& faces);
+
+  bool AppendSkin(const ZavListPtrZavFace& faces, ZavPersistentBody* skin, const ZavListPtrZavFace* skinFaces,
+                  const ZavHoxJournalList* journal);
+  void AppendReplaceFaceInputData(const ZavListPtrZavFace& faces, ZavBody* skin, const ZavListPtrZavFace* skinFaces,
+                                  const ZavHoxJournalList* journal) override;
+  void SetTrustMatterSideMode(bool trust) override { _Skins.SetTrustMatterSideMode(trust); }
+  void SetNeedLaydownInitMode(bool need) { _NeedLaydownInit = need; }
+  const ZavListPtrZavFace& GetFacesGivenAtCreation() const { return _FacesGivenAtCreation; }
+
+  int GetNbInput() const override { return _Skins.GetNbInputs(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  bool NeedPatternReplicator() const override { return true; }
+  void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void CleanInputParams() override { _Skins.ResetProcessedFlags(); }
+  void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
+  void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+  void HandOverOptions(ZavRiloShapeOperator& son) override;
+
+ private:
+  const ZavListPtrZavFace _FacesGivenAtCreation;
+  ZavfynReplaceFaceContext _Skins;
+  bool _NeedLaydownInit = false;
+};

@@ -1,0 +1,67 @@
+#include "ZavRiloShapeReplaceFaceOpe.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavRiloShapeMultiFrame.h"
+#include "ZavRiloShapeReplaceFaceImpl.h"
+
+using Front = ZavRiloShapeReplaceFaceOpe;
+using Impl = ZavRiloShapeReplaceFaceImpl;
+
+ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeReplaceFaceOpe",
+                                          &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
+  return metaClass;
+}
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeReplaceFace;
+}
+
+// --- Inputs and options -----------------------------------------------------------------------------------------
+
+bool Front::AppendReplaceFaceInputData(const ZavListPtrZavFace& faces, ZavPersistentBody* skin,
+                                       const ZavListPtrZavFace* skinFaces, const ZavHoxJournalList* journal) {
+  Impl* implementation = ZavImplementationOf<Impl>(*this);
+  return implementation && implementation->AppendSkin(faces, skin, skinFaces, journal);
+}
+bool Front::AppendReplaceFaceInputData(const ZavListPtrZavFace& faces, ZavBody* skin,
+                                       const ZavListPtrZavFace* skinFaces, const ZavHoxJournalList* journal) {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  return implementation && skin &&
+         AppendReplaceFaceInputData(faces, implementation->GetPersistentCellInfra()->AppendInputBody(skin), skinFaces,
+                                    journal);
+}
+
+template <class Skin>
+static void Set(Front& front, Skin* skin, const ZavHoxJournalList* journal, const ZavListPtrZavFace* skinFaces) {
+  if (const Impl* implementation = ZavImplementationOf<Impl>(front))
+    front.AppendReplaceFaceInputData(implementation->GetFacesGivenAtCreation(), skin, skinFaces, journal);
+}
+void Front::SetSubstituteSkin(ZavBody* skin, const ZavHoxJournalList* journal, const ZavListPtrZavFace* skinFaces) {
+  Set(*this, skin, journal, skinFaces);
+}
+void Front::SetSubstituteSkin(ZavPersistentBody* skin, const ZavHoxJournalList* journal,
+                              const ZavListPtrZavFace* skinFaces) {
+  Set(*this, skin, journal, skinFaces);
+}
+
+void Front::SetNeedLaydownInitMode(bool need) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetNeedLaydownInitMode(need);
+}
+void Front::SetTrustMatterSideMode(bool trust) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetTrustMatterSideMode(trust);
+}
+
+// --- Creation ---------------------------------------------------------------------------------------------------
+
+static constexpr int TraceNumber = 10;
+
+std::unique_ptr<Front> ZavCreateRiloShapeReplaceFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                        const ZavListPtrZavFace& faces) {
+  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces);
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeReplaceFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                        ZavPersistentBody* body, const ZavListPtrZavFace& faces,
+                                                        ZavRiloInfra& infra) {
+  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra, faces);
+}
