@@ -257,6 +257,28 @@ TEST(Chamfers, RunAlongTheirOwnEdge) {
   }
 }
 
+// Large ones on a small block, whose walls are cut short.
+TEST(Chamfers, StayChamfersWhereWallsAreCut) {
+  const TopoDS_Shape cube = Block(10, 10, 10);
+  const TopoDS_Shape bevelled = Chamfer(cube, {{{EdgeAt(cube, 5, 10, 10)}, 3.5}}).shape;
+  const auto cut = [](const TopoDS_Shape& body, const gp_Pnt& from, const gp_Pnt& to) {
+    return Boolean(BooleanKind::Difference, body, BRepPrimAPI_MakeBox(from, to).Solid()).shape;
+  };
+  BRepBuilderAPI_MakePolygon corner(gp_Pnt(4, 10, 10), gp_Pnt(4, 7, 10), gp_Pnt(4, 10, 7), Standard_True);
+  const TopoDS_Shape wedge = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(corner.Wire()).Face(), gp_Vec(6, 0, 0));
+  const struct {
+    const char* name;
+    TopoDS_Shape solid;
+    size_t chamfers;
+  } cases[] = {
+      {"beside another one", Chamfer(cube, {{{EdgeAt(cube, 5, 10, 10)}, 4}, {{EdgeAt(cube, 5, 10, 0)}, 3}}).shape, 2},
+      {"with a passage in it", cut(bevelled, {4, 7.5, 0}, {6, 8.5, 10}), 1},
+      {"above a groove", cut(bevelled, {0, 8, 4}, {10, 10, 6}), 1},
+      {"a step that ends inside is none", Boolean(BooleanKind::Difference, cube, wedge).shape, 0},
+  };
+  for (const auto& [name, solid, count] : cases) EXPECT_EQ(ChamfersOf(solid).chamfers.size(), count) << name;
+}
+
 TEST(Chamfers, AreNotTheSidesOfANut) {
   for (int sides : {3, 6, 8}) {
     BRepBuilderAPI_MakePolygon outline;

@@ -1,8 +1,11 @@
 #include "ChamferFeaturesKernel.h"
 
+#include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <TopoDS_Wire.hxx>
 #include <cmath>
 #include <optional>
 
@@ -72,13 +75,16 @@ class ChamferRecogniser {
   }
 
  private:
+  std::vector<int> OuterLinksOf(int face) const;
   std::vector<Bevel> FindStrips(int face) const;
   void LookBehindRound(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction) const;
   void ContinueStrips();
   std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
   void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
+  bool StopsInside(const Border& end, const Bevel& strip) const;
   bool ReachesFurther(int support, const Border& from, double distance) const;
+  double LengthBehind(int support, const Border& from, const gp_Vec& away) const;
   void JoinChains();
   void FindCorners();
 
@@ -87,11 +93,21 @@ class ChamferRecogniser {
   Chamfers _Found;
 };
 
+// Without the rims of what somebody cut into the strip.
+std::vector<int> ChamferRecogniser::OuterLinksOf(int face) const {
+  std::vector<int> links = _Graph.LinksOf(face);
+  if (_Graph.Face(face).NbChildren() < 2) return links;
+  TopTools_MapOfShape outer;
+  TopExp::MapShapes(BRepTools::OuterWire(TopoDS::Face(_Graph.Face(face).Oriented(TopAbs_FORWARD))), outer);
+  std::erase_if(links, [&](int link) { return !outer.Contains(_Graph.Links()[link].edge); });
+  return links;
+}
+
 std::vector<Bevel> ChamferRecogniser::FindStrips(int face) const {
-  const std::vector<int>& links = _Graph.LinksOf(face);
-  if (links.size() < 4) return {};
   const SurfaceForm form = FormOf(_Graph.Face(face));
   if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cone) return {};
+  const std::vector<int> links = OuterLinksOf(face);
+  if (links.size() < 4) return {};
   std::vector<Border> borders;
   for (int link : links) {
     const FaceGraph::Link& at = _Graph.Links()[link];
@@ -179,6 +195,10 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
 
   // Strip and lost edge form a triangle across; its sides on the supports are what the designer typed in.
   const double width = std::abs(height(*first[1]) - height(*first[0]));
+  // A short one that stops inside the edge is a step of its own.
+  if (TrackLengthOf(chamfer) < 4 * width &&
+      std::any_of(borders.begin(), borders.end(), [&](const Border& end) { return StopsInside(end, chamfer); }))
+    return {};
   const double angles[2] = {std::abs(bends[0]), std::abs(bends[1])};
   for (int side : {0, 1}) {
     chamfer.angles[side] = angles[side];
@@ -284,18 +304,63 @@ void ChamferRecogniser::MeasureOnRoundSupports(const Border* const (&borders)[2]
   for (int side : {0, 1}) chamfer.lengths[side] = (arcs[side].At(s[side]) - arcs[side].start).Magnitude();
 }
 
-// Whether a support goes on for some distance behind the strip.
+// Whether a wall stands across the strip that both supports go on behind.
+bool ChamferRecogniser::StopsInside(const Border& end, const Bevel& strip) const {
+  if (end.support < 0 || end.bend * (strip.convex ? 1 : -1) > -SmoothAngle) return false;
+  const auto isBeside = [&](const std::vector<TopoDS_Face>& supports) {
+    return std::any_of(supports.begin(), supports.end(), [&](const TopoDS_Face& support) {
+      const std::vector<int>& links = _Graph.LinksOf(end.support);
+      return std::any_of(links.begin(), links.end(), [&](int link) {
+        return _Graph.Across(link, end.support) == _Graph.FindFace(support) &&
+               BendAt(_Graph, link) * (strip.convex ? 1 : -1) > SmoothAngle;
+      });
+    });
+  };
+  return isBeside(strip.supports[0]) && isBeside(strip.supports[1]);
+}
+
+// Whether a support goes on for some distance behind the strip. A groove across does not end it, and neither does a
+// bevel on its other side.
 bool ChamferRecogniser::ReachesFurther(int support, const Border& from, double distance) const {
   const gp_Vec away = gp_Vec(OutwardNormal(_Graph.Face(support), from.middle)).Crossed(-from.along);
+  const double enough = distance * (1 - 1e-6), own = LengthBehind(support, from, away);
+  if (own > enough) return true;
+  if (FormOf(_Graph.Face(support)).kind != SurfaceKind::Plane) return false;
+  const bool isLand = own < enough / 3;  // between two bevels that have grown together
+  for (int link : isLand ? std::vector<int>() : _Graph.LinksOf(support)) {
+    const int bevel = _Graph.Across(link, support);
+    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const auto isAlong = [&](const TopoDS_Edge& other) {
+      return gp_Vec(TangentAt(other, ParameterAt(other, 0.5))).Crossed(from.along).Magnitude() < 1e-4;
+    };
+    if (bevel < 0 || gp_Vec(from.middle, MiddlePoint(edge)) * away < own * (1 - 1e-6) || !isAlong(edge)) continue;
+    for (int next : _Graph.LinksOf(bevel)) {
+      const TopoDS_Edge& far = _Graph.Links()[next].edge;
+      if (next == link || _Graph.Across(next, bevel) < 0 || !isAlong(far)) continue;
+      const double bends[2] = {BendAt(_Graph, link), BendAt(_Graph, next)};
+      const bool isBevel =
+          bends[0] > 10 * Degree && bends[1] > 10 * Degree && std::abs(bends[0] + bends[1] - 90 * Degree) < Degree;
+      const gp_Vec across(MiddlePoint(edge), MiddlePoint(far));
+      if (isBevel && own + (across - across * from.along * from.along).Magnitude() * std::sin(bends[1]) > enough)
+        return true;
+    }
+  }
+  for (int other = 0; other < _Graph.NbFaces(); ++other)
+    if (other != support && OnSameSurface(_Graph.Face(support), _Graph.Face(other)) &&
+        LengthBehind(other, from, away) > enough)
+      return true;
+  return false;
+}
+
+double ChamferRecogniser::LengthBehind(int support, const Border& from, const gp_Vec& away) const {
+  double length = 0;
   for (int link : _Graph.LinksOf(support)) {
     const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-    if (gp_Vec(from.middle, MiddlePoint(edge)) * away > distance * (1 - 1e-6)) return true;
+    length = std::max(length, gp_Vec(from.middle, MiddlePoint(edge)) * away);
     for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
-      if (gp_Vec(from.middle, BRep_Tool::Pnt(static_cast<const TopoDS_Vertex&>(vertex.Value()))) * away >
-          distance * (1 - 1e-6))
-        return true;
+      length = std::max(length, gp_Vec(from.middle, BRep_Tool::Pnt(TopoDS::Vertex(vertex.Value()))) * away);
   }
-  return false;
+  return length;
 }
 
 // Along a smooth chain of edges one chamfer leaves several faces.
