@@ -1,5 +1,7 @@
 #include "ZavBodyAnalyzer.h"
 
+#include <algorithm>
+
 #include "ZavBodyKernel.h"
 #include "ZavFormRecognitionKernel.h"
 #include "ZavHoxnull.h"
@@ -12,6 +14,11 @@ std::vector<ZavBodyAnalyzer::PilotDirection> ZavBodyAnalyzer::GetPilotDirections
     for (const WallDirection& walls : WallDirections(recognition->GetKernel().graph)) {
       PilotDirection& pilot = pilots.emplace_back(PilotDirection{FromKernel(gp_Vec(walls.direction)), {}});
       for (const TopoDS_Face& face : walls.walls) pilot.faces.Append(ZavCellOf(*body->GetFactory(), face)->GetAsFace());
+    }
+    for (const Extrusion& block : recognition->GetKernel().Open().stock) {
+      const ZavMathVector along = FromKernel(gp_Vec(block.direction));
+      const auto isSame = [&](const PilotDirection& pilot) { return pilot.direction.IsParallel(along, SmoothAngle); };
+      if (std::none_of(pilots.begin(), pilots.end(), isSame)) pilots.push_back({along, {}});
     }
   }
   return pilots;

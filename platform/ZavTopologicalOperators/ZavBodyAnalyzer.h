@@ -15,6 +15,7 @@ class ZavBodyAnalyzer {
   void SetRecognition(std::shared_ptr<ZavFormRecognition> recognition) { _Recognition = std::move(recognition); }
 
   // Directions with two faces or more that run along them, the largest area of such faces first; each with its faces.
+  // Last, the direction of the block that the body was cut from, if it is none of them.
   struct PilotDirection {
     ZavMathDirection direction;
     ZavListPtrZavFace faces;

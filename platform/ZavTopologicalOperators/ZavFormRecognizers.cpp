@@ -67,6 +67,7 @@ class ZavFormManifoldCreator::Declarer {
     ZavListPtrZavCellManifold own = form.walls;
     own.AppendIfAbsent(form.ends);
     own.AppendIfAbsent(form.transitions);
+    if (own.IsEmpty()) own = form.supports, own.AppendIfAbsent(form.exits);  // a pad whose sides are all cut
     if (own.IsEmpty()) return;
     if (!profile.IsNull()) form.profile = std::make_shared<ZavFormProfile>(ZavFormProfile{profile});
     const auto group = std::make_shared<ZavCellManifoldGroup>(

@@ -1,162 +1,66 @@
 #include "OpenFormsKernel.h"
 
-#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <IntCurvesFace_ShapeIntersector.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
-#include <array>
 #include <cmath>
 
 #include "CombineKernel.h"
-#include "GroupsKernel.h"
 #include "ProfilesKernel.h"
+#include "StockKernel.h"
 
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
-constexpr int MostFaces = 40;   // of a piece that is put together from several prisms
+constexpr int MostFaces = 200;  // of a piece that is put together from several prisms
 
-double At(const gp_Pnt& point, const gp_Dir& direction) {
-  return gp_Vec(point.XYZ()).Dot(gp_Vec(direction));
-}
-
-// A flat face without holes, swept along a direction.
-struct Prism {
-  TopoDS_Face profile;
-  gp_Dir direction;
-  double depth = 0;
-
-  TopoDS_Shape Solid() const { return BRepPrimAPI_MakePrism(profile, gp_Vec(direction) * depth).Shape(); }
-  double Start() const { return At(FormOf(profile).frame.Location(), direction); }
-  // On which part of it a point lies.
-  enum Place { Apart, Wall, Begin, End };
-  Place Locate(const gp_Pnt& point) const {
-    const double height = At(point, direction) - Start();
-    if (height < -LengthTolerance || height > depth + LengthTolerance) return Apart;
-    const int at = LocateInFace(profile, point.Translated(gp_Vec(direction) * -height));
-    if (at > 0) return Apart;
-    if (std::abs(height) <= LengthTolerance) return Begin;
-    if (std::abs(height - depth) <= LengthTolerance) return End;
-    return at == 0 ? Wall : Apart;
-  }
-};
-
-TopoDS_Shape Minus(const TopoDS_Shape& a, const TopoDS_Shape& b) {
-  BRepAlgoAPI_Cut cut(a, b);
-  if (!cut.IsDone()) throw KernelFailure("the bodies cannot be combined", {a, b});
-  return cut.Shape();
-}
 double VolumeOf(const TopoDS_Shape& shape) {
   return MeasureVolume(shape).amount;
 }
-
-// --- The block around a solid
-// -----------------------------------------------------------------------------------------
-
-// Square to its largest flat faces. Null when one of its six sides touches the solid with no flat face.
-std::optional<Prism> BlockAround(const TopoDS_Shape& solid, const FaceGraph& graph) {
-  struct Normal {
-    gp_Dir direction;
-    double area;
-  };
-  std::vector<Normal> normals;
-  std::vector<SurfaceForm> forms;
-  for (int face = 0; face < graph.NbFaces(); ++face) {
-    forms.push_back(FormOf(graph.Face(face)));
-    if (forms.back().kind != SurfaceKind::Plane) continue;
-    const gp_Dir normal = forms.back().frame.Direction();
-    const double area = MeasureArea(graph.Face(face)).amount;
-    const auto same = std::find_if(normals.begin(), normals.end(),
-                                   [&](const Normal& n) { return n.direction.IsParallel(normal, SmoothAngle); });
-    if (same == normals.end())
-      normals.push_back({normal, area});
-    else
-      same->area += area;
-  }
-  std::stable_sort(normals.begin(), normals.end(),
-                   [](auto& a, auto& b) { return a.area > b.area * (1 + 1e-9); });  // the same for a turned solid
-  if (normals.empty()) return {};
-  const gp_Dir up = normals[0].direction;
-  const auto beside = std::find_if(normals.begin(), normals.end(),
-                                   [&](const Normal& n) { return n.direction.IsNormal(up, SmoothAngle); });
-  if (beside == normals.end()) return {};
-
-  const gp_Ax3 frame(gp::Origin(), up, beside->direction);
-  gp_Trsf into;
-  into.SetTransformation(frame);
-  const Bnd_Box box = BoxOf(solid.Moved(into));
-  std::array<double, 6> at;
-  box.Get(at[0], at[1], at[2], at[3], at[4], at[5]);
-  const std::array<gp_Dir, 3> axes{frame.XDirection(), frame.YDirection(), frame.Direction()};
-  for (int side = 0; side < 6; ++side) {
-    double nearest = 1e100;
-    for (const SurfaceForm& form : forms)
-      if (form.kind == SurfaceKind::Plane && form.frame.Direction().IsParallel(axes[side % 3], SmoothAngle))
-        if (const double place = At(form.frame.Location(), axes[side % 3]);
-            std::abs(place - at[side]) < std::abs(nearest - at[side]))
-          nearest = place;
-    if (std::abs(nearest - at[side]) > 2 * LengthTolerance) return {};
-    at[side] = nearest;
-  }
-  const auto corner = [&](int x, int y) {
-    return gp_Pnt(axes[0].XYZ() * at[x] + axes[1].XYZ() * at[y] + axes[2].XYZ() * at[2]);
-  };
-  BRepBuilderAPI_MakePolygon base(corner(0, 1), corner(3, 1), corner(3, 4), corner(0, 4), true);
-  return Prism{BRepBuilderAPI_MakeFace(base.Wire(), true).Face(), up, at[5] - at[2]};
-}
-
-// The smallest pad of the body in which all of it lies.
-std::optional<Prism> PadAround(const TopoDS_Shape& solid, const FaceGraph& graph) {
-  std::optional<Prism> smallest;
-  double least = 1e100;
-  for (const WallDirection& along : WallDirections(graph))
-    for (const Extrusion& pad : OuterPads(graph, along.direction)) {
-      const BRepBuilderAPI_MakeFace profile(ProfileOf(pad), true);
-      if (!profile.IsDone()) continue;
-      const Prism prism{profile.Face(), pad.direction, pad.depth};
-      const TopoDS_Shape whole = prism.Solid();
-      const double volume = VolumeOf(whole);
-      if (volume > least * (1 - Exact) || VolumeOf(Minus(solid, whole)) > Exact * volume) continue;
-      smallest = prism, least = volume;
-    }
-  return smallest;
-}
-
-// --- Pieces as prisms
-// -------------------------------------------------------------------------------------------------
 
 bool IsFlatWithoutHoles(const TopoDS_Face& face) {
   return FormOf(face).kind == SurfaceKind::Plane && face.NbChildren() == 1;
 }
 
+// What a solid lost in one place, explained as prisms that touch nothing of the solid.
 class Piece {
  public:
-  explicit Piece(const TopoDS_Shape& shape) : _Shape(shape), _Graph(shape), _Volume(VolumeOf(shape)) {}
+  Piece(const TopoDS_Shape& shape, const TopoDS_Shape& solid, const Stock& stock)
+      : _Shape(shape), _Graph(shape), _Volume(VolumeOf(shape)), _Solid(solid), _Stock(stock) {}
 
-  // `isOpen` tells the sides that are none of the body's.
-  template <class Condition>
-  std::vector<Prism> Explain(const Condition& isOpen) const {
+  std::vector<Prism> Explain() const {
     std::vector<Prism> wholes;
     for (int face = 0; face < _Graph.NbFaces(); ++face)
       if (const std::optional<Prism> whole = SweptFrom(_Graph.Face(face))) wholes.push_back(*whole);
     if (wholes.empty()) return _Graph.NbFaces() <= MostFaces ? PutTogether() : std::vector<Prism>();
     // From an open side down to the floor, as it would be milled.
     const auto merit = [&](const Prism& prism) {
-      const gp_Pnt inner = PointAt(prism.profile, InnerParameter(prism.profile));
-      return isOpen(inner) - isOpen(inner.Translated(gp_Vec(prism.direction) * prism.depth));
+      const gp_Pnt inner = InnerPoint(prism.profile);
+      return _Stock.IsOnSurface(inner) - _Stock.IsOnSurface(inner.Translated(gp_Vec(prism.direction) * prism.depth));
     };
     return {*std::max_element(wholes.begin(), wholes.end(), [&](auto& a, auto& b) { return merit(a) < merit(b); })};
   }
 
  private:
-  gp_Dir Inwards(const TopoDS_Face& face) const { return OutwardNormal(face, InnerParameter(face)).Reversed(); }
+  struct Offer {
+    Prism prism;
+    TopoDS_Shape solid;
+    double gain;  // at most, as the rest only shrinks
+  };
+
+  static gp_Pnt InnerPoint(const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); }
+  static gp_Dir Inwards(const TopoDS_Face& face) { return OutwardNormal(face, InnerParameter(face)).Reversed(); }
 
   // The whole piece as one prism on this face: everything runs along the sweep but the face itself and its image.
   std::optional<Prism> SweptFrom(const TopoDS_Face& face) const {
@@ -169,70 +73,132 @@ class Piece {
       const SurfaceForm form = FormOf(_Graph.Face(other));
       if (++across > 1 || form.kind != SurfaceKind::Plane || !form.frame.Direction().IsParallel(along, SmoothAngle))
         return {};
-      depth = At(form.frame.Location(), along) - At(FormOf(face).frame.Location(), along);
+      depth = Along(form.frame.Location(), along) - Along(FormOf(face).frame.Location(), along);
     }
     if (across != 1 || std::abs(MeasureArea(face).amount * depth - _Volume) > Exact * _Volume) return {};
     return Prism{face, along, depth};
   }
 
-  // Every flat face is swept inwards as far as it stays inside; of these the prism that gains most is taken, again and
-  // again. Empty when something remains.
+  // Of all prisms on its flat faces the one that gains most is taken, again and again.
   std::vector<Prism> PutTogether() const {
     const double least = 10 * Exact * _Volume;
-    std::vector<std::pair<Prism, TopoDS_Shape>> inside;
+    std::vector<Offer> offers;
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      if (!IsFlatWithoutHoles(_Graph.Face(face))) continue;
-      Prism prism{_Graph.Face(face), Inwards(_Graph.Face(face))};
-      for (double depth : DepthsBelow(prism)) {
-        prism.depth = depth;
+      if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+      for (const Prism& prism : {SweptThroughAir(_Graph.Face(face)), CutOff(_Graph.Face(face))}) {
+        if (prism.depth <= LengthTolerance) continue;
         const TopoDS_Shape solid = prism.Solid();
-        if (VolumeOf(Minus(solid, _Shape)) > least) continue;
-        inside.emplace_back(prism, solid);
-        break;
+        if (VolumeOf(BRepAlgoAPI_Common(solid, _Solid).Shape()) <= least)
+          offers.push_back({prism, solid, prism.Volume()});
       }
+    }
+    for (const WallDirection& along : WallDirections(_Graph)) {
+      const Prism prism = CutAcross(along.direction);
+      if (prism.depth <= LengthTolerance) continue;
+      const TopoDS_Shape solid = prism.Solid();
+      if (VolumeOf(BRepAlgoAPI_Common(solid, _Solid).Shape()) <= least)
+        offers.push_back({prism, solid, prism.Volume()});
     }
     std::vector<Prism> chosen;
     TopoDS_Shape rest = _Shape;
-    for (double left = _Volume; left > least;) {
-      TopoDS_Shape best;
-      double smallest = left - least;
-      const Prism* gains = nullptr;
-      for (const auto& [prism, solid] : inside) {
-        const TopoDS_Shape remains = Minus(rest, solid);
-        if (const double volume = VolumeOf(remains); volume < smallest)
-          smallest = volume, best = remains, gains = &prism;
-      }
-      if (!gains) return {};
-      chosen.push_back(*gains);
-      rest = best, left = smallest;
+    double left = _Volume;
+    while (left > least && !offers.empty()) {
+      const auto best = std::max_element(offers.begin(), offers.end(),
+                                         [](const Offer& a, const Offer& b) { return a.gain < b.gain; });
+      const TopoDS_Shape remains = Minus(rest, best->solid);
+      const double after = VolumeOf(remains), gain = left - after;
+      const bool isBest = std::all_of(offers.begin(), offers.end(),
+                                      [&](const Offer& other) { return &other == &*best || other.gain <= gain; });
+      if (isBest && gain > least) chosen.push_back(best->prism), rest = remains, left = after;
+      if (isBest || gain <= least)
+        offers.erase(best);
+      else
+        best->gain = gain;
     }
     return chosen;
   }
-  // Of the corners beyond a face, from the farthest.
-  std::vector<double> DepthsBelow(const Prism& prism) const {
-    std::vector<double> depths;
-    for (TopExp_Explorer corner(_Shape, TopAbs_VERTEX); corner.More(); corner.Next())
-      depths.push_back(At(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), prism.direction) - prism.Start());
-    std::sort(depths.rbegin(), depths.rend());
-    const auto isSame = [](double a, double b) { return std::abs(a - b) <= LengthTolerance; };
-    depths.erase(std::unique(depths.begin(), depths.end(), isSame), depths.end());
-    std::erase_if(depths, [](double depth) { return depth <= LengthTolerance; });
-    return depths;
+
+  // A face of the piece, swept into it until it meets the solid or leaves the piece.
+  Prism SweptThroughAir(const TopoDS_Face& face) const {
+    if (face.NbChildren() != 1) return {};
+    const gp_Dir along = Inwards(face);
+    const gp_Pnt inner = InnerPoint(face);
+    std::vector<gp_Pnt> places{inner};
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+      for (double fraction : {0.1, 0.5, 0.9}) {
+        const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+        const gp_Pnt border = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+        places.push_back(border.Translated(gp_Vec(border, inner) * 0.01));
+      }
+    IntCurvesFace_ShapeIntersector sides;
+    sides.Load(_Solid, 1e-7);
+    double depth = BoxAlong(along).CornerMax().Z() - Along(inner, along);
+    for (const gp_Pnt& place : places) {
+      if (LocateInFace(face, place) >= 0) continue;
+      sides.PerformNearest(gp_Lin(place, along), 2 * LengthTolerance, depth);
+      if (sides.NbPnt() > 0) depth = std::min(depth, sides.WParameter(1));
+    }
+    return {face, along, depth};
   }
+
+  // A groove whose ends are not flat: its cross-section in the middle, over its whole length.
+  Prism CutAcross(const gp_Dir& along) const {
+    const Bnd_Box box = BoxAlong(along);
+    const double low = box.CornerMin().Z(), high = box.CornerMax().Z();
+    const gp_Pln middle(along.XYZ() * ((low + high) / 2), along);
+    BRepAlgoAPI_Section section(_Shape, middle, false);
+    section.Build();
+    std::vector<TopoDS_Edge> edges;
+    for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
+      edges.push_back(TopoDS::Edge(edge.Current()));
+    const TopoDS_Wire border = ClosedWireOf(edges);
+    if (border.IsNull()) return {};
+    gp_Trsf down;
+    down.SetTranslation(gp_Vec(along) * ((low - high) / 2));
+    return {BRepBuilderAPI_MakeFace(TopoDS::Wire(BRepBuilderAPI_Transform(border, down, true).Shape()), true).Face(),
+            along, high - low};
+  }
+
+  // Everything beyond a face of the solid, where the solid itself does not reach: a bevel of any length.
+  Prism CutOff(const TopoDS_Face& face) const {
+    const gp_Dir along = Inwards(face);
+    const double start = Along(InnerPoint(face), along);
+    for (TopExp_Explorer corner(_Solid, TopAbs_VERTEX); corner.More(); corner.Next())
+      if (Along(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), along) > start + LengthTolerance) return {};
+    const gp_Ax3 frame(gp::Origin(), along, FormOf(face).frame.XDirection());
+    const Bnd_Box box = BoxAlong(frame);
+    const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
+    const auto corner = [&](double x, double y) {
+      return gp_Pnt(frame.XDirection().XYZ() * x + frame.YDirection().XYZ() * y + along.XYZ() * start);
+    };
+    BRepBuilderAPI_MakePolygon border(corner(low.X(), low.Y()), corner(high.X(), low.Y()), corner(high.X(), high.Y()),
+                                      corner(low.X(), high.Y()), true);
+    return {BRepBuilderAPI_MakeFace(border.Wire(), true).Face(), along, high.Z() - start};
+  }
+
+  Bnd_Box BoxAlong(const gp_Ax3& frame) const {
+    gp_Trsf into;
+    into.SetTransformation(frame);
+    return BoxOf(_Shape.Moved(into));
+  }
+  Bnd_Box BoxAlong(const gp_Dir& direction) const { return BoxAlong(gp_Ax3(gp::Origin(), direction)); }
 
   TopoDS_Shape _Shape;
   FaceGraph _Graph;
   double _Volume;
+  const TopoDS_Shape& _Solid;
+  const Stock& _Stock;
 };
 
-// --- What the body has of a prism
-// -------------------------------------------------------------------------------------
+// --- What the body has of a prism --------------------------------------------------------------------------------
 
 class Describer {
  public:
-  Describer(const FaceGraph& graph, const std::vector<FormFeature>& forms) : _Graph(graph) {
-    for (int face = 0; face < graph.NbFaces(); ++face)
+  Describer(const FaceGraph& graph, const std::vector<FormFeature>& forms, const Stock& stock) : _Graph(graph) {
+    for (int face = 0; face < graph.NbFaces(); ++face) {
       _Inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+      _IsOutside.push_back(stock.IsOnSurface(_Inner.back()));
+    }
     _Taken.resize(graph.NbFaces());
     for (const FormFeature& form : forms) {
       if (!IsExplained(form)) continue;
@@ -248,12 +214,8 @@ class Describer {
   std::optional<Extrusion> Cut(const Prism& prism) {
     Extrusion cut = Swept(prism);
     std::vector<int> own;
-    for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      const Prism::Place place = prism.Locate(_Inner[face]);
-      if (place == Prism::Apart) continue;
-      if (std::find(_Outside.begin(), _Outside.end(), face) != _Outside.end()) continue;
-      own.push_back(face);
-    }
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (!_IsOutside[face] && prism.Locate(_Inner[face]) != Prism::Apart) own.push_back(face);
     const auto isPart = [&](const std::vector<int>& form) {
       return std::includes(form.begin(), form.end(), own.begin(), own.end());
     };
@@ -269,7 +231,7 @@ class Describer {
         const int other = _Graph.Across(link, face);
         if (other < 0 || std::find(own.begin(), own.end(), other) != own.end()) continue;
         const gp_Pnt border = MiddlePoint(_Graph.Links()[link].edge);
-        const double height = At(border, prism.direction) - prism.Start();
+        const double height = Along(border, prism.direction) - prism.Start();
         const bool across = FormOf(_Graph.Face(other)).kind == SurfaceKind::Plane &&
                             OutwardNormal(_Graph.Face(other), border).IsParallel(prism.direction, SmoothAngle);
         if (across && std::abs(height) <= LengthTolerance) {
@@ -284,7 +246,7 @@ class Describer {
     return cut;
   }
 
-  Extrusion Stock(const Prism& block) const {
+  Extrusion Block(const Prism& block) const {
     Extrusion stock = Swept(block);
     stock.adds = true;
     for (int face = 0; face < _Graph.NbFaces(); ++face) switch (block.Locate(_Inner[face])) {
@@ -302,10 +264,6 @@ class Describer {
       }
     stock.sides = stock.walls;
     return stock;
-  }
-  void SetOutside(const Prism& stock) {
-    for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if (stock.Locate(_Inner[face]) != Prism::Apart) _Outside.push_back(face);
   }
 
  private:
@@ -336,40 +294,25 @@ class Describer {
   const FaceGraph& _Graph;
   std::vector<gp_Pnt> _Inner;  // of each face
   std::vector<bool> _Taken;
-  std::vector<int> _Outside;              // faces on the stock itself
+  std::vector<bool> _IsOutside;           // on the stock itself
   std::vector<std::vector<int>> _Closed;  // faces of holes and pockets that are found as such
 };
-
-// One pad of the body is the block already.
-bool IsPad(const FaceGraph& graph, const Prism& block) {
-  const std::vector<Extrusion> pads = OuterPads(graph, block.direction);
-  const double volume = MeasureArea(block.profile).amount * block.depth;
-  return std::any_of(pads.begin(), pads.end(), [&](const Extrusion& pad) {
-    const BRepBuilderAPI_MakeFace profile(ProfileOf(pad), true);
-    return profile.IsDone() && std::abs(MeasureArea(profile.Face()).amount * pad.depth - volume) <= Exact * volume;
-  });
-}
 
 }  // namespace
 
 OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms) {
   OpenForms found;
-  std::optional<Prism> stock = BlockAround(solid, graph);
-  Describer describer(graph, forms);
-  if (stock && !IsPad(graph, *stock)) found.stock.push_back(describer.Stock(*stock));
-  if (!stock) stock = PadAround(solid, graph);
+  const std::optional<Stock> stock = StockOf(solid, graph);
   if (!stock) return found;
-  describer.SetOutside(*stock);
-  const auto isOpen = [&](const gp_Pnt& point) { return stock->Locate(point) != Prism::Apart ? 1 : 0; };
-
-  const TopoDS_Shape whole = stock->Solid();
-  const double least = Exact * VolumeOf(whole);
-  const KernelResult rest = Boolean(BooleanKind::Difference, whole, solid, false);
+  Describer describer(graph, forms, *stock);
+  if (stock->block) found.stock.push_back(describer.Block(*stock->block));
+  const KernelResult rest = Boolean(BooleanKind::Difference, stock->solid, solid, false);
+  const double least = Exact * VolumeOf(stock->solid);
   for (TopExp_Explorer it(rest.shape, TopAbs_SOLID); it.More(); it.Next()) {
     if (VolumeOf(it.Current()) <= least) continue;
     try {
       OCC_CATCH_SIGNALS
-      for (const Prism& prism : Piece(Simplify(it.Current()).shape).Explain(isOpen))
+      for (const Prism& prism : Piece(Simplify(it.Current()).shape, solid, *stock).Explain())
         if (std::optional<Extrusion> cut = describer.Cut(prism)) found.cuts.push_back(std::move(*cut));
     } catch (const Standard_Failure&) {  // the piece stays unexplained
     } catch (const KernelFailure&) {

@@ -54,12 +54,15 @@ class HalfSection {
     std::vector<Piece> chain = Chain();
     if (chain.empty()) return {};
     const gp_Pnt2d first = chain.front().from, last = chain.back().to;
-    if (!Meet(first, last)) {
+    const auto add = [&](const gp_Pnt2d& from, const gp_Pnt2d& to) {
+      if (!Meet(from, to)) chain.push_back({from, to});
+    };
+    if (ReachesAxis(chain, first) && ReachesAxis(chain, last)) {
       const gp_Pnt2d foot(0, first.Y()), head(0, last.Y());
-      if (!Meet(last, head)) chain.push_back({last, head});
-      if (Meet(head, foot)) return {};
-      chain.push_back({head, foot});
-      if (!Meet(foot, first)) chain.push_back({foot, first});
+      if (!Meet(first, last) && Meet(head, foot)) return {};
+      add(last, head), add(head, foot), add(foot, first);
+    } else {
+      add(last, first);
     }
     return WireOf(chain);
   }
@@ -72,6 +75,16 @@ class HalfSection {
   gp_Pnt Lifted(const gp_Pnt2d& point) const {
     return _Frame.Location().Translated(gp_Vec(_Frame.XDirection()) * point.X() +
                                         gp_Vec(_Frame.Direction()) * point.Y());
+  }
+
+  // Nothing of a closed or hollow section lies between a point and the axis.
+  static bool ReachesAxis(const std::vector<Piece>& chain, const gp_Pnt2d& point) {
+    if (Meet(chain.front().from, chain.back().to)) return false;
+    return std::none_of(chain.begin(), chain.end(), [&](const Piece& piece) {
+      const double low = std::min(piece.from.Y(), piece.to.Y()), high = std::max(piece.from.Y(), piece.to.Y());
+      return point.Y() > low + LengthTolerance && point.Y() < high - LengthTolerance &&
+             std::min(piece.from.X(), piece.to.X()) < point.X() - LengthTolerance;
+    });
   }
 
   void Add(const TopoDS_Face& face) {
@@ -87,9 +100,12 @@ class HalfSection {
     }
     if (form.kind != SurfaceKind::Sphere && form.kind != SurfaceKind::Torus) return;
     const bool isSphere = form.kind == SurfaceKind::Sphere;
-    const gp_Pnt2d centre(isSphere ? 0 : form.radius, Flat(form.frame.Location()).Y());
     const double radius = isSphere ? form.radius : form.minorRadius;
-    const gp_Vec2d middle(centre, Flat(PointAt(face, InnerParameter(face))));
+    const gp_Pnt2d inner = Flat(PointAt(face, InnerParameter(face)));
+    gp_Pnt2d centre(isSphere ? 0 : form.radius, Flat(form.frame.Location()).Y());
+    // The inner part of a torus that runs through itself turns about the far side.
+    if (std::abs(centre.Distance(inner) - radius) > LengthTolerance) centre.SetX(-centre.X());
+    const gp_Vec2d middle(centre, inner);
     Range turn;  // from the middle
     ForPointsOf(face, [&](const gp_Pnt& point) { turn.Add(middle.Angle(gp_Vec2d(centre, Flat(point)))); });
     const auto at = [&](double angle) {
@@ -130,33 +146,32 @@ class HalfSection {
     _Pieces.push_back(piece);
   }
 
-  // All pieces end to end; empty when some are left over.
+  // The longest run of pieces end to end.
   std::vector<Piece> Chain() const {
-    std::vector<Piece> left = _Pieces, chain;
-    if (left.empty()) return {};
-    chain.push_back(left.back());
-    left.pop_back();
-    for (bool grown = true; grown && !left.empty();) {
-      grown = false;
-      for (std::size_t i = 0; i < left.size(); ++i) {
-        Piece piece = left[i];
-        const auto turned = [&] { return std::swap(piece.from, piece.to), piece; };
-        if (Meet(chain.back().to, piece.from))
-          chain.push_back(piece);
-        else if (Meet(chain.back().to, piece.to))
-          chain.push_back(turned());
-        else if (Meet(chain.front().from, piece.to))
-          chain.insert(chain.begin(), piece);
-        else if (Meet(chain.front().from, piece.from))
-          chain.insert(chain.begin(), turned());
-        else
-          continue;
-        left.erase(left.begin() + static_cast<long>(i));
-        grown = true;
-        break;
-      }
+    std::vector<Piece> left = _Pieces, longest;
+    double most = 0;
+    while (!left.empty()) {
+      std::vector<Piece> chain{left.back()};
+      left.pop_back();
+      while (GrowBy(chain, left)) continue;
+      double length = 0;
+      for (const Piece& piece : chain) length += piece.from.Distance(piece.to);
+      if (length > most) most = length, longest = std::move(chain);
     }
-    return left.empty() ? chain : std::vector<Piece>();
+    return longest;
+  }
+  static bool GrowBy(std::vector<Piece>& chain, std::vector<Piece>& left) {
+    for (std::size_t i = 0; i < left.size(); ++i) {
+      Piece piece = left[i];
+      const bool atEnd = Meet(chain.back().to, piece.from) || Meet(chain.back().to, piece.to);
+      const gp_Pnt2d& joint = atEnd ? chain.back().to : chain.front().from;
+      if (!Meet(joint, piece.from) && !Meet(joint, piece.to)) continue;
+      if (Meet(joint, piece.from) != atEnd) std::swap(piece.from, piece.to);
+      chain.insert(atEnd ? chain.end() : chain.begin(), piece);
+      left.erase(left.begin() + static_cast<long>(i));
+      return true;
+    }
+    return false;
   }
 
   TopoDS_Wire WireOf(const std::vector<Piece>& chain) const {

@@ -290,7 +290,8 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
         revolution.angle = std::min(2 * Pi, revolution.angle + angle);
       }
     }
-    revolutions.push_back(std::move(revolution));
+    // A rounded edge turns, too, but nobody turned it.
+    if (revolution.angle > Pi + SmoothAngle || !revolution.limits.empty()) revolutions.push_back(std::move(revolution));
   }
   return revolutions;
 }

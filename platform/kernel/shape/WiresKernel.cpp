@@ -55,12 +55,15 @@ std::vector<gp_Pnt> PointsAlong(const TopoDS_Edge& edge, double sag, double step
     for (int i = 1; i <= places.NbPoints(); ++i) {
       points.push_back(curve.Value(places.Parameter(i)));
       if (i == 1) continue;
-      const gp_Pnt between = curve.Value((places.Parameter(i - 1) + places.Parameter(i)) / 2);
       const gp_Pnt &from = points[i - 2], &to = points[i - 1];
       const gp_Vec chord(from, to);
-      const double off = chord.Magnitude() > 0 ? gp_Vec(from, between).Crossed(chord).Magnitude() / chord.Magnitude()
-                                               : from.Distance(between);
-      close = close && off <= sag;
+      for (double fraction : {0.25, 0.5, 0.75}) {  // an S crosses its chord in the middle
+        const double at = places.Parameter(i - 1) + fraction * (places.Parameter(i) - places.Parameter(i - 1));
+        const gp_Vec between(from, curve.Value(at));
+        const double off =
+            chord.Magnitude() > 0 ? between.Crossed(chord).Magnitude() / chord.Magnitude() : between.Magnitude();
+        close = close && off <= sag;
+      }
     }
     if (close) return points;
   }

@@ -18,6 +18,8 @@ namespace {
 constexpr int NoWarnings = 702;
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
+constexpr double MadeEnough = 0.95;    // of a face's area; the rest may be due to its mesh
+
 }  // namespace
 
 ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
@@ -28,6 +30,7 @@ ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopDat
 int ZavHoxRefeatureImpl::RunOperator() {
   _FeatureTree.reset(), _CADFeatureTree.reset(), _Inference.reset(), _Recognition.reset();
   _BestSequence = {};
+  _TrianglesOf.clear();
   _SmallestExtrudeLength = -1;
   _Mesh = CreateMesh();
   if (!_Mesh) return 1;
@@ -57,7 +60,11 @@ std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
   }
   ZavHoxTessellateParam parameters(std::min(std::max(0.5, step / 2), SketchSag * size / 2));
   parameters.SetStep(step);
-  auto mesh = ZavTessPolyBodyBuilder(*_Body, parameters).Run();
+  ZavTessPolyBodyBuilder builder(*_Body, parameters);
+  auto mesh = builder.Run();
+  ZavListPtrZavFace faces;
+  _Body->GetAllFaces(faces);
+  for (ZavFace* face : faces) _TrianglesOf.emplace_back(face, builder.GetTrianglesOf(face));
   mesh->computeFaceBarycenters();
   mesh->computeFaceNormalsAndAreas(1e-8);
   return mesh;
@@ -88,7 +95,7 @@ const QelMeshPartition& ZavHoxRefeatureImpl::GetPartition() const {
   return _Inference ? _Inference->getPartition() : none;
 }
 
-// Every face should belong to one feature.
+// Every face should belong to one feature, and lie on what the tree makes.
 void ZavHoxRefeatureImpl::CheckCoverage() {
   ZavListPtrZavFace seen, twice, uncovered;
   for (const auto& feature : _CADFeatureTree->getFeatures()) {
@@ -97,8 +104,17 @@ void ZavHoxRefeatureImpl::CheckCoverage() {
     for (ZavFace* face : faces)
       if (!seen.AppendIfAbsent(face)) twice.AppendIfAbsent(face);
   }
-  _Body->GetAllFaces(uncovered);
-  uncovered.Remove(seen);
+  std::vector<char> isMade(_Mesh->getFaces().size());
+  for (const unsigned region : _BestSequence.getSequenceDomains().getDomainRegions(QelFeatureDomains::PositiveCover))
+    for (const unsigned triangle : GetPartition()[region]->getFaceIndices()) isMade[triangle] = true;
+  for (const auto& [face, triangles] : _TrianglesOf) {
+    double area = 0, made = 0;
+    for (unsigned triangle = triangles.first; triangle < triangles.second; ++triangle) {
+      area += _Mesh->getFaceArea(triangle);
+      if (isMade[triangle]) made += _Mesh->getFaceArea(triangle);
+    }
+    if (!seen.Contains(face) || made < MadeEnough * area) uncovered.Append(face);
+  }
   WarnOf("TopOpInRefeatureOpePartialResult_WNG_9165", uncovered);
   WarnOf("TopOpInRefeatureOpePartialResult_WNG_9166", twice);
 }

@@ -1,0 +1,19 @@
+#pragma once
+#include "ShapeQueriesKernel.h"
+
+// A flat face swept along a direction across it.
+struct Prism {
+  TopoDS_Face profile;
+  gp_Dir direction;
+  double depth = 0;
+
+  TopoDS_Shape Solid() const;
+  double Volume() const { return MeasureArea(profile).amount * depth; }
+  double Start() const;  // where the profile lies along the direction
+  // On which part of its surface a point lies.
+  enum Place { Apart, Wall, Begin, End };
+  Place Locate(const gp_Pnt& point) const;
+};
+
+double Along(const gp_Pnt& point, const gp_Dir& direction);
+TopoDS_Shape Minus(const TopoDS_Shape& a, const TopoDS_Shape& b);  // pieces stay apart, seams stay

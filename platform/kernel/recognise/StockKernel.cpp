@@ -1,0 +1,103 @@
+#include "StockKernel.h"
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <Bnd_Box.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "ProfilesKernel.h"
+
+namespace {
+
+constexpr double Exact = 1e-6;  // part of a volume that does not count
+
+struct Block {
+  Prism prism;
+  bool isTight;  // a flat face of the solid lies on every side
+};
+
+std::optional<Block> BlockAround(const TopoDS_Shape& solid, const FaceGraph& graph) {
+  struct Normal {
+    gp_Dir direction;
+    double area;
+  };
+  std::vector<Normal> normals;
+  std::vector<gp_Ax3> planes;
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    const SurfaceForm form = FormOf(graph.Face(face));
+    if (form.kind != SurfaceKind::Plane) continue;
+    planes.push_back(form.frame);
+    const gp_Dir normal = form.frame.Direction();
+    const double area = MeasureArea(graph.Face(face)).amount;
+    const auto same = std::find_if(normals.begin(), normals.end(),
+                                   [&](const Normal& n) { return n.direction.IsParallel(normal, SmoothAngle); });
+    if (same == normals.end())
+      normals.push_back({normal, area});
+    else
+      same->area += area;
+  }
+  if (normals.empty()) return {};
+  std::stable_sort(normals.begin(), normals.end(),
+                   [](auto& a, auto& b) { return a.area > b.area * (1 + 1e-9); });  // the same for a turned solid
+  const gp_Dir up = normals[0].direction;
+  const auto beside = std::find_if(normals.begin(), normals.end(),
+                                   [&](const Normal& n) { return n.direction.IsNormal(up, SmoothAngle); });
+  const gp_Ax3 frame = beside == normals.end() ? gp_Ax3(gp::Origin(), up) : gp_Ax3(gp::Origin(), up, beside->direction);
+
+  gp_Trsf into;
+  into.SetTransformation(frame);
+  const Bnd_Box box = BoxOf(solid.Moved(into));
+  std::array<double, 6> at;
+  box.Get(at[0], at[1], at[2], at[3], at[4], at[5]);
+  const std::array<gp_Dir, 3> axes{frame.XDirection(), frame.YDirection(), frame.Direction()};
+  bool isTight = true;
+  for (int side = 0; side < 6; ++side) {
+    const auto holds = [&](const gp_Ax3& plane) {
+      return plane.Direction().IsParallel(axes[side % 3], SmoothAngle) &&
+             std::abs(Along(plane.Location(), axes[side % 3]) - at[side]) <= 2 * LengthTolerance;
+    };
+    const auto plane = std::find_if(planes.begin(), planes.end(), holds);
+    if (plane == planes.end())
+      isTight = false;
+    else
+      at[side] = Along(plane->Location(), axes[side % 3]);
+  }
+  const auto corner = [&](int x, int y) {
+    return gp_Pnt(axes[0].XYZ() * at[x] + axes[1].XYZ() * at[y] + axes[2].XYZ() * at[2]);
+  };
+  BRepBuilderAPI_MakePolygon base(corner(0, 1), corner(3, 1), corner(3, 4), corner(0, 4), true);
+  return Block{{BRepBuilderAPI_MakeFace(base.Wire(), true).Face(), up, at[5] - at[2]}, isTight};
+}
+
+}  // namespace
+
+std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) {
+  const std::optional<Block> block = BlockAround(solid, graph);
+  if (!block) return {};
+  Stock stock{block->prism.Solid(), block->prism};
+  double least = block->prism.Volume();
+  // A feature of the body that is smaller, yet holds all of it.
+  const auto offer = [&](const TopoDS_Shape& whole) {
+    const double volume = MeasureVolume(whole).amount;
+    if (volume >= least * (1 + Exact) || volume <= 0 || MeasureVolume(Minus(solid, whole)).amount > Exact * volume)
+      return;
+    stock = {whole, {}};
+    least = volume;
+  };
+  for (const WallDirection& along : WallDirections(graph))
+    for (const Extrusion& pad : OuterPads(graph, along.direction)) {
+      const BRepBuilderAPI_MakeFace profile(ProfileOf(pad), true);
+      if (!profile.IsDone()) continue;
+      const Prism prism{profile.Face(), pad.direction, pad.depth};
+      if (!block->isTight || prism.Volume() >= least * (1 - Exact)) offer(prism.Solid());
+    }
+  if (block->isTight) return stock;
+  for (const Revolution& shaft : RecogniseRevolutions(graph)) {
+    const BRepBuilderAPI_MakeFace profile(ProfileOf(shaft), true);
+    if (shaft.adds && profile.IsDone()) offer(BRepPrimAPI_MakeRevol(profile.Face(), shaft.axis).Shape());
+  }
+  return stock;
+}

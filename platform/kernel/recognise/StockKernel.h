@@ -1,0 +1,15 @@
+#pragma once
+#include "PrismKernel.h"
+#include "SweptFeaturesKernel.h"
+
+// What a solid may have been cut from: a simple solid in which all of it lies.
+struct Stock {
+  TopoDS_Shape solid;
+  std::optional<Prism> block;  // unless a feature of the body makes the stock already
+
+  bool IsOnSurface(const gp_Pnt& point) const { return LocateInSolid(solid, point) == 0; }
+};
+
+// The block around the solid, square to its largest flat faces, when each of its sides holds a flat face of the solid.
+// Else the smallest of that block, the pads and the shafts of the body. Nothing for a solid without flat faces.
+std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph);
