@@ -48,7 +48,7 @@ KernelResult WithOwnCells(const std::vector<TopoDS_Shape>& pieces, const std::ve
     const TopoDS_Vertex& corner = TopoDS::Vertex(cell);
     TopoDS_Vertex copy;
     BRep_Builder().MakeVertex(copy, BRep_Tool::Pnt(corner), BRep_Tool::Tolerance(corner));
-    copies.Replace(corner, copy);
+    copies.Replace(corner.Oriented(TopAbs_FORWARD), copy);
   }
   KernelResult result;
   result.shape = copies.Apply(together);

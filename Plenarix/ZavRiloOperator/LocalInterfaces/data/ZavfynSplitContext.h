@@ -1,14 +1,7 @@
 #pragma once
+#include "ZavDynSplitType.h"
 #include "ZavfynInputs.h"
 #include "ZavfynLiveContext.h"
-
-// Which side of a cut is kept, and whether a blade grows before it cuts.
-enum ZavDynSplitType : int { ZavDynSplit_BothSides = 0, ZavDynSplit_FirstSide = 1, ZavDynSplit_SecondSide = 2 };
-enum ZavDynExtrapolationMode : int {
-  ZavDynExtrapolation_None = 0,
-  ZavDynExtrapolation_Skin = 1,
-  ZavDynExtrapolation_Fuzzy = 2,
-};
 
 // One blade, how it cuts, and the faces that it cuts.
 class ZavfynSplitInputData : public ZavfynAlgoElt {

@@ -1,0 +1,35 @@
+#pragma once
+#include "ZavRiloShapeInputsImpl.h"
+#include "ZavfynSplitContext.h"
+
+// Cuts whole bodies with blades: a cut of one domain does each domain that a blade reaches.
+class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitContext::Receiver {
+ public:
+  using Modes = ZavfynSplitInputData::Modes;
+  ZavRiloShapeSplitImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                        ZavSoftwareConfiguration* configuration);
+
+  bool AppendSplitInputData(ZavPersistentBody* blade, const Modes& modes);
+  void AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, const Modes& modes) override;
+  void SetModes(const Modes& modes) { _Blades.SetModes(GetInputPersistentBody(), modes); }
+  void GetSideDomains(bool first, ZavListPtrZavDomain& domains) const;
+
+  int GetNbInput() const override { return _Blades.GetNbInputs(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
+
+ protected:
+  void CleanInputParams() override { _Blades.ResetProcessedFlags(); }
+  void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
+  void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+  void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const override;
+
+ private:
+  ZavfynSplitContext _Blades;
+};

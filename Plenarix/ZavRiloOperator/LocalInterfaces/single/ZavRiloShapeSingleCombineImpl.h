@@ -1,0 +1,28 @@
+#pragma once
+#include "ZavHoxOutput.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+
+// What booleans and cuts have in common: they change what is there in one step, with its features on. Features that are
+// still there keep their meaning, patterns those instances that are whole.
+class ZavRiloShapeSingleCombineImpl : public ZavRiloShapeSingleModifyFaceImpl {
+ public:
+  ZavRiloShapeSingleCombineImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                ZavSoftwareConfiguration* configuration)
+      : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration) {
+    SetAllowRemoveRedoFeature(false);
+  }
+  ZavRiloShapeSingleCombineImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+      : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration, infra) {
+    SetAllowRemoveRedoFeature(false);
+  }
+  bool NeverDealWithPatternReference() const override { return true; }
+
+ protected:
+  int RunFirstPassSpecificPart() override { return 0; }
+  void DumpInputBodies(ZavHoxOutput& output) const {
+    output << " ---------- Input Bodies -----------";
+    for (const ZavPersistentBody* input : GetInputPersistentBodies()) output << " " << input->GetBody()->GetTag();
+    output << "\n#--------------------------------------------------#\n";
+  }
+};

@@ -1,0 +1,37 @@
+#pragma once
+#include "ZavRiloShapeSingleCombineImpl.h"
+#include "ZavfynSplitContext.h"
+
+// Cuts one domain by blades, one after the other, and keeps the sides that are asked for.
+class ZavRiloShapeSingleSplitImpl : public ZavRiloShapeSingleCombineImpl, public ZavfynSplitContext::Receiver {
+ public:
+  using Modes = ZavfynSplitInputData::Modes;
+  ZavRiloShapeSingleSplitImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                              ZavSoftwareConfiguration* configuration);
+  ZavRiloShapeSingleSplitImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                              ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
+  bool IsSingleSplitImpl() const override { return true; }
+
+  bool AppendSplitInputData(ZavPersistentBody* blade, const Modes& modes);
+  void AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, const Modes& modes) override;
+  // Domains of the result, or of a later body of the edit, on a side of some blade; appended. Only cuts that keep both
+  // sides tell them apart.
+  void GetSideDomains(bool first, ZavPersistentBody* body, ZavListPtrZavDomain& domains) const;
+
+  void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const override;
+  void GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const override;
+
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void CheckBeforeRemoveFeature() override;
+  int RunAllPassZavRiloShapeOperator() override;
+
+ private:
+  ZavPersistentBody* Cut(int i, ZavPersistentBody* body);
+  void RefuseOpenCut(ZavPersistentBody* blade, ZavPersistentBody* body, const ZavListPtrZavFace& faces);
+
+  ZavfynSplitContext _Blades;
+};

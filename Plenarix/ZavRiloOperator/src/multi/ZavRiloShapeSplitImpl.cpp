@@ -1,0 +1,143 @@
+#include "ZavRiloShapeSplitImpl.h"
+
+#include <optional>
+
+#include "OperatorIdentifiers.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathBox.h"
+#include "ZavMathPlane.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeSingleSplitOpe.h"
+#include "ZavfynBodyUtil.h"
+
+using Impl = ZavRiloShapeSplitImpl;
+
+Impl::ZavRiloShapeSplitImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                            ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration), _Blades(*GetInputBodyWithCheck(), this) {}
+
+// --- Blades -----------------------------------------------------------------------------------------------------
+
+bool Impl::AppendSplitInputData(ZavPersistentBody* blade, const Modes& modes) {
+  if (!blade) ZAV_THROW(InvalidInternalData);
+  _Blades.ResetProcessedFlags();  // so that the last modes count
+  SetFullyDefinedForInputAndOutputObjects(false);
+  return _Blades.AppendSplitInputData(blade, GetInputPersistentBody(), modes, false);
+}
+
+void Impl::AppendSplitInputData(const ZavListPtrZavFace&, ZavBody* blade, const Modes& modes) {
+  AppendSplitInputData(blade ? GetPersistentCellInfra()->AppendInputBody(blade) : nullptr, modes);
+}
+
+void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
+  ZavListPtrZavFace faces;
+  _Blades.GetInputFaces(i, faces);
+  cells = ZavListPtrZavCell(faces);
+}
+
+// A blade that cuts images of what another one cuts has an image itself, unless that one is there already.
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  ZavListPtrZavCell cells, images;
+  GetInputCells(i, cells);
+  navigator.ReplicateCells(cells, images);
+  if (images.Difference(cells).IsEmpty()) return false;
+  ZavBody* image = ZavfynBodyUtil::TransformBody(_Blades.GetBladeBody(i)->GetBody(), navigator.GetTransformation(cells),
+                                                 GetFactory());
+  const Modes modes{_Blades.GetSplitType(i), _Blades.GetSelectionMode(i), _Blades.GetExtrapolationMode(i)};
+  return image && _Blades.AppendSplitInputData(GetPersistentCellInfra()->AppendInputBody(image),
+                                               GetInputPersistentBody(), modes, true);
+}
+
+void Impl::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const {
+  for (int i = 1; i <= GetNbInput(); ++i)
+    for (ZavPersistentBody* blade : {_Blades.GetBladeBody(i), _Blades.GetStoredExtrapolatedBlade(i)})
+      if (blade) bodies.AppendIfAbsent(blade);
+  ZavRiloShapeInputsImpl::GetPersistentBodiesNecessaryForNextRun(bodies);
+}
+
+// --- One cut for each domain ------------------------------------------------------------------------------------
+
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
+  const ZavTopData data = CreateTopDataForSon();
+  return ZavCreateRiloShapeSingleSplitOpe(GetFactory(), &data, part, &GetLiveInfra());
+}
+
+void Impl::HandOver(int i, const ZavListPtrZavCell&, ZavRiloShapeOperator& son) {
+  son.CastToSingleSplitOpe()->AppendSplitInputData(
+      _Blades.GetBladeBody(i), {_Blades.GetSplitType(i), _Blades.GetSelectionMode(i), _Blades.GetExtrapolationMode(i)});
+}
+
+void Impl::GetSideDomains(bool first, ZavListPtrZavDomain& domains) const {
+  ZavPersistentBody* result = GetResultPersistentBody();
+  for (int i = 1; i <= GetNbSingleInputPBodies() && result; ++i)
+    if (ZavRiloShapeOperator* son = GetSingleOperator(i))
+      son->CastToSingleSplitOpe()->GetImpl()->GetSideDomains(first, result, domains);
+}
+
+// The plane that all faces of a blade lie in, its normal on their side.
+static std::optional<ZavMathPlane> PlaneOf(const ZavBody& blade, double tolerance) {
+  ZavListPtrZavFace faces;
+  blade.GetAllFaces(faces);
+  std::optional<ZavMathPlane> common;
+  for (const ZavFace* face : faces) {
+    ZavMathPlane plane;
+    ZavMathVector normal;
+    if (!face->GetSurface()->GetPlane(plane) || !blade.GetOutwardNormal(face, {0, 0}, normal)) return {};
+    if (normal.Dot(plane.GetNormal()) < 0) plane.ReverseNormal();
+    if (!common) common = plane;
+    if (common->DistanceTo(plane.GetOrigin()) > tolerance || common->GetNormal().Dot(plane.GetNormal()) < 1 - 1e-9)
+      return {};
+  }
+  return common;
+}
+
+// Domains that no blade cuts: a flat one tells on which side they lie.
+void Impl::GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const {
+  const Bodies untouched = inputs.Intersection(outputs);
+  const double resolution = GetFactory()->GetResolution();
+  for (int i = 1; i <= GetNbInput(); ++i) {
+    if (_Blades.GetSelectionMode(i) == ZavDynSelection_CutDomains) {
+      removed.AppendIfAbsent(untouched);
+      continue;
+    }
+    const std::optional<ZavMathPlane> plane = PlaneOf(*_Blades.GetBladeBody(i)->GetBody(), resolution);
+    const int type = _Blades.GetSplitType(i);
+    if (!plane || type == ZavDynSplit_BothSides) continue;
+    for (ZavPersistentBody* part : untouched) {
+      const double above = plane->SignedDistanceTo(part->GetBody()->GetBoundingBox().GetBoxCenter());
+      if ((type == ZavDynSplit_FirstSide ? above : -above) <= resolution) removed.AppendIfAbsent(part);
+    }
+  }
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeSplit;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  ZavListPtrZavBody blades;
+  _Blades.GetAllBladeBodies(blades);
+  for (ZavBody* blade : blades) AddInputBody(blade, 32);
+  RequireDefinitionOfOtherInputBodies();
+  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  DumpOperatorName(output, "Split");
+  _Blades.Dump(output);
+  ZavRiloShapeInputsImpl::Dump(output);
+}
+
+void Impl::DumpOutput(ZavHoxOutput& output) {
+  ZavRiloShapeInputsImpl::DumpOutput(output);
+  for (const bool first : {true, false}) {
+    ZavDumpBanner(output, 35, first ? "           Positive domains " : "           Negative domains ");
+    ZavListPtrZavDomain domains;
+    GetSideDomains(first, domains);
+    for (const ZavDomain* domain : domains) output << "- " << domain->GetTag() << "\n";
+  }
+}

@@ -1,0 +1,155 @@
+#include "ZavRiloShapeSingleBooleanImpl.h"
+
+#include <algorithm>
+
+#include "OperatorIdentifiers.h"
+#include "ZavCompatibleForHox.h"
+#include "ZavDRepNavigator.h"
+#include "ZavDynBoolean.h"
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavRiloInfra.h"
+#include "ZavTopIntersect.h"
+#include "ZavTopSplitShell.h"
+#include "ZavfynBodyClashUtil.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynInputs.h"
+
+using Impl = ZavRiloShapeSingleBooleanImpl;
+
+void Impl::CheckBeforeRun() {
+  const ZavBody *part = GetInputBody(1), *tool = GetInputBody(2);
+  if (!part || !tool || part->IsMixedDimension() || tool->IsMixedDimension() ||
+      part->GetHighestDimension() != tool->GetHighestDimension())
+    ZAV_THROW(InternalOperator);
+  bool havePatterns = true, haveOffsets = false;
+  for (const ZavBody* body : {part, tool}) {
+    ZavLiveBody* live = body->GetLiveBody();
+    havePatterns &= live && ZavDRepNavigator(live).LiveBodyHasPatterns();
+    haveOffsets |= live && ZavDRepNavigator(live).LiveBodyHasOffsets();
+  }
+  if (!havePatterns && !haveOffsets) return;
+  GetLiveInfra().SetLastError("TopOpInDirectEditPatternInstancesLimitation_ERR_8417");
+  ZAV_THROW(InternalOperator);
+}
+
+// --- Skins that cross: the wires in which they do cut out what lies within --------------------------------------
+
+static ZavBody* ClosedWires(const ZavBody& common, ZavGeoFactory* factory) {
+  ZavListPtrZavDomain wires, closed;
+  common.GetDomains(1, 1, wires);
+  for (ZavDomain* wire : wires)
+    if (wire->IsClosed()) closed.Append(wire);
+  return closed.IsEmpty() ? nullptr : ZavfynBodyUtil::CreateBodyWithDomains(closed, factory);
+}
+
+ZavPersistentBody* Impl::CombineSkins(ZavPersistentBody* part, const ZavTopData& data) {
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  ZavPersistentBody* tool = GetTool();
+  const auto meet = ZavCreateTopIntersect(GetFactory(), &data, part->GetBody(), tool->GetBody());
+  ZavPersistentBody* common = infra.RunTopOperator(meet.get(), {part, tool}, GetPersistentContext());
+  if (!common || common->GetBody()->GetHighestDimension() != 1) return nullptr;  // they lie on each other
+  ZavBody* wires = ClosedWires(*common->GetBody(), GetFactory());
+  const bool isDifference = _Option == ZavClashSolver_Difference;
+  if (!wires) return isDifference ? nullptr : common;
+  ZavPersistentBody* skin = isDifference ? part : tool;
+  const auto split =
+      ZavCreateTopSplitShell(GetFactory(), &data, skin->GetBody(), wires,
+                             isDifference ? ZavHybSelectionMode::Outside : ZavHybSelectionMode::SecondSide);
+  return infra.RunTopOperator(split.get(), {skin}, GetPersistentContext());
+}
+
+// --- Volumes that share walls -----------------------------------------------------------------------------------
+
+bool Impl::IsReached(ZavPersistentBody* piece) const {
+  return ZavfynBodyClashUtil::ComputeClash(piece->GetBody(), GetTool()->GetBody(), GetPersistentContext()) != 0;
+}
+
+static bool SharesWalls(const ZavBody& body) {
+  return body.IsVolumic() && body.GetNbCells(3) > body.GetNbDomains();
+}
+
+// --- The run ----------------------------------------------------------------------------------------------------
+
+ZavPersistentBody* Impl::Combine(ZavPersistentBody* part) {
+  const int dimension = part->GetBody()->GetHighestDimension();
+  if (dimension == 1 && _Option == ZavClashSolver_Difference) return nullptr;
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  if (dimension == 2 && _Option != ZavClashSolver_Union)
+    if (ZavPersistentBody* result = CombineSkins(part, data)) return result;
+  const ZavDynBooleanType type = _Option == ZavClashSolver_Union        ? ZavDynBooleanType::Union
+                                 : _Option == ZavClashSolver_Difference ? ZavDynBooleanType::Difference
+                                                                        : ZavDynBooleanType::Intersection;
+  const auto boolean = ZavCreateDynBoolean(GetFactory(), &data, type, part->GetBody(), GetTool()->GetBody());
+  return GetPersistentCellInfra()->RunTopOperator(boolean.get(), {part, GetTool()}, GetPersistentContext());
+}
+
+int Impl::RunAllPassZavRiloShapeOperator() {
+  if (_Option < ZavClashSolver_Union || _Option > ZavClashSolver_Intersection) ZAV_THROW(InvalidInputData);
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  ZavPersistentBody* part = GetInputPersistentBody();
+  const bool isIntersection = _Option == ZavClashSolver_Intersection;
+  const bool sharesWalls = !isIntersection && SharesWalls(*part->GetBody());
+
+  // What the tool does not reach: volumes beside others, or whole domains.
+  ZavListPtrZavCell reached, apart;
+  if (sharesWalls || (isIntersection && keepUntouchedDomains)) {
+    ZavListPtrZavDomain domains;
+    part->GetBody()->GetDomains(0, 3, domains);
+    const auto sort = [&](const ZavListPtrZavCell& cells) {
+      ZavPersistentBody* piece = infra.CreateExtractPersistentBody(part, cells);
+      (IsReached(piece) ? reached : apart).Append(cells);
+      infra.RemoveBody(piece);
+    };
+    for (const ZavDomain* domain : domains) {
+      ZavListPtrZavCell cells;
+      domain->GetCells(cells, domain->GetDimension());
+      if (!sharesWalls) sort(cells);
+      for (ZavCell* cell : cells)
+        if (sharesWalls) sort({cell});
+    }
+  }
+  const bool isDivided = !reached.IsEmpty() && !apart.IsEmpty();
+  ZavPersistentBody* result =
+      Combine(isDivided && sharesWalls ? infra.CreateExtractPersistentBody(part, reached) : part);
+  if (result && !apart.IsEmpty()) {
+    ZavPersistentBody* rest = infra.CreateExtractPersistentBody(part, apart);
+    if (sharesWalls) {
+      ZavHoxJournalList journal(GetSoftwareConfiguration());
+      const ZavTopData data(GetSoftwareConfiguration(), &journal);
+      const auto together = ZavCreateCompatibleForHox(GetFactory(), &data, result->GetBody(), rest->GetBody());
+      result = infra.RunTopOperator(together.get(), {result, rest}, GetPersistentContext());
+    } else {
+      result = infra.CreateNewPersistentBodyByMergingPersistentBodyList({result, rest});
+    }
+  }
+  SetResultBeforeRedoFeature(result);
+  if (!result && !infra.GetLastError()) infra.SetLastError("TopOpIntBadTopology");  // nothing is left
+  return result ? 0 : 1;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeSingleBoolean;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody(), 33);
+  ZavRiloShapeSingleCombineImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavRiloShapeSingleCombineImpl::Dump(output);
+  ZavDumpBanner(output, 29, "#     Single Boolean           ");
+  static const char* const Options[] = {"Union", "Difference", "Intersection"};
+  output << "  _ClashSolverOption            = " << (_Option >= 0 && _Option < 3 ? Options[_Option] : "Not defined")
+         << "\n  _KeepUntouchedDomains = " << (keepUntouchedDomains ? "TRUE" : "FALSE") << "\n";
+  DumpInputBodies(output);
+}
+
+void Impl::DumpOutput(ZavHoxOutput& output) {
+  ZavRiloShapeSingleCombineImpl::DumpOutput(output);
+  DumpInputBodies(output);
+}

@@ -1,0 +1,61 @@
+#include "ZavRiloShapeSingleCompatibleImpl.h"
+
+#include <algorithm>
+
+#include "OperatorIdentifiers.h"
+#include "ZavCompatibleForHox.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavRiloInfra.h"
+#include "ZavfynInputs.h"
+#include "ZavfynUtilDebug.h"
+
+using Impl = ZavRiloShapeSingleCompatibleImpl;
+
+// The other skins of an offset could not follow.
+void Impl::CheckBeforeRemoveFeature() {
+  if (GetInputPersistentBodies().Size() < 2) ZAV_THROW(InvalidInputData);
+  for (const ZavPersistentBody* input : GetInputPersistentBodies())
+    if (ZavLiveBody* live = input->GetBody()->GetLiveBody())
+      if (ZavDRepNavigator(live).LiveBodyHasOffsets()) ZAV_THROW(InvalidInternalData);
+}
+
+// Volumes first: what cuts them must not have cut each other loose before.
+int Impl::RunAllPassZavRiloShapeOperator() {
+  ZavListPtrZavPersistentBody bodies = GetInputPersistentBodies();
+  std::stable_sort(bodies.begin(), bodies.end(), [](const auto* a, const auto* b) {
+    return a->GetBody()->GetHighestDimension() > b->GetBody()->GetHighestDimension();
+  });
+  ZavPersistentBody* result = bodies[1];
+  for (int i = 2; i <= bodies.Size() && result; ++i) {
+    ZavHoxJournalList journal(GetSoftwareConfiguration());
+    const ZavTopData data(GetSoftwareConfiguration(), &journal);
+    const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, result->GetBody(), bodies[i]->GetBody());
+    result = GetLiveInfra().RunTopOperator(cut.get(), {result, bodies[i]}, GetPersistentContext());
+  }
+  SetResultBeforeRedoFeature(result);
+  return result ? 0 : 1;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeSingleCompatible;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody(), 33);
+  ZavRiloShapeSingleCombineImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavRiloShapeSingleCombineImpl::Dump(output);
+  ZavDumpBanner(output, 29, "#     SingleCompatible          ");
+  DumpInputBodies(output);
+}
+
+void Impl::DumpOutput(ZavHoxOutput& output) {
+  ZavRiloShapeSingleCombineImpl::DumpOutput(output);
+  DumpInputBodies(output);
+}

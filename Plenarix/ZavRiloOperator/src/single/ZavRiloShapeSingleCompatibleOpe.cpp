@@ -1,0 +1,32 @@
+#include "ZavRiloShapeSingleCompatibleOpe.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavHoxnull.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeSingleCompatibleImpl.h"
+
+using Front = ZavRiloShapeSingleCompatibleOpe;
+using Impl = ZavRiloShapeSingleCompatibleImpl;
+
+ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeSingleCompatibleOpe", &ZavRiloShapeOperator::StaticMetaClass());
+  return metaClass;
+}
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeSingleCompatible;
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleCompatibleOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                             const ZavListPtrZavBody& bodies) {
+  if (!factory || !data || bodies.IsEmpty() || bodies.Contains(nullptr)) return ZavHoxnull(), nullptr;
+  return std::make_unique<Front>(factory, *data,
+                                 std::make_unique<Impl>(factory, bodies, data->GetSoftwareConfiguration()));
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleCompatibleOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                             ZavRiloInfra* infra,
+                                                             const ZavListPtrZavPersistentBody& bodies) {
+  if (!factory || !data || !infra || bodies.IsEmpty() || bodies.Contains(nullptr)) return ZavHoxnull(), nullptr;
+  return std::make_unique<Front>(factory, *data,
+                                 std::make_unique<Impl>(factory, bodies, data->GetSoftwareConfiguration(), *infra));
+}

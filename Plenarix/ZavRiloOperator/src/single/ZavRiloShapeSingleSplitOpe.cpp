@@ -1,0 +1,44 @@
+#include "ZavRiloShapeSingleSplitOpe.h"
+
+#include "OperatorIdentifiers.h"
+
+using Front = ZavRiloShapeSingleSplitOpe;
+using Impl = ZavRiloShapeSingleSplitImpl;
+
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeSingleSplit;
+}
+
+bool Front::AppendSplitInputData(ZavPersistentBody* blade, const ZavfynSplitInputData::Modes& modes) {
+  Impl* implementation = GetImpl();
+  return implementation && implementation->AppendSplitInputData(blade, modes);
+}
+bool Front::AppendSplitInputData(ZavBody* blade, const ZavfynSplitInputData::Modes& modes) {
+  const Impl* implementation = GetImpl();
+  return implementation && blade &&
+         AppendSplitInputData(implementation->GetPersistentCellInfra()->AppendInputBody(blade), modes);
+}
+
+static void GetSide(const Front& front, bool first, ZavListPtrZavDomain& domains) {
+  domains.RemoveAll();
+  const Impl* implementation = front.GetImpl();
+  if (ZavPersistentBody* result = implementation ? implementation->GetResultPersistentBody() : nullptr)
+    implementation->GetSideDomains(first, result, domains);
+}
+void Front::GetPositiveDomainList(ZavListPtrZavDomain& domains) const {
+  GetSide(*this, true, domains);
+}
+void Front::GetNegativeDomainList(ZavListPtrZavDomain& domains) const {
+  GetSide(*this, false, domains);
+}
+
+static constexpr int TraceNumber = 52;
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleSplitOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                        ZavPersistentBody* body, ZavRiloInfra* infra) {
+  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra);
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeSingleSplitOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body);
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include <memory>
+
+#include "ZavBody.h"
+#include "ZavRiloShapeOperator.h"
+
+class ZavRiloInfra;
+
+// Cuts bodies by each other and keeps all pieces in one body, in which neighbours share the faces between them: a
+// blade parts a solid into two volumes with one wall. What a skin has outside the solids is left out. Patterns live on
+// where their instances do.
+//
+//   auto op = ZavCreateRiloShapeSingleCompatibleOpe(&factory, &topData, {solid, blade});
+//   if (op->Run() == 0) result = op->GetResult();
+class ZavRiloShapeSingleCompatibleOpe : public ZavRiloShapeOperator {
+ public:
+  using ZavRiloShapeOperator::ZavRiloShapeOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static const ZavString& GetDefaultOperatorId();
+  ZavRiloShapeSingleCompatibleOpe* CastToSingleCompatibleOpe() override { return this; }
+};
+
+std::unique_ptr<ZavRiloShapeSingleCompatibleOpe> ZavCreateRiloShapeSingleCompatibleOpe(ZavGeoFactory* factory,
+                                                                                       const ZavTopData* data,
+                                                                                       const ZavListPtrZavBody& bodies);
+// On bodies of a larger edit.
+std::unique_ptr<ZavRiloShapeSingleCompatibleOpe> ZavCreateRiloShapeSingleCompatibleOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavRiloInfra* infra, const ZavListPtrZavPersistentBody& bodies);

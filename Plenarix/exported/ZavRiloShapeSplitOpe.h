@@ -1,0 +1,47 @@
+#pragma once
+#include <memory>
+
+#include "HRESULT.h"
+#include "ZavBody.h"
+#include "ZavDynSplitType.h"
+#include "ZavRiloShapeModifyFaceOperator.h"
+
+// Cuts a body with blades, which are skins, and keeps one side or both. The positive side is the one that a blade's
+// normals point to. Pieces on different sides are domains of their own; fillets, chamfers and whole instances of
+// patterns keep their meaning on them.
+//
+// A blade has to go right through: one that ends inside a solid is refused, unless it may grow. Run answers non-zero
+// then or throws, there is no result, and the input is as it was. A blade that misses the body leaves a warning.
+//
+//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
+//   auto op = ZavCreateRiloShapeSplitOpe(&factory, &topData, body, blade, ZavDynSplit_BothSides);
+//   op->SetDRepBehavior(&behavior);
+//   if (op->Run() == 0) op->GetPositiveDomainList(above);
+class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceOperator {
+ public:
+  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static const ZavString& GetDefaultOperatorId();
+
+  // One more blade; for one that was given before, the modes are replaced.
+  HRESULT AppendSplitInputData(ZavBody* blade, ZavDynSplitType type,
+                               ZavDynSelectionMode selection = ZavDynSelection_KeptSide,
+                               ZavDynExtrapolationMode extrapolation = ZavDynExtrapolation_None);
+  HRESULT AppendSplitInputData(ZavPersistentBody* blade, ZavDynSplitType type,
+                               ZavDynSelectionMode selection = ZavDynSelection_KeptSide,
+                               ZavDynExtrapolationMode extrapolation = ZavDynExtrapolation_None);
+  // Of all blades.
+  void SetSplitInputData(ZavDynSplitType type, ZavDynSelectionMode selection, ZavDynExtrapolationMode extrapolation);
+
+  // --- After a run that kept both sides; in place of the list ---------------------------------------------------
+  void GetPositiveDomainList(ZavListPtrZavDomain& domains) const;
+  void GetNegativeDomainList(ZavListPtrZavDomain& domains) const;
+};
+
+std::unique_ptr<ZavRiloShapeSplitOpe> ZavCreateRiloShapeSplitOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                 ZavBody* body);
+std::unique_ptr<ZavRiloShapeSplitOpe> ZavCreateRiloShapeSplitOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* blade, ZavDynSplitType type,
+    ZavDynSelectionMode selection = ZavDynSelection_KeptSide,
+    ZavDynExtrapolationMode extrapolation = ZavDynExtrapolation_None);

@@ -1,0 +1,126 @@
+// Bodies that are cut, united, subtracted or made to share walls.
+
+#include <gtest/gtest.h>
+
+#include "ShapeQueriesKernel.h"
+#include "SkinsKernel.h"
+#include "Solids.h"
+#include "ZavBodyKernel.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavPersistentExtTopOperator.h"
+#include "ZavRiloShapeSingleBooleanOpe.h"
+#include "ZavRiloShapeSingleCompatibleOpe.h"
+#include "ZavRiloShapeSplitOpe.h"
+#include "ZavfynBodyUtil.h"
+
+namespace {
+
+class Combined : public testing::Test {
+ protected:
+  ZavBody* BladeAt(double x) {
+    const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-10, -10, -10}, {110, 70, 50})));
+    return ZavBodyOf(scene.factory, PlaneThrough({{x, 0, 0}, {1, 0, 0}}, around));
+  }
+  static double VolumeOf(const ZavListPtrZavDomain& domains, Scene& scene, int& faces) {
+    if (domains.Size() != 1) return 0;
+    const ZavBody* body = ZavfynBodyUtil::CreateBodyWithDomains(domains, &scene.factory);
+    faces = FaceCount(body);
+    return Volume(body);
+  }
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+};
+
+}  // namespace
+
+TEST_F(Combined, ABladeKeepsBothSidesOrTheOneItPointsTo) {
+  ZavBody* drilled = scene.Drilled(block, {{30, 30, 10}});
+  const auto split = [&](ZavDynSplitType type) {
+    auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, drilled, BladeAt(30), type);
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_TRUE(op->GetResult() && IsValid(op->GetResult()));
+    return op;
+  };
+  const auto both = split(ZavDynSplit_BothSides);
+  ZavListPtrZavDomain positive, negative;
+  both->GetPositiveDomainList(positive);
+  both->GetNegativeDomainList(negative);
+  int faces = 0;
+  EXPECT_NEAR(VolumeOf(positive, scene, faces), 161716.815, 0.01);
+  EXPECT_EQ(faces, 8);
+  EXPECT_NEAR(VolumeOf(negative, scene, faces), 65716.815, 0.01);
+  EXPECT_EQ(faces, 8);
+  EXPECT_EQ(both->GetResult()->GetNbDomains(), 2);
+
+  EXPECT_NEAR(Volume(split(ZavDynSplit_FirstSide)->GetResult()), 161716.815, 0.01);
+  EXPECT_NEAR(Volume(split(ZavDynSplit_SecondSide)->GetResult()), 65716.815, 0.01);
+}
+
+TEST_F(Combined, ABladeThatEndsInsideIsRefused) {
+  const ZavBody* half = scene.Block({30, -10, -10}, {40, 30, 50});
+  ZavBody* blade = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(half, {30, 10, 20})}, half);
+  const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, blade, ZavDynSplit_BothSides);
+  op->SetDRepBehavior(&scene.behavior);
+  EXPECT_THROW(op->Run(), ZavError);
+  EXPECT_EQ(op->GetResult(), nullptr);
+  const ZavError* error = op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastError();
+  ASSERT_TRUE(error);
+  EXPECT_EQ(error->GetKey(), "TopOpInDirectEditSplitOpe_ERR_8426");
+}
+
+TEST_F(Combined, BooleansOfABlockAndARod) {
+  ZavBody* rod = scene.Cylinder(50, 30, 10, 60);
+  const struct {
+    int option;
+    double volume;
+    int faces;
+  } cases[] = {{ZavClashSolver_Union, 246283.185, 9},
+               {ZavClashSolver_Difference, 227433.629, 8},
+               {ZavClashSolver_Intersection, 12566.371, 4}};
+  for (const auto& [option, volume, faces] : cases) {
+    const auto op = ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, block, rod, option);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+    EXPECT_EQ(FaceCount(op->GetResult()), faces);
+    EXPECT_TRUE(IsValid(op->GetResult()));
+  }
+}
+
+// The holes of the plate leave pins between what remains of the block.
+TEST_F(Combined, WhatIsTakenAwayMayHavePatterns) {
+  const ZavBody* upright =
+      scene.Drilled(scene.Block({-10, -10, 40}, {70, 50, 60}), {{15, 20, 5}, {30, 20, 5}, {45, 20, 5}});
+  const ZavMathTransformation lay(ZavMathAxis(), ZavMathAxis({0, 0, 0}, {0, 1, 0}, {0, 0, 1}, {1, 0, 0}));
+  ZavBody* plate = ZavfynBodyUtil::TransformBody(upright, lay, &scene.factory);
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  plate = recogniser->GetResult();
+  ASSERT_TRUE(ZavDRepNavigator(plate->GetLiveBody()).LiveBodyHasPatterns());
+  const auto op =
+      ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, block, plate, ZavClashSolver_Difference);
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 196712.389, 0.01);
+  EXPECT_EQ(FaceCount(op->GetResult()), 18);
+  EXPECT_TRUE(IsValid(op->GetResult()));
+}
+
+TEST_F(Combined, ABladeMakesTwoVolumesWithOneWall) {
+  const auto op = ZavCreateRiloShapeSingleCompatibleOpe(&scene.factory, &scene.topData, {block, BladeAt(30)});
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0);
+  ZavListPtrZavCell volumes;
+  op->GetResult()->GetAllCells(3, volumes);
+  ASSERT_EQ(volumes.Size(), 2);
+  EXPECT_EQ(FaceCount(op->GetResult()), 11);
+  ZavListPtrZavFace walls;
+  ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(op->GetResult(), walls);
+  EXPECT_EQ(walls.Size(), 1);
+  EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
+}
