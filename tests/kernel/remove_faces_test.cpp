@@ -318,4 +318,15 @@ TEST(RemoveFaces, ASurfaceDoesNotCloseTheGapInItself) {
   EXPECT_GT(Volume(RemoveFaces(apart, {RoundFaces(apart)[0]}).shape), Volume(apart) + 1);
 }
 
+TEST(RemoveFaces, ASolidDoesNotFallApart) {
+  const TopoDS_Shape eyes =
+      Boolean(BooleanKind::Union, Cylinder({0, 0, 0}, 10, 20), Cylinder({40, 0, 0}, 10, 20)).shape;
+  gp_Trsf shift;
+  shift.SetTranslation({5, -3, 5});
+  const TopoDS_Shape rod = Boolean(BooleanKind::Union, eyes, Block(30, 6, 10).Moved(shift)).shape;
+  const std::vector<TopoDS_Face> bar = {FaceAt(rod, 20, -3, 10), FaceAt(rod, 20, 3, 10), FaceAt(rod, 20, 0, 5),
+                                        FaceAt(rod, 20, 0, 15)};
+  EXPECT_THROW(RemoveFaces(rod, bar), KernelFailure);
+}
+
 }  // namespace

@@ -12,10 +12,10 @@
 
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
-#include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
 #include "TangencyKernel.h"
 #include "UntangleKernel.h"
@@ -127,7 +127,7 @@ std::optional<KernelResult> Reintersection::Orderly() {
   }
   if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
   const KernelResult result = _Work.Result();
-  if (!GainIsPlausible(_Solid, result, changes, false)) return {};
+  if (!SweepIsPlausible(_Solid, result, changes, false)) return {};
   return result;
 }
 
@@ -153,7 +153,7 @@ std::optional<KernelResult> Reintersection::Swept() {
       for (const TopoDS_Shape& image : images)
         if (cells.Contains(image)) result.history->AddModified(next.Key(), image);
     }
-    if (!GainIsPlausible(_Solid, result, changes, true)) return {};
+    if (!SweepIsPlausible(_Solid, result, changes, true)) return {};
     return result;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
@@ -200,7 +200,7 @@ void Reintersection::Rearrange(KernelResult& result) {
   result.Then(ToNormalForm(result.shape));
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
-  if (!GainIsPlausible(_Solid, result, changes, true))
+  if (!SweepIsPlausible(_Solid, result, changes, true))
     throw KernelFailure("The faces around the change would end up on the wrong side of the material.");
 }
 

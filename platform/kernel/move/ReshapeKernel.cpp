@@ -14,6 +14,26 @@
 #include "NormalFormKernel.h"
 #include "TangencyKernel.h"
 
+namespace {
+
+// Solids of other systems have edges beside their faces and say so. Who takes their place may stray as far.
+double ToleranceOf(const TopoDS_Edge& edge) {
+  double tolerance = BRep_Tool::Tolerance(edge);
+  for (TopoDS_Iterator end(edge); end.More(); end.Next())
+    tolerance = std::max(tolerance, BRep_Tool::Tolerance(TopoDS::Vertex(end.Value())));
+  return tolerance;
+}
+
+void Admit(const TopoDS_Edge& edge, double off, double allowed) {
+  if (off < Precision::Confusion() / 2) return;
+  if (off > std::max(LengthTolerance, 2 * allowed)) throw KernelFailure("An edge strays from its face.", {edge});
+  BRep_Builder().UpdateEdge(edge, 1.01 * off);
+  for (TopoDS_Iterator end(edge); end.More(); end.Next())
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), 1.01 * off);
+}
+
+}  // namespace
+
 // Otherwise the vertex only divides the border between two faces.
 bool Reshaping::IsCorner(const TopoDS_Vertex& vertex) const {
   const std::vector<int> links = changes.graph.LinksAt(vertex);
@@ -165,6 +185,21 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   return CurveThrough(at);
 }
 
+// How far a new edge lies beside its faces and its corners.
+double Reshaping::OffOf(int link, const CurvePiece& piece, const Corner& start, const Corner& end) {
+  double off = std::max(piece.curve->Value(piece.first).Distance(start.point),
+                        piece.curve->Value(piece.last).Distance(end.point));
+  for (int face : changes.SidesOf(link)) {
+    if (FaceChanges::IsWall(face)) continue;
+    for (double share : {0., 0.25, 0.5, 0.75, 1.}) {
+      const gp_Pnt point = piece.curve->Value(piece.first + share * (piece.last - piece.first));
+      const double away = changes.SheetOf(face).FootOf(point, changes.HintFor(link, face, share)).distance;
+      off = std::max(off, std::abs(away));
+    }
+  }
+  return off;
+}
+
 // False when the edge has shrunk to nothing or beyond.
 bool Reshaping::MakeEdge(int link) {
   const FaceGraph::Link& old = Link(link);
@@ -177,6 +212,7 @@ bool Reshaping::MakeEdge(int link) {
   }
   const CurvePiece piece = NewCurve(link, start.point, end.point);
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
+  Admit(edge, OffOf(link, piece, start, end), ToleranceOf(old.edge));
   bool exact = true;
   for (int face : changes.SidesOf(link)) {
     if (FaceChanges::IsWall(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;

@@ -3,8 +3,24 @@
 #include <Standard_ErrorHandler.hxx>
 
 #include "GapFaces.h"
+#include "GapGain.h"
 #include "GapRim.h"
 #include "GapSearch.h"
+
+namespace {
+
+bool IsPlausible(const GapRim& rim, const ClosedGap& closed) {
+  std::vector<TopoDS_Face> removed, gone, come;
+  for (int face : rim.Removed()) removed.push_back(rim.Face(face));
+  gone = removed;
+  for (const auto& [index, face] : closed.faces) {
+    gone.push_back(rim.Face(index));
+    if (!face.IsNull()) come.push_back(face);
+  }
+  return GapGainIsPlausible(removed, gone, come);
+}
+
+}  // namespace
 
 std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed, bool* twists) {
   try {
@@ -14,6 +30,7 @@ std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& re
     bool any = false;
     GapSearch(rim).Run([&](const GapPlan& plan) {
       closed = MakeGapFaces(rim, plan, any);
+      if (closed && !IsPlausible(rim, *closed)) closed.reset();
       return closed.has_value();
     });
     if (twists) *twists = any && !closed;

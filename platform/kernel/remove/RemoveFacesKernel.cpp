@@ -12,6 +12,7 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <map>
 #include <optional>
@@ -19,6 +20,8 @@
 
 #include "CrossingKernel.h"
 #include "FaceNet.h"
+#include "GainKernel.h"
+#include "GapGain.h"
 #include "GapKernel.h"
 #include "InnerBordersKernel.h"
 #include "InputGuard.h"
@@ -236,6 +239,13 @@ bool IsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& fa
   return !CrossesItself(before, after);
 }
 
+bool GainIsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& faces, const TopoDS_Shape& after) {
+  std::vector<TopoDS_Face> removed;
+  for (const TopoDS_Shape& face : faces) removed.push_back(TopoDS::Face(face));
+  const auto [gone, come] = FacesExchanged(before, after);
+  return GapGainIsPlausible(removed, gone, come);
+}
+
 // The kernel's own remover, for gaps whose neighbours vanish or split.
 std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& faces) {
   try {
@@ -252,12 +262,20 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
     if (result.IsNull() || !ChangeIsSound(solid, result) || IsCoveredAgain(faces.front(), result, solid)) return {};
     const KernelResult outcome = OutcomeOf({solid}, result, ImagesOf(remover));
     if (TookOthers(solid, faces, *outcome.history) || TurnsFaces(solid, outcome) ||
-        !IsPlausible(solid, faces, outcome.shape))
+        !IsPlausible(solid, faces, outcome.shape) || !GainIsPlausible(solid, faces, outcome.shape))
       return {};
     return guard.Separated(outcome);
   } catch (const Standard_Failure&) {
     return {};
   }
+}
+
+// A rod that held two eyes together leaves them as two solids.
+bool FellApart(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  if (after.NbChildren() <= before.NbChildren()) return false;
+  int outer = 0;
+  for (TopoDS_Iterator shell(after); shell.More(); shell.Next()) outer += MeasureVolume(shell.Value()).amount > 0;
+  return outer > 1;
 }
 
 KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
@@ -281,6 +299,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   bool tidy = true;
   const std::vector<Group> hard = CloseAll(net, groups, forNow, *steps.history, tidy);
   steps.shape = net.Solid();
+  if (FellApart(solid, steps.shape)) throw KernelFailure("the solid would fall apart", {faces.begin(), faces.end()});
   std::vector<TopoDS_Shape> stuck;
   for (const Group& group : hard) {
     std::vector<TopoDS_Shape> now;

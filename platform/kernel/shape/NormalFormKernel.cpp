@@ -1,5 +1,6 @@
 #include "NormalFormKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepCheck_Analyzer.hxx>
@@ -387,8 +388,12 @@ void AdmitDeviation(const TopoDS_Edge& edge) {
   if (deviation > LengthTolerance && deviation > 2 * BRep_Tool::Tolerance(edge))
     throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, deviation);
-  for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
-    BRep_Builder().UpdateVertex(TopoDS::Vertex(vertex.Value()), deviation);
+  const BRepAdaptor_Curve curve(edge);
+  for (TopoDS_Iterator it(edge); it.More(); it.Next()) {
+    const TopoDS_Vertex& end = TopoDS::Vertex(it.Value());
+    const double off = curve.Value(BRep_Tool::Parameter(end, edge)).Distance(BRep_Tool::Pnt(end));
+    BRep_Builder().UpdateVertex(end, std::max(deviation, 1.01 * off));
+  }
 }
 
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep) {

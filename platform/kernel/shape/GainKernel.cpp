@@ -4,6 +4,7 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Geom_Surface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -14,11 +15,7 @@
 #include <gp_Pln.hxx>
 #include <optional>
 
-#include "ChangeKernel.h"
-
 namespace {
-
-constexpr double GENEROUS = 3;  // faces may be larger on the way than at both ends
 
 // Gauss' places and weights for an integral from 0 to 1.
 constexpr std::array<std::pair<double, double>, 6> PLACES = {{{0.033765242898424, 0.085662246189585},
@@ -114,45 +111,6 @@ bool IsUpright(const BRepAdaptor_Surface& surface, const gp_Dir& up) {
   return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().IsParallel({{}, up}, 1e-12);
 }
 
-struct Exchange {
-  std::vector<TopoDS_Face> gone, come;
-  TopTools_MapOfShape sameBorders;  // of both
-};
-
-Exchange ExchangeBetween(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_MapOfShape old, now, borders;
-  Exchange exchange;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) old.Add(face.Current());
-  for (TopExp_Explorer face(after, TopAbs_FACE); face.More(); face.Next()) {
-    now.Add(face.Current());
-    if (!old.Contains(face.Current())) exchange.come.push_back(TopoDS::Face(face.Current()));
-  }
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
-    if (!now.Contains(face.Current())) exchange.gone.push_back(TopoDS::Face(face.Current()));
-  for (const TopoDS_Face& face : exchange.gone)
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) borders.Add(wire.Value());
-  for (const TopoDS_Face& face : exchange.come)
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
-      if (borders.Contains(wire.Value())) exchange.sameBorders.Add(wire.Value());
-  return exchange;
-}
-
-double WidestSection(const Bnd_Box& box) {
-  const gp_XYZ extent = box.CornerMax().XYZ() - box.CornerMin().XYZ();
-  return std::max({extent.X() * extent.Y(), extent.Y() * extent.Z(), extent.Z() * extent.X()});
-}
-
-double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
-  double way = 0;
-  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
-    const gp_Pnt corner = BRep_Tool::Pnt(TopoDS::Vertex(it.Current()));
-    way = std::max(way, corner.Distance(change.carry(corner)));
-  }
-  if (change.motion) return way;
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));  // a face may bulge between its corners
-  return std::max(way, inside.Distance(change.carry(inside)));
-}
-
 }  // namespace
 
 Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without) {
@@ -161,31 +119,34 @@ Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfS
                                             : ShareOfRound(face, from);
 }
 
-bool GainIsPlausible(const TopoDS_Shape& before, const KernelResult& after, const FaceChanges& changes,
-                     bool runIntoOthers) {
-  if (changes.All().empty()) return true;
-  const TopoDS_Face& first = changes.graph.Face(changes.All().begin()->first);
-  const gp_Pnt2d inside = InnerParameter(first);
-  const gp_Pln from(PointAt(first, inside), OutwardNormal(first, inside));
-  const auto [gone, come, sameBorders] = ExchangeBetween(before, after.shape);
-  double gain = 0, turnover = 0;
+Gain GainBetween(const std::vector<TopoDS_Face>& gone, const std::vector<TopoDS_Face>& come, const gp_Pln& from) {
+  TopTools_MapOfShape borders, same;  // holes that stay need not be looked at
+  for (const TopoDS_Face& face : gone)
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) borders.Add(wire.Value());
+  for (const TopoDS_Face& face : come)
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
+      if (borders.Contains(wire.Value())) same.Add(wire.Value());
+  Gain gain;
   const auto add = [&](const std::vector<TopoDS_Face>& faces, int sign) {
     for (const TopoDS_Face& face : faces) {
       if (IsUpright(BRepAdaptor_Surface(face, false), from.Axis().Direction())) continue;
-      const double volume = ShareOf(face, from, sameBorders).volume;
-      gain += sign * volume;
-      turnover += std::abs(volume);
+      const double volume = ShareOf(face, from, same).volume;
+      gain.amount += sign * volume;
+      gain.uncertain += 1e-4 * std::abs(volume);
     }
   };
   add(gone, -1), add(come, 1);
+  return gain;
+}
 
-  const double widest = runIntoOthers ? WidestSection(BoxOf(before)) : 0;
-  double most = 1e-4 * turnover;
-  for (const auto& [index, change] : changes.All()) {
-    const TopoDS_Face& face = changes.graph.Face(index);
-    double area = widest;
-    for (const TopoDS_Shape& image : after.history->Modified(face)) area += ShareOf(TopoDS::Face(image), from).area;
-    most += GENEROUS * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
-  }
-  return std::abs(gain) < most;
+FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const auto onlyIn = [](const TopoDS_Shape& shape, const TopoDS_Shape& other) {
+    TopTools_MapOfShape known;
+    for (TopExp_Explorer face(other, TopAbs_FACE); face.More(); face.Next()) known.Add(face.Current());
+    std::vector<TopoDS_Face> faces;
+    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+      if (!known.Contains(face.Current())) faces.push_back(TopoDS::Face(face.Current()));
+    return faces;
+  };
+  return {onlyIn(before, after), onlyIn(after, before)};
 }

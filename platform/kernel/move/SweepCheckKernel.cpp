@@ -1,0 +1,50 @@
+#include "SweepCheckKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+
+#include "GainKernel.h"
+
+namespace {
+
+constexpr double GENEROUS = 3;  // faces may be larger on the way than at both ends
+
+double WidestSection(const Bnd_Box& box) {
+  const gp_XYZ extent = box.CornerMax().XYZ() - box.CornerMin().XYZ();
+  return std::max({extent.X() * extent.Y(), extent.Y() * extent.Z(), extent.Z() * extent.X()});
+}
+
+double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
+  double way = 0;
+  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
+    const gp_Pnt corner = BRep_Tool::Pnt(TopoDS::Vertex(it.Current()));
+    way = std::max(way, corner.Distance(change.carry(corner)));
+  }
+  if (change.motion) return way;
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));  // a face may bulge between its corners
+  return std::max(way, inside.Distance(change.carry(inside)));
+}
+
+}  // namespace
+
+bool SweepIsPlausible(const TopoDS_Shape& before, const KernelResult& after, const FaceChanges& changes,
+                      bool runIntoOthers) {
+  if (changes.All().empty()) return true;
+  const TopoDS_Face& first = changes.graph.Face(changes.All().begin()->first);
+  const gp_Pnt2d inside = InnerParameter(first);
+  const gp_Pln from(PointAt(first, inside), OutwardNormal(first, inside));
+  const auto [gone, come] = FacesExchanged(before, after.shape);
+  const Gain gain = GainBetween(gone, come, from);
+  const double widest = runIntoOthers ? WidestSection(BoxOf(before)) : 0;
+  double most = gain.uncertain;
+  for (const auto& [index, change] : changes.All()) {
+    const TopoDS_Face& face = changes.graph.Face(index);
+    double area = widest;
+    for (const TopoDS_Shape& image : after.history->Modified(face)) area += ShareOf(TopoDS::Face(image), from).area;
+    most += GENEROUS * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
+  }
+  return std::abs(gain.amount) < most;
+}

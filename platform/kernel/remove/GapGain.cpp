@@ -1,0 +1,80 @@
+#include "GapGain.h"
+
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "GainKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+constexpr double GENEROUS = 5;
+constexpr double HALF_TURN = 2.8;  // nearly: beyond it neighbours may meet anywhere
+
+using Neighbours = TopTools_IndexedDataMapOfShapeListOfShape;
+
+bool IsSmooth(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  return faces.Extent() == 2 &&
+         KindOfEdge(edge, TopoDS::Face(faces.First()), TopoDS::Face(faces.Last())) == EdgeKind::Smooth;
+}
+
+// The room between a rounded edge and its two sides, made longer until they meet. Nothing for a face that is no such
+// round.
+std::optional<double> RoomBehindRound(const TopoDS_Face& face, double area, const Neighbours& around) {
+  std::vector<SurfacePoint> places;
+  int smooth = 0;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    if (BRep_Tool::Degenerated(edge)) continue;
+    places.push_back(EvaluateFace(face, ParameterOn(face, edge, ParameterAt(edge, 0.5))));
+    smooth += IsSmooth(edge, around.FindFromKey(edge));
+  }
+  if (smooth < 2) return {};
+  double radius = 0, turn = 0;
+  for (const SurfacePoint& place : places) {
+    const double bend = std::max(std::abs(place.curvature[0]), std::abs(place.curvature[1]));
+    if (bend < 1e-9) return {};
+    radius = std::max(radius, 1 / bend);
+    for (const SurfacePoint& other : places) turn = std::max(turn, place.normal.Angle(other.normal));
+  }
+  if (turn > HALF_TURN || turn < 1e-3) return {};
+  return area * radius * (std::tan(turn / 2) - turn / 2) / turn;
+}
+
+}  // namespace
+
+bool GapGainIsPlausible(const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& gone,
+                        const std::vector<TopoDS_Face>& come) {
+  if (removed.empty()) return true;
+  const gp_Pnt2d inside = InnerParameter(removed.front());
+  const gp_Pln from(PointAt(removed.front(), inside), OutwardNormal(removed.front(), inside));
+  const Gain gain = GainBetween(gone, come, from);
+
+  Neighbours neighbours;
+  for (const TopoDS_Face& face : gone) TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, neighbours);
+  Bnd_Box around;
+  double room = 0, width = 0;
+  bool allRound = true;
+  for (const TopoDS_Face& face : removed) {
+    const double area = ShareOf(face, from).area;
+    const std::optional<double> behind = allRound ? RoomBehindRound(face, area, neighbours) : std::nullopt;
+    allRound = behind.has_value();
+    room += behind.value_or(0);
+    const Bnd_Box box = BoxOf(face);
+    around.Add(box);
+    width = std::max(width, area / std::sqrt(box.SquareExtent()));
+  }
+  if (!allRound) {
+    around.Enlarge(width);
+    const gp_XYZ extent = around.CornerMax().XYZ() - around.CornerMin().XYZ();
+    room = extent.X() * extent.Y() * extent.Z();
+  }
+  return std::abs(gain.amount) < gain.uncertain + GENEROUS * room;
+}

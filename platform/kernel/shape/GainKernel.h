@@ -1,0 +1,26 @@
+#pragma once
+// How much a solid gains when some of its faces are exchanged, from these faces alone.
+
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS_Face.hxx>
+#include <gp_Pln.hxx>
+#include <vector>
+
+// The room between a face and a plane, negative where the face looks down on it. Those of all faces of a solid add up
+// to its volume, whatever the plane; one that lies near the faces makes for small errors. Borders of flat faces can be
+// left out, where another face has them, too.
+struct Share {
+  double volume = 0, area = 0;
+};
+Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without = {});
+
+struct Gain {
+  double amount = 0;     // of volume; negative for a loss
+  double uncertain = 0;  // how far off it may be
+};
+Gain GainBetween(const std::vector<TopoDS_Face>& gone, const std::vector<TopoDS_Face>& come, const gp_Pln& from);
+
+struct FacesOfTwo {
+  std::vector<TopoDS_Face> gone, come;
+};
+FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after);  // those that only one of them has
