@@ -192,6 +192,11 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
   const Contact contact = ContactOf(_Changes, link, fraction);
   const Sheet &rolled = _Changes.SheetOf(contact.tube), &other = _Changes.SheetOf(contact.other);
   const Tube ball = BallAt(_Changes, contact, link, fraction);
+  // What did not quite touch before need not do so now.
+  const Sheet& before = _Changes.OldSheetOf(contact.other);
+  const gp_Pnt place = _Changes.OldPoint(link, fraction);
+  const Tube old =
+      contact.joint || contact.side ? TubeAt(_Changes.OldSheetOf(contact.tube), place) : Tube{place, {}, 0};
   const auto demand = [&](double misfit, const gp_Vec& direction, const gp_Pnt& onOther, double thickness,
                           double otherThickness) {
     const bool planes = rolled.Type() == GeomAbs_Plane && other.Type() == GeomAbs_Plane;
@@ -204,8 +209,9 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
   };
   if (contact.joint) {
     const Tube next = TubeAt(other, ball.centre);
-    const gp_Vec off(next.centre, ball.centre);
-    demand(ball.radius - next.radius, {}, next.centre, 1, 1);
+    const Tube oldNext = TubeAt(before, old.centre);
+    const gp_Vec off = gp_Vec(next.centre, ball.centre) - gp_Vec(oldNext.centre, old.centre);
+    demand(ball.radius - next.radius - old.radius + oldNext.radius, {}, next.centre, 1, 1);
     if (next.along.Magnitude() < 0.5) {
       for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp::DZ()}) demand(off.Dot(axis), axis, next.centre, 0, 0);
     } else {
@@ -218,7 +224,9 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
   const Sheet::Foot foot = other.FootOf(ball.centre, _Changes.HintFor(link, contact.other, fraction));
   const gp_Vec away(TubeAt(other, foot.point).centre, foot.point);
   const double otherThickness = away.Magnitude() > 1e-9 ? away.Normalized().Dot(foot.normal) : 0;
-  demand(foot.distance - contact.side * ball.radius, foot.normal, foot.point, -contact.side, otherThickness);
+  const double gap = before.FootOf(old.centre, _Changes.OldParameter(link, contact.other, fraction)).distance;
+  demand(foot.distance - gap - contact.side * (ball.radius - old.radius), foot.normal, foot.point, -contact.side,
+         otherThickness);
 }
 
 std::vector<Followers::Row> Followers::Rows() {
@@ -321,10 +329,12 @@ bool Followers::Find() {
 bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& at) {
   const FaceGraph::Link& edge = changes.graph.Links()[link];
   for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
-    for (int face : {edge.first, edge.second})
-      if (std::abs(changes.SheetOf(face).FootOf(at(fraction), changes.HintFor(link, face, fraction)).distance) >
-          TOUCHES)
-        return false;
+    for (int face : {edge.first, edge.second}) {
+      const gp_Pnt before = changes.OldPoint(link, fraction);
+      const double gap = changes.OldSheetOf(face).FootOf(before, changes.OldParameter(link, face, fraction)).distance,
+                   now = changes.SheetOf(face).FootOf(at(fraction), changes.HintFor(link, face, fraction)).distance;
+      if (std::abs(now) > TOUCHES + 2 * std::abs(gap)) return false;
+    }
   return true;
 }
 
