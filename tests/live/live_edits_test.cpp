@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <numbers>
+
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
@@ -73,6 +77,20 @@ TEST_F(LiveEdits, AThinWallKeepsTheRoundsOnBothSides) {
     EXPECT_EQ(FaceCount(op->GetResult()), 13);
     EXPECT_EQ(InfraOf(*op).GetLastWarning(), nullptr);
   }
+}
+
+// On free-form surfaces the fillet cannot come off: it stays and follows.
+TEST_F(LiveEdits, AFilletThatCannotComeOffFollows) {
+  const auto disc = [&](double height) {
+    ZavBody* plain = scene.Drilled(scene.Cylinder(0, 0, 10, height), {{0, 0, 3}});
+    return scene.Filleted(plain, {{0, 10, height}, {0, -10, height}}, 1);
+  };
+  ZavBody* splines = ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*disc(5)), true).Shape());
+  const auto op = Move(splines, {6, 0, 5}, By(0, 0, 0.1));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Area(op->GetResult()) - Area(splines), 2 * std::numbers::pi * (10 + 3) * 0.1, 0.1);
+  EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(splines));
+  EXPECT_TRUE(IsValid(op->GetResult()));
 }
 
 TEST_F(LiveEdits, OfTwoSeparateBlocksOnlyTheTouchedOneChanges) {

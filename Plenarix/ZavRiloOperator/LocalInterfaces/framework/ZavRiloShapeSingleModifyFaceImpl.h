@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 
 #include "ZavDeclarativeManifoldAgent.h"
@@ -173,6 +174,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void ComputeAdditionalPFaceListForCreateBorderFaces(ZavListPtrZavPersistentFace& faces) {}
   virtual void TreatmentAfterRemoveFeature() {}
   virtual void CleanInputParams() {}  // in place of the own modification, when there is no specific work
+  // Whether features around the edited faces can also stay and follow them.
+  virtual bool MayLeaveFeaturesInPlace() const { return false; }
   // Faces that the edit deforms on purpose: that their features no longer fit is no reason to start over.
   virtual void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) { faces.RemoveAll(); }
   virtual bool RunCreatePattern(ZavPersistentBody*& body) { return false; }  // true when it declared one
@@ -234,6 +237,10 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunSingleModifiy();
   int RunAllIterations();
   int RunOneIteration();
+  int RunWithFeaturesInPlace(int status);
+  bool EditInPlace(int facesToBeat);
+  int CountFacesThatStay(ZavPersistentBody* result) const;
+  void StartOver();
   bool JoinWithRest(ZavPersistentBody*& result);
   void StoreAfterRemoveImpactedPFaceListForLocalBuild();
   int RunOwnModification();
@@ -283,8 +290,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void LeaveWhenInterrupted(int checkpoint);
   void ReportInterruption(int checkpoint) const;
   bool IsInterruptedAt(int checkpoint) const;
-  template <class Step>
-  bool Attempt(Step step);
+  bool Attempt(const std::function<bool()>& step);
 
   bool _FirstPassPending = true, _FirstPassCommonPartPending = true;
   bool _RemoveRedoInternalRibbonOfUserSelection = false, _TangencyPropagationOnInputFaces = false;
@@ -308,6 +314,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
 
   Bodies _PersistentBodiesToSewOnResult;
   std::vector<ZavfynPatternRefFollower*> _PatternsToRepeat;  // edited on one instance; the context's
+
+  bool _FeaturesCannotGo = false;
 
   // A further removal: what it is to take, what earlier ones took, and the results to fall back on when it fails.
   FurtherRemoval _RemoveFeatureAgain = FurtherRemoval::None;

@@ -46,6 +46,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) override;
   int RunFirstPassSpecificPart() override;
   int RunAllPassZavRiloShapeOperator() override;
+  bool MayLeaveFeaturesInPlace() const override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;

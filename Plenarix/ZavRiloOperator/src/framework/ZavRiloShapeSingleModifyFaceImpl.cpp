@@ -211,7 +211,12 @@ void ZavRiloShapeSingleModifyFaceImpl::GetLocalInputPersistentBodyList(ZavListPt
 
 void ZavRiloShapeSingleModifyFaceImpl::LeaveLocalBuild() {
   _LocalBuild = ZavfynLocalBuildStatus_Global;
+  StartOver();
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::StartOver() {
   _FirstPassPending = _FirstPassCommonPartPending = true;
+  _FeaturesCannotGo = false;
   _RemoveFeatureAgain = FurtherRemoval::None;
   _PersistentFacesForNextRemoveFeature.RemoveAll();
   _PersistentFacesAlreadyRemoved.RemoveAll();

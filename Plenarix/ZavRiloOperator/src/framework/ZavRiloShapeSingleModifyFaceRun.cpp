@@ -136,6 +136,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
     GetLiveInfra().SetLastWarning(std::unique_ptr<ZavError>());
     status = RunAllIterations();
   }
+  status = RunWithFeaturesInPlace(status);
 
   CleanAfterRedoFeature();
   UpdateTopologicalPatternReference();
@@ -221,8 +222,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOwnModification() {
 }
 
 // Runs a step that may fail without ending the run. What went wrong stays for the caller as the last error.
-template <class Step>
-bool ZavRiloShapeSingleModifyFaceImpl::Attempt(Step step) {
+bool ZavRiloShapeSingleModifyFaceImpl::Attempt(const std::function<bool()>& step) {
   try {
     return step();
   } catch (const ZavError& error) {
@@ -287,6 +287,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRemoveFeature() {
       ComputePersistentFacesForRemoveFeature(faces);
       bared = GetLiveInfra().RemoveFeature(from, faces, _RemoveFeatureSettings, &journal);
     }
+    _FeaturesCannotGo = !bared;
     if (!bared) {
       if (!CastSingleEraseFaceImpl() && !GetDuplicateMode()) return 1;
       journal.RemoveAll();

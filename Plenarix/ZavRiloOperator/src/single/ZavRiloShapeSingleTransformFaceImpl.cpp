@@ -233,6 +233,17 @@ int ZavRiloShapeSingleTransformFaceImpl::RunAllPassZavRiloShapeOperator() {
   return status;
 }
 
+// Only faces that keep their neighbours take features along; and these cannot get other values on the way.
+bool ZavRiloShapeSingleTransformFaceImpl::MayLeaveFeaturesInPlace() const {
+  const auto& options = _Context->options;
+  if (options.pasteMode || options.CopyFaces() || options.isoTopologicalBuildOnly || _Context->HasRevolPrism() ||
+      GetGlobalDRepModification())
+    return false;
+  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
+    if (list->kind == FaceList::Skin) return false;
+  return true;
+}
+
 bool ZavRiloShapeSingleTransformFaceImpl::IsFullDomainMove(ZavMathTransformation& transformation) const {
   return _Engine && _Engine->IsFullDomainMove(transformation);
 }
