@@ -1,9 +1,11 @@
 #include "ZavRiloShapeSelectFaces.h"
 
+#include <algorithm>
 #include <functional>
 #include <unordered_set>
 
 #include "TopologicalBasic.h"
+#include "ZavHashTable.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavTopOpIntError.h"
 
@@ -72,7 +74,7 @@ class Selection {
 HRESULT ZavRiloShapeSelectFaces(const ZavBody* body, const ZavListPtrZavFace& faces, Mode mode,
                                 ZavListPtrZavFace& selected, const ZavListPtrZavFace* limits) {
   if (!body) return E_FAIL;
-  Selection selection(*body, faces, limits);
+  Selection selection(*body, faces, mode == Mode::TangentAmong ? nullptr : limits);
   const auto sharpness = [&](ZavEdge* edge) { return TopologicalBasic::GetGlobalSharpness(edge, body); };
   switch (mode) {
     case Mode::SameSurface:
@@ -82,6 +84,12 @@ HRESULT ZavRiloShapeSelectFaces(const ZavBody* body, const ZavListPtrZavFace& fa
     case Mode::Tangent:
       selection.Spread([&](ZavEdge* edge, ZavFace*, ZavFace*) { return sharpness(edge).IsSmooth(); });
       break;
+    case Mode::TangentAmong: {
+      const ZavFaceHashTable among(limits ? *limits : ZavListPtrZavFace());
+      selection.Spread(
+          [&](ZavEdge* edge, ZavFace*, ZavFace* to) { return among.Contains(to) && sharpness(edge).IsSmooth(); });
+      break;
+    }
     case Mode::LocalBuild:
       selection.Spread([&](ZavEdge* edge, ZavFace*, ZavFace*) { return sharpness(edge).IsSmooth(); });
       selection.TakeNeighbours();
@@ -99,6 +107,24 @@ HRESULT ZavRiloShapeSelectFaces(const ZavBody* body, const ZavListPtrZavFace& fa
     default:
       throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   }
+  selected = selection.GetFaces();
+  return S_OK;
+}
+
+HRESULT ZavRiloShapeSelectFacesWithAngleByConvexityPropagation(const ZavBody* body, const ZavListPtrZavFace& faces,
+                                                               double convexAngle, double concaveAngle,
+                                                               ZavListPtrZavFace& selected,
+                                                               const ZavListPtrZavFace* limits) {
+  if (!body) return E_FAIL;
+  Selection selection(*body, faces, limits);
+  selection.Spread([&](ZavEdge* edge, ZavFace*, ZavFace*) {
+    const ZavTopSharpness sharpness = TopologicalBasic::GetGlobalSharpness(edge, body);
+    if (sharpness.IsSmooth()) return true;
+    const double angle = sharpness.GetConvexity() == 1    ? convexAngle
+                         : sharpness.GetConvexity() == -1 ? concaveAngle
+                                                          : std::min(convexAngle, concaveAngle);
+    return TopologicalBasic::GetGlobalSharpness(edge, body, angle).IsSmooth();
+  });
   selected = selection.GetFaces();
   return S_OK;
 }

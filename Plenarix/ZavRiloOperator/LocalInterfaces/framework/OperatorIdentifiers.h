@@ -23,7 +23,8 @@
   X(RiloShapeVariationalTransformCell) X(RiloShapeTopDeformation) X(LocalAdvancedStampRecognizer) X(ManifoldEditor)   \
   X(SingleManifoldEditor) X(ZavDraftGroupRecognizerOpe) X(ZavRiloSelectionAnalyzer) X(ZavMinimalRibbonFinderOpe)      \
   X(fynAdvancedStampDetection) X(RibFilOrder) X(IntraFeatureOrder) X(RenovateMeshBRep) X(fynAutoPartitioning)         \
-  X(fynAutoPartitioningQualityChecker) X(fynSweepableElementsSawyer) X(fynSweepableElementsHunter)
+  X(fynAutoPartitioningQualityChecker) X(fynSweepableElementsSawyer) X(fynSweepableElementsHunter) \
+  X(fynSweepabilityChecker) X(fynSweepDirectionChecker) X(fynAPSweepableBodyQualityChecker) X(fynPartitionQualityChecker)
 // clang-format on
 
 namespace OperatorIdentifiers {

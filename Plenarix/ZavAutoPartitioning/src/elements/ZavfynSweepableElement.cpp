@@ -1,0 +1,305 @@
+#include "ZavfynSweepableElement.h"
+
+#include "ModelRecord.h"
+#include "ZavMathBox.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynAPAxisSystem.h"
+#include "ZavfynSweepableElementContext.h"
+#include "ZavfynSweepableElementGroup.h"
+
+using Element = ZavfynSweepableElement;
+using Utilities = ZavRiloShapeUtilities;
+
+Element::ZavfynSweepableElement(ZavfynSweepableElementContext& context)
+    : ZavfynAlgoElt(&context, context.GetElementChain()) {}
+
+ZavfynSweepableElementContext& Element::GetElementContext() const {
+  return *static_cast<ZavfynSweepableElementContext*>(GetContext());
+}
+
+// --- Building ---------------------------------------------------------------------------------------------------
+
+static Element::Side::Part EndsOf(int direction) {
+  return direction == 1 ? Element::Side::SecondPair : Element::Side::FirstPair;
+}
+
+void Element::AddRibbonSide(Side* side, int direction) {
+  const Side::Part ends = EndsOf(direction);
+  Sides neighbours = side->GetNeighbours(ends);
+  const ZavListPtrZavCell contacts = side->GetCells(ends);
+  const ZavEdgeHashTable limits = side->GetEdges(ends);
+  ZavListPtrZavFace fillets;
+  for (ZavCell* cell : contacts)
+    if (ZavFace* face = cell->GetAsFace()) fillets.Append(face);
+  ZavListPtrZavEdge aroundFillets;
+  Utilities::GetBorders(fillets, aroundFillets);
+
+  _ContactCells.Append(contacts);
+  _LimitingEdges.Insert(limits);
+  _CrossingEdges.Insert(side->GetOuterLoopEdges().Difference(limits.GetList()).Difference(aroundFillets));
+  _ZoneFaces.Insert(side->GetStoppingFaces().Difference(fillets));
+  _RibbonSides.Append(side);
+  _RibbonDirections.push_back(direction);
+
+  neighbours.RemoveDuplicates();
+  if (neighbours.Size() >= 1) _StartSides.AppendIfAbsent(neighbours[1]);
+  if (neighbours.Size() >= 2) _TargetSides.AppendIfAbsent(neighbours[2]);
+}
+
+void Element::Merge(const Element& other) {
+  _RibbonSides.Append(other._RibbonSides);
+  _RibbonDirections.insert(_RibbonDirections.end(), other._RibbonDirections.begin(), other._RibbonDirections.end());
+  _StartSides.AppendIfAbsent(other._StartSides);
+  _TargetSides.AppendIfAbsent(other._TargetSides);
+  _CrossingEdges.Insert(other._CrossingEdges);
+  _LimitingEdges.Insert(other._LimitingEdges);
+  _ZoneFaces.Insert(other._ZoneFaces);
+  _ContactCells.Append(other._ContactCells);
+}
+
+void Element::Combine(const Element& first, const Element& second, Crossing crossing) {
+  if (crossing == NotCrossing) return;
+  Merge(first), Merge(second);
+  _StartSides = crossing == TargetToTarget || crossing == TargetToStart ? first._TargetSides : first._StartSides;
+  _TargetSides = crossing == TargetToTarget || crossing == StartToTarget ? second._TargetSides : second._StartSides;
+  // The end that they share is no end any more.
+  _LimitingEdges.Remove(first._LimitingEdges.Intersection(second._LimitingEdges));
+  _ContactCells.Remove(first._ContactCells.Intersection(second._ContactCells));
+}
+
+// --- Sides, faces, edges ----------------------------------------------------------------------------------------
+
+ZavListPtrZavFace Element::GetAllFaces() const {
+  ZavListPtrZavFace faces = GetRibbonFaces();
+  faces.AppendIfAbsent(GetStartFaces());
+  faces.AppendIfAbsent(GetTargetFaces());
+  return faces;
+}
+
+ZavListPtrZavFace Element::GetFilletRibbonFaces() const {
+  ZavListPtrZavFace faces;
+  for (const Side* side : _RibbonSides)
+    if (side->GetKind() == Side::Fillet) faces.AppendIfAbsent(side->GetFaces());
+  return faces;
+}
+
+ZavListPtrZavVertex Element::GetRibbonVertices() const {
+  ZavListPtrZavVertex vertices;
+  for (const ZavFace* face : GetRibbonFaces()) Utilities::GetVerticesFromFace(face, vertices);
+  vertices.RemoveDuplicates();
+  return vertices;
+}
+
+static ZavListPtrZavFace ConcaveFilletsOf(const Element::Sides& sides) {
+  ZavListPtrZavFace faces;
+  for (const Element::Side* side : sides) faces.AppendIfAbsent(side->GetConcaveStoppingFaces());
+  return faces;
+}
+ZavListPtrZavFace Element::GetStartConcaveFilletFaces() const {
+  return ConcaveFilletsOf(_StartSides);
+}
+ZavListPtrZavFace Element::GetTargetConcaveFilletFaces() const {
+  return ConcaveFilletsOf(_TargetSides);
+}
+
+ZavListPtrZavEdge Element::EdgesOf(const ZavListPtrZavCell& cells) {
+  ZavListPtrZavEdge edges;
+  Utilities::GetEdges(cells, edges);
+  return edges;
+}
+
+ZavListPtrZavFace Element::GetContactFaces() const {
+  ZavListPtrZavFace faces;
+  Utilities::GetFaces(_ContactCells, faces);
+  return faces;
+}
+
+void Element::GetContactFacesByEnd(ZavListPtrZavFace& atStart, ZavListPtrZavFace& atTarget) const {
+  const ZavListPtrZavFace start = GetStartFaces(), target = GetTargetFaces();
+  for (ZavFace* face : GetContactFaces())
+    if (Utilities::AreConnected(face, start))
+      atStart.Append(face);
+    else if (Utilities::AreConnected(face, target))
+      atTarget.Append(face);
+}
+
+static ZavListPtrZavCell BorderCellsOf(const Element::Sides& sides) {
+  ZavCellHashTable cells, shared;
+  for (const Element::Side* side : sides)
+    for (ZavCell* cell : side->GetCells(Element::Side::Border))
+      if (!cells.Insert(cell)) shared.Insert(cell);
+  return cells.Difference(shared).GetList();
+}
+ZavListPtrZavCell Element::GetStartBorderCells() const {
+  return BorderCellsOf(_StartSides);
+}
+ZavListPtrZavCell Element::GetTargetBorderCells() const {
+  return BorderCellsOf(_TargetSides);
+}
+
+void Element::GetStartTargetMeetingEdges(ZavListPtrZavEdge& atStart, ZavListPtrZavEdge& atTarget) const {
+  ZavListPtrZavEdge band, start, target;
+  Utilities::GetBorders(GetRibbonFaces(), band);
+  Utilities::GetBorders(_ZoneFaces.GetList(), band);
+  Utilities::GetBorders(GetStartFaces(), start);
+  Utilities::GetBorders(GetTargetFaces(), target);
+  atStart.Append(start.Intersection(band));
+  atTarget.Append(target.Intersection(band));
+}
+
+int Element::CountSidesAtVertex(const ZavVertex* vertex) const {
+  int count = 0;
+  for (const Sides* sides : {&_StartSides, &_TargetSides, &_RibbonSides})
+    for (const Side* side : *sides) count += side->CountFacesAtVertex(vertex) > 0;
+  return count;
+}
+
+bool Element::IsCrossedBySideEdges(const Side& side, int direction) const {
+  const ZavEdgeHashTable edges = side.GetEdges(static_cast<Side::Part>(direction));
+  return std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) { return _CrossingEdges.Contains(edge); });
+}
+
+// --- Surroundings and measures ----------------------------------------------------------------------------------
+
+ZavBody* Element::GetBody() const {
+  return GetElementContext().GetBody();
+}
+
+ZavMathBox Element::GetBoundingBox() const {
+  ZavMathBox box;
+  for (const Side* side : _RibbonSides) box.AddInside(side->GetBoundingBox());
+  return box;
+}
+
+ZavMathPoint Element::GetCenter() const {
+  return GetBoundingBox().GetBoxCenter();
+}
+
+const ZavMathOBB& Element::GetOrientedBox() const {
+  if (_OrientedBox) return *_OrientedBox;
+  ZavGeoFactory* factory = GetBody()->GetFactory();
+  ZavBody* body = ZavPersistentUtilities(factory).CreateBodyFromCellPack(GetAllFaces());
+  _OrientedBox = body->GetOrientedBox();
+  factory->Remove(body);
+  return *_OrientedBox;
+}
+
+const ZavfynAPAxisSystem& Element::GetBodyAxisSystem() const {
+  return GetElementContext().GetBodyAxisSystem();
+}
+const ZavMathAxis& Element::GetInertiaAxis() const {
+  return GetElementContext().GetInertiaAxis();
+}
+
+double Element::GetGroupMaxRadius() const {
+  double greatest = 0;
+  for (const ZavfynSweepableElementGroup* group : GetElementContext().GetGroupsOf(*this, 2))
+    greatest = std::max(greatest, group->GetMaxRadius());
+  return greatest;
+}
+
+double Element::GetGroupMinRadius() const {
+  std::optional<double> least;
+  for (const ZavfynSweepableElementGroup* group : GetElementContext().GetGroupsOf(*this, 2))
+    least = std::min(least.value_or(group->GetMinRadius()), group->GetMinRadius());
+  return least.value_or(0);
+}
+
+// --- Interface issues -------------------------------------------------------------------------------------------
+
+void Element::AddIssue(const Sides& sides, IssueKind kind, const ZavListPtrZavFace& faces) {
+  Sides free = sides;
+  for (const Issue& issue : _Issues) free.Remove(issue.sides);
+  if (!free.IsEmpty()) _Issues.push_back({kind, free, faces});
+}
+
+void Element::AddInconsistentSweepDirectionFaces(const ZavListPtrZavFace& faces) {
+  for (const Sides* end : {&_StartSides, &_TargetSides}) {
+    const ZavListPtrZavFace atEnd = Side::GetFaces(*end).Intersection(faces);
+    if (!atEnd.IsEmpty()) AddIssue(*end, InconsistentSweepDirection, atEnd);
+  }
+}
+
+bool Element::HasIssue(IssueKind kind) const {
+  return std::any_of(_Issues.begin(), _Issues.end(), [&](const Issue& issue) { return issue.kind == kind; });
+}
+
+ZavListPtrZavFace Element::GetIssueFaces(const Sides& sides, IssueKind kind) const {
+  ZavListPtrZavFace faces;
+  for (const Issue& issue : _Issues)
+    if (issue.kind == kind && Utilities::HaveCommonElements(issue.sides, sides)) faces.AppendIfAbsent(issue.faces);
+  return faces;
+}
+
+void Element::GetInterfaceIssueEnds(bool& atStart, bool& atTarget) const {
+  atStart = atTarget = false;
+  for (const Issue& issue : _Issues)
+    for (const Side* side : issue.sides) {
+      if (issue.kind != InterfaceIssue) continue;
+      const bool isStart = _StartSides.Contains(side);
+      atStart = atStart || isStart;
+      atTarget = atTarget || (!isStart && _TargetSides.Contains(side));
+    }
+}
+
+bool Element::HasOneInterfaceIssue() const {
+  bool atStart, atTarget;
+  GetInterfaceIssueEnds(atStart, atTarget);
+  return atStart != atTarget;
+}
+bool Element::HasTwoInterfaceIssues() const {
+  bool atStart, atTarget;
+  GetInterfaceIssueEnds(atStart, atTarget);
+  return atStart && atTarget;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+static constexpr short RecordVersion = 4;
+
+static void WriteSideNumbers(ZavMathStream& stream, const Element::Sides& sides) {
+  ZavListVal<int> numbers;
+  for (const Element::Side* side : sides) numbers.Append(side->GetNumber());
+  stream.Write(numbers);
+}
+
+static Element::Sides ReadSideNumbers(ZavMathStream& stream, const ZavfynSweepableElementContext& context) {
+  ZavListVal<int> numbers;
+  stream.Read(numbers);
+  Element::Sides sides;
+  for (const int number : numbers) sides.Append(context.GetSide(number));
+  if (sides.Contains(nullptr)) ZAV_THROW(InvalidInputData);
+  return sides;
+}
+
+void Element::Stream(ZavMathStream& stream) const {
+  WriteModelVersion(stream, RecordVersion);
+  WriteSideNumbers(stream, _RibbonSides);
+  ZavListVal<int> directions;
+  for (const int direction : _RibbonDirections) directions.Append(direction);
+  stream.Write(directions);
+  WriteSideNumbers(stream, _StartSides);
+  WriteSideNumbers(stream, _TargetSides);
+  stream.WriteObjects(GetCrossingEdges());
+  stream.WriteObjects(GetLimitingEdges());
+  stream.WriteObjects(_ContactCells);
+  stream.WriteObjects(_ZoneFaces.GetList());
+}
+
+void Element::UnStream(ZavMathStream& stream) {
+  const ZavfynSweepableElementContext& context = GetElementContext();
+  const ZavGeoFactory& factory = *GetBody()->GetFactory();
+  ReadModelVersion(stream, RecordVersion);
+  _RibbonSides = ReadSideNumbers(stream, context);
+  ZavListVal<int> directions;
+  stream.Read(directions);
+  _RibbonDirections.assign(directions.begin(), directions.end());
+  if (directions.Size() != _RibbonSides.Size()) ZAV_THROW(InvalidInputData);
+  _StartSides = ReadSideNumbers(stream, context);
+  _TargetSides = ReadSideNumbers(stream, context);
+  _CrossingEdges = ReadCells<ZavEdge>(stream, factory);
+  _LimitingEdges = ReadCells<ZavEdge>(stream, factory);
+  _ContactCells = ReadCells<ZavCell>(stream, factory);
+  _ZoneFaces = ReadCells<ZavFace>(stream, factory);
+}

@@ -1,0 +1,232 @@
+#include "ZavfynSweepableElementContext.h"
+
+#include "ModelRecord.h"
+#include "ZavHoxOutput.h"
+#include "ZavPersistentExtTopOperator.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynAPUtilities.h"
+#include "ZavfynSideHashTable.h"
+
+using Context = ZavfynSweepableElementContext;
+using Element = ZavfynSweepableElement;
+
+Context::ZavfynSweepableElementContext(ZavBody& body, ZavPersistentExtTopOperator* op,
+                                       ZavSoftwareConfiguration* configuration)
+    : ZavfynPersistentContext(&body, op, configuration) {
+  AttachChainMaster("SweepableElement");
+}
+Context::~ZavfynSweepableElementContext() = default;
+
+bool Context::IsInterrupted(bool report, int checkpoint, const char* file) {
+  const ZavPersistentExtTopOperator* op = GetPersistentExtTopOperator();
+  ZavfynPersistentContext* run = op ? op->GetPersistentContext() : nullptr;
+  if (run && run->IsInterrupted(report, checkpoint, file)) SetInterruptionRequested(true);
+  return ZavfynPersistentContext::IsInterrupted(report, checkpoint, file);
+}
+
+const ZavfynAugmentedBody& Context::GetAugmentedBody() const {
+  if (!_AugmentedBody) _AugmentedBody.emplace(*GetBody(), GetSoftwareConfiguration());
+  return *_AugmentedBody;
+}
+
+// --- Sides ------------------------------------------------------------------------------------------------------
+
+void Context::AddSide(const ZavListPtrZavFace& faces, const ZavfynSweepableElementSideStoppingZone& fillets,
+                      Side::Kind kind) {
+  _Sides.push_back(std::make_unique<Side>(faces, fillets, kind, static_cast<int>(_Sides.size()) + 1));
+}
+
+void Context::RemoveStoppingFaces(const ZavListPtrZavFace& faces) {
+  for (const auto& side : _Sides) side->RemoveStoppingFaces(faces);
+}
+
+Context::Sides Context::GetSides() const {
+  Sides sides;
+  for (const auto& side : _Sides) sides.Append(side.get());
+  return sides;
+}
+
+Context::Side* Context::GetSide(int number) const {
+  const auto found =
+      std::find_if(_Sides.begin(), _Sides.end(), [&](auto& side) { return side->GetNumber() == number; });
+  return found == _Sides.end() ? nullptr : found->get();
+}
+
+std::unique_ptr<Context> Context::CreateMergedSidesContext(const std::vector<ZavfynSideHashTable>& merged) const {
+  auto context = std::make_unique<Context>(*GetBody(), GetPersistentExtTopOperator(), GetSoftwareConfiguration());
+  ZavfynSideHashTable done;
+  for (const ZavfynSideHashTable& sides : merged) {
+    context->AddSide(sides.GetFaces(), {}, Side::Plain);
+    done.Insert(sides);
+  }
+  for (const auto& side : _Sides)
+    if (!done.Contains(side.get())) context->AddSide(side->GetFaces(), {}, Side::Plain);
+  return context;
+}
+
+// --- Elements ---------------------------------------------------------------------------------------------------
+
+int Context::ComputeSweepableElements() {
+  const Sides sides = GetSides();
+  for (Side* side : sides) {
+    if (IsInterrupted(false, -1)) return 1;
+    side->ComputeNeighbourhood(sides);
+  }
+  for (Side* side : sides) {
+    if (IsInterrupted(false, -1)) return 1;
+    if (!side->HasValidNeighbourhood()) continue;
+    CreateSideElements(*side, 2);
+    if (side->HasFourNeighbours()) CreateSideElements(*side, 1);
+  }
+  CombineCrossedElements();
+  return 0;
+}
+
+// Gives the side to every element that it continues. Elements that become linked through it are merged into the first
+// of them; a side that continues none starts an element of its own.
+void Context::CreateSideElements(Side& side, int direction) {
+  Element* host = nullptr;
+  ZavListPtrZavfynSweepableElement linked;
+  for (Element* element : GetSweepableElements()) {
+    if (element->HasRibbonSide(&side, direction)) {
+      host = element;
+      break;
+    }
+    if (!element->HasRibbonSideAdjacentTo(side) || !element->IsCrossedBySideEdges(side, direction)) continue;
+    if (host && element->IsLinkedTo(*host)) {
+      linked.AppendIfAbsent(host);
+      linked.AppendIfAbsent(element);
+      continue;
+    }
+    element->AddRibbonSide(&side, direction);
+    if (!host) host = element;
+  }
+  for (int i = 2; i <= linked.Size(); ++i) {
+    linked[1]->Merge(*linked[i]);
+    linked[i]->RemoveEltFromChain();
+  }
+  if (!host) (new Element(*this))->AddRibbonSide(&side, direction);  // the chain owns it
+  ForgetGroups();
+}
+
+// Two bands that are each other's end make one that bends a little where they meet. The new one may be combined again.
+void Context::CombineCrossedElements() {
+  for (Element* first = nullptr; (first = Element::Next(GetElementChain(), first));)
+    for (Element* second = first; (second = Element::Next(GetElementChain(), second));) {
+      const Element::Crossing crossing = GetCrossing(*first, *second);
+      if (crossing == Element::NotCrossing) continue;
+      ZavListPtrZavEdge between;
+      ZavRiloShapeUtilities::GetCommonEdges(first->GetRibbonFaces(), second->GetRibbonFaces(), between);
+      if (ZavfynAPUtilities::AreSlightlyConvex(between, GetBody()))
+        (new Element(*this))->Combine(*first, *second, crossing);
+    }
+}
+
+Element::Crossing Context::GetCrossing(const Element& first, const Element& second) {
+  const ZavListPtrZavFace ribbon = first.GetRibbonFaces(), otherRibbon = second.GetRibbonFaces();
+  const auto joinsSecond = [&](const ZavListPtrZavFace& end) { return !end.IsEmpty() && end.IsSameSet(otherRibbon); };
+  const bool atStart = joinsSecond(first.GetStartFaces()), atTarget = !atStart && joinsSecond(first.GetTargetFaces());
+  if (!atStart && !atTarget) return Element::NotCrossing;
+  if (second.GetStartFaces().IsSameSet(ribbon)) return atStart ? Element::TargetToTarget : Element::StartToTarget;
+  if (second.GetTargetFaces().IsSameSet(ribbon)) return atStart ? Element::TargetToStart : Element::StartToStart;
+  return Element::NotCrossing;
+}
+
+ZavListPtrZavfynSweepableElement Context::GetSweepableElements() const {
+  ZavListPtrZavfynSweepableElement elements;
+  for (Element* element = nullptr; (element = Element::Next(GetElementChain(), element));) elements.Append(element);
+  return elements;
+}
+
+Element* Context::GetElementWithFaces(const ZavListPtrZavFace& faces) const {
+  for (Element* element : GetSweepableElements())
+    if (element->GetAllFaces().IsSameSet(faces)) return element;
+  return nullptr;
+}
+
+void Context::AddInconsistentSweepDirectionFaces(const ZavListPtrZavFace& faces) {
+  for (Element* element : GetSweepableElements()) element->AddInconsistentSweepDirectionFaces(faces);
+}
+
+bool Context::IsSameAs(const Context& other) const {
+  const ZavListPtrZavfynSweepableElement own = GetSweepableElements(), others = other.GetSweepableElements();
+  return std::all_of(own.begin(), own.end(), [&](const Element* element) {
+    return std::any_of(others.begin(), others.end(), [&](const Element* each) { return element->IsSameAs(*each); });
+  });
+}
+
+// --- Groups -----------------------------------------------------------------------------------------------------
+
+void Context::ForgetGroups() {
+  for (std::optional<Groups>& groups : _Groups) groups.reset();
+}
+
+const Context::Groups& Context::GetGroups(int type) {
+  if (type < 1 || type > ZavfynSweepableElementGroup::NbTypes) ZAV_THROW(InvalidInternalData);
+  if (!_Groups[type - 1]) ComputeGroups(type);
+  return *_Groups[type - 1];
+}
+
+void Context::ComputeGroups(int type) {
+  Groups groups;
+  for (Element* element : GetSweepableElements()) {
+    std::vector<std::size_t> joined;
+    for (std::size_t i = 0; i < groups.size(); ++i)
+      if (groups[i]->AddIfCompatible(element)) joined.push_back(i);
+    if (type == 2)  // touching is handed on
+      while (joined.size() > 1) {
+        groups[joined.front()]->Merge(*groups[joined.back()]);
+        groups.erase(groups.begin() + joined.back());
+        joined.pop_back();
+      }
+    const bool mayStart = type <= 3 || (type == 4 ? element->IsCylinder() : element->IsRevolution());
+    if (!joined.empty() || !mayStart) continue;
+    groups.push_back(std::make_unique<ZavfynSweepableElementGroup>(type));
+    groups.back()->AddIfCompatible(element);
+  }
+  _Groups[type - 1] = std::move(groups);
+}
+
+ZavListPtr<ZavfynSweepableElementGroup> Context::GetGroupsOf(const Element& element, int type) {
+  ZavListPtr<ZavfynSweepableElementGroup> holding;
+  for (const auto& group : GetGroups(type))
+    if (group->Contains(&element)) holding.Append(group.get());
+  return holding;
+}
+
+ZavListPtrZavfynSweepableElement Context::GetGroupPartners(const Element& element, int type) {
+  ZavListPtrZavfynSweepableElement partners;
+  for (const ZavfynSweepableElementGroup* group : GetGroupsOf(element, type))
+    partners.AppendIfAbsent(group->GetOtherElements(&element));
+  return partners;
+}
+
+// --- Dumps and records ------------------------------------------------------------------------------------------
+
+void Context::Dump(ZavHoxOutput& output) const {
+  output << "#   <~~ SweepableElementContext ~~>  \n# -----------------------------------\n\n";
+  ZavfynPersistentContext::Dump(output);
+  for (const std::optional<Groups>& groups : _Groups)
+    if (groups)
+      for (const auto& group : *groups) group->Dump(output);
+  output << "\n";
+}
+
+static constexpr short RecordVersion = 2;
+
+void Context::Stream(ZavMathStream& stream) const {
+  WriteModelVersion(stream, RecordVersion);
+  stream.WriteLong(static_cast<std::int32_t>(_Sides.size()));
+  for (const auto& side : _Sides) side->Stream(stream);
+  stream.WriteLong(GetNbSweepableElements());
+  for (const Element* element : GetSweepableElements()) element->Stream(stream);
+}
+
+void Context::UnStream(ZavMathStream& stream) {
+  ReadModelVersion(stream, RecordVersion);
+  for (int left = stream.ReadCount(); left > 0; --left) {
+    _Sides.push_back(std::make_unique<Side>());
+    _Sides.back()->UnStream(stream, *GetBody()->GetFactory());
+  }
+  for (int left = stream.ReadCount(); left > 0; --left) (new Element(*this))->UnStream(stream);
+}

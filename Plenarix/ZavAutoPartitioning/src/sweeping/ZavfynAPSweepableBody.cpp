@@ -1,0 +1,237 @@
+#include "ZavfynAPSweepableBody.h"
+
+#include "ModelRecord.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavUnicodeString.h"
+#include "ZavfynAPSuperEdge.h"
+#include "ZavfynAPSweepableBodiesInterface.h"
+#include "ZavfynAPUtilities.h"
+
+using Body = ZavfynAPSweepableBody;
+using Directions = ZavListPtrZavfynAPSweepDirection;
+
+Body::ZavfynAPSweepableBody(ZavBody* body) : _Body(body) {}
+Body::ZavfynAPSweepableBody(const Body& other)
+    : _Body(other._Body), _ConstraintSuperEdges(other._ConstraintSuperEdges) {
+  for (const auto& direction : other._Directions)
+    _Directions.push_back(std::make_unique<ZavfynAPSweepDirection>(*direction));
+}
+Body::~ZavfynAPSweepableBody() {
+  ReleaseInterfaces();
+}
+
+ZavListPtrZavFace Body::GetFaces() const {
+  ZavListPtrZavFace faces;
+  if (_Body) _Body->GetAllFaces(faces);
+  return faces;
+}
+
+// --- Directions -------------------------------------------------------------------------------------------------
+
+Directions Body::GetSweepDirections() const {
+  Directions directions;
+  for (const auto& direction : _Directions) directions.Append(direction.get());
+  return directions;
+}
+
+void Body::AppendSweepDirection(std::unique_ptr<ZavfynAPSweepDirection> direction) {
+  _Directions.push_back(std::move(direction));
+}
+
+void Body::SetSweepDirections(const Directions& kept) {
+  std::erase_if(_Directions, [&](const auto& direction) { return !kept.Contains(direction.get()); });
+}
+
+ZavListPtrZavFace Body::GetPureRibbonFaces(const Directions& directions) {
+  ZavListPtrZavFace ribbon, ends;
+  for (const ZavfynAPSweepDirection* direction : directions) {
+    ribbon.AppendIfAbsent(direction->GetRibbonFaces());
+    ends.Append(direction->GetStartFaces());
+    ends.Append(direction->GetTargetFaces());
+  }
+  return ribbon.Difference(ends);
+}
+
+ZavListPtrZavFace Body::GetPureTargetFaces(const Directions& directions) {
+  ZavListPtrZavFace target, others;
+  for (const ZavfynAPSweepDirection* direction : directions) {
+    target.AppendIfAbsent(direction->GetTargetFaces());
+    others.Append(direction->GetStartFaces());
+    others.Append(direction->GetRibbonFaces());
+  }
+  return target.Difference(others);
+}
+
+// --- Quality ----------------------------------------------------------------------------------------------------
+
+static constexpr double SameGrade = 1e-6;
+
+bool Body::GetBestQualityGrade(double& best, Directions* directions) const {
+  best = 0;
+  bool isGraded = false;
+  for (const auto& direction : _Directions) {
+    double grade;
+    if (!direction->GetQualityGrade(grade)) continue;
+    isGraded = true;
+    if (grade > best + SameGrade) {
+      best = grade;
+      if (directions) directions->RemoveAll();
+    }
+    if (directions && grade >= best - SameGrade) directions->Append(direction.get());
+  }
+  return isGraded;
+}
+
+template <class FacesOf>
+static Directions BestDirectionsWith(const Body& body, const ZavListPtrZavFace& faces, FacesOf facesOf) {
+  double best;
+  Directions directions, holding;
+  body.GetBestQualityGrade(best, &directions);
+  for (ZavfynAPSweepDirection* direction : directions)
+    if (faces.Difference(facesOf(*direction)).IsEmpty()) holding.Append(direction);
+  return holding;
+}
+
+Directions Body::GetBestSweepDirectionsWithRibbonFaces(const ZavListPtrZavFace& faces) const {
+  return BestDirectionsWith(*this, faces, [](const auto& direction) { return direction.GetRibbonFaces(); });
+}
+
+Directions Body::GetBestSweepDirectionsWithStartTargetFaces(const ZavListPtrZavFace& faces) const {
+  return BestDirectionsWith(*this, faces, [](const auto& direction) {
+    ZavListPtrZavFace ends = direction.GetStartFaces();
+    ends.Append(direction.GetTargetFaces());
+    return ends;
+  });
+}
+
+void Body::AppendConstraintSuperEdges(const std::vector<ZavfynAPSuperEdge>& superEdges) {
+  _ConstraintSuperEdges.insert(_ConstraintSuperEdges.end(), superEdges.begin(), superEdges.end());
+}
+
+int Body::GetQualityReport(ZavListValZavUnicodeString& lines) const {
+  double best;
+  GetBestQualityGrade(best);
+  lines.Append("Quality grade:" + ZavUnicodeString::FromNumber(best));
+  for (const char* line : {" ", "Sweep directions quality grades:", "--------------------------------"})
+    lines.Append(line);
+  for (int i = 0; i < GetNbSweepDirections(); ++i) {
+    double grade;
+    const bool isGraded = _Directions[i]->GetQualityGrade(grade);
+    lines.Append("Sweep direction #" + ZavUnicodeString::FromNumber(i + 1) + ": " +
+                 (isGraded ? ZavUnicodeString::FromNumber(grade) : "not computed"));
+  }
+  lines.Append(" ");
+  return 0;
+}
+
+int Body::GetSweepDirectionReport(int number, ZavListValZavUnicodeString& lines) const {
+  lines.Append("Sweep direction #" + ZavUnicodeString::FromNumber(number));
+  lines.Append("--------------------");
+  if (number >= 1 && number <= GetNbSweepDirections()) return _Directions[number - 1]->GetQualityReport(lines);
+  lines.Append("Sweep direction not found");
+  return 1;
+}
+
+// --- Neighbours -------------------------------------------------------------------------------------------------
+
+void Body::ComputeInterfaces(const ZavListPtrZavfynAPSweepableBody& bodies, ZavListPtr<Interface>* made) {
+  ZavHoxHashTableWithAssoc<ZavFace, std::shared_ptr<Interface>> all;
+  for (Body* body : bodies) {
+    body->ReleaseInterfaces();
+    for (ZavFace* face : body->GetFaces()) {
+      std::shared_ptr<Interface>& shared = all[face];
+      if (!shared) {
+        shared = std::make_shared<Interface>(Interface{face, {}});
+        if (made) made->Append(shared.get());
+      }
+      shared->bodies.Append(body);
+      body->_Interfaces.Insert(face, shared);
+    }
+  }
+}
+
+void Body::ReleaseInterfaces() {
+  for (const auto& [face, shared] : _Interfaces) shared->bodies.Remove(this);
+  _Interfaces.RemoveAll();
+}
+
+ZavListPtr<Body::Interface> Body::GetInterfaces() const {
+  ZavListPtr<Interface> interfaces;
+  for (const auto& [face, shared] : _Interfaces) interfaces.Append(shared.get());
+  return interfaces;
+}
+
+ZavListPtrZavfynAPSweepableBody Body::GetNeighbourSweepableBodies(const ZavFace* face) const {
+  const std::shared_ptr<Interface> shared = _Interfaces.Locate(face);
+  ZavListPtrZavfynAPSweepableBody neighbours;
+  if (shared) neighbours = shared->bodies;
+  neighbours.Remove(this);
+  return neighbours;
+}
+
+ZavListPtrZavfynAPSweepableBody Body::GetNeighbourSweepableBodies() const {
+  ZavListPtrZavfynAPSweepableBody neighbours;
+  for (const auto& [face, shared] : _Interfaces) neighbours.AppendIfAbsent(GetNeighbourSweepableBodies(face));
+  return neighbours;
+}
+
+ZavListPtrZavFace Body::GetInterfaceFacesWith(const Body* other) const {
+  ZavListPtrZavFace faces;
+  for (const auto& [face, shared] : _Interfaces)
+    if (shared->bodies.Contains(other)) faces.Append(face);
+  return faces;
+}
+
+int Body::CountFirstDirectionSidesAtVertex(const ZavVertex* vertex) const {
+  int count = 0;
+  if (!vertex || _Directions.empty()) return count;
+  for (const ZavListPtrZavFace& side : _Directions.front()->GetAllSides()) {
+    ZavListPtrZavEdge borders;
+    ZavListPtrZavVertex vertices;
+    ZavRiloShapeUtilities::GetBorders(side, borders);
+    ZavRiloShapeUtilities::GetVerticesFromEdges(borders, vertices);
+    count += vertices.Contains(vertex);
+  }
+  return count;
+}
+
+int Body::SetFromMappedBody(const Body& source, ZavPersistentBody* from, ZavPersistentBody* to) {
+  if (!from || !to || !to->GetBody()) ZAV_THROW(InvalidInternalData);
+  _Body = to->GetBody();
+  const ZavfynFaceImages images = ZavfynAPUtilities::GetFaceImagesOnSameSurface(source.GetFaces(), from, to);
+  bool isComplete = true;
+  const auto mapped = [&](const ZavfynAPSweepDirection::Sides& sides) {
+    ZavfynAPSweepDirection::Sides result;
+    for (const ZavListPtrZavFace& side : sides) {
+      result.emplace_back();
+      for (const ZavFace* face : side) {
+        isComplete = isComplete && images.Contains(face);
+        result.back().AppendIfAbsent(images.Locate(face));
+      }
+    }
+    return result;
+  };
+  for (const auto& direction : source._Directions) {
+    auto image = std::make_unique<ZavfynAPSweepDirection>(
+        mapped(direction->GetRibbonSides()), mapped(direction->GetStartSides()), mapped(direction->GetTargetSides()));
+    if (!isComplete) return 1;
+    AppendSweepDirection(std::move(image));
+  }
+  return 0;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+void Body::Stream(ZavMathStream& stream) const {
+  stream.WriteObject(_Body);
+  stream.WriteLong(GetNbSweepDirections());
+  for (const auto& direction : _Directions) direction->Stream(stream);
+}
+
+std::unique_ptr<Body> Body::UnStream(ZavMathStream& stream, const ZavGeoFactory& factory) {
+  auto body = std::make_unique<Body>(stream.ReadObject<ZavBody>(factory));
+  if (!body->GetBody()) ZAV_THROW(InvalidInputData);
+  for (int left = stream.ReadCount(); left > 0; --left)
+    body->AppendSweepDirection(ZavfynAPSweepDirection::UnStream(stream, factory));
+  return body;
+}

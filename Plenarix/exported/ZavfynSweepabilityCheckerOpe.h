@@ -1,0 +1,45 @@
+#pragma once
+#include "ZavHashTable.h"
+#include "ZavPersistentOperator.h"
+#include "ZavfynAPSweepableBody.h"
+
+class ZavfynSweepabilityCheckerImpl;
+class ZavfynSweepableElementContext;
+
+// Tells whether a volume can be meshed by sweeping, and along which directions: from a start over walls with four
+// corners to a target. A volume of a partition is judged with what its neighbours print on it.
+//
+//   auto checker = ZavCreatefynSweepabilityCheckerOpe(&factory, topData, body);
+//   checker->SetComputeSweepDirections(true);
+//   if (checker->Run() == 0 && checker->GetSweepability())
+//     for (const auto* direction : checker->GetSweepableBody()->GetSweepDirections()) ...
+class ZavfynSweepabilityCheckerOpe : public ZavPersistentOperator {
+ public:
+  ZavfynSweepabilityCheckerOpe(ZavGeoFactory* factory, const ZavTopData& data,
+                               std::unique_ptr<ZavfynSweepabilityCheckerImpl> implementation);
+  static const ZavString& GetDefaultOperatorId();
+
+  // The volume as it was sorted into sides already; stays the caller's. Without it the checker does that itself.
+  void SetSEContext(ZavfynSweepableElementContext* context);
+  // Faces that it shares with other volumes, and these volumes. Default: none.
+  void SetInterfaces(const ZavListPtrZavFace& faces);
+  void SetInterfaces(const ZavListPtrZavPersistentFace& faces);
+  void SetNeighbourBodies(const ZavListPtrZavBody& bodies);
+  void SetNeighbourBodies(const ZavListPtrZavPersistentBody& bodies);
+  void SetComputeSweepDirections(bool compute);  // else only whether there is one; default: no
+  void SetColorizeBody(bool colorize);           // marks the faces for whoever watches; default: no
+
+  // --- After a run ----------------------------------------------------------------------------------------------
+  bool GetSweepability() const;
+  std::unique_ptr<ZavfynAPSweepableBody> GetSweepableBody() const;  // with a copy of all directions
+
+ private:
+  ZavfynSweepabilityCheckerImpl& Implementation() const;
+};
+
+std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavCreatefynSweepabilityCheckerOpe(ZavGeoFactory* factory,
+                                                                                 const ZavTopData& data, ZavBody& body);
+std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavCreatefynSweepabilityCheckerOpe(ZavGeoFactory* factory,
+                                                                                 const ZavTopData& data,
+                                                                                 ZavPersistentBody& body,
+                                                                                 ZavPersistentCellInfra& infra);
