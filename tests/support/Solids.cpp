@@ -1,5 +1,6 @@
 #include "Solids.h"
 
+#include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepCheck_Analyzer.hxx>
@@ -90,6 +91,15 @@ ZavBody* Scene::Joined(const ZavBody* a, const ZavBody* b) {
 
 ZavBody* Scene::Cut(const ZavBody* body, const ZavBody* tool) {
   return ZavBodyOf(factory, Boolean(BooleanKind::Difference, ZavShapeOf(*body), ZavShapeOf(*tool)).shape);
+}
+
+ZavBody* Scene::Glued(const ZavListPtr<ZavBody>& volumes) {
+  BRepAlgoAPI_BuilderAlgo glue;
+  TopTools_ListOfShape parts;
+  for (const ZavBody* volume : volumes) parts.Append(ZavShapeOf(*volume));
+  glue.SetArguments(parts);
+  glue.Build();
+  return ZavBodyOf(factory, glue.Shape());
 }
 
 ZavBody* Scene::Read(const std::string& file) {

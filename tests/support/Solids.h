@@ -36,7 +36,8 @@ class Scene {
   ZavBody* Chamfered(const ZavBody* body, const std::vector<EdgeAt>& edges, double length);
   ZavBody* Joined(const ZavBody* a, const ZavBody* b);
   ZavBody* Cut(const ZavBody* body, const ZavBody* tool);
-  ZavBody* Read(const std::string& file);  // .step, .stp or .brep
+  ZavBody* Glued(const ZavListPtr<ZavBody>& volumes);  // one body; volumes that touch share the faces there
+  ZavBody* Read(const std::string& file);              // .step, .stp or .brep
 
   ZavSoftwareConfiguration configuration;
   ZavDRepBehavior behavior{nullptr, ZavDRepBehavior::DirectEditing};  // without it a plain solid has no features
