@@ -43,13 +43,18 @@ bool Hold(const std::vector<TopoDS_Shape>& pieces, const std::vector<TopoDS_Face
   return false;
 }
 
-KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& skin) {
+// Null for a skin that bends at an edge.
+Handle(Geom_Surface) OnlySurfaceOf(const TopoDS_Shape& skin) {
   TopExp_Explorer face(skin, TopAbs_FACE);
   const TopoDS_Face first = TopoDS::Face(face.Current());
-  const Handle(Geom_Surface) surface = BRep_Tool::Surface(first);
   for (; face.More(); face.Next())
-    if (!OnSameSurface(first, TopoDS::Face(face.Current())))
-      throw KernelFailure("the skin does not cut through the solid", {skin});
+    if (!OnSameSurface(first, TopoDS::Face(face.Current()))) return {};
+  return BRep_Tool::Surface(first);
+}
+
+KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& skin) {
+  const Handle(Geom_Surface) surface = OnlySurfaceOf(skin);
+  if (surface.IsNull()) throw KernelFailure("the skin does not cut through the solid", {skin});
   std::vector<SurfaceChange> changes;
   for (const TopoDS_Face& each : faces) changes.push_back({each, surface});
   return ReplaceSurfaces(solid, changes);
@@ -60,6 +65,11 @@ KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
 KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                               const TopoDS_Shape& skin, bool trustSide) {
   if (faces.empty() || skin.IsNull()) throw KernelFailure("there is nothing to replace", {solid});
+  // A floor inside goes to its new place without what the skin meets elsewhere.
+  if (!trustSide && !OnlySurfaceOf(skin).IsNull()) try {
+      return GrowUpTo(solid, faces, skin);
+    } catch (const KernelFailure&) {
+    }
   SplitPieces pieces;
   try {
     pieces = SplitBySkin(solid, skin);

@@ -6,9 +6,9 @@
 
 #include "ResultKernel.h"
 
-// The solid with a skin in the place of some faces, both trimmed where they meet. Where the skin lies beyond the solid,
-// the faces around grow up to it; that takes a skin of one face. The old faces lead to the new ones. What goes is what
-// holds the old faces; with `trustSide`, what the skin's normals point to.
+// The solid with a skin in the place of some faces. The faces around grow up to a skin that lies on one surface; any
+// other has to cut through the solid, and both are trimmed where they meet. The old faces lead to the new ones. What
+// goes is what holds the old faces; with `trustSide`, what the skin's normals point to.
 KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                               const TopoDS_Shape& skin, bool trustSide = false);
 
