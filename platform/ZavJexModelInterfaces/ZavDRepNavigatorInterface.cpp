@@ -71,6 +71,9 @@ ZavCellManifoldGroupNavigator::ZavCellManifoldGroupNavigator(ZavCellManifoldGrou
     case ZavFormManifoldAttribute::Notch:
       _Notch = std::make_unique<ZavCellManifoldNotchNavigatorInterface>(form);
       break;
+    case ZavFormManifoldAttribute::Slot:
+      _Slot = std::make_unique<ZavCellManifoldSlotNavigatorInterface>(form);
+      break;
     case ZavFormManifoldAttribute::Pad:
     case ZavFormManifoldAttribute::Pocket:
       _PadPocket = std::make_unique<ZavCellManifoldPadPocketNavigatorInterface>(form);

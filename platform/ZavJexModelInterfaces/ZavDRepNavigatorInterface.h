@@ -82,6 +82,15 @@ class ZavCellManifoldNotchNavigatorInterface : public ZavFormNavigator {
   const ZavMathDirection& GetExtrusionDirection() const { return _Form.axis.GetDirection(); }
 };
 
+// A pocket with two straight walls and round ends.
+class ZavCellManifoldSlotNavigatorInterface : public ZavFormNavigator {
+ public:
+  using ZavFormNavigator::ZavFormNavigator;
+  double GetWidth() const { return 2 * _Form.radii.front(); }   // between the straight walls
+  double GetLength() const { return 2 * _Form.radii.back(); }  // from tip to tip
+  bool IsBlind() const { return _Form.exits.IsEmpty(); }
+};
+
 class ZavCellManifoldShaftsAndGroovesNavigatorInterface : public ZavFormNavigator {
  public:
   enum Type : int { Shaft = 1, Groove = 2 };
@@ -109,12 +118,14 @@ class ZavCellManifoldGroupNavigator : public ZavManifoldNavigator {
     return _Turned.get();
   }
   const ZavCellManifoldNotchNavigatorInterface* GetAsNotchNavigatorInterface() const { return _Notch.get(); }
+  const ZavCellManifoldSlotNavigatorInterface* GetAsSlotNavigatorInterface() const { return _Slot.get(); }
 
  private:
   ZavCellManifoldGroup* _Group;
   std::unique_ptr<ZavHoleNavigator> _Hole;
   std::unique_ptr<ZavCellManifoldNotchNavigatorInterface> _Notch;
   std::unique_ptr<ZavCellManifoldPadPocketNavigatorInterface> _PadPocket;
+  std::unique_ptr<ZavCellManifoldSlotNavigatorInterface> _Slot;
   std::unique_ptr<ZavCellManifoldShaftsAndGroovesNavigatorInterface> _Turned;
 };
 

@@ -106,6 +106,14 @@ void ZavHoleManifoldCreator::Declare(Declarer& declarer) const {
     if (feature.kind == FormKind::Hole) declarer.DeclareHole(feature);
 }
 
+void ZavSlotManifoldCreator::Declare(Declarer& declarer) const {
+  for (const FormFeature& feature : declarer.known.Forms()) {
+    const auto pocket = feature.kind == FormKind::Pocket ? ExtrusionOf(feature) : std::nullopt;
+    if (const auto size = pocket ? SlotSizeOf(*pocket) : std::nullopt)
+      declarer.Declare(*pocket, ZavFormManifoldAttribute::Slot, {size->width / 2, size->length / 2});
+  }
+}
+
 void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   if (_Direction) {
     const gp_Dir direction(KernelVector(*_Direction));

@@ -31,6 +31,16 @@ class ZavHoleManifoldCreator : public ZavFormManifoldCreator {
   void Declare(Declarer& declarer) const override;
 };
 
+// Pockets with two straight walls and round ends. Grooves that run out of the body are none.
+class ZavSlotManifoldCreator : public ZavFormManifoldCreator {
+ public:
+  int GetPriority() const override { return 20; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
+};
+
 // Pads and pockets of any contour, and round bosses. With a direction the outer walls of the body along it instead: the
 // body itself, or a part of it, as a pad.
 class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {

@@ -122,6 +122,34 @@ TEST_F(Defeature, AllCylindersOfASteppedHoleCount) {
   EXPECT_EQ(CountsOf(*op).NbHoles, 1);
 }
 
+TEST_F(Defeature, TheBoreOfATubeIsNoHole) {
+  AskForAllHoles();
+  const auto op = Create(Cut(Cylinder(0, 0, 20, 40), Cylinder(0, 0, 16, 40)));
+  ExpectResult(*op, 18095.5737, 6);
+  EXPECT_EQ(CountsOf(*op).NbHoles, 0);
+}
+
+TEST_F(Defeature, SlotsAreChosenByTheirSize) {
+  options->SetRecognizeSlots(true), options->SetSelectAllFacesFromSlots(true);
+  const auto slot = [&](double y, double depth) {  // 30 x 8
+    ZavBody* middle = Block({39, y - 4, 10 - depth}, {61, y + 4, 10});
+    return Joined(Joined(middle, Cylinder(39, y, 4, depth, 10 - depth)), Cylinder(61, y, 4, depth, 10 - depth));
+  };
+  ZavBody* groove = Cut(Cut(Block(100, 60, 10), slot(20, 10)), slot(40, 4));
+  const auto filter = ZavCreateDefeatureSlotSelectionFilter();
+  filter->SetExtensionType(2);
+  const auto through = Create(groove);
+  through->AppendSelectionFilter(filter.get());
+  ExpectResult(*through, 59094.9381, 11);
+
+  const auto sized = ZavCreateDefeatureSlotSelectionFilter();
+  sized->SetWidthInterval(7.9, 8.1), sized->SetLengthInterval(29.9, 30.1);
+  const auto both = Create(groove);
+  both->AppendSelectionFilter(sized.get());
+  ExpectResult(*both, 60000, 6);
+  EXPECT_EQ(CountsOf(*both).NbRemovedSlots, 2);
+}
+
 TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
   ZavBody* block = Block(100, 60, 20);
   const auto op = Create(block);

@@ -306,3 +306,25 @@ Revolution RevolutionOf(const FormFeature& round) {
     (FormOf(face).kind == SurfaceKind::Plane ? revolution.caps : revolution.faces).push_back(face);
   return revolution;
 }
+
+std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket) {
+  std::vector<SurfaceForm> sides, rounds;  // each once
+  for (const TopoDS_Face& wall : pocket.walls) {
+    const SurfaceForm form = FormOf(wall);
+    if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cylinder) return {};
+    std::vector<SurfaceForm>& known = form.kind == SurfaceKind::Plane ? sides : rounds;
+    if (std::none_of(known.begin(), known.end(), [&](const SurfaceForm& other) { return SameSurface(form, other); }))
+      known.push_back(form);
+  }
+  if (pocket.adds || sides.size() != 2 || rounds.size() != 2) return {};
+  const gp_Vec normal(sides[0].frame.Direction());
+  SlotSize size;
+  size.width = std::abs(gp_Vec(sides[0].frame.Location(), sides[1].frame.Location()) * normal);
+  const bool isParallel = sides[0].frame.Direction().IsParallel(sides[1].frame.Direction(), SmoothAngle);
+  const auto isEnd = [&](const SurfaceForm& round) {
+    return std::abs(2 * round.radius - size.width) < LengthTolerance;
+  };
+  if (!isParallel || !isEnd(rounds[0]) || !isEnd(rounds[1])) return {};
+  size.length = size.width + gp_Lin(rounds[0].frame.Axis()).Distance(rounds[1].frame.Location());
+  return size;
+}

@@ -33,6 +33,13 @@ struct Extrusion {
 // Nothing for a feature without walls.
 std::optional<Extrusion> ExtrusionOf(const FormFeature& feature);
 
+// A pocket between two parallel straight walls with round ends.
+struct SlotSize {
+  double width = 0;   // between the straight walls
+  double length = 0;  // from tip to tip
+};
+std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket);
+
 // The body itself, or a part of it, as a pad: the outer walls that stand around a flat face across the direction. That
 // face is its support, the flat faces at the far end are its exits.
 std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction);

@@ -21,4 +21,17 @@ class ZavfynDftrHoleRecognizer : public ZavfynDftrExtrusionRecognizer {
  protected:
   bool IsSelectAll() const override;
   bool IsRejected(const ZavCellManifoldGroupNavigator& group) const override;
+
+ private:
+  bool IsBoreOfTube(const ZavHoleNavigator& hole) const;
+};
+
+class ZavfynDftrSlotRecognizer : public ZavfynDftrExtrusionRecognizer {
+ public:
+  explicit ZavfynDftrSlotRecognizer(ZavfynDftrWorkBody& body)
+      : ZavfynDftrExtrusionRecognizer(body, ZavfynDftrFeatureKind::Slot) {}
+
+ protected:
+  bool IsSelectAll() const override;
+  bool IsRejected(const ZavCellManifoldGroupNavigator& group) const override;
 };

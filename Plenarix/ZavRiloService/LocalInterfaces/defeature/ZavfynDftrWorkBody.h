@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavLiveBody.h"
+#include "ZavWallAnalyzer.h"
 #include "ZavfynDftrElement.h"
 
 // One body of a run: the prepared input, a step on the way, or the result.
@@ -17,6 +18,8 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavBody* GetBody() const { return _Body->GetBody(); }
   ZavLiveBody* GetLiveBody() const { return ZavLiveBody::GetLiveBody(GetBody()); }
 
+  ZavWallAnalyzer& GetWalls();
+
   // The same body without these faces, as far as they can go. Null when none can, or when others would be lost with
   // them. Straight: what rests on them is left as it is, instead of being taken off and rebuilt.
   ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces);
@@ -27,4 +30,5 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
 
   ZavPersistentBody* _Body;
   Status _Status;
+  std::unique_ptr<ZavWallAnalyzer> _Walls;
 };

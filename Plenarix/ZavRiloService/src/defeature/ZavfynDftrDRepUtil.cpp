@@ -25,7 +25,13 @@ ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& contex
   op->SetDRepBehavior(behaviour);
   // Ribbons are always told apart: whatever goes, those around it come off and return.
   for (auto& agent : ZavCreateBaseAgents()) op->AddDeclarativeManifoldAgent(std::move(agent));
-  if (options.RecognizeHoles) op->AddDeclarativeManifoldAgent(std::make_unique<ZavHoleManifoldCreator>());
+  const auto recognition = std::make_shared<ZavFormRecognition>(*input->GetBody());
+  const auto add = [&](std::unique_ptr<ZavFormManifoldCreator> creator) {
+    creator->SetRecognition(recognition);
+    op->AddDeclarativeManifoldAgent(std::move(creator));
+  };
+  if (options.RecognizeHoles) add(std::make_unique<ZavHoleManifoldCreator>());
+  if (options.RecognizeSlots) add(std::make_unique<ZavSlotManifoldCreator>());
   ZavPersistentBody* live =
       context.GetPersistentCellInfra()->RunTopOperatorRethrowingError(op.get(), {input}, &context);
   if (!live) ZAV_THROW(InvalidInternalData);

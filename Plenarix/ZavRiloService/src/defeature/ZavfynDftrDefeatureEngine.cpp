@@ -24,6 +24,7 @@ void ZavfynDftrDefeatureEngine::Recognize() {
   if (options.RecognizeFillets) new ZavfynDftrFilletRecognizer(*_Current);
   if (options.RecognizeChamfers) new ZavfynDftrChamferRecognizer(*_Current);
   if (options.RecognizeHoles) new ZavfynDftrHoleRecognizer(*_Current);
+  if (options.RecognizeSlots) new ZavfynDftrSlotRecognizer(*_Current);
   for (ZavfynDftrFeatureRecognizer* recognizer : GetDefeatureContext().GetAll<ZavfynDftrFeatureRecognizer>()) {
     try {
       recognizer->Recognize();

@@ -1,5 +1,8 @@
 #include "ZavfynDftrExtrusionRecognizer.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavTolerance.h"
@@ -39,8 +42,50 @@ bool ZavfynDftrHoleRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& g
     if (tolerance.IsGreater(limits->leastHoleRadius, least) ||
         tolerance.IsGreater(greatest, limits->greatestHoleRadius))
       return true;
-  return !PassesFilters<ZavDefeatureHoleSelectionFilter>([&](const ZavDefeatureHoleSelectionFilter& filter) {
-    return filter.radius.Holds(least, greatest, Context::LengthTolerance) &&
-           filter.depth.Holds(hole->GetDepth(), hole->GetDepth(), Context::LengthTolerance);
+  const bool passes =
+      PassesFilters<ZavDefeatureHoleSelectionFilter>([&](const ZavDefeatureHoleSelectionFilter& filter) {
+        return filter.radius.Holds(least, greatest, Context::LengthTolerance) &&
+               filter.depth.Holds(hole->GetDepth(), hole->GetDepth(), Context::LengthTolerance);
+      });
+  return !passes || (GetRunOptions().FilterOutTubularHoles && IsBoreOfTube(*hole));
+}
+
+// Whether a thin wall of one thickness runs around all of it: then the hole is what the part is for.
+bool ZavfynDftrHoleRecognizer::IsBoreOfTube(const ZavHoleNavigator& hole) const {
+  Faces faces;
+  for (const ZavCellManifold* wall : hole.GetForm().walls) wall->GetFaces(faces);
+  const ZavTolerance tolerance(Context::LengthTolerance);
+  constexpr double None = std::numeric_limits<double>::infinity();
+  double around = None;
+  ZavWallAnalyzer& walls = GetWorkBody().GetWalls();
+  for (const ZavFace* face : faces) {
+    double thinnest = None;  // a thread on the other side makes it thicker in places
+    for (const ZavWallAnalyzer::Opposite& wall : walls.GetOppositeFaces(face))
+      if (wall.pairing == ZavFacePairing::Offset) thinnest = std::min(thinnest, wall.thickness);
+    if (thinnest == None || (around != None && !tolerance.IsEqual(thinnest, around))) return false;
+    around = thinnest;
+  }
+  return around != None && hole.GetDepth() >= 2 * around && walls.IsThinWalled() &&
+         !tolerance.IsGreater(around, walls.GetGlobalThickness());
+}
+
+// --- Slots ------------------------------------------------------------------------------------------------------
+
+bool ZavfynDftrSlotRecognizer::IsSelectAll() const {
+  return GetRunOptions().SelectAllFacesFromSlots;
+}
+
+bool ZavfynDftrSlotRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& group) const {
+  const ZavCellManifoldSlotNavigatorInterface* slot = group.GetAsSlotNavigatorInterface();
+  if (!slot) return true;
+  using Extension = ZavDefeatureExtensionCriterion;
+  const auto holds = [](const ZavDefeatureInterval& interval, double size) {
+    return interval.Holds(size, size, Context::LengthTolerance);
+  };
+  return !PassesFilters<ZavDefeatureSlotSelectionFilter>([&](const ZavDefeatureSlotSelectionFilter& filter) {
+    int type = Extension::Any;
+    return holds(filter.width, slot->GetWidth()) && holds(filter.length, slot->GetLength()) &&
+           holds(filter.depth, slot->GetDepth()) &&
+           (!filter.extension.Get(type) || slot->IsBlind() == (type == Extension::Blind));
   });
 }

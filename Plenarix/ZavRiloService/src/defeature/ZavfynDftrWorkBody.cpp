@@ -8,6 +8,11 @@
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 
+ZavWallAnalyzer& ZavfynDftrWorkBody::GetWalls() {
+  if (!_Walls) _Walls = std::make_unique<ZavWallAnalyzer>(*GetBody());
+  return *_Walls;
+}
+
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces) {
   if (faces.IsEmpty()) return nullptr;
   ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();

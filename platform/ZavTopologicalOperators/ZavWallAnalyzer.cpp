@@ -1,0 +1,161 @@
+#include "ZavWallAnalyzer.h"
+
+#include <BRep_Tool.hxx>
+#include <IntCurvesFace_Intersector.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <unordered_map>
+
+#include "ShapeQueriesKernel.h"
+#include "ZavBodyKernel.h"
+
+namespace {
+
+constexpr double GreatestLean = 10 * std::numbers::pi / 180;  // between two sides that were drafted
+
+bool OnOneAxis(const SurfaceForm& a, const SurfaceForm& b) {
+  return a.frame.Direction().IsParallel(b.frame.Direction(), SmoothAngle) &&
+         gp_Lin(a.frame.Axis()).Distance(b.frame.Location()) < LengthTolerance;
+}
+
+bool AreConcentric(const SurfaceForm& a, const SurfaceForm& b) {
+  switch (a.kind) {
+    case SurfaceKind::Cylinder:
+      return OnOneAxis(a, b);
+    case SurfaceKind::Cone:
+      return OnOneAxis(a, b) && std::abs(std::abs(a.halfAngle) - std::abs(b.halfAngle)) < SmoothAngle;
+    case SurfaceKind::Torus:
+      return OnOneAxis(a, b) && a.frame.Location().Distance(b.frame.Location()) < LengthTolerance &&
+             std::abs(a.radius - b.radius) < LengthTolerance;
+    case SurfaceKind::Sphere:
+      return a.frame.Location().Distance(b.frame.Location()) < LengthTolerance;
+    default:
+      return false;
+  }
+}
+
+ZavFacePairing PairingOf(const SurfaceForm& a, const SurfaceForm& b) {
+  if (a.kind != b.kind || a.kind == SurfaceKind::Free) return ZavFacePairing::None;
+  if (a.kind == SurfaceKind::Plane) {
+    const double angle = a.frame.Direction().Angle(b.frame.Direction()),
+                 lean = std::min(angle, std::numbers::pi - angle);
+    return lean < 1e-6 ? ZavFacePairing::Offset : lean < GreatestLean ? ZavFacePairing::Draft : ZavFacePairing::None;
+  }
+  if (AreConcentric(a, b)) return ZavFacePairing::Offset;
+  const bool isParallel =
+      a.kind == SurfaceKind::Sphere || a.frame.Direction().IsParallel(b.frame.Direction(), SmoothAngle);
+  return isParallel ? ZavFacePairing::QuasiOffset : ZavFacePairing::None;
+}
+
+}  // namespace
+
+struct ZavWallAnalyzer::Kernel {
+  struct Side {
+    ZavFace* face;
+    TopoDS_Face shape;
+    Bnd_Box box;
+    std::unique_ptr<IntCurvesFace_Intersector> ray;  // once something may hit it
+    std::optional<SurfaceForm> form;
+    std::optional<std::vector<Opposite>> walls;
+  };
+  std::vector<Side> sides;
+  std::unordered_map<const ZavFace*, size_t> places;
+  double size = 0;
+  std::optional<double> thickness;
+
+  explicit Kernel(const ZavBody& body) {
+    ZavListPtrZavFace faces;
+    body.GetAllFaces(faces);
+    const FaceGraph graph(ZavShapeOf(body));  // knows how the body uses its faces
+    for (ZavFace* face : faces) {
+      const int at = graph.FindFace(ZavShapeOf(*face));
+      if (at < 0) continue;
+      places[face] = sides.size();
+      sides.push_back({face, graph.Face(at), BoxOf(graph.Face(at)), {}, {}, {}});
+    }
+    size = std::sqrt(BoxOf(ZavShapeOf(body)).SquareExtent());
+  }
+
+  const SurfaceForm& FormOfSide(Side& side) {
+    if (!side.form) side.form = FormOf(side.shape);
+    return *side.form;
+  }
+
+  // Where a line into the material comes out of it again.
+  std::optional<std::pair<size_t, double>> Across(const gp_Pnt& from, const gp_Dir& inwards) {
+    std::optional<std::pair<size_t, double>> nearest;
+    const gp_Lin line(from, inwards);
+    for (size_t i = 0; i < sides.size(); i++) {
+      Side& side = sides[i];
+      if (side.box.IsOut(line)) continue;
+      if (!side.ray) side.ray = std::make_unique<IntCurvesFace_Intersector>(side.shape, LengthTolerance);
+      side.ray->Perform(line, 2 * LengthTolerance, nearest ? nearest->second : size);
+      for (int hit = 1; side.ray->IsDone() && hit <= side.ray->NbPnt(); hit++)
+        if (!nearest || side.ray->WParameter(hit) < nearest->second) nearest = {i, side.ray->WParameter(hit)};
+    }
+    return nearest;
+  }
+
+  // The middle of the face, and places halfway from there to its borders.
+  static std::vector<gp_Pnt2d> PlacesOn(const TopoDS_Face& face) {
+    const gp_Pnt2d middle = InnerParameter(face);
+    std::vector<gp_Pnt2d> places{middle};
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More() && places.size() < 9; it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      if (BRep_Tool::Degenerated(edge)) continue;
+      const gp_Pnt2d border = ParameterOn(face, edge, ParameterAt(edge, 0.5));
+      const gp_Pnt2d at((middle.X() + border.X()) / 2, (middle.Y() + border.Y()) / 2);
+      if (LocateInFace(face, at) < 0) places.push_back(at);
+    }
+    return places;
+  }
+
+  const std::vector<Opposite>& WallsOf(size_t place) {
+    if (sides[place].walls) return *sides[place].walls;
+    std::vector<Opposite> walls;
+    for (const gp_Pnt2d& at : PlacesOn(sides[place].shape)) {
+      const auto hit = Across(PointAt(sides[place].shape, at), OutwardNormal(sides[place].shape, at).Reversed());
+      if (!hit || hit->first == place) continue;
+      Side& other = sides[hit->first];
+      if (std::none_of(walls.begin(), walls.end(), [&](const Opposite& wall) { return wall.face == other.face; }))
+        walls.push_back({other.face, hit->second, PairingOf(FormOfSide(sides[place]), FormOfSide(other))});
+    }
+    sides[place].walls = std::move(walls);
+    return *sides[place].walls;
+  }
+};
+
+ZavWallAnalyzer::ZavWallAnalyzer(const ZavBody& body) : _Kernel(std::make_unique<Kernel>(body)) {}
+ZavWallAnalyzer::~ZavWallAnalyzer() = default;
+
+const std::vector<ZavWallAnalyzer::Opposite>& ZavWallAnalyzer::GetOppositeFaces(const ZavFace* face) {
+  static const std::vector<Opposite> none;
+  const auto found = _Kernel->places.find(face);
+  return found == _Kernel->places.end() ? none : _Kernel->WallsOf(found->second);
+}
+
+double ZavWallAnalyzer::GetGlobalThickness() {
+  if (_Kernel->thickness) return *_Kernel->thickness;
+  std::vector<std::pair<double, double>> shares;  // thickness and area
+  double all = 0;
+  for (size_t i = 0; i < _Kernel->sides.size(); i++) {
+    const std::vector<Opposite>& walls = _Kernel->WallsOf(i);
+    if (walls.empty()) continue;
+    shares.push_back({walls.front().thickness, MeasureArea(_Kernel->sides[i].shape).amount});
+    all += shares.back().second;
+  }
+  std::sort(shares.begin(), shares.end());
+  double below = 0;
+  _Kernel->thickness = 0;
+  for (const auto& [thickness, area] : shares)
+    if ((below += area) >= all / 2) return *(_Kernel->thickness = thickness);
+  return 0;
+}
+
+bool ZavWallAnalyzer::IsThinWalled() {
+  constexpr double Little = 0.1;
+  return GetGlobalThickness() > 0 && GetGlobalThickness() < Little * _Kernel->size;
+}
