@@ -260,6 +260,17 @@ TEST(MoveFaces, AFeatureMayTurn) {
   EXPECT_TRUE(FaceAt(turned, 40, 45, 10).IsSame(FaceAt(turned, 38, 45, 5))) << "the end of the slot";
 }
 
+// A plug stands flush with the side of its board: the edge between the two sides rises with the board's top.
+TEST(MoveFaces, EdgesWithinAPlaneGoWhereTheirEndsGo) {
+  const TopoDS_Shape board = Block(100, 60, 10), plug = Block(20, 20, 30).Moved(Shift(40, 0, 0));
+  const TopoDS_Shape both = Boolean(BooleanKind::Union, board, plug, false).shape;
+  ASSERT_FALSE(FaceAt(both, 50, 0, 5).IsSame(FaceAt(both, 50, 0, 20))) << "the common side is parted";
+  const TopoDS_Shape moved = MoveFaces(both, {FaceAt(both, 10, 40, 10)}, Shift(0, 0, 1)).shape;
+  EXPECT_TRUE(IsValid(moved));
+  EXPECT_EQ(FaceCount(moved), FaceCount(both));
+  EXPECT_NEAR(Volume(moved), Volume(both) + 5600, 0.01);
+}
+
 TEST(Shares, OfAllFacesAddUpToTheVolume) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const std::vector<TopoDS_Shape> solids = {

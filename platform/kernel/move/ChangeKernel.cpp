@@ -1,6 +1,7 @@
 #include "ChangeKernel.h"
 
 #include <BRep_Tool.hxx>
+#include <GeomAdaptor_Curve.hxx>
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
 
@@ -102,6 +103,13 @@ bool FaceChanges::IsSmooth(int link) {
   const auto [found, isNew] = _Smooth.try_emplace(link);
   if (isNew) found->second = Link(link).second >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth;
   return found->second;
+}
+
+bool FaceChanges::IsLoose(int link) {
+  const auto isFlat = [&](int face) { return !Of(face) && OldSheetOf(face).Type() == GeomAbs_Plane; };
+  const FaceGraph::Link& edge = Link(link);
+  return IsSmooth(link) && !edge.crowded && isFlat(edge.first) && isFlat(edge.second) &&
+         GeomAdaptor_Curve(OldCurve(link).curve).GetType() == GeomAbs_Line;
 }
 
 std::optional<CurvePiece> FaceChanges::CarriedCurve(int link) {

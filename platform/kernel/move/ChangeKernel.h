@@ -58,6 +58,8 @@ class FaceChanges {
   gp_Pnt OldPoint(int link, double fraction);
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
+  // A straight edge between two faces in one plane that stays: nothing holds it in its place.
+  bool IsLoose(int link);
   // Where the whole edge goes when both its faces move as one piece.
   std::optional<CurvePiece> CarriedCurve(int link);
   gp_Pnt2d HintFor(int link, int face, double fraction);  // parameters on the new surface, near the edge

@@ -52,6 +52,18 @@ const CurvePiece& Reshaping::GuideOf(int link) {
   return found != _Guides.end() ? found->second : _Guides.emplace(link, TouchingCurve(changes, link)).first->second;
 }
 
+// How far a corner lay beside its faces before.
+double Reshaping::OffOf(const TopoDS_Vertex& corner) {
+  double off = 0;
+  for (int link : changes.graph.LinksAt(corner))
+    for (int face : changes.SidesOf(link)) {
+      if (FaceChanges::IsWall(face)) continue;
+      const gp_Pnt2d hint = changes.OldParameter(link, face, changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1);
+      off = std::max(off, std::abs(changes.OldSheetOf(face).FootOf(BRep_Tool::Pnt(corner), hint).distance));
+    }
+  return off;
+}
+
 void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   if (_Corners.IsBound(vertex)) return;
   std::vector<SheetNear> faces;
@@ -77,7 +89,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     point = moved->carry(old);
   } else {
     for (int link : links)
-      if (changes.IsSmooth(link)) {  // what runs on a guide lies on the guide's faces
+      if (changes.IsSmooth(link) && !changes.IsLoose(link)) {  // what runs on a guide lies on the guide's faces
         guides.push_back(&GuideOf(link));
         add(-1, Link(link).first, 0), add(-1, Link(link).second, 0);
       }
@@ -88,8 +100,9 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     for (int link : links)
       for (int face : changes.SidesOf(link))
         if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
-    std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides);
-    if (!met) met = MeetingPoint(old, faces, guides);
+    const double within = 1e-6 + 2 * OffOf(vertex);
+    std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
+    if (!met) met = MeetingPoint(old, faces, guides, within);
     if (!met) {
       _Corners.Bind(vertex, {old, vertex, true});
       return;
@@ -148,6 +161,7 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return *carried;
     if (auto piece = PieceOf(carried->curve, from, at(0.5), to)) return *piece;
   }
+  if (changes.IsLoose(link)) return StraightPiece(from, to);
   const bool roundFirst = changes.Of(first) && changes.SheetOf(first).Type() != GeomAbs_Plane;
   const int leader = roundFirst || !changes.Of(second) ? first : second;
   const auto carried = [&](double fraction) { return changes.Carry(leader, changes.OldPoint(link, fraction)); };

@@ -31,6 +31,7 @@ class Reshaping {
   const CurvePiece& GuideOf(int link);
   bool IsCorner(const TopoDS_Vertex& vertex) const;
   void InsertFaces(int link, std::set<int>& faces) const;
+  double OffOf(const TopoDS_Vertex& corner);
   void PlaceCorner(const TopoDS_Vertex& vertex);
   void PlaceBetween(const TopoDS_Vertex& vertex);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);

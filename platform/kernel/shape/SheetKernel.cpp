@@ -311,7 +311,7 @@ CurvePiece StraightPiece(const gp_Pnt& from, const gp_Pnt& to) {
 }
 
 std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets,
-                                   const std::vector<const CurvePiece*>& curves) {
+                                   const std::vector<const CurvePiece*>& curves, double within) {
   gp_Pnt at = from;
   const int rows = int(sheets.size() + 2 * curves.size());
   Eigen::Matrix<double, Eigen::Dynamic, 3, 0, 24, 3> directions(rows, 3);
@@ -346,7 +346,7 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
         move += solver.eigenvectors().col(i) * (solver.eigenvectors().col(i).dot(pull) / solver.eigenvalues()(i));
     at.Translate(gp_Vec(move.x(), move.y(), move.z()));
     if (move.norm() > 1e-10) continue;
-    if (distances.cwiseAbs().maxCoeff() > 1e-6) return {};
+    if (distances.cwiseAbs().maxCoeff() > within) return {};
     return at;
   }
   return {};
