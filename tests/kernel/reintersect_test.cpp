@@ -2,6 +2,7 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -9,6 +10,7 @@
 #include <Geom_Plane.hxx>
 #include <TopExp_Explorer.hxx>
 #include <gp_Pln.hxx>
+#include <numbers>
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
@@ -174,6 +176,52 @@ TEST(MoveFaces, NeighboursSwapWhereAnEdgeShrinksToNothing) {
     EXPECT_TRUE(IsValid(result.shape));
     EXPECT_EQ(FaceCount(result.shape), 5);
     EXPECT_NEAR(Volume(result.shape), c.volume, 0.01);
+  }
+}
+
+// A prism whose upper end is cut by a cone, seen from above as a polygon with these distances from the axis; the cone
+// has a radius of 5 where z is 5.
+TopoDS_Shape Nut(const std::vector<double>& sides, double height) {
+  BRepBuilderAPI_MakePolygon outline;
+  const double step = 2 * std::numbers::pi / double(sides.size());
+  for (size_t i = 0; i < sides.size(); i++) {  // where a side meets the next one
+    const double next = sides[(i + 1) % sides.size()], along = (next - sides[i] * std::cos(step)) / std::sin(step);
+    const gp_Vec out(std::cos(i * step), std::sin(i * step), 0);
+    outline.Add(gp_Pnt((out * sides[i] + gp_Vec(-out.Y(), out.X(), 0) * along).XYZ()));
+  }
+  outline.Close();
+  const TopoDS_Shape prism =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, height));
+  const TopoDS_Shape cone = BRepPrimAPI_MakeCone(5 + 5 * std::sqrt(3), 5 + (5 - height) * std::sqrt(3), height);
+  return Boolean(BooleanKind::Intersection, prism, ToNormalForm(cone).shape).shape;
+}
+
+// The end touches each side in one point, with the chamfer on both sides of it.
+TEST(MoveFaces, CornersOfManyFacesOpen) {
+  const std::vector<double> even(6, 5);
+  const auto withOne = [&](double side) { return std::vector<double>{5, side, 5, 5, 5, 5}; };
+  const TopoDS_Shape nut = Nut(even, 5);
+  const gp_Pnt end(0, 0, 5), side(5 * std::cos(std::numbers::pi / 3), 5 * std::sin(std::numbers::pi / 3), 1);
+  const struct {
+    const char* name;
+    gp_Pnt face;
+    double by;
+    TopoDS_Shape expected;
+  } cases[] = {
+      {"the chamfer becomes one ring", end, 0.1, Nut(even, 5.1)},
+      {"the end reaches the sides", end, -0.1, Nut(even, 4.9)},
+      {"a side leaves the end", side, 0.1, Nut(withOne(5.1), 5)},
+      {"a side cuts into the end", side, -0.1, Nut(withOne(4.9), 5)},
+  };
+  for (const auto& it : cases) {
+    SCOPED_TRACE(it.name);
+    const TopoDS_Face face = FaceAt(nut, it.face);
+    gp_Trsf motion;
+    motion.SetTranslation(gp_Vec(OutwardNormal(face, it.face)) * it.by);
+    const TopoDS_Shape result = MoveFaces(nut, {face}, motion).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_EQ(FaceCount(result), FaceCount(it.expected));
+    EXPECT_NEAR(Volume(result), Volume(it.expected), 1e-4);
   }
 }
 

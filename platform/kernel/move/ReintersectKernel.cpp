@@ -48,7 +48,8 @@ class Reintersection {
   }
 
  private:
-  bool Take(const std::optional<Swap>& swap);
+  bool Open(const std::vector<TopoDS_Vertex>& vertices, int gone, std::set<int>& touched);
+  bool OpenCorners();
   bool RunsThroughItself();
   bool TakeBordersAlong();
   std::optional<KernelResult> Swept();
@@ -73,11 +74,42 @@ std::set<int> Reintersection::WhollyMoved(const std::vector<TopoDS_Face>& moving
   return whole;
 }
 
-// Each vertex takes part in one swap only.
-bool Reintersection::Take(const std::optional<Swap>& swap) {
-  if (!swap || _Work.SwapAt(swap->ends[0]) || _Work.SwapAt(swap->ends[1])) return false;
-  _Work.swaps.push_back(*swap);
+// Lets other faces meet at some vertices, also where earlier openings touch these. False when none can.
+bool Reintersection::Open(const std::vector<TopoDS_Vertex>& vertices, int gone, std::set<int>& touched) {
+  std::vector<TopoDS_Vertex> all = vertices;
+  std::set<int> links;
+  if (gone >= 0) links.insert(gone);
+  std::vector<Opening> others;
+  for (const Opening& opening : _Work.openings) {
+    if (std::ranges::none_of(vertices, [&](const auto& vertex) { return opening.Holds(vertex); })) {
+      others.push_back(opening);
+      continue;
+    }
+    links.insert(opening.gone.begin(), opening.gone.end());
+    for (const TopoDS_Vertex& vertex : opening.vertices)
+      if (std::ranges::none_of(all, [&](const auto& known) { return known.IsSame(vertex); })) all.push_back(vertex);
+  }
+  std::set<int> around;
+  for (const TopoDS_Vertex& vertex : all)
+    for (int link : changes.graph.LinksAt(vertex)) around.insert(link);
+  if (std::ranges::any_of(around, [&](int link) { return touched.contains(link); })) return false;
+  std::optional<Opening> opening = Reopen(changes, all, links);
+  if (!opening) return false;
+  touched.insert(around.begin(), around.end());
+  others.push_back(std::move(*opening));
+  _Work.openings = std::move(others);
   return true;
+}
+
+// Where faces no longer meet, and where edges shrank to nothing: the shortest first, as others may recover with them.
+bool Reintersection::OpenCorners() {
+  std::set<int> touched;
+  bool opened = false;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = Open({vertex}, -1, touched) || opened;
+  const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
+  std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
+  for (int link : _Gone) opened = Open(changes.EndsOf(link), link, touched) || opened;
+  return opened;
 }
 
 bool Reintersection::RunsThroughItself() {
@@ -114,19 +146,17 @@ std::optional<KernelResult> Reintersection::Orderly() {
     if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
     return _Work.Result();
   }
-  bool opened = false;
-  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = Take(OpenCorner(changes, vertex)) || opened;
-  if (opened) _Gone = _Work.Reshape();
-  for (int round = 0; round < 5 && !_Gone.empty(); round++) {
-    const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
-    std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
-    bool swapped = false;
-    for (int link : _Gone) swapped = Take(SwapAcross(changes, link)) || swapped;
-    if (!swapped) break;
+  for (int round = 0; round < 8 && (!_Gone.empty() || !_Work.LostCorners().empty()); round++) {
+    if (!OpenCorners()) break;
     _Gone = _Work.Reshape();
   }
   if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
-  const KernelResult result = _Work.Result();
+  KernelResult result = _Work.Result();
+  std::vector<TopoDS_Edge> seams;  // pieces of one surface that meet again become one face
+  for (const Opening& opening : _Work.openings)
+    for (const Opening::Bridge& bridge : opening.bridges)
+      if (bridge.onOne) seams.push_back(bridge.edge);
+  if (!seams.empty()) result.Then(WithoutSeams(result.shape, seams));
   if (!SweepIsPlausible(_Solid, result, changes, false)) return {};
   return result;
 }
@@ -135,7 +165,7 @@ std::optional<KernelResult> Reintersection::Orderly() {
 // faces that move to one side and stay simple.
 std::optional<KernelResult> Reintersection::Swept() {
   const auto isLost = [&](int link) { return _Work.Next().Find(changes.Link(link).edge).IsNull(); };
-  if (!_Work.swaps.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
+  if (!_Work.openings.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
     return {};
   try {
     const auto [region, kind] = SweptRegion(_Work);
@@ -172,9 +202,9 @@ KernelResult Reintersection::Rearranged() {
       Rearrange(result);
       return result;
     } catch (const KernelFailure& failure) {
-      if (_Work.swaps.empty()) throw;
+      if (_Work.openings.empty()) throw;
     }
-    _Work.swaps.clear();
+    _Work.openings.clear();
     _Work.Reshape();
   }
 }

@@ -145,7 +145,7 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
 }
 
 const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
-  if (const Swap* swap = SwapAt(vertex)) return swap->corners[changes.Bounds(link, swap->parted[0]) ? 0 : 1];
+  if (const Opening* opening = OpeningAt(vertex)) return opening->CornerOf(link);
   if (!_Corners.IsBound(vertex))
     _Corners.Bind(vertex, {BRep_Tool::Pnt(TopoDS::Vertex(vertex)), TopoDS::Vertex(vertex)});
   return _Corners.Find(vertex);
@@ -316,11 +316,9 @@ TopoDS_Face Reshaping::MakeFace(int index) {
       changed = changed || next;
       if (next && next->IsNull()) continue;
       builder.Add(wire, next ? next->Oriented(edge.Orientation()) : it.Value());
-      // A new edge goes in where this one used to meet its successor.
-      for (const Swap& swap : swaps)
-        for (int end : {0, 1})
-          if (swap.met[end] == index && TopExp::LastVertex(edge, true).IsSame(swap.ends[end]))
-            builder.Add(wire, swap.edge.Oriented(swap.DirectionAfter(changes, edge)));
+      // New edges go in where this one used to meet its successor.
+      if (const Opening* opening = OpeningAt(TopExp::LastVertex(edge, true)))
+        for (const TopoDS_Edge& between : opening->BordersAfter(changes, edge, index)) builder.Add(wire, between);
     }
     wire.Closed(true);
     builder.Add(face, changed ? wire.Oriented(wires.Value().Orientation()) : wires.Value());
@@ -337,10 +335,10 @@ std::vector<int> Reshaping::Reshape() {
   _Inexact.clear();
   std::set<int> links;
   std::vector<TopoDS_Vertex> between;
-  for (const Swap& swap : swaps) {
-    if (swap.link >= 0) _Next.Bind(Link(swap.link).edge, {});
-    for (const TopoDS_Vertex& end : swap.ends)
-      for (int link : changes.graph.LinksAt(end)) links.insert(link);
+  for (const Opening& opening : openings) {
+    for (int link : opening.gone) _Next.Bind(Link(link).edge, {});
+    for (const Opening::Spoke& spoke : opening.spokes) links.insert(spoke.link);
+    links.insert(opening.gone.begin(), opening.gone.end());
   }
   for (const auto& [face, change] : changes.All())
     for (int link : changes.graph.LinksOf(face)) {
@@ -377,9 +375,9 @@ std::vector<int> Reshaping::Reshape() {
   return gone;
 }
 
-const Swap* Reshaping::SwapAt(const TopoDS_Shape& vertex) const {
-  for (const Swap& swap : swaps)
-    if (swap.ends[0].IsSame(vertex) || swap.ends[1].IsSame(vertex)) return &swap;
+const Opening* Reshaping::OpeningAt(const TopoDS_Shape& vertex) const {
+  for (const Opening& opening : openings)
+    if (opening.Holds(vertex)) return &opening;
   return nullptr;
 }
 
@@ -414,10 +412,12 @@ KernelResult Reshaping::Result() const {
       result.history->AddModified(next.Key(), next.Value());
   for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
     if (!corner.Value().next.IsSame(corner.Key())) result.history->AddModified(corner.Key(), corner.Value().next);
-  for (const Swap& swap : swaps) {
-    result.history->AddGenerated(swap.link < 0 ? TopoDS_Shape(swap.ends[0]) : TopoDS_Shape(Link(swap.link).edge),
-                                 swap.edge);
-    for (int end : {0, 1}) result.history->AddModified(swap.ends[end], swap.corners[end].next);
+  for (const Opening& opening : openings) {
+    const TopoDS_Shape origin =
+        opening.gone.empty() ? TopoDS_Shape(opening.vertices.front()) : TopoDS_Shape(Link(*opening.gone.begin()).edge);
+    for (const Opening::Bridge& bridge : opening.bridges) result.history->AddGenerated(origin, bridge.edge);
+    for (const Opening::Spoke& spoke : opening.spokes)
+      result.history->AddModified(spoke.at, opening.corners[spoke.corner].next);
   }
   return result;
 }
@@ -425,6 +425,6 @@ KernelResult Reshaping::Result() const {
 std::vector<TopoDS_Vertex> Reshaping::LostCorners() const {
   std::vector<TopoDS_Vertex> lost;
   for (decltype(_Corners)::Iterator corner(_Corners); corner.More(); corner.Next())
-    if (corner.Value().lost && !SwapAt(corner.Key())) lost.push_back(TopoDS::Vertex(corner.Key()));
+    if (corner.Value().lost && !OpeningAt(corner.Key())) lost.push_back(TopoDS::Vertex(corner.Key()));
   return lost;
 }

@@ -4,23 +4,23 @@
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <set>
 
-#include "SwapKernel.h"
+#include "OpeningKernel.h"
 
 class Reshaping {
  public:
   explicit Reshaping(const TopoDS_Shape& solid) : changes(solid), _Solid(solid) {}
 
   FaceChanges changes;
-  std::vector<Swap> swaps;  // to be taken into account
+  std::vector<Opening> openings;  // to be taken into account
 
   // Makes corners, edges and faces anew; answers with the edges that have shrunk to nothing or beyond.
   std::vector<int> Reshape();
 
   // What came of it.
   KernelResult Result() const;
-  const Corner& CornerOf(int link, const TopoDS_Shape& vertex);  // the link matters at the ends of a swap
+  const Corner& CornerOf(int link, const TopoDS_Shape& vertex);  // the link matters at an opening
   std::vector<TopoDS_Vertex> LostCorners() const;
-  const Swap* SwapAt(const TopoDS_Shape& vertex) const;
+  const Opening* OpeningAt(const TopoDS_Shape& vertex) const;
   const TopTools_DataMapOfShapeShape& Next() const { return _Next; }  // faces and edges; null: gone
   const std::set<int>& Rebuilt() const { return _Rebuilt; }           // faces
   bool IsInexact(int face) const { return _Inexact.contains(face); }  // its borders are approximated

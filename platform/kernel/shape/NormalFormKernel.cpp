@@ -324,8 +324,7 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
 }
 
 // Merging is not worth a failure: faces that do not merge soundly stay apart.
-void MergeNeedlessSeams(KernelResult& result, const TopTools_MapOfShape& edgesToKeep) {
-  const std::vector<TopoDS_Edge> seams = NeedlessSeams(result.shape, edgesToKeep);
+void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   if (seams.empty()) return;
   try {
     const KernelResult merged = MergeAcross(result.shape, seams);
@@ -401,8 +400,16 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
   result.shape = shape;
   if (const auto specks = SpecksOf(shape); !specks.empty()) result.Then(WithoutSpecks(shape, specks));
   if (HasClosedFace(result.shape)) result.Then(DivideFaces(result.shape));
-  MergeNeedlessSeams(result, edgesToKeep);
+  Merge(result, NeedlessSeams(result.shape, edgesToKeep));
   if (HasClosedEdge(result.shape)) result.Then(Divide<ShapeUpgrade_ShapeDivideClosedEdges>(result.shape));
+  return result;
+}
+
+KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams) {
+  KernelResult result;
+  result.shape = shape;
+  Merge(result, seams);
+  result.Then(ToNormalForm(result.shape));
   return result;
 }
 

@@ -11,6 +11,9 @@
 // it is. Two faces of one surface that meet at one of the edges to keep stay two.
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep = {});
 
+// Merges pieces of one surface across the edges between them, where the kernel can; in normal form.
+KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams);
+
 // Brings a shape from outside into order before it enters: the solid out of a compound, closed shells made solids,
 // material on the inner side, tolerances that fit the geometry; then the normal form.
 // Throws KernelFailure when it holds no closed solid.

@@ -1,0 +1,458 @@
+#include "OpeningKernel.h"
+
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+
+#include "NormalFormKernel.h"
+#include "TangencyKernel.h"
+
+Corner NewCorner(const gp_Pnt& point) {
+  Corner corner{point, {}};
+  BRep_Builder().MakeVertex(corner.next, point, Precision::Confusion());
+  return corner;
+}
+
+TopoDS_Edge EdgeBetween(const CurvePiece& piece, const Corner& start, const Corner& end) {
+  const BRep_Builder builder;
+  TopoDS_Edge edge;
+  builder.MakeEdge(edge, piece.curve, Precision::Confusion());
+  builder.Add(edge, start.next.Oriented(TopAbs_FORWARD));
+  builder.Add(edge, end.next.Oriented(TopAbs_REVERSED));
+  builder.Range(edge, piece.first, piece.last);
+  return edge;
+}
+
+namespace {
+
+constexpr int MOST_FACES = 8;  // around an opening; the arrangements are tried one by one
+constexpr double MEETS = 1e-6;
+
+bool Arrives(const FaceChanges& changes, const Opening::Spoke& spoke, int face) {
+  return (changes.DirectionIn(spoke.link, face) == TopAbs_FORWARD) == changes.EndsOf(spoke.link)[1].IsSame(spoke.at);
+}
+
+// The bridges that lead from one corner to another, each with its direction. They form a tree: there is one way.
+using Way = std::vector<std::pair<int, bool>>;
+bool FindWay(const std::vector<Opening::Bridge>& bridges, int from, int to, int notOver, Way& way) {
+  if (from == to) return true;
+  for (int i = 0; i < int(bridges.size()); i++) {
+    const bool forward = bridges[i].from == from;
+    if (i == notOver || (!forward && bridges[i].to != from)) continue;
+    way.emplace_back(i, forward);
+    if (FindWay(bridges, forward ? bridges[i].to : bridges[i].from, to, i, way)) return true;
+    way.pop_back();
+  }
+  return false;
+}
+
+// Finds out which faces meet. Around the opening lies a ring of faces; each way to cut it into triangles, as one does
+// with a polygon, is an arrangement: triangles are corners, the cuts between them are new edges.
+class Arranger {
+ public:
+  Arranger(FaceChanges& changes, Opening opening) : _Changes(changes), _Opening(std::move(opening)) {}
+
+  bool GoAround();
+  std::optional<Opening> Best();
+
+ private:
+  using Triangle = std::array<int, 3>;  // of the ring, rising
+  using Triangles = std::vector<Triangle>;
+
+  int Count() const { return int(_Opening.faces.size()); }
+  int Face(int side) const { return _Opening.faces[side]; }
+  const Sheet& SheetOf(int side) { return _Changes.SheetOf(Face(side)); }
+  gp_Pnt2d HintOf(int side) { return _Changes.HintAt(Face(side), _Opening.spokes[side].at); }
+  SheetNear Near(int side) { return {&SheetOf(side), HintOf(side)}; }
+  gp_Pnt Middle() const;
+
+  std::vector<Triangles> CutsOf(int first, int last) const;
+  bool AreOne(int a, int b);
+  int SpokeBetween(int a, int b) const;
+  std::optional<gp_Pnt> PointOnSpoke(int spoke, double away);
+  CurvePiece SeamThrough(int side, const gp_Pnt& point);
+  std::optional<gp_Pnt> MeetAt(const Triangle& triangle);
+  const std::optional<gp_Pnt>& CornerAt(const Triangle& triangle);
+  std::optional<std::vector<gp_Pnt>> PlacesOf(const Triangles& triangles);
+  std::optional<Opening> Arrange(const Triangles& triangles);
+  bool MakeBridge(Opening::Bridge& bridge, const Opening& opening);
+  bool IsSimple(const Opening& opening, int side);
+  bool IsTurned(const Opening& opening, const Opening::Bridge& bridge) const;
+
+  FaceChanges& _Changes;
+  Opening _Opening;
+  std::map<Triangle, std::optional<gp_Pnt>> _Met;
+  std::map<std::pair<int, int>, bool> _One;
+  std::map<std::pair<int, double>, std::optional<gp_Pnt>> _OnSpokes;
+};
+
+gp_Pnt Arranger::Middle() const {
+  gp_XYZ sum;
+  for (const TopoDS_Vertex& vertex : _Opening.vertices) sum += BRep_Tool::Pnt(vertex).XYZ();
+  return sum / double(_Opening.vertices.size());
+}
+
+// False where the faces around form no simple ring.
+bool Arranger::GoAround() {
+  const FaceGraph& graph = _Changes.graph;
+  size_t leading = 0;
+  int link = -1;
+  TopoDS_Vertex at;
+  for (const TopoDS_Vertex& vertex : _Opening.vertices)
+    for (int each : graph.LinksAt(vertex)) {
+      if (_Opening.gone.contains(each)) continue;
+      if (_Changes.Link(each).second < 0 || _Changes.Link(each).crowded) return false;
+      leading++, link = each, at = vertex;
+    }
+  if (leading < 3 || leading > MOST_FACES) return false;
+  const int first = link;
+  int face = _Changes.Link(link).first;
+  do {
+    _Opening.spokes.push_back({link, at});
+    _Opening.faces.push_back(face);
+    if (_Opening.spokes.size() > leading) return false;
+    while (true) {
+      int next = -1;
+      for (int each : graph.LinksAt(at)) {
+        if (each == link || !_Changes.Bounds(each, face)) continue;
+        if (next >= 0) return false;  // the face comes here more than once
+        next = each;
+      }
+      if (next < 0) return false;
+      link = next;
+      if (!_Opening.gone.contains(link)) break;
+      const std::vector<TopoDS_Vertex> ends = _Changes.EndsOf(link);
+      at = ends[ends[0].IsSame(at) ? 1 : 0];
+    }
+    face = graph.Across(link, face);
+  } while (link != first);
+  return _Opening.spokes.size() == leading;
+}
+
+// All ways to cut the part of the ring from one face to another into triangles.
+std::vector<Arranger::Triangles> Arranger::CutsOf(int first, int last) const {
+  if (last - first < 2) return {{}};
+  std::vector<Triangles> cuts;
+  for (int tip = first + 1; tip < last; tip++)
+    for (const Triangles& left : CutsOf(first, tip))
+      for (const Triangles& right : CutsOf(tip, last)) {
+        cuts.push_back(left);
+        cuts.back().insert(cuts.back().end(), right.begin(), right.end());
+        cuts.back().push_back({first, tip, last});
+      }
+  return cuts;
+}
+
+// Whether two faces lie on one surface after the changes.
+bool Arranger::AreOne(int a, int b) {
+  const auto [found, isNew] = _One.try_emplace({std::min(a, b), std::max(a, b)});
+  if (!isNew) return found->second;
+  const FaceChange *first = _Changes.Of(Face(a)), *second = _Changes.Of(Face(b));
+  const bool goTogether = (!first && !second) || (first && second && first->motion && first->motion == second->motion);
+  return found->second = _Changes.SupportOf(Face(a)) == _Changes.SupportOf(Face(b)) ||
+                         (goTogether && OnSameSurface(_Changes.graph.Face(Face(a)), _Changes.graph.Face(Face(b))));
+}
+
+// The edge that parts two neighbours of the ring, else -1.
+int Arranger::SpokeBetween(int a, int b) const {
+  if (a > b) std::swap(a, b);
+  return b == a + 1 ? b : a == 0 && b == Count() - 1 ? 0 : -1;
+}
+
+// Where an edge runs after the changes, at a share of its length away from the opening.
+std::optional<gp_Pnt> Arranger::PointOnSpoke(int spoke, double away) {
+  const auto [found, isNew] = _OnSpokes.try_emplace({spoke, away});
+  if (!isNew) return found->second;
+  const int link = _Opening.spokes[spoke].link;
+  const double fraction = _Changes.EndsOf(link)[0].IsSame(_Opening.spokes[spoke].at) ? away : 1 - away;
+  const auto [first, second] = _Changes.SidesOf(link);
+  const gp_Pnt guess = _Changes.Carry(_Changes.Of(first) ? first : second, _Changes.OldPoint(link, fraction));
+  if (_Changes.IsSmooth(link)) {
+    const CurvePiece guide = TouchingCurve(_Changes, link);
+    return found->second = MeetingPoint(guess, {}, {&guide});
+  }
+  return found->second = MeetingPoint(guess,
+                                      {{&_Changes.SheetOf(first), _Changes.HintFor(link, first, fraction)},
+                                       {&_Changes.SheetOf(second), _Changes.HintFor(link, second, fraction)}},
+                                      {});
+}
+
+// Two pieces of one surface can meet anywhere on it; across a round one, so that they can be merged.
+CurvePiece Arranger::SeamThrough(int side, const gp_Pnt& point) {
+  CurvePiece seam;
+  const Sheet& sheet = SheetOf(side);
+  if (sheet.Adaptor().IsUPeriodic())
+    seam.curve = sheet.Surface()->UIso(sheet.FootOf(point, HintOf(side)).parameter.X());
+  return seam;
+}
+
+// Surfaces can meet in several places. The right one is near, and on the side from which the edges come.
+std::optional<gp_Pnt> Arranger::MeetAt(const Triangle& triangle) {
+  std::vector<CurvePiece> guides;
+  std::set<int> guided, own;
+  bool slides = false;  // on a seam between two pieces of one surface
+  for (int i = 0; i < 3; i++) {
+    const int a = triangle[i], b = triangle[(i + 1) % 3], spoke = SpokeBetween(a, b);
+    if (spoke < 0) continue;
+    own.insert(spoke);
+    slides = slides || AreOne(a, b);
+    if (!_Changes.IsSmooth(_Opening.spokes[spoke].link)) continue;
+    guides.push_back(TouchingCurve(_Changes, _Opening.spokes[spoke].link));
+    guided.insert({a, b});
+  }
+  std::vector<SheetNear> sheets;
+  for (int side : triangle)
+    if (!guided.contains(side)) sheets.push_back(Near(side));
+  std::vector<const CurvePiece*> curves;
+  for (const CurvePiece& guide : guides) curves.push_back(&guide);
+
+  const gp_Pnt middle = Middle();
+  std::vector<gp_Pnt> starts = {middle}, beside;
+  for (int spoke : slides ? std::set<int>() : own)
+    for (double away : {0.05, 0.2})
+      if (const auto point = PointOnSpoke(spoke, away)) starts.push_back(*point), beside.push_back(*point);
+  std::optional<gp_Pnt> best;
+  double least = RealLast();
+  for (const gp_Pnt& start : starts) {
+    const std::optional<gp_Pnt> met = MeetingPoint(start, sheets, curves);
+    if (!met) continue;
+    double far = met->Distance(middle);
+    for (const gp_Pnt& point : beside) far += met->Distance(point) / double(beside.size());
+    if (far < least - SAME_PLACE) best = met, least = far;
+  }
+  return best;
+}
+
+const std::optional<gp_Pnt>& Arranger::CornerAt(const Triangle& triangle) {
+  const auto [found, isNew] = _Met.try_emplace(triangle);
+  if (isNew) try {
+      found->second = MeetAt(triangle);
+    } catch (const KernelFailure&) {
+    }
+  return found->second;
+}
+
+// The corners of an arrangement. Where two pieces of one surface meet, the corner takes the place of the next one if
+// it can.
+std::optional<std::vector<gp_Pnt>> Arranger::PlacesOf(const Triangles& triangles) {
+  std::vector<std::optional<gp_Pnt>> places(triangles.size());
+  std::vector<size_t> open;
+  for (size_t i = 0; i < triangles.size(); i++) {
+    const auto [a, b, c] = triangles[i];
+    const bool isOpen = (AreOne(a, b) && SpokeBetween(a, b) < 0) || (AreOne(b, c) && SpokeBetween(b, c) < 0) ||
+                        (AreOne(a, c) && SpokeBetween(a, c) < 0);
+    if (isOpen)
+      open.push_back(i);
+    else if (!(places[i] = CornerAt(triangles[i])))
+      return {};
+  }
+  for (size_t i : open) {
+    int pair[2] = {-1, -1}, other = -1;
+    for (int at : {0, 1, 2}) {
+      const int a = triangles[i][at], b = triangles[i][(at + 1) % 3];
+      if (pair[0] < 0 && AreOne(a, b) && SpokeBetween(a, b) < 0)
+        pair[0] = a, pair[1] = b, other = triangles[i][(at + 2) % 3];
+    }
+    gp_Pnt through = Middle();
+    for (size_t next = 0; next < triangles.size(); next++) {
+      const auto has = [&](int side) { return std::ranges::find(triangles[next], side) != triangles[next].end(); };
+      if (next != i && has(pair[0]) && has(pair[1]) && places[next]) through = *places[next];
+    }
+    if (std::abs(SheetOf(other).FootOf(through, HintOf(other)).distance) < MEETS &&
+        std::abs(SheetOf(pair[0]).FootOf(through, HintOf(pair[0])).distance) < MEETS) {
+      places[i] = through;
+      continue;
+    }
+    const CurvePiece seam = SeamThrough(pair[0], through);
+    places[i] = seam.curve.IsNull() ? MeetingPoint(through, {Near(pair[0]), Near(other)}, {})
+                                    : MeetingPoint(through, {Near(other)}, {&seam});
+    if (!places[i]) return {};
+  }
+  std::vector<gp_Pnt> points;
+  for (const auto& place : places) points.push_back(*place);
+  return points;
+}
+
+bool Arranger::MakeBridge(Opening::Bridge& bridge, const Opening& opening) {
+  const Corner &start = opening.corners[bridge.from], &end = opening.corners[bridge.to];
+  const auto [a, b] = bridge.sides;
+  bridge.onOne = AreOne(a, b);
+  std::vector<SheetNear> between = {Near(a)};
+  if (!bridge.onOne) between.push_back(Near(b));
+  const auto at = [&](double share) {
+    const gp_Pnt guess = start.point.Translated(gp_Vec(start.point, end.point) * share);
+    return MeetingPoint(guess, between, {}).value_or(guess);
+  };
+  const CurvePiece piece = CurveThrough(at);
+  bridge.edge = EdgeBetween(piece, start, end);
+  for (int side : bridge.sides) {
+    if (SheetOf(side).Type() == GeomAbs_Plane) continue;
+    // As it runs around the face.
+    const int next = (side + 1) % Count();
+    const bool arrives = Arrives(_Changes, opening.spokes[side], Face(side));
+    Way way;
+    FindWay(opening.bridges, opening.spokes[arrives ? side : next].corner, opening.spokes[arrives ? next : side].corner,
+            -1, way);
+    bool forward = true;
+    for (const auto& [index, along] : way)
+      if (&opening.bridges[index] == &bridge) forward = along;
+    const Support& support = _Changes.SupportOf(Face(side));
+    AddImage(TopoDS::Edge(bridge.edge.Oriented(forward ? TopAbs_FORWARD : TopAbs_REVERSED)),
+             ImageOn(SheetOf(side), piece, HintOf(side)), support.surface, support.location);
+  }
+  AdmitDeviation(bridge.edge);
+  return true;
+}
+
+bool Cross(const gp_Pnt2d& a, const gp_Pnt2d& b, const gp_Pnt2d& c, const gp_Pnt2d& d) {
+  const auto side = [](const gp_Pnt2d& from, const gp_Pnt2d& to, const gp_Pnt2d& point) {
+    return gp_Vec2d(from, to).Crossed(gp_Vec2d(from, point));
+  };
+  return side(a, b, c) * side(a, b, d) < 0 && side(c, d, a) * side(c, d, b) < 0;
+}
+
+// Whether the border of a face, coming in along one edge and leaving along another, does not cross itself on the way.
+bool Arranger::IsSimple(const Opening& opening, int side) {
+  const int next = (side + 1) % Count();
+  Way way;
+  if (!FindWay(opening.bridges, opening.spokes[side].corner, opening.spokes[next].corner, -1, way)) return false;
+  if (way.empty()) return true;
+  std::vector<gp_Pnt> border;
+  const auto addSpoke = [&](int spoke) {
+    const gp_Pnt& from = opening.corners[opening.spokes[spoke].corner].point;
+    std::vector<gp_Pnt> points;
+    for (double away : {0.5, 0.3, 0.15, 0.07, 0.03, 0.01}) {
+      const auto point = PointOnSpoke(spoke, away);
+      if (!point) continue;
+      if (!points.empty() && gp_Vec(from, *point).Dot(gp_Vec(from, points.front())) <= 0) break;  // before its start
+      points.push_back(*point);
+    }
+    if (spoke == next) std::reverse(points.begin(), points.end());
+    border.insert(border.end(), points.begin(), points.end());
+    return !points.empty();
+  };
+  if (!addSpoke(side)) return false;
+  border.push_back(opening.corners[opening.spokes[side].corner].point);
+  for (const auto& [index, forward] : way) {
+    const Opening::Bridge& bridge = opening.bridges[index];
+    border.push_back(opening.corners[forward ? bridge.to : bridge.from].point);
+  }
+  if (!addSpoke(next)) return false;
+
+  const gp_Pnt& origin = opening.corners[opening.spokes[side].corner].point;
+  const gp_Ax2 frame(origin, SheetOf(side).FootOf(origin, HintOf(side)).normal);
+  std::vector<gp_Pnt2d> flat;
+  for (const gp_Pnt& point : border) {
+    const gp_Vec to(origin, point);
+    flat.emplace_back(to.Dot(frame.XDirection()), to.Dot(frame.YDirection()));
+  }
+  for (size_t i = 0; i + 1 < flat.size(); i++) {
+    for (size_t j = i + 2; j + 1 < flat.size(); j++)
+      if (Cross(flat[i], flat[i + 1], flat[j], flat[j + 1])) return false;
+    if (i + 2 >= flat.size()) continue;
+    const gp_Vec2d in(flat[i], flat[i + 1]), out(flat[i + 1], flat[i + 2]);
+    if (in.Dot(out) < 0 && std::abs(in.Crossed(out)) < 1e-6 * in.Magnitude() * out.Magnitude()) return false;
+  }
+  return true;
+}
+
+// Whether a gone edge would come back the other way round.
+bool Arranger::IsTurned(const Opening& opening, const Opening::Bridge& bridge) const {
+  const int a = Face(bridge.sides[0]), b = Face(bridge.sides[1]);
+  for (int link : opening.gone) {
+    if (!_Changes.Bounds(link, a) || !_Changes.Bounds(link, b)) continue;
+    gp_Vec before;
+    for (const Opening::Spoke& spoke : opening.spokes) {
+      if (spoke.corner != bridge.from && spoke.corner != bridge.to) continue;
+      const gp_Vec place(BRep_Tool::Pnt(spoke.at).XYZ());
+      before += spoke.corner == bridge.to ? place : -place;
+    }
+    return before.Dot(gp_Vec(opening.corners[bridge.from].point, opening.corners[bridge.to].point)) <= 0;
+  }
+  return false;
+}
+
+std::optional<Opening> Arranger::Arrange(const Triangles& triangles) {
+  const auto places = PlacesOf(triangles);
+  if (!places) return {};
+  Opening opening = _Opening;
+  std::vector<int> cornerOf(triangles.size());
+  for (size_t i = 0; i < triangles.size(); i++) {
+    int corner = 0;
+    while (corner < int(opening.corners.size()) &&
+           opening.corners[corner].point.Distance((*places)[i]) > Precision::Confusion())
+      corner++;
+    if (corner == int(opening.corners.size())) opening.corners.push_back(NewCorner((*places)[i]));
+    cornerOf[i] = corner;
+  }
+  std::map<std::pair<int, int>, int> sides;  // of the triangles, with the first one that has them
+  for (size_t i = 0; i < triangles.size(); i++) {
+    const auto [a, b, c] = triangles[i];
+    for (const auto& [from, to] : {std::pair{a, b}, {b, c}, {a, c}}) {
+      if (const int spoke = SpokeBetween(from, to); spoke >= 0) {
+        opening.spokes[spoke].corner = cornerOf[i];
+        continue;
+      }
+      const auto [known, isNew] = sides.try_emplace({from, to}, cornerOf[i]);
+      if (!isNew && known->second != cornerOf[i])
+        opening.bridges.push_back({{}, known->second, cornerOf[i], {from, to}});
+    }
+  }
+  // Corners that fell together must not close a circle.
+  if (opening.bridges.size() + 1 != opening.corners.size()) return {};
+  for (const Opening::Bridge& bridge : opening.bridges)
+    if (IsTurned(opening, bridge)) return {};
+  for (int side = 0; side < Count(); side++)
+    if (!IsSimple(opening, side)) return {};
+  return opening;
+}
+
+std::optional<Opening> Arranger::Best() {
+  std::optional<Opening> best;
+  double least = RealLast();
+  for (const Triangles& triangles : CutsOf(0, Count() - 1)) {
+    std::optional<Opening> opening = Arrange(triangles);
+    if (!opening) continue;
+    double length = 0;
+    for (const Opening::Bridge& bridge : opening->bridges)
+      length += opening->corners[bridge.from].point.Distance(opening->corners[bridge.to].point);
+    if (length < least - SAME_PLACE) least = length, best = std::move(opening);
+  }
+  if (best)
+    for (Opening::Bridge& bridge : best->bridges) MakeBridge(bridge, *best);
+  return best;
+}
+
+}  // namespace
+
+bool Opening::Holds(const TopoDS_Shape& vertex) const {
+  return std::any_of(vertices.begin(), vertices.end(), [&](const auto& each) { return each.IsSame(vertex); });
+}
+
+const Corner& Opening::CornerOf(int link) const {
+  const auto found = std::find_if(spokes.begin(), spokes.end(), [&](const Spoke& spoke) { return spoke.link == link; });
+  return corners[found == spokes.end() ? 0 : found->corner];
+}
+
+std::vector<TopoDS_Edge> Opening::BordersAfter(const FaceChanges& changes, const TopoDS_Edge& before, int face) const {
+  const int link = changes.graph.FindLink(before), count = int(faces.size());
+  std::vector<TopoDS_Edge> borders;
+  for (int side = 0; side < count; side++) {
+    const int next = (side + 1) % count;
+    if (faces[side] != face || (spokes[side].link != link && spokes[next].link != link)) continue;
+    const int from = spokes[side].link == link ? side : next;
+    if (!Arrives(changes, spokes[from], face)) continue;
+    Way way;
+    FindWay(bridges, spokes[from].corner, spokes[from == side ? next : side].corner, -1, way);
+    for (const auto& [index, forward] : way)
+      borders.push_back(TopoDS::Edge(bridges[index].edge.Oriented(forward ? TopAbs_FORWARD : TopAbs_REVERSED)));
+  }
+  return borders;
+}
+
+std::optional<Opening> Reopen(FaceChanges& changes, const std::vector<TopoDS_Vertex>& vertices,
+                              const std::set<int>& gone) {
+  Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}});
+  return arranger.GoAround() ? arranger.Best() : std::nullopt;
+}
