@@ -124,3 +124,72 @@ TEST_F(Combined, ABladeMakesTwoVolumesWithOneWall) {
   EXPECT_EQ(walls.Size(), 1);
   EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
 }
+
+TEST_F(Combined, PatternsLiveOnWhereTheirInstancesDo) {
+  ZavBody* plate = scene.Drilled(scene.Block(120, 40, 10), {{20, 20, 5}, {45, 20, 5}, {70, 20, 5}, {95, 20, 5}});
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  plate = recogniser->GetResult();
+  ZavBody* end = scene.Block({85, -10, -10}, {130, 50, 20});
+  const auto cut =
+      ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, plate, end, ZavClashSolver_Difference);
+  cut->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(cut->Run(), 0);
+  const auto patterns = ZavDRepNavigator(cut->GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators();
+  ASSERT_EQ(patterns.size(), 1u);
+  for (const double x : {20, 45, 70}) EXPECT_GE(patterns[0]->GetInstanceOf(FaceAt(cut->GetResult(), {x, 25, 5})), 0);
+
+  const auto both =
+      ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, plate, cut->GetResult(), ZavClashSolver_Union);
+  both->SetDRepBehavior(&scene.behavior);
+  EXPECT_THROW(both->Run(), ZavError);
+  EXPECT_EQ(both->GetResult(), nullptr);
+}
+
+// Two volumes with one wall: only the one that the rod reaches changes.
+TEST_F(Combined, VolumesKeepTheWallsBetweenThem) {
+  const auto walled = ZavCreateRiloShapeSingleCompatibleOpe(&scene.factory, &scene.topData, {block, BladeAt(30)});
+  ASSERT_EQ(walled->Run(), 0);
+  ZavBody* rod = scene.Cylinder(70, 30, 10, 60);
+  for (const auto& [option, volume] :
+       {std::pair{ZavClashSolver_Union, 240000 + 6283.185}, {ZavClashSolver_Difference, 240000 - 12566.371}}) {
+    const auto op =
+        ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, walled->GetResult(), rod, option);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetResult()->GetNbCells(3), 2);
+    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+  }
+}
+
+TEST_F(Combined, SkinsCutOutWhatLiesWithinTheOther) {
+  const auto skinOf = [](ZavBody* body, const std::vector<ZavMathPoint>& at) {
+    ZavListPtrZavCell faces;
+    for (const ZavMathPoint& point : at) faces.Append(FaceAt(body, point));
+    return ZavfynBodyUtil::CreateBodyByExtract(faces, body);
+  };
+  ZavBody* top = skinOf(block, {{50, 30, 40}});
+  ZavBody* tube = skinOf(scene.Cylinder(50, 30, 10, 60), {{50, 40, 30}, {50, 20, 30}});
+  const auto op =
+      ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, top, tube, ZavClashSolver_Difference);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Area(op->GetResult()), 6000 - 314.159, 0.01);
+}
+
+TEST_F(Combined, ABladeLeavesDomainsOnItsKeptSide) {
+  ZavBody* two = scene.Joined(block, scene.Block({200, 0, 0}, {210, 10, 10}));
+  ASSERT_EQ(two->GetNbDomains(), 2);
+  const struct {
+    ZavDynSplitType type;
+    ZavDynSelectionMode selection;
+    double volume;
+  } cases[] = {{ZavDynSplit_FirstSide, ZavDynSelection_KeptSide, 168000 + 1000},
+               {ZavDynSplit_SecondSide, ZavDynSelection_KeptSide, 72000},
+               {ZavDynSplit_FirstSide, ZavDynSelection_CutDomains, 168000}};
+  for (const auto& [type, selection, volume] : cases) {
+    const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, two, BladeAt(30), type, selection);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+  }
+}

@@ -7,8 +7,10 @@
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
+#include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
 using std::numbers::pi;
@@ -105,5 +107,52 @@ TEST_F(Offsets, MakeSolidsOfSkins) {
     const auto thick = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {});
     thick->SetThickSurfaceValues(0, to);
     Expect(Run(thick), volume, 6);
+  }
+}
+
+TEST_F(Offsets, EndAtASkinThatIsGiven) {
+  const ZavBody* over = scene.Block({-10, -10, 0}, {110, 70, 50});
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(over, {50, 30, 50})}, over);
+  ZavBody* apart = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(over, {50, 30, 50}), FaceAt(over, {110, 30, 25})}, over);
+  for (const auto& [limit, volume] : {std::pair{skin, 300000.0}, {apart, 252000.0}}) {
+    const auto op =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})}, 2);
+    op->SetUpToSurface(limit);
+    Expect(Run(op), volume, 6);
+    EXPECT_EQ(op->GetUpToSurfaceSuccess(), limit == skin);
+  }
+}
+
+TEST_F(Offsets, CanBeRunAgainWithOtherValuesAndOnBothSidesOfAMirror) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  const auto op =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {100, 30, 20})}, 5);
+  op->SetWumBaseServices(&services);
+  op->AppendThicknessFaceInputData({FaceAt(block, {50, 30, 40})}, 10);
+  Expect(Run(op), 110 * 60 * 50, 6);
+  op->SetThicknessValue(-10);
+  Expect(Run(op), 80 * 60 * 30, 6);
+}
+
+TEST_F(Offsets, ThatLeaveNoBodyAreRefused) {
+  ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  const struct {
+    const char* name;
+    ZavBody* body;
+    ZavMathPoint at;
+    double value;
+  } cases[] = {{"nothing left", block, {50, 30, 40}, -40}, {"a fillet alone", round, {50, 1.46, 38.54}, 1}};
+  for (const auto& [name, body, at, value] : cases) {
+    SCOPED_TRACE(name);
+    const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, at)}, value);
+    op->SetDRepBehavior(&scene.behavior);
+    int status = 1;
+    try {
+      status = op->Run();
+    } catch (const ZavError&) {
+    }
+    EXPECT_NE(status, 0);
+    EXPECT_EQ(op->GetResult(), nullptr);
   }
 }

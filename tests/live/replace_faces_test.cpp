@@ -6,6 +6,8 @@
 #include "SkinsKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavRiloShapeReplaceFaceOpe.h"
 
 TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
@@ -34,4 +36,23 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
     EXPECT_EQ(FaceCount(op->GetResult()), faces);
     EXPECT_TRUE(IsValid(op->GetResult()));
   }
+}
+
+// The skin is copied along with the faces that it replaces.
+TEST(ReplacedFaces, OfOneInstanceAreReplacedOnAll) {
+  Scene scene;
+  ZavBody* plate = scene.Block(120, 40, 10);
+  for (const double x : {20, 55, 90}) plate = scene.Cut(plate, scene.Block({x - 5, 15, 4}, {x + 5, 25, 10}));
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  plate = recogniser->GetResult();
+  const Bnd_Box around = BoxOf(ZavShapeOf(*plate));
+  ZavBody* slope = ZavBodyOf(scene.factory, PlaneThrough({{55, 0, 3}, {-1, 0, 10}}, around));
+  const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, plate, {FaceAt(plate, {55, 20, 4})});
+  op->SetSubstituteSkin(slope);
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 48000 - 3 * 700, 0.01);
+  EXPECT_EQ(ZavDRepNavigator(op->GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators().size(), 1u);
 }

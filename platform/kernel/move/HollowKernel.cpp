@@ -3,6 +3,9 @@
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
+#include <functional>
+#include <optional>
 
 #include "CombineKernel.h"
 #include "ReintersectKernel.h"
@@ -39,6 +42,18 @@ KernelResult CutOut(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
   return Boolean(BooleanKind::Difference, solid, inside);
 }
 
+// Whether there is a hollow, with material behind every wall: the kernel's own hollowing can forget that of a hole that
+// reaches into it.
+bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+              double thickness) {
+  const double lost = MeasureVolume(solid).amount - MeasureVolume(outcome).amount;
+  return lost > 0 && std::all_of(walls.begin(), walls.end(), [&](const TopoDS_Face& wall) {
+           const gp_Pnt2d at = InnerParameter(wall);
+           const gp_Pnt within = PointAt(wall, at).Translated(gp_Vec(OutwardNormal(wall, at)) * (-thickness / 2));
+           return LocateInSolid(outcome, within) < 0;
+         });
+}
+
 }  // namespace
 
 KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from,
@@ -54,11 +69,20 @@ KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_F
     if (steps.history->Modified(face).IsEmpty()) open.push_back(face);
     for (const TopoDS_Shape& image : steps.history->Modified(face)) open.push_back(TopoDS::Face(image));
   }
-  try {
-    steps.Then(Hollow(steps.shape, open, to - from));
-  } catch (const KernelFailure&) {
-    if (openings.empty()) throw;
-    steps.Then(CutOut(steps.shape, open, to - from));
+  const double thickness = to - from;
+  const std::vector<TopoDS_Face> outer = AllBut(open, steps.shape);
+  const std::function<KernelResult()> ways[] = {[&] { return Hollow(steps.shape, open, thickness); },
+                                                [&] { return CutOut(steps.shape, open, thickness); }};
+  std::optional<KernelFailure> refusal;
+  for (const auto& way : ways) {
+    try {
+      const KernelResult hollow = way();
+      if (!IsHollow(hollow.shape, steps.shape, outer, thickness)) continue;
+      steps.Then(hollow);
+      return steps;
+    } catch (const KernelFailure& failure) {
+      if (!refusal) refusal = failure;
+    }
   }
-  return steps;
+  throw refusal.value_or(KernelFailure("The walls run into each other.", {solid}));
 }

@@ -8,14 +8,18 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
+#include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavShellOperator.h"
 #include "ZavThick.h"
 #include "ZavThickSurface.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopOpIntError.h"
+#include "ZavfynLiveContext.h"
+#include "ZavfynManifoldEditorUtilities.h"
 
 using Impl = ZavRiloShapeSingleThicknessFaceImpl;
 
@@ -173,6 +177,57 @@ ZavPersistentBody* Impl::RunUpToSurface(ZavPersistentBody* body) {
   if (result) return result;
   infra.CleanLastError();
   return body;
+}
+
+// A stopped preview shows the faces alone where they will be.
+void Impl::RunOnlyMovingFacesForBestResult() {
+  ZavfynLiveContext& context = GetLiveContextWithCheck();
+  if (GetResultBeforeRedoFeature()) return context.SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  ZavListPtrZavPersistentBody skins;
+  for (int i = 1; i <= _Offsets.GetNbInputs() && !_Options.ChangesWholeDomain(); ++i) {
+    ZavPersistentBody* skin =
+        infra.CreateExtractPersistentBody(GetInputPersistentBody(), ZavListPtrZavCell(GetFacesToOffset(i)));
+    ZavHoxJournalList journal(GetSoftwareConfiguration());
+    const ZavTopData data(GetSoftwareConfiguration(), &journal);
+    ZavThick thick(GetFactory(), &data, skin->GetBody());
+    thick.SetDefaultOffsetValue(_Offsets.GetInputValue(i));
+    if (ZavPersistentBody* moved = infra.RunTopOperator(&thick, {skin}, &context)) skins.Append(moved);
+  }
+  _Offsets.ResetValueSetFlags();
+  if (skins.IsEmpty()) return SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
+  context.SetBestResultPersistentBody(
+      skins.Size() == 1 ? skins[1] : infra.CreateNewPersistentBodyByMergingPersistentBodyList(skins), nullptr);
+  SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
+}
+
+// Values that programs gave names to are theirs: no offset may change them.
+void Impl::CheckKnowledgeConsistencyWithNaming(const ZavListPtrZavBody& inputs, ZavLiveBody* result) {
+  if (GetGlobalDRepModification()) return;  // wishes for values
+  const ZavJexDRepLabelUtilities labels(GetSoftwareConfiguration());
+  const auto valueOf = [](ZavManifold* feature, int key) {
+    for (const auto& parameter :
+         ZavfynManifoldEditorUtilities::CreateParameters(ZavCast<ZavDeclarativeManifold>(feature)))
+      if (parameter->GetKey() == key) return parameter;
+    return SharedPtr<ZavManifoldParameter>();
+  };
+  for (const ZavBody* input : inputs) {
+    ZavListPtrZavManifold named;
+    if (input->GetLiveBody()) labels.GetPublishedManifoldList(input->GetLiveBody(), named);
+    for (ZavManifold* feature : named) {
+      std::vector<int> keys;
+      labels.IsPublishedManifold(input->GetLiveBody(), feature, &keys);
+      ZavManifold* now = labels.GetManifold(labels.GetDRepName(input->GetLiveBody(), feature), {result->GetBody()});
+      for (const int key : keys) {
+        const auto before = valueOf(feature, key), after = valueOf(now, key);
+        if (!before || (after && !after->ReplicateValue(*before))) continue;
+        ZavListPtrZavFace faces;
+        ZavRiloShapeUtilities::GetFaces({feature}, faces);
+        GetLiveInfra().SetLastError("TopOpInDirectEditApplicativeKnowledgeCst_ERR_8818", faces);
+        ZAV_THROW(InternalOperator);
+      }
+    }
+  }
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
