@@ -2,7 +2,9 @@
 
 #include "Solids.h"
 #include "ZavDefeatureOpe.h"
+#include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavTopOpInError.h"
 #include "ZavfynProjectPilot.h"
 
@@ -148,6 +150,40 @@ TEST_F(Defeature, SlotsAreChosenByTheirSize) {
   both->AppendSelectionFilter(sized.get());
   ExpectResult(*both, 60000, 6);
   EXPECT_EQ(CountsOf(*both).NbRemovedSlots, 2);
+}
+
+TEST_F(Defeature, DraftsArePutUpright) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  ZavBody* block = Block(100, 60, 40);
+  const auto draft = [&](ZavBody* body, const ZavMathPoint& side, double degrees) {
+    auto op =
+        ZavCreateRiloShapeDraftFaceOpe(&factory, &topData, body, {FaceAt(body, side)}, degrees * ZavDegreeToRadian);
+    op->SetNeutral(ZavListPtrZavFace{FaceAt(body, {50, 30, 0})});
+    op->SetDRepBehavior(&behavior);
+    return op->Run() == 0 ? op->GetResult() : nullptr;
+  };
+  ZavBody* drafted = draft(draft(block, {100, 30, 20}, 5), {50, 60, 20}, 2);
+  const auto filter = ZavCreateDefeatureDraftSelectionFilter();
+  const auto op = Create(drafted);
+  ExpectResult(*op, 240000, 6);
+  EXPECT_EQ(CountsOf(*op).NbRemovedDrafts, 2);
+  op->AppendSelectionFilter(filter.get());
+  filter->SetAngleInterval(4, 6);
+  ExpectResult(*op, Volume(draft(block, {50, 60, 20}, 2)), 6);
+  filter->SetPullingDirection({0, 0, -1}, 5);
+  ExpectResult(*op, Volume(drafted), 6);
+}
+
+// Both rounds of a bent wall stay, others go.
+TEST_F(Defeature, RoundsOnBothSidesOfAWallMayStay) {
+  AskForAllFillets();
+  ZavBody* outer = Filleted(Filleted(Block(100, 60, 40), {EdgeAt{0, 0, 20}}, 5), {EdgeAt{100, 60, 20}}, 1);
+  ZavBody* shell = Cut(outer, Filleted(Block({2, 2, 2}, {98, 58, 40}), {EdgeAt{2, 2, 20}}, 3));
+  const auto filter = ZavCreateDefeatureFilletSelectionFilter();
+  filter->SetWallFilletPairsFiltering(nullptr);
+  const auto op = Create(shell);
+  op->AppendSelectionFilter(filter.get());
+  ExpectResult(*op, Volume(shell) + 40 * (1 - M_PI / 4), FaceCount(shell) - 1);
 }
 
 TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {

@@ -306,6 +306,9 @@ TEST(Drafts, HaveAnAngleAndANeutralFace) {
   ASSERT_EQ(drafts[0].neutral.size(), 1u);
   EXPECT_TRUE(drafts[0].neutral[0].IsSame(FaceAt(one, {50, 30, 0})));
 
+  EXPECT_TRUE(LikelyPull(FaceGraph(drafted({FaceAt(block, {100, 30, 20}), FaceAt(block, {50, 60, 20})}, block)))
+                  ->IsEqual(gp::DZ(), 1e-6));
+
   // All around, with a rounded corner that becomes a cone: one group, and the direction can be guessed.
   const TopoDS_Shape rounded = Filleted(block, {{100, 0, 20}}, 10);
   const TopoDS_Shape all =

@@ -97,15 +97,17 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
   // Moulds open across the large flat faces.
   std::stable_sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.area > b.area; });
   if (candidates.size() > 6) candidates.resize(6);
-  std::optional<gp_Dir> best;
-  double most = 0.1 * total;
+  // All walls get narrower the same way; against a drafted wall, the faces at its two ends lean towards each other.
+  // Only a body that parts in the middle leans as much one way as the other.
+  std::optional<gp_Dir> best, parted;
+  double most = 0.1 * total, mostParted = most;
   for (const Candidate& candidate : candidates) {
     double inwards = 0, outwards = 0;
     for (const DraftedWalls& draft : RecogniseDrafts(graph, candidate.direction))
       for (const TopoDS_Face& face : draft.faces) (draft.angle > 0 ? inwards : outwards) += areas[graph.FindFace(face)];
-    if (inwards + outwards <= most) continue;
-    most = inwards + outwards;
-    best = inwards >= outwards ? candidate.direction : candidate.direction.Reversed();
+    const gp_Dir pull = inwards >= outwards ? candidate.direction : candidate.direction.Reversed();
+    if (std::abs(inwards - outwards) > most) most = std::abs(inwards - outwards), best = pull;
+    if (inwards + outwards > mostParted) mostParted = inwards + outwards, parted = pull;
   }
-  return best;
+  return best ? best : parted;
 }

@@ -17,6 +17,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void Recognize();
   void RemoveFeatures(const Features& features);
   void RemovePickedFaces();
+  void StraightenDrafts(const Features& drafts);
   bool Remove(const ZavListPtrZavFace& faces);
 
   ZavfynDftrWorkBody* _Current;

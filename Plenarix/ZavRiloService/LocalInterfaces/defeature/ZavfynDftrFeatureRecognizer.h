@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavDefeatureSelectionFilter.h"
+#include "ZavManifold.h"
 #include "ZavfynDftrRecognizedFeature.h"
 #include "ZavfynDftrWorkBody.h"
 
@@ -32,7 +33,10 @@ class ZavfynDftrFeatureRecognizer : public ZavfynDftrElement {
   const Faces& GetPickedFaces() const { return _Picked; }
   bool IsFrozen(const Faces& faces) const { return !faces.Intersection(_Frozen).IsEmpty(); }
   const Faces& GetFrozenFaces() const { return _Frozen; }
-  void Record(const Faces& faces);  // as one feature
+  ZavfynDftrRecognizedFeature* Record(const Faces& faces);  // as one feature; null without faces
+  // Features that run along this one on the other side of a wall, which may be so thick. Null: as the part tells.
+  ZavListPtrZavDeclarativeManifold GetFeaturesAcrossWall(const ZavDeclarativeManifold& feature,
+                                                         const double* maxThickness) const;
 
  private:
   ZavfynDftrWorkBody& _Body;

@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavMathDirection.h"
 #include "ZavfynDftrFaceToRemove.h"
 
 class ZavHoxOutput;
@@ -26,8 +27,17 @@ class ZavfynDftrRecognizedFeature : public ZavfynDftrElement {
 
   void ColorFaces(ZavPersistentBody* body) const;  // each kind in its colour
 
+  // Of a draft: what its walls were turned about, and how. They stay when it goes.
+  struct Draft {
+    ZavListPtrZavPersistentFace neutral;
+    ZavMathDirection pulling;
+  };
+  void SetDraft(const Draft& draft);
+  const Draft& GetDraft() const { return _Draft; }
+
  private:
   ZavfynDftrFeatureKind _Kind;
   ZavListPtrZavfynDftrFaceToRemove _Faces;
   Status _Status = Pending;
+  Draft _Draft;
 };

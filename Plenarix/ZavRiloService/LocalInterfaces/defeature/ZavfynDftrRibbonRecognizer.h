@@ -28,6 +28,9 @@ class ZavfynDftrFilletRecognizer : public ZavfynDftrRibbonRecognizer {
   bool IsSelectAll() const override;
   bool IsOwnKind(ZavDeclarativeManifold& ribbon) const override;
   bool IsRejected(ZavDeclarativeManifold& ribbon) const override;
+
+ private:
+  bool HasTwinAcrossWall(const ZavBoneFillet& fillet, const double* maxThickness) const;
 };
 
 class ZavfynDftrChamferRecognizer : public ZavfynDftrRibbonRecognizer {

@@ -20,12 +20,14 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
 
   ZavWallAnalyzer& GetWalls();
 
-  // The same body without these faces, as far as they can go. Null when none can, or when others would be lost with
-  // them. Straight: what rests on them is left as it is, instead of being taken off and rebuilt.
-  ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces);
+  // Each null when it cannot be done, or when faces would be lost that nobody asked for.
+  ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces);  // as far as they can go
+  ZavfynDftrWorkBody* Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
+                                 const ZavMathDirection& pulling);
 
  private:
-  ZavPersistentBody* RunErase(const ZavListPtrZavFace& faces, bool straight) const;
+  template <class Create>
+  ZavfynDftrWorkBody* Run(const ZavListPtrZavFace& mayGo, const Create& create);
   bool HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
 
   ZavPersistentBody* _Body;

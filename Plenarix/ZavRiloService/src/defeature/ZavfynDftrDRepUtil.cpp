@@ -25,6 +25,11 @@ ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& contex
   op->SetDRepBehavior(behaviour);
   // Ribbons are always told apart: whatever goes, those around it come off and return.
   for (auto& agent : ZavCreateBaseAgents()) op->AddDeclarativeManifoldAgent(std::move(agent));
+  if (options.RecognizeDraft) {
+    auto drafts = std::make_unique<ZavDraftAdvancedRecognizer>();
+    drafts->SetAllowRemoteNeutral(context.GetSettings()[Settings::DraftFiltering] >= 2);
+    op->AddDeclarativeManifoldAgent(std::move(drafts));
+  }
   const auto recognition = std::make_shared<ZavFormRecognition>(*input->GetBody());
   const auto add = [&](std::unique_ptr<ZavFormManifoldCreator> creator) {
     creator->SetRecognition(recognition);

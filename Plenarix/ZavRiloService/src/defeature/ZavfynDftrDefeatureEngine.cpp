@@ -3,17 +3,27 @@
 #include "ZavDefeatureImpl.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavfynDftrDraftRecognizer.h"
 #include "ZavfynDftrExtrusionRecognizer.h"
 #include "ZavfynDftrRibbonRecognizer.h"
 #include "ZavfynTrace.h"
 
 using FaceToRemove = ZavfynDftrFaceToRemove;
 
+static bool IsDraft(const ZavfynDftrRecognizedFeature* feature) {
+  return feature->GetKind() == ZavfynDftrFeatureKind::Draft;
+}
+
 void ZavfynDftrDefeatureEngine::Run() {
   Recognize();
   if (!GetDefeatureContext().GetOwner().IsRecognizeOnly()) {
-    RemoveFeatures(GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>());
+    Features features = GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>(), drafts;
+    std::copy_if(features.begin(), features.end(), std::back_inserter(drafts), IsDraft);
+    std::erase_if(features, IsDraft);
+    RemoveFeatures(features);
     RemovePickedFaces();
+    StraightenDrafts(drafts);
   }
   _Current->SetStatus(ZavfynDftrWorkBody::Defeatured);
 }
@@ -24,6 +34,7 @@ void ZavfynDftrDefeatureEngine::Recognize() {
   if (options.RecognizeFillets) new ZavfynDftrFilletRecognizer(*_Current);
   if (options.RecognizeChamfers) new ZavfynDftrChamferRecognizer(*_Current);
   if (options.RecognizeHoles) new ZavfynDftrHoleRecognizer(*_Current);
+  if (options.RecognizeDraft) new ZavfynDftrDraftRecognizer(*_Current);
   if (options.RecognizeSlots) new ZavfynDftrSlotRecognizer(*_Current);
   for (ZavfynDftrFeatureRecognizer* recognizer : GetDefeatureContext().GetAll<ZavfynDftrFeatureRecognizer>()) {
     try {
@@ -47,6 +58,20 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   const auto middle = features.begin() + static_cast<std::ptrdiff_t>(features.size() / 2);
   RemoveFeatures({features.begin(), middle});
   RemoveFeatures({middle, features.end()});
+}
+
+void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
+  for (const ZavfynDftrRecognizedFeature* draft : drafts) {
+    GetDefeatureContext().CheckInterruption(22308003);
+    ZavListPtrZavFace neutral;
+    GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
+        draft->GetDraft().neutral, _Current->GetPersistentBody(), neutral);
+    ZavfynDftrWorkBody* upright =
+        _Current->Straighten(draft->GetFaces(_Current->GetPersistentBody(), false), neutral, draft->GetDraft().pulling);
+    if (!upright) continue;
+    _Current = upright;
+    for (FaceToRemove* face : draft->GetFacesToRemove()) face->SetStatus(FaceToRemove::Removed);
+  }
 }
 
 void ZavfynDftrDefeatureEngine::RemovePickedFaces() {

@@ -12,7 +12,7 @@ ZavfynDftrFeatureRecognizer::ZavfynDftrFeatureRecognizer(ZavfynDftrWorkBody& bod
                                              [](const auto& face) { return !face.IsPropagated(); });
 }
 
-void ZavfynDftrFeatureRecognizer::Record(const Faces& faces) {
+ZavfynDftrRecognizedFeature* ZavfynDftrFeatureRecognizer::Record(const Faces& faces) {
   ZavfynDefeatureContext& context = GetDefeatureContext();
   ZavListPtrZavPersistentFace identities;
   context.GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(faces, _Body.GetPersistentBody(), identities);
@@ -20,5 +20,23 @@ void ZavfynDftrFeatureRecognizer::Record(const Faces& faces) {
   for (ZavPersistentFace* face : identities)
     toRemove.Append(ZavfynDftrFaceToRemove::FindOrCreate(context, face, false));
   toRemove.RemoveDuplicates();
-  if (!toRemove.IsEmpty()) new ZavfynDftrRecognizedFeature(context, _Kind, toRemove);  // the chain owns it
+  return toRemove.IsEmpty() ? nullptr : new ZavfynDftrRecognizedFeature(context, _Kind, toRemove);  // the chain owns it
+}
+
+ZavListPtrZavDeclarativeManifold ZavfynDftrFeatureRecognizer::GetFeaturesAcrossWall(
+    const ZavDeclarativeManifold& feature, const double* maxThickness) const {
+  constexpr double Unevenness = 1.2;  // of the thickness that a part has in most places
+  ZavWallAnalyzer& walls = _Body.GetWalls();
+  const double most = maxThickness ? *maxThickness : Unevenness * walls.GetGlobalThickness();
+  Faces faces;
+  feature.GetFaces(faces);
+  ZavListPtrZavDeclarativeManifold across;
+  for (const ZavFace* face : faces)
+    for (const ZavWallAnalyzer::Opposite& wall : walls.GetOppositeFaces(face)) {
+      ZavDeclarativeManifold* other = _Body.GetLiveBody()->GetDeclarativeManifold(wall.face);
+      if (other && other != &feature && wall.pairing != ZavFacePairing::None &&
+          wall.thickness <= most + ZavfynDefeatureContext::LengthTolerance)
+        across.AppendIfAbsent(other);
+    }
+  return across;
 }

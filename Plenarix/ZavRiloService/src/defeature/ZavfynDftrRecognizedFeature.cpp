@@ -34,6 +34,11 @@ void ZavfynDftrRecognizedFeature::UpdateStatus() {
     _Status = Removed;
 }
 
+void ZavfynDftrRecognizedFeature::SetDraft(const Draft& draft) {
+  _Draft = draft;
+  for (ZavfynDftrFaceToRemove* face : _Faces) face->SetStatus(ZavfynDftrFaceToRemove::PendingThroughDraft);
+}
+
 void ZavfynDftrRecognizedFeature::ColorFaces(ZavPersistentBody* body) const {
   const ZavHoxDebug::Color& color = Kinds[static_cast<int>(_Kind)].color;
   ZavfynUtilDebug::PutColorOnList(GetFaces(body), color.red, color.green, color.blue);

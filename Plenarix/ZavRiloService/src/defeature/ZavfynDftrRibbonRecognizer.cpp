@@ -78,9 +78,23 @@ bool ZavfynDftrFilletRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) cons
   if (FAILED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*ribbon.GetAsBoneFillet(), size))) return true;
   if (options.HasMaxRadius && size.greatestRadius > options.FilletMaxRadius + Context::LengthTolerance) return true;
   return !PassesFilters<ZavDefeatureFilletSelectionFilter>([&](const ZavDefeatureFilletSelectionFilter& filter) {
+    bool hasMax = false;
+    double thickness = 0;
+    if (filter.walls.Get(hasMax, thickness) &&
+        HasTwinAcrossWall(*ribbon.GetAsBoneFillet(), hasMax ? &thickness : nullptr))
+      return false;
     return filter.radius.Holds(size.leastRadius, size.greatestRadius, Context::LengthTolerance) &&
            filter.length.Holds(size.length, size.length, Context::LengthTolerance) &&
            filter.angle.Holds(size.leastAngle, size.greatestAngle, Context::AngleTolerance);
+  });
+}
+
+// The two rounds of a bent wall: one bulges, the other fills a corner, and neither goes without the other.
+bool ZavfynDftrFilletRecognizer::HasTwinAcrossWall(const ZavBoneFillet& fillet, const double* maxThickness) const {
+  const ZavListPtrZavDeclarativeManifold across = GetFeaturesAcrossWall(fillet, maxThickness);
+  return std::any_of(across.begin(), across.end(), [&](ZavDeclarativeManifold* other) {
+    const ZavBoneFillet* twin = other->GetAsBoneFillet();
+    return twin && twin->GetDefinition().convexity == -fillet.GetDefinition().convexity;
   });
 }
 

@@ -5,6 +5,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -13,40 +14,56 @@ ZavWallAnalyzer& ZavfynDftrWorkBody::GetWalls() {
   return *_Walls;
 }
 
-ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces) {
-  if (faces.IsEmpty()) return nullptr;
-  ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
-  for (const bool straight : {false, true}) {
-    ZavPersistentBody* erased = RunErase(faces, straight);
-    if (erased && !HasLostOthers(faces, erased)) return new ZavfynDftrWorkBody(GetDefeatureContext(), erased);
-    if (erased) infra.RemoveBody(erased);
-  }
-  return nullptr;
-}
-
-ZavPersistentBody* ZavfynDftrWorkBody::RunErase(const ZavListPtrZavFace& faces, bool straight) const {
+// `create` makes the edit of this body. Others' edits are undone when they cost a face.
+template <class Create>
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, const Create& create) {
   ZavfynDefeatureContext& context = GetDefeatureContext();
   ZavPersistentCellInfra& infra = *context.GetPersistentCellInfra();
   ZavHoxJournalList journal(context.GetSoftwareConfiguration());
   const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
-  const auto op = ZavCreateRiloShapeEraseFaceOpe(context.GetFactory(), &data, GetBody(), faces);
+  const auto op = create(context.GetFactory(), &data, GetBody());
   if (!op) ZAV_THROW(InvalidInternalData);
   op->SetDRepBehavior(context.GetBehaviourManager().GetEditingBehaviour());
-  op->SetAllowDimensionChange(false);
-  op->SetClosureMode(2);
-  op->SetAllowPartialErase(true);
-  op->SetStraightRemoval(straight);
   if (ZavfynPersistentContext* own = op->GetPersistentOperatorImpl()->GetPersistentContext())
     own->SetInterruptCallback(context.GetInterruptCallback());
-  ZavPersistentBody* erased = nullptr;
+  ZavPersistentBody* edited = nullptr;
   try {
-    erased = infra.RunTopOperatorRethrowingError(op.get(), {_Body}, &context);
+    edited = infra.RunTopOperatorRethrowingError(op.get(), {_Body}, &context);
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
   }
-  if (erased == _Body) return nullptr;
-  if (erased && (!op->GetClosureSuccess() || op->GetDimensionChanged())) infra.RemoveBody(erased);
-  return erased;
+  if (!edited || edited == _Body) return nullptr;
+  if (!HasLostOthers(mayGo, edited)) return new ZavfynDftrWorkBody(context, edited);  // the chain owns it
+  infra.RemoveBody(edited);
+  return nullptr;
+}
+
+// Fillets beside the faces come off and return. Where one does not, the faces around close the gap as they are.
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces) {
+  if (faces.IsEmpty()) return nullptr;
+  const auto create = [&](bool straight) {
+    return [&, straight](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+      auto op = ZavCreateRiloShapeEraseFaceOpe(factory, data, body, faces);
+      op->SetAllowDimensionChange(false);
+      op->SetClosureMode(2);
+      op->SetAllowPartialErase(true);
+      op->SetStraightRemoval(straight);
+      return op;
+    };
+  };
+  ZavfynDftrWorkBody* erased = Run(faces, create(false));
+  return erased ? erased : Run(faces, create(true));
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
+                                                   const ZavMathDirection& pulling) {
+  if (drafted.IsEmpty() || neutral.IsEmpty()) return nullptr;
+  return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+    auto op = ZavCreateRiloShapeDraftFaceOpe(factory, data, body, drafted, 0);
+    op->SetNeutral(neutral);
+    op->SetPullDir(pulling);
+    return op;
+  });
 }
 
 // Faces that lay between the erased ones go with them.

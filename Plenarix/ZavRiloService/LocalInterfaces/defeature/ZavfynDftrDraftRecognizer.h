@@ -1,0 +1,14 @@
+#pragma once
+#include "ZavfynDftrFeatureRecognizer.h"
+
+// Walls that lean for a mould. They are not taken off but put upright.
+class ZavfynDftrDraftRecognizer : public ZavfynDftrFeatureRecognizer {
+ public:
+  explicit ZavfynDftrDraftRecognizer(ZavfynDftrWorkBody& body)
+      : ZavfynDftrFeatureRecognizer(body, ZavfynDftrFeatureKind::Draft) {}
+  void Recognize() override;
+
+ private:
+  bool IsRejected(const ZavDraftManifold& draft) const;
+  bool IsOnThinWall(const ZavDraftManifold& draft, const double* maxThickness) const;
+};
