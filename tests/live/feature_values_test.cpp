@@ -6,9 +6,13 @@
 
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
+#include "ZavRiloMirrorUtilities.h"
+#include "ZavRiloPatternChecker.h"
+#include "ZavWumBaseServices.h"
 
 using std::numbers::pi;
 using Key = ZavManifoldParameter::Key;
@@ -150,3 +154,170 @@ TEST_F(FeatureValues, StayWhenTheNewOneHasNoPlace) {
   ASSERT_EQ(editor->Run(), 0);
   EXPECT_NEAR(Volume(editor->GetResult()), 238626.548, 0.01);
 }
+
+// --- Both sides of a plane of symmetry --------------------------------------------------------------------------
+
+TEST_F(FeatureValues, AreTheSameBeyondAMirror) {
+  ZavBody* plate = Recognised(scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}}));
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
+  editor->SetDRepBehavior(&scene.behavior);
+  editor->SetWumBaseServices(&services);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {30, 30, 5}))}),
+            S_OK);
+  for (const double radius : {7, 6}) {
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(radius);
+    ASSERT_EQ(editor->Run(), 0);
+    EXPECT_NEAR(Volume(editor->GetResult()), 60000 - 20 * pi * radius * radius, 0.01);
+  }
+}
+
+TEST(PlaneOfSymmetry, StandsBetweenWhatIsPicked) {
+  Scene scene;
+  ZavBody* block = scene.Drilled(scene.Block(100, 60, 40), {{25, 20, 5}, {75, 20, 5}});
+  const ZavRiloMirrorUtilities utilities({block});
+  const auto face = [&](double x, double y, double z) { return FaceAt(block, {x, y, z}); };
+  const struct {
+    const char* name;
+    ZavListPtrZavCell picked;
+    ZavMathPoint origin;
+    ZavMathVector normal;
+  } cases[] = {{"opposite sides", {face(0, 30, 20), face(100, 30, 20)}, {50, 30, 20}, {1, 0, 0}},
+               {"sides of a corner", {face(0, 30, 20), face(50, 0, 20)}, {15, 15, 20}, {1, -1, 0}},
+               {"top and a corner below", {face(50, 50, 40), VertexNear(block, {0, 0, 0})}, {0, 0, 20}, {0, 0, 1}},
+               {"holes", {face(30, 20, 20), face(80, 20, 20)}, {50, 20, 20}, {1, 0, 0}},
+               {"an edge", {EdgeNear(block, {50, 0, 0})}, {}, {}}};
+  for (const auto& [name, picked, origin, normal] : cases) {
+    SCOPED_TRACE(name);
+    ZavMathPlane plane({1, 2, 3}, {0, 1, 0});
+    const HRESULT found = utilities.ComputePlaneOfSymmetry(picked, plane);
+    EXPECT_EQ(found, normal.Norm() > 0 ? S_OK : E_FAIL);
+    if (found != S_OK) {
+      EXPECT_EQ(plane.GetOrigin(), ZavMathPoint(1, 2, 3));
+      continue;
+    }
+    EXPECT_NEAR(plane.DistanceTo(origin), 0, 1e-6);
+    EXPECT_NEAR(normal.Cross(plane.GetNormal()).Norm(), 0, 1e-6);
+  }
+}
+
+// --- Patterns ---------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct PatternCase {
+  const char* name;
+  ZavBody* (*build)(Scene&);
+  ZavMathPoint at;
+  void (*change)(const ZavManifoldEditor&);
+  double volume;
+  int faces;
+  std::vector<ZavMathPoint> walls;
+};
+void PrintTo(const PatternCase& each, std::ostream* out) {
+  *out << each.name;
+}
+
+class PatternValues : public FeatureValues, public testing::WithParamInterface<PatternCase> {};
+
+template <class T>
+T* PatternValue(const ZavManifoldEditor& editor, int key) {
+  ZavListPtrZavManifoldParameter parameters;
+  editor.GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* each : parameters)
+    if (each->GetKey() == key && each->GetAs<T>()) return each->GetAs<T>();
+  ADD_FAILURE() << "no value " << key;
+  return nullptr;
+}
+void SetSpacing(const ZavManifoldEditor& editor, double spacing) {
+  auto* step = PatternValue<ZavManifoldVector>(editor, Key::PatternVector);
+  step->SetValue(step->GetValue() * (spacing / step->GetValue().Norm()));
+}
+void SetCount(const ZavManifoldEditor& editor, int count) {
+  PatternValue<ZavManifoldIntValue>(editor, Key::PatternCount)->SetValue(count);
+}
+
+ZavBody* Row(Scene& scene) {
+  return scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {50, 30, 5}, {80, 30, 5}});
+}
+ZavBody* Grid(Scene& scene) {
+  std::vector<Hole> holes;
+  for (const double y : {25, 55})
+    for (const double x : {25, 60, 95}) holes.push_back({x, y, 5});
+  return scene.Drilled(scene.Block(120, 80, 10), holes);
+}
+ZavBody* Flange(Scene& scene) {
+  return scene.Drilled(scene.Cylinder(0, 0, 40, 10), {{25, 0, 4}, {0, 25, 4}, {-25, 0, 4}, {0, -25, 4}});
+}
+
+}  // namespace
+
+TEST_P(PatternValues, ChangeAllInstances) {
+  const PatternCase& each = GetParam();
+  ZavBody* body = Recognised(each.build(scene), ZavDRepBehavior::Patterns);
+  const auto editor = Edit(body, each.at);
+  each.change(*editor);
+  ASSERT_EQ(editor->Run(), 0);
+  ZavBody* result = editor->GetResult();
+  EXPECT_TRUE(IsValid(result));
+  EXPECT_NEAR(Volume(result), each.volume, 0.01);
+  EXPECT_EQ(FaceCount(result), each.faces);
+  for (const ZavMathPoint& wall : each.walls) EXPECT_LE(FaceAt(result, wall)->Locate(wall), 0) << wall.GetX();
+  const auto patterns = ZavDRepNavigator(result->GetLiveBody()).GetCellManifoldPatternNavigators();
+  ASSERT_EQ(patterns.size(), 1u);
+  EXPECT_EQ(ZavRiloPatternChecker(*result->GetLiveBody()).Run(), ZavRiloPatternChecker::Valid);
+  for (const ZavMathPoint& wall : each.walls) EXPECT_GE(patterns[0]->GetInstanceOf(FaceAt(result, wall)), 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Of, PatternValues,
+    testing::Values(PatternCase{"spacing",
+                                Row,
+                                {55, 30, 5},
+                                [](const ZavManifoldEditor& editor) { SetSpacing(editor, 25); },
+                                57643.806,
+                                12,
+                                {{20, 35, 5}, {45, 35, 5}, {70, 35, 5}}},
+                    PatternCase{"spacing and count",
+                                Row,
+                                {55, 30, 5},
+                                [](const ZavManifoldEditor& editor) { SetSpacing(editor, 20), SetCount(editor, 4); },
+                                56858.407,
+                                14,
+                                {{20, 35, 5}, {40, 35, 5}, {60, 35, 5}, {80, 35, 5}}},
+                    PatternCase{"fewer",
+                                Row,
+                                {25, 30, 5},
+                                [](const ZavManifoldEditor& editor) { SetCount(editor, 2); },
+                                60000 - 500 * pi,
+                                10,
+                                {{20, 35, 5}, {50, 35, 5}}},
+                    PatternCase{"beyond the border",
+                                Row,
+                                {25, 30, 5},
+                                [](const ZavManifoldEditor& editor) { SetSpacing(editor, 39); },
+                                60000 - 500 * pi,
+                                10,
+                                {{20, 35, 5}, {59, 35, 5}}},
+                    PatternCase{"radius in a grid",
+                                Grid,
+                                {65, 25, 5},
+                                [](const ZavManifoldEditor& editor) {
+                                  PatternValue<ZavManifoldValue>(editor, Key::CylinderRadius)->SetValue(6);
+                                },
+                                89214.160,
+                                18,
+                                {{25, 31, 5}, {60, 31, 5}, {95, 31, 5}, {25, 61, 5}, {60, 61, 5}, {95, 61, 5}}},
+                    PatternCase{"count in a ring",
+                                Flange,
+                                {29, 0, 5},
+                                [](const ZavManifoldEditor& editor) { SetCount(editor, 6); },
+                                47249.554,
+                                16,
+                                {{29, 0, 5}}}),
+    [](const auto& info) {
+      std::string name = info.param.name;
+      for (char& each : name) each = each == ' ' ? '_' : each;
+      return name;
+    });

@@ -1,6 +1,8 @@
 #include "ZavCellManifoldPatternNavigator.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "ZavBody.h"
 #include "ZavError.h"
@@ -204,26 +206,69 @@ void ZavCellManifoldPatternNavigator::GetCollisionGroups(ZavListPtrZavCellManifo
 
 // --- While the pattern itself is edited -------------------------------------------------------------------------
 
+// A ring that is full stays full, however many instances it gets.
+static std::optional<double> GetAngleOfFullRing(const ZavPatternManifoldSpecificationAttribute& ring, int count) {
+  constexpr double Turn = 2 * std::numbers::pi, Tolerance = 1e-6;
+  const double all = std::abs(ring.GetAngle()) * ring.GetNumberOfInstances();
+  if (count < 1 || std::abs(all - Turn) > Tolerance) return {};
+  return std::copysign(Turn / count, ring.GetAngle());
+}
+
 void ZavCellManifoldPatternNavigator::SetManifoldParameters(const ZavJexSpecInfra* specInfra, int numOperatorId) {
-  const auto value = [&]<class T>(int key, const T*) -> const T* {
-    const ZavManifoldParameter* found = specInfra ? specInfra->FindParameter(_Pattern, key, numOperatorId) : nullptr;
-    return found && found->GetHasChanged() ? found->GetAs<T>() : nullptr;
-  };
-  _EditedCount.reset(), _EditedStep.reset();
-  if (const auto* count = value(ZavManifoldParameter::PatternCount, static_cast<ZavManifoldIntValue*>(nullptr)))
-    _EditedCount = static_cast<short>(count->GetValue());
+  using Specification = ZavPatternManifoldSpecificationAttribute;
+  ZavListPtrZavManifoldParameter parameters;
+  if (specInfra) specInfra->GetParameterList(_Pattern, numOperatorId, parameters);
+  _EditedCount.reset(), _EditedTranslation.reset(), _EditedAngle.reset(), _EditedStep.reset();
+  _EditedActivation.clear();
+  for (const ZavManifoldParameter* parameter : parameters) {
+    if (!parameter->GetHasChanged() || !parameter->GetActive()) continue;
+    if (const auto* count = parameter->GetAs<ZavManifoldIntValue>())
+      if (count->GetKey() == ZavManifoldParameter::PatternCount) _EditedCount = static_cast<short>(count->GetValue());
+    if (const auto* step = parameter->GetAs<ZavManifoldVector>()) _EditedTranslation = step->GetValue();
+    if (const auto* angle = parameter->GetAs<ZavManifoldValue>()) _EditedAngle = angle->GetValue();
+    if (const auto* one = parameter->GetAs<ZavManifoldPatternActivationInstanceValue>())
+      _EditedActivation[one->GetValue().GetInstance()] = one->GetValue().GetActivationMode();
+  }
   const int type = _Specification->GetPatternType();
-  const auto* step = value(ZavManifoldParameter::PatternVector, static_cast<ZavManifoldVector*>(nullptr));
-  const auto* angle = value(ZavManifoldParameter::PatternValue, static_cast<ZavManifoldValue*>(nullptr));
-  if (type == ZavPatternManifoldSpecificationAttribute::Translation && step)
-    _EditedStep = ZavMathTransformation(step->GetValue());
-  if (type == ZavPatternManifoldSpecificationAttribute::Rotation && angle)
-    _EditedStep = ZavMathTransformation(_Specification->GetAxis(), angle->GetValue());
+  if (type == Specification::Rotation && _EditedCount && !_EditedAngle)
+    _EditedAngle = GetAngleOfFullRing(*_Specification, *_EditedCount);
+  if (type == Specification::Translation && _EditedTranslation)
+    _EditedStep = ZavMathTransformation(*_EditedTranslation);
+  if (type == Specification::Rotation && _EditedAngle)
+    _EditedStep = ZavMathTransformation(_Specification->GetAxis(), *_EditedAngle);
+}
+
+SharedPtr<ZavPatternManifoldSpecificationAttribute> ZavCellManifoldPatternNavigator::CreateEditedSpecification() const {
+  using Specification = ZavPatternManifoldSpecificationAttribute;
+  const int building = _Specification->GetPatternBuildingType(), type = _Specification->GetPatternType();
+  const short count = _EditedCount.value_or(_Specification->GetNumberOfInstances());
+  SharedPtr<Specification> edited;
+  if (type == Specification::Translation && _EditedTranslation)
+    edited = SharedPtr<Specification>::Take(new Specification(count, *_EditedTranslation, building));
+  else if (type == Specification::Rotation && _EditedAngle)
+    edited =
+        SharedPtr<Specification>::Take(new Specification(count, *_EditedAngle, _Specification->GetAxis(), building));
+  else
+    edited = SharedPtr<Specification>::Take(new Specification(*_Specification));
+  edited->SetNumberOfInstances(count);
+  edited->SetExplicitType(_Specification->GetExplicitType());
+  edited->SetReferencePattern(_Specification->GetReferencePattern());
+  for (short i = 0; i < count; ++i) {
+    const auto asked = _EditedActivation.find(i);
+    const bool isNew = i >= _Specification->GetNumberOfInstances();
+    const int status = asked != _EditedActivation.end() ? asked->second
+                       : isNew                          ? Specification::Active
+                                                        : GetActivationStatus(i);
+    edited->SetInstanceActivationStatus(i, status);
+  }
+  return edited;
 }
 
 void ZavCellManifoldPatternNavigator::GetActiveInstances_EditionMode(std::vector<short>& instances) const {
-  for (short i = 0; i < (_EditedCount ? *_EditedCount : _Specification->GetNumberOfInstances()); ++i)
-    if (IsActive(i)) instances.push_back(i);
+  const auto edited = CreateEditedSpecification();
+  for (short i = 0; i < edited->GetNumberOfInstances(); ++i)
+    if (edited->GetInstanceActivationStatus(i) == ZavPatternManifoldSpecificationAttribute::Active)
+      instances.push_back(i);
 }
 
 ZavMathTransformation ZavCellManifoldPatternNavigator::GetEditionTransformation(short instance) const {

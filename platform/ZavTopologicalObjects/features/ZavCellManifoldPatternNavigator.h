@@ -1,13 +1,14 @@
 #pragma once
+#include <map>
 #include <optional>
 #include <vector>
 
 #include "HRESULT.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavMathTransformation.h"
+#include "ZavPatternManifoldAttribute.h"
 
 class ZavJexSpecInfra;
-class ZavPatternManifoldSpecificationAttribute;
 
 // Reads one pattern of a live body: a shape, its reference, and the instances that repeat it. Instances count from 0,
 // which stands where the reference stands. The reference is a body of its own; its cell manifolds are what the elements
@@ -74,7 +75,11 @@ class ZavCellManifoldPatternNavigator {
   bool GetEditionMode() const { return _EditionMode; }
   void SetEditionMode(bool on) { _EditionMode = on; }
   void SetManifoldParameters(const ZavJexSpecInfra* specInfra, int numOperatorId);
-  bool PatternEditorContext() const { return _EditedCount || _EditedStep; }  // such values were given
+  bool PatternEditorContext() const {
+    return _EditedCount || _EditedStep || !_EditedActivation.empty();
+  }  // such values were given
+  // The pattern as the values want it; the reference stays the old one.
+  SharedPtr<ZavPatternManifoldSpecificationAttribute> CreateEditedSpecification() const;
   void GetActiveInstances_EditionMode(std::vector<short>& instances) const;
   ZavMathTransformation GetEditionTransformation(short instance) const;  // from the old to the new place
 
@@ -86,7 +91,10 @@ class ZavCellManifoldPatternNavigator {
   ZavPatternManifoldSpecificationAttribute* _Specification;
   bool _EditionMode = false;
   std::optional<short> _EditedCount;
+  std::optional<ZavMathVector> _EditedTranslation;
+  std::optional<double> _EditedAngle;
   std::optional<ZavMathTransformation> _EditedStep;
+  std::map<short, int> _EditedActivation;
 };
 
 // Under this name where a follower keeps one for itself.

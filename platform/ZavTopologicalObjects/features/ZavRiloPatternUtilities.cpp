@@ -335,6 +335,14 @@ short ZavRiloPatternUtilities::GetInstanceOf(const ZavCellManifoldPatternNavigat
   return only;
 }
 
+ZavListPtrZavFace ZavRiloPatternUtilities::GetFacesWithRibbons(const ZavCellManifoldPatternNavigator& pattern,
+                                                               short instance) {
+  ZavListPtrZavFace faces;
+  if (const ZavCellManifoldGroup* group = pattern.GetInstanceGroup(instance)) group->GetFaces(faces);
+  if (!faces.IsEmpty()) faces.AppendIfAbsent(RibbonsOn(*pattern.GetLiveBody(), faces));
+  return faces;
+}
+
 // What the pattern does not hold itself is told by its place.
 static bool AppendRibbonAt(const ZavCellManifoldPatternNavigator& pattern, const ZavFace& ribbon, short from,
                            short instance, ZavListPtrZavFace& images) {

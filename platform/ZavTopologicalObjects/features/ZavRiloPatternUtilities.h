@@ -31,6 +31,8 @@ class ZavRiloPatternUtilities {
   // --- Counterparts in another instance -------------------------------------------------------------------------
   // Also of a ribbon around the foot or the rim of one instance, which the pattern itself may not hold; -1 for others.
   static short GetInstanceOf(const ZavCellManifoldPatternNavigator& pattern, const ZavFace& face);
+  // Faces of an instance with the fillets and chamfers that rest on them.
+  static ZavListPtrZavFace GetFacesWithRibbons(const ZavCellManifoldPatternNavigator& pattern, short instance);
   // What an instance has in the place of faces of others, appended; with one of these others, or -1 for none.
   static short GetImageFacesFromFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavListPtrZavFace& faces,
                                       short instance, ZavListPtrZavFace& images);

@@ -4,9 +4,12 @@
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <gp_Lin.hxx>
 #include <map>
 #include <optional>
 #include <unordered_map>
@@ -262,8 +265,21 @@ bool MakeRing(const Team& team, Pattern& pattern) {
   return true;
 }
 
-void MakePatterns(Team team, std::vector<Pattern>& patterns) {
-  if (Pattern ring; MakeRing(team, ring) && team.size() != 4) {
+// Whether what a feature stands on is round about an axis, as a flange is.
+bool StandsAround(const FormFeature& feature, const gp_Ax1& axis) {
+  for (const TopoDS_Face& base : feature.bases)
+    for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const CurveForm form = FormOf(TopoDS::Edge(edge.Current()));
+      if (form.kind == CurveKind::Circle && gp_Lin(axis).Distance(form.frame.Location()) <= Near &&
+          axis.Direction().IsParallel(form.frame.Direction(), SmoothAngle))
+        return true;
+    }
+  return false;
+}
+
+// Four in a square may be either: a ring when they stand on something round.
+void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vector<Pattern>& patterns) {
+  if (Pattern ring; MakeRing(team, ring) && (team.size() != 4 || StandsAround(features[team[0]->feature], ring.axis))) {
     patterns.push_back(std::move(ring));
     return;
   }
@@ -335,7 +351,7 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
   }
   std::vector<Pattern> patterns;
   for (const Team& team : teams)
-    if (team.size() > 1) MakePatterns(team, patterns);
+    if (team.size() > 1) MakePatterns(team, features, patterns);
   return patterns;
 }
 

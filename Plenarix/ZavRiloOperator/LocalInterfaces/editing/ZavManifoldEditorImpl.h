@@ -23,6 +23,8 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   int GetNbInput() const override { return _Selected.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   bool NeedPatternReplicator() const override { return true; }
+  // Callers hold the features that the body has now, however they were recognised.
+  bool IsOutdatedBody(const ZavBody* body) const override { return body && !body->GetLiveBody(); }
 
   const ZavString* GetOperatorId() const override;
   void Dump(ZavHoxOutput& output) override;

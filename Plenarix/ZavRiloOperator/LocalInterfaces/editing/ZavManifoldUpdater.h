@@ -29,6 +29,11 @@ class ZavManifoldUpdater {
   // Makes the changes on a body that came from the one of the features. The body itself when it has nothing to do, null
   // when it fails; the reason is then the infrastructure's last error.
   virtual ZavPersistentBody* ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) { return body; }
+  // The same once the features are back that came off for the edit.
+  virtual ZavPersistentBody* ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) {
+    return body;
+  }
+  virtual void UpdateDeclaration(ZavPersistentBody* result) {}  // what the result says of the features
 
  protected:
   ZavRiloInfra& GetInfra() const;

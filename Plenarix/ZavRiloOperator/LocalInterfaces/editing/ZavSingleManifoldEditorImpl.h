@@ -30,10 +30,13 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
  protected:
   void TreatmentBeforeRun() override;
   bool CleanAddRemoveDraftSecondaryDMs() override;
+  void TreatmentBeforeRemoveFeature() override;
   void TreatmentAfterRemoveFeature() override;
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
+  void RepeatOnOtherInstances(ZavPersistentBody*& body) override;
   void CheckAfterRedoFeature() override;
+  void CleanAfterRedoFeature() override;
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
 

@@ -5,8 +5,8 @@
 #include "ZavManifoldNavigator.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 
-// Works on the whole body at once, without sons. What it declares holds for one instance of a pattern only: a feature
-// that is repeated elsewhere is refused as long as nobody can repeat the declaration.
+// Works on the whole body at once, without sons. What it says of a feature holds for its like on other instances of a
+// pattern and beyond a mirror, too.
 class ZavDeclarativeExtTopOperator : public ZavRiloShapeModifyFaceImpl {
  public:
   using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
@@ -25,7 +25,8 @@ class ZavDeclarativeExtTopOperator : public ZavRiloShapeModifyFaceImpl {
   std::vector<Request> requests;
 
   int RunPersistentOperator() override;
-  int GetNbInput() const override { return GetFacesToModify().Size(); }
+  int GetNbInput() const override { return GetWronglyDeclared().Size(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   bool NeedPatternReplicator() const override { return true; }
 
   void RequireDefinitionOfInputAndOutputObjects() override;
@@ -41,4 +42,6 @@ class ZavDeclarativeExtTopOperator : public ZavRiloShapeModifyFaceImpl {
   ZavPersistentBody* RunChangeContext(ZavPersistentBody* body, ZavHoxJournalList& journal);
   ZavPersistentBody* RunDeclaration(ZavPersistentBody* body, ZavHoxJournalList& journal);
   bool RemovePatterns(ZavBody* body) const;
+
+  ZavListPtrZavDeclarativeManifold _Images;  // of the features that the caller named
 };

@@ -178,6 +178,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool MayLeaveFeaturesInPlace() const { return false; }
   // Faces that the edit deforms on purpose: that their features no longer fit is no reason to start over.
   virtual void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) { faces.RemoveAll(); }
+  // An instance that changed alone would break its pattern. Null when the others cannot follow.
+  virtual void RepeatOnOtherInstances(ZavPersistentBody*& body);
   virtual bool RunCreatePattern(ZavPersistentBody*& body) { return false; }  // true when it declared one
   virtual bool IsFullDomainMove(ZavMathTransformation& transformation) const { return false; }
   // The bodies that the edited body takes its features from; true when the removed ones are missing there.
@@ -275,7 +277,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void RunOnlyMovingFacesForBestResultInPatternReferenceEditionMode();
   void CheckPatternRebuildLimitation();
   void UpdateSpecificFollowers();
-  void RepeatOnOtherInstances(ZavPersistentBody*& body);
   void RunEditDRepOffset();
   void RunEditIsoPattern();
   void UpdatePersistentNamingOnResult();

@@ -88,8 +88,6 @@ class ZavfynPatternRefFollower : public ZavfynSingleModifyFaceAlgoElt {
   ZavCellManifold* GetOwnReference(ZavCellManifold* reference, const ZavRiloPatternFollower& follower) const;
   void MapJournalToPatternFollower(const ZavHoxJournalList& journal, const ZavRiloPatternFollower& follower,
                                    ZavHoxJournalList& own) const;
-  void RematchCopies(const ZavListPtrZavFace& edited, const std::vector<short>& others,
-                     const ZavHoxJournalList& repetition, ZavPersistentBody* alone, ZavPersistentBody* repeated) const;
 
   ZavCellManifoldPatternNavigator _Navigator;
   int _TouchedInstance;

@@ -17,6 +17,10 @@ class ZavRiloMirrorUtilities {
   // Appends what there is, each once. False when some cells have no counterpart.
   bool MirrorCells(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror, ZavListPtrZavCell& images) const;
   ZavBody* GetBody(const ZavCell* cell) const;  // the first one that holds it; null when none does
+  // The plane of symmetry of a flat face, of two vertices, of two faces, or of a face and a vertex. Halves of a hole
+  // count as one face on a body that knows its features. E_FAIL, and the plane as it was, for anything else and where
+  // there is none.
+  HRESULT ComputePlaneOfSymmetry(const ZavListPtrZavCell& cells, ZavMathPlane& plane) const;
   static bool IsSymmetric(ZavBody* body, const ZavMathPlane& mirror);
 
  private:

@@ -4,10 +4,12 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavCanonicUpdater.h"
-#include "ZavCellManifoldGroup.h"
+#include "ZavDRepNavigator.h"
+#include "ZavDraftManifoldUpdater.h"
 #include "ZavError.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
+#include "ZavPatternUpdater.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynInputs.h"
@@ -32,12 +34,15 @@ const ZavString* Impl::GetOperatorId() const {
 HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create) {
   const ZavLiveBody* live = GetLiveBodyHox();
   if (!live) return E_FAIL;
-  Features canonic, others;
+  Features canonic, drafts, others;
   for (const ZavCellManifold* manifold : selected) {
     ZavDeclarativeManifold* feature =
         manifold && live->Contains(manifold) ? manifold->GetDeclarativeManifold() : nullptr;
     if (!feature) return E_FAIL;
-    (feature->IsATypeOf(ZavTypeId_CanonicManifold) ? canonic : others).AppendIfAbsent(feature);
+    Features& kind = feature->IsATypeOf(ZavTypeId_CanonicManifold) ? canonic
+                     : feature->GetAsDraftManifold()               ? drafts
+                                                                   : others;
+    kind.AppendIfAbsent(feature);
   }
   if (!create) return S_OK;
   std::move(_Updaters.begin(), _Updaters.end(), std::back_inserter(_FormerUpdaters));
@@ -45,6 +50,13 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
   ZavPersistentBody* body = GetInputPersistentBody();
   if (!others.IsEmpty()) _Updaters.push_back(std::make_unique<ZavManifoldUpdater>(body, others));
   if (!canonic.IsEmpty()) _Updaters.push_back(std::make_unique<ZavCanonicUpdater>(body, canonic));
+  if (!drafts.IsEmpty()) _Updaters.push_back(std::make_unique<ZavDraftManifoldUpdater>(body, drafts));
+  ZavListPtrZavCellManifoldGroup patterns;
+  for (const auto& pattern : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators())
+    if (std::any_of(selected.begin(), selected.end(),
+                    [&](const ZavCellManifold* manifold) { return pattern->BelongsToPattern(manifold); }))
+      patterns.Append(pattern->GetNetworkGroup());
+  if (!patterns.IsEmpty()) _Updaters.push_back(std::make_unique<ZavPatternUpdater>(body, patterns, GetNumOperatorId()));
   for (const auto& updater : _Updaters) updater->ComputeParameters();
   return S_OK;
 }
@@ -109,6 +121,11 @@ void Impl::TreatmentBeforeRun() {
   SetInputFacesToModify(faces);
 }
 
+// Patterns are edited with all that stands on them, and never come off.
+void Impl::TreatmentBeforeRemoveFeature() {
+  SetAllowPatternRemoveRedo(false);
+}
+
 // Another feature than last time: other ones stand in its way.
 bool Impl::CleanAddRemoveDraftSecondaryDMs() {
   if (GetInputFacesToModify().IsSameSet(_FacesOfLastRun)) return false;
@@ -134,6 +151,17 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     if (body) body = updater->ModifyBRep(body, GetPersistentContext());
   SetResultBeforeRedoFeature(body);
   return body ? 0 : 1;
+}
+
+void Impl::RepeatOnOtherInstances(ZavPersistentBody*& body) {
+  ZavRiloShapeSingleModifyFaceImpl::RepeatOnOtherInstances(body);
+  for (const auto& updater : _Updaters)
+    if (body) body = updater->ModifyWithFeatures(body, GetPersistentContext());
+}
+
+void Impl::CleanAfterRedoFeature() {
+  if (!GetResultPersistentBody() || !GetResultPersistentBody()->GetBody()->GetLiveBody()) return;
+  for (const auto& updater : _Updaters) updater->UpdateDeclaration(GetResultPersistentBody());
 }
 
 void Impl::CheckAfterRedoFeature() {

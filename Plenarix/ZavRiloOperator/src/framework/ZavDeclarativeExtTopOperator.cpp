@@ -15,6 +15,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloDraftUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
 #include "ZavfynAgentInputDataCarrier.h"
 #include "ZavfynLiveContext.h"
 
@@ -29,11 +30,21 @@ const ZavString* ZavDeclarativeExtTopOperator::GetOperatorId() const {
 ZavListPtrZavDeclarativeManifold ZavDeclarativeExtTopOperator::GetWronglyDeclared() const {
   ZavListPtrZavDeclarativeManifold wrong;
   for (const auto* features : {&notFillets, &notChamfers, &notButtons, &notDrafts}) wrong.Append(*features);
+  wrong.AppendIfAbsent(_Images);
   return wrong;
+}
+
+bool ZavDeclarativeExtTopOperator::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  const ZavListPtrZavDeclarativeManifold wrong = GetWronglyDeclared();
+  ZavDeclarativeManifold* image = navigator.ReplicateDeclarativeManifold(wrong[i]);
+  if (!image || wrong.Contains(image)) return false;
+  _Images.Append(image);
+  return true;
 }
 
 int ZavDeclarativeExtTopOperator::RunPersistentOperator() {
   _FacesToModify.RemoveAll();
+  _Images.RemoveAll();
   for (const ZavDeclarativeManifold* feature : GetWronglyDeclared()) feature->GetFaces(_FacesToModify);
   RunMirrorReplicator();
   RunPatternReplicator();

@@ -310,7 +310,6 @@ void ZavRiloShapeSingleModifyFaceImpl::UpdateSpecificFollowers() {
   GetLiveInfra().InputShapeUpdateInAdvancedStampFollowers(this, GetNumOperatorId());
 }
 
-// An instance that changed alone would break its pattern.
 void ZavRiloShapeSingleModifyFaceImpl::RepeatOnOtherInstances(ZavPersistentBody*& body) {
   for (ZavfynPatternRefFollower* each : _PatternsToRepeat) {
     ZavPersistentBody* repeated = body ? each->RepeatOnOtherInstances(body) : nullptr;

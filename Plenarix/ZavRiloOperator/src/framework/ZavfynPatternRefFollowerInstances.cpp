@@ -5,12 +5,11 @@
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternFollower.h"
+#include "ZavRiloPatternRepeater.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTolerance.h"
-#include "ZavTopRemoveFaceG1G2OpeBridge.h"
-#include "ZavTopRepeatFaces.h"
 #include "ZavfynPatternRefFollower.h"
 
 using Follower = ZavfynPatternRefFollower;
@@ -161,57 +160,11 @@ bool Follower::UpdatePatternFollowers() {
 
 // --- Instances that are copied ----------------------------------------------------------------------------------
 
-// What faces of one body have become in another one, with all that grew out of them.
-static ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) {
-  ZavListPtrZavPersistentFace identities;
-  ZavListPtrZavFace now;
-  from->GetInfra()->GetListOfPersistentFacesInContainer(faces, from, identities);
-  from->GetInfra()->GetListOfPersistentFacesRepresentationByModificationAndCreationAncestors(identities, to, now);
-  return now;
-}
-
 ZavPersistentBody* Follower::RepeatOnOtherInstances(ZavPersistentBody* result) const {
-  ZavRiloInfra& infra = GetInfra();
-  ZavSoftwareConfiguration* configuration = infra.GetSoftwareConfiguration();
-  std::vector<short> others;
-  std::vector<ZavMathTransformation> places;
-  ZavListPtrZavFace old;
-  for (short instance = 0; instance < _Navigator.GetNumberOfInstances(); ++instance) {
-    if (instance == _TouchedInstance || !_Navigator.GetInstanceGroup(instance)) continue;
-    others.push_back(instance);
-    places.push_back(_Navigator.GetTransformation(short(_TouchedInstance), instance));
-    old.AppendIfAbsent(Follow(GetInstanceFaces(instance), _Input, result));
-  }
-  const auto run = [&](ZavPersistentBody* body, ZavHoxJournalList& journal, auto create) {
-    const ZavTopData data(configuration, &journal);
-    return infra.RunTopOperator(create(&data, body->GetBody()).get(), {body}, GetSingleModifyFaceContext());
-  };
-  ZavHoxJournalList removal(configuration), repetition(configuration);
-  ZavPersistentBody* alone = run(result, removal, [&](const ZavTopData* data, ZavBody* body) {
-    return ZavCreateTopRemoveFaceG1G2OpeBridge(infra.GetFactory(), data, body, old);
-  });
-  if (!alone) return nullptr;
-  const ZavListPtrZavFace edited = Follow(GetInstanceFaces(short(_TouchedInstance)), _Input, alone);
-  ZavPersistentBody* repeated = run(alone, repetition, [&](const ZavTopData* data, ZavBody* body) {
-    return ZavCreateTopRepeatFaces(infra.GetFactory(), data, body, edited, places);
-  });
-  if (repeated) RematchCopies(edited, others, repetition, alone, repeated);
-  infra.RemoveBody(alone);
-  return repeated;
-}
-
-// The copies take the places of what the other instances had there, so that the pattern is still known.
-void Follower::RematchCopies(const ZavListPtrZavFace& edited, const std::vector<short>& others,
-                             const ZavHoxJournalList& repetition, ZavPersistentBody* alone,
-                             ZavPersistentBody* repeated) const {
-  ZavHoxJournalList inPlace(_Operator->GetSoftwareConfiguration());
-  for (const ZavHoxJournalItem* item = repetition.Next(nullptr); item; item = repetition.Next(item)) {
-    ZavFace* face = item->HasInfo() ? ZavCast<ZavFace>(item->GetFirstObjs()[1]) : nullptr;
-    if (!edited.Contains(face)) continue;
-    ZavListPtrZavFace before;
-    ZavRiloPatternUtilities::GetImageFacesFromFaces(_Navigator, Follow({face}, alone, _Input),
-                                                    others[item->GetInfo() - 1], before);
-    if (!before.IsEmpty()) inPlace.Report(ZavJournal_Modification, before, item->GetLastObjs());
-  }
-  GetInfra().RematchPersistentCellsInPersistentBody(repeated, &inPlace, {_Input});
+  ZavRiloPatternRepeater repeater(_Navigator, _Input, short(_TouchedInstance), GetSingleModifyFaceContext());
+  ZavRiloPatternRepeater::Places places;
+  for (short instance = 0; instance < _Navigator.GetNumberOfInstances(); ++instance)
+    if (instance != _TouchedInstance && _Navigator.GetInstanceGroup(instance))
+      places.push_back({instance, _Navigator.GetTransformation(short(_TouchedInstance), instance)});
+  return repeater.RemoveOthers(result) ? repeater.Repeat(places) : nullptr;
 }

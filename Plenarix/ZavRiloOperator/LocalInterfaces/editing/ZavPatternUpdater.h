@@ -1,0 +1,29 @@
+#pragma once
+#include "ZavCellManifoldPatternNavigator.h"
+#include "ZavManifoldUpdater.h"
+#include "ZavRiloPatternRepeater.h"
+
+// How many instances a pattern has, how far apart they stand, which of them are there. The first one stays where it is;
+// the others are copies of it. Those that would hang over the border of what they stand on are left out.
+class ZavPatternUpdater : public ZavManifoldUpdater {
+ public:
+  // The values are read as those of an operator.
+  ZavPatternUpdater(ZavPersistentBody* body, const ZavListPtrZavCellManifoldGroup& patterns, int numOperatorId)
+      : ZavManifoldUpdater(body, {}), _Patterns(patterns), _NumOperatorId(numOperatorId) {}
+
+  void ComputeParameters() override;
+  ZavPersistentBody* ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
+  void UpdateDeclaration(ZavPersistentBody* result) override;
+
+ private:
+  struct Edited {
+    ZavCellManifoldPatternNavigator pattern;
+    SharedPtr<ZavPatternManifoldSpecificationAttribute> specification = {};
+    std::unique_ptr<ZavRiloPatternRepeater> repeater = nullptr;
+  };
+  ZavPersistentBody* Modify(Edited& edited, ZavPersistentBody* body, ZavfynPersistentContext* context) const;
+
+  ZavListPtrZavCellManifoldGroup _Patterns;
+  int _NumOperatorId;
+  std::vector<std::unique_ptr<Edited>> _Edited;  // of this run
+};

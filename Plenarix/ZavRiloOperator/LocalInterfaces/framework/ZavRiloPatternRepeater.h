@@ -1,0 +1,45 @@
+#pragma once
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "ZavCellManifoldPatternNavigator.h"
+#include "ZavPersistentCell.h"
+
+class ZavfynPersistentContext;
+class ZavRiloInfra;
+
+// Puts copies of one instance of a pattern in the places of the others, or in new ones, with the fillets and chamfers
+// that rest on it. The copies take over who the old instances were, so that the pattern is still known.
+//
+//   ZavRiloPatternRepeater repeater(pattern, input, 0, context);
+//   if (repeater.RemoveOthers(edited)) result = repeater.Repeat({{1, toFirst}, {2, toSecond}});
+class ZavRiloPatternRepeater {
+ public:
+  using Places = std::vector<std::pair<short, ZavMathTransformation>>;  // instances, with their way from the model
+
+  // The pattern is that of the input; the model one of its instances.
+  ZavRiloPatternRepeater(const ZavCellManifoldPatternNavigator& pattern, ZavPersistentBody* input, short model,
+                         ZavfynPersistentContext* context)
+      : _Pattern(pattern), _Input(input), _Model(model), _Context(context) {}
+
+  // On a body that came from the input. False when they cannot go.
+  bool RemoveOthers(ZavPersistentBody* body);
+  // Whether a copy would stand on the same faces as the model, with its whole border.
+  bool HasPlace(const ZavMathTransformation& way) const;
+  ZavPersistentBody* Repeat(const Places& places);  // null when it fails
+  // What the copies and the model are in the repeated body or in one that came from it, by instance.
+  std::map<short, ZavListPtrZavFace> GetInstances(ZavPersistentBody* body) const;
+
+ private:
+  ZavRiloInfra& GetInfra() const;
+  ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) const;
+
+  const ZavCellManifoldPatternNavigator& _Pattern;
+  ZavPersistentBody* _Input;
+  short _Model;
+  ZavfynPersistentContext* _Context;
+  ZavPersistentBody* _Alone = nullptr;  // with the model only
+  ZavListPtrZavFace _ModelFaces;        // there
+  std::map<short, ZavListPtrZavPersistentFace> _Instances;
+};
