@@ -27,15 +27,10 @@ class ZavDefeatureCriterion {
 
 class ZavDefeatureInterval : public ZavDefeatureCriterion {
  public:
-  struct Names {
-    const char* key;     // in documents: "FilletRadius"
-    const char* script;  // "FILLET_RADIUS"
-    const char* value;   // "radius"
-    const char* unit;    // only lengths, in mm, grow with a record that is enlarged
-    short since = 0;     // version of records
-    const char* gap = "  ";
-  };
-  explicit ZavDefeatureInterval(const Names& names) : _Names(names) {}
+  // Named in documents "FilletRadius", in scripts "FILLET_RADIUS", in texts "radius". Only lengths, in mm, grow with a
+  // record that is enlarged; older records than `since` lack it.
+  ZavDefeatureInterval(const char* key, const char* script, const char* value, const char* unit, short since = 0)
+      : _Key(key), _Script(script), _Value(value), _Unit(unit), _Since(since) {}
 
   void Set(double least, double greatest) { _On = true, _Least = least, _Greatest = greatest; }
   bool Get(double& least, double& greatest) const;  // false, and nothing changed, when it is off
@@ -51,7 +46,10 @@ class ZavDefeatureInterval : public ZavDefeatureCriterion {
   void Dump(ZavHoxOutput& output) const override;
 
  private:
-  Names _Names;
+  bool IsLength() const { return _Unit == std::string("mm"); }
+
+  const char *_Key, *_Script, *_Value, *_Unit;
+  short _Since;
   bool _On = false;
   double _Least = 0, _Greatest = 0;
 };

@@ -42,8 +42,8 @@ class ZavDefeatureRunOptions : public ZavPJexDefeatureRunOptions {
   bool AutoDetectIndustrialContext = false;
   ZavRawCollint ListOfAvailableIndustries;
 
-  ZavDefeatureInterval filletRadius{{"FilletRadius", "FILLET_RADIUS", "radius", "mm", 2}};
-  ZavDefeatureInterval filletLength{{"FilletLength", "FILLET_LENGTH", "length", "mm", 5}};
-  ZavDefeatureInterval filletAngle{{"FilletAngle", "FILLET_ANGLE", "angle", "rad", 5}};
-  ZavDefeatureInterval holeRadius{{"HoleRadius", "HOLE_RADIUS", "radius", "mm", 3}};
+  ZavDefeatureInterval filletRadius{"FilletRadius", "FILLET_RADIUS", "radius", "mm", 2};
+  ZavDefeatureInterval filletLength{"FilletLength", "FILLET_LENGTH", "length", "mm", 5};
+  ZavDefeatureInterval filletAngle{"FilletAngle", "FILLET_ANGLE", "angle", "rad", 5};
+  ZavDefeatureInterval holeRadius{"HoleRadius", "HOLE_RADIUS", "radius", "mm", 3};
 };

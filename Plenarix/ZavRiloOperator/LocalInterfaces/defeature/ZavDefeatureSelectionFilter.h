@@ -55,9 +55,9 @@ class ZavDefeatureFilletSelectionFilter : public ZavDefeatureFilter<ZavPJexDefea
   void SetAngleInterval(double least, double greatest) override { angle.Set(least, greatest); }
   void SetWallFilletPairsFiltering(const double* maxThickness) override { walls.Set(maxThickness); }
 
-  ZavDefeatureInterval radius{{"FilletRadius", "FILLET_RADIUS", "radius", "mm"}};
-  ZavDefeatureInterval length{{"FilletLength", "FILLET_LENGTH", "length", "mm"}};
-  ZavDefeatureInterval angle{{"FilletAngle", "FILLET_ANGLE", "angle", "rad"}};
+  ZavDefeatureInterval radius{"FilletRadius", "FILLET_RADIUS", "radius", "mm"};
+  ZavDefeatureInterval length{"FilletLength", "FILLET_LENGTH", "length", "mm"};
+  ZavDefeatureInterval angle{"FilletAngle", "FILLET_ANGLE", "angle", "rad"};
   ZavDefeatureWallCriterion walls{
       {"FilterOutWallFilletPairs", "FILTER_OUT_WALL_FILLET_PAIRS", 14, "MAX_WALL_THICKNESS"}};
 };
@@ -68,7 +68,7 @@ class ZavDefeatureChamferSelectionFilter : public ZavDefeatureFilter<ZavPJexDefe
   ZavPJexDefeatureChamferSelectionFilter* GetAsChamferFilter() override { return this; }
   void SetChordLengthInterval(double least, double greatest) override { chordLength.Set(least, greatest); }
 
-  ZavDefeatureInterval chordLength{{"ChamferChordLength", "CHAMFER_CHORDLENGTH", "chordLength", "mm"}};
+  ZavDefeatureInterval chordLength{"ChamferChordLength", "CHAMFER_CHORDLENGTH", "chordLength", "mm"};
 };
 
 class ZavDefeatureHoleSelectionFilter : public ZavDefeatureFilter<ZavPJexDefeatureHoleSelectionFilter> {
@@ -78,8 +78,8 @@ class ZavDefeatureHoleSelectionFilter : public ZavDefeatureFilter<ZavPJexDefeatu
   void SetRadiusInterval(double least, double greatest) override { radius.Set(least, greatest); }
   void SetDepthInterval(double least, double greatest) override { depth.Set(least, greatest); }
 
-  ZavDefeatureInterval radius{{"HoleRadius", "HOLE_RADIUS", "radius", "mm"}};
-  ZavDefeatureInterval depth{{"HoleDepth", "HOLE_DEPTH", "depth", "mm"}};
+  ZavDefeatureInterval radius{"HoleRadius", "HOLE_RADIUS", "radius", "mm"};
+  ZavDefeatureInterval depth{"HoleDepth", "HOLE_DEPTH", "depth", "mm"};
 };
 
 class ZavDefeatureDraftSelectionFilter : public ZavDefeatureFilter<ZavPJexDefeatureDraftSelectionFilter> {
@@ -92,7 +92,7 @@ class ZavDefeatureDraftSelectionFilter : public ZavDefeatureFilter<ZavPJexDefeat
   }
   void SetThinWallDraftsFiltering(const double* maxThickness) override { walls.Set(maxThickness); }
 
-  ZavDefeatureInterval angle{{"DraftAngle", "DRAFT_ANGLE", "angle", "degree", 0, " "}};
+  ZavDefeatureInterval angle{"DraftAngle", "DRAFT_ANGLE", "angle", "degree"};
   ZavDefeaturePullingCriterion pulling;
   ZavDefeatureWallCriterion walls{{"FilterOutThinWallDrafts", "FILTER_OUT_THIN_WALL_DRAFTS", 17, nullptr}};
 };
@@ -104,8 +104,8 @@ class ZavDefeatureLogoSelectionFilter : public ZavDefeatureFilter<ZavPJexDefeatu
   void SetHeightInterval(double least, double greatest) override { height.Set(least, greatest); }
   void SetSizeInterval(double least, double greatest) override { size.Set(least, greatest); }
 
-  ZavDefeatureInterval height{{"LogoHeight", "LOGO_HEIGHT", "Height", "mm"}};
-  ZavDefeatureInterval size{{"LogoSize", "LOGO_SIZE", "Size", "mm"}};
+  ZavDefeatureInterval height{"LogoHeight", "LOGO_HEIGHT", "Height", "mm"};
+  ZavDefeatureInterval size{"LogoSize", "LOGO_SIZE", "Size", "mm"};
 };
 
 class ZavDefeatureSlotSelectionFilter : public ZavDefeatureFilter<ZavPJexDefeatureSlotSelectionFilter> {
@@ -119,9 +119,9 @@ class ZavDefeatureSlotSelectionFilter : public ZavDefeatureFilter<ZavPJexDefeatu
   void SetDepthInterval(double least, double greatest) override { depth.Set(least, greatest); }
   void SetExtensionType(int type) override { extension.Set(type); }
 
-  ZavDefeatureInterval width{{"SlotWidth", "SLOT_WIDTH", "width", "mm"}};
-  ZavDefeatureInterval length{{"SlotLength", "SLOT_LENGTH", "length", "mm"}};
-  ZavDefeatureInterval depth{{"SlotDepth", "SLOT_DEPTH", "depth", "mm"}};
+  ZavDefeatureInterval width{"SlotWidth", "SLOT_WIDTH", "width", "mm"};
+  ZavDefeatureInterval length{"SlotLength", "SLOT_LENGTH", "length", "mm"};
+  ZavDefeatureInterval depth{"SlotDepth", "SLOT_DEPTH", "depth", "mm"};
   ZavDefeatureExtensionCriterion extension;
 };
 

@@ -42,14 +42,14 @@ bool ZavDefeatureInterval::Holds(double least, double greatest, double tolerance
 }
 
 HRESULT ZavDefeatureInterval::AddTo(ZavJexJsonObject& document) const {
-  const std::string key = _Names.key;
+  const std::string key = _Key;
   return InOrder([&] { return document.Add(("Has" + key + "Interval").c_str(), static_cast<unsigned char>(_On)); },
                  [&] { return document.Add((key + "Interval1").c_str(), _Least); },
                  [&] { return document.Add((key + "Interval2").c_str(), _Greatest); });
 }
 
 HRESULT ZavDefeatureInterval::ReadFrom(const ZavJexJsonParser& document, bool whole) {
-  const std::string key = _Names.key;
+  const std::string key = _Key;
   const HRESULT result = ReadFlag(document, "Has" + key + "Interval", _On);
   if (FAILED(result) || !(whole || _On)) return result;
   return InOrder([&] { return document.ReadDouble((key + "Interval1").c_str(), _Least); },
@@ -57,7 +57,7 @@ HRESULT ZavDefeatureInterval::ReadFrom(const ZavJexJsonParser& document, bool wh
 }
 
 void ZavDefeatureInterval::Write(ZavMathStream& stream, short version) const {
-  if (version < _Names.since) return;
+  if (version < _Since) return;
   stream.WriteBoolean(_On);
   if (!_On) return;
   stream.WriteDouble(_Least);
@@ -65,19 +65,21 @@ void ZavDefeatureInterval::Write(ZavMathStream& stream, short version) const {
 }
 
 void ZavDefeatureInterval::Read(ZavMathStream& stream, short version, double scale) {
-  if (version < _Names.since || !stream.ReadBoolean(_On) || !_On) return;
+  if (version < _Since || !stream.ReadBoolean(_On) || !_On) return;
   stream.ReadDouble(_Least);
   stream.ReadDouble(_Greatest);
-  if (_Names.unit == std::string("mm")) _Least *= scale, _Greatest *= scale;
+  if (IsLength()) _Least *= scale, _Greatest *= scale;
 }
 
 std::string ZavDefeatureInterval::ToString() const {
   if (!_On) return {};
-  return Number(_Least) + _Names.unit + " <= " + _Names.value + " <= " + Number(_Greatest) + _Names.unit;
+  return Number(_Least) + _Unit + " <= " + _Value + " <= " + Number(_Greatest) + _Unit;
 }
 
 void ZavDefeatureInterval::Dump(ZavHoxOutput& output) const {
-  if (_On) output << "  SET " << _Names.script << "_INTERVAL  " << _Least << _Names.gap << _Greatest << "\n";
+  if (_On)
+    output << "  SET " << _Script << "_INTERVAL  " << _Least << (IsLength() || _Unit == std::string("rad") ? "  " : " ")
+           << _Greatest << "\n";
 }
 
 // --- Walls ------------------------------------------------------------------------------------------------------
