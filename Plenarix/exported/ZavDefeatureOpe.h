@@ -43,6 +43,11 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
   void GetUnremovableFaceList(ZavListPtrZavFace& faces) const;  // those that are still there
   void GetDefeatureRunCounts(ZavDefeatureRunCounts& counts) const;
   int GetChosenIndustry() const;  // as what kind of part it was read, see ZavDeclarativeContextIndustry; 0 before
+  // Counts of an earlier run, which DumpOutput and ValidateOutput compare with.
+  void SetExpectedRunCounts(const ZavDefeatureRunCounts& counts);
+  // For whoever looks at the bodies: what should have gone, what is left of it, and what it belongs to.
+  HRESULT ColorizeInputBody() const;
+  HRESULT ColorizeResultBody() const;
 
  private:
   ZavDefeatureImpl* GetImpl() const;

@@ -2,6 +2,8 @@
 
 #include "Solids.h"
 #include "ZavDefeatureOpe.h"
+#include "ZavHoxDebug.h"
+#include "ZavHoxOutput.h"
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
@@ -172,6 +174,10 @@ TEST_F(Defeature, DraftsArePutUpright) {
   ExpectResult(*op, Volume(draft(block, {50, 60, 20}, 2)), 6);
   filter->SetPullingDirection({0, 0, -1}, 5);
   ExpectResult(*op, Volume(drafted), 6);
+
+  options = ZavCreateDefeatureRunOptions();
+  const ZavScopedSwitch set = ZavScopedSwitch::Environment("ZavDefeature_AddDraftFilter", "[Angle:4,6]");
+  ExpectResult(*Create(drafted), Volume(draft(block, {50, 60, 20}, 2)), 6);
 }
 
 // Both rounds of a bent wall stay, others go.
@@ -201,6 +207,33 @@ TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
   EXPECT_EQ(warning->GetNumber(), 9101);
   ASSERT_EQ(warning->GetDiagnoses().size(), 1u);
   EXPECT_EQ(warning->GetDiagnoses()[0]->GetKey(), "TopOpInDefeature_ERR_9102");
+}
+
+TEST_F(Defeature, TellsHowToRunItAgainAndWhatCameOfIt) {
+  AskForAllHoles();
+  ZavBody* plate = FourHoles();
+  const auto op = Create(plate);
+  const auto filter = ZavCreateDefeatureHoleSelectionFilter();
+  filter->SetRadiusInterval(0, 3);
+  op->AppendSelectionFilter(filter.get());
+  ZavHoxOutput script, result;
+  op->Dump(script);
+  EXPECT_NE(script.GetText().find("  Holes : 0mm <= radius <= 3mm\n"), std::string::npos);
+  EXPECT_NE(script.GetText().find("\n  SET RECOGNIZE_HOLES\n  SET SELECT_ALL_FACES_FROM_HOLES   1\n\n"
+                                  "  SET ADD_FILTER  HOLES\n  SET HOLE_RADIUS_INTERVAL  0  3\n\n"
+                                  "  # _InputFaceList.Size() = 0\n\n  COMPUTE      0\nEND DEFEATURE\n"),
+            std::string::npos)
+      << script.GetText();
+
+  ZavDefeatureRunCounts expected;
+  expected.NbHoles = 2, expected.NbRemovedHoles = 1;
+  op->SetExpectedRunCounts(expected);
+  ASSERT_EQ(op->Run(), 0);
+  op->DumpOutput(result);
+  EXPECT_NE(result.GetText().find("  SET RECOGNIZED_FEAT 1  HOLE  2  REMOVED\n"), std::string::npos);
+  EXPECT_NE(result.GetText().find("HOLES \t\t: 2/2 (100%) (  > REFERENCE )\n"), std::string::npos) << result.GetText();
+  EXPECT_NE(result.GetText().find("  SET REMOVED_HOLES  2  2\t# HOLES : 2/2 (100%)\n"), std::string::npos);
+  EXPECT_EQ(*ZavHoxDebug::GetColor(FaceAt(plate, {20, 18, 5})), (ZavHoxDebug::Color{8, 14, 8}));
 }
 
 TEST_F(Defeature, NothingGoesOutsideTheWorkArea) {

@@ -1,12 +1,14 @@
 // The forms in which options, filters and counts are kept and shown.
 #include <gtest/gtest.h>
 
+#include "ZavDefeatureDraftVariable.h"
 #include "ZavDefeatureOptions.h"
 #include "ZavDefeatureRunCounts.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavDefeatureSelectionFilter.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
+#include "ZavfynProjectPilot.h"
 
 namespace {
 
@@ -87,6 +89,27 @@ TEST(SelectionFilters, RefuseDocumentsOfOtherKindsAndWithHoles) {
   EXPECT_TRUE(FAILED(chamfer->BuildFromJSON(R"({"FilterType":"Chamfer","HasChamferChordLengthInterval":0})")));
   EXPECT_TRUE(FAILED(ZavCreateDefeatureHoleSelectionFilter()->BuildFromJSON(R"({"FilterType":"Hole"})")));
   EXPECT_TRUE(FAILED(fillet->BuildFromJSON("no document")));
+}
+
+TEST(SelectionFilters, ForDraftsMayComeFromTheEnvironment) {
+  const struct {
+    const char *variable, *filter;
+  } cases[] = {
+      {"[Angle:1,3]", "1degree <= angle <= 3degree"},
+      {"[PullDir:0,0,0,5][ThinWalls:2.5]",
+       "Reference Direction (1, 0, 0) with AngleTol 5degree AND FilterOutThinWallDrafts(MaxThickness=2.5mm)"},
+      {"[Angle:1,3", "Empty"},
+      {"[Angle:1]3]", "Empty"},
+      {"[Angle:1,2,3]", "Empty"},
+      {"[angle:1,3]", "Empty"},
+      {"Angle:1,3]", "Empty"},
+  };
+  for (const auto& [variable, expected] : cases) {
+    const ZavScopedSwitch set = ZavScopedSwitch::Environment("ZavDefeature_AddDraftFilter", variable);
+    const auto filter = ZavCreateDefeatureDraftSelectionFilter();
+    EXPECT_EQ(ZavApplyDraftVariable(*filter), std::string(expected) != "Empty") << variable;
+    EXPECT_EQ(TextOf(*filter), expected);
+  }
 }
 
 TEST(RunOptions, ComeBackFromDocuments) {

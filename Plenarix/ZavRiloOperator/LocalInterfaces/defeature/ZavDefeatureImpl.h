@@ -1,5 +1,9 @@
 #pragma once
+#include <optional>
+
+#include "ZavDefeatureRunCounts.h"
 #include "ZavDefeatureRunOptions.h"
+#include "ZavHoxDebug.h"
 #include "ZavPJexDefeatureSelectionFilter.h"
 #include "ZavPersistentExtTopOperator.h"
 
@@ -21,7 +25,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   bool workAreaFrozen = false;
 
   // --- What the engine asks -------------------------------------------------------------------------------------
-  const ZavDefeatureRunOptions& GetRunOptions() const { return *_Options; }
+  const ZavDefeatureRunOptions& GetRunOptions() const { return _OptionsOfRun; }
   bool IsRecognizeOnly() const;
   void SetRecognizeOnly(bool only) { _RecognizeOnly = only; }
   ZavListPtrZavPJexDefeatureSelectionFilter GetFilters(int kind) const;  // see ZavDefeatureFilterForms::Kind
@@ -32,17 +36,27 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   ZavListPtrZavFace GetPropagatedFaces() const;
   ZavListPtrZavFace GetUnremovableFaces() const;
   ZavfynDefeatureContext& GetDefeatureContext() const;
+  std::optional<ZavDefeatureRunCounts> expectedCounts;  // of an earlier run, to compare with
+
+  // --- Dumps ----------------------------------------------------------------------------------------------------
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
+  HRESULT ColorizeInputBody() const;
+  HRESULT ColorizeResultBody() const;
 
  private:
   void Prepare();
   void FindFacesOfZone(ZavListPtrZavFace& picked);
   void AddFiltersOfOptions();
+  void AddFiltersOfEnvironment();
   void TakeResult();
   void ReportUnremovedFaces();
+  void Colorize(const ZavListPtrZavFace& faces, ZavPersistentBody* body, const ZavHoxDebug::Color (&colors)[3]) const;
 
-  ZavDefeatureRunOptions* _Options;
+  ZavDefeatureRunOptions* _Options;      // the caller's
+  ZavDefeatureRunOptions _OptionsOfRun;  // with what the environment adds
   bool _RecognizeOnly = false;
   ZavListPtrZavPJexDefeatureSelectionFilter _Filters;
-  std::vector<std::unique_ptr<ZavPJexDefeatureSelectionFilter>> _FiltersOfRun;  // from the options' intervals
+  std::vector<std::unique_ptr<ZavPJexDefeatureSelectionFilter>> _FiltersOfRun;  // from the options and the environment
   ZavListPtrZavPersistentFace _Stopping;
 };

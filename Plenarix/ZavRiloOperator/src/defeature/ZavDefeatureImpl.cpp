@@ -1,6 +1,7 @@
 #include "ZavDefeatureImpl.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavDefeatureDraftVariable.h"
 #include "ZavDefeatureOptions.h"
 #include "ZavDefeatureSelectionFilter.h"
 #include "ZavHoxnull.h"
@@ -60,7 +61,9 @@ void ZavDefeatureImpl::Prepare() {
   ZavfynDefeatureContext& context = GetDefeatureContext();
   context.DeleteAllElements();
   context.SetProgress(0);
+  _OptionsOfRun = *_Options;
   AddFiltersOfOptions();
+  AddFiltersOfEnvironment();
   ZavListPtrZavFace picked = inputFaces;
   picked.RemoveNulls();
   picked.RemoveDuplicates();
@@ -117,6 +120,17 @@ void ZavDefeatureImpl::AddFiltersOfOptions() {
     filter->angle = _Options->filletAngle;
     _FiltersOfRun.push_back(std::move(filter));
   }
+}
+
+// Completes the only filter for drafts; without one, drafts are looked for because the environment asks for them.
+void ZavDefeatureImpl::AddFiltersOfEnvironment() {
+  const ZavListPtrZavPJexDefeatureSelectionFilter drafts = GetFilters(ZavDefeatureFilterForms::Draft);
+  if (drafts.Size() == 1) ZavApplyDraftVariable(*drafts[1]->GetAsDraftFilter());
+  if (!drafts.IsEmpty()) return;
+  auto filter = std::make_unique<ZavDefeatureDraftSelectionFilter>();
+  if (!ZavApplyDraftVariable(*filter)) return;
+  _FiltersOfRun.push_back(std::move(filter));
+  _OptionsOfRun.RecognizeDraft = _OptionsOfRun.SelectAllFacesFromDraft = true;
 }
 
 ZavListPtrZavPJexDefeatureSelectionFilter ZavDefeatureImpl::GetFilters(int kind) const {

@@ -65,6 +65,18 @@ void Front::GetDefeatureRunCounts(ZavDefeatureRunCounts& counts) const {
     counts = ZavfynDftrStatistics::Compute(implementation->GetDefeatureContext());
 }
 
+void Front::SetExpectedRunCounts(const ZavDefeatureRunCounts& counts) {
+  if (ZavDefeatureImpl* implementation = GetImpl()) implementation->expectedCounts = counts;
+}
+HRESULT Front::ColorizeInputBody() const {
+  const ZavDefeatureImpl* implementation = GetImpl();
+  return implementation ? implementation->ColorizeInputBody() : E_POINTER;
+}
+HRESULT Front::ColorizeResultBody() const {
+  const ZavDefeatureImpl* implementation = GetImpl();
+  return implementation ? implementation->ColorizeResultBody() : E_POINTER;
+}
+
 std::unique_ptr<Front> ZavCreateDefeatureOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                              ZavPJexDefeatureRunOptions* options) {
   auto* own = dynamic_cast<ZavDefeatureRunOptions*>(options);

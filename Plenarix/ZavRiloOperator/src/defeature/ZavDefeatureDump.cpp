@@ -1,0 +1,104 @@
+// What a run of defeaturing tells of itself: a script that runs it again, its result, and colours on the bodies.
+
+#include <algorithm>
+
+#include "ZavDefeatureImpl.h"
+#include "ZavDefeatureSelectionFilter.h"
+#include "ZavHoxOutput.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavfynDefeatureContext.h"
+#include "ZavfynDftrRecognizedFeature.h"
+#include "ZavfynDftrStatistics.h"
+#include "ZavfynUtilDebug.h"
+
+using Filter = ZavDefeatureFilterForms;
+using Faces = ZavListPtrZavFace;
+
+static void DumpFaces(ZavHoxOutput& output, const char* list, const char* script, const Faces& faces) {
+  output << "  # _" << list << "FaceList.Size() = " << faces.Size() << "\n";
+  for (const ZavFace* face : faces)
+    if (face) output << "  SET " << script << "_FACE   tag" << face->GetTag() << "\n";
+}
+
+void ZavDefeatureImpl::Dump(ZavHoxOutput& output) {
+  ZavPersistentExtTopOperator::Dump(output);
+  const std::string line(47, '-');
+  output << "\n" << line << "\n                   DEFEATURE                   \n";
+  for (ZavPJexDefeatureSelectionFilter* filter : _Filters)
+    output << "  " << Filter::Of(filter)->GetName() << "s : " << Filter::Of(filter)->ToString() << "\n";
+  output << line << "\n\n";
+  if (const ZavBody* body = GetInputBody()) output << "SET MyBody   tag" << body->GetTag() << "\n";
+  output << "\nBEGIN DEFEATURE\n  INITBODY     MyBody\n\n";
+  GetDefeatureContext().GetBehaviourManager().Dump(output);
+  output << "\n";
+  if (_RecognizeOnly) output << "  SET RECOGNIZE_ONLY\n\n";
+  _Options->Dump(output);
+  for (ZavPJexDefeatureSelectionFilter* filter : _Filters) {
+    std::string kind = Filter::Of(filter)->GetName();
+    std::transform(kind.begin(), kind.end(), kind.begin(), [](unsigned char letter) { return std::toupper(letter); });
+    output << "\n  SET ADD_FILTER  " << kind << "S\n";
+    Filter::Of(filter)->Dump(output);
+  }
+  output << "\n";
+  DumpFaces(output, "Input", "INPUT", inputFaces);
+  output << "\n";
+  if (!stoppingFaces.IsEmpty()) {
+    DumpFaces(output, "Stopping", "STOPPING", stoppingFaces);
+    output << "\n";
+  }
+  if (!workArea.IsEmpty()) {
+    DumpFaces(output, "WorkArea", "WORK_AREA", workArea);
+    output << "  SET IS_FROZEN_AREA   " << (workAreaFrozen ? 1 : 0) << "\n\n";
+  }
+  output << "  COMPUTE      0\nEND DEFEATURE\n\n";
+}
+
+void ZavDefeatureImpl::DumpOutput(ZavHoxOutput& output) {
+  ZavPersistentExtTopOperator::DumpOutput(output);
+  output << "\nDREP BEHAVIOR\n-------------\n\n";
+  GetDefeatureContext().GetBehaviourManager().DumpChosen(output);
+  ZavfynDftrStatistics::Dump(GetDefeatureContext(), expectedCounts ? &*expectedCounts : nullptr, output);
+  ColorizeInputBody();
+  ColorizeResultBody();
+}
+
+// --- Colours ----------------------------------------------------------------------------------------------------
+
+// Those that the caller picked, those that it wanted to keep, and all others.
+void ZavDefeatureImpl::Colorize(const Faces& faces, ZavPersistentBody* body,
+                                const ZavHoxDebug::Color (&colors)[3]) const {
+  const auto put = [](const Faces& some, const ZavHoxDebug::Color& color) {
+    ZavfynUtilDebug::PutColorOnList(some, color.red, color.green, color.blue);
+  };
+  Faces picked;
+  ZavListPtrZavPersistentFace identities;
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(inputFaces, GetInputPersistentBody(), identities);
+  GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(identities, body, picked);
+  put(faces, colors[2]);
+  put(faces.Intersection(GetStoppingFacesIn(body)), colors[1]);
+  put(faces.Intersection(picked), colors[0]);
+}
+
+HRESULT ZavDefeatureImpl::ColorizeInputBody() const {
+  const auto put = [](const Faces& faces, int red, int green, int blue) {
+    ZavfynUtilDebug::PutColorOnList(faces, red, green, blue);
+  };
+  workAreaFrozen ? put(workArea, 15, 8, 8) : put(workArea, 8, 8, 15);
+  Colorize(GetPropagatedFaces(), GetInputPersistentBody(), {{15, 15, 15}, {15, 8, 0}, {15, 0, 15}});
+  put(stoppingFaces, 15, 8, 0);
+  if (!_RecognizeOnly) Colorize(GetUnremovableFaces(), GetInputPersistentBody(), {{15, 0, 0}, {15, 8, 0}, {15, 5, 5}});
+  for (const ZavfynDftrRecognizedFeature* feature : GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>())
+    feature->ColorFaces(GetInputPersistentBody());
+  return S_OK;
+}
+
+HRESULT ZavDefeatureImpl::ColorizeResultBody() const {
+  ZavPersistentBody* result = GetResultPersistentBody();
+  if (!result) return E_FAIL;
+  const auto left = [](const ZavfynDftrFaceToRemove& face) {
+    return face.GetStatus() != ZavfynDftrFaceToRemove::Removed;
+  };
+  Colorize(ZavfynDftrFaceToRemove::GetFaces(GetDefeatureContext(), result, left), result,
+           {{15, 0, 0}, {15, 8, 0}, {15, 5, 5}});
+  return S_OK;
+}
