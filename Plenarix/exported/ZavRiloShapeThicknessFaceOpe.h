@@ -9,9 +9,9 @@ class ZavMathStream;
 // Offsets faces of a body, hollows it out, or makes a solid of a skin.
 //
 // An offset adds material when it is positive: planes move outwards, shafts become thicker, holes narrower. The faces
-// beside them are extended or trimmed, fillets and chamfers between them keep their size; who picks one half of a hole
-// picks all of it, and who picks one instance of a pattern picks all. An offset that leaves no sound body is refused:
-// Run answers non-zero, there is no result, and the input is as it was. So is one of fillets or chamfers alone.
+// beside them are extended or trimmed, fillets and chamfers between them keep their size, those picked alone get another
+// one. Who picks one half of a hole picks all of it, and who picks one instance of a pattern picks all. An offset that
+// leaves no sound body is refused: Run answers non-zero, there is no result, and the input is as it was.
 //
 //   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
 //   auto op = ZavCreateRiloShapeThicknessFaceOpe(&factory, &topData, body, {top}, 5);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "RepetitionKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavFormRecognitionKernel.h"
 #include "ZavHoxnull.h"
@@ -22,6 +23,13 @@ std::vector<ZavBodyAnalyzer::PilotDirection> ZavBodyAnalyzer::GetPilotDirections
     }
   }
   return pilots;
+}
+
+std::vector<ZavMathPlane> ZavBodyAnalyzer::GetSymmetryPlanes() const {
+  std::vector<ZavMathPlane> planes;
+  for (const gp_Pln& plane : SymmetryPlanes(ZavShapeOf(*_Bodies[1])))
+    planes.push_back(PlaneFromKernel(plane.Position()));
+  return planes;
 }
 
 std::unique_ptr<ZavBodyAnalyzer> ZavCreateBodyAnalyzer(ZavGeoFactory* factory, ZavSoftwareConfiguration*,

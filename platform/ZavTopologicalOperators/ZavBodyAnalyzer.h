@@ -4,11 +4,11 @@
 
 #include "ZavBody.h"
 #include "ZavFormRecognition.h"
-#include "ZavMathDirection.h"
+#include "ZavMathPlane.h"
 
 class ZavSoftwareConfiguration;
 
-// Tells along which directions a body was built.
+// Tells along which directions a body was built, and what mirrors it onto itself.
 class ZavBodyAnalyzer {
  public:
   explicit ZavBodyAnalyzer(const ZavListPtrZavBody& bodies) : _Bodies(bodies) {}
@@ -21,6 +21,8 @@ class ZavBodyAnalyzer {
     ZavListPtrZavFace faces;
   };
   std::vector<PilotDirection> GetPilotDirections() const;
+  // Of the first body. Of one that looks the same in many directions around an axis only some are named.
+  std::vector<ZavMathPlane> GetSymmetryPlanes() const;
 
  private:
   ZavListPtrZavBody _Bodies;

@@ -13,7 +13,10 @@
 #include "ZavMathConstants.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloPatternChecker.h"
+#include "ZavRiloSelectionAnalyzerOpe.h"
+#include "ZavRiloShapeAutoMirrorOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
+#include "ZavRiloShapeMathUtilities.h"
 #include "ZavWumBaseServices.h"
 
 using std::numbers::pi;
@@ -226,6 +229,69 @@ TEST(PlaneOfSymmetry, StandsBetweenWhatIsPicked) {
     }
     EXPECT_NEAR(plane.DistanceTo(origin), 0, 1e-6);
     EXPECT_NEAR(normal.Cross(plane.GetNormal()).Norm(), 0, 1e-6);
+  }
+}
+
+TEST(PlaneOfSymmetry, OfWholeBodiesAreSquareToEachOther) {
+  Scene scene;
+  ZavBody *block = scene.Block(100, 60, 40), *cube = scene.Block(10, 10, 10);
+  const struct {
+    const char* name;
+    ZavBody* body;
+    ZavListPtrZavFace faces;
+    std::vector<ZavMathPlane> planes;
+  } cases[] = {{"block", block, {}, {{{50, 30, 20}, {1, 0, 0}}, {{50, 30, 20}, {0, 1, 0}}, {{50, 30, 20}, {0, 0, 1}}}},
+               {"cube", cube, {}, {{{5, 5, 5}, {1, 0, 0}}, {{5, 5, 5}, {0, 1, 0}}, {{5, 5, 5}, {0, 0, 1}}}},
+               {"lopsided",
+                scene.Filleted(scene.Drilled(block, {{20, 20, 5}}), {{100, 0, 20}}, 3),
+                {},
+                {{{50, 30, 20}, {0, 0, 1}}}},
+               {"one side", block, {FaceAt(block, {0, 30, 20})}, {{{0, 30, 20}, {0, 1, 0}}, {{0, 30, 20}, {0, 0, 1}}}}};
+  for (const auto& [name, body, faces, planes] : cases) {
+    SCOPED_TRACE(name);
+    const auto op = ZavCreateRiloShapeAutoMirrorOpe(&scene.factory, &scene.topData, body, faces);
+    ASSERT_EQ(op->Run(), 0);
+    const auto found = op->GetPlaneOfSymmetryList();
+    for (const ZavMathPlane& plane : planes)
+      EXPECT_EQ(
+          std::count_if(found.begin(), found.end(),
+                        [&](const ZavMathPlane& each) { return ZavRiloShapeMathUtilities::AreSamePlane(each, plane); }),
+          1);
+    EXPECT_LE(found.size(), 3u);
+    ZavMathPlane only;
+    EXPECT_EQ(op->GetPlaneOfSymmetry(only), planes.size() == 1);
+  }
+}
+
+TEST(Selection, TellsWhatCanBeDoneWithIt) {
+  Scene scene;
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5);
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, round, ZavDRepBehavior::DirectEditing);
+  ASSERT_EQ(recogniser->Run(), 0);
+  round = recogniser->GetResult();
+  ZavListPtrZavFace all;
+  round->GetAllFaces(all);
+  const struct {
+    const char* name;
+    ZavListPtrZavCell picked;
+    HRESULT move, draft, fillet, chamfer;
+  } cases[] = {{"edge", {EdgeNear(round, {50, 60, 40})}, S_OK, S_FALSE, S_OK, S_OK},
+               {"edge of a fillet", {EdgeNear(round, {50, 5, 40})}, S_FALSE, S_FALSE, S_FALSE, S_FALSE},
+               {"all faces", all, S_OK, S_OK, S_FALSE, S_FALSE},
+               {"side", {FaceAt(round, {100, 30, 20})}, S_OK, S_OK, S_FALSE, S_FALSE},
+               {"fillet", {FaceAt(round, {50, 1.46, 38.54})}, S_FALSE, S_OK, S_FALSE, S_FALSE},
+               {"corner", {VertexNear(round, {100, 60, 40})}, S_OK, S_FALSE, S_FALSE, S_FALSE}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    const auto analyzer = ZavCreateRiloSelectionAnalyzer(&scene.factory, &scene.topData);
+    EXPECT_EQ(analyzer->IsMoveWorkable(), E_FAIL);
+    ASSERT_EQ(analyzer->Append(round, each.picked), S_OK);
+    ASSERT_EQ(analyzer->Run(), 0);
+    HRESULT move, draft, fillet, chamfer;
+    analyzer->GetWorkableServices(&move, &draft, &fillet, &chamfer);
+    EXPECT_EQ((std::array{move, draft, fillet, chamfer}),
+              (std::array{each.move, each.draft, each.fillet, each.chamfer}));
   }
 }
 

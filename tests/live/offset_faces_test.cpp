@@ -135,6 +135,16 @@ TEST_F(Offsets, CanBeRunAgainWithOtherValuesAndOnBothSidesOfAMirror) {
   Expect(Run(op), 80 * 60 * 30, 6);
 }
 
+TEST_F(Offsets, OfAFilletAloneChangeItsRadius) {
+  ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  const ZavMathPoint on(50, 1.46, 38.54);
+  for (const auto& [offset, volume] : {std::pair{1.0, 239656.637}, {-3.0, 238626.548}}) {
+    ZavBody* result = Offset(round, {FaceAt(round, on)}, offset);
+    Expect(result, volume, 7);
+    EXPECT_NEAR(RadiusAt(result, on), 5 - offset, 1e-6);
+  }
+}
+
 TEST_F(Offsets, ThatLeaveNoBodyAreRefused) {
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
   const struct {
@@ -142,7 +152,7 @@ TEST_F(Offsets, ThatLeaveNoBodyAreRefused) {
     ZavBody* body;
     ZavMathPoint at;
     double value;
-  } cases[] = {{"nothing left", block, {50, 30, 40}, -40}, {"a fillet alone", round, {50, 1.46, 38.54}, 1}};
+  } cases[] = {{"nothing left", block, {50, 30, 40}, -40}, {"a fillet without place", round, {50, 1.46, 38.54}, -40}};
   for (const auto& [name, body, at, value] : cases) {
     SCOPED_TRACE(name);
     const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, at)}, value);

@@ -355,14 +355,14 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
   return patterns;
 }
 
-std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& solid) {
-  const FaceGraph graph(solid);
+std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
+  const FaceGraph graph(body);
   std::vector<TopoDS_Face> faces;
   for (int face = 0; face < graph.NbFaces(); ++face) faces.push_back(graph.Face(face));
   const Marks marks = MarksOf(OutlineOf(graph, faces));
   const MarkMap map(marks);
-  const Measure volume = MeasureVolume(solid);
-  const gp_Pnt& centre = volume.centre;
+  const Measure measure = TopExp_Explorer(body, TopAbs_SOLID).More() ? MeasureVolume(body) : MeasureArea(body);
+  const gp_Pnt& centre = measure.centre;
 
   std::vector<gp_Pln> planes;
   const auto consider = [&](const gp_Vec& normal) {
@@ -376,7 +376,7 @@ std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& solid) {
   // A mirror plane stands across a main axis of inertia. Where two moments are equal, many directions are main axes.
   Eigen::Matrix3d inertia;
   for (int i = 0; i < 3; ++i)
-    for (int j = 0; j < 3; ++j) inertia(i, j) = volume.inertia(i + 1, j + 1);
+    for (int j = 0; j < 3; ++j) inertia(i, j) = measure.inertia(i + 1, j + 1);
   const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> solver(inertia);
   const Eigen::Vector3d moments = solver.eigenvalues();
   const auto axisOf = [&](int i) {

@@ -25,6 +25,6 @@ struct Pattern {
 // Equal features on the same bases, two or more.
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features);
 
-// Planes through the middle of a solid that mirror it onto itself. Of a body that looks the same in many directions
-// around an axis only some are named.
-std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& solid);
+// Planes through the middle of a solid or skin that mirror it onto itself. Of a body that looks the same in many
+// directions around an axis only some are named.
+std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body);

@@ -36,11 +36,12 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
  private:
   ZavListPtrZavFace GetFacesToOffset(int input) const;
   ZavPersistentBody* RunThickness(ZavPersistentBody* body);
+  ZavPersistentBody* RunWithManifoldEditor(ZavPersistentBody* body);
   ZavPersistentBody* RunShell(ZavPersistentBody* body);
   ZavPersistentBody* RunThickSurface(ZavPersistentBody* body);
   ZavPersistentBody* RunUpToSurface(ZavPersistentBody* body);
 
   ZavRiloShapeThicknessOptions _Options;
   ZavfynThicknessFaceContext _Offsets;
-  bool _UpToSurfaceSuccess = false;
+  bool _UpToSurfaceSuccess = false, _OnlyRibbons = false;
 };

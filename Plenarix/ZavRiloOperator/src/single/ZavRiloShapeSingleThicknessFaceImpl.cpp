@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleThicknessFaceImpl.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "OperatorIdentifiers.h"
 #include "ZavDRepNavigator.h"
@@ -10,14 +11,15 @@
 #include "ZavHoxnull.h"
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavShellOperator.h"
+#include "ZavSingleManifoldEditor.h"
 #include "ZavThick.h"
 #include "ZavThickSurface.h"
 #include "ZavTopOpInError.h"
-#include "ZavTopOpIntError.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynManifoldEditorUtilities.h"
 
@@ -87,7 +89,8 @@ void Impl::CheckBeforeRemoveFeature() {
   ZavListPtrZavCellManifold all, others;
   _Offsets.GetInputCellManifolds(all, live, true);
   _Offsets.GetInputCellManifolds(others, live, false);
-  if (!all.IsEmpty() && others.IsEmpty()) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  _OnlyRibbons = !all.IsEmpty() && others.IsEmpty();
+  if (_OnlyRibbons) SetAllowRemoveRedoFeature(false);
 }
 
 // --- The run ----------------------------------------------------------------------------------------------------
@@ -101,6 +104,8 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     result = RunShell(body);
   else if (_Options.thickSurface)
     result = RunThickSurface(body);
+  else if (_OnlyRibbons)
+    result = RunWithManifoldEditor(body);
   else
     result = RunThickness(body);
   if (result && _Options.upToSurface && !_Options.ChangesWholeDomain()) result = RunUpToSurface(result);
@@ -131,6 +136,45 @@ ZavPersistentBody* Impl::RunThickness(ZavPersistentBody* body) {
     changes = true;
   }
   return changes ? GetLiveInfra().RunTopOperator(&thick, {body}, GetPersistentContext()) : body;
+}
+
+// By how much a value of a fillet or chamfer changes when its face is offset: an outer one gets smaller.
+static double ChangeOf(const ZavManifoldParameter& parameter, double offset) {
+  if (const ZavBoneFillet* fillet = parameter.GetDeclaration()->GetAsBoneFillet())
+    return -fillet->GetDefinition().convexity * offset;
+  const ZavBoneChamfer* chamfer = parameter.GetDeclaration()->GetAsBoneChamfer();
+  if (!chamfer) return 0;
+  constexpr int LengthAndAngle = 2;
+  const double change = -chamfer->GetDefinition().convexity * offset;
+  if (chamfer->GetDefinition().type != LengthAndAngle) return change;
+  const bool isAngle = parameter.GetKey() == ZavManifoldParameter::ChamferSecond;
+  return isAngle ? 0 : change / std::sin(chamfer->GetDefinition().secondValue * ZavDegreeToRadian);
+}
+
+ZavPersistentBody* Impl::RunWithManifoldEditor(ZavPersistentBody* body) {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto editor = ZavCreateSingleManifoldEditor(GetFactory(), &data, body, &GetLiveInfra());
+  std::vector<ZavListPtrZavFace> offset;
+  ZavListPtrZavFace all;
+  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) all.AppendIfAbsent(offset.emplace_back(GetFacesToOffset(i)));
+  ZavListPtrZavCellManifold manifolds;
+  GetLiveBodyHox()->GetCellManifolds(ZavListPtrZavCell(all), manifolds);
+  if (editor->GetImpl()->RetrieveManifoldUpdaters(manifolds, true) != S_OK) return nullptr;
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetImpl()->GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* parameter : parameters) {
+    auto* value = parameter->GetAs<ZavManifoldTypedValue<double>>();
+    if (!value || !parameter->GetDeclaration()) continue;
+    ZavListPtrZavFace faces;
+    parameter->GetDeclaration()->GetFaces(faces);
+    for (size_t i = 0; i < offset.size(); ++i)
+      if (const double change = ChangeOf(*parameter, _Offsets.GetInputValue(static_cast<int>(i) + 1));
+          change != 0 && !faces.Intersection(offset[i]).IsEmpty())
+        value->SetValue(value->GetInitialValue() + change);
+  }
+  ZavPersistentBody* result = nullptr;
+  return GetLiveInfra().RunSameInfraOperator(editor.get(), result, GetPersistentContext()) == 0 ? result : nullptr;
 }
 
 // Fillets that are smaller than the wall have to come off. They return on the outside.

@@ -1,0 +1,32 @@
+#pragma once
+#include <array>
+
+#include "ZavExtTopOperator.h"
+
+class ZavLiveBody;
+
+// Looks at the dimension of what is selected and at the features around it.
+class ZavRiloSelectionAnalyzerImpl : public ZavExtTopOperator {
+ public:
+  using ZavExtTopOperator::ZavExtTopOperator;
+
+  enum Service { Move, Draft, Fillet, Chamfer };
+  enum Answer : short { Undecided = -1, No = 0, Yes = 1 };
+  struct Selection {
+    ZavBody* body;
+    ZavListPtrZavCell cells, neutralCells = {};
+  };
+  std::vector<Selection> selections;
+  bool allowExtendingForDraft = false;
+  std::array<Answer, 4> answers{Undecided, Undecided, Undecided, Undecided};
+
+  int RunOperator() override;
+  const ZavString* GetOperatorId() const override;
+
+ private:
+  void Forbid(std::initializer_list<Service> services);
+  bool CheckSelection(const Selection& selection);
+  void AnalyzeFaceSelection(const Selection& selection);
+  void AnalyzeEdgeSelection(const Selection& selection);
+  void AnalyzeCellNeighbourhood(const ZavLiveBody& live, const ZavCell* cell, const ZavListPtrZavFace& around);
+};

@@ -1,0 +1,23 @@
+#pragma once
+#include "ZavMathPlane.h"
+#include "ZavRiloShapeExtTopOperator.h"
+
+class ZavRiloShapeAutoMirrorImpl : public ZavRiloShapeExtTopOperator {
+ public:
+  ZavRiloShapeAutoMirrorImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                             ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces);
+  ZavRiloShapeAutoMirrorImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                             ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
+                             const ZavListPtrZavFace& faces);
+
+  int RunPersistentOperator() override;
+  const std::vector<ZavMathPlane>& GetCandidates() const { return _Candidates; }  // all of them, in a fixed order
+  std::vector<ZavMathPlane> GetPlaneOfSymmetryList() const;
+
+  const ZavString* GetOperatorId() const override;
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
+
+ private:
+  std::vector<ZavMathPlane> _Candidates;
+};

@@ -1,0 +1,105 @@
+#include "ZavRiloShapeAutoMirrorImpl.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "OperatorIdentifiers.h"
+#include "ZavBodyAnalyzer.h"
+#include "ZavHoxOutput.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeMathUtilities.h"
+#include "ZavfynInputs.h"
+
+using Impl = ZavRiloShapeAutoMirrorImpl;
+using Planes = std::vector<ZavMathPlane>;
+
+Impl::ZavRiloShapeAutoMirrorImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                 ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces)
+    : ZavRiloShapeExtTopOperator(factory, bodies, configuration) {
+  SetInputFacesToModify(faces);
+}
+
+Impl::ZavRiloShapeAutoMirrorImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                 ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
+                                 const ZavListPtrZavFace& faces)
+    : ZavRiloShapeExtTopOperator(factory, bodies, configuration, infra) {
+  SetInputFacesToModify(faces);
+}
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeAutoMirror;
+}
+
+static const std::array<ZavMathVector, 3> MainAxes{{{1, 0, 0}, {0, 1, 0}, {0, 0, 1}}};
+
+int Impl::RunPersistentOperator() {
+  CheckSelectedCells();
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  ZavPersistentBody* looked = GetInputPersistentBody();
+  if (!GetInputFacesToModify().IsEmpty())
+    looked = infra.CreateExtractPersistentBody(looked, ZavListPtrZavCell(GetInputFacesToModify()));
+  const auto analyzer = ZavCreateBodyAnalyzer(GetFactory(), GetSoftwareConfiguration(), {looked->GetBody()});
+  _Candidates = analyzer->GetSymmetryPlanes();
+  if (looked != GetInputPersistentBody()) infra.RemoveBody(looked);
+  // The same order for equal bodies, whatever they were made of.
+  const auto keys = [](const ZavMathPlane& plane) {
+    std::array<long long, 3> angles;
+    for (size_t i = 0; i < 3; ++i) angles[i] = std::llround(1e6 * std::abs(plane.GetNormal().Dot(MainAxes[i])));
+    return angles;
+  };
+  std::stable_sort(_Candidates.begin(), _Candidates.end(),
+                   [&](const ZavMathPlane& a, const ZavMathPlane& b) { return keys(a) > keys(b); });
+  return 0;
+}
+
+// 0 for a plane across one of the main axes.
+static double Slant(const ZavMathPlane& plane) {
+  double least = 1;
+  for (const ZavMathVector& axis : MainAxes) least = std::min(least, plane.GetNormal().Cross(axis).Norm());
+  return least;
+}
+
+Planes Impl::GetPlaneOfSymmetryList() const {
+  const auto isSquare = [&](size_t i, size_t j) {
+    return ZavRiloShapeMathUtilities::AreOrthogonalMathPlanes(_Candidates[i], _Candidates[j]);
+  };
+  Planes best;
+  double least = 3;
+  for (size_t i = 0; i < _Candidates.size(); ++i)
+    for (size_t j = i + 1; j < _Candidates.size(); ++j)
+      for (size_t k = j + 1; k < _Candidates.size(); ++k) {
+        const double slant = Slant(_Candidates[i]) + Slant(_Candidates[j]) + Slant(_Candidates[k]);
+        if (slant > least - 1e-6 || !isSquare(i, j) || !isSquare(i, k) || !isSquare(j, k)) continue;
+        least = slant;
+        best = {_Candidates[i], _Candidates[j], _Candidates[k]};
+      }
+  if (!best.empty()) return best;
+  for (const ZavMathPlane& plane : _Candidates)
+    if (std::all_of(best.begin(), best.end(), [&](const ZavMathPlane& other) {
+          return ZavRiloShapeMathUtilities::AreOrthogonalMathPlanes(plane, other);
+        }))
+      best.push_back(plane);
+  return best;
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavDumpBanner(output, 21, "#     AutoMirror       ");
+  const int faces = GetInputFacesToModify().Size();
+  if (faces > 0) output << "# InputFaceList : " << faces << (faces == 1 ? " Face\n" : " Faces\n");
+  for (const ZavFace* face : GetInputFacesToModify()) output << "# Face : " << face->GetTag() << "\n";
+  ZavRiloShapeExtTopOperator::Dump(output);
+}
+
+void Impl::DumpOutput(ZavHoxOutput& output) {
+  ZavDumpBanner(output, 21, "#     AutoMirror       ");
+  const Planes planes = GetPlaneOfSymmetryList();
+  if (!planes.empty()) output << "Number of planes of symmetry : " << static_cast<int>(planes.size()) << "\n";
+  for (size_t i = 0; i < planes.size(); ++i) {
+    const ZavMathPoint& origin = planes[i].GetOrigin();
+    const ZavMathDirection& normal = planes[i].GetNormal();
+    output << "Result plane of symmetry num " << static_cast<int>(i + 1) << " : \n"
+           << origin.GetX() << " " << origin.GetY() << " " << origin.GetZ() << ", " << normal.GetX() << " "
+           << normal.GetY() << " " << normal.GetZ() << "\n";
+  }
+}

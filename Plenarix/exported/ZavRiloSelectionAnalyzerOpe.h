@@ -1,0 +1,32 @@
+#pragma once
+#include <memory>
+
+#include "HRESULT.h"
+#include "ZavBody.h"
+#include "ZavTopOperator.h"
+
+// Tells which edits a selection allows, so that a program can offer them: moving, drafting, rounding or chamfering. The
+// bodies must know their features. Run throws for a selection that none of them could ever work on.
+//
+//   auto analyzer = ZavCreateRiloSelectionAnalyzer(&factory, &topData);
+//   analyzer->Append(body, {edge});
+//   if (analyzer->Run() == 0 && analyzer->IsFilletWorkable() == S_OK) menu.Offer(Fillet);
+class ZavRiloSelectionAnalyzerOpe : public ZavTopOperator {
+ public:
+  using ZavTopOperator::ZavTopOperator;
+
+  // Neutral faces of a draft may be named with what is to lean. E_FAIL without body or cells.
+  HRESULT Append(ZavBody* body, const ZavListPtrZavCell& cells, const ZavListPtrZavCell* neutralCells = nullptr);
+  // A single face stands for those around it, which are to lean on it. Default: off.
+  void SetAllowExtendingForDraftService(bool allow);
+
+  // After a run: S_OK when it can work, S_FALSE when it cannot; E_FAIL before.
+  HRESULT IsMoveWorkable() const;
+  HRESULT IsDraftWorkable() const;
+  HRESULT IsFilletWorkable() const;
+  HRESULT IsChamferWorkable() const;
+  void GetWorkableServices(HRESULT* move, HRESULT* draft, HRESULT* fillet, HRESULT* chamfer) const;
+};
+
+std::unique_ptr<ZavRiloSelectionAnalyzerOpe> ZavCreateRiloSelectionAnalyzer(ZavGeoFactory* factory,
+                                                                            const ZavTopData* data);
