@@ -13,6 +13,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapePatternDRepCreatorOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavShellOperator.h"
 #include "ZavTopRepeatFaces.h"
@@ -131,11 +132,13 @@ TEST_F(Agents, AFinishedBodyGetsAPatternFromAJournal) {
   repeats.Report(ZavJournal_Modification, {reference}, {hole(20)}, 0);
   repeats.Report(ZavJournal_Creation, {reference}, {hole(50)}, 1);
   repeats.Report(ZavJournal_Creation, {reference}, {hole(80)}, 2);
-  ZavCellManifoldSimplePatternCreator agent(3, By(30, 0));
-  agent.SetInstanceDefinition(plate, single->GetBody(), &repeats, &scene.configuration);
-  ASSERT_EQ(agent.CreateImageManifolds(), S_OK);
+  const auto op = ZavCreateRiloShapePatternDRepCreatorOpe(&scene.factory, &scene.topData, plate, single->GetBody(),
+                                                          &repeats, 3, By(30, 0), 1);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetResult(), plate);
   const auto patterns = ZavDRepNavigator(live).GetCellManifoldPatternNavigators();
   ASSERT_EQ(patterns.size(), 1u);
+  EXPECT_EQ(patterns[0]->GetExplicitType(), 1);
   EXPECT_EQ(patterns[0]->GetInstanceOf(FaceAt(plate, {80, 20, 5})), 2);
   EXPECT_EQ(patterns[0]->GetUnitaryTransformation().GetTranslation(), ZavMathVector(30, 0, 0));
 }

@@ -1,0 +1,33 @@
+#pragma once
+#include <array>
+
+#include "ZavRiloShapeCleanGeomOpe.h"
+#include "ZavRiloShapeExtTopOperator.h"
+
+class ZavRiloShapeCleanGeomImpl : public ZavRiloShapeExtTopOperator {
+ public:
+  using ZavRiloShapeExtTopOperator::ZavRiloShapeExtTopOperator;
+
+  ZavCleanGeomType type = ZavCleanGeom_Default;
+  bool detectionOnly = false;
+
+  int RunPersistentOperator() override;
+  void GetDetectedCellList(ZavListPtrZavCell& cells) const;
+  void DumpDetection(ZavHoxOutput& output);
+
+  const ZavString* GetOperatorId() const override;
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
+
+ private:
+  bool Detect();
+  int Clean();
+
+  struct Kind {
+    int count = 0;            // of features
+    int toClean = 0;          // of these
+    ZavListPtrZavFace faces;  // to clean
+  };
+  std::array<Kind, 5> _Kinds;
+  bool _IsDetected = false;
+};

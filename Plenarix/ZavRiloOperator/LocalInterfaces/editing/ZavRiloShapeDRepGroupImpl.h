@@ -1,0 +1,28 @@
+#pragma once
+#include "ZavCellManifoldGroup.h"
+#include "ZavRiloShapeModifyFaceImpl.h"
+
+// Works on the whole body at once, without sons.
+class ZavRiloShapeDRepGroupImpl : public ZavRiloShapeModifyFaceImpl {
+ public:
+  using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
+
+  struct Group {
+    ZavListPtrZavCellManifold manifolds, contextual;
+    std::vector<short> contextualFlags;
+    SharedPtr<ZavManifoldAttribute> attribute;
+  };
+  std::vector<Group> toCreate;
+  ZavListPtrZavCellManifoldGroup toRemove;
+
+  int RunPersistentOperator() override;
+  int GetNbInput() const override { return toRemove.Size(); }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  bool NeedPatternReplicator() const override { return true; }
+  const ZavString* GetOperatorId() const override;
+  void Dump(ZavHoxOutput& output) override;
+
+ private:
+  void CreateSingleOperators() override {}
+  void TransfertInputToSingleOperators() override {}
+};

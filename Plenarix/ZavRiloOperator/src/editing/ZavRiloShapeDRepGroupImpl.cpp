@@ -1,0 +1,61 @@
+#include "ZavRiloShapeDRepGroupImpl.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavCellManifoldGroupOperator.h"
+#include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
+#include "ZavfynInputs.h"
+
+using Impl = ZavRiloShapeDRepGroupImpl;
+using Catalog = ZavCellManifoldGroupLayerCatalog;
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeDRepGroupOpe;
+}
+
+int Impl::RunPersistentOperator() {
+  ZavPersistentBody* input = GetInputPersistentBody();
+  if (!GetLiveInfra().IsPersistentBodyAlreadyLive(input)) return 1;
+  _FacesToModify.RemoveAll();
+  for (const ZavCellManifoldGroup* group : toRemove) group->GetFaces(_FacesToModify);
+  RunReplicator();
+
+  auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), journal.get());
+  const auto op =
+      ZavCreateCellManifoldGroupOperator(GetFactory(), &data, input->GetBody(), Catalog::GetDRepGroupThreadLayer());
+  for (ZavCellManifoldGroup* group : toRemove) op->RemoveGroupWithAllChildren(group);
+  for (const Group& group : toCreate)
+    op->AddGroup(group.manifolds, {}, group.contextual, group.contextualFlags, group.attribute.get());
+  ZavPersistentBody* result = GetLiveInfra().RunTopOperator(op.get(), {input}, GetPersistentContext());
+  SetPersistentBodyResultAndLastJournalResult(result, journal.release());
+  return result ? 0 : 1;
+}
+
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  ZavListPtrZavCellManifold members, images;
+  toRemove[i]->GetAllCellManifolds(members);
+  navigator.ReplicateCellManifolds(members, images);
+  const int before = toRemove.Size();
+  for (const ZavCellManifold* image : images) {
+    ZavListPtrZavCellManifoldGroup groups;
+    GetLiveBodyHox()->GetCellManifoldGroups(Catalog::GetDRepGroupThreadLayer(), image, groups);
+    toRemove.AppendIfAbsent(groups);
+  }
+  return toRemove.Size() > before;
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavRiloShapeModifyFaceImpl::Dump(output);
+  ZavDumpBanner(output, 45, "#     ZavRiloShapeDRepGroupOpe           #");
+  int k = 0;
+  for (const Group& group : toCreate) {
+    output << " DRepGroup_CREATION #" << ++k << "\n";
+    for (const ZavCellManifold* manifold : group.manifolds) output << "  CellManifold#" << manifold->GetTag() << "\n";
+  }
+  k = 0;
+  for (const ZavCellManifoldGroup* group : toRemove)
+    output << " DRepGroup_REMOVE #" << ++k << "\n  Group#" << group->GetTag() << "\n";
+}

@@ -1,0 +1,78 @@
+#include "ZavRiloShapePatternDRepCreatorOpe.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavCellManifoldSimplePatternCreator.h"
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavRiloPatternChecker.h"
+#include "ZavRiloShapeExtTopOperator.h"
+
+using Front = ZavRiloShapePatternDRepCreatorOpe;
+
+ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapePatternDRepCreatorOpe",
+                                          &ZavRiloShapeOperator::StaticMetaClass());
+  return metaClass;
+}
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapePatternDRepCreator;
+}
+
+namespace {
+
+class Impl : public ZavRiloShapeExtTopOperator {
+ public:
+  Impl(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body, ZavBody* reference,
+       const ZavHoxJournalList& journal, short instances, const ZavMathTransformation& step, int mode)
+      : ZavRiloShapeExtTopOperator(factory, ZavListPtrZavBody{body}, configuration),
+        _Reference(reference),
+        _Journal(configuration),
+        _Instances(instances),
+        _Step(step),
+        _Mode(mode) {
+    journal.Duplicate(&_Journal);
+  }
+
+  const ZavString* GetOperatorId() const override { return &Front::GetDefaultOperatorId(); }
+  ZavBody* GetResult() override { return GetInputBody(); }
+
+  int RunPersistentOperator() override {
+    ZavBody* body = GetInputBodyWithCheck();
+    ZavCellManifoldSimplePatternCreator agent(_Instances, _Step, nullptr, _Mode);
+    agent.SetInstanceDefinition(body, _Reference, &_Journal, GetSoftwareConfiguration());
+    const HRESULT status = agent.CreateImageManifolds();
+    if (!body->GetLiveBody()) ZAV_THROW(InvalidInternalData);
+    if (ZavRiloPatternChecker(*body->GetLiveBody()).Run() != ZavRiloPatternChecker::Valid) {
+      ZavHoxOutput::GetOut() << "*** Big Error : Pattern is not valid ***\n";
+      ZAV_THROW(InvalidInternalData);
+    }
+    return status == S_OK ? 0 : 1;
+  }
+
+  void Dump(ZavHoxOutput& output) override {
+    output << "Input Body : " << GetInputBody()->GetTag() << "\nPattern Reference Body : " << _Reference->GetTag()
+           << "\nBRep Pattern Creation Journal : \n";
+    _Journal.Dump(output);
+    output << "Number of Instances : " << _Instances << "\nUnitary Transformation : \n";
+    _Step.Dump(output);
+  }
+
+ private:
+  ZavBody* _Reference;
+  ZavHoxJournalList _Journal;
+  short _Instances;
+  ZavMathTransformation _Step;
+  int _Mode;
+};
+
+}  // namespace
+
+std::unique_ptr<Front> ZavCreateRiloShapePatternDRepCreatorOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                               ZavBody* body, ZavBody* reference,
+                                                               const ZavHoxJournalList* journal, short instances,
+                                                               const ZavMathTransformation& step, int patternMode) {
+  if (!factory || !data || !body || !reference || !journal) ZAV_THROW(InvalidInternalData);
+  return std::make_unique<Front>(factory, *data,
+                                 std::make_unique<Impl>(factory, data->GetSoftwareConfiguration(), body, reference,
+                                                        *journal, instances, step, patternMode));
+}

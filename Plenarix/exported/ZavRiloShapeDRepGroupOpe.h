@@ -1,0 +1,29 @@
+#pragma once
+#include <memory>
+
+#include "HRESULT.h"
+#include "ZavCellManifoldGroup.h"
+#include "ZavRiloShapeModifyFaceOperator.h"
+
+// Lets users put parts of a body together under one head, or take such groups apart. What is dissolved on one instance
+// of a pattern or on one side of a mirror is dissolved on the others, too. The result shares all cells with the input.
+//
+//   auto op = ZavCreateRiloShapeDRepGroupOpe(&factory, &topData, body);
+//   op->AppendGroup(manifolds);
+//   if (op->Run() == 0) result = op->GetResult();
+class ZavRiloShapeDRepGroupOpe : public ZavRiloShapeModifyFaceOperator {
+ public:
+  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static const ZavString& GetDefaultOperatorId();
+
+  // Contextual manifolds are what the group depends on without holding it, each with a number of the caller's. E_FAIL
+  // without manifolds.
+  HRESULT AppendGroup(const ZavListPtrZavCellManifold& manifolds, const ZavListPtrZavCellManifold& contextual = {},
+                      const std::vector<short>& contextualFlags = {}, ZavManifoldAttribute* attribute = nullptr);
+  HRESULT RemoveGroup(ZavCellManifoldGroup* group);  // E_FAIL for none, and for one that is named already
+};
+
+std::unique_ptr<ZavRiloShapeDRepGroupOpe> ZavCreateRiloShapeDRepGroupOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                         ZavBody* body);
