@@ -3,7 +3,7 @@
 
 #include "ZavMathAxis.h"
 #include "ZavMathPlane.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorRecord.h"
 
 class ZavHoxOutput;
 
@@ -38,8 +38,7 @@ struct ZavfynRevolPrismData {
   bool AllowsUpToBody() const {
     return mode == ZavRiloShapeRevolPrismMode_Prism || mode == ZavRiloShapeRevolPrismMode_DraftedExtrude;
   }
-  void Write(ZavMathStream& stream) const;
-  void Read(ZavMathStream& stream, double scale = 1);  // throws for a mode that there is none of
-  void ReadMode(ZavMathStream& stream);                // the mode alone, as older records hold it
-  void Dump(ZavHoxOutput& output) const;               // nothing for a plain move
+  void Exchange(ZavOperatorRecord& record);      // throws for a mode that there is none of
+  void ExchangeMode(ZavOperatorRecord& record);  // the mode alone, as older records hold it
+  void Dump(ZavHoxOutput& output) const;         // nothing for a plain move
 };

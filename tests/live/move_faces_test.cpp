@@ -449,12 +449,13 @@ TEST_F(MovedFaces, OldRecordsAreRead) {
       }
       if (version >= 3) stream.WriteBoolean(true, "GetTryToCloseForPasteMode");
       if (version >= 4) stream.WriteBoolean(false, "DrepPattern");
-      if (version >= 8) ZavfynRevolPrismData().Write(stream);
+      ZavOperatorRecord record(stream);
+      if (version >= 8) ZavfynRevolPrismData().Exchange(record);
       if (version == 6 || version == 7) stream.WriteLong(ZavRiloShapeRevolPrismMode_Prism, "RevolPrismMode");
       if (version == 7) stream.WriteDouble(0, "RevolAngle");
       if (version >= 9) stream.WriteBoolean(false, "CloningMode");
       if (version >= 10) stream.WriteULong(0, "");
-      if (version >= 5) WriteModifyFaceInput(stream);
+      if (version >= 5) ZavRiloShapeModifyFaceInputs(*this).Exchange(record);
       stream.CloseWriteStreamHeader();
     }
   };

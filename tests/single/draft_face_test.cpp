@@ -100,7 +100,7 @@ TEST_F(SingleDraft, RecordsOfAllVersionsRunAgain) {
       out.WriteShort(0, "");
       if (version == 2) out.WriteObjects(ZavListPtrZavEdge{EdgeNear(block, {0, 30, 0})}, "");
     } else {
-      ZavfynInputRecord draft(out);
+      ZavOperatorRecord draft(out);
       draft.Version(1), draft.Count(1, "nbDraftInputData");
       ZavfynDraftInputData::Data{side, {0, 0, 1}, FiveDegrees, ground}.Exchange(draft);
     }

@@ -80,13 +80,17 @@ TEST_F(SingleFillet, OldRecordsLackTheLaterFields) {
     }
     if (version >= 6) out.WriteLong(1, "NbVertexRibbonOrderList"), order.WriteInput(out, &scene.factory);
     ZavMathStream in(out.GetBytes());
-    ZavRiloShapeSingleFilletImpl::Record record;
-    record.Read(in, scene.factory, version, 2);
+    struct : ZavRiloShapeSingleFilletImpl::Inputs {
+      using Inputs::ExchangeFillets;
+    } record;
+    ZavOperatorRecord fields(in, scene.factory, 2);
+    fields.SetVersion(version);
+    record.ExchangeFillets(fields);
     EXPECT_EQ(record.edges, ZavListPtrZavEdge{ribbon->GetSupport()[1]});
     EXPECT_EQ(record.safeMode, version < 4);
-    ASSERT_EQ(record.ribbons.size(), version >= 5 ? 1u : 0u);
+    ASSERT_EQ(record.ribbons.read.size(), version >= 5 ? 1u : 0u);
     if (version >= 5) {
-      EXPECT_EQ(record.ribbons[0]->GetRadii()[1]->GetRadius(), 10);
+      EXPECT_EQ(record.ribbons.read[0]->GetRadii()[1]->GetRadius(), 10);
     }
     EXPECT_EQ(record.GetOrders().Size(), version >= 6 ? 1 : 0);
     EXPECT_TRUE(in.IsAtEnd());

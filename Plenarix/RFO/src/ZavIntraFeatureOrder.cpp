@@ -9,7 +9,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRfoLevel.h"
 #include "ZavRfoOrderImp.h"
 #include "ZavRfoSpecData_CascadingProto.h"
@@ -128,15 +128,21 @@ void ZavIntraFeatureOrderImp::RunStage(ZavRibFilOrder::Spec spec) {
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
-static constexpr short RecordVersion = 1;
+namespace {
+struct Inputs {
+  static constexpr short Newest = 1;
+  short context = ZavIntraFeatureOrder::NoContext;
+  int nbFillets = -1;  // they stand after the body
+  void Exchange(ZavOperatorRecord& record) {
+    record.Short(context, "Context");
+    record.Long(nbFillets, "LInputDMF");
+  }
+};
+}  // namespace
 
 void ZavIntraFeatureOrderImp::WriteInput(ZavMathStream& stream) {
   ZavRfoOrderImp::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(RecordVersion, "iVersion");
-  stream.WriteShort(context, "Context");
-  stream.WriteLong(_Inputs.Size(), "LInputDMF");
-  stream.CloseWriteStreamHeader();
+  ZavWriteInputs(stream, Inputs{context, _Inputs.Size()});
 }
 
 void ZavIntraFeatureOrderImp::Dump(ZavHoxOutput& output) {
@@ -147,25 +153,18 @@ void ZavIntraFeatureOrderImp::Dump(ZavHoxOutput& output) {
 }
 
 std::unique_ptr<ZavIntraFeatureOrder> ZavLoadIntraFeatureOrder(ZavMathStream& stream) {
-  ZavTopOperator::Recorded recorded;
-  if (!ZavTopOperator::LoadInOutput(stream, recorded)) return nullptr;
-  stream.OpenReadStreamHeader(1, "");
-  short version = -1, context = ZavIntraFeatureOrder::NoContext;
-  std::int32_t nbFillets = -1;
-  stream.ReadShort(version, "iVersion");
-  stream.ReadShort(context, "Context");
-  stream.ReadLong(nbFillets, "LInputDMF");
-  stream.CloseReadStreamHeader();
-  ZavBody* body = nullptr;
-  Fillets fillets;
-  if (version != RecordVersion || !ZavRfoOrderImp::GetRecordedInputs(recorded.inputs, nbFillets, body, fillets))
-    return ZavHoxnull(), nullptr;
-  auto order =
-      std::unique_ptr<ZavIntraFeatureOrder>(ZavCreateIntraFeatureOrder(recorded.factory, &recorded.data, body));
-  order->SetContext(static_cast<ZavIntraFeatureOrder::IFOContext>(context));
-  order->AddInputDeclarativeManifolds(fillets);
-  order->SetCreRes();
-  return order;
+  using Order = std::unique_ptr<ZavIntraFeatureOrder>;
+  return ZavLoadOperator<ZavIntraFeatureOrder, Inputs>(stream, 1, [](auto& recorded, Inputs& inputs) -> Order {
+    ZavBody* body = nullptr;
+    Fillets fillets;
+    if (!ZavRfoOrderImp::GetRecordedInputs(recorded.inputs, inputs.nbFillets, body, fillets))
+      return ZavHoxnull(), nullptr;
+    Order order(ZavCreateIntraFeatureOrder(recorded.factory, &recorded.data, body));
+    order->SetContext(static_cast<ZavIntraFeatureOrder::IFOContext>(inputs.context));
+    order->AddInputDeclarativeManifolds(fillets);
+    order->SetCreRes();
+    return order;
+  });
 }
 ZAV_REPLAY_LOADER(IntraFeatureOrder)
 

@@ -13,7 +13,7 @@
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRfoLevel.h"
 #include "ZavRfoOrderImp.h"
 #include "ZavRfoSpecData.h"
@@ -220,21 +220,35 @@ std::vector<Fillets> ZavRibFilOrderImp::GetConnectedSets() const {
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
-static constexpr short RecordVersion = 4;
+namespace {
+struct Inputs {
+  static constexpr short Newest = 4;
+  int spec = 0;
+  bool allFillets = false, connected = false;
+  int nbFillets = 0;  // they stand after the body
+  bool hasShell = true;
+  int shellTag = 0;  // older shells stand between the body and the fillets
+  short level = -1;
+  const ZavRfoSpecData* specData = nullptr;  // is written only
+
+  void Exchange(ZavOperatorRecord& record) {
+    record.Short(spec, "Spec");
+    record.Flag(allFillets, "GblRecog");
+    record.Flag(connected, "CnxCertified");
+    record.Long(nbFillets, "LInputCtxMFSize");
+    if (record.Since(2)) record.Flag(hasShell, "ShellSpecified");
+    if (record.Since(4) && hasShell) record.Long(shellTag, "ShellTag");
+    if (record.Since(3)) record.Short(level, "LevelOp");
+    if (specData) specData->Write(record.GetStream());
+  }
+};
+}  // namespace
 
 void ZavRibFilOrderImp::WriteInput(ZavMathStream& stream) {
   ZavRfoOrderImp::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(RecordVersion, "iVersion");
-  stream.WriteShort(static_cast<short>(spec), "Spec");
-  stream.WriteBoolean(allFillets, "GblRecog");
-  stream.WriteBoolean(connected, "CnxCertified");
-  stream.WriteLong(_Inputs.Size(), "LInputCtxMFSize");
-  stream.WriteBoolean(shell != nullptr, "ShellSpecified");
-  if (shell) stream.WriteLong(static_cast<std::int32_t>(shell->GetTag()), "ShellTag");
-  stream.WriteShort(_Level, "LevelOp");
-  if (specData) specData->Write(stream);
-  stream.CloseWriteStreamHeader();
+  const int shellTag = shell ? static_cast<int>(shell->GetTag()) : 0;
+  ZavWriteInputs(stream,
+                 Inputs{spec, allFillets, connected, _Inputs.Size(), shell != nullptr, shellTag, _Level, specData});
 }
 
 void ZavRibFilOrderImp::Dump(ZavHoxOutput& output) {
@@ -246,42 +260,29 @@ void ZavRibFilOrderImp::Dump(ZavHoxOutput& output) {
 }
 
 std::unique_ptr<ZavRibFilOrder> ZavLoadRibFilOrder(ZavMathStream& stream) {
-  ZavTopOperator::Recorded recorded;
-  if (!ZavTopOperator::LoadInOutput(stream, recorded)) return nullptr;
-  stream.OpenReadStreamHeader(1, "");
-  short version = -1, spec = 0, level = -1;
-  bool allFillets = false, connected = false, hasShell = true;
-  std::int32_t nbFillets = 0, shellTag = 0;
-  stream.ReadShort(version, "iVersion");
-  if (version < 1 || version > RecordVersion) return ZavHoxnull(), nullptr;
-  stream.ReadShort(spec, "Spec");
-  stream.ReadBoolean(allFillets, "GblRecog");
-  stream.ReadBoolean(connected, "CnxCertified");
-  stream.ReadLong(nbFillets, "LInputCtxMFSize");
-  if (version >= 2) stream.ReadBoolean(hasShell, "ShellSpecified");
-  if (version >= 4 && hasShell) stream.ReadLong(shellTag, "ShellTag");
-  if (version >= 3) stream.ReadShort(level, "LevelOp");
-  stream.CloseReadStreamHeader();
-
-  ZavDomain* shell = recorded.factory->FindByTag<ZavDomain>(static_cast<unsigned long>(shellTag));
-  if (version < 4 && hasShell && recorded.inputs.Size() > 1) {  // it stands between the body and the fillets
-    shell = ZavCast<ZavDomain>(recorded.inputs[2]);
-    recorded.inputs.RemoveAt(2);
-  }
-  ZavBody* body = nullptr;
-  Fillets fillets;
-  if (!ZavRfoOrderImp::GetRecordedInputs(recorded.inputs, nbFillets, body, fillets)) return ZavHoxnull(), nullptr;
-  auto order = std::unique_ptr<ZavRibFilOrder>(ZavCreateRibFilOrder(recorded.factory, &recorded.data, body));
-  if (shell) order->SetShell(shell);
-  order->SetSpec(spec);
-  if (allFillets)
-    order->SetGblReK();
-  else
-    order->SetInputs(fillets);
-  if (connected) order->SetCnxCertified();
-  if (level > 0) order->SetLevOpe(level);
-  order->SetCreRes();
-  return order;
+  using Order = std::unique_ptr<ZavRibFilOrder>;
+  return ZavLoadOperator<ZavRibFilOrder, Inputs>(stream, 1, [](auto& recorded, Inputs& inputs) -> Order {
+    ZavDomain* shell = recorded.factory->template FindByTag<ZavDomain>(static_cast<unsigned long>(inputs.shellTag));
+    if (!inputs.shellTag && inputs.hasShell && recorded.inputs.Size() > inputs.nbFillets + 1) {
+      shell = ZavCast<ZavDomain>(recorded.inputs[2]);
+      recorded.inputs.RemoveAt(2);
+    }
+    ZavBody* body = nullptr;
+    Fillets fillets;
+    if (!ZavRfoOrderImp::GetRecordedInputs(recorded.inputs, inputs.nbFillets, body, fillets))
+      return ZavHoxnull(), nullptr;
+    Order order(ZavCreateRibFilOrder(recorded.factory, &recorded.data, body));
+    if (shell) order->SetShell(shell);
+    order->SetSpec(inputs.spec);
+    if (inputs.allFillets)
+      order->SetGblReK();
+    else
+      order->SetInputs(fillets);
+    if (inputs.connected) order->SetCnxCertified();
+    if (inputs.level > 0) order->SetLevOpe(inputs.level);
+    order->SetCreRes();
+    return order;
+  });
 }
 ZAV_REPLAY_LOADER(RibFilOrder)
 

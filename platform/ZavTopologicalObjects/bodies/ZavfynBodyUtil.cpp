@@ -158,7 +158,7 @@ std::unique_ptr<ZavHoxJournalList> ZavfynBodyUtil::UnStreamJournal(ZavMathStream
   while (present && !stream.IsAtEnd()) {
     std::int32_t type = 0, info = ZavHoxJournalItem::NoInfo;
     ZavListPtrZavGeometry firsts, lasts;
-    stream.ReadLong(type, "Type");
+    if (!stream.ReadLong(type, "Type")) ZAV_THROW(InvalidInputData);  // another field, which nobody would pass
     stream.ReadLong(info, "Info");
     stream.ReadObjects(*factory, firsts, "Firsts");
     stream.ReadObjects(*factory, lasts, "Lasts");

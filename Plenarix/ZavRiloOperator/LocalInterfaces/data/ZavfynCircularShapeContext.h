@@ -9,7 +9,7 @@ class ZavfynCircularShapeInputData : public ZavfynAlgoElt {
     ZavListPtrZavFace faces;
     double value = 0;
     int mode = Radius;
-    void Exchange(ZavfynInputRecord& record);
+    void Exchange(ZavOperatorRecord& record);
   };
   ZavfynCircularShapeInputData(const Data& given, ZavfynContext* context, ZavfynChainMaster* chain)
       : ZavfynAlgoElt(context, chain), data(given) {}

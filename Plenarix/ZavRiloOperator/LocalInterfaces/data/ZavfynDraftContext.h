@@ -15,7 +15,7 @@ class ZavfynDraftInputData : public ZavfynStreamableAlgoElt {
     std::optional<ZavMathPlane> neutralPlane = {};
     bool option = true;  // handed on to the draft as it is
     bool HasNeutral() const { return !neutralFaces.IsEmpty() || !neutralWire.IsEmpty() || neutralPlane; }
-    short Exchange(ZavfynInputRecord& record);  // the version
+    short Exchange(ZavOperatorRecord& record);  // the version
   };
   ZavfynDraftInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given);
 

@@ -11,7 +11,7 @@ class ZavfynFillInputData : public ZavfynStreamableAlgoElt {
     ZavRawCollint modes = {};  // parallel to the edges
     ZavListPtrZavEdge innerEdges = {};
     ZavRawCollint innerModes = {};
-    short Exchange(ZavfynInputRecord& record);  // the version
+    short Exchange(ZavOperatorRecord& record);  // the version
   };
   ZavfynFillInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given)
       : ZavfynStreamableAlgoElt(context, chain, true), _Data(given) {}

@@ -5,7 +5,7 @@
 #include "ZavGeometry.h"
 #include "ZavHoxOutput.h"
 #include "ZavListPtrTypes.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorRecord.h"
 #include "ZavPersistentOperator.h"
 #include "ZavfynContext.h"
 
@@ -45,73 +45,29 @@ class ZavfynInputs {
   const ZavfynChainMaster* _Chain;
 };
 
-// A record whose fields are written from values, or read into them: one description serves both. A missing field leaves
-// its value as it was; cells that the record names and the factory does not know are refused.
-class ZavfynInputRecord {
- public:
-  explicit ZavfynInputRecord(ZavMathStream& toWrite) : _Stream(toWrite) {}
-  ZavfynInputRecord(ZavMathStream& toRead, const ZavGeoFactory& factory, double scale = 1)
-      : _Stream(toRead), _Factory(&factory), _Scale(scale) {}
-
-  bool IsReading() const { return _Factory != nullptr; }
-  ZavMathStream& GetStream() const { return _Stream; }
-  const ZavGeoFactory* GetFactory() const { return _Factory; }
-
-  // The version found, -1 without one; or the newest, which is written.
-  short Version(short newest, const char* key = "iVersion");
-  int Count(int count, const char* key);  // of records that follow
-  void Short(int& value, const char* key);
-  void Long(int& value, const char* key);
-  void Flag(bool& value, const char* key);
-  void Double(double& value, const char* key);
-  void Length(double& value, const char* key);  // follows the scale, as a plane does
-  void Plane(ZavMathPlane& plane, const char* key = "");
-  template <class Value>
-  void Any(Value& value, const char* key = "") {  // geometry and lists of numbers
-    IsReading() ? void(_Stream.Read(value, key)) : _Stream.Write(value, key);
-  }
-  template <class T>
-  void Object(T*& object, const char* key = "") {  // null for one that is gone or of another kind
-    if (IsReading())
-      object = _Stream.ReadObject<T>(*_Factory, key);
-    else
-      _Stream.WriteObject(object, key);
-  }
-  template <class T>
-  void Objects(ZavListPtr<T>& objects, const char* key = "") {
-    if (!IsReading()) return _Stream.WriteObjects(objects, key);
-    objects.RemoveAll();
-    for (const std::int64_t tag : _Stream.ReadTags(key)) {
-      objects.Append(tag ? _Factory->FindByTag<T>(static_cast<unsigned long>(tag)) : nullptr);
-      if (tag && !objects[objects.Size()]) ZAV_THROW(InvalidInputData);
-    }
-  }
-
- private:
-  ZavMathStream& _Stream;
-  const ZavGeoFactory* _Factory = nullptr;
-  double _Scale = 1;
-};
-
 // The record of a context: version, number of inputs, and the inputs; internal ones are left out. All are read before
-// the first is handed on, so that a damaged record adds none.
+// the first is handed on, so that a damaged record adds none. An operator that records its context itself makes a
+// ZavOperatorRecord::Section of the same list.
 template <class Input>
-void ZavWriteInputs(ZavMathStream& stream, short version, const char* countKey, const ZavfynInputs<Input>& inputs) {
+std::vector<typename Input::Data> ZavInputsToRecord(const ZavfynInputs<Input>& inputs) {
   std::vector<typename Input::Data> recorded;
   for (const Input& input : inputs)
     if (!input.isInternal) recorded.push_back(input.GetData());
-  ZavfynInputRecord record(stream);
-  record.Version(version);
-  record.Count(static_cast<int>(recorded.size()), countKey);
-  for (typename Input::Data& data : recorded) data.Exchange(record);
+  return recorded;
+}
+
+template <class Input>
+void ZavWriteContext(ZavMathStream& stream, short version, const char* countKey, const ZavfynInputs<Input>& inputs) {
+  ZavOperatorRecord record(stream);
+  auto recorded = ZavInputsToRecord(inputs);
+  record.Section(version, [&] { record.Items(recorded, countKey); });
 }
 
 template <class Data>
-std::vector<Data> ZavReadInputs(ZavfynInputRecord record, const char* countKey, short* version = nullptr) {
-  const short found = record.Version(0);
-  if (version) *version = found;
+std::vector<Data> ZavReadContext(ZavOperatorRecord record, const char* countKey, short* version = nullptr) {
   std::vector<Data> inputs;
-  for (int left = record.Count(0, countKey); left > 0; --left) inputs.emplace_back().Exchange(record);
+  const short found = record.Section(0, [&] { record.Items(inputs, countKey); });
+  if (version) *version = found;
   return inputs;
 }
 

@@ -11,7 +11,7 @@ class ZavfynLiveCellsInputData : public ZavfynStreamableAlgoElt {
     double value = 0;
     int type = 0;
     ZavBody* target = nullptr;
-    short Exchange(ZavfynInputRecord& record, const char* valueKey, bool withTarget = true);  // the version
+    short Exchange(ZavOperatorRecord& record, const char* valueKey, bool withTarget = true);  // the version
   };
   // The name stands in dumps and, with "Value", in records.
   ZavfynLiveCellsInputData(const char* name, ZavfynPersistentContext* context, ZavfynChainMaster* chain,

@@ -13,7 +13,7 @@ class ZavfynParallelInputData : public ZavfynStreamableAlgoElt {
     int instances = 1;  // on each side
     ZavBody* support = nullptr;
     int type = Nothing;
-    void Exchange(ZavfynInputRecord& record);
+    void Exchange(ZavOperatorRecord& record);
   };
   ZavfynParallelInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given);
   ZavfynParallelInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain)  // to be read

@@ -12,7 +12,7 @@ class ZavfynReplaceFaceInputData : public ZavfynAlgoElt {
     ZavBody* skin = nullptr;
     std::shared_ptr<ZavHoxJournalList> journal;     // may be null
     std::optional<ZavListPtrZavFace> furtherFaces;  // that the caller handed in with them
-    void Exchange(ZavfynInputRecord& record);
+    void Exchange(ZavOperatorRecord& record);
   };
   // What can be given again for the same faces.
   struct Substitute {

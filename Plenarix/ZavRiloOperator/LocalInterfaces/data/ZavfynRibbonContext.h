@@ -4,7 +4,6 @@
 #include "ZavDynChamferRibbon.h"
 #include "ZavfynInputs.h"
 
-class ZavRiloShapeChamferOpe;
 class ZavRiloShapeExtTopOperator;
 
 // One fillet or chamfer that an operator is asked to build.
@@ -43,9 +42,7 @@ class ZavfynRibbonContext : public ZavfynPersistentContext {
   int GetNbRibbons() const { return GetAdmin(0)->GetNbElts(); }
   ZavRiloShapeExtTopOperator* GetRibbonOwner(const ZavDynFilletRibbon* ribbon) const;  // null for an unknown ribbon
 
-  // The chamfers that the caller asked for; with null an empty record of the same form.
-  static void WriteInput(const ZavfynRibbonContext* context, ZavMathStream& stream);
-  static void ReadInput(const ZavGeoFactory& factory, ZavRiloShapeChamferOpe& op, ZavMathStream& stream, double scale);
+  ZavListPtr<const ZavDynFilletRibbon> GetRibbonsToRecord(int type) const;  // without internal ones
 
   void SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) override;
   void Dump(ZavHoxOutput& output) const override;

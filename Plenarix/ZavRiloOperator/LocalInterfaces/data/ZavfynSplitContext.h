@@ -13,7 +13,7 @@ class ZavfynSplitInputData : public ZavfynAlgoElt {
     ZavListPtrZavFace faces;
     ZavBody* blade = nullptr;
     Modes modes;
-    void Exchange(ZavfynInputRecord& record);
+    void Exchange(ZavOperatorRecord& record);
   };
   ZavfynSplitInputData(ZavPersistentBody* blade, const Modes& modes, ZavfynLiveContext* context,
                        ZavfynChainMaster* chain)

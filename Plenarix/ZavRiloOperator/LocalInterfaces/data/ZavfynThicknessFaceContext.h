@@ -9,7 +9,7 @@ class ZavfynThicknessFaceInputData : public ZavfynStreamableAlgoElt {
   struct Data {
     ZavListPtrZavFace faces;
     double value = 0;
-    short Exchange(ZavfynInputRecord& record);  // the version
+    short Exchange(ZavOperatorRecord& record);  // the version
   };
   ZavfynThicknessFaceInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given)
       : ZavfynStreamableAlgoElt(context, chain, false), data(given) {}

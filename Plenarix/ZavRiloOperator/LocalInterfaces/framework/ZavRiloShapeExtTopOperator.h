@@ -164,10 +164,6 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   // --- Records and dumps ----------------------------------------------------------------------------------------
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
-  // The last part of every live operator's record.
-  void WriteLiveShapeExtTopInput(ZavMathStream& stream, bool withBaseServices = true) const;
-  static void ReadLiveShapeExtTopInput(ZavRiloShapeOperator& op, ZavMathStream& stream, bool withBaseServices = true);
-  static void ReadWumBaseServices(ZavRiloShapeOperator& op, ZavMathStream& stream);
 
  protected:
   void CreateBasicLiveContext();

@@ -107,13 +107,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   int CheckInput(ZavHoxOutput& output) override;
   int CheckOutput(ZavHoxOutput& output) override;
   void Dump(ZavHoxOutput& output) override;
-  // The last part of the record of every such operator.
-  void WriteModifyFaceInput(ZavMathStream& stream) const;
-  // The selected cells of body i are list i, or none.
-  static void SetModifyFaceInput(ZavRiloShapeModifyFaceOperator& op, const ZavListPtrZavBody& session,
-                                 const ZavListPtrZavBody& others, const std::vector<ZavListPtrZavCell>& cells);
-  static void ReadModifyFaceInput(ZavRiloShapeModifyFaceOperator& op, ZavMathStream& stream,
-                                  const ZavGeoFactory& factory);
+  // What the caller selected on further bodies: the cells of body i are list i.
+  void GetSelectionOnOtherBodies(ZavListPtrZavBody& bodies, std::vector<ZavListPtrZavCell>& cells) const;
 
  protected:
   // --- What a derived operator does -----------------------------------------------------------------------------

@@ -1,5 +1,7 @@
 #pragma once
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeRibbonsImpl.h"
+#include "ZavfynRibbonRecord.h"
 
 // Breaks edges of whole bodies: each part of one domain gets the ribbons that lie on it, cut to its edges.
 class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
@@ -8,13 +10,19 @@ class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
 
   HRESULT AppendRibbon(ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperator* owner);
   void SetApproxChamferMode(bool approx) { _ApproxChamferMode = approx; }
-  // What a record names beside the ribbons; without effect on a run.
-  struct Values {
+  struct Inputs {
+    static constexpr short Newest = 3;
+    ZavListPtrZavEdge edges;
+    ZavListPtrZavFace supports;
+    // Those of the only chamfer that older records know; without effect on a run.
     ZavDynTypeChamfer type = ZavDynChamfer_LengthAngle;
     double left = 0, right = 0;
     int propagation = 1;
+    ZavfynRibbonRecord<ZavDynChamferRibbon> ribbons;
+    ZavRiloShapeInputs others;
+    void Exchange(ZavOperatorRecord& record);
   };
-  void SetValues(const Values& values) { _Values = values; }
+  void SetValues(ZavDynTypeChamfer type, double left, double right, int propagation);
 
   int GetNbInput() const override;
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
@@ -28,7 +36,9 @@ class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
   void HandOver(int part, ZavRiloShapeOperator& son) override;
 
  private:
-  Values _Values;
+  ZavDynTypeChamfer _Type = ZavDynChamfer_LengthAngle;
+  double _Left = 0, _Right = 0;
+  int _Propagation = 1;
   ZavListPtrZavFace _Supports;  // of all ribbons
   bool _ApproxChamferMode = false;
 };

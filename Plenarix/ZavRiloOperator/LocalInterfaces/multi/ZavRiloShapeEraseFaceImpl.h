@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavRiloShapeEraseOptions.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 
 class ZavRiloShapeSingleEraseFaceOpe;
@@ -21,6 +22,12 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   bool GetDimensionChanged() const;
   ZavListPtrZavFace GetNotErasedFaces() const;
 
+  struct Inputs : ZavRiloShapeEraseInputs {
+    static constexpr short Newest = 11;
+    using ZavRiloShapeEraseInputs::ZavRiloShapeEraseInputs;
+    ZavRiloShapeModifyFaceInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;

@@ -10,10 +10,16 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
   ZavRiloShapeFilletImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
                          ZavRiloInfra& infra);
 
+  struct Inputs : ZavRiloShapeSingleFilletImpl::Inputs {
+    static constexpr short Newest = 7;
+    bool redoFeatureMode = false;
+    void Exchange(ZavOperatorRecord& record);
+  };
+
   HRESULT AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner);
   HRESULT UpdateRibbon(ZavDynFilletRibbon* ribbon);
-  void SetMultiRibbonSafeMode(bool safe) { _Record.safeMode = safe; }
-  void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Record.SetOrders(orders); }
+  void SetMultiRibbonSafeMode(bool safe) { _Inputs.safeMode = safe; }
+  void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Inputs.SetOrders(orders); }
 
   int GetNbInput() const override { return _RedoFeatureMode ? 0 : GetRibbons().Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
@@ -31,5 +37,5 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
   ZavListPtrZavDynFilletRibbon GetRibbons() const;
   ZavListPtrZavDynFilletVertexRibbonOrder GetLocalOrders(int part) const;
 
-  ZavRiloShapeSingleFilletImpl::Record _Record;
+  Inputs _Inputs;  // without edges and ribbons, which the context holds
 };

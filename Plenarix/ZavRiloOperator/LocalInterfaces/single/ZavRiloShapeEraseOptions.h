@@ -1,6 +1,6 @@
 #pragma once
 #include "ZavManifold.h"
-#include "ZavTopOperator.h"
+#include "ZavOperatorRecord.h"
 
 // What a caller can choose about an erase. Edits of whole bodies hand it to those of single domains.
 struct ZavRiloShapeEraseOptions {
@@ -27,11 +27,19 @@ struct ZavRiloShapeEraseOptions {
   void Dump(ZavHoxOutput& output) const;
   void DumpOutcome(bool closureSuccess, bool dimensionChanged, const ZavListPtrZavFace& notErased,
                    ZavHoxOutput& output) const;
-  // Records of single domains count their versions two ahead of those of whole bodies; `version` counts like the
-  // former. Old records list the faces among the inputs, after the body.
-  static ZavListPtrZavFace ReadFaces(ZavMathStream& stream, const ZavTopOperator::Recorded& inputs, short version);
-  void WriteFirstPart(ZavMathStream& stream) const;
-  void WriteLastPart(ZavMathStream& stream) const;
-  void ReadFirstPart(ZavMathStream& stream, bool isFlag, bool isNumber);  // how the closure mode was written
-  void ReadLastPart(ZavMathStream& stream, const ZavGeoFactory& factory, short version, double scale);
+};
+
+// What an erase records. Whole bodies and single domains share all but a few fields.
+struct ZavRiloShapeEraseInputs : ZavRiloShapeEraseOptions {
+  explicit ZavRiloShapeEraseInputs(const ZavGeoFactory& factory) : ZavRiloShapeEraseOptions(factory) {}
+  explicit ZavRiloShapeEraseInputs(const ZavRiloShapeEraseOptions& options) : ZavRiloShapeEraseOptions(options) {}
+  ZavListPtrZavFace faces;
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavVertex vertices;
+
+ protected:
+  void ExchangeFaces(ZavOperatorRecord& record, bool amongObjects);
+  void ExchangeClosure(ZavOperatorRecord& record, bool isFlag, bool isNumber);  // how its mode was written
+  // Records of single domains count their versions two ahead of those of whole bodies; `ahead` is 0 for the former.
+  void ExchangeOptions(ZavOperatorRecord& record, short ahead);
 };

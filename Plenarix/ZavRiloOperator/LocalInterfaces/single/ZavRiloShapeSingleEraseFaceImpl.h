@@ -36,6 +36,12 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
                               std::unique_ptr<ZavRiloShapeOperator>& op, const ZavTopData& data, int selectionMode,
                               const ZavListPtrZavCellManifold& manifolds, short modelInstance) override;
 
+  struct Inputs : ZavRiloShapeEraseInputs {
+    static constexpr short Newest = 13;
+    using ZavRiloShapeEraseInputs::ZavRiloShapeEraseInputs;
+    bool fromNonManifoldLump = false;
+    void Exchange(ZavOperatorRecord& record);
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;

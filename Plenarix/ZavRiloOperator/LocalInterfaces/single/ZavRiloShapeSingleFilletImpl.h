@@ -1,8 +1,10 @@
 #pragma once
 #include "HRESULT.h"
 #include "ZavDynEdgeFilletRibbon.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSingleRibbonsImpl.h"
 #include "ZavVertexRibbonOrder.h"
+#include "ZavfynRibbonRecord.h"
 
 // Rounds edges of one domain.
 class ZavRiloShapeSingleFilletImpl : public ZavRiloShapeSingleRibbonsImpl {
@@ -13,30 +15,31 @@ class ZavRiloShapeSingleFilletImpl : public ZavRiloShapeSingleRibbonsImpl {
   // A ribbon runs on over edges that continue it, except in redo-feature mode. E_FAIL for one that is no fillet, lies
   // elsewhere or is there already; it stays the caller's.
   HRESULT AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner);
-  void SetMultiRibbonSafeMode(bool safe) { _Record.safeMode = safe; }
-  void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Record.SetOrders(orders); }
+  void SetMultiRibbonSafeMode(bool safe) { _Inputs.safeMode = safe; }
+  void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Inputs.SetOrders(orders); }
 
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
-  static std::unique_ptr<ZavDynEdgeFilletRibbon> UnStreamRibbon(const ZavGeoFactory& factory, ZavMathStream& stream,
-                                                                short type, int level, double scale);
 
   // The part that the records of all fillet operators share, and the settings in it.
-  struct Record {
+  struct Inputs {
+    static constexpr short Newest = 6;
     bool safeMode = true;
     std::vector<std::unique_ptr<ZavVertexRibbonOrder>> orders;
-    std::vector<std::unique_ptr<ZavDynEdgeFilletRibbon>> ribbons;  // only of a record that was read
-    ZavListPtrZavEdge edges;                                       // the same
+    ZavListPtrZavEdge edges;
+    ZavfynRibbonRecord<ZavDynEdgeFilletRibbon> ribbons;
+    ZavRiloShapeInputs others;
 
     void SetOrders(const ZavListPtrZavDynFilletVertexRibbonOrder& given);  // keeps copies
     ZavListPtrZavDynFilletVertexRibbonOrder GetOrders() const;
-    void Write(ZavMathStream& stream, const ZavGeoFactory* factory, const ZavListPtrZavEdge& givenEdges,
-               const ZavListPtrZavDynFilletRibbon& givenRibbons) const;
-    void Read(ZavMathStream& stream, const ZavGeoFactory& factory, short version, double scale);
+    void Exchange(ZavOperatorRecord& record);
     void Dump(ZavHoxOutput& output, const ZavBody* body, const ZavListPtrZavEdge& givenEdges,
               const ZavListPtrZavDynFilletRibbon& givenRibbons) const;
+
+   protected:
+    void ExchangeFillets(ZavOperatorRecord& record);
   };
 
  protected:
@@ -54,5 +57,5 @@ class ZavRiloShapeSingleFilletImpl : public ZavRiloShapeSingleRibbonsImpl {
   void ThrowIfBelongsToOffsetGroup() override;
 
  private:
-  Record _Record;
+  Inputs _Inputs;  // without edges and ribbons, which the context holds
 };

@@ -3,6 +3,7 @@
 
 #include "ZavDeclOpFactory.h"
 #include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeOperator.h"
 #include "ZavfynTrace.h"
@@ -64,17 +65,3 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingle(int traceNumber, ZavGeoFactory* 
   if (traceNumber) FYNTraceLevel1or2(traceNumber, 1);
   return front;
 }
-
-// Opens an operator's record and reads its version. False, with a note, for a version that the operator does not know.
-struct ZavRecordedOperator {
-  ZavTopOperator::Recorded inputs;
-  short version = -1;
-  double scale = 1;
-
-  bool Open(ZavMathStream& stream, short newest, double replayScale = 1);
-  // The same for a further record of the stream that the operator was made from. Throws at the first one.
-  bool OpenNext(ZavMathStream& stream, short newest, const ZavPersistentOperator& op);
-
- private:
-  bool ReadVersion(ZavMathStream& stream, short newest);
-};

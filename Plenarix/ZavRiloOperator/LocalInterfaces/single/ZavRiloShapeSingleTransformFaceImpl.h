@@ -30,9 +30,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
-  static constexpr short CurrentRecord = 16;
-  // What follows the options that the creation needs.
-  void ReadInput(ZavMathStream& stream, short version);
+  ZavfynTransformFaceContext& GetContext() { return *_Context; }  // into which a record is read
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;
@@ -70,9 +68,6 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void KeepDraftsOfMovedFaces();
   void RepeatMovesOnPatterns();
   void WarnOfCopiedInstances();
-  void ReadFaces(ZavMathStream& stream, short version);
-  void ReadCells(ZavMathStream& stream, int dimension);
-  void ReadModifications(ZavMathStream& stream);
 
   std::unique_ptr<ZavfynTransformFaceContext> _Context;
   std::unique_ptr<ZavfynTransformFaceEngine> _Engine;

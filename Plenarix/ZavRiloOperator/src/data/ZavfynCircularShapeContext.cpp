@@ -5,7 +5,7 @@
 using Context = ZavfynCircularShapeContext;
 using Input = ZavfynCircularShapeInputData;
 
-void Input::Data::Exchange(ZavfynInputRecord& record) {
+void Input::Data::Exchange(ZavOperatorRecord& record) {
   const short version = record.Version(2);
   record.Objects(faces);
   record.Length(value, version >= 2 ? "Value" : "RadiusValue");
@@ -82,11 +82,11 @@ double Context::GetValueOfFaces(const ZavListPtrZavFace& faces, int mode) const 
 }
 
 void Context::WriteInput(ZavMathStream& stream) const {
-  ZavWriteInputs(stream, 1, "NbCircularShapeInputData", GetInputs());
+  ZavWriteContext(stream, 1, "NbCircularShapeInputData", GetInputs());
 }
 
 void Context::ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale) {
-  for (const Input::Data& input : ZavReadInputs<Input::Data>({stream, factory, scale}, "NbCircularShapeInputData"))
+  for (const Input::Data& input : ZavReadContext<Input::Data>({stream, factory, scale}, "NbCircularShapeInputData"))
     op.AppendCircularShapeInputData(input.faces, input.value, input.mode);
 }
 

@@ -103,7 +103,7 @@ std::unique_ptr<ZavDynDraftDomain> Input::CreateDynDraftDescription(ZavPersisten
   return domain->neutralBody || domain->neutralPlane ? std::move(domain) : nullptr;
 }
 
-short Input::Data::Exchange(ZavfynInputRecord& record) {
+short Input::Data::Exchange(ZavOperatorRecord& record) {
   const short version = record.Version(1);
   record.Objects(faces);
   record.Any(pullingDirection, "PullDir");
@@ -119,7 +119,7 @@ short Input::Data::Exchange(ZavfynInputRecord& record) {
 }
 
 void Input::WriteInputData(ZavMathStream& stream) const {
-  ZavfynInputRecord record(stream);
+  ZavOperatorRecord record(stream);
   Data(_Data).Exchange(record);
 }
 
@@ -128,7 +128,7 @@ static void CheckVersion(short version) {
 }
 
 void Input::ReadRecord(ZavMathStream& stream, const ZavGeoFactory& factory, double scale) {
-  ZavfynInputRecord record(stream, factory, scale);
+  ZavOperatorRecord record(stream, factory, scale);
   CheckVersion(_Data.Exchange(record));
 }
 
@@ -202,13 +202,13 @@ void Context::DeleteAttachedObjects() {
 
 void Context::ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale) {
   short version = -1;
-  const auto inputs = ZavReadInputs<Input::Data>({stream, factory, scale}, "nbDraftInputData", &version);
+  const auto inputs = ZavReadContext<Input::Data>({stream, factory, scale}, "nbDraftInputData", &version);
   CheckVersion(version);
   for (const Input::Data& input : inputs) op.AppendInputDomain(input);
 }
 
 void Context::ReadSingleInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale) {
-  for (const Input::Data& input : ZavReadInputs<Input::Data>({stream, factory, scale}, "nbDraftInputData"))
+  for (const Input::Data& input : ZavReadContext<Input::Data>({stream, factory, scale}, "nbDraftInputData"))
     op.AppendInputDomain(input);
 }
 

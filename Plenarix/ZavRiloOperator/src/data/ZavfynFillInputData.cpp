@@ -86,7 +86,7 @@ ZavPersistentBody* Input::ComputeFill(bool canonicalDetection) {
 
 // --- Records and dumps ------------------------------------------------------------------------------------------
 
-short Input::Data::Exchange(ZavfynInputRecord& record) {
+short Input::Data::Exchange(ZavOperatorRecord& record) {
   const short version = record.Version(2);
   record.Objects(bodies);
   record.Objects(edges);
@@ -98,12 +98,12 @@ short Input::Data::Exchange(ZavfynInputRecord& record) {
 }
 
 void Input::WriteInputData(ZavMathStream& stream) const {
-  ZavfynInputRecord record(stream);
+  ZavOperatorRecord record(stream);
   Data(_Data).Exchange(record);
 }
 
 void Input::ReadRecord(ZavMathStream& stream, const ZavGeoFactory& factory, double scale) {
-  ZavfynInputRecord record(stream, factory, scale);
+  ZavOperatorRecord record(stream, factory, scale);
   const short version = _Data.Exchange(record);
   if (version != 1 && version != 2) ZAV_THROW(InvalidInternalData);
 }

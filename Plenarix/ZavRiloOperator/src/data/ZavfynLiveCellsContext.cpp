@@ -6,7 +6,7 @@
 using Context = ZavfynLiveCellsContext;
 using Input = ZavfynLiveCellsInputData;
 
-short Input::Data::Exchange(ZavfynInputRecord& record, const char* valueKey, bool withTarget) {
+short Input::Data::Exchange(ZavOperatorRecord& record, const char* valueKey, bool withTarget) {
   const short version = record.Version(2);
   if (version < 1) return version;
   record.Objects(cells);
@@ -24,12 +24,12 @@ Input::ZavfynLiveCellsInputData(const char* name, ZavfynPersistentContext* conte
 }
 
 void Input::WriteInputData(ZavMathStream& stream) const {
-  ZavfynInputRecord record(stream);
+  ZavOperatorRecord record(stream);
   Data(data).Exchange(record, GetValueKey().c_str());
 }
 
 void Input::ReadRecord(ZavMathStream& stream, const ZavGeoFactory& factory, double scale) {
-  ZavfynInputRecord record(stream, factory, scale);
+  ZavOperatorRecord record(stream, factory, scale);
   data.Exchange(record, GetValueKey().c_str());
 }
 

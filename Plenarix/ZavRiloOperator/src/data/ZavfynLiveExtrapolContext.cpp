@@ -38,7 +38,7 @@ void Context::Take(Options other) {
   options = other;
 }
 
-static void Exchange(ZavfynInputRecord& record, Context::Options& options) {
+static void Exchange(ZavOperatorRecord& record, Context::Options& options) {
   if (record.Version(1) != 1) ZAV_THROW(InvalidInternalData);
   record.Short(options.propagationMode, "PropagationMode");
   record.Short(options.normalExtrapolation, "NormalExtrapolation");
@@ -48,13 +48,13 @@ static void Exchange(ZavfynInputRecord& record, Context::Options& options) {
 }
 
 void Context::WriteOptions(ZavMathStream& stream) const {
-  ZavfynInputRecord record(stream);
+  ZavOperatorRecord record(stream);
   Options copy = options;
   Exchange(record, copy);
 }
 
 void Context::ReadOptions(ZavMathStream& stream) {
-  ZavfynInputRecord record(stream, *GetFactory());
+  ZavOperatorRecord record(stream, *GetFactory());
   Options read{1, 0, false, 0, 0};
   Exchange(record, read);
   Take(read);
@@ -62,17 +62,17 @@ void Context::ReadOptions(ZavMathStream& stream) {
 
 namespace {
 struct OldData : Input::Data {
-  void Exchange(ZavfynInputRecord& record) { Data::Exchange(record, "ExtrapolValue", false); }
+  void Exchange(ZavOperatorRecord& record) { Data::Exchange(record, "ExtrapolValue", false); }
 };
 }  // namespace
 
 void Context::ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale) {
-  for (const OldData& input : ZavReadInputs<OldData>({stream, factory, scale}, "nbExtrapolInputData"))
+  for (const OldData& input : ZavReadContext<OldData>({stream, factory, scale}, "nbExtrapolInputData"))
     op.AppendCells(input.cells, input.value, input.type);
 }
 
 void Context::ReadSingleInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op) {
-  for (const OldData& input : ZavReadInputs<OldData>({stream, factory}, "nbExtrapolInputData"))
+  for (const OldData& input : ZavReadContext<OldData>({stream, factory}, "nbExtrapolInputData"))
     if (input.type == Input::Vertices || input.type == Input::Edges)
       op.AppendCells(input.cells, input.value, input.type);
 }

@@ -130,7 +130,7 @@ int Input::ComputeParallelSide() const {
 
 // --- Records and dumps ------------------------------------------------------------------------------------------
 
-void Input::Data::Exchange(ZavfynInputRecord& record) {
+void Input::Data::Exchange(ZavOperatorRecord& record) {
   if (record.Version(1) != 1) ZAV_THROW(InvalidInternalData);
   record.Object(body);
   record.Objects(faces);
@@ -142,12 +142,12 @@ void Input::Data::Exchange(ZavfynInputRecord& record) {
 }
 
 void Input::WriteInputData(ZavMathStream& stream) const {
-  ZavfynInputRecord record(stream);
+  ZavOperatorRecord record(stream);
   Data(_Data).Exchange(record);
 }
 
 void Input::ReadRecord(ZavMathStream& stream, const ZavGeoFactory& factory, double scale) {
-  ZavfynInputRecord record(stream, factory, scale);
+  ZavOperatorRecord record(stream, factory, scale);
   _Data.Exchange(record);
   if (_Data.instances < 0) ZAV_THROW(InvalidInternalData);
 }

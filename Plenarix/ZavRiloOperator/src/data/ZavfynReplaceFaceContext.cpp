@@ -30,7 +30,7 @@ Input::Data Input::GetData() const {
   return {faces, _Infra->GetBodyFromPersistentBody(substitute), journal, furtherFaces};
 }
 
-void Input::Data::Exchange(ZavfynInputRecord& record) {
+void Input::Data::Exchange(ZavOperatorRecord& record) {
   const short version = record.Version(2);
   record.Objects(faces);
   record.Object(skin, "SubstituteSkinBodyTag");
@@ -115,14 +115,14 @@ bool Context::GetNeedLaydownInitMode() const {
 }
 
 void Context::WriteInput(ZavMathStream& stream) const {
-  ZavWriteInputs(stream, 2, "NbReplaceFaceInputData", GetInputs());
+  ZavWriteContext(stream, 2, "NbReplaceFaceInputData", GetInputs());
   stream.WriteBoolean(_TrustMatterSide, "TrustMatterSideMode");
 }
 
 void Context::ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op,
                         ZavSoftwareConfiguration* configuration) {
   short version = -1;
-  const auto inputs = ZavReadInputs<Input::Data>({stream, factory}, "NbReplaceFaceInputData", &version);
+  const auto inputs = ZavReadContext<Input::Data>({stream, factory}, "NbReplaceFaceInputData", &version);
   bool trust = false;
   if (version >= 2) stream.ReadBoolean(trust, "TrustMatterSideMode");
   for (const Input::Data& input : inputs) {

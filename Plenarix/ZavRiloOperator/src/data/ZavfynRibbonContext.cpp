@@ -81,34 +81,11 @@ void ZavfynRibbonContext::SetBestResultPersistentBody(ZavPersistentBody* body, Z
 
 // --- Records and dumps ------------------------------------------------------------------------------------------
 
-void ZavfynRibbonContext::WriteInput(const ZavfynRibbonContext* context, ZavMathStream& stream) {
+ZavListPtr<const ZavDynFilletRibbon> ZavfynRibbonContext::GetRibbonsToRecord(int type) const {
   ZavListPtr<const ZavDynFilletRibbon> ribbons;
-  if (context)
-    for (const Input& input : context->GetInputs())
-      if (input.ribbon->GetType() == ZavDynFilletRibbon::Chamfer && !input.isInternal) ribbons.Append(input.ribbon);
-  stream.WriteLong(ZavDynFilletRibbon::StreamLevel, "RibbonStreamVersion");
-  stream.WriteLong(ribbons.Size(), "RibbonsCount");
-  for (const ZavDynFilletRibbon* ribbon : ribbons) {
-    stream.WriteShort(ribbon->GetType(), "RibbonType");
-    ribbon->Stream(context->GetFactory(), stream, ZavDynFilletRibbon::StreamLevel);
-  }
-}
-
-void ZavfynRibbonContext::ReadInput(const ZavGeoFactory& factory, ZavRiloShapeChamferOpe& op, ZavMathStream& stream,
-                                    double scale) {
-  std::int32_t level = 0;
-  std::vector<std::unique_ptr<ZavDynChamferRibbon>> ribbons;  // all are read before the first is handed on
-  stream.ReadLong(level, "RibbonStreamVersion");
-  for (int left = stream.ReadCount("RibbonsCount"); left > 0; --left) {
-    short type = 0;
-    stream.ReadShort(type, "RibbonType");
-    if (type != ZavDynFilletRibbon::Chamfer) continue;
-    ribbons.emplace_back(std::make_unique<ZavDynChamferRibbon>())->UnStream(factory, stream, level, scale);
-  }
-  for (auto& ribbon : ribbons) {
-    if (op.AppendRibbon(ribbon.get()) != S_OK) ZAV_THROW(InvalidInputData);  // its edges are missing
-    ribbon.release();
-  }
+  for (const Input& input : GetInputs())
+    if (input.ribbon->GetType() == type && !input.isInternal) ribbons.Append(input.ribbon);
+  return ribbons;
 }
 
 void ZavfynRibbonContext::Dump(ZavHoxOutput& output) const {

@@ -68,7 +68,7 @@ Input::Data Input::GetData() const {
   return {faces, body, modes};
 }
 
-void Input::Data::Exchange(ZavfynInputRecord& record) {
+void Input::Data::Exchange(ZavOperatorRecord& record) {
   record.Version(1);
   record.Objects(faces);
   record.Object(blade, "BladeBody");
@@ -214,11 +214,11 @@ int Context::GetCommonSplitType() const {
 }
 
 void Context::WriteInput(ZavMathStream& stream) const {
-  ZavWriteInputs(stream, 1, "NbSplitInputData", GetInputs());
+  ZavWriteContext(stream, 1, "NbSplitInputData", GetInputs());
 }
 
 void Context::ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op) {
-  for (const Input::Data& input : ZavReadInputs<Input::Data>({stream, factory}, "NbSplitInputData"))
+  for (const Input::Data& input : ZavReadContext<Input::Data>({stream, factory}, "NbSplitInputData"))
     op.AppendSplitInputData(input.faces, input.blade, input.modes);
 }
 

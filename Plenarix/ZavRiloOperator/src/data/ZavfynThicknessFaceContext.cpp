@@ -11,7 +11,7 @@ using Input = ZavfynThicknessFaceInputData;
 
 // --- One input --------------------------------------------------------------------------------------------------
 
-short Input::Data::Exchange(ZavfynInputRecord& record) {
+short Input::Data::Exchange(ZavOperatorRecord& record) {
   const short version = record.Version(1);
   record.Objects(faces);
   record.Length(value, "ThicknessValue");
@@ -19,12 +19,12 @@ short Input::Data::Exchange(ZavfynInputRecord& record) {
 }
 
 void Input::WriteInputData(ZavMathStream& stream) const {
-  ZavfynInputRecord record(stream);
+  ZavOperatorRecord record(stream);
   Data(data).Exchange(record);
 }
 
 void Input::ReadRecord(ZavMathStream& stream, const ZavGeoFactory& factory, double scale) {
-  ZavfynInputRecord record(stream, factory, scale);
+  ZavOperatorRecord record(stream, factory, scale);
   const short version = data.Exchange(record);
   if (version != 0 && version != 1) ZAV_THROW(InvalidInternalData);
 }
@@ -154,11 +154,11 @@ void Context::GetInputCellManifolds(ZavListPtrZavCellManifold& manifolds, const 
 }
 
 void Context::WriteInput(ZavMathStream& stream) const {
-  ZavWriteInputs(stream, 1, "NbThicknessfaceInputData", GetInputs());
+  ZavWriteContext(stream, 1, "NbThicknessfaceInputData", GetInputs());
 }
 
 void Context::ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale) {
-  for (const Input::Data& input : ZavReadInputs<Input::Data>({stream, factory, scale}, "NbThicknessfaceInputData"))
+  for (const Input::Data& input : ZavReadContext<Input::Data>({stream, factory, scale}, "NbThicknessfaceInputData"))
     op.AppendThicknessFaceInputData(input.faces, input.value);
 }
 

@@ -11,11 +11,12 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloDraftUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavfynAgentInputDataCarrier.h"
 #include "ZavfynLiveContext.h"
 
@@ -162,96 +163,90 @@ void ZavDeclarativeExtTopOperator::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
-static constexpr short CurrentRecord = 8;
+namespace {
+
+using Request = ZavDeclarativeExtTopOperator::Request;
+
+struct Inputs {
+  static constexpr short Newest = 8;
+  ZavListPtrZavDeclarativeManifold notFillets, notChamfers, notButtons, notDrafts;
+  ZavListPtrZavCellManifoldGroup notPatterns;
+  ZavListPtrZavManifoldNavigator navigators;
+  std::vector<Request> requests;
+  ZavRiloShapeInputs others;
+
+  void Exchange(ZavOperatorRecord& record) {
+    record.RecordedObjects(notFillets, "NotAFilletDM");
+    if (record.Since(2)) record.RecordedObjects(notChamfers, "NotAChamferDM");
+    if (record.Since(5)) record.RecordedObjects(notPatterns, "NotAPatternCMG");
+    if (record.Since(6)) record.RecordedObjects(notButtons, "NotAButtonDM");
+    if (record.Since(7)) record.RecordedObjects(notDrafts, "NotADraftDM");
+    if (record.Since(3)) ExchangeNavigators(record);
+    if (record.Since(8)) ExchangeRequests(record);
+    if (record.Since(4)) others.Exchange(record);
+  }
+
+ private:
+  void ExchangeNavigators(ZavOperatorRecord& record) {
+    const int count = record.Count(navigators.Size(), "DRepToDeclareNav");
+    for (int i = 1; i <= count; ++i) {
+      ZavMathStream& stream = record.GetStream();
+      if (!record.IsReading()) {
+        ZavManifoldNavigator::StreamNavigator(*navigators[i], stream);
+        continue;
+      }
+      auto navigator = ZavManifoldNavigator::CreateNavigatorFromStream(*record.GetFactory(), stream);
+      navigators.Append(navigator.get());
+      stream.GetReplay()->AddToolsToDelete(std::move(navigator));
+    }
+  }
+
+  void ExchangeRequests(ZavOperatorRecord& record) {
+    ZavListPtrZavManifold manifolds;
+    ZavListVal<short> types;
+    for (const Request& request : requests) manifolds.Append(request.manifold), types.Append(request.type);
+    record.Objects(manifolds);
+    record.Any(types);
+    const int count = record.Count(manifolds.Size(), "");
+    if (count != manifolds.Size() || count != types.Size()) ZAV_THROW(InvalidInternalData);
+    requests.resize(count);
+    for (int i = 0; i < count; ++i) {
+      Request& request = requests[i];
+      request.manifold = manifolds[i + 1], request.type = types[i + 1];
+      bool given = true;
+      record.Flag(given, "");
+      if (given) record.Objects(request.context);
+    }
+  }
+};
+
+}  // namespace
 
 void ZavDeclarativeExtTopOperator::WriteInput(ZavMathStream& stream) {
   SetFullyDefinedForInputAndOutputObjects(false);  // more may have been declared since the last record
   ZavRiloShapeModifyFaceImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(CurrentRecord, "iVersion");
-  stream.WriteLong(notFillets.Size(), "NotAFilletDM");
-  stream.WriteLong(notChamfers.Size(), "NotAChamferDM");
-  stream.WriteLong(notPatterns.Size(), "NotAPatternCMG");
-  stream.WriteLong(notButtons.Size(), "NotAButtonDM");
-  stream.WriteLong(notDrafts.Size(), "NotADraftDM");
-  stream.WriteLong(navigators.Size(), "DRepToDeclareNav");
-  for (const ZavManifoldNavigator* navigator : navigators) ZavManifoldNavigator::StreamNavigator(*navigator, stream);
-  ZavListPtrZavManifold manifolds;
-  ZavListVal<short> types;
-  for (const Request& request : requests) manifolds.Append(request.manifold), types.Append(request.type);
-  stream.WriteObjects(manifolds);
-  stream.Write(types);
-  stream.WriteLong(static_cast<int>(requests.size()), "");
-  for (const Request& request : requests) {
-    stream.WriteBoolean(true, "");
-    stream.WriteObjects(request.context);
-  }
-  WriteLiveShapeExtTopInput(stream);
-  stream.CloseWriteStreamHeader();
-}
-
-// Takes the next objects of a list that was recorded in this order.
-template <class T>
-static void TakeObjects(const ZavListPtrZavGeometry& objects, int& next, int count, ZavListPtr<T>& taken) {
-  if (count > objects.Size() - next + 1) ZAV_THROW(InvalidInputData);
-  for (; count > 0; --count)
-    if (T* object = ZavCast<T>(objects[next++])) taken.Append(object);
+  ZavWriteInputs(stream, Inputs{notFillets, notChamfers, notButtons, notDrafts, notPatterns, navigators, requests,
+                                ZavRiloShapeInputs(*this)});
 }
 
 ZavTopOperator* ZavLoadDeclarativeOperator(ZavMathStream& stream) {
-  ZavTopOperator::Recorded recorded;
-  if (!ZavTopOperator::LoadInOutput(stream, recorded)) return nullptr;
-  stream.OpenReadStreamHeader(1, "");
-  short version = -1;
-  stream.ReadShort(version, "iVersion");
-  auto op = ZavCreateDeclarativeOperator(recorded.factory, recorded.data, recorded.GetBody());
-  if (version < 1 || version > CurrentRecord || !op) return nullptr;
-
-  const auto count = [&](const char* key, short since) {
-    std::int32_t number = 0;
-    if (version >= since) stream.ReadLong(number, key);
-    if (number < 0) ZAV_THROW(InvalidInputData);
-    return number;
-  };
-  const int fillets = count("NotAFilletDM", 1), chamfers = count("NotAChamferDM", 2);
-  const int patterns = count("NotAPatternCMG", 5), buttons = count("NotAButtonDM", 6), drafts = count("NotADraftDM", 7);
-  ZavListPtrZavManifoldNavigator navigators;
-  for (int left = version >= 3 ? stream.ReadCount("DRepToDeclareNav") : 0; left > 0; --left) {
-    auto navigator = ZavManifoldNavigator::CreateNavigatorFromStream(*recorded.factory, stream);
-    navigators.Append(navigator.get());
-    stream.GetReplay()->AddToolsToDelete(std::move(navigator));
-  }
-  ZavListPtrZavManifold manifolds;
-  ZavListVal<short> types;
-  if (version >= 8) {
-    stream.ReadObjects(*recorded.factory, manifolds);
-    stream.Read(types);
-    if (stream.ReadCount() != manifolds.Size() || types.Size() != manifolds.Size()) ZAV_THROW(InvalidInternalData);
-    for (int i = 1; i <= manifolds.Size(); ++i) {
-      bool given = false;
-      ZavListPtrZavCellManifold context;
-      if (stream.ReadBoolean(given) && given) stream.ReadObjects(*recorded.factory, context);
-      op->AppendRequest(manifolds[i], types[i], context);
-    }
-  }
-  if (version >= 4) ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(*op, stream);
-  stream.CloseReadStreamHeader();
-
-  int next = 2;  // after the body
-  ZavListPtrZavDeclarativeManifold features[4];
-  ZavListPtrZavCellManifoldGroup groups;
-  TakeObjects(recorded.inputs, next, fillets, features[0]);
-  TakeObjects(recorded.inputs, next, chamfers, features[1]);
-  TakeObjects(recorded.inputs, next, patterns, groups);
-  TakeObjects(recorded.inputs, next, buttons, features[2]);
-  TakeObjects(recorded.inputs, next, drafts, features[3]);
-  op->IsNotAFillet(features[0]);
-  op->IsNotAChamfer(features[1]);
-  op->IsNotAPattern(groups);
-  op->IsNotAButton(features[2]);
-  op->IsNotADraft(features[3]);
-  op->RedeclareDRep(navigators);
-  return op.release();
+  return ZavLoadOperator<ZavDeclarativeOperator, Inputs>(
+             stream, 1,
+             [](auto& recorded, Inputs& inputs) {
+               auto op = ZavCreateDeclarativeOperator(recorded.factory, recorded.data, recorded.GetBody());
+               if (!op) return op;
+               for (const Request& request : inputs.requests)
+                 op->AppendRequest(request.manifold, request.type, request.context);
+               op->IsNotAFillet(inputs.notFillets);
+               op->IsNotAChamfer(inputs.notChamfers);
+               op->IsNotAPattern(inputs.notPatterns);
+               op->IsNotAButton(inputs.notButtons);
+               op->IsNotADraft(inputs.notDrafts);
+               op->RedeclareDRep(inputs.navigators);
+               inputs.others.GiveTo(*op);
+               return op;
+             })
+      .release();
 }
 ZAV_REPLAY_LOADER(DeclarativeOperator)
 

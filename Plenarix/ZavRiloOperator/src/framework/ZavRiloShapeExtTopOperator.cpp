@@ -516,33 +516,6 @@ void ZavRiloShapeExtTopOperator::DumpOutput(ZavHoxOutput& output) {
          << line << "\n";
 }
 
-static constexpr short CurrentRecord = 8;
-
-void ZavRiloShapeExtTopOperator::WriteLiveShapeExtTopInput(ZavMathStream& stream, bool withBaseServices) const {
-  stream.WriteShort(CurrentRecord, "iVersion");
-  if (withBaseServices) ZavVariationalUtilities::StreamHoxBaseServices(stream, _WumBaseServices);
-}
-
-// Older records tell first whether services follow; today's form tells it itself.
-void ZavRiloShapeExtTopOperator::ReadWumBaseServices(ZavRiloShapeOperator& op, ZavMathStream& stream) {
-  ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation();
-  if (implementation) implementation->SetReadHoxReplayMode(true);
-  auto services =
-      ZavVariationalUtilities::UnStreamHoxBaseServices(stream, implementation ? implementation->GetScaleRatio() : 1.0);
-  if (implementation) implementation->SetWumBaseServicesFromUnStream(std::move(services));
-}
-
-void ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(ZavRiloShapeOperator& op, ZavMathStream& stream,
-                                                          bool withBaseServices) {
-  short version = -1;
-  stream.ReadShort(version, "iVersion");
-  if (version < 1 || version > CurrentRecord) ZAV_THROW(InvalidInternalData);
-  if (withBaseServices) ReadWumBaseServices(op, stream);
-  bool directEditing = false;
-  if (version >= 2 && version <= 4) stream.ReadBoolean(directEditing, "DirectEditingMode");
-  if (directEditing) op.SetDirectEditingMode();
-}
-
 // --- Patterns and offsets ---------------------------------------------------------------------------------------
 
 static bool AnyInput(const ZavRiloShapeExtTopOperator& op, bool (ZavDRepNavigator::*has)() const) {

@@ -299,61 +299,11 @@ void ZavRiloShapeModifyFaceImpl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeExtVectorialOperator::Dump(output);
 }
 
-static constexpr short CurrentRecord = 11;
-
-void ZavRiloShapeModifyFaceImpl::WriteModifyFaceInput(ZavMathStream& stream) const {
-  stream.WriteShort(CurrentRecord, "iVersion");
-  stream.WriteBoolean(GetBodiesInSession() != nullptr, "");
-  if (GetBodiesInSession()) stream.WriteObjects(*GetBodiesInSession());
-  // A replay finds images by itself.
-  std::vector<OtherBody> given;
-  const auto isGiven = [](const OtherBody& other) { return !other.cells.IsEmpty() || other.images.IsEmpty(); };
-  std::copy_if(_OtherBodies.begin(), _OtherBodies.end(), std::back_inserter(given), isGiven);
-  stream.WriteBoolean(!given.empty(), "");
-  if (!given.empty()) {
-    ZavListPtrZavBody bodies;
-    for (const OtherBody& other : given) bodies.Append(other.body);
-    stream.WriteObjects(bodies);
-    stream.WriteLong(bodies.Size());
-    for (const OtherBody& other : given) stream.WriteObjects(other.cells);
-  }
-  stream.WriteBoolean(GetDirectEditingMode(), "DirectEditingMode");
-  ZavVariationalUtilities::StreamHoxBaseServices(stream, GetWumBaseServices());
-}
-
-void ZavRiloShapeModifyFaceImpl::SetModifyFaceInput(ZavRiloShapeModifyFaceOperator& op,
-                                                    const ZavListPtrZavBody& session, const ZavListPtrZavBody& others,
-                                                    const std::vector<ZavListPtrZavCell>& cells) {
-  if (!session.IsEmpty()) op.SetBodiesInSession(session);
-  for (size_t i = 0; i < static_cast<size_t>(others.Size()); ++i)
-    op.AddSelectedCellsFromBody(i < cells.size() ? cells[i] : ZavListPtrZavCell(), others[static_cast<int>(i) + 1]);
-}
-
-void ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(ZavRiloShapeModifyFaceOperator& op, ZavMathStream& stream,
-                                                     const ZavGeoFactory& factory) {
-  short version = -1;
-  stream.ReadShort(version, "iVersion");
-  if (version < 1 || version > CurrentRecord) ZAV_THROW(InvalidInternalData);
-
-  bool follows = false;
-  ZavListPtrZavBody session, others;
-  std::vector<ZavListPtrZavCell> cells;
-  if (stream.ReadBoolean(follows, "") && follows) stream.ReadObjects(factory, session);
-  follows = false;
-  if (version >= 2 && stream.ReadBoolean(follows, "") && follows) {
-    stream.ReadObjects(factory, others);
-    cells.resize(stream.ReadCount());
-    for (ZavListPtrZavCell& each : cells) stream.ReadObjects(factory, each);
-  }
-  if (session.Contains(nullptr) || others.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
-  SetModifyFaceInput(op, session, others, cells);
-
-  bool directEditing = false;
-  const auto readMode = [&] { stream.ReadBoolean(directEditing, "DirectEditingMode"); };
-  if (version == 5 || version >= 7) readMode();
-  if (version >= 3) ReadWumBaseServices(op, stream);
-  if (version == 4) readMode();
-  if (directEditing) op.SetDirectEditingMode();
+// A replay finds images by itself.
+void ZavRiloShapeModifyFaceImpl::GetSelectionOnOtherBodies(ZavListPtrZavBody& bodies,
+                                                           std::vector<ZavListPtrZavCell>& cells) const {
+  for (const OtherBody& other : _OtherBodies)
+    if (!other.cells.IsEmpty() || other.images.IsEmpty()) bodies.Append(other.body), cells.push_back(other.cells);
 }
 
 // --- Front ------------------------------------------------------------------------------------------------------

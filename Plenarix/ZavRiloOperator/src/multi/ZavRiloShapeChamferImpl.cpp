@@ -2,7 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleChamferOpe.h"
@@ -29,6 +29,10 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   StoreImagesOnOtherBodies(ZavListPtrZavCell(image->GetEdge()));
   RequireRibbonContext().SetInternal(true, image.release());
   return true;
+}
+
+void Impl::SetValues(ZavDynTypeChamfer type, double left, double right, int propagation) {
+  _Type = type, _Left = left, _Right = right, _Propagation = propagation;
 }
 
 // --- One son for each part that is concerned --------------------------------------------------------------------
@@ -79,21 +83,22 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.CountedObjects(edges, "NbEdgesToChamfer");
+  record.CountedObjects(supports, "NbSuportFaces");
+  record.Kind(type, "TypeChamfer");
+  ZavDynChamferRibbon::IsLeftLength(type) ? record.Length(left, "LeftValue") : record.Double(left, "LeftValue");
+  ZavDynChamferRibbon::IsRightLength(type) ? record.Length(right, "RightValue") : record.Double(right, "RightValue");
+  record.Short(propagation, "TypePropag");
+  if (record.Since(3)) ribbons.Exchange(record);
+  others.Exchange(record);
+}
+
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeRibbonsImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(3, "iVersion");
-  stream.WriteLong(_InputEdgesForReplay.Size(), "NbEdgesToChamfer");
-  for (const ZavEdge* edge : _InputEdgesForReplay) stream.WriteObject(edge, "");
-  stream.WriteLong(_Supports.Size(), "NbSuportFaces");
-  for (const ZavFace* face : _Supports) stream.WriteObject(face, "");
-  stream.WriteShort(static_cast<short>(_Values.type), "TypeChamfer");
-  stream.WriteDouble(_Values.left, "LeftValue");
-  stream.WriteDouble(_Values.right, "RightValue");
-  stream.WriteShort(static_cast<short>(_Values.propagation), "TypePropag");
-  ZavfynRibbonContext::WriteInput(GetRibbonContext(), stream);
-  WriteLiveShapeExtTopInput(stream);
-  stream.CloseWriteStreamHeader();
+  Inputs inputs{_InputEdgesForReplay, _Supports, _Type, _Left, _Right, _Propagation, {}, ZavRiloShapeInputs(*this)};
+  if (GetRibbonContext()) inputs.ribbons.given = GetRibbonContext()->GetRibbonsToRecord(ZavDynFilletRibbon::Chamfer);
+  ZavWriteInputs(stream, std::move(inputs));
 }
 
 template <class Cell>
@@ -111,7 +116,7 @@ void Impl::Dump(ZavHoxOutput& output) {
   DumpTags(output, "_Edges", GetInputEdgesToModify());
   output << "  Number of support faces= ";
   DumpTags(output, "_Support", _Supports);
-  output << "  Chamfer Type = " << _Values.type << "\n  Left Value = " << _Values.left
-         << "\n  Right Value = " << _Values.right << "\n  Propoagation type = " << _Values.propagation << "\n";
+  output << "  Chamfer Type = " << _Type << "\n  Left Value = " << _Left << "\n  Right Value = " << _Right
+         << "\n  Propoagation type = " << _Propagation << "\n";
   if (GetRibbonContext()) GetRibbonContext()->Dump(output);
 }

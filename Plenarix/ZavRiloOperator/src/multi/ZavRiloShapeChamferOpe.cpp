@@ -3,8 +3,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
-#include "ZavHoxXJWScaleManager.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeChamferImpl.h"
 #include "ZavRiloShapeMultiFrame.h"
 #include "ZavRiloShapeSingleChamferOpe.h"
@@ -55,13 +54,13 @@ HRESULT Front::GetBoneToRibbonMatching(ZavListPtrZavBoneChamfer& bones, ZavListP
 static constexpr int TraceNumber = 33;
 
 static std::unique_ptr<Front> WithRibbon(std::unique_ptr<Front> front, const ZavListPtrZavEdge& edges,
-                                         const ZavListPtrZavFace& supports, const Impl::Values& values) {
+                                         const ZavListPtrZavFace& supports, ZavDynTypeChamfer type, double left,
+                                         double right, int propagation) {
   if (!front) return nullptr;
   Impl& implementation = *ZavImplementationOf<Impl>(*front);
-  implementation.SetValues(values);
+  implementation.SetValues(type, left, right, propagation);
   implementation.SetInputEdgesToModify(edges);
-  auto ribbon = std::make_unique<ZavDynChamferRibbon>(edges, supports, values.type, values.left, values.right,
-                                                      values.propagation);
+  auto ribbon = std::make_unique<ZavDynChamferRibbon>(edges, supports, type, left, right, propagation);
   if (front->AppendRibbon(ribbon.get()) == S_OK) ribbon.release();
   return front;
 }
@@ -74,8 +73,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeChamferOpe(ZavGeoFactory* factory, cons
                                                     const ZavListPtrZavEdge& edges, const ZavListPtrZavFace& supports,
                                                     ZavDynTypeChamfer type, double left, double right,
                                                     int propagation) {
-  return WithRibbon(ZavCreateRiloShapeChamferOpe(factory, data, body), edges, supports,
-                    {type, left, right, propagation});
+  return WithRibbon(ZavCreateRiloShapeChamferOpe(factory, data, body), edges, supports, type, left, right, propagation);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeChamferOpe(ZavGeoFactory* factory, const ZavTopData* data,
@@ -87,46 +85,21 @@ std::unique_ptr<Front> ZavCreateRiloShapeChamferOpe(ZavGeoFactory* factory, cons
                                                     ZavPersistentBody* body, const ZavListPtrZavEdge& edges,
                                                     const ZavListPtrZavFace& supports, ZavDynTypeChamfer type,
                                                     double left, double right, ZavRiloInfra& infra, int propagation) {
-  return WithRibbon(ZavCreateRiloShapeChamferOpe(factory, data, body, infra), edges, supports,
-                    {type, left, right, propagation});
-}
-
-template <class Cell>
-static void ReadCells(ZavMathStream& stream, const ZavGeoFactory& factory, const char* key, ZavListPtr<Cell>& cells) {
-  for (int left = stream.ReadCount(key); left > 0; --left) cells.Append(stream.ReadObject<Cell>(factory, ""));
+  return WithRibbon(ZavCreateRiloShapeChamferOpe(factory, data, body, infra), edges, supports, type, left, right,
+                    propagation);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeChamfer(ZavMathStream& stream, double scale) {
-  constexpr short WithRibbonSection = 3;
-  ZavRecordedOperator record;
-  if (!record.Open(stream, WithRibbonSection, scale)) return nullptr;
-  const ZavGeoFactory& factory = *record.inputs.factory;
-  ZavListPtrZavEdge edges;
-  ZavListPtrZavFace supports;
-  Impl::Values values;
-  ReadCells(stream, factory, "NbEdgesToChamfer", edges);
-  ReadCells(stream, factory, "NbSuportFaces", supports);
-  supports.RemoveNulls();
-  short type = 0, propagation = 1;
-  stream.ReadShort(type, "TypeChamfer");
-  stream.ReadDouble(values.left, "LeftValue");
-  stream.ReadDouble(values.right, "RightValue");
-  stream.ReadShort(propagation, "TypePropag");
-  values.type = static_cast<ZavDynTypeChamfer>(type), values.propagation = propagation;
-  if (ZavDynChamferRibbon::IsLeftLength(values.type)) values.left *= scale;
-  if (ZavDynChamferRibbon::IsRightLength(values.type)) values.right *= scale;
-
-  const bool hasSection = record.version >= WithRibbonSection;
-  auto front = ZavCreateRiloShapeChamferOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody());
-  if (!front) return nullptr;
-  if (!hasSection) front = WithRibbon(std::move(front), edges, supports, values);
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  if (hasSection) {
-    ZavImplementationOf<Impl>(*front)->SetValues(values);
-    ZavfynRibbonContext::ReadInput(factory, *front, stream, scale);
-  }
-  ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(*front, stream);
-  stream.CloseReadStreamHeader();
-  return front;
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& in) -> std::unique_ptr<Front> {
+    auto front = ZavCreateRiloShapeChamferOpe(recorded.factory, &recorded.data, recorded.GetBody());
+    if (!front) return nullptr;
+    if (in.ribbons.read.empty())
+      front = WithRibbon(std::move(front), in.edges, in.supports, in.type, in.left, in.right, in.propagation);
+    else
+      ZavImplementationOf<Impl>(*front)->SetValues(in.type, in.left, in.right, in.propagation);
+    if (!in.ribbons.AppendTo(*front)) ZAV_THROW(InvalidInputData);  // their edges are missing
+    in.others.GiveTo(*front);
+    return front;
+  });
 }
 ZAV_REPLAY_LOADER(RiloShapeChamfer)

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
@@ -137,17 +137,20 @@ void ZavRiloShapeEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
+void ZavRiloShapeEraseFaceImpl::Inputs::Exchange(ZavOperatorRecord& record) {
+  ExchangeFaces(record, record.Before(6));
+  ExchangeClosure(record, record.GetVersion() == 2 || record.GetVersion() == 3, record.Since(4));
+  if (record.Since(5)) record.Objects(edges), record.Objects(vertices);
+  ExchangeOptions(record, 2);
+  if (record.Since(3)) others.Exchange(record);
+}
+
 void ZavRiloShapeEraseFaceImpl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeModifyFaceImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(11, "iVersion");
-  stream.WriteObjects(_InputFacesForReplay);
-  options.WriteFirstPart(stream);
-  stream.WriteObjects(_InputEdgesForReplay);
-  stream.WriteObjects(_InputVerticesForReplay);
-  options.WriteLastPart(stream);
-  WriteModifyFaceInput(stream);
-  stream.CloseWriteStreamHeader();
+  Inputs inputs(options);
+  inputs.faces = _InputFacesForReplay, inputs.edges = _InputEdgesForReplay, inputs.vertices = _InputVerticesForReplay;
+  inputs.others = ZavRiloShapeModifyFaceInputs(*this);
+  ZavWriteInputs(stream, std::move(inputs));
 }
 
 void ZavRiloShapeEraseFaceImpl::Dump(ZavHoxOutput& output) {

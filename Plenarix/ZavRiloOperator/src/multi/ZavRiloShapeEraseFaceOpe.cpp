@@ -3,11 +3,9 @@
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
-#include "ZavHoxXJWScaleManager.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeEraseFaceImpl.h"
 #include "ZavRiloShapeMultiFrame.h"
-#include "ZavRiloShapeSingleFrame.h"
 #include "ZavRiloShapeUtilities.h"
 
 using Front = ZavRiloShapeEraseFaceOpe;
@@ -117,31 +115,14 @@ std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, co
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeEraseFace(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, 11, scale)) return nullptr;
-  const ZavGeoFactory& factory = *record.inputs.factory;
-  const short version = record.version, singleVersion = version + 2;
-  ZavRiloShapeEraseOptions options(factory);
-  const ZavListPtrZavFace faces = ZavRiloShapeEraseOptions::ReadFaces(stream, record.inputs, singleVersion);
-  ZavListPtrZavEdge edges;
-  ZavListPtrZavVertex vertices;
-  options.ReadFirstPart(stream, version == 2 || version == 3, version >= 4);
-  if (version >= 5) {
-    stream.ReadObjects(factory, edges);
-    stream.ReadObjects(factory, vertices);
-  }
-  options.ReadLastPart(stream, factory, singleVersion, scale);
-
-  auto front =
-      ZavCreateRiloShapeEraseFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(), faces);
-  if (!front) return nullptr;
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  edges.RemoveNulls(), vertices.RemoveNulls();
-  front->SetEdgeToEraseList(edges);
-  front->SetVertexToEraseList(vertices);
-  Change(*front, [&](auto& all) { all = options; });
-  if (version >= 3) ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(*front, stream, factory);
-  stream.CloseReadStreamHeader();
-  return front;
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloShapeEraseFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);
+    if (!front) return front;
+    front->SetEdgeToEraseList(inputs.edges);
+    front->SetVertexToEraseList(inputs.vertices);
+    Change(*front, [&](auto& options) { options = inputs; });
+    inputs.others.GiveTo(*front);
+    return front;
+  });
 }
 ZAV_REPLAY_LOADER(RiloShapeEraseFace)

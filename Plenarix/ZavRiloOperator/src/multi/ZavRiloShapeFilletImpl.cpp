@@ -4,7 +4,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRibbonUtilities.h"
 #include "ZavRiloShapeHyperNavigator.h"
@@ -77,7 +77,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
 Orders Impl::GetLocalOrders(int i) const {
   const ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
   Orders local;
-  for (ZavVertexRibbonOrder* order : _Record.GetOrders()) {
+  for (ZavVertexRibbonOrder* order : _Inputs.GetOrders()) {
     const bool isCorner =
         order->GetVertex() && IsOn(part, {order->GetVertex()}) &&
         (!order->GetListsOfEdges().empty() || (order->GetLastEdge() && IsOn(part, {order->GetLastEdge()})));
@@ -100,7 +100,7 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, const ZavListPtrZav
 
 void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
   ZavRiloShapeSingleFilletOpe& son = *op.CastToSingleFilletOpe();
-  son.SetMultiRibbonSafeMode(_Record.safeMode);
+  son.SetMultiRibbonSafeMode(_Inputs.safeMode);
   son.SetVertexRibbonOrderList(GetLocalOrders(i));
   for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
     ZavListPtrZavEdge edges;
@@ -132,20 +132,24 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  ExchangeFillets(record);
+  if (record.Since(7)) record.Flag(redoFeatureMode, "RedoFeatureMode");
+  others.Exchange(record);
+}
+
 void Impl::WriteInput(ZavMathStream& stream) {
   if (FirstWriteInput(stream)) ZavRiloShapeRibbonsImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(7, "iVersion");
-  Ribbons ribbons;
-  if (GetRibbonContext()) GetRibbonContext()->GetUserFilletRibbons(ribbons);
-  _Record.Write(stream, GetFactory(), _InputEdgesForReplay, ribbons);
-  stream.WriteBoolean(_RedoFeatureMode, "RedoFeatureMode");
-  WriteLiveShapeExtTopInput(stream);
-  stream.CloseWriteStreamHeader();
+  Inputs inputs;
+  inputs.safeMode = _Inputs.safeMode, inputs.edges = _InputEdgesForReplay, inputs.redoFeatureMode = _RedoFeatureMode;
+  inputs.SetOrders(_Inputs.GetOrders());
+  if (GetRibbonContext()) inputs.ribbons.given = GetRibbonContext()->GetRibbonsToRecord(ZavDynFilletRibbon::EdgeFillet);
+  inputs.others = ZavRiloShapeInputs(*this);
+  ZavWriteInputs(stream, std::move(inputs));
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "LiveShapeFillet");
-  _Record.Dump(output, GetInputBody(), GetInputEdgesToModify(), GetRibbons());
+  _Inputs.Dump(output, GetInputBody(), GetInputEdgesToModify(), GetRibbons());
   ZavRiloShapeRibbonsImpl::Dump(output);
 }

@@ -63,42 +63,30 @@ std::unique_ptr<Front> ZavCreateRiloShapeFilletOpe(ZavGeoFactory* factory, const
   return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra);
 }
 
-static constexpr short CurrentRecord = 7;
-
-// Gives the operator what a record tells, ribbon by ribbon. False, with a note, when one does not take.
-template <class TakeRibbon>
-static bool ReadInto(Front& front, ZavMathStream& stream, const ZavRecordedOperator& record, TakeRibbon take) {
-  ZavRiloShapeSingleFilletImpl::Record fillets;
-  bool redo = false;
-  fillets.Read(stream, *record.inputs.factory, record.version, record.scale);
-  if (record.version >= CurrentRecord) stream.ReadBoolean(redo, "RedoFeatureMode");
-  for (auto& ribbon : fillets.ribbons)
-    if (!take(ribbon)) return ZavHoxnull(), false;
-  front.SetMultiRibbonSafeMode(fillets.safeMode);
-  front.SetVertexRibbonOrderList(fillets.GetOrders());
-  front.SetRedoFeatureMode(redo);
-  ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(front, stream);
-  stream.CloseReadStreamHeader();
-  return true;
+// Gives the operator what a record tells, ribbon by ribbon.
+static void Set(Front& front, Impl::Inputs& inputs) {
+  front.SetMultiRibbonSafeMode(inputs.safeMode);
+  front.SetVertexRibbonOrderList(inputs.GetOrders());
+  front.SetRedoFeatureMode(inputs.redoFeatureMode);
+  inputs.others.GiveTo(front);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeFillet(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, CurrentRecord, scale)) return nullptr;
-  auto front = ZavCreateRiloShapeFilletOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody());
-  if (!front) return nullptr;
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  const auto append = [&](auto& ribbon) {  // its edges may be missing
-    const bool taken = front->AppendRibbon(ribbon.get()) == S_OK;
-    if (taken) ribbon.release();
-    return taken;
-  };
-  return ReadInto(*front, stream, record, append) ? std::move(front) : nullptr;
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& in) -> std::unique_ptr<Front> {
+    auto front = ZavCreateRiloShapeFilletOpe(recorded.factory, &recorded.data, recorded.GetBody());
+    if (!front) return nullptr;
+    if (!in.ribbons.AppendTo(*front)) return ZavHoxnull(), nullptr;  // their edges are missing
+    Set(*front, in);
+    return front;
+  });
 }
 
 bool Front::CreateOrUpdate(ZavMathStream& stream) {
-  ZavRecordedOperator record;
-  return record.OpenNext(stream, CurrentRecord, *this) &&
-         ReadInto(*this, stream, record, [&](auto& ribbon) { return UpdateRibbon(ribbon.release()) == S_OK; });
+  return ZavUpdateOperator<Impl::Inputs>(stream, *this, [&](Impl::Inputs& inputs) {
+    for (auto& ribbon : inputs.ribbons.read)
+      if (UpdateRibbon(ribbon.release()) != S_OK) return ZavHoxnull(), false;
+    Set(*this, inputs);
+    return true;
+  });
 }
 ZAV_REPLAY_LOADER(RiloShapeFillet)

@@ -5,19 +5,17 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
-#include "ZavHoxXJWScaleManager.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeMultiFrame.h"
-#include "ZavRiloShapeSingleFrame.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavfynInputs.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
 using Context = ZavfynTransformFaceContext;
 using Front = ZavRiloShapeTransformFaceOpe;
 using Impl = ZavRiloShapeTransformFaceImpl;
-
-static constexpr short CurrentRecord = 11;
 
 const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeTransformFace;
@@ -31,143 +29,107 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
-void Impl::WriteInput(ZavMathStream& stream) {
-  const auto& options = _Context->options;
-  const bool first = FirstWriteInput(stream);
-  if (first) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(CurrentRecord, "iVersion");
-  if (first) stream.WriteLong(_InputFacesForReplay.Size(), "NbFacesToTransform");
-  if (first)
-    for (const ZavFace* face : _InputFacesForReplay) stream.WriteObject(face, "");
-  stream.Write(options.faceTransformation, "FaceTransformation");
-  stream.WriteBoolean(options.duplicateMode, "DuplicateMode");
-  stream.WriteLong(options.nbInstances, "NbInstances");
-  stream.WriteBoolean(options.pasteMode, "PasteMode");
-  stream.WriteObject(GetFixedBody(), "");
-  stream.WriteLong(options.pasteType, "");
-  stream.WriteBoolean(options.tryToCloseForPasteMode, "GetTryToCloseForPasteMode");
-  stream.WriteBoolean(options.drepPattern, "DrepPattern");
-  _RevolPrism.Write(stream);
-  stream.WriteBoolean(options.cloningMode, "CloningMode");
-  stream.WriteObject(GetUpToBody(), "");
-
-  ZavListPtr<const FaceList> others;
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    if (!list->repeats && (list->kind == FaceList::Skin || !list->HasSameList(GetInputFacesToModify())))
-      others.Append(list);
-  stream.WriteLong(others.Size(), "NbOtherTransformations");
-  for (const FaceList* list : others) {
-    stream.WriteObjects(list->faces, "");
-    stream.Write(list->transformation, "Transfo");
-    stream.WriteObject(list->skin, "");
-  }
-  WriteModifyFaceInput(stream);
-  stream.CloseWriteStreamHeader();
-}
-
-// Before their tags were written, the faces were the objects that follow the body.
-static void ReadFaces(ZavMathStream& stream, const ZavRecordedOperator& record, ZavListPtrZavFace& faces) {
-  const int count = record.version >= 2 ? stream.ReadCount("NbFacesToTransform") : 0;
-  for (int i = 0; i < count; ++i) faces.Append(stream.ReadObject<ZavFace>(*record.inputs.factory, ""));
-  if (record.version >= 2) return;
-  std::int32_t old = 0;
-  stream.ReadLong(old, "NbFacesToTransform");
-  if (old < 0 || old >= record.inputs.inputs.Size()) ZAV_THROW(InvalidInputData);
-  for (int i = 1; i <= old; ++i) faces.Append(ZavCast<ZavFace>(record.inputs.inputs[i + 1]));
-}
-
 namespace {
 
-// What every record of a stream tells.
-struct Values {
+struct Move {  // of further faces, or the skin that takes their place
+  ZavListPtrZavFace faces;
+  ZavMathTransformation transformation;
+  ZavBody* skin = nullptr;
+  void Exchange(ZavOperatorRecord& record) {
+    record.Objects(faces);
+    record.Move(transformation, "Transfo");
+    record.Object(skin);
+  }
+};
+
+struct Inputs {
+  static constexpr short Newest = 11;
+  ZavListPtrZavFace faces;  // in the first record of a stream
   Context::Options options;
-  std::int32_t instances = 0, pasteType = 0;
   ZavBody *fixedBody = nullptr, *upTo = nullptr;
   ZavfynRevolPrismData filling;
+  std::vector<Move> moves;
+  ZavRiloShapeModifyFaceInputs others;
 
-  void Read(ZavMathStream& stream, const ZavRecordedOperator& record);
-  void Apply(Front& front, ZavMathStream& stream, const ZavRecordedOperator& record) const;
+  void Exchange(ZavOperatorRecord& record);
+  void GiveTo(Front& front);
 };
 
 }  // namespace
 
-void Values::Read(ZavMathStream& stream, const ZavRecordedOperator& record) {
-  const ZavGeoFactory& factory = *record.inputs.factory;
-  const short version = record.version;
-  stream.Read(options.faceTransformation, "FaceTransformation");
-  ZavXScale(options.faceTransformation, record.scale);
-  stream.ReadBoolean(options.duplicateMode, "DuplicateMode");
-  stream.ReadLong(instances, "NbInstances");
-  if (version >= 2) {
-    stream.ReadBoolean(options.pasteMode, "PasteMode");
-    fixedBody = stream.ReadObject<ZavBody>(factory, "");
-    stream.ReadLong(pasteType, "");
+void Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.IsFirst() && record.Since(2)) record.CountedObjects(faces, "NbFacesToTransform");
+  if (record.Before(2)) record.RecordedObjects(faces, "NbFacesToTransform");
+  record.Move(options.faceTransformation, "FaceTransformation");
+  record.Flag(options.duplicateMode, "DuplicateMode");
+  record.Long(options.nbInstances, "NbInstances");
+  if (record.Since(2)) {
+    record.Flag(options.pasteMode, "PasteMode");
+    record.Object(fixedBody);
+    record.Long(options.pasteType, "");
   }
-  if (version >= 3) stream.ReadBoolean(options.tryToCloseForPasteMode, "GetTryToCloseForPasteMode");
-  if (version >= 4) stream.ReadBoolean(options.drepPattern, "DrepPattern");
-  if (version >= 8) filling.Read(stream, record.scale);
-  if (version == 6 || version == 7) filling.ReadMode(stream);
-  if (version == 7) stream.ReadDouble(filling.angle, "RevolAngle");
-  if (version >= 9) stream.ReadBoolean(options.cloningMode, "CloningMode");
-  if (version >= 10) upTo = stream.ReadObject<ZavBody>(factory, "");
+  if (record.Since(3)) record.Flag(options.tryToCloseForPasteMode, "GetTryToCloseForPasteMode");
+  if (record.Since(4)) record.Flag(options.drepPattern, "DrepPattern");
+  if (record.Since(8)) filling.Exchange(record);
+  if (record.Since(6) && record.Before(8)) filling.ExchangeMode(record);
+  if (record.Since(7) && record.Before(8)) record.Double(filling.angle, "RevolAngle");
+  if (record.Since(9)) record.Flag(options.cloningMode, "CloningMode");
+  if (record.Since(10)) record.Object(upTo);
+  if (record.Since(11)) record.Items(moves, "NbOtherTransformations");
+  if (record.Since(5)) others.Exchange(record);
 }
 
-void Values::Apply(Front& front, ZavMathStream& stream, const ZavRecordedOperator& record) const {
-  const ZavGeoFactory& factory = *record.inputs.factory;
+void Impl::WriteInput(ZavMathStream& stream) {
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
+  Inputs inputs;
+  inputs.faces = _InputFacesForReplay;
+  inputs.options = _Context->options;
+  inputs.fixedBody = GetFixedBody(), inputs.upTo = GetUpToBody();
+  inputs.filling = _RevolPrism;
+  for (const FaceList& list : ZavfynInputs<const FaceList>(_Context->GetFaceLists()))
+    if (!list.repeats && (list.kind == FaceList::Skin || !list.HasSameList(GetInputFacesToModify())))
+      inputs.moves.push_back({list.faces, list.transformation, list.skin});
+  inputs.others = ZavRiloShapeModifyFaceInputs(*this);
+  ZavWriteInputs(stream, std::move(inputs), isFirst);
+}
+
+void Inputs::GiveTo(Front& front) {
   Impl& implementation = *ZavImplementationOf<Impl>(front);
   implementation.SetCloningMode(options.cloningMode);
   implementation.GetRevolPrismData() = filling;
   if (options.pasteMode)
     front.SetTryToCloseForPasteMode(options.tryToCloseForPasteMode);
   else if (options.duplicateMode)
-    front.SetNbDuplicatedInstances(instances, options.drepPattern);
+    front.SetNbDuplicatedInstances(options.nbInstances, options.drepPattern);
   if (upTo) front.SetUpToBody(options.faceTransformation, upTo);
-  for (int left = record.version >= 11 ? stream.ReadCount("NbOtherTransformations") : 0; left > 0; --left) {
-    ZavListPtrZavFace others;
-    ZavMathTransformation other;
-    stream.ReadObjects(factory, others, "");
-    stream.Read(other, "Transfo");
-    ZavXScale(other, record.scale);
-    if (auto* skin = stream.ReadObject<ZavBody>(factory, ""))
-      front.AppendSkinResult(others, skin);
-    else
-      front.AppendOtherTransformation(others, other);
-  }
-  if (record.version >= 5) Impl::ReadModifyFaceInput(front, stream, factory);
-  stream.CloseReadStreamHeader();
+  for (const Move& move : moves)
+    move.skin ? front.AppendSkinResult(move.faces, move.skin)
+              : front.AppendOtherTransformation(move.faces, move.transformation);
+  others.GiveTo(front);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeTransformFace(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, CurrentRecord, scale)) return nullptr;
-  ZavListPtrZavFace faces;
-  Values values;
-  ReadFaces(stream, record, faces);
-  faces.RemoveNulls();
-  values.Read(stream, record);
-  ZavBody* body = record.inputs.GetBody();
-  const ZavMathTransformation& move = values.options.faceTransformation;
-  auto front = values.options.pasteMode
-                   ? ZavCreateRiloShapeTransformFaceOpe(record.inputs.factory, &record.inputs.data, body,
-                                                        values.fixedBody, move, values.pasteType)
-                   : ZavCreateRiloShapeTransformFaceOpe(record.inputs.factory, &record.inputs.data, body, faces, move,
-                                                        values.filling.mode);
-  if (!front) return nullptr;
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  values.Apply(*front, stream, record);
-  return front;
+  return ZavLoadOperator<Front, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
+    const ZavMathTransformation& move = inputs.options.faceTransformation;
+    inputs.faces.RemoveNulls();
+    auto front = inputs.options.pasteMode
+                     ? ZavCreateRiloShapeTransformFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(),
+                                                          inputs.fixedBody, move, inputs.options.pasteType)
+                     : ZavCreateRiloShapeTransformFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(),
+                                                          inputs.faces, move, inputs.filling.mode);
+    if (front) inputs.GiveTo(*front);
+    return front;
+  });
 }
 ZAV_REPLAY_LOADER(RiloShapeTransformFace)
 
 bool Front::CreateOrUpdate(ZavMathStream& stream) {
-  ZavRecordedOperator record;
-  if (!record.OpenNext(stream, CurrentRecord, *this)) return false;
-  Values values;
-  values.Read(stream, record);
-  SetMathTransformation(values.options.faceTransformation);
-  values.Apply(*this, stream, record);
-  return true;
+  return ZavUpdateOperator<Inputs>(stream, *this, [&](Inputs& inputs) {
+    SetMathTransformation(inputs.options.faceTransformation);
+    inputs.GiveTo(*this);
+    return true;
+  });
 }
 
 // --- Dumps ------------------------------------------------------------------------------------------------------

@@ -8,7 +8,7 @@
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynTrace.h"
 #include "ZavfynUtilDebug.h"
@@ -98,74 +98,78 @@ void ZavRiloRemoveFeature::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloRemoveRedoOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
-void ZavRiloRemoveFeature::WriteInput(ZavMathStream& stream) {
-  ZavRiloRemoveRedoOperator::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(RecordVersion, "iVersion");
-  stream.WriteObjects(_SelectedFaces, "NbFacesToRemove");
-  stream.WriteObjects(sensitiveManifolds, "NbSensitiveDM");
-  stream.WriteObjects(GetLimitingBodies(), "NBPersistentLimitingBodies");
-  settings.Stream(stream);
-  stream.CloseWriteStreamHeader();
-}
+namespace {
 
-// Options stood beside the selection before they had a block of their own.
-static ZavfynRemoveFeatureSettings ReadOldOptions(ZavMathStream& stream, short version, bool& stoppedOnJoint) {
-  bool fillets = true, patterns = true, minimum = false, keep = false, unused = false;
-  if (version >= 4) stream.ReadBoolean(fillets, "AllowFilletChamferRemoveRedo");
-  stream.ReadBoolean(patterns, "AllowPatternRemoveRedo");
-  stream.ReadBoolean(minimum, "MinPropagation");
-  stream.ReadBoolean(keep, "KeepAllSelectedFeatures");
-  stream.ReadBoolean(stoppedOnJoint, "HasRemoveFilletStoppedOnJoint");
-  stream.ReadBoolean(unused, "ParentOperatorWithDuplicationMode");
-  if (version >= 7) stream.ReadBoolean(unused, "FollowersCreation");
-  ZavfynRemoveFeatureSettings settings;
-  settings.SetMainOptions(minimum, keep, fillets, patterns);
-  return settings;
-}
-
-static int ReadOldOperatorNumber(ZavMathStream& stream, short version, const ZavGeoFactory& factory) {
-  bool unused = false;
-  if (version >= 2) stream.ReadBoolean(unused, "");
-  if (version >= 3 && version <= 7) stream.ReadBoolean(unused, "");
-  ZavListPtrZavManifold notMandatory;
-  if (version >= 7) stream.ReadObjects(factory, notMandatory, "NbNotMandatoryManifolds");
-  std::int32_t number = 0;
-  if (version >= 5) stream.ReadLong(number, "NumOperatorIDForFollower");
-  return number;
-}
-
-ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
-  ZavTopOperator::Recorded recorded;
-  if (!ZavTopOperator::LoadInOutput(stream, recorded) || !recorded.GetBody()) return nullptr;
-  stream.OpenReadStreamHeader(1, "");
-  short version = -1;
-  stream.ReadShort(version, "iVersion");
-  if (version < 1 || version > RecordVersion) return ZavHoxnull(), nullptr;
-  const bool isOld = version < RecordVersion;
+struct Inputs {
+  static constexpr short Newest = RecordVersion;
   ZavListPtrZavFace faces;
-  ZavListPtrZavDeclarativeManifold least, sensitive;
+  ZavListPtrZavDeclarativeManifold sensitive;
   ZavListPtrZavBody limits;
   ZavfynRemoveFeatureSettings settings;
   bool stoppedOnJoint = false;
-  stream.ReadObjects(*recorded.factory, faces, "NbFacesToRemove");
-  if (isOld) settings = ReadOldOptions(stream, version, stoppedOnJoint);
-  if (version <= 5) stream.ReadObjects(*recorded.factory, least, "NbLeastDMToRemove");
-  stream.ReadObjects(*recorded.factory, sensitive, "NbSensitiveDM");
-  stream.ReadObjects(*recorded.factory, limits, "NBPersistentLimitingBodies");
-  if (isOld)
-    settings.SetParameters(ReadOldOperatorNumber(stream, version, *recorded.factory), nullptr);
-  else
-    settings.Unstream(stream, *recorded.factory);
-  stream.CloseReadStreamHeader();
 
-  sensitive.RemoveNulls();
-  ZavfynUtilDebug::PutNameOnBody(recorded.GetBody(), "RF_input");
-  auto op = ZavCreateRiloRemoveFeatureOpe(recorded.factory, &recorded.data, recorded.GetBody(), faces, settings);
-  if (!op) return nullptr;
-  op->SetSensitiveDM(sensitive);
-  op->SetLimitingBodies(limits);
-  op->SetRemoveFilletStoppedOnJoint(stoppedOnJoint);
-  return op.release();
+  void Exchange(ZavOperatorRecord& record) {
+    ZavListPtrZavDeclarativeManifold least;
+    record.Objects(faces, "NbFacesToRemove");
+    if (record.Before(Newest)) ExchangeOldOptions(record);
+    if (record.Before(6)) record.Objects(least, "NbLeastDMToRemove");
+    record.Objects(sensitive, "NbSensitiveDM");
+    record.Objects(limits, "NBPersistentLimitingBodies");
+    if (record.Before(Newest))
+      ExchangeOldOperatorNumber(record);
+    else if (record.IsReading())
+      settings.Unstream(record.GetStream(), *record.GetFactory());
+    else
+      settings.Stream(record.GetStream());
+  }
+
+ private:
+  // Options stood beside the selection before they had a block of their own.
+  void ExchangeOldOptions(ZavOperatorRecord& record) {
+    bool fillets = true, patterns = true, minimum = false, keep = false, unused = false;
+    if (record.Since(4)) record.Flag(fillets, "AllowFilletChamferRemoveRedo");
+    record.Flag(patterns, "AllowPatternRemoveRedo");
+    record.Flag(minimum, "MinPropagation");
+    record.Flag(keep, "KeepAllSelectedFeatures");
+    record.Flag(stoppedOnJoint, "HasRemoveFilletStoppedOnJoint");
+    record.Flag(unused, "ParentOperatorWithDuplicationMode");
+    if (record.Since(7)) record.Flag(unused, "FollowersCreation");
+    settings.SetMainOptions(minimum, keep, fillets, patterns);
+  }
+
+  void ExchangeOldOperatorNumber(ZavOperatorRecord& record) {
+    bool unused = false;
+    if (record.Since(2)) record.Flag(unused, "");
+    if (record.Since(3)) record.Flag(unused, "");
+    ZavListPtrZavManifold notMandatory;
+    if (record.Since(7)) record.Objects(notMandatory, "NbNotMandatoryManifolds");
+    int number = 0;
+    if (record.Since(5)) record.Long(number, "NumOperatorIDForFollower");
+    settings.SetParameters(number, nullptr);
+  }
+};
+
+}  // namespace
+
+void ZavRiloRemoveFeature::WriteInput(ZavMathStream& stream) {
+  ZavRiloRemoveRedoOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_SelectedFaces, sensitiveManifolds, GetLimitingBodies(), settings});
+}
+
+ZavTopOperator* ZavLoadRiloRemoveFeature(ZavMathStream& stream) {
+  return ZavLoadOperator<ZavRiloRemoveFeatureOpe, Inputs>(
+             stream, 1,
+             [](auto& recorded, Inputs& inputs) {
+               ZavfynUtilDebug::PutNameOnBody(recorded.GetBody(), "RF_input");
+               auto op = ZavCreateRiloRemoveFeatureOpe(recorded.factory, &recorded.data, recorded.GetBody(),
+                                                       inputs.faces, inputs.settings);
+               if (!op) return op;
+               inputs.sensitive.RemoveNulls();
+               op->SetSensitiveDM(inputs.sensitive);
+               op->SetLimitingBodies(inputs.limits);
+               op->SetRemoveFilletStoppedOnJoint(inputs.stoppedOnJoint);
+               return op;
+             })
+      .release();
 }
 ZAV_REPLAY_LOADER(RiloRemoveFeature)

@@ -2,7 +2,6 @@
 
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
-#include "ZavMathStream.h"
 #include "ZavfynUtilDebug.h"
 
 ZavRiloShapeEraseOptions::ZavRiloShapeEraseOptions(const ZavGeoFactory& factory)
@@ -31,53 +30,25 @@ void ZavRiloShapeEraseOptions::DumpOutcome(bool closureSuccess, bool dimensionCh
   output << "# -----------------------------\n";
 }
 
-ZavListPtrZavFace ZavRiloShapeEraseOptions::ReadFaces(ZavMathStream& stream, const ZavTopOperator::Recorded& inputs,
-                                                      short version) {
-  ZavListPtrZavFace faces;
-  if (version >= 8) {
-    stream.ReadObjects(*inputs.factory, faces);
-  } else {
-    const int count = stream.ReadCount("NbFacesToErase");
-    if (count >= inputs.inputs.Size()) ZAV_THROW(InvalidInputData);
-    for (int i = 2; i <= count + 1; ++i) faces.Append(ZavCast<ZavFace>(inputs.inputs[i]));
-  }
-  faces.RemoveNulls();
-  return faces;
+void ZavRiloShapeEraseInputs::ExchangeFaces(ZavOperatorRecord& record, bool amongObjects) {
+  amongObjects ? record.RecordedObjects(faces, "NbFacesToErase") : record.Objects(faces);
 }
 
-void ZavRiloShapeEraseOptions::WriteFirstPart(ZavMathStream& stream) const {
-  stream.WriteBoolean(allowDimensionChange, "AllowDimensionChange");
-  stream.WriteShort(closureMode, "ClosureMode");
-}
-
-void ZavRiloShapeEraseOptions::ReadFirstPart(ZavMathStream& stream, bool isFlag, bool isNumber) {
-  stream.ReadBoolean(allowDimensionChange, "AllowDimensionChange");
-  if (isNumber) stream.ReadShort(closureMode, "ClosureMode");
+void ZavRiloShapeEraseInputs::ExchangeClosure(ZavOperatorRecord& record, bool isFlag, bool isNumber) {
+  record.Flag(allowDimensionChange, "AllowDimensionChange");
+  if (isNumber) record.Short(closureMode, "ClosureMode");
   if (!isFlag) return;
   bool closes = true;
-  stream.ReadBoolean(closes, "ClosureMode");
+  record.Flag(closes, "ClosureMode");
   closureMode = closes ? TryClosure : NoClosure;
 }
 
-void ZavRiloShapeEraseOptions::WriteLastPart(ZavMathStream& stream) const {
-  stream.WriteBoolean(allowPartialErase, "AllowPartialErase");
-  stream.WriteShort(allowLocalRegularization, "AllowLocalRegularization");
-  stream.WriteDouble(maxDeviationAllowed, "MaxDeviationAllowed");
-  stream.WriteBoolean(straightRemoval, "StraightRemoval");
-  stream.WriteBoolean(keepBoundaries, "_KeepBoundaries");
-  stream.WriteObjects(manifolds);
-}
-
-void ZavRiloShapeEraseOptions::ReadLastPart(ZavMathStream& stream, const ZavGeoFactory& factory, short version,
-                                            double scale) {
-  if (version >= 9) stream.ReadBoolean(allowPartialErase, "AllowPartialErase");
-  if (version >= 10) {
-    stream.ReadShort(allowLocalRegularization, "AllowLocalRegularization");
-    stream.ReadDouble(maxDeviationAllowed, "MaxDeviationAllowed");
-    maxDeviationAllowed *= scale;
-  }
-  if (version >= 11) stream.ReadBoolean(straightRemoval, "StraightRemoval");
-  if (version >= 12) stream.ReadBoolean(keepBoundaries, "_KeepBoundaries");
-  if (version >= 13) stream.ReadObjects(factory, manifolds);
-  manifolds.RemoveNulls();
+void ZavRiloShapeEraseInputs::ExchangeOptions(ZavOperatorRecord& record, short ahead) {
+  const auto since = [&](int version) { return record.Since(static_cast<short>(version - ahead)); };
+  if (since(9)) record.Flag(allowPartialErase, "AllowPartialErase");
+  if (since(10)) record.Short(allowLocalRegularization, "AllowLocalRegularization");
+  if (since(10)) record.Length(maxDeviationAllowed, "MaxDeviationAllowed");
+  if (since(11)) record.Flag(straightRemoval, "StraightRemoval");
+  if (since(12)) record.Flag(keepBoundaries, "_KeepBoundaries");
+  if (since(13)) record.Objects(manifolds);
 }

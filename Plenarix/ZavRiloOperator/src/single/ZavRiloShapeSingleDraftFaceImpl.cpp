@@ -145,7 +145,7 @@ void Impl::WriteInput(ZavMathStream& stream) {
 }
 
 // One draft, as records hold it that are older than the draft context.
-static Input::Data ReadOnlyDraft(ZavfynInputRecord record, short version) {
+static Input::Data ReadOnlyDraft(ZavOperatorRecord record, short version) {
   Input::Data draft;
   ZavListPtrZavFace faces;
   const auto readFaces = [&](ZavListPtrZavFace& into, const char* key) {

@@ -2,7 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynUtilDebug.h"
 
@@ -31,19 +31,23 @@ void ZavRiloShapeSingleEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects()
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
+void ZavRiloShapeSingleEraseFaceImpl::Inputs::Exchange(ZavOperatorRecord& record) {
+  bool unused = false;
+  ExchangeFaces(record, record.Before(8));
+  ExchangeClosure(record, record.GetVersion() == 5, record.Since(6));
+  if (record.Since(2)) record.Flag(fromNonManifoldLump, "FromNonManifoldLump");
+  if (record.Since(3)) record.Flag(unused, "NoRemoveFeature");
+  if (record.Since(4)) record.CountedObjects(edges, "NbEdges", "EdgeTag");
+  if (record.Since(7)) record.Objects(vertices);
+  ExchangeOptions(record, 0);
+}
+
 void ZavRiloShapeSingleEraseFaceImpl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(13, "iVersion");
-  stream.WriteObjects(_InputFacesForReplay);
-  options.WriteFirstPart(stream);
-  stream.WriteBoolean(fromNonManifoldLump, "FromNonManifoldLump");
-  stream.WriteBoolean(false, "NoRemoveFeature");
-  stream.WriteLong(_InputEdgesForReplay.Size(), "NbEdges");
-  for (const ZavEdge* edge : _InputEdgesForReplay) stream.WriteObject(edge, "EdgeTag");
-  stream.WriteObjects(_InputVerticesForReplay);
-  options.WriteLastPart(stream);
-  stream.CloseWriteStreamHeader();
+  Inputs inputs(options);
+  inputs.faces = _InputFacesForReplay, inputs.edges = _InputEdgesForReplay, inputs.vertices = _InputVerticesForReplay;
+  inputs.fromNonManifoldLump = fromNonManifoldLump;
+  ZavWriteInputs(stream, inputs);
 }
 
 void ZavRiloShapeSingleEraseFaceImpl::Dump(ZavHoxOutput& output) {

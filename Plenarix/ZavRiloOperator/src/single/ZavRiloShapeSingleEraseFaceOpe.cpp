@@ -3,8 +3,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
-#include "ZavHoxXJWScaleManager.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeUtilities.h"
 
 using Front = ZavRiloShapeSingleEraseFaceOpe;
@@ -66,34 +65,15 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* facto
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleEraseFace(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, 13, scale)) return nullptr;
-  const ZavGeoFactory& factory = *record.inputs.factory;
-  const short version = record.version;
-  ZavRiloShapeEraseOptions options(factory);
-  const ZavListPtrZavFace faces = ZavRiloShapeEraseOptions::ReadFaces(stream, record.inputs, version);
-  ZavListPtrZavEdge edges;
-  ZavListPtrZavVertex vertices;
-  bool fromNonManifoldLump = false, noRemoveFeature = false;
-  options.ReadFirstPart(stream, version == 5, version >= 6);
-  if (version >= 2) stream.ReadBoolean(fromNonManifoldLump, "FromNonManifoldLump");
-  if (version >= 3) stream.ReadBoolean(noRemoveFeature, "NoRemoveFeature");
-  if (version >= 4)
-    for (int left = stream.ReadCount("NbEdges"); left > 0; --left)
-      edges.Append(stream.ReadObject<ZavEdge>(factory, "EdgeTag"));
-  if (version >= 7) stream.ReadObjects(factory, vertices);
-  options.ReadLastPart(stream, factory, version, scale);
-  stream.CloseReadStreamHeader();
-  edges.RemoveNulls(), vertices.RemoveNulls();
-
-  auto front =
-      ZavCreateRiloShapeSingleEraseFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(), faces);
-  if (!front) return nullptr;
-  front->SetOptions(options);
-  front->SetFromNonManifoldLump(fromNonManifoldLump);
-  front->SetEdgeToEraseList(edges);
-  front->SetVertexToEraseList(vertices);
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  return front;
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front =
+        ZavCreateRiloShapeSingleEraseFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);
+    if (!front) return front;
+    front->SetOptions(inputs);
+    front->SetFromNonManifoldLump(inputs.fromNonManifoldLump);
+    front->SetEdgeToEraseList(inputs.edges);
+    front->SetVertexToEraseList(inputs.vertices);
+    return front;
+  });
 }
 ZAV_REPLAY_LOADER(RiloShapeSingleEraseFace)

@@ -9,7 +9,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavIPJexDynAdvancedFillet.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRibbonUtilities.h"
 #include "ZavRiloShapeFilletOpe.h"
@@ -101,8 +101,8 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
   if (jobs.empty()) return nullptr;
   auto op = ZavPJexCreateDynAdvancedFillet(GetFactory(), &data, body.GetBody());
   if (!op) ZAV_THROW(InvalidInternalData);
-  op->SetMultiRibbonSafeMode(_Record.safeMode);
-  op->SetVertexRibbonOrderList(_Record.GetOrders());
+  op->SetMultiRibbonSafeMode(_Inputs.safeMode);
+  op->SetVertexRibbonOrderList(_Inputs.GetOrders());
   op->SetRibbonsReorderTracker(&tracker);
   for (const Job& job : jobs) {
     ZavDynEdgeFilletRibbon ribbon = AsFillet(*job.ribbon);
@@ -176,101 +176,69 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeSingleRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
+void Impl::Inputs::ExchangeFillets(ZavOperatorRecord& record) {
+  record.CountedObjects(edges, "NbEdgesToModify");
+  // Fields of the time when all edges had one radius.
+  double value = 0, shape = 0.5, direction = 0;
+  short kind = 0, locals = 0;
+  record.Double(value, "");
+  if (record.Since(2)) record.Short(kind, "RadiusType"), record.Short(kind, "SectionType");
+  if (record.Since(2)) record.Double(shape, "ShapeParameter");
+  if (record.Since(3)) record.Short(locals, "LocalSpecsCount");
+  for (; locals > 0 && record.GetStream().ReadDouble(value, "LocalRadius"); --locals) {
+    std::uint64_t vertex = 0;
+    record.Double(direction, "Direction"), record.Short(kind, "HasDirection");
+    record.GetStream().ReadULong(vertex, "Vertex");  // only whole bodies have it
+  }
+
+  if (record.Since(4)) record.Flag(safeMode, "MultiRibbonSafeMode");
+  if (record.Since(5)) ribbons.Exchange(record);
+  if (!record.Since(6)) return;
+  const int count = record.Count(static_cast<int>(orders.size()), "NbVertexRibbonOrderList");
+  for (int i = 0; i < count; ++i) {
+    if (!record.IsReading())
+      orders[i]->WriteInput(record.GetStream(), nullptr);
+    else if (auto order = ZavVertexRibbonOrder::CreateFromStream(record.GetStream(), *record.GetFactory()))
+      orders.push_back(std::move(order));
+  }
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  ExchangeFillets(record);
+  others.Exchange(record);
+}
+
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleRibbonsImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(6, "iVersion");
-  _Record.Write(stream, GetFactory(), _InputEdgesForReplay, GetRibbons());
-  WriteLiveShapeExtTopInput(stream);
-  stream.CloseWriteStreamHeader();
+  Inputs inputs;
+  inputs.safeMode = _Inputs.safeMode, inputs.edges = _InputEdgesForReplay;
+  inputs.SetOrders(_Inputs.GetOrders());
+  for (const ZavDynFilletRibbon* ribbon : GetRibbons()) inputs.ribbons.given.Append(ribbon);
+  inputs.others = ZavRiloShapeInputs(*this);
+  ZavWriteInputs(stream, std::move(inputs));
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeSingleRibbonsImpl::Dump(output);
   const std::string rule(45, '-');
   output << rule << "\n      LiveFillet \n" << rule << "\n\n";
-  _Record.Dump(output, GetInputBody(), GetInputEdgesToModify(), GetRibbons());
+  _Inputs.Dump(output, GetInputBody(), GetInputEdgesToModify(), GetRibbons());
 }
 
-std::unique_ptr<ZavDynEdgeFilletRibbon> Impl::UnStreamRibbon(const ZavGeoFactory& factory, ZavMathStream& stream,
-                                                             short type, int level, double scale) {
-  if (type != ZavDynFilletRibbon::EdgeFillet) return nullptr;
-  auto ribbon = std::make_unique<ZavDynEdgeFilletRibbon>();
-  ribbon->UnStream(factory, stream, level, scale);
-  return ribbon;
-}
-
-void Impl::Record::SetOrders(const Orders& given) {
+void Impl::Inputs::SetOrders(const Orders& given) {
   std::vector<std::unique_ptr<ZavVertexRibbonOrder>> copies;
   for (const ZavVertexRibbonOrder* order : given)
     if (order) copies.emplace_back(order->Clone());
   orders = std::move(copies);
 }
 
-Orders Impl::Record::GetOrders() const {
+Orders Impl::Inputs::GetOrders() const {
   Orders list;
   for (const auto& order : orders) list.Append(order.get());
   return list;
 }
 
-void Impl::Record::Write(ZavMathStream& stream, const ZavGeoFactory* factory, const ZavListPtrZavEdge& givenEdges,
-                         const ZavListPtrZavDynFilletRibbon& givenRibbons) const {
-  stream.WriteLong(givenEdges.Size(), "NbEdgesToModify");
-  for (const ZavEdge* edge : givenEdges) stream.WriteObject(edge, "");
-  // Fields of the time when all edges had one radius.
-  stream.WriteDouble(0, "");
-  stream.WriteShort(0, "RadiusType");
-  stream.WriteShort(0, "SectionType");
-  stream.WriteDouble(0.5, "ShapeParameter");
-  stream.WriteShort(0, "LocalSpecsCount");
-
-  stream.WriteBoolean(safeMode, "MultiRibbonSafeMode");
-  stream.WriteLong(ZavDynFilletRibbon::StreamLevel, "RibbonStreamVersion");
-  stream.WriteLong(givenRibbons.Size(), "RibbonsCount");
-  for (const ZavDynFilletRibbon* ribbon : givenRibbons) {
-    stream.WriteShort(ribbon->GetType(), "RibbonType");
-    ribbon->Stream(factory, stream, ZavDynFilletRibbon::StreamLevel);
-  }
-  stream.WriteLong(static_cast<int>(orders.size()), "NbVertexRibbonOrderList");
-  for (const auto& order : orders) order->WriteInput(stream, factory);
-}
-
-void Impl::Record::Read(ZavMathStream& stream, const ZavGeoFactory& factory, short version, double scale) {
-  for (int left = stream.ReadCount("NbEdgesToFillet"); left > 0; --left)
-    edges.Append(stream.ReadObject<ZavEdge>(factory, ""));
-  double value = 0;
-  short kind = 0;
-  stream.ReadDouble(value, "Radius");
-  if (version >= 2) {
-    stream.ReadShort(kind, "RadiusType");
-    stream.ReadShort(kind, "SectionType");
-    stream.ReadDouble(value, "ShapeParameter");
-  }
-  short locals = 0;
-  if (version >= 3) stream.ReadShort(locals, "LocalSpecsCount");
-  for (; locals > 0 && stream.ReadDouble(value, "LocalRadius"); --locals) {
-    std::uint64_t vertex = 0;
-    stream.ReadDouble(value, "Direction");
-    stream.ReadShort(kind, "HasDirection");
-    stream.ReadULong(vertex, "Vertex");  // only whole bodies have it
-  }
-
-  if (version >= 4) stream.ReadBoolean(safeMode, "MultiRibbonSafeMode");
-  if (version >= 5) {
-    std::int32_t level = 0;
-    stream.ReadLong(level, "RibbonStreamVersion");
-    for (int left = stream.ReadCount("RibbonsCount"); left > 0; --left) {
-      short type = 0;
-      stream.ReadShort(type, "RibbonType");
-      if (auto ribbon = UnStreamRibbon(factory, stream, type, level, scale)) ribbons.push_back(std::move(ribbon));
-    }
-  }
-  if (version >= 6)
-    for (int left = stream.ReadCount("NbVertexRibbonOrderList"); left > 0; --left)
-      if (auto order = ZavVertexRibbonOrder::CreateFromStream(stream, factory)) orders.push_back(std::move(order));
-}
-
-void Impl::Record::Dump(ZavHoxOutput& output, const ZavBody* body, const ZavListPtrZavEdge& givenEdges,
+void Impl::Inputs::Dump(ZavHoxOutput& output, const ZavBody* body, const ZavListPtrZavEdge& givenEdges,
                         const ZavListPtrZavDynFilletRibbon& givenRibbons) const {
   if (body) output << "  InputBody = tag " << body->GetTag() << "\n";
   output << "  _InputEdgesToModify.Size = " << givenEdges.Size() << "\n# -----------------------------\n";

@@ -2,8 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
-#include "ZavHoxXJWScaleManager.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 
 using Front = ZavRiloShapeSingleFilletOpe;
 using Impl = ZavRiloShapeSingleFilletImpl;
@@ -50,22 +49,14 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleFilletOpe(ZavGeoFactory* factory,
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleFillet(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, 6, scale)) return nullptr;
-  Impl::Record fillets;
-  fillets.Read(stream, *record.inputs.factory, record.version, scale);
-  if (fillets.edges.Contains(nullptr)) return ZavHoxnull(), nullptr;
-  auto front = ZavCreateRiloShapeSingleFilletOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody(),
-                                                 fillets.edges);
-  if (!front) return nullptr;
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  front->SetVertexRibbonOrderList(fillets.GetOrders());
-  front->SetMultiRibbonSafeMode(fillets.safeMode);
-  for (auto& ribbon : fillets.ribbons) {
-    if (front->AppendRibbon(ribbon.get()) != S_OK) return ZavHoxnull(), nullptr;  // its edges are missing
-    ribbon.release();
-  }
-  ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(*front, stream);
-  stream.CloseReadStreamHeader();
-  return front;
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& in) -> std::unique_ptr<Front> {
+    if (in.edges.Contains(nullptr)) return ZavHoxnull(), nullptr;
+    auto front = ZavCreateRiloShapeSingleFilletOpe(recorded.factory, &recorded.data, recorded.GetBody(), in.edges);
+    if (!front) return nullptr;
+    front->SetVertexRibbonOrderList(in.GetOrders());
+    front->SetMultiRibbonSafeMode(in.safeMode);
+    if (!in.ribbons.AppendTo(*front)) return ZavHoxnull(), nullptr;  // their edges are missing
+    in.others.GiveTo(*front);
+    return front;
+  });
 }

@@ -6,13 +6,13 @@
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
-#include "ZavHoxXJWScaleManager.h"
 #include "ZavLiveBody.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeSingleFrame.h"
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynInputs.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
 using CellList = ZavfynTransformFaceInputCellList;
@@ -31,282 +31,284 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
-// --- Writing ----------------------------------------------------------------------------------------------------
+namespace {
 
-static void WriteFaces(ZavMathStream& stream, const FaceList& list) {
-  stream.Write(list.transformation, "Transfo");
-  stream.WriteObjects(list.faces, "");
-  stream.WriteObject(list.skin, "");
-  ZavfynBodyUtil::StreamJournal(stream, list.journal.get());
-  stream.WriteObject(list.surface, "");
-  if (list.surface) {
-    double limits[4];
-    list.limits.GetExtremities(limits[0], limits[1], limits[2], limits[3]);
-    stream.Write(ZavListValDouble{limits[0], limits[1], limits[2], limits[3]}, "SurLimits");
-    stream.WriteLong(list.orientation, "SurfOrientation");
-  }
-  list.revolPrism.Write(stream);
-  if (!list.skin) return;
-  stream.WriteBoolean(!list.skinFaces.IsEmpty(), "");
-  if (!list.skinFaces.IsEmpty()) stream.WriteObjects(list.skinFaces, "");
-}
+using Context = ZavfynTransformFaceContext;
 
-static void WriteCells(ZavMathStream& stream, const CellList& list, int dimension) {
-  stream.Write(list.transformation, "Transfo");
-  stream.WriteObjects(list.cells, "");
-  if (dimension == 0) {
-    stream.WriteBoolean(list.point.has_value(), "MathPointType");
-    if (list.point) stream.Write(*list.point, "MathPoint");
-    return;
-  }
-  stream.WriteObject(list.curve, "");
-  if (!list.curve) return;
-  stream.Write(ZavListValDouble{list.limits.GetLow(), list.limits.GetHigh()}, "CrvLimits");
-  stream.WriteLong(list.orientation, "ECOrientation");
-}
-
-static void WriteModifications(ZavMathStream& stream, const ZavGlobalDRepModification* wishes) {
-  stream.WriteBoolean(wishes != nullptr, "GlobalDRepModificationExists");
-  if (!wishes) return;
-  stream.WriteLong(wishes->Size(), "NbModifications");
-  for (int i = 1; i <= wishes->Size(); ++i) {
-    const ZavOneDRepModification& wish = *wishes->Get(i);
-    stream.WriteObject(wish.GetBody(), "");
-    stream.WriteObject(wish.GetManifold(), "");
-    stream.WriteLong(wish.GetParameterId(), "ParameterId");
-    stream.WriteLong(wish.GetValue(), "Value");
-  }
-}
-
-void Impl::WriteInput(ZavMathStream& stream) {
-  const auto& options = _Context->options;
-  const bool first = FirstWriteInput(stream);
-  if (first) ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(CurrentRecord, "iVersion");
-  if (first) stream.WriteObjects(_InputFacesForReplay, "");
-  stream.Write(options.faceTransformation, "FaceTransformation");
-  stream.WriteBoolean(options.duplicateMode, "DuplicateMode");
-  const bool givenInstances = options.pasteMode && options.duplicateMode;
-  const int instances = givenInstances ? static_cast<int>(options.instanceTransformations.size()) : options.nbInstances;
-  stream.WriteLong(instances, "NbInstances");
-  stream.WriteBoolean(options.pasteMode, "PasteMode");
-  stream.WriteObject(options.fixedBody ? options.fixedBody->GetBody() : nullptr, "");
-  stream.WriteLong(options.pasteType, "");
-  stream.WriteBoolean(options.tryToCloseForPasteMode, "GetTryToCloseForPasteMode");
-  for (int i = 0; givenInstances && i < instances; ++i) {
-    stream.WriteShort(static_cast<short>(options.instanceNumbers[i]), "");
-    stream.Write(options.instanceTransformations[i], "");
-  }
-  stream.WriteBoolean(options.drepPattern, "DrepPattern");
-  stream.WriteBoolean(options.isoTopologicalBuildOnly, "IsoTopologicalBuildOnly");
-  stream.WriteBoolean(options.powerClosedMode, "powerClosedMode");
-
-  ZavListPtr<const FaceList> lists;  // those that repeat others on a pattern come back by themselves
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    if (!list->repeats) lists.Append(list);
-  stream.WriteLong(lists.Size(), "NbOtherFacesList");
-  for (const FaceList* list : lists) WriteFaces(stream, *list);
-  for (const int dimension : {1, 0}) {
-    const ZavfynChainMaster* chain = dimension ? _Context->GetEdgeLists() : _Context->GetVertexLists();
-    stream.WriteLong(chain->GetNbElts(), dimension ? "NbOtherEdgesList" : "NbOtherVertexList");
-    for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));)
-      WriteCells(stream, *list, dimension);
-  }
-  stream.WriteBoolean(options.patternPowerClosedMode, "patternPowerClosedMode");
-  WriteModifications(stream, GetGlobalDRepModification());
-  stream.WriteBoolean(options.cloningMode, "CloningMode");
-  stream.WriteBoolean(options.trustMatterSideMode, "trustMatterSideMode");
-  stream.CloseWriteStreamHeader();
-}
-
-// --- Reading: lengths grow with the replay's scale --------------------------------------------------------------
-
-void Impl::ReadFaces(ZavMathStream& stream, short version) {
-  const ZavGeoFactory& factory = *GetFactory();
+struct FaceRecord {
   ZavMathTransformation transformation;
   ZavListPtrZavFace faces;
-  stream.Read(transformation, "Transfo");
-  ZavXScale(transformation, GetScaleRatio());
-  stream.ReadObjects(factory, faces, "");
-  if (faces.Contains(nullptr)) ZAV_THROW(InvalidInputData);
-  auto* skin = stream.ReadObject<ZavBody>(factory, "");
-  auto journal = ZavfynBodyUtil::UnStreamJournal(stream, &factory, GetSoftwareConfiguration());
-  auto* surface = stream.ReadObject<ZavSurface>(factory, "");
+  ZavBody* skin = nullptr;
+  const ZavHoxJournalList* journal = nullptr;  // to write
+  std::unique_ptr<ZavHoxJournalList> readJournal;
+  ZavSurface* surface = nullptr;
   ZavListValDouble limits;
-  std::int32_t orientation = 1;
-  if (surface) {
-    stream.Read(limits, "SurLimits");
-    stream.ReadLong(orientation, "SurfOrientation");
-    if (limits.Size() != 4) ZAV_THROW(InvalidInputData);
-  }
+  int orientation = 1;
   ZavfynRevolPrismData filling;
-  if (version >= 11)
-    filling.Read(stream, GetScaleRatio());
-  else
-    filling.ReadMode(stream);
-  if (version == 10) stream.ReadDouble(filling.angle, "RevolModeAngle");
   ZavListPtrZavFace skinFaces;
-  bool follow = false;
-  if (skin && version >= 12 && stream.ReadBoolean(follow, "") && follow) stream.ReadObjects(factory, skinFaces, "");
 
-  const bool moves = !transformation.IsIdentity();
-  const FaceList::Kind kind = skin       ? FaceList::Skin
-                              : !surface ? FaceList::Transformation
-                              : moves    ? FaceList::SurfaceAndTransformation
-                                         : FaceList::Surface;
-  FaceList& list = _Context->RecordFaces(faces, kind);
-  list.transformation = transformation;
-  list.revolPrism = filling;
-  list.skin = skin, list.skinFaces = skinFaces, list.journal = std::move(journal);
-  list.surface = surface, list.orientation = static_cast<short>(orientation);
-  if (surface) list.limits = ZavSurLimits(limits[1], limits[2], limits[3], limits[4]);
-  if (kind == FaceList::Transformation) AddInputFacesToModify(faces);
-}
+  FaceRecord() = default;
+  explicit FaceRecord(const FaceList& list);
+  void Exchange(ZavOperatorRecord& record);
+  void AddTo(Context& context);
+};
 
-void Impl::ReadCells(ZavMathStream& stream, int dimension) {
-  const ZavGeoFactory& factory = *GetFactory();
+struct CellRecord {
   ZavMathTransformation transformation;
   ZavListPtrZavCell cells;
-  stream.Read(transformation, "Transfo");
-  ZavXScale(transformation, GetScaleRatio());
-  stream.ReadObjects(factory, cells, "");
+  std::optional<ZavMathPoint> point;  // of a vertex
+  ZavCurve* curve = nullptr;          // of an edge
+  ZavListValDouble limits;
+  int orientation = 1;
+
+  void Exchange(ZavOperatorRecord& record, int dimension);
+  void AddTo(Context& context, int dimension) const;
+};
+struct EdgeRecord : CellRecord {
+  void Exchange(ZavOperatorRecord& record) { CellRecord::Exchange(record, 1); }
+};
+struct VertexRecord : CellRecord {
+  void Exchange(ZavOperatorRecord& record) { CellRecord::Exchange(record, 0); }
+};
+
+struct WishRecord {
+  ZavBody* body = nullptr;
+  ZavManifold* manifold = nullptr;
+  int parameter = 0, value = 0;
+
+  void Exchange(ZavOperatorRecord& record) {
+    record.Object(body);
+    record.Object(manifold);
+    record.Long(parameter, "ParameterId");
+    record.Long(value, "Value");
+    if (!body || !manifold) ZAV_THROW(InvalidInputData);
+  }
+};
+
+struct InstanceRecord {
+  int number = 0;
+  ZavMathTransformation place;
+};
+
+struct Inputs {
+  static constexpr short Newest = 16;
+  ZavListPtrZavFace faces;  // in the first record of a stream
+  Context::Options options;
+  int instances = 0;  // to copy, or that are given
+  ZavBody* fixedBody = nullptr;
+  ZavfynRevolPrismData filling;  // of old records; today the lists of faces have it
+  std::vector<FaceRecord> faceLists;
+  std::vector<EdgeRecord> edgeLists;
+  std::vector<VertexRecord> vertexLists;
+  std::vector<WishRecord> wishes;
+
+  void Exchange(ZavOperatorRecord& record);
+  void GiveTo(Front& front);
+
+ private:
+  void ExchangeOptions(ZavOperatorRecord& record);
+  void ExchangeInstances(ZavOperatorRecord& record);
+};
+
+FaceRecord::FaceRecord(const FaceList& list)
+    : transformation(list.transformation),
+      faces(list.faces),
+      skin(list.skin),
+      journal(list.journal.get()),
+      surface(list.surface),
+      orientation(list.orientation),
+      filling(list.revolPrism),
+      skinFaces(list.skinFaces) {
+  double ends[4];
+  list.limits.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  limits = {ends[0], ends[1], ends[2], ends[3]};
+}
+
+void FaceRecord::Exchange(ZavOperatorRecord& record) {
+  record.Move(transformation, "Transfo");
+  record.Objects(faces);
+  if (faces.Contains(nullptr)) ZAV_THROW(InvalidInputData);
+  record.Object(skin);
+  if (record.IsReading())
+    readJournal = ZavfynBodyUtil::UnStreamJournal(record.GetStream(), record.GetFactory(), nullptr);
+  else
+    ZavfynBodyUtil::StreamJournal(record.GetStream(), journal);
+  record.Object(surface);
+  if (surface) {
+    record.Any(limits, "SurLimits");
+    record.Long(orientation, "SurfOrientation");
+    if (limits.Size() != 4) ZAV_THROW(InvalidInputData);
+  }
+  record.Since(11) ? filling.Exchange(record) : filling.ExchangeMode(record);
+  if (record.GetVersion() == 10) record.Double(filling.angle, "RevolModeAngle");
+  if (!skin || !record.Since(12)) return;
+  bool follow = !skinFaces.IsEmpty();
+  record.Flag(follow, "");
+  if (follow) record.Objects(skinFaces);
+}
+
+void FaceRecord::AddTo(Context& context) {
+  const FaceList::Kind kind = skin                           ? FaceList::Skin
+                              : !surface                     ? FaceList::Transformation
+                              : !transformation.IsIdentity() ? FaceList::SurfaceAndTransformation
+                                                             : FaceList::Surface;
+  FaceList& list = context.RecordFaces(faces, kind);
+  list.transformation = transformation;
+  list.revolPrism = filling;
+  list.skin = skin, list.skinFaces = skinFaces, list.journal = std::move(readJournal);
+  list.surface = surface, list.orientation = static_cast<short>(orientation);
+  if (surface) list.limits = ZavSurLimits(limits[1], limits[2], limits[3], limits[4]);
+}
+
+void CellRecord::Exchange(ZavOperatorRecord& record, int dimension) {
+  record.Move(transformation, "Transfo");
+  record.Objects(cells);
   for (const ZavCell* cell : cells)
     if (!cell || cell->GetDimension() != dimension) ZAV_THROW(InvalidInputData);
-  CellList& list = _Context->RecordCells(cells, dimension);
-  list.transformation = transformation;
   if (dimension == 0) {
-    ZavMathPoint point;
-    bool follows = false;
-    if (!stream.ReadBoolean(follows, "MathPointType") || !follows) return;
-    stream.Read(point, "MathPoint");
-    list.kind = CellList::Result;
-    list.point = ZavMathTransformation(ZavMathPoint(), GetScaleRatio()) * point;
+    bool follows = point.has_value();
+    record.Flag(follows, "MathPointType");
+    if (follows) record.Point(point ? *point : point.emplace(), "MathPoint");
     return;
   }
-  list.curve = stream.ReadObject<ZavCurve>(factory, "");
-  if (!list.curve) return;
-  ZavListValDouble limits;
-  std::int32_t orientation = 1;
-  stream.Read(limits, "CrvLimits");
-  stream.ReadLong(orientation, "ECOrientation");
+  record.Object(curve);
+  if (!curve) return;
+  record.Any(limits, "CrvLimits");
+  record.Long(orientation, "ECOrientation");
   if (limits.Size() != 2) ZAV_THROW(InvalidInputData);
+}
+
+void CellRecord::AddTo(Context& context, int dimension) const {
+  CellList& list = context.RecordCells(cells, dimension);
+  list.transformation = transformation;
+  if (!point && !curve) return;
   list.kind = CellList::Result;
-  list.limits = ZavCrvLimits(limits[1], limits[2]);
+  list.point = point;
+  list.curve = curve;
+  if (curve) list.limits = ZavCrvLimits(limits[1], limits[2]);
   list.orientation = static_cast<short>(orientation);
 }
 
-void Impl::ReadModifications(ZavMathStream& stream) {
-  bool follow = false;
-  if (!stream.ReadBoolean(follow, "GlobalDRepModificationExists") || !follow) return;
-  for (int left = stream.ReadCount("NbModifications"); left > 0; --left) {
-    auto* body = stream.ReadObject<ZavBody>(*GetFactory(), "");
-    auto* manifold = stream.ReadObject<ZavManifold>(*GetFactory(), "");
-    std::int32_t parameter = 0, value = 0;
-    stream.ReadLong(parameter, "ParameterId");
-    stream.ReadLong(value, "Value");
-    if (!body || !manifold) ZAV_THROW(InvalidInputData);
-    const auto wish =
-        SharedPtr<ZavOneDRepModification>::Take(new ZavOneDRepModification(body, manifold, parameter, value));
-    AppendDRepModification(wish.get());
+void Inputs::ExchangeInstances(ZavOperatorRecord& record) {
+  if (!options.pasteMode || !options.duplicateMode) return;
+  auto& places = options.instanceTransformations;
+  auto& numbers = options.instanceNumbers;
+  for (int i = 0; i < instances; ++i) {
+    if (record.IsReading() && record.GetStream().IsAtEnd()) ZAV_THROW(InvalidInputData);
+    if (record.IsReading()) places.emplace_back(), numbers.push_back(0);
+    record.Short(numbers[i], "");
+    record.Move(places[i]);
   }
 }
 
-void Impl::ReadInput(ZavMathStream& stream, short version) {
-  auto& options = _Context->options;
-  for (int left = stream.ReadCount("NbOtherFacesList"); left > 0; --left) ReadFaces(stream, version);
-  for (int left = stream.ReadCount("NbOtherEdgesList"); left > 0; --left) ReadCells(stream, 1);
-  for (int left = stream.ReadCount("NbOtherVertexList"); left > 0; --left) ReadCells(stream, 0);
-  if (version >= 13) stream.ReadBoolean(options.patternPowerClosedMode, "patternPowerClosedMode");
-  options.powerClosedMode |= options.patternPowerClosedMode;
-  if (version >= 14) ReadModifications(stream);
-  if (version >= 15) stream.ReadBoolean(options.cloningMode, "CloningMode");
-  if (version >= 16) stream.ReadBoolean(options.trustMatterSideMode, "trustMatterSideMode");
+void Inputs::ExchangeOptions(ZavOperatorRecord& record) {
+  record.Move(options.faceTransformation, "FaceTransformation");
+  record.Flag(options.duplicateMode, "DuplicateMode");
+  record.Long(instances, "NbInstances");
+  record.Flag(options.pasteMode, "PasteMode");
+  record.Object(fixedBody);
+  record.Long(options.pasteType, "");
+  record.Flag(options.tryToCloseForPasteMode, "GetTryToCloseForPasteMode");
+  ExchangeInstances(record);
+  record.Flag(options.drepPattern, "DrepPattern");
+  record.Flag(options.isoTopologicalBuildOnly, "IsoTopologicalBuildOnly");
+  record.Flag(options.powerClosedMode, "powerClosedMode");
+  if (record.Before(11)) filling.ExchangeMode(record), record.Double(filling.angle, "RevolAngle");
 }
 
-namespace {
-
-// What every record of a stream tells before its lists.
-struct Values {
-  ZavfynTransformFaceContext::Options options;
-  std::int32_t instances = 0, pasteType = 0;
-  ZavBody* fixedBody = nullptr;
-  ZavfynRevolPrismData filling;
-
-  void Read(ZavMathStream& stream, const ZavRecordedOperator& record);
-  void Apply(Front& front) const;
-};
-
-}  // namespace
-
-void Values::Read(ZavMathStream& stream, const ZavRecordedOperator& record) {
-  stream.Read(options.faceTransformation, "FaceTransformation");
-  ZavXScale(options.faceTransformation, record.scale);
-  stream.ReadBoolean(options.duplicateMode, "DuplicateMode");
-  stream.ReadLong(instances, "NbInstances");
-  stream.ReadBoolean(options.pasteMode, "PasteMode");
-  fixedBody = stream.ReadObject<ZavBody>(*record.inputs.factory, "");
-  stream.ReadLong(pasteType, "");
-  stream.ReadBoolean(options.tryToCloseForPasteMode, "GetTryToCloseForPasteMode");
-  for (int i = 0; options.pasteMode && options.duplicateMode && i < instances; ++i) {
-    short number = 0;
-    ZavMathTransformation place;
-    if (!stream.ReadShort(number, "") || !stream.Read(place, "")) ZAV_THROW(InvalidInputData);
-    ZavXScale(place, record.scale);
-    options.instanceNumbers.push_back(number);
-    options.instanceTransformations.push_back(place);
-  }
-  stream.ReadBoolean(options.drepPattern, "DrepPattern");
-  stream.ReadBoolean(options.isoTopologicalBuildOnly, "IsoTopologicalBuildOnly");
-  stream.ReadBoolean(options.powerClosedMode, "powerClosedMode");
-  if (record.version > 10) return;
-  filling.ReadMode(stream);
-  stream.ReadDouble(filling.angle, "RevolAngle");
+void Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.IsFirst()) record.Objects(faces);
+  if (faces.Contains(nullptr)) ZAV_THROW(InvalidInputData);
+  ExchangeOptions(record);
+  record.Items(faceLists, "NbOtherFacesList");
+  record.Items(edgeLists, "NbOtherEdgesList");
+  record.Items(vertexLists, "NbOtherVertexList");
+  if (record.Since(13)) record.Flag(options.patternPowerClosedMode, "patternPowerClosedMode");
+  bool hasWishes = !wishes.empty();
+  if (record.Since(14)) record.Flag(hasWishes, "GlobalDRepModificationExists");
+  if (hasWishes) record.Items(wishes, "NbModifications");
+  if (record.Since(15)) record.Flag(options.cloningMode, "CloningMode");
+  if (record.Since(16)) record.Flag(options.trustMatterSideMode, "trustMatterSideMode");
 }
 
-void Values::Apply(Front& front) const {
+void Inputs::GiveTo(Front& front) {
   front.SetTryToCloseForPasteMode(options.tryToCloseForPasteMode);
   front.SetInputForInstances(options.instanceTransformations, options.instanceNumbers);
   if (options.duplicateMode) front.SetNbDuplicatedInstances(instances, options.drepPattern);
   front.SetIsoTopologicalBuildOnly(options.isoTopologicalBuildOnly);
-  front.SetPowerClosedMode(options.powerClosedMode);
+  front.SetPowerClosedMode(options.powerClosedMode || options.patternPowerClosedMode);
+
+  Impl& implementation = *front.GetImpl();
+  Context& context = implementation.GetContext();
+  for (FaceRecord& list : faceLists) {
+    list.AddTo(context);
+    if (!list.skin && !list.surface) implementation.AddInputFacesToModify(list.faces);
+  }
+  for (const CellRecord& list : edgeLists) list.AddTo(context, 1);
+  for (const CellRecord& list : vertexLists) list.AddTo(context, 0);
+  context.options.patternPowerClosedMode = options.patternPowerClosedMode;
+  context.options.cloningMode = options.cloningMode;
+  context.options.trustMatterSideMode = options.trustMatterSideMode;
+  for (const WishRecord& wish : wishes)
+    implementation.AppendDRepModification(
+        SharedPtr<ZavOneDRepModification>::Take(
+            new ZavOneDRepModification(wish.body, wish.manifold, wish.parameter, wish.value))
+            .get());
+}
+
+}  // namespace
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
+  Inputs inputs;
+  const auto& options = inputs.options = _Context->options;
+  inputs.faces = _InputFacesForReplay;
+  const bool given = options.pasteMode && options.duplicateMode;
+  inputs.instances = given ? static_cast<int>(options.instanceTransformations.size()) : options.nbInstances;
+  if (options.fixedBody) inputs.fixedBody = options.fixedBody->GetBody();
+  // Lists that repeat others on a pattern come back by themselves.
+  for (const FaceList& list : ZavfynInputs<const FaceList>(_Context->GetFaceLists()))
+    if (!list.repeats) inputs.faceLists.emplace_back(list);
+  for (const CellList& list : ZavfynInputs<const CellList>(_Context->GetEdgeLists()))
+    inputs.edgeLists.push_back({{list.transformation,
+                                 list.cells,
+                                 {},
+                                 list.curve,
+                                 {list.limits.GetLow(), list.limits.GetHigh()},
+                                 list.orientation}});
+  for (const CellList& list : ZavfynInputs<const CellList>(_Context->GetVertexLists()))
+    inputs.vertexLists.push_back({{list.transformation, list.cells, list.point, nullptr, {}, 1}});
+  const ZavGlobalDRepModification* wishes = GetGlobalDRepModification();
+  for (int i = 1; wishes && i <= wishes->Size(); ++i) {
+    const ZavOneDRepModification& wish = *wishes->Get(i);
+    inputs.wishes.push_back({wish.GetBody(), wish.GetManifold(), wish.GetParameterId(), wish.GetValue()});
+  }
+  ZavWriteInputs(stream, std::move(inputs), isFirst);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, Impl::CurrentRecord, scale)) return nullptr;
-  ZavListPtrZavFace faces;
-  Values values;
-  stream.ReadObjects(*record.inputs.factory, faces, "");
-  if (faces.Contains(nullptr)) ZAV_THROW(InvalidInputData);
-  values.Read(stream, record);
-  ZavBody* body = record.inputs.GetBody();
-  const ZavMathTransformation& move = values.options.faceTransformation;
-  auto front = values.options.pasteMode
-                   ? ZavCreateRiloShapeSingleTransformFaceOpe(record.inputs.factory, &record.inputs.data, body,
-                                                              values.fixedBody, move, values.pasteType)
-                   : ZavCreateRiloShapeSingleTransformFaceOpe(record.inputs.factory, &record.inputs.data, body, faces,
-                                                              move, values.filling);
-  if (!front) return nullptr;
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  front->GetImpl()->SetReadHoxReplayMode(true);
-  values.Apply(*front);
-  front->GetImpl()->ReadInput(stream, record.version);
-  stream.CloseReadStreamHeader();
-  return front;
+  return ZavLoadOperator<Front, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
+    const ZavMathTransformation& move = inputs.options.faceTransformation;
+    auto front = inputs.options.pasteMode
+                     ? ZavCreateRiloShapeSingleTransformFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(),
+                                                                inputs.fixedBody, move, inputs.options.pasteType)
+                     : ZavCreateRiloShapeSingleTransformFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(),
+                                                                inputs.faces, move, inputs.filling);
+    if (!front) return front;
+    front->GetImpl()->SetReadHoxReplayMode(true);
+    inputs.GiveTo(*front);
+    return front;
+  });
 }
 ZAV_REPLAY_LOADER(RiloShapeSingleTransformFace)
 
 bool Front::CreateOrUpdate(ZavMathStream& stream) {
-  ZavRecordedOperator record;
-  if (!record.OpenNext(stream, Impl::CurrentRecord, *this)) return false;
-  Values values;
-  values.Read(stream, record);
-  SetMathTransformation(values.options.faceTransformation, values.filling);
-  values.Apply(*this);
-  GetImpl()->ReadInput(stream, record.version);
-  stream.CloseReadStreamHeader();
-  return true;
+  return ZavUpdateOperator<Inputs>(stream, *this, [&](Inputs& inputs) {
+    SetMathTransformation(inputs.options.faceTransformation, inputs.filling);
+    inputs.GiveTo(*this);
+    return true;
+  });
 }
 
 // --- Dumps ------------------------------------------------------------------------------------------------------

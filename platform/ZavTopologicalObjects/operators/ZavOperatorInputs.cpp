@@ -1,11 +1,12 @@
-#include "ZavRiloShapeSingleFrame.h"
+#include "ZavOperatorInputs.h"
 
-#include "ZavError.h"
-#include "ZavMathStream.h"
+#include "ZavHoxnull.h"
+#include "ZavPersistentOperator.h"
 
-bool ZavRecordedOperator::Open(ZavMathStream& stream, short newest, double replayScale) {
+bool ZavRecordedOperator::Open(ZavMathStream& stream, short newest, double replayScale, bool needsBody) {
   scale = replayScale;
-  if (!ZavTopOperator::LoadInOutput(stream, inputs, scale) || !inputs.GetBody()) return ZavHoxnull(), false;
+  if (!ZavTopOperator::LoadInOutput(stream, inputs, scale)) return false;
+  if (needsBody && !inputs.GetBody()) return ZavHoxnull(), false;
   return ReadVersion(stream, newest);
 }
 

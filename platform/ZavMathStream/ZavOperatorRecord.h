@@ -1,0 +1,146 @@
+#pragma once
+#include <type_traits>
+#include <vector>
+
+#include "ZavError.h"
+#include "ZavMathStream.h"
+
+class ZavGeoFactory;
+class ZavGeometry;
+
+// The inputs of an operator, described once for both directions: the same lines write the fields from values and read
+// them back. An operator says what it records in a struct; ZavWriteInputs and ZavLoadOperator (ZavOperatorInputs.h) do
+// the rest.
+//
+//   struct SplitInputs {
+//     static constexpr short Newest = 3;
+//     ZavListPtrZavFace faces;
+//     double depth = 0;
+//     bool keepsTool = false;  // came with version 2
+//     void Exchange(ZavOperatorRecord& record) {
+//       record.Objects(faces);
+//       record.Length(depth, "Depth");
+//       if (record.Since(2)) record.Flag(keepsTool, "KeepsTool");
+//     }
+//   };
+//
+// A missing field leaves its value as it was. Objects that the record names and the factory does not know are refused,
+// so that a damaged record changes nothing.
+class ZavOperatorRecord {
+ public:
+  explicit ZavOperatorRecord(ZavMathStream& toWrite) : _Stream(toWrite) {}
+  ZavOperatorRecord(ZavMathStream& toRead, const ZavGeoFactory& factory, double scale = 1)
+      : _Stream(toRead), _Factory(&factory), _Scale(scale) {}
+
+  bool IsReading() const { return _Factory != nullptr; }
+  ZavMathStream& GetStream() const { return _Stream; }
+  const ZavGeoFactory* GetFactory() const { return _Factory; }  // null while writing
+  double GetScale() const { return _Scale; }                    // by which lengths grow when they are read
+
+  // The version found, -1 without one; or the newest, which is written.
+  short Version(short newest, const char* key = "iVersion");
+  short GetVersion() const { return _Version; }
+  void SetVersion(short version) { _Version = version; }  // for who has read it already
+  // Whether fields that came with that version stand here. Today's form is written.
+  bool Since(short version) const { return _Version >= version; }
+  bool Before(short version) const { return IsReading() && _Version < version; }
+  // Some fields stand in the first record of a stream only; later ones change the operator that it made.
+  bool IsFirst() const { return _IsFirst; }
+  void SetFirst(bool first) { _IsFirst = first; }
+  // Objects that stand before the operator's own fields, after the body, as older records list them: only their number
+  // is a field. They are taken in the order in which they are asked for.
+  void SetRecorded(const ZavListPtr<ZavGeometry>& objects) { _Recorded = &objects; }
+  template <class T>
+  void RecordedObjects(ZavListPtr<T>& objects, const char* countKey) {
+    int count = objects.Size();
+    Long(count, countKey);
+    if (!IsReading()) return;
+    if (count < 0 || (count && (!_Recorded || count > _Recorded->Size() - _Next + 1))) ZAV_THROW(InvalidInputData);
+    objects.RemoveAll();
+    for (; count > 0; --count)
+      if (T* object = ZavCast<T>((*_Recorded)[_Next++])) objects.Append(object);
+  }
+
+  int Count(int count, const char* key);  // of records that follow
+  void Short(int& value, const char* key);
+  void Short(short& value, const char* key);
+  void Long(int& value, const char* key);
+  void Flag(bool& value, const char* key);
+  void Double(double& value, const char* key);
+  void Length(double& value, const char* key);  // follows the scale, as planes, points and translations do
+  void Plane(ZavMathPlane& plane, const char* key = "");
+  void Point(ZavMathPoint& point, const char* key = "");
+  void Axis(ZavMathAxis& axis, const char* key = "");
+  void Move(ZavMathTransformation& move, const char* key = "");
+  template <class Enum>
+  void Kind(Enum& value, const char* key) {  // an enumeration, as a short
+    int number = static_cast<int>(value);
+    Short(number, key);
+    value = static_cast<Enum>(number);
+  }
+  template <class Value>
+  void Any(Value& value, const char* key = "") {  // directions, axes, lists of numbers: what no scale changes
+    IsReading() ? void(_Stream.Read(value, key)) : _Stream.Write(value, key);
+  }
+
+  template <class T>
+  void Object(T*& object, const char* key = "") {  // null for one that is gone or of another kind
+    if (IsReading())
+      object = Find<T>(_Stream, key);
+    else
+      _Stream.WriteObject(object, key);
+  }
+  template <class T>
+  void Objects(ZavListPtr<T>& objects, const char* key = "") {
+    if (!IsReading()) return _Stream.WriteObjects(objects, key);
+    objects.RemoveAll();
+    for (const std::int64_t tag : _Stream.ReadTags(key)) {
+      objects.Append(tag ? Known<T>(static_cast<unsigned long>(tag)) : nullptr);
+      if (tag && !objects[objects.Size()]) ZAV_THROW(InvalidInputData);
+    }
+  }
+  template <class T>
+  void CountedObjects(ZavListPtr<T>& objects, const char* countKey, const char* key = "") {  // one field for each
+    const int count = Count(objects.Size(), countKey);
+    if (IsReading()) objects.RemoveAll();
+    for (int i = 1; i <= count; ++i) {
+      T* object = IsReading() ? nullptr : objects[i];
+      Object(object, key);
+      if (IsReading()) objects.Append(object);
+    }
+  }
+  template <class Item>
+  void Items(std::vector<Item>& items, const char* countKey) {  // each with its own Exchange
+    const int count = Count(static_cast<int>(items.size()), countKey);
+    if (IsReading()) items.clear();
+    for (int i = 0; i < count; ++i) (IsReading() ? items.emplace_back() : items[i]).Exchange(*this);
+  }
+  // A part with a version of its own, which is answered: what a base class or a context adds to the record.
+  template <class Fields>
+  short Section(short newest, const Fields& fields, const char* key = "iVersion") {
+    const short outer = _Version, found = Version(newest, key);
+    fields();
+    _Version = outer;
+    return found;
+  }
+
+ private:
+  template <class T,
+            class Factory = ZavGeoFactory>  // as a parameter, so that its header is needed only where it is used
+  T* Find(ZavMathStream& stream, const char* key) const {
+    return stream.ReadObject<T>(static_cast<const Factory&>(*_Factory), key);
+  }
+  template <class T, class Factory = ZavGeoFactory>
+  T* Known(unsigned long tag) const {
+    return static_cast<const Factory&>(*_Factory).template FindByTag<T>(tag);
+  }
+
+  ZavMathStream& _Stream;
+  const ZavGeoFactory* _Factory = nullptr;
+  ZavMathPoint Scaled(const ZavMathPoint& point) const;
+  const ZavListPtr<ZavGeometry>* _Recorded = nullptr;
+  int _Next = 2;
+  double _Scale = 1;
+  short _Version = -1;
+  bool _IsFirst = true;
+};
