@@ -32,7 +32,6 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
-#include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavSoftwareConfiguration.h"
@@ -207,18 +206,17 @@ ZavBody* ResultOf(ZavRiloShapeOperator& edit, Session& session) {
     const ZavHoxOutputCapture notes;  // of the library for its developers
     status = edit.Run();
   }
-  const ZavPersistentCellInfra& infra = *edit.GetPersistentOperatorImpl()->GetPersistentCellInfra();
-  if (const ZavError* warning = infra.GetLastWarning()) std::cerr << "live_edit: " << warning->GetKey() << "\n";
+  if (edit.GetLastWarning()) std::cerr << "live_edit: " << edit.GetLastWarningText() << "\n";
   if (status == 0 && edit.GetResult()) return edit.GetResult();
-  for (const ZavCell* cell : infra.GetLastErrorCells())
+  for (const ZavCell* cell : edit.GetLastErrorCells())
     if (const auto* face = dynamic_cast<const ZavFace*>(cell)) {
       const TopoDS_Face culprit = ZavFaceOf(*face);
       const gp_Pnt point = PointAt(culprit, PlaceIn(culprit));
       std::fprintf(stderr, "live_edit: refused because of the face at %.6f %.6f %.6f\n", point.X(), point.Y(),
                    point.Z());
     }
-  if (const ZavError* error = infra.GetLastError()) throw *error;
-  throw std::runtime_error("the edit was refused");
+  if (!edit.GetLastError()) throw std::runtime_error("the edit gave no solid");
+  throw std::runtime_error(edit.GetLastError()->GetKey() + ": " + edit.GetLastErrorText());
 }
 
 // Chamfers go where their neighbours are. Those that were picked shall count as plain faces, which can move.

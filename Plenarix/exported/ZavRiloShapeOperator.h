@@ -1,9 +1,11 @@
 #pragma once
+#include <string>
 #include <vector>
 
 #include "ZavListPtrTypes.h"
 #include "ZavPersistentOperator.h"
 
+class ZavError;
 class ZavMathTransformation;
 class ZavRiloShapeExtTopOperator;
 class ZavRiloShapeRunOptions;
@@ -56,6 +58,18 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   void SetBodiesInSession(const ZavListPtrZavBody& bodies);  // default: none
   void SetWumBaseServices(ZavWumBaseServices* services);     // planes of symmetry; default: none
   bool GetAllowPreviousBodyResult() const;
+
+  // --- Why a run did not give what was asked for ----------------------------------------------------------------
+  // A refusal has one form, whatever caused it: Run answers another number than 0, there is no result, the input is as
+  // it was, and these tell why. Run throws only out of a larger edit, which then refuses as a whole.
+  int RunOperator() override;
+  const ZavError* GetLastError() const;                // null after a success
+  std::string GetLastErrorText() const;                // for users; empty after a success
+  const ZavListPtrZavCell& GetLastErrorCells() const;  // at fault, of the input
+  // What a successful run could not keep; null, empty and none when all is well.
+  const ZavError* GetLastWarning() const;
+  std::string GetLastWarningText() const;
+  const ZavListPtrZavCell& GetLastWarningCells() const;
 
   // --- After a run ----------------------------------------------------------------------------------------------
   int GetInterruptLevel() const;  // 0: complete; see ZavRiloShapeInterruptLevel

@@ -8,6 +8,7 @@
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeExtTopOperator.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeOperator.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavfynLiveContext.h"
@@ -96,14 +97,18 @@ TEST_F(LiveOperator, ARecordOfAnUnknownVersionIsRefused) {
     ZavMathStream record;
     record.WriteShort(version, "iVersion");
     ZavMathStream read(record.GetBytes());
-    EXPECT_THROW(ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(op, read), ZavError);
+    ZavOperatorRecord fields(read, scene.factory);
+    EXPECT_THROW(ZavRiloShapeInputs().Exchange(fields), ZavError);
   }
   ZavMathStream old;
   old.WriteShort(3, "iVersion");
   old.WriteBoolean(false, "");
   old.WriteBoolean(true, "DirectEditingMode");
   ZavMathStream read(old.GetBytes());
-  ZavRiloShapeExtTopOperator::ReadLiveShapeExtTopInput(op, read);
+  ZavOperatorRecord fields(read, scene.factory);
+  ZavRiloShapeInputs inputs;
+  inputs.Exchange(fields);
+  inputs.GiveTo(op);
   EXPECT_TRUE(drill.GetDirectEditingMode());
 }
 

@@ -12,6 +12,7 @@
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavVariationalUtilities.h"
 #include "ZavWumBaseServices.h"
@@ -297,14 +298,18 @@ TEST_F(SeveralDomains, WhatWouldHaveToBeRepeatedIsRefused) {
 TEST_F(SeveralDomains, RecordsNameTheOtherBodies) {
   const auto read = [&](const ZavMathStream& record, BodyFaceMover& into) {
     ZavMathStream in(record.GetBytes());
-    ZavRiloShapeModifyFaceImpl::ReadModifyFaceInput(into, in, scene.factory);
+    ZavOperatorRecord fields(in, scene.factory);
+    ZavRiloShapeModifyFaceInputs inputs;
+    inputs.Exchange(fields);
+    inputs.GiveTo(into);
   };
   ZavFace* side = FaceAt(second, {30, 5, 10});
   BodyFaceMover op(scene, first, {FaceAt(first, {5, 5, 10})}, {0, 0, 5});
   op.AddSelectedCellsFromBody({side}, second);
   op.SetDirectEditingMode();
   ZavMathStream record;
-  op.impl.WriteModifyFaceInput(record);
+  ZavOperatorRecord fields(record);
+  ZavRiloShapeModifyFaceInputs(op.impl).Exchange(fields);
   BodyFaceMover again(scene, first, {}, {0, 0, 5});
   read(record, again);
   EXPECT_TRUE(again.impl.GetDirectEditingMode());

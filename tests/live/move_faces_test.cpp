@@ -13,6 +13,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"

@@ -473,7 +473,8 @@ TEST_F(Ribbons, OldRecordsOfChamfersAreRead) {
       stream.WriteDouble(5, "LeftValue");
       stream.WriteDouble(5, "RightValue");
       stream.WriteShort(1, "TypePropag");
-      WriteLiveShapeExtTopInput(stream);
+      ZavOperatorRecord fields(stream);
+      ZavRiloShapeInputs(*this).Exchange(fields);
       stream.CloseWriteStreamHeader();
     }
   };

@@ -1,7 +1,10 @@
 #include "ZavRiloShapeOperator.h"
 
 #include "ZavDeclOpFactory.h"
+#include "ZavError.h"
 #include "ZavHoxnull.h"
+#include "ZavMessageCatalogue.h"
+#include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
 
@@ -19,6 +22,57 @@ ZavRiloShapeExtTopOperator* ZavRiloShapeOperator::GetLiveImplementation() const 
   if (!implementation) ZavHoxnull();
   return implementation ? implementation->CastToZavRiloShapeExtTopOperator() : nullptr;
 }
+
+// --- Refusals ---------------------------------------------------------------------------------------------------
+
+int ZavRiloShapeOperator::RunOperator() {
+  const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
+  if (!implementation || !implementation->OwnsInfra()) return ZavPersistentOperator::RunOperator();
+  ZavPersistentCellInfra& infra = *implementation->GetPersistentCellInfra();
+  infra.CleanLastError();
+  infra.SetLastWarning(std::unique_ptr<ZavError>());
+  int status = 1;
+  try {
+    status = ZavPersistentOperator::RunOperator();
+    if (status != 0 && !infra.GetLastError()) infra.SetLastError("InternalOperator");
+  } catch (const ZavError& error) {
+    // What was noted on the way says more than the error that ended the run.
+    if (!infra.GetLastError()) infra.SetLastError(error.Clone());
+  }
+  if (status == 0) infra.CleanLastError();  // of ways that were tried in vain
+  return status;
+}
+
+static const ZavPersistentCellInfra* InfraOf(const ZavRiloShapeOperator& op) {
+  const ZavPersistentExtTopOperator* implementation = op.GetPersistentOperatorImpl();
+  return implementation ? implementation->GetPersistentCellInfra() : nullptr;
+}
+static const ZavListPtrZavCell NoCells;
+
+const ZavError* ZavRiloShapeOperator::GetLastError() const {
+  const auto* infra = InfraOf(*this);
+  return infra ? infra->GetLastError() : nullptr;
+}
+std::string ZavRiloShapeOperator::GetLastErrorText() const {
+  return GetLastError() ? ZavMessageText(*GetLastError()) : std::string();
+}
+const ZavListPtrZavCell& ZavRiloShapeOperator::GetLastErrorCells() const {
+  const auto* infra = InfraOf(*this);
+  return infra ? infra->GetLastErrorCells() : NoCells;
+}
+const ZavError* ZavRiloShapeOperator::GetLastWarning() const {
+  const auto* infra = InfraOf(*this);
+  return infra ? infra->GetLastWarning() : nullptr;
+}
+std::string ZavRiloShapeOperator::GetLastWarningText() const {
+  return GetLastWarning() ? ZavMessageText(*GetLastWarning()) : std::string();
+}
+const ZavListPtrZavCell& ZavRiloShapeOperator::GetLastWarningCells() const {
+  const auto* infra = InfraOf(*this);
+  return infra ? infra->GetLastWarningCells() : NoCells;
+}
+
+// --- Options and answers ----------------------------------------------------------------------------------------
 
 void ZavRiloShapeOperator::SetRunOptions(ZavRiloShapeRunOptions* options) {
   if (auto* implementation = GetLiveImplementation()) implementation->SetRunOptions(options);

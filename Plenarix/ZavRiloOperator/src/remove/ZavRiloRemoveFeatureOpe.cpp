@@ -140,7 +140,7 @@ struct Inputs {
   void ExchangeOldOperatorNumber(ZavOperatorRecord& record) {
     bool unused = false;
     if (record.Since(2)) record.Flag(unused, "");
-    if (record.Since(3)) record.Flag(unused, "");
+    if (record.Since(3) && record.Before(8)) record.Flag(unused, "");
     ZavListPtrZavManifold notMandatory;
     if (record.Since(7)) record.Objects(notMandatory, "NbNotMandatoryManifolds");
     int number = 0;

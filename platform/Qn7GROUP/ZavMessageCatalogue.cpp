@@ -1,0 +1,93 @@
+#include "ZavMessageCatalogue.h"
+
+#include <map>
+
+#include "ZavError.h"
+
+// Sentences by key, in the order of the alphabet.
+static const std::map<std::string, const char*>& GetSentences() {
+  static const std::map<std::string, const char*> sentences{
+      {"BrokenCondition", "The library found a fault of its own."},
+      {"DamagedRecord", "The record is damaged."},
+      {"InternalOperator", "The edit cannot be done on this body."},
+      {"InvalidInputData", "The input cannot be used."},
+      {"InvalidInternalData", "The edit came to a state that it cannot go on from."},
+      {"MathInteruptedOperator_ERR_110", "The run was stopped."},
+      {"TopOpInAllTopo_ERR_7505", "The edit touches the pattern in a way that it cannot follow."},
+      {"TopOpInAutoIntersectionErrorLiveOpe_ERR_8419", "The skins cross themselves or only share edges."},
+      {"TopOpInAutoPartitioningBadQualityPartition_ERR_9121",
+       "The parts of the body would give a mesh of bad quality."},
+      {"TopOpInAutoPartitioningZeroPartition_ERR_9120", "The body cannot be cut into parts that all can be swept."},
+      {"TopOpInDefeature_ERR_9100", "Some features could not be removed."},
+      {"TopOpInDefeature_ERR_9101", "Some features could not be removed."},
+      {"TopOpInDefeature_ERR_9102", "These faces could not be removed."},
+      {"TopOpInDefeature_ERR_9103", "Other skins of the body were left as they are."},
+      {"TopOpInDirectEditApplicativeKnowledgeCst_ERR_8818",
+       "The edit would change faces that are published and must stay."},
+      {"TopOpInDirectEditDeclOpe_ERR_8422", "What is declared to be no fillet is none anyway."},
+      {"TopOpInDirectEditDeclOpe_ERR_8423",
+       "Other fillets rest on this one: it cannot be taken for plain faces alone."},
+      {"TopOpInDirectEditEraseOpe_ERR_8425",
+       "The faces around the erased ones do not meet, so that a hole would stay."},
+      {"TopOpInDirectEditEraseOpe_ERR_8437", "The edges cannot be erased on all instances of the pattern."},
+      {"TopOpInDirectEditEraseOpe_ERR_8805", "The faces around the erased ones cannot close the gap."},
+      {"TopOpInDirectEditManifoldEditorOpe_ERR_8424",
+       "The chamfer meets its neighbour and cannot get this value alone."},
+      {"TopOpInDirectEditOpeInvalidPattern_ERR_8430", "The pattern would not survive the edit."},
+      {"TopOpInDirectEditOpeInvalidPattern_ERR_8806", "The other instances of the pattern cannot follow the edit."},
+      {"TopOpInDirectEditPatternInstancesLimitation_ERR_8417",
+       "The edit touches several instances of a pattern. Select one of them, or all."},
+      {"TopOpInDirectEditSplitOpe_ERR_8426", "The blade does not cut all the way through the body."},
+      {"TopOpInDirectEditSplitOpe_ERR_8427", "The cut cannot be closed with a face."},
+      {"TopOpInDirectFeatureEditingLimitation_ERR_8814",
+       "The move would change a feature that stands on the moved faces. Edit the feature itself."},
+      {"TopOpInDraftInternalTwist_ERR_6153", "The leaning faces would cross each other."},
+      {"TopOpInDraftRelimitation_ERR_6156", "The leaning faces no longer meet their neighbours."},
+      {"TopOpInExceedIndustryContext_ERR_8416", "The size is outside the limits that were set for such features."},
+      {"TopOpInInvalidTargetDesignRange_ERR_8428", "The pasted body was made for another scale than this one."},
+      {"TopOpInKeepTopBehavior_ERR_8930", "The top of a feature cannot be kept where it is."},
+      {"TopOpInLiveCircularShapeOpe_ERR_8446", "The cap would be as high as its circle's radius, or higher."},
+      {"TopOpInLiveMirrorDirectEditSplitOpe_ERR_8440", "The blade meets a plane of symmetry."},
+      {"TopOpInLivePatternDirectEditOpe_ERR_8444", "The pattern cannot be taken off for the edit."},
+      {"TopOpInLivePatternDirectEditOpe_ERR_8809", "Several instances of the pattern are edited in different ways."},
+      {"TopOpInLivePatternDirectEditSplitOpe_ERR_8439", "An instance of a pattern cannot be cut in two."},
+      {"TopOpInLivePatternInstancesNumberKOLiveOpe_ERR_8441", "The pattern would lose instances."},
+      {"TopOpInNoContextualMoveLiveOpe_ERR_8414",
+       "Fillets and chamfers follow their neighbours and cannot be moved alone. Move the faces beside them."},
+      {"TopOpInNotConnectedPatternRefLiveOpe_ERR_8415", "The instances of the pattern would fall apart."},
+      {"TopOpInRefeatureOpePartialResult_WNG_9165", "No feature was found that explains these faces."},
+      {"TopOpInRefeatureOpePartialResult_WNG_9166", "Several features explain these faces."},
+      {"TopOpInRelimitationConfigNMF_ERR_6187", "More than two faces meet in one edge."},
+      {"TopOpInRemoveFeatureErrorLiveOpe_ERR_8418",
+       "The fillets and chamfers beside the faces can neither be taken off for the edit nor follow it."},
+      {"TopOpInShellRemoveFaceCannotBeDone_ERR_6573", "The faces cannot be removed: their neighbours do not meet."},
+      {"TopOpInShellTwistInsideExtrapolatedFace_ERR_8451",
+       "The neighbours of the removed faces would cross each other."},
+      {"TopOpInWarningLiveCornerFacePartialResult_WNG_8813", "Some corners could not be rounded."},
+      {"TopOpInWarningLiveDispatchBodyOpe_WNG_8447", "Some skins could not be closed into a solid."},
+      {"TopOpInWarningLiveDraftMergedDrafts_WNG_8816", "The faces became part of a draft that was there."},
+      {"TopOpInWarningLiveErasePartialResult_WNG_8810", "Some of the edges could not be erased."},
+      {"TopOpInWarningLiveFilletMergedRibbons_WNG_8815", "Fillets that meet now became one."},
+      {"TopOpInWarningNoPatternCollisionLiveOpe_WNG_8404", "Patterns of joined bodies were not joined."},
+      {"TopOpInWarningNonManifoldResultLiveOpe_WNG_8433",
+       "The features of the result do not fit its faces everywhere."},
+      {"TopOpInWarningPatternCreationLiveOpe_WNG_8434", "The copies could not be declared as a pattern."},
+      {"TopOpInWarningPatternCreationLiveOpe_WNG_8803", "Copies of a pattern's instance do not join the pattern."},
+      {"TopOpInWarningPatternRestrictionLiveOpe_WNG_8435", "The edit goes beyond the instance and is not repeated."},
+      {"TopOpInWarningRedoFeatureLost_WNG_8807", "Some fillets or chamfers could not be built again and are lost."},
+      {"TopOpInWarningThreadGroupImpactEraseOpe_WNG_8443", "Erased faces belonged to a thread."},
+      {"TopOpInWarningWithoutImpactLiveSplitOpe_WNG_8438", "Some blades do not touch the body."},
+      {"TopOpIntBadTopology", "The faces, edges and corners are not connected in a way that this edit can work on."},
+      {"TopOpIntInvalidInput", "The input does not fit this edit."},
+      {"TopOpIntNotImplemented", "This case is not supported."},
+      {"TopOpIntRibbonInternalError", "The fillets around the faces cannot be followed."},
+  };
+  return sentences;
+}
+
+std::string ZavMessageText(const ZavError& message) {
+  const auto sentence = GetSentences().find(message.GetKey());
+  std::string text = sentence == GetSentences().end() ? message.GetKey() : sentence->second;
+  for (const std::string& parameter : message.GetParameters()) text += " " + parameter;
+  return text;
+}
