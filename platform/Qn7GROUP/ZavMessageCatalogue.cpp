@@ -88,6 +88,8 @@ static const std::map<std::string, const char*>& GetSentences() {
 std::string ZavMessageText(const ZavError& message) {
   const auto sentence = GetSentences().find(message.GetKey());
   std::string text = sentence == GetSentences().end() ? message.GetKey() : sentence->second;
+  if (message.GetParameters().empty()) return text;
+  if (text.back() == '.') text.back() = ':';
   for (const std::string& parameter : message.GetParameters()) text += " " + parameter;
   return text;
 }

@@ -96,7 +96,7 @@ TEST_F(DeclarativeOperator, ADraftGetsAnotherHinge) {
 
   const auto refused = ZavCreateDeclarativeOperator(&scene.factory, scene.topData, block);
   refused->AppendRequest(draft.get(), ZavJexDeclarativeRequest_ChangeContext, {side});
-  EXPECT_THROW(refused->Run(), ZavError);
+  EXPECT_NE(refused->Run(), 0);
   const auto op = ZavCreateDeclarativeOperator(&scene.factory, scene.topData, block);
   ASSERT_EQ(op->AppendRequest(draft.get(), ZavJexDeclarativeRequest_ChangeContext, {top}), S_OK);
   ASSERT_EQ(op->Run(), 0);

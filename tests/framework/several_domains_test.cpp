@@ -275,7 +275,7 @@ TEST_F(SeveralDomains, APatternHoldsItsDomainsTogether) {
   options.SetLastRun(true);
   BodyFaceMover wrong(scene, body, {FaceAt(body, {30, 5, 10})}, {0, 0, 5});
   wrong.SetRunOptions(&options);
-  EXPECT_THROW(wrong.Run(), ZavError);
+  EXPECT_NE(wrong.Run(), 0);
   const ZavError* error = wrong.impl.GetPersistentCellInfra()->GetLastError();
   ASSERT_NE(error, nullptr);
   EXPECT_EQ(error->GetNumber(), 8441);
@@ -286,13 +286,13 @@ TEST_F(SeveralDomains, WhatWouldHaveToBeRepeatedIsRefused) {
   services.AppendMirrorPlane(ZavMathPlane());
   BodyFaceMover op(scene, both, {top}, {0, 0, 5});
   op.SetWumBaseServices(&services);
-  EXPECT_THROW(op.Run(), ZavError);
+  EXPECT_NE(op.Run(), 0);
 
   // Nobody solves constraints yet.
   const ZavScopedSwitch variational = ZavScopedSwitch::Level(51, 1);
   BodyFaceMover other(scene, both, {top}, {0, 0, 5});
   other.SetDRepBehavior(nullptr);
-  EXPECT_THROW(other.Run(), ZavError);
+  EXPECT_NE(other.Run(), 0);
 }
 
 TEST_F(SeveralDomains, RecordsNameTheOtherBodies) {

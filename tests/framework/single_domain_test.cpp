@@ -491,7 +491,7 @@ TEST_F(SingleDomainEdit, NamedFeaturesKeepTheirNamesOrTheEditIsRefused) {
                                            &scene.configuration);
   const ZavRiloInfra& infra = impl->GetLiveInfra();
   ZavRiloShapeOperator flattening(&scene.factory, scene.topData, std::move(impl));
-  EXPECT_THROW(flattening.Run(), ZavError);
+  EXPECT_NE(flattening.Run(), 0);
   EXPECT_TRUE(infra.LastErrorContains("TopOpInDirectEditApplicativeKnowledgeCst_ERR_8818"));
   EXPECT_EQ(infra.GetLastErrorCells(), ZavListPtrZavCell{FaceAt(body, {15, 25, 45})});
   EXPECT_EQ(BodyCount(scene), before);

@@ -65,7 +65,7 @@ TEST_F(Combined, ABladeThatEndsInsideIsRefused) {
   ZavBody* blade = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(half, {30, 10, 20})}, half);
   const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, blade, ZavDynSplit_BothSides);
   op->SetDRepBehavior(&scene.behavior);
-  EXPECT_THROW(op->Run(), ZavError);
+  EXPECT_NE(op->Run(), 0);
   EXPECT_EQ(op->GetResult(), nullptr);
   const ZavError* error = op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastError();
   ASSERT_TRUE(error);

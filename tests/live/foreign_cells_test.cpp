@@ -69,15 +69,13 @@ TEST(ForeignCells, AreRefusedByEveryOperatorWithTheirCause) {
     SCOPED_TRACE(name);
     const Operator op = create();
     op->SetDRepBehavior(&scene.behavior);
-    try {
-      EXPECT_NE(op->Run(), 0);
-      ADD_FAILURE() << "no error";
-    } catch (const ZavTopOpInError& error) {
-      EXPECT_STREQ(error.GetKey().c_str(), "TopOpIntInvalidInput");
-      EXPECT_FALSE(error.GetParameters().empty());
-      EXPECT_FALSE(error.GetCells().IsEmpty());
-      EXPECT_FALSE(error.GetCells().Contains(own));
-    }
+    EXPECT_NE(op->Run(), 0);
+    ASSERT_TRUE(op->GetLastError());
+    EXPECT_EQ(op->GetLastError()->GetKey(), "TopOpIntInvalidInput");
+    EXPECT_EQ(op->GetLastErrorText(),
+              "The input does not fit this edit: a selected cell belongs to none of the edited bodies");
+    EXPECT_FALSE(op->GetLastErrorCells().IsEmpty());
+    EXPECT_FALSE(op->GetLastErrorCells().Contains(own));
     EXPECT_EQ(op->GetResult(), nullptr);
   }
 }

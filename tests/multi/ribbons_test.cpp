@@ -282,7 +282,7 @@ TEST_F(Ribbons, EachDomainGetsItsOwn) {
   EXPECT_EQ(
       one->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(both, {0, 10, 5}), EdgeNear(both, {30, 10, 5})}, {&two})),
       S_OK);
-  EXPECT_THROW(one->Run(), ZavError) << "one fillet cannot lie on both";
+  EXPECT_NE(one->Run(), 0) << "one fillet cannot lie on both";
 
   auto chamfer = Chamfer(both, {left, right}, 2, 2);
   ASSERT_EQ(chamfer->Run(), 0);
@@ -314,8 +314,8 @@ TEST_F(Ribbons, EdgesOfAnotherBodyAreRefused) {
   ZavBody* other = scene.Block(10, 10, 10);
   auto fillet = Fillet(block, {});
   ASSERT_EQ(fillet->AppendRibbon(Ribbon(other, {{0, 0, 5}, 2}).release()), S_OK);
-  EXPECT_THROW(fillet->Run(), ZavError);
-  EXPECT_THROW(Chamfer(block, {EdgeNear(other, {0, 0, 5})}, 2, 2)->Run(), ZavError);
+  EXPECT_NE(fillet->Run(), 0);
+  EXPECT_NE(Chamfer(block, {EdgeNear(other, {0, 0, 5})}, 2, 2)->Run(), 0);
 }
 
 TEST_F(Ribbons, LimitsOfAnIndustryAreNamed) {

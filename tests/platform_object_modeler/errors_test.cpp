@@ -1,6 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <regex>
+#include <sstream>
+
 #include "HoxTkCompatCtx.h"
+#include "ZavMessageCatalogue.h"
 #include "ZavReturnManager.h"
 
 TEST(Errors, KeepClassKeyAndNumberOnTheirWayThroughGuards) {
@@ -36,4 +43,22 @@ TEST(Errors, LoopGoesOnAndRaisesItsFirstErrorAtTheEnd) {
   } catch (const ZavError& error) {
     EXPECT_EQ(error.GetNumber(), 2);
   }
+}
+
+// Looks through the sources themselves, so that a new key cannot be forgotten.
+TEST(MessageCatalogue, EveryKeyHasASentence) {
+  const char* sources = std::getenv("PLENARIX_SOURCES");
+  if (!sources) GTEST_SKIP() << "only ctest tells where the sources are";
+  const std::regex quoted("\"(\\w+_(?:ERR|WNG)_\\d+|TopOpInt\\w+)\"");
+  int found = 0;
+  for (const char* part : {"/platform", "/Plenarix"})
+    for (const auto& file : std::filesystem::recursive_directory_iterator(std::string(sources) + part)) {
+      if (file.path().extension() != ".cpp" && file.path().extension() != ".h") continue;
+      std::stringstream text;
+      text << std::ifstream(file.path()).rdbuf();
+      const std::string all = text.str();
+      for (std::sregex_iterator key(all.begin(), all.end(), quoted), end; key != end; ++key, ++found)
+        EXPECT_NE(ZavMessageText(ZavError((*key)[1])), (*key)[1]) << file.path();
+    }
+  EXPECT_GT(found, 50);
 }

@@ -278,7 +278,7 @@ TEST_F(SingleEraseFace, AnEdgeOfOneInstanceGoesFromAll) {
 
   const auto upright = Erase(body, {});
   upright->SetEdgeToEraseList({EdgeNear(body, {150, 0, 20})});
-  EXPECT_THROW(upright->Run(), ZavError);
+  EXPECT_NE(upright->Run(), 0);
   EXPECT_EQ(ErrorOf(*upright), "TopOpInDirectEditOpeInvalidPattern_ERR_8806");
 }
 

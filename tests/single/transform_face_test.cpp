@@ -175,7 +175,7 @@ TEST_F(SingleTransformFace, AFilletThatIsToChangeMayNotGetLost) {
       EXPECT_EQ(op->Run(), 0);
       continue;
     }
-    EXPECT_THROW(op->Run(), ZavError);
+    EXPECT_NE(op->Run(), 0);
     EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastError()->GetNumber(), 8814);
   }
 }
