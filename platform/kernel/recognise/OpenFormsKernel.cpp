@@ -11,7 +11,9 @@
 #include <Bnd_Box.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
@@ -36,8 +38,9 @@ bool IsFlatWithoutHoles(const TopoDS_Face& face) {
 // What a solid lost in one place, explained as prisms that touch nothing of the solid.
 class Piece {
  public:
-  Piece(const TopoDS_Shape& shape, const TopoDS_Shape& solid, const Stock& stock)
-      : _Shape(shape), _Graph(shape), _Volume(VolumeOf(shape)), _Solid(solid), _Stock(stock) {}
+  // `sides` are points inside the faces of the solid that are to be explained.
+  Piece(const TopoDS_Shape& shape, const std::vector<gp_Pnt>& sides, const TopoDS_Shape& solid, const Stock& stock)
+      : _Shape(shape), _Graph(shape), _Volume(VolumeOf(shape)), _Sides(sides), _Solid(solid), _Stock(stock) {}
 
   std::vector<Prism> Explain() const {
     std::vector<Prism> wholes;
@@ -55,8 +58,8 @@ class Piece {
  private:
   struct Offer {
     Prism prism;
-    TopoDS_Shape solid;
-    double gain;  // at most, as the rest only shrinks
+    double gain;          // at most
+    bool isFree = false;  // known not to cut into the solid
   };
 
   static gp_Pnt InnerPoint(const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); }
@@ -79,43 +82,55 @@ class Piece {
     return Prism{face, along, depth};
   }
 
-  // Of all prisms on its flat faces the one that gains most is taken, again and again.
+  // Of all prisms that explain a face the one that gains most is taken, again and again; when all faces are explained,
+  // others for the rest.
   std::vector<Prism> PutTogether() const {
     const double least = 10 * Exact * _Volume;
-    std::vector<Offer> offers;
-    for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
-      for (const Prism& prism : {SweptThroughAir(_Graph.Face(face)), CutOff(_Graph.Face(face))}) {
-        if (prism.depth <= LengthTolerance) continue;
-        const TopoDS_Shape solid = prism.Solid();
-        if (VolumeOf(BRepAlgoAPI_Common(solid, _Solid).Shape()) <= least)
-          offers.push_back({prism, solid, prism.Volume()});
-      }
-    }
-    for (const WallDirection& along : WallDirections(_Graph)) {
-      const Prism prism = CutAcross(along.direction);
-      if (prism.depth <= LengthTolerance) continue;
-      const TopoDS_Shape solid = prism.Solid();
-      if (VolumeOf(BRepAlgoAPI_Common(solid, _Solid).Shape()) <= least)
-        offers.push_back({prism, solid, prism.Volume()});
-    }
+    std::vector<Offer> offers = MakeOffers();
+    std::vector<gp_Pnt> unexplained = _Sides;
     std::vector<Prism> chosen;
     TopoDS_Shape rest = _Shape;
     double left = _Volume;
-    while (left > least && !offers.empty()) {
+    while (left > least) {
+      const auto explains = [&](const Offer& offer) {
+        return unexplained.empty() || std::any_of(unexplained.begin(), unexplained.end(), [&](const gp_Pnt& side) {
+                 return offer.prism.Locate(side) != Prism::Apart;
+               });
+      };
+      std::erase_if(offers, [&](const Offer& offer) { return offer.gain <= least || !explains(offer); });
+      if (offers.empty()) break;
       const auto best = std::max_element(offers.begin(), offers.end(),
                                          [](const Offer& a, const Offer& b) { return a.gain < b.gain; });
-      const TopoDS_Shape remains = Minus(rest, best->solid);
-      const double after = VolumeOf(remains), gain = left - after;
-      const bool isBest = std::all_of(offers.begin(), offers.end(),
-                                      [&](const Offer& other) { return &other == &*best || other.gain <= gain; });
-      if (isBest && gain > least) chosen.push_back(best->prism), rest = remains, left = after;
-      if (isBest || gain <= least)
+      const TopoDS_Shape solid = best->prism.Solid();
+      if (!best->isFree && VolumeOf(BRepAlgoAPI_Common(solid, _Solid).Shape()) > least) {
         offers.erase(best);
-      else
-        best->gain = gain;
+        continue;
+      }
+      best->isFree = true;
+      const TopoDS_Shape remains = Minus(rest, solid);
+      const double after = VolumeOf(remains);
+      best->gain = left - after;
+      if (std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return other.gain > best->gain; }))
+        continue;  // the rest only shrinks: what was more before may be less now
+      std::erase_if(unexplained, [&](const gp_Pnt& side) { return best->prism.Locate(side) != Prism::Apart; });
+      chosen.push_back(best->prism);
+      offers.erase(best);
+      rest = remains, left = after;
     }
     return chosen;
+  }
+  std::vector<Offer> MakeOffers() const {
+    std::vector<Offer> offers;
+    const auto add = [&](const Prism& prism) {
+      if (prism.depth > LengthTolerance) offers.push_back({prism, prism.Volume()});
+    };
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+      add(SweptThroughAir(_Graph.Face(face)));
+      add(CutOff(_Graph.Face(face)));
+    }
+    for (const WallDirection& along : WallDirections(_Graph)) add(CutAcross(along.direction));
+    return offers;
   }
 
   // A face of the piece, swept into it until it meets the solid or leaves the piece.
@@ -186,6 +201,7 @@ class Piece {
   TopoDS_Shape _Shape;
   FaceGraph _Graph;
   double _Volume;
+  std::vector<gp_Pnt> _Sides;
   const TopoDS_Shape& _Solid;
   const Stock& _Stock;
 };
@@ -194,12 +210,10 @@ class Piece {
 
 class Describer {
  public:
-  Describer(const FaceGraph& graph, const std::vector<FormFeature>& forms, const Stock& stock) : _Graph(graph) {
-    for (int face = 0; face < graph.NbFaces(); ++face) {
+  Describer(const FaceGraph& graph, const std::vector<FormFeature>& forms)
+      : _Graph(graph), _IsOutside(graph.NbFaces()), _Taken(graph.NbFaces()) {
+    for (int face = 0; face < graph.NbFaces(); ++face)
       _Inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-      _IsOutside.push_back(stock.IsOnSurface(_Inner.back()));
-    }
-    _Taken.resize(graph.NbFaces());
     for (const FormFeature& form : forms) {
       if (!IsExplained(form)) continue;
       std::vector<int> faces;
@@ -207,6 +221,41 @@ class Describer {
       std::sort(faces.begin(), faces.end());
       _Closed.push_back(std::move(faces));
     }
+  }
+
+  // Whether one pad or shaft makes every face that no hole or pocket has.
+  bool NeedsNoCuts() const {
+    for (const WallDirection& along : WallDirections(_Graph))
+      for (const Extrusion& pad : OuterPads(_Graph, along.direction))
+        if (IsRest({&pad.walls, &pad.supports, &pad.exits})) return true;
+    const std::vector<Revolution> turned = RecogniseRevolutions(_Graph);
+    return std::any_of(turned.begin(), turned.end(), [&](const Revolution& shaft) {
+      return IsRest({&shaft.faces, &shaft.caps});
+    });
+  }
+  void SetStock(const Stock& stock) {
+    for (int face = 0; face < _Graph.NbFaces(); ++face) _IsOutside[face] = stock.IsOnSurface(_Inner[face]);
+  }
+
+  // Points inside the faces that nothing explains yet: all of them, or those at a piece that was cut away.
+  std::vector<gp_Pnt> OpenSides() const {
+    std::vector<gp_Pnt> sides;
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (IsOpen(face)) sides.push_back(_Inner[face]);
+    return sides;
+  }
+  std::vector<gp_Pnt> OpenSides(const TopoDS_Shape& piece, BRepTools_History& history) const {
+    TopTools_MapOfShape parts;
+    TopExp::MapShapes(piece, parts);
+    std::vector<gp_Pnt> sides;
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (!IsOpen(face)) continue;
+      const TopTools_ListOfShape& images = history.Modified(_Graph.Face(face));
+      const auto isPart = [&](const TopoDS_Shape& image) { return parts.Contains(image); };
+      if (images.IsEmpty() ? isPart(_Graph.Face(face)) : std::any_of(images.begin(), images.end(), isPart))
+        sides.push_back(_Inner[face]);
+    }
+    return sides;
   }
 
   // A face belongs to the first prism that touches it, unless a later one has no other. Nothing for a prism that is a
@@ -267,6 +316,18 @@ class Describer {
   }
 
  private:
+  bool IsRest(const std::initializer_list<const std::vector<TopoDS_Face>*>& lists) const {
+    std::vector<bool> isMade(_Graph.NbFaces());
+    for (const auto* faces : lists)
+      for (const TopoDS_Face& face : *faces) isMade[_Graph.FindFace(face)] = true;
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (!isMade[face] && IsOpen(face)) return false;
+    return true;
+  }
+  bool IsOpen(int face) const {
+    const auto holds = [&](const std::vector<int>& form) { return std::binary_search(form.begin(), form.end(), face); };
+    return !_IsOutside[face] && std::none_of(_Closed.begin(), _Closed.end(), holds);
+  }
   // A pocket with steps is more than one prism.
   bool IsExplained(const FormFeature& form) const {
     if (form.kind == FormKind::Hole) return true;
@@ -292,9 +353,9 @@ class Describer {
   }
 
   const FaceGraph& _Graph;
-  std::vector<gp_Pnt> _Inner;  // of each face
+  std::vector<gp_Pnt> _Inner;    // of each face
+  std::vector<bool> _IsOutside;  // on the stock itself
   std::vector<bool> _Taken;
-  std::vector<bool> _IsOutside;           // on the stock itself
   std::vector<std::vector<int>> _Closed;  // faces of holes and pockets that are found as such
 };
 
@@ -302,17 +363,21 @@ class Describer {
 
 OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms) {
   OpenForms found;
+  Describer describer(graph, forms);
+  if (describer.NeedsNoCuts()) return found;
   const std::optional<Stock> stock = StockOf(solid, graph);
   if (!stock) return found;
-  Describer describer(graph, forms, *stock);
+  describer.SetStock(*stock);
   if (stock->block) found.stock.push_back(describer.Block(*stock->block));
+  if (describer.OpenSides().empty()) return found;
   const KernelResult rest = Boolean(BooleanKind::Difference, stock->solid, solid, false);
   const double least = Exact * VolumeOf(stock->solid);
   for (TopExp_Explorer it(rest.shape, TopAbs_SOLID); it.More(); it.Next()) {
-    if (VolumeOf(it.Current()) <= least) continue;
+    const std::vector<gp_Pnt> sides = describer.OpenSides(it.Current(), *rest.history);
+    if (sides.empty() || VolumeOf(it.Current()) <= least) continue;
     try {
       OCC_CATCH_SIGNALS
-      for (const Prism& prism : Piece(Simplify(it.Current()).shape, solid, *stock).Explain())
+      for (const Prism& prism : Piece(Simplify(it.Current()).shape, sides, solid, *stock).Explain())
         if (std::optional<Extrusion> cut = describer.Cut(prism)) found.cuts.push_back(std::move(*cut));
     } catch (const Standard_Failure&) {  // the piece stays unexplained
     } catch (const KernelFailure&) {
