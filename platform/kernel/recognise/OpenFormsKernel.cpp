@@ -211,7 +211,7 @@ class Piece {
 class Describer {
  public:
   Describer(const FaceGraph& graph, const std::vector<FormFeature>& forms)
-      : _Graph(graph), _IsOutside(graph.NbFaces()), _Taken(graph.NbFaces()) {
+      : _Graph(graph), _IsOutside(graph.NbFaces()) {
     for (int face = 0; face < graph.NbFaces(); ++face)
       _Inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
     for (const FormFeature& form : forms) {
@@ -258,8 +258,7 @@ class Describer {
     return sides;
   }
 
-  // A face belongs to the first prism that touches it, unless a later one has no other. Nothing for a prism that is a
-  // hole or pocket.
+  // With every face that the prism touches: prisms that cross may share some. Nothing for one that is a hole or pocket.
   std::optional<Extrusion> Cut(const Prism& prism) {
     Extrusion cut = Swept(prism);
     std::vector<int> own;
@@ -269,12 +268,8 @@ class Describer {
       return std::includes(form.begin(), form.end(), own.begin(), own.end());
     };
     if (own.empty() || std::any_of(_Closed.begin(), _Closed.end(), isPart)) return {};
-    const auto isTaken = [&](int face) { return _Taken[face]; };
-    if (!std::all_of(own.begin(), own.end(), isTaken)) std::erase_if(own, isTaken);
-    for (int face : own) {
-      _Taken[face] = true;
+    for (int face : own)
       (prism.Locate(_Inner[face]) == Prism::Wall ? cut.walls : cut.ends).push_back(_Graph.Face(face));
-    }
     for (int face : own)
       for (int link : _Graph.LinksOf(face)) {
         const int other = _Graph.Across(link, face);
@@ -328,18 +323,19 @@ class Describer {
     const auto holds = [&](const std::vector<int>& form) { return std::binary_search(form.begin(), form.end(), face); };
     return !_IsOutside[face] && std::none_of(_Closed.begin(), _Closed.end(), holds);
   }
-  // A pocket with steps is more than one prism.
+  // A pocket with steps is more than one prism. Rounded edges do not count.
   bool IsExplained(const FormFeature& form) const {
     if (form.kind == FormKind::Hole) return true;
     const std::optional<Extrusion> extrusion = ExtrusionOf(form);
-    if (!extrusion || !extrusion->blends.empty()) return false;
+    if (!extrusion) return false;
     const BRepBuilderAPI_MakeFace profile(ProfileOf(*extrusion), true);
     if (!profile.IsDone()) return false;
     const Prism prism{profile.Face(), extrusion->direction, extrusion->depth};
-    return std::all_of(form.faces.begin(), form.faces.end(), [&](const TopoDS_Face& face) {
-      const Prism::Place place = prism.Locate(_Inner[_Graph.FindFace(face)]);
-      return place == Prism::Wall || place == Prism::End;
-    });
+    const auto lies = [&](const std::vector<TopoDS_Face>& faces, Prism::Place place) {
+      return std::all_of(faces.begin(), faces.end(),
+                         [&](const TopoDS_Face& face) { return prism.Locate(_Inner[_Graph.FindFace(face)]) == place; });
+    };
+    return lies(extrusion->walls, Prism::Wall) && lies(extrusion->ends, Prism::End);
   }
   static Extrusion Swept(const Prism& prism) {
     Extrusion swept;
@@ -353,9 +349,8 @@ class Describer {
   }
 
   const FaceGraph& _Graph;
-  std::vector<gp_Pnt> _Inner;    // of each face
-  std::vector<bool> _IsOutside;  // on the stock itself
-  std::vector<bool> _Taken;
+  std::vector<gp_Pnt> _Inner;             // of each face
+  std::vector<bool> _IsOutside;           // on the stock itself
   std::vector<std::vector<int>> _Closed;  // faces of holes and pockets that are found as such
 };
 

@@ -5,12 +5,15 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <algorithm>
@@ -223,10 +226,19 @@ bool HasFlatContour(const Extrusion& extrusion) {
   return extent.high - extent.low <= LengthTolerance;
 }
 
+// Whether the walls begin at the contour; where its edges are rounded or bevelled they begin further on.
+static bool WallsMeetContour(const Extrusion& extrusion) {
+  TopTools_MapOfShape borders;
+  for (const TopoDS_Face& wall : extrusion.walls) TopExp::MapShapes(wall, borders);
+  return std::all_of(extrusion.contour.begin(), extrusion.contour.end(),
+                     [&](const TopoDS_Edge& edge) { return borders.Contains(edge); });
+}
+
 TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
   if (!extrusion.profile.IsNull()) return extrusion.profile;
-  if (HasFlatContour(extrusion)) return ClosedWireOf(extrusion.contour);
-  // A bent contour: the walls are cut half-way.
+  const bool isFlat = HasFlatContour(extrusion);
+  if (isFlat && WallsMeetContour(extrusion)) return ClosedWireOf(extrusion.contour);
+  // The walls are cut half-way.
   TopoDS_Compound walls;
   BRep_Builder().MakeCompound(walls);
   for (const TopoDS_Face& wall : extrusion.walls) BRep_Builder().Add(walls, wall);
@@ -238,7 +250,11 @@ TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
   std::vector<TopoDS_Edge> edges;
   for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
     edges.push_back(TopoDS::Edge(edge.Current()));
-  return ClosedWireOf(edges);
+  const TopoDS_Wire profile = ClosedWireOf(edges);
+  if (!isFlat || profile.IsNull()) return profile;
+  gp_Trsf toStart;
+  toStart.SetTranslation(gp_Vec(extrusion.direction) * (-extrusion.depth / 2));
+  return TopoDS::Wire(BRepBuilderAPI_Transform(profile, toStart, true).Shape());
 }
 
 TopoDS_Wire ProfileOf(const Revolution& revolution) {

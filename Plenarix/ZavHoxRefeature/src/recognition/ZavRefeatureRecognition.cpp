@@ -126,10 +126,6 @@ void ZavRefeatureRecognition::RecognizeNotch(const ZavCellManifoldNotchNavigator
 void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form,
                                                    bool isDirected, Elements& elements) {
   const bool removes = form.GetPadPocketType() != ZavCellManifoldPadPocketNavigatorInterface::Pad;
-  if (!Ask(form, &ZavFormNavigator::GetTransitionFaces).IsEmpty()) {
-    ZavHoxOutput::GetOut() << " Pad/Pocket with transition faces not supported\n";
-    return;
-  }
   const auto candidate = AddExtrude(form, ProfileOf(form, elements), removes);
   if (!candidate) return;
   const ZavMathDirection& direction = form.GetExtrusionDirectionForApp();
