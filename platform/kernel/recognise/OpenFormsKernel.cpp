@@ -133,9 +133,8 @@ class Piece {
     return offers;
   }
 
-  // A face of the piece, swept into it until it meets the solid or leaves the piece.
+  // A face of the piece with its holes filled, swept into the piece until it meets the solid or leaves the piece.
   Prism SweptThroughAir(const TopoDS_Face& face) const {
-    if (face.NbChildren() != 1) return {};
     const gp_Dir along = Inwards(face);
     const gp_Pnt inner = InnerPoint(face);
     std::vector<gp_Pnt> places{inner};
@@ -153,7 +152,8 @@ class Piece {
       sides.PerformNearest(gp_Lin(place, along), 2 * LengthTolerance, depth);
       if (sides.NbPnt() > 0) depth = std::min(depth, sides.WParameter(1));
     }
-    return {face, along, depth};
+    if (face.NbChildren() == 1) return {face, along, depth};
+    return {BRepBuilderAPI_MakeFace(BRepTools::OuterWire(face), true).Face(), along, depth};
   }
 
   // A groove whose ends are not flat: its cross-section in the middle, over its whole length.
