@@ -75,6 +75,45 @@ TEST_F(Reconstruction, FindsTheShortestWayToBuildASolid) {
   }
 }
 
+// Parts that no block was milled into: cut from a shaft, with slanted sides, with bosses around which material was
+// taken away.
+TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
+  ZavBody* slotted = Without(Shaft({{20, 10}, {10, 40}}), {-30, -2, -1}, {30, 2, 4});
+  ZavBody* bevelled = scene.Chamfered(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 6);
+  ZavBody* board = scene.Joined(scene.Block(100, 60, 2), scene.Block({0, 20, 2}, {15, 40, 12}));  // flush with a side
+  for (double x : {30, 50, 70}) board = scene.Joined(board, scene.Block({x, 20, 2}, {x + 10, 40, 6}));
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    const char* features;
+  } cases[] = {
+      {"screw", slotted, "revolve+ extrude-"},
+      {"bevelled block", bevelled, "extrude+ extrude- extrude- extrude- extrude-"},
+      {"board", board, "extrude+ extrude- extrude+ extrude+ extrude+"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_EQ(match.features, one.features);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_EQ(match.uncovered, 0);
+  }
+}
+
+// Fillets are no candidates: the block is, and the warning names what it leaves out.
+TEST_F(Reconstruction, TellsWhatItCannotExplain) {
+  std::vector<EdgeAt> edges;
+  for (double a : {0, 1})
+    for (double b : {0, 1})
+      edges.insert(edges.end(), {{50, 60 * a, 40 * b}, {100 * a, 30, 40 * b}, {100 * a, 60 * b, 20}});
+  ZavBody* rounded = scene.Filleted(Block(), edges, 5);
+  ASSERT_NEAR(Volume(rounded), 235875.368, 0.01);
+  const TreeMatch match = MatchTree(scene, rounded);
+  EXPECT_EQ(match.features, "extrude+");
+  EXPECT_LT(match.error, 0.0175);
+  EXPECT_EQ(match.uncovered, FaceCount(rounded) - 6);
+}
+
 TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
   const ZavScopedSwitch only = ZavScopedSwitch::Environment("K3R_REVOLVE_ONLY", "1");
   const TreeMatch match = MatchTree(scene, Shaft({{10, 40}}));

@@ -25,7 +25,7 @@
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
-constexpr int MostFaces = 200;  // of a piece that is put together from several prisms
+constexpr int MostFaces = 300;  // of a piece that is put together from several prisms
 
 double VolumeOf(const TopoDS_Shape& shape) {
   return MeasureVolume(shape).amount;
@@ -39,8 +39,15 @@ bool IsFlatWithoutHoles(const TopoDS_Face& face) {
 class Piece {
  public:
   // `sides` are points inside the faces of the solid that are to be explained.
-  Piece(const TopoDS_Shape& shape, const std::vector<gp_Pnt>& sides, const TopoDS_Shape& solid, const Stock& stock)
-      : _Shape(shape), _Graph(shape), _Volume(VolumeOf(shape)), _Sides(sides), _Solid(solid), _Stock(stock) {}
+  Piece(const TopoDS_Shape& shape, const std::vector<gp_Pnt>& sides, const TopoDS_Shape& solid,
+        const std::vector<Prism>& pads, const Stock& stock)
+      : _Shape(shape),
+        _Graph(shape),
+        _Volume(VolumeOf(shape)),
+        _Sides(sides),
+        _Solid(solid),
+        _Pads(pads),
+        _Stock(stock) {}
 
   std::vector<Prism> Explain() const {
     std::vector<Prism> wholes;
@@ -102,7 +109,7 @@ class Piece {
       const auto best = std::max_element(offers.begin(), offers.end(),
                                          [](const Offer& a, const Offer& b) { return a.gain < b.gain; });
       const TopoDS_Shape solid = best->prism.Solid();
-      if (!best->isFree && VolumeOf(BRepAlgoAPI_Common(solid, _Solid).Shape()) > least) {
+      if (!best->isFree && !IsFree(best->prism, solid, least)) {
         offers.erase(best);
         continue;
       }
@@ -118,6 +125,16 @@ class Piece {
       rest = remains, left = after;
     }
     return chosen;
+  }
+  // Pads inside the prism are no hindrance: they are put on afterwards.
+  bool IsFree(const Prism& prism, const TopoDS_Shape& solid, double least) const {
+    double inside = VolumeOf(BRepAlgoAPI_Common(solid, _Solid).Shape());
+    for (const Prism& pad : _Pads) {
+      if (inside <= least) return true;
+      const gp_Pnt foot = InnerPoint(pad.profile);
+      if (prism.Holds(foot) && prism.Holds(foot.Translated(gp_Vec(pad.direction) * pad.depth))) inside -= pad.Volume();
+    }
+    return std::abs(inside) <= least;
   }
   std::vector<Offer> MakeOffers() const {
     std::vector<Offer> offers;
@@ -203,6 +220,7 @@ class Piece {
   double _Volume;
   std::vector<gp_Pnt> _Sides;
   const TopoDS_Shape& _Solid;
+  const std::vector<Prism>& _Pads;  // that stand on the solid
   const Stock& _Stock;
 };
 
@@ -233,6 +251,7 @@ class Describer {
       return IsRest({&shaft.faces, &shaft.caps});
     });
   }
+  const std::vector<Prism>& Pads() const { return _Pads; }
   void SetStock(const Stock& stock) {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _IsOutside[face] = stock.IsOnSurface(_Inner[face]);
   }
@@ -324,7 +343,7 @@ class Describer {
     return !_IsOutside[face] && std::none_of(_Closed.begin(), _Closed.end(), holds);
   }
   // A pocket with steps is more than one prism. Rounded edges do not count.
-  bool IsExplained(const FormFeature& form) const {
+  bool IsExplained(const FormFeature& form) {
     if (form.kind == FormKind::Hole) return true;
     const std::optional<Extrusion> extrusion = ExtrusionOf(form);
     if (!extrusion) return false;
@@ -335,7 +354,9 @@ class Describer {
       return std::all_of(faces.begin(), faces.end(),
                          [&](const TopoDS_Face& face) { return prism.Locate(_Inner[_Graph.FindFace(face)]) == place; });
     };
-    return lies(extrusion->walls, Prism::Wall) && lies(extrusion->ends, Prism::End);
+    if (!lies(extrusion->walls, Prism::Wall) || !lies(extrusion->ends, Prism::End)) return false;
+    if (extrusion->adds) _Pads.push_back(prism);
+    return true;
   }
   static Extrusion Swept(const Prism& prism) {
     Extrusion swept;
@@ -352,6 +373,7 @@ class Describer {
   std::vector<gp_Pnt> _Inner;             // of each face
   std::vector<bool> _IsOutside;           // on the stock itself
   std::vector<std::vector<int>> _Closed;  // faces of holes and pockets that are found as such
+  std::vector<Prism> _Pads;               // raised ones among them
 };
 
 }  // namespace
@@ -372,7 +394,7 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
     if (sides.empty() || VolumeOf(it.Current()) <= least) continue;
     try {
       OCC_CATCH_SIGNALS
-      for (const Prism& prism : Piece(Simplify(it.Current()).shape, sides, solid, *stock).Explain())
+      for (const Prism& prism : Piece(Simplify(it.Current()).shape, sides, solid, describer.Pads(), *stock).Explain())
         if (std::optional<Extrusion> cut = describer.Cut(prism)) found.cuts.push_back(std::move(*cut));
     } catch (const Standard_Failure&) {  // the piece stays unexplained
     } catch (const KernelFailure&) {

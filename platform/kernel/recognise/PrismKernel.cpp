@@ -22,12 +22,16 @@ double Prism::Start() const {
   return Along(FormOf(profile).frame.Location(), direction);
 }
 
-Prism::Place Prism::Locate(const gp_Pnt& point) const {
+bool Prism::Holds(const gp_Pnt& point) const {
   const double height = Along(point, direction) - Start();
-  if (height < -LengthTolerance || height > depth + LengthTolerance) return Apart;
-  const int at = LocateInFace(profile, point.Translated(gp_Vec(direction) * -height));
-  if (at > 0) return Apart;
+  return height >= -LengthTolerance && height <= depth + LengthTolerance &&
+         LocateInFace(profile, point.Translated(gp_Vec(direction) * -height)) <= 0;
+}
+
+Prism::Place Prism::Locate(const gp_Pnt& point) const {
+  if (!Holds(point)) return Apart;
+  const double height = Along(point, direction) - Start();
   if (std::abs(height) <= LengthTolerance) return Begin;
   if (std::abs(height - depth) <= LengthTolerance) return End;
-  return at == 0 ? Wall : Apart;
+  return LocateInFace(profile, point.Translated(gp_Vec(direction) * -height)) == 0 ? Wall : Apart;
 }

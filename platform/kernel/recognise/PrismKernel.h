@@ -13,6 +13,7 @@ struct Prism {
   // On which part of its surface a point lies.
   enum Place { Apart, Wall, Begin, End };
   Place Locate(const gp_Pnt& point) const;
+  bool Holds(const gp_Pnt& point) const;  // in it or on its surface
 };
 
 double Along(const gp_Pnt& point, const gp_Dir& direction);

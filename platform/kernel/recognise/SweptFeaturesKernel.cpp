@@ -240,13 +240,25 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
     return forms[face].kind == SurfaceKind::Plane && frame.Direction().IsNormal(axis.Direction(), SmoothAngle) &&
            std::abs(gp_Vec(frame.Location(), axis.Location()) * gp_Vec(frame.Direction())) <= LengthTolerance;
   };
-  // A ring or disc; what was cut into it does not matter.
+  // A ring or disc, or what slots left of it: nowhere does it reach farther out than the turned faces around it. The
+  // floor of a slot lies below the rim of such a face.
   const auto isRing = [&](int cap, const gp_Ax1& axis) {
-    for (TopExp_Explorer edge(BRepTools::OuterWire(graph.Face(cap)), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const int link = graph.FindLink(edge.Current()), other = link < 0 ? -1 : graph.Across(link, cap);
-      if (other < 0 || !(turns(other, axis) || isLimit(other, axis))) return false;
+    double reach = 0, turned = -1;
+    for (TopExp_Explorer it(BRepTools::OuterWire(graph.Face(cap)), TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      const int link = graph.FindLink(edge), other = link < 0 ? -1 : graph.Across(link, cap);
+      if (other >= 0 && turns(other, axis) && BendAt(graph, link) > SmoothAngle) {
+        const gp_Pnt rim = MiddlePoint(edge);
+        if (ExtentOf({graph.Face(other)}, rim, OutwardNormal(graph.Face(cap), rim)).second > LengthTolerance)
+          return false;
+      }
+      for (double fraction : {0.0, 0.5, 1.0}) {
+        const double distance = gp_Lin(axis).Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+        reach = std::max(reach, distance);
+        if (other >= 0 && turns(other, axis)) turned = std::max(turned, distance);
+      }
     }
-    return true;
+    return turned >= 0 && reach <= turned + LengthTolerance;
   };
   std::vector<bool> taken(graph.NbFaces(), false);
   std::vector<Revolution> revolutions;
