@@ -17,6 +17,7 @@
 #include "ZavRiloShapeAutoMirrorOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeMathUtilities.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
 
 using std::numbers::pi;
@@ -201,6 +202,43 @@ TEST_F(FeatureValues, AreTheSameBeyondAMirror) {
     ASSERT_EQ(editor->Run(), 0);
     EXPECT_NEAR(Volume(editor->GetResult()), 60000 - 20 * pi * radius * radius, 0.01);
   }
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, plate, {FaceAt(plate, {30, 30, 5})},
+                                         ZavMathTransformation(ZavMathVector(5, 0, 0)));
+  move->SetDRepBehavior(&scene.behavior);
+  move->SetWumBaseServices(&services);
+  ASSERT_EQ(move->Run(), 0);
+  EXPECT_NEAR(Volume(move->GetResult()), 58429.204, 0.01);
+  for (const double x : {35, 75}) EXPECT_LE(FaceAt(move->GetResult(), {x, 30, 5})->Locate({x, 30, 5}), 0);
+}
+
+TEST_F(FeatureValues, OfAPatternReachItsMirrorImage) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{20, 15, 5}, {20, 45, 5}});
+  for (const double y : {15, 45}) {
+    const auto copy = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, plate,
+                                                         {FaceAt(plate, {25, y, 5}), FaceAt(plate, {15, y, 5})},
+                                                         ZavMathTransformation(ZavMathVector(25, 0, 0)));
+    copy->SetDRepBehavior(&scene.behavior);
+    copy->SetNbDuplicatedInstances(2, true);
+    ASSERT_EQ(copy->Run(), 0);
+    plate = copy->GetResult();
+  }
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
+  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
+  editor->SetDRepBehavior(&scene.behavior);
+  editor->SetWumBaseServices(&services);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {50, 15, 5}))}),
+            S_OK);
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* each : parameters)
+    if (auto* step = each->GetAs<ZavManifoldVector>()) step->SetValue(step->GetValue() * 1.2);
+  ASSERT_EQ(editor->Run(), 0);
+  const ZavBody* result = editor->GetResult();
+  EXPECT_NEAR(Volume(result), 60000 - 1500 * pi, 0.01);
+  for (const double y : {20, 50})
+    for (const double x : {20, 50, 80}) EXPECT_LE(FaceAt(result, {x, y, 5})->Locate({x, y, 5}), 0) << x << ", " << y;
 }
 
 TEST(PlaneOfSymmetry, StandsBetweenWhatIsPicked) {
@@ -360,7 +398,11 @@ TEST_P(PatternValues, ChangeAllInstances) {
   const auto patterns = ZavDRepNavigator(result->GetLiveBody()).GetCellManifoldPatternNavigators();
   ASSERT_EQ(patterns.size(), 1u);
   EXPECT_EQ(ZavRiloPatternChecker(*result->GetLiveBody()).Run(), ZavRiloPatternChecker::Valid);
-  for (const ZavMathPoint& wall : each.walls) EXPECT_GE(patterns[0]->GetInstanceOf(FaceAt(result, wall)), 0);
+  for (const ZavMathPoint& wall : each.walls) {
+    EXPECT_GE(patterns[0]->GetInstanceOf(FaceAt(result, wall)), 0);
+    EXPECT_EQ(ValueOf(*Edit(result, wall), Key::CylinderRadius)->GetValue(),
+              ValueOf(*Edit(result, each.walls[0]), Key::CylinderRadius)->GetValue());
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(

@@ -35,13 +35,14 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RepeatOnOtherInstances(ZavPersistentBody*& body) override;
-  void CheckAfterRedoFeature() override;
   void CleanAfterRedoFeature() override;
+  bool MayLeaveFeaturesInPlace() const override;
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
 
  private:
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
+  void RefuseLostFeatures();
 
   std::vector<std::unique_ptr<ZavManifoldUpdater>> _Updaters, _FormerUpdaters;
   ZavManifoldUpdater::Parameters _Appended;

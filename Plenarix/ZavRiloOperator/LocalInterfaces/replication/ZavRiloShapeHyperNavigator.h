@@ -38,6 +38,8 @@ class ZavRiloShapeHyperNavigator {
   bool ReplicateCellManifolds(const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavCellManifold& images) const;
   // Null unless its faces have images that are one feature.
   ZavDeclarativeManifold* ReplicateDeclarativeManifold(const ZavDeclarativeManifold* feature) const;
+  // The pattern that its members have their images in; null without one, or with several.
+  ZavCellManifoldGroup* ReplicateCellManifoldGroup(const ZavCellManifoldGroup* pattern) const;
 
   // --- Geometry and values that belong to some cells ------------------------------------------------------------
   // The way from the cells to their images; skins of an offset stay where they are.
@@ -69,7 +71,8 @@ class ZavRiloShapeHyperNavigator {
   // The one among the others that stands there for a value; null when there is none.
   ZavManifoldParameter* ReplicateParameter(const ZavManifoldParameter& source,
                                            const ZavListPtrZavManifoldParameter& others) const;
-  // Gives it the changed value, as it looks from there; true when that changed anything.
+  // Gives it the changed value, as it looks from there; true when that changed anything. Refuses values of a pattern
+  // whose image counts its instances the other way round: the wrong one would stay in place.
   bool UpdateManifoldParameter(const ZavManifoldParameter& source, ZavManifoldParameter& image) const;
 
   // --- Ribbons: the same one on the images of its edges; null without one for each ------------------------------
@@ -78,6 +81,7 @@ class ZavRiloShapeHyperNavigator {
 
  private:
   ZavLiveBody* GetLiveBody(const ZavCell* image) const;
+  void CheckOrderOfInstances(ZavCellManifoldGroup* pattern, ZavCellManifoldGroup* image) const;
 
   std::shared_ptr<const ZavRiloMirrorUtilities> _Mirrors;
   std::optional<ZavMathPlane> _Mirror;

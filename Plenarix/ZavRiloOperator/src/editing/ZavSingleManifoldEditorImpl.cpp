@@ -159,19 +159,36 @@ void Impl::RepeatOnOtherInstances(ZavPersistentBody*& body) {
     if (body) body = updater->ModifyWithFeatures(body, GetPersistentContext());
 }
 
+// Planes and holes take what stands on them along; a fillet that gets another radius has to be built again.
+bool Impl::MayLeaveFeaturesInPlace() const {
+  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  return std::all_of(changed.begin(), changed.end(), [](const ZavManifoldParameter* parameter) {
+    return parameter->GetDeclaration() && parameter->GetDeclaration()->IsATypeOf(ZavTypeId_CanonicManifold);
+  });
+}
+
 void Impl::CleanAfterRedoFeature() {
-  if (!GetResultPersistentBody() || !GetResultPersistentBody()->GetBody()->GetLiveBody()) return;
+  if (!GetResultPersistentBody() || !GetResultPersistentBody()->GetBody()) return;
+  RefuseLostFeatures();
+  if (!GetResultPersistentBody()->GetBody()->GetLiveBody()) return;
   for (const auto& updater : _Updaters) updater->UpdateDeclaration(GetResultPersistentBody());
 }
 
-void Impl::CheckAfterRedoFeature() {
+void Impl::RefuseLostFeatures() {
   ZavListPtrZavFace lost;
   for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this)) {
     const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
     if (!ribbon || !follower->IsMarked() || follower->GetRedoStatus()) continue;
     ZavListPtrZavDeclarativeManifold features;
     ribbon->GetDeclarativeManifoldsInInputBody(features);
-    for (const ZavDeclarativeManifold* feature : features) feature->GetFaces(lost);
+    for (const ZavDeclarativeManifold* feature : features) {
+      ZavListPtrZavFace faces, now;
+      ZavListPtrZavPersistentFace identities;
+      feature->GetFaces(faces);
+      CreatePersistentFacesList(faces, identities);
+      GetLiveInfra().GetListOfPersistentFacesRepresentation(identities, GetResultPersistentBody(), now);
+      if (now.IsEmpty()) lost.Append(faces);
+    }
   }
   if (lost.IsEmpty()) return;
   GetPersistentCellInfra()->SetLastError("TopOpInDirectFeatureEditingLimitation_ERR_8814", ZavListPtrZavCell(lost));

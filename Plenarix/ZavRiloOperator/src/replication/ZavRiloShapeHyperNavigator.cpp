@@ -6,7 +6,7 @@
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
-#include "ZavRiloShapeUtilities.h"
+#include "ZavTopOpIntError.h"
 #include "ZavfynModifyFaceUtil.h"
 
 ZavRiloShapeHyperNavigator::ZavRiloShapeHyperNavigator(std::shared_ptr<const ZavRiloMirrorUtilities> utilities,
@@ -93,6 +93,20 @@ ZavDeclarativeManifold* ZavRiloShapeHyperNavigator::ReplicateDeclarativeManifold
   return image;
 }
 
+ZavCellManifoldGroup* ZavRiloShapeHyperNavigator::ReplicateCellManifoldGroup(
+    const ZavCellManifoldGroup* pattern) const {
+  ZavListPtrZavCellManifold members, images;
+  if (pattern) pattern->GetAllCellManifolds(members);
+  if (members.IsEmpty() || !ReplicateCellManifolds(members, images) || images.IsEmpty()) return nullptr;
+  ZavCellManifoldGroup* image = nullptr;
+  for (const ZavCellManifold* each : images) {
+    ZavCellManifoldGroup* holding = ZavRiloPatternUtilities::GetPatternGroup(*GetLiveBody(each->GetCells()[1]), each);
+    if (!holding || (image && holding != image)) return nullptr;
+    image = holding;
+  }
+  return image;
+}
+
 // --- Geometry and values ----------------------------------------------------------------------------------------
 
 ZavMathTransformation ZavRiloShapeHyperNavigator::GetTransformation(const ZavListPtrZavCell& cells) const {
@@ -136,22 +150,40 @@ ZavPersistentBody* ZavRiloShapeHyperNavigator::ReplicatePersistentBody(ZavPersis
 
 ZavManifoldParameter* ZavRiloShapeHyperNavigator::ReplicateParameter(
     const ZavManifoldParameter& source, const ZavListPtrZavManifoldParameter& others) const {
-  const ZavDeclarativeManifold* image = ReplicateDeclarativeManifold(source.GetDeclaration());
+  const ZavDeclarativeManifold* feature = ReplicateDeclarativeManifold(source.GetDeclaration());
+  // Instances of a pattern and skins of an offset are no patterns of their own.
+  const ZavCellManifoldGroup* group = _Mirrors ? ReplicateCellManifoldGroup(source.GetDeclarationCMG()) : nullptr;
+  if (!feature && (!group || group == source.GetDeclarationCMG())) return nullptr;
   for (ZavManifoldParameter* other : others)
-    if (image && other != &source && other->GetDeclaration() == image && other->GetKey() == source.GetKey() &&
-        other->GetId() == source.GetId())
+    if (other != &source && other->GetDeclaration() == feature && other->GetDeclarationCMG() == group &&
+        other->GetKey() == source.GetKey() && other->GetId() == source.GetId())
       return other;
   return nullptr;
+}
+
+void ZavRiloShapeHyperNavigator::CheckOrderOfInstances(ZavCellManifoldGroup* pattern,
+                                                       ZavCellManifoldGroup* image) const {
+  ZavListPtrZavFace faces;
+  pattern->GetFaces(faces);
+  const ZavCellManifoldPatternNavigator own(ZavLiveBody::GetLiveBody(_Mirrors->GetBody(faces[1])), pattern);
+  for (ZavFace* face : faces) {
+    ZavListPtrZavFace there;
+    if (!ReplicateCells(ZavListPtrZavFace{face}, there)) continue;
+    const ZavCellManifoldPatternNavigator other(GetLiveBody(there[1]), image);
+    if (own.GetInstanceOf(face) != other.GetInstanceOf(there[1]))
+      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  }
 }
 
 bool ZavRiloShapeHyperNavigator::UpdateManifoldParameter(const ZavManifoldParameter& source,
                                                          ZavManifoldParameter& image) const {
   if (_Offset) return ZavRiloOffsetUtilities::UpdateManifoldParameter(*_Offset, _Instance, &source, &image);
+  if (source.GetDeclarationCMG()) CheckOrderOfInstances(source.GetDeclarationCMG(), image.GetDeclarationCMG());
   const auto* direction = source.GetAs<ZavManifoldVector>();
   auto* own = image.GetAs<ZavManifoldVector>();
   if (!direction || !own) return image.ReplicateValue(source);
   ZavListPtrZavFace faces;
-  source.GetDeclaration()->GetFaces(faces);
+  if (source.GetDeclaration()) source.GetDeclaration()->GetFaces(faces);
   const ZavMathVector there = ReplicateMathVector(direction->GetValue(), ZavListPtrZavCell(faces));
   return !(there == own->GetValue()) && own->SetValue(there, ZavManifoldParameter::ByReplication) == S_OK;
 }
