@@ -71,6 +71,9 @@ ZavCellManifoldGroupNavigator::ZavCellManifoldGroupNavigator(ZavCellManifoldGrou
     case ZavFormManifoldAttribute::Notch:
       _Notch = std::make_unique<ZavCellManifoldNotchNavigatorInterface>(form);
       break;
+    case ZavFormManifoldAttribute::Logo:
+      _Logo = std::make_unique<ZavCellManifoldLogoNavigatorInterface>(form);
+      break;
     case ZavFormManifoldAttribute::Slot:
       _Slot = std::make_unique<ZavCellManifoldSlotNavigatorInterface>(form);
       break;

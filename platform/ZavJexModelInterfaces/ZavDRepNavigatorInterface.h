@@ -91,6 +91,14 @@ class ZavCellManifoldSlotNavigatorInterface : public ZavFormNavigator {
   bool IsBlind() const { return _Form.exits.IsEmpty(); }
 };
 
+// Lettering or a mark on a face.
+class ZavCellManifoldLogoNavigatorInterface : public ZavFormNavigator {
+ public:
+  using ZavFormNavigator::ZavFormNavigator;
+  double GetHeight() const { return _Form.depth; }            // above the face, or below it
+  double GetSize() const { return 2 * _Form.radii.front(); }  // the greatest extent along it
+};
+
 class ZavCellManifoldShaftsAndGroovesNavigatorInterface : public ZavFormNavigator {
  public:
   enum Type : int { Shaft = 1, Groove = 2 };
@@ -119,6 +127,7 @@ class ZavCellManifoldGroupNavigator : public ZavManifoldNavigator {
   }
   const ZavCellManifoldNotchNavigatorInterface* GetAsNotchNavigatorInterface() const { return _Notch.get(); }
   const ZavCellManifoldSlotNavigatorInterface* GetAsSlotNavigatorInterface() const { return _Slot.get(); }
+  const ZavCellManifoldLogoNavigatorInterface* GetAsLogoNavigatorInterface() const { return _Logo.get(); }
 
  private:
   ZavCellManifoldGroup* _Group;
@@ -126,6 +135,7 @@ class ZavCellManifoldGroupNavigator : public ZavManifoldNavigator {
   std::unique_ptr<ZavCellManifoldNotchNavigatorInterface> _Notch;
   std::unique_ptr<ZavCellManifoldPadPocketNavigatorInterface> _PadPocket;
   std::unique_ptr<ZavCellManifoldSlotNavigatorInterface> _Slot;
+  std::unique_ptr<ZavCellManifoldLogoNavigatorInterface> _Logo;
   std::unique_ptr<ZavCellManifoldShaftsAndGroovesNavigatorInterface> _Turned;
 };
 

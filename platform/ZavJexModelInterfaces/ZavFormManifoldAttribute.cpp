@@ -42,7 +42,7 @@ void ZavFormManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory& 
   stream.ReadDouble(_Form.angle, "Angle");
   stream.Read(radii, "Radii");
   stream.ReadObjects(factory, _Form.contour, "Contour");
-  _Form.kind = static_cast<Kind>(std::clamp<std::int32_t>(kind, Hole, Slot));
+  _Form.kind = static_cast<Kind>(std::clamp<std::int32_t>(kind, Hole, Logo));
   _Form.radii.assign(radii.begin(), radii.end());
   _Form.contour.RemoveNulls();
   for (auto list : Lists) {

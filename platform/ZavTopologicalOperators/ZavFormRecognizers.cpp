@@ -4,6 +4,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 
+#include "LogoFeaturesKernel.h"
 #include "ProfilesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldGroup.h"
@@ -39,6 +40,16 @@ class ZavFormManifoldCreator::Declarer {
     Add(std::move(form), ProfileOf(revolution));
   }
 
+  void DeclareLogo(const Logo& logo) {
+    Form form;
+    form.kind = ZavFormManifoldAttribute::Logo;
+    form.depth = logo.height;
+    form.radii = {logo.size / 2};
+    for (const int i : logo.forms) form.walls.AppendIfAbsent(ManifoldsOf(known.Forms()[i].faces));
+    form.supports = ManifoldsOf(known.Forms()[logo.forms[0]].bases);
+    Add(std::move(form), {}, ZavCellManifoldGroupLayerCatalog::GetCellManifoldLogoLayer());
+  }
+
   ZavFormRecognition::Kernel& known;
 
  private:
@@ -63,15 +74,15 @@ class ZavFormManifoldCreator::Declarer {
     }
     Add(std::move(form), profile);
   }
-  void Add(Form form, const TopoDS_Wire& profile) {
+  void Add(Form form, const TopoDS_Wire& profile,
+           const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldExtrusionLayer()) {
     ZavListPtrZavCellManifold own = form.walls;
     own.AppendIfAbsent(form.ends);
     own.AppendIfAbsent(form.transitions);
     if (own.IsEmpty()) own = form.supports, own.AppendIfAbsent(form.exits);  // a pad whose sides are all cut
     if (own.IsEmpty()) return;
     if (!profile.IsNull()) form.profile = std::make_shared<ZavFormProfile>(ZavFormProfile{profile});
-    const auto group = std::make_shared<ZavCellManifoldGroup>(
-        _Live.GetBody()->GetFactory(), 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldExtrusionLayer(), own);
+    const auto group = std::make_shared<ZavCellManifoldGroup>(_Live.GetBody()->GetFactory(), 0, layer, own);
     group->SetManifoldAttribute(
         SharedPtr<ZavManifoldAttribute>::Take(new ZavFormManifoldAttribute(std::move(form))).get());
     _Live.AddGroup(group);
@@ -112,6 +123,10 @@ void ZavSlotManifoldCreator::Declare(Declarer& declarer) const {
     if (const auto size = pocket ? SlotSizeOf(*pocket) : std::nullopt)
       declarer.Declare(*pocket, ZavFormManifoldAttribute::Slot, {size->width / 2, size->length / 2});
   }
+}
+
+void ZavLogoRecognizer::Declare(Declarer& declarer) const {
+  for (const Logo& logo : RecogniseLogos(declarer.known.Forms())) declarer.DeclareLogo(logo);
 }
 
 void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {

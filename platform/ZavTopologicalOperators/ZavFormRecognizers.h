@@ -41,6 +41,16 @@ class ZavSlotManifoldCreator : public ZavFormManifoldCreator {
   void Declare(Declarer& declarer) const override;
 };
 
+// Lettering and marks, embossed or engraved.
+class ZavLogoRecognizer : public ZavFormManifoldCreator {
+ public:
+  int GetPriority() const override { return 20; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
+};
+
 // Pads and pockets of any contour, and round bosses. With a direction the outer walls of the body along it instead: the
 // body itself, or a part of it, as a pad.
 class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {

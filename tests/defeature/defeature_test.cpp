@@ -154,6 +154,29 @@ TEST_F(Defeature, SlotsAreChosenByTheirSize) {
   EXPECT_EQ(CountsOf(*both).NbRemovedSlots, 2);
 }
 
+TEST_F(Defeature, LetteringGoesAndPinsStay) {
+  options->SetRecognizeLogos(true), options->SetSelectAllFacesFromLogos(true);
+  const auto bar = [&](double x, double y, double dx, double dy) { return Block({x, y, 20}, {x + dx, y + dy, 20.5}); };
+  ZavBody* block = Block(100, 60, 20);
+  ZavBody* marked = block;
+  const auto add = [&](ZavBody* letter) { marked = Joined(marked, letter); };
+  add(Joined(bar(20, 20, 2, 10), bar(20, 20, 6, 2)));  // L I T
+  add(bar(29, 20, 2, 10));
+  add(Joined(bar(36, 20, 2, 10), bar(34, 28, 6, 2)));
+  const auto op = Create(marked);
+  ExpectResult(*op, 120000, 6);
+  EXPECT_EQ(CountsOf(*op).NbRemovedLogos, 1);
+  const auto filter = ZavCreateDefeatureLogoSelectionFilter();
+  op->AppendSelectionFilter(filter.get());
+  filter->SetHeightInterval(0.6, 1);
+  ExpectResult(*op, Volume(marked), FaceCount(marked));
+  filter->SetHeightInterval(0.4, 0.6), filter->SetSizeInterval(20, 25);
+  ExpectResult(*op, 120000, 6);
+
+  ZavBody* pins = Joined(Joined(Joined(block, bar(20, 20, 3, 3)), bar(25, 20, 3, 3)), bar(30, 20, 3, 3));
+  ExpectResult(*Create(pins), Volume(pins), FaceCount(pins));
+}
+
 TEST_F(Defeature, DraftsArePutUpright) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
   ZavBody* block = Block(100, 60, 40);

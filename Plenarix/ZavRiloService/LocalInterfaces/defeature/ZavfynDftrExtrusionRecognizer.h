@@ -2,7 +2,7 @@
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavfynDftrFeatureRecognizer.h"
 
-// Holes and slots. Who picks one face picks the whole feature.
+// Holes, slots and logos. Who picks one face picks the whole feature.
 class ZavfynDftrExtrusionRecognizer : public ZavfynDftrFeatureRecognizer {
  public:
   using ZavfynDftrFeatureRecognizer::ZavfynDftrFeatureRecognizer;
@@ -30,6 +30,16 @@ class ZavfynDftrSlotRecognizer : public ZavfynDftrExtrusionRecognizer {
  public:
   explicit ZavfynDftrSlotRecognizer(ZavfynDftrWorkBody& body)
       : ZavfynDftrExtrusionRecognizer(body, ZavfynDftrFeatureKind::Slot) {}
+
+ protected:
+  bool IsSelectAll() const override;
+  bool IsRejected(const ZavCellManifoldGroupNavigator& group) const override;
+};
+
+class ZavfynDftrLogoRecognizer : public ZavfynDftrExtrusionRecognizer {
+ public:
+  explicit ZavfynDftrLogoRecognizer(ZavfynDftrWorkBody& body)
+      : ZavfynDftrExtrusionRecognizer(body, ZavfynDftrFeatureKind::Logo) {}
 
  protected:
   bool IsSelectAll() const override;

@@ -36,6 +36,7 @@ ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& contex
     op->AddDeclarativeManifoldAgent(std::move(creator));
   };
   if (options.RecognizeHoles) add(std::make_unique<ZavHoleManifoldCreator>());
+  if (options.RecognizeLogos) add(std::make_unique<ZavLogoRecognizer>());
   if (options.RecognizeSlots) add(std::make_unique<ZavSlotManifoldCreator>());
   ZavPersistentBody* live =
       context.GetPersistentCellInfra()->RunTopOperatorRethrowingError(op.get(), {input}, &context);

@@ -35,6 +35,7 @@ void ZavfynDftrDefeatureEngine::Recognize() {
   if (options.RecognizeChamfers) new ZavfynDftrChamferRecognizer(*_Current);
   if (options.RecognizeHoles) new ZavfynDftrHoleRecognizer(*_Current);
   if (options.RecognizeDraft) new ZavfynDftrDraftRecognizer(*_Current);
+  if (options.RecognizeLogos) new ZavfynDftrLogoRecognizer(*_Current);
   if (options.RecognizeSlots) new ZavfynDftrSlotRecognizer(*_Current);
   for (ZavfynDftrFeatureRecognizer* recognizer : GetDefeatureContext().GetAll<ZavfynDftrFeatureRecognizer>()) {
     try {

@@ -89,3 +89,17 @@ bool ZavfynDftrSlotRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& g
            (!filter.extension.Get(type) || slot->IsBlind() == (type == Extension::Blind));
   });
 }
+
+// --- Logos ------------------------------------------------------------------------------------------------------
+
+bool ZavfynDftrLogoRecognizer::IsSelectAll() const {
+  return GetRunOptions().SelectAllFacesFromLogos;
+}
+
+bool ZavfynDftrLogoRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& group) const {
+  const ZavCellManifoldLogoNavigatorInterface* logo = group.GetAsLogoNavigatorInterface();
+  return !logo || !PassesFilters<ZavDefeatureLogoSelectionFilter>([&](const ZavDefeatureLogoSelectionFilter& filter) {
+    return filter.height.Holds(logo->GetHeight(), logo->GetHeight(), Context::LengthTolerance) &&
+           filter.size.Holds(logo->GetSize(), logo->GetSize(), Context::LengthTolerance);
+  });
+}

@@ -1,0 +1,13 @@
+#pragma once
+// Recognises lettering and marks that were embossed on a plain solid or engraved into it.
+
+#include "FormFeaturesKernel.h"
+
+struct Logo {
+  std::vector<int> forms;  // its characters among the recognised forms
+  double height = 0;       // by which it stands out of the face, or lies below it
+  double size = 0;         // its greatest extent along the face
+};
+
+// Several low shapes beside each other on one face, all of one height and not all alike: equal ones are a pattern.
+std::vector<Logo> RecogniseLogos(const std::vector<FormFeature>& forms);
