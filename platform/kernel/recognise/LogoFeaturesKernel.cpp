@@ -8,7 +8,7 @@
 namespace {
 
 constexpr int FewestCharacters = 3;
-constexpr double GreatestHeight = 0.5;  // of a character, as a share of its size
+constexpr double GreatestHeight = 0.2;  // of a character, as a share of its size
 
 struct Character {
   int form;

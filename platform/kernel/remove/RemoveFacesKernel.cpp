@@ -14,6 +14,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <ctime>
 #include <map>
 #include <optional>
 #include <set>
@@ -143,6 +144,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
 }
 
 constexpr double PATIENCE = 2;  // seconds: what the kernel's remover can do takes less than one, the rest minutes
+constexpr double PATIENCE_FOR_ALL = 10;  // of the gaps that one removal leaves
 
 // Whether the axis of a cone runs through one of the faces: only its tip could cover them.
 bool IsAboveTip(const FaceNet& net, const Group& group, const SurfaceForm& cone) {
@@ -301,13 +303,14 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   steps.shape = net.Solid();
   if (FellApart(solid, steps.shape)) throw KernelFailure("the solid would fall apart", {faces.begin(), faces.end()});
   std::vector<TopoDS_Shape> stuck;
+  const std::clock_t end = std::clock() + std::clock_t(PATIENCE_FOR_ALL * CLOCKS_PER_SEC);
   for (const Group& group : hard) {
     std::vector<TopoDS_Shape> now;
     for (int index : group.faces) {
       const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
       now.push_back(images.IsEmpty() ? TopoDS_Shape(given[index]) : images.First());
     }
-    const bool isHopeless = group.isBlocked || HasNoEnd(net, group);
+    const bool isHopeless = group.isBlocked || std::clock() > end || HasNoEnd(net, group);
     const auto removed = isHopeless ? std::nullopt : RemoveByKernel(steps.shape, now);
     if (removed) {
       steps.Then(*removed);

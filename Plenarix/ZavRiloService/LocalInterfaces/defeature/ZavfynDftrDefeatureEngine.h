@@ -15,10 +15,12 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
  private:
   using Features = std::vector<ZavfynDftrRecognizedFeature*>;
   void Recognize();
+  ZavListPtrZavFace GetFaces(const Features& features) const;  // that are still there
   void RemoveFeatures(const Features& features);
+  void RemoveFeatures(const Features& features, bool straight);
   void RemovePickedFaces();
   void StraightenDrafts(const Features& drafts);
-  bool Remove(const ZavListPtrZavFace& faces);
+  bool Remove(const ZavListPtrZavFace& faces, bool straight);
 
   ZavfynDftrWorkBody* _Current;
 };

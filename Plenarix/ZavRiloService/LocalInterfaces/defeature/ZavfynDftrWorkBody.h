@@ -20,8 +20,12 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
 
   ZavWallAnalyzer& GetWalls();
 
-  // Each null when it cannot be done, or when faces would be lost that nobody asked for.
-  ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces);  // as far as they can go
+  // Those of the faces that hang together with fillets or chamfers that stay: these have to come off for a while.
+  ZavListPtrZavFace GetFacesBesideRibbons(const ZavListPtrZavFace& faces) const;
+
+  // Each null when it cannot be done, or when faces would be lost that nobody asked for. Straight: ribbons beside the
+  // faces stay on meanwhile.
+  ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces, bool straight);  // as far as they can go
   ZavfynDftrWorkBody* Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
                                  const ZavMathDirection& pulling);
 

@@ -48,17 +48,33 @@ void ZavfynDftrDefeatureEngine::Recognize() {
   }
 }
 
-// All at once, or else in halves: a feature that cannot go does not keep the others.
-void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
-  GetDefeatureContext().CheckInterruption(22308002);
+ZavListPtrZavFace ZavfynDftrDefeatureEngine::GetFaces(const Features& features) const {
   ZavListPtrZavFace faces;
   for (const ZavfynDftrRecognizedFeature* feature : features)
     faces.Append(feature->GetFaces(_Current->GetPersistentBody(), false));
   faces.RemoveDuplicates();
-  if (faces.IsEmpty() || Remove(faces) || features.size() < 2) return;
+  return faces;
+}
+
+// Most features stand alone and go quickly. Those beside ribbons that stay follow.
+void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
+  const ZavListPtrZavFace beside = _Current->GetFacesBesideRibbons(GetFaces(features));
+  Features alone, others;
+  for (ZavfynDftrRecognizedFeature* feature : features)
+    (GetFaces({feature}).Intersection(beside).IsEmpty() ? alone : others).push_back(feature);
+  RemoveFeatures(alone, true);
+  std::copy_if(alone.begin(), alone.end(), std::back_inserter(others),
+               [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
+  RemoveFeatures(others, false);
+}
+
+// All at once, or else in halves: a feature that cannot go does not keep the others.
+void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool straight) {
+  GetDefeatureContext().CheckInterruption(22308002);
+  if (GetFaces(features).IsEmpty() || Remove(GetFaces(features), straight) || features.size() < 2) return;
   const auto middle = features.begin() + static_cast<std::ptrdiff_t>(features.size() / 2);
-  RemoveFeatures({features.begin(), middle});
-  RemoveFeatures({middle, features.end()});
+  RemoveFeatures({features.begin(), middle}, straight);
+  RemoveFeatures({middle, features.end()}, straight);
 }
 
 void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
@@ -77,13 +93,16 @@ void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
 
 void ZavfynDftrDefeatureEngine::RemovePickedFaces() {
   GetDefeatureContext().CheckInterruption(22308001);
-  Remove(FaceToRemove::GetFaces(GetDefeatureContext(), _Current->GetPersistentBody(), [](const FaceToRemove& face) {
+  const auto isAlone = [](const FaceToRemove& face) {
     return face.GetStatus() == FaceToRemove::Pending && !face.HasFeature();
-  }));
+  };
+  Remove(FaceToRemove::GetFaces(GetDefeatureContext(), _Current->GetPersistentBody(), isAlone), false);
 }
 
-bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces) {
-  ZavfynDftrWorkBody* erased = _Current->Erase(faces);
+// Where ribbons do not return as they were, the faces go without touching them.
+bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool straight) {
+  ZavfynDftrWorkBody* erased = _Current->Erase(faces, straight);
+  if (!erased && !straight) erased = _Current->Erase(faces, true);
   if (!erased) return false;
   _Current = erased;
   FaceToRemove::UpdateAll(GetDefeatureContext(), _Current->GetPersistentBody());

@@ -38,21 +38,33 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, cons
   return nullptr;
 }
 
-// Fillets beside the faces come off and return. Where one does not, the faces around close the gap as they are.
-ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces) {
-  if (faces.IsEmpty()) return nullptr;
-  const auto create = [&](bool straight) {
-    return [&, straight](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-      auto op = ZavCreateRiloShapeEraseFaceOpe(factory, data, body, faces);
-      op->SetAllowDimensionChange(false);
-      op->SetClosureMode(2);
-      op->SetAllowPartialErase(true);
-      op->SetStraightRemoval(straight);
-      return op;
-    };
+ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesBesideRibbons(const ZavListPtrZavFace& faces) const {
+  const ZavLiveBody& live = *GetLiveBody();
+  const auto isRibbon = [&](const ZavFace* face) {
+    ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+    return feature && (feature->GetAsBoneFillet() || feature->GetAsJointFillet() || feature->GetAsBoneChamfer());
   };
-  ZavfynDftrWorkBody* erased = Run(faces, create(false));
-  return erased ? erased : Run(faces, create(true));
+  std::vector<ZavListPtrZavFace> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(faces, groups);
+  ZavListPtrZavFace beside;
+  for (const ZavListPtrZavFace& group : groups) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(group), GetBody(), around);
+    if (std::any_of(around.begin(), around.end(), isRibbon)) beside.Append(group);
+  }
+  return beside;
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces, bool straight) {
+  if (faces.IsEmpty()) return nullptr;
+  return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+    auto op = ZavCreateRiloShapeEraseFaceOpe(factory, data, body, faces);
+    op->SetAllowDimensionChange(false);
+    op->SetClosureMode(2);
+    op->SetAllowPartialErase(true);
+    op->SetStraightRemoval(straight);
+    return op;
+  });
 }
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
