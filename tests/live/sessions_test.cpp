@@ -124,7 +124,7 @@ TEST_F(Session, CallersLearnHowFarAnEditIs) {
     ASSERT_GE(told.size(), 4u);
     EXPECT_TRUE(std::is_sorted(told.begin(), told.end()));
     EXPECT_TRUE(std::count(told.begin(), told.end(), 50)) << "one of two bodies is done";
-    EXPECT_TRUE(run == 2 || std::count(told.begin(), told.end(), 10)) << "features of the first are off";
+    EXPECT_TRUE(run == 2 || std::count(told.begin(), told.end(), 20)) << "features of the first are off, or stay";
     EXPECT_EQ(told.back(), 100);
   }
 }

@@ -2,6 +2,7 @@
 
 #include <BRep_Tool.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <Geom_BoundedCurve.hxx>
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
 
@@ -106,10 +107,16 @@ bool FaceChanges::IsSmooth(int link) {
 }
 
 bool FaceChanges::IsLoose(int link) {
-  const auto isFlat = [&](int face) { return !Of(face) && OldSheetOf(face).Type() == GeomAbs_Plane; };
   const FaceGraph::Link& edge = Link(link);
-  return IsSmooth(link) && !edge.crowded && isFlat(edge.first) && isFlat(edge.second) &&
-         GeomAdaptor_Curve(OldCurve(link).curve).GetType() == GeomAbs_Line;
+  if (!IsSmooth(link) || edge.crowded || Of(edge.first) || Of(edge.second)) return false;
+  const auto [found, isNew] = _Loose.try_emplace(link);
+  const bool isFlat = OldSheetOf(edge.first).Type() == GeomAbs_Plane && OldSheetOf(edge.second).Type() == GeomAbs_Plane;
+  const Handle(Geom_Curve)& curve = OldCurve(link).curve;
+  if (isNew)
+    found->second = isFlat ? GeomAdaptor_Curve(curve).GetType() == GeomAbs_Line
+                           : curve->IsKind(STANDARD_TYPE(Geom_BoundedCurve)) &&
+                                 OnSameSurface(graph.Face(edge.first), graph.Face(edge.second));
+  return found->second;
 }
 
 std::optional<CurvePiece> FaceChanges::CarriedCurve(int link) {

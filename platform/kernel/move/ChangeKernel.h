@@ -58,7 +58,8 @@ class FaceChanges {
   gp_Pnt OldPoint(int link, double fraction);
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
-  // A straight edge between two faces in one plane that stays: nothing holds it in its place.
+  // A straight edge that only divides a plane, or a free-form one that divides another surface and cannot be made
+  // longer: nothing holds it in its place.
   bool IsLoose(int link);
   // Where the whole edge goes when both its faces move as one piece.
   std::optional<CurvePiece> CarriedCurve(int link);
@@ -68,6 +69,6 @@ class FaceChanges {
   std::map<int, FaceChange> _Changes;
   std::map<int, Support> _Supports;
   std::map<int, Sheet> _Sheets, _OldSheets;
-  std::map<int, bool> _Smooth;
+  std::map<int, bool> _Smooth, _Loose;
   std::map<int, CurvePiece> _OldCurves;
 };

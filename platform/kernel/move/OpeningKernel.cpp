@@ -2,6 +2,7 @@
 
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <TopExp.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 
@@ -28,6 +29,7 @@ namespace {
 
 constexpr int MOST_FACES = 8;  // around an opening; the arrangements are tried one by one
 constexpr double MEETS = 1e-6;
+constexpr double SPECK = 1e-5;  // an edge between nearer corners would only be noise of the input
 
 bool Arrives(const FaceChanges& changes, const Opening::Spoke& spoke, int face) {
   return (changes.DirectionIn(spoke.link, face) == TopAbs_FORWARD) == changes.EndsOf(spoke.link)[1].IsSame(spoke.at);
@@ -168,7 +170,7 @@ std::optional<gp_Pnt> Arranger::PointOnSpoke(int spoke, double away) {
   const double fraction = _Changes.EndsOf(link)[0].IsSame(_Opening.spokes[spoke].at) ? away : 1 - away;
   const auto [first, second] = _Changes.SidesOf(link);
   const gp_Pnt guess = _Changes.Carry(_Changes.Of(first) ? first : second, _Changes.OldPoint(link, fraction));
-  if (_Changes.IsSmooth(link)) {
+  if (_Changes.IsSmooth(link) && !_Changes.IsLoose(link)) {
     const CurvePiece guide = TouchingCurve(_Changes, link);
     return found->second = MeetingPoint(guess, {}, {&guide});
   }
@@ -197,8 +199,9 @@ std::optional<gp_Pnt> Arranger::MeetAt(const Triangle& triangle) {
     if (spoke < 0) continue;
     own.insert(spoke);
     slides = slides || AreOne(a, b);
-    if (!_Changes.IsSmooth(_Opening.spokes[spoke].link)) continue;
-    guides.push_back(TouchingCurve(_Changes, _Opening.spokes[spoke].link));
+    const int link = _Opening.spokes[spoke].link;
+    if (!_Changes.IsSmooth(link) || _Changes.IsLoose(link)) continue;
+    guides.push_back(TouchingCurve(_Changes, link));
     guided.insert({a, b});
   }
   std::vector<SheetNear> sheets;
@@ -380,8 +383,7 @@ std::optional<Opening> Arranger::Arrange(const Triangles& triangles) {
   std::vector<int> cornerOf(triangles.size());
   for (size_t i = 0; i < triangles.size(); i++) {
     int corner = 0;
-    while (corner < int(opening.corners.size()) &&
-           opening.corners[corner].point.Distance((*places)[i]) > Precision::Confusion())
+    while (corner < int(opening.corners.size()) && opening.corners[corner].point.Distance((*places)[i]) > SPECK)
       corner++;
     if (corner == int(opening.corners.size())) opening.corners.push_back(NewCorner((*places)[i]));
     cornerOf[i] = corner;
@@ -442,7 +444,7 @@ std::vector<TopoDS_Edge> Opening::BordersAfter(const FaceChanges& changes, const
     const int next = (side + 1) % count;
     if (faces[side] != face || (spokes[side].link != link && spokes[next].link != link)) continue;
     const int from = spokes[side].link == link ? side : next;
-    if (!Arrives(changes, spokes[from], face)) continue;
+    if (!TopExp::LastVertex(before, true).IsSame(spokes[from].at)) continue;
     Way way;
     FindWay(bridges, spokes[from].corner, spokes[from == side ? next : side].corner, -1, way);
     for (const auto& [index, forward] : way)

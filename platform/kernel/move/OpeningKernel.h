@@ -41,7 +41,7 @@ struct Opening {
 
   bool Holds(const TopoDS_Shape& vertex) const;
   const Corner& CornerOf(int link) const;
-  // The new edges that follow an old one around a forward face.
+  // The new edges that follow an old one in the border of a face; it is oriented as it runs there.
   std::vector<TopoDS_Edge> BordersAfter(const FaceChanges& changes, const TopoDS_Edge& before, int face) const;
 };
 

@@ -132,7 +132,7 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   std::vector<SheetNear> faces;
   std::vector<const CurvePiece*> guides;
   const double fraction = changes.EndsOf(links[0])[0].IsSame(vertex) ? 0 : 1;
-  if (changes.IsSmooth(links[0]))
+  if (changes.IsSmooth(links[0]) && !changes.IsLoose(links[0]))
     guides.push_back(&GuideOf(links[0]));
   else
     for (int face : changes.SidesOf(links[0]))
@@ -161,12 +161,13 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return *carried;
     if (auto piece = PieceOf(carried->curve, from, at(0.5), to)) return *piece;
   }
-  if (changes.IsLoose(link)) return StraightPiece(from, to);
+  const bool loose = changes.IsLoose(link);
+  if (loose && changes.SheetOf(first).Type() == GeomAbs_Plane) return StraightPiece(from, to);
   const bool roundFirst = changes.Of(first) && changes.SheetOf(first).Type() != GeomAbs_Plane;
   const int leader = roundFirst || !changes.Of(second) ? first : second;
   const auto carried = [&](double fraction) { return changes.Carry(leader, changes.OldPoint(link, fraction)); };
   const gp_Vec atStart(carried(0), from), atEnd(carried(1), to);
-  const bool smooth = changes.IsSmooth(link);
+  const bool smooth = changes.IsSmooth(link) && !loose;
   const auto at = [&](double fraction) {
     const gp_Pnt guess = carried(fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
     std::vector<SheetNear> faces;
@@ -275,6 +276,16 @@ void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
   TopoDS_Edge edge;
   double first = 0, last = 0;
   Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(old, changes.graph.Face(face), first, last);
+  if (const Opening* opening = OpeningAt(vertex)) {  // the face may have lost its pole there
+    const gp_Pnt2d at = image->Value(first);
+    const gp_Pnt pole = changes.SheetOf(face).Surface()->Value(at.X(), at.Y());
+    for (int link : changes.graph.LinksAt(vertex))
+      if (changes.Bounds(link, face)) corner = &opening->CornerOf(link);
+    if (corner->point.Distance(pole) > LengthTolerance) {
+      _Next.Bind(old, {});
+      return;
+    }
+  }
   // Spans the directions from which its neighbours reach the pole.
   gp_Pnt2d from = image->Value(first), to = image->Value(last);
   for (gp_Pnt2d* end : {&from, &to}) {

@@ -2,10 +2,12 @@
 
 #include <Eigen/Dense>
 #include <ElCLib.hxx>
+#include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <algorithm>
+#include <gp_Quaternion.hxx>
 #include <set>
 
 namespace {
@@ -13,7 +15,8 @@ namespace {
 constexpr double TOUCHES = 1e-7;
 constexpr size_t MOST = 200;  // connected followers; beyond it the whole solid would be on the move
 
-// A cylinder, sphere or torus seen as a ball rolled along a spine.
+// A cylinder, sphere or torus seen as a ball rolled along a spine; a cone as one that shrinks on its way along the
+// axis.
 struct Tube {
   gp_Pnt centre;  // of the ball at a place
   gp_Vec along;   // the spine there; null for a sphere
@@ -32,6 +35,13 @@ Tube TubeAt(const Sheet& sheet, const gp_Pnt& point) {
   if (sheet.Type() == GeomAbs_Cylinder) {
     const gp_Lin axis(surface.Cylinder().Axis());
     return {ElCLib::Value(ElCLib::Parameter(axis, point), axis), axis.Direction(), surface.Cylinder().Radius()};
+  }
+  if (sheet.Type() == GeomAbs_Cone) {
+    const gp_Cone cone = surface.Cone();
+    const gp_Lin axis(cone.Axis());
+    const double along = ElCLib::Parameter(axis, point) + axis.Distance(point) * std::tan(cone.SemiAngle());
+    const double radius = cone.RefRadius() * std::cos(cone.SemiAngle()) + along * std::sin(cone.SemiAngle());
+    return {ElCLib::Value(along, axis), axis.Direction(), std::abs(radius)};
   }
   if (sheet.Type() == GeomAbs_Sphere) return {surface.Sphere().Location(), {}, surface.Sphere().Radius()};
   if (sheet.Type() == GeomAbs_Torus && surface.Torus().MinorRadius() < surface.Torus().MajorRadius() + 1e-9) {
@@ -66,6 +76,8 @@ FaceChange Drifted(const Sheet& old, const Drift& drift) {
   if (drift.thickening) {
     if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface))
       cylinder->SetRadius(thicker(cylinder->Radius()));
+    if (auto cone = Handle(Geom_ConicalSurface)::DownCast(surface))
+      cone->SetRadius(std::max(0., cone->RefRadius() + drift.thickening / std::cos(cone->SemiAngle())));
     if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) sphere->SetRadius(thicker(sphere->Radius()));
     if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface))
       torus->SetMinorRadius(thicker(torus->MinorRadius()));
@@ -103,7 +115,7 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
   if (swap) std::swap(contact.tube, contact.other);
   const Tube& ball = swap ? second : first;
   const Sheet::Foot foot =
-      changes.OldSheetOf(contact.other).FootOf(ball.centre, changes.OldParameter(link, contact.other, fraction));
+      changes.OldSheetOf(contact.other).FootNear(ball.centre, changes.OldParameter(link, contact.other, fraction));
   if (ball.radius && foot.point.Distance(point) < 1e-4 + 1e-3 * ball.radius) contact.side = foot.distance < 0 ? -1 : 1;
   return contact;
 }
@@ -126,8 +138,9 @@ class Followers {
  public:
   Followers(FaceChanges& changes, Freedom freedom) : _Changes(changes), _Freedom(freedom) {}
   ~Followers() {
-    if (!_Done)
-      for (const auto& [face, drift] : _Drifts) _Changes.Drop(face);
+    if (_Done) return;
+    for (const auto& [face, drift] : _Drifts) _Changes.Drop(face);
+    for (int face : _Grown) _Changes.Drop(face);
   }
 
   bool Find();
@@ -142,6 +155,7 @@ class Followers {
 
   void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
+  bool Grow(int face, int link);
   Unknowns Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
   void AddRows(int link, double fraction, std::vector<Row>& rows);
   std::vector<Row> Rows();
@@ -150,12 +164,43 @@ class Followers {
   FaceChanges& _Changes;
   Freedom _Freedom;
   std::map<int, Drift> _Drifts;
+  std::set<int> _Grown;
   bool _Done = false;
 };
 
+// A bent side that runs on from a changed face and from nothing else is no fillet. Shifted, it would leave a wall
+// thicker here and thinner there: it grows evenly.
+bool Followers::Grow(int face, int link) {
+  const Sheet& old = _Changes.OldSheetOf(face);
+  if (old.Type() == GeomAbs_Plane) return false;
+  const int flat = _Changes.graph.Across(link, face);
+  const FaceChange* leader = _Changes.Of(flat);
+  if (!leader || _Changes.OldSheetOf(flat).Type() != GeomAbs_Plane || !leader->motion ||
+      !leader->motion->GetRotation().IsEqual(gp_Quaternion()))
+    return false;
+  for (int other : _Changes.graph.LinksOf(face)) {
+    if (_Changes.Link(other).second < 0) return false;  // it may have run on from what is missing there
+    if (const FaceChange* beside = _Changes.Of(_Changes.graph.Across(other, face));
+        _Changes.IsSmooth(other) && (!beside || beside->motion != leader->motion))
+      return false;
+  }
+  const gp_Pnt2d at = _Changes.OldParameter(link, face, 0.5);
+  const double growth =
+      gp_Vec(old.FootNear(_Changes.OldPoint(link, 0.5), at).normal).Dot(leader->motion->TranslationPart());
+  const auto last = std::make_shared<gp_Pnt2d>(at);  // the next point is not far from there
+  const auto carry = [old, growth, last](const gp_Pnt& point) {
+    const Sheet::Foot foot = old.FootNear(point, *last);
+    *last = foot.parameter;
+    return point.Translated(gp_Vec(foot.normal) * growth);
+  };
+  _Changes.Set(face, {{GrownSurface(old.Surface(), growth), {}}, carry, true, {}});
+  _Grown.insert(face);
+  return true;
+}
+
 // A new follower starts out the way its neighbour went; from there the rest is found.
 void Followers::Add(int face, int link) {
-  if (_Changes.Of(face)) return;
+  if (_Changes.Of(face) || Grow(face, link)) return;
   const int neighbour = _Changes.graph.Across(link, face);
   const gp_Pnt point = _Changes.OldPoint(link, 0.5);
   Drift& drift = _Drifts[face];
@@ -221,10 +266,10 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
     }
     return;
   }
-  const Sheet::Foot foot = other.FootOf(ball.centre, _Changes.HintFor(link, contact.other, fraction));
+  const Sheet::Foot foot = other.FootNear(ball.centre, _Changes.HintFor(link, contact.other, fraction));
   const gp_Vec away(TubeAt(other, foot.point).centre, foot.point);
   const double otherThickness = away.Magnitude() > 1e-9 ? away.Normalized().Dot(foot.normal) : 0;
-  const double gap = before.FootOf(old.centre, _Changes.OldParameter(link, contact.other, fraction)).distance;
+  const double gap = before.FootNear(old.centre, _Changes.OldParameter(link, contact.other, fraction)).distance;
   demand(foot.distance - gap - contact.side * (ball.radius - old.radius), foot.normal, foot.point, -contact.side,
          otherThickness);
 }
@@ -331,8 +376,8 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
   for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
     for (int face : {edge.first, edge.second}) {
       const gp_Pnt before = changes.OldPoint(link, fraction);
-      const double gap = changes.OldSheetOf(face).FootOf(before, changes.OldParameter(link, face, fraction)).distance,
-                   now = changes.SheetOf(face).FootOf(at(fraction), changes.HintFor(link, face, fraction)).distance;
+      const double gap = changes.OldSheetOf(face).FootNear(before, changes.OldParameter(link, face, fraction)).distance,
+                   now = changes.SheetOf(face).FootNear(at(fraction), changes.HintFor(link, face, fraction)).distance;
       if (std::abs(now) > TOUCHES + 2 * std::abs(gap)) return false;
     }
   return true;
@@ -359,10 +404,12 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   const auto touched = [&](double fraction) {
     const Tube ball = BallAt(changes, contact, link, fraction);
     const Sheet& other = changes.SheetOf(contact.other);
-    if (!contact.joint) return other.FootOf(ball.centre, changes.HintFor(link, contact.other, fraction)).point;
+    if (!contact.joint) return other.FootNear(ball.centre, changes.HintFor(link, contact.other, fraction)).point;
     const gp_Vec along = TubeAt(other, ball.centre).along,
                  out(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, fraction)));
-    return ball.centre.Translated((out - along * out.Dot(along)).Normalized() * ball.radius);
+    const gp_Pnt beside = ball.centre.Translated((out - along * out.Dot(along)).Normalized() * ball.radius);
+    const Sheet& rolled = changes.SheetOf(contact.tube);
+    return rolled.Type() == GeomAbs_Cone ? rolled.FootNear(beside, {}).point : beside;
   };
   if (Touch(changes, link, touched)) return CurveThrough(touched);
   throw KernelFailure("A smooth neighbour cannot follow the face.",

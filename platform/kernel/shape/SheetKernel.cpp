@@ -75,6 +75,8 @@ std::optional<Curve> Simple(const Points& points, const Curve& curve) {
 
 std::optional<CurvePiece> ArcThrough(const std::vector<gp_Pnt>& points) {
   const gp_Pnt &from = points.front(), &over = points[points.size() / 2], &to = points.back();
+  const gp_Vec chord(from, to), half(from, over);
+  if (chord.Crossed(half).Magnitude() <= EXACT * chord.Magnitude()) return {};  // an S, or closed
   gce_MakeCirc maker(from, over, to);
   if (!maker.IsDone() || maker.Value().Radius() > 1e6) return {};
   const auto circle = Simple(points, maker.Value());
@@ -153,10 +155,13 @@ Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
   return foot;
 }
 
+// Newton's steps, shortened while they lead away from the point. A point in the centre of a bend is as far from all of
+// it: then the search may end where it stands.
 std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) const {
   gp_Pnt on;
   gp_Vec u, v, uu, vv, uv;
-  for (int step = 0; step < 30; step++) {
+  constexpr int LAST = 20;
+  for (int step = 0; step <= LAST; step++) {
     _Surface->D2(from.X(), from.Y(), on, u, v, uu, vv, uv);
     const gp_Vec away(point, on);
     const double fu = away.Dot(u), fv = away.Dot(v);
@@ -164,9 +169,13 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
     if (a <= 0 || a * c - b * b <= 1e-12 * a * std::abs(c)) a = u.Dot(u), b = u.Dot(v), c = v.Dot(v);  // not near yet
     const double determinant = a * c - b * b;
     if (determinant < 1e-30) return {};
-    const double du = (b * fv - c * fu) / determinant, dv = (b * fu - a * fv) / determinant;
+    double du = (b * fv - c * fu) / determinant, dv = (b * fu - a * fv) / determinant;
+    const bool isThere = (u * du + v * dv).Magnitude() <= (step == LAST ? 1e-6 : 1e-11);
+    const double before = away.SquareMagnitude();
+    for (int half = 0; !isThere && half < 8; half++, du /= 2, dv /= 2)
+      if (_Surface->Value(from.X() + du, from.Y() + dv).SquareDistance(point) <= before * (1 + 1e-12) + 1e-22) break;
     from.SetCoord(from.X() + du, from.Y() + dv);
-    if ((u * du + v * dv).Magnitude() > 1e-11) continue;
+    if (!isThere) continue;
     Foot foot;
     foot.parameter = from;
     _Surface->D1(from.X(), from.Y(), foot.point, u, v);
@@ -175,6 +184,18 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
     return foot;
   }
   return {};
+}
+
+Sheet::Foot Sheet::FootNear(const gp_Pnt& point, const gp_Pnt2d& hint) const {
+  if (_Adaptor.GetType() < GeomAbs_BezierSurface) return FootOf(point, hint);
+  if (auto found = Search(point, hint)) return *found;
+  Foot foot;
+  gp_Vec u, v;
+  foot.parameter = hint;
+  _Surface->D1(hint.X(), hint.Y(), foot.point, u, v);
+  foot.normal = NormalOf(u, v, gp_Vec(foot.point, point));
+  foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
+  return foot;
 }
 
 std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt& from, const gp_Pnt& over,
@@ -241,7 +262,7 @@ Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const 
       gp_Pnt at;
       gp_Vec u, v;
       sheet.Surface()->D1(image[end].X(), image[end].Y(), at, u, v);
-      if (u.Magnitude() < 1e-7) image[end].SetX(2 * image[next].X() - image[second].X());
+      if (u.Magnitude() < 1e-5) image[end].SetX(2 * image[next].X() - image[second].X());
     }
     return image;
   };

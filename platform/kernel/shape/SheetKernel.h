@@ -23,6 +23,8 @@ class Sheet {
   };
   // Free-form surfaces look from the hint on, and everywhere when that fails.
   Foot FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const;
+  // For hints that are good: free-form surfaces never look elsewhere.
+  Foot FootNear(const gp_Pnt& point, const gp_Pnt2d& hint) const;
 
   const Handle(Geom_Surface) & Surface() const { return _Surface; }
   GeomAbs_SurfaceType Type() const { return _Adaptor.GetType(); }

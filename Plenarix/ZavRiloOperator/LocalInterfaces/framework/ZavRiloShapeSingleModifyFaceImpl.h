@@ -241,6 +241,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunOneIteration();
   int RunWithFeaturesInPlace(int status);
   bool EditInPlace(int facesToBeat);
+  bool FeaturesCanStay();
+  bool KeepsAllInPlace(ZavPersistentBody& result) const;
   int CountFacesThatStay(ZavPersistentBody* result) const;
   void StartOver();
   bool JoinWithRest(ZavPersistentBody*& result);
@@ -316,7 +318,10 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   Bodies _PersistentBodiesToSewOnResult;
   std::vector<ZavfynPatternRefFollower*> _PatternsToRepeat;  // edited on one instance; the context's
 
-  bool _FeaturesCannotGo = false;
+  // Features that cannot go; that stay and follow; that did not follow well enough to stay. The result of the try that
+  // told.
+  bool _FeaturesCannotGo = false, _FeaturesStay = false, _FeaturesMustGo = false;
+  ZavPersistentBody* _EditedInPlace = nullptr;
 
   // A further removal: what it is to take, what earlier ones took, and the results to fall back on when it fails.
   FurtherRemoval _RemoveFeatureAgain = FurtherRemoval::None;

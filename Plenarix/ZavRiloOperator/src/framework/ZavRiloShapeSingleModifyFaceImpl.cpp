@@ -216,7 +216,8 @@ void ZavRiloShapeSingleModifyFaceImpl::LeaveLocalBuild() {
 
 void ZavRiloShapeSingleModifyFaceImpl::StartOver() {
   _FirstPassPending = _FirstPassCommonPartPending = true;
-  _FeaturesCannotGo = false;
+  _FeaturesCannotGo = _FeaturesStay = false;
+  _EditedInPlace = nullptr;
   _RemoveFeatureAgain = FurtherRemoval::None;
   _PersistentFacesForNextRemoveFeature.RemoveAll();
   _PersistentFacesAlreadyRemoved.RemoveAll();

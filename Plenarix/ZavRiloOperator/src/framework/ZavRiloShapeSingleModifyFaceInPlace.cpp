@@ -8,19 +8,68 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynLiveContext.h"
+#include "ZavfynLocalBuildServices.h"
 
-// Faces of the input that are still there.
+// Whether a result is arranged as the input is: all faces are still there, and only those to modify and the fillets
+// around them changed their surface.
+bool ZavRiloShapeSingleModifyFaceImpl::KeepsAllInPlace(ZavPersistentBody& result) const {
+  const ZavBody* input = GetInputBody();
+  if (result.GetBody()->GetNbCells(2) != input->GetNbCells(2)) return false;
+  ZavListPtrZavFace faces;
+  input->GetAllFaces(faces);
+  return std::all_of(faces.begin(), faces.end(), [&](ZavFace* face) {
+    if (result.GetBody()->Contains(face) || GetFacesToModify().Contains(face)) return true;
+    const ZavDeclarativeManifold* feature = input->GetLiveBody()->GetDeclarativeManifold(face);
+    ZavListPtrZavPersistentFace identity;
+    CreatePersistentFacesList({face}, identity);
+    ZavListPtrZavFace images;
+    GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(identity, &result, images);
+    if (images.Size() != 1) return false;
+    return (feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_JointFillet))) ||
+           images[1]->GetSurface()->IsSameAs(face->GetSurface());
+  });
+}
+
+// Fillets that follow need not come off and return, which is quicker and loses none. Chamfers would get another width.
+bool ZavRiloShapeSingleModifyFaceImpl::FeaturesCanStay() {
+  if (_FeaturesMustGo || _NumOfIterationInThisRun > 1 || ZavfynLocalBuildServices::GetLevel() || SomePatternToRedo() ||
+      !GetInputBody()->GetLiveBody() || !MayLeaveFeaturesInPlace())
+    return false;
+  const ZavLiveBody& live = *GetInputBody()->GetLiveBody();
+  bool fillets = false;
+  for (const ZavFace* face : GetFacesToModify()) {
+    ZavListPtrZavCell edges;
+    face->GetCells(1, edges);
+    for (ZavCell* edge : edges) {
+      const ZavFace* next = GetInputBody()->GetAdjacentFace(face, edge->GetAsEdge());
+      const ZavDeclarativeManifold* feature = next ? live.GetDeclarativeManifold(next) : nullptr;
+      if (feature && feature->IsATypeOf(ZavTypeId_BoneChamfer)) return false;
+      fillets |= feature && feature->IsATypeOf(ZavTypeId_BoneFillet);
+    }
+  }
+  if (!fillets) return false;
+  _InputPersistentBodyAfterRemove = GetInputPersistentBody();
+  const bool edited = Attempt([&] { return RunFirstPassSpecificPart() == 0 && RunAllPassZavRiloShapeOperator() == 0; });
+  _EditedInPlace = edited && KeepsAllInPlace(*_ResultBeforeRedoFeature) ? _ResultBeforeRedoFeature : nullptr;
+  _ResultBeforeRedoFeature = _InputPersistentBodyAfterRemove = nullptr;
+  _FeaturesStay = _EditedInPlace;
+  GetLiveInfra().CleanLastError();
+  return _FeaturesStay;
+}
+
+// Faces of the input that are still there; less those that came from nowhere.
 int ZavRiloShapeSingleModifyFaceImpl::CountFacesThatStay(ZavPersistentBody* result) const {
   if (!result || !result->GetBody()) return 0;
   ZavListPtrZavFace faces;
   GetInputBody()->GetAllFaces(faces);
   ZavListPtrZavPersistentFace identities;
   CreatePersistentFacesList(faces, identities);
-  return static_cast<int>(std::count_if(identities.begin(), identities.end(), [&](ZavPersistentFace* face) {
+  const auto stays = std::count_if(identities.begin(), identities.end(), [&](ZavPersistentFace* face) {
     ZavListPtrZavFace images;
     GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation({face}, result, images);
     return !images.IsEmpty();
-  }));
+  });
+  return static_cast<int>(stays) - std::max(0, result->GetBody()->GetNbCells(2) - faces.Size());
 }
 
 // The better of what the run gave and what comes of it when all features stay and follow.

@@ -114,6 +114,7 @@ static void GenerateParameters(const ZavGlobalDRepModification& wishes, ZavRiloI
 
 int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
   _RemoveFeatureAgain = FurtherRemoval::None;
+  _FeaturesMustGo = false;
   _PersistentFacesAlreadyRemoved.RemoveAll();
   _NumOfIterationInThisRun = 0;
   try {
@@ -134,6 +135,12 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
     _LocalBuildFailed = true;
     GetLiveInfra().CleanLastError();
     GetLiveInfra().SetLastWarning(std::unique_ptr<ZavError>());
+    status = RunAllIterations();
+  }
+  if (status != 0 && _FeaturesStay && !GetInterruptionRequested()) {  // with this run's values they do not
+    StartOver();
+    GetLiveInfra().CleanLastError();
+    _FeaturesMustGo = true;
     status = RunAllIterations();
   }
   status = RunWithFeaturesInPlace(status);
@@ -212,7 +219,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOwnModification() {
   LeaveWhenInterrupted(7000001);
   if (ForceOnlyMovingFaces() || IsBestResultRequired(2)) TryOnlyMovingFacesSolving();
   _PersistentBodiesToSewOnResult.RemoveAll();
-  const int status = RunAllPassZavRiloShapeOperator();
+  if (_EditedInPlace) SetResultBeforeRedoFeature(_EditedInPlace);
+  const int status = std::exchange(_EditedInPlace, nullptr) ? 0 : RunAllPassZavRiloShapeOperator();
   LeaveWhenInterrupted(7000002);
   if (status != 0) return status;
   if (ZavPersistentBody* sewn = RunSewListOfPBodies()) SetResultBeforeRedoFeature(sewn);
@@ -259,7 +267,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
   CreatePersistentEdgesAndVerticesToModify();
   CheckPatternRebuildLimitation();
   CheckBeforeRemoveFeature();
-  if (_AllowRemoveRedoFeature) {
+  if (_AllowRemoveRedoFeature && !FeaturesCanStay()) {
     if (const int status = RunRemoveFeature()) return status;
   } else {
     SetInputPersistentBodyAfterRemove(GetInputPersistentBody(), nullptr);
