@@ -27,7 +27,7 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
-  int RunOperator() override;
+  ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 
   // --- What goes ------------------------------------------------------------------------------------------------
   void AppendSelectionFilter(ZavPJexDefeatureSelectionFilter* filter);  // of those for one kind, one must let it pass
@@ -39,12 +39,15 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
 
   // --- After a run ----------------------------------------------------------------------------------------------
   // Each replaces the list; faces of the input.
-  void GetPropagatedFaceList(ZavListPtrZavFace& faces) const;  // all that should go
+  void GetPropagatedFaceList(ZavListPtrZavFace& faces) const;   // all that should go
   void GetUnremovableFaceList(ZavListPtrZavFace& faces) const;  // those that are still there
   void GetDefeatureRunCounts(ZavDefeatureRunCounts& counts) const;
   int GetChosenIndustry() const;  // as what kind of part it was read, see ZavDeclarativeContextIndustry; 0 before
   // Counts of an earlier run, which DumpOutput and ValidateOutput compare with.
   void SetExpectedRunCounts(const ZavDefeatureRunCounts& counts);
+  void WriteOutput(ZavMathStream& stream) const;
+  // Whether the last run came out as a recorded one did. Differences are written out.
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
   // For whoever looks at the bodies: what should have gone, what is left of it, and what it belongs to.
   HRESULT ColorizeInputBody() const;
   HRESULT ColorizeResultBody() const;
@@ -56,3 +59,6 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
 // Null when something is missing.
 std::unique_ptr<ZavDefeatureOpe> ZavCreateDefeatureOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                        ZavPJexDefeatureRunOptions* options);
+
+// From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
+std::unique_ptr<ZavDefeatureOpe> ZavLoadZavDefeatureOpe(ZavMathStream& stream, double scale = 1);

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavDefeatureOpe.h"
 #include "ZavHoxDebug.h"
@@ -257,6 +258,33 @@ TEST_F(Defeature, TellsHowToRunItAgainAndWhatCameOfIt) {
   EXPECT_NE(result.GetText().find("HOLES \t\t: 2/2 (100%) (  > REFERENCE )\n"), std::string::npos) << result.GetText();
   EXPECT_NE(result.GetText().find("  SET REMOVED_HOLES  2  2\t# HOLES : 2/2 (100%)\n"), std::string::npos);
   EXPECT_EQ(*ZavHoxDebug::GetColor(FaceAt(plate, {20, 18, 5})), (ZavHoxDebug::Color{8, 14, 8}));
+}
+
+TEST_F(Defeature, ComesOutAsRecorded) {
+  AskForAllHoles();
+  ZavBody* plate = FourHoles();
+  const auto op = Create(plate);
+  const auto filter = ZavCreateDefeatureHoleSelectionFilter();
+  filter->SetRadiusInterval(0, 3);
+  op->AppendSelectionFilter(filter.get());
+  op->SetStoppingFaceList({FaceAt(plate, {20, 18, 5})});
+  ZavMathStream input, output;
+  op->WriteInput(input);
+  ASSERT_EQ(op->Run(), 0);
+  op->WriteOutput(output);
+
+  RecordToRead record(input);
+  const auto again = ZavLoadZavDefeatureOpe(record);
+  ASSERT_TRUE(again);
+  ExpectResult(*again, 60000 - 50 * M_PI * 10 - 4 * M_PI * 10, 12);
+  ZavMathStream same(output.GetBytes()), other(output.GetBytes());
+  ZavHoxOutput told;
+  EXPECT_TRUE(again->ValidateOutput(same, told)) << told.GetText();
+  again->SetStoppingFaceList({});
+  const ZavHoxOutputCapture counts;
+  ASSERT_EQ(again->Run(), 0);
+  EXPECT_FALSE(again->ValidateOutput(other, told));
+  EXPECT_NE(told.GetText().find("does not belong to the list of expected faces"), std::string::npos);
 }
 
 TEST_F(Defeature, NothingGoesOutsideTheWorkArea) {

@@ -3,11 +3,9 @@
 
 #include "ZavDefeatureDraftVariable.h"
 #include "ZavDefeatureOptions.h"
-#include "ZavDefeatureRunCounts.h"
-#include "ZavDefeatureRunOptions.h"
-#include "ZavDefeatureSelectionFilter.h"
+#include "ZavDefeatureRecord.h"
+#include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
-#include "ZavMathStream.h"
 #include "ZavfynProjectPilot.h"
 
 namespace {
@@ -21,6 +19,20 @@ std::string DocumentOf(const Value& value) {
   ZavUnicodeString text;
   EXPECT_EQ(value.ToStringJSON(text), S_OK);
   return text.ToStdString();
+}
+
+// Writes one and reads it into the other.
+template <class Recorded>
+void Replay(Recorded& from, Recorded& to, short version = ZavDefeatureInputs::Newest, double scale = 1) {
+  ZavMathStream out;
+  ZavOperatorRecord writing(out);
+  writing.SetVersion(version);
+  from.Exchange(writing);
+  const ZavGeoFactory factory;
+  ZavMathStream in(out.GetBytes());
+  ZavOperatorRecord reading(in, factory, scale);
+  reading.SetVersion(version);
+  to.Exchange(reading);
 }
 
 // One of each kind with all its conditions.
@@ -64,7 +76,6 @@ TEST(SelectionFilters, SayWhatTheyLetPass) {
 }
 
 TEST(SelectionFilters, ComeBackFromDocumentsAndRecords) {
-  constexpr short Newest = 21;
   for (const auto& filter : FullFilters()) {
     auto& forms = dynamic_cast<ZavDefeatureFilterForms&>(*filter);
     const auto read = ZavDefeatureFilterForms::Create(forms.GetKind());
@@ -72,10 +83,7 @@ TEST(SelectionFilters, ComeBackFromDocumentsAndRecords) {
     EXPECT_EQ(TextOf(*read), TextOf(*filter));
 
     const auto replayed = ZavDefeatureFilterForms::Create(forms.GetKind());
-    ZavMathStream out;
-    forms.WriteToStream(out, Newest);
-    ZavMathStream in(out.GetBytes());
-    dynamic_cast<ZavDefeatureFilterForms&>(*replayed).ReadFromStream(in, Newest, 1);
+    Replay(forms, dynamic_cast<ZavDefeatureFilterForms&>(*replayed));
     EXPECT_EQ(TextOf(*replayed), TextOf(*filter));
   }
 }
@@ -134,11 +142,8 @@ TEST(RunOptions, GrowWithTheRecordTheyAreReadFrom) {
   options.SetFilletRadiusInterval(1, 2), options.SetFilletAngleInterval(0.1, 0.2),
       options.FilterOutTubularHoles = false;
   for (const short version : {20, 21}) {
-    ZavMathStream out;
-    options.WriteToStream(out, version);
-    ZavMathStream in(out.GetBytes());
     ZavDefeatureRunOptions read;
-    read.ReadFromStream(in, version, 10);
+    Replay(options, read, version, 10);
     EXPECT_EQ(read.filletRadius.ToString(), "10mm <= radius <= 20mm");
     EXPECT_EQ(read.filletAngle.ToString(), "0.1rad <= angle <= 0.2rad");
     EXPECT_EQ(read.FilterOutTubularHoles, version < 21);

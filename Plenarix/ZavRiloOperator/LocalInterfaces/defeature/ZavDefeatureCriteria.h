@@ -8,7 +8,7 @@
 class ZavHoxOutput;
 class ZavJexJsonObject;
 class ZavJexJsonParser;
-class ZavMathStream;
+class ZavOperatorRecord;
 
 // One condition of a filter in all the forms that it is kept and shown in. A condition that is off has no text, and no
 // line in a script.
@@ -18,8 +18,7 @@ class ZavDefeatureCriterion {
   virtual HRESULT AddTo(ZavJexJsonObject& document) const = 0;
   // `whole`: the document must also hold the values of conditions that are off.
   virtual HRESULT ReadFrom(const ZavJexJsonParser& document, bool whole) = 0;
-  virtual void Write(ZavMathStream& stream, short version) const = 0;
-  virtual void Read(ZavMathStream& stream, short version, double scale) = 0;
+  virtual void Exchange(ZavOperatorRecord& record) = 0;
   virtual std::string ToString() const = 0;
   virtual const char* GetJoint() const { return " AND "; }  // between its text and the one before
   virtual void Dump(ZavHoxOutput& output) const = 0;
@@ -40,8 +39,7 @@ class ZavDefeatureInterval : public ZavDefeatureCriterion {
 
   HRESULT AddTo(ZavJexJsonObject& document) const override;
   HRESULT ReadFrom(const ZavJexJsonParser& document, bool whole) override;
-  void Write(ZavMathStream& stream, short version) const override;
-  void Read(ZavMathStream& stream, short version, double scale) override;
+  void Exchange(ZavOperatorRecord& record) override;
   std::string ToString() const override;
   void Dump(ZavHoxOutput& output) const override;
 
@@ -70,8 +68,7 @@ class ZavDefeatureWallCriterion : public ZavDefeatureCriterion {
 
   HRESULT AddTo(ZavJexJsonObject& document) const override;
   HRESULT ReadFrom(const ZavJexJsonParser& document, bool whole) override;
-  void Write(ZavMathStream& stream, short version) const override;
-  void Read(ZavMathStream& stream, short version, double scale) override;
+  void Exchange(ZavOperatorRecord& record) override;
   std::string ToString() const override;
   void Dump(ZavHoxOutput& output) const override;
 
@@ -89,8 +86,7 @@ class ZavDefeaturePullingCriterion : public ZavDefeatureCriterion {
 
   HRESULT AddTo(ZavJexJsonObject& document) const override;
   HRESULT ReadFrom(const ZavJexJsonParser& document, bool whole) override;
-  void Write(ZavMathStream& stream, short version) const override;
-  void Read(ZavMathStream& stream, short version, double scale) override;
+  void Exchange(ZavOperatorRecord& record) override;
   std::string ToString() const override;
   const char* GetJoint() const override { return " AND \n"; }
   void Dump(ZavHoxOutput& output) const override;
@@ -112,8 +108,7 @@ class ZavDefeatureExtensionCriterion : public ZavDefeatureCriterion {
 
   HRESULT AddTo(ZavJexJsonObject& document) const override;
   HRESULT ReadFrom(const ZavJexJsonParser& document, bool whole) override;
-  void Write(ZavMathStream& stream, short version) const override;
-  void Read(ZavMathStream& stream, short version, double scale) override;
+  void Exchange(ZavOperatorRecord& record) override;
   std::string ToString() const override;
   void Dump(ZavHoxOutput& output) const override;
 

@@ -1,8 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "ZavDefeatureRunCounts.h"
-#include "ZavDefeatureRunOptions.h"
+#include "ZavDefeatureRecord.h"
 #include "ZavHoxDebug.h"
 #include "ZavPJexDefeatureSelectionFilter.h"
 #include "ZavPersistentExtTopOperator.h"
@@ -21,6 +20,10 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
 
   // --- Inputs ---------------------------------------------------------------------------------------------------
   void AppendFilter(ZavPJexDefeatureSelectionFilter* filter);  // stays the caller's; null is passed over
+  ZavDefeatureInputs GetInputs() const;
+  void SetInputs(ZavDefeatureInputs inputs);  // from a record; keeps what they hold
+  void WriteInput(ZavMathStream& stream) override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
   ZavListPtrZavFace inputFaces, stoppingFaces, workArea;
   bool workAreaFrozen = false;
 
@@ -37,6 +40,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   ZavListPtrZavFace GetUnremovableFaces() const;
   ZavfynDefeatureContext& GetDefeatureContext() const;
   std::optional<ZavDefeatureRunCounts> expectedCounts;  // of an earlier run, to compare with
+  ZavDefeatureOutputs GetOutputs() const;
 
   // --- Dumps ----------------------------------------------------------------------------------------------------
   void Dump(ZavHoxOutput& output) override;
@@ -56,6 +60,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   ZavDefeatureRunOptions* _Options;      // the caller's
   ZavDefeatureRunOptions _OptionsOfRun;  // with what the environment adds
   bool _RecognizeOnly = false;
+  ZavDefeatureInputs _Kept;
   ZavListPtrZavPJexDefeatureSelectionFilter _Filters;
   std::vector<std::unique_ptr<ZavPJexDefeatureSelectionFilter>> _FiltersOfRun;  // from the options and the environment
   ZavListPtrZavPersistentFace _Stopping;

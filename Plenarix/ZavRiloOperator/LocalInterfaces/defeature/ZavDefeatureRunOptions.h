@@ -27,8 +27,7 @@ class ZavDefeatureRunOptions : public ZavPJexDefeatureRunOptions {
   void SetFilletAngleInterval(double least, double greatest) override { filletAngle.Set(least, greatest); }
   void SetHoleRadiusInterval(double least, double greatest) override { holeRadius.Set(least, greatest); }
 
-  void WriteToStream(ZavMathStream& stream, short version) const;
-  void ReadFromStream(ZavMathStream& stream, short version, double scale);
+  void Exchange(ZavOperatorRecord& record);
   void Dump(ZavHoxOutput& output) const;
 
   // Named as in documents.

@@ -16,8 +16,7 @@ class ZavDefeatureFilterForms {
   const char* GetName() const;        // "Fillet"
   ZavUnicodeString ToString() const;  // "1mm <= radius <= 5mm", or "Empty"
   void Dump(ZavHoxOutput& output) const;
-  void WriteToStream(ZavMathStream& stream, short version) const;
-  void ReadFromStream(ZavMathStream& stream, short version, double scale);
+  void Exchange(ZavOperatorRecord& record);
 
   // The one of a filter that this library made; null for null and for a foreign one.
   static ZavDefeatureFilterForms* Of(ZavPJexDefeatureSelectionFilter* filter) {

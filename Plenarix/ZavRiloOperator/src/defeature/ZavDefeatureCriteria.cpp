@@ -5,7 +5,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavJexJsonObject.h"
 #include "ZavJexJsonParser.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorRecord.h"
 #include "ZavTolerance.h"
 
 // The first failure of several steps ends them.
@@ -56,19 +56,11 @@ HRESULT ZavDefeatureInterval::ReadFrom(const ZavJexJsonParser& document, bool wh
                  [&] { return document.ReadDouble((key + "Interval2").c_str(), _Greatest); });
 }
 
-void ZavDefeatureInterval::Write(ZavMathStream& stream, short version) const {
-  if (version < _Since) return;
-  stream.WriteBoolean(_On);
-  if (!_On) return;
-  stream.WriteDouble(_Least);
-  stream.WriteDouble(_Greatest);
-}
-
-void ZavDefeatureInterval::Read(ZavMathStream& stream, short version, double scale) {
-  if (version < _Since || !stream.ReadBoolean(_On) || !_On) return;
-  stream.ReadDouble(_Least);
-  stream.ReadDouble(_Greatest);
-  if (IsLength()) _Least *= scale, _Greatest *= scale;
+void ZavDefeatureInterval::Exchange(ZavOperatorRecord& record) {
+  if (!record.Since(_Since)) return;
+  record.Flag(_On, "");
+  for (double* bound : {&_Least, &_Greatest})
+    if (_On) IsLength() ? record.Length(*bound, "") : record.Double(*bound, "");
 }
 
 std::string ZavDefeatureInterval::ToString() const {
@@ -107,16 +99,11 @@ HRESULT ZavDefeatureWallCriterion::ReadFrom(const ZavJexJsonParser& document, bo
                  [&] { return document.ReadDouble("MaxWallThickness", _MaxThickness); });
 }
 
-void ZavDefeatureWallCriterion::Write(ZavMathStream& stream, short version) const {
-  if (version < _Names.since) return;
-  stream.WriteBoolean(_On);
-  if (_On) stream.WriteBoolean(_HasMax);
-  if (_On && _HasMax) stream.WriteDouble(_MaxThickness);
-}
-
-void ZavDefeatureWallCriterion::Read(ZavMathStream& stream, short version, double scale) {
-  if (version < _Names.since || !stream.ReadBoolean(_On) || !_On) return;
-  if (stream.ReadBoolean(_HasMax) && _HasMax && stream.ReadDouble(_MaxThickness)) _MaxThickness *= scale;
+void ZavDefeatureWallCriterion::Exchange(ZavOperatorRecord& record) {
+  if (!record.Since(_Names.since)) return;
+  record.Flag(_On, "");
+  if (_On) record.Flag(_HasMax, "");
+  if (_On && _HasMax) record.Length(_MaxThickness, "");
 }
 
 std::string ZavDefeatureWallCriterion::ToString() const {
@@ -160,17 +147,11 @@ HRESULT ZavDefeaturePullingCriterion::ReadFrom(const ZavJexJsonParser& document,
   return result;
 }
 
-void ZavDefeaturePullingCriterion::Write(ZavMathStream& stream, short) const {
-  stream.WriteBoolean(_On);
+void ZavDefeaturePullingCriterion::Exchange(ZavOperatorRecord& record) {
+  record.Flag(_On, "");
   if (!_On) return;
-  stream.Write(_Direction);
-  stream.WriteDouble(_Tolerance);
-}
-
-void ZavDefeaturePullingCriterion::Read(ZavMathStream& stream, short, double) {
-  if (!stream.ReadBoolean(_On) || !_On) return;
-  stream.Read(_Direction);
-  stream.ReadDouble(_Tolerance);
+  record.Any(_Direction);
+  record.Double(_Tolerance, "");
 }
 
 std::string ZavDefeaturePullingCriterion::ToString() const {
@@ -204,15 +185,10 @@ HRESULT ZavDefeatureExtensionCriterion::ReadFrom(const ZavJexJsonParser& documen
   return document.ReadInt("ExtensionType", _Type);
 }
 
-void ZavDefeatureExtensionCriterion::Write(ZavMathStream& stream, short) const {
-  stream.WriteBoolean(_Type != Any);
-  if (_Type != Any) stream.WriteShort(static_cast<short>(_Type));
-}
-
-void ZavDefeatureExtensionCriterion::Read(ZavMathStream& stream, short, double) {
-  bool on = false;
-  short type = Any;
-  if (stream.ReadBoolean(on) && on && stream.ReadShort(type)) _Type = type;
+void ZavDefeatureExtensionCriterion::Exchange(ZavOperatorRecord& record) {
+  bool on = _Type != Any;
+  record.Flag(on, "");
+  if (on) record.Short(_Type, "");
 }
 
 std::string ZavDefeatureExtensionCriterion::ToString() const {

@@ -5,6 +5,8 @@
 #include "ZavDefeatureOptions.h"
 #include "ZavDefeatureSelectionFilter.h"
 #include "ZavHoxnull.h"
+#include "ZavMessageCatalogue.h"
+#include "ZavOperatorInputs.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -12,6 +14,7 @@
 #include "ZavfynDefeatureContext.h"
 #include "ZavfynDftrDRepUtil.h"
 #include "ZavfynDftrDefeatureEngine.h"
+#include "ZavfynDftrStatistics.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 
@@ -38,6 +41,43 @@ ZavfynDefeatureContext& ZavDefeatureImpl::GetDefeatureContext() const {
 
 bool ZavDefeatureImpl::IsRecognizeOnly() const {
   return _RecognizeOnly || GetDefeatureContext().GetSettings()[Settings::ForceRecognitionOnly];
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+// Names what somebody else owns.
+template <class T>
+static std::shared_ptr<T> Borrow(T* object) {
+  return {object, [](T*) {}};
+}
+
+ZavDefeatureInputs ZavDefeatureImpl::GetInputs() const {
+  ZavDefeatureInputs inputs{inputFaces, stoppingFaces, IsRecognizeOnly(), Borrow(_Options), {}};
+  for (ZavPJexDefeatureSelectionFilter* filter : _Filters) inputs.filters.push_back({Borrow(filter)});
+  return inputs;
+}
+
+void ZavDefeatureImpl::SetInputs(ZavDefeatureInputs inputs) {
+  _Kept = std::move(inputs);
+  _Options = _Kept.options.get();
+  inputFaces = _Kept.faces, stoppingFaces = _Kept.stoppingFaces;
+  _RecognizeOnly = _Kept.recognizeOnly;
+  for (const ZavDefeatureInputs::Filter& each : _Kept.filters) AppendFilter(each.filter.get());
+}
+
+void ZavDefeatureImpl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  ZavPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void ZavDefeatureImpl::WriteInput(ZavMathStream& stream) {
+  ZavPersistentExtTopOperator::WriteInput(stream);
+  ZavWriteInputs(stream, GetInputs());
+}
+
+ZavDefeatureOutputs ZavDefeatureImpl::GetOutputs() const {
+  return {GetPropagatedFaces(), GetUnremovableFaces(), ZavfynDftrStatistics::Compute(GetDefeatureContext()),
+          GetDefeatureContext().GetBehaviourManager().GetChosenIndustry()};
 }
 
 // --- Run --------------------------------------------------------------------------------------------------------
@@ -181,12 +221,10 @@ void ZavDefeatureImpl::ReportUnremovedFaces() {
       FaceToRemove::GetFaces(GetDefeatureContext(), GetResultPersistentBody(),
                              [](const auto& face) { return face.GetStatus() != FaceToRemove::Removed; });
   if (left.IsEmpty()) return;
-  const std::string request = "TopOpInDefeature_ERR_9100";
   auto diagnosis = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis("TopOpInDefeature_ERR_9102"));
   diagnosis->SetLocation({ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(ZavListPtrZavCell(left))});
-  diagnosis->SetRequest(request);
+  diagnosis->SetRequest(ZavMessageText(ZavError("TopOpInDefeature_ERR_9100")));
   auto warning = std::make_unique<ZavTopOpInError>("TopOpInDefeature_ERR_9101");
-  warning->AddParameter(request);
   warning->AppendDiagnosis(diagnosis);
   infra.SetLastWarning(std::move(warning), ZavListPtrZavCell(left));
 }

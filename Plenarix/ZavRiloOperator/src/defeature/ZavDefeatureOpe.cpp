@@ -1,8 +1,12 @@
 #include "ZavDefeatureOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavDeclOpFactory.h"
 #include "ZavDefeatureImpl.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
 #include "ZavfynDefeatureContext.h"
 #include "ZavfynDftrStatistics.h"
 
@@ -26,8 +30,9 @@ ZavDefeatureImpl* Front::GetImpl() const {
   return implementation;
 }
 
-int Front::RunOperator() {
-  return ZavPersistentOperator::RunOperator();
+ZavExtHoxReplay* Front::IsRecordable(short& first, short& second) {
+  first = 1, second = 2;
+  return new ZavDeclOpFactory;
 }
 
 void Front::AppendSelectionFilter(ZavPJexDefeatureSelectionFilter* filter) {
@@ -83,4 +88,49 @@ std::unique_ptr<Front> ZavCreateDefeatureOpe(ZavGeoFactory* factory, const ZavTo
   if (!factory || !data || !body || !own) return ZavHoxnull(), nullptr;
   return std::make_unique<Front>(
       factory, *data, std::make_unique<ZavDefeatureImpl>(factory, body, data->GetSoftwareConfiguration(), *own));
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+std::unique_ptr<Front> ZavLoadZavDefeatureOpe(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, ZavDefeatureInputs>(stream, scale, [](auto& recorded, ZavDefeatureInputs& inputs) {
+    inputs.faces.RemoveNulls(), inputs.stoppingFaces.RemoveNulls();
+    auto op = ZavCreateDefeatureOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.options.get());
+    if (op) static_cast<ZavDefeatureImpl*>(op->RequireExtensible())->SetInputs(std::move(inputs));
+    return op;
+  });
+}
+ZAV_REPLAY_LOADER(ZavDefeatureOpe)
+
+void Front::WriteOutput(ZavMathStream& stream) const {
+  if (const ZavDefeatureImpl* implementation = GetImpl()) ZavWriteInputs(stream, implementation->GetOutputs());
+}
+
+static void TellMissing(ZavHoxOutput& output, const char* sign, const ZavListPtrZavFace& faces, const char* list) {
+  for (const ZavFace* face : faces)
+    output << sign << " F_" << face->GetTag() << " does not belong to the list of " << list << " faces\n";
+}
+
+bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
+  const ZavDefeatureImpl* implementation = GetImpl();
+  if (!implementation) return false;
+  ZavDefeatureOutputs expected;
+  ZavOperatorRecord record(recorded, *GetFactory());
+  recorded.OpenReadStreamHeader(1, "");
+  if (const short version = record.Version(0); version < 0 || version > ZavDefeatureOutputs::Newest)
+    return ZavHoxnull(), false;
+  expected.Exchange(record);
+  recorded.CloseReadStreamHeader();
+
+  const ZavDefeatureOutputs now = implementation->GetOutputs();
+  const bool isSame = now.propagatedFaces.IsSameSet(expected.propagatedFaces);
+  if (!isSame) {
+    output << "\nZavDefeatureImpl::ValidateOutput() MISMATCH - PROPAGATED FACES\n";
+    TellMissing(output, "-", expected.propagatedFaces.Difference(now.propagatedFaces), "propagated");
+    TellMissing(output, "+", now.propagatedFaces.Difference(expected.propagatedFaces), "expected");
+    output << "\n";
+  }
+  bool mismatch = false;
+  if (record.Since(9)) now.counts.Map(expected.counts, mismatch);
+  return isSame && !mismatch && (!record.Since(18) || now.industry == expected.industry);
 }

@@ -5,7 +5,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavJexJsonObject.h"
 #include "ZavJexJsonParser.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorRecord.h"
 
 using Options = ZavDefeatureRunOptions;
 
@@ -76,56 +76,31 @@ HRESULT Options::BuildFromJSON(const ZavUnicodeString& text) {
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
-void Options::WriteToStream(ZavMathStream& stream, short version) const {
-  const auto flags = [&](short since, std::initializer_list<bool> values) {
-    for (const bool value : values)
-      if (version >= since) stream.WriteBoolean(value);
-  };
-  flags(0, {RecognizeFillets, HasMaxRadius});
-  stream.WriteDouble(FilletMaxRadius);
-  flags(2, {SelectAllFilletFaces});
-  for (const ZavDefeatureInterval* interval : {&filletRadius, &filletLength, &filletAngle})
-    interval->Write(stream, version);
-  flags(0, {RecognizeChamfers});
-  flags(3, {SelectAllChamferFaces, RecognizeHoles, SelectAllFacesFromHoles});
-  holeRadius.Write(stream, version);
-  flags(4, {false});  // an interval that nobody sets any more
-  flags(21, {FilterOutTubularHoles});
-  flags(8, {RecognizeDraft, SelectAllFacesFromDraft});
-  flags(10, {RecognizeLogos, SelectAllFacesFromLogos});
-  flags(19, {RecognizeSlots, SelectAllFacesFromSlots});
-  flags(11, {AutoDetectIndustrialContext});
-  if (version < 18) return;
-  stream.WriteLong(ListOfAvailableIndustries.Size());
-  for (const int industry : ListOfAvailableIndustries) stream.WriteShort(static_cast<short>(industry));
-}
-
-void Options::ReadFromStream(ZavMathStream& stream, short version, double scale) {
+void Options::Exchange(ZavOperatorRecord& record) {
   const auto flags = [&](short since, std::initializer_list<bool*> values) {
     for (bool* value : values)
-      if (version >= since) stream.ReadBoolean(*value);
+      if (record.Since(since)) record.Flag(*value, "");
   };
   flags(0, {&RecognizeFillets, &HasMaxRadius});
-  if (stream.ReadDouble(FilletMaxRadius)) FilletMaxRadius *= scale;
+  record.Length(FilletMaxRadius, "");
   flags(2, {&SelectAllFilletFaces});
-  for (ZavDefeatureInterval* interval : {&filletRadius, &filletLength, &filletAngle})
-    interval->Read(stream, version, scale);
+  for (ZavDefeatureInterval* interval : {&filletRadius, &filletLength, &filletAngle}) interval->Exchange(record);
   flags(0, {&RecognizeChamfers});
   flags(3, {&SelectAllChamferFaces, &RecognizeHoles, &SelectAllFacesFromHoles});
-  holeRadius.Read(stream, version, scale);
-  bool hasOther = false;
-  flags(4, {&hasOther});
-  double unused = 0;
-  if (hasOther) stream.ReadDouble(unused), stream.ReadDouble(unused);
+  holeRadius.Exchange(record);
+  ZavDefeatureInterval unused("", "", "", "", 4);  // that nobody sets any more
+  unused.Exchange(record);
   flags(21, {&FilterOutTubularHoles});
   flags(8, {&RecognizeDraft, &SelectAllFacesFromDraft});
   flags(10, {&RecognizeLogos, &SelectAllFacesFromLogos});
   flags(19, {&RecognizeSlots, &SelectAllFacesFromSlots});
   flags(11, {&AutoDetectIndustrialContext});
-  if (version < 18) return;
-  for (int count = stream.ReadCount(); count > 0; --count) {
-    short industry = 0;
-    if (stream.ReadShort(industry)) ListOfAvailableIndustries.Append(industry);
+  if (!record.Since(18)) return;
+  ZavRawCollint& industries = ListOfAvailableIndustries;
+  const int count = record.Count(industries.Size(), ""), known = record.IsReading() ? industries.Size() : 0;
+  for (int i = 1; i <= count; ++i) {
+    if (record.IsReading()) industries.Append(0);
+    record.Short(industries[known + i], "");
   }
 }
 

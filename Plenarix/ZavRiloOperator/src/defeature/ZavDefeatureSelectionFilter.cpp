@@ -4,6 +4,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavJexJsonObject.h"
 #include "ZavJexJsonParser.h"
+#include "ZavOperatorRecord.h"
 
 const char* ZavDefeatureFilterForms::GetName() const {
   constexpr const char* Names[] = {"", "Fillet", "Chamfer", "Hole", "Draft", "Logo", "Slot"};
@@ -23,14 +24,9 @@ void ZavDefeatureFilterForms::Dump(ZavHoxOutput& output) const {
   for (const ZavDefeatureCriterion* criterion : _Criteria) criterion->Dump(output);
 }
 
-void ZavDefeatureFilterForms::WriteToStream(ZavMathStream& stream, short version) const {
-  if (version >= _Since)
-    for (const ZavDefeatureCriterion* criterion : _Criteria) criterion->Write(stream, version);
-}
-
-void ZavDefeatureFilterForms::ReadFromStream(ZavMathStream& stream, short version, double scale) {
-  if (version >= _Since)
-    for (ZavDefeatureCriterion* criterion : _Criteria) criterion->Read(stream, version, scale);
+void ZavDefeatureFilterForms::Exchange(ZavOperatorRecord& record) {
+  if (!record.Since(_Since)) return;
+  for (ZavDefeatureCriterion* criterion : _Criteria) criterion->Exchange(record);
 }
 
 HRESULT ZavDefeatureFilterForms::Write(ZavUnicodeString& text) const {

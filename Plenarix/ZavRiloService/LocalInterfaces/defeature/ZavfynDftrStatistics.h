@@ -3,7 +3,7 @@
 
 class ZavfynDefeatureContext;
 class ZavHoxOutput;
-class ZavMathStream;
+class ZavOperatorRecord;
 
 // The account of a run: counts, and the texts that compare them with those of an earlier one.
 class ZavfynDftrStatistics {
@@ -15,6 +15,5 @@ class ZavfynDftrStatistics {
   static void DumpRates(const ZavDefeatureRunCounts& counts, const ZavDefeatureRunCounts* reference,
                         ZavHoxOutput& output);
 
-  static void Write(const ZavDefeatureRunCounts& counts, ZavMathStream& stream, short version);
-  static void Read(ZavDefeatureRunCounts& counts, ZavMathStream& stream, short version);
+  static void Exchange(ZavDefeatureRunCounts& counts, ZavOperatorRecord& record);
 };

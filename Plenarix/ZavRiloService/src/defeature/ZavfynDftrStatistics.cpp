@@ -5,7 +5,7 @@
 
 #include "ZavDefeatureImpl.h"
 #include "ZavHoxOutput.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorRecord.h"
 #include "ZavTolerance.h"
 #include "ZavfynDftrRecognizedFeature.h"
 
@@ -71,14 +71,9 @@ constexpr Recorded Order[] = {{&Counts::NbInputFaces},           {&Counts::NbPro
 
 }  // namespace
 
-void ZavfynDftrStatistics::Write(const Counts& counts, ZavMathStream& stream, short version) {
+void ZavfynDftrStatistics::Exchange(Counts& counts, ZavOperatorRecord& record) {
   for (const Recorded& each : Order)
-    if (version >= each.since) stream.WriteLong(counts.*each.count);
-}
-
-void ZavfynDftrStatistics::Read(Counts& counts, ZavMathStream& stream, short version) {
-  for (const Recorded& each : Order)
-    if (version >= each.since) stream.ReadLong(counts.*each.count);
+    if (record.Since(each.since)) record.Long(counts.*each.count, "");
 }
 
 // --- Texts ------------------------------------------------------------------------------------------------------
