@@ -1,11 +1,10 @@
 #pragma once
 #include <string>
-#include <vector>
 
 #include "ZavCell.h"
 #include "ZavHashTable.h"
 
-class ZavMathStream;
+class ZavOperatorRecord;
 
 // A chain of edges that counts as one curve: the border between two sides, or what lies between two corners of it.
 class ZavfynAPSuperEdge {
@@ -24,8 +23,7 @@ class ZavfynAPSuperEdge {
   bool SplitAtVertex(ZavVertex* vertex, ZavfynAPSuperEdge& first, ZavfynAPSuperEdge& second);
 
   std::string ToText() const;  // " [ E_12 E_15 ] "
-  static void StreamList(const std::vector<ZavfynAPSuperEdge>& superEdges, ZavMathStream& stream);
-  static std::vector<ZavfynAPSuperEdge> UnStreamList(ZavMathStream& stream, const ZavGeoFactory& factory);
+  void Exchange(ZavOperatorRecord& record);
 
  private:
   ZavListPtrZavEdge _Edges;

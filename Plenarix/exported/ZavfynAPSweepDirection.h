@@ -5,7 +5,7 @@
 #include "ZavCell.h"
 #include "ZavListVal.h"
 
-class ZavMathStream;
+class ZavOperatorRecord;
 struct ZavfynAPSweepDirectionQualityData;
 
 // One way to mesh a volume: the start faces are meshed first, and their mesh is swept along the ribbon faces to the
@@ -14,7 +14,7 @@ class ZavfynAPSweepDirection {
  public:
   using Sides = std::vector<ZavListPtrZavFace>;
 
-  ZavfynAPSweepDirection(Sides ribbon, Sides start, Sides target);
+  explicit ZavfynAPSweepDirection(Sides ribbon = {}, Sides start = {}, Sides target = {});
   ZavfynAPSweepDirection(const ZavfynAPSweepDirection& other);
   ~ZavfynAPSweepDirection();
 
@@ -33,8 +33,7 @@ class ZavfynAPSweepDirection {
   const ZavfynAPSweepDirectionQualityData* GetQualityData() const { return _Quality.get(); }
   ZavfynAPSweepDirectionQualityData& CreateQualityData();  // begins anew
 
-  void Stream(ZavMathStream& stream) const;
-  static std::unique_ptr<ZavfynAPSweepDirection> UnStream(ZavMathStream& stream, const ZavGeoFactory& factory);
+  void Exchange(ZavOperatorRecord& record);
 
  private:
   static ZavListPtrZavFace FacesOf(const Sides& sides);

@@ -15,7 +15,7 @@ class ZavfynAPSweepableBody {
  public:
   using Interface = ZavfynAPSweepableBodiesInterface;
 
-  explicit ZavfynAPSweepableBody(ZavBody* body);
+  explicit ZavfynAPSweepableBody(ZavBody* body = nullptr);
   ZavfynAPSweepableBody(const ZavfynAPSweepableBody& other);  // without neighbours
   ZavfynAPSweepableBody& operator=(const ZavfynAPSweepableBody&) = delete;
   ~ZavfynAPSweepableBody();
@@ -60,8 +60,7 @@ class ZavfynAPSweepableBody {
   int SetFromMappedBody(const ZavfynAPSweepableBody& source, ZavPersistentBody* from, ZavPersistentBody* to);
 
   // Without constraint edges and neighbours.
-  void Stream(ZavMathStream& stream) const;
-  static std::unique_ptr<ZavfynAPSweepableBody> UnStream(ZavMathStream& stream, const ZavGeoFactory& factory);
+  void Exchange(ZavOperatorRecord& record);
 
  private:
   ZavBody* _Body;

@@ -1,7 +1,7 @@
 #pragma once
 #include "ZavHashTable.h"
-#include "ZavPersistentOperator.h"
 #include "ZavfynAPSweepableBody.h"
+#include "ZavfynAnalysisOpe.h"
 
 class ZavfynSweepabilityCheckerImpl;
 class ZavfynSweepableElementContext;
@@ -13,10 +13,9 @@ class ZavfynSweepableElementContext;
 //   checker->SetComputeSweepDirections(true);
 //   if (checker->Run() == 0 && checker->GetSweepability())
 //     for (const auto* direction : checker->GetSweepableBody()->GetSweepDirections()) ...
-class ZavfynSweepabilityCheckerOpe : public ZavPersistentOperator {
+class ZavfynSweepabilityCheckerOpe : public ZavfynAnalysisFront<ZavfynSweepabilityCheckerImpl> {
  public:
-  ZavfynSweepabilityCheckerOpe(ZavGeoFactory* factory, const ZavTopData& data,
-                               std::unique_ptr<ZavfynSweepabilityCheckerImpl> implementation);
+  using ZavfynAnalysisFront::ZavfynAnalysisFront;
   static const ZavString& GetDefaultOperatorId();
 
   // The volume as it was sorted into sides already; stays the caller's. Without it the checker does that itself.
@@ -32,9 +31,6 @@ class ZavfynSweepabilityCheckerOpe : public ZavPersistentOperator {
   // --- After a run ----------------------------------------------------------------------------------------------
   bool GetSweepability() const;
   std::unique_ptr<ZavfynAPSweepableBody> GetSweepableBody() const;  // with a copy of all directions
-
- private:
-  ZavfynSweepabilityCheckerImpl& Implementation() const;
 };
 
 std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavCreatefynSweepabilityCheckerOpe(ZavGeoFactory* factory,
@@ -43,3 +39,4 @@ std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavCreatefynSweepabilityCheckerOpe
                                                                                  const ZavTopData& data,
                                                                                  ZavPersistentBody& body,
                                                                                  ZavPersistentCellInfra& infra);
+std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavLoadfynSweepabilityChecker(ZavMathStream& stream);

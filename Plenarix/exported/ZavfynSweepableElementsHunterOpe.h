@@ -1,5 +1,5 @@
 #pragma once
-#include "ZavPersistentOperator.h"
+#include "ZavfynAnalysisOpe.h"
 
 class ZavfynSweepableElementContext;
 class ZavfynSweepableElementsHunterImpl;
@@ -15,17 +15,13 @@ enum class ZavfynAutoPartitioningDefeaturingMode {
 //
 //   auto hunter = ZavCreatefynSweepableElementsHunterOpe(&factory, topData, body);
 //   if (hunter->Run() == 0) elements = hunter->GetOutputContext();
-class ZavfynSweepableElementsHunterOpe : public ZavPersistentOperator {
+class ZavfynSweepableElementsHunterOpe : public ZavfynAnalysisFront<ZavfynSweepableElementsHunterImpl> {
  public:
-  ZavfynSweepableElementsHunterOpe(ZavGeoFactory* factory, const ZavTopData& data,
-                                   std::unique_ptr<ZavfynSweepableElementsHunterImpl> implementation);
+  using ZavfynAnalysisFront::ZavfynAnalysisFront;
   static const ZavString& GetDefaultOperatorId();
 
   void SetDefeaturingMode(ZavfynAutoPartitioningDefeaturingMode mode);
   std::unique_ptr<ZavfynSweepableElementContext> GetOutputContext();  // of the last run; null when called again
-
- private:
-  ZavfynSweepableElementsHunterImpl& Implementation() const;
 };
 
 std::unique_ptr<ZavfynSweepableElementsHunterOpe> ZavCreatefynSweepableElementsHunterOpe(ZavGeoFactory* factory,
@@ -35,3 +31,4 @@ std::unique_ptr<ZavfynSweepableElementsHunterOpe> ZavCreatefynSweepableElementsH
                                                                                          const ZavTopData& data,
                                                                                          ZavPersistentBody& body,
                                                                                          ZavPersistentCellInfra& infra);
+std::unique_ptr<ZavfynSweepableElementsHunterOpe> ZavLoadfynSweepableElementsHunter(ZavMathStream& stream);

@@ -120,11 +120,10 @@ class Judge {
     for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next(), ++loops)
       for (BRepTools_WireExplorer each(TopoDS::Wire(wire.Current()), face); each.More(); each.Next())
         loop.push_back(each.Current());
-    if (loops != 1) return {};
+    if (loops != 1 || std::any_of(loop.begin(), loop.end(), BRep_Tool::Degenerated)) return {};
     Sides sides(1);
     for (std::size_t i = 0; i < loop.size(); ++i) {
       const TopoDS_Edge &edge = loop[i], &next = loop[(i + 1) % loop.size()];
-      if (BRep_Tool::Degenerated(edge)) return {};
       const auto end = [](const TopoDS_Edge& of, bool last) {
         double low, high;
         BRep_Tool::Range(of, low, high);

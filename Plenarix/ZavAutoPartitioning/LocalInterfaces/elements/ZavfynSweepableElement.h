@@ -15,6 +15,7 @@
 #include "ZavfynSweepableElementThickness.h"
 
 class ZavfynAPAxisSystem;
+class ZavOperatorRecord;
 class ZavfynSweepableElementContext;
 
 using ZavListPtrZavfynSweepableElement = ZavListPtr<class ZavfynSweepableElement>;
@@ -161,8 +162,7 @@ class ZavfynSweepableElement : public ZavfynAlgoElt {
 
   // --- Dumps and records ----------------------------------------------------------------------------------------
   void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
-  void Stream(ZavMathStream& stream) const;
-  void UnStream(ZavMathStream& stream);  // the context has its sides already
+  void Exchange(ZavOperatorRecord& record);  // the context has its sides already
 
  private:
   struct Issue {
@@ -170,6 +170,7 @@ class ZavfynSweepableElement : public ZavfynAlgoElt {
     Sides sides;
     ZavListPtrZavFace faces;
   };
+  void AddEnds(const Sides& first, const Sides& second);
   static ZavListPtrZavEdge EdgesOf(const ZavListPtrZavCell& cells);
   bool HasRibbonKind(Side::Kind kind) const;
   void AddIssue(const Sides& sides, IssueKind kind, const ZavListPtrZavFace& faces);
@@ -178,7 +179,7 @@ class ZavfynSweepableElement : public ZavfynAlgoElt {
   void DumpFeatures(ZavHoxOutput& output) const;
 
   Sides _RibbonSides, _StartSides, _TargetSides;
-  std::vector<int> _RibbonDirections;
+  ZavListVal<int> _RibbonDirections;
   std::vector<Issue> _Issues;
   ZavEdgeHashTable _CrossingEdges, _LimitingEdges;
   ZavFaceHashTable _ZoneFaces;  // fillets beside the band

@@ -61,13 +61,13 @@ class ZavfynSweepableElementContext : public ZavfynPersistentContext {
   const ZavfynAPAxisSystem& GetBodyAxisSystem() const { return GetAugmentedBody().GetBodyAxisSystem(); }
 
   void Dump(ZavHoxOutput& output) const override;
-  void Stream(ZavMathStream& stream) const;
-  void UnStream(ZavMathStream& stream);  // into a new context
+  void Exchange(ZavOperatorRecord& record);  // reads into a new context
 
  private:
   const ZavfynAugmentedBody& GetAugmentedBody() const;
   void CreateSideElements(Side& side, int direction);
   void CombineCrossedElements();
+  bool IsNewBand(const Element& combined) const;
   static Element::Crossing GetCrossing(const Element& first, const Element& second);
   void ComputeGroups(int type);
   void ForgetGroups();

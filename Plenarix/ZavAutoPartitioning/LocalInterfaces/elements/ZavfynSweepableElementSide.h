@@ -66,8 +66,7 @@ class ZavfynSweepableElementSide : public ZavHoxVirtual {
   void Dump(ZavHoxOutput& output) const;
 
   // Neighbours are not recorded.
-  void Stream(ZavMathStream& stream) const;
-  void UnStream(ZavMathStream& stream, const ZavGeoFactory& factory);
+  void Exchange(ZavOperatorRecord& record);
 
  private:
   struct Contact;  // one place where another side touches this one

@@ -2,7 +2,7 @@
 #include "ZavCell.h"
 #include "ZavHoxHashTableWithAssoc.h"
 
-class ZavMathStream;
+class ZavOperatorRecord;
 
 // What became of faces on another body.
 using ZavfynFaceImages = ZavHoxHashTableWithAssoc<ZavFace, ZavListPtrZavFace>;
@@ -28,8 +28,7 @@ class ZavfynSweepableElementSideStoppingZone {
     return GetFaces().IsSameSet(other.GetFaces());
   }
 
-  void Stream(ZavMathStream& stream) const;
-  void UnStream(ZavMathStream& stream, const ZavGeoFactory& factory);
+  void Exchange(ZavOperatorRecord& record);
 
  private:
   ZavHoxHashTableWithAssoc<ZavFace, Fillet> _Fillets;

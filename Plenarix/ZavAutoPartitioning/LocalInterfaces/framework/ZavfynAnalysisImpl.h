@@ -8,10 +8,15 @@ class ZavfynAnalysisImpl : public ZavPersistentExtTopOperator {
   ZavfynAnalysisImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body);
   ZavfynAnalysisImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavPersistentBody& body,
                      ZavPersistentCellInfra& infra);
+  int RunOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void Dump(ZavHoxOutput& output) override;
 
  protected:
   bool IsStopped() const;  // by the caller
   const ZavTolerance& GetTolerance() const;
+  virtual const char* GetTitle() const = 0;         // for dumps
+  virtual int GetTraceNumber() const { return 0; }  // its runs are traced under it, if any
 };
 
 // The body of every creator: an implementation on its inputs, and the front that owns it.

@@ -23,7 +23,7 @@ class ZavfynAPUtilities {
   // --- Faces ----------------------------------------------------------------------------------------------------
   // The mean of the normals at both ends of each edge, not oriented by the body.
   static ZavMathVector ComputeAverageNormalAlongEdges(const ZavFace* face, const ZavListPtrZavEdge& edges);
-  // Outer edges that bend by less than 45 degrees, all of them.
+  // Outer edges that bend by no more than 45 degrees, as chamfers do; all of them.
   static bool AreSlightlyConvex(const ZavListPtrZavEdge& edges, const ZavBody* body);
   // Takes out the edges between two faces that stand square to each other.
   static void RemoveOrthogonalEdges(ZavListPtrZavEdge& edges, const ZavBody* body);

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "ZavfynAPSuperEdge.h"
 
 // One wall of a sweep with its borders: those at both ends, and those that run from end to end. Ratios are shorter over
@@ -15,6 +17,5 @@ struct ZavfynAPLimitingSuperEdges {
   ZavListPtrZavEdge GetLimitingEdgesAtVertex(const ZavVertex* vertex) const;  // those that end there
   ZavListPtrZavVertex GetCrossingExtremities() const;
 
-  void Stream(ZavMathStream& stream) const;
-  void UnStream(ZavMathStream& stream, const ZavGeoFactory& factory);
+  void Exchange(ZavOperatorRecord& record);
 };

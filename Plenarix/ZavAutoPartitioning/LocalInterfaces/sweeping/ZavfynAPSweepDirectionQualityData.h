@@ -24,6 +24,5 @@ struct ZavfynAPSweepDirectionQualityData {
 
   void Dump(ZavHoxOutput& output) const;
   void GetQualityReport(ZavListValZavUnicodeString& lines) const;
-  void Stream(ZavMathStream& stream) const;
-  void UnStream(ZavMathStream& stream, const ZavGeoFactory& factory);
+  void Exchange(ZavOperatorRecord& record);
 };

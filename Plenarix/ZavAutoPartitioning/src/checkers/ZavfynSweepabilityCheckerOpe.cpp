@@ -2,7 +2,11 @@
 
 #include "InterfaceTests.h"
 #include "OperatorIdentifiers.h"
+#include "RecordPart.h"
 #include "StartTargetMerge.h"
+#include "TopologicalBasic.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavJexTopoUtilities.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavfynAnalysisImpl.h"
@@ -28,6 +32,8 @@ class ZavfynSweepabilityCheckerImpl : public ZavfynAnalysisImpl {
   using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynSweepabilityChecker; }
   int RunPersistentOperator() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void DumpOutput(ZavHoxOutput& output) override;
 
   ZavfynSweepableElementContext* given = nullptr;
   ZavListPtrZavFace interfaces;
@@ -39,7 +45,11 @@ class ZavfynSweepabilityCheckerImpl : public ZavfynAnalysisImpl {
   std::vector<std::unique_ptr<ZavfynAPSweepDirection>> directions;
 
  private:
+  const char* GetTitle() const override { return "|           Sweepability Checker            |"; }
+  int GetTraceNumber() const override { return 77; }
+  ZavListPtrZavFace GetInterfaces();
   int Hunt();
+  bool MeetInside(const ZavListPtrZavFace& walls, const ZavListPtrZavFace& end) const;
   int Decide(ZavfynSweepableElementContext& elements);
   void Judge(const ZavfynSweepableElementGroup& group);
   void AddDirections(const ZavfynSweepableElementGroup& group, bool mayStartBeTarget, bool mayTargetBeTarget);
@@ -77,11 +87,16 @@ int ZavfynSweepabilityCheckerImpl::Hunt() {
   return status;
 }
 
+ZavListPtrZavFace ZavfynSweepabilityCheckerImpl::GetInterfaces() {
+  ZavListPtrZavFace faces = interfaces;
+  if (faces.IsEmpty())
+    GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(persistentInterfaces, GetInputPersistentBody(),
+                                                                     faces);
+  return faces;
+}
+
 // A volume is sweepable when one group of elements between the same ends covers it and nothing speaks against it.
 int ZavfynSweepabilityCheckerImpl::Decide(ZavfynSweepableElementContext& elements) {
-  if (interfaces.IsEmpty())
-    GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(persistentInterfaces, GetInputPersistentBody(),
-                                                                     interfaces);
   ZavListPtrZavFace all;
   GetInputBodyWithCheck()->GetAllFaces(all);
   for (const auto& group : elements.GetSameStartTargetGroups()) {
@@ -91,17 +106,33 @@ int ZavfynSweepabilityCheckerImpl::Decide(ZavfynSweepableElementContext& element
   return IsStopped() ? 1 : 0;
 }
 
+// At an inner corner. Faces that are tangent in the middle of their edge do not count.
+bool ZavfynSweepabilityCheckerImpl::MeetInside(const ZavListPtrZavFace& walls, const ZavListPtrZavFace& end) const {
+  const ZavBody* body = GetInputBody();
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetCommonEdges(walls, end, edges);
+  return std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+    if (TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() != -1) return false;
+    ZavListPtrZavFace faces;
+    body->GetBnddFaces(edge, faces);
+    double bend = 0;
+    TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetMiddle(), bend);
+    return bend >= TopologicalBasic::SmoothAngle;
+  });
+}
+
 void ZavfynSweepabilityCheckerImpl::Judge(const ZavfynSweepableElementGroup& group) {
-  const InterfaceTests tests(interfaces, neighbours);
+  const InterfaceTests tests(GetInterfaces(), neighbours);
   const ZavListPtrZavfynSweepableElement& elements = group.GetSweepableElements();
   const ZavListPtrZavFace start = elements[1]->GetStartFaces(), target = elements[1]->GetTargetFaces();
-  const auto hasInnerCorner = [](const ZavfynSweepableElement* element) {
-    return !element->GetConcaveContactEdges().Difference(element->GetPseudoSharpContactEdges()).IsEmpty();
-  };
+  const ZavListPtrZavFace walls = group.GetRibbonFaces();
+  const auto isRing = [](const ZavFace* wall) { return wall->GetNbLoops() > 1; };  // it has no corners to mesh between
   bool mayStartBeTarget, mayTargetBeTarget;
   if (!tests.CheckRibbonSides(group) || !tests.CheckStartTarget(group, mayStartBeTarget, mayTargetBeTarget)) return;
-  if (start.IsEmpty() || target.IsEmpty() || ZavJexTopoUtilities::AreConnected(start, target)) return;
-  if (std::any_of(elements.begin(), elements.end(), hasInnerCorner)) return;
+  // An end of several sides has a ridge that the mesh would not follow.
+  if (elements[1]->GetStartSides().Size() != 1 || elements[1]->GetTargetSides().Size() != 1) return;
+  if (ZavJexTopoUtilities::AreConnected(start, target)) return;
+  if (std::any_of(walls.begin(), walls.end(), isRing) || MeetInside(walls, start) || MeetInside(walls, target)) return;
   isSweepable = true;
   if (computesDirections) AddDirections(group, mayStartBeTarget, mayTargetBeTarget);
 }
@@ -122,19 +153,60 @@ void ZavfynSweepabilityCheckerImpl::AddDirections(const ZavfynSweepableElementGr
   if (mayStartBeTarget) directions.push_back(std::make_unique<ZavfynAPSweepDirection>(ribbon, target, start));
 }
 
+// --- Records and dumps ------------------------------------------------------------------------------------------
+
+namespace {
+struct CheckerInputs {
+  static constexpr short Newest = 2;
+  std::shared_ptr<ZavfynSweepableElementContext> elements;  // none: found anew
+  ZavBody* body = nullptr;
+  ZavListPtrZavFace interfaces;
+  ZavListPtrZavBody neighbours;
+  bool computesDirections = false;
+
+  void Exchange(ZavOperatorRecord& record) {
+    bool hasElements = elements != nullptr;
+    record.Flag(hasElements, "");
+    record.Object(body);
+    if (hasElements && !body) ZAV_THROW(InvalidInputData);
+    if (hasElements && !elements) elements = std::make_shared<ZavfynSweepableElementContext>(*body, nullptr, nullptr);
+    if (hasElements) elements->Exchange(record);
+    record.Objects(interfaces);
+    record.Objects(neighbours);
+    record.Flag(computesDirections, "ComputeSweepDirectionList");
+  }
+};
+}  // namespace
+
+void ZavfynSweepabilityCheckerImpl::WriteInput(ZavMathStream& stream) {
+  ZavfynAnalysisImpl::WriteInput(stream);
+  ZavWriteInputs(stream, CheckerInputs{Lent(given), GetInputBody(), GetInterfaces(), neighbours, computesDirections});
+}
+
+void ZavfynSweepabilityCheckerImpl::DumpOutput(ZavHoxOutput& output) {
+  output << (isSweepable ? "Sweepable\n" : "Not Sweepable\n");
+}
+
+std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavLoadfynSweepabilityChecker(ZavMathStream& stream) {
+  return ZavLoadOperator<ZavfynSweepabilityCheckerOpe, CheckerInputs>(
+      stream, 1, [&](auto& recorded, CheckerInputs& inputs) {
+        auto checker = ZavCreatefynSweepabilityCheckerOpe(recorded.factory, recorded.data, *recorded.GetBody());
+        checker->SetSEContext(inputs.elements.get());
+        checker->SetInterfaces(inputs.interfaces);
+        checker->SetNeighbourBodies(inputs.neighbours);
+        checker->SetComputeSweepDirections(inputs.computesDirections);
+        KeepForReplay(stream, inputs);
+        return checker;
+      });
+}
+ZAV_REPLAY_LOADER(fynSweepabilityChecker)
+
 // --- The front --------------------------------------------------------------------------------------------------
 
 using Front = ZavfynSweepabilityCheckerOpe;
 
-Front::ZavfynSweepabilityCheckerOpe(ZavGeoFactory* factory, const ZavTopData& data,
-                                    std::unique_ptr<ZavfynSweepabilityCheckerImpl> implementation)
-    : ZavPersistentOperator(factory, data, std::move(implementation)) {}
-
 const ZavString& Front::GetDefaultOperatorId() {
   return OperatorIdentifiers::fynSweepabilityChecker;
-}
-ZavfynSweepabilityCheckerImpl& Front::Implementation() const {
-  return static_cast<ZavfynSweepabilityCheckerImpl&>(*RequireExtensible());
 }
 void Front::SetSEContext(ZavfynSweepableElementContext* context) {
   Implementation().given = context;

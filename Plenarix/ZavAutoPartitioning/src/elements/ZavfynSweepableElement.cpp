@@ -1,6 +1,6 @@
 #include "ZavfynSweepableElement.h"
 
-#include "ModelRecord.h"
+#include "RecordPart.h"
 #include "ZavMathBox.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -40,18 +40,31 @@ void Element::AddRibbonSide(Side* side, int direction) {
   _CrossingEdges.Insert(side->GetOuterLoopEdges().Difference(limits.GetList()).Difference(aroundFillets));
   _ZoneFaces.Insert(side->GetStoppingFaces().Difference(fillets));
   _RibbonSides.Append(side);
-  _RibbonDirections.push_back(direction);
+  _RibbonDirections.Append(direction);
 
   neighbours.RemoveDuplicates();
-  if (neighbours.Size() >= 1) _StartSides.AppendIfAbsent(neighbours[1]);
-  if (neighbours.Size() >= 2) _TargetSides.AppendIfAbsent(neighbours[2]);
+  AddEnds(neighbours.IsEmpty() ? Sides() : Sides{neighbours[1]},
+          neighbours.Size() < 2 ? Sides() : Sides{neighbours[2]});
+}
+
+// Two ends say nothing about which of them is the start; so they go where they continue what is there.
+void Element::AddEnds(const Sides& first, const Sides& second) {
+  const auto continues = [](const Sides& ends, const Sides& known) {
+    return std::any_of(ends.begin(), ends.end(), [&](const Side* end) {
+      return std::any_of(known.begin(), known.end(),
+                         [&](const Side* side) { return side == end || !side->GetSharedEdges(*end).IsEmpty(); });
+    });
+  };
+  const bool fits = continues(first, _StartSides) || continues(second, _TargetSides);
+  const bool isSwapped = !fits && (continues(first, _TargetSides) || continues(second, _StartSides));
+  _StartSides.AppendIfAbsent(isSwapped ? second : first);
+  _TargetSides.AppendIfAbsent(isSwapped ? first : second);
 }
 
 void Element::Merge(const Element& other) {
   _RibbonSides.Append(other._RibbonSides);
-  _RibbonDirections.insert(_RibbonDirections.end(), other._RibbonDirections.begin(), other._RibbonDirections.end());
-  _StartSides.AppendIfAbsent(other._StartSides);
-  _TargetSides.AppendIfAbsent(other._TargetSides);
+  _RibbonDirections.Append(other._RibbonDirections);
+  AddEnds(other._StartSides, other._TargetSides);
   _CrossingEdges.Insert(other._CrossingEdges);
   _LimitingEdges.Insert(other._LimitingEdges);
   _ZoneFaces.Insert(other._ZoneFaces);
@@ -256,50 +269,32 @@ bool Element::HasTwoInterfaceIssues() const {
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
-static constexpr short RecordVersion = 4;
-
-static void WriteSideNumbers(ZavMathStream& stream, const Element::Sides& sides) {
+// Sides are named by their numbers in the context.
+static void ExchangeSides(ZavOperatorRecord& record, const ZavfynSweepableElementContext& context,
+                          Element::Sides& sides) {
   ZavListVal<int> numbers;
   for (const Element::Side* side : sides) numbers.Append(side->GetNumber());
-  stream.Write(numbers);
-}
-
-static Element::Sides ReadSideNumbers(ZavMathStream& stream, const ZavfynSweepableElementContext& context) {
-  ZavListVal<int> numbers;
-  stream.Read(numbers);
-  Element::Sides sides;
+  record.Any(numbers);
+  sides.RemoveAll();
   for (const int number : numbers) sides.Append(context.GetSide(number));
   if (sides.Contains(nullptr)) ZAV_THROW(InvalidInputData);
-  return sides;
 }
 
-void Element::Stream(ZavMathStream& stream) const {
-  WriteModelVersion(stream, RecordVersion);
-  WriteSideNumbers(stream, _RibbonSides);
-  ZavListVal<int> directions;
-  for (const int direction : _RibbonDirections) directions.Append(direction);
-  stream.Write(directions);
-  WriteSideNumbers(stream, _StartSides);
-  WriteSideNumbers(stream, _TargetSides);
-  stream.WriteObjects(GetCrossingEdges());
-  stream.WriteObjects(GetLimitingEdges());
-  stream.WriteObjects(_ContactCells);
-  stream.WriteObjects(_ZoneFaces.GetList());
-}
-
-void Element::UnStream(ZavMathStream& stream) {
-  const ZavfynSweepableElementContext& context = GetElementContext();
-  const ZavGeoFactory& factory = *GetBody()->GetFactory();
-  ReadModelVersion(stream, RecordVersion);
-  _RibbonSides = ReadSideNumbers(stream, context);
-  ZavListVal<int> directions;
-  stream.Read(directions);
-  _RibbonDirections.assign(directions.begin(), directions.end());
-  if (directions.Size() != _RibbonSides.Size()) ZAV_THROW(InvalidInputData);
-  _StartSides = ReadSideNumbers(stream, context);
-  _TargetSides = ReadSideNumbers(stream, context);
-  _CrossingEdges = ReadCells<ZavEdge>(stream, factory);
-  _LimitingEdges = ReadCells<ZavEdge>(stream, factory);
-  _ContactCells = ReadCells<ZavCell>(stream, factory);
-  _ZoneFaces = ReadCells<ZavFace>(stream, factory);
+void Element::Exchange(ZavOperatorRecord& record) {
+  const auto cells = [&](auto& table) {
+    auto list = table.GetList();
+    record.Objects(list);
+    table = list;
+  };
+  ExchangePart(record, 4, [&] {
+    ExchangeSides(record, GetElementContext(), _RibbonSides);
+    record.Any(_RibbonDirections);
+    if (_RibbonDirections.Size() != _RibbonSides.Size()) ZAV_THROW(InvalidInputData);
+    ExchangeSides(record, GetElementContext(), _StartSides);
+    ExchangeSides(record, GetElementContext(), _TargetSides);
+    cells(_CrossingEdges);
+    cells(_LimitingEdges);
+    record.Objects(_ContactCells);
+    cells(_ZoneFaces);
+  });
 }

@@ -1,6 +1,6 @@
 #include "ZavfynSweepableElementContext.h"
 
-#include "ModelRecord.h"
+#include "RecordPart.h"
 #include "ZavHoxOutput.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavRiloShapeUtilities.h"
@@ -111,24 +111,49 @@ void Context::CreateSideElements(Side& side, int direction) {
 
 // Two bands that are each other's end make one that bends a little where they meet. The new one may be combined again.
 void Context::CombineCrossedElements() {
-  for (Element* first = nullptr; (first = Element::Next(GetElementChain(), first));)
-    for (Element* second = first; (second = Element::Next(GetElementChain(), second));) {
-      const Element::Crossing crossing = GetCrossing(*first, *second);
+  ZavListPtrZavfynSweepableElement elements = GetSweepableElements();
+  for (int i = 1; i <= elements.Size(); ++i)
+    for (int j = i + 1; j <= elements.Size(); ++j) {
+      const Element &first = *elements[i], &second = *elements[j];
+      const Element::Crossing crossing = GetCrossing(first, second);
       if (crossing == Element::NotCrossing) continue;
       ZavListPtrZavEdge between;
-      ZavRiloShapeUtilities::GetCommonEdges(first->GetRibbonFaces(), second->GetRibbonFaces(), between);
-      if (ZavfynAPUtilities::AreSlightlyConvex(between, GetBody()))
-        (new Element(*this))->Combine(*first, *second, crossing);
+      ZavRiloShapeUtilities::GetCommonEdges(first.GetRibbonFaces(), second.GetRibbonFaces(), between);
+      if (!ZavfynAPUtilities::AreSlightlyConvex(between, GetBody())) continue;
+      auto* combined = new Element(*this);  // the chain owns it
+      combined->Combine(first, second, crossing);
+      if (IsNewBand(*combined))
+        elements.Append(combined);
+      else
+        combined->RemoveEltFromChain();
     }
 }
 
+// Several bands in a row are found in more than one way. One that ends on itself is none.
+bool Context::IsNewBand(const Element& combined) const {
+  ZavListPtrZavFace ends = combined.GetStartFaces();
+  ends.Append(combined.GetTargetFaces());
+  if (ZavRiloShapeUtilities::HaveCommonElements(ends, combined.GetRibbonFaces())) return false;
+  const ZavListPtrZavfynSweepableElement elements = GetSweepableElements();
+  return std::none_of(elements.begin(), elements.end(), [&](const Element* element) {
+    return element != &combined && element->HasSameStartTargetAs(combined) &&
+           element->GetRibbonFaces().IsSameSet(combined.GetRibbonFaces());
+  });
+}
+
+// One band is the whole end of the other, which in turn ends it. That one may have been combined before, so that only a
+// part of it does.
 Element::Crossing Context::GetCrossing(const Element& first, const Element& second) {
-  const ZavListPtrZavFace ribbon = first.GetRibbonFaces(), otherRibbon = second.GetRibbonFaces();
-  const auto joinsSecond = [&](const ZavListPtrZavFace& end) { return !end.IsEmpty() && end.IsSameSet(otherRibbon); };
-  const bool atStart = joinsSecond(first.GetStartFaces()), atTarget = !atStart && joinsSecond(first.GetTargetFaces());
-  if (!atStart && !atTarget) return Element::NotCrossing;
-  if (second.GetStartFaces().IsSameSet(ribbon)) return atStart ? Element::TargetToTarget : Element::StartToTarget;
-  if (second.GetTargetFaces().IsSameSet(ribbon)) return atStart ? Element::TargetToStart : Element::StartToStart;
+  const Sides &ribbon = first.GetRibbonSides(), &otherRibbon = second.GetRibbonSides();
+  const auto join = [&](const Sides& end, const Sides& otherEnd) {
+    return !end.IsEmpty() && !otherEnd.IsEmpty() && otherRibbon.Contains(end[1]) && ribbon.Contains(otherEnd[1]) &&
+           end.Difference(otherRibbon).IsEmpty() && otherEnd.Difference(ribbon).IsEmpty() &&
+           (end.IsSameSet(otherRibbon) || otherEnd.IsSameSet(ribbon));
+  };
+  if (join(first.GetStartSides(), second.GetStartSides())) return Element::TargetToTarget;
+  if (join(first.GetStartSides(), second.GetTargetSides())) return Element::TargetToStart;
+  if (join(first.GetTargetSides(), second.GetStartSides())) return Element::StartToTarget;
+  if (join(first.GetTargetSides(), second.GetTargetSides())) return Element::StartToStart;
   return Element::NotCrossing;
 }
 
@@ -212,21 +237,13 @@ void Context::Dump(ZavHoxOutput& output) const {
   output << "\n";
 }
 
-static constexpr short RecordVersion = 2;
-
-void Context::Stream(ZavMathStream& stream) const {
-  WriteModelVersion(stream, RecordVersion);
-  stream.WriteLong(static_cast<std::int32_t>(_Sides.size()));
-  for (const auto& side : _Sides) side->Stream(stream);
-  stream.WriteLong(GetNbSweepableElements());
-  for (const Element* element : GetSweepableElements()) element->Stream(stream);
-}
-
-void Context::UnStream(ZavMathStream& stream) {
-  ReadModelVersion(stream, RecordVersion);
-  for (int left = stream.ReadCount(); left > 0; --left) {
-    _Sides.push_back(std::make_unique<Side>());
-    _Sides.back()->UnStream(stream, *GetBody()->GetFactory());
-  }
-  for (int left = stream.ReadCount(); left > 0; --left) (new Element(*this))->UnStream(stream);
+void Context::Exchange(ZavOperatorRecord& record) {
+  ExchangePart(record, 2, [&] {
+    const int nbSides = record.Count(static_cast<int>(_Sides.size()), "");
+    while (static_cast<int>(_Sides.size()) < nbSides) _Sides.push_back(std::make_unique<Side>());
+    for (const auto& side : _Sides) side->Exchange(record);
+    for (int missing = record.Count(GetNbSweepableElements(), "") - GetNbSweepableElements(); missing > 0; --missing)
+      new Element(*this);  // the chain owns it
+    for (Element* element : GetSweepableElements()) element->Exchange(record);
+  });
 }

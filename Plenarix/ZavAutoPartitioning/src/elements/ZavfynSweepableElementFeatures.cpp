@@ -161,7 +161,7 @@ bool Element::HasRibbonSideAdjacentTo(const Side& side) const {
 
 bool Element::HasRibbonSide(const Side* side, int direction) const {
   const int at = _RibbonSides.Locate(side);
-  return at && _RibbonDirections[at - 1] == direction;
+  return at && _RibbonDirections[at] == direction;
 }
 
 bool Element::IsAxiallyTouching(const Element& other) const {
@@ -216,7 +216,7 @@ void Element::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   output << "#Ribbon Sides      \n";
   for (int i = 1; i <= _RibbonSides.Size(); ++i) {
     _RibbonSides[i]->Dump(output);
-    output << "    #index : " << _RibbonDirections[i - 1] << "\n";
+    output << "    #index : " << _RibbonDirections[i] << "\n";
   }
   output << "#Start Sides      \n";
   Side::DumpSides(_StartSides, output);

@@ -1,6 +1,6 @@
 #include "ZavfynSweepableElementSide.h"
 
-#include "ModelRecord.h"
+#include "RecordPart.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathBox.h"
 #include "ZavRiloShapeUtilities.h"
@@ -75,7 +75,12 @@ ZavListPtrZavCell Side::GetCells(Part part) const {
 }
 
 ZavListPtrZavCell Side::GetSharedCells(const Side& other, bool withZones) const {
-  ZavListPtrZavCell shared(GetBorderEdges().Intersection(other.GetBorderEdges()).GetList());
+  const bool isSmaller = GetBorderEdges().Size() <= other.GetBorderEdges().Size();
+  const ZavEdgeHashTable &few = (isSmaller ? *this : other).GetBorderEdges(),
+                         &many = (isSmaller ? other : *this).GetBorderEdges();
+  ZavListPtrZavCell shared;
+  for (ZavEdge* edge : few)
+    if (many.Contains(edge)) shared.Append(edge);
   if (!HasStoppingZone() && !other.HasStoppingZone()) return shared;
   const ZavListPtrZavFace sharedFaces = GetStoppingFaces().Intersection(other.GetStoppingFaces());
   shared.Append(sharedFaces);
@@ -241,22 +246,15 @@ void Side::DumpSides(const Sides& sides, ZavHoxOutput& output) {
   for (const Side* side : sides) side->Dump(output);
 }
 
-static constexpr short RecordVersion = 4;
-
-void Side::Stream(ZavMathStream& stream) const {
-  WriteModelVersion(stream, RecordVersion);
-  stream.WriteObjects(GetFaces());
-  stream.WriteLong(_Number);
-  stream.WriteBoolean(_Zone.has_value());
-  if (_Zone) _Zone->Stream(stream);
-}
-
-void Side::UnStream(ZavMathStream& stream, const ZavGeoFactory& factory) {
-  ReadModelVersion(stream, RecordVersion);
-  _Faces = ReadCells<ZavFace>(stream, factory);
-  _BorderEdges.reset();
-  stream.ReadLong(_Number);
-  bool hasZone = false;
-  stream.ReadBoolean(hasZone);
-  if (hasZone) _Zone.emplace().UnStream(stream, factory);
+void Side::Exchange(ZavOperatorRecord& record) {
+  ExchangePart(record, 4, [&] {
+    ZavListPtrZavFace faces = GetFaces();
+    record.Objects(faces);
+    _Faces = faces;
+    record.Long(_Number, "");
+    bool hasZone = _Zone.has_value();
+    record.Flag(hasZone, "");
+    if (hasZone && !_Zone) _Zone.emplace();
+    if (hasZone) _Zone->Exchange(record);
+  });
 }

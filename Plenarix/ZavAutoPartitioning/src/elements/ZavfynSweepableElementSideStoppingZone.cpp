@@ -1,6 +1,6 @@
 #include "ZavfynSweepableElementSideStoppingZone.h"
 
-#include "ModelRecord.h"
+#include "RecordPart.h"
 
 void ZavfynSweepableElementSideStoppingZone::RemoveFaces(const ZavListPtrZavFace& faces) {
   for (const ZavFace* face : faces) _Fillets.Remove(face);
@@ -25,21 +25,15 @@ ZavListPtrZavFace ZavfynSweepableElementSideStoppingZone::GetConcaveFaces() cons
   return faces;
 }
 
-void ZavfynSweepableElementSideStoppingZone::Stream(ZavMathStream& stream) const {
-  WriteModelVersion(stream, 1);
-  stream.WriteObjects(GetFaces());
-  for (const auto& [face, fillet] : _Fillets) {
-    stream.WriteShort(fillet.convexity);
-    stream.WriteDouble(fillet.radius);
-  }
-}
-
-void ZavfynSweepableElementSideStoppingZone::UnStream(ZavMathStream& stream, const ZavGeoFactory& factory) {
-  ReadModelVersion(stream, 1);
-  for (ZavFace* face : ReadCells<ZavFace>(stream, factory)) {
-    Fillet fillet;
-    stream.ReadShort(fillet.convexity);
-    stream.ReadDouble(fillet.radius);
-    Add(face, fillet);
-  }
+void ZavfynSweepableElementSideStoppingZone::Exchange(ZavOperatorRecord& record) {
+  ExchangePart(record, 1, [&] {
+    ZavListPtrZavFace faces = GetFaces();
+    record.Objects(faces);
+    for (ZavFace* face : faces) {
+      Fillet fillet = GetFillet(face);
+      record.Short(fillet.convexity, "");
+      record.Length(fillet.radius, "");
+      Add(face, fillet);  // when it is new
+    }
+  });
 }

@@ -1,8 +1,10 @@
 #include "ZavfynAnalysisImpl.h"
 
 #include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavfynContext.h"
+#include "ZavfynTrace.h"
 
 ZavfynAnalysisImpl::ZavfynAnalysisImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body)
     : ZavPersistentExtTopOperator(factory, ZavListPtrZavBody{&body}, data.GetSoftwareConfiguration()) {
@@ -16,10 +18,29 @@ ZavfynAnalysisImpl::ZavfynAnalysisImpl(ZavGeoFactory* factory, const ZavTopData&
   ReplacePersistentContext(std::make_unique<ZavfynPersistentContext>(factory, this, GetSoftwareConfiguration()));
 }
 
+int ZavfynAnalysisImpl::RunOperator() {
+  constexpr int Begins = 4, Ends = 5;
+  if (GetTraceNumber()) FYNTraceLevel1or2(GetTraceNumber(), Begins);
+  const int status = ZavPersistentExtTopOperator::RunOperator();
+  if (GetTraceNumber()) FYNTraceLevel1or2(GetTraceNumber(), Ends);
+  return status;
+}
+
 bool ZavfynAnalysisImpl::IsStopped() const {
   return GetPersistentContext()->IsInterrupted(false, -1);
 }
 
 const ZavTolerance& ZavfynAnalysisImpl::GetTolerance() const {
   return GetFactory() ? *GetFactory()->GetTolerance() : ZavGetDefaultTolerance();
+}
+
+void ZavfynAnalysisImpl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  ZavPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void ZavfynAnalysisImpl::Dump(ZavHoxOutput& output) {
+  constexpr const char* Line = "=============================================\n";
+  ZavPersistentExtTopOperator::Dump(output);
+  output << Line << GetTitle() << "\n" << Line;
 }

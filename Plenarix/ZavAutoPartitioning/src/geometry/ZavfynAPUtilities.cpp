@@ -64,9 +64,10 @@ ZavMathVector Utilities::ComputeAverageNormalAlongEdges(const ZavFace* face, con
 }
 
 bool Utilities::AreSlightlyConvex(const ZavListPtrZavEdge& edges, const ZavBody* body) {
+  const double limit = pi / 4 + ZavGetDefaultTolerance().GetEpsilonAngle();
   return std::all_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
     return TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() == 1 &&
-           TopologicalBasic::GetGlobalSharpness(edge, body, pi / 4).IsSmooth();
+           TopologicalBasic::GetGlobalSharpness(edge, body, limit).IsSmooth();
   });
 }
 

@@ -3,9 +3,11 @@
 #include <numbers>
 
 #include "OperatorIdentifiers.h"
+#include "RecordPart.h"
 #include "SideSearch.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloFilletUtilities.h"
@@ -20,11 +22,16 @@ class ZavfynSweepableElementsHunterImpl : public ZavfynAnalysisImpl {
   using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynSweepableElementsHunter; }
   int RunPersistentOperator() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
 
   Mode mode = Mode::None;
   std::unique_ptr<ZavfynSweepableElementContext> context;
 
  private:
+  const char* GetTitle() const override { return "|     Sweepable Elements Hunter Operator    |"; }
+  int GetTraceNumber() const override { return 71; }
   ZavPersistentBody* RecogniseFeatures();
   static SideSearch::Fillets AnalyseFillets(const ZavLiveBody& features);
 };
@@ -121,19 +128,46 @@ SideSearch::Fillets ZavfynSweepableElementsHunterImpl::AnalyseFillets(const ZavL
   return faces;
 }
 
+// --- Records and dumps ------------------------------------------------------------------------------------------
+
+namespace {
+struct HunterInputs {
+  static constexpr short Newest = 2;
+  Mode mode = Mode::None;
+  void Exchange(ZavOperatorRecord& record) { record.Kind(mode, "DefeaturingMode"); }
+};
+}  // namespace
+
+void ZavfynSweepableElementsHunterImpl::WriteInput(ZavMathStream& stream) {
+  ZavfynAnalysisImpl::WriteInput(stream);
+  ZavWriteInputs(stream, HunterInputs{mode});
+}
+
+void ZavfynSweepableElementsHunterImpl::Dump(ZavHoxOutput& output) {
+  ZavfynAnalysisImpl::Dump(output);
+  if (mode == Mode::Fillets) output << "## Fillets taken into account\n";
+}
+
+void ZavfynSweepableElementsHunterImpl::DumpOutput(ZavHoxOutput& output) {
+  if (context) context->Dump(output);
+}
+
+std::unique_ptr<ZavfynSweepableElementsHunterOpe> ZavLoadfynSweepableElementsHunter(ZavMathStream& stream) {
+  return ZavLoadOperator<ZavfynSweepableElementsHunterOpe, HunterInputs>(
+      stream, 1, [](auto& recorded, HunterInputs& inputs) {
+        auto hunter = ZavCreatefynSweepableElementsHunterOpe(recorded.factory, recorded.data, *recorded.GetBody());
+        hunter->SetDefeaturingMode(inputs.mode);
+        return hunter;
+      });
+}
+ZAV_REPLAY_LOADER(fynSweepableElementsHunter)
+
 // --- The front --------------------------------------------------------------------------------------------------
 
 using Front = ZavfynSweepableElementsHunterOpe;
 
-Front::ZavfynSweepableElementsHunterOpe(ZavGeoFactory* factory, const ZavTopData& data,
-                                        std::unique_ptr<ZavfynSweepableElementsHunterImpl> implementation)
-    : ZavPersistentOperator(factory, data, std::move(implementation)) {}
-
 const ZavString& Front::GetDefaultOperatorId() {
   return OperatorIdentifiers::fynSweepableElementsHunter;
-}
-ZavfynSweepableElementsHunterImpl& Front::Implementation() const {
-  return static_cast<ZavfynSweepableElementsHunterImpl&>(*RequireExtensible());
 }
 void Front::SetDefeaturingMode(Mode mode) {
   Implementation().mode = mode;

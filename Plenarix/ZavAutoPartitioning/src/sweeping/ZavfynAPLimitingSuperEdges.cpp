@@ -1,6 +1,7 @@
 #include "ZavfynAPLimitingSuperEdges.h"
 
-#include "ModelRecord.h"
+#include "ZavGeoFactory.h"
+#include "ZavOperatorRecord.h"
 
 double ZavfynAPLimitingSuperEdges::GetLength(const std::vector<ZavfynAPSuperEdge>& superEdges) {
   double length = 0;
@@ -22,14 +23,8 @@ ZavListPtrZavVertex ZavfynAPLimitingSuperEdges::GetCrossingExtremities() const {
   return vertices;
 }
 
-void ZavfynAPLimitingSuperEdges::Stream(ZavMathStream& stream) const {
-  stream.WriteObjects(ribbonSide);
-  for (const auto* superEdges : {&first, &second, &crossing}) ZavfynAPSuperEdge::StreamList(*superEdges, stream);
-  for (const double number : {limitingRatio, crossingRatio, maxAngleDivergence, grade}) stream.WriteDouble(number);
-}
-
-void ZavfynAPLimitingSuperEdges::UnStream(ZavMathStream& stream, const ZavGeoFactory& factory) {
-  ribbonSide = ReadCells<ZavFace>(stream, factory);
-  for (auto* superEdges : {&first, &second, &crossing}) *superEdges = ZavfynAPSuperEdge::UnStreamList(stream, factory);
-  for (double* number : {&limitingRatio, &crossingRatio, &maxAngleDivergence, &grade}) stream.ReadDouble(*number);
+void ZavfynAPLimitingSuperEdges::Exchange(ZavOperatorRecord& record) {
+  record.Objects(ribbonSide);
+  for (auto* superEdges : {&first, &second, &crossing}) record.Items(*superEdges, "");
+  for (double* number : {&limitingRatio, &crossingRatio, &maxAngleDivergence, &grade}) record.Double(*number, "");
 }

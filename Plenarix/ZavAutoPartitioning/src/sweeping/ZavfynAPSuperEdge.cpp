@@ -1,7 +1,8 @@
 #include "ZavfynAPSuperEdge.h"
 
-#include "ModelRecord.h"
+#include "ZavGeoFactory.h"
 #include "ZavJexTopoUtilities.h"
+#include "ZavOperatorRecord.h"
 
 using Utilities = ZavRiloShapeUtilities;
 
@@ -73,13 +74,6 @@ std::string ZavfynAPSuperEdge::ToText() const {
   return text + "] ";
 }
 
-void ZavfynAPSuperEdge::StreamList(const std::vector<ZavfynAPSuperEdge>& superEdges, ZavMathStream& stream) {
-  stream.WriteLong(static_cast<std::int32_t>(superEdges.size()));
-  for (const ZavfynAPSuperEdge& superEdge : superEdges) stream.WriteObjects(superEdge._Edges);
-}
-
-std::vector<ZavfynAPSuperEdge> ZavfynAPSuperEdge::UnStreamList(ZavMathStream& stream, const ZavGeoFactory& factory) {
-  std::vector<ZavfynAPSuperEdge> superEdges;
-  for (int left = stream.ReadCount(); left > 0; --left) superEdges.emplace_back(ReadCells<ZavEdge>(stream, factory));
-  return superEdges;
+void ZavfynAPSuperEdge::Exchange(ZavOperatorRecord& record) {
+  record.Objects(_Edges);
 }

@@ -1,6 +1,7 @@
 #include "ZavfynAPSweepDirection.h"
 
-#include "ModelRecord.h"
+#include "ZavGeoFactory.h"
+#include "ZavOperatorRecord.h"
 #include "ZavfynAPSweepDirectionQualityData.h"
 
 using Direction = ZavfynAPSweepDirection;
@@ -47,22 +48,13 @@ ZavfynAPSweepDirectionQualityData& Direction::CreateQualityData() {
   return *_Quality;
 }
 
-void Direction::Stream(ZavMathStream& stream) const {
-  for (const Sides* sides : {&_Ribbon, &_Start, &_Target}) {
-    stream.WriteLong(static_cast<std::int32_t>(sides->size()));
-    for (const ZavListPtrZavFace& side : *sides) stream.WriteObjects(side);
+void Direction::Exchange(ZavOperatorRecord& record) {
+  for (Sides* sides : {&_Ribbon, &_Start, &_Target}) {
+    sides->resize(record.Count(static_cast<int>(sides->size()), ""));
+    for (ZavListPtrZavFace& side : *sides) record.Objects(side);
   }
-  stream.WriteBoolean(_Quality != nullptr);
-  if (_Quality) _Quality->Stream(stream);
-}
-
-std::unique_ptr<Direction> Direction::UnStream(ZavMathStream& stream, const ZavGeoFactory& factory) {
-  Sides sides[3];
-  for (Sides& each : sides)
-    for (int left = stream.ReadCount(); left > 0; --left) each.push_back(ReadCells<ZavFace>(stream, factory));
-  auto direction = std::make_unique<Direction>(sides[0], sides[1], sides[2]);
-  bool isGraded = false;
-  stream.ReadBoolean(isGraded);
-  if (isGraded) direction->CreateQualityData().UnStream(stream, factory);
-  return direction;
+  bool isGraded = _Quality != nullptr;
+  record.Flag(isGraded, "");
+  if (isGraded && !_Quality) CreateQualityData();
+  if (isGraded) _Quality->Exchange(record);
 }

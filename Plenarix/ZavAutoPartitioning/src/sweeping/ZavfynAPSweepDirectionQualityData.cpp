@@ -1,7 +1,8 @@
 #include "ZavfynAPSweepDirectionQualityData.h"
 
-#include "ModelRecord.h"
+#include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
+#include "ZavOperatorRecord.h"
 
 using Data = ZavfynAPSweepDirectionQualityData;
 
@@ -50,25 +51,13 @@ void Data::GetQualityReport(ZavListValZavUnicodeString& lines) const {
          " mm" + (isKnown ? smallestConstraintSuperEdge.ToText() : ""));
 }
 
-void Data::Stream(ZavMathStream& stream) const {
-  stream.WriteLong(static_cast<std::int32_t>(ribbonEntries.size()));
-  for (const ZavfynAPLimitingSuperEdges& entry : ribbonEntries) entry.Stream(stream);
-  for (const double number :
-       {ribbonMinCrossingEdgesLengthRatio, ribbonMinLimitingEdgesLengthRatio, ribbonMaxDivergenceGrade,
-        startTargetMaxDivergenceGrade, qualityGrade, smallestConstraintSuperEdgeLength})
-    stream.WriteDouble(number);
-  stream.WriteObject(ribbonMaxDivergenceVertex);
-  stream.WriteObject(startTargetMaxDivergenceVertex);
-  stream.WriteObjects(smallestConstraintSuperEdge.GetEdges());
-}
-
-void Data::UnStream(ZavMathStream& stream, const ZavGeoFactory& factory) {
-  for (int left = stream.ReadCount(); left > 0; --left) ribbonEntries.emplace_back().UnStream(stream, factory);
-  for (double* number :
-       {&ribbonMinCrossingEdgesLengthRatio, &ribbonMinLimitingEdgesLengthRatio, &ribbonMaxDivergenceGrade,
-        &startTargetMaxDivergenceGrade, &qualityGrade, &smallestConstraintSuperEdgeLength})
-    stream.ReadDouble(*number);
-  ribbonMaxDivergenceVertex = stream.ReadObject<ZavVertex>(factory);
-  startTargetMaxDivergenceVertex = stream.ReadObject<ZavVertex>(factory);
-  smallestConstraintSuperEdge = ZavfynAPSuperEdge(ReadCells<ZavEdge>(stream, factory));
+void Data::Exchange(ZavOperatorRecord& record) {
+  record.Items(ribbonEntries, "");
+  for (double* number : {&ribbonMinCrossingEdgesLengthRatio, &ribbonMinLimitingEdgesLengthRatio,
+                         &ribbonMaxDivergenceGrade, &startTargetMaxDivergenceGrade, &qualityGrade})
+    record.Double(*number, "");
+  record.Object(ribbonMaxDivergenceVertex);
+  record.Object(startTargetMaxDivergenceVertex);
+  smallestConstraintSuperEdge.Exchange(record);
+  record.Length(smallestConstraintSuperEdgeLength, "");
 }

@@ -1,6 +1,7 @@
 #include "ZavfynAPSweepableBody.h"
 
-#include "ModelRecord.h"
+#include "ZavGeoFactory.h"
+#include "ZavOperatorRecord.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavUnicodeString.h"
 #include "ZavfynAPSuperEdge.h"
@@ -222,16 +223,10 @@ int Body::SetFromMappedBody(const Body& source, ZavPersistentBody* from, ZavPers
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
-void Body::Stream(ZavMathStream& stream) const {
-  stream.WriteObject(_Body);
-  stream.WriteLong(GetNbSweepDirections());
-  for (const auto& direction : _Directions) direction->Stream(stream);
-}
-
-std::unique_ptr<Body> Body::UnStream(ZavMathStream& stream, const ZavGeoFactory& factory) {
-  auto body = std::make_unique<Body>(stream.ReadObject<ZavBody>(factory));
-  if (!body->GetBody()) ZAV_THROW(InvalidInputData);
-  for (int left = stream.ReadCount(); left > 0; --left)
-    body->AppendSweepDirection(ZavfynAPSweepDirection::UnStream(stream, factory));
-  return body;
+void Body::Exchange(ZavOperatorRecord& record) {
+  record.Object(_Body);
+  if (!_Body) ZAV_THROW(InvalidInputData);
+  const int count = record.Count(GetNbSweepDirections(), "");
+  while (GetNbSweepDirections() < count) AppendSweepDirection(std::make_unique<ZavfynAPSweepDirection>());
+  for (const auto& direction : _Directions) direction->Exchange(record);
 }

@@ -1,0 +1,38 @@
+#pragma once
+#include "ZavExtHoxReplay.h"
+#include "ZavOperatorInputs.h"
+
+// A part of a record with a version of its own. Another version is refused, because its fields may mean something else.
+template <class Fields>
+void ExchangePart(ZavOperatorRecord& record, short version, const Fields& fields) {
+  record.Section(version, [&] {
+    if (record.GetVersion() != version) ZAV_THROW(InvalidInputData);
+    fields();
+  });
+}
+
+// An object that stays the caller's.
+template <class T>
+std::shared_ptr<T> Lent(T* object) {
+  return {std::shared_ptr<void>(), object};
+}
+
+// Objects with an Exchange of their own; made when they are read.
+template <class T>
+void ExchangeObjects(ZavOperatorRecord& record, std::vector<std::shared_ptr<T>>& objects) {
+  objects.resize(record.Count(static_cast<int>(objects.size()), ""));
+  for (std::shared_ptr<T>& object : objects) {
+    if (!object) object = std::make_shared<T>();
+    object->Exchange(record);
+  }
+}
+
+// Lets what an operator was given live as long as its replay.
+template <class Inputs>
+void KeepForReplay(const ZavMathStream& stream, const Inputs& inputs) {
+  struct Kept : ZavHoxVirtual {
+    explicit Kept(const Inputs& given) : inputs(given) {}
+    Inputs inputs;
+  };
+  stream.GetReplay()->AddToolsToDelete(std::make_unique<Kept>(inputs));
+}

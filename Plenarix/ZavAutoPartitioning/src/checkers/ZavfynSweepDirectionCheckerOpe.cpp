@@ -1,0 +1,172 @@
+#include "ZavfynSweepDirectionCheckerOpe.h"
+
+#include "OperatorIdentifiers.h"
+#include "RecordPart.h"
+#include "ZavHashTable.h"
+#include "ZavHoxReplay.h"
+#include "ZavfynAnalysisImpl.h"
+#include "ZavfynUtilDebug.h"
+
+using Body = ZavfynAPSweepableBody;
+using Directions = ZavListPtrZavfynAPSweepDirection;
+
+static constexpr int MostSteps = 10000;
+
+static Directions EndingOn(const ZavFace* face, const Directions& among) {
+  Directions ending;
+  for (ZavfynAPSweepDirection* direction : among)
+    if (direction->GetTargetFaces().Contains(face)) ending.Append(direction);
+  return ending;
+}
+
+class ZavfynSweepDirectionCheckerImpl : public ZavfynAnalysisImpl {
+ public:
+  using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
+  const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynSweepDirectionChecker; }
+  int RunPersistentOperator() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void DumpOutput(ZavHoxOutput& output) override {
+    ZavfynUtilDebug::DumpList(inconsistent, "Inconsistent Face List", output);
+  }
+
+  ZavListPtrZavfynAPSweepableBody given;
+  ZavfynSweepDirectionCheckerOpe::Volumes volumes;
+  ZavListPtrZavFace inconsistent;
+
+ private:
+  const char* GetTitle() const override { return "|         Sweep Direction Checker           |"; }
+  void RemoveInconsistentDirections(const Body& body, const ZavListPtrZavFace& faces);
+  ZavHashTable<Body> _Pending;
+};
+
+int ZavfynSweepDirectionCheckerImpl::RunPersistentOperator() {
+  volumes.clear();
+  inconsistent.RemoveAll();
+  ZavListPtrZavfynAPSweepableBody working;
+  for (const Body* body : given) working.Append(volumes.emplace_back(std::make_unique<Body>(*body)).get());
+  Body::ComputeInterfaces(working);
+  _Pending = working;
+  for (int step = 0; !_Pending.IsEmpty() && step < MostSteps; ++step) {
+    const Body* body = _Pending[1];
+    _Pending.Remove(body);
+    RemoveInconsistentDirections(*body, body->GetPureRibbonFaces());
+    RemoveInconsistentDirections(*body, body->GetPureTargetFaces());
+  }
+  return 0;
+}
+
+// What is left of a neighbour may bind its own neighbours, so it is looked at again.
+void ZavfynSweepDirectionCheckerImpl::RemoveInconsistentDirections(const Body& body, const ZavListPtrZavFace& faces) {
+  for (ZavFace* face : faces) {
+    bool isEmptied = false;
+    for (Body* neighbour : body.GetNeighbourSweepableBodies(face)) {
+      const Directions all = neighbour->GetSweepDirections(), ending = EndingOn(face, all);
+      if (ending.IsEmpty()) continue;
+      neighbour->SetSweepDirections(all.Difference(ending));
+      _Pending.Insert(neighbour);
+      isEmptied = isEmptied || !neighbour->HasSweepDirection();
+    }
+    if (isEmptied) inconsistent.Append(face);
+  }
+}
+
+// --- Directions that somebody thinks of keeping -----------------------------------------------------------------
+
+using Table = ZavfynSweepDirectionCheckerOpe::DirectionTable;
+
+static Directions& DirectionsIn(Table& table, Body* body) {
+  if (!table.Contains(body)) table.Insert(body, body->GetSweepDirections());
+  return table[body];
+}
+
+static bool WouldEmptyANeighbour(const Body& body, const ZavListPtrZavFace& faces, Table& table,
+                                 ZavHashTable<Body>& pending) {
+  for (const ZavFace* face : faces)
+    for (Body* neighbour : body.GetNeighbourSweepableBodies(face)) {
+      Directions& left = DirectionsIn(table, neighbour);
+      const Directions ending = EndingOn(face, left);
+      if (ending.IsEmpty()) continue;
+      left.Remove(ending);
+      pending.Insert(neighbour);
+      if (left.IsEmpty()) return true;
+    }
+  return false;
+}
+
+bool ZavfynSweepDirectionCheckerOpe::CheckDirectionTable(Table& table) {
+  ZavHashTable<Body> pending;
+  for (const auto& [body, directions] : table) pending.Insert(body);
+  for (int step = 0; !pending.IsEmpty() && step < MostSteps; ++step) {
+    Body* body = pending[1];
+    pending.Remove(body);
+    // Only what fewer directions bind in addition.
+    const Directions left = DirectionsIn(table, body);
+    if (WouldEmptyANeighbour(*body, Body::GetPureRibbonFaces(left).Difference(body->GetPureRibbonFaces()), table,
+                             pending) ||
+        WouldEmptyANeighbour(*body, Body::GetPureTargetFaces(left).Difference(body->GetPureTargetFaces()), table,
+                             pending))
+      return true;
+  }
+  return false;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+namespace {
+struct CheckerInputs {
+  static constexpr short Newest = 1;
+  std::vector<std::shared_ptr<Body>> volumes;
+  void Exchange(ZavOperatorRecord& record) { ExchangeObjects(record, volumes); }
+};
+}  // namespace
+
+void ZavfynSweepDirectionCheckerImpl::WriteInput(ZavMathStream& stream) {
+  ZavfynAnalysisImpl::WriteInput(stream);
+  CheckerInputs inputs;
+  for (Body* body : given) inputs.volumes.push_back(Lent(body));
+  ZavWriteInputs(stream, inputs);
+}
+
+std::unique_ptr<ZavfynSweepDirectionCheckerOpe> ZavLoadfynSweepDirectionChecker(ZavMathStream& stream) {
+  return ZavLoadOperator<ZavfynSweepDirectionCheckerOpe, CheckerInputs>(
+      stream, 1, [&](auto& recorded, CheckerInputs& inputs) {
+        ZavListPtrZavfynAPSweepableBody volumes;
+        for (const auto& volume : inputs.volumes) volumes.Append(volume.get());
+        KeepForReplay(stream, inputs);
+        return ZavCreatefynSweepDirectionCheckerOpe(recorded.factory, recorded.data, *recorded.GetBody(), volumes);
+      });
+}
+ZAV_REPLAY_LOADER(fynSweepDirectionChecker)
+
+// --- The front --------------------------------------------------------------------------------------------------
+
+using Front = ZavfynSweepDirectionCheckerOpe;
+
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::fynSweepDirectionChecker;
+}
+void Front::SetSweepableBodies(const ZavListPtrZavfynAPSweepableBody& volumes) {
+  Implementation().given = volumes;
+  Implementation().given.RemoveNulls();
+}
+void Front::GetInconsistentInterfaceList(ZavListPtrZavFace& faces) const {
+  faces.Append(Implementation().inconsistent);
+}
+Front::Volumes Front::GetOutputSweepableBodyList() {
+  return std::exchange(Implementation().volumes, {});
+}
+
+std::unique_ptr<Front> ZavCreatefynSweepDirectionCheckerOpe(ZavGeoFactory* factory, const ZavTopData& data,
+                                                            ZavBody& body,
+                                                            const ZavListPtrZavfynAPSweepableBody& volumes) {
+  auto checker = CreateAnalysis<Front, ZavfynSweepDirectionCheckerImpl>(factory, data, body);
+  checker->SetSweepableBodies(volumes);
+  return checker;
+}
+std::unique_ptr<Front> ZavCreatefynSweepDirectionCheckerOpe(ZavGeoFactory* factory, const ZavTopData& data,
+                                                            ZavPersistentBody& body, ZavPersistentCellInfra& infra,
+                                                            const ZavListPtrZavfynAPSweepableBody& volumes) {
+  auto checker = CreateAnalysis<Front, ZavfynSweepDirectionCheckerImpl>(factory, data, body, infra);
+  checker->SetSweepableBodies(volumes);
+  return checker;
+}

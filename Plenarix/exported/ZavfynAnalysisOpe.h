@@ -1,0 +1,27 @@
+#pragma once
+#include "ZavPersistentOperator.h"
+
+// Front of the operators that judge a body and leave it as it is. They make no result body; what they found is asked
+// for with their own methods.
+class ZavfynAnalysisOpe : public ZavPersistentOperator {
+ public:
+  using ZavPersistentOperator::ZavPersistentOperator;
+  ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
+
+  // Records what a run found, as DumpOutput tells it, and compares another run with that. Differences are written to
+  // the output.
+  void WriteOutput(ZavMathStream& stream);
+  using ZavPersistentOperator::ValidateOutput;
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);
+};
+
+// The same for one kind of implementation, which is known where the front's methods are defined.
+template <class Impl>
+class ZavfynAnalysisFront : public ZavfynAnalysisOpe {
+ public:
+  ZavfynAnalysisFront(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<Impl> implementation)
+      : ZavfynAnalysisOpe(factory, data, std::move(implementation)) {}
+
+ protected:
+  Impl& Implementation() const { return static_cast<Impl&>(*RequireExtensible()); }
+};

@@ -1,0 +1,20 @@
+#include <dlfcn.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "Solids.h"
+#include "ZavfynKestrumMeshabilityChecker.h"
+
+TEST(MeshabilityChecker, IsLookedForUntilItIsThere) {
+  Scene scene;
+  ASSERT_EQ(ZavCreatefynKestrumMeshabilityChecker(&scene.factory), nullptr);
+  const auto folder = std::filesystem::canonical("/proc/self/exe").parent_path();
+  ASSERT_TRUE(dlopen((folder / "libZavfynMeshabilityChecker.so").c_str(), RTLD_NOW)) << dlerror();
+
+  const auto checker = ZavCreatefynKestrumMeshabilityChecker(&scene.factory);
+  ASSERT_TRUE(checker);
+  ZavBody *plate = scene.Block(100, 100, 20), *boss = scene.Cylinder(50, 50, 20, 30, 20);
+  EXPECT_FALSE(checker->CheckMeshability(scene.Joined(plate, boss)));
+  EXPECT_TRUE(checker->CheckMeshability(scene.Glued({plate, boss})));
+}

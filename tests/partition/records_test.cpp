@@ -1,0 +1,55 @@
+// Operators that judge volumes can be made again from what they recorded, and find the same.
+
+#include <gtest/gtest.h>
+
+#include "RecordToRead.h"
+#include "Solids.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
+#include "ZavfynAPSweepableBodyQualityCheckerOpe.h"
+#include "ZavfynAutoPartitioningQualityCheckerOpe.h"
+#include "ZavfynPartitionQualityCheckerOpe.h"
+#include "ZavfynSweepDirectionCheckerOpe.h"
+#include "ZavfynSweepabilityCheckerOpe.h"
+#include "ZavfynSweepableElementContext.h"
+#include "ZavfynSweepableElementsHunterOpe.h"
+
+// What the operator found must be what it finds when it is run again elsewhere.
+static void ExpectSameReplay(ZavfynAnalysisOpe& op) {
+  SCOPED_TRACE(op.GetOperatorId()->ToStdString());
+  ZavMathStream record, output;
+  ASSERT_TRUE(ZavSaveHoxReplay(op, record));
+  ASSERT_EQ(op.Run(), 0);
+  op.WriteOutput(output);
+  ZavMathStream recordToRead(record.GetBytes()), outputToRead(output.GetBytes());
+  const auto replay = ZavRebindOnLoadHoxReplay(recordToRead);
+  ASSERT_TRUE(replay);
+  auto& again = static_cast<ZavfynAnalysisOpe&>(*replay->GetReplayDefinition());
+  ASSERT_EQ(again.Run(), 0);
+  ZavHoxOutput differences;
+  EXPECT_TRUE(again.ValidateOutput(outputToRead, differences)) << differences.GetText();
+}
+
+TEST(RecordedAnalyses, FindTheSameAgain) {
+  Scene scene;
+  ZavBody* body = scene.Glued({scene.Block(100, 100, 20), scene.Cylinder(50, 50, 20, 30, 20)});
+  const auto partition = ZavCreatefynPartitionQualityCheckerOpe(&scene.factory, scene.topData, *body);
+  ExpectSameReplay(*partition);
+  ZavListPtrZavfynAPSweepableBody volumes;
+  for (int i : {1, 2}) volumes.Append(const_cast<ZavfynAPSweepableBody*>(partition->GetSweepableBody(i)));
+  ZavfynAPSweepableBody::ComputeInterfaces(volumes);
+  ZavBody* plate = volumes[1]->GetBody();
+
+  ExpectSameReplay(*ZavCreatefynSweepDirectionCheckerOpe(&scene.factory, scene.topData, *body, volumes));
+  ExpectSameReplay(*ZavCreatefynAPSweepableBodyQualityCheckerOpe(&scene.factory, scene.topData, *plate, volumes[1]));
+  ExpectSameReplay(*ZavCreatefynAutoPartitioningQualityCheckerOpe(&scene.factory, scene.topData, *plate,
+                                                                  {FaceAt(plate, {50, 0, 10})}));
+  const auto hunter = ZavCreatefynSweepableElementsHunterOpe(&scene.factory, scene.topData, *plate);
+  ExpectSameReplay(*hunter);
+
+  const auto elements = hunter->GetOutputContext();
+  const auto checker = ZavCreatefynSweepabilityCheckerOpe(&scene.factory, scene.topData, *plate);
+  checker->SetSEContext(elements.get());
+  checker->SetInterfaces(ZavListPtrZavFace{FaceAt(plate, {50, 50, 20})});
+  ExpectSameReplay(*checker);
+}
