@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <TopExp_Explorer.hxx>
@@ -264,6 +269,68 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
     EXPECT_TRUE(IsValid(result));
     EXPECT_EQ(FaceCount(result), FaceCount(c.body));
     EXPECT_NEAR(Volume(result), c.volume, 0.01);
+  }
+}
+
+// A block with sides that lean by 2 degrees and round upright corners; one corner goes on as a post.
+TopoDS_Shape WithCornerPost(double x, double y) {
+  const double slope = std::tan(2 * std::numbers::pi / 180);
+  BRepOffsetAPI_ThruSections sides(true, true);
+  for (const double z : {0., 10.}) {
+    const double in = z * slope, r = 3 - in;
+    const gp_Pnt centres[] = {{3, 3, z}, {x - 3, 3, z}, {x - 3, y - 3, z}, {3, y - 3, z}};
+    BRepBuilderAPI_MakeWire outline;
+    for (int i = 0; i < 4; i++) {
+      const gp_Dir out(i == 1 || i == 2 ? 1 : -1, i < 2 ? -1 : 1, 0);
+      const gp_Vec before(i % 2 ? 0 : out.X(), i % 2 ? out.Y() : 0, 0),
+          after(i % 2 ? out.X() : 0, i % 2 ? 0 : out.Y(), 0);
+      const gp_Pnt start = centres[i].Translated(before.Normalized() * r),
+                   end = centres[i].Translated(after.Normalized() * r);
+      const gp_Pnt& next = centres[(i + 1) % 4];
+      outline.Add(
+          BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(start, centres[i].Translated(gp_Vec(out) * r), end).Value()));
+      outline.Add(BRepBuilderAPI_MakeEdge(end, next.Translated(after.Normalized() * r)));
+    }
+    sides.AddWire(outline);
+  }
+  const TopoDS_Shape post = BRepPrimAPI_MakeCone(gp_Ax2({3, 3, 0}, gp::DZ()), 3, 3 - 20 * slope, 20);
+  return Boolean(BooleanKind::Union, ToNormalForm(sides.Shape()).shape, ToNormalForm(post).shape).shape;
+}
+
+TEST(MoveFaces, RoundCornersOfLeaningWallsFollow) {
+  const TopoDS_Shape block = WithCornerPost(40, 30);
+  for (const double by : {0.5, -0.5}) {
+    const TopoDS_Shape result = MoveFaces(block, {FaceAt(block, 20, 0.17, 5)}, Shift(0, -by, 0)).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_EQ(FaceCount(result), FaceCount(block));
+    EXPECT_NEAR(Volume(result), Volume(WithCornerPost(40, 30 + by)), 0.01);
+  }
+}
+
+// Flat for 3, then down by 6 in an S.
+TEST(MoveFaces, ABentSideGrowsEvenlyWithItsFlatEnd) {
+  const auto profile = [](double z) {
+    TColgp_Array1OfPnt poles(1, 6);
+    const gp_Pnt points[] = {{3, 0, 0}, {8, 0, 0}, {10, 0, -1}, {14, 0, -5}, {16, 0, -6}, {21, 0, -6}};
+    for (int i = 0; i < 6; i++) poles(i + 1) = points[i].Translated({0, 0, z});
+    return Handle(Geom_BezierCurve)(new Geom_BezierCurve(poles));
+  };
+  const Handle(Geom_BezierCurve) top = profile(0), bottom = profile(-0.3);
+  BRepBuilderAPI_MakeWire outline;
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(3, 0, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(top));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(21, 0, -6), gp_Pnt(21, 0, -6.3)));
+  outline.Add(BRepBuilderAPI_MakeEdge(bottom));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(3, 0, -0.3), gp_Pnt(0, 0, -0.3)));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, -0.3), gp_Pnt(0, 0, 0)));
+  const TopoDS_Shape strip =
+      ToSolid(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 12, 0)).Shape()).shape;
+  const double area = MeasureArea(FaceAt(strip, 1.5, 6, 0)).amount + MeasureArea(FaceAt(strip, 12, 6, -3)).amount;
+  for (const double by : {0.1, -0.1}) {
+    const TopoDS_Shape result = MoveFaces(strip, {FaceAt(strip, 1.5, 6, 0)}, Shift(0, 0, by)).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_EQ(FaceCount(result), FaceCount(strip));
+    EXPECT_NEAR(Volume(result) - Volume(strip), by * area, 0.02);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "TangencyKernel.h"
 
+#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <ElCLib.hxx>
 #include <Geom_ConicalSurface.hxx>
@@ -13,6 +14,11 @@
 namespace {
 
 constexpr double TOUCHES = 1e-7;
+constexpr double NEARLY = 1e-5;  // faces of other systems touch no better; where they say so, even less
+
+double ToleranceAt(const FaceChanges& changes, int link) {
+  return std::max(NEARLY, BRep_Tool::Tolerance(changes.Link(link).edge));
+}
 constexpr size_t MOST = 200;  // connected followers; beyond it the whole solid would be on the move
 
 // A cylinder, sphere or torus seen as a ball rolled along a spine; a cone as one that shrinks on its way along the
@@ -64,6 +70,14 @@ using Unknowns = Eigen::Matrix<double, UNKNOWNS, 1>;
 // Radii that keep their value keep it exactly.
 double Clean(double change) {
   return std::abs(change) < 1e-10 ? 0 : change;
+}
+
+// Along its axis a cylinder goes nowhere, and neither do its borders; a cone would get another radius at each height.
+gp_Vec Across(const Sheet& sheet, const gp_Vec& shift) {
+  if (sheet.Type() != GeomAbs_Cylinder && sheet.Type() != GeomAbs_Cone) return shift;
+  const gp_Vec axis = sheet.Type() == GeomAbs_Cone ? sheet.Adaptor().Cone().Axis().Direction()
+                                                   : sheet.Adaptor().Cylinder().Axis().Direction();
+  return shift - axis * axis.Dot(shift);
 }
 
 FaceChange Drifted(const Sheet& old, const Drift& drift) {
@@ -153,6 +167,7 @@ class Followers {
     std::vector<std::pair<int, Unknowns>> slopes;  // by face
   };
 
+  bool Finish();
   void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
   bool Grow(int face, int link);
@@ -187,11 +202,14 @@ bool Followers::Grow(int face, int link) {
   const gp_Pnt2d at = _Changes.OldParameter(link, face, 0.5);
   const double growth =
       gp_Vec(old.FootNear(_Changes.OldPoint(link, 0.5), at).normal).Dot(leader->motion->TranslationPart());
-  const auto last = std::make_shared<gp_Pnt2d>(at);  // the next point is not far from there
-  const auto carry = [old, growth, last](const gp_Pnt& point) {
-    const Sheet::Foot foot = old.FootNear(point, *last);
-    *last = foot.parameter;
-    return point.Translated(gp_Vec(foot.normal) * growth);
+  std::vector<std::pair<gp_Pnt, gp_Pnt2d>> known;  // places on the border, from which others are found
+  for (int border : _Changes.graph.LinksOf(face))
+    for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
+      known.emplace_back(_Changes.OldPoint(border, fraction), _Changes.OldParameter(border, face, fraction));
+  const auto carry = [old, growth, known](const gp_Pnt& point) {
+    const auto nearer = [&](const auto& a, const auto& b) { return point.Distance(a.first) < point.Distance(b.first); };
+    const gp_Pnt2d& near = std::min_element(known.begin(), known.end(), nearer)->second;
+    return point.Translated(gp_Vec(old.FootNear(point, near).normal) * growth);
   };
   _Changes.Set(face, {{GrownSurface(old.Surface(), growth), {}}, carry, true, {}});
   _Grown.insert(face);
@@ -211,6 +229,7 @@ void Followers::Add(int face, int link) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);
   }
+  drift.shift = Across(_Changes.OldSheetOf(face), drift.shift);
   _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), drift));
 }
 
@@ -229,7 +248,8 @@ Unknowns Followers::Slope(int face, const gp_Pnt& at, const gp_Vec& direction, d
   const bool widens = _Freedom >= Freedom::Widening && sheet.Type() == GeomAbs_Torus;
   const double wider = widens ? AwayFrom(sheet.Adaptor().Torus().Axis(), at).Dot(direction) : 0;
   const bool thickens = _Freedom >= Freedom::Radii && TubeAt(sheet, at).radius > 0;
-  slope << direction.X(), direction.Y(), direction.Z(), wider, thickens ? thickness : 0;
+  const gp_Vec free = Across(sheet, direction);
+  slope << free.X(), free.Y(), free.Z(), wider, thickens ? thickness : 0;
   return slope;
 }
 
@@ -324,17 +344,20 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
   }
 }
 
+bool Followers::Finish() {
+  for (const auto& [face, drift] : _Drifts)
+    if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
+  return _Done = true;
+}
+
 bool Followers::Find() {
+  double first = 0;  // what the followers have to make good
   for (int step = 0; step < 60; step++) {
     const std::vector<Row> rows = Rows();
     double worst = 0;
     for (const Row& row : rows) worst = std::max(worst, std::abs(row.misfit));
-    if (worst < TOUCHES * 1e-2) {  // also without any smooth edge
-      for (const auto& [face, drift] : _Drifts)
-        if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES)
-          _Changes.Drop(face);
-      return _Done = true;
-    }
+    if (step == 0) first = worst;
+    if (worst < TOUCHES * 1e-2) return Finish();  // also without any smooth edge
 
     std::vector<double> rest;
     std::map<int, Unknowns> moves;
@@ -344,6 +367,10 @@ bool Followers::Find() {
 
     // What cannot be satisfied needs another face to move: first those that continue a follower.
     if (worstRest > 0.02 * worst) {
+      if (std::all_of(rows.begin(), rows.end(), [&](const Row& row) {
+            return std::abs(row.misfit) < 1e-4 * first + ToleranceAt(_Changes, row.link);
+          }))
+        return Finish();
       bool added = false;
       for (bool continues : {true, false}) {
         for (size_t i = 0; i < rows.size(); i++) {
@@ -378,7 +405,7 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
       const gp_Pnt before = changes.OldPoint(link, fraction);
       const double gap = changes.OldSheetOf(face).FootNear(before, changes.OldParameter(link, face, fraction)).distance,
                    now = changes.SheetOf(face).FootNear(at(fraction), changes.HintFor(link, face, fraction)).distance;
-      if (std::abs(now) > TOUCHES + 2 * std::abs(gap)) return false;
+      if (std::abs(now) > LengthTolerance / 10 + ToleranceAt(changes, link) + 2 * std::abs(gap)) return false;
     }
   return true;
 }
@@ -396,6 +423,9 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
 CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   if (auto carried = changes.CarriedCurve(link)) return *carried;
   const FaceGraph::Link& edge = changes.graph.Links()[link];
+  // A face may have moved along itself there.
+  if (Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
+    return changes.OldCurve(link);
   for (int face : {edge.first, edge.second}) {
     const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
     if (Touch(changes, link, carried)) return CurveThrough(carried);

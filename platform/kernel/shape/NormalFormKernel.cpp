@@ -4,7 +4,6 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepCheck_Analyzer.hxx>
-#include <BRepClass3d_SolidClassifier.hxx>
 #include <BRepLib.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
@@ -427,11 +426,8 @@ TopoDS_Shape WithTurnedShells(const TopoDS_Shape& shape, const std::function<boo
 }
 
 KernelResult ToSolid(const TopoDS_Shape& shape) {
-  const auto holdsTheOutside = [](const TopoDS_Shape& solid) {
-    BRepClass3d_SolidClassifier classifier(solid);
-    classifier.PerformInfinitePoint(Precision::Confusion());
-    return classifier.State() == TopAbs_IN;
-  };
+  // The kernel's classifier is mistaken about some solids.
+  const auto holdsTheOutside = [](const TopoDS_Shape& solid) { return MeasureVolume(solid).amount < 0; };
   KernelResult result = WithoutLocations(TheSolid(shape));
   result.shape = WithTurnedShells(result.shape, holdsTheOutside);
   result.Then(ToNormalForm(result.shape));

@@ -247,27 +247,33 @@ CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at) {
 
 Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint) {
   const double length = piece.last - piece.first;
+  const auto evenly = [&](int count) {
+    std::vector<double> at(count);
+    for (int i = 0; i < count; i++) at[i] = i + 1 == count ? piece.last : piece.first + length * i / (count - 1);
+    return at;
+  };
   // Parameters are followed from the middle outwards, so that they run on over the period.
-  const auto follow = [&](int count) {
+  const auto follow = [&](const std::vector<double>& at) {
+    const int count = int(at.size()), middle = count / 2;
     std::vector<gp_Pnt2d> image(count);
-    const int middle = count / 2;
     const auto place = [&](int i, const gp_Pnt2d& near) {
-      image[i] = sheet.FootOf(piece.curve->Value(piece.first + length * i / (count - 1)), near).parameter;
+      image[i] = sheet.FootOf(piece.curve->Value(at[i]), near).parameter;
     };
     place(middle, hint);
     for (int i = middle + 1; i < count; i++) place(i, image[i - 1]);
     for (int i = middle - 1; i >= 0; i--) place(i, image[i + 1]);
     // At a pole the surface's parameters say nothing: run straight into it.
     for (auto [end, next, second] : {std::array{0, 1, 2}, std::array{count - 1, count - 2, count - 3}}) {
-      gp_Pnt at;
+      gp_Pnt point;
       gp_Vec u, v;
-      sheet.Surface()->D1(image[end].X(), image[end].Y(), at, u, v);
-      if (u.Magnitude() < 1e-5) image[end].SetX(2 * image[next].X() - image[second].X());
+      sheet.Surface()->D1(image[end].X(), image[end].Y(), point, u, v);
+      const double share = (at[end] - at[next]) / (at[next] - at[second]);
+      if (u.Magnitude() < 1e-5) image[end].SetX(image[next].X() + share * (image[next].X() - image[second].X()));
     }
     return image;
   };
 
-  std::vector<gp_Pnt2d> image = follow(9);
+  std::vector<gp_Pnt2d> image = follow(evenly(9));
   const gp_Vec2d run(image.front(), image.back());
   double bend = 0;
   for (int i = 1; i < 8; i++) bend = std::max(bend, image[i].Distance(image.front().Translated(run * (i / 8.))));
@@ -283,25 +289,27 @@ Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const 
     return new Geom2d_BSplineCurve(poles, knots, multiplicities, 1);
   }
 
-  for (int count = 33;; count = 2 * count - 1) {
-    image = follow(count);
+  // Beside a pole the image turns sharply: points are added only where it strays.
+  std::vector<double> at = evenly(33);
+  while (true) {
+    image = follow(at);
+    const int count = int(at.size());
     Handle(TColgp_HArray1OfPnt2d) points = new TColgp_HArray1OfPnt2d(1, count);
     Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, count);
-    for (int i = 0; i < count; i++) {
-      points->SetValue(i + 1, image[i]);
-      parameters->SetValue(i + 1, i + 1 == count ? piece.last : piece.first + length * i / (count - 1));
-    }
+    for (int i = 0; i < count; i++) points->SetValue(i + 1, image[i]), parameters->SetValue(i + 1, at[i]);
     Geom2dAPI_Interpolate interpolation(points, parameters, false, 1e-12);
     interpolation.Perform();
     if (!interpolation.IsDone()) throw KernelFailure("An edge has no image on its face.");
     Handle(Geom2d_BSplineCurve) curve = interpolation.Curve();
-    double worst = 0;
-    for (int i = 0; i < 32; i++) {
-      const double at = piece.first + length * (i + 0.5) / 32;
-      const gp_Pnt2d uv = curve->Value(at);
-      worst = std::max(worst, sheet.Surface()->Value(uv.X(), uv.Y()).Distance(piece.curve->Value(at)));
+    std::vector<double> next = {at.front()};
+    for (int i = 1; i < count; i++) {
+      const double middle = (at[i - 1] + at[i]) / 2;
+      const gp_Pnt2d uv = curve->Value(middle);
+      if (sheet.Surface()->Value(uv.X(), uv.Y()).Distance(piece.curve->Value(middle)) > SPLINE) next.push_back(middle);
+      next.push_back(at[i]);
     }
-    if (worst < SPLINE || 2 * count - 1 > SPLINE_POINTS) return curve;
+    if (next.size() == at.size() || next.size() > SPLINE_POINTS) return curve;
+    at = next;
   }
 }
 
