@@ -17,10 +17,10 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void Recognize();
   ZavListPtrZavFace GetFaces(const Features& features) const;  // that are still there
   void RemoveFeatures(const Features& features);
-  void RemoveFeatures(const Features& features, bool straight);
+  void RemoveFeatures(const Features& features, bool areAlone);
   void RemovePickedFaces();
   void StraightenDrafts(const Features& drafts);
-  bool Remove(const ZavListPtrZavFace& faces, bool straight);
+  bool Remove(const ZavListPtrZavFace& faces, bool isAlone);
 
   ZavfynDftrWorkBody* _Current;
 };

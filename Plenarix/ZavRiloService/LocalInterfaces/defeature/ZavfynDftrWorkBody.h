@@ -23,9 +23,10 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   // Those of the faces that hang together with fillets or chamfers that stay: these have to come off for a while.
   ZavListPtrZavFace GetFacesBesideRibbons(const ZavListPtrZavFace& faces) const;
 
-  // Each null when it cannot be done, or when faces would be lost that nobody asked for. Straight: ribbons beside the
-  // faces stay on meanwhile.
-  ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces, bool straight);  // as far as they can go
+  // Each null when it cannot be done, or when faces would be lost that nobody asked for. Faces that cannot go stay.
+  ZavfynDftrWorkBody* CloseOver(const ZavListPtrZavFace& faces);  // touches nothing but the faces around: fast
+  // Ribbons beside the faces come off and return; straight, they stay on.
+  ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces, bool straight);
   ZavfynDftrWorkBody* Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
                                  const ZavMathDirection& pulling);
 

@@ -69,12 +69,12 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
 }
 
 // All at once, or else in halves: a feature that cannot go does not keep the others.
-void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool straight) {
+void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool areAlone) {
   GetDefeatureContext().CheckInterruption(22308002);
-  if (GetFaces(features).IsEmpty() || Remove(GetFaces(features), straight) || features.size() < 2) return;
+  if (GetFaces(features).IsEmpty() || Remove(GetFaces(features), areAlone) || features.size() < 2) return;
   const auto middle = features.begin() + static_cast<std::ptrdiff_t>(features.size() / 2);
-  RemoveFeatures({features.begin(), middle}, straight);
-  RemoveFeatures({middle, features.end()}, straight);
+  RemoveFeatures({features.begin(), middle}, areAlone);
+  RemoveFeatures({middle, features.end()}, areAlone);
 }
 
 void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
@@ -100,9 +100,9 @@ void ZavfynDftrDefeatureEngine::RemovePickedFaces() {
 }
 
 // Where ribbons do not return as they were, the faces go without touching them.
-bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool straight) {
-  ZavfynDftrWorkBody* erased = _Current->Erase(faces, straight);
-  if (!erased && !straight) erased = _Current->Erase(faces, true);
+bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool isAlone) {
+  ZavfynDftrWorkBody* erased = isAlone ? _Current->CloseOver(faces) : _Current->Erase(faces, false);
+  if (!erased && !isAlone) erased = _Current->Erase(faces, true);
   if (!erased) return false;
   _Current = erased;
   FaceToRemove::UpdateAll(GetDefeatureContext(), _Current->GetPersistentBody());

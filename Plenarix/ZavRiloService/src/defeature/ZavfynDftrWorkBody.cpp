@@ -8,6 +8,7 @@
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
 
 ZavWallAnalyzer& ZavfynDftrWorkBody::GetWalls() {
   if (!_Walls) _Walls = std::make_unique<ZavWallAnalyzer>(*GetBody());
@@ -24,8 +25,9 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, cons
   const auto op = create(context.GetFactory(), &data, GetBody());
   if (!op) ZAV_THROW(InvalidInternalData);
   op->SetDRepBehavior(context.GetBehaviourManager().GetEditingBehaviour());
-  if (ZavfynPersistentContext* own = op->GetPersistentOperatorImpl()->GetPersistentContext())
-    own->SetInterruptCallback(context.GetInterruptCallback());
+  if constexpr (requires { op->GetPersistentOperatorImpl(); })
+    if (ZavfynPersistentContext* own = op->GetPersistentOperatorImpl()->GetPersistentContext())
+      own->SetInterruptCallback(context.GetInterruptCallback());
   ZavPersistentBody* edited = nullptr;
   try {
     edited = infra.RunTopOperatorRethrowingError(op.get(), {_Body}, &context);
@@ -33,9 +35,12 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, cons
     if (error.IsInterruption()) throw;
   }
   if (!edited || edited == _Body) return nullptr;
-  if (!HasLostOthers(mayGo, edited)) return new ZavfynDftrWorkBody(context, edited);  // the chain owns it
-  infra.RemoveBody(edited);
-  return nullptr;
+  const bool isLive = ZavLiveBody::GetLiveBody(edited->GetBody());
+  if (HasLostOthers(mayGo, edited) || (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
+    infra.RemoveBody(edited);
+    return nullptr;
+  }
+  return new ZavfynDftrWorkBody(context, edited);  // the chain owns it
 }
 
 ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesBesideRibbons(const ZavListPtrZavFace& faces) const {
@@ -63,6 +68,15 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces, bo
     op->SetClosureMode(2);
     op->SetAllowPartialErase(true);
     op->SetStraightRemoval(straight);
+    return op;
+  });
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseOver(const ZavListPtrZavFace& faces) {
+  if (faces.IsEmpty()) return nullptr;
+  return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+    auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(factory, data, body, faces);
+    op->AllowPartialRemoval();
     return op;
   });
 }
