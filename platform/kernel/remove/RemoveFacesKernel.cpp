@@ -263,6 +263,8 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
     const TopoDS_Shape result = OnlySolidOf(remover.Shape());
     if (result.IsNull() || !ChangeIsSound(solid, result) || IsCoveredAgain(faces.front(), result, solid)) return {};
     const KernelResult outcome = OutcomeOf({solid}, result, ImagesOf(remover));
+    // The remover merges halves of round faces, and not all can be parted again.
+    if (!ChangeIsSound(solid, outcome.shape)) return {};
     if (TookOthers(solid, faces, *outcome.history) || TurnsFaces(solid, outcome) ||
         !IsPlausible(solid, faces, outcome.shape) || !GainIsPlausible(solid, faces, outcome.shape))
       return {};

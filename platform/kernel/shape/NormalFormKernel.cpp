@@ -36,6 +36,7 @@
 
 namespace {
 
+constexpr double NARROW_SLIT = 1e-3;  // radians: halves that do not quite meet are not one face with a slit
 constexpr double ROUGH_IMAGE = 1e-6;  // how far the image of an edge may lie from it without being made anew
 
 bool IsClosedEdge(const TopoDS_Edge& edge) {
@@ -294,7 +295,7 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools
     const int across = ParameterAcross(edges.front(), faces[b]);
     if (across < 0) continue;
     const double together = extentOf(a, across) + extentOf(b, across);
-    if (together > 2 * std::numbers::pi - 1e-6) continue;
+    if (together > 2 * std::numbers::pi - NARROW_SLIT) continue;
     if (!BRepCheck_Analyzer(faces[a]).IsValid() || !BRepCheck_Analyzer(faces[b]).IsValid())
       continue;  // merging might never end
     group[groupOf(b)] = groupOf(a);
