@@ -64,6 +64,19 @@ double Reshaping::OffOf(const TopoDS_Vertex& corner) {
   return off;
 }
 
+// Whether a face that does not change has its tip in a corner: the face cannot follow when that moves.
+bool Reshaping::IsFixedTip(const TopoDS_Vertex& corner) {
+  for (int link : changes.graph.LinksAt(corner))
+    for (int face : changes.SidesOf(link)) {
+      if (FaceChanges::IsWall(face) || changes.Of(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
+      for (TopExp_Explorer it(changes.graph.Face(face), TopAbs_EDGE); it.More(); it.Next())
+        if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+            BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(corner))
+          return true;
+    }
+  return false;
+}
+
 void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   if (_Corners.IsBound(vertex)) return;
   std::vector<SheetNear> faces;
@@ -103,7 +116,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     const double within = 1e-6 + 2 * OffOf(vertex);
     std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
     if (!met) met = MeetingPoint(old, faces, guides, within);
-    if (!met) {
+    if (!met || (met->Distance(old) > SAME_PLACE && IsFixedTip(vertex))) {
       _Corners.Bind(vertex, {old, vertex, true});
       return;
     }

@@ -32,6 +32,7 @@ class Reshaping {
   bool IsCorner(const TopoDS_Vertex& vertex) const;
   void InsertFaces(int link, std::set<int>& faces) const;
   double OffOf(const TopoDS_Vertex& corner);
+  bool IsFixedTip(const TopoDS_Vertex& corner);
   void PlaceCorner(const TopoDS_Vertex& vertex);
   void PlaceBetween(const TopoDS_Vertex& vertex);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);

@@ -55,6 +55,19 @@ bool SharePoint(const TopoDS_Edge& a, const TopoDS_Edge& b) {
   return false;
 }
 
+// Whether each edge ends where another one starts.
+bool Closes(const TopoDS_Wire& wire) {
+  std::vector<const TopoDS_TShape*> starts, ends;
+  for (TopoDS_Iterator it(wire); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+    starts.push_back(TopExp::FirstVertex(edge, true).TShape().get());
+    ends.push_back(TopExp::LastVertex(edge, true).TShape().get());
+  }
+  std::sort(starts.begin(), starts.end());
+  std::sort(ends.begin(), ends.end());
+  return starts == ends;
+}
+
 }  // namespace
 
 Border::Border(const TopoDS_Face& face, const TopoDS_Wire& wire) {
@@ -122,6 +135,7 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
     bool isSuspect = false;
     for (TopoDS_Iterator edge(wire); edge.More() && !isSuspect; edge.Next())
       isSuspect = suspects.Contains(edge.Value());
+    if (isSuspect && !Closes(wire)) return true;
     if (!isSuspect && box.SquareExtent() < widest && box.IsOut(region))
       continue;  // neither the outline nor near a change
     Border border(face, wire);
