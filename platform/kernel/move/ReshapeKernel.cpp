@@ -113,7 +113,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     for (int link : links)
       for (int face : changes.SidesOf(link))
         if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
-    const double within = 1e-6 + 2 * OffOf(vertex);
+    const double within = LengthTolerance / 50 + 2 * OffOf(vertex);  // rather a rough corner than a speck of an edge
     std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
     if (!met) met = MeetingPoint(old, faces, guides, within);
     if (!met || (met->Distance(old) > SAME_PLACE && IsFixedTip(vertex))) {

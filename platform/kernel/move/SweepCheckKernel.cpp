@@ -1,5 +1,7 @@
 #include "SweepCheckKernel.h"
 
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <TopExp_Explorer.hxx>
@@ -47,4 +49,49 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const KernelResult& after, con
     most += GENEROUS * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
   }
   return std::abs(gain.amount) < most;
+}
+
+bool SweepIsPlausible(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
+  if (sweeps.empty()) return true;
+  const TopoDS_Face& first = sweeps.front().face;
+  const gp_Pnt2d inside = InnerParameter(first);
+  const gp_Pln from(PointAt(first, inside), OutwardNormal(first, inside));
+  const auto [gone, come] = FacesExchanged(before, after);
+  const Gain gain = GainBetween(gone, come, from);
+  const double widest = WidestSection(BoxOf(before));
+  double longest = 0, area = 0;
+  for (const auto& [face, way] : sweeps) {
+    for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
+      const gp_Pnt corner = BRep_Tool::Pnt(TopoDS::Vertex(it.Current()));
+      longest = std::max(longest, corner.Distance(corner.Transformed(way)));
+    }
+    area += std::abs(ShareOf(face, from).area);
+  }
+  return std::abs(gain.amount) < gain.uncertain + GENEROUS * longest * std::max(area, widest);
+}
+
+bool FlatFacesArrived(const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
+  return std::all_of(sweeps.begin(), sweeps.end(), [&](const Sweep& sweep) {
+    const BRepAdaptor_Surface surface(sweep.face, false);
+    if (surface.GetType() != GeomAbs_Plane) return true;
+    const gp_Pln aim = surface.Plane().Transformed(sweep.way);
+    const auto isThere = [&](const TopoDS_Face& face) {
+      const BRepAdaptor_Surface other(face, false);
+      return other.GetType() == GeomAbs_Plane &&
+             aim.Axis().Direction().IsParallel(other.Plane().Axis().Direction(), 1e-5) &&
+             aim.Distance(BRep_Tool::Pnt(TopoDS::Vertex(TopExp_Explorer(face, TopAbs_VERTEX).Current()))) <
+                 LengthTolerance;
+    };
+    for (TopExp_Explorer face(after, TopAbs_FACE); face.More(); face.Next())
+      if (isThere(TopoDS::Face(face.Current()))) return true;
+    return false;
+  });
+}
+
+bool FewNewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  constexpr int MANY_BORDERS = 30, MANY_FACES = 300;
+  const std::vector<TopoDS_Face> come = FacesExchanged(before, after).come;
+  return come.size() > MANY_FACES || std::all_of(come.begin(), come.end(), [](const TopoDS_Face& face) {
+           return face.NbChildren() > MANY_BORDERS || BRepCheck_Analyzer(face).IsValid();
+         });
 }

@@ -6,3 +6,15 @@
 // large in between as the solid is wide.
 bool SweepIsPlausible(const TopoDS_Shape& before, const KernelResult& after, const FaceChanges& changes,
                       bool runIntoOthers);
+
+// The same for a whole edit that moved faces and did more besides, such as taking fillets off and putting them back.
+struct Sweep {
+  TopoDS_Face face;
+  gp_Trsf way;
+};
+bool SweepIsPlausible(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps);
+bool FlatFacesArrived(const TopoDS_Shape& after, const std::vector<Sweep>& sweeps);  // each where its way leads
+
+// The kernel's check of new faces, where it does not take long: those with very many borders are left out, and all when
+// there are too many.
+bool FewNewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after);

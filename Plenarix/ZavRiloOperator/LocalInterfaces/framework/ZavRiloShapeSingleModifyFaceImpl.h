@@ -176,6 +176,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void CleanInputParams() {}  // in place of the own modification, when there is no specific work
   // Whether features around the edited faces can also stay and follow them.
   virtual bool MayLeaveFeaturesInPlace() const { return false; }
+  // Why a result cannot be right, in words. Empty: it can.
+  virtual std::string FindFaultOfResult(const ZavBody& result) const { return {}; }
   // Faces that the edit deforms on purpose: that their features no longer fit is no reason to start over.
   virtual void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) { faces.RemoveAll(); }
   // An instance that changed alone would break its pattern. Null when the others cannot follow.
@@ -239,6 +241,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunSingleModifiy();
   int RunAllIterations();
   int RunOneIteration();
+  bool CheckResult();
   int RunWithFeaturesInPlace(int status);
   bool EditInPlace(int facesToBeat);
   bool FeaturesCanStay();

@@ -14,6 +14,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavTopOpInError.h"
 #include "ZavfynLocalBuildServices.h"
 #include "ZavfynSingleModifyFaceContext.h"
 #include "ZavfynTrace.h"
@@ -151,6 +152,17 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
   return status;
 }
 
+// A result that cannot be right is none: better another way, or a refusal.
+bool ZavRiloShapeSingleModifyFaceImpl::CheckResult() {
+  const std::string fault = GetResult() ? FindFaultOfResult(*GetResult()) : std::string();
+  if (fault.empty()) return true;
+  SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
+  ZavTopOpInError error("TopOpIntBadTopology");
+  error.AddParameter(fault);
+  GetLiveInfra().SetLastError(error.Clone());
+  return false;
+}
+
 int ZavRiloShapeSingleModifyFaceImpl::RunAllIterations() {
   int status = 0;
   try {
@@ -160,7 +172,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunAllIterations() {
     if (error.IsInterruption() || !EditsZone()) throw;
     status = 1;  // the whole body may do better
   }
-  return status;
+  return status == 0 && !CheckResult() ? 1 : status;
 }
 
 int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {

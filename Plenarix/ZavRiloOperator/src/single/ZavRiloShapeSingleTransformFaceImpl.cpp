@@ -8,6 +8,7 @@
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavMoveChecker.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
@@ -242,6 +243,18 @@ bool ZavRiloShapeSingleTransformFaceImpl::MayLeaveFeaturesInPlace() const {
   for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
     if (list->kind == FaceList::Skin) return false;
   return true;
+}
+
+std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody& result) const {
+  if (!MayLeaveFeaturesInPlace() || _Context->HasScaling() || _Context->options.duplicateMode) return {};
+  for (const ZavfynChainMaster* chain : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
+    if (ZavfynAlgoElt::Next<CellList>(chain, nullptr)) return {};
+  ZavMoveChecker checker(*GetInputBody(), result);
+  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) {
+    if (list->kind != FaceList::Transformation) return {};
+    checker.Append(list->faces, list->transformation);
+  }
+  return checker.FindFault();
 }
 
 bool ZavRiloShapeSingleTransformFaceImpl::IsFullDomainMove(ZavMathTransformation& transformation) const {
