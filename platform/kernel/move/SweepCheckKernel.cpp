@@ -4,9 +4,11 @@
 #include <BRepCheck_Analyzer.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 
 #include "GainKernel.h"
 
@@ -70,21 +72,32 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const TopoDS_Shape& after, con
   return std::abs(gain.amount) < gain.uncertain + GENEROUS * longest * std::max(area, widest);
 }
 
-bool FlatFacesArrived(const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
+bool FlatFacesArrived(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
+  TopTools_IndexedMapOfShape old;  // the solid knows on which side of each face the material is
+  TopExp::MapShapes(before, TopAbs_FACE, old);
   return std::all_of(sweeps.begin(), sweeps.end(), [&](const Sweep& sweep) {
     const BRepAdaptor_Surface surface(sweep.face, false);
     if (surface.GetType() != GeomAbs_Plane) return true;
     const gp_Pln aim = surface.Plane().Transformed(sweep.way);
-    const auto isThere = [&](const TopoDS_Face& face) {
+    const int index = old.FindIndex(sweep.face);
+    if (!index) return true;
+    const gp_Pnt middle = PointAt(sweep.face, InnerParameter(sweep.face)), target = middle.Transformed(sweep.way);
+    const gp_Dir outwards = OutwardNormal(TopoDS::Face(old(index)), middle).Transformed(sweep.way);
+    // On a short way its middle cannot get lost.
+    const bool isShort = middle.Distance(target) < 0.02 * std::sqrt(std::abs(ShareOf(sweep.face, aim).area));
+    bool arrived = false;
+    for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
+      const TopoDS_Face& face = TopoDS::Face(it.Current());
       const BRepAdaptor_Surface other(face, false);
-      return other.GetType() == GeomAbs_Plane &&
-             aim.Axis().Direction().IsParallel(other.Plane().Axis().Direction(), 1e-5) &&
-             aim.Distance(BRep_Tool::Pnt(TopoDS::Vertex(TopExp_Explorer(face, TopAbs_VERTEX).Current()))) <
-                 LengthTolerance;
-    };
-    for (TopExp_Explorer face(after, TopAbs_FACE); face.More(); face.Next())
-      if (isThere(TopoDS::Face(face.Current()))) return true;
-    return false;
+      if (other.GetType() != GeomAbs_Plane || other.Plane().Distance(target) > LengthTolerance ||
+          !other.Plane().Axis().IsParallel(aim.Axis(), 1e-5))
+        continue;
+      const bool isCovered = isShort && LocateInFace(face, target) <= 0;
+      const bool sameSide = OutwardNormal(face, target) * outwards > 0;
+      if (isCovered && !sameSide) return false;  // a wall without thickness
+      arrived = arrived || (sameSide && (isCovered || !isShort));
+    }
+    return arrived;
   });
 }
 

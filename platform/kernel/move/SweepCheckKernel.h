@@ -13,7 +13,8 @@ struct Sweep {
   gp_Trsf way;
 };
 bool SweepIsPlausible(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps);
-bool FlatFacesArrived(const TopoDS_Shape& after, const std::vector<Sweep>& sweeps);  // each where its way leads
+// Whether each flat face is where its way leads, with the material on the same side.
+bool FlatFacesArrived(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps);
 
 // The kernel's check of new faces, where it does not take long: those with very many borders are left out, and all when
 // there are too many.
