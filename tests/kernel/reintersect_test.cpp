@@ -242,6 +242,14 @@ TopoDS_Shape RoundedHole(double x) {
   return Fillet(plate, {{{EdgeAt(plate, x, 36, 20), EdgeAt(plate, x, 24, 20)}, 2}}).shape;
 }
 
+TopoDS_Shape SmallCorner(double height) {
+  const TopoDS_Shape block = Block(4, 2, height);
+  return Fillet(block, {{{EdgeAt(block, 2, 0, height)}, 0.1},
+                        {{EdgeAt(block, 4, 1, height)}, 0.1},
+                        {{EdgeAt(block, 4, 0, height / 2)}, 0.1}})
+      .shape;
+}
+
 TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape oneEdge = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
@@ -258,6 +266,7 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
   } cases[] = {
       {"one edge", oneEdge, {100, 30, 20}, {10, 0, 0}, 264000 - 214.6018},
       {"three edges and the corner between them", corner, {50, 30, 40}, {0, 0, 10}, 300000 - 1052.084 - 53.650},
+      {"a step of a hundredth", SmallCorner(1), {2, 1, 1}, {0, 0, 0.01}, Volume(SmallCorner(1.01))},
       {"one support is round", BentWall(100), {100, 10, 20}, {5, 0, 0}, Volume(BentWall(105))},
       {"a rounded hole moves far", RoundedHole(30), {30, 36, 10}, {40, 0, 0}, Volume(RoundedHole(30))},
   };

@@ -289,12 +289,12 @@ void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
   TopoDS_Edge edge;
   double first = 0, last = 0;
   Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(old, changes.graph.Face(face), first, last);
-  if (const Opening* opening = OpeningAt(vertex)) {  // the face may have lost its pole there
-    const gp_Pnt2d at = image->Value(first);
-    const gp_Pnt pole = changes.SheetOf(face).Surface()->Value(at.X(), at.Y());
+  if (const Opening* opening = OpeningAt(vertex))
     for (int link : changes.graph.LinksAt(vertex))
       if (changes.Bounds(link, face)) corner = &opening->CornerOf(link);
-    if (corner->point.Distance(pole) > LengthTolerance) {
+  if (corner) {  // the face may have lost its pole
+    const gp_Pnt2d at = image->Value(first);
+    if (corner->point.Distance(changes.SheetOf(face).Surface()->Value(at.X(), at.Y())) > LengthTolerance) {
       _Next.Bind(old, {});
       return;
     }

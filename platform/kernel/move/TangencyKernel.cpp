@@ -398,14 +398,14 @@ bool Followers::Find() {
   return false;
 }
 
-bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& at) {
+bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& at, double within = TOUCHES) {
   const FaceGraph::Link& edge = changes.graph.Links()[link];
   for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
     for (int face : {edge.first, edge.second}) {
       const gp_Pnt before = changes.OldPoint(link, fraction);
       const double gap = changes.OldSheetOf(face).FootNear(before, changes.OldParameter(link, face, fraction)).distance,
                    now = changes.SheetOf(face).FootNear(at(fraction), changes.HintFor(link, face, fraction)).distance;
-      if (std::abs(now) > LengthTolerance / 10 + ToleranceAt(changes, link) + 2 * std::abs(gap)) return false;
+      if (std::abs(now) > within + 2 * std::abs(gap)) return false;
     }
   return true;
 }
@@ -441,7 +441,7 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
     const Sheet& rolled = changes.SheetOf(contact.tube);
     return rolled.Type() == GeomAbs_Cone ? rolled.FootNear(beside, {}).point : beside;
   };
-  if (Touch(changes, link, touched)) return CurveThrough(touched);
+  if (Touch(changes, link, touched, LengthTolerance / 10 + ToleranceAt(changes, link))) return CurveThrough(touched);
   throw KernelFailure("A smooth neighbour cannot follow the face.",
                       {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
 }
