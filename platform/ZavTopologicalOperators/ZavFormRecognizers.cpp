@@ -6,6 +6,7 @@
 
 #include "LogoFeaturesKernel.h"
 #include "ProfilesKernel.h"
+#include "WallRingsKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavCellManifoldsManager.h"
@@ -134,6 +135,9 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
     const gp_Dir direction(KernelVector(*_Direction));
     for (const Extrusion& pad : OuterPads(declarer.known.graph, direction))
       declarer.Declare(pad, ZavFormManifoldAttribute::Pad);
+    for (const Extrusion& ring : WallRings(declarer.known.graph, direction))
+      if (!declarer.known.FormOfFace(ring.walls[0]))
+        declarer.Declare(ring, ring.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
     for (const Extrusion& block : declarer.known.Open().stock)
       if (block.direction.IsParallel(direction, SmoothAngle)) declarer.Declare(block, ZavFormManifoldAttribute::Pad);
     return;
@@ -148,13 +152,8 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
 
 void ZavShaftsAndGroovesManifoldCreator::Declare(Declarer& declarer) const {
   for (const Revolution& revolution : RecogniseRevolutions(declarer.known.graph)) {
-    const auto holds = [&](const FormFeature& form) {
-      return form.kind == FormKind::Hole &&
-             std::any_of(form.faces.begin(), form.faces.end(),
-                         [&](const TopoDS_Face& face) { return face.IsSame(revolution.faces[0]); });
-    };
-    const std::vector<FormFeature>& forms = declarer.known.Forms();
-    if (std::none_of(forms.begin(), forms.end(), holds)) declarer.Declare(revolution);
+    const FormFeature* form = declarer.known.FormOfFace(revolution.faces[0]);
+    if (!form || form->kind != FormKind::Hole) declarer.Declare(revolution);
   }
 }
 

@@ -5,8 +5,7 @@ class ZavFormNavigator;
 class ZavLiveBody;
 
 // Makes the flat closed profile from which a recognised feature can be swept again, one feature after the other. It
-// lies where the feature begins or, when its contour is bent, half-way through it; of a turned feature it is the
-// half-section. No result for a feature without one.
+// lies where the feature begins; of a turned feature it is the half-section. No result for a feature without one.
 //
 //   auto elements = ZavCreateConstructionElementsForFeature(&factory, &data, liveBody);
 //   elements->SetCurrentDRepNavigator(group->GetAsNotchNavigatorInterface());

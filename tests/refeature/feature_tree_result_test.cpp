@@ -27,7 +27,7 @@ std::shared_ptr<QelDigitizationRevolve> Turned(double first, double second) {
 TEST(FeatureTreeResult, ShowsEveryFeatureAsItsKind) {
   HoleAlongX navigator;
   const auto pad = Extrusion(QelDigitizationProfileShape::Add, {0, 0}, {9, 9}, -2, 10);
-  const auto drilled = Extrusion(QelDigitizationProfileShape::Remove, {4, 4}, {5, 5}, 0, 7);
+  const auto drilled = Extrusion(QelDigitizationProfileShape::Remove, {4, 4}, {5, 5}, -3, 4);
   drilled->SetHoleNavigatorItf(&navigator);
   const auto sunk = Turned(360, 0);
   sunk->SetHoleNavigatorItf(&navigator);

@@ -87,6 +87,7 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
     ZavBody* solid;
     const char* features;
   } cases[] = {
+      {"cross-drilled shaft", scene.Cut(Shaft({{20, 60}}), DrillAlongX(30, 5)), "extrude+ hole"},
       {"screw", slotted, "revolve+ extrude-"},
       {"bevelled block", bevelled, "extrude+ extrude- extrude- extrude- extrude-"},
       {"board", board, "extrude+ extrude- extrude+ extrude+ extrude+"},

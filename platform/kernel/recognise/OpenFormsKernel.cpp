@@ -2,10 +2,8 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Common.hxx>
-#include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
-#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
@@ -177,18 +175,11 @@ class Piece {
   Prism CutAcross(const gp_Dir& along) const {
     const Bnd_Box box = BoxAlong(along);
     const double low = box.CornerMin().Z(), high = box.CornerMax().Z();
-    const gp_Pln middle(along.XYZ() * ((low + high) / 2), along);
-    BRepAlgoAPI_Section section(_Shape, middle, false);
-    section.Build();
-    std::vector<TopoDS_Edge> edges;
-    for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
-      edges.push_back(TopoDS::Edge(edge.Current()));
-    const TopoDS_Wire border = ClosedWireOf(edges);
+    std::vector<TopoDS_Face> sides;
+    for (int face = 0; face < _Graph.NbFaces(); ++face) sides.push_back(_Graph.Face(face));
+    const TopoDS_Wire border = SectionOf(sides, along, (low + high) / 2, low);
     if (border.IsNull()) return {};
-    gp_Trsf down;
-    down.SetTranslation(gp_Vec(along) * ((low - high) / 2));
-    return {BRepBuilderAPI_MakeFace(TopoDS::Wire(BRepBuilderAPI_Transform(border, down, true).Shape()), true).Face(),
-            along, high - low};
+    return {BRepBuilderAPI_MakeFace(border, true).Face(), along, high - low};
   }
 
   // Everything beyond a face of the solid, where the solid itself does not reach: a bevel of any length.

@@ -236,25 +236,26 @@ static bool WallsMeetContour(const Extrusion& extrusion) {
 
 TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
   if (!extrusion.profile.IsNull()) return extrusion.profile;
-  const bool isFlat = HasFlatContour(extrusion);
-  if (isFlat && WallsMeetContour(extrusion)) return ClosedWireOf(extrusion.contour);
-  // The walls are cut half-way.
-  TopoDS_Compound walls;
-  BRep_Builder().MakeCompound(walls);
-  for (const TopoDS_Face& wall : extrusion.walls) BRep_Builder().Add(walls, wall);
+  if (HasFlatContour(extrusion) && WallsMeetContour(extrusion)) return ClosedWireOf(extrusion.contour);
   const double start = ExtentOf(extrusion.contour, extrusion.direction).low;
-  const gp_Pnt middle(gp_Vec(extrusion.direction).XYZ() * (start + extrusion.depth / 2));
-  BRepAlgoAPI_Section section(walls, gp_Pln(middle, extrusion.direction), false);
+  return SectionOf(extrusion.walls, extrusion.direction, start + extrusion.depth / 2, start);
+}
+
+TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height, double place) {
+  TopoDS_Compound all;
+  BRep_Builder().MakeCompound(all);
+  for (const TopoDS_Face& wall : walls) BRep_Builder().Add(all, wall);
+  BRepAlgoAPI_Section section(all, gp_Pln(gp_Pnt(direction.XYZ() * height), direction), false);
   section.Build();
   if (!section.IsDone()) return {};
   std::vector<TopoDS_Edge> edges;
   for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
     edges.push_back(TopoDS::Edge(edge.Current()));
-  const TopoDS_Wire profile = ClosedWireOf(edges);
-  if (!isFlat || profile.IsNull()) return profile;
-  gp_Trsf toStart;
-  toStart.SetTranslation(gp_Vec(extrusion.direction) * (-extrusion.depth / 2));
-  return TopoDS::Wire(BRepBuilderAPI_Transform(profile, toStart, true).Shape());
+  const TopoDS_Wire border = ClosedWireOf(edges);
+  if (border.IsNull()) return {};
+  gp_Trsf toPlace;
+  toPlace.SetTranslation(gp_Vec(direction) * (place - height));
+  return TopoDS::Wire(BRepBuilderAPI_Transform(border, toPlace, true).Shape());
 }
 
 TopoDS_Wire ProfileOf(const Revolution& revolution) {

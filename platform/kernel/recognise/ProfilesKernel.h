@@ -3,13 +3,17 @@
 
 #include "SweptFeaturesKernel.h"
 
-// Lies where the feature begins or, when its contour is bent, half-way through it. Null when there is none.
+// Lies where the feature begins; when its contour is bent, at the very first point. Null when there is none.
 TopoDS_Wire ProfileOf(const Extrusion& extrusion);
 bool HasFlatContour(const Extrusion& extrusion);
 
 // The half-section of a turned feature in a plane through its axis: what its faces are made of, closed along the axis
 // where they leave it open. Null when they do not make one chain.
 TopoDS_Wire ProfileOf(const Revolution& revolution);
+
+// The closed section of faces across a direction at one height, brought to another; heights count from the origin. Null
+// when the faces do not stand in one ring there.
+TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& faces, const gp_Dir& direction, double height, double place);
 
 // Edges that share their vertices as one closed wire; null when they make none.
 TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges);

@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "ProfilesKernel.h"
+#include "WallRingsKernel.h"
 
 namespace {
 
@@ -87,13 +88,17 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
     stock = {whole, {}};
     least = volume;
   };
-  for (const WallDirection& along : WallDirections(graph))
-    for (const Extrusion& pad : OuterPads(graph, along.direction)) {
+  for (const WallDirection& along : WallDirections(graph)) {
+    std::vector<Extrusion> pads = OuterPads(graph, along.direction);
+    for (Extrusion& ring : WallRings(graph, along.direction))
+      if (ring.adds) pads.push_back(std::move(ring));
+    for (const Extrusion& pad : pads) {
       const BRepBuilderAPI_MakeFace profile(ProfileOf(pad), true);
       if (!profile.IsDone()) continue;
       const Prism prism{profile.Face(), pad.direction, pad.depth};
       if (!block->isTight || prism.Volume() >= least * (1 - Exact)) offer(prism.Solid());
     }
+  }
   if (block->isTight) return stock;
   for (const Revolution& shaft : RecogniseRevolutions(graph)) {
     const BRepBuilderAPI_MakeFace profile(ProfileOf(shaft), true);

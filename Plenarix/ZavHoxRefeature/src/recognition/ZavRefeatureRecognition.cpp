@@ -132,10 +132,10 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
   ZavListPtrZavFace faces = Ask(form, &ZavFormNavigator::GetExtrusionFaces);
   faces.Append(Across(Ask(form, &ZavFormNavigator::GetExtrusionEnds), direction,
                       " Non-Planar or Non-Orthogonal End of Pad/Pocket"));
-  if (isDirected) {  // the pad reaches through the body: where it begins and comes out is a part of it
+  if (isDirected && !removes) {  // it reaches through the body: where it begins and comes out is a part of it
     faces.Append(Ask(form, &ZavFormNavigator::GetExtrusionSupports));
     faces.Append(Ask(form, &ZavFormNavigator::GetExtrusionExits));
-    candidate->setIsExternalPad(!removes);
+    candidate->setIsExternalPad(true);
   }
   faces.RemoveDuplicates();
   candidate->SetFeatureBrepFaces(faces);
@@ -185,16 +185,12 @@ std::shared_ptr<QelDigitizationExtrude> ZavRefeatureRecognition::AddExtrude(cons
   const ZavMathDirection& direction = feature.GetAxis().GetDirection();
   const auto sketch = _Profiles.CreateForExtrude(profile, direction, removes);
   if (!sketch) return nullptr;
-  ZavListPtrZavEdge contour;
-  bool planar = true;
-  feature.GetContourEdges(contour, planar);
-  const double depth = feature.GetDepth();
   auto candidate = std::make_shared<QelDigitizationExtrude>(sketch, false);
   candidate->setActionType(removes ? Remove : Add);
   candidate->setExtrudeDirection(E(direction));
-  candidate->setExtrudeLengths(planar ? depth : depth / 2, planar ? 0 : depth / 2);
+  candidate->setExtrudeLengths(feature.GetDepth(), 0);
   _Candidates.push_back(candidate);
-  NoteLength(depth);
+  NoteLength(feature.GetDepth());
   return candidate;
 }
 

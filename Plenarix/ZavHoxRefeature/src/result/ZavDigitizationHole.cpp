@@ -12,7 +12,10 @@ HRESULT ZavDigitizationHole::GetDirection(ZavMathVector& direction) const {
 }
 
 HRESULT ZavDigitizationHole::GetDepth(double& depth) const {
-  if (_Extrude) return depth = _Extrude->getExtrudeLengths().first, S_OK;
+  if (_Extrude) {
+    const auto [along, against] = _Extrude->getExtrudeLengths();
+    return depth = along + against, S_OK;
+  }
   double diameter = 0;
   return _Navigator ? _Navigator->GetDiameterAndDepth(diameter, depth) : E_FAIL;
 }

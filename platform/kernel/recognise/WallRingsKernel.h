@@ -1,0 +1,8 @@
+#pragma once
+// Finds pads and pockets whose edges are rounded or bevelled all around, so that no flat face tells their outline.
+
+#include "SweptFeaturesKernel.h"
+
+// Walls along the direction that stand in a closed ring. The profile is the ring's section; the feature reaches as far
+// as the roundings and bevels beyond its walls, which it does not have.
+std::vector<Extrusion> WallRings(const FaceGraph& graph, const gp_Dir& direction);
