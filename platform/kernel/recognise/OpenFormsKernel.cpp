@@ -45,7 +45,19 @@ class Piece {
         _Sides(sides),
         _Solid(solid),
         _Pads(pads),
-        _Stock(stock) {}
+        _Stock(stock) {
+    for (const FaceGraph::Link& link : _Graph.Links())
+      for (double fraction : {0.25, 0.5, 0.75})
+        _RoundPoints.push_back(BRepAdaptor_Curve(link.edge).Value(ParameterAt(link.edge, fraction)));
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane) continue;
+      double u1, u2, v1, v2;
+      BRepTools::UVBounds(_Graph.Face(face), u1, u2, v1, v2);
+      for (double u : {0.25, 0.5, 0.75})
+        for (double v : {0.25, 0.5, 0.75})
+          _RoundPoints.push_back(PointAt(_Graph.Face(face), {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}));
+    }
+  }
 
   std::vector<Prism> Explain() const {
     std::vector<Prism> wholes;
@@ -199,16 +211,31 @@ class Piece {
     return {BRepBuilderAPI_MakeFace(border.Wire(), true).Face(), along, high.Z() - start};
   }
 
+  // Around the piece in a frame; a little wider where it ends in something round.
   Bnd_Box BoxAlong(const gp_Ax3& frame) const {
     gp_Trsf into;
     into.SetTransformation(frame);
-    return BoxOf(_Shape.Moved(into));
+    Bnd_Box corners, all;
+    for (TopExp_Explorer it(_Shape, TopAbs_VERTEX); it.More(); it.Next())
+      corners.Add(BRep_Tool::Pnt(TopoDS::Vertex(it.Current())).Transformed(into));
+    for (const gp_Pnt& point : _RoundPoints) all.Add(point.Transformed(into));
+    all.Add(corners);
+    const gp_Pnt low = all.CornerMin(), high = all.CornerMax(), in = corners.CornerMin(), out = corners.CornerMax();
+    const double more = 0.01 * low.Distance(high);
+    const auto beyond = [&](double at, double corner, double by) {
+      return std::abs(at - corner) > LengthTolerance ? at + by : at;
+    };
+    Bnd_Box box;
+    box.Add(gp_Pnt(beyond(low.X(), in.X(), -more), beyond(low.Y(), in.Y(), -more), beyond(low.Z(), in.Z(), -more)));
+    box.Add(gp_Pnt(beyond(high.X(), out.X(), more), beyond(high.Y(), out.Y(), more), beyond(high.Z(), out.Z(), more)));
+    return box;
   }
   Bnd_Box BoxAlong(const gp_Dir& direction) const { return BoxAlong(gp_Ax3(gp::Origin(), direction)); }
 
   TopoDS_Shape _Shape;
   FaceGraph _Graph;
   double _Volume;
+  std::vector<gp_Pnt> _RoundPoints;  // on edges and round faces
   std::vector<gp_Pnt> _Sides;
   const TopoDS_Shape& _Solid;
   const std::vector<Prism>& _Pads;  // that stand on the solid
