@@ -36,14 +36,15 @@ bool IsFlatWithoutHoles(const TopoDS_Face& face) {
 // What a solid lost in one place, explained as prisms that touch nothing of the solid.
 class Piece {
  public:
-  // `sides` are points inside the faces of the solid that are to be explained.
+  // `sides` are points inside the faces of the solid that are to be explained, `core` inside all that no pad has.
   Piece(const TopoDS_Shape& shape, const std::vector<gp_Pnt>& sides, const TopoDS_Shape& solid,
-        const std::vector<Prism>& pads, const Stock& stock)
+        const std::vector<gp_Pnt>& core, const std::vector<Prism>& pads, const Stock& stock)
       : _Shape(shape),
         _Graph(shape),
         _Volume(VolumeOf(shape)),
         _Sides(sides),
         _Solid(solid),
+        _Core(core),
         _Pads(pads),
         _Stock(stock) {
     for (const FaceGraph::Link& link : _Graph.Links())
@@ -124,21 +125,27 @@ class Piece {
         continue;
       }
       best->isFree = true;
-      const TopoDS_Shape remains = Minus(rest, solid);
-      const double after = VolumeOf(remains);
-      best->gain = left - after;
+      best->gain = VolumeOf(BRepAlgoAPI_Common(rest, solid).Shape());
       if (std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return other.gain > best->gain; }))
         continue;  // the rest only shrinks: what was more before may be less now
       std::erase_if(unexplained, [&](const gp_Pnt& side) { return best->prism.Locate(side) != Prism::Apart; });
       chosen.push_back(best->prism);
+      rest = Minus(rest, solid);
+      left = VolumeOf(rest);
       offers.erase(best);
-      rest = remains, left = after;
     }
     return chosen;
   }
+
   // Pads inside the prism are no hindrance: they are put on afterwards.
   bool IsFree(const Prism& prism, const TopoDS_Shape& solid, double least) const {
-    double inside = VolumeOf(BRepAlgoAPI_Common(solid, _Solid).Shape());
+    const auto isInside = [&](const gp_Pnt& point) {
+      return prism.Holds(point) && prism.Locate(point) == Prism::Apart;
+    };
+    if (std::any_of(_Core.begin(), _Core.end(), isInside)) return false;
+    BRepAlgoAPI_Common common(solid, _Solid);
+    if (!common.IsDone()) return false;
+    double inside = VolumeOf(common.Shape());
     for (const Prism& pad : _Pads) {
       if (inside <= least) return true;
       const gp_Pnt foot = InnerPoint(pad.profile);
@@ -238,6 +245,7 @@ class Piece {
   std::vector<gp_Pnt> _RoundPoints;  // on edges and round faces
   std::vector<gp_Pnt> _Sides;
   const TopoDS_Shape& _Solid;
+  const std::vector<gp_Pnt>& _Core;
   const std::vector<Prism>& _Pads;  // that stand on the solid
   const Stock& _Stock;
 };
@@ -274,6 +282,13 @@ class Describer {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _IsOutside[face] = stock.IsOnSurface(_Inner[face]);
   }
 
+  std::vector<gp_Pnt> CoreSides() const {
+    std::vector<gp_Pnt> sides;
+    for (const gp_Pnt& inner : _Inner)
+      if (std::none_of(_Pads.begin(), _Pads.end(), [&](const Prism& pad) { return pad.Holds(inner); }))
+        sides.push_back(inner);
+    return sides;
+  }
   // Points inside the faces that nothing explains yet: all of them, or those at a piece that was cut away.
   std::vector<gp_Pnt> OpenSides() const {
     std::vector<gp_Pnt> sides;
@@ -405,6 +420,7 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
   describer.SetStock(*stock);
   if (stock->block) found.stock.push_back(describer.Block(*stock->block));
   if (describer.OpenSides().empty()) return found;
+  const std::vector<gp_Pnt> core = describer.CoreSides();
   const KernelResult rest = Boolean(BooleanKind::Difference, stock->solid, solid, false);
   const double least = Exact * VolumeOf(stock->solid);
   for (TopExp_Explorer it(rest.shape, TopAbs_SOLID); it.More(); it.Next()) {
@@ -412,7 +428,8 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
     if (sides.empty() || VolumeOf(it.Current()) <= least) continue;
     try {
       OCC_CATCH_SIGNALS
-      for (const Prism& prism : Piece(Simplify(it.Current()).shape, sides, solid, describer.Pads(), *stock).Explain())
+      for (const Prism& prism :
+           Piece(Simplify(it.Current()).shape, sides, solid, core, describer.Pads(), *stock).Explain())
         if (std::optional<Extrusion> cut = describer.Cut(prism)) found.cuts.push_back(std::move(*cut));
     } catch (const Standard_Failure&) {  // the piece stays unexplained
     } catch (const KernelFailure&) {
