@@ -25,11 +25,22 @@ class ZavFormManifoldCreator::Declarer {
     Declare(extrusion, kind, radii, ProfileOf(extrusion), nullptr);
   }
   void DeclareHole(const FormFeature& hole) {
-    const std::optional<Extrusion> extrusion = ExtrusionOf(hole);
-    if (!extrusion) return;
+    std::optional<Extrusion> extrusion = ExtrusionOf(hole);
+    if (!extrusion) extrusion = ConicalHole(hole);
     const bool isPlain = hole.radii.size() == 1 && extrusion->blends.empty();
     Declare(*extrusion, ZavFormManifoldAttribute::Hole, hole.radii,
             isPlain ? ProfileOf(*extrusion) : ProfileOf(RevolutionOf(hole)), &hole.axis);
+  }
+  // One without a straight wall.
+  static Extrusion ConicalHole(const FormFeature& hole) {
+    Extrusion extrusion;
+    extrusion.direction = hole.axis.Direction().Reversed();
+    extrusion.contour = hole.contour;
+    extrusion.supports = hole.bases, extrusion.exits = hole.exits, extrusion.blends = hole.faces;
+    for (const TopoDS_Edge& rim : hole.rims)
+      extrusion.depth = std::max(
+          extrusion.depth, gp_Vec(MiddlePoint(hole.contour[0]), MiddlePoint(rim)).Dot(gp_Vec(extrusion.direction)));
+    return extrusion;
   }
   void Declare(const Revolution& revolution) {
     Form form;
@@ -152,8 +163,11 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
 
 void ZavShaftsAndGroovesManifoldCreator::Declare(Declarer& declarer) const {
   for (const Revolution& revolution : RecogniseRevolutions(declarer.known.graph)) {
-    const FormFeature* form = declarer.known.FormOfFace(revolution.faces[0]);
-    if (!form || form->kind != FormKind::Hole) declarer.Declare(revolution);
+    const auto isHole = [&](const TopoDS_Face& face) {
+      const FormFeature* form = declarer.known.FormOfFace(face);
+      return form && form->kind == FormKind::Hole;
+    };
+    if (!std::all_of(revolution.faces.begin(), revolution.faces.end(), isHole)) declarer.Declare(revolution);
   }
 }
 
