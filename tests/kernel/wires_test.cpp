@@ -2,6 +2,8 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_BezierCurve.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <gp_Circ.hxx>
 
 #include "KernelSolids.h"
@@ -36,4 +38,9 @@ TEST(Wires, BecomePolylinesAsFineAsAsked) {
     EXPECT_LE(radius - std::sqrt(radius * radius - halfChord * halfChord), sag);
   }
   EXPECT_LT(points.size(), 100u);
+
+  // An S crosses its chord half-way.
+  TColgp_Array1OfPnt poles(1, 4);
+  poles(1) = {0, 0, 0}, poles(2) = {10, 0, 0}, poles(3) = {0, 10, 0}, poles(4) = {10, 10, 0};
+  EXPECT_GT(PointsAlong(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)), sag, 100).size(), 8u);
 }

@@ -1,11 +1,13 @@
 // From a plain solid to its feature tree: what it is made of, and that it rebuilds the solid.
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
-#include <functional>
+#include <filesystem>
 
 #include "FeatureTrees.h"
-#include "ZavHoxOutput.h"
+#include "ZavMathTransformation.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynProjectPilot.h"
 
 namespace {
@@ -28,6 +30,10 @@ class Reconstruction : public testing::Test {
       z += length;
     }
     return shaft;
+  }
+
+  ZavBody* Turned(const ZavBody* body, const ZavMathLine& axis, double angle) {
+    return ZavfynBodyUtil::TransformBody(body, ZavMathTransformation(axis, angle), &scene.factory);
   }
 
   Scene scene;
@@ -87,8 +93,11 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
     ZavBody* solid;
     const char* features;
   } cases[] = {
-      {"cross-drilled shaft", scene.Cut(Shaft({{20, 60}}), DrillAlongX(30, 5)), "extrude+ hole"},
+      {"cross-drilled shaft",
+       scene.Cut(Shaft({{20, 60}}), Turned(scene.Cylinder(0, 0, 5, 60), {{0, 0, 30}, {0, 1, 0}}, 1.5707963267948966)),
+       "extrude+ hole"},
       {"screw", slotted, "revolve+ extrude-"},
+      {"conical hole", scene.Cut(Block(), scene.Cone(50, 30, 5, 10, 40)), "extrude+ hole"},
       {"bevelled block", bevelled, "extrude+ extrude- extrude- extrude- extrude-"},
       {"board", board, "extrude+ extrude- extrude+ extrude+ extrude+"},
   };
@@ -101,7 +110,19 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   }
 }
 
-// Fillets are no candidates: the block is, and the warning names what it leaves out.
+TEST_F(Reconstruction, DoesNotDependOnThePlaceOfASolid) {
+  for (ZavBody* solid : {Without(Without(Block(), {40, -1, 30}, {60, 61, 50}), {-1, 25, 30}, {101, 35, 50}),
+                         scene.Drilled(Without(Block(), {70, 40, 25}, {101, 61, 41}), {{15, 30, 5}}),
+                         Without(Shaft({{20, 10}, {10, 40}}), {-30, -2, -1}, {30, 2, 4})}) {
+    const TreeMatch here = MatchTree(scene, solid),
+                    there = MatchTree(scene, Turned(solid, {{500, -300, 200}, {1, 2, 3}}, 0.7));
+    EXPECT_EQ(there.count, here.count);
+    EXPECT_LT(there.error, Exact);
+    EXPECT_EQ(there.uncovered, 0);
+  }
+}
+
+// Fillets are no candidates: a pad is, and the warning names what it leaves out.
 TEST_F(Reconstruction, TellsWhatItCannotExplain) {
   std::vector<EdgeAt> edges;
   for (double a : {0, 1})
@@ -111,8 +132,8 @@ TEST_F(Reconstruction, TellsWhatItCannotExplain) {
   ASSERT_NEAR(Volume(rounded), 235875.368, 0.01);
   const TreeMatch match = MatchTree(scene, rounded);
   EXPECT_EQ(match.features, "extrude+");
-  EXPECT_LT(match.error, 0.0175);
-  EXPECT_EQ(match.uncovered, FaceCount(rounded) - 6);
+  EXPECT_LT(match.error, 0.0085);  // as seen from the end; the block alone is 1.75 % off
+  EXPECT_EQ(match.uncovered, 16);  // the other eight edges and the corners
 }
 
 TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
@@ -120,6 +141,26 @@ TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
   const TreeMatch match = MatchTree(scene, Shaft({{10, 40}}));
   EXPECT_EQ(match.features, "revolve+");
   EXPECT_LT(match.error, Exact);
+}
+
+TEST_F(Reconstruction, RefusesWhatIsNoSolid) {
+  EXPECT_EQ(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, nullptr), nullptr);
+  const std::unique_ptr<ZavRefeatureOpe> op(
+      ZavCreateRefeatureOpe(&scene.factory, &scene.topData, scene.factory.CreateBody()));
+  EXPECT_EQ(op->Run(), 1);
+  EXPECT_EQ(op->GetFeatureTree(), nullptr);
+}
+
+TEST_F(Reconstruction, HandsItsTreeToALibraryOfTheHost) {
+  const std::unique_ptr<ZavRefeatureOpe> op(
+      ZavCreateRefeatureOpe(&scene.factory, &scene.topData, Without(Block(), {30, 20, 30}, {70, 40, 50})));
+  ASSERT_EQ(op->Run(), 0);
+  ZavBody* rebuilt = nullptr;
+  EXPECT_EQ(GetZavBodyFromFeatureTree(op->GetFeatureTree(), &scene.factory, rebuilt), E_FAIL);  // there is none yet
+  const auto folder = std::filesystem::canonical("/proc/self/exe").parent_path();
+  ASSERT_TRUE(dlopen((folder / "libZavRefeatureTestFrame.so").c_str(), RTLD_NOW)) << dlerror();
+  ASSERT_EQ(GetZavBodyFromFeatureTree(op->GetFeatureTree(), &scene.factory, rebuilt), S_OK);
+  EXPECT_NEAR(Volume(rebuilt), 232000, 0.01);
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #pragma once
-// How near a feature tree comes to the solid that it was made for. Rebuilds the tree with nothing but the bare kernel,
-// from what callers can read of it.
+// How near a feature tree comes to the solid that it was made for, without asking who made it.
 
 #include <memory>
 #include <string>
