@@ -395,6 +395,20 @@ TEST(MoveFaces, EdgesWithinAPlaneGoWhereTheirEndsGo) {
   EXPECT_NEAR(Volume(moved), Volume(both) + 5600, 0.01);
 }
 
+// The rounds at both ends of a slotted plate touch a side that leans with different radii; they must not run together.
+TEST(MoveFaces, RoundEndsStayApartWhenTheirSideLeans) {
+  TopoDS_Shape plate = Block(40, 20, 8);
+  for (double x : {0., 40.}) plate = Boolean(BooleanKind::Union, plate, Cylinder({x, 10, 0}, 10, 8)).shape;
+  ASSERT_EQ(FaceCount(plate), 6);
+  for (double degrees : {0.1, 3., 12.}) {
+    gp_Trsf lean;
+    lean.SetRotation({{20, 20, 4}, gp::DZ()}, degrees * std::numbers::pi / 180);
+    const TopoDS_Shape leaning = MoveFaces(plate, {FaceAt(plate, 20, 20, 4)}, lean).shape;
+    EXPECT_TRUE(IsValid(leaning));
+    EXPECT_NEAR(Volume(leaning), Volume(plate), 0.01 * Volume(plate)) << degrees;
+  }
+}
+
 TEST(Shares, OfAllFacesAddUpToTheVolume) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const std::vector<TopoDS_Shape> solids = {

@@ -234,7 +234,9 @@ bool Reshaping::MakeEdge(int link) {
   const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
   const Corner start = CornerOf(link, ends[0]), end = CornerOf(link, ends[1]);
   if (start.lost || end.lost) return !start.lost || !end.lost;
-  if (start.point.Distance(end.point) < Precision::Confusion()) {
+  const double shortest =
+      std::min(LengthTolerance / 50, changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)) / 2);
+  if (start.point.Distance(end.point) < std::max(shortest, Precision::Confusion())) {
     _Next.Bind(old.edge, {});
     return false;
   }

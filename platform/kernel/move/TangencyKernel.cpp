@@ -19,7 +19,8 @@ constexpr double NEARLY = 1e-5;  // faces of other systems touch no better; wher
 double ToleranceAt(const FaceChanges& changes, int link) {
   return std::max(NEARLY, BRep_Tool::Tolerance(changes.Link(link).edge));
 }
-constexpr size_t MOST = 200;  // connected followers; beyond it the whole solid would be on the move
+constexpr double FARTHEST = 4;  // times its misfit that a follower may go
+constexpr size_t MOST = 200;    // connected followers; beyond it the whole solid would be on the move
 
 // A cylinder, sphere or torus seen as a ball rolled along a spine; a cone as one that shrinks on its way along the
 // axis.
@@ -167,7 +168,7 @@ class Followers {
     std::vector<std::pair<int, Unknowns>> slopes;  // by face
   };
 
-  bool Finish();
+  bool Finish(double misfit);
   void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
   bool Grow(int face, int link);
@@ -344,7 +345,10 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
   }
 }
 
-bool Followers::Finish() {
+bool Followers::Finish(double misfit) {
+  // Both ends of a slot touch its sides, which now lean a little, where these are as far apart as before: in one place.
+  const auto ranOff = [&](const auto& each) { return each.second.shift.Magnitude() > FARTHEST * misfit + TOUCHES; };
+  if (std::any_of(_Drifts.begin(), _Drifts.end(), ranOff)) return false;
   for (const auto& [face, drift] : _Drifts)
     if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
   return _Done = true;
@@ -357,7 +361,7 @@ bool Followers::Find() {
     double worst = 0;
     for (const Row& row : rows) worst = std::max(worst, std::abs(row.misfit));
     if (step == 0) first = worst;
-    if (worst < TOUCHES * 1e-2) return Finish();  // also without any smooth edge
+    if (worst < TOUCHES * 1e-2) return Finish(first);  // also without any smooth edge
 
     std::vector<double> rest;
     std::map<int, Unknowns> moves;
@@ -370,7 +374,7 @@ bool Followers::Find() {
       if (std::all_of(rows.begin(), rows.end(), [&](const Row& row) {
             return std::abs(row.misfit) < 1e-4 * first + ToleranceAt(_Changes, row.link);
           }))
-        return Finish();
+        return Finish(first);
       bool added = false;
       for (bool continues : {true, false}) {
         for (size_t i = 0; i < rows.size(); i++) {
