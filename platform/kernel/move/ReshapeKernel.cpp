@@ -64,11 +64,11 @@ double Reshaping::OffOf(const TopoDS_Vertex& corner) {
   return off;
 }
 
-// Whether a face that does not change has its tip in a corner: the face cannot follow when that moves.
+// Whether a cone that does not change has its tip in a corner: it cannot follow when that moves.
 bool Reshaping::IsFixedTip(const TopoDS_Vertex& corner) {
   for (int link : changes.graph.LinksAt(corner))
     for (int face : changes.SidesOf(link)) {
-      if (FaceChanges::IsWall(face) || changes.Of(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
+      if (FaceChanges::IsWall(face) || changes.Of(face) || changes.SheetOf(face).Type() != GeomAbs_Cone) continue;
       for (TopExp_Explorer it(changes.graph.Face(face), TopAbs_EDGE); it.More(); it.Next())
         if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
             BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(corner))
