@@ -2,6 +2,7 @@
 
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavDeclarativeContext.h"
 #include "ZavDefeatureOpe.h"
 #include "ZavHoxDebug.h"
 #include "ZavHoxOutput.h"
@@ -214,6 +215,23 @@ TEST_F(Defeature, RoundsOnBothSidesOfAWallMayStay) {
   const auto op = Create(shell);
   op->AppendSelectionFilter(filter.get());
   ExpectResult(*op, Volume(shell) + 40 * (1 - M_PI / 4), FaceCount(shell) - 1);
+}
+
+// Holes of electronic parts have a radius of 10 at most, those of engines 75.
+TEST_F(Defeature, KindsOfPartsLimitWhatIsAHole) {
+  AskForAllHoles();
+  ZavBody* plate = Drilled(Block(100, 60, 10), {{25, 30, 5}, {70, 30, 12}});
+  {
+    const ZavScopedSwitch set = ZavScopedSwitch::Environment("ZavDefeature_ForceIndustrialContext", "HighTech");
+    const auto op = Create(plate);
+    ExpectResult(*op, 60000 - 1440 * M_PI, 8);
+    EXPECT_EQ(op->GetChosenIndustry(), ZavIndustry_HighTech);
+  }
+  options->SetAutoDetectIndustrialContext(true);
+  options->SetAvailableIndustries({ZavIndustry_HighTech, ZavIndustry_PowerTrain});
+  const auto op = Create(plate);
+  ExpectResult(*op, 60000, 6);
+  EXPECT_EQ(op->GetChosenIndustry(), ZavIndustry_PowerTrain);
 }
 
 TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {

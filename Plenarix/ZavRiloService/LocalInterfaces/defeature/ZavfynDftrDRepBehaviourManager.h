@@ -28,6 +28,7 @@ class ZavfynDftrDRepBehaviourManager {
     double values[12];  // see ZavDeclarativeContext::GetContextIndustryValues
     double leastHoleRadius = 0, greatestHoleRadius = std::numeric_limits<double>::infinity();
   };
+  Limits GetLimitsOf(int industry) const;
   void SetChosenIndustry(int industry);
   int GetChosenIndustry() const { return _ChosenIndustry; }  // of the last run; 0 before
   const Limits* GetIndustryLimits() const { return _ChosenIndustry ? &_Limits : nullptr; }

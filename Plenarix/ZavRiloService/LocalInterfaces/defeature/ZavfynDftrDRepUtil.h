@@ -8,4 +8,7 @@ class ZavfynDftrDRepUtil {
  public:
   // Shares all cells with the input. Throws when the features cannot be recognised.
   static ZavPersistentBody* CreateDRep(ZavfynDefeatureContext& context, ZavPersistentBody* input);
+
+ private:
+  static int ChooseIndustry(ZavfynDefeatureContext& context, const ZavBody& live);
 };

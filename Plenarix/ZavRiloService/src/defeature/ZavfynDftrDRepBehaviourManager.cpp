@@ -60,13 +60,18 @@ ZavRawCollint ZavfynDftrDRepBehaviourManager::GetCandidateIndustries() const {
 void ZavfynDftrDRepBehaviourManager::SetChosenIndustry(int industry) {
   if (industry == ZavIndustry_None) return;
   _ChosenIndustry = industry;
-  _Limits = {};
+  _Limits = GetLimitsOf(industry);
+}
+
+ZavfynDftrDRepBehaviourManager::Limits ZavfynDftrDRepBehaviourManager::GetLimitsOf(int industry) const {
+  Limits limits;
   ZavSoftwareConfiguration* configuration = _Context.GetSoftwareConfiguration();
-  ZavDeclarativeContext::GetContextIndustryValues(industry, configuration, _Context.GetFactory(), _Limits.values);
-  if (!ZavDeclarativeContext::IsScaleCompatible(industry, configuration, _Context.GetFactory())) return;
-  if (industry == ZavIndustry_PowerTrain) _Limits.greatestHoleRadius = 75;
-  if (industry == ZavIndustry_HighTech) _Limits.greatestHoleRadius = 10;
-  if (industry == ZavIndustry_Casted || industry == ZavIndustry_Plastic) _Limits.greatestHoleRadius = 50;
+  ZavDeclarativeContext::GetContextIndustryValues(industry, configuration, _Context.GetFactory(), limits.values);
+  if (!ZavDeclarativeContext::IsScaleCompatible(industry, configuration, _Context.GetFactory())) return limits;
+  if (industry == ZavIndustry_PowerTrain) limits.greatestHoleRadius = 75;
+  if (industry == ZavIndustry_HighTech) limits.greatestHoleRadius = 10;
+  if (industry == ZavIndustry_Casted || industry == ZavIndustry_Plastic) limits.greatestHoleRadius = 50;
+  return limits;
 }
 
 // --- Scripts ----------------------------------------------------------------------------------------------------

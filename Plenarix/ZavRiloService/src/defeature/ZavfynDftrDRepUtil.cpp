@@ -1,12 +1,14 @@
 #include "ZavfynDftrDRepUtil.h"
 
 #include "ZavBRepToDRepOperator.h"
+#include "ZavDRepNavigatorInterface.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavFormRecognizers.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRecognizers.h"
 #include "ZavfynDefeatureContext.h"
+#include "ZavfynProjectPilot.h"
 
 using Settings = ZavfynDefeatureSettings;
 
@@ -14,8 +16,6 @@ ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& contex
   context.CheckInterruption(22301001);
   const ZavDefeatureRunOptions& options = context.GetRunOptions();
   ZavDRepBehavior* behaviour = context.GetBehaviourManager().GetEditingBehaviour();
-  if (behaviour->GetDeclarativeContext())
-    context.GetBehaviourManager().SetChosenIndustry(behaviour->GetDeclarativeContext()->GetIndustry());
 
   ZavHoxJournalList journal(context.GetSoftwareConfiguration());
   ZavTopData data(context.GetSoftwareConfiguration(), &journal);
@@ -41,5 +41,44 @@ ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& contex
   ZavPersistentBody* live =
       context.GetPersistentCellInfra()->RunTopOperatorRethrowingError(op.get(), {input}, &context);
   if (!live) ZAV_THROW(InvalidInternalData);
+  context.GetBehaviourManager().SetChosenIndustry(ChooseIndustry(context, *live->GetBody()));
   return live;
+}
+
+// --- Kinds of parts ---------------------------------------------------------------------------------------------
+
+// How many of the features lie within the limits of an industry.
+static int CountFitting(const ZavDRepNavigatorInterface& features,
+                        const ZavfynDftrDRepBehaviourManager::Limits& limits) {
+  int fitting = 0;
+  for (const auto& group : features.GetGroupNavigators())
+    if (const ZavHoleNavigator* hole = group->GetAsHoleNavigatorInterface())
+      fitting += hole->GetDiameter() / 2 >= limits.leastHoleRadius &&
+                 hole->GetSecondDiameter() / 2 <= limits.greatestHoleRadius;
+  for (const auto& ribbon : features.GetManifoldRibbonNavigatorsItf())
+    if (double radius = 0; ribbon->GetRadius(radius))
+      fitting += radius >= limits.values[0] && radius <= limits.values[1];
+  return fitting;
+}
+
+// What the environment forces, or what fits the features best, or what the operator's behaviour says.
+int ZavfynDftrDRepUtil::ChooseIndustry(ZavfynDefeatureContext& context, const ZavBody& live) {
+  const ZavDeclarativeContext* declared = context.GetBehaviourManager().GetEditingBehaviour()->GetDeclarativeContext();
+  int industry = declared ? declared->GetIndustry() : ZavIndustry_None;
+  const char* variable = ZavGetEnv("ZavDefeature_ForceIndustrialContext");
+  const std::string forced = variable ? variable : "";
+  for (const int each :
+       {ZavIndustry_Default, ZavIndustry_PowerTrain, ZavIndustry_Casted, ZavIndustry_HighTech, ZavIndustry_Plastic})
+    if (forced == ZavDeclarativeContext::GetContextIndustryName(each)) return each;
+  if (!context.GetRunOptions().AutoDetectIndustrialContext && forced != "AutoDetection" &&
+      !context.GetSettings()[Settings::AutoDetectIndustrialContext])
+    return industry;
+  const auto features = ZavPJexCreateDRepNavigatorInterface(context.GetSoftwareConfiguration(), &live);
+  int most = -1;
+  for (const int candidate : context.GetBehaviourManager().GetCandidateIndustries()) {
+    const int fitting = CountFitting(*features, context.GetBehaviourManager().GetLimitsOf(candidate));
+    if (fitting > most) most = fitting, industry = candidate;
+  }
+  const bool isPlastic = industry == ZavIndustry_Plastic && context.GetSettings()[Settings::PlasticContext];
+  return isPlastic ? ZavIndustry_Casted : industry;
 }
