@@ -4,10 +4,14 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Builder.hxx>
+#include <Geom2d_Curve.hxx>
+#include <TopExp_Explorer.hxx>
 #include <cmath>
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "InputGuard.h"
 #include "KernelSolids.h"
 #include "RemoveFacesKernel.h"
 
@@ -316,6 +320,34 @@ TEST(RemoveFaces, ASurfaceDoesNotCloseTheGapInItself) {
   ASSERT_EQ(RoundFaces(around).size(), 2u);
   EXPECT_THROW(RemoveFaces(around, {RoundFaces(around)[0]}), KernelFailure) << "the other half would take its place";
   EXPECT_GT(Volume(RemoveFaces(apart, {RoundFaces(apart)[0]}).shape), Volume(apart) + 1);
+}
+
+// As the kernel's remover does when it merges faces.
+void WriteIntoEdges(const TopoDS_Shape& solid) {
+  for (const TopoDS_Face& face : RoundFaces(solid))
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+      double first = 0, last = 0;
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+      BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)::DownCast(image->Translated(gp_Vec2d(0, 1))), face, 1e-7);
+    }
+}
+
+TEST(InputGuard, PutsEdgesBackThatWereWrittenTo) {
+  const TopoDS_Shape rod = Cylinder({0, 0, 0}, 10, 20);
+  {
+    const InputGuard guard(rod);
+    WriteIntoEdges(rod);
+    ASSERT_FALSE(IsValid(rod));
+  }
+  EXPECT_TRUE(IsValid(rod)) << "after a refusal";
+  KernelResult outcome;
+  outcome.shape = rod;
+  InputGuard guard(rod);
+  WriteIntoEdges(rod);
+  outcome = guard.Separated(outcome);
+  EXPECT_TRUE(IsValid(rod));
+  EXPECT_FALSE(IsValid(outcome.shape)) << "it goes its own way";
 }
 
 TEST(RemoveFaces, ASolidDoesNotFallApart) {

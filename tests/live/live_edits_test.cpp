@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRep_Builder.hxx>
+#include <TopoDS_Compound.hxx>
 #include <numbers>
 
 #include "RecordToRead.h"
@@ -112,6 +114,17 @@ TEST_F(LiveEdits, OfTwoSeparateBlocksOnlyTheTouchedOneChanges) {
     EXPECT_TRUE(items.IsEmpty());
     EXPECT_TRUE(result->Contains(cell));
   }
+}
+
+TEST_F(LiveEdits, SolidsThatOnlyTouchStayApart) {
+  TopoDS_Compound stack;
+  BRep_Builder().MakeCompound(stack);
+  for (const ZavBody* box : {scene.Block(10, 10, 10), scene.Block({0, 0, 10}, {10, 10, 20})})
+    BRep_Builder().Add(stack, ZavShapeOf(*box));
+  const auto op = Move(ZavBodyOf(scene.factory, stack), {5, 5, 20}, By(0, 0, 5));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 2500, 0.01);
+  EXPECT_EQ(op->GetResult()->GetNbCells(3), 2);
 }
 
 // The features around a face live through its move, also when the edit is recorded and runs again, enlarged or not.
