@@ -36,8 +36,9 @@
 
 namespace {
 
-constexpr double NARROW_SLIT = 1e-3;  // radians: halves that do not quite meet are not one face with a slit
-constexpr double ROUGH_IMAGE = 1e-6;  // how far the image of an edge may lie from it without being made anew
+constexpr double NARROW_SLIT = 1e-3;             // radians: halves that do not quite meet are not one face with a slit
+constexpr double SPECK = LengthTolerance / 100;  // an edge that short is none
+constexpr double ROUGH_IMAGE = 1e-6;             // how far the image of an edge may lie from it without being made anew
 
 bool IsClosedEdge(const TopoDS_Edge& edge) {
   return !BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge));
@@ -333,7 +334,7 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   }
 }
 
-// Edges without a length, which some systems write: no curve runs along them, and no face is parted by them.
+// Edges without a length, which some systems write, and which are left where a surface is divided beside a corner.
 std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape) {
   std::vector<TopoDS_Edge> specks;
   TopTools_IndexedMapOfShape edges;
@@ -342,25 +343,29 @@ std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
     const TopoDS_Vertex start = TopExp::FirstVertex(edge), end = TopExp::LastVertex(edge);
     if (BRep_Tool::Degenerated(edge) || start.IsNull() || end.IsNull() ||
-        BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end)) > Precision::Confusion())
+        BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end)) > SPECK)
       continue;
-    if (MeasureLength(edge).amount < 2 * Precision::Confusion()) specks.push_back(edge);
+    if (MeasureLength(edge).amount < 2 * SPECK) specks.push_back(edge);
   }
   return specks;
 }
 
-KernelResult WithoutSpecks(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& specks) {
+void TakeSpecksOut(KernelResult& result) {
+  const std::vector<TopoDS_Edge> specks = SpecksOf(result.shape);
+  if (specks.empty()) return;
   const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
   for (const TopoDS_Edge& speck : specks) {
     const TopoDS_Shape start = changes->Value(TopExp::FirstVertex(speck)),
                        end = changes->Value(TopExp::LastVertex(speck));
+    const double apart = BRep_Tool::Pnt(TopoDS::Vertex(start)).Distance(BRep_Tool::Pnt(TopoDS::Vertex(end)));
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(start), 1.01 * apart);
     if (!start.IsSame(end)) changes->Replace(end.Oriented(TopAbs_FORWARD), start.Oriented(TopAbs_FORWARD));
     changes->Remove(speck);
   }
-  KernelResult result;
-  result.shape = changes->Apply(shape);
-  result.history = changes->History();
-  return result;
+  KernelResult without;
+  without.shape = changes->Apply(result.shape);
+  without.history = changes->History();
+  result.Then(without);
 }
 
 TopoDS_Shape TheSolid(const TopoDS_Shape& shape) {
@@ -398,8 +403,11 @@ void AdmitDeviation(const TopoDS_Edge& edge) {
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep) {
   KernelResult result;
   result.shape = shape;
-  if (const auto specks = SpecksOf(shape); !specks.empty()) result.Then(WithoutSpecks(shape, specks));
-  if (HasClosedFace(result.shape)) result.Then(DivideFaces(result.shape));
+  TakeSpecksOut(result);
+  if (HasClosedFace(result.shape)) {
+    result.Then(DivideFaces(result.shape));
+    TakeSpecksOut(result);
+  }
   Merge(result, NeedlessSeams(result.shape, edgesToKeep));
   if (HasClosedEdge(result.shape)) result.Then(Divide<ShapeUpgrade_ShapeDivideClosedEdges>(result.shape));
   return result;
