@@ -395,6 +395,14 @@ TEST(MoveFaces, EdgesWithinAPlaneGoWhereTheirEndsGo) {
   EXPECT_NEAR(Volume(moved), Volume(both) + 5600, 0.01);
 }
 
+TEST(MoveFaces, WhatSwallowsAShelfGoesOnBeyondIt) {
+  TopoDS_Shape corner = Boolean(BooleanKind::Union, Block(100, 60, 10), Block(5, 60, 50)).shape;
+  corner = Boolean(BooleanKind::Union, corner, Block(35, 60, 3).Moved(Shift(0, 0, 15))).shape;
+  const TopoDS_Shape filled = MoveFaces(corner, {FaceAt(corner, 90, 30, 10)}, Shift(0, 0, 20)).shape;
+  EXPECT_TRUE(IsValid(filled));
+  EXPECT_NEAR(Volume(filled), 100 * 60 * 30 + 5 * 60 * 20, 0.01);
+}
+
 // The rounds at both ends of a slotted plate touch a side that leans with different radii; they must not run together.
 TEST(MoveFaces, RoundEndsStayApartWhenTheirSideLeans) {
   TopoDS_Shape plate = Block(40, 20, 8);

@@ -277,36 +277,48 @@ constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any 
 // then follow as if both were one.
 constexpr double DIVIDED = 0.4831;
 
-// Neighbours can swap more than once on a long way: then it is gone in steps, and only a step that cannot do without
-// rearranges faces.
-KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double from, double to) {
+// Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
+// one go instead, as it would leave the part of it behind that others have swallowed. `isOrderly` becomes false when
+// that happened.
+KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double from, double to,
+                      bool& isOrderly) {
   Reintersection work(solid);
   if (from == 0 && !work.IsInNormalForm()) {
     KernelResult normal = ToNormalForm(solid);
     Reintersection again(normal.shape);
     if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
-    normal.Then(InStages(normal.shape, ImagesOf(faces, normal), stage, from, to));
+    normal.Then(InStages(normal.shape, ImagesOf(faces, normal), stage, from, to, isOrderly));
     return normal;
   }
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
   stage(work, faces, from, to);
   if (auto result = work.Orderly()) return *result;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
+  std::optional<KernelResult> inSteps;
   if (to - from > SHORTEST && work.EdgesVanish()) {
     try {
       const double middle = from + DIVIDED * (to - from);
-      KernelResult result = InStages(solid, faces, stage, from, middle);
-      result.Then(InStages(result.shape, ImagesOf(faces, result), stage, middle, to));
-      return result;
+      bool areOrderly = true;
+      KernelResult result = InStages(solid, faces, stage, from, middle, areOrderly);
+      result.Then(InStages(result.shape, ImagesOf(faces, result), stage, middle, to, areOrderly));
+      if (areOrderly) return result;
+      inSteps = result;
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   }
-  return work.Rearranged();
+  isOrderly = false;
+  try {
+    return work.Rearranged();
+  } catch (const KernelFailure&) {
+    if (!inSteps) throw;
+    return *inSteps;
+  }
 }
 
 KernelResult Change(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double length = 1) {
   try {
-    return InStages(solid, faces, stage, 0, length);
+    bool isOrderly = true;
+    return InStages(solid, faces, stage, 0, length, isOrderly);
   } catch (const Standard_Failure&) {
     throw Refusal("The surfaces around the change cannot be intersected.", faces);
   }
