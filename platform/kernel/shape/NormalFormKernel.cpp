@@ -414,10 +414,36 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
 }
 
 KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams) {
+  const FaceGraph graph(shape);
+  std::vector<std::pair<int, double>> pieces;  // by face: which one it joined, and how far round that reaches
+  for (int face = 0; face < graph.NbFaces(); face++) pieces.emplace_back(face, -1);
+  const auto pieceOf = [&](int face) {
+    while (pieces[face].first != face) face = pieces[face].first;
+    if (pieces[face].second < 0) {
+      const bool isRound = BRepAdaptor_Surface(graph.Face(face), false).IsUPeriodic();
+      pieces[face].second = isRound ? ExtentOf(graph.Face(face), 0) : 0;
+    }
+    return face;
+  };
+  std::vector<std::pair<double, int>> around;
+  for (const TopoDS_Edge& seam : seams)
+    if (const int link = graph.FindLink(seam); link >= 0 && graph.Links()[link].second >= 0) {
+      const TopoDS_Face& face = graph.Face(graph.Links()[link].first);
+      const double turn = ParameterOn(face, seam, ParameterAt(seam, 0.5)).X() / (2 * std::numbers::pi);
+      around.emplace_back(turn - std::floor(turn), link);
+    }
+  std::sort(around.begin(), around.end());
+  std::vector<TopoDS_Edge> needless;
+  for (const auto& [turn, link] : around) {
+    const int first = pieceOf(graph.Links()[link].first), second = pieceOf(graph.Links()[link].second);
+    const double together = pieces[first].second + pieces[second].second;
+    if (first == second || together > std::numbers::pi + 1e-3) continue;  // a ring stays in two halves
+    pieces[second].first = first, pieces[first].second = together;
+    needless.push_back(graph.Links()[link].edge);
+  }
   KernelResult result;
   result.shape = shape;
-  Merge(result, seams);
-  result.Then(ToNormalForm(result.shape));
+  Merge(result, needless);
   return result;
 }
 

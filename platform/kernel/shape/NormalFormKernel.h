@@ -11,7 +11,8 @@
 // it is. Two faces of one surface that meet at one of the edges to keep stay two.
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep = {});
 
-// Merges pieces of one surface across the edges between them, where the kernel can; in normal form.
+// Merges pieces of one surface across the edges between them, where the kernel can. What closes to a ring becomes two
+// halves.
 KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams);
 
 // Brings a shape from outside into order before it enters: the solid out of a compound, closed shells made solids,
