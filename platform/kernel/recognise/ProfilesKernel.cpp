@@ -129,9 +129,9 @@ class HalfSection {
     if (Meet(piece.from, piece.to)) return;
     for (Piece& other : _Pieces) {
       if (std::abs(other.radius - piece.radius) > LengthTolerance || !Meet(other.centre, piece.centre)) continue;
-      if ((Meet(other.from, piece.from) && Meet(other.to, piece.to)) ||
-          (Meet(other.from, piece.to) && Meet(other.to, piece.from)))
-        return;
+      const bool sameEnds = (Meet(other.from, piece.from) && Meet(other.to, piece.to)) ||
+                            (Meet(other.from, piece.to) && Meet(other.to, piece.from));
+      if (sameEnds && Meet(other.middle, piece.middle)) return;
       if (piece.radius > 0) continue;
       const gp_Vec2d along = gp_Vec2d(other.from, other.to).Normalized();
       const auto place = [&](const gp_Pnt2d& point) { return gp_Vec2d(other.from, point) * along; };

@@ -262,8 +262,13 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
   };
   std::vector<bool> taken(graph.NbFaces(), false);
   std::vector<Revolution> revolutions;
-  for (int seed = 0; seed < graph.NbFaces(); ++seed) {
-    if (taken[seed] || !round(seed)) continue;
+  std::vector<int> seeds;  // a ball turns about any axis: it comes last
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (round(face)) seeds.push_back(face);
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (forms[face].kind == SurfaceKind::Sphere) seeds.push_back(face);
+  for (int seed : seeds) {
+    if (taken[seed]) continue;
     Revolution revolution;
     revolution.axis = forms[seed].frame.Axis();
     std::vector<int> found{seed};
@@ -290,7 +295,7 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
       BRepTools::UVBounds(graph.Face(face), u1, u2, v1, v2);
       const gp_Pnt middle = PointAt(graph.Face(face), {(u1 + u2) / 2, (v1 + v2) / 2});
       const double radius = gp_Lin(revolution.axis).Distance(middle);
-      const double angle = round(face) ? u2 - u1 : 0;
+      const double angle = u2 - u1;
       if (radius > widest + LengthTolerance) {
         widest = radius;
         revolution.angle = angle;
