@@ -100,17 +100,25 @@ double QelCADSketchBRep::computeAngleFromPoint(const Eigen::Vector2d& point) con
   return angle;
 }
 
+// Asked for every point of a mesh: nothing is made for the single sides.
 QelCADSketchSegment::PointAndNormal QelCADSketchBRep::computeClosestPointAndNormalFromPoint(
     const Eigen::Vector2d& point) const {
-  double distance = std::numeric_limits<double>::max();
-  PointAndNormal closest{{0, 0}, {0, 0}};
-  ForEachSide([&](const QelCADSketchLine& side) {
-    const PointAndNormal at = side.computeClosestPointAndNormalFromPoint(point);
-    if ((at.first - point).norm() >= distance) return;
-    distance = (at.first - point).norm();
+  double least = std::numeric_limits<double>::max();
+  Eigen::Vector2d closest(0, 0), direction(0, 0);
+  const std::size_t sides = _Points.empty() ? 0 : _Points.size() - (IsClosed() ? 0 : 1);
+  for (std::size_t i = 0; i < sides; ++i) {
+    const Eigen::Vector2d& from = _Points[i];
+    const Eigen::Vector2d along = _Points[i + 1 < _Points.size() ? i + 1 : 0] - from;
+    const double length = along.squaredNorm();
+    const double place = length > 0 ? std::clamp((point - from).dot(along) / length, 0., 1.) : 0;
+    const Eigen::Vector2d at = from + place * along;
+    const double distance = (at - point).squaredNorm();
+    if (distance >= least) continue;
+    least = distance;
     closest = at;
-  });
-  return closest;
+    direction = along;
+  }
+  return {closest, QelRightNormal(direction)};
 }
 
 void QelCADSketchBRep::reverseSegment() {
