@@ -5,7 +5,7 @@
 // Works out how a plain solid could have been built: pads, pockets, holes, turned parts and splits, in an order that
 // rebuilds it. A run answers 0, also when it cannot explain the whole solid. Then the warning
 // "TopOpInRefeatureOpePartialResult_WNG_9165" shows the faces that no feature has, and the one with 9166 those that
-// several have; warning mode 702 turns both off. Without a mesh of the solid it answers 1 and there is no tree.
+// several have; warning mode 702 turns both off. A body without volume gives 1 and no tree.
 //
 //   ZavTopData data(&configuration);
 //   std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&factory, &data, solid));

@@ -4,6 +4,7 @@
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRep_Tool.hxx>
 #include <Poly_Triangulation.hxx>
+#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -41,7 +42,12 @@ void Refine(FaceMesh& mesh, double longest) {
 
 std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step) {
   const TopoDS_Shape copy = BRepBuilderAPI_Copy(solid, false, false).Shape();  // the solid itself keeps no triangles
-  BRepMesh_IncrementalMesh(copy, sag, false, 0.2);
+  try {
+    OCC_CATCH_SIGNALS
+    BRepMesh_IncrementalMesh(copy, sag, false, 0.2);
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("the solid cannot be meshed", {solid});
+  }
   TopTools_IndexedMapOfShape faces;
   TopExp::MapShapes(copy, TopAbs_FACE, faces);
   std::vector<FaceMesh> meshes;

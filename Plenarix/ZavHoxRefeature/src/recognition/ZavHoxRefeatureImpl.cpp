@@ -47,7 +47,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
 
 std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
   const double area = _Body->GetArea();
-  if (!(area > 0)) return ZavHoxnull(), nullptr;
+  if (!_Body->IsVolumic() || !(area > 0)) return ZavHoxnull(), nullptr;
   // As many triangles for every solid. One that is thinner than they are long gets shorter ones.
   double step = 0.008 * std::sqrt(area / std::sqrt(3));
   const ZavMathOBB box = _Body->GetOrientedBox();

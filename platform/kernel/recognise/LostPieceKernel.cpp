@@ -1,0 +1,240 @@
+#include "LostPieceKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <IntCurvesFace_ShapeIntersector.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+
+#include "ProfilesKernel.h"
+
+namespace {
+
+constexpr double Exact = 1e-6;  // part of a volume that does not count
+constexpr int MostFaces = 300;  // of a piece that is put together from several prisms
+
+double VolumeOf(const TopoDS_Shape& shape) {
+  return MeasureVolume(shape).amount;
+}
+
+bool IsFlatWithoutHoles(const TopoDS_Face& face) {
+  return FormOf(face).kind == SurfaceKind::Plane && face.NbChildren() == 1;
+}
+
+class Piece {
+ public:
+  Piece(const TopoDS_Shape& shape, const std::vector<gp_Pnt>& sides, const CutSolid& from)
+      : _Shape(shape), _Graph(shape), _Volume(VolumeOf(shape)), _Sides(sides), _From(from) {
+    for (const FaceGraph::Link& link : _Graph.Links())
+      for (double fraction : {0.25, 0.5, 0.75})
+        _RoundPoints.push_back(BRepAdaptor_Curve(link.edge).Value(ParameterAt(link.edge, fraction)));
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Plane) continue;
+      double u1, u2, v1, v2;
+      BRepTools::UVBounds(_Graph.Face(face), u1, u2, v1, v2);
+      for (double u : {0.25, 0.5, 0.75})
+        for (double v : {0.25, 0.5, 0.75})
+          _RoundPoints.push_back(PointAt(_Graph.Face(face), {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}));
+    }
+  }
+
+  std::vector<Prism> Explain() const {
+    std::vector<Prism> wholes;
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (const std::optional<Prism> whole = SweptFrom(_Graph.Face(face))) wholes.push_back(*whole);
+    if (wholes.empty()) return _Graph.NbFaces() <= MostFaces ? PutTogether() : std::vector<Prism>();
+    // From an open side down to the floor, as it would be milled.
+    const auto merit = [&](const Prism& prism) {
+      const gp_Pnt inner = InnerPoint(prism.profile);
+      return _From.stock.IsOnSurface(inner) -
+             _From.stock.IsOnSurface(inner.Translated(gp_Vec(prism.direction) * prism.depth));
+    };
+    return {*std::max_element(wholes.begin(), wholes.end(), [&](auto& a, auto& b) { return merit(a) < merit(b); })};
+  }
+
+ private:
+  struct Offer {
+    Prism prism;
+    double gain;          // at most
+    bool isFree = false;  // known not to cut into the solid
+  };
+
+  static gp_Pnt InnerPoint(const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); }
+  static gp_Dir Inwards(const TopoDS_Face& face) { return OutwardNormal(face, InnerParameter(face)).Reversed(); }
+
+  // The whole piece as one prism on this face: everything runs along the sweep but the face itself and its image.
+  std::optional<Prism> SweptFrom(const TopoDS_Face& face) const {
+    if (!IsFlatWithoutHoles(face)) return {};
+    const gp_Dir along = Inwards(face);
+    int across = 0;
+    double depth = 0;
+    for (int other = 0; other < _Graph.NbFaces(); ++other) {
+      if (_Graph.Face(other).IsSame(face) || RunsAlong(_Graph.Face(other), along)) continue;
+      const SurfaceForm form = FormOf(_Graph.Face(other));
+      if (++across > 1 || form.kind != SurfaceKind::Plane || !form.frame.Direction().IsParallel(along, SmoothAngle))
+        return {};
+      depth = Along(form.frame.Location(), along) - Along(FormOf(face).frame.Location(), along);
+    }
+    if (across != 1 || std::abs(MeasureArea(face).amount * depth - _Volume) > Exact * _Volume) return {};
+    return Prism{face, along, depth};
+  }
+
+  // Of all prisms that explain a face the one that gains most is taken, again and again; when all faces are explained,
+  // others for the rest.
+  std::vector<Prism> PutTogether() const {
+    const double least = 10 * Exact * _Volume;
+    std::vector<Offer> offers = MakeOffers();
+    std::vector<gp_Pnt> unexplained = _Sides;
+    std::vector<Prism> chosen;
+    TopoDS_Shape rest = _Shape;
+    double left = _Volume;
+    while (left > least) {
+      const auto explains = [&](const Offer& offer) {
+        return unexplained.empty() || std::any_of(unexplained.begin(), unexplained.end(), [&](const gp_Pnt& side) {
+                 return offer.prism.Locate(side) != Prism::Apart;
+               });
+      };
+      std::erase_if(offers, [&](const Offer& offer) { return offer.gain <= least || !explains(offer); });
+      if (offers.empty()) break;
+      const auto best = std::max_element(offers.begin(), offers.end(),
+                                         [](const Offer& a, const Offer& b) { return a.gain < b.gain; });
+      const TopoDS_Shape solid = best->prism.Solid();
+      if (!best->isFree && !IsFree(best->prism, solid, least)) {
+        offers.erase(best);
+        continue;
+      }
+      best->isFree = true;
+      best->gain = VolumeOf(BRepAlgoAPI_Common(rest, solid).Shape());
+      if (std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return other.gain > best->gain; }))
+        continue;  // the rest only shrinks: what was more before may be less now
+      std::erase_if(unexplained, [&](const gp_Pnt& side) { return best->prism.Locate(side) != Prism::Apart; });
+      chosen.push_back(best->prism);
+      rest = Minus(rest, solid);
+      left = VolumeOf(rest);
+      offers.erase(best);
+    }
+    return chosen;
+  }
+
+  // Pads inside the prism are no hindrance: they are put on afterwards.
+  bool IsFree(const Prism& prism, const TopoDS_Shape& solid, double least) const {
+    const auto isInside = [&](const gp_Pnt& point) {
+      return prism.Holds(point) && prism.Locate(point) == Prism::Apart;
+    };
+    if (std::any_of(_From.core.begin(), _From.core.end(), isInside)) return false;
+    BRepAlgoAPI_Common common(solid, _From.solid);
+    if (!common.IsDone()) return false;
+    double inside = VolumeOf(common.Shape());
+    for (const Prism& pad : _From.pads) {
+      if (inside <= least) return true;
+      const gp_Pnt foot = InnerPoint(pad.profile);
+      if (prism.Holds(foot) && prism.Holds(foot.Translated(gp_Vec(pad.direction) * pad.depth))) inside -= pad.Volume();
+    }
+    return std::abs(inside) <= least;
+  }
+  std::vector<Offer> MakeOffers() const {
+    std::vector<Offer> offers;
+    const auto add = [&](const Prism& prism) {
+      if (prism.depth > LengthTolerance) offers.push_back({prism, prism.Volume()});
+    };
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+      add(SweptThroughAir(_Graph.Face(face)));
+      add(CutOff(_Graph.Face(face)));
+    }
+    for (const WallDirection& along : WallDirections(_Graph)) add(CutAcross(along.direction));
+    return offers;
+  }
+
+  // A face of the piece with its holes filled, swept into the piece until it meets the solid or leaves the piece.
+  Prism SweptThroughAir(const TopoDS_Face& face) const {
+    const gp_Dir along = Inwards(face);
+    const gp_Pnt inner = InnerPoint(face);
+    std::vector<gp_Pnt> places{inner};
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+      for (double fraction : {0.1, 0.5, 0.9}) {
+        const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+        const gp_Pnt border = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+        places.push_back(border.Translated(gp_Vec(border, inner) * 0.01));
+      }
+    IntCurvesFace_ShapeIntersector sides;
+    sides.Load(_From.solid, 1e-7);
+    double depth = BoxAlong(along).CornerMax().Z() - Along(inner, along);
+    for (const gp_Pnt& place : places) {
+      if (LocateInFace(face, place) >= 0) continue;
+      sides.PerformNearest(gp_Lin(place, along), 2 * LengthTolerance, depth);
+      if (sides.NbPnt() > 0) depth = std::min(depth, sides.WParameter(1));
+    }
+    if (face.NbChildren() == 1) return {face, along, depth};
+    return {BRepBuilderAPI_MakeFace(BRepTools::OuterWire(face), true).Face(), along, depth};
+  }
+
+  // A groove whose ends are not flat: its cross-section in the middle, over its whole length.
+  Prism CutAcross(const gp_Dir& along) const {
+    const Bnd_Box box = BoxAlong(along);
+    const double low = box.CornerMin().Z(), high = box.CornerMax().Z();
+    std::vector<TopoDS_Face> sides;
+    for (int face = 0; face < _Graph.NbFaces(); ++face) sides.push_back(_Graph.Face(face));
+    const TopoDS_Wire border = SectionOf(sides, along, (low + high) / 2, low);
+    if (border.IsNull()) return {};
+    return {BRepBuilderAPI_MakeFace(border, true).Face(), along, high - low};
+  }
+
+  // Everything beyond a face of the solid, where the solid itself does not reach: a bevel of any length.
+  Prism CutOff(const TopoDS_Face& face) const {
+    const gp_Dir along = Inwards(face);
+    const double start = Along(InnerPoint(face), along);
+    for (TopExp_Explorer corner(_From.solid, TopAbs_VERTEX); corner.More(); corner.Next())
+      if (Along(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), along) > start + LengthTolerance) return {};
+    const gp_Ax3 frame(gp::Origin(), along, FormOf(face).frame.XDirection());
+    const Bnd_Box box = BoxAlong(frame);
+    const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
+    const auto corner = [&](double x, double y) {
+      return gp_Pnt(frame.XDirection().XYZ() * x + frame.YDirection().XYZ() * y + along.XYZ() * start);
+    };
+    BRepBuilderAPI_MakePolygon border(corner(low.X(), low.Y()), corner(high.X(), low.Y()), corner(high.X(), high.Y()),
+                                      corner(low.X(), high.Y()), true);
+    return {BRepBuilderAPI_MakeFace(border.Wire(), true).Face(), along, high.Z() - start};
+  }
+
+  // Around the piece in a frame; a little wider where it ends in something round.
+  Bnd_Box BoxAlong(const gp_Ax3& frame) const {
+    gp_Trsf into;
+    into.SetTransformation(frame);
+    Bnd_Box corners, all;
+    for (TopExp_Explorer it(_Shape, TopAbs_VERTEX); it.More(); it.Next())
+      corners.Add(BRep_Tool::Pnt(TopoDS::Vertex(it.Current())).Transformed(into));
+    for (const gp_Pnt& point : _RoundPoints) all.Add(point.Transformed(into));
+    all.Add(corners);
+    const gp_Pnt low = all.CornerMin(), high = all.CornerMax(), in = corners.CornerMin(), out = corners.CornerMax();
+    const double more = 0.01 * low.Distance(high);
+    const auto beyond = [&](double at, double corner, double by) {
+      return std::abs(at - corner) > LengthTolerance ? at + by : at;
+    };
+    Bnd_Box box;
+    box.Add(gp_Pnt(beyond(low.X(), in.X(), -more), beyond(low.Y(), in.Y(), -more), beyond(low.Z(), in.Z(), -more)));
+    box.Add(gp_Pnt(beyond(high.X(), out.X(), more), beyond(high.Y(), out.Y(), more), beyond(high.Z(), out.Z(), more)));
+    return box;
+  }
+  Bnd_Box BoxAlong(const gp_Dir& direction) const { return BoxAlong(gp_Ax3(gp::Origin(), direction)); }
+
+  TopoDS_Shape _Shape;
+  FaceGraph _Graph;
+  double _Volume;
+  std::vector<gp_Pnt> _RoundPoints;  // on edges and round faces
+  std::vector<gp_Pnt> _Sides;
+  const CutSolid& _From;
+};
+
+}  // namespace
+
+std::vector<Prism> PrismsOf(const TopoDS_Shape& piece, const std::vector<gp_Pnt>& sides, const CutSolid& from) {
+  return Piece(piece, sides, from).Explain();
+}
