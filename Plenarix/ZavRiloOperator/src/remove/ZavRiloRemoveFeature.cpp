@@ -1,5 +1,7 @@
 #include "ZavRiloRemoveFeature.h"
 
+#include <algorithm>
+
 #include "TopologicalBasic.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
@@ -80,6 +82,17 @@ bool ZavRiloRemoveFeature::IsInterruptedAt(int checkpoint) const {
   return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRemoveFeature");
 }
 
+// Long chains of fillets with free-form patches take minutes to come off and to return, and then hardly ever do.
+static bool IsEndless(const ZavListPtrZavDeclarativeManifold& features, const ZavListPtrZavFace& selected) {
+  constexpr int Many = 64;
+  ZavListPtrZavFace faces;
+  for (const ZavDeclarativeManifold* feature : features) feature->GetFaces(faces);
+  faces.Remove(selected);
+  return faces.Size() > Many && std::any_of(faces.begin(), faces.end(), [](const ZavFace* face) {
+           return face->GetSurface()->GetCanonicalType() == 0;
+         });
+}
+
 int ZavRiloRemoveFeature::RunPersistentOperator() {
   RefuseOldConfigurations();
   if (_OwnResultData && resultData == _OwnResultData.get()) resultData = nullptr;  // of the run before
@@ -105,7 +118,10 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
     toRemove.Append(features);
     if (GetFYNProjectStatus(84) != 0 || ZavMathDebug::IsEnv("TF_IgnoreDraftManifold", "TRUE"))
       toRemove.Remove(settings.GetIgnoredManifoldsToRemove());
-    succeeded = RunPasses(toRemove, result);
+    if (settings.GetFollowersCreation() && !settings.GetSimulationMode() && IsEndless(features, _SelectedFaces))
+      SetErrorsOnUnremovedManifolds(toRemove, GetInputPersistentBodyWithCheck());
+    else
+      succeeded = RunPasses(toRemove, result);
   }
   DumpStatus(succeeded, result);
   GetPersistentContext()->IsInterrupted(true, 7002001, "ZavRiloRemoveFeature");
