@@ -17,6 +17,7 @@
 
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
+#include "InputGuard.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ShortEndsKernel.h"
@@ -218,12 +219,13 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
                                       const std::vector<FilletRibbon>& ribbons, std::vector<TopoDS_Shape>& faulty,
                                       bool inAllForms = true) {
   const auto work = [&](const SolidPart& part, bool isWhole) -> std::optional<KernelResult> {
+    InputGuard guard(part.solid);
     for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial}) {
       try {
         OCC_CATCH_SIGNALS
         BRepFilletAPI_MakeFillet maker(WithCurvesOnPlanes(part.solid), form);
         Load(maker, ribbons);
-        if (auto result = Built(maker, part.solid)) return result;
+        if (const auto result = Built(maker, part.solid)) return guard.Separated(*result);
         if (faulty.empty()) faulty = FaultyEdges(maker);
       } catch (const Standard_Failure&) {
       }
@@ -339,10 +341,12 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
   const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
     try {
       OCC_CATCH_SIGNALS
+      InputGuard guard(part.solid);
       BRepFilletAPI_MakeChamfer maker(WithCurvesOnPlanes(part.solid));
       Load(maker, ribbons, graph, part);
-      auto result = Built(maker, part.solid);
-      return result && !evenWithLedge && LeavesLedge(part.solid, *result, ribbons) ? std::nullopt : result;
+      const auto result = Built(maker, part.solid);
+      if (!result || (!evenWithLedge && LeavesLedge(part.solid, *result, ribbons))) return {};
+      return guard.Separated(*result);
     } catch (const Standard_Failure&) {
       return {};
     }

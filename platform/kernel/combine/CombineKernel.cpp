@@ -36,6 +36,7 @@
 #include <unordered_map>
 
 #include "CrashGuard.h"
+#include "InputGuard.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
@@ -128,14 +129,15 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
     if (old.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known))
       kept.Add(edges.FindKey(i));
   }
+  InputGuard guard(result.shape);
   ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);
   unifier.KeepShapes(kept);
   unifier.Build();
   if (!NewFacesAreSound(result.shape, unifier.Shape())) return;  // better with its seams than broken
   const Handle(BRepTools_History) history = unifier.History();
-  result.Then(StepOf({result.shape}, unifier.Shape(),
-                     {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
-                      [&](const TopoDS_Shape& cell) { return history->Generated(cell); }}));
+  result.Then(guard.Separated(StepOf({result.shape}, unifier.Shape(),
+                                     {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
+                                      [&](const TopoDS_Shape& cell) { return history->Generated(cell); }})));
 }
 
 KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<TopoDS_Shape>& inputs, bool mergeSeams) {
@@ -580,10 +582,11 @@ KernelResult Simplify(const TopoDS_Shape& shape, double tolerance, const std::ve
   CheckGiven({shape});
   return Guarded("the body cannot be simplified", {shape}, [&] {
     if (!MergesSoundly(shape, tolerance, across)) throw KernelFailure("the faces do not merge", across);
+    InputGuard guard(shape);
     const Handle(ShapeUpgrade_UnifySameDomain) unifier = Merged(shape, tolerance, across);
     const Handle(BRepTools_History) history = unifier->History();
-    return OutcomeOf({shape}, unifier->Shape(),
-                     {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
-                      [&](const TopoDS_Shape& cell) { return history->Generated(cell); }});
+    return guard.Separated(OutcomeOf({shape}, unifier->Shape(),
+                                     {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
+                                      [&](const TopoDS_Shape& cell) { return history->Generated(cell); }}));
   });
 }

@@ -18,6 +18,7 @@
 #include <map>
 
 #include "BordersKernel.h"
+#include "InputGuard.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
@@ -313,6 +314,7 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
   if (!ChangeIsSound(Together(faces), solid)) throw KernelFailure("The faces around the change cannot be sorted out.");
 
   // Patches have left their traces on other faces. Where two given faces met, they still do.
+  InputGuard guard(solid);
   ShapeUpgrade_UnifySameDomain unify(solid, true, true, false);
   TopTools_IndexedMapOfShape edges;
   for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
@@ -323,7 +325,7 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
     KernelResult unified;
     unified.shape = unify.Shape();
     unified.history = unify.History();
-    result.Then(unified);
+    result.Then(guard.Separated(unified));
   } catch (const Standard_Failure&) {  // then they stay
   }
   result.Then(WithoutLooseEdges(result.shape));

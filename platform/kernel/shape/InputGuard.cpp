@@ -4,8 +4,10 @@
 #include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_GCurve.hxx>
+#include <BRep_ListIteratorOfListOfCurveRepresentation.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_Curve.hxx>
+#include <Geom_Plane.hxx>
 #include <Geom_Surface.hxx>
 #include <TopExp.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
@@ -35,6 +37,18 @@ bool IsUntouched(const BRep_ListOfCurveRepresentation& kept, const BRep_ListOfCu
   });
 }
 
+// Nobody needs them, and with them the kernel finds faults in borders that were right without.
+void DropNewImagesOnPlanes(const BRep_ListOfCurveRepresentation& kept, BRep_ListOfCurveRepresentation& now) {
+  for (BRep_ListIteratorOfListOfCurveRepresentation each(now); each.More();) {
+    const Handle(BRep_CurveRepresentation)& curve = each.Value();
+    const bool isNew = std::none_of(kept.begin(), kept.end(), [&](const auto& old) { return AreSame(old, curve); });
+    if (isNew && curve->IsCurveOnSurface() && curve->Surface()->IsKind(STANDARD_TYPE(Geom_Plane)))
+      now.Remove(each);
+    else
+      each.Next();
+  }
+}
+
 }  // namespace
 
 InputGuard::InputGuard(const TopoDS_Shape& input) {
@@ -47,8 +61,11 @@ InputGuard::InputGuard(const TopoDS_Shape& input) {
 }
 
 void InputGuard::Restore() {
-  for (Kept& kept : _Kept)
-    if (!IsUntouched(kept.curves, CurvesOf(kept.edge))) CurvesOf(kept.edge) = kept.curves;
+  for (Kept& kept : _Kept) {
+    BRep_ListOfCurveRepresentation& now = CurvesOf(kept.edge);
+    if (!IsUntouched(kept.curves, now)) now = kept.curves;
+    if (now.Extent() > kept.curves.Extent()) DropNewImagesOnPlanes(kept.curves, now);
+  }
   _Kept.clear();
 }
 

@@ -29,6 +29,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "InputGuard.h"
 #include "OutcomeKernel.h"
 #include "PlacementKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -327,9 +328,10 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
 // Merging is not worth a failure: faces that do not merge soundly stay apart.
 void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   if (seams.empty()) return;
+  InputGuard guard(result.shape);
   try {
     const KernelResult merged = MergeAcross(result.shape, seams);
-    if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);
+    if (NewFacesAreSound(result.shape, merged.shape)) result.Then(guard.Separated(merged));
   } catch (const Standard_Failure&) {
   }
 }
