@@ -5,6 +5,8 @@
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepGProp.hxx>
 #include <GProp_GProps.hxx>
+#include <algorithm>
+#include <cmath>
 
 #include "TreeReplay.h"
 #include "ZavBodyKernel.h"
@@ -39,7 +41,8 @@ TreeMatch Compare(const ZavBody* solid, const ZavRefeatureOpe& op) {
   const double volume = VolumeOf(shape);
   match.missing = rebuilt.IsNull() ? volume : VolumeOf(BRepAlgoAPI_Cut(shape, rebuilt).Shape());
   match.excess = rebuilt.IsNull() ? 0 : VolumeOf(BRepAlgoAPI_Cut(rebuilt, shape).Shape());
-  match.error = (match.missing + match.excess) / volume;
+  // A boolean that fails may leave nothing; the volumes themselves tell.
+  match.error = std::max(match.missing + match.excess, std::abs(VolumeOf(rebuilt) - volume)) / volume;
   match.uncovered = FacesIn(op, "TopOpInRefeatureOpePartialResult_WNG_9165");
   match.twice = FacesIn(op, "TopOpInRefeatureOpePartialResult_WNG_9166");
   return match;

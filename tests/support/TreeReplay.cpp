@@ -91,12 +91,16 @@ ReplayedTree Replay(const ZavIPJexFeatureTree& tree) {
     bool removes = false;
     const TopoDS_Shape tool = ToolOf(*feature, replayed.features.emplace_back("?"), removes);
     TopoDS_Shape& shape = replayed.shape;
-    if (tool.IsNull())
+    try {
+      if (tool.IsNull())
+        replayed.isComplete = false;
+      else if (!shape.IsNull())
+        shape = removes ? BRepAlgoAPI_Cut(shape, tool).Shape() : BRepAlgoAPI_Fuse(shape, tool).Shape();
+      else if (!removes)
+        shape = tool;
+    } catch (const Standard_Failure&) {
       replayed.isComplete = false;
-    else if (!shape.IsNull())
-      shape = removes ? BRepAlgoAPI_Cut(shape, tool).Shape() : BRepAlgoAPI_Fuse(shape, tool).Shape();
-    else if (!removes)
-      shape = tool;
+    }
   }
   return replayed;
 }

@@ -2,7 +2,6 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Common.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
@@ -142,7 +141,7 @@ class Piece {
   std::vector<Offer> MakeOffers() const {
     std::vector<Offer> offers;
     const auto add = [&](const Prism& prism) {
-      if (prism.depth > LengthTolerance) offers.push_back({prism, prism.Volume()});
+      if (prism.depth > LengthTolerance && !prism.profile.IsNull()) offers.push_back({prism, prism.Volume()});
     };
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
       if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
@@ -173,7 +172,7 @@ class Piece {
       if (sides.NbPnt() > 0) depth = std::min(depth, sides.WParameter(1));
     }
     if (face.NbChildren() == 1) return {face, along, depth};
-    return {BRepBuilderAPI_MakeFace(BRepTools::OuterWire(face), true).Face(), along, depth};
+    return {FlatFaceIn(BRepTools::OuterWire(face)), along, depth};
   }
 
   // A groove whose ends are not flat: its cross-section in the middle, over its whole length.
@@ -183,8 +182,7 @@ class Piece {
     std::vector<TopoDS_Face> sides;
     for (int face = 0; face < _Graph.NbFaces(); ++face) sides.push_back(_Graph.Face(face));
     const TopoDS_Wire border = SectionOf(sides, along, (low + high) / 2, low);
-    if (border.IsNull()) return {};
-    return {BRepBuilderAPI_MakeFace(border, true).Face(), along, high - low};
+    return border.IsNull() ? Prism() : Prism{FlatFaceIn(border), along, high - low};
   }
 
   // Everything beyond a face of the solid, where the solid itself does not reach: a bevel of any length.
@@ -201,7 +199,7 @@ class Piece {
     };
     BRepBuilderAPI_MakePolygon border(corner(low.X(), low.Y()), corner(high.X(), low.Y()), corner(high.X(), high.Y()),
                                       corner(low.X(), high.Y()), true);
-    return {BRepBuilderAPI_MakeFace(border.Wire(), true).Face(), along, high.Z() - start};
+    return {FlatFaceIn(border.Wire()), along, high.Z() - start};
   }
 
   // Around the piece in a frame; a little wider where it ends in something round.

@@ -1,6 +1,5 @@
 #include "OpenFormsKernel.h"
 
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepTools.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
@@ -146,9 +145,8 @@ class Cutter {
     if (form.kind == FormKind::Hole) return true;
     const std::optional<Extrusion> extrusion = ExtrusionOf(form);
     if (!extrusion) return false;
-    const BRepBuilderAPI_MakeFace profile(ProfileOf(*extrusion), true);
-    if (!profile.IsDone()) return false;
-    const Prism prism{profile.Face(), extrusion->direction, extrusion->depth};
+    const Prism prism{FlatFaceIn(ProfileOf(*extrusion)), extrusion->direction, extrusion->depth};
+    if (prism.profile.IsNull()) return false;
     const auto lies = [&](const std::vector<TopoDS_Face>& faces, Prism::Place place) {
       return std::all_of(faces.begin(), faces.end(),
                          [&](const TopoDS_Face& face) { return prism.Locate(_Inner[_Graph.FindFace(face)]) == place; });

@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
@@ -10,6 +11,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
@@ -208,7 +210,27 @@ Range ExtentOf(const std::vector<TopoDS_Edge>& edges, const gp_Dir& direction) {
   return extent;
 }
 
+// What the kernel cannot make is not there.
+template <class Work>
+auto OrNone(const Work& work) -> decltype(work()) {
+  try {
+    OCC_CATCH_SIGNALS
+    return work();
+  } catch (const Standard_Failure&) {
+  } catch (const KernelFailure&) {
+  }
+  return {};
+}
+
 }  // namespace
+
+TopoDS_Face FlatFaceIn(const TopoDS_Wire& border) {
+  if (border.IsNull()) return {};
+  return OrNone([&] {
+    BRepBuilderAPI_MakeFace face(border, true);
+    return face.IsDone() ? face.Face() : TopoDS_Face();
+  });
+}
 
 TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges) {
   TopTools_ListOfShape list;
@@ -245,12 +267,15 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
   for (const TopoDS_Face& wall : walls) BRep_Builder().Add(all, wall);
-  BRepAlgoAPI_Section section(all, gp_Pln(gp_Pnt(direction.XYZ() * height), direction), false);
-  section.Build();
-  if (!section.IsDone()) return {};
-  std::vector<TopoDS_Edge> edges;
-  for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
-    edges.push_back(TopoDS::Edge(edge.Current()));
+  const std::vector<TopoDS_Edge> edges = OrNone([&] {
+    BRepAlgoAPI_Section section(all, gp_Pln(gp_Pnt(direction.XYZ() * height), direction), false);
+    section.Build();
+    std::vector<TopoDS_Edge> found;
+    if (!section.IsDone()) return found;
+    for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
+      found.push_back(TopoDS::Edge(edge.Current()));
+    return found;
+  });
   const TopoDS_Wire border = ClosedWireOf(edges);
   if (border.IsNull()) return {};
   gp_Trsf toPlace;
@@ -259,5 +284,5 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
 }
 
 TopoDS_Wire ProfileOf(const Revolution& revolution) {
-  return HalfSection(revolution).Close();
+  return OrNone([&] { return HalfSection(revolution).Close(); });
 }

@@ -15,5 +15,6 @@ TopoDS_Wire ProfileOf(const Revolution& revolution);
 // when the faces do not stand in one ring there.
 TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& faces, const gp_Dir& direction, double height, double place);
 
-// Edges that share their vertices as one closed wire; null when they make none.
+// Edges that share their vertices as one closed wire, and the flat face within a wire; null when there is none.
 TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges);
+TopoDS_Face FlatFaceIn(const TopoDS_Wire& border);

@@ -1,6 +1,5 @@
 #include "StockKernel.h"
 
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <Bnd_Box.hxx>
@@ -70,7 +69,7 @@ std::optional<Block> BlockAround(const TopoDS_Shape& solid, const FaceGraph& gra
     return gp_Pnt(axes[0].XYZ() * at[x] + axes[1].XYZ() * at[y] + axes[2].XYZ() * at[2]);
   };
   BRepBuilderAPI_MakePolygon base(corner(0, 1), corner(3, 1), corner(3, 4), corner(0, 4), true);
-  return Block{{BRepBuilderAPI_MakeFace(base.Wire(), true).Face(), up, at[5] - at[2]}, isTight};
+  return Block{{FlatFaceIn(base.Wire()), up, at[5] - at[2]}, isTight};
 }
 
 }  // namespace
@@ -93,16 +92,15 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
     for (Extrusion& ring : WallRings(graph, along.direction))
       if (ring.adds) pads.push_back(std::move(ring));
     for (const Extrusion& pad : pads) {
-      const BRepBuilderAPI_MakeFace profile(ProfileOf(pad), true);
-      if (!profile.IsDone()) continue;
-      const Prism prism{profile.Face(), pad.direction, pad.depth};
+      const Prism prism{FlatFaceIn(ProfileOf(pad)), pad.direction, pad.depth};
+      if (prism.profile.IsNull()) continue;
       if (!block->isTight || prism.Volume() >= least * (1 - Exact)) offer(prism.Solid());
     }
   }
   if (block->isTight) return stock;
   for (const Revolution& shaft : RecogniseRevolutions(graph)) {
-    const BRepBuilderAPI_MakeFace profile(ProfileOf(shaft), true);
-    if (shaft.adds && profile.IsDone()) offer(BRepPrimAPI_MakeRevol(profile.Face(), shaft.axis).Shape());
+    const TopoDS_Face profile = FlatFaceIn(ProfileOf(shaft));
+    if (shaft.adds && !profile.IsNull()) offer(BRepPrimAPI_MakeRevol(profile, shaft.axis).Shape());
   }
   return stock;
 }

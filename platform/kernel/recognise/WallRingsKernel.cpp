@@ -1,7 +1,6 @@
 #include "WallRingsKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -27,10 +26,8 @@ class Ring {
     if (high - low <= LengthTolerance || ring.depth - (high - low) <= LengthTolerance)
       return {};  // told by a flat face
     ring.profile = SectionOf(ring.walls, _Direction, (low + high) / 2, start);
-    if (ring.profile.IsNull()) return {};
-    const BRepBuilderAPI_MakeFace face(ring.profile, true);
-    if (!face.IsDone()) return {};
-    const Prism prism{face.Face(), _Direction, ring.depth};
+    const Prism prism{FlatFaceIn(ring.profile), _Direction, ring.depth};
+    if (prism.profile.IsNull()) return {};
     // A little way out of the material lies beyond the ring of a pad, and within that of a pocket.
     const gp_Pnt2d at = InnerParameter(ring.walls[0]);
     const gp_Pnt beside = PointAt(ring.walls[0], at).Translated(gp_Vec(OutwardNormal(ring.walls[0], at)) * 0.01);

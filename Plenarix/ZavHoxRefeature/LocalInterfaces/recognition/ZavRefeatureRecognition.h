@@ -38,8 +38,7 @@ class ZavRefeatureRecognition {
   ZavBody* ProfileOf(const ZavFormNavigator& feature, Elements& elements);
   // Null, and no candidate, for a profile from which nothing can be swept.
   std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavFormNavigator& feature, ZavBody* profile, bool removes);
-  std::shared_ptr<QelDigitizationRevolve> AddRevolve(const ZavMathLine& axis, double angle, ZavBody* profile,
-                                                     bool removes);
+  std::shared_ptr<QelDigitizationRevolve> AddRevolve(const ZavMathLine& axis, ZavBody* profile, bool removes);
   void NoteLength(double length);
 
   ZavBody* _Body;

@@ -18,7 +18,7 @@ namespace {
 constexpr int NoWarnings = 702;
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
-constexpr double MadeEnough = 0.95;    // of a face's area; the rest may be due to its mesh
+constexpr double MadeEnough = 0.95;  // of a face's area; the rest may be due to its mesh
 
 }  // namespace
 

@@ -71,6 +71,8 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
 }
 
 void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* direction) {
+  const bool revolvesOnly = ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0;
+  if (direction && revolvesOnly) return;
   ZavTopData& data = _Profiles.GetTopData();
   const auto context = SharedPtr<ZavDeclarativeContext>::Take(
       ZavDeclarativeContext::ZavCreateDeclarativeContext(ZavIndustry_None, data.GetSoftwareConfiguration(), _Factory));
@@ -80,8 +82,6 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
     agent->SetRecognition(_Known);
     op->AddDeclarativeManifoldAgent(std::move(agent));
   };
-  const bool revolvesOnly = ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0;
-  if (direction && revolvesOnly) return;
   if (!revolvesOnly) {
     auto pads = std::make_unique<ZavPadPocketManifoldCreator>();
     if (direction) pads->SetExtrusionDirection(*direction);
@@ -155,7 +155,7 @@ void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& el
       candidate->SetHoleNavigatorItf(&hole);
       candidate->SetFeatureBrepFaces(faces);
     }
-  } else if (const auto candidate = AddRevolve(hole.GetAxis(), 2 * std::numbers::pi, profile, true)) {
+  } else if (const auto candidate = AddRevolve(hole.GetAxis(), profile, true)) {
     NoteLength(hole.GetDepth());
     candidate->SetHoleNavigatorItf(&hole);
     candidate->SetFeatureBrepFaces(faces);
@@ -165,7 +165,7 @@ void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& el
 void ZavRefeatureRecognition::RecognizeShaftOrGroove(const ZavCellManifoldShaftsAndGroovesNavigatorInterface& turned,
                                                      Elements& elements) {
   const bool removes = turned.GetType() != ZavCellManifoldShaftsAndGroovesNavigatorInterface::Shaft;
-  const auto candidate = AddRevolve(turned.GetAxis(), 2 * std::numbers::pi, ProfileOf(turned, elements), removes);
+  const auto candidate = AddRevolve(turned.GetAxis(), ProfileOf(turned, elements), removes);
   if (!candidate) return;
   ZavListPtrZavFace faces = Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetRevolutionFaces);
   faces.Append(Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetCapFaces));
@@ -194,14 +194,14 @@ std::shared_ptr<QelDigitizationExtrude> ZavRefeatureRecognition::AddExtrude(cons
   return candidate;
 }
 
-std::shared_ptr<QelDigitizationRevolve> ZavRefeatureRecognition::AddRevolve(const ZavMathLine& axis, double angle,
-                                                                            ZavBody* profile, bool removes) {
+std::shared_ptr<QelDigitizationRevolve> ZavRefeatureRecognition::AddRevolve(const ZavMathLine& axis, ZavBody* profile,
+                                                                            bool removes) {
   const auto sketch = _Profiles.CreateForRevolve(profile, axis, removes);
   if (!sketch) return nullptr;
   auto candidate = std::make_shared<QelDigitizationRevolve>(sketch);
   candidate->setActionType(removes ? Remove : Add);
   candidate->setAxis(E(axis.GetOrigin() - ZavMathPoint()), E(axis.GetDirection()));
-  candidate->setLimitValues(0, angle);
+  candidate->setLimitValues(0, 2 * std::numbers::pi);
   _Candidates.push_back(candidate);
   return candidate;
 }
@@ -216,12 +216,16 @@ void ZavRefeatureRecognition::UpdateFeaturesListBasedOnPreference(bool preferExt
     candidate.getCADProfileSurface().GetFeatureBrepFaces(faces);
     return faces;
   };
+  const auto isWhole = [](const QelDigitizationProfileShape& candidate) {
+    const auto* revolve = dynamic_cast<const QelDigitizationRevolve*>(&candidate);
+    ZavListPtrZavFace limits;
+    return revolve && revolve->GetFeatureLateralBrepFaces(limits) == S_OK && limits.IsEmpty();
+  };
   QelCandidateList dropped;
   for (const auto& revolve : _Candidates)
     for (const auto& pad : _Candidates) {
       const auto* extrude = dynamic_cast<const QelDigitizationExtrude*>(pad.get());
-      if (!extrude || !extrude->isExternalPad() || !dynamic_cast<const QelDigitizationRevolve*>(revolve.get()))
-        continue;
+      if (!extrude || !extrude->isExternalPad() || !isWhole(*revolve)) continue;
       const ZavListPtrZavFace turned = facesOf(*revolve), extruded = facesOf(*extrude);
       const ZavListPtrZavFace &less = preferExtrude ? turned : extruded, &more = preferExtrude ? extruded : turned;
       if (!less.IsEmpty() && less.Difference(more).IsEmpty()) dropped.push_back(preferExtrude ? revolve : pad);
