@@ -68,6 +68,15 @@ std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const 
   return {low, high};
 }
 
+// How much of a full turn arcs cover together, but for gaps between them other than the widest.
+double TurnOf(std::vector<std::pair<double, double>> arcs) {
+  std::sort(arcs.begin(), arcs.end());
+  double gap = 0, end = arcs.empty() ? 0 : arcs[0].second;
+  for (const auto& [from, to] : arcs) gap = std::max(gap, from - end), end = std::max(end, to);
+  if (!arcs.empty()) gap = std::max(gap, arcs[0].first + 2 * Pi - end);
+  return gap <= SmoothAngle ? 2 * Pi : std::max(0., 2 * Pi - gap);
+}
+
 // Directions of axes and straight edges, each once, the most frequent first.
 std::vector<gp_Dir> CandidateDirections(const FaceGraph& graph, const std::vector<SurfaceForm>& forms) {
   struct Candidate {
@@ -273,6 +282,8 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
     revolution.axis = forms[seed].frame.Axis();
     std::vector<int> found{seed};
     taken[seed] = true;
+    const gp_Ax3 reference(revolution.axis.Location(), revolution.axis.Direction());
+    std::vector<std::pair<double, double>> arcs;
     double widest = -1;
     for (size_t i = 0; i < found.size(); ++i) {
       const int face = found[i];
@@ -290,23 +301,20 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
         found.push_back(other);
       }
       if (cap) continue;
-      // The widest face tells whether material was put on, and how far around.
       double u1, u2, v1, v2;
       BRepTools::UVBounds(graph.Face(face), u1, u2, v1, v2);
       const gp_Pnt middle = PointAt(graph.Face(face), {(u1 + u2) / 2, (v1 + v2) / 2});
-      const double radius = gp_Lin(revolution.axis).Distance(middle);
-      const double angle = u2 - u1;
-      if (radius > widest + LengthTolerance) {
-        widest = radius;
-        revolution.angle = angle;
-        const gp_Vec from(revolution.axis.Location(), middle);
-        const gp_Vec outwards =
-            from - (from * gp_Vec(revolution.axis.Direction())) * gp_Vec(revolution.axis.Direction());
-        revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), middle)) * outwards > 0;
-      } else if (std::abs(radius - widest) <= LengthTolerance) {
-        revolution.angle = std::min(2 * Pi, revolution.angle + angle);
-      }
+      const gp_Vec along(revolution.axis.Direction()), from(revolution.axis.Location(), middle);
+      const gp_Vec outwards = from - (from * along) * along;
+      const double at =
+          std::atan2(outwards * gp_Vec(reference.YDirection()), outwards * gp_Vec(reference.XDirection()));
+      arcs.push_back({at - (u2 - u1) / 2, at + (u2 - u1) / 2});
+      // The widest face tells whether material was put on.
+      if (outwards.Magnitude() <= widest + LengthTolerance) continue;
+      widest = outwards.Magnitude();
+      revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), middle)) * outwards > 0;
     }
+    revolution.angle = TurnOf(arcs);
     // A rounded edge turns, too, but nobody turned it.
     if (revolution.angle > Pi + SmoothAngle || !revolution.limits.empty()) revolutions.push_back(std::move(revolution));
   }
