@@ -230,7 +230,8 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
   return pads;
 }
 
-std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
+// What slots left of a ring may count as one, so that the faces on both sides of it belong together.
+static std::vector<Revolution> TurnedFaces(const FaceGraph& graph, bool acrossSlots) {
   const std::vector<SurfaceForm> forms = FormsOf(graph);
   const auto round = [&](int face) {
     const SurfaceKind kind = forms[face].kind;
@@ -261,6 +262,7 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
         if (ExtentOf({graph.Face(other)}, rim, OutwardNormal(graph.Face(cap), rim)).second > LengthTolerance)
           return false;
       }
+      if (!acrossSlots && (other < 0 || !(turns(other, axis) || isLimit(other, axis)))) return false;
       for (double fraction : {0.0, 0.5, 1.0}) {
         const double distance = gp_Lin(axis).Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
         reach = std::max(reach, distance);
@@ -317,6 +319,20 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
     revolution.angle = TurnOf(arcs);
     // A rounded edge turns, too, but nobody turned it.
     if (revolution.angle > Pi + SmoothAngle || !revolution.limits.empty()) revolutions.push_back(std::move(revolution));
+  }
+  return revolutions;
+}
+
+std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
+  std::vector<Revolution> revolutions = TurnedFaces(graph, true);
+  const size_t whole = revolutions.size();
+  for (Revolution& part : TurnedFaces(graph, false)) {
+    const auto isSame = [&](const Revolution& other) {
+      return part.faces.size() == other.faces.size() && part.caps.size() == other.caps.size() &&
+             part.faces[0].IsSame(other.faces[0]);
+    };
+    if (std::none_of(revolutions.begin(), revolutions.begin() + static_cast<long>(whole), isSame))
+      revolutions.push_back(std::move(part));
   }
   return revolutions;
 }
