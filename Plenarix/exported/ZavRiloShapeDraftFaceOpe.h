@@ -25,6 +25,7 @@ class ZavRiloShapeDraftFaceOpe : public ZavRiloShapeModifyFaceOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
+  bool CreateOrUpdate(ZavMathStream& stream) override;
 
   // --- The faces given at creation; the last values count -------------------------------------------------------
   void SetAngle(double angle);
@@ -59,3 +60,6 @@ std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavCreateRiloShapeDraftFaceOpe(ZavGeoF
 // On a body of a larger edit.
 std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                          ZavPersistentBody* body, ZavRiloInfra& infra);
+
+// From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
+std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavLoadRiloShapeDraftFace(ZavMathStream& stream, double scale = 1);

@@ -53,3 +53,6 @@ std::unique_ptr<ZavRiloShapeReplaceFaceOpe> ZavCreateRiloShapeReplaceFaceOpe(Zav
                                                                              ZavPersistentBody* body,
                                                                              const ZavListPtrZavFace& faces,
                                                                              ZavRiloInfra& infra);
+
+// From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
+std::unique_ptr<ZavRiloShapeReplaceFaceOpe> ZavLoadRiloShapeReplaceFace(ZavMathStream& stream, double scale = 1);

@@ -35,3 +35,6 @@ std::unique_ptr<ZavRiloShapeSingleBooleanOpe> ZavCreateRiloShapeSingleBooleanOpe
                                                                                  ZavPersistentBody* part,
                                                                                  ZavPersistentBody* tool, int option,
                                                                                  ZavRiloInfra* infra);
+
+// From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
+std::unique_ptr<ZavRiloShapeSingleBooleanOpe> ZavLoadRiloShapeSingleBoolean(ZavMathStream& stream, double scale = 1);

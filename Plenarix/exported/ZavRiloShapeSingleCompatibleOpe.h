@@ -27,3 +27,7 @@ std::unique_ptr<ZavRiloShapeSingleCompatibleOpe> ZavCreateRiloShapeSingleCompati
 // On bodies of a larger edit.
 std::unique_ptr<ZavRiloShapeSingleCompatibleOpe> ZavCreateRiloShapeSingleCompatibleOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavRiloInfra* infra, const ZavListPtrZavPersistentBody& bodies);
+
+// From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
+std::unique_ptr<ZavRiloShapeSingleCompatibleOpe> ZavLoadRiloShapeSingleCompatible(ZavMathStream& stream,
+                                                                                  double scale = 1);

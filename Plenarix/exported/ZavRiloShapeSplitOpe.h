@@ -23,6 +23,7 @@ class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
+  bool CreateOrUpdate(ZavMathStream& stream) override;
 
   // One more blade; for one that was given before, the modes are replaced.
   HRESULT AppendSplitInputData(ZavBody* blade, ZavDynSplitType type,
@@ -45,3 +46,6 @@ std::unique_ptr<ZavRiloShapeSplitOpe> ZavCreateRiloShapeSplitOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* blade, ZavDynSplitType type,
     ZavDynSelectionMode selection = ZavDynSelection_KeptSide,
     ZavDynExtrapolationMode extrapolation = ZavDynExtrapolation_None);
+
+// From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
+std::unique_ptr<ZavRiloShapeSplitOpe> ZavLoadRiloShapeSplit(ZavMathStream& stream, double scale = 1);

@@ -23,6 +23,7 @@ class ZavRiloShapeThicknessFaceOpe : public ZavRiloShapeModifyFaceOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
+  bool CreateOrUpdate(ZavMathStream& stream) override;
 
   // --- Offsets; the last value counts ---------------------------------------------------------------------------
   // Of the faces given at creation. After the first run: of all faces.
@@ -52,3 +53,6 @@ std::unique_ptr<ZavRiloShapeThicknessFaceOpe> ZavCreateRiloShapeThicknessFaceOpe
                                                                                  const ZavTopData* data, ZavBody* body,
                                                                                  const ZavListPtrZavFace& faces,
                                                                                  const double& value);
+
+// From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
+std::unique_ptr<ZavRiloShapeThicknessFaceOpe> ZavLoadRiloShapeThicknessFace(ZavMathStream& stream, double scale = 1);

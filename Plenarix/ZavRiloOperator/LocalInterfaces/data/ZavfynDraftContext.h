@@ -76,6 +76,7 @@ class ZavfynDraftContext : public ZavfynLiveContext {
   // Lists of inputs as older records have them.
   static void ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale = 1);
   static void ReadSingleInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale = 1);
+  std::vector<Input::Data> GetInitialInputs() const;  // those that are recorded
   std::unique_ptr<ZavfynStreamableAlgoElt> GetInputDataObject(int) override;
 
   void Dump(ZavHoxOutput& output) const override;

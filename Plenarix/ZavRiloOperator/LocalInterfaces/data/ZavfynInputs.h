@@ -71,6 +71,23 @@ std::vector<Data> ZavReadContext(ZavOperatorRecord record, const char* countKey,
   return inputs;
 }
 
+// The same in a record that further ones may follow, which change the operator: each input in a block of its own.
+template <class Data>
+void ZavExchangeRunInputs(ZavOperatorRecord& record, std::vector<Data>& inputs) {
+  const int count = record.Count(static_cast<int>(inputs.size()), "NbInputs");
+  if (record.IsReading()) inputs.assign(count, Data());
+  ZavMathStream& stream = record.GetStream();
+  for (Data& input : inputs) {
+    int type = 0;
+    record.Long(type, "Type");
+    record.IsReading() ? void(stream.OpenReadStreamHeader(1, "")) : stream.OpenWriteStreamHeader(1, "");
+    const short version = record.GetVersion();
+    input.Exchange(record);
+    record.SetVersion(version);
+    record.IsReading() ? void(stream.CloseReadStreamHeader()) : stream.CloseWriteStreamHeader();
+  }
+}
+
 // Contexts read their records into any operator that implements the context's Receiver, in its front or its
 // implementation. Null for an operator of another kind.
 template <class Receiver>

@@ -59,7 +59,7 @@ class ZavfynReplaceFaceContext : public ZavfynPersistentContext {
 
   // Indexes count from 1; null outside.
   int GetNbInputs() const { return GetInputs().Size(); }
-  ZavListPtrZavFace GetInputFaces(int index) const;  // none outside
+  ZavListPtrZavFace GetInputFaces(int index) const;                        // none outside
   void GetAllSubstituteBodies(ZavListPtrZavPersistentBody& bodies) const;  // appends them
   ZavPersistentBody* GetSubstituteBody(int index) const;
   void SetSubstituteBody(int index, ZavPersistentBody* body);
@@ -78,6 +78,7 @@ class ZavfynReplaceFaceContext : public ZavfynPersistentContext {
                                             const ZavHoxJournalList* journal) = 0;
     virtual void SetTrustMatterSideMode(bool trust) = 0;
   };
+  std::vector<Input::Data> GetInputsToRecord() const { return ZavInputsToRecord(GetInputs()); }
   void WriteInput(ZavMathStream& stream) const;
   static void ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op,
                         ZavSoftwareConfiguration* configuration = nullptr);

@@ -86,6 +86,7 @@ class ZavfynSplitContext : public ZavfynLiveContext {
     virtual ~Receiver() = default;
     virtual void AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, const Input::Modes& modes) = 0;
   };
+  std::vector<Input::Data> GetInputsToRecord() const { return ZavInputsToRecord(GetInputs()); }
   void WriteInput(ZavMathStream& stream) const;
   static void ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op);
   static void ReadSingleInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op) {

@@ -28,6 +28,7 @@ class ZavfynThicknessFaceInputData : public ZavfynStreamableAlgoElt {
 // The groups of faces that an operator offsets, each by a value that can be given once in a run.
 class ZavfynThicknessFaceContext : public ZavfynPersistentContext {
  public:
+  using Input = ZavfynThicknessFaceInputData;
   ZavfynThicknessFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op,
                              ZavSoftwareConfiguration* configuration = nullptr);
 
@@ -58,6 +59,7 @@ class ZavfynThicknessFaceContext : public ZavfynPersistentContext {
     virtual ~Receiver() = default;
     virtual void AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value) = 0;
   };
+  std::vector<Input::Data> GetInputsToRecord() const { return ZavInputsToRecord(GetInputs()); }
   void WriteInput(ZavMathStream& stream) const;
   static void ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale = 1);
   static void ReadSingleInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op) {
@@ -69,7 +71,6 @@ class ZavfynThicknessFaceContext : public ZavfynPersistentContext {
   void Dump(ZavHoxOutput& output) const override;
 
  private:
-  using Input = ZavfynThicknessFaceInputData;
   ZavfynInputs<Input> GetInputs() const { return ZavfynInputs<Input>(GetAdmin(0)); }
   const Input* FindMeeting(const ZavListPtrZavFace& faces) const;
 };

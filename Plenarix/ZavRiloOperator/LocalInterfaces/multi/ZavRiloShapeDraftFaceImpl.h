@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavfynDraftContext.h"
 
@@ -30,8 +31,16 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   int GetNbInput() const override { return _Drafts.GetNbDraftInputData(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
 
+  struct Inputs {
+    static constexpr short Newest = 5;
+    Request request;
+    std::vector<Draft> drafts;
+    ZavRiloShapeModifyFaceInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:

@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 
+#include "OperatorIdentifiers.h"
 #include "ZavHoxnull.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeModifyFaceOperator.h"
@@ -39,3 +40,13 @@ std::unique_ptr<Front> ZavCreateRiloShapeMulti(int traceNumber, ZavGeoFactory* f
   FYNTraceLevel1or2(traceNumber, 1);
   return front;
 }
+
+// What every front answers in its own name.
+#define ZAV_MULTI_FRONT(Front, identifier)                                                               \
+  ZavHoxVirtualMetaClass& Front::StaticMetaClass() {                                                     \
+    static ZavHoxVirtualMetaClass metaClass(#Front, &ZavRiloShapeModifyFaceOperator::StaticMetaClass()); \
+    return metaClass;                                                                                    \
+  }                                                                                                      \
+  const ZavString& Front::GetDefaultOperatorId() {                                                       \
+    return OperatorIdentifiers::identifier;                                                              \
+  }

@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavfynReplaceFaceContext.h"
 
@@ -23,8 +24,17 @@ class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl, public Zavfyn
   bool NeedPatternReplicator() const override { return true; }
   void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
 
+  struct Inputs {
+    static constexpr short Newest = 5;
+    ZavListPtrZavFace faces;  // given at creation
+    std::vector<ZavfynReplaceFaceInputData::Data> skins;
+    bool trustMatterSide = false;
+    ZavRiloShapeModifyFaceInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:

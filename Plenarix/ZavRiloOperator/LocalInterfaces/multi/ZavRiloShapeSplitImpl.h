@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavfynSplitContext.h"
 
@@ -18,8 +19,15 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
 
+  struct Inputs {
+    static constexpr short Newest = 3;
+    std::vector<ZavfynSplitInputData::Data> blades;
+    ZavRiloShapeModifyFaceInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
 

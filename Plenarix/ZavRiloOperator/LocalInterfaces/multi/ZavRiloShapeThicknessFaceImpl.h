@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavRiloShapeThicknessOptions.h"
 #include "ZavfynThicknessFaceContext.h"
@@ -19,8 +20,18 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
   int GetNbInput() const override;
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
 
+  struct Inputs {
+    static constexpr short Newest = 8;
+    ZavListPtrZavFace faces;  // given at creation
+    double value = 0;         // of these; later records give the offsets instead
+    ZavRiloShapeThicknessOptions options;
+    std::vector<ZavfynThicknessFaceInputData::Data> offsets;
+    ZavRiloShapeModifyFaceInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:

@@ -15,8 +15,19 @@ class ZavRiloShapeSingleBooleanImpl : public ZavRiloShapeSingleCombineImpl {
   ZavRiloShapeSingleBooleanImpl* IsSingleBooleanImpl() override { return this; }
   bool keepUntouchedDomains = false;
 
+  struct Inputs {
+    static constexpr short Newest = 2;
+    int option = ZavClashSolver_Unknown;
+    bool keepUntouchedDomains = false;
+    void Exchange(ZavOperatorRecord& record) {
+      record.Long(option, "ClashSolverOption");
+      ExchangeReferenceEdition(record);
+      if (record.Since(2)) record.Flag(keepUntouchedDomains, "KeepUntouchedDomains");
+    }
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
 

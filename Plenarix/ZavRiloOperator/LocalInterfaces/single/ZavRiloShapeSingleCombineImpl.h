@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavHoxOutput.h"
+#include "ZavOperatorRecord.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 
 // What booleans and cuts have in common: they change what is there in one step, with its features on. Features that are
@@ -20,6 +21,11 @@ class ZavRiloShapeSingleCombineImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  protected:
   int RunFirstPassSpecificPart() override { return 0; }
+  // Records keep the field; patterns are never edited on their reference.
+  static void ExchangeReferenceEdition(ZavOperatorRecord& record) {
+    bool isFromReference = false;
+    record.Flag(isFromReference, "FromReferenceEdition");
+  }
   void DumpInputBodies(ZavHoxOutput& output) const {
     output << " ---------- Input Bodies -----------";
     for (const ZavPersistentBody* input : GetInputPersistentBodies()) output << " " << input->GetBody()->GetTag();

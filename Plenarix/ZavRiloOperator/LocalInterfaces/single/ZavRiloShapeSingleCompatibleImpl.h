@@ -7,8 +7,13 @@ class ZavRiloShapeSingleCompatibleImpl : public ZavRiloShapeSingleCombineImpl {
   using ZavRiloShapeSingleCombineImpl::ZavRiloShapeSingleCombineImpl;
   ZavRiloShapeSingleCompatibleImpl* CastToLiveSingleCompatibleImpl() override { return this; }
 
+  struct Inputs {
+    static constexpr short Newest = 1;
+    void Exchange(ZavOperatorRecord& record) { ExchangeReferenceEdition(record); }
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
 

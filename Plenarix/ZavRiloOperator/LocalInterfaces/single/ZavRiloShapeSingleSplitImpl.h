@@ -21,8 +21,16 @@ class ZavRiloShapeSingleSplitImpl : public ZavRiloShapeSingleCombineImpl, public
   void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const override;
   void GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const override;
 
+  struct Inputs {
+    static constexpr short Newest = 1;
+    std::vector<ZavfynSplitInputData::Data> blades;
+    void Exchange(ZavOperatorRecord& record) {
+      record.Section(1, [&] { record.Items(blades, "NbSplitInputData"); });
+    }
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:

@@ -29,3 +29,5 @@ std::unique_ptr<ZavRiloShapeSingleSplitOpe> ZavCreateRiloShapeSingleSplitOpe(Zav
                                                                              ZavRiloInfra* infra);
 std::unique_ptr<ZavRiloShapeSingleSplitOpe> ZavCreateRiloShapeSingleSplitOpe(ZavGeoFactory* factory,
                                                                              const ZavTopData* data, ZavBody* body);
+// From a record; null when it cannot be read.
+std::unique_ptr<ZavRiloShapeSingleSplitOpe> ZavLoadRiloShapeSingleSplit(ZavMathStream& stream, double scale = 1);

@@ -19,8 +19,17 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
   const ZavRiloShapeThicknessOptions& GetOptions() const { return _Options; }
   bool GetUpToSurfaceSuccess() const { return _UpToSurfaceSuccess; }  // of the last run
 
+  struct Inputs {
+    static constexpr short Newest = 6;
+    ZavListPtrZavFace faces;
+    double value = 0;  // of these; later records give the offsets instead
+    ZavRiloShapeThicknessOptions options;
+    std::vector<ZavfynThicknessFaceInputData::Data> offsets;
+    void Exchange(ZavOperatorRecord& record);
+  };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:

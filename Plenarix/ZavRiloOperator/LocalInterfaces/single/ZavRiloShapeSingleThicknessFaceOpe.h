@@ -28,3 +28,6 @@ std::unique_ptr<ZavRiloShapeSingleThicknessFaceOpe> ZavCreateRiloShapeSingleThic
 std::unique_ptr<ZavRiloShapeSingleThicknessFaceOpe> ZavCreateRiloShapeSingleThicknessFaceOpe(ZavGeoFactory* factory,
                                                                                              const ZavTopData* data,
                                                                                              ZavBody* body);
+// From a record; null when it cannot be read.
+std::unique_ptr<ZavRiloShapeSingleThicknessFaceOpe> ZavLoadRiloShapeSingleThicknessFace(ZavMathStream& stream,
+                                                                                        double scale = 1);

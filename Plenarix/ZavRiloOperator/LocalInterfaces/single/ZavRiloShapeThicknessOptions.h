@@ -1,6 +1,7 @@
 #pragma once
 class ZavBody;
 class ZavHoxOutput;
+class ZavOperatorRecord;
 
 // What the offset of faces can be asked for besides moving them. Edits of whole bodies hand it to those of single
 // domains. Hollowing goes before thickening when both are asked for.
@@ -13,4 +14,5 @@ struct ZavRiloShapeThicknessOptions {
 
   bool ChangesWholeDomain() const { return shell || thickSurface; }
   void Dump(ZavHoxOutput& output) const;
+  void Exchange(ZavOperatorRecord& record, short shellCameWith);  // without the skin
 };

@@ -196,6 +196,13 @@ void Context::GetInitialNeutralFaces(ZavListPtrZavFace& faces) const {
     if (input.IsStreamed()) faces.Append(input.GetData().neutralFaces);
 }
 
+std::vector<Input::Data> Context::GetInitialInputs() const {
+  std::vector<Input::Data> initial;
+  for (const Input& input : GetInputs())
+    if (input.IsStreamed()) initial.push_back(input.GetData());
+  return initial;
+}
+
 void Context::DeleteAttachedObjects() {
   for (Input& input : GetInputs()) input.attached.reset();
 }

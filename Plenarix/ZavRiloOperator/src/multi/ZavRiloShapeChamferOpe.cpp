@@ -1,6 +1,5 @@
 #include "ZavRiloShapeChamferOpe.h"
 
-#include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
@@ -11,13 +10,7 @@
 using Front = ZavRiloShapeChamferOpe;
 using Impl = ZavRiloShapeChamferImpl;
 
-ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeChamferOpe", &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
-  return metaClass;
-}
-const ZavString& Front::GetDefaultOperatorId() {
-  return OperatorIdentifiers::RiloShapeChamfer;
-}
+ZAV_MULTI_FRONT(ZavRiloShapeChamferOpe, RiloShapeChamfer)
 
 HRESULT Front::AppendRibbon(ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);

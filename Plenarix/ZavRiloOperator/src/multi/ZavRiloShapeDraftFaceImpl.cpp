@@ -4,6 +4,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavMathBox.h"
 #include "ZavMathTransformation.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleDraftFaceOpe.h"
@@ -122,6 +123,32 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   for (ZavFace* face : neutral) AddInputObject(face, 32);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  Draft& draft = request.draft;
+  if (record.IsFirst()) record.CountedObjects(draft.faces, "NbFacesToDraft");
+  record.Double(draft.angle, "Angle");
+  int isGiven = request.pullingDirection.has_value(), unused = 0;
+  record.Short(isGiven, "");
+  if (isGiven) record.Any(request.pullingDirection ? *request.pullingDirection : request.pullingDirection.emplace());
+  record.Long(unused, "");
+  record.CountedObjects(draft.neutralFaces, "");
+  isGiven = draft.neutralPlane.has_value();
+  record.Short(isGiven, "");
+  if (isGiven) record.Plane(draft.neutralPlane ? *draft.neutralPlane : draft.neutralPlane.emplace());
+  if (record.Since(3)) record.Objects(draft.neutralWire);
+  if (record.Since(5))
+    ZavExchangeRunInputs(record, drafts);
+  else if (record.Since(4))
+    record.Section(1, [&] { record.Items(drafts, "nbDraftInputData"); });
+  if (record.Since(2)) others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{request, _Drafts.GetInitialInputs(), ZavRiloShapeModifyFaceInputs(*this)}, isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -1,20 +1,14 @@
 #include "ZavRiloShapeDraftFaceOpe.h"
 
-#include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeDraftFaceImpl.h"
 #include "ZavRiloShapeMultiFrame.h"
 
 using Front = ZavRiloShapeDraftFaceOpe;
 using Impl = ZavRiloShapeDraftFaceImpl;
 
-ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeDraftFaceOpe",
-                                          &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
-  return metaClass;
-}
-const ZavString& Front::GetDefaultOperatorId() {
-  return OperatorIdentifiers::RiloShapeDraftFace;
-}
+ZAV_MULTI_FRONT(ZavRiloShapeDraftFaceOpe, RiloShapeDraftFace)
 
 // --- Inputs -----------------------------------------------------------------------------------------------------
 
@@ -86,3 +80,28 @@ std::unique_ptr<Front> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, co
                                                       ZavPersistentBody* body, ZavRiloInfra& infra) {
   return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra);
 }
+
+// Later records of a stream do not name the faces again.
+static void Set(Front& front, Impl::Inputs& inputs) {
+  Change(front, [&](auto& request) {
+    if (!inputs.request.draft.faces.IsEmpty()) request.draft.faces = inputs.request.draft.faces;
+    inputs.request.draft.faces = request.draft.faces;
+    request = inputs.request;
+  });
+  for (const Impl::Draft& draft : inputs.drafts) Append(front, draft);
+  inputs.others.GiveTo(front);
+}
+
+std::unique_ptr<Front> ZavLoadRiloShapeDraftFace(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloShapeDraftFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(),
+                                                inputs.request.draft.faces, inputs.request.draft.angle);
+    if (front) Set(*front, inputs);
+    return front;
+  });
+}
+
+bool Front::CreateOrUpdate(ZavMathStream& stream) {
+  return ZavUpdateOperator<Impl::Inputs>(stream, *this, [&](auto& inputs) { return Set(*this, inputs), true; });
+}
+ZAV_REPLAY_LOADER(RiloShapeDraftFace)

@@ -1,6 +1,5 @@
 #include "ZavRiloShapeEraseFaceOpe.h"
 
-#include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
@@ -11,14 +10,7 @@
 using Front = ZavRiloShapeEraseFaceOpe;
 using Impl = ZavRiloShapeEraseFaceImpl;
 
-ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeEraseFaceOpe",
-                                          &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
-  return metaClass;
-}
-const ZavString& Front::GetDefaultOperatorId() {
-  return OperatorIdentifiers::RiloShapeEraseFace;
-}
+ZAV_MULTI_FRONT(ZavRiloShapeEraseFaceOpe, RiloShapeEraseFace)
 
 // --- Inputs and options -----------------------------------------------------------------------------------------
 

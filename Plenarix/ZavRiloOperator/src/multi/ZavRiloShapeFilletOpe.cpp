@@ -1,6 +1,5 @@
 #include "ZavRiloShapeFilletOpe.h"
 
-#include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxXJWScaleManager.h"
@@ -12,13 +11,7 @@
 using Front = ZavRiloShapeFilletOpe;
 using Impl = ZavRiloShapeFilletImpl;
 
-ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeFilletOpe", &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
-  return metaClass;
-}
-const ZavString& Front::GetDefaultOperatorId() {
-  return OperatorIdentifiers::RiloShapeFillet;
-}
+ZAV_MULTI_FRONT(ZavRiloShapeFilletOpe, RiloShapeFillet)
 
 HRESULT Front::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);

@@ -2,12 +2,13 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavTransfoManager.h"
+#include "ZavfynBodyUtil.h"
 
 using Impl = ZavRiloShapeReplaceFaceImpl;
 
@@ -62,15 +63,13 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   images.Remove(GetFacesToModify());
   if (images.IsEmpty()) return false;
 
-  ZavBody* skin = _Skins.GetSubstituteBody(i)->GetBody();
-  ZavTransfoManager copy(navigator.GetTransformation(cells), GetFactory());
-  copy.Add(skin);
-  if (copy.Run() != 0) return false;
+  ZavHoxJournalList copies(GetSoftwareConfiguration());
+  ZavPersistentBody* image = navigator.ReplicatePersistentBody(_Skins.GetSubstituteBody(i), cells, &copies);
   ZavListPtrZavFace skinFaces;
   if (const ZavListPtrZavFace* given = _Skins.GetInputFaceList(i))
-    for (ZavFace* face : *given) skinFaces.Append(ZavCast<ZavFace>(copy.ReadImage(face)));
-  ZavPersistentBody* image = GetPersistentCellInfra()->AppendInputBody(ZavCast<ZavBody>(copy.ReadImage(skin)));
-  if (!_Skins.AppendReplaceFaceInputData(images, GetPersistentCellInfra(), {image, &skinFaces, nullptr, true}))
+    ZavRiloShapeUtilities::GetLastFaces(*given, &copies, skinFaces);
+  if (!image ||
+      !_Skins.AppendReplaceFaceInputData(images, GetPersistentCellInfra(), {image, &skinFaces, nullptr, true}))
     return false;
   _FacesToModify.Append(images);
   StoreImagesOnOtherBodies(ZavListPtrZavCell(images));
@@ -118,6 +117,30 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
     AddInputBody(_Skins.GetSubstituteBody(i)->GetBody(), _Skins.GetInputJournal(i) ? 34 : 33);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.CountedObjects(faces, "NbFacesToReplace", "FaceToModifyTag");
+  if (record.Before(5)) {  // one skin for all of them
+    ZavfynReplaceFaceInputData::Data only{faces, nullptr, nullptr, {}};
+    record.Object(only.skin, "SubstituteSkinBodyTag");
+    if (record.Since(3))
+      only.journal = ZavfynBodyUtil::UnStreamJournal(record.GetStream(), record.GetFactory(), nullptr);
+    if (only.skin) skins.push_back(only);
+  }
+  if (record.Since(4)) {
+    std::vector<ZavfynReplaceFaceInputData::Data> further = skins;
+    const auto items = [&] { record.Items(further, "NbReplaceFaceInputData"); };
+    if (record.Section(2, items) >= 2) record.Flag(trustMatterSide, "TrustMatterSideMode");
+    if (record.IsReading()) skins.insert(skins.end(), further.begin(), further.end());
+  }
+  if (record.Since(2)) others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeInputsImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_FacesGivenAtCreation, _Skins.GetInputsToRecord(), _Skins.GetTrustMatterSideMode(),
+                                ZavRiloShapeModifyFaceInputs(*this)});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

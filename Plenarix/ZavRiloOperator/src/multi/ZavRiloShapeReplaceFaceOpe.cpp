@@ -1,20 +1,14 @@
 #include "ZavRiloShapeReplaceFaceOpe.h"
 
-#include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeMultiFrame.h"
 #include "ZavRiloShapeReplaceFaceImpl.h"
 
 using Front = ZavRiloShapeReplaceFaceOpe;
 using Impl = ZavRiloShapeReplaceFaceImpl;
 
-ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeReplaceFaceOpe",
-                                          &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
-  return metaClass;
-}
-const ZavString& Front::GetDefaultOperatorId() {
-  return OperatorIdentifiers::RiloShapeReplaceFace;
-}
+ZAV_MULTI_FRONT(ZavRiloShapeReplaceFaceOpe, RiloShapeReplaceFace)
 
 // --- Inputs and options -----------------------------------------------------------------------------------------
 
@@ -65,3 +59,17 @@ std::unique_ptr<Front> ZavCreateRiloShapeReplaceFaceOpe(ZavGeoFactory* factory, 
                                                         ZavRiloInfra& infra) {
   return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra, faces);
 }
+
+std::unique_ptr<Front> ZavLoadRiloShapeReplaceFace(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloShapeReplaceFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);
+    if (!front) return front;
+    for (const auto& each : inputs.skins)
+      front->AppendReplaceFaceInputData(each.faces, each.skin, each.furtherFaces ? &*each.furtherFaces : nullptr,
+                                        each.journal.get());
+    front->SetTrustMatterSideMode(inputs.trustMatterSide);
+    inputs.others.GiveTo(*front);
+    return front;
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeReplaceFace)

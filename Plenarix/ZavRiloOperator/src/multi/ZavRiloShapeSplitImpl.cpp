@@ -6,6 +6,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavMathBox.h"
 #include "ZavMathPlane.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleSplitOpe.h"
@@ -124,6 +125,16 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   for (ZavBody* blade : blades) AddInputBody(blade, 32);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.Section(1, [&] { record.Items(blades, "NbSplitInputData"); });
+  others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  if (FirstWriteInput(stream)) ZavRiloShapeInputsImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Blades.GetInputsToRecord(), ZavRiloShapeModifyFaceInputs(*this)});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

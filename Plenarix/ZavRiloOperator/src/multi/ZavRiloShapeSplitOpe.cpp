@@ -1,19 +1,14 @@
 #include "ZavRiloShapeSplitOpe.h"
 
-#include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeMultiFrame.h"
 #include "ZavRiloShapeSplitImpl.h"
 
 using Front = ZavRiloShapeSplitOpe;
 using Impl = ZavRiloShapeSplitImpl;
 
-ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeSplitOpe", &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
-  return metaClass;
-}
-const ZavString& Front::GetDefaultOperatorId() {
-  return OperatorIdentifiers::RiloShapeSplit;
-}
+ZAV_MULTI_FRONT(ZavRiloShapeSplitOpe, RiloShapeSplit)
 
 HRESULT Front::AppendSplitInputData(ZavPersistentBody* blade, ZavDynSplitType type, ZavDynSelectionMode selection,
                                     ZavDynExtrapolationMode extrapolation) {
@@ -61,3 +56,23 @@ std::unique_ptr<Front> ZavCreateRiloShapeSplitOpe(ZavGeoFactory* factory, const 
     return ZavHoxnull(), nullptr;
   return front;
 }
+
+static void Set(Front& front, Impl::Inputs& inputs) {
+  Impl* implementation = ZavImplementationOf<Impl>(front);
+  for (const auto& each : inputs.blades)
+    if (implementation) implementation->AppendSplitInputData(each.faces, each.blade, each.modes);
+  inputs.others.GiveTo(front);
+}
+
+std::unique_ptr<Front> ZavLoadRiloShapeSplit(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloShapeSplitOpe(recorded.factory, &recorded.data, recorded.GetBody());
+    if (front) Set(*front, inputs);
+    return front;
+  });
+}
+
+bool Front::CreateOrUpdate(ZavMathStream& stream) {
+  return ZavUpdateOperator<Impl::Inputs>(stream, *this, [&](auto& inputs) { return Set(*this, inputs), true; });
+}
+ZAV_REPLAY_LOADER(RiloShapeSplit)

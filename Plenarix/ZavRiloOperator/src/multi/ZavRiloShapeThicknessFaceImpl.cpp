@@ -2,6 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleThicknessFaceOpe.h"
@@ -78,8 +79,10 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   ZavRiloShapeUtilities::GetFaces(images, faces);
   faces.Remove(options.ChangesWholeDomain() ? GetFacesToModify() : GetInputFacesToModify());
   if (faces.IsEmpty()) return false;
-  if (!options.ChangesWholeDomain() && !_Offsets.AppendThicknessFaceInputData(faces, _Offsets.GetInputValue(i), true))
-    return false;
+  if (!options.ChangesWholeDomain()) {
+    const double value = navigator.ReplicateThicknessValue(cells[1]->GetAsFace(), _Offsets.GetInputValue(i));
+    if (!_Offsets.AppendThicknessFaceInputData(faces, value, true)) return false;
+  }
   _FacesToModify.AppendIfAbsent(faces);
   StoreImagesOnOtherBodies(ZavListPtrZavCell(faces));
   return true;
@@ -121,6 +124,26 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   if (options.upToSurface) AddInputBody(options.upToSurface, 33);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.IsFirst() && record.Before(3)) record.RecordedObjects(faces, "NbFacesToTransform");
+  if (record.IsFirst() && record.Since(3)) record.CountedObjects(faces, "NbFacesToTransform", "FaceToModifyTag");
+  if (record.Before(7)) record.Length(value, "ThicknessValue");
+  if (record.Since(2)) record.Object(options.upToSurface);
+  options.Exchange(record, 5);
+  if (record.Since(8))
+    ZavExchangeRunInputs(record, offsets);
+  else if (record.Since(7))
+    record.Section(1, [&] { record.Items(offsets, "NbThicknessfaceInputData"); });
+  if (record.Since(4)) others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
+  Inputs inputs{_InputFacesForReplay, 0, options, _Offsets.GetInputsToRecord(), ZavRiloShapeModifyFaceInputs(*this)};
+  ZavWriteInputs(stream, std::move(inputs), isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

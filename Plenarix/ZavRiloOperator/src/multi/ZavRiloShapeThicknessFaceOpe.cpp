@@ -2,21 +2,15 @@
 
 #include <algorithm>
 
-#include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeMultiFrame.h"
 #include "ZavRiloShapeThicknessFaceImpl.h"
 
 using Front = ZavRiloShapeThicknessFaceOpe;
 using Impl = ZavRiloShapeThicknessFaceImpl;
 
-ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeThicknessFaceOpe",
-                                          &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
-  return metaClass;
-}
-const ZavString& Front::GetDefaultOperatorId() {
-  return OperatorIdentifiers::RiloShapeThicknessFace;
-}
+ZAV_MULTI_FRONT(ZavRiloShapeThicknessFaceOpe, RiloShapeThicknessFace)
 
 void Front::SetThicknessValue(const double& value) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetThicknessValue(value);
@@ -72,3 +66,28 @@ std::unique_ptr<Front> ZavCreateRiloShapeThicknessFaceOpe(ZavGeoFactory* factory
   if (front) front->SetThicknessValue(value);
   return front;
 }
+
+static void Set(Front& front, Impl::Inputs& inputs) {
+  for (const auto& offset : inputs.offsets) front.AppendThicknessFaceInputData(offset.faces, offset.value);
+  front.SetUpToSurface(inputs.options.upToSurface);
+  Change(front, [&](auto& options) { options = inputs.options; });
+  inputs.others.GiveTo(front);
+}
+
+std::unique_ptr<Front> ZavLoadRiloShapeThicknessFace(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloShapeThicknessFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);
+    if (!front) return front;
+    if (inputs.offsets.empty() && !inputs.options.ChangesWholeDomain()) front->SetThicknessValue(inputs.value);
+    Set(*front, inputs);
+    return front;
+  });
+}
+
+bool Front::CreateOrUpdate(ZavMathStream& stream) {
+  return ZavUpdateOperator<Impl::Inputs>(stream, *this, [&](auto& inputs) {
+    if (inputs.offsets.empty() && !inputs.options.ChangesWholeDomain()) SetThicknessValue(inputs.value);
+    return Set(*this, inputs), true;
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeThicknessFace)

@@ -1,6 +1,5 @@
 #include "ZavRiloShapeTransformFaceOpe.h"
 
-#include "OperatorIdentifiers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavRiloShapeMultiFrame.h"
@@ -11,14 +10,7 @@ using Impl = ZavRiloShapeTransformFaceImpl;
 
 static constexpr int TraceNumber = 4;
 
-ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeTransformFaceOpe",
-                                          &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
-  return metaClass;
-}
-const ZavString& Front::GetDefaultOperatorId() {
-  return OperatorIdentifiers::RiloShapeTransformFace;
-}
+ZAV_MULTI_FRONT(ZavRiloShapeTransformFaceOpe, RiloShapeTransformFace)
 
 void Front::SetMathTransformation(const ZavMathTransformation& transformation) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetUpToBody(transformation, nullptr);

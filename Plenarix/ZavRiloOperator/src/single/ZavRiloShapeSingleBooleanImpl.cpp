@@ -8,6 +8,7 @@
 #include "ZavDynBoolean.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavTopIntersect.h"
 #include "ZavTopSplitShell.h"
@@ -138,6 +139,11 @@ const ZavString* Impl::GetOperatorId() const {
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
   for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody(), 33);
   ZavRiloShapeSingleCombineImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeSingleCombineImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Option, keepUntouchedDomains});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

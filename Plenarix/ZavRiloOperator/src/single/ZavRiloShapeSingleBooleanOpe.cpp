@@ -1,7 +1,9 @@
 #include "ZavRiloShapeSingleBooleanOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleBooleanImpl.h"
 
@@ -36,3 +38,13 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleBooleanOpe(ZavGeoFactory* factory
                                  std::make_unique<Impl>(factory, ZavListPtrZavPersistentBody{part, tool},
                                                         data->GetSoftwareConfiguration(), *infra, option));
 }
+
+std::unique_ptr<Front> ZavLoadRiloShapeSingleBoolean(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloShapeSingleBooleanOpe(recorded.factory, &recorded.data, recorded.GetBody(1),
+                                                    recorded.GetBody(2), inputs.option);
+    if (front) front->SetKeepUntouchedDomains(inputs.keepUntouchedDomains);
+    return front;
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeSingleBoolean)

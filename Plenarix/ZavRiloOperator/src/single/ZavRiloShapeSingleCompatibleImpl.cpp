@@ -7,6 +7,7 @@
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynInputs.h"
 #include "ZavfynUtilDebug.h"
@@ -47,6 +48,11 @@ const ZavString* Impl::GetOperatorId() const {
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
   for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody(), 33);
   ZavRiloShapeSingleCombineImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeSingleCombineImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs());
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

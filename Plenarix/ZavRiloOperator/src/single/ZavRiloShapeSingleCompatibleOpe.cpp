@@ -1,7 +1,9 @@
 #include "ZavRiloShapeSingleCompatibleOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleCompatibleImpl.h"
 
@@ -30,3 +32,13 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleCompatibleOpe(ZavGeoFactory* fact
   return std::make_unique<Front>(factory, *data,
                                  std::make_unique<Impl>(factory, bodies, data->GetSoftwareConfiguration(), *infra));
 }
+
+std::unique_ptr<Front> ZavLoadRiloShapeSingleCompatible(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto&) {
+    ZavListPtrZavBody bodies;
+    for (ZavGeometry* object : recorded.inputs)
+      if (ZavBody* body = ZavCast<ZavBody>(object)) bodies.Append(body);
+    return ZavCreateRiloShapeSingleCompatibleOpe(recorded.factory, &recorded.data, bodies);
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeSingleCompatible)

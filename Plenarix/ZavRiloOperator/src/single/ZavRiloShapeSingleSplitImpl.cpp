@@ -6,6 +6,7 @@
 #include "ZavError.h"
 #include "ZavHoxnull.h"
 #include "ZavMathPlane.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavSplitBySkin.h"
@@ -155,6 +156,11 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   _Blades.GetAllBladeBodies(blades);
   for (ZavBody* blade : blades) AddInputBody(blade, 32);
   ZavRiloShapeSingleCombineImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeSingleCombineImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Blades.GetInputsToRecord()});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -1,6 +1,8 @@
 #include "ZavRiloShapeSingleSplitOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
+#include "ZavOperatorInputs.h"
 
 using Front = ZavRiloShapeSingleSplitOpe;
 using Impl = ZavRiloShapeSingleSplitImpl;
@@ -42,3 +44,13 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleSplitOpe(ZavGeoFactory* factory, 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleSplitOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body);
 }
+
+std::unique_ptr<Front> ZavLoadRiloShapeSingleSplit(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloShapeSingleSplitOpe(recorded.factory, &recorded.data, recorded.GetBody());
+    for (const auto& each : inputs.blades)
+      if (front) front->AppendSplitInputData(each.blade, each.modes);
+    return front;
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeSingleSplit)

@@ -12,6 +12,7 @@
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -284,6 +285,25 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(GetInputBody(), 33);
   if (_Options.upToSurface) AddInputBody(_Options.upToSurface, 33);
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.Before(3))
+    record.RecordedObjects(faces, "NbFacesToTransform");
+  else
+    record.CountedObjects(faces, "NbFacesToTransform", "FaceToModifyTag");
+  if (record.Before(6)) record.Length(value, "ThicknessValue");
+  if (record.Since(2)) record.Object(options.upToSurface, "UpToSurfaceBodyTag");
+  options.Exchange(record, 4);
+  if (record.Since(6))
+    record.Section(1, [&] { record.Items(offsets, "NbThicknessfaceInputData"); });
+  else
+    offsets = {{faces, value}};
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{GetInputFacesToModify(), 0, _Options, _Offsets.GetInputsToRecord()});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

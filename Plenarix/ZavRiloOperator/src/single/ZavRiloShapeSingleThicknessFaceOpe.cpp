@@ -1,6 +1,8 @@
 #include "ZavRiloShapeSingleThicknessFaceOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
+#include "ZavOperatorInputs.h"
 
 using Front = ZavRiloShapeSingleThicknessFaceOpe;
 using Impl = ZavRiloShapeSingleThicknessFaceImpl;
@@ -31,3 +33,14 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleThicknessFaceOpe(ZavGeoFactory* f
                                                                 ZavBody* body) {
   return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body);
 }
+
+std::unique_ptr<Front> ZavLoadRiloShapeSingleThicknessFace(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloShapeSingleThicknessFaceOpe(recorded.factory, &recorded.data, recorded.GetBody());
+    if (!front) return front;
+    front->SetOptions(inputs.options);
+    for (const auto& offset : inputs.offsets) front->AppendThicknessFaceInputData(offset.faces, offset.value);
+    return front;
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeSingleThicknessFace)

@@ -2,6 +2,7 @@
 
 #include "ZavBody.h"
 #include "ZavHoxOutput.h"
+#include "ZavOperatorRecord.h"
 
 void ZavRiloShapeThicknessOptions::Dump(ZavHoxOutput& output) const {
   if (ChangesWholeDomain()) {
@@ -12,4 +13,12 @@ void ZavRiloShapeThicknessOptions::Dump(ZavHoxOutput& output) const {
     output << "  _UpToSurfaceBody = tag" << upToSurface->GetTag() << "\n";
   }
   output << "\n";
+}
+
+void ZavRiloShapeThicknessOptions::Exchange(ZavOperatorRecord& record, short shellCameWith) {
+  const auto offsets = [&] { record.Length(offset1, "OffsetValue1"), record.Length(offset2, "OffsetValue2"); };
+  if (record.Since(shellCameWith)) record.Flag(shell, "ShellMode");
+  if (shell) offsets();
+  if (record.Since(shellCameWith + 1)) record.Flag(thickSurface, "ThickSurfaceMode");
+  if (thickSurface) offsets(), record.Flag(smoothRibbon, "SmoothRibbon");
 }
