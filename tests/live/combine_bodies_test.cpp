@@ -143,10 +143,7 @@ TEST_F(Combined, PatternsLiveOnWhereTheirInstancesDo) {
   const auto both =
       ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, plate, cut->GetResult(), ZavClashSolver_Union);
   both->SetDRepBehavior(&scene.behavior);
-  try {
-    EXPECT_NE(both->Run(), 0);
-  } catch (const ZavError&) {
-  }
+  EXPECT_NE(both->Run(), 0);
   EXPECT_EQ(both->GetResult(), nullptr);
 }
 

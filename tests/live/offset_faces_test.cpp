@@ -7,7 +7,6 @@
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
-#include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavWumBaseServices.h"
@@ -157,12 +156,7 @@ TEST_F(Offsets, ThatLeaveNoBodyAreRefused) {
     SCOPED_TRACE(name);
     const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, at)}, value);
     op->SetDRepBehavior(&scene.behavior);
-    int status = 1;
-    try {
-      status = op->Run();
-    } catch (const ZavError&) {
-    }
-    EXPECT_NE(status, 0);
+    EXPECT_NE(op->Run(), 0);
     EXPECT_EQ(op->GetResult(), nullptr);
   }
 }

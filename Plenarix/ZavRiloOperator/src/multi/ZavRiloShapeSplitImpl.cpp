@@ -10,7 +10,6 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleSplitOpe.h"
-#include "ZavfynBodyUtil.h"
 
 using Impl = ZavRiloShapeSplitImpl;
 
@@ -43,11 +42,9 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   GetInputCells(i, cells);
   navigator.ReplicateCells(cells, images);
   if (images.Difference(cells).IsEmpty()) return false;
-  ZavBody* image = ZavfynBodyUtil::TransformBody(_Blades.GetBladeBody(i)->GetBody(), navigator.GetTransformation(cells),
-                                                 GetFactory());
   const Modes modes{_Blades.GetSplitType(i), _Blades.GetSelectionMode(i), _Blades.GetExtrapolationMode(i)};
-  return image && _Blades.AppendSplitInputData(GetPersistentCellInfra()->AppendInputBody(image),
-                                               GetInputPersistentBody(), modes, true);
+  ZavPersistentBody* image = navigator.ReplicatePersistentBody(_Blades.GetBladeBody(i), cells);
+  return image && _Blades.AppendSplitInputData(image, GetInputPersistentBody(), modes, true);
 }
 
 void Impl::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const {
