@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "IsSolid.h"
 #include "Receiver.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloInfra.h"
@@ -37,9 +38,7 @@ TEST_F(Dispatch, ClosedSkinsBecomeVolumes) {
   ASSERT_TRUE(closed->IsSurfacic());
   ZavfynDispatchBodyInputData entry({}, {closed}, closed, nullptr);
   entry.CreateVolumeWithClosedShell(context);
-  EXPECT_NEAR(Volume(entry.GetResultBody()), 1000, 1e-6);
-  EXPECT_EQ(FaceCount(entry.GetResultBody()), 6);
-  EXPECT_TRUE(IsValid(entry.GetResultBody()));
+  EXPECT_TRUE(IsSolid(entry.GetResultBody(), 1000, 6, 1e-6));
   ASSERT_TRUE(op.GetPersistentCellInfra()->GetLastWarning());
 
   ZavBody* open = Skin(cube, {FaceAt(cube, {5, 5, 10})});
@@ -51,8 +50,7 @@ TEST_F(Dispatch, ClosedSkinsBecomeVolumes) {
       {Skin(scene.Block({20, 0, 0}, {30, 10, 10})), Skin(scene.Block({40, 0, 0}, {50, 10, 10}), {}), open});
   ZavfynDispatchBodyInputData mixed({both}, {}, both, nullptr);
   mixed.CreateVolumeWithClosedShell(context);
-  EXPECT_NEAR(Volume(mixed.GetResultBody()), 2000, 1e-6);
-  EXPECT_EQ(FaceCount(mixed.GetResultBody()), 17) << "the open one stays beside them";
+  EXPECT_TRUE(IsSolid(mixed.GetResultBody(), 2000, 17, 1e-6)) << "the open one stays beside them";
 }
 
 TEST_F(Dispatch, CellsLeftBehindAreErasedFromTheirBody) {

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "IsSolid.h"
 #include "Receiver.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
@@ -56,9 +57,7 @@ TEST_F(LocalBuild, AnEditOfAZoneBecomesOneOfTheWhole) {
     ZavPersistentBody* result = services->CreateGlobalResult(edited, journal);
     ASSERT_TRUE(result);
     EXPECT_TRUE(services->IsLocalBuildDone());
-    EXPECT_NEAR(Volume(result->GetBody()), 406000, 0.01);
-    EXPECT_EQ(FaceCount(result->GetBody()), 11);
-    EXPECT_TRUE(IsValid(result->GetBody()));
+    EXPECT_TRUE(IsSolid(result->GetBody(), 406000, 11));
     EXPECT_TRUE(result->GetBody()->Contains(FaceAt(plate, {100, 50, 0}))) << "untouched";
     const ZavHoxJournalItem* moved = nullptr;
     for (const ZavHoxJournalItem* item = journal->Next(nullptr); item; item = journal->Next(item))
@@ -135,8 +134,7 @@ TEST_F(LocalBuild, AZoneWithANewBorderGrows) {
   ZavPersistentBody* copy = context->GetPersistentCellInfra()->DuplicatePersistentBody(services->GetLocalBuildPBody());
   ZavPersistentBody* result = services->CreateGlobalResult(Move(copy, {100, 50, 30}, {0, 0, 5}), journal);
   ASSERT_TRUE(result);
-  EXPECT_NEAR(Volume(result->GetBody()), 406000, 0.01);
-  EXPECT_EQ(FaceCount(result->GetBody()), 11);
+  EXPECT_TRUE(IsSolid(result->GetBody(), 406000, 11));
 }
 
 TEST_F(LocalBuild, TheRestIsKnownByWhatABoxMeets) {

@@ -200,8 +200,8 @@ TEST_F(PatternReference, FollowersOfALaterBodyLearnOfItInTheirOwnTerms) {
   ZavDynFilletRadius one(1);
   ASSERT_EQ(fillet.AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, {55, 25, 10})}, {&one}), nullptr), S_OK);
   const Job job(fillet);
-  ZavPersistentBody* later = fillet.GetLiveInfra().CreatePersistentLiveBodyFromTransfo(
-      fillet.GetInputPersistentBody(), ZavMathTransformation(ZavMathVector(0, 0, 50)), nullptr);
+  ZavPersistentBody* later =
+      fillet.GetLiveInfra().CreatePersistentLiveBodyFromTransfo(fillet.GetInputPersistentBody(), Up(50), nullptr);
   FollowInstances(fillet, later);
   job->CreateRefOnTouchedArea(false);
   job->RunOnNewReference();

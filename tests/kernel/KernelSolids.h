@@ -16,6 +16,7 @@
 #include <gp_Ax2.hxx>
 #include <vector>
 
+#include "IsSolid.h"
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -75,6 +76,9 @@ inline double Volume(const TopoDS_Shape& shape) {
   GProp_GProps properties;
   BRepGProp::VolumeProperties(shape, properties, 1e-7);
   return properties.Mass();
+}
+inline testing::AssertionResult IsSolid(const TopoDS_Shape& shape, double volume, int faces, double within = 0.01) {
+  return ::IsSolid(Volume(shape), FaceCount(shape), IsValid(shape), volume, faces, within);
 }
 
 }  // namespace kernel_test

@@ -44,9 +44,7 @@ TEST(Blend, RoundsEdges) {
       {"chamfer", bevel(), 238750, 7},
   };
   for (const auto& it : cases) {
-    EXPECT_NEAR(Volume(it.shape), it.volume, 0.01) << it.name;
-    EXPECT_EQ(FaceCount(it.shape), it.faces) << it.name;
-    EXPECT_TRUE(IsValid(it.shape)) << it.name;
+    EXPECT_TRUE(IsSolid(it.shape, it.volume, it.faces)) << it.name;
   }
 }
 
@@ -71,8 +69,7 @@ TEST(Blend, RoundsSeveralSolidsOfOneBody) {
   const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(40, -1, -1), gp_Pnt(60, 61, 41)).Shape();
   const TopoDS_Shape pair = Boolean(BooleanKind::Difference, Block(100, 60, 40), slot).shape;
   const KernelResult round = Fillet(pair, {{{EdgeAt(pair, 20, 0, 40), EdgeAt(pair, 80, 0, 40)}, 5}});
-  EXPECT_NEAR(Volume(round.shape), 192000 - (1 - M_PI / 4) * 25 * 80, 0.01);
-  EXPECT_EQ(FaceCount(round.shape), 14);
+  EXPECT_TRUE(IsSolid(round.shape, 192000 - (1 - M_PI / 4) * 25 * 80, 14));
   EXPECT_EQ(round.history->Generated(EdgeAt(pair, 20, 0, 40)).Extent(), 1);
   EXPECT_EQ(round.history->Generated(EdgeAt(pair, 80, 0, 40)).Extent(), 1);
 }
@@ -155,9 +152,7 @@ TEST(Blend, ChamfersRunIntoPockets) {
   const TopoDS_Shape block = Boolean(BooleanKind::Difference, Block(100, 60, 40), pocket).shape;
   const TopoDS_Edge edge = EdgeAt(block, 50, 0, 40);
   const KernelResult bevel = Chamfer(block, {{{edge}, 5}});
-  EXPECT_NEAR(Volume(bevel.shape), 240000 - 1600 - 1250 + 90, 0.01);
-  EXPECT_EQ(FaceCount(bevel.shape), 12);
-  EXPECT_TRUE(IsValid(bevel.shape));
+  EXPECT_TRUE(IsSolid(bevel.shape, 240000 - 1600 - 1250 + 90, 12));
   ASSERT_EQ(bevel.history->Generated(edge).Extent(), 1);
   EXPECT_TRUE(bevel.history->Generated(edge).First().IsSame(FaceAt(bevel.shape, 10, 2.5, 37.5)));
   const KernelResult uneven = Chamfer(block, {{{edge}, 4, 0, M_PI / 3, {FaceAt(block, 50, 30, 40)}}});
@@ -170,8 +165,7 @@ TEST(Blend, OuterAndInnerChamfersMeetFlat) {
   const TopoDS_Shape pocket = Boolean(BooleanKind::Difference, Block(100, 60, 40), hole).shape;
   const TopoDS_Edge rim = EdgeAt(pocket, 70, 32.5, 40), upright = EdgeAt(pocket, 70, 45, 32.5);
   const TopoDS_Shape one = Chamfer(pocket, {{{rim, upright}, 3}}).shape;
-  EXPECT_NEAR(Volume(one), Volume(Chamfer(pocket, {{{upright}, 3}, {{rim}, 3}}).shape), 1e-6);
-  EXPECT_EQ(FaceCount(one), 13);
+  EXPECT_TRUE(IsSolid(one, Volume(Chamfer(pocket, {{{upright}, 3}, {{rim}, 3}}).shape), 13, 1e-6));
   for (const TopoDS_Shape& face : CellsOf(one, TopAbs_FACE))
     EXPECT_EQ(FormOf(TopoDS::Face(face)).kind, SurfaceKind::Plane);
 }
@@ -198,8 +192,7 @@ TEST(Blend, ChamfersRunOnThroughOthersAtACorner) {
     return Chamfer(solid, {{{EdgeAt(solid, 50, 60, 0), EdgeAt(solid, 100, 30, 0)}, 1}}).shape;
   };
   const TopoDS_Shape last = upright(below(block));
-  EXPECT_NEAR(Volume(last), Volume(below(upright(block))), 1e-3);
-  EXPECT_EQ(FaceCount(last), 9);
+  EXPECT_TRUE(IsSolid(last, Volume(below(upright(block))), 9, 1e-3));
   const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 50, 60, 0)}, 1}, {{EdgeAt(block, 100, 30, 0)}, 1}}).shape;
   EXPECT_EQ(FaceCount(upright(round)), 9);
 }

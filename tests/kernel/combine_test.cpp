@@ -64,9 +64,7 @@ TEST(Combine, UnitesCutsAndIntersects) {
       {"three in one", Join({block, beside, pin}).shape, 486283.185, 9},
   };
   for (const auto& it : cases) {
-    EXPECT_NEAR(Volume(it.shape), it.volume, 0.01) << it.name;
-    EXPECT_EQ(FaceCount(it.shape), it.faces) << it.name;
-    EXPECT_TRUE(IsValid(it.shape)) << it.name;
+    EXPECT_TRUE(IsSolid(it.shape, it.volume, it.faces)) << it.name;
     EXPECT_EQ(it.shape.ShapeType(), TopAbs_SOLID) << it.name;
   }
   EXPECT_EQ(FaceCount(Boolean(BooleanKind::Difference, pin, Block(200, 200, 200).Moved(gp_Trsf())).shape), 0);
@@ -137,8 +135,7 @@ TEST(Combine, ClosesAndFills) {
   const TopoDS_Shape open = Without(block, FaceAt(block, 50, 30, 40));
   EXPECT_EQ(open.ShapeType(), TopAbs_SHELL);
   const TopoDS_Shape closed = CloseShell(open).shape;
-  EXPECT_NEAR(Volume(closed), 240000, 0.01);
-  EXPECT_EQ(FaceCount(closed), 6);
+  EXPECT_TRUE(IsSolid(closed, 240000, 6));
 
   const TopoDS_Shape flat = FillWire(Polygon({{0, 0, 0}, {10, 0, 0}, {10, 10, 0}, {0, 10, 0}})).shape;
   EXPECT_NEAR(AreaOf(flat), 100, 1e-6);
@@ -198,9 +195,7 @@ TEST(Combine, ThickensAndHollows) {
       {"cup", Hollow(pin, {FaceAt(pin, 0, 0, 30)}, 2).shape, M_PI * (100 * 30 - 64 * 28), 7},
   };
   for (const auto& it : cases) {
-    EXPECT_NEAR(Volume(it.shape), it.volume, 0.01) << it.name;
-    EXPECT_EQ(FaceCount(it.shape), it.faces) << it.name;
-    EXPECT_TRUE(IsValid(it.shape)) << it.name;
+    EXPECT_TRUE(IsSolid(it.shape, it.volume, it.faces)) << it.name;
   }
   EXPECT_THROW(Hollow(block, {}, 25), KernelFailure) << "nothing is left inside";
   EXPECT_THROW(Thicken(top, 1, 1), KernelFailure);

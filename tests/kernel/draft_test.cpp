@@ -21,8 +21,7 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
   const double slope = std::tan(FIVE_DEGREES), wedge = 0.5 * 40 * 40 * slope * 60;
 
   const KernelResult leaning = Draft(block, {{{side}, Ground, gp::DZ(), FIVE_DEGREES}});
-  EXPECT_NEAR(Volume(leaning.shape), 235800.544, 0.01);
-  EXPECT_EQ(FaceCount(leaning.shape), 6);
+  EXPECT_TRUE(IsSolid(leaning.shape, 235800.544, 6));
   EXPECT_EQ(leaning.history->Modified(EdgeAt(block, 100, 30, 40)).Extent(), 1);
   const TopoDS_Face now = TopoDS::Face(leaning.history->Modified(side).First());
 
@@ -53,9 +52,7 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
        240000 - cone(10, 10 + 40 * slope, 40), 8},
   };
   for (const auto& it : cases) {
-    EXPECT_NEAR(Volume(it.shape), it.volume, 0.01) << it.name;
-    EXPECT_EQ(FaceCount(it.shape), it.faces) << it.name;
-    EXPECT_TRUE(IsValid(it.shape)) << it.name;
+    EXPECT_TRUE(IsSolid(it.shape, it.volume, it.faces)) << it.name;
   }
   const TopoDS_Shape follows = Draft(rounded, {{{FaceAt(rounded, 100, 30, 20)}, Ground, gp::DZ(), FIVE_DEGREES}}).shape;
   EXPECT_EQ(FaceCount(follows), 7);

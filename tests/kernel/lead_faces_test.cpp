@@ -32,9 +32,7 @@ TEST(LeadFaces, FollowEdgesAndCorners) {
   };
   for (const auto& it : cases) {
     const KernelResult result = ReplaceSurfaces(block, SurfacesLedBy(block, it.cells));
-    EXPECT_NEAR(Volume(result.shape), it.volume, 0.01) << it.name;
-    EXPECT_EQ(FaceCount(result.shape), 6) << it.name;
-    EXPECT_TRUE(IsValid(result.shape)) << it.name;
+    EXPECT_TRUE(IsSolid(result.shape, it.volume, 6)) << it.name;
   }
 }
 

@@ -38,9 +38,7 @@ TEST(LiftedFillets, ComeBackAfterTheMove) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     const KernelResult result = MoveUnderFillets(one.body, FaceAt(one.body, {50, 30, 40}), {0, 0, 10});
-    EXPECT_TRUE(IsValid(result.shape));
-    EXPECT_NEAR(Volume(result.shape), one.volume, 0.01);
-    EXPECT_EQ(FaceCount(result.shape), FaceCount(one.body));
+    EXPECT_TRUE(IsSolid(result.shape, one.volume, FaceCount(one.body)));
   }
 }
 

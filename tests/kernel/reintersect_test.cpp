@@ -50,9 +50,7 @@ int Shared(const TopoDS_Shape& a, const TopoDS_Shape& b) {
 TEST(MoveFaces, OnlyTheNeighboursOfAMovedFaceChange) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const KernelResult result = MoveFaces(block, {FaceAt(block, 50, 30, 40)}, Shift(0, 0, 10));
-  EXPECT_TRUE(IsValid(result.shape));
-  EXPECT_EQ(FaceCount(result.shape), 6);
-  EXPECT_NEAR(Volume(result.shape), 300000, 1e-6);
+  EXPECT_TRUE(IsSolid(result.shape, 300000, 6, 1e-6));
   EXPECT_TRUE(FaceAt(block, 50, 30, 0).IsSame(FaceAt(result.shape, 50, 30, 0)));
   const TopTools_ListOfShape& top = result.history->Modified(FaceAt(block, 50, 30, 40));
   ASSERT_EQ(top.Extent(), 1);
@@ -62,9 +60,7 @@ TEST(MoveFaces, OnlyTheNeighboursOfAMovedFaceChange) {
 TEST(MoveFaces, BothHalvesOfAHoleMoveAndOtherHolesStay) {
   const TopoDS_Shape plate = Drilled(Block(100, 60, 10), {{25, 30, 0}, {75, 30, 0}}, 5);
   const KernelResult result = MoveFaces(plate, {FaceAt(plate, 25, 35, 5), FaceAt(plate, 25, 25, 5)}, Shift(5, 0, 0));
-  EXPECT_TRUE(IsValid(result.shape));
-  EXPECT_EQ(FaceCount(result.shape), 10);
-  EXPECT_NEAR(Volume(result.shape), 58429.2037, 0.01);
+  EXPECT_TRUE(IsSolid(result.shape, 58429.2037, 10));
   EXPECT_EQ(Shared(plate, result.shape), 6) << "all but top, bottom and the moved hole";
 }
 
@@ -116,9 +112,7 @@ TEST(MoveFaces, NeighboursAreRearrangedWhereTheyHaveTo) {
     SCOPED_TRACE(c.name);
     const std::vector<TopoDS_Face> faces = ContinuedFace(FaceGraph(plate), FaceAt(plate, c.face));
     const KernelResult result = MoveFaces(plate, faces, Shift(c.by.X(), c.by.Y(), c.by.Z()));
-    EXPECT_TRUE(IsValid(result.shape));
-    EXPECT_NEAR(Volume(result.shape), c.volume, 0.01);
-    EXPECT_EQ(FaceCount(result.shape), c.faces);
+    EXPECT_TRUE(IsSolid(result.shape, c.volume, c.faces));
   }
 }
 
@@ -145,9 +139,7 @@ TEST(MoveFaces, LeaningNeighboursAreExtended) {
   const TopoDS_Shape leaning = MoveFaces(block, {FaceAt(block, 100, 30, 20)}, lean).shape;
   EXPECT_NEAR(Volume(leaning), 231536.305, 0.01);
   const TopoDS_Shape higher = MoveFaces(leaning, {FaceAt(leaning, 50, 30, 40)}, Shift(0, 0, 10)).shape;
-  EXPECT_TRUE(IsValid(higher));
-  EXPECT_NEAR(Volume(higher), 286775.476, 0.01);
-  EXPECT_EQ(FaceCount(higher), 6);
+  EXPECT_TRUE(IsSolid(higher, 286775.476, 6));
 }
 
 // A roof whose four sides rise at 45 degrees, over a rectangle with a corner at the origin.
@@ -178,9 +170,7 @@ TEST(MoveFaces, NeighboursSwapWhereAnEdgeShrinksToNothing) {
     const TopoDS_Shape roof = Roof(c.x, c.y);
     ASSERT_EQ(FaceCount(roof), 5);
     const KernelResult result = MoveFaces(roof, {FaceAt(roof, c.x - 5, c.y / 2, 5)}, Shift(c.by, 0, 0));
-    EXPECT_TRUE(IsValid(result.shape));
-    EXPECT_EQ(FaceCount(result.shape), 5);
-    EXPECT_NEAR(Volume(result.shape), c.volume, 0.01);
+    EXPECT_TRUE(IsSolid(result.shape, c.volume, 5));
   }
 }
 
@@ -275,9 +265,7 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
     const TopoDS_Shape result =
         MoveFaces(c.body, ContinuedFace(FaceGraph(c.body), FaceAt(c.body, c.face)), Shift(c.by.X(), c.by.Y(), c.by.Z()))
             .shape;
-    EXPECT_TRUE(IsValid(result));
-    EXPECT_EQ(FaceCount(result), FaceCount(c.body));
-    EXPECT_NEAR(Volume(result), c.volume, 0.01);
+    EXPECT_TRUE(IsSolid(result, c.volume, FaceCount(c.body)));
   }
 }
 

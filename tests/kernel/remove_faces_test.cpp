@@ -88,9 +88,7 @@ TEST(RemoveFaces, TakesBlendsOff) {
       EXPECT_EQ(FaceCount(it.blended), it.facesBefore);
     }
     const TopoDS_Shape result = RemoveFaces(it.blended, RoundFaces(it.blended, it.radius)).shape;
-    EXPECT_NEAR(Volume(result), Volume(it.sharp), 0.001);
-    EXPECT_EQ(FaceCount(result), FaceCount(it.sharp));
-    EXPECT_TRUE(IsValid(result));
+    EXPECT_TRUE(IsSolid(result, Volume(it.sharp), FaceCount(it.sharp), 0.001));
   }
 }
 
@@ -104,8 +102,7 @@ TEST(RemoveFaces, FindsTheMitreBetweenRounds) {
     if (std::abs(FormOf(face).radius - 5) > 1e-6) blends.push_back(face);
   ASSERT_EQ(blends.size(), size_t(FaceCount(round) - FaceCount(mitred)));
   const TopoDS_Shape result = RemoveFaces(round, blends).shape;
-  EXPECT_NEAR(Volume(result), Volume(mitred), 0.001);
-  EXPECT_EQ(FaceCount(result), FaceCount(mitred));
+  EXPECT_TRUE(IsSolid(result, Volume(mitred), FaceCount(mitred), 0.001));
 }
 
 // The arc between the rounds ends on the bevel and goes on to the corner.
@@ -117,8 +114,7 @@ TEST(RemoveFaces, TakesABevelOffBesideRounds) {
   const TopoDS_Shape both = rounded(Chamfer(block, {{{EdgeAt(block, 50, 60, 0)}, 1}}).shape);
   for (const TopoDS_Shape& edge : CellsOf(both, TopAbs_EDGE)) EXPECT_LT(BRep_Tool::Tolerance(TopoDS::Edge(edge)), 1e-3);
   const TopoDS_Shape without = RemoveFaces(both, {FaceAt(both, 50, 59.5, 0.5)}).shape;
-  EXPECT_NEAR(Volume(without), Volume(rounded(block)), 1e-3);
-  EXPECT_EQ(FaceCount(without), 8);
+  EXPECT_TRUE(IsSolid(without, Volume(rounded(block)), 8, 1e-3));
 }
 
 TEST(RemoveFaces, LeavesTheEdgeThatIsRoundedAgain) {
@@ -136,8 +132,7 @@ TEST(RemoveFaces, LeavesTheEdgeThatIsRoundedAgain) {
   EXPECT_NEAR(Volume(Fillet(open.shape, {ribbon}).shape), 238842.889, 0.01);
 
   const TopoDS_Shape sharp = RemoveFaces(open.shape, RoundFaces(open.shape)).shape;
-  EXPECT_NEAR(Volume(sharp), 240000, 0.001);
-  EXPECT_EQ(FaceCount(sharp), 6);
+  EXPECT_TRUE(IsSolid(sharp, 240000, 6, 0.001));
 }
 
 TEST(RemoveFaces, ClosesHolesBossesAndRims) {
@@ -146,8 +141,7 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   };
   const TopoDS_Shape plate = cut(cut(Block(100, 60, 10), Cylinder({25, 30, -1}, 5, 20)), Cylinder({75, 30, -1}, 5, 20));
   const KernelResult oneLeft = RemoveFaces(plate, {FaceAt(plate, 25, 25, 5), FaceAt(plate, 25, 35, 5)});
-  EXPECT_NEAR(Volume(oneLeft.shape), 59214.602, 0.01);
-  EXPECT_EQ(FaceCount(oneLeft.shape), 8);
+  EXPECT_TRUE(IsSolid(oneLeft.shape, 59214.602, 8));
   EXPECT_TRUE(FaceAt(plate, 0, 30, 5).IsSame(FaceAt(oneLeft.shape, 0, 30, 5)));
 
   const TopoDS_Shape boss = Boolean(BooleanKind::Union, Block(100, 60, 10), Cylinder({50, 30, 5}, 10, 25)).shape;
@@ -156,17 +150,14 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
               0.001);
   const TopoDS_Shape flat =
       RemoveFaces(boss, {FaceAt(boss, 50, 20, 20), FaceAt(boss, 50, 40, 20), FaceAt(boss, 50, 30, 30)}).shape;
-  EXPECT_NEAR(Volume(flat), 60000, 0.001);
-  EXPECT_EQ(FaceCount(flat), 6);
-  EXPECT_TRUE(IsValid(flat));
+  EXPECT_TRUE(IsSolid(flat, 60000, 6, 0.001));
 
   const KernelResult sides = RemoveFaces(boss, {FaceAt(boss, 50, 20, 20), FaceAt(boss, 50, 40, 20)});
   EXPECT_NEAR(Volume(sides.shape), 60000, 0.001) << "its top does not float on";
   EXPECT_TRUE(sides.history->IsRemoved(FaceAt(boss, 50, 30, 30)));
   const TopoDS_Shape bored = cut(boss, Cylinder({50, 30, 20}, 4, 20));
   const TopoDS_Shape bare = RemoveFaces(bored, {FaceAt(bored, 50, 20, 20), FaceAt(bored, 50, 40, 20)}).shape;
-  EXPECT_NEAR(Volume(bare), 60000, 0.001) << "nor does the hole in its top";
-  EXPECT_EQ(FaceCount(bare), 6);
+  EXPECT_TRUE(IsSolid(bare, 60000, 6, 0.001)) << "nor does the hole in its top";
 
   // Without its floor a pocket goes through. Without its side a bore has nothing that could close it.
   const TopoDS_Shape pocket = cut(Block(100, 60, 10), Block(10, 14, 10).Moved(gp_Trsf([] {
@@ -187,9 +178,7 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   const TopoDS_Shape whole =
       RemoveFaces(slotted, {FaceAt(slotted, 45, 30, 35), FaceAt(slotted, 55, 30, 35), FaceAt(slotted, 50, 30, 30)})
           .shape;
-  EXPECT_NEAR(Volume(whole), 240000, 0.001);
-  EXPECT_EQ(FaceCount(whole), 6);
-  EXPECT_TRUE(IsValid(whole));
+  EXPECT_TRUE(IsSolid(whole, 240000, 6, 0.001));
 }
 
 TEST(RemoveFaces, LeavesTheHoleInsideItsRim) {
@@ -215,9 +204,7 @@ TEST(RemoveFaces, FollowsRimsIntoAWall) {
       for (const TopoDS_Shape& face : foot.history->Generated(edge)) blends.push_back(TopoDS::Face(face));
     ASSERT_FALSE(blends.empty());
     const TopoDS_Shape result = RemoveFaces(foot.shape, blends).shape;
-    EXPECT_NEAR(Volume(result), Volume(rim), 0.001);
-    EXPECT_EQ(FaceCount(result), FaceCount(rim));
-    EXPECT_TRUE(IsValid(result));
+    EXPECT_TRUE(IsSolid(result, Volume(rim), FaceCount(rim), 0.001));
   }
 }
 
@@ -239,9 +226,7 @@ TEST(RemoveFaces, AThreeSidedHoleGoesWithOneOfItsSides) {
   const TopoDS_Shape drilled =
       Boolean(BooleanKind::Difference, block, Prism({{30, 20, 0}, {60, 20, 0}, {45, 40, 0}}, 40)).shape;
   const KernelResult filled = RemoveFaces(drilled, {FaceAt(drilled, 45, 20, 20)});
-  EXPECT_NEAR(Volume(filled.shape), 240000, 0.001);
-  EXPECT_EQ(FaceCount(filled.shape), 6);
-  EXPECT_TRUE(IsValid(filled.shape));
+  EXPECT_TRUE(IsSolid(filled.shape, 240000, 6, 0.001));
   EXPECT_TRUE(filled.history->IsRemoved(FaceAt(drilled, 52.5, 30, 20)));
 }
 

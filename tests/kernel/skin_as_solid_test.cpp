@@ -121,9 +121,7 @@ TEST(OpenSkin, IsClosedWithTheMissingFaces) {
   for (const auto& [name, solid, missing] : cases) {
     SCOPED_TRACE(name);
     const TopoDS_Shape closed = CloseShell(Open(solid, missing)).shape;
-    EXPECT_TRUE(IsValid(closed));
-    EXPECT_EQ(FaceCount(closed), FaceCount(solid));
-    EXPECT_NEAR(Volume(closed), Volume(solid), 0.001);
+    EXPECT_TRUE(IsSolid(closed, Volume(solid), FaceCount(solid), 0.001));
   }
 }
 

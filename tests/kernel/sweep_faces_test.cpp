@@ -159,7 +159,6 @@ TEST(SweepFaces, MovesPocketsAndBossesSideways) {
       std::vector<TopoDS_Face> walls;  // held as cells hold them, without a side
       for (const double x : {10, 20}) walls.push_back(TopoDS::Face(FaceAt(solid, {x, 15, z}).Oriented(TopAbs_FORWARD)));
       const KernelResult result = SweepFaces(solid, walls, Along(way, 0, 0));
-      EXPECT_NEAR(Volume(result.shape), Volume(solid), 0.01) << way;
-      EXPECT_EQ(FaceCount(result.shape), 11) << way;
+      EXPECT_TRUE(IsSolid(result.shape, Volume(solid), 11)) << way;
     }
 }

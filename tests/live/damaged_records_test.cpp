@@ -5,6 +5,7 @@
 #include <cstring>
 #include <functional>
 
+#include "IsSolid.h"
 #include "RecognisedScene.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavDeclarativeOperator.h"
@@ -167,8 +168,7 @@ TEST_P(Records, RunAgainWhenWholeAndAreRefusedWhenDamaged) {
   ASSERT_EQ(again->Run(), 0);
   ASSERT_EQ(again->GetResult() != nullptr, op->GetResult() != nullptr);
   if (op->GetResult()) {
-    EXPECT_NEAR(Volume(again->GetResult()), Volume(op->GetResult()), 1e-6);
-    EXPECT_EQ(FaceCount(again->GetResult()), FaceCount(op->GetResult()));
+    EXPECT_TRUE(IsSolid(again->GetResult(), Volume(op->GetResult()), FaceCount(op->GetResult()), 1e-6));
   }
 
   ZavListPtrZavBody before, after;

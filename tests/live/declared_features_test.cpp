@@ -113,8 +113,7 @@ TEST_F(DeclaredFeatures, FacesThatComeBackBelongToTheSameInstanceAsBefore) {
     body = bevel->GetResult();
   }
   const auto wider = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
-                                                        ZavListPtrZavFace{FaceAt(body, {80, 26, 44})},
-                                                        ZavMathTransformation(ZavMathVector(1, 0, 0)));
+                                                        ZavListPtrZavFace{FaceAt(body, {80, 26, 44})}, By(1, 0));
   wider->SetDRepBehavior(&scene.behavior);
   ASSERT_EQ(wider->Run(), 0);
   const auto patterns = PatternsOf(wider->GetResult());

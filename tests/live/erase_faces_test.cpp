@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavCompatibleForHox.h"
@@ -69,9 +70,7 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
     const auto op = Erase(each.body, each.faces);
     EXPECT_EQ(op->Run(), 0);
     if (!op->GetResult()) continue;
-    EXPECT_NEAR(Volume(op->GetResult()), each.volume, 0.01);
-    EXPECT_EQ(FaceCount(op->GetResult()), each.faceCount);
-    EXPECT_TRUE(IsValid(op->GetResult()));
+    EXPECT_TRUE(IsSolid(op->GetResult(), each.volume, each.faceCount));
     EXPECT_TRUE(op->GetClosureSuccess());
     EXPECT_FALSE(op->GetDimensionChanged());
     ZavListPtrZavFace left;
@@ -89,8 +88,7 @@ TEST_F(EraseFaces, TheSameOperatorRunsAgain) {
       SCOPED_TRACE(testing::Message() << "run " << run << (straight ? ", straight" : ""));
       op->SetClosureMode(run == 2 ? 2 : 1);
       ASSERT_EQ(op->Run(), 0);
-      EXPECT_NEAR(Volume(op->GetResult()), 240000 - (1 - Pi / 4) * 25 * 100, 0.01);
-      EXPECT_EQ(FaceCount(op->GetResult()), 7);
+      EXPECT_TRUE(IsSolid(op->GetResult(), 240000 - (1 - Pi / 4) * 25 * 100, 7));
     }
   }
 }
@@ -113,8 +111,7 @@ TEST_F(EraseFaces, VolumesGoOnSharingTheirWall) {
   ZavBody* both = fuse->GetResult();
   const auto hole = Erase(both, {{5, 3, 5}});
   ASSERT_EQ(hole->Run(), 0);
-  EXPECT_NEAR(Volume(hole->GetResult()), 2000, 0.01);
-  EXPECT_EQ(FaceCount(hole->GetResult()), 11);
+  EXPECT_TRUE(IsSolid(hole->GetResult(), 2000, 11));
 
   const auto wall = Erase(both, {{10, 5, 5}});
   EXPECT_NE(wall->Run(), 0);
@@ -166,8 +163,7 @@ TEST_F(EraseFaces, ASmallStepGoesWhenItsTreadsAreNearlyLevel) {
     SCOPED_TRACE(each.what);
     const auto op = Erase(each.body, {each.face});
     ASSERT_EQ(op->Run(), 0);
-    EXPECT_NEAR(Volume(op->GetResult()), each.volume, 0.01);
-    EXPECT_EQ(FaceCount(op->GetResult()), each.faces);
+    EXPECT_TRUE(IsSolid(op->GetResult(), each.volume, each.faces));
     op->SetMaxDeviationAllowed(0.04);
     EXPECT_NE(op->Run(), 0) << "too far apart";
     op->SetMaxDeviationAllowed(1);
@@ -192,10 +188,6 @@ TEST_F(EraseFaces, ARecordRunsAgainAlsoEnlarged) {
   ZavMathStream record;
   op->WriteInput(record);
   for (const double scale : {1.0, 2.0}) {
-    RecordToRead stream(record);
-    const auto loaded = ZavLoadRiloShapeEraseFace(stream, scale);
-    ASSERT_NE(loaded, nullptr);
-    ASSERT_EQ(loaded->Run(), 0);
-    EXPECT_NEAR(Volume(loaded->GetResult()), 60000 * scale * scale * scale, 0.01);
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeEraseFace, scale), 60000 * scale * scale * scale, 0.01);
   }
 }

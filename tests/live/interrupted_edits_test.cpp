@@ -44,8 +44,7 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
   } cases[] = {{"move beside a fillet",
                 [&] {
                   return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, round,
-                                                            ZavListPtrZavFace{FaceAt(round, {50, 0, 10})},
-                                                            ZavMathTransformation(ZavMathVector(0, -10, 0)));
+                                                            ZavListPtrZavFace{FaceAt(round, {50, 0, 10})}, By(0, -10));
                 },
                 279463.495, true},
                {"erased hole",

@@ -5,6 +5,7 @@
 #include <TopoDS_Compound.hxx>
 #include <numbers>
 
+#include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
@@ -15,10 +16,6 @@
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
-
-ZavMathTransformation By(double x, double y, double z) {
-  return ZavMathTransformation(ZavMathVector(x, y, z));
-}
 
 // The features of a body, as "fillet 5", "corner" or "chamfer", sorted.
 std::vector<std::string> FeaturesOf(const ZavBody* body) {
@@ -55,10 +52,10 @@ class LiveEdits : public testing::Test {
 
 TEST_F(LiveEdits, TheSameOperatorRunsAgainWithAnotherDistance) {
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5);
-  auto op = Move(round, {50, 0, 10}, By(0, -10, 0));
+  auto op = Move(round, {50, 0, 10}, By(0, -10));
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 279463.495, 0.01);
-  op->SetMathTransformation(By(0, -20, 0));
+  op->SetMathTransformation(By(0, -20));
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 319463.495, 0.01);
   EXPECT_EQ(FeaturesOf(op->GetResult()), std::vector<std::string>{"fillet 5"});
@@ -73,10 +70,9 @@ TEST_F(LiveEdits, AThinWallKeepsTheRoundsOnBothSides) {
   };
   ZavBody* thin = tray(1);
   for (const double inwards : {1.0, -0.25}) {
-    const auto op = Move(thin, {1, 30, 20}, By(inwards, 0, 0));
+    const auto op = Move(thin, {1, 30, 20}, By(inwards, 0));
     ASSERT_EQ(op->Run(), 0);
-    EXPECT_NEAR(Volume(op->GetResult()), Volume(tray(1 + inwards)), 0.01);
-    EXPECT_EQ(FaceCount(op->GetResult()), 13);
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(tray(1 + inwards)), 13));
     EXPECT_EQ(InfraOf(*op).GetLastWarning(), nullptr);
   }
 }
@@ -88,7 +84,7 @@ TEST_F(LiveEdits, AFilletThatCannotComeOffFollows) {
     return scene.Filleted(plain, {{0, 10, height}, {0, -10, height}}, 1);
   };
   ZavBody* splines = ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*disc(5)), true).Shape());
-  const auto op = Move(splines, {6, 0, 5}, By(0, 0, 0.1));
+  const auto op = Move(splines, {6, 0, 5}, Up(0.1));
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Area(op->GetResult()) - Area(splines), 2 * std::numbers::pi * (10 + 3) * 0.1, 0.1);
   EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(splines));
@@ -97,7 +93,7 @@ TEST_F(LiveEdits, AFilletThatCannotComeOffFollows) {
 
 TEST_F(LiveEdits, OfTwoSeparateBlocksOnlyTheTouchedOneChanges) {
   ZavBody* both = scene.Joined(scene.Block({0, 0, 0}, {10, 10, 10}), scene.Block({20, 0, 0}, {30, 10, 10}));
-  auto op = Move(both, {30, 5, 5}, By(5, 0, 0));
+  auto op = Move(both, {30, 5, 5}, By(5, 0));
   ASSERT_EQ(op->Run(), 0);
   ZavBody* result = op->GetResult();
   EXPECT_NEAR(Volume(result), 2500, 0.01);
@@ -134,7 +130,7 @@ TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
   ZavBody* chain = scene.Filleted(scene.Filleted(block, {upright}, 10), {top, {0, 30, 40}, {3, 3, 40}}, 3);
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
   ZavBody* rib = scene.Joined(scene.Block(50, 4, 30), scene.Cylinder(50, 2, 2, 30));
-  const ZavMathTransformation out = By(0, -10, 0), up = By(0, 0, 10);
+  const ZavMathTransformation out = By(0, -10), up = Up(10);
   const struct {
     const char* name;
     ZavBody* body;
@@ -154,8 +150,8 @@ TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
        10,
        {"corner", "fillet 5", "fillet 5", "fillet 5"}},
       {"chain over a fillet", chain, {50, 0, 10}, out, 278823.575, 10, {"fillet 10", "fillet 3"}},
-      {"hole", plate, {30, 30, 5}, By(5, 0, 0), 58429.204, 10, {}},
-      {"round back of a rib", rib, {25, 4, 15}, By(0, 2, 0), 9424.115, 6, {"fillet 3"}},
+      {"hole", plate, {30, 30, 5}, By(5, 0), 58429.204, 10, {}},
+      {"round back of a rib", rib, {25, 4, 15}, By(0, 2), 9424.115, 6, {"fillet 3"}},
   };
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
@@ -165,9 +161,7 @@ TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
     const auto check = [&](ZavRiloShapeTransformFaceOpe& edit, double scale) {
       ASSERT_EQ(edit.Run(), 0);
       ASSERT_NE(edit.GetResult(), nullptr);
-      EXPECT_NEAR(Volume(edit.GetResult()), it.volume * std::pow(scale, 3), 0.01 * std::pow(scale, 3));
-      EXPECT_EQ(FaceCount(edit.GetResult()), it.faces);
-      EXPECT_TRUE(IsValid(edit.GetResult()));
+      EXPECT_TRUE(IsSolid(edit.GetResult(), it.volume * std::pow(scale, 3), it.faces, 0.01 * std::pow(scale, 3)));
       EXPECT_EQ(InfraOf(edit).GetLastWarning(), nullptr);
     };
     check(*op, 1);
@@ -183,10 +177,9 @@ TEST_F(LiveEdits, FeaturesAroundTheFaceAreRebuilt) {
 
 TEST_F(LiveEdits, AFeatureWithoutRoomIsLostWithAWarning) {
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 30);
-  auto op = Move(round, {50, 50, 40}, By(0, 0, -15));
+  auto op = Move(round, {50, 50, 40}, Up(-15));
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), 150000, 0.01);
-  EXPECT_EQ(FaceCount(op->GetResult()), 6);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 150000, 6));
   const ZavError* warning = InfraOf(*op).GetLastWarning();
   ASSERT_NE(warning, nullptr);
   EXPECT_EQ(warning->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");

@@ -4,6 +4,7 @@
 #include <functional>
 #include <numbers>
 
+#include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavDRepNavigator.h"
@@ -21,10 +22,6 @@
 
 namespace {
 
-ZavMathTransformation By(double x, double y, double z) {
-  return ZavMathTransformation(ZavMathVector(x, y, z));
-}
-
 // What becomes of faces that do more than move: they fill their way, or are copied.
 class MovedFaces : public testing::Test {
  protected:
@@ -40,9 +37,7 @@ class MovedFaces : public testing::Test {
   static double VolumeOfReplay(ZavRiloShapeTransformFaceOpe& op) {  // twice as large
     ZavMathStream record;
     op.WriteInput(record);
-    RecordToRead stream(record);
-    auto loaded = ZavLoadRiloShapeTransformFace(stream, 2);
-    return loaded && loaded->Run() == 0 ? Volume(loaded->GetResult()) : 0;
+    return ::VolumeOfReplay(record, ZavLoadRiloShapeTransformFace, 2);
   }
   Scene scene;
   const std::vector<ZavMathPoint> pocket{{15, 15, 5}, {10, 15, 7}, {20, 15, 7}, {15, 10, 7}, {15, 20, 7}};
@@ -52,12 +47,11 @@ class MovedFaces : public testing::Test {
 
 TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({10, 10, 5}, {20, 20, 15}));
-  auto op = Move(plate, pocket, By(25, 0, 0));
+  auto op = Move(plate, pocket, By(25, 0));
   op->SetNbDuplicatedInstances(2, false);
   ASSERT_EQ(op->Run(), 0);
   ZavBody* result = op->GetResult();
-  EXPECT_NEAR(Volume(result), 60000 - 3 * 500, 0.01);
-  EXPECT_EQ(FaceCount(result), 6 + 3 * 5);
+  EXPECT_TRUE(IsSolid(result, 60000 - 3 * 500, 6 + 3 * 5));
   // The journal names copies as copies; the copied faces themselves stay.
   ZavFace* floor = FaceAt(plate, {15, 15, 5});
   EXPECT_EQ(FaceAt(result, {15, 15, 5}), floor);
@@ -80,7 +74,7 @@ TEST_F(MovedFaces, CopiesStandInRingsAndAcrossBorders) {
   EXPECT_NEAR(Volume(disc) - Volume(ring->GetResult()), 5 * hole, 0.01);
 
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{75, 30, 5}});
-  auto border = Move(plate, {{80, 30, 5}}, By(25, 0, 0));
+  auto border = Move(plate, {{80, 30, 5}}, By(25, 0));
   border->SetNbDuplicatedInstances(1, false);
   ASSERT_EQ(border->Run(), 0);
   EXPECT_NEAR(Volume(plate) - Volume(border->GetResult()), hole / 2, 0.01);
@@ -90,7 +84,7 @@ TEST_F(MovedFaces, CopiesStandInRingsAndAcrossBorders) {
 
 TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}});
-  auto op = Move(plate, {{15, 35, 5}}, By(25, 0, 0));
+  auto op = Move(plate, {{15, 35, 5}}, By(25, 0));
   op->SetNbDuplicatedInstances(2, true);
   ZavListPtrZavBody before, after;
   scene.factory.GetBodies(before);
@@ -108,14 +102,14 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   EXPECT_TRUE(after.Difference(before).IsSameSet({row, patterns[0]->GetReferenceLiveBody()->GetBody()}));
 
   // Copies of one of them stay copies.
-  op = Move(row, {{40, 35, 5}}, By(0, 15, 0));
+  op = Move(row, {{40, 35, 5}}, By(0, 15));
   op->SetNbDuplicatedInstances(1, true);
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NE(op->GetDRepPatternLevel(), ZavRiloShapeDRepPatternLevel_Complete);
   EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning()->GetNumber(), 8803);
 
   // Who moves one of them then moves them all.
-  op = Move(row, {{40, 35, 5}}, By(0, 10, 0));
+  op = Move(row, {{40, 35, 5}}, By(0, 10));
   ASSERT_EQ(op->Run(), 0);
   for (double x : {15, 40, 65}) EXPECT_LE(FaceAt(op->GetResult(), {x, 45, 5})->Locate({x, 45, 5}), 0) << x;
   EXPECT_TRUE(ZavDRepNavigator(op->GetResult()->GetLiveBody()).LiveBodyHasPatterns());
@@ -123,7 +117,7 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
 
 TEST_F(MovedFaces, ACopiedHoleIsAPatternWithItsRoundedRim) {
   ZavBody* plate = scene.Filleted(scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}}), {{15, 35, 10}}, 1);
-  auto op = Move(plate, {{15, 35, 5}}, By(25, 0, 0));
+  auto op = Move(plate, {{15, 35, 5}}, By(25, 0));
   op->SetNbDuplicatedInstances(2, true);
   ASSERT_EQ(op->Run(), 0);
   ZavBody* row = op->GetResult();
@@ -136,7 +130,7 @@ TEST_F(MovedFaces, ACopiedHoleIsAPatternWithItsRoundedRim) {
 // Instances of a pattern stay equal, and stay a pattern.
 TEST_F(MovedFaces, WhatHappensToOneInstanceHappensToAll) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({10, 10, 5}, {20, 20, 15}));
-  auto copy = Move(plate, pocket, By(25, 0, 0));
+  auto copy = Move(plate, pocket, By(25, 0));
   copy->SetNbDuplicatedInstances(2, true);
   ASSERT_EQ(copy->Run(), 0);
   ZavBody* row = copy->GetResult();
@@ -144,9 +138,9 @@ TEST_F(MovedFaces, WhatHappensToOneInstanceHappensToAll) {
     return ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators().size();
   };
   for (const double x : {15, 40}) {
-    auto floor = Move(row, {{x, 15, 5}}, By(0, 0, -1));
+    auto floor = Move(row, {{x, 15, 5}}, Up(-1));
     for (const double depth : {1, 2}) {
-      floor->SetMathTransformation(By(0, 0, -depth));
+      floor->SetMathTransformation(Up(-depth));
       ASSERT_EQ(floor->Run(), 0);
       EXPECT_NEAR(Volume(row) - Volume(floor->GetResult()), 3 * 100 * depth, 0.01);
       EXPECT_EQ(patterns(floor->GetResult()), 1u);
@@ -158,7 +152,7 @@ TEST_F(MovedFaces, WhatHappensToOneInstanceHappensToAll) {
   auto ring = Move(disc, {{35, 0, 5}}, ZavMathTransformation(ZavMathLine({0, 0, 0}, {0, 0, 1}), std::numbers::pi / 3));
   ring->SetNbDuplicatedInstances(5, true);
   ASSERT_EQ(ring->Run(), 0);
-  auto out = Move(ring->GetResult(), {{35, 0, 5}}, By(6, 0, 0));
+  auto out = Move(ring->GetResult(), {{35, 0, 5}}, By(6, 0));
   ASSERT_EQ(out->Run(), 0);
   EXPECT_EQ(patterns(out->GetResult()), 1u);
   for (const double x : {-41, -31, 31, 41}) EXPECT_EQ(FaceAt(out->GetResult(), {x, 0, 5})->Locate({x, 0, 5}), 0) << x;
@@ -176,8 +170,8 @@ TEST_F(MovedFaces, WhatHappensBesideAPlaneOfSymmetryHappensOnBothSides) {
     double volume;
     ZavMathPoint other;
   } cases[] = {
-      {"hole", {80, 30, 5}, By(5, 0, 0), ZavRiloShapeRevolPrismMode_None, Volume(plate), {15, 30, 5}},
-      {"side", {100, 30, 5}, By(10, 0, 0), ZavRiloShapeRevolPrismMode_None, Volume(plate) + 12000, {-10, 30, 5}},
+      {"hole", {80, 30, 5}, By(5, 0), ZavRiloShapeRevolPrismMode_None, Volume(plate), {15, 30, 5}},
+      {"side", {100, 30, 5}, By(10, 0), ZavRiloShapeRevolPrismMode_None, Volume(plate) + 12000, {-10, 30, 5}},
       {"turned side",
        {100, 30, 5},
        ZavMathTransformation(ZavMathLine({100, 60, 0}, {0, 0, 1}), std::numbers::pi / 2),
@@ -194,16 +188,16 @@ TEST_F(MovedFaces, WhatHappensBesideAPlaneOfSymmetryHappensOnBothSides) {
   }
 
   // Each side gets up to its own wall.
-  auto far = Move(plate, {{100, 30, 5}}, By(1, 0, 0), ZavRiloShapeRevolPrismMode_Prism);
+  auto far = Move(plate, {{100, 30, 5}}, By(1, 0), ZavRiloShapeRevolPrismMode_Prism);
   far->SetWumBaseServices(&services);
-  far->SetUpToBody(By(1, 0, 0), scene.Block({120, -10, -10}, {130, 70, 20}));
+  far->SetUpToBody(By(1, 0), scene.Block({120, -10, -10}, {130, 70, 20}));
   for (int run = 1; run <= 2; ++run) {
     ASSERT_EQ(far->Run(), 0);
     EXPECT_NEAR(Volume(far->GetResult()), Volume(plate) + 2 * 20 * 600, 0.01);
   }
 
   // Who looks at a dump sees the two sides in colours.
-  auto op = Move(plate, {{80, 30, 5}}, By(5, 0, 0));
+  auto op = Move(plate, {{80, 30, 5}}, By(5, 0));
   op->SetWumBaseServices(&services);
   ZavHoxOutput text;
   op->Dump(text);
@@ -223,8 +217,8 @@ TEST_F(MovedFaces, FillTheGapAndLeaveTheirNeighbours) {
     ZavMathTransformation move;
     double volume;
   } cases[] = {
-      {"prism", ZavRiloShapeRevolPrismMode_Prism, By(0, 0, 10), 300000},
-      {"prism into the solid", ZavRiloShapeRevolPrismMode_Prism, By(0, 0, -10), 180000},
+      {"prism", ZavRiloShapeRevolPrismMode_Prism, Up(10), 300000},
+      {"prism into the solid", ZavRiloShapeRevolPrismMode_Prism, Up(-10), 180000},
       {"turn about the edge at x = 0", ZavRiloShapeRevolPrismMode_Revolution,
        ZavMathTransformation(ZavMathLine({0, 0, 40}, {0, -1, 0}), std::numbers::pi / 2),
        240000 + 6000 * 50 * std::numbers::pi / 2},
@@ -250,7 +244,7 @@ TEST_F(MovedFaces, GoUpToABodyToBothSidesAndNarrower) {
   } cases[] = {
       {"up to a body", ZavRiloShapeRevolPrismMode_Prism,
        [&](auto& op) {
-         op.SetUpToBody(By(0, 0, 1), scene.Block({-10, -10, 55}, {200, 200, 60}));
+         op.SetUpToBody(Up(1), scene.Block({-10, -10, 55}, {200, 200, 60}));
        },
        330000},
       {"both sides of the middle", ZavRiloShapeRevolPrismMode_Prism,
@@ -263,7 +257,7 @@ TEST_F(MovedFaces, GoUpToABodyToBothSidesAndNarrower) {
        240000 + 60000 - 160 * 100 * t + 4 * 1000 / 3. * t * t},
   };
   for (const auto& it : cases) {
-    auto op = Move(block, {{50, 30, 40}}, By(0, 0, 10), it.mode);
+    auto op = Move(block, {{50, 30, 40}}, Up(10), it.mode);
     it.option(*op);
     ASSERT_EQ(op->Run(), 0) << it.name;
     EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;
@@ -272,7 +266,7 @@ TEST_F(MovedFaces, GoUpToABodyToBothSidesAndNarrower) {
 }
 
 TEST_F(MovedFaces, OptionsOfAGapNeedOneToFill) {
-  auto op = Move(scene.Block(10, 10, 10), {{5, 5, 10}}, By(0, 0, 5));
+  auto op = Move(scene.Block(10, 10, 10), {{5, 5, 10}}, Up(5));
   op->SetRevolModeAngle(0);
   op->SetKeepDanglingFaces(true);
   EXPECT_EQ(op->SetBothSideParam(true, ZavMathPlane()), E_FAIL);
@@ -280,13 +274,13 @@ TEST_F(MovedFaces, OptionsOfAGapNeedOneToFill) {
   EXPECT_THROW(op->SetExtrudeDraftParam(0.1, false, false), ZavError);
   EXPECT_THROW(op->SetKeepInitialFaces(true), ZavError);
   EXPECT_THROW(op->SetRequireVolumicResult(true), ZavError);
-  EXPECT_THROW(op->SetUpToBody(By(0, 0, 5), scene.Block(20, 20, 20)), ZavError);
+  EXPECT_THROW(op->SetUpToBody(Up(5), scene.Block(20, 20, 20)), ZavError);
 }
 
 // Features around the face live through it, as through a plain move.
 TEST_F(MovedFaces, FilletsAroundThemComeBack) {
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}}, 5);
-  auto op = Move(round, {{50, 30, 40}}, By(0, 0, 10), ZavRiloShapeRevolPrismMode_Prism);
+  auto op = Move(round, {{50, 30, 40}}, Up(10), ZavRiloShapeRevolPrismMode_Prism);
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 299463.495, 0.01);
 
@@ -294,7 +288,7 @@ TEST_F(MovedFaces, FilletsAroundThemComeBack) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({10, 10, 5}, {20, 20, 15}));
   ZavBody* soft =
       scene.Filleted(plate, {EdgeAt{10, 10, 7}, EdgeAt{20, 10, 7}, EdgeAt{10, 20, 7}, EdgeAt{20, 20, 7}}, 2);
-  auto copy = Move(soft, pocket, By(25, 0, 0));
+  auto copy = Move(soft, pocket, By(25, 0));
   copy->SetNbDuplicatedInstances(2, false);
   ASSERT_EQ(copy->Run(), 0);
   EXPECT_NEAR(60000 - Volume(copy->GetResult()), 3 * (60000 - Volume(soft)), 0.01);
@@ -303,7 +297,7 @@ TEST_F(MovedFaces, FilletsAroundThemComeBack) {
 TEST_F(MovedFaces, AWholeBodyIsCopiedOrPasted) {
   ZavBody* plate = scene.Block(100, 60, 10);
   ZavBody* two = scene.Joined(scene.Block({0, 0, 0}, {10, 10, 10}), scene.Block({20, 0, 0}, {30, 10, 10}));
-  auto copy = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, two, By(0, 0, 50));
+  auto copy = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, two, Up(50));
   ASSERT_EQ(copy->Run(), 0);
   EXPECT_NEAR(Volume(copy->GetResult()), 2000, 0.01);
   EXPECT_EQ(copy->GetResult()->GetNbDomains(), 2);
@@ -331,14 +325,14 @@ TEST_F(MovedFaces, AWholeBodyIsCopiedOrPasted) {
 
 // Every further run begins at the input and takes the newest values.
 TEST_F(MovedFaces, FurtherRunsBeginAtTheInput) {
-  auto prism = Move(scene.Block(100, 60, 40), {{50, 30, 40}}, By(0, 0, 10), ZavRiloShapeRevolPrismMode_Prism);
+  auto prism = Move(scene.Block(100, 60, 40), {{50, 30, 40}}, Up(10), ZavRiloShapeRevolPrismMode_Prism);
   ASSERT_EQ(prism->Run(), 0);
-  prism->SetMathTransformation(By(0, 0, 20));
+  prism->SetMathTransformation(Up(20));
   ASSERT_EQ(prism->Run(), 0);
   EXPECT_NEAR(Volume(prism->GetResult()), 360000, 0.01);
 
   // One half of a hole stands for the whole of it.
-  auto copy = Move(scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}}), {{20, 30, 5}}, By(20, 0, 0));
+  auto copy = Move(scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}}), {{20, 30, 5}}, By(20, 0));
   for (const int count : {1, 3}) {
     copy->SetNbDuplicatedInstances(count, false);
     ASSERT_EQ(copy->Run(), 0);
@@ -354,10 +348,10 @@ TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {
     return ZavfynBodyUtil::CreateBodyByExtract(faces, from);
   };
   ZavBody* box = extract(block, {{50, 30, 0}, {0, 30, 20}, {100, 30, 20}, {50, 0, 20}, {50, 60, 20}});  // without lid
-  auto side = Move(box, {{100, 30, 20}}, By(10, 0, 0));
+  auto side = Move(box, {{100, 30, 20}}, By(10, 0));
   ASSERT_EQ(side->Run(), 0);
   EXPECT_NEAR(Area(side->GetResult()), 6600 + 2 * 2400 + 2 * 4400, 0.01);
-  auto floor = Move(box, {{50, 30, 0}}, By(0, 0, -10), ZavRiloShapeRevolPrismMode_Prism);
+  auto floor = Move(box, {{50, 30, 0}}, Up(-10), ZavRiloShapeRevolPrismMode_Prism);
   ASSERT_EQ(floor->Run(), 0);
   EXPECT_NEAR(Area(floor->GetResult()), 18800 + 3200, 0.01);
   floor->SetRequireVolumicResult(true);
@@ -365,7 +359,7 @@ TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {
   EXPECT_NEAR(Volume(floor->GetResult()), 60000, 0.01);
   for (const bool fromEnd : {false, true}) {
     SCOPED_TRACE(fromEnd);
-    auto foot = Move(box, {{50, 30, 0}}, By(0, 0, -10), ZavRiloShapeRevolPrismMode_DraftedExtrude);
+    auto foot = Move(box, {{50, 30, 0}}, Up(-10), ZavRiloShapeRevolPrismMode_DraftedExtrude);
     foot->SetRequireVolumicResult(true);
     foot->SetExtrudeDraftParam(0.1, false, fromEnd);
     ASSERT_EQ(foot->Run(), 0);
@@ -385,7 +379,7 @@ TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {
       EXPECT_NEAR(Volume(lid->GetResult()), 6000 * height, 0.01);
       EXPECT_NEAR(VolumeOfReplay(*lid), 8 * 6000 * height, 0.1);
       if (given.empty()) continue;
-      lid->SetMathTransformation(By(0, 0, 10));  // the newest change counts
+      lid->SetMathTransformation(Up(10));  // the newest change counts
       ASSERT_EQ(lid->Run(), 0);
       EXPECT_NEAR(Volume(lid->GetResult()), 300000, 0.01);
     }
@@ -416,7 +410,7 @@ TEST_F(MovedFaces, RibbonsOfOpenSkinsComeBack) {
     ZavListPtrZavFace faces;
     solid->GetAllFaces(faces);
     for (const ZavMathPoint& point : missing) faces.Remove({FaceAt(solid, point)});
-    auto op = Move(ZavfynBodyUtil::CreateBodyByExtract(faces), {{50, 0, 20}}, By(0, -2, 0));
+    auto op = Move(ZavfynBodyUtil::CreateBodyByExtract(faces), {{50, 0, 20}}, By(0, -2));
     ASSERT_EQ(op->Run(), 0);
     EXPECT_EQ(FaceCount(op->GetResult()), faces.Size());
     EXPECT_NEAR(Area(op->GetResult()), area, 0.01);
@@ -440,7 +434,7 @@ TEST_F(MovedFaces, OldRecordsAreRead) {
       stream.WriteShort(version, "iVersion");
       stream.WriteLong(1, "NbFacesToTransform");
       if (version >= 2) stream.WriteObject(GetInputFacesToModify()[1], "");
-      stream.Write(By(0, 0, 10), "FaceTransformation");
+      stream.Write(Up(10), "FaceTransformation");
       stream.WriteBoolean(false, "DuplicateMode");
       stream.WriteLong(0, "NbInstances");
       if (version >= 2) {
@@ -463,7 +457,7 @@ TEST_F(MovedFaces, OldRecordsAreRead) {
   ZavBody* block = scene.Block(100, 60, 40);
   for (short version = 1; version <= 10; ++version) {
     auto impl = std::make_unique<OldRecord>(&scene.factory, ZavListPtrZavBody{block}, &scene.configuration,
-                                            ZavListPtrZavFace{FaceAt(block, {50, 30, 40})}, By(0, 0, 10),
+                                            ZavListPtrZavFace{FaceAt(block, {50, 30, 40})}, Up(10),
                                             ZavRiloShapeRevolPrismMode_None);
     impl->version = version;
     ZavRiloShapeTransformFaceOpe op(&scene.factory, scene.topData, std::move(impl));
@@ -477,7 +471,7 @@ TEST_F(MovedFaces, TheRoundEndOfACurvedWallMakesItLonger) {
   ZavBody* half =
       scene.Joined(scene.Cut(ring, scene.Block({0, -10, 0}, {100, 30, 40})), scene.Cylinder(80, 30, 2, 20, 10));
   ZavBody* wall = scene.Joined(scene.Block(100, 70, 10), half);
-  auto op = Move(wall, {{80, 28, 20}}, By(0, -3, 0));
+  auto op = Move(wall, {{80, 28, 20}}, By(0, -3));
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()) - Volume(wall), 240, 5);
   EXPECT_LE(FaceAt(op->GetResult(), {20, 30, 20})->Locate({20, 30, 20}), 0);

@@ -22,8 +22,8 @@ TEST(RepeatedHoles, FollowTheOneThatIsEdited) {
   const auto move = [&](ZavBody* body, const ZavListPtrZavFace& faces, const ZavMathTransformation& way) {
     return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, faces, way);
   };
-  const auto copy = move(plate, {FaceAt(plate, {20, 25, 7}), FaceAt(plate, {20, 15, 7}), FaceAt(plate, {20, 20, 4})},
-                         ZavMathTransformation(ZavMathVector(35, 0, 0)));
+  const auto copy =
+      move(plate, {FaceAt(plate, {20, 25, 7}), FaceAt(plate, {20, 15, 7}), FaceAt(plate, {20, 20, 4})}, By(35, 0));
   copy->SetDRepBehavior(&scene.behavior);
   copy->SetNbDuplicatedInstances(2, true);
   ASSERT_EQ(copy->Run(), 0);
@@ -45,9 +45,9 @@ TEST(RepeatedHoles, FollowTheOneThatIsEdited) {
     std::unique_ptr<ZavRiloShapeModifyFaceOperator> edit;
     double hole;
   } cases[] = {
-      {"moved", move(row, {side}, ZavMathTransformation(ZavMathVector(0, 4, 0))), hole},
+      {"moved", move(row, {side}, By(0, 4)), hole},
       {"larger", move(row, {side}, ZavMathTransformation(ZavMathPoint(55, 20, 4), 1.2)), 216 * pi},
-      {"deeper", move(row, {floor}, ZavMathTransformation(ZavMathVector(0, 0, -2))), 200 * pi},
+      {"deeper", move(row, {floor}, Up(-2)), 200 * pi},
       {"rim rounded", round(10), hole + corner * 2 * pi * (5 + depth)},
       {"floor rounded", round(4), hole - corner * 2 * pi * (5 - depth)},
       {"rim chamfered",
@@ -132,7 +132,7 @@ TEST(RepeatedHoles, AsBossesMayHaveBevelsOnBevels) {
   run(bevel(20, 1));
   run(bevel(19, 0.5));
   run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, ring, {FaceAt(ring, {30, 5, 14})},
-                                         ZavMathTransformation(ZavMathVector(-0.6, 0, 0))));
+                                         By(-0.6, 0)));
 }
 
 TEST(RepeatedHoles, AsPocketsAreRoundedStepByStep) {

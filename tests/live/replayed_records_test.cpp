@@ -68,8 +68,7 @@ class Records : public testing::Test {
       ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
       scene.factory.Remove(block);
       edit = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, round,
-                                                ZavListPtrZavFace{FaceAt(round, {50, 0, 10})},
-                                                ZavMathTransformation(ZavMathVector(0, -10, 0)));
+                                                ZavListPtrZavFace{FaceAt(round, {50, 0, 10})}, By(0, -10));
     } else if (kind == 1) {
       ZavBody* block = scene.Block(100, 60, 10);
       ZavBody* plate = scene.Drilled(block, {{25, 30, 5}});
@@ -140,9 +139,8 @@ TEST_F(Records, FurtherRunsFollowInTheSameStream) {
   const Edit move = Make(0), fillet = Make(2);
   Scene scene;
   ZavBody* block = scene.Block(100, 60, 40);
-  const auto single =
-      ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})},
-                                               ZavMathTransformation(ZavMathVector(0, 0, 10)));
+  const auto single = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, block,
+                                                               {FaceAt(block, {50, 30, 40})}, Up(10));
   const ZavMathTransformation farther(ZavMathVector(0, -20, 0)), higher(ZavMathVector(0, 0, 20));
   using Load = std::unique_ptr<ZavTopOperator>(ZavMathStream&);
   const struct {

@@ -32,8 +32,7 @@ class Session : public testing::Test {
   // Its left side goes out by 10.
   Edit Widened(ZavBody* plate) {
     auto edit = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, plate,
-                                                   ZavListPtrZavFace{FaceAt(plate, {0, 30, 4})},
-                                                   ZavMathTransformation(ZavMathVector(-10, 0, 0)));
+                                                   ZavListPtrZavFace{FaceAt(plate, {0, 30, 4})}, By(-10, 0));
     edit->SetDRepBehavior(&scene.behavior);
     return edit;
   }

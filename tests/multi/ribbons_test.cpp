@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "IsSolid.h"
+#include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
@@ -86,8 +88,7 @@ TEST_F(Ribbons, EdgesAreRounded) {
     auto op = Fillet(body, rounds);
     ASSERT_EQ(op->Run(), 0);
     ZavBody* result = op->GetResult();
-    EXPECT_NEAR(Volume(result), volume, 0.01);
-    EXPECT_EQ(FaceCount(result), faces);
+    EXPECT_TRUE(IsSolid(result, volume, faces));
     ZavListPtrZavBoneFillet bones;
     ZavListPtrZavDynFilletRibbon ribbons;
     ASSERT_EQ(op->GetBoneToRibbonMatching(bones, ribbons), S_OK);
@@ -114,8 +115,7 @@ TEST_F(Ribbons, EdgesAreBroken) {
     SCOPED_TRACE(name);
     auto op = Chamfer(block, {EdgeNear(block, {50, 0, 40})}, left, right, supports, type);
     ASSERT_EQ(op->Run(), 0);
-    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
-    EXPECT_EQ(FaceCount(op->GetResult()), 7);
+    EXPECT_TRUE(IsSolid(op->GetResult(), volume, 7));
     ZavListPtrZavBoneChamfer bones;
     ZavListPtrZavDynChamferRibbon ribbons, asked;
     op->GetRibbons(asked);
@@ -196,8 +196,7 @@ TEST_F(Ribbons, TheCallerSaysWhichFilletComesLast) {
   ZavVertexRibbonOrder order(VertexNear(block, {100, 0, 40}), EdgeNear(block, {100, 30, 40}));
   op->SetVertexRibbonOrderList({&order});
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), 239276.532, 0.01);
-  EXPECT_EQ(FaceCount(op->GetResult()), 10);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 239276.532, 10));
 }
 
 TEST_F(Ribbons, RibbonsThatReplaceFeaturesAreTakenAsTheyAre) {
@@ -228,12 +227,10 @@ TEST_F(Ribbons, NewRibbonsFollowTheNextEdit) {
   ZavBody *shorter = build(100), *longer = build(110);
   ASSERT_TRUE(shorter && longer);
   auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, shorter,
-                                                 ZavListPtrZavFace{FaceAt(shorter, {100, 30, 20})},
-                                                 ZavMathTransformation(ZavMathVector(10, 0, 0)));
+                                                 ZavListPtrZavFace{FaceAt(shorter, {100, 30, 20})}, By(10, 0));
   move->SetDRepBehavior(&scene.behavior);
   ASSERT_EQ(move->Run(), 0);
-  EXPECT_NEAR(Volume(move->GetResult()), Volume(longer), 0.01);
-  EXPECT_EQ(FaceCount(move->GetResult()), FaceCount(longer));
+  EXPECT_TRUE(IsSolid(move->GetResult(), Volume(longer), FaceCount(longer)));
 }
 
 TEST_F(Ribbons, WithoutDirectEditingEdgesAreChangedAllTheSame) {
@@ -253,8 +250,7 @@ TEST_F(Ribbons, TheSameOperatorRunsAgainWithOtherValues) {
   EXPECT_EQ(op->UpdateRibbon(Ribbon(block, {{100, 0, 20}, 10}).release()), S_OK);
   EXPECT_EQ(op->AppendRibbon(Ribbon(block, {{0, 0, 20}, 5}).release()), S_OK);
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), 240000 - 5 * 214.6018, 0.01);
-  EXPECT_EQ(FaceCount(op->GetResult()), 8);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 240000 - 5 * 214.6018, 8));
 
   // Also when the fillet runs on over smooth edges.
   ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 10);
@@ -433,15 +429,6 @@ TEST_F(RibbonsOnPatterns, TheReferenceGetsTheSameRibbons) {
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
-
-template <class Load>
-static double VolumeOfReplay(const ZavMathStream& record, Load load, double scale = 1) {
-  ZavMathStream stream(record.GetBytes());
-  const auto keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-  stream.SetReplay(keeper.get());
-  const auto op = load(stream, scale);
-  return op && op->Run() == 0 ? Volume(op->GetResult()) : 0;
-}
 
 TEST_F(Ribbons, RecordsRunAgainAlsoEnlarged) {
   auto fillet = Fillet(block, {{{100, 0, 20}, 5}});

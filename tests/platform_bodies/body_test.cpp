@@ -6,6 +6,7 @@
 #include <TopExp_Explorer.hxx>
 
 #include "CombineKernel.h"
+#include "IsSolid.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavError.h"
@@ -32,9 +33,7 @@ TEST(Body, BlockHasTheCellsAndMeasuresOfABlock) {
 TEST(Body, NoCellIsClosed) {
   Scene scene;
   const ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 8}});
-  EXPECT_EQ(FaceCount(drilled), 8);  // the hole is two faces
-  EXPECT_TRUE(IsValid(drilled));
-  EXPECT_NEAR(Volume(drilled), 231957.523, 0.01);
+  EXPECT_TRUE(IsSolid(drilled, 231957.523, 8));  // the hole is two faces
   ZavListPtrZavFace halves{FaceAt(drilled, {58, 30, 20}), FaceAt(drilled, {42, 30, 20})};
   if (halves[1] == halves[2]) halves = {FaceAt(drilled, {50, 38, 20}), FaceAt(drilled, {50, 22, 20})};
   ASSERT_NE(halves[1], halves[2]);

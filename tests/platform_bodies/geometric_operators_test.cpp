@@ -85,7 +85,7 @@ TEST_F(GeometricOperators, SmallQuestions) {
 
 TEST_F(GeometricOperators, CopiesKnowWhatTheyAreCopiesOf) {
   ZavBody* block = scene.Block(10, 10, 10);
-  ZavTransfoManager manager(ZavMathTransformation(ZavMathVector(0, 0, 50)), &scene.factory);
+  ZavTransfoManager manager(Up(50), &scene.factory);
   manager.Add(block);
   manager.Add(cylinder);
   ASSERT_EQ(manager.Run(), 0);

@@ -206,7 +206,7 @@ TEST_F(BodyOperators, RefuseFacesOfAnotherBody) {
   ZavBody* other = scene.Block({200, 0, 0}, {220, 20, 20});
   ZavFace *own = FaceAt(block, {50, 30, 40}), *foreign = FaceAt(other, {210, 10, 20});
   auto moved = ZavCreateTopMoveFaces(&scene.factory, nullptr, block);
-  moved->Append(ZavListPtrZavFace{own, foreign}, ZavMathTransformation(ZavMathVector(0, 0, 5)));
+  moved->Append(ZavListPtrZavFace{own, foreign}, Up(5));
   auto replaced = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, nullptr, block);
   replaced->Append(foreign, own->GetSurface());
   auto thick = std::make_unique<ZavThick>(&scene.factory, nullptr, block);

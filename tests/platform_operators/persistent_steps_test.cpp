@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "IsSolid.h"
 #include "Solids.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentExtTopOperator.h"
@@ -36,8 +37,7 @@ TEST_F(PersistentSteps, CutAVolumeBySkinsAndKeepAllPieces) {
   ZavPersistentBody* halves = Util::CallCompatible(&context, block, Plane({{30, 0, 0}, {1, 0, 0}}));
   ASSERT_TRUE(halves);
   EXPECT_EQ(halves->GetBody()->GetNbCells(3), 2);
-  EXPECT_EQ(FaceCount(halves->GetBody()), 11) << "the cut is one common face";
-  EXPECT_NEAR(Volume(halves->GetBody()), 240000, 0.01);
+  EXPECT_TRUE(IsSolid(halves->GetBody(), 240000, 11)) << "the cut is one common face";
   ZavPersistentBody* missed = Util::CallCompatible(&context, block, Plane({{300, 0, 0}, {1, 0, 0}}));
   EXPECT_EQ(missed->GetBody()->GetNbCells(3), 1);
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "IsSolid.h"
 #include "Solids.h"
 #include "ZavDynTrimSew.h"
 #include "ZavTopCurveOperator.h"
@@ -45,9 +46,7 @@ TEST_F(TrimSew, ASkinTakesThePlaceOfAFace) {
     scene.journal.RemoveAll();
     const auto op = ReplaceTopBy(skin);
     ASSERT_EQ(op->Run(), 0);
-    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
-    EXPECT_EQ(FaceCount(op->GetResult()), faces);
-    EXPECT_TRUE(IsValid(op->GetResult()));
+    EXPECT_TRUE(IsSolid(op->GetResult(), volume, faces));
     ZavListPtrZavGeometry images;
     scene.journal.FindLasts(top, images);
     EXPECT_EQ(images.Size(), faces - 5);

@@ -68,10 +68,6 @@ class Agents : public testing::Test {
   const std::vector<ZavMathPoint> pocket{{15, 15, 5}, {10, 15, 7}, {20, 15, 7}, {15, 10, 7}, {15, 20, 7}};
 };
 
-ZavMathTransformation By(double x, double y) {
-  return ZavMathTransformation(ZavMathVector(x, y, 0));
-}
-
 }  // namespace
 
 TEST_F(Agents, APocketThatWasRepeatedIsAPattern) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "IsSolid.h"
 #include "Solids.h"
 #include "ZavGeoFactory.h"
 #include "ZavIPJexDynAdvancedFillet.h"
@@ -83,8 +84,7 @@ TEST_F(RibbonRedo, RibbonsComeBackWhereTheirSidesMeetNow) {
   ASSERT_EQ(redo.RunOperator(), 0);
   ZavPersistentBody* result = redo.GetResultPersistentBody();
   ASSERT_TRUE(result);
-  EXPECT_NEAR(Volume(result->GetBody()), 299731.748, 0.001);
-  EXPECT_EQ(FaceCount(result->GetBody()), 7);
+  EXPECT_TRUE(IsSolid(result->GetBody(), 299731.748, 7, 0.001));
 
   ZavFace *before = FaceAt(round, {98.5, 1.5, 20}), *now = FaceAt(result->GetBody(), {98.5, 1.5, 20});
   ZavListPtrZavRiloContextualFeatureFollower followers;
@@ -141,8 +141,7 @@ TEST_F(RibbonRedo, FindsTheEdgesHoweverTheEditChangedThem) {
     Rounds redo(scene.topData, Moved(Bared(each.body, each.face), each.face, each.move), infra);
     ASSERT_EQ(redo.RunOperator(), 0);
     ASSERT_TRUE(redo.GetResultPersistentBody());
-    EXPECT_NEAR(Volume(redo.GetResultPersistentBody()->GetBody()), each.volume, 0.01);
-    EXPECT_EQ(FaceCount(redo.GetResultPersistentBody()->GetBody()), each.faces);
+    EXPECT_TRUE(IsSolid(redo.GetResultPersistentBody()->GetBody(), each.volume, each.faces));
   }
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "BossOnARidge.h"
+#include "IsSolid.h"
 #include "RecordToRead.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
@@ -111,9 +112,7 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
       EXPECT_EQ(bared, input);
       continue;
     }
-    EXPECT_NEAR(Volume(bared->GetBody()), 240000, 0.01);
-    EXPECT_EQ(FaceCount(bared->GetBody()), 6);
-    EXPECT_TRUE(IsValid(bared->GetBody()));
+    EXPECT_TRUE(IsSolid(bared->GetBody(), 240000, 6));
     EXPECT_EQ(infra.GetLastError(), nullptr);
     EXPECT_NE(trace.GetText().find("RemoveFeature Nb Fillet Pass   : " + std::to_string(each.filletPasses)),
               std::string::npos)
@@ -127,9 +126,7 @@ TEST_F(FeatureRemoval, TheRingAroundABossComesOffWithWhatMeetsIt) {
   ZavPersistentBody* input = Described(boss.rounded);
   ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, {6, 30, 60}), ZavfynRemoveFeatureSettings(1));
   ASSERT_TRUE(bared);
-  EXPECT_EQ(FaceCount(bared->GetBody()), FaceCount(boss.sharp));
-  EXPECT_NEAR(Volume(bared->GetBody()), Volume(boss.sharp), 0.01);
-  EXPECT_TRUE(IsValid(bared->GetBody()));
+  EXPECT_TRUE(IsSolid(bared->GetBody(), Volume(boss.sharp), FaceCount(boss.sharp)));
 }
 
 TEST_F(FeatureRemoval, RoundsComeOffWhereFacesBesideThemMislead) {
@@ -158,8 +155,7 @@ TEST_F(FeatureRemoval, RoundsComeOffWhereFacesBesideThemMislead) {
     ZavPersistentBody* bared =
         infra.RemoveFeature(input, FaceOf(input, each.picked), ZavfynRemoveFeatureSettings(++number));
     ASSERT_TRUE(bared);
-    EXPECT_EQ(FaceCount(bared->GetBody()), FaceCount(each.sharp));
-    EXPECT_NEAR(Volume(bared->GetBody()), Volume(each.sharp), 0.01);
+    EXPECT_TRUE(IsSolid(bared->GetBody(), Volume(each.sharp), FaceCount(each.sharp)));
   }
 }
 
@@ -188,8 +184,7 @@ TEST_F(FeatureRemoval, OuterAndInnerRibbonsMeetInCorners) {
     const ZavfynRemoveFeatureSettings settings(++number);
     ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, each.wall), settings);
     ASSERT_TRUE(bared);
-    EXPECT_NEAR(Volume(bared->GetBody()), each.volume, 0.01);
-    EXPECT_EQ(FaceCount(bared->GetBody()), 11);
+    EXPECT_TRUE(IsSolid(bared->GetBody(), each.volume, 11));
     const ZavPersistentBody* back =
         infra.RedoFeature(bared, number, {input}, {}, nullptr, nullptr, settings.GetPersistentContext(), nullptr);
     ASSERT_TRUE(back);

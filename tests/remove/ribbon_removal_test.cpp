@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "IsSolid.h"
 #include "Solids.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
@@ -84,8 +85,7 @@ TEST_F(RibbonRemoval, LeavesTheSharpBodyAndRemembersTheEdges) {
     ASSERT_EQ(remover->Run(), 0);
     ZavPersistentBody* result = remover->GetResultPersistentBody();
     ASSERT_TRUE(result);
-    EXPECT_NEAR(Volume(result->GetBody()), each.volume, 0.001);
-    EXPECT_EQ(FaceCount(result->GetBody()), each.faces);
+    EXPECT_TRUE(IsSolid(result->GetBody(), each.volume, each.faces, 0.001));
     const ZavRiloFeatureFollowers followers = remover->TakeFeatureFollowers();
     ASSERT_EQ(followers.size(), each.ribbons.size());
     for (const auto& ribbon : each.ribbons) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "BossOnARidge.h"
+#include "IsSolid.h"
 #include "RecognisedScene.h"
 #include "RecordToRead.h"
 #include "ZavExtHoxReplay.h"
@@ -90,8 +91,7 @@ TEST_F(FilletOrder, WhatRestsOnAnotherComesFirst) {
   EXPECT_EQ(FaceCount(body), 7);
   EXPECT_EQ(Next(body), (Radii{10}));
   body = WithoutNext(body);
-  EXPECT_EQ(FaceCount(body), 6);
-  EXPECT_NEAR(Volume(body), 240000, 0.01);
+  EXPECT_TRUE(IsSolid(body, 240000, 6));
 }
 
 TEST_F(FilletOrder, RibbonsOfACornerComeWithIt) {
@@ -133,8 +133,7 @@ TEST_F(FilletOrder, ARoundThatLiesOverOthersComesFirst) {
   body = WithoutNext(body);
   EXPECT_EQ(Next(body), (Radii{1, 1, 10}));
   body = WithoutNext(body);
-  EXPECT_EQ(FaceCount(body), 10);
-  EXPECT_NEAR(Volume(body), 240000 - 40 * 4 * 2, 0.01);
+  EXPECT_TRUE(IsSolid(body, 240000 - 40 * 4 * 2, 10));
 }
 
 TEST_F(FilletOrder, TheRoundBackOfARibComesLast) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "IsSolid.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavHoxDebug.h"
@@ -31,8 +32,7 @@ TEST(DebugUtilities, ShowFeaturesOnlyWhileTheyLive) {
   scene.factory.GetBodies(after);
   EXPECT_EQ(after, before);
   EXPECT_NE(trace.GetText().find("check point AfterRemoval\n"), std::string::npos);
-  EXPECT_EQ(FaceCount(op->GetResult()), 7);
-  EXPECT_NEAR(Volume(op->GetResult()), 239463.495, 0.01);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 239463.495, 7));
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "IsSolid.h"
 #include "RecognisedScene.h"
 #include "RecordToRead.h"
 #include "ZavLiveBody.h"
@@ -55,9 +56,7 @@ TEST_F(SingleDraft, TakesTheFilletsBesideAFaceAlong) {
   const auto op =
       Draft(rounded, {{FaceAt(rounded, {100, 30, 20})}, {0, 0, 1}, FiveDegrees, {FaceAt(rounded, {50, 30, 0})}});
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_EQ(FaceCount(op->GetResult()), 7);
-  EXPECT_NEAR(Volume(op->GetResult()), Volume(rounded) - Wedge, 10);
-  EXPECT_TRUE(IsValid(op->GetResult()));
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(rounded) - Wedge, 7, 10));
 }
 
 TEST_F(SingleDraft, AllInstancesOfAPatternLeanWhenOneDoes) {
@@ -82,11 +81,7 @@ TEST_F(SingleDraft, RecordsOfAllVersionsRunAgain) {
   ASSERT_EQ(op->Run(), 0);
   ZavMathStream record;
   op->WriteInput(record);
-  RecordToRead stream(record);
-  auto loaded = ZavLoadRiloShapeSingleDraftFace(stream);
-  ASSERT_TRUE(loaded);
-  ASSERT_EQ(loaded->Run(), 0);
-  EXPECT_NEAR(Volume(loaded->GetResult()), Volume(op->GetResult()), 1e-6);
+  EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeSingleDraftFace), Volume(op->GetResult()), 1e-6);
 
   for (const short version : {1, 2, 3}) {
     SCOPED_TRACE(version);

@@ -9,6 +9,7 @@
 #include <map>
 
 #include "CombineKernel.h"
+#include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
@@ -113,8 +114,7 @@ TEST_F(SingleEraseFace, TheGapIsClosedByTheFacesAround) {
       const auto op = Erase(body, each.faces);
       EXPECT_EQ(op->Run(), 0) << ErrorOf(*op);
       if (!op->GetResult()) continue;
-      EXPECT_NEAR(Volume(op->GetResult()), each.volume, 0.01);
-      EXPECT_EQ(FaceCount(op->GetResult()), each.faceCount);
+      EXPECT_TRUE(IsSolid(op->GetResult(), each.volume, each.faceCount));
       EXPECT_TRUE(op->GetClosureSuccess());
       EXPECT_FALSE(op->GetDimensionChanged());
       EXPECT_EQ(ErrorOf(*op), "");
@@ -246,8 +246,7 @@ TEST_F(SingleEraseFace, AnEdgeBesideAPlaneFlattensTheOtherFace) {
   const auto op = Erase(body, {});
   op->SetEdgeToEraseList({EdgeNear(body, {60, 30, 40})});
   ASSERT_EQ(op->Run(), 0) << ErrorOf(*op);
-  EXPECT_EQ(FaceCount(op->GetResult()), 6);
-  EXPECT_NEAR(Volume(op->GetResult()), 240000, 0.01);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 240000, 6));
 }
 
 TEST_F(SingleEraseFace, AnEdgeOfOneInstanceGoesFromAll) {

@@ -12,10 +12,6 @@
 
 namespace {
 
-ZavMathTransformation Up(double z) {
-  return ZavMathTransformation(ZavMathVector(0, 0, z));
-}
-
 // A plate with a round pad. The runs before the last one may edit a zone of it, in many ways.
 class LocalRuns : public testing::Test {
  protected:

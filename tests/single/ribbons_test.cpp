@@ -52,11 +52,7 @@ TEST_F(SingleFillet, ARecordRunsAgain) {
   ASSERT_EQ(op->Run(), 0);
   ZavMathStream record;
   op->WriteInput(record);
-  RecordToRead stream(record);
-  auto loaded = ZavLoadRiloShapeSingleFillet(stream);
-  ASSERT_NE(loaded, nullptr);
-  ASSERT_EQ(loaded->Run(), 0);
-  EXPECT_NEAR(Volume(loaded->GetResult()), Volume(op->GetResult()), 1e-6);
+  EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeSingleFillet), Volume(op->GetResult()), 1e-6);
 }
 
 // What later versions added has its default in the older ones.

@@ -3,6 +3,7 @@
 #include <functional>
 #include <numbers>
 
+#include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
@@ -21,10 +22,6 @@
 
 namespace {
 
-ZavMathTransformation Up(double z) {
-  return ZavMathTransformation(ZavMathVector(0, 0, z));
-}
-
 class SingleTransformFace : public testing::Test {
  protected:
   std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> Move(ZavBody* body, const ZavMathPoint& face,
@@ -37,21 +34,13 @@ class SingleTransformFace : public testing::Test {
   Scene scene;
 };
 
-// 0 for a record that is refused.
-double VolumeOfReplay(const ZavMathStream& record, double scale = 1) {
-  RecordToRead stream(record);
-  auto loaded = ZavLoadRiloShapeSingleTransformFace(stream, scale);
-  return loaded && loaded->Run() == 0 ? Volume(loaded->GetResult()) : 0;
-}
-
 }  // namespace
 
 TEST_F(SingleTransformFace, MovesTheTopOfABlock) {
   ZavBody* block = scene.Block(100, 60, 40);
   auto op = Move(block, {50, 30, 40}, Up(10));
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), 300000, 0.01);
-  EXPECT_EQ(FaceCount(op->GetResult()), 6);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 300000, 6));
   ZavListPtrZavGeometry images;
   scene.journal.FindLasts(FaceAt(block, {50, 30, 40}), images);
   EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(op->GetResult(), {50, 30, 50})});
@@ -63,10 +52,9 @@ TEST_F(SingleTransformFace, MovesTheTopOfABlock) {
 
 TEST_F(SingleTransformFace, TakesBothHalvesOfAHole) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
-  auto op = Move(plate, {25, 25, 5}, ZavMathTransformation(ZavMathVector(5, 0, 0)));
+  auto op = Move(plate, {25, 25, 5}, By(5, 0));
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), 58429.2037, 0.01);
-  EXPECT_EQ(FaceCount(op->GetResult()), 10);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 58429.2037, 10));
   EXPECT_EQ(FaceAt(op->GetResult(), {75, 25, 5}), FaceAt(plate, {75, 25, 5}));
 }
 
@@ -120,13 +108,13 @@ TEST_F(SingleTransformFace, AllChangesRunAndAreRecorded) {
        210000},
       {"copies", plate,
        [&](Ope& op) {
-         op.AppendOtherTransformation(pocket, ZavMathTransformation(ZavMathVector(25, 0, 0)));
+         op.AppendOtherTransformation(pocket, By(25, 0));
          op.SetNbDuplicatedInstances(2, false);
        },
        240000 - 3 * 500},
       {"a clone", plate,
        [&](Ope& op) {
-         op.AppendOtherTransformation(pocket, ZavMathTransformation(ZavMathVector(25, 0, 0)));
+         op.AppendOtherTransformation(pocket, By(25, 0));
          op.SetCloningMode(true);
        },
        240000 - 2 * 500},
@@ -140,7 +128,7 @@ TEST_F(SingleTransformFace, AllChangesRunAndAreRecorded) {
     EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;
     ZavMathStream record;
     op->WriteInput(record);
-    EXPECT_NEAR(VolumeOfReplay(record, 2), it.volume * 8, 0.1) << it.name;
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeSingleTransformFace, 2), it.volume * 8, 0.1) << it.name;
   }
 }
 
@@ -154,9 +142,7 @@ TEST_F(SingleTransformFace, AMovedEdgeTakesTheFeaturesAroundItAlong) {
   op->SetDRepBehavior(&scene.behavior);
   op->AppendOtherTransformation(ZavListPtrZavEdge{EdgeNear(round, {100, 30, 40})}, Up(10));
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_EQ(FaceCount(op->GetResult()), 7);
-  EXPECT_TRUE(IsValid(op->GetResult()));
-  EXPECT_NEAR(Volume(op->GetResult()), 270000 - 100 * 25 * (1 - std::numbers::pi / 4), 3);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 270000 - 100 * 25 * (1 - std::numbers::pi / 4), 7, 3));
 }
 
 // A fillet for which there is no room any more is left out, unless the caller wants something of it.
@@ -211,8 +197,8 @@ TEST_F(SingleTransformFace, ABodyIsPastedOntoAnother) {
       {"as it fits", 0, 60500, 1}, {"depression", 1, 59500, 1}, {"protrusion", 2, 60500, 1}, {"beside", 3, 61000, 2}};
   for (const auto& it : cases) {
     ZavBody* cube = scene.Block({0, 0, 0}, {10, 10, 10});
-    auto op = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, cube, plate,
-                                                       ZavMathTransformation(ZavMathVector(20, 20, 5)), it.type);
+    auto op =
+        ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, cube, plate, By(20, 20, 5), it.type);
     op->SetDRepBehavior(&scene.behavior);
     ASSERT_EQ(op->Run(), 0) << it.name;
     EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;
@@ -223,11 +209,10 @@ TEST_F(SingleTransformFace, ABodyIsPastedOntoAnother) {
     EXPECT_TRUE(op->GetResult()->Contains(FaceAt(plate, {0, 30, 5}))) << it.name;
     ZavMathStream record;
     op->WriteInput(record);
-    EXPECT_NEAR(VolumeOfReplay(record), it.volume, 0.01) << it.name;
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeSingleTransformFace), it.volume, 0.01) << it.name;
   }
-  auto op =
-      ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, scene.Block(10, 10, 10), plate,
-                                               {Up(5), ZavMathTransformation(ZavMathVector(30, 0, 5))}, {1, 2}, 2);
+  auto op = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, scene.Block(10, 10, 10), plate,
+                                                     {Up(5), By(30, 0, 5)}, {1, 2}, 2);
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 61000, 0.01);
 }
@@ -366,7 +351,7 @@ TEST_F(SingleTransformFace, OldRecordsAreRead) {
     ZavRiloShapeSingleTransformFaceOpe op(&scene.factory, scene.topData, std::move(impl));
     ZavMathStream record;
     op.WriteInput(record);
-    EXPECT_NEAR(VolumeOfReplay(record), version <= 16 ? 300000 : 0, 0.01);
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeSingleTransformFace), version <= 16 ? 300000 : 0, 0.01);
   }
 }
 
@@ -403,9 +388,7 @@ TEST_F(SingleTransformFace, EditsOfAZoneAloneGiveTheSameBody) {
       ASSERT_EQ(whole->Run(), 0);
       const auto local = ZavScopedSwitch::Level(29, -14);
       ASSERT_EQ(part->Run(), 0);
-      EXPECT_NEAR(Volume(part->GetResult()), Volume(whole->GetResult()), 0.01);
-      EXPECT_EQ(FaceCount(part->GetResult()), FaceCount(whole->GetResult()));
-      EXPECT_TRUE(IsValid(part->GetResult()));
+      EXPECT_TRUE(IsSolid(part->GetResult(), Volume(whole->GetResult()), FaceCount(whole->GetResult())));
     };
     runBoth();
     EXPECT_EQ(pipeline.IsLocalBuild(), each.local);

@@ -8,6 +8,7 @@
 #include "ZavDRepBehavior.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxJournalList.h"
+#include "ZavMathTransformation.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopData.h"
 
@@ -45,6 +46,14 @@ class Scene {
   ZavHoxJournalList journal{&configuration};
   ZavTopData topData;
 };
+
+// Moves, for operators that take transformations.
+inline ZavMathTransformation By(double x, double y, double z = 0) {
+  return ZavMathTransformation(ZavMathVector(x, y, z));
+}
+inline ZavMathTransformation Up(double z) {
+  return By(0, 0, z);
+}
 
 ZavFace* FaceAt(const ZavBody* body, const ZavMathPoint& point);  // the face through, or nearest to, a point
 ZavEdge* EdgeNear(const ZavBody* body, const ZavMathPoint& point);
