@@ -8,17 +8,6 @@
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
 
-// What became of faces in the steps done so far.
-static std::vector<TopoDS_Face> ImagesOf(const std::vector<TopoDS_Face>& faces, const BRepTools_History& soFar) {
-  std::vector<TopoDS_Face> images;
-  for (const TopoDS_Face& face : faces) {
-    const TopTools_ListOfShape& modified = soFar.Modified(face);
-    if (modified.IsEmpty() && !soFar.IsRemoved(face)) images.push_back(face);
-    for (const TopoDS_Shape& image : modified) images.push_back(TopoDS::Face(image));
-  }
-  return images;
-}
-
 // `way` leads from the body's cells to those of the solid.
 KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_History& way) const {
   KernelResult result;
@@ -53,7 +42,8 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
   for (const Surface& each : _Surfaces)
     for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});
   for (const SurfaceChange& each : following)
-    for (const TopoDS_Face& face : ImagesOf({each.face}, *result.history)) changes.push_back({face, each.surface});
+    for (const TopoDS_Face& face : ImagesOf(std::vector{each.face}, *result.history))
+      changes.push_back({face, each.surface});
   if (!changes.empty()) result.Then(ReplaceSurfaces(result.shape, changes));
   return result;
 }

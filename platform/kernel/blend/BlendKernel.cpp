@@ -236,17 +236,6 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
   return NearOrWhole<FilletRibbon>(solid, graph, ribbons, ReachOf(ribbons), work);
 }
 
-// The edges that stand for `edges` after the steps so far.
-std::vector<TopoDS_Edge> Followed(const std::vector<TopoDS_Edge>& edges, const KernelResult& steps) {
-  std::vector<TopoDS_Edge> followed;
-  for (const TopoDS_Edge& edge : edges) {
-    const TopTools_ListOfShape& images = steps.history->Modified(edge);
-    for (const TopoDS_Shape& image : images) followed.push_back(TopoDS::Edge(image));
-    if (images.IsEmpty() && !steps.history->IsRemoved(edge)) followed.push_back(edge);
-  }
-  return followed;
-}
-
 void Follow(FilletRibbon&, const BRepTools_History&) {}
 void Follow(ChamferRibbon& ribbon, const BRepTools_History& way) {
   for (TopoDS_Face& face : ribbon.faces) face = TopoDS::Face(ImageOf(face, way));
@@ -384,7 +373,7 @@ KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ri
   for (const std::vector<Ribbon>& group : groups) {
     std::vector<Ribbon> now;
     for (Ribbon ribbon : group) {
-      ribbon.edges = Followed(ribbon.edges, steps);
+      ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
       if (ribbon.edges.empty()) continue;  // an earlier ribbon ran over it by smooth continuation
       Follow(ribbon, *steps.history);
       now.push_back(ribbon);
@@ -460,7 +449,7 @@ std::optional<KernelResult> ChamferMixedCorners(const TopoDS_Shape& solid, const
   try {
     KernelResult steps = Chamfer(solid, kinds[0]);
     for (ChamferRibbon& ribbon : kinds[1]) {
-      ribbon.edges = Followed(ribbon.edges, steps);
+      ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
       Follow(ribbon, *steps.history);
     }
     steps.Then(Chamfer(steps.shape, kinds[1]));

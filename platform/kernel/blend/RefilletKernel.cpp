@@ -9,19 +9,6 @@
 
 namespace {
 
-// What stands for some shapes after the steps of a history; nothing for those that are gone.
-template <class Shape>
-std::vector<Shape> Images(const std::vector<Shape>& shapes, const KernelResult& steps) {
-  std::vector<Shape> images;
-  for (const Shape& shape : shapes) {
-    const TopTools_ListOfShape& modified = steps.history->Modified(shape);
-    for (const TopoDS_Shape& image : modified)
-      if (image.ShapeType() == shape.ShapeType()) AddOnce(images, static_cast<const Shape&>(image));
-    if (modified.IsEmpty() && !steps.history->IsRemoved(shape)) AddOnce(images, shape);
-  }
-  return images;
-}
-
 // Start and end of an edge as it is oriented.
 std::pair<gp_Pnt, gp_Pnt> EndsOf(const TopoDS_Edge& edge) {
   return {BRep_Tool::Pnt(TopExp::FirstVertex(edge, true)), BRep_Tool::Pnt(TopExp::LastVertex(edge, true))};
@@ -35,7 +22,8 @@ std::vector<TopoDS_Edge> EdgesUnder(const Fillets& fillets, const Ribbon& ribbon
   for (int index : ribbon.bones) {
     const Bone& bone = fillets.bones[index];
     std::vector<TopoDS_Face> sides[2];
-    for (int side : {0, 1}) sides[side] = Images(Images(bone.supports[side], sinceInput), removal);
+    for (int side : {0, 1})
+      sides[side] = ImagesOf(ImagesOf(bone.supports[side], *sinceInput.history), *removal.history);
     for (const TopoDS_Face& face : sides[0]) {
       const int one = after.FindFace(face);
       if (one < 0) continue;
@@ -113,7 +101,7 @@ void LiftedFillets::Lift(const Fillets& fillets, const std::vector<FilletStep>& 
 }
 
 std::vector<TopoDS_Face> LiftedFillets::Follow(const std::vector<TopoDS_Face>& faces) const {
-  return Images(faces, _Now);
+  return ImagesOf(faces, *_Now.history);
 }
 
 void LiftedFillets::Advance(const KernelResult& next) {
@@ -126,7 +114,7 @@ KernelResult LiftedFillets::PutBack(const KernelResult& edit) {
   for (; !_Steps.empty(); _Steps.pop_back()) {
     std::vector<FilletRibbon> ribbons;
     for (auto& [ribbon, along] : _Steps.back().fillets) {
-      ribbon.edges = Images(ribbon.edges, _Steps.back().since);
+      ribbon.edges = ImagesOf(ribbon.edges, *_Steps.back().since.history);
       if (ribbon.edges.empty()) continue;
       const auto [from, to] = EndsOf(ribbon.edges[0]);
       if (ribbon.edges.size() == 1 && gp_Vec(from, to) * along < 0) ribbon.edges[0].Reverse();

@@ -29,17 +29,6 @@ namespace {
 
 using Cells = std::vector<TopoDS_Shape>;
 
-// What stands for cells after a step.
-Cells Images(const Cells& cells, const BRepTools_History& step) {
-  Cells images;
-  for (const TopoDS_Shape& cell : cells) {
-    const TopTools_ListOfShape& modified = step.Modified(cell);
-    images.insert(images.end(), modified.begin(), modified.end());
-    if (modified.IsEmpty() && !step.IsRemoved(cell)) images.push_back(cell);
-  }
-  return images;
-}
-
 // A cell of the solid with the ones of a tool that come from it, followed to the end.
 struct Trace {
   TopoDS_Shape origin;
@@ -56,7 +45,7 @@ struct Tool {
 void Apply(Tool tool, KernelResult& result, std::vector<Trace>& traces, bool mergeSeams = true) {
   const KernelResult step = Boolean(tool.kind, result.shape, tool.shape, mergeSeams);
   traces.insert(traces.end(), tool.traces.begin(), tool.traces.end());
-  for (Trace& trace : traces) trace.images = Images(trace.images, *step.history);
+  for (Trace& trace : traces) trace.images = ImagesOf(trace.images, *step.history);
   result.Then(step);
 }
 
@@ -151,7 +140,7 @@ Tool SweptFace(const TopoDS_Face& face, const FaceSweep& sweep) {
   const KernelResult leaning =
       Draft(tool.shape, {{sides, neutral, sweep.pull.value_or(gp_Dir(sweep.along)), sweep.draft}});
   tool.shape = leaning.shape;
-  tool.traces[0].images = Images(tool.traces[0].images, *leaning.history);
+  tool.traces[0].images = ImagesOf(tool.traces[0].images, *leaning.history);
   return tool;
 }
 
@@ -175,10 +164,10 @@ Tool SweptUpTo(const TopoDS_Face& face, FaceSweep sweep) {
     TopExp::MapShapes(piece, held);
     return std::any_of(cells.begin(), cells.end(), [&](const TopoDS_Shape& cell) { return held.Contains(cell); });
   };
-  const Cells start = Images({face}, cut), end = Images(whole.traces[0].images, cut);
+  const Cells start = ImagesOf({face}, cut), end = ImagesOf(whole.traces[0].images, cut);
   Cells old;
   for (const TopoDS_Shape& each : FacesIn(whole.shape))
-    for (const TopoDS_Shape& image : Images({each}, cut)) old.push_back(image);
+    for (const TopoDS_Shape& image : ImagesOf({each}, cut)) old.push_back(image);
   for (const TopoDS_Shape& piece : pieces.above) {
     if (!holds(piece, start)) continue;
     if (holds(piece, end)) break;
@@ -201,7 +190,7 @@ std::vector<Tool> Disjoint(const std::vector<Tool>& tools) {
       tool.shape = rest.shape;
       // The other face may now be the border of what is left here.
       tool.traces.insert(tool.traces.end(), other.traces.begin(), other.traces.end());
-      for (Trace& trace : tool.traces) trace.images = Images(trace.images, *rest.history);
+      for (Trace& trace : tool.traces) trace.images = ImagesOf(trace.images, *rest.history);
       tool.traces = Present(tool.traces, tool.shape);
     }
     if (!FacesIn(tool.shape).empty()) disjoint.push_back(tool);
@@ -235,13 +224,13 @@ KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>&
       Apply(tool, swept, traces);
     }
   }
-  const Cells start = Images(starts, *swept.history);
+  const Cells start = ImagesOf(starts, *swept.history);
   if (!sweep.solidFromSkin) {
     Cells parts = rest;
     for (const TopoDS_Shape& face : FacesIn(swept.shape))
       if (sweep.keepSeams || !isIn(start, face)) parts.push_back(face);
     const KernelResult sewn = Sew(parts);
-    for (Trace& trace : traces) trace.images = Images(trace.images, *sewn.history);
+    for (Trace& trace : traces) trace.images = ImagesOf(trace.images, *sewn.history);
     swept.Then(sewn);
   } else if (sweep.keepRest && !rest.empty()) {
     BRep_Builder builder;
@@ -322,7 +311,7 @@ static bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed)
   TopTools_MapOfOrientedShape used;
   for (TopExp_Explorer face(closed.shape, TopAbs_FACE); face.More(); face.Next()) used.Add(face.Current());
   for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    for (const TopoDS_Shape& image : Images({face.Current()}, *closed.history))
+    for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *closed.history))
       if (used.Contains(image.Oriented(face.Current().Orientation()).Reversed())) return true;
   return false;
 }
@@ -379,7 +368,7 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   const auto addTool = [&](const KernelResult& part, BooleanKind kind) {
     if (FacesIn(part.shape).empty()) return;
     Tool tool{part.shape, kind, {}};
-    for (const TopoDS_Face& face : faces) tool.traces.push_back({face, Images({face}, *part.history)});
+    for (const TopoDS_Face& face : faces) tool.traces.push_back({face, ImagesOf({face}, *part.history)});
     tool.traces = Present(tool.traces, tool.shape);
     tools.push_back(tool);
   };

@@ -91,11 +91,8 @@ Origins OriginsOf(const std::vector<TopoDS_Shape>& inputs, const KernelResult& r
     origins.ChangeFind(image).push_back(origin);
   };
   for (int i = 0; i < int(inputs.size()); i++)
-    for (TopExp_Explorer face(inputs[i], TopAbs_FACE); face.More(); face.Next()) {
-      const TopTools_ListOfShape& images = result.history->Modified(face.Current());
-      for (const TopoDS_Shape& image : images) add(image, {i, face.Current()});
-      if (images.IsEmpty()) add(face.Current(), {i, face.Current()});
-    }
+    for (TopExp_Explorer face(inputs[i], TopAbs_FACE); face.More(); face.Next())
+      for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *result.history)) add(image, {i, face.Current()});
   return origins;
 }
 
@@ -169,11 +166,8 @@ double SideOf(const gp_Pnt& point, const TopoDS_Shape& skin) {
 // piece's own normal points out of it. Nothing when they share none.
 std::optional<bool> IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin, const KernelResult& result) {
   TopTools_MapOfShape parts;
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
-    const TopTools_ListOfShape& images = result.history->Modified(face.Current());
-    for (const TopoDS_Shape& image : images) parts.Add(image);
-    if (images.IsEmpty()) parts.Add(face.Current());
-  }
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
+    for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *result.history)) parts.Add(image);
   for (TopExp_Explorer it(piece, TopAbs_FACE); it.More(); it.Next()) {
     if (!parts.Contains(it.Current())) continue;
     const TopoDS_Face face = TopoDS::Face(it.Current());

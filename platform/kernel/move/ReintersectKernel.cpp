@@ -252,16 +252,9 @@ using Groups = std::vector<std::vector<TopoDS_Face>>;
 // Sets up the part of a change between two of its stages, from 0 to 1.
 using Stage = std::function<void(Reintersection&, const Groups&, double, double)>;
 
-Groups ImagesOf(const Groups& groups, const KernelResult& result) {
+Groups ImagesOf(const Groups& groups, const BRepTools_History& steps) {
   Groups images;
-  for (const std::vector<TopoDS_Face>& faces : groups) {
-    images.emplace_back();
-    for (const TopoDS_Face& face : faces) {
-      if (result.history->IsRemoved(face)) continue;
-      if (result.history->Modified(face).IsEmpty()) images.back().push_back(face);
-      for (const TopoDS_Shape& image : result.history->Modified(face)) images.back().push_back(TopoDS::Face(image));
-    }
-  }
+  for (const std::vector<TopoDS_Face>& faces : groups) images.push_back(ImagesOf(faces, steps));
   return images;
 }
 
@@ -287,7 +280,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stag
     KernelResult normal = ToNormalForm(solid);
     Reintersection again(normal.shape);
     if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
-    normal.Then(InStages(normal.shape, ImagesOf(faces, normal), stage, from, to, isOrderly));
+    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isOrderly));
     return normal;
   }
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
@@ -300,7 +293,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stag
       const double middle = from + DIVIDED * (to - from);
       bool areOrderly = true;
       KernelResult result = InStages(solid, faces, stage, from, middle, areOrderly);
-      result.Then(InStages(result.shape, ImagesOf(faces, result), stage, middle, to, areOrderly));
+      result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, areOrderly));
       if (areOrderly) return result;
       inSteps = result;
     } catch (const KernelFailure&) {  // perhaps it works in one go

@@ -26,21 +26,13 @@ TopoDS_Compound CompoundOf(const std::vector<TopoDS_Shape>& shapes) {
   return compound;
 }
 
-TopTools_ListOfShape ImagesIn(const BRepTools_History& history, const TopoDS_Shape& cell) {
-  TopTools_ListOfShape images = history.Modified(cell);
-  if (images.IsEmpty() && !history.IsRemoved(cell)) images.Append(cell);
-  return images;
-}
-
 // Whether pieces of a cut solid hold something of the faces.
 bool Hold(const std::vector<TopoDS_Shape>& pieces, const std::vector<TopoDS_Face>& faces,
           const BRepTools_History& history) {
   TopTools_IndexedMapOfShape held;
   for (const TopoDS_Shape& piece : pieces) TopExp::MapShapes(piece, TopAbs_FACE, held);
-  for (const TopoDS_Face& face : faces)
-    for (const TopoDS_Shape& image : ImagesIn(history, face))
-      if (held.Contains(image)) return true;
-  return false;
+  const std::vector<TopoDS_Face> images = ImagesOf(faces, history);
+  return std::any_of(images.begin(), images.end(), [&](const TopoDS_Face& image) { return held.Contains(image); });
 }
 
 // Null for a skin that bends at an edge.
@@ -86,7 +78,7 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
   TopTools_IndexedMapOfShape old;
   for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-    for (const TopoDS_Shape& image : ImagesIn(*cut.history, face.Current())) old.Add(image);
+    for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *cut.history)) old.Add(image);
   TopTools_ListOfShape inPlace;
   for (TopExp_Explorer face(cut.shape, TopAbs_FACE); face.More(); face.Next())
     if (!old.Contains(face.Current())) inPlace.Append(face.Current());

@@ -21,6 +21,17 @@ struct KernelResult {
   void Then(const KernelResult& next);
 };
 
+// What stands in the place of cells after some steps, each once: themselves where they stayed, nothing for those that
+// are gone.
+std::vector<TopoDS_Shape> ImagesOf(const std::vector<TopoDS_Shape>& cells, const BRepTools_History& steps);
+template <class Cell>  // faces stay faces, edges edges
+std::vector<Cell> ImagesOf(const std::vector<Cell>& cells, const BRepTools_History& steps) {
+  std::vector<Cell> images;
+  for (const TopoDS_Shape& image : ImagesOf(std::vector<TopoDS_Shape>(cells.begin(), cells.end()), steps))
+    images.push_back(static_cast<const Cell&>(image));
+  return images;
+}
+
 // A refusal. `culprits` are the sub-shapes of the input that caused it, so that callers can name them.
 class KernelFailure : public std::runtime_error {
  public:
