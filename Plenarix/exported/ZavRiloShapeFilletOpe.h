@@ -11,18 +11,18 @@ class ZavRiloInfra;
 // Rounds edges of a body, or fills inner ones. A fillet runs on over edges that continue it without a corner, where a
 // second one adds nothing; fillets that meet get a corner between them. When one of them cannot be built, or its radius
 // lies outside of what the kind of part allows, Run answers non-zero, there is no result, the last error tells why, and
-// the input is as it was. A radius of zero leaves the edge sharp.
+// the input is as it was. A radius of zero leaves the edge sharp. So far refused: sections that are no circles, widths
+// (chords) in place of radii beside curved faces, and vertex orders with stop faces.
 //
 //   ZavDynFilletRadius five(5);
 //   auto op = ZavCreateRiloShapeFilletOpe(&factory, &topData, body);
 //   op->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, {&five}));
 //   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
-class ZavRiloShapeFilletOpe : public ZavRiloShapeModifyFaceOperator {
+class ZavRiloShapeFilletOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeFilletOpe> {
  public:
-  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static constexpr const char* Name = "ZavRiloShapeFilletOpe";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
   bool CreateOrUpdate(ZavMathStream& stream) override;
   ZavRiloShapeFilletOpe* CastToFilletOpe() override { return this; }

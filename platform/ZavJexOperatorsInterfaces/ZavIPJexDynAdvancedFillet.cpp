@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "BlendKernel.h"
+#include "ChordKernel.h"
 #include "OperatorKernel.h"
 #include "RibbonTrackerKernel.h"
 #include "ZavTopOpIntError.h"
@@ -10,9 +11,8 @@
 namespace {
 
 FilletRibbon KernelRibbon(const ZavDynEdgeFilletRibbon& ribbon) {
-  const bool round = ribbon.GetRadiusType() == ZavFilletRadiusType_Radius &&
-                     ribbon.GetFilletSectionType() == ZavFilletSectionType_Circle;
-  if (!round) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  if (ribbon.GetFilletSectionType() != ZavFilletSectionType_Circle)
+    throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   ZavListPtrZavDynFilletRadius radii = ribbon.GetRadii();
   radii.RemoveNulls();
   if (ribbon.GetSupport().IsEmpty() || ribbon.GetSupport().Contains(nullptr) || radii.IsEmpty())
@@ -66,12 +66,16 @@ ZavBody* ZavIPJexDynAdvancedFillet::Compute() {
       throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   std::vector<FilletRibbon> ribbons;
   for (const ZavDynEdgeFilletRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(ribbon));
-  std::vector<std::vector<FilletRibbon>> groups(ribbons.size());
   const std::vector<size_t> steps = GetSteps(_Ribbons, _Orders);
-  for (size_t i = 0; i < ribbons.size(); ++i) groups[steps[i]].push_back(ribbons[i]);
   KernelResult made;
   ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Fillet", "TopOpIntBadTopology", [&] {
     for (const ZavDynEdgeFilletRibbon& ribbon : _Ribbons) ZavCheckCells(*_Body, ribbon.GetSupport());
+    std::vector<std::vector<FilletRibbon>> groups(ribbons.size());
+    for (size_t i = 0; i < ribbons.size(); ++i) {
+      const bool isChord = _Ribbons[i].GetRadiusType() == ZavFilletRadiusType_Chord;
+      if (isChord) ribbons[i] = WithRadiiOfChords(FaceGraph(ZavShapeOf(*_Body)), ribbons[i]);
+      groups[steps[i]].push_back(ribbons[i]);
+    }
     return made = FilletInOrder(ZavShapeOf(*_Body), groups, _Safe);
   });
   if (result) ZavTellTracker(_Tracker, *GetFactory(), made, ribbons);

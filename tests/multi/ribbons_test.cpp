@@ -181,7 +181,14 @@ TEST_F(Ribbons, ARadiusMayVary) {
   ASSERT_EQ(op->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, {&start, &end})), S_OK);
   ASSERT_EQ(op->Run(), 0);
   // What is cut away grows with the square of the radius, whose mean is 175 / 3 where it grows evenly.
-  EXPECT_NEAR(Volume(op->GetResult()), 240000 - 100 * 0.2146018 * 175 / 3, 15);
+  ZavBody* round = op->GetResult();
+  EXPECT_NEAR(Volume(round), 240000 - 100 * 0.2146018 * 175 / 3, 15);
+
+  const auto higher = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, round,
+                                                         ZavListPtrZavFace{FaceAt(round, {50, 50, 40})}, Up(10));
+  higher->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(higher->Run(), 0);
+  EXPECT_NEAR(Volume(higher->GetResult()) - Volume(round), 60000, 0.1) << "it still does after an edit";
   ZavListPtrZavBoneFillet bones;
   ZavListPtrZavDynFilletRibbon ribbons;
   op->GetBoneToRibbonMatching(bones, ribbons);

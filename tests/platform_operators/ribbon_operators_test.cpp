@@ -47,6 +47,34 @@ TEST_F(RibbonOperators, RoundEdges) {
   EXPECT_THROW(other->Run(), ZavTopOpIntError) << "never a circle instead";
 }
 
+TEST_F(RibbonOperators, RoundEdgesByTheWidthOfTheFillet) {
+  ZavBody* pin = scene.Cylinder(0, 0, 10, 20);
+  ZavBody* wedge = scene.Chamfered(scene.Block(100, 60, 40), {{50, 0, 40}}, 40);
+  ZavBody* flattened = scene.Cut(pin, scene.Block({6, -20, -1}, {20, 20, 21}));
+  const auto rounded = [&](ZavBody* body, const ZavListPtrZavEdge& edges, double size, int type) {
+    ZavDynFilletRadius radius(size);
+    ZavDynEdgeFilletRibbon ribbon(edges, {&radius});
+    ribbon.SetFilletRadiusType(type);
+    const auto op = ZavPJexCreateDynAdvancedFillet(&scene.factory, &scene.topData, body);
+    op->Append(ribbon);
+    return op->Run() == 0 ? Volume(op->GetResult()) : 0;
+  };
+  const double acute = 2 * std::sin(3 * M_PI / 8);  // between the slope and the floor
+  const struct {
+    const char* name;
+    ZavBody* body;
+    ZavListPtrZavEdge edges;
+    double radius, width;
+  } cases[] = {{"right angle", block, {edge}, 5, 5 * std::sqrt(2)},
+               {"sharp angle", wedge, {EdgeNear(wedge, {50, 0, 0})}, 2, 2 * acute},
+               {"rim", pin, {EdgeNear(pin, {0, 10, 20}), EdgeNear(pin, {0, -10, 20})}, 2, 2 * std::sqrt(2)}};
+  for (const auto& [name, body, edges, radius, width] : cases)
+    EXPECT_NEAR(rounded(body, edges, width, ZavFilletRadiusType_Chord),
+                rounded(body, edges, radius, ZavFilletRadiusType_Radius), 1e-3)
+        << name;
+  EXPECT_THROW(rounded(flattened, {EdgeNear(flattened, {6, 8, 10})}, 2, ZavFilletRadiusType_Chord), ZavTopOpInError);
+}
+
 TEST_F(RibbonOperators, BreakEdges) {
   ZavFace *top = FaceAt(block, {50, 30, 40}), *side = FaceAt(block, {50, 0, 20});
   const struct {

@@ -9,7 +9,9 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavIPJexDynAdvancedFillet.h"
+#include "ZavMathStream.h"
 #include "ZavOperatorInputs.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRibbonUtilities.h"
 #include "ZavRiloShapeFilletOpe.h"
@@ -119,6 +121,25 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
   return op;
 }
 
+// Where a fillet has which radius, along its edges; nothing for a constant one.
+static std::vector<ZavBoneFillet::LocalRadius> GetLocalRadii(const ZavDynEdgeFilletRibbon& fillet) {
+  std::vector<ZavBoneFillet::LocalRadius> radii;
+  for (const ZavDynFilletRadius* radius : fillet.GetRadii()) {
+    ZavCell* place = radius ? radius->GetLocation() : nullptr;
+    if (!place) return {};
+    ZavEdge* edge = place->GetAsEdge();
+    const ZavMathPoint at =
+        edge ? ZavRiloFilletUtilities::GetPointAlong({edge}, edge->GetStartVertex()->GetPoint(), radius->GetRatio())
+             : place->GetAsVertex()->GetPoint();
+    radii.push_back({fillet.GetPosition(*radius), radius->GetRadius(), at});
+  }
+  const bool varies =
+      std::any_of(radii.begin(), radii.end(), [&](const auto& each) { return each.radius != radii[0].radius; });
+  if (!varies) return {};
+  std::stable_sort(radii.begin(), radii.end(), [](const auto& a, const auto& b) { return a.position < b.position; });
+  return radii;
+}
+
 std::shared_ptr<ZavDeclarativeManifold> Impl::CreateBone(const ZavDynFilletRibbon& ribbon, const Sides& sides) {
   const ZavDynEdgeFilletRibbon& fillet = AsFillet(ribbon);
   ZavBoneFillet::Definition definition;
@@ -128,6 +149,7 @@ std::shared_ptr<ZavDeclarativeManifold> Impl::CreateBone(const ZavDynFilletRibbo
   definition.sectionParameter = fillet.GetConicParameter();
   for (const ZavDynFilletRadius* radius : fillet.GetRadii())
     if (radius) definition.radius = std::max(definition.radius, radius->GetRadius());
+  definition.localRadii = GetLocalRadii(fillet);
   return std::make_shared<ZavBoneFillet>(GetFactory(), 0, ZavListPtrZavCellManifold(), std::move(definition));
 }
 
@@ -172,7 +194,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
+  AddInputBody(GetInputBody());
   ZavRiloShapeSingleRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 

@@ -140,7 +140,10 @@ Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
     infra.GetListOfPersistentEdgesInContainer(places.edges, GetInputPersistentBody(), identities);
     infra.GetListOfPersistentEdgesRepresentation(identities, &body, job.edges);
     if (job.edges.IsEmpty()) return;
-    if (live) job.bone = CreateBone(ribbon, GetSides(*live, job.edges));
+    if (live) {
+      job.bone = CreateBone(ribbon, GetSides(*live, job.edges));
+      job.bone->Transform(places.way);
+    }
     jobs.push_back(std::move(job));
   };
   for (ZavDynFilletRibbon* ribbon : GetRibbons()) {
