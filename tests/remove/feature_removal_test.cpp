@@ -301,6 +301,21 @@ TEST_F(FeatureRemoval, WhatCannotGoIsNamedOrStays) {
   EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(input->GetBody(), side)});
 }
 
+// One fillet runs over the other: they come off one after the other.
+TEST_F(FeatureRemoval, TellsHowFarItIs) {
+  ZavPersistentBody* input =
+      Described(scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {{50, 0, 40}}, 3));
+  const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input, FaceOf(input, {50, 0, 20}),
+                                                &infra, ZavfynRemoveFeatureSettings(1));
+  std::vector<double> told;
+  op->GetPersistentOperatorImpl()->GetPersistentContext()->SetProgressCallback(
+      [&](double percent) { told.push_back(percent); });
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_GE(told.size(), 2u);
+  EXPECT_TRUE(std::is_sorted(told.begin(), told.end()));
+  EXPECT_EQ(told.back(), 100);
+}
+
 TEST_F(FeatureRemoval, SettingsDecideWhatStays) {
   ZavPersistentBody* input =
       Described(scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {{0, 0, 20}}, 5));

@@ -85,7 +85,9 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   bool ExtendRemainingAfterFailedPass(ZavListPtrZavManifold& remaining, const ZavListPtrZavManifold& pass,
                                       const ZavPersistentBody& body) const;
   void FollowDataToNewBody(ZavPersistentBody* from, ZavPersistentBody* to);
-  void UpdateParameterSecondaryDMs(ZavPersistentBody* from, ZavPersistentBody* to) const;
+  void UpdateParameterSecondaryDMs(ZavPersistentBody* from, ZavPersistentBody* to);
+  void ForgetSecondaryDMs();
+  void ReportProgress(int left) const;  // features
   void SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass, ZavPersistentBody* body) const;
 
   // Fillets, one set after the other.
@@ -116,5 +118,8 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   ZavListPtrZavFace _RemovedFaces;
   std::unique_ptr<ZavRemoveFeatureResultData> _OwnResultData;
   bool _EditNoRemoveRedoPattern = false;
-  int _NbManifoldPasses = 0, _NbFilletPasses = 0;
+  int _NbManifoldPasses = 0, _NbFilletPasses = 0, _NbToRemove = 0;
+  int _NbWaiting = 0;  // for the current pass
+  // What stood for edited features before the run.
+  std::vector<std::pair<const ZavDeclarativeManifold*, ZavDeclarativeManifold*>> _SecondaryDMs;
 };

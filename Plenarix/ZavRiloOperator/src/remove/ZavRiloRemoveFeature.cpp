@@ -102,6 +102,7 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
   _RemovedFaces.RemoveAll();
   _EditNoRemoveRedoPattern = false;
   _NbManifoldPasses = _NbFilletPasses = 0;
+  _SecondaryDMs.clear();
   DumpBeforeRun();
 
   ZavPersistentBody* result = nullptr;
@@ -123,6 +124,7 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
     else
       succeeded = RunPasses(toRemove, result);
   }
+  if (!succeeded) ForgetSecondaryDMs();
   DumpStatus(succeeded, result);
   GetPersistentContext()->IsInterrupted(true, 7002001, "ZavRiloRemoveFeature");
   if (!succeeded) return 1;
@@ -145,11 +147,13 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
   ZavPersistentBody* current = GetInputPersistentBodyWithCheck();
   ZavListPtrZavManifold postponed;  // could not go; perhaps they can when others are off
   _NbManifoldPasses = 0;
+  _NbToRemove = remaining.Size();
   while (!remaining.IsEmpty()) {
     FYNTraceMessage1Run("RiloRemoveFeature NumPassManifold = " + std::to_string(++_NbManifoldPasses));
     ZavListPtrZavManifold pass;
     const Kind kind = ChooseNextPass(remaining, pass);
     DumpPass(current, remaining, pass);
+    _NbWaiting = remaining.Size() - pass.Size();
     ZavPersistentBody* bared = nullptr;
     if (kind == Kind::None || !RemovePass(kind, pass, current, bared))
       return SetErrorsOnUnremovedManifolds(remaining, current), false;
@@ -161,6 +165,7 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
       remaining = ZavPersistentUtilities::FollowManifoldList(remaining, current, bared);
       FollowDataToNewBody(current, bared);
       current = bared;
+      ReportProgress(remaining.Size());
     } else if (!ExtendRemainingAfterFailedPass(remaining, pass, *current)) {
       remaining.Remove(pass);
       postponed.Append(pass);
@@ -170,6 +175,10 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
     return SetErrorsOnUnremovedManifolds(postponed, current), false;
   result = current;
   return true;
+}
+
+void ZavRiloRemoveFeature::ReportProgress(int left) const {
+  if (!settings.GetSimulationMode()) GetPersistentContext()->SetProgress(100.0 * (_NbToRemove - left) / _NbToRemove);
 }
 
 // A chamfer that another one rests on has to wait: where both went at once, no edge would tell where they were.
@@ -324,7 +333,7 @@ void ZavRiloRemoveFeature::FollowDataToNewBody(ZavPersistentBody* from, ZavPersi
 }
 
 // Edited parameters name features of the first body; whoever asks for one on a later body finds it through its image.
-void ZavRiloRemoveFeature::UpdateParameterSecondaryDMs(ZavPersistentBody* from, ZavPersistentBody* to) const {
+void ZavRiloRemoveFeature::UpdateParameterSecondaryDMs(ZavPersistentBody* from, ZavPersistentBody* to) {
   ZavJexSpecInfra* spec = GetPersistentCellInfra()->GetSpecInfra();
   if (!spec || settings.GetNumOperatorID() == 0) return;
   ZavListPtrZavManifoldParameter parameters;
@@ -336,9 +345,22 @@ void ZavRiloRemoveFeature::UpdateParameterSecondaryDMs(ZavPersistentBody* from, 
     ZavDeclarativeManifold* now = spec->GetParameterSecondaryDM(declaration);
     if (!now) now = declaration;
     if (!from->GetBody()->GetLiveBody()->Contains(now)) continue;  // came off on the way
-    for (ZavDeclarativeManifold* image : ZavPersistentUtilities::FollowDeclarativeManifoldsList({now}, from, to))
-      if (image != declaration) spec->SetParameterSecondaryDM(declaration, image);
+    for (ZavDeclarativeManifold* image : ZavPersistentUtilities::FollowDeclarativeManifoldsList({now}, from, to)) {
+      if (image == declaration) continue;
+      _SecondaryDMs.emplace_back(declaration, spec->GetParameterSecondaryDM(declaration));
+      spec->SetParameterSecondaryDM(declaration, image);
+    }
   }
+}
+
+// The bodies of a run that failed go, and so do the features on them.
+void ZavRiloRemoveFeature::ForgetSecondaryDMs() {
+  ZavJexSpecInfra* spec = GetPersistentCellInfra()->GetSpecInfra();
+  for (; !_SecondaryDMs.empty(); _SecondaryDMs.pop_back())
+    if (const auto [declaration, before] = _SecondaryDMs.back(); before)
+      spec->SetParameterSecondaryDM(declaration, before);
+    else
+      spec->CleanParameterSecondaryDM(declaration);
 }
 
 // --- What is reported -------------------------------------------------------------------------------------------

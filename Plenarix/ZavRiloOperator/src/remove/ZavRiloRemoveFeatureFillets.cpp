@@ -177,6 +177,7 @@ bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPe
       for (Features* features : {&remaining, &failed})
         *features = ZavPersistentUtilities::FollowDeclarativeManifoldsList(*features, current, bared);
       MoveOn(current, bared, body);
+      ReportProgress(_NbWaiting + remaining.Size());
     }
     const ZavLiveBody& live = *current->GetBody()->GetLiveBody();
     const Features hanging = alone ? failed : PropagateManifoldsThroughFaces(live, failed, remaining);

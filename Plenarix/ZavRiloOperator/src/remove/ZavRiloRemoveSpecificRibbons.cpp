@@ -1,9 +1,15 @@
 #include "ZavRiloRemoveSpecificRibbons.h"
 
+#include <cmath>
+
+#include "LibrarySwitches.h"
 #include "TopologicalBasic.h"
 #include "ZavError.h"
+#include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRemoveFacesInShell.h"
+#include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloChamferUtilities.h"
 #include "ZavRiloFilletUtilities.h"
@@ -130,4 +136,181 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveAndClose(ZavPersistentBod
   ZavRiloShapeUtilities::GetDeclManifolds(there, GetInputLiveBodyWithCheck(), failed);
   SetListOfManifoldsFailedToRemove(failed.Intersection(_Ribbons));
   return result;
+}
+
+// --- What the redo must know: the sharp edges that took the place of ribbons ------------------------------------
+
+namespace {
+
+// From the body with the ribbons to the one without.
+struct Passage {
+  ZavRiloInfra& infra;
+  ZavPersistentBody* before;
+  ZavPersistentBody* after;
+  const ZavHoxJournalList& journal;  // of the cells
+
+  void GetImages(const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavFace& images) const {
+    ZavListPtrZavFace faces;
+    for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, images);
+  }
+  // Edges that the body with the ribbons did not have.
+  void KeepNew(ZavListPtrZavEdge& edges) const {
+    ZavListPtrZavEdge fresh;
+    for (ZavEdge* edge : edges) {
+      ZavListPtrZavCell origins;
+      infra.GetCellImages(edge, after, before, origins);
+      if (origins.IsEmpty()) fresh.Append(edge);
+    }
+    edges = fresh;
+  }
+};
+
+// Edges that came back where faces of the ribbon went.
+ZavListPtrZavEdge GetEdgesLeftBehind(const Passage& passage, const ZavDeclarativeManifold& bone) {
+  ZavListPtrZavFace faces;
+  ZavListPtrZavEdge edges;
+  bone.GetFaces(faces);
+  for (const ZavFace* face : faces) {
+    ZavListPtr<ZavHoxJournalItem> items;
+    passage.journal.SearchReportsAbout(face, items);
+    for (const ZavHoxJournalItem* item : items)
+      if (item->GetType() == ZavJournal_Creation && item->GetFirstObjs().Contains(face))
+        for (ZavGeometry* last : item->GetLastObjs())
+          if (ZavEdge* edge = ZavCast<ZavEdge>(last); edge && passage.after->Contains(edge)) edges.AppendIfAbsent(edge);
+  }
+  return edges;
+}
+
+// Where sides meet in several places, a ribbon stood where the faces at its ends are.
+void KeepGroupsAtItsEnds(const Passage& passage, const ZavDeclarativeManifold& bone, ZavListPtrZavEdge& edges) {
+  std::vector<ZavListPtrZavEdge> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexEdges(edges, groups);
+  if (groups.size() < 2) return;
+  ZavListPtrZavCellManifold relimiting;
+  ZavListPtrZavFace ends;
+  ZavRiloBoneUtilities::GetRelimitingCellManifolds(passage.before->GetBody()->GetLiveBody(), &bone, relimiting);
+  passage.GetImages(relimiting, ends);
+  ZavListPtrZavEdge own;
+  for (const ZavListPtrZavEdge& group : groups) {
+    ZavListPtrZavFace limiting;
+    ZavPersistentUtilities::GetLimitingFaces(group, passage.after->GetBody(), limiting, limiting);
+    if (ZavRiloShapeUtilities::HaveCommonElements(limiting, ends)) own.Append(group);
+  }
+  if (!own.IsEmpty()) edges = own;
+}
+
+ZavListPtrZavEdge ComputeBoneEdgesToFillet(const Passage& passage, const ZavDeclarativeManifold& bone) {
+  ZavListPtrZavCellManifold supports[2];
+  ZavListPtrZavFace sides[2], either;
+  ZavRiloBoneUtilities::GetSupports(&bone, supports[0], supports[1]);
+  for (int side : {0, 1}) {
+    passage.GetImages(supports[side], sides[side]);
+    either.AppendIfAbsent(sides[side]);
+  }
+  ZavListPtrZavEdge between, around;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(sides[0], sides[1], between);
+  ZavRiloShapeUtilities::GetEdgesFromFaces(either, around);
+  const ZavListPtrZavEdge left = GetEdgesLeftBehind(passage, bone);
+  if (const ZavListPtrZavEdge own = left.Intersection(between); !own.IsEmpty()) return own;
+  if (between.Size() > 1) passage.KeepNew(between);
+  // A side that went with the ribbon leaves only what the journal tells.
+  if (between.IsEmpty()) return left.Intersection(around);
+  KeepGroupsAtItsEnds(passage, bone, between);
+  return between;
+}
+
+bool IsGone(const Passage& passage, const ZavDeclarativeManifold& ribbon) {
+  ZavListPtrZavFace images;
+  passage.GetImages(ribbon.GetCellManifolds(), images);
+  return images.IsEmpty();
+}
+
+// Whether two ribbons were made in one go: they run into each other, directly or through a corner, and have the same
+// values.
+bool AreOneFeature(const ZavLiveBody& live, ZavDeclarativeManifold& a, ZavDeclarativeManifold& b) {
+  const double resolution = live.GetBody()->GetFactory()->GetResolution();
+  const auto same = [&](double x, double y) { return std::abs(x - y) <= resolution; };
+  ZavListPtrZavFace facesOfA, facesOfB;
+  a.GetFaces(facesOfA);
+  b.GetFaces(facesOfB);
+  const bool touch = std::any_of(facesOfA.begin(), facesOfA.end(), [&](const ZavFace* face) {
+    return ZavRiloShapeUtilities::AreConnected(face, facesOfB);
+  });
+  const ZavBoneFillet *filletA = a.GetAsBoneFillet(), *filletB = b.GetAsBoneFillet();
+  if (filletA && filletB) {
+    if (!filletA->IsConstant() || !filletB->IsConstant() || !same(filletA->GetRadius(), filletB->GetRadius()))
+      return false;
+    ZavListPtr<ZavJointFillet> joints;
+    ZavRiloFilletUtilities::GetCommonJoints({a.GetAsBoneFillet(), b.GetAsBoneFillet()}, &live, joints);
+    return touch || !joints.IsEmpty();
+  }
+  const ZavBoneChamfer *chamferA = a.GetAsBoneChamfer(), *chamferB = b.GetAsBoneChamfer();
+  if (!touch || !chamferA || !chamferB) return false;
+  const ZavBoneChamfer::Definition &one = chamferA->GetDefinition(), &other = chamferB->GetDefinition();
+  const bool samePair = same(one.firstValue, other.firstValue) && same(one.secondValue, other.secondValue) &&
+                        (ZavRiloShapeUtilities::HaveCommonElements(one.firstSupports, other.firstSupports) ||
+                         ZavRiloShapeUtilities::HaveCommonElements(one.secondSupports, other.secondSupports));
+  return one.type == other.type && samePair;
+}
+
+std::unique_ptr<ZavRiloBoneFollower> CreateFollower(const Passage& passage, ZavDeclarativeManifold& bone,
+                                                    const ZavListPtrZavEdge& edges) {
+  const ZavBody* body = passage.after->GetBody();
+  ZavListPtrZavPersistentEdge own, chain;
+  passage.infra.GetListOfPersistentEdgesInContainer(edges, passage.after, own);
+  auto follower = std::make_unique<ZavRiloBoneFollower>(&bone, passage.before, &passage.infra, own, passage.after);
+
+  ZavListPtrZavEdge propagated;
+  ZavRiloShapeUtilities::PropagateEdge(edges, body, propagated);
+  passage.infra.GetListOfPersistentEdgesInContainer(propagated, passage.after, chain);
+  follower->SetSuperEdgesToFillet(chain);
+  // Smooth edges that run on beyond the ribbon must stay sharp again.
+  follower->SetManualPropagation(!propagated.Difference(edges).IsEmpty());
+
+  std::vector<ZavListPtrZavEdge> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexEdges(propagated, groups);
+  for (const ZavListPtrZavEdge& group : groups) {
+    ZavListPtrZavVertex ends;
+    ZavRiloShapeUtilities::GetExtremities(group, ends);
+    if (group.Size() > 1 && ends.IsEmpty()) follower->SetFullScar(true);
+  }
+  return follower;
+}
+
+}  // namespace
+
+using BoneFollowers = std::vector<std::unique_ptr<ZavRiloBoneFollower>>;
+
+// One follower for each feature instead of one for each ribbon.
+static void MergeFollowers(const ZavLiveBody& live, BoneFollowers& followers) {
+  for (size_t i = 0; i < followers.size(); ++i) {
+    ZavListPtrZavDeclarativeManifold bones{followers[i]->GetBoneManifold()};
+    for (size_t j = i + 1; j < followers.size();) {
+      ZavDeclarativeManifold* next = followers[j]->GetBoneManifold();
+      if (std::none_of(bones.begin(), bones.end(),
+                       [&](auto* bone) { return bone == next || AreOneFeature(live, *bone, *next); })) {
+        ++j;
+        continue;
+      }
+      bones.AppendIfAbsent(next);
+      followers[i]->Merge(*followers[j]);
+      followers[i]->SetManualPropagation(false);
+      followers.erase(followers.begin() + static_cast<std::ptrdiff_t>(j));
+      j = i + 1;  // the new one may reach those that were passed over
+    }
+  }
+}
+
+void ZavRiloRemoveSpecificRibbons::CreateRibbonFollowers(ZavPersistentBody* result, const ZavHoxJournalList& journal) {
+  const Passage passage{GetLiveInfra(), GetInputPersistentBodyWithCheck(), result, journal};
+  BoneFollowers followers;
+  for (ZavDeclarativeManifold* ribbon : _Ribbons) {
+    if ((!ribbon->GetAsBoneFillet() && !ribbon->GetAsBoneChamfer()) || !IsGone(passage, *ribbon)) continue;
+    const ZavListPtrZavEdge edges = ComputeBoneEdgesToFillet(passage, *ribbon);
+    if (!edges.IsEmpty()) followers.push_back(CreateFollower(passage, *ribbon, edges));
+  }
+  if (GetLiveInfra().IsMorvanexMode() || LibrarySwitches::K3R_ModeInHoxLiveInfra != 0)
+    MergeFollowers(*GetInputLiveBodyWithCheck(), followers);
+  for (auto& follower : followers) AddFeatureFollower(std::move(follower));
 }
