@@ -20,11 +20,10 @@ class ZavRiloInfra;
 //   editor->GetManifoldParameters(parameters);
 //   parameters[1]->GetAsValue()->SetValue(8);
 //   if (editor->Run() == 0) result = editor->GetResult();
-class ZavManifoldEditor : public ZavRiloShapeModifyFaceOperator {
+class ZavManifoldEditor : public ZavRiloShapeModifyFaceFront<ZavManifoldEditor> {
  public:
-  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static constexpr const char* Name = "ZavManifoldEditor";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
   ZavManifoldEditor* CastToManifoldEditor() override { return this; }
 

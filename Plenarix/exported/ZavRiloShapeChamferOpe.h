@@ -16,11 +16,10 @@ class ZavRiloInfra;
 //   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
 //   op->GetBoneToRibbonMatching(chamfers, ribbons);
-class ZavRiloShapeChamferOpe : public ZavRiloShapeModifyFaceOperator {
+class ZavRiloShapeChamferOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeChamferOpe> {
  public:
-  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static constexpr const char* Name = "ZavRiloShapeChamferOpe";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
   ZavRiloShapeChamferOpe* CastToChamferOpe() override { return this; }
 

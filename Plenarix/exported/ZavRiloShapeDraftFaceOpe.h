@@ -19,11 +19,10 @@ class ZavRiloInfra;
 //   op->SetNeutral({ground});
 //   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
-class ZavRiloShapeDraftFaceOpe : public ZavRiloShapeModifyFaceOperator {
+class ZavRiloShapeDraftFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeDraftFaceOpe> {
  public:
-  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static constexpr const char* Name = "ZavRiloShapeDraftFaceOpe";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
   bool CreateOrUpdate(ZavMathStream& stream) override;
 

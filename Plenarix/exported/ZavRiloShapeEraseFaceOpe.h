@@ -19,11 +19,10 @@ class ZavRiloInfra;
 //   auto op = ZavCreateRiloShapeEraseFaceOpe(&factory, &topData, body, {face});
 //   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
-class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceOperator {
+class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeEraseFaceOpe> {
  public:
-  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static constexpr const char* Name = "ZavRiloShapeEraseFaceOpe";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
 
   // --- What else goes; each call replaces the list of the call before -------------------------------------------

@@ -16,3 +16,20 @@ class ZavRiloShapeModifyFaceOperator : public ZavRiloShapeVectorialOperator {
   void AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body);
   void SetNoSplitInDomains();  // the body is edited as a whole. Default: domain by domain
 };
+
+// Gives a front its run-time class.
+//
+//   class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSplitOpe> {
+//    public:
+//     static constexpr const char* Name = "ZavRiloShapeSplitOpe";
+//     using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
+template <class Front>
+class ZavRiloShapeModifyFaceFront : public ZavRiloShapeModifyFaceOperator {
+ public:
+  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass() {
+    static ZavHoxVirtualMetaClass metaClass(Front::Name, &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
+    return metaClass;
+  }
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+};

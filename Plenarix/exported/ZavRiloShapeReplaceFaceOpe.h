@@ -17,11 +17,10 @@ class ZavRiloInfra;
 //   op->SetSubstituteSkin(skin);
 //   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
-class ZavRiloShapeReplaceFaceOpe : public ZavRiloShapeModifyFaceOperator {
+class ZavRiloShapeReplaceFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeReplaceFaceOpe> {
  public:
-  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static constexpr const char* Name = "ZavRiloShapeReplaceFaceOpe";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
 
   // --- Skins; some of their faces may do. The last one counts ---------------------------------------------------

@@ -17,11 +17,10 @@
 //   auto op = ZavCreateRiloShapeSplitOpe(&factory, &topData, body, blade, ZavDynSplit_BothSides);
 //   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) op->GetPositiveDomainList(above);
-class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceOperator {
+class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSplitOpe> {
  public:
-  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static constexpr const char* Name = "ZavRiloShapeSplitOpe";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
   bool CreateOrUpdate(ZavMathStream& stream) override;
 

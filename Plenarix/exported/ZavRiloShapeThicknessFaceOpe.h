@@ -17,11 +17,10 @@ class ZavMathStream;
 //   auto op = ZavCreateRiloShapeThicknessFaceOpe(&factory, &topData, body, {top}, 5);
 //   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
-class ZavRiloShapeThicknessFaceOpe : public ZavRiloShapeModifyFaceOperator {
+class ZavRiloShapeThicknessFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeThicknessFaceOpe> {
  public:
-  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static constexpr const char* Name = "ZavRiloShapeThicknessFaceOpe";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
   bool CreateOrUpdate(ZavMathStream& stream) override;
 

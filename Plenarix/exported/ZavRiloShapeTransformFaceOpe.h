@@ -21,11 +21,10 @@ class ZavRiloInfra;
 //   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
 //   topData.GetJournal()->FindLasts(face, images);
-class ZavRiloShapeTransformFaceOpe : public ZavRiloShapeModifyFaceOperator {
+class ZavRiloShapeTransformFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeTransformFaceOpe> {
  public:
-  using ZavRiloShapeModifyFaceOperator::ZavRiloShapeModifyFaceOperator;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static constexpr const char* Name = "ZavRiloShapeTransformFaceOpe";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
   bool CreateOrUpdate(ZavMathStream& stream) override;
 

@@ -26,76 +26,34 @@ const std::unordered_map<int, int> Levels = {
 
 const std::unordered_map<int, int> Statuses = {{84, 1}};  // manifolds that a removal shall ignore are ignored
 
+// Dated switches that are off, and functions that do not answer 0. All other dated ones are on.
 const Table& NamedSwitches() {
-  static const Table table = [] {
-    Table all;
-    for (const char* on : {"453132",
-                           "activeCreation1",
-                           "AP_2024",
-                           "AP_AutoMergeQuality",
-                           "AP_IR1104375",
-                           "AP_StableSort",
-                           "AP_StageCylinder",
-                           "AssembleExtendedSkin_NewHyb",
-                           "AutoPartition_Torus",
-                           "BeforeRematch",
-                           "CloningMode",
-                           "CreateGlobalResult_FastExtract",
-                           "CreateLocalResult_FastExtract",
-                           "Defeature_RunOptionToJson",
-                           "Defeature_RunCountsToJson",
-                           "Defeature_FilletFilterToJson",
-                           "Defeature_ChamferFilterToJson",
-                           "Defeature_DraftFilterToJson",
-                           "Defeature_LogoFilterToJson",
-                           "Defeature_SlotFilterToJson",
-                           "DuplicateFaceForSimplif_IR804923",
-                           "EraseForDefeature",
-                           "FixDRepOffset_Fillet",
-                           "InnerEdges",
-                           "IR_782041_MultiLumpChck",
-                           "IR1102653QY",
-                           "IR1103909QY",
-                           "IR1130401",
-                           "IR1156314",
-                           "IR1305661",
-                           "IR803950",
-                           "KeepTop24x",
-                           "KeepTop_Limitations",
-                           "KeepTop_MoveType2",
-                           "LiveCheckerNoImpact",
-                           "LiveExtrude_RequireDefinition",
-                           "LiveFill_MirrorInnerEdges",
-                           "LiveFill_MultiInnerEdges",
-                           "LiveSolveClash_SolveInvalidMultiShellBody",
-                           "MultiBestResult",
-                           "NoSlope_Redo",
-                           "POC1_MultiRunIssue_1",
-                           "PrisMode_MirrorAxis",
-                           "QY_Mirror",
-                           "Warning_Draft_Merge",
-                           "WQX_DREP_DRAFT_AddRemoveEdit",
-                           "WQX_DREP_DRAFT_Mirror",
-                           "WQX_DREP_DRAFT_Mirror_PD",
-                           "ZavfynDftrDefeatureEngine_RunSingleDraftDomain",
-                           "ZavfynDftrHoleRecognizer_DepthVsThicknessRatio",
-                           "GetJexCellManifoldPattern",
-                           "GetUseDeclarativeAgentCreator",
-                           "GetJexDeclarativeManifoldButton",
-                           "GetChangeIndustryStatus",
-                           "GetRibbonStreamVersion",
-                           "ComplementaryDraftShell",
-                           "ZavHoxDebugAvailable"})
-      all[on] = 1;
-    for (const char* off :
-         {"AP_AutoMerger_Quality", "AP_CurvatureBasedSeparation", "AP_IR1230016_1", "AP_IR1230016_2", "AP_IR1230016_3",
-          "AP_Limited", "AP_MaxDiagUsingOBB", "AP_NeighbourImpact", "AP_RevolutionConstraints", "AP_SmoothModel",
-          "IR620926_2", "IR806844", "IR_719460_VarTC_MoveCone", "IsoPatternEditor", "ManifoldEditorReacrhi",
-          "NoEdgeSwapDetection", "POC1_Close", "Test_Step3PCell", "TestRematchPattern"})
-      all[off] = 0;
-    all["GetWQXDRepDraft"] = 2;
-    return all;
-  }();
+  static const Table table = {{"GetWQXDRepDraft", 2},
+                              {"GetJexCellManifoldPattern", 1},
+                              {"GetUseDeclarativeAgentCreator", 1},
+                              {"GetJexDeclarativeManifoldButton", 1},
+                              {"GetChangeIndustryStatus", 1},
+                              {"GetRibbonStreamVersion", 1},
+                              {"ComplementaryDraftShell", 1},
+                              {"AP_AutoMerger_Quality", 0},
+                              {"AP_CurvatureBasedSeparation", 0},
+                              {"AP_IR1230016_1", 0},
+                              {"AP_IR1230016_2", 0},
+                              {"AP_IR1230016_3", 0},
+                              {"AP_Limited", 0},
+                              {"AP_MaxDiagUsingOBB", 0},
+                              {"AP_NeighbourImpact", 0},
+                              {"AP_RevolutionConstraints", 0},
+                              {"AP_SmoothModel", 0},
+                              {"IR620926_2", 0},
+                              {"IR806844", 0},
+                              {"IR_719460_VarTC_MoveCone", 0},
+                              {"IsoPatternEditor", 0},
+                              {"ManifoldEditorReacrhi", 0},
+                              {"NoEdgeSwapDetection", 0},
+                              {"POC1_Close", 0},
+                              {"Test_Step3PCell", 0},
+                              {"TestRematchPattern", 0}};
   return table;
 }
 

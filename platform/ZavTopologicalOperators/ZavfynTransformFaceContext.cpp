@@ -24,11 +24,10 @@ ZavfynTransformFaceResultDomain& ZavfynTransformFaceContext::CreateOneTranformFa
 
 ZavfynTransformFaceInputFaceList& ZavfynTransformFaceContext::RecordFaces(const ZavListPtrZavFace& faces,
                                                                           ZavfynTransformFaceInputFaceList::Kind kind) {
-  ZavfynTransformFaceInputFaceList* list = nullptr;
-  while ((list = ZavfynAlgoElt::Next<ZavfynTransformFaceInputFaceList>(GetFaceLists(), list)))
-    if (list->HasSameList(faces)) break;
+  ZavfynTransformFaceInputFaceList* list =
+      GetFaceLists().Find([&](const auto& each) { return each.HasSameList(faces); });
   if (!list) {
-    list = new ZavfynTransformFaceInputFaceList(this, GetFaceLists());
+    list = new ZavfynTransformFaceInputFaceList(this, GetFaceLists().GetChain());
     list->faces = list->given = faces;
   }
   list->kind = kind;
@@ -37,48 +36,45 @@ ZavfynTransformFaceInputFaceList& ZavfynTransformFaceContext::RecordFaces(const 
 
 ZavfynTransformFaceInputCellList& ZavfynTransformFaceContext::RecordCells(const ZavListPtrZavCell& cells,
                                                                           int dimension) {
-  ZavfynChainMaster* chain = dimension == 1 ? GetEdgeLists() : GetVertexLists();
-  ZavfynTransformFaceInputCellList* list = nullptr;
-  while ((list = ZavfynAlgoElt::Next<ZavfynTransformFaceInputCellList>(chain, list)))
-    if (list->cells.IsSameSet(cells)) break;
-  if (!list) list = new ZavfynTransformFaceInputCellList(this, chain);
+  const CellLists lists = dimension == 1 ? GetEdgeLists() : GetVertexLists();
+  ZavfynTransformFaceInputCellList* list = lists.Find([&](const auto& each) { return each.cells.IsSameSet(cells); });
+  if (!list) list = new ZavfynTransformFaceInputCellList(this, lists.GetChain());
   list->cells = cells;
   return *list;
 }
 
 bool ZavfynTransformFaceContext::RecordAdditionalData(const ZavListPtrZavCell& cells, const std::vector<int>& data) {
-  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
-    if (ZavListPtrZavCell(list->faces).IsSameSet(cells)) return list->additionalData = data, true;
-  for (ZavfynChainMaster* chain : {GetEdgeLists(), GetVertexLists()})
-    for (ZavfynTransformFaceInputCellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));)
-      if (list->cells.IsSameSet(cells)) return list->additionalData = data, true;
+  for (ZavfynTransformFaceInputFaceList& list : GetFaceLists())
+    if (ZavListPtrZavCell(list.faces).IsSameSet(cells)) return list.additionalData = data, true;
+  for (const CellLists& lists : {GetEdgeLists(), GetVertexLists()})
+    for (ZavfynTransformFaceInputCellList& list : lists)
+      if (list.cells.IsSameSet(cells)) return list.additionalData = data, true;
   return false;
 }
 
 bool ZavfynTransformFaceContext::HasSkinFor(const ZavListPtrZavFace& faces) const {
-  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
-    if (list->kind == ZavfynTransformFaceInputFaceList::Skin && list->HasSameList(faces)) return true;
+  for (ZavfynTransformFaceInputFaceList& list : GetFaceLists())
+    if (list.kind == ZavfynTransformFaceInputFaceList::Skin && list.HasSameList(faces)) return true;
   return false;
 }
 
 void ZavfynTransformFaceContext::GetAllInputFacesList(ZavListPtrZavFace& faces) const {
-  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
-    faces.AppendIfAbsent(list->faces);
+  for (ZavfynTransformFaceInputFaceList& list : GetFaceLists()) faces.AppendIfAbsent(list.faces);
 }
 
 void ZavfynTransformFaceContext::ExtendInputFaceListToInvariant(const ZavBody* body) {
   ZavListPtrZavFace taken;
   GetAllInputFacesList(taken);
   std::unordered_set<const ZavFace*> known(taken.begin(), taken.end());
-  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));) {
-    if (list->kind != ZavfynTransformFaceInputFaceList::Transformation) continue;
-    for (int i = 1; i <= list->faces.Size(); ++i) {
+  for (ZavfynTransformFaceInputFaceList& list : GetFaceLists()) {
+    if (list.kind != ZavfynTransformFaceInputFaceList::Transformation) continue;
+    for (int i = 1; i <= list.faces.Size(); ++i) {
       ZavListPtrZavCell edges;
-      list->faces[i]->GetCells(1, edges);
+      list.faces[i]->GetCells(1, edges);
       for (ZavCell* edge : edges) {
-        ZavFace* next = body->GetAdjacentFace(list->faces[i], edge->GetAsEdge());
-        if (next && next->GetSurface() == list->faces[i]->GetSurface() && known.insert(next).second)
-          list->faces.Append(next);
+        ZavFace* next = body->GetAdjacentFace(list.faces[i], edge->GetAsEdge());
+        if (next && next->GetSurface() == list.faces[i]->GetSurface() && known.insert(next).second)
+          list.faces.Append(next);
       }
     }
   }
@@ -86,13 +82,13 @@ void ZavfynTransformFaceContext::ExtendInputFaceListToInvariant(const ZavBody* b
 
 void ZavfynTransformFaceContext::ExtendInputFaceListToRibbons(const ZavLiveBody* live) {
   if (!live) return;
-  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));) {
+  for (ZavfynTransformFaceInputFaceList& list : GetFaceLists()) {
     ZavListPtrZavFace neighbours, ribbons, corners;
-    ZavRiloShapeUtilities::GetNeighboorFaceListThrowRibbons(list->faces, live, neighbours, &ribbons);
-    list->faces.AppendIfAbsent(ribbons);
+    ZavRiloShapeUtilities::GetNeighboorFaceListThrowRibbons(list.faces, live, neighbours, &ribbons);
+    list.faces.AppendIfAbsent(ribbons);
     ZavRiloShapeUtilities::GetNeighboorFaceListThrowRibbons(ribbons, live, neighbours, &corners);
     for (ZavFace* face : corners)
-      if (live->GetDeclarativeManifold(face)->IsATypeOf(ZavTypeId_JointFillet)) list->faces.AppendIfAbsent(face);
+      if (live->GetDeclarativeManifold(face)->IsATypeOf(ZavTypeId_JointFillet)) list.faces.AppendIfAbsent(face);
   }
 }
 
@@ -105,32 +101,32 @@ void ZavfynTransformFaceContext::RepeatFaces(const ZavListPtrZavFace& faces,
 }
 
 void ZavfynTransformFaceContext::UpdateRepeatedFaces() {
-  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));) {
-    if (!list->repeats) continue;
+  for (ZavfynTransformFaceInputFaceList& list : GetFaceLists()) {
+    if (!list.repeats) continue;
     ZavMathTransformation back;
-    if (list->place.GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
-    list->transformation = list->place * list->repeats->transformation * back;
-    ZavPersistentBody* limit = list->repeats->upToBody;
-    list->upToBody = limit ? GetPersistentCellInfra()->CreatePersistentBodyFromTransfo(limit, list->place) : nullptr;
-    ZavfynRevolPrismData& filling = list->revolPrism = list->repeats->revolPrism;
+    if (list.place.GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
+    list.transformation = list.place * list.repeats->transformation * back;
+    ZavPersistentBody* limit = list.repeats->upToBody;
+    list.upToBody = limit ? GetPersistentCellInfra()->CreatePersistentBodyFromTransfo(limit, list.place) : nullptr;
+    ZavfynRevolPrismData& filling = list.revolPrism = list.repeats->revolPrism;
     if (filling.axis) {
-      filling.axis = list->place * *filling.axis;
-      if (list->place.IsMirroring()) filling.angle = -filling.angle;
+      filling.axis = list.place * *filling.axis;
+      if (list.place.IsMirroring()) filling.angle = -filling.angle;
     }
-    if (filling.bothSides) filling.bothSides = list->place * *filling.bothSides;
-    if (filling.draftDirection) filling.draftDirection = list->place * *filling.draftDirection;
+    if (filling.bothSides) filling.bothSides = list.place * *filling.bothSides;
+    if (filling.draftDirection) filling.draftDirection = list.place * *filling.draftDirection;
   }
 }
 
 bool ZavfynTransformFaceContext::HasRevolPrism() const {
-  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
-    if (list->revolPrism.mode != ZavRiloShapeRevolPrismMode_None) return true;
+  for (ZavfynTransformFaceInputFaceList& list : GetFaceLists())
+    if (list.revolPrism.mode != ZavRiloShapeRevolPrismMode_None) return true;
   return false;
 }
 
 bool ZavfynTransformFaceContext::HasScaling() const {
-  for (ZavfynTransformFaceInputFaceList* list = nullptr; (list = ZavfynAlgoElt::Next(GetFaceLists(), list));)
-    if (list->transformation.IsScaling()) return true;
+  for (ZavfynTransformFaceInputFaceList& list : GetFaceLists())
+    if (list.transformation.IsScaling()) return true;
   return false;
 }
 

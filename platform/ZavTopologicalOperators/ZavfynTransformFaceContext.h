@@ -64,9 +64,11 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
                                                 ZavfynTransformFaceInputFaceList::Kind kind);
   ZavfynTransformFaceInputCellList& RecordCells(const ZavListPtrZavCell& cells, int dimension);  // 1 edges, 0 vertices
   bool RecordAdditionalData(const ZavListPtrZavCell& cells, const std::vector<int>& data);  // false for unknown cells
-  ZavfynChainMaster* GetFaceLists() const { return GetAdmin(0); }
-  ZavfynChainMaster* GetEdgeLists() const { return GetAdmin(1); }
-  ZavfynChainMaster* GetVertexLists() const { return GetAdmin(2); }
+  using FaceLists = ZavfynInputs<ZavfynTransformFaceInputFaceList>;
+  using CellLists = ZavfynInputs<ZavfynTransformFaceInputCellList>;
+  FaceLists GetFaceLists() const { return FaceLists(GetAdmin(0)); }
+  CellLists GetEdgeLists() const { return CellLists(GetAdmin(1)); }
+  CellLists GetVertexLists() const { return CellLists(GetAdmin(2)); }
   ZavfynChainMaster* GetResultDomains() const { return GetAdmin(3); }
   // For a list of faces, with its number from 1. The context's.
   virtual ZavfynTransformFaceResultDomain& CreateOneTranformFaceResultDomain(ZavfynTransformFaceInputFaceList* input,

@@ -50,10 +50,9 @@ ZavListPtrZavCell ZavfynTransformFaceEngine::CellsIn(ZavPersistentBody* body, co
 bool ZavfynTransformFaceEngine::IsFullDomainMove(ZavMathTransformation& transformation) const {
   const ZavBody* work =
       _Context.GetPersistentCellInfra()->GetBodyFromPersistentBody(_Context.GetInputWorkPersistentBody());
-  const auto* list = ZavfynAlgoElt::Next<FaceList>(_Context.GetFaceLists(), nullptr);
+  const FaceList* list = _Context.GetFaceLists().At(1);
   if (_Context.options.duplicateMode || _Context.options.pasteMode) return false;
-  if (!work || !list || list->kind != FaceList::Transformation || ZavfynAlgoElt::Next(_Context.GetFaceLists(), list))
-    return false;
+  if (!work || !list || list->kind != FaceList::Transformation || _Context.GetFaceLists().Size() > 1) return false;
   if (list->revolPrism.IsOn() ||
       FacesIn(_Context.GetInputWorkPersistentBody(), list->faces).Size() != work->GetNbCells(2))
     return false;
@@ -144,22 +143,22 @@ bool ZavfynTransformFaceEngine::RunMoves(ZavPersistentBody*& body) const {
   const std::unique_ptr<ZavTopMoveFaces> op =
       ZavCreateTopMoveFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
   bool any = false;
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
-    if (list->kind == FaceList::Skin || list->revolPrism.IsOn() || NeedsWall(*list)) continue;
-    const ZavListPtrZavFace faces = FacesIn(body, list->faces);
-    const bool moves = list->kind != FaceList::Surface && !list->transformation.IsIdentity();
-    if (moves && !faces.IsEmpty()) op->Append(faces, list->transformation), any = true;
-    if (list->kind != FaceList::Transformation)
-      for (ZavFace* face : faces) op->Append(face, list->surface), any = true;
+  for (const FaceList& list : _Context.GetFaceLists()) {
+    if (list.kind == FaceList::Skin || list.revolPrism.IsOn() || NeedsWall(list)) continue;
+    const ZavListPtrZavFace faces = FacesIn(body, list.faces);
+    const bool moves = list.kind != FaceList::Surface && !list.transformation.IsIdentity();
+    if (moves && !faces.IsEmpty()) op->Append(faces, list.transformation), any = true;
+    if (list.kind != FaceList::Transformation)
+      for (ZavFace* face : faces) op->Append(face, list.surface), any = true;
   }
-  for (const ZavfynChainMaster* chain : {_Context.GetEdgeLists(), _Context.GetVertexLists()})
-    for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));) {
-      const ZavListPtrZavCell cells = CellsIn(body, list->cells);
+  for (const auto& lists : {_Context.GetEdgeLists(), _Context.GetVertexLists()})
+    for (const CellList& list : lists) {
+      const ZavListPtrZavCell cells = CellsIn(body, list.cells);
       for (ZavCell* cell : cells) {
-        if (list->curve) op->Append(cell->GetAsEdge(), PlacesOf(*list));
-        if (list->point) op->Append({cell}, ZavMathTransformation(*list->point - cell->GetAsVertex()->GetPoint()));
+        if (list.curve) op->Append(cell->GetAsEdge(), PlacesOf(list));
+        if (list.point) op->Append({cell}, ZavMathTransformation(*list.point - cell->GetAsVertex()->GetPoint()));
       }
-      if (list->kind == CellList::Transformation) op->Append(cells, list->transformation);
+      if (list.kind == CellList::Transformation) op->Append(cells, list.transformation);
       any |= !cells.IsEmpty();
     }
   return !any || Run(op.get(), body);
@@ -203,17 +202,17 @@ bool ZavfynTransformFaceEngine::RunLeaningSweep(const FaceList& list, const ZavL
 }
 
 bool ZavfynTransformFaceEngine::RunSweeps(ZavPersistentBody*& body) const {
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
-    ZavfynRevolPrismData filling = list->revolPrism;
-    if (!filling.IsOn() && NeedsWall(*list)) filling.mode = ZavRiloShapeRevolPrismMode_Prism;
-    if (list->kind != FaceList::Transformation || !filling.IsOn()) continue;
-    const ZavListPtrZavFace faces = FacesIn(body, list->faces);
-    if (faces.IsEmpty() || (list->transformation.IsIdentity() && !filling.angle && !list->upToBody)) continue;
-    if (RunLeaningSweep(*list, faces, body)) continue;
+  for (const FaceList& list : _Context.GetFaceLists()) {
+    ZavfynRevolPrismData filling = list.revolPrism;
+    if (!filling.IsOn() && NeedsWall(list)) filling.mode = ZavRiloShapeRevolPrismMode_Prism;
+    if (list.kind != FaceList::Transformation || !filling.IsOn()) continue;
+    const ZavListPtrZavFace faces = FacesIn(body, list.faces);
+    if (faces.IsEmpty() || (list.transformation.IsIdentity() && !filling.angle && !list.upToBody)) continue;
+    if (RunLeaningSweep(list, faces, body)) continue;
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
     const auto op = ZavCreateTopSweepFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody(),
-                                           faces, list->transformation, filling);
-    if (list->upToBody) op->SetLimit(list->upToBody->GetBody());
+                                           faces, list.transformation, filling);
+    if (list.upToBody) op->SetLimit(list.upToBody->GetBody());
     if (!Run(op.get(), body)) return false;
   }
   return true;
@@ -233,24 +232,24 @@ static std::vector<ZavSurface*> SurfacesFromSkin(const FaceList& list) {
 }
 
 bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
-    if (list->kind != FaceList::Skin) continue;
-    if (!list->skin) ZAV_THROW(InvalidInternalData);
-    const ZavListPtrZavFace faces = FacesIn(body, list->faces);
+  for (const FaceList& list : _Context.GetFaceLists()) {
+    if (list.kind != FaceList::Skin) continue;
+    if (!list.skin) ZAV_THROW(InvalidInternalData);
+    const ZavListPtrZavFace faces = FacesIn(body, list.faces);
     if (faces.IsEmpty()) continue;
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
-    if (const std::vector<ZavSurface*> surfaces = SurfacesFromSkin(*list); !surfaces.empty()) {
+    if (const std::vector<ZavSurface*> surfaces = SurfacesFromSkin(list); !surfaces.empty()) {
       const auto op =
           ZavCreateTopMoveFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
-      for (int i = 1; i <= list->faces.Size(); ++i)
-        for (ZavFace* face : FacesIn(body, {list->faces[i]})) op->Append(face, surfaces[i - 1]);
+      for (int i = 1; i <= list.faces.Size(); ++i)
+        for (ZavFace* face : FacesIn(body, {list.faces[i]})) op->Append(face, surfaces[i - 1]);
       if (!Run(op.get(), body)) return false;
       continue;
     }
-    ZavBody* part = list->skinFaces.IsEmpty()
+    ZavBody* part = list.skinFaces.IsEmpty()
                         ? nullptr
-                        : ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(list->skinFaces), list->skin);
-    ZavBody* skin = part ? part : list->skin;
+                        : ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(list.skinFaces), list.skin);
+    ZavBody* skin = part ? part : list.skin;
     if (_Context.options.needLaydownInitMode)
       if (const ZavPersistentBody* longer = Extrapolate(skin, body)) skin = longer->GetBody();
     const auto op = ZavCreateDynTrimSew(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
@@ -266,12 +265,12 @@ bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
 // Each list of faces once for every instance, always one step farther on.
 bool ZavfynTransformFaceEngine::RunCopies(ZavPersistentBody*& body) const {
   const int count = _Context.options.duplicateMode ? _Context.options.nbInstances : 1;
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
-    if (list->kind != FaceList::Transformation || list->transformation.IsIdentity()) continue;
-    const ZavListPtrZavFace faces = FacesIn(body, list->faces);
+  for (const FaceList& list : _Context.GetFaceLists()) {
+    if (list.kind != FaceList::Transformation || list.transformation.IsIdentity()) continue;
+    const ZavListPtrZavFace faces = FacesIn(body, list.faces);
     if (faces.IsEmpty() || count <= 0) continue;
-    std::vector<ZavMathTransformation> places{list->transformation};
-    while (static_cast<int>(places.size()) < count) places.push_back(list->transformation * places.back());
+    std::vector<ZavMathTransformation> places{list.transformation};
+    while (static_cast<int>(places.size()) < count) places.push_back(list.transformation * places.back());
     ZavfynStepData data(_Context.GetSoftwareConfiguration());
     const auto op = ZavCreateTopRepeatFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody(),
                                             faces, places);
@@ -401,12 +400,12 @@ void ZavfynTransformFaceEngine::FindFeaturesInTheWay() {
 ZavPersistentBody* ZavfynTransformFaceEngine::RunOnlyMovingFacesForBestResult(ZavHoxJournalList* journal) {
   ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
   ZavListPtrZavPersistentBody moved;
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context.GetFaceLists(), list));) {
+  for (const FaceList& list : _Context.GetFaceLists()) {
     ZavListPtrZavCell cells;
-    cells.Append(FacesIn(_Context.GetInputWorkPersistentBody(), list->faces));
+    cells.Append(FacesIn(_Context.GetInputWorkPersistentBody(), list.faces));
     ZavPersistentBody* skin = infra.CreateExtractPersistentBody(_Context.GetInputWorkPersistentBody(), cells);
     if (!skin) continue;
-    if (ZavPersistentBody* there = infra.CreatePersistentBodyFromTransfo(skin, list->transformation, journal))
+    if (ZavPersistentBody* there = infra.CreatePersistentBodyFromTransfo(skin, list.transformation, journal))
       moved.Append(there);
     infra.RemoveBody(skin);
   }

@@ -92,6 +92,20 @@ TEST_F(LiveOperator, ALastRunAfterAnInterruptedPreviewComputes) {
   EXPECT_EQ(drill.computed, 2);
 }
 
+TEST_F(LiveOperator, SaysThatOptionsWereLeftOnIt) {
+  for (const bool left : {true, false}) {
+    ZavHoxOutputCapture capture;
+    {
+      DrillImpl other(scene, scene.Block(10, 10, 10));
+      ZavRiloShapeRunOptions options;  // gone before the operator
+      options.SetCheckAtDeletion(true);
+      other.SetRunOptions(&options);
+      if (!left) other.SetRunOptions(nullptr);
+    }
+    EXPECT_EQ(capture.GetText().find("ERROR : ZavRiloShapeExtTopOperator") == 0, left);
+  }
+}
+
 TEST_F(LiveOperator, ARecordOfAnUnknownVersionIsRefused) {
   for (const short version : {short{0}, short{9}, short{-3}}) {
     ZavMathStream record;

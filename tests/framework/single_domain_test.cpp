@@ -165,7 +165,6 @@ class SkinMaker : public ZavRiloShapeSingleModifyFaceImpl {
     for (const Skin& skin : _Skins) all.Append(skin.faces);
     SetInputFacesToModify(all);
   }
-  bool IsSingleDeformFaceImpl() const override { return true; }
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override {
     ZavPersistentCellInfra& infra = *GetPersistentCellInfra();

@@ -386,6 +386,37 @@ TEST_F(MovedFaces, SkinsAreMovedExtrudedAndPutInPlace) {
   }
 }
 
+TEST_F(MovedFaces, FeaturesThatComeWithSkinsAndPastedBodiesAreKnown) {
+  const auto isFillet = [](const ZavBody* body, const ZavMathPoint& at) {
+    const ZavLiveBody* live = body->GetLiveBody();
+    const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(FaceAt(body, at)) : nullptr;
+    return feature && feature->IsATypeOf(ZavTypeId_BoneFillet);
+  };
+  ZavBody* steps =
+      scene.Filleted(scene.Joined(scene.Block({-10, -10, 0}, {110, 70, 50}), scene.Block({-10, -10, 50}, {50, 70, 60})),
+                     {{50, 30, 50}}, 3);
+  ZavListPtrZavCell roof;
+  for (const ZavMathPoint& at : std::vector<ZavMathPoint>{{20, 30, 60}, {50, 30, 56}, {50.88, 30, 50.88}, {80, 30, 50}})
+    roof.Append(FaceAt(steps, at));
+  ZavBody* block = scene.Block(100, 60, 70);
+  auto lid = Move(block, {{50, 30, 70}}, {});
+  lid->AppendSkinResult({FaceAt(block, {50, 30, 70})}, ZavfynBodyUtil::CreateBodyByExtract(roof, steps));
+  ASSERT_EQ(lid->Run(), 0) << lid->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(lid->GetResult(), 330000 + 60 * 9 * (1 - std::numbers::pi / 4), 9));
+  EXPECT_TRUE(isFillet(lid->GetResult(), {50.88, 30, 50.88}));
+
+  ZavBody* boss = scene.Filleted(scene.Block(10, 10, 10), {{0, 0, 5}}, 2);
+  ZavGeoFactory coarse(0.01);
+  for (ZavBody* pasted : {boss, ZavfynBodyUtil::DuplicateBody(boss, &coarse)}) {
+    auto paste = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, pasted, scene.Block(100, 60, 10),
+                                                    By(20, 20, 5), 0);
+    paste->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(paste->Run(), 0);
+    EXPECT_NEAR(Volume(paste->GetResult()), 60500 - 5 * 4 * (1 - std::numbers::pi / 4), 0.01);
+    EXPECT_TRUE(isFillet(paste->GetResult(), {20.586, 20.586, 12}));
+  }
+}
+
 // What a record did not hold yet has its default.
 // They end on borders that no plane holds.
 TEST_F(MovedFaces, RibbonsOfOpenSkinsComeBack) {
@@ -424,7 +455,7 @@ TEST_F(MovedFaces, OldRecordsAreRead) {
     using ZavRiloShapeTransformFaceImpl::ZavRiloShapeTransformFaceImpl;
     short version = 1;
     void RequireDefinitionOfInputAndOutputObjects() override {
-      AddInputBody(GetInputBody(), 33);
+      AddInputBody(GetInputBody());
       AddInputObject(GetInputFacesToModify()[1]);
       ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
     }

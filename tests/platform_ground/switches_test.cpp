@@ -14,7 +14,7 @@ TEST(Switches, AnswerFromTheTableUntilOverridden) {
   EXPECT_EQ(GetFYNProjectLevel(12345), 0);
   EXPECT_EQ(GetFYNProjectStatus(84), 1);
   EXPECT_FALSE(GetWeekVersioning("IsoPatternEditor", 12, true));
-  EXPECT_TRUE(GetWeekVersioning("InnerEdges", 12, false));
+  EXPECT_TRUE(GetWeekVersioning("InnerEdges"));
   EXPECT_FALSE(GetWeekVersioning("unheard of", 12, false));
   EXPECT_EQ(GetWQXDRepDraft(), 2);
   {

@@ -72,6 +72,40 @@ class ZavfynAlgoElt : public ZavHoxVirtual {
   int _Number = 0;
 };
 
+// The inputs of one chain, in the order in which they came; also those that are added on the way.
+//
+//   for (Input& input : ZavfynInputs<Input>(GetAdmin(0))) input.isProcessed = false;
+template <class Input>
+class ZavfynInputs {
+ public:
+  explicit ZavfynInputs(ZavfynChainMaster* chain) : _Chain(chain) {}
+  ZavfynChainMaster* GetChain() const { return _Chain; }  // for new ones
+
+  struct Iterator {
+    const ZavfynChainMaster* chain;
+    Input* input;
+    Input& operator*() const { return *input; }
+    Iterator& operator++() { return input = ZavfynAlgoElt::Next(chain, input), *this; }
+    bool operator!=(const Iterator& other) const { return input != other.input; }
+  };
+  Iterator begin() const { return {_Chain, ZavfynAlgoElt::Next<Input>(_Chain, nullptr)}; }
+  Iterator end() const { return {_Chain, nullptr}; }
+
+  int Size() const { return _Chain ? _Chain->GetNbElts() : 0; }
+  Input* At(int index) const {  // from 1; null outside
+    return Find([&](const Input&) { return --index == 0; });
+  }
+  template <class Is>
+  Input* Find(Is is) const {  // the first one; null without any
+    for (Input& input : *this)
+      if (is(input)) return &input;
+    return nullptr;
+  }
+
+ private:
+  ZavfynChainMaster* _Chain;
+};
+
 // An element that operators record: one record of its own, read back into an empty element of the same kind.
 class ZavfynStreamableAlgoElt : public ZavfynAlgoElt {
  public:

@@ -177,6 +177,20 @@ void ZavCellManifoldsManager::SpreadToFeatures(const ZavLiveBody& input, Changed
   }
 }
 
+// A plain face that a skin of many forms replaced lives on in the first of these alone: the others are new.
+static void KeepOneSurface(const ZavCellManifold& manifold, ZavListPtrZavCell& cells) {
+  if (cells.Size() < 2 || !ZavCast<ZavCanonicManifold>(manifold.GetDeclarativeManifold())) return;
+  ZavListPtrZavCell kept;
+  const ZavFace* first = cells[1]->GetAsFace();
+  for (ZavCell* cell : cells) {
+    const ZavFace* face = cell->GetAsFace();
+    if (!first || !face || face->GetSurface() == first->GetSurface() ||
+        OnSameSurface(ZavFaceOf(*first), ZavFaceOf(*face)))
+      kept.Append(cell);
+  }
+  cells = kept;
+}
+
 // A manifold is shared when nothing of it changed, nor of any feature that it belongs to.
 void ZavCellManifoldsManager::CarryCellManifolds(const ZavLiveBody& input) {
   Changed changed;
@@ -206,6 +220,7 @@ void ZavCellManifoldsManager::CarryCellManifolds(const ZavLiveBody& input) {
         cells.Append(cell);
     }
     if (cells.IsEmpty()) continue;
+    KeepOneSurface(*manifold, cells);
     images.Append(AddNew(cells));
   }
 }

@@ -28,7 +28,7 @@ class ZavfynDRepDependencyUpdaterBody : public ZavfynAlgoElt {
 
 class ZavfynDRepDependencyUpdaterContext : public ZavfynLiveContext {
  public:
-  ZavfynDRepDependencyUpdaterContext(ZavBody& body, ZavRiloShapeExtTopOperator* op) : ZavfynLiveContext(body, op) {
+  ZavfynDRepDependencyUpdaterContext(ZavBody& body, ZavPersistentExtTopOperator* op) : ZavfynLiveContext(body, op) {
     SetKind(4);
     AttachChainMaster("DDUBody");
   }

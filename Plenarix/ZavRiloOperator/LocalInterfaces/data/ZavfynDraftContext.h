@@ -56,7 +56,7 @@ class ZavfynDraftInputData : public ZavfynStreamableAlgoElt {
 class ZavfynDraftContext : public ZavfynLiveContext {
  public:
   using Input = ZavfynDraftInputData;
-  ZavfynDraftContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration = nullptr);
+  ZavfynDraftContext(ZavBody& body, ZavPersistentExtTopOperator* op, ZavSoftwareConfiguration* configuration = nullptr);
 
   // 1 for a new input, 0 when one for the same faces took direction and angle over, -1 when there is nothing to draft.
   // Without faces the neutral ones count. Initial inputs are those of the caller, which are recorded.

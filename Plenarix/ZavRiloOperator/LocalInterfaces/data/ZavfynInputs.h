@@ -9,41 +9,8 @@
 #include "ZavPersistentOperator.h"
 #include "ZavfynContext.h"
 
-// What the contexts of the live operators share: how inputs are walked, recorded and dumped. An input that is recorded
+// What the contexts of the live operators share: how inputs are recorded and dumped. An input that is recorded
 // keeps what its record holds in a struct `Data`, whose Exchange names the fields once for both directions.
-
-// The inputs of one chain, in the order in which they came; also those that are added on the way.
-//
-//   for (Input& input : ZavfynInputs<Input>(GetAdmin(0))) input.isProcessed = false;
-template <class Input>
-class ZavfynInputs {
- public:
-  explicit ZavfynInputs(const ZavfynChainMaster* chain) : _Chain(chain) {}
-
-  struct Iterator {
-    const ZavfynChainMaster* chain;
-    Input* input;
-    Input& operator*() const { return *input; }
-    Iterator& operator++() { return input = ZavfynAlgoElt::Next(chain, input), *this; }
-    bool operator!=(const Iterator& other) const { return input != other.input; }
-  };
-  Iterator begin() const { return {_Chain, ZavfynAlgoElt::Next<Input>(_Chain, nullptr)}; }
-  Iterator end() const { return {_Chain, nullptr}; }
-
-  int Size() const { return _Chain ? _Chain->GetNbElts() : 0; }
-  Input* At(int index) const {  // from 1; null outside
-    return Find([&](const Input&) { return --index == 0; });
-  }
-  template <class Is>
-  Input* Find(Is is) const {  // the first one; null without any
-    for (Input& input : *this)
-      if (is(input)) return &input;
-    return nullptr;
-  }
-
- private:
-  const ZavfynChainMaster* _Chain;
-};
 
 // The record of a context: version, number of inputs, and the inputs; internal ones are left out. All are read before
 // the first is handed on, so that a damaged record adds none. An operator that records its context itself makes a

@@ -46,7 +46,7 @@ class ZavfynLiveCellsContext : public ZavfynLiveContext {
   std::unique_ptr<ZavfynStreamableAlgoElt> GetInputDataObject(int) override;
 
  protected:
-  ZavfynLiveCellsContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration);
+  ZavfynLiveCellsContext(ZavBody& body, ZavPersistentExtTopOperator* op, ZavSoftwareConfiguration* configuration);
   virtual std::unique_ptr<Input> CreateInput(const Input::Data& data, ZavfynChainMaster* chain) = 0;
   int Update(const Input::Data& given, int* index, bool streamed);
   ZavfynInputs<Input> GetInputs(int chain) const { return ZavfynInputs<Input>(GetAdmin(chain)); }

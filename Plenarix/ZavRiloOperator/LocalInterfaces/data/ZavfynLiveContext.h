@@ -2,15 +2,15 @@
 #include "ZavfynContext.h"
 
 class ZavRiloInfra;
-class ZavRiloShapeExtTopOperator;
+class ZavPersistentExtTopOperator;
 class ZavWumBaseServices;
 
 // The context of the live operators: reaches their infrastructure and data-model services, and keeps a best result only
 // when the run is to leave one. Operators without inputs of their own use it as it is.
 class ZavfynLiveContext : public ZavfynPersistentContext {
  public:
-  ZavfynLiveContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration = nullptr);
-  ZavfynLiveContext(ZavGeoFactory& factory, ZavRiloShapeExtTopOperator& op, ZavSoftwareConfiguration* configuration);
+  ZavfynLiveContext(ZavBody& body, ZavPersistentExtTopOperator* op, ZavSoftwareConfiguration* configuration = nullptr);
+  ZavfynLiveContext(ZavGeoFactory& factory, ZavPersistentExtTopOperator& op, ZavSoftwareConfiguration* configuration);
   ZavfynLiveContext* CastToLiveContext() override { return this; }
 
   ZavWumBaseServices* GetWumBaseServices() const;  // null without operator

@@ -11,7 +11,7 @@ class ZavfynLiveCornerFaceInputData : public ZavfynLiveCellsInputData {
 // Where an operator puts faces across corners, and how large.
 class ZavfynLiveCornerFaceContext : public ZavfynLiveCellsContext {
  public:
-  ZavfynLiveCornerFaceContext(ZavBody& body, ZavRiloShapeExtTopOperator* op,
+  ZavfynLiveCornerFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op,
                               ZavSoftwareConfiguration* configuration = nullptr)
       : ZavfynLiveCellsContext(body, op, configuration) {}
 

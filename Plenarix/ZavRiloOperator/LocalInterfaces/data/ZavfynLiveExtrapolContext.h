@@ -11,7 +11,7 @@ class ZavfynLiveExtrapolInputData : public ZavfynLiveCellsInputData {
 // Where an operator extends a body, and how far: by a distance or up to another body.
 class ZavfynLiveExtrapolContext : public ZavfynLiveCellsContext {
  public:
-  ZavfynLiveExtrapolContext(ZavBody& body, ZavRiloShapeExtTopOperator* op,
+  ZavfynLiveExtrapolContext(ZavBody& body, ZavPersistentExtTopOperator* op,
                             ZavSoftwareConfiguration* configuration = nullptr)
       : ZavfynLiveCellsContext(body, op, configuration) {}
 

@@ -12,7 +12,8 @@ class ZavPersistentCellInfra;
 // rest once it was edited. Level 29 of the project says how; 0 switches it off:
 //
 //   1 to 10   the zone alone, for previews: the form that holds the faces (1) or what lies around them
-//   11 to 16  the edited zone takes its old place in the body; at 12 both are cut where they meet now
+//   11 to 16  the edited zone takes its old place in the body; at 12 both are cut where they meet now, at 15 features
+//             return in the last run only
 //   17, 18    the same with what else the edit has changed; the zone is declared, or taken from the body without its
 //             features
 //
@@ -34,7 +35,8 @@ class ZavfynLocalBuildServices {
   ZavPersistentCellInfra* GetPersistentCellInfra() const;
 
   static int GetLevel();  // without its sign
-  static constexpr int FirstLevelThatJoins = 11;
+  static constexpr int FirstLevelThatJoins = 11, LevelThatCuts = 12, LevelWithPlainPreviews = 15,
+                       LevelWithDeclaredZone = 17, LevelWithBaredZone = 18;
   bool TakesZoneFromBaredBody() const;
   // A zone misses cells that the checks of a whole body expect; they stay silent where it comes from the bared body.
   class SilentChecks {

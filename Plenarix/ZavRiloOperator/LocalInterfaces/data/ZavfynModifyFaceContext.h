@@ -5,7 +5,7 @@
 // body.
 class ZavfynModifyFaceContext : public ZavfynLiveContext {
  public:
-  explicit ZavfynModifyFaceContext(ZavRiloShapeExtTopOperator& op);
+  explicit ZavfynModifyFaceContext(ZavPersistentExtTopOperator& op);
   ZavfynModifyFaceContext* CastToModifyFaceContext() override { return this; }
   ZavfynChainMaster* GetBodyFollowers() const { return GetAdmin(0); }
 

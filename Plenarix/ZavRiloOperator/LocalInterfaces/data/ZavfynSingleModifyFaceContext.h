@@ -5,7 +5,7 @@
 // whose reference the edit changes.
 class ZavfynSingleModifyFaceContext : public ZavfynLiveContext {
  public:
-  ZavfynSingleModifyFaceContext(ZavBody& body, ZavRiloShapeExtTopOperator* op);
+  ZavfynSingleModifyFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op);
   ZavfynSingleModifyFaceContext* CastToSingleModifyFaceContext() override { return this; }
   ZavfynChainMaster* GetPatternFollowers() const { return GetAdmin(0); }
   void Dump(ZavHoxOutput& output) const override;

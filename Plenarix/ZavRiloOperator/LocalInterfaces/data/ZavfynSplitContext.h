@@ -46,7 +46,7 @@ class ZavfynSplitInputData : public ZavfynAlgoElt {
 class ZavfynSplitContext : public ZavfynLiveContext {
  public:
   using Input = ZavfynSplitInputData;
-  ZavfynSplitContext(ZavBody& body, ZavRiloShapeExtTopOperator* op);
+  ZavfynSplitContext(ZavBody& body, ZavPersistentExtTopOperator* op);
   ~ZavfynSplitContext() override;
 
   // False for a blade that was given in this run already, and for an internal one that cuts nothing.

@@ -11,7 +11,6 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavSingleManifoldEditorImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
                               ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
   ZavSingleManifoldEditorImpl* CastToSingleManifoldEditorImpl() override { return this; }
-  bool IsSingleManifoldEditorImpl() const override { return true; }
 
   // Makes the values of the features and patterns that the manifolds belong to, unless `create` is off. E_FAIL for
   // manifolds of another body. Values that were handed out before stay alive.

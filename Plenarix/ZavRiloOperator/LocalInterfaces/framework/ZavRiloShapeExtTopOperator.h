@@ -4,6 +4,7 @@
 
 #include "ZavListPtrTypes.h"
 #include "ZavPersistentExtTopOperator.h"
+#include "ZavfynLiveOperator.h"
 
 class ZavDeclarativeContext;
 class ZavfynLiveContext;
@@ -30,7 +31,7 @@ enum ZavRiloShapeInterruptLevel : int {
 
 // Implementation base of every live operator. Keeps the selected cells and the options of an interactive edit, runs in
 // a live infrastructure, reuses the result of a preview in the final run, and settles the journal that callers read.
-class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
+class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public ZavfynLiveOperator {
  public:
   // On plain bodies, in an infrastructure of its own; or inside the infrastructure of a larger edit.
   ZavRiloShapeExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
@@ -61,9 +62,9 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   int GetNbBodiesInSession() const { return _BodiesInSession ? _BodiesInSession->Size() : 0; }
 
   // --- Options --------------------------------------------------------------------------------------------------
-  ZavRiloShapeRunOptions* GetRunOptions() const { return _RunOptions; }
-  void SetRunOptions(ZavRiloShapeRunOptions* options) { _RunOptions = options; }  // stay the caller's; null clears them
-  ZavWumBaseServices* GetWumBaseServices() const { return _WumBaseServices; }
+  ZavRiloShapeRunOptions* GetRunOptions() const override { return _RunOptions; }
+  void SetRunOptions(ZavRiloShapeRunOptions* options);  // stay the caller's; null clears them
+  ZavWumBaseServices* GetWumBaseServices() const override { return _WumBaseServices; }
   virtual void SetWumBaseServices(ZavWumBaseServices* services) { _WumBaseServices = services; }
   void SetWumBaseServicesFromUnStream(std::unique_ptr<ZavWumBaseServices> services);
   bool GetDirectEditingMode() const { return _DirectEditingMode; }
@@ -108,7 +109,6 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   virtual void StoreLastResultAsPreviousResult();
   void StoreLastJournalAsPreviousJournal();
   virtual void CleanPreviousResult();
-  void CheckRunOptionsAreValidForLastRun() const;
   virtual bool GetPreviousRunWasLocal() const { return false; }
   virtual void SetPreviousRunWasLocal(bool) {}
   virtual bool IsPatternCreation() const { return false; }
@@ -185,6 +185,8 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   }
   virtual void TransfertBodyValidityStatus();
   void DealsWithResultBodyValidity();
+  // Says so when options that ask for it are still set at the end, without reading them: they may be gone by then.
+  void CheckRunOptionsAreValidForLastRun() const;
   void HighlightSymmetricCells() const;                       // green on one side of each mirror, red on the other
   ZavGlobalDRepModification& CreateGlobalDRepModification();  // when missing
   void TransfertDRepModification(ZavRiloShapeExtTopOperator& son);
@@ -194,6 +196,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator {
   ZavListPtrZavVertex _InputVerticesToModify;
   std::unique_ptr<ZavListPtrZavBody> _BodiesInSession;
   ZavRiloShapeRunOptions* _RunOptions = nullptr;
+  bool _ChecksRunOptionsAtDeletion = false;
   ZavWumBaseServices* _WumBaseServices = nullptr;
   std::vector<std::unique_ptr<ZavWumBaseServices>> _UnstreamedBaseServices;
   ZavBody* _PreviousBodyResult = nullptr;

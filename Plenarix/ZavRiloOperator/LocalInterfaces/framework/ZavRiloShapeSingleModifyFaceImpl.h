@@ -1,21 +1,16 @@
 #pragma once
 #include <functional>
-#include <optional>
 
+#include "PatternEditing.h"
 #include "ZavDeclarativeManifoldAgent.h"
 #include "ZavManifold.h"
-#include "ZavMathDirection.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
 class ZavCellManifoldPatternNavigator;
 class ZavfynLocalBuildServices;
-class ZavfynPatternRefFollower;
 class ZavfynSingleModifyFaceContext;
-class ZavMathBox;
-class ZavMathPlane;
 class ZavMathTransformation;
-class ZavRiloMirrorUtilities;
 
 // Makes every interrupted run leave its best result: 0 off, 1 from the start, 2 before the operator's own modification.
 int GetForceBestResultMode();
@@ -64,10 +59,10 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void SetRemoveRedoInternalRibbonOfUserSelection(bool remove) { _RemoveRedoInternalRibbonOfUserSelection = remove; }
   // New skins take the place of whole faces, instead of bending these. Default: off.
   void SetForceReplaceFaceForSewing(bool force) { _ForceReplaceFaceForSewing = force; }
-  // Joins the agents that describe the edited body.
+  // Joins the agents that describe the edited body, in place of one with the same priority.
   void SetOptionalDMAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);
   // -1 leaves the references of patterns alone in the next run.
-  void SetDealWithPatternReference(int mode) { _DealWithPatternReference = mode; }
+  void SetDealWithPatternReference(int mode) { _Patterns.SetDealWithPatternReference(mode); }
   // The operator repeats the edit of another one, which has dealt with patterns already.
   void SetInADuplicatedOperator(bool duplicated) { _InADuplicatedOperator = duplicated; }
 
@@ -117,24 +112,18 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual class ZavRiloShapeSingleTransformFaceImpl* CastSingleTransformFaceImpl() { return nullptr; }
   virtual class ZavRiloShapeSingleCompatibleImpl* CastToLiveSingleCompatibleImpl() { return nullptr; }
   virtual class ZavRiloShapeSingleBooleanImpl* IsSingleBooleanImpl() { return nullptr; }
-  virtual bool IsSingleManifoldEditorImpl() const { return false; }
   virtual bool IsSingleFilletImpl() const { return false; }
-  virtual bool IsSingleChamferImpl() const { return false; }
   virtual bool IsSingleSplitImpl() const { return false; }
   virtual bool IsSingleDraftFaceImpl() const { return false; }
-  virtual bool IsSingleDeformEdgeImpl() const { return false; }
-  virtual bool IsSingleDeformFaceImpl() const { return false; }
-  virtual bool IsSingleDeformNurbsImpl() const { return false; }
-  virtual bool IsSingleCircularShapeImpl() const { return false; }
 
   // --- Whether the operator has work of its own here; if not, features are only taken off and put back ----------
   virtual bool GetSpecificWorkForChildClass() const { return _SpecificWorkForChildClass; }
-  virtual void SetSpecificWorkForChildClass(bool work) { _SpecificWorkForChildClass = work; }
+  void SetSpecificWorkForChildClass(bool work) { _SpecificWorkForChildClass = work; }
   // After the removal. Only an edit that moved to the reference of a pattern can lose its work.
   virtual void ComputeSpecificWorkForChildClass();
 
   // --- Patterns -------------------------------------------------------------------------------------------------
-  bool GetComputeWithReferenceEdition() const { return _ComputeWithReferenceEdition; }
+  bool GetComputeWithReferenceEdition() const { return _Patterns.GetComputeWithReferenceEdition(); }
   // The same edit as an operator on the pattern's moved reference; replaces the one there.
   virtual void ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
                                       ZavCellManifoldPatternNavigator& navigator, int touchedInstance,
@@ -142,12 +131,16 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
                                       const ZavTopData& data, int selectionMode,
                                       const ZavListPtrZavCellManifold& manifolds, short modelInstance) {}
   virtual bool NeedPatternReplicator() const { return false; }  // may touch several instances of one pattern
-  virtual bool GetOperatorWithDuplicationOnlyMode() const { return false; }  // patterns are never taken off
-  virtual bool GetDuplicateMode() const { return false; }                    // moves copies; the body may stay as it is
   virtual bool NeverDealWithPatternReference() const { return false; }
-  bool SomePatternToRedo() const;  // the edit touches one
+  virtual bool GetDuplicateMode() const { return false; }                   // moves copies; the body may stay as it is
+  bool SomePatternToRedo() const { return _Patterns.SomePatternToRedo(); }  // the edit touches one
   // What is to bring the instances of removed patterns back counts them anew.
   void UpdatePatternFollower();
+  virtual bool NeedToComputePatternFollowers() const { return _FirstPassPending; }
+  // What the edit changes of a pattern: the faces to modify that lie in it, unless the operator knows better.
+  virtual void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
+                                      std::vector<short>& instances);
+  ZavfynLiveContext& GetLiveContextWithCheck() const;
 
  protected:
   // --- What a derived operator does -----------------------------------------------------------------------------
@@ -165,8 +158,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void TreatmentBeforeRemoveFeature() {}
   virtual void CheckBeforeRemoveFeature() {}
   virtual void PrepareLocalBuild() {}  // may take a zone out
-  // In place of the first input; null: that one.
-  virtual ZavPersistentBody* GetSpecialPersistentBodyForRemoveFeature();
   virtual void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) {
     faces = _PersistentFacesToModify;
   }
@@ -181,7 +172,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // Faces that the edit deforms on purpose: that their features no longer fit is no reason to start over.
   virtual void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) { faces.RemoveAll(); }
   // An instance that changed alone would break its pattern. Null when the others cannot follow.
-  virtual void RepeatOnOtherInstances(ZavPersistentBody*& body);
+  virtual void RepeatOnOtherInstances(ZavPersistentBody*& body) { _Patterns.RepeatOnOtherInstances(body); }
   virtual bool RunCreatePattern(ZavPersistentBody*& body) { return false; }  // true when it declared one
   virtual bool IsFullDomainMove(ZavMathTransformation& transformation) const { return false; }
   // The bodies that the edited body takes its features from; true when the removed ones are missing there.
@@ -198,11 +189,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool CleanAddRemoveDraftSecondaryDMs() { return false; }
 
   // --- Patterns and offsets that the edit touches ---------------------------------------------------------------
-  virtual bool NeedToComputePatternFollowers() const { return _FirstPassPending; }
-  // What the edit changes of a pattern: the faces to modify that lie in it, unless the operator knows better.
-  virtual void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
-                                      std::vector<short>& instances);
-  virtual void UpdateComputeArea() {}
   // A second body of the edit; patterns of skins may be edited when it is a solid.
   virtual ZavBody* GetFixedBodyForRebuildLimitation() { return nullptr; }
   // For operators that would tear the sides of a thin wall apart.
@@ -213,9 +199,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int AppendPersistentBodyToSewOnResult(ZavPersistentBody* skin);
   ZavPersistentBody* RunPreProSewBody(const ZavListPtrZavFace& faces, ZavPersistentBody* skin);
   virtual bool AllowMirrorBodySewing() const { return true; }
-  virtual std::optional<ZavMathDirection> GetDirectionOfDeformation() const { return {}; }
-  // A skin that replaces all faces, cut as the operator knows best; null leaves it to the old border.
-  virtual ZavBody* RunTransfertGeometry(ZavBody* skin) { return nullptr; }
   // Skins are edited with faces around them, as if they were solids.
   void SetNeedBorderFacesCreation(bool need, ZavBody* bodyForThickDirection = nullptr) {
     _NeedBorderFacesCreation = need, _BorderFacesSkinBody = bodyForThickDirection;
@@ -232,7 +215,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void CreatePersistentFacesToModify();
   void CreatePersistentEdgesAndVerticesToModify();
   ZavfynSingleModifyFaceContext& GetSingleModifyContext() const { return *_SingleModifyContext; }
-  ZavfynLiveContext& GetLiveContextWithCheck() const;
 
  private:
   using Bodies = ZavListPtrZavPersistentBody;
@@ -263,31 +245,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   void ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate,
                                const ZavListPtrZavPersistentBody& bodies);
   ZavPersistentBody* RunSewListOfPBodies();
-  ZavPersistentBody* RunSewForDeformFace();
-  ZavPersistentBody* RunFlexTrimSew(ZavPersistentBody* body, ZavPersistentBody* skin,
-                                    const ZavListPtrZavPersistentFace& toReplace);
-  ZavPersistentBody* RunFlexible(ZavPersistentBody* body, ZavPersistentBody* skin, const ZavListPtrZavFace& faces);
-  ZavPersistentBody* RunTrimSew(ZavPersistentBody* body, ZavPersistentBody* skin, const ZavListPtrZavFace& faces);
-  ZavPersistentBody* RunFaceReplaceSurface();
-  ZavPersistentBody* RunReplaceFaces();
-  ZavPersistentBody* RunMultiFlexTrimSew();
-  void RunMirrorSewForDeformFace();
-  ZavPersistentBody* MirrorSkin(ZavPersistentBody* skin, const ZavMathPlane& plane, const ZavRiloMirrorUtilities& body,
-                                ZavListPtrZavFace& covered);
-  ZavPersistentBody* ReplaceWholeSkin(ZavPersistentBody* skin);
-  ZavBody* ProjOnSurfaceFace(ZavBody* wires, ZavBody* support, std::optional<ZavMathDirection> direction);
-  ZavBody* RunSplitBody(ZavBody* skin, ZavBody* cutter, ZavHoxJournalList& journal);
-  void RunDealWithPatternReference();
-  void ComputePatternRefFollowers();
-  void RunOnlyMovingFacesForBestResultInPatternReferenceEditionMode();
   void CheckPatternRebuildLimitation();
-  void UpdateSpecificFollowers();
-  void RunEditDRepOffset();
-  void RunEditIsoPattern();
-  void UpdatePersistentNamingOnResult();
-  void CheckPreservationDRepRegardingNaming(const ZavListPtrZavBody& inputs, const ZavLiveBody& result,
-                                            const ZavHoxJournalList& journal) const;
-  void NameWhatParametersAskFor(const ZavLiveBody& input, ZavLiveBody& result, const ZavHoxJournalList& journal);
   void RunCreateBorderFaces();
   void RunRemoveBorderFaces();
   void TreatmentToRemoveInternalRibbon();
@@ -301,14 +259,14 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   bool _FirstPassPending = true, _FirstPassCommonPartPending = true;
   bool _RemoveRedoInternalRibbonOfUserSelection = false, _TangencyPropagationOnInputFaces = false;
   bool _AllowRemoveRedoFeature = true, _ForceReplaceFaceForSewing = false;
-  bool _ComputeWithReferenceEdition = false, _InADuplicatedOperator = false, _SpecificWorkForChildClass = true;
+  bool _InADuplicatedOperator = false, _SpecificWorkForChildClass = true;
   bool _NeedBorderFacesCreation = false;
   ZavBody* _BorderFacesSkinBody = nullptr;
-  int _DealWithPatternReference = 0;
   int _NumOfIterationInThisRun = 0;
   ZavfynLocalBuildStatus _LocalBuild = ZavfynLocalBuildStatus_Global;
   ZavfynRemoveFeatureSettings _RemoveFeatureSettings;
   std::unique_ptr<ZavfynSingleModifyFaceContext> _SingleModifyContext;
+  PatternEditing _Patterns;
   std::unique_ptr<ZavfynLocalBuildServices> _LocalBuildServices;
   bool _LocalBuildFailed = false, _PreviousRunWasLocal = false;
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _OptionalDMAgents;
@@ -319,7 +277,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavListPtrZavPersistentVertex _PersistentVerticesToModify;
 
   Bodies _PersistentBodiesToSewOnResult;
-  std::vector<ZavfynPatternRefFollower*> _PatternsToRepeat;  // edited on one instance; the context's
 
   // Features that cannot go; that stay and follow; that did not follow well enough to stay. The result of the try that
   // told.

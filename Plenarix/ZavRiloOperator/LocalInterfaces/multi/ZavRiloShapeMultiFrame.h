@@ -40,13 +40,3 @@ std::unique_ptr<Front> ZavCreateRiloShapeMulti(int traceNumber, ZavGeoFactory* f
   FYNTraceLevel1or2(traceNumber, 1);
   return front;
 }
-
-// What every front answers in its own name.
-#define ZAV_MULTI_FRONT(Front, identifier)                                                               \
-  ZavHoxVirtualMetaClass& Front::StaticMetaClass() {                                                     \
-    static ZavHoxVirtualMetaClass metaClass(#Front, &ZavRiloShapeModifyFaceOperator::StaticMetaClass()); \
-    return metaClass;                                                                                    \
-  }                                                                                                      \
-  const ZavString& Front::GetDefaultOperatorId() {                                                       \
-    return OperatorIdentifiers::identifier;                                                              \
-  }

@@ -29,7 +29,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
   bool IsPatternCreation() const override { return _Context->options.duplicateMode; }
   void CheckOnlyOneInstanceIsTouched(bool* touchesPattern) override;
-  int GetNbInput() const override { return _Context->GetFaceLists()->GetNbElts(); }
+  int GetNbInput() const override { return _Context->GetFaceLists().Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
 
   const ZavString* GetOperatorId() const override;

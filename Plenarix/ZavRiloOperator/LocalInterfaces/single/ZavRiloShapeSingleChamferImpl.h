@@ -6,7 +6,6 @@
 class ZavRiloShapeSingleChamferImpl : public ZavRiloShapeSingleRibbonsImpl {
  public:
   using ZavRiloShapeSingleRibbonsImpl::ZavRiloShapeSingleRibbonsImpl;
-  bool IsSingleChamferImpl() const override { return true; }
 
   // E_INVALIDARG for one that exceeds the industry's limits, which the last error tells, E_FAIL for a second one on the
   // same edges and for other ribbons; it stays the caller's.

@@ -38,6 +38,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
  protected:
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void CheckBeforeRun() override;
+  void CreateOptionalDMAgents() override;
   void TreatmentBeforeRemoveFeature() override;
   void PrepareLocalBuild() override;
   void TreatmentAfterRemoveFeature() override;

@@ -1,14 +1,14 @@
 #include "ZavfynDRepDependencyUpdaterContext.h"
 
 #include "ZavHoxOutput.h"
-#include "ZavRiloInfra.h"
+#include "ZavPersistentCellInfra.h"
 
 using Body = ZavfynDRepDependencyUpdaterBody;
 
 Body::ZavfynDRepDependencyUpdaterBody(ZavBody* body, ZavPersistentBody* persistentBody,
                                       const ZavHoxJournalList* journal, ZavfynLiveContext& context)
     : ZavfynAlgoElt(&context, context.GetAdmin(0)), _Context(context), _Body(body), _PersistentBody(persistentBody) {
-  if (!_Body && _PersistentBody) _Body = context.GetLiveInfra().GetBodyFromPersistentBody(_PersistentBody);
+  if (!_Body && _PersistentBody) _Body = context.GetPersistentCellInfra()->GetBodyFromPersistentBody(_PersistentBody);
   CopyJournal(journal);
 }
 
@@ -28,7 +28,7 @@ void Body::SetBody(ZavBody* body, const ZavHoxJournalList* journal) {
 ZavPersistentBody* Body::GetPersistentBody() {
   if (_PersistentBody) return _PersistentBody;
   if (!_Body || !_JournalFromInputBody) ZAV_THROW(InvalidInternalData);
-  ZavRiloInfra& infra = _Context.GetLiveInfra();
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
   ZavHoxJournalList cells(_Context.GetSoftwareConfiguration());
   infra.CreateJournalOfCellsFromJournalOfCellManifolds(_JournalFromInputBody.get(), &cells);
   _PersistentBody = infra.CreatePersistentBodyFromJournal(_Body, {_Context.GetInputPersistentBody()}, &cells);

@@ -156,7 +156,7 @@ void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
 
 // --- Context ----------------------------------------------------------------------------------------------------
 
-Context::ZavfynDraftContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration)
+Context::ZavfynDraftContext(ZavBody& body, ZavPersistentExtTopOperator* op, ZavSoftwareConfiguration* configuration)
     : ZavfynLiveContext(body, op, configuration) {
   AttachChainMaster("Draft");
 }

@@ -53,7 +53,7 @@ void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
 
 // --- Context ----------------------------------------------------------------------------------------------------
 
-Context::ZavfynLiveCellsContext(ZavBody& body, ZavRiloShapeExtTopOperator* op, ZavSoftwareConfiguration* configuration)
+Context::ZavfynLiveCellsContext(ZavBody& body, ZavPersistentExtTopOperator* op, ZavSoftwareConfiguration* configuration)
     : ZavfynLiveContext(body, op, configuration) {
   AttachChainMaster("InputEdgeList");
   AttachChainMaster("InputVertexList");

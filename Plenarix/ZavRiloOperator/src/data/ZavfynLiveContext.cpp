@@ -2,24 +2,24 @@
 
 #include "ZavError.h"
 #include "ZavPersistentCellInfra.h"
-#include "ZavRiloShapeExtTopOperator.h"
+#include "ZavPersistentExtTopOperator.h"
 #include "ZavRiloShapeRunOptions.h"
+#include "ZavfynLiveOperator.h"
 
-static ZavRiloShapeExtTopOperator* LiveOperatorOf(const ZavfynPersistentContext& context) {
-  ZavPersistentExtTopOperator* op = context.GetPersistentExtTopOperator();
-  return op ? op->CastToZavRiloShapeExtTopOperator() : nullptr;
+static const ZavfynLiveOperator* LiveOperatorOf(const ZavfynPersistentContext& context) {
+  return dynamic_cast<const ZavfynLiveOperator*>(context.GetPersistentExtTopOperator());
 }
 
-ZavfynLiveContext::ZavfynLiveContext(ZavBody& body, ZavRiloShapeExtTopOperator* op,
+ZavfynLiveContext::ZavfynLiveContext(ZavBody& body, ZavPersistentExtTopOperator* op,
                                      ZavSoftwareConfiguration* configuration)
     : ZavfynPersistentContext(&body, op, configuration) {}
 
-ZavfynLiveContext::ZavfynLiveContext(ZavGeoFactory& factory, ZavRiloShapeExtTopOperator& op,
+ZavfynLiveContext::ZavfynLiveContext(ZavGeoFactory& factory, ZavPersistentExtTopOperator& op,
                                      ZavSoftwareConfiguration* configuration)
     : ZavfynPersistentContext(&factory, &op, configuration) {}
 
 ZavWumBaseServices* ZavfynLiveContext::GetWumBaseServices() const {
-  const ZavRiloShapeExtTopOperator* op = LiveOperatorOf(*this);
+  const ZavfynLiveOperator* op = LiveOperatorOf(*this);
   return op ? op->GetWumBaseServices() : nullptr;
 }
 
@@ -31,7 +31,7 @@ ZavRiloInfra& ZavfynLiveContext::GetLiveInfra() const {
 }
 
 bool ZavfynLiveContext::IsBestResultWanted(const ZavfynPersistentContext& context, bool otherwise) {
-  const ZavRiloShapeExtTopOperator* op = LiveOperatorOf(context);
+  const ZavfynLiveOperator* op = LiveOperatorOf(context);
   if (!op) ZAV_THROW(InvalidInternalData);
   const ZavRiloShapeRunOptions* options = op->GetRunOptions();
   return options ? options->IsBestResultAsked() : otherwise;

@@ -30,7 +30,7 @@ static ZavBody* GetBodyWithCheck(const ZavPersistentBody* body) {
 }
 
 bool Services::TakesZoneFromBaredBody() const {
-  return GetLevel() == 18 && _Context->IsActive("LocalBuildIso");
+  return GetLevel() == LevelWithBaredZone && _Context->IsActive("LocalBuildIso");
 }
 
 Services::SilentChecks::SilentChecks(const Services* services)
@@ -123,7 +123,7 @@ ZavPersistentBody* Services::CreateLocalResult(ZavPersistentBody* from, const Fa
   _LocalResult = local;
   _ZoneOf = from;
   _LocalFaces = zoneOfInput ? *zoneOfInput : zone;
-  if (GetLevel() == 11 || GetLevel() == 12)
+  if (GetLevel() == FirstLevelThatJoins || GetLevel() == LevelThatCuts)
     _ComplementaryResult =
         GetPersistentCellInfra()->CreateExtractPersistentBody(from, ZavListPtrZavCell(all.Difference(zone)));
   FYNTraceMessage1Run("-- ## LocalBuildExtract");

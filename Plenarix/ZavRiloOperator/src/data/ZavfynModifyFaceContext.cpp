@@ -4,10 +4,10 @@
 
 #include "HRESULT.h"
 #include "ZavHoxOutput.h"
-#include "ZavRiloShapeExtTopOperator.h"
+#include "ZavPersistentExtTopOperator.h"
 
 // The input body is the operator's, which may exchange it for a copy that knows its features.
-ZavfynModifyFaceContext::ZavfynModifyFaceContext(ZavRiloShapeExtTopOperator& op)
+ZavfynModifyFaceContext::ZavfynModifyFaceContext(ZavPersistentExtTopOperator& op)
     : ZavfynLiveContext(*op.GetFactory(), op, op.GetSoftwareConfiguration()) {
   AttachChainMaster("BdFollow");
   SetKind(5);

@@ -4,9 +4,9 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathStream.h"
+#include "ZavPersistentExtTopOperator.h"
 #include "ZavRiloRibbonUtilities.h"
 #include "ZavRiloShapeChamferOpe.h"
-#include "ZavRiloShapeExtTopOperator.h"
 #include "ZavfynLiveContext.h"
 
 using Input = ZavfynRibbonInputData;
@@ -14,7 +14,8 @@ using Input = ZavfynRibbonInputData;
 ZavfynRibbonInputData::ZavfynRibbonInputData(ZavDynFilletRibbon* asked, ZavfynPersistentContext* context,
                                              ZavRiloShapeExtTopOperator* by, ZavfynChainMaster* chain)
     : ZavfynAlgoElt(context, chain), ribbon(asked), owner(by) {
-  if (owner && owner == context->GetPersistentExtTopOperator()) _Owned.reset(ribbon);
+  ZavPersistentExtTopOperator* op = context->GetPersistentExtTopOperator();
+  if (owner && op && owner == op->CastToZavRiloShapeExtTopOperator()) _Owned.reset(ribbon);
 }
 
 ZavfynRibbonContext::ZavfynRibbonContext(ZavBody& body, ZavPersistentExtTopOperator* op)

@@ -2,7 +2,7 @@
 
 #include "ZavHoxOutput.h"
 
-ZavfynSingleModifyFaceContext::ZavfynSingleModifyFaceContext(ZavBody& body, ZavRiloShapeExtTopOperator* op)
+ZavfynSingleModifyFaceContext::ZavfynSingleModifyFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op)
     : ZavfynLiveContext(body, op) {
   AttachChainMaster("BdFollow");
   SetKind(6);

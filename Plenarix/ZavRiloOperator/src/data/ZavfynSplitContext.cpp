@@ -1,7 +1,7 @@
 #include "ZavfynSplitContext.h"
 
 #include "ZavFuzzyExtrapolOpe.h"
-#include "ZavRiloInfra.h"
+#include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloSplitUtilities.h"
 
@@ -28,7 +28,7 @@ ZavPersistentBody* Input::GetExtrapolatedBlade(ZavPersistentBody* bodyToSplit) {
   if (modes.extrapolationMode != ZavDynExtrapolation_Skin && modes.extrapolationMode != ZavDynExtrapolation_Fuzzy)
     return blade;
 
-  ZavRiloInfra& infra = _Context->GetLiveInfra();
+  ZavPersistentCellInfra& infra = *_Context->GetPersistentCellInfra();
   ZavBody* skin = infra.GetBodyFromPersistentBody(blade);
   ZavBody* body = infra.GetBodyFromPersistentBody(bodyToSplit);
   if (!skin || !body) ZAV_THROW(InvalidInternalData);
@@ -41,7 +41,7 @@ ZavPersistentBody* Input::GetExtrapolatedBlade(ZavPersistentBody* bodyToSplit) {
   const auto extrapolation = ZavCreateFuzzyExtrapolOpe(_Context->GetFactory(), &data, skin);
   extrapolation->Append(border, body);
   if (ZavPersistentBody* grown = infra.RunTopOperator(extrapolation.get(), {blade})) {
-    infra.CreateManifolds(grown, nullptr, _Context, {blade});
+    _Context->RunCreateManifolds(grown, nullptr, {blade});
     _Extrapolated = grown;
   } else {
     infra.CleanLastError();  // the blade may be large enough as it is
@@ -63,7 +63,7 @@ void Input::SetModes(const Modes& given, ZavPersistentBody* bodyToSplit) {
 }
 
 Input::Data Input::GetData() const {
-  ZavBody* body = _Context->GetLiveInfra().GetBodyFromPersistentBody(blade);
+  ZavBody* body = _Context->GetPersistentCellInfra()->GetBodyFromPersistentBody(blade);
   if (!body) ZAV_THROW(InvalidInternalData);
   return {faces, body, modes};
 }
@@ -89,7 +89,7 @@ void Input::DumpObj(ZavHoxOutput& output, short level, short mode) const {
 
 // --- Context ----------------------------------------------------------------------------------------------------
 
-Context::ZavfynSplitContext(ZavBody& body, ZavRiloShapeExtTopOperator* op) : ZavfynLiveContext(body, op) {
+Context::ZavfynSplitContext(ZavBody& body, ZavPersistentExtTopOperator* op) : ZavfynLiveContext(body, op) {
   AttachChainMaster("SplitI");
 }
 
@@ -144,7 +144,7 @@ ZavPersistentBody* Context::GetBladeBody(int index) const {
 
 void Context::GetAllBladeBodies(ZavListPtrZavBody& bodies) const {
   for (const Input& input : GetInputs())
-    if (ZavBody* body = GetLiveInfra().GetBodyFromPersistentBody(input.blade)) bodies.AppendIfAbsent(body);
+    if (ZavBody* body = GetPersistentCellInfra()->GetBodyFromPersistentBody(input.blade)) bodies.AppendIfAbsent(body);
 }
 
 void Context::GetAllBladePersistentBodies(ZavListPtrZavPersistentBody& bodies) const {
@@ -192,7 +192,7 @@ void Context::GetSecondSideFaces(int index, ZavPersistentBody* body, ZavListPtrZ
 void Context::GetSideFaces(const ZavListPtrZavPersistentCell& cells, ZavPersistentBody* body,
                            ZavListPtrZavFace& faces) const {
   ZavListPtrZavCell images;
-  GetLiveInfra().GetListOfPersistentCellsRepresentationByModificationAndCreation(cells, body, images);
+  GetPersistentCellInfra()->GetListOfPersistentCellsRepresentationByModificationAndCreation(cells, body, images);
   ZavRiloShapeUtilities::GetFaces(images, faces);
 }
 

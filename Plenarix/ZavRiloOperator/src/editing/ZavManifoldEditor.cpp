@@ -7,10 +7,6 @@
 using Front = ZavManifoldEditor;
 using Impl = ZavManifoldEditorImpl;
 
-ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavManifoldEditor", &ZavRiloShapeModifyFaceOperator::StaticMetaClass());
-  return metaClass;
-}
 const ZavString& Front::GetDefaultOperatorId() {
   return OperatorIdentifiers::ManifoldEditor;
 }

@@ -154,7 +154,7 @@ bool ZavDeclarativeExtTopOperator::RemovePatterns(ZavBody* body) const {
 // --- Records ----------------------------------------------------------------------------------------------------
 
 void ZavDeclarativeExtTopOperator::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
+  AddInputBody(GetInputBody());
   for (const auto* features : {&notFillets, &notChamfers})
     for (ZavDeclarativeManifold* each : *features) AddInputObject(each);
   for (ZavCellManifoldGroup* each : notPatterns) AddInputObject(each);

@@ -1,8 +1,13 @@
 #include "ZavRiloInfra.h"
 
 #include <algorithm>
+#include <map>
+#include <utility>
 
 #include "ZavDRepBehavior.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavHoxJournalList.h"
 #include "ZavJexAdvancedStampFollower.h"
 #include "ZavJexAdvancedStampUtilities.h"
 #include "ZavLiveBody.h"
@@ -11,9 +16,15 @@
 #include "ZavRibbonsReorderTracker.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBorderFacesFollower.h"
+#include "ZavRiloCreateBorderFacesOpe.h"
+#include "ZavRiloOffsetFollower.h"
+#include "ZavRiloRedoFeatureOpe.h"
+#include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavSubdivisionRecognizer.h"
 #include "ZavTopTools.h"
+#include "ZavfynContext.h"
+#include "ZavfynModifyFaceUtil.h"
 
 ZavRiloInfra::ZavRiloInfra(ZavGeoFactory& factory, ZavSoftwareConfiguration* configuration)
     : ZavPersistentCellInfra(&factory, configuration) {
@@ -253,4 +264,197 @@ void ZavRiloInfra::AppendBorderFacesFollowerList(std::unique_ptr<ZavRiloBorderFa
 void ZavRiloInfra::GetBorderFacesFollowerList(ZavListPtr<ZavRiloBorderFacesFollower>& followers) const {
   followers.RemoveAll();
   for (const auto& follower : _BorderFacesFollowers) followers.Append(follower.get());
+}
+
+// --- Features off and on again ----------------------------------------------------------------------------------
+
+// Features off and on again. What a removal leaves for the next one and for the redo waits in the structure of the
+// fillets.
+
+ZavPersistentBody* ZavRiloInfra::RemoveFeature(ZavPersistentBody* body, const Faces& faces,
+                                               const ZavfynRemoveFeatureSettings& settings, ZavHoxJournalList* journal,
+                                               ZavRemoveFeatureResultData* resultData) {
+  if (!body) return nullptr;
+  if (!IsPersistentBodyAlreadyLive(body)) return body;  // nobody knows of features
+  ZavHoxJournalList own(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &own);
+  const auto op = ZavCreateRiloRemoveFeatureOpe(GetFactory(), &data, body, faces, this, settings);
+  if (!op) return nullptr;
+  if (std::exchange(_StraightRibbonRemoval, false)) op->SetStraightRemoval();
+  if (!_AllowRemovePattern) op->SetAllowPatternRemoveRedo(false);
+  ZavBoneFollowerPersistentFaceStructure& fillets = _Structures.fillet;
+  ZavListPtrZavDeclarativeManifold sensitive;
+  fillets.GetSensitiveDeclarativeManifolds(sensitive);
+  op->SetSensitiveDM(sensitive);
+  op->SetPersistentLimitingBodies(fillets.GetRemoveFeaturePersistentLimitingBodies());
+  op->SetRemoveFilletStoppedOnJoint(fillets.GetRemoveFilletStoppedOnJoint());
+  op->SetRemoveFeatureResultData(resultData);
+  TransfertDRepBehavior(op.get());
+
+  ZavfynPersistentContext* context = settings.GetPersistentContext();
+  if (context) {
+    const bool isAll =
+        GetDRepBehavior() && GetDRepBehavior()->GetDeclarativeApplication() == ZavDRepBehavior::Defeaturing;
+    op->GetPersistentOperatorImpl()->GetPersistentContext()->SetProgressCallback(
+        context->CreateAChildProgressBar(0, isAll ? 100 : 20));
+  }
+  ZavPersistentBody* result = nullptr;
+  const int status = RunSameInfraOperator(op.get(), result, context);
+  op->GetPersistentOperatorImpl()->TransfertInterruptionToOtherContext(context);
+  if (status != 0) result = nullptr;
+  if (context && !context->IsInterrupted(false, 7006001, "ZavRiloInfra")) {
+    op->GetSensitiveDM(sensitive);
+    fillets.SetSensitiveDeclarativeManifolds(sensitive, body);
+    ZavListPtrZavPersistentBody limits;
+    op->GetPersistentLimitingBodies(limits);
+    fillets.SetRemoveFeaturePersistentLimitingBodies(limits);
+    if (!fillets.GetRemoveFilletStoppedOnJoint())
+      fillets.SetRemoveFilletStoppedOnJoint(op->GetRemoveFilletStoppedOnJoint());
+  }
+  if (journal) own.Duplicate(journal);
+  if (!result) return settings.GetMinimumPropagation() ? body : nullptr;
+  if (result == body && !op->GetEditNoRemoveRedoPattern()) return body;
+
+  if (!settings.GetMinimumPropagation() || _MorvanexMode) {
+    ZavRiloFeatureFollowers followers = op->TakeContextualFeatureFollowers();
+    for (const auto& follower : followers) follower->SetSelectedPersistentFaces(faces);
+    AddContextualFeatureFollowers(std::move(followers));
+    _BodiesNotToRemove.AppendIfAbsent(result);
+    _SelectedFaces = faces;
+  }
+  AddToCreatedPersistentBodiesList(result);
+  return result;
+}
+
+ZavPersistentBody* ZavRiloInfra::RedoFeature(ZavPersistentBody* body, int numOperatorId, const Bodies& initialBodies,
+                                             const Faces& facesToKeep, ZavRiloShapeRunOptions* options,
+                                             ZavHoxJournalList* journal, ZavfynPersistentContext* context,
+                                             ZavfynAgentInputDataCarrier* carrier) {
+  if (!body) return nullptr;
+  const ZavTopData data(GetSoftwareConfiguration(), journal);
+  const auto op = ZavCreateRiloRedoFeatureOpe(GetFactory(), &data, body, this, initialBodies, numOperatorId, carrier);
+  if (!op) ZAV_THROW(InvalidInternalData);
+  TransfertDRepBehavior(op.get());
+  op->SetSelectedPersistentFaces(_SelectedFaces);
+  op->SetPersistentFacesToKeep(facesToKeep);
+  op->SetRunOptions(options);
+
+  ZavPersistentBody* result = nullptr;
+  const int status = RunSameInfraOperator(op.get(), result, context);
+  op->GetPersistentOperatorImpl()->TransfertInterruptionToOtherContext(context);
+  if (status != 0) return nullptr;
+  if (!result) return op->GetRedoOutputIsOk() ? body : nullptr;
+  if (result != body) AddToCreatedPersistentBodiesList(result);
+  return result;
+}
+
+// --- Border faces -----------------------------------------------------------------------------------------------
+
+ZavPersistentBody* ZavRiloInfra::CreateBorderFaces(ZavPersistentBody* body, int numOperatorId, const Faces& faces,
+                                                   const Faces& otherFaces, ZavBody* bodyForThickDirection,
+                                                   ZavfynPersistentContext* context) {
+  if (!body) ZAV_THROW(InvalidInternalData);
+  const ZavTopData data(GetSoftwareConfiguration());
+  const auto op = ZavCreateRiloCreateBorderFacesOpe(GetFactory(), &data, body, faces, otherFaces, this, numOperatorId);
+  if (!op) ZAV_THROW(InvalidInternalData);
+  op->SetBodyForThickDirection(bodyForThickDirection);
+  ZavPersistentBody* result = nullptr;
+  return RunSameInfraOperator(op.get(), result, context) == 0 ? result : nullptr;
+}
+
+ZavPersistentBody* ZavRiloInfra::RemoveBorderFaces(ZavPersistentBody* body, const Bodies& inputs, int numOperatorId,
+                                                   ZavfynPersistentContext* context) {
+  if (!body) ZAV_THROW(InvalidInternalData);
+  for (const auto& follower : _BorderFacesFollowers) {
+    if (follower->GetNumOperatorIdForFollowers() != numOperatorId) continue;
+    Faces identities;
+    ZavListPtrZavFace borders;
+    follower->GetBorderPersistentFaceList(identities);
+    GetListOfPersistentFacesRepresentation(identities, body, borders);
+    if (!borders.IsEmpty()) body = ZavfynModifyFaceUtil::CallRemoveFacesInShell(body, borders, context);
+    ZavPersistentBody* other = follower->GetOtherPersistentBody();
+    if (body && other) body = ZavfynModifyFaceUtil::CallAssembleShell({body, other}, context);
+    if (!body) return nullptr;
+  }
+  return body;
+}
+
+// --- Offsets: skins at constant distances from a reference ------------------------------------------------------
+
+// The cells of each skin carry its number, counted from 1, so that it is known what their images belong to.
+void ZavRiloInfra::AddTypesForDRepOffset(ZavPersistentBody* body) {
+  if (!IsPersistentBodyAlreadyLive(body)) return;
+  for (const auto& offset : ZavDRepNavigator(body->GetBody()->GetLiveBody()).GetCellManifoldOffsetNavigators())
+    for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin) {
+      ZavListPtrZavCellManifold manifolds;
+      offset->GetSkinCellManifolds(skin, manifolds);
+      for (const ZavCellManifold* manifold : manifolds)
+        for (ZavCell* cell : manifold->GetCells()) {
+          ZavListPtrZavPersistentCell identity;
+          GetListOfPersistentCellsInContainer({cell}, body, identity);
+          SetRepresentationOfPersistentCellInContainerFromList(identity[1], body, {cell}, {skin + 1});
+        }
+    }
+}
+
+// The one manifold of the new reference that all of these manifolds of an offset repeat; null when there is none, or
+// several.
+static ZavCellManifold* CommonReference(const ZavCellManifoldOffsetNavigator& offset,
+                                        const ZavListPtrZavGeometry& manifolds,
+                                        const ZavHoxJournalList& referenceJournal) {
+  ZavListPtrZavGeometry common;
+  for (int i = 1; i <= manifolds.Size(); ++i) {
+    ZavListPtrZavCellManifold references;
+    offset.GetReferenceCellManifold(ZavCast<ZavCellManifold>(manifolds[i]), references);
+    ZavListPtrZavGeometry images;
+    for (ZavCellManifold* reference : references) referenceJournal.FindLasts(reference, images);
+    common = i == 1 ? images : common.Intersection(images);
+  }
+  return common.Size() == 1 ? ZavCast<ZavCellManifold>(common[1]) : nullptr;
+}
+
+void ZavRiloInfra::UpdateDRepOffsetFollowers(std::shared_ptr<ZavCellManifoldOffsetNavigator> offset,
+                                             ZavPersistentBody* initial, ZavPersistentBody* current,
+                                             ZavPersistentBody* result, const ZavHoxJournalList* editJournal,
+                                             const ZavHoxJournalList* referenceJournal, int numOperatorId) {
+  if (!offset || !initial || !current || !editJournal || !referenceJournal) return;
+  Followers known;
+  GetOffsetFollowerList(numOperatorId, known);
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> made;
+  std::map<short, ZavRiloOffsetFollower*> followerOf;
+  ZavListPtrZavCellManifoldGroup skins;
+  std::vector<short> numbers;
+  offset->GetAllSkins(skins, numbers);
+  for (int i = 1; i <= skins.Size(); ++i) {
+    const short number = numbers[i - 1];
+    ZavRiloOffsetFollower*& follower = followerOf[number];
+    for (ZavRiloContextualFeatureFollower* each : known)
+      if (each->GetAsOffsetFollower()->GetSkin() == skins[i]) follower = each->GetAsOffsetFollower();
+    if (!follower) {
+      follower = new ZavRiloOffsetFollower(offset->GetNetworkGroup(), skins[i], number, initial, this);
+      made.emplace_back(follower);
+      follower->SetOffsetNavigator(offset);
+    }
+    follower->SetWorkingBody(current);
+    follower->SetOldRefNewRefJournal(referenceJournal);
+    follower->SetNumOperatorIdForFollowers(numOperatorId);
+    follower->SetInitialBodyWithoutContextualFeature(initial);
+  }
+
+  for (const ZavHoxJournalItem* item = editJournal->Next(nullptr); item; item = editJournal->Next(item)) {
+    const ZavListPtrZavGeometry& firsts = item->GetFirstObjs();
+    short skin = -1;
+    const bool inOffset = std::all_of(firsts.begin(), firsts.end(), [&](const ZavGeometry* first) {
+      return offset->BelongsToOffsetGroup(ZavCast<ZavCellManifold>(first), &skin);
+    });
+    const ZavCellManifold* created =
+        item->GetLastObjs().Size() == 1 ? ZavCast<ZavCellManifold>(item->GetLastObjs()[1]) : nullptr;
+    ZavCellManifold* reference = inOffset && created ? CommonReference(*offset, firsts, *referenceJournal) : nullptr;
+    if (!reference || !followerOf.contains(skin)) continue;
+    ZavRiloOffsetFollower& follower = *followerOf[skin];
+    follower.SetWorkingBody(result);
+    follower.AppendOffsetValue(offset->GetOffsetValue(skin));
+    follower.SetCMReferenceLinkedWithCreatedCells(reference, created->GetCells());
+  }
+  AddContextualFeatureFollowers(std::move(made));
 }

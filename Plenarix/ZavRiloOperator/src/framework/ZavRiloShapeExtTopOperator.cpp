@@ -50,6 +50,7 @@ ZavRiloShapeExtTopOperator::ZavRiloShapeExtTopOperator(ZavGeoFactory* factory,
 }
 
 ZavRiloShapeExtTopOperator::~ZavRiloShapeExtTopOperator() {
+  CheckRunOptionsAreValidForLastRun();
   if (_PreviousBodyResult) GetFactory()->Remove(_PreviousBodyResult);
 }
 
@@ -136,7 +137,13 @@ void ZavRiloShapeExtTopOperator::TransfertDataToSonOperator(ZavRiloShapeOperator
 
 // --- Run sequence -----------------------------------------------------------------------------------------------
 
+void ZavRiloShapeExtTopOperator::SetRunOptions(ZavRiloShapeRunOptions* options) {
+  _RunOptions = options;
+  _ChecksRunOptionsAtDeletion = options && options->IsCheckedAtDeletion();
+}
+
 bool ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
+  SetRunOptions(_RunOptions);  // the caller may have changed them
   ZavfynPersistentContext* context = GetPersistentContext();
   if (!context) ZAV_THROW(InvalidInternalData);
   if (!IsSonRun() && IsLiveInfra()) GetLiveInfra().SetDRepBehavior(GetDRepBehavior());
@@ -272,7 +279,7 @@ void ZavRiloShapeExtTopOperator::CleanPreviousResult() {
 }
 
 void ZavRiloShapeExtTopOperator::CheckRunOptionsAreValidForLastRun() const {
-  if (!_RunOptions || _RunOptions->HasDefaultValues() || !_RunOptions->IsCheckedAtDeletion()) return;
+  if (!_ChecksRunOptionsAtDeletion) return;
   ZavHoxOutput::GetOut() << "ERROR : ZavRiloShapeExtTopOperator\n"
                          << "    Operator is being deleted and run options are not NULL or default\n"
                          << "    To fix this problem, set the RunOptions to NULL or default before the last run\n"

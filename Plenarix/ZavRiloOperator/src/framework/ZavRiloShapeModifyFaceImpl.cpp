@@ -42,8 +42,8 @@ ZavfynModifyFaceContext& ZavRiloShapeModifyFaceImpl::GetModifyFaceContext() cons
 
 std::vector<ZavfynBodyFollower*> ZavRiloShapeModifyFaceImpl::GetFollowers() const {
   std::vector<ZavfynBodyFollower*> followers;
-  const ZavfynChainMaster* chain = GetModifyFaceContext().GetBodyFollowers();
-  for (ZavfynBodyFollower* each = nullptr; (each = ZavfynAlgoElt::Next(chain, each));) followers.push_back(each);
+  for (ZavfynBodyFollower& each : ZavfynInputs<ZavfynBodyFollower>(GetModifyFaceContext().GetBodyFollowers()))
+    followers.push_back(&each);
   return followers;
 }
 
@@ -251,20 +251,13 @@ void ZavRiloShapeModifyFaceImpl::CleanResultForMultiRun() {
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
-// How a replay compares an input body: changed by the edit, or only looked at.
-static constexpr int ModifiedInput = 33, NeutralInput = 34;
-
 void ZavRiloShapeModifyFaceImpl::RequireDefinitionOfOtherInputBodies() {
-  ZavListPtrZavBody modified, neutral;
-  if (GetBodiesInSession())
-    (LibrarySwitches::ZavLiveForceNeutralBodyInSession ? neutral : modified).AppendIfAbsent(*GetBodiesInSession());
-  for (const OtherBody& other : _OtherBodies) modified.AppendIfAbsent(other.body);
-  neutral.Remove(modified);
-  for (ZavListPtrZavBody* bodies : {&modified, &neutral}) {
-    bodies->Remove(GetInputBody());
-    bodies->Remove(GetUpToBody());
-    for (ZavBody* body : *bodies) AddInputBody(body, bodies == &modified ? ModifiedInput : NeutralInput);
-  }
+  ZavListPtrZavBody others;
+  if (GetBodiesInSession()) others = *GetBodiesInSession();
+  for (const OtherBody& other : _OtherBodies) others.AppendIfAbsent(other.body);
+  others.Remove(GetInputBody());
+  others.Remove(GetUpToBody());
+  for (ZavBody* body : others) AddInputBody(body);
   ZavPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 

@@ -1,12 +1,18 @@
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 
+#include "EditedReferences.h"
+#include "SkinSewing.h"
+#include "ZavCellManifoldPatternNavigator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxnull.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynLocalBuildServices.h"
 #include "ZavfynPatternRefFollower.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynSingleModifyFaceContext.h"
 #include "ZavfynTrace.h"
 
@@ -16,14 +22,16 @@ ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory
                                                                    const ZavListPtrZavBody& bodies,
                                                                    ZavSoftwareConfiguration* configuration)
     : ZavRiloShapeExtTopOperator(factory, bodies, configuration),
-      _SingleModifyContext(std::make_unique<ZavfynSingleModifyFaceContext>(*GetInputBodyWithCheck(), this)) {}
+      _SingleModifyContext(std::make_unique<ZavfynSingleModifyFaceContext>(*GetInputBodyWithCheck(), this)),
+      _Patterns(*this, *_SingleModifyContext) {}
 
 ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory* factory,
                                                                    const ZavListPtrZavPersistentBody& bodies,
                                                                    ZavSoftwareConfiguration* configuration,
                                                                    ZavRiloInfra& infra)
     : ZavRiloShapeExtTopOperator(factory, bodies, configuration, infra),
-      _SingleModifyContext(std::make_unique<ZavfynSingleModifyFaceContext>(*GetInputBodyWithCheck(), this)) {}
+      _SingleModifyContext(std::make_unique<ZavfynSingleModifyFaceContext>(*GetInputBodyWithCheck(), this)),
+      _Patterns(*this, *_SingleModifyContext) {}
 
 ZavRiloShapeSingleModifyFaceImpl::~ZavRiloShapeSingleModifyFaceImpl() {
   if (IsLiveInfra()) GetLiveInfra().CleanFollowersForOperator(GetNumOperatorId());
@@ -35,7 +43,9 @@ ZavRiloShapeSingleModifyFaceImpl::~ZavRiloShapeSingleModifyFaceImpl() {
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::SetOptionalDMAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent) {
-  if (agent) _OptionalDMAgents.push_back(std::move(agent));
+  if (!agent) return;
+  std::erase_if(_OptionalDMAgents, [&](const auto& each) { return each->GetPriority() == agent->GetPriority(); });
+  _OptionalDMAgents.push_back(std::move(agent));
 }
 
 ZavfynLiveContext& ZavRiloShapeSingleModifyFaceImpl::GetLiveContextWithCheck() const {
@@ -96,7 +106,7 @@ void ZavRiloShapeSingleModifyFaceImpl::AddIntelligenceFromInputs() {
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::ComputeSpecificWorkForChildClass() {
-  if (!_ComputeWithReferenceEdition) return;
+  if (!GetComputeWithReferenceEdition()) return;
   ZavListPtrZavFace faces;
   ZavListPtrZavEdge edges;
   GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_PersistentFacesToModify,
@@ -104,6 +114,44 @@ void ZavRiloShapeSingleModifyFaceImpl::ComputeSpecificWorkForChildClass() {
   GetPersistentCellInfra()->GetListOfPersistentEdgesRepresentation(_PersistentEdgesToModify,
                                                                    _InputPersistentBodyAfterRemove, edges);
   SetSpecificWorkForChildClass(!faces.IsEmpty() || !edges.IsEmpty());
+}
+
+// --- Patterns and offsets ---------------------------------------------------------------------------------------
+
+void ZavRiloShapeSingleModifyFaceImpl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern,
+                                                              ZavListPtrZavCell& cells, std::vector<short>& instances) {
+  for (ZavFace* face : GetFacesToModify()) {
+    const short instance = pattern.GetInstanceOf(face);
+    if (instance < 0) continue;
+    cells.AppendIfAbsent(face);
+    if (std::find(instances.begin(), instances.end(), instance) == instances.end()) instances.push_back(instance);
+  }
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::CheckPatternRebuildLimitation() {
+  const ZavBody *body = GetInputBodyWithCheck(), *fixed = GetFixedBodyForRebuildLimitation();
+  if (GetFYNProjectLevel(55) == 0 || _InADuplicatedOperator || !body->GetLiveBody()) return;
+  if (!body->IsSurfacic() || (fixed && !fixed->IsSurfacic())) return;
+  ZavDRepNavigator navigator(body->GetLiveBody());
+  for (const ZavFace* face : GetFacesToModify()) {
+    navigator.SetCell(face);
+    if (!navigator.BelongsToCellManifoldPattern()) continue;
+    ZavHoxOutput::GetOut() << "Error : This operator try to edit a surfacic pattern.\n";
+    ZAV_THROW(InvalidInternalData);
+  }
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::ThrowIfBelongsToOffsetGroup() {
+  if (!GetLiveBodyHox()) ZAV_THROW(InvalidInternalData);
+  ZavDRepNavigator navigator(GetLiveBodyHox());
+  for (const ZavFace* face : GetInputFacesToModify()) {
+    navigator.SetCell(face);
+    if (navigator.BelongsToOffsetGroup()) ZAV_THROW(InvalidInternalData);
+  }
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::UpdatePatternFollower() {
+  EditedReferences(*this).UpdatePatternFollower();
 }
 
 // --- Bodies on the way ------------------------------------------------------------------------------------------
@@ -134,9 +182,9 @@ void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(
     ZavListPtrZavPersistentBody& bodies) const {
   if (_InputPersistentBodyAfterRemove) bodies.AppendIfAbsent(_InputPersistentBodyAfterRemove);
   if (IsLocalBuild() && _LocalBuildServices) _LocalBuildServices->GetPersistentBodiesNecessaryForNextRun(bodies);
-  for (ZavfynPatternRefFollower* each = nullptr;
-       (each = ZavfynAlgoElt::Next(_SingleModifyContext->GetPatternFollowers(), each));)
-    each->GetPersistentBodiesNecessaryForNextRun(bodies);
+  for (ZavfynPatternRefFollower& each :
+       ZavfynInputs<ZavfynPatternRefFollower>(_SingleModifyContext->GetPatternFollowers()))
+    each.GetPersistentBodiesNecessaryForNextRun(bodies);
   GetLiveInfra().GetPersistentBodiesFromFollowersForOperator(GetNumOperatorId(), bodies);
   ZavRiloShapeExtTopOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
 }
@@ -145,6 +193,36 @@ void ZavRiloShapeSingleModifyFaceImpl::CleanResultForMultiRun() {
   _ResultBeforeRedoFeature = _ResultAfterRedoFeature = nullptr;
   if (_LocalBuildServices) _LocalBuildServices->ResetLocalBuildDone();
   ZavRiloShapeExtTopOperator::CleanResultForMultiRun();
+}
+
+// --- New skins --------------------------------------------------------------------------------------------------
+
+int ZavRiloShapeSingleModifyFaceImpl::AppendPersistentBodyToSewOnResult(ZavPersistentBody* skin) {
+  SetAllowPreviousBodyResult(false);
+  _PersistentBodiesToSewOnResult.Append(skin);
+  return skin ? 0 : 1;
+}
+
+ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunPreProSewBody(const ZavListPtrZavFace& faces,
+                                                                      ZavPersistentBody* skin) {
+  ZavListPtrZavPersistentFace toReplace;
+  CreatePersistentFacesList(faces, toReplace);
+  return SkinSewing(_InputPersistentBodyAfterRemove, *_SingleModifyContext).RunFlexTrimSew(skin, toReplace);
+}
+
+ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunSewListOfPBodies() {
+  Bodies& skins = _PersistentBodiesToSewOnResult;
+  if (skins.IsEmpty()) return nullptr;
+  if (skins.Contains(nullptr)) return ZavHoxnull(), nullptr;
+  const ZavListPtrZavFace beyond =
+      AllowMirrorBodySewing() ? SkinSewing::AppendMirrorImages(skins, *_SingleModifyContext) : ZavListPtrZavFace();
+  if (!beyond.IsEmpty()) {  // they are bared too
+    CreatePersistentFacesList(beyond, _PersistentFacesForNextRemoveFeature);
+    RunRemoveFeature();
+  }
+  SkinSewing sewing(_InputPersistentBodyAfterRemove, *_SingleModifyContext);
+  sewing.SetForceReplaceFace(_ForceReplaceFaceForSewing);
+  return sewing.Run(skins, _PersistentFacesToModify);
 }
 
 // --- Local build ------------------------------------------------------------------------------------------------
@@ -180,11 +258,6 @@ ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::GetBodyToEdit() const {
   return EditsZone() && _LocalBuildServices->TakesZoneFromBaredBody()
              ? _LocalBuildServices->GetLocalBuildPBody(_InputPersistentBodyAfterRemove)
              : _InputPersistentBodyAfterRemove;
-}
-
-ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::GetSpecialPersistentBodyForRemoveFeature() {
-  return EditsZone() && !_LocalBuildServices->TakesZoneFromBaredBody() ? _LocalBuildServices->GetLocalBuildPBody()
-                                                                       : nullptr;
 }
 
 // Faces of the input that the removal changed, and those that it took away.

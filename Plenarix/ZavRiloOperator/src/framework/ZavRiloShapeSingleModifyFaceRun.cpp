@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "EditedReferences.h"
+#include "FeatureNaming.h"
 #include "LibrarySwitches.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
@@ -63,7 +65,7 @@ void ZavRiloShapeSingleModifyFaceImpl::TryOnlyMovingFacesSolving() {
     context.SetBestResultRequired(true);
     if (_FirstPassPending) ComputeSpecificWorkForChildClass();
     RunOnlyMovingFacesForBestResult();
-    RunOnlyMovingFacesForBestResultInPatternReferenceEditionMode();
+    _Patterns.RunOnlyMovingFacesForBestResult();
   } else {
     SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
   }
@@ -119,7 +121,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
   _PersistentFacesAlreadyRemoved.RemoveAll();
   _NumOfIterationInThisRun = 0;
   try {
-    if (!IsInterruptedAt(7000010)) RunDealWithPatternReference();
+    if (!IsInterruptedAt(7000010) && !_InADuplicatedOperator && !NeverDealWithPatternReference())
+      _Patterns.RunDealWithPatternReference();
   } catch (const ZavError&) {
     CleanInputParams();
     if (!IsInterruptedAt(7000011) && !GetLiveContextWithCheck().IsBestResultRequired()) throw;
@@ -148,7 +151,11 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
 
   CleanAfterRedoFeature();
   UpdateTopologicalPatternReference();
-  UpdatePersistentNamingOnResult();
+  if (FeatureNaming(*this).UpdatePersistentNamingOnResult()) {
+    ZavListPtrZavBody inputs;
+    GetRefInputBodies(inputs);
+    CheckKnowledgeConsistencyWithNaming(inputs, GetResult()->GetLiveBody());
+  }
   return status;
 }
 
@@ -197,7 +204,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOneIteration() {
   }
   if (status != 0) return status;
   GetLiveContextWithCheck().SetProgress(60);
-  UpdateSpecificFollowers();
+  _Patterns.UpdateFollowers();
+  GetLiveInfra().InputShapeUpdateInAdvancedStampFollowers(this, GetNumOperatorId());
   if (!_AllowRemoveRedoFeature) return SetLastResult();
   if (IsInterruptedAt(7000004)) {
     SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
@@ -258,7 +266,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
   if (!_FirstPassPending) return 0;
   _FirstPassPending = !Attempt([&] {
     if (RunFirstPassCommunPart() != 0) return false;
-    return (!GetSpecificWorkForChildClass() && _ComputeWithReferenceEdition) || RunFirstPassSpecificPart() == 0;
+    return (!GetSpecificWorkForChildClass() && GetComputeWithReferenceEdition()) || RunFirstPassSpecificPart() == 0;
   });
   return _FirstPassPending ? 1 : 0;
 }
@@ -293,13 +301,12 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
 }
 
 int ZavRiloShapeSingleModifyFaceImpl::RunRemoveFeature() {
-  if (GetOperatorWithDuplicationOnlyMode()) _RemoveFeatureSettings.SetAllowPatternRemoveRedo(false);
   if (!_PersistentFacesForNextRemoveFeature.IsEmpty() && _InputPersistentBodyAfterRemove) {
     if (!RunFurtherRemoveFeature()) return 0;
   } else {
     PrepareLocalBuild();
-    ZavPersistentBody* from = GetSpecialPersistentBodyForRemoveFeature();
-    if (!from) from = GetInputPersistentBody();
+    const bool fromZone = EditsZone() && !_LocalBuildServices->TakesZoneFromBaredBody();
+    ZavPersistentBody* from = fromZone ? _LocalBuildServices->GetLocalBuildPBody() : GetInputPersistentBody();
     ZavPersistentBody* bared = nullptr;
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     if (!IsInterruptedAt(7000014)) {
@@ -314,7 +321,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRemoveFeature() {
       bared = from;
     }
     SetInputPersistentBodyAfterRemove(bared, &journal);
-    if (EditsZone() && ZavfynLocalBuildServices::GetLevel() == 17) StoreAfterRemoveImpactedPFaceListForLocalBuild();
+    if (EditsZone() && ZavfynLocalBuildServices::GetLevel() == ZavfynLocalBuildServices::LevelWithDeclaredZone)
+      StoreAfterRemoveImpactedPFaceListForLocalBuild();
   }
   ComputeSpecificWorkForChildClass();
   return 0;
@@ -338,6 +346,36 @@ bool ZavRiloShapeSingleModifyFaceImpl::RunFurtherRemoveFeature() {
   _RemoveFeatureAgain = FurtherRemoval::None;
   SetInputPersistentBodyAfterRemove(bared, &journal);
   return true;
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::RunCreateBorderFaces() {
+  ZavListPtrZavPersistentFace others;
+  ComputeAdditionalPFaceListForCreateBorderFaces(others);
+  ZavPersistentBody* bordered =
+      GetLiveInfra().CreateBorderFaces(_InputPersistentBodyAfterRemove, GetNumOperatorId(), _PersistentFacesToModify,
+                                       others, _BorderFacesSkinBody, &GetLiveContextWithCheck());
+  if (!bordered) return;
+  ZavHoxJournalList cells(GetSoftwareConfiguration()), manifolds(GetSoftwareConfiguration());
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  infra.FillHoxJournal(bordered, &cells, {_InputPersistentBodyAfterRemove});
+  infra.CreateJournalOfCellManifoldsFromJournalOfCells(&cells, {_InputPersistentBodyAfterRemove}, bordered, &manifolds);
+  SetInputPersistentBodyAfterRemove(bordered, &manifolds);
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::RunRemoveBorderFaces() {
+  if (!_ResultBeforeRedoFeature) return;
+  _ResultBeforeRedoFeature = GetLiveInfra().RemoveBorderFaces(_ResultBeforeRedoFeature, GetInputPersistentBodies(),
+                                                              GetNumOperatorId(), &GetLiveContextWithCheck());
+}
+
+// Fillets and chamfers within the selection come off and return instead of being edited.
+void ZavRiloShapeSingleModifyFaceImpl::TreatmentToRemoveInternalRibbon() {
+  const ZavLiveBody* live = GetLiveBodyHox();
+  if (!_RemoveRedoInternalRibbonOfUserSelection || !live) return;
+  for (int i = _FacesToModify.Size(); i > 0; --i) {
+    const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(_FacesToModify[i]);
+    if (feature && feature->IsContextual()) _FacesToModify.RemoveAt(i);
+  }
 }
 
 // --- Features that the edit deformed ----------------------------------------------------------------------------
@@ -414,7 +452,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunRedoFeature() {
 
   ZavListPtrZavPersistentBody inputs;
   GetLocalInputPersistentBodyList(inputs);
-  if (EditsZone() && ZavfynLocalBuildServices::GetLevel() == 15 && GetRunOptions() && !GetRunOptions()->IsLastRun()) {
+  if (EditsZone() && ZavfynLocalBuildServices::GetLevel() == ZavfynLocalBuildServices::LevelWithPlainPreviews &&
+      GetRunOptions() && !GetRunOptions()->IsLastRun()) {
     _ResultAfterRedoFeature = _ResultBeforeRedoFeature;  // previews can do without
   } else {
     const ZavfynLocalBuildServices::SilentChecks silent(EditsZone() ? _LocalBuildServices.get() : nullptr);
@@ -472,8 +511,9 @@ int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
   if (!JoinWithRest(_ResultAfterRedoFeature)) return 1;
   SetResultWithJournal(_ResultAfterRedoFeature);
   if (GetLiveBodyHox() && GetLiveInfra().IsPersistentBodyAlreadyLive(_ResultAfterRedoFeature)) {
-    RunEditIsoPattern();
-    RunEditDRepOffset();
+    EditedReferences references(*this);
+    references.RunEditIsoPattern();
+    references.RunEditDRepOffset();
   }
   ZavfynLiveContext& context = GetLiveContextWithCheck();
   if (_ResultBeforeRedoFeature != _ResultAfterRedoFeature)

@@ -10,7 +10,9 @@
 using Front = ZavRiloShapeChamferOpe;
 using Impl = ZavRiloShapeChamferImpl;
 
-ZAV_MULTI_FRONT(ZavRiloShapeChamferOpe, RiloShapeChamfer)
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeChamfer;
+}
 
 HRESULT Front::AppendRibbon(ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);

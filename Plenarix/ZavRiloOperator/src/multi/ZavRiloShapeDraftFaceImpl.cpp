@@ -116,11 +116,11 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
+  AddInputBody(GetInputBody());
   ZavListPtrZavFace neutral = request.draft.neutralFaces;
   _Drafts.GetInitialNeutralFaces(neutral);
   neutral.RemoveDuplicates();
-  for (ZavFace* face : neutral) AddInputObject(face, 32);
+  for (ZavFace* face : neutral) AddInputObject(face);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
 }

@@ -8,7 +8,9 @@
 using Front = ZavRiloShapeDraftFaceOpe;
 using Impl = ZavRiloShapeDraftFaceImpl;
 
-ZAV_MULTI_FRONT(ZavRiloShapeDraftFaceOpe, RiloShapeDraftFace)
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeDraftFace;
+}
 
 // --- Inputs -----------------------------------------------------------------------------------------------------
 

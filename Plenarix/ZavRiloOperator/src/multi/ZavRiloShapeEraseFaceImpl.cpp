@@ -132,7 +132,7 @@ const ZavString* ZavRiloShapeEraseFaceImpl::GetOperatorId() const {
 }
 
 void ZavRiloShapeEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
+  AddInputBody(GetInputBody());
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }

@@ -10,7 +10,9 @@
 using Front = ZavRiloShapeEraseFaceOpe;
 using Impl = ZavRiloShapeEraseFaceImpl;
 
-ZAV_MULTI_FRONT(ZavRiloShapeEraseFaceOpe, RiloShapeEraseFace)
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeEraseFace;
+}
 
 // --- Inputs and options -----------------------------------------------------------------------------------------
 

@@ -122,13 +122,13 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
+  AddInputBody(GetInputBody());
   Ribbons ribbons;
   if (GetRibbonContext()) GetRibbonContext()->GetUserFilletRibbons(ribbons);
   for (const ZavDynFilletRibbon* ribbon : ribbons)
     for (ZavDynFilletRadius* radius : static_cast<const ZavDynEdgeFilletRibbon*>(ribbon)->GetRadii())
       if (ZavDynLiveFilletRadius* live = radius ? radius->GetAsZavDynLiveFilletRadius() : nullptr)
-        if (live->GetHVertex()) AddInputObject(live->GetHVertex(), 32);
+        if (live->GetHVertex()) AddInputObject(live->GetHVertex());
   ZavRiloShapeRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 

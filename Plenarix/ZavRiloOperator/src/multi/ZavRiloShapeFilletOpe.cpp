@@ -11,7 +11,9 @@
 using Front = ZavRiloShapeFilletOpe;
 using Impl = ZavRiloShapeFilletImpl;
 
-ZAV_MULTI_FRONT(ZavRiloShapeFilletOpe, RiloShapeFillet)
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeFillet;
+}
 
 HRESULT Front::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);

@@ -112,9 +112,8 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
-  for (int i = 1; i <= GetNbInput(); ++i)
-    AddInputBody(_Skins.GetSubstituteBody(i)->GetBody(), _Skins.GetInputJournal(i) ? 34 : 33);
+  AddInputBody(GetInputBody());
+  for (int i = 1; i <= GetNbInput(); ++i) AddInputBody(_Skins.GetSubstituteBody(i)->GetBody());
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
 }

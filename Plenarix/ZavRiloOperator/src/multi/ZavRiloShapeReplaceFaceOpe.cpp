@@ -8,7 +8,9 @@
 using Front = ZavRiloShapeReplaceFaceOpe;
 using Impl = ZavRiloShapeReplaceFaceImpl;
 
-ZAV_MULTI_FRONT(ZavRiloShapeReplaceFaceOpe, RiloShapeReplaceFace)
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeReplaceFace;
+}
 
 // --- Inputs and options -----------------------------------------------------------------------------------------
 

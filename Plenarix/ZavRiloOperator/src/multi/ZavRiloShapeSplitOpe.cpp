@@ -8,7 +8,9 @@
 using Front = ZavRiloShapeSplitOpe;
 using Impl = ZavRiloShapeSplitImpl;
 
-ZAV_MULTI_FRONT(ZavRiloShapeSplitOpe, RiloShapeSplit)
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeSplit;
+}
 
 HRESULT Front::AppendSplitInputData(ZavPersistentBody* blade, ZavDynSplitType type, ZavDynSelectionMode selection,
                                     ZavDynExtrapolationMode extrapolation) {

@@ -120,8 +120,8 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
-  if (options.upToSurface) AddInputBody(options.upToSurface, 33);
+  AddInputBody(GetInputBody());
+  if (options.upToSurface) AddInputBody(options.upToSurface);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
 }

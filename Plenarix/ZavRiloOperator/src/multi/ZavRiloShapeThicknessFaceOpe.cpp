@@ -10,7 +10,9 @@
 using Front = ZavRiloShapeThicknessFaceOpe;
 using Impl = ZavRiloShapeThicknessFaceImpl;
 
-ZAV_MULTI_FRONT(ZavRiloShapeThicknessFaceOpe, RiloShapeThicknessFace)
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeThicknessFace;
+}
 
 void Front::SetThicknessValue(const double& value) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetThicknessValue(value);

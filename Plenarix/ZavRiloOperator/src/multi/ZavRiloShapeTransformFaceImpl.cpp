@@ -139,8 +139,7 @@ void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) c
 // Later runs take the newest value of the move along.
 bool ZavRiloShapeTransformFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (_Context->options.duplicateMode && navigator.ForbidReplicateForDuplication()) return false;
-  const FaceList* list = nullptr;
-  for (int at = 0; at < i && (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) ++at;
+  const FaceList* list = _Context->GetFaceLists().At(i);
   if (!list || list->kind != FaceList::Transformation || list->faces.IsEmpty()) return false;
   ZavListPtrZavFace moved, images;
   _Context->GetAllInputFacesList(moved);
@@ -174,8 +173,8 @@ std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> ZavRiloShapeTransformFaceImp
 void ZavRiloShapeTransformFaceImpl::CreateSingleOperators() {
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
     bool any = _Context->options.pasteMode;
-    for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-      any |= !GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), list->faces).IsEmpty();
+    for (const FaceList& list : _Context->GetFaceLists())
+      any |= !GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), list.faces).IsEmpty();
     if (!any) {
       AppendInteface(nullptr, GetSingleInputPBodyWithoutLiveCheck(i));
       continue;
@@ -209,13 +208,13 @@ void ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators() {
       son->SetTryToCloseForPasteMode(options.tryToCloseForPasteMode);
     }
     son->SetCloningMode(options.cloningMode);
-    for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) {
-      const ZavListPtrZavFace faces = GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), list->faces);
+    for (const FaceList& list : _Context->GetFaceLists()) {
+      const ZavListPtrZavFace faces = GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), list.faces);
       if (faces.IsEmpty()) continue;
-      if (list->kind == FaceList::Skin)
-        son->AppendSkinResult(faces, list->skin);
+      if (list.kind == FaceList::Skin)
+        son->AppendSkinResult(faces, list.skin);
       else
-        son->AppendOtherTransformation(faces, list->transformation, list->revolPrism, list->upToBody);
+        son->AppendOtherTransformation(faces, list.transformation, list.revolPrism, list.upToBody);
     }
   }
 }

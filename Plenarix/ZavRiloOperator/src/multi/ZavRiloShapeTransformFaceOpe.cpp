@@ -10,7 +10,9 @@ using Impl = ZavRiloShapeTransformFaceImpl;
 
 static constexpr int TraceNumber = 4;
 
-ZAV_MULTI_FRONT(ZavRiloShapeTransformFaceOpe, RiloShapeTransformFace)
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::RiloShapeTransformFace;
+}
 
 void Front::SetMathTransformation(const ZavMathTransformation& transformation) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetUpToBody(transformation, nullptr);

@@ -22,9 +22,9 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), _Context->options.cloningMode ? 32 : 33);
-  AddInputBody(GetFixedBody(), 33);
-  AddInputBody(GetUpToBody(), 34);
+  AddInputBody(GetInputBody());
+  AddInputBody(GetFixedBody());
+  AddInputBody(GetUpToBody());
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
@@ -87,7 +87,7 @@ void Impl::WriteInput(ZavMathStream& stream) {
   inputs.options = _Context->options;
   inputs.fixedBody = GetFixedBody(), inputs.upTo = GetUpToBody();
   inputs.filling = _RevolPrism;
-  for (const FaceList& list : ZavfynInputs<const FaceList>(_Context->GetFaceLists()))
+  for (const FaceList& list : _Context->GetFaceLists())
     if (!list.repeats && (list.kind == FaceList::Skin || !list.HasSameList(GetInputFacesToModify())))
       inputs.moves.push_back({list.faces, list.transformation, list.skin});
   inputs.others = ZavRiloShapeModifyFaceInputs(*this);

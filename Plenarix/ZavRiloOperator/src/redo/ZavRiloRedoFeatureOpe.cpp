@@ -80,10 +80,10 @@ std::vector<ZavRiloRedoFeature::Removal> ZavRiloRedoFeature::GetRemovals() const
 }
 
 void ZavRiloRedoFeature::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
+  AddInputBody(GetInputBody());
   const auto add = [&](const ZavPersistentBody* body) {
     if (!body || !body->GetBody()) ZAV_THROW(InvalidInternalData);
-    AddInputBody(body->GetBody(), 32);
+    AddInputBody(body->GetBody());
   };
   for (const Removal& removal : GetRemovals()) add(removal.with), add(removal.without);
   for (const ZavPersistentBody* body : _InitialBodies) add(body);

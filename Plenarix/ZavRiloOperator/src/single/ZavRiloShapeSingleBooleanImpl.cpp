@@ -137,7 +137,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody(), 33);
+  for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody());
   ZavRiloShapeSingleCombineImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 

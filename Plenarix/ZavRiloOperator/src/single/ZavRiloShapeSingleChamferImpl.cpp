@@ -98,7 +98,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
-  for (ZavEdge* edge : GetInputEdgesToModify()) AddInputObject(edge, 32);
+  AddInputBody(GetInputBody());
+  for (ZavEdge* edge : GetInputEdgesToModify()) AddInputObject(edge);
   ZavRiloShapeSingleRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
 }

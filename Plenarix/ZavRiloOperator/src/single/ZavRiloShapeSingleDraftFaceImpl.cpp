@@ -129,7 +129,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
+  AddInputBody(GetInputBody());
   ZavListPtrZavFace neutral;
   _Drafts.GetInitialNeutralFaces(neutral);
   for (ZavFace* face : neutral) AddInputObject(face);

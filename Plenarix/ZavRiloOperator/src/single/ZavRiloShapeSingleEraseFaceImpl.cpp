@@ -1,9 +1,17 @@
 #include "ZavRiloShapeSingleEraseFaceImpl.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavCellManifoldGroup.h"
+#include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavLiveBody.h"
+#include "ZavMathStream.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynModifyFaceUtil.h"
+#include "ZavfynSingleModifyFaceContext.h"
+#include "ZavfynTrace.h"
 #include "ZavfynUtilDebug.h"
 
 ZavRiloShapeSingleEraseFaceImpl::ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory,
@@ -27,7 +35,7 @@ const ZavString* ZavRiloShapeSingleEraseFaceImpl::GetOperatorId() const {
 }
 
 void ZavRiloShapeSingleEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
+  AddInputBody(GetInputBody());
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
@@ -66,4 +74,156 @@ void ZavRiloShapeSingleEraseFaceImpl::Dump(ZavHoxOutput& output) {
 void ZavRiloShapeSingleEraseFaceImpl::DumpOutput(ZavHoxOutput& output) {
   options.DumpOutcome(_ClosureSuccess, _DimensionChanged, _NotErasedFaces, output);
   ZavRiloShapeSingleModifyFaceImpl::DumpOutput(output);
+}
+
+// --- Run --------------------------------------------------------------------------------------------------------
+
+static constexpr const char* CannotErase = "TopOpInDirectEditEraseOpe_ERR_8425";
+static constexpr const char* CannotClose = "TopOpInDirectEditEraseOpe_ERR_8805";
+static constexpr int TraceNumber = 9;
+
+int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
+  FYNTraceLevel1or2(TraceNumber, 6);
+  _ClosureSuccess = _DimensionChanged = _OnlyRibbons = false;
+  _NotErasedFaces.RemoveAll();
+  _RibbonFaces.RemoveAll();
+  if (GetNumOfIterationInThisRun() == 1) _OpenGap = {};
+  _FacesToErase = GetPersistentFacesToModify();
+
+  ZavRiloInfra& infra = GetLiveInfra();
+  const bool hadError = infra.GetLastError() && GetNumOfIterationInThisRun() == 1;
+  ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
+  if (options.closureMode != ZavRiloShapeEraseOptions::NoClosure) body = RemoveSelectedRibbons(body);
+  ZavPersistentBody* result = Erase(body);
+  if (result) ForgetErasedRibbons();
+  // Steps that failed on the way, and were not needed after all, are not the caller's business.
+  if (result && !hadError) infra.CleanLastError();
+  SetResultBeforeRedoFeature(result);
+  FYNTraceLevel1or2(TraceNumber, 7);
+  return result ? 0 : 1;
+}
+
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::Represent(
+    const ZavListPtrZavPersistentFace& faces, ZavPersistentBody* body) const {
+  Faces here;
+  GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(faces, body, here);
+  return here;
+}
+
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::Erase(ZavPersistentBody* body) {
+  _Dimension = body->GetBody()->GetHighestDimension();
+  if (_Dimension < 2) return EraseInWires(body);
+  if (!EraseEdgesAndVertices(body)) return nullptr;
+  return options.keepBoundaries ? EraseWithBoundaries(body) : EraseFaces(body);
+}
+
+// A vertex takes the edges along that it cannot merge.
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseInWires(ZavPersistentBody* body) {
+  ZavPersistentBody* merged = MergeAcross(body, {}, GetVerticesHere(body));
+  if (merged) body = merged;
+  const ZavListPtrZavVertex vertices = GetVerticesHere(body);
+  ZavListPtrZavCell gone = GetEdgesHere(body), cells;
+  gone.Append(vertices);
+  ZavListPtrZavEdge around;
+  ZavRiloShapeUtilities::GetAdjacentEdges(ZavListPtrZavCell(vertices), body->GetBody(), around);
+  gone.Append(around);
+  body->GetBody()->GetAllCells(_Dimension, cells);
+  const ZavListPtrZavCell kept = cells.Difference(gone);
+  if (kept.Size() == cells.Size()) {
+    if (!merged) ZAV_THROW(InvalidInternalData);
+    return merged;
+  }
+  return kept.IsEmpty() ? CreateEmptyBody() : GetPersistentCellInfra()->CreateExtractPersistentBody(body, kept);
+}
+
+// The rest of a skin, with a wire around each area that went. Volumes have no such boundaries.
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseWithBoundaries(ZavPersistentBody* body) {
+  if (_Dimension != 2) return nullptr;
+  ZavfynPersistentContext* context = &GetSingleModifyContext();
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  const Faces faces = Represent(_FacesToErase, body);
+  ZavListPtrZavPersistentBody parts;
+  if (body->GetBody()->GetNbCells(2) > faces.Size())
+    parts.Append(ZavfynModifyFaceUtil::CallRemoveFacesInShell(body, faces, context));
+  std::vector<Faces> areas;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(faces, areas);
+  for (const Faces& area : areas) {
+    ZavPersistentBody* taken = infra.CreateExtractPersistentBody(body, ZavListPtrZavCell(area));
+    parts.Append(ZavfynModifyFaceUtil::ComputeBoundingWires(taken, context));
+  }
+  parts.RemoveNulls();
+  return parts.Size() < 2 ? (parts.IsEmpty() ? nullptr : parts[1])
+                          : infra.CreateNewPersistentBodyByMergingPersistentBodyList(parts);
+}
+
+bool ZavRiloShapeSingleEraseFaceImpl::TouchesThread() const {
+  const ZavLiveBody* live = GetLiveBodyHox();
+  if (!live) return false;
+  for (const ZavFace* face : GetFacesToModify()) {
+    const ZavCellManifold* manifold = live->GetCellManifold(face);
+    ZavListPtrZavCellManifoldGroup threads;
+    if (manifold)
+      live->GetCellManifoldGroups(ZavCellManifoldGroupLayerCatalog::GetDRepGroupThreadLayer(), manifold, threads);
+    if (!threads.IsEmpty()) return true;
+  }
+  return false;
+}
+
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody* body) {
+  ZavPersistentBody* result = body;
+  Faces open;
+  if (options.closureMode == ZavRiloShapeEraseOptions::NoClosure ||
+      (fromNonManifoldLump && !nonManifoldFaces.IsEmpty())) {
+    open = Represent(_FacesToErase, body);
+  } else {
+    if (body != _OpenGap.body) {
+      Closure closure = Closure::Done;
+      result = CloseGap(body, open, closure);
+      if (closure != Closure::Done) _OpenGap = {body, result, open, closure == Closure::Crossing};
+    }
+    if (body == _OpenGap.body) result = _OpenGap.result, open = _OpenGap.faces;
+    if (ZavPersistentBody* closed = open.IsEmpty() ? nullptr : CloseGapOfInput()) result = closed, open.RemoveAll();
+  }
+
+  if (open.IsEmpty()) {
+    _ClosureSuccess = result->GetBody()->GetNbDomains() >= body->GetBody()->GetNbDomains();
+  } else {
+    const bool startsOver = body == _OpenGap.body && !_OnlyRibbons && !options.straightRemoval &&
+                            GetNumOfIterationInThisRun() == 1 && AskForRibbonsBeside();
+    result = DecideAboutOpenGaps(body, result, open, startsOver);
+  }
+  if (result && TouchesThread()) GetLiveInfra().SetLastWarning("TopOpInWarningThreadGroupImpactEraseOpe_WNG_8443");
+  return result;
+}
+
+// `open` are faces of the body before the closure that are still there.
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::DecideAboutOpenGaps(ZavPersistentBody* before,
+                                                                        ZavPersistentBody* closed, const Faces& open,
+                                                                        bool startsOver) {
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  if (before == _OpenGap.body && _OpenGap.isCrossing) {
+    infra.SetLastError(CannotClose, ZavListPtrZavCell(open));
+    return nullptr;
+  }
+  ZavListPtrZavPersistentFace identities;
+  infra.GetListOfPersistentFacesInContainer(open, before, identities);
+  if (options.closureMode != ZavRiloShapeEraseOptions::OnlyClosure && (_Dimension != 3 || MayChangeDimension())) {
+    ZavPersistentBody* rest = TakeOutOfShell(closed, Represent(identities, closed));
+    _DimensionChanged = _Dimension == 3 && rest != closed;
+    return rest;
+  }
+  if (options.allowPartialErase && !startsOver) {
+    _NotErasedFaces = Represent(identities, GetInputPersistentBody());
+    _ClosureSuccess = true;
+    return closed;
+  }
+  infra.SetLastError(CannotErase, ZavListPtrZavCell(open));
+  return nullptr;
+}
+
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::TakeOutOfShell(ZavPersistentBody* body, const Faces& faces) {
+  const Faces walls = Represent(nonManifoldFaces, body);
+  if (!walls.IsEmpty() && walls.Difference(faces).IsEmpty()) return body;  // the volume on the other side keeps them
+  ZavPersistentBody* rest = ZavfynModifyFaceUtil::CallRemoveFacesInShell(body, faces, &GetSingleModifyContext());
+  return rest ? rest : CreateEmptyBody();
 }

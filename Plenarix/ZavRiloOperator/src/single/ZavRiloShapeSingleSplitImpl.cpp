@@ -151,10 +151,10 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
+  AddInputBody(GetInputBody());
   ZavListPtrZavBody blades;
   _Blades.GetAllBladeBodies(blades);
-  for (ZavBody* blade : blades) AddInputBody(blade, 32);
+  for (ZavBody* blade : blades) AddInputBody(blade);
   ZavRiloShapeSingleCombineImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 

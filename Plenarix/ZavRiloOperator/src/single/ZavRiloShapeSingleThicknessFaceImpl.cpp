@@ -282,8 +282,8 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
-  if (_Options.upToSurface) AddInputBody(_Options.upToSurface, 33);
+  AddInputBody(GetInputBody());
+  if (_Options.upToSurface) AddInputBody(_Options.upToSurface);
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 

@@ -1,21 +1,32 @@
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "ZavCellManifoldSimplePatternCreator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxnull.h"
+#include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavMoveChecker.h"
+#include "ZavPatternManifoldAttribute.h"
+#include "ZavPersistentCellCellFollower.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavPersistentCellsBasedCellManifoldsManager.h"
+#include "ZavRecognizers.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynLiveContext.h"
+#include "ZavfynLocalBuildServices.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTransformFaceEngine.h"
 
@@ -54,7 +65,7 @@ void ZavRiloShapeSingleTransformFaceImpl::SetMathTransformation(const ZavMathTra
   _Context->options.faceTransformation = transformation;
   if (GetInputFacesToModify().IsEmpty()) return;
   // The list of the main move is the first one, whatever was added to it since.
-  FaceList* first = ZavfynAlgoElt::Next<FaceList>(_Context->GetFaceLists(), nullptr);
+  FaceList* first = _Context->GetFaceLists().At(1);
   FaceList& list = first && first->kind == FaceList::Transformation
                        ? *first
                        : _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
@@ -77,6 +88,15 @@ void ZavRiloShapeSingleTransformFaceImpl::CheckIndustryOfPaste() {
   if (!ZavDeclarativeContext::HasCopyPasteAttribut(pasted) &&
       context->AttachContextForCopy(pasted, GetSoftwareConfiguration()) < 0)
     ZAV_THROW(InternalOperator);
+}
+
+// A skin that takes the place of faces may have fillets and chamfers that nobody has declared.
+void ZavRiloShapeSingleTransformFaceImpl::CreateOptionalDMAgents() {
+  bool hasSkins = false;
+  for (const FaceList& list : _Context->GetFaceLists()) hasSkins |= list.kind == FaceList::Skin;
+  if (!hasSkins) return;
+  SetOptionalDMAgent(ZavCreateFilletAdvancedRecognizer());
+  SetOptionalDMAgent(ZavCreateChamferAdvancedRecognizer());
 }
 
 void ZavRiloShapeSingleTransformFaceImpl::TreatmentBeforeRemoveFeature() {
@@ -106,8 +126,8 @@ void ZavRiloShapeSingleTransformFaceImpl::GetSelectedCells(ZavListPtrZavCell& ce
   ZavListPtrZavFace faces;
   _Context->GetAllInputFacesList(faces);
   cells.Append(faces);
-  for (const ZavfynChainMaster* chain : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
-    for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));) cells.Append(list->cells);
+  for (const auto& lists : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
+    for (const CellList& list : lists) cells.Append(list.cells);
 }
 
 // A fillet or a chamfer has no place of its own: it goes where its neighbours are. Only the round back of a wall can
@@ -122,8 +142,7 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
     return fillet || (feature && feature->IsATypeOf(ZavTypeId_BoneChamfer));
   };
   std::vector<const FaceList*> lists;
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    lists.push_back(list);
+  for (const FaceList& list : _Context->GetFaceLists()) lists.push_back(&list);
   for (const FaceList* list : lists) {
     if (list->kind == FaceList::Transformation ? list->transformation.IsIdentity() : lists.size() > 1) continue;
     if (list->faces.IsEmpty() || !std::all_of(list->faces.begin(), list->faces.end(), isFeature)) continue;
@@ -142,9 +161,9 @@ void ZavRiloShapeSingleTransformFaceImpl::ComputePersistentFacesForRemoveFeature
   ZavListPtrZavFace moving;
   _Context->GetAllInputFacesList(moving);
   // Moved edges and vertices lead the faces around them.
-  for (const ZavfynChainMaster* chain : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
-    for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(chain, list));)
-      ZavRiloShapeUtilities::GetAdjacentFaces(list->cells, GetInputBodyWithCheck(), moving);
+  for (const auto& lists : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
+    for (const CellList& list : lists)
+      ZavRiloShapeUtilities::GetAdjacentFaces(list.cells, GetInputBodyWithCheck(), moving);
   moving.RemoveDuplicates();
   CreatePersistentFacesList(moving, faces);
   KeepDraftsOfMovedFaces();
@@ -155,10 +174,10 @@ void ZavRiloShapeSingleTransformFaceImpl::KeepDraftsOfMovedFaces() {
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
   if (!live || !GetFYNProjectStatus(84) || GetFYNProjectLevel(84) == 0) return;
   ZavListPtrZavManifold drafts;
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) {
-    if (list->kind != FaceList::Transformation || list->transformation.IsIdentity() || list->transformation.IsScaling())
+  for (const FaceList& list : _Context->GetFaceLists()) {
+    if (list.kind != FaceList::Transformation || list.transformation.IsIdentity() || list.transformation.IsScaling())
       continue;
-    for (const ZavFace* face : list->faces) {
+    for (const ZavFace* face : list.faces) {
       ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
       if (feature && feature->IsATypeOf(ZavTypeId_DraftManifold)) drafts.AppendIfAbsent(feature);
     }
@@ -240,19 +259,18 @@ bool ZavRiloShapeSingleTransformFaceImpl::MayLeaveFeaturesInPlace() const {
   if (options.pasteMode || options.CopyFaces() || options.isoTopologicalBuildOnly || _Context->HasRevolPrism() ||
       GetGlobalDRepModification())
     return false;
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    if (list->kind == FaceList::Skin) return false;
+  for (const FaceList& list : _Context->GetFaceLists())
+    if (list.kind == FaceList::Skin) return false;
   return true;
 }
 
 std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody& result) const {
   if (!MayLeaveFeaturesInPlace() || _Context->HasScaling() || _Context->options.duplicateMode) return {};
-  for (const ZavfynChainMaster* chain : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
-    if (ZavfynAlgoElt::Next<CellList>(chain, nullptr)) return {};
+  if (_Context->GetEdgeLists().Size() || _Context->GetVertexLists().Size()) return {};
   ZavMoveChecker checker(*GetInputBody(), result);
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));) {
-    if (list->kind != FaceList::Transformation) return {};
-    checker.Append(list->faces, list->transformation);
+  for (const FaceList& list : _Context->GetFaceLists()) {
+    if (list.kind != FaceList::Transformation) return {};
+    checker.Append(list.faces, list.transformation);
   }
   return checker.FindFault();
 }
@@ -319,6 +337,173 @@ std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeSingleTransformFaceImpl::Compu
 }
 
 void ZavRiloShapeSingleTransformFaceImpl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) {
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    areas.push_back(ZavListPtrZavCell(list->faces));
+  for (const FaceList& list : _Context->GetFaceLists()) areas.push_back(ZavListPtrZavCell(list.faces));
+}
+
+// --- Patterns: moved faces in them, and copies that become one when the caller asks for it ----------------------
+
+// Instances of a pattern stay equal: what happens to one of them happens to all, each at its own place. Nothing more is
+// to do where the caller picked them all.
+void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
+  ZavLiveBody* live = GetInputBodyWithCheck()->GetLiveBody();
+  if (!live) return;
+  ZavListPtrZavFace moved;
+  _Context->GetAllInputFacesList(moved);
+  for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
+    if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
+    ZavListPtr<const FaceList> lists;
+    for (const FaceList& list : _Context->GetFaceLists())
+      if (list.kind == FaceList::Transformation && !list.repeats) lists.Append(&list);
+    for (const FaceList* list : lists)
+      for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
+        ZavListPtrZavFace images;
+        const short from = ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, list->faces, instance, images);
+        images.Remove(moved);
+        if (from < 0 || images.IsEmpty()) continue;
+        _Context->RepeatFaces(images, *list, pattern->GetTransformation(from, instance));
+        moved.Append(images);
+        GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
+      }
+  }
+}
+
+// The copies join no pattern: neither that of their originals nor a new one.
+void ZavRiloShapeSingleTransformFaceImpl::WarnOfCopiedInstances() {
+  const ZavLiveBody* live = GetLiveBodyHox();
+  ZavListPtrZavCell copied;
+  if (live)
+    for (const FaceList& list : _Context->GetFaceLists())
+      if (list.kind == FaceList::Transformation &&
+          ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list.faces, live))
+        copied.Append(list.faces);
+  if (!copied.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningPatternCreationLiveOpe_WNG_8803", copied);
+}
+
+// All instances are edited at once, so that no reference has to be.
+void ZavRiloShapeSingleTransformFaceImpl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&,
+                                                                 ZavListPtrZavCell&, std::vector<short>& instances) {
+  instances.clear();
+}
+
+bool ZavRiloShapeSingleTransformFaceImpl::RunCreatePattern(ZavPersistentBody*& result) {
+  const auto& options = _Context->options;
+  ZavPersistentBody* input = GetInputPersistentBody();
+  const ZavLiveBody* live = ZavLiveBody::GetLiveBody(GetInputBody());
+  if (!result || !live || !options.duplicateMode || options.pasteMode || !options.drepPattern ||
+      GetJexCellManifoldPattern() == 0)
+    return false;
+
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavListPtrZavPersistentBody objects;
+  ZavListPtrZavMathTransformation steps;
+  for (FaceList& list : _Context->GetFaceLists()) {
+    if (list.kind != FaceList::Transformation || list.transformation.IsIdentity()) continue;
+    if (ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list.faces, live)) return false;
+    ZavPersistentBody* object = infra.CreateExtractPersistentBody(input, ZavListPtrZavCell(list.faces));
+    if (!object || ZavPersistentCellsBasedCellManifoldsManager(&infra, {input}, object).CreateImageManifolds() != S_OK)
+      return false;
+    objects.Append(object);
+    steps.Append(&list.transformation);
+  }
+  if (objects.IsEmpty()) return false;
+  auto creator = std::make_unique<ZavCellManifoldSimplePatternCreator>(&infra);
+  creator->SetInstanceObjects(objects);
+  creator->SetInstanceTransformations(steps);
+  creator->SetInstanceNumbers(std::vector<short>(objects.Size(), static_cast<short>(options.nbInstances + 1)));
+  creator->SetCellFollower(
+      std::make_unique<ZavPersistentCellCellFollower>(&infra, ZavListPtrZavPersistentBody{input}, result));
+  const auto* held = infra.GetCellManifoldPatternCreator();
+  return _Context->options.copiesArePattern =
+             (held ? infra.ReplaceAgent(held, std::move(creator)) : infra.AddAgent(std::move(creator))) == S_OK;
+}
+
+// --- Moves in a zone of a large body ----------------------------------------------------------------------------
+
+using Impl = ZavRiloShapeSingleTransformFaceImpl;
+using Services = ZavfynLocalBuildServices;
+
+// Levels up to this one leave an interrupted run with the zone as its best result.
+constexpr int LastLevelThatInterrupts = 2;
+
+// The last run gives the whole body, made in one piece but at two levels. A zone alone will do for a preview.
+bool Impl::AllowsLocalBuild() const {
+  const int level = Services::GetLevel();
+  const ZavRiloShapeRunOptions* options = GetRunOptions();
+  if (level == Services::LevelThatCuts || level == Services::LevelWithBaredZone) return true;
+  if (level == 0 || (options && options->IsLastRun())) return false;
+  if (level >= Services::FirstLevelThatJoins) return true;
+  return options && (level > LastLevelThatInterrupts || options->IsBestResultAsked());
+}
+
+void Impl::CheckBeforeRun() {
+  if (IsLocalBuild() && !AllowsLocalBuild()) LeaveLocalBuild();
+}
+
+// Copies and what is filled up can reach anywhere.
+bool Impl::StaysNearItsFaces() const {
+  return !_Context->options.pasteMode && !_Context->options.CopyFaces() && !_Context->HasRevolPrism();
+}
+
+void Impl::PrepareLocalBuild() {
+  constexpr int ManyFaces = 500;
+  if (IsLocalBuild() || HasLocalBuildFailed() || !AllowsLocalBuild() ||
+      Services::GetLevel() > Services::LevelWithPlainPreviews || !GetLiveContextWithCheck().IsActive("LocalBuildIso") ||
+      !StaysNearItsFaces())
+    return;
+  // Small bodies are edited as a whole, unless the level is negative.
+  if (GetFYNProjectLevel(29) > 0 && GetInputBody()->GetNbCells(2) < ManyFaces) return;
+  if (GetLocalBuildServices().CreateLocalResult(GetInputPersistentBody(), GetFacesToModify()))
+    SetLocalBuild(ZavfynLocalBuildStatus_Local);
+}
+
+// At that level the first run leaves a zone for further ones, which need not take features off again.
+void Impl::TreatmentAfterRemoveFeature() {
+  const ZavBody* input = GetInputBodyWithCheck();
+  if (Services::GetLevel() != Services::LevelWithBaredZone || !GetLocalBuildServices().TakesZoneFromBaredBody() ||
+      !input->IsVolumic() || !StaysNearItsFaces())
+    return;
+  const ZavLiveBody* live = input->GetLiveBody();
+  ZavListPtrZavCellManifoldGroup groups;
+  if (live) live->GetCellManifoldGroups(groups);
+  if (!groups.IsEmpty()) return;  // an edit of one member changes the others
+
+  ZavPersistentBody* bared = GetInputPersistentBodyAfterRemove();
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  ZavListPtrZavFace before, after, zoneBefore = GetFacesToModify(), zone;
+  ZavJexTopoUtilities::FindAdjacentFacesToFaces(GetFacesToModify(), input, zoneBefore);
+  input->GetAllFaces(before);
+  bared->GetBody()->GetAllFaces(after);
+  zoneBefore.AppendIfAbsent(before.Difference(after));
+  zone = after.Difference(before);
+  const auto addImages = [&](const ZavListPtrZavFace& from, ZavPersistentBody* of, ZavPersistentBody* in,
+                             ZavListPtrZavFace& images) {
+    ZavListPtrZavPersistentFace identities;
+    ZavListPtrZavFace found;
+    infra.GetListOfPersistentFacesInContainer(from, of, identities);
+    infra.GetListOfPersistentFacesRepresentation(identities, in, found);
+    images.AppendIfAbsent(found);
+  };
+  addImages(zoneBefore, GetInputPersistentBody(), bared, zone);
+  if (bared->GetBody()->GetLiveBody()) {
+    ZavListPtrZavFace whole;
+    ZavRiloShapeUtilities::ExtendTroughDeclarativeManifolds(zone, bared->GetBody()->GetLiveBody(), whole);
+    zone.AppendIfAbsent(whole);
+  }
+  addImages(zone, bared, GetInputPersistentBody(), zoneBefore);
+
+  constexpr int ManyBorders = 500;
+  ZavListPtrZavEdge borders;
+  ZavJexTopoUtilities::GetBorderEdges(zone, borders);
+  if (4 * zone.Size() > after.Size() || borders.Size() > ManyBorders) return;
+  if (GetLocalBuildServices().CreateLocalResult(bared, zone, &zoneBefore))
+    SetLocalBuild(ZavfynLocalBuildStatus_Undeclared);
+}
+
+void Impl::TreatmentAfterRedoFeature() {
+  if (!EditsZone() || Services::GetLevel() > LastLevelThatInterrupts) return;
+  ZavfynLiveContext& context = GetLiveContextWithCheck();
+  context.SetBestResultRequired(true);
+  context.SetBestResultPersistentBody(GetResultPersistentBody(), nullptr);
+  SetInterruptLevel(ZavRiloShapeInterruptLevel_NotChecked);
+  ZAV_THROW(Interrupt);
 }

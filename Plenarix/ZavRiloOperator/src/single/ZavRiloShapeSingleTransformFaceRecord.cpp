@@ -24,10 +24,9 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), _Context->options.cloningMode ? 32 : 33);
-  AddInputBody(GetFixedBodyForRebuildLimitation(), 33);
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    AddInputBody(list->skin, 33);
+  AddInputBody(GetInputBody());
+  AddInputBody(GetFixedBodyForRebuildLimitation());
+  for (const FaceList& list : _Context->GetFaceLists()) AddInputBody(list.skin);
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
@@ -268,16 +267,16 @@ void Impl::WriteInput(ZavMathStream& stream) {
   inputs.instances = given ? static_cast<int>(options.instanceTransformations.size()) : options.nbInstances;
   if (options.fixedBody) inputs.fixedBody = options.fixedBody->GetBody();
   // Lists that repeat others on a pattern come back by themselves.
-  for (const FaceList& list : ZavfynInputs<const FaceList>(_Context->GetFaceLists()))
+  for (const FaceList& list : _Context->GetFaceLists())
     if (!list.repeats) inputs.faceLists.emplace_back(list);
-  for (const CellList& list : ZavfynInputs<const CellList>(_Context->GetEdgeLists()))
+  for (const CellList& list : _Context->GetEdgeLists())
     inputs.edgeLists.push_back({{list.transformation,
                                  list.cells,
                                  {},
                                  list.curve,
                                  {list.limits.GetLow(), list.limits.GetHigh()},
                                  list.orientation}});
-  for (const CellList& list : ZavfynInputs<const CellList>(_Context->GetVertexLists()))
+  for (const CellList& list : _Context->GetVertexLists())
     inputs.vertexLists.push_back({{list.transformation, list.cells, list.point, nullptr, {}, 1}});
   const ZavGlobalDRepModification* wishes = GetGlobalDRepModification();
   for (int i = 1; wishes && i <= wishes->Size(); ++i) {
@@ -345,20 +344,18 @@ void Impl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeSingleModifyFaceImpl::Dump(output);
   _Context->Dump(output);
   DumpCells(output, "_InputFacesToModify", GetInputFacesToModify());
-  for (const FaceList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetFaceLists(), list));)
-    DumpFaces(output, *list);
-  for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetEdgeLists(), list));) {
+  for (const FaceList& list : _Context->GetFaceLists()) DumpFaces(output, list);
+  for (const CellList& list : _Context->GetEdgeLists()) {
     output << "  Other inputEdgeList          \n" << Dashes;
-    DumpCells(output, "InputEdgesToModify", list->cells);
-    if (list->kind == CellList::Transformation) DumpMove(output, list->transformation);
-    if (list->curve) output << "  EdgeCurve " << list->curve->GetTag() << "\n";
+    DumpCells(output, "InputEdgesToModify", list.cells);
+    if (list.kind == CellList::Transformation) DumpMove(output, list.transformation);
+    if (list.curve) output << "  EdgeCurve " << list.curve->GetTag() << "\n";
   }
-  for (const CellList* list = nullptr; (list = ZavfynAlgoElt::Next(_Context->GetVertexLists(), list));) {
-    DumpCells(output, "InputVerticesToModify", list->cells);
-    if (list->kind == CellList::Transformation) DumpMove(output, list->transformation);
-    if (list->point)
-      output << "  MathPoint " << list->point->GetX() << " " << list->point->GetY() << " " << list->point->GetZ()
-             << "\n";
+  for (const CellList& list : _Context->GetVertexLists()) {
+    DumpCells(output, "InputVerticesToModify", list.cells);
+    if (list.kind == CellList::Transformation) DumpMove(output, list.transformation);
+    if (list.point)
+      output << "  MathPoint " << list.point->GetX() << " " << list.point->GetY() << " " << list.point->GetZ() << "\n";
   }
 }
 

@@ -28,8 +28,7 @@ class ZavfynDefeatureContext : public ZavfynPersistentContext {
   template <class Element>
   std::vector<Element*> GetAll() const {
     std::vector<Element*> all;
-    for (ZavfynAlgoElt* each = nullptr; (each = ZavfynAlgoElt::NextElt(GetAdmin(Element::InChain), each));)
-      all.push_back(static_cast<Element*>(each));
+    for (Element& each : ZavfynInputs<Element>(GetAdmin(Element::InChain))) all.push_back(&each);
     return all;
   }
   void DeleteAllElements();

@@ -1,0 +1,17 @@
+#pragma once
+
+class ZavRiloShapeSingleModifyFaceImpl;
+
+// What patterns and offsets repeat, after an edit that did not go through their references: the part of the result that
+// lies there becomes the new reference, and whoever builds the other instances or skins learns of it.
+class EditedReferences {
+ public:
+  explicit EditedReferences(ZavRiloShapeSingleModifyFaceImpl& op) : _Operator(op) {}
+  void RunEditDRepOffset();
+  void RunEditIsoPattern();
+  // Follows the instances of the patterns that were taken off as they are now, after their number changed.
+  void UpdatePatternFollower();
+
+ private:
+  ZavRiloShapeSingleModifyFaceImpl& _Operator;
+};

@@ -1,0 +1,178 @@
+#include "EditedReferences.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavPatternManifoldAttribute.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloOffsetFollower.h"
+#include "ZavRiloPatternFollower.h"
+#include "ZavRiloShapeDeclarativePatternUtilities.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Repeated = std::function<void(const ZavCellManifold*, ZavListPtrZavCellManifold&)>;
+
+static ZavListPtrZavFace ImagesOf(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) {
+  ZavListPtrZavFace images;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, from, to, images);
+  return images;
+}
+
+// Faces that the edit added to others: features that rest on them, and plain faces with no neighbours but these.
+static ZavListPtrZavFace AddedTo(const ZavListPtrZavFace& faces, ZavPersistentBody* body) {
+  ZavListPtrZavPersistentCell created;
+  ZavListPtrZavCell cells;
+  body->GetInfra()->GetAllCreatedCells(created);
+  body->GetInfra()->GetListOfPersistentCellsRepresentation(created, body, cells);
+  ZavListPtrZavFace added;
+  for (ZavCell* cell : cells) {
+    ZavFace* face = cell->GetAsFace();
+    if (!face || faces.Contains(face)) continue;
+    ZavListPtrZavFace around;
+    if (const ZavDeclarativeManifold* feature = body->GetBody()->GetLiveBody()->GetDeclarativeManifold(face)) {
+      ZavListPtrZavCellManifold supports;
+      feature->GetContextCellManifolds(supports);
+      for (const ZavCellManifold* support : supports) support->GetFaces(around);
+      if (!around.Intersection(faces).IsEmpty()) added.Append(face);
+    } else {
+      ZavRiloShapeUtilities::GetConnectedFaces({face}, body->GetBody(), around);
+      if (around.Difference(faces).IsEmpty()) added.Append(face);
+    }
+  }
+  return added;
+}
+
+// Faces of the result as a described body of its own. The journal leads there from the manifolds of the old reference.
+// Null without faces.
+static ZavPersistentBody* NewReference(ZavRiloInfra& infra, const ZavListPtrZavFace& now, ZavPersistentBody* input,
+                                       ZavPersistentBody* result, const Repeated& repeats,
+                                       ZavHoxJournalList& oldToNew) {
+  if (now.IsEmpty()) return nullptr;
+  ZavPersistentBody* taken = infra.CreateExtractPersistentBody(result, ZavListPtrZavCell(now));
+  ZavPersistentBody* reference = infra.DuplicatePersistentBody(taken);
+  infra.RemoveBody(taken);
+  ZavRiloInfra::ManifoldCreation how;
+  how.references = {result};
+  if (infra.CreateManifolds(reference, nullptr, nullptr, how) == E_FAIL) ZAV_THROW(InvalidInternalData);
+
+  ZavHoxJournalList::Images images;
+  ZavListPtrZavCellManifold manifolds;
+  reference->GetBody()->GetLiveBody()->GetCellManifolds(2, manifolds);
+  for (ZavCellManifold* manifold : manifolds) {
+    ZavListPtrZavFace faces;
+    manifold->GetFaces(faces);
+    ZavListPtrZavCellManifold old;
+    for (const ZavFace* face : ImagesOf(faces, reference, input))
+      repeats(input->GetBody()->GetLiveBody()->GetCellManifold(face), old);
+    old.RemoveDuplicates();
+    for (ZavCellManifold* each : old) images.push_back({each, manifold});
+  }
+  oldToNew.ReportImages(images);
+  return reference;
+}
+
+// A skin that lies on the reference of its offset is the reference after the edit: the other skins will follow it.
+void EditedReferences::RunEditDRepOffset() {
+  auto offsets = ZavDRepNavigator(_Operator.GetLiveBodyHox()).GetCellManifoldOffsetNavigators();
+  if (offsets.empty()) return;
+  ZavRiloInfra& infra = _Operator.GetLiveInfra();
+  ZavPersistentBody *input = _Operator.GetInputPersistentBody(), *result = _Operator.GetResultPersistentBody();
+  ZavListPtrZavPersistentBody inputs;
+  _Operator.GetLocalInputPersistentBodyList(inputs);
+  ZavHoxJournalList edit(_Operator.GetSoftwareConfiguration());
+  infra.CreateJournalOfCellManifoldsFromJournalOfCells(_Operator.GetJournalForLastResult(), inputs, result, &edit);
+  for (auto& each : offsets) {
+    const std::shared_ptr<ZavCellManifoldOffsetNavigator> offset(std::move(each));
+    short skin = offset->GetNumberOfSkins();
+    while (--skin >= 0 && !offset->IsNullOffset(skin)) continue;
+    ZavListPtrZavFace before;
+    offset->GetSkinFaces(skin, before);
+    ZavHoxJournalList oldToNew(_Operator.GetSoftwareConfiguration());
+    ZavPersistentBody* reference = NewReference(
+        infra, ImagesOf(before, input, result), input, result,
+        [&](const ZavCellManifold* manifold, ZavListPtrZavCellManifold& old) {
+          offset->GetReferenceCellManifold(manifold, old);
+        },
+        oldToNew);
+    if (reference)
+      infra.UpdateDRepOffsetFollowers(offset, input, reference, result, &edit, &oldToNew, _Operator.GetNumOperatorId());
+  }
+  infra.CreateManifoldGroupsAndLabels(result, _Operator.GetNumOperatorId(), inputs);
+  ZavRiloInfra::Followers followers;
+  infra.GetOffsetFollowerList(_Operator.GetNumOperatorId(), followers);
+  for (ZavRiloContextualFeatureFollower* each : followers) each->GetAsOffsetFollower()->CleanOffsetValues();
+}
+
+// Patterns whose reference is not edited by itself: the first instance, as the edit left it, is what the others will
+// repeat.
+void EditedReferences::RunEditIsoPattern() {
+  ZavRiloInfra& infra = _Operator.GetLiveInfra();
+  ZavRiloInfra::Followers followers;
+  infra.GetListPatternFollowers(_Operator.GetNumOperatorId(), followers);
+  if (followers.IsEmpty()) return;
+  ZavPersistentBody *input = _Operator.GetInputPersistentBody(), *result = _Operator.GetResultPersistentBody();
+  for (const auto& pattern : ZavDRepNavigator(_Operator.GetLiveBodyHox()).GetCellManifoldPatternNavigators()) {
+    if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso) continue;
+    std::vector<ZavRiloPatternFollower*> own;
+    for (auto* each : followers)
+      if (each->GetAsPatternFollower()->GetPatternGroup() == pattern->GetNetworkGroup())
+        own.push_back(each->GetAsPatternFollower());
+    if (own.empty() || std::any_of(own.begin(), own.end(), [](const auto* each) { return each->IsMarked(); })) continue;
+
+    ZavListPtrZavFace first;
+    if (const ZavCellManifoldGroup* instance = pattern->GetInstanceGroup(0)) instance->GetFaces(first);
+    ZavHoxJournalList oldToNew(_Operator.GetSoftwareConfiguration());
+    const auto repeats = [&](const ZavCellManifold* manifold, ZavListPtrZavCellManifold& old) {
+      if (ZavCellManifold* reference = pattern->GetReferenceCellManifold(manifold)) old.Append(reference);
+    };
+    ZavListPtrZavFace now = ImagesOf(first, input, result);
+    now.Append(AddedTo(now, result));
+    ZavPersistentBody* reference = NewReference(infra, now, input, result, repeats, oldToNew);
+    if (!reference) continue;
+    ZavListPtrZavCellManifold olds;
+    pattern->GetReferenceCellManifolds(olds);
+    for (ZavRiloPatternFollower* follower : own) {
+      follower->newReference = reference;
+      follower->SetWorkingBody(result);
+      follower->SetOldRefNewRefJournal(&oldToNew);
+      for (ZavCellManifold* old : olds) {
+        ZavCellManifold* now = ZavRiloShapeUtilities::GetImageCellManifold(old, &oldToNew);
+        ZavListPtrZavCellManifold images;
+        pattern->GetReferenceCellManifoldImages(old, follower->GetInstance(), images);
+        ZavListPtrZavFace faces;
+        for (const ZavCellManifold* image : images) image->GetFaces(faces);
+        if (now) follower->SetCMReferenceLinkedWithCreatedCells(now, ImagesOf(faces, input, result));
+      }
+    }
+  }
+}
+
+// Follows the instances of the patterns that were taken off as they are now; the operator calls it when their number
+// changed.
+void EditedReferences::UpdatePatternFollower() {
+  ZavRiloInfra& infra = _Operator.GetLiveInfra();
+  ZavRiloInfra::Followers followers;
+  infra.GetListPatternFollowers(_Operator.GetNumOperatorId(), followers);
+  ZavListPtrZavCellManifoldGroup seen;
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> made;
+  for (auto* each : followers) {
+    const ZavRiloPatternFollower& old = *each->GetAsPatternFollower();
+    ZavPersistentBody* body = old.GetInitialPersistentBodyWithContextualFeature();
+    if (!seen.AppendIfAbsent(old.GetPatternGroup()) || !infra.IsPersistentBodyAlreadyLive(body)) continue;
+    const std::shared_ptr<ZavCellManifoldPatternNavigator> pattern =
+        ZavDRepNavigator(body->GetBody()->GetLiveBody()).LocatePatternGroup(old.GetPatternGroup());
+    if (!pattern) continue;
+    for (auto& follower :
+         ZavRiloShapeDeclarativePatternUtilities::CreatePatternFollowers(pattern, body, _Operator.GetNumOperatorId())) {
+      follower->SetMarked(old.IsMarked());
+      follower->SetInitialBodyWithoutContextualFeature(old.GetInitialPersistentBodyWithoutContextualFeature());
+      made.push_back(std::move(follower));
+    }
+  }
+  infra.CleanPatternFollowersForOperator(_Operator.GetNumOperatorId());
+  infra.AddContextualFeatureFollowers(std::move(made));
+}
