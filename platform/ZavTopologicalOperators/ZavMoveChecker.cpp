@@ -9,10 +9,5 @@ std::string ZavMoveChecker::FindFault() const {
   std::vector<Sweep> sweeps;
   for (const Move& move : _Moves)
     for (const ZavFace* face : move.faces) sweeps.push_back({ZavFaceOf(*face), KernelTransformation(move.way)});
-  if (!SweepIsPlausible(ZavShapeOf(_Before), ZavShapeOf(_After), sweeps))
-    return "The faces around the change would end up on the wrong side of the material.";
-  if (!FlatFacesArrived(ZavShapeOf(_Before), ZavShapeOf(_After), sweeps))
-    return "The moved face does not get where it should.";
-  if (!FewNewFacesAreSound(ZavShapeOf(_Before), ZavShapeOf(_After))) return "The change leaves no sound solid.";
-  return {};
+  return FaultOfMove(ZavShapeOf(_Before), ZavShapeOf(_After), sweeps);
 }

@@ -55,6 +55,9 @@ class Reintersection {
   std::optional<KernelResult> Swept();
   void Rearrange(KernelResult& result);
   void RefuseWhenGone(const KernelResult& result) const;
+  bool IsPlausible(const KernelResult& result) const {
+    return SweepIsPlausible(_Solid, FacesExchanged(_Solid, result.shape), *result.history, changes, true);
+  }
 
   TopoDS_Shape _Solid;
   Reshaping _Work;
@@ -157,7 +160,8 @@ std::optional<KernelResult> Reintersection::Orderly() {
     for (const Opening::Bridge& bridge : opening.bridges)
       if (bridge.onOne) seams.push_back(bridge.edge);
   if (!seams.empty()) result.Then(WithoutSeams(result.shape, seams));
-  if (!SweepIsPlausible(_Solid, result, changes, false)) return {};
+  const FacesOfTwo exchanged = _Work.openings.empty() ? _Work.Exchanged() : FacesExchanged(_Solid, result.shape);
+  if (!SweepIsPlausible(_Solid, exchanged, *result.history, changes, false)) return {};
   return result;
 }
 
@@ -183,7 +187,7 @@ std::optional<KernelResult> Reintersection::Swept() {
       for (const TopoDS_Shape& image : images)
         if (cells.Contains(image)) result.history->AddModified(next.Key(), image);
     }
-    if (!SweepIsPlausible(_Solid, result, changes, true)) return {};
+    if (!IsPlausible(result)) return {};
     return result;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
@@ -230,8 +234,7 @@ void Reintersection::Rearrange(KernelResult& result) {
   result.Then(ToNormalForm(result.shape));
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
-  if (!SweepIsPlausible(_Solid, result, changes, true))
-    throw KernelFailure("The faces around the change would end up on the wrong side of the material.");
+  if (!IsPlausible(result)) throw KernelFailure(WRONG_SIDE);
 }
 
 // Whether a motion leaves the surface where it was: a plane moved along itself.

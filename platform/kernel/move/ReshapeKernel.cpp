@@ -428,6 +428,16 @@ TopoDS_Shape Reshaping::Substitute(const TopoDS_Shape& shape) const {
   return copy.Oriented(shape.Orientation());
 }
 
+FacesOfTwo Reshaping::Exchanged() const {
+  FacesOfTwo exchanged;
+  for (int face : _Rebuilt) {
+    exchanged.gone.push_back(changes.graph.Face(face));
+    const TopoDS_Shape& next = _Next.Find(exchanged.gone.back());
+    if (!next.IsNull()) exchanged.come.push_back(TopoDS::Face(next.Oriented(exchanged.gone.back().Orientation())));
+  }
+  return exchanged;
+}
+
 KernelResult Reshaping::Result() const {
   KernelResult result;
   result.shape = Substitute(_Solid);

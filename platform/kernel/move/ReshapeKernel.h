@@ -4,6 +4,7 @@
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <set>
 
+#include "GainKernel.h"
 #include "OpeningKernel.h"
 
 class Reshaping {
@@ -22,6 +23,7 @@ class Reshaping {
   std::vector<TopoDS_Vertex> LostCorners() const;
   const Opening* OpeningAt(const TopoDS_Shape& vertex) const;
   const TopTools_DataMapOfShapeShape& Next() const { return _Next; }  // faces and edges; null: gone
+  FacesOfTwo Exchanged() const;                                       // what the result has in place of old faces
   const std::set<int>& Rebuilt() const { return _Rebuilt; }           // faces
   bool IsInexact(int face) const { return _Inexact.contains(face); }  // its borders are approximated
   std::set<int> crossed;                                              // faces whose borders run wrong

@@ -2,11 +2,17 @@
 
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
-#include <TopExp.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <Precision.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <cmath>
 
@@ -32,35 +38,11 @@ double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
   return std::max(way, inside.Distance(change.carry(inside)));
 }
 
-}  // namespace
-
-bool SweepIsPlausible(const TopoDS_Shape& before, const KernelResult& after, const FaceChanges& changes,
-                      bool runIntoOthers) {
-  if (changes.All().empty()) return true;
-  const TopoDS_Face& first = changes.graph.Face(changes.All().begin()->first);
-  const gp_Pnt2d inside = InnerParameter(first);
-  const gp_Pln from(PointAt(first, inside), OutwardNormal(first, inside));
-  const auto [gone, come] = FacesExchanged(before, after.shape);
-  const Gain gain = GainBetween(gone, come, from);
-  const double widest = runIntoOthers ? WidestSection(BoxOf(before)) : 0;
-  double most = gain.uncertain;
-  for (const auto& [index, change] : changes.All()) {
-    const TopoDS_Face& face = changes.graph.Face(index);
-    double area = widest;
-    for (const TopoDS_Shape& image : after.history->Modified(face)) area += ShareOf(TopoDS::Face(image), from).area;
-    most += GENEROUS * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
-  }
-  return std::abs(gain.amount) < most;
-}
-
-bool SweepIsPlausible(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
-  if (sweeps.empty()) return true;
+bool GainFits(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const std::vector<Sweep>& sweeps) {
   const TopoDS_Face& first = sweeps.front().face;
   const gp_Pnt2d inside = InnerParameter(first);
   const gp_Pln from(PointAt(first, inside), OutwardNormal(first, inside));
-  const auto [gone, come] = FacesExchanged(before, after);
-  const Gain gain = GainBetween(gone, come, from);
-  const double widest = WidestSection(BoxOf(before));
+  const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
   double longest = 0, area = 0;
   for (const auto& [face, way] : sweeps) {
     for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
@@ -69,42 +51,99 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const TopoDS_Shape& after, con
     }
     area += std::abs(ShareOf(face, from).area);
   }
-  return std::abs(gain.amount) < gain.uncertain + GENEROUS * longest * std::max(area, widest);
+  const auto isEnough = [&](double section) {
+    return std::abs(gain.amount) < gain.uncertain + GENEROUS * longest * section;
+  };
+  return isEnough(area) || isEnough(WidestSection(BoxOf(before)));
 }
 
-bool FlatFacesArrived(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
-  TopTools_IndexedMapOfShape old;  // the solid knows on which side of each face the material is
-  TopExp::MapShapes(before, TopAbs_FACE, old);
-  return std::all_of(sweeps.begin(), sweeps.end(), [&](const Sweep& sweep) {
-    const BRepAdaptor_Surface surface(sweep.face, false);
-    if (surface.GetType() != GeomAbs_Plane) return true;
-    const gp_Pln aim = surface.Plane().Transformed(sweep.way);
-    const int index = old.FindIndex(sweep.face);
-    if (!index) return true;
-    const gp_Pnt middle = PointAt(sweep.face, InnerParameter(sweep.face)), target = middle.Transformed(sweep.way);
-    const gp_Dir outwards = OutwardNormal(TopoDS::Face(old(index)), middle).Transformed(sweep.way);
-    // On a short way its middle cannot get lost.
-    const bool isShort = middle.Distance(target) < 0.02 * std::sqrt(std::abs(ShareOf(sweep.face, aim).area));
-    bool arrived = false;
-    for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
-      const TopoDS_Face& face = TopoDS::Face(it.Current());
-      const BRepAdaptor_Surface other(face, false);
-      if (other.GetType() != GeomAbs_Plane || other.Plane().Distance(target) > LengthTolerance ||
-          !other.Plane().Axis().IsParallel(aim.Axis(), 1e-5))
-        continue;
-      const bool isCovered = isShort && LocateInFace(face, target) <= 0;
-      const bool sameSide = OutwardNormal(face, target) * outwards > 0;
-      if (isCovered && !sameSide) return false;  // a wall without thickness
-      arrived = arrived || (sameSide && (isCovered || !isShort));
+// Whether a flat face is where its way leads, with the material on the same side. `old` as the solid had it.
+bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& after) {
+  const gp_Pln aim = BRepAdaptor_Surface(old, false).Plane().Transformed(way);
+  const gp_Pnt middle = PointAt(old, InnerParameter(old)), target = middle.Transformed(way);
+  const gp_Dir outwards = OutwardNormal(old, middle).Transformed(way);
+  // On a short way its middle cannot get lost.
+  const bool isShort = middle.Distance(target) < 0.02 * std::sqrt(std::abs(ShareOf(old, aim).area));
+  bool arrived = false;
+  for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    TopLoc_Location location;
+    const auto plane = Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(face, location));
+    if (plane.IsNull()) continue;
+    const gp_Pln there = plane->Pln().Transformed(location.Transformation());
+    if (there.Distance(target) > LengthTolerance || !there.Axis().IsParallel(aim.Axis(), 1e-5)) continue;
+    const bool isCovered = isShort && LocateInFace(face, target) <= 0;
+    const bool sameSide = OutwardNormal(face, target) * outwards > 0;
+    if (isCovered && !sameSide) return false;  // a wall without thickness
+    arrived = arrived || (sameSide && (isCovered || !isShort));
+  }
+  return arrived;
+}
+
+// Flat, and every new edge straight and exact: what can be wrong with such a face shows while it is made.
+bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldWires) {
+  TopLoc_Location location;
+  if (!BRep_Tool::Surface(face, location)->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
+    for (TopoDS_Iterator it(wire.Value()); it.More() && !oldWires.Contains(wire.Value()); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+      double first = 0, last = 0;
+      const Handle(Geom_Curve)& curve = BRep_Tool::Curve(edge, location, first, last);
+      if (BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() || !curve->IsKind(STANDARD_TYPE(Geom_Line)))
+        return false;
     }
-    return arrived;
-  });
+  return true;
 }
 
-bool FewNewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+// The kernel's check of new faces, as far as it does not take long: without borders that are old, and not of very many.
+bool FewAreSound(const FacesOfTwo& exchanged) {
   constexpr int MANY_BORDERS = 30, MANY_FACES = 300;
-  const std::vector<TopoDS_Face> come = FacesExchanged(before, after).come;
-  return come.size() > MANY_FACES || std::all_of(come.begin(), come.end(), [](const TopoDS_Face& face) {
-           return face.NbChildren() > MANY_BORDERS || BRepCheck_Analyzer(face).IsValid();
-         });
+  TopTools_MapOfShape old;
+  for (const TopoDS_Face& face : exchanged.gone)
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) old.Add(wire.Value());
+  const auto isSound = [&](const TopoDS_Face& face) {
+    if (IsPlain(face, old)) return true;
+    TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+    const TopoDS_Wire outer = BRepTools::OuterWire(face);
+    for (TopoDS_Iterator wire(face, false); wire.More(); wire.Next())
+      if (wire.Value().IsSame(outer) || !old.Contains(wire.Value())) BRep_Builder().Add(reduced, wire.Value());
+    return reduced.NbChildren() > MANY_BORDERS || BRepCheck_Analyzer(reduced).IsValid();
+  };
+  return exchanged.come.size() > MANY_FACES || std::all_of(exchanged.come.begin(), exchanged.come.end(), isSound);
+}
+
+}  // namespace
+
+bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
+                      const FaceChanges& changes, bool runIntoOthers) {
+  if (changes.All().empty()) return true;
+  const TopoDS_Face& first = changes.graph.Face(changes.All().begin()->first);
+  const gp_Pnt2d inside = InnerParameter(first);
+  const gp_Pln from(PointAt(first, inside), OutwardNormal(first, inside));
+  const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
+  const auto isEnough = [&](double widest) {
+    double most = gain.uncertain;
+    for (const auto& [index, change] : changes.All()) {
+      const TopoDS_Face& face = changes.graph.Face(index);
+      double area = widest;
+      for (const TopoDS_Shape& image : history.Modified(face)) area += ShareOf(TopoDS::Face(image), from).area;
+      most += GENEROUS * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
+    }
+    return std::abs(gain.amount) < most;
+  };
+  return isEnough(0) || (runIntoOthers && isEnough(WidestSection(BoxOf(before))));
+}
+
+std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
+  if (sweeps.empty()) return {};
+  const FacesOfTwo exchanged = FacesExchanged(before, after);
+  if (!GainFits(before, exchanged, sweeps)) return WRONG_SIDE;
+  for (const auto& [face, way] : sweeps) {
+    if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) continue;
+    const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
+                                  [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
+    if (old != exchanged.gone.end() && !Arrived(*old, way, after))
+      return "The moved face does not get where it should.";
+  }
+  return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
 }

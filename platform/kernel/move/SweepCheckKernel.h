@@ -1,21 +1,22 @@
 #pragma once
+// Whether a solid can be what became of another one when some of its faces moved. Looks at what changed alone.
+
 #include "ChangeKernel.h"
+#include "GainKernel.h"
+
+inline const char* const WRONG_SIDE = "The faces around the change would end up on the wrong side of the material.";
 
 // Whether a solid gained or lost no more than the changed faces can have swept over. A result with faces on the wrong
 // side of the material can pass every other check. Where faces run into others on their way, they may have been as
 // large in between as the solid is wide.
-bool SweepIsPlausible(const TopoDS_Shape& before, const KernelResult& after, const FaceChanges& changes,
-                      bool runIntoOthers);
+bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
+                      const FaceChanges& changes, bool runIntoOthers);
 
-// The same for a whole edit that moved faces and did more besides, such as taking fillets off and putting them back.
+// What is wrong, in words, with the outcome of a whole edit that moved faces and did more besides, such as taking
+// fillets off and putting them back: too much gained or lost, a flat face that is not where its way leads, new faces
+// that are not sound. Empty when nothing is.
 struct Sweep {
   TopoDS_Face face;
   gp_Trsf way;
 };
-bool SweepIsPlausible(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps);
-// Whether each flat face is where its way leads, with the material on the same side.
-bool FlatFacesArrived(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps);
-
-// The kernel's check of new faces, where it does not take long: those with very many borders are left out, and all when
-// there are too many.
-bool FewNewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after);
+std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps);

@@ -139,14 +139,26 @@ Gain GainBetween(const std::vector<TopoDS_Face>& gone, const std::vector<TopoDS_
   return gain;
 }
 
+// An explorer, and a map of shapes, would take several times as long on large solids.
+template <class Visit>
+static void VisitFaces(const TopoDS_Shape& shape, const Visit& visit) {
+  if (shape.ShapeType() == TopAbs_FACE) return visit(shape);
+  for (TopoDS_Iterator child(shape); child.More(); child.Next()) VisitFaces(child.Value(), visit);
+}
+
 FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  const auto onlyIn = [](const TopoDS_Shape& shape, const TopoDS_Shape& other) {
-    TopTools_MapOfShape known;
-    for (TopExp_Explorer face(other, TopAbs_FACE); face.More(); face.Next()) known.Add(face.Current());
-    std::vector<TopoDS_Face> faces;
-    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-      if (!known.Contains(face.Current())) faces.push_back(TopoDS::Face(face.Current()));
+  const auto facesOf = [](const TopoDS_Shape& shape) {
+    std::vector<const TopoDS_TShape*> faces;
+    VisitFaces(shape, [&](const TopoDS_Shape& face) { faces.push_back(face.TShape().get()); });
+    std::sort(faces.begin(), faces.end());
     return faces;
   };
-  return {onlyIn(before, after), onlyIn(after, before)};
+  const auto onlyIn = [](const TopoDS_Shape& shape, const std::vector<const TopoDS_TShape*>& others) {
+    std::vector<TopoDS_Face> faces;
+    VisitFaces(shape, [&](const TopoDS_Shape& face) {
+      if (!std::binary_search(others.begin(), others.end(), face.TShape().get())) faces.push_back(TopoDS::Face(face));
+    });
+    return faces;
+  };
+  return {onlyIn(before, facesOf(after)), onlyIn(after, facesOf(before))};
 }

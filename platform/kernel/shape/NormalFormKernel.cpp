@@ -29,6 +29,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "GainKernel.h"
 #include "InputGuard.h"
 #include "OutcomeKernel.h"
 #include "PlacementKernel.h"
@@ -218,15 +219,28 @@ KernelResult Divide(const TopoDS_Shape& shape) {
   return result;
 }
 
+// Whether some of the area of round faces is gone.
+bool LosesRoundFaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const auto [gone, come] = FacesExchanged(before, after);
+  const auto areaOf = [](const std::vector<TopoDS_Face>& faces) {
+    double area = 0;
+    for (const TopoDS_Face& face : faces)
+      if (!BRep_Tool::Surface(face)->IsKind(STANDARD_TYPE(Geom_Plane))) area += std::abs(ShareOf(face, gp_Pln()).area);
+    return area;
+  };
+  const double old = areaOf(gone);
+  return std::abs(areaOf(come) - old) > 0.01 * old;
+}
+
 // Neighbours on one and the same surface, as a general fuse leaves them, lose pieces when they are divided: then each
 // face gets a surface of its own first.
 KernelResult DivideFaces(const TopoDS_Shape& shape) {
   const KernelResult divided = Divide<ShapeUpgrade_ShapeDivideClosed>(shape);
-  if (NewFacesAreSound(shape, divided.shape)) return divided;
+  if (!LosesRoundFaces(shape, divided.shape)) return divided;
   BRepBuilderAPI_Copy copy(shape);
   KernelResult apart = StepOf({shape}, copy.Shape(), ImagesOf(copy));
   apart.Then(Divide<ShapeUpgrade_ShapeDivideClosed>(apart.shape));
-  return NewFacesAreSound(shape, apart.shape) ? apart : divided;
+  return LosesRoundFaces(shape, apart.shape) ? divided : apart;
 }
 
 bool SameRoundSurface(const TopoDS_Face& a, const TopoDS_Face& b) {
