@@ -37,7 +37,7 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
   }
 
   for (const FaceMove& each : _Moves)
-    result.Then(MoveFaces(result.shape, now(each.faces), KernelTransformation(each.move)));
+    result.Then(MoveFaces(result.shape, now(each.faces), KernelTransformation(each.move), _OnlyOrderly));
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)
     for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});

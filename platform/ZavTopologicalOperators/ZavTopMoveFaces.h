@@ -25,6 +25,8 @@ class ZavTopMoveFaces : public ZavBodyOperator {
   }
   // To the start, the middle and the end of an edge's new curve.
   void Append(ZavEdge* edge, const std::vector<ZavMathPoint>& places) { _CellMoves.push_back({{edge}, {}, places}); }
+  // Refuses at once where faces would run through each other. Default: off.
+  void SetOnlyOrderly(bool only) { _OnlyOrderly = only; }
 
  protected:
   ZavBody* Compute() override;
@@ -49,6 +51,7 @@ class ZavTopMoveFaces : public ZavBodyOperator {
   std::vector<FaceMove> _Moves;
   std::vector<CellMove> _CellMoves;
   std::vector<Surface> _Surfaces;
+  bool _OnlyOrderly = false;
 };
 
 inline std::unique_ptr<ZavTopMoveFaces> ZavCreateTopMoveFaces(ZavGeoFactory* factory, const ZavTopData* data,

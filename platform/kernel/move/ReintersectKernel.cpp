@@ -277,13 +277,13 @@ constexpr double DIVIDED = 0.4831;
 // one go instead, as it would leave the part of it behind that others have swallowed. `isOrderly` becomes false when
 // that happened.
 KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double from, double to,
-                      bool& isOrderly) {
+                      bool& isOrderly, bool onlyOrderly = false) {
   Reintersection work(solid);
   if (from == 0 && !work.IsInNormalForm()) {
     KernelResult normal = ToNormalForm(solid);
     Reintersection again(normal.shape);
     if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
-    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isOrderly));
+    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isOrderly, onlyOrderly));
     return normal;
   }
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
@@ -295,13 +295,14 @@ KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stag
     try {
       const double middle = from + DIVIDED * (to - from);
       bool areOrderly = true;
-      KernelResult result = InStages(solid, faces, stage, from, middle, areOrderly);
-      result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, areOrderly));
+      KernelResult result = InStages(solid, faces, stage, from, middle, areOrderly, onlyOrderly);
+      result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, areOrderly, onlyOrderly));
       if (areOrderly) return result;
       inSteps = result;
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   }
+  if (onlyOrderly) throw Refusal("The faces would run into others.", faces);
   isOrderly = false;
   try {
     return work.Rearranged();
@@ -311,10 +312,11 @@ KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stag
   }
 }
 
-KernelResult Change(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double length = 1) {
+KernelResult Change(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double length = 1,
+                    bool onlyOrderly = false) {
   try {
     bool isOrderly = true;
-    return InStages(solid, faces, stage, 0, length, isOrderly);
+    return InStages(solid, faces, stage, 0, length, isOrderly, onlyOrderly);
   } catch (const Standard_Failure&) {
     throw Refusal("The surfaces around the change cannot be intersected.", faces);
   }
@@ -329,8 +331,9 @@ gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
 
 }  // namespace
 
-KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
-  return Change(solid, {faces}, [&](Reintersection& work, const Groups& groups, double from, double to) {
+KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
+                       bool onlyOrderly) {
+  const Stage stage = [&](Reintersection& work, const Groups& groups, double from, double to) {
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
     const auto together = std::make_shared<const gp_Trsf>(step);
@@ -348,7 +351,8 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
     for (int face : whole)
       for (int link : work.changes.graph.LinksOf(face))
         if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
-  });
+  };
+  return Change(solid, {faces}, stage, 1, onlyOrderly);
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {

@@ -11,7 +11,10 @@
 // the same object. Round neighbours that run on smoothly from a changed face move along with it. A change that leaves
 // no sound solid is refused and names the faces. Open skins may change too, so long as their faces keep their
 // neighbours: borders stay where the missing faces would cut them off, or go along when a whole skin moves.
-KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion);
+// `onlyOrderly` also refuses changes for which faces that run through each other would have to be sorted out, at the
+// cost of the whole body.
+KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
+                       bool onlyOrderly = false);
 
 // Outwards when positive: material is added. All go at once, so that faces may pass each other's old place.
 struct FacesToOffset {

@@ -205,6 +205,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   }
 
   // --- For derived operators ------------------------------------------------------------------------------------
+  bool LeavesFeaturesInPlace() const { return _LeavesFeaturesInPlace; }  // tries whether they follow
   bool HasLocalBuildFailed() const { return _LocalBuildFailed; }
   void LeaveLocalBuild();  // the next pass starts over, on the whole body
   bool EditsZone() const;
@@ -227,6 +228,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunWithFeaturesInPlace(int status);
   bool EditInPlace(int facesToBeat);
   bool FeaturesCanStay();
+  bool EditWithFeaturesInPlace();
   bool KeepsAllInPlace(ZavPersistentBody& result) const;
   int CountFacesThatStay(ZavPersistentBody* result) const;
   void StartOver();
@@ -282,6 +284,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // told.
   bool _FeaturesCannotGo = false, _FeaturesStay = false, _FeaturesMustGo = false;
   ZavPersistentBody* _EditedInPlace = nullptr;
+  bool _LeavesFeaturesInPlace = false;
 
   // A further removal: what it is to take, what earlier ones took, and the results to fall back on when it fails.
   FurtherRemoval _RemoveFeatureAgain = FurtherRemoval::None;

@@ -30,6 +30,15 @@ bool ZavRiloShapeSingleModifyFaceImpl::KeepsAllInPlace(ZavPersistentBody& result
   });
 }
 
+bool ZavRiloShapeSingleModifyFaceImpl::EditWithFeaturesInPlace() {
+  _InputPersistentBodyAfterRemove = GetInputPersistentBody();
+  const struct Try {
+    bool& on;
+    ~Try() { on = false; }
+  } inPlace{_LeavesFeaturesInPlace = true};
+  return Attempt([&] { return RunFirstPassSpecificPart() == 0 && RunAllPassZavRiloShapeOperator() == 0; });
+}
+
 // Fillets that follow need not come off and return, which is quicker and loses none. Chamfers would get another width.
 bool ZavRiloShapeSingleModifyFaceImpl::FeaturesCanStay() {
   if (_FeaturesMustGo || _NumOfIterationInThisRun > 1 || ZavfynLocalBuildServices::GetLevel() || SomePatternToRedo() ||
@@ -48,8 +57,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::FeaturesCanStay() {
     }
   }
   if (!fillets) return false;
-  _InputPersistentBodyAfterRemove = GetInputPersistentBody();
-  const bool edited = Attempt([&] { return RunFirstPassSpecificPart() == 0 && RunAllPassZavRiloShapeOperator() == 0; });
+  const bool edited = EditWithFeaturesInPlace();
   _EditedInPlace = edited && KeepsAllInPlace(*_ResultBeforeRedoFeature) ? _ResultBeforeRedoFeature : nullptr;
   _ResultBeforeRedoFeature = _InputPersistentBodyAfterRemove = nullptr;
   _FeaturesStay = _EditedInPlace;
@@ -100,8 +108,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunWithFeaturesInPlace(int status) {
 }
 
 bool ZavRiloShapeSingleModifyFaceImpl::EditInPlace(int facesToBeat) {
-  _InputPersistentBodyAfterRemove = GetInputPersistentBody();
-  const bool edited = Attempt([&] { return RunFirstPassSpecificPart() == 0 && RunAllPassZavRiloShapeOperator() == 0; });
+  const bool edited = EditWithFeaturesInPlace();
   if (!edited || CountFacesThatStay(_ResultBeforeRedoFeature) <= facesToBeat) return false;
   if (SetLastResult() != 0) return false;
   // What changed its form on the way is no longer the feature that it was.

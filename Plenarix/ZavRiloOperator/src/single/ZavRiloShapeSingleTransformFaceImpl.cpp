@@ -236,6 +236,7 @@ int ZavRiloShapeSingleTransformFaceImpl::RunAllPassZavRiloShapeOperator() {
   auto& options = _Context->options;
   options.runOptions = GetRunOptions();
   options.copiesArePattern = false;
+  options.onlyOrderly = LeavesFeaturesInPlace();  // else it would be slower than taking them off
   _Context->SetInputWorkPersistentBody(GetBodyToEdit());
   _Context->UpdateRepeatedFaces();
   if (!options.duplicateMode || !options.pasteMode) {
