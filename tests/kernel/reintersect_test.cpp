@@ -383,6 +383,19 @@ TEST(MoveFaces, EdgesWithinAPlaneGoWhereTheirEndsGo) {
   EXPECT_NEAR(Volume(moved), Volume(both) + 5600, 0.01);
 }
 
+// Nothing stays above the top of a plate that sinks into a slot from the side or into a void.
+TEST(MoveFaces, NoRidgeStaysBeyondAPocket) {
+  const TopoDS_Shape plate = Block(100, 60, 10);
+  for (double side : {-1., 20.}) {
+    const TopoDS_Shape hollow =
+        Boolean(BooleanKind::Difference, plate, Block(50 - side, 20, 4).Moved(Shift(side, 20, 4))).shape;
+    const TopoDS_Shape lower = MoveFaces(hollow, {FaceAt(hollow, 90, 10, 10)}, Shift(0, 0, -3)).shape;
+    EXPECT_TRUE(IsValid(lower));
+    EXPECT_NEAR(Volume(lower), 42000 - (50 - std::max(side, 0.)) * 20 * 3, 0.01);
+    EXPECT_NEAR(BoxOf(lower).CornerMax().Z(), 7, 1e-3);
+  }
+}
+
 TEST(MoveFaces, WhatSwallowsAShelfGoesOnBeyondIt) {
   TopoDS_Shape corner = Boolean(BooleanKind::Union, Block(100, 60, 10), Block(5, 60, 50)).shape;
   corner = Boolean(BooleanKind::Union, corner, Block(35, 60, 3).Moved(Shift(0, 0, 15))).shape;
