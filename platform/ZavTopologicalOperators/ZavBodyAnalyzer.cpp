@@ -8,19 +8,15 @@
 #include "ZavHoxnull.h"
 #include "ZavMathKernel.h"
 
-std::vector<ZavBodyAnalyzer::PilotDirection> ZavBodyAnalyzer::GetPilotDirections() const {
-  std::vector<PilotDirection> pilots;
-  for (const ZavBody* body : _Bodies) {
-    const auto recognition = _Recognition ? _Recognition : std::make_shared<ZavFormRecognition>(*body);
-    for (const WallDirection& walls : WallDirections(recognition->GetKernel().graph)) {
-      PilotDirection& pilot = pilots.emplace_back(PilotDirection{FromKernel(gp_Vec(walls.direction)), {}});
-      for (const TopoDS_Face& face : walls.walls) pilot.faces.Append(ZavCellOf(*body->GetFactory(), face)->GetAsFace());
-    }
-    for (const Extrusion& block : recognition->GetKernel().Open().stock) {
-      const ZavMathVector along = FromKernel(gp_Vec(block.direction));
-      const auto isSame = [&](const PilotDirection& pilot) { return pilot.direction.IsParallel(along, SmoothAngle); };
-      if (std::none_of(pilots.begin(), pilots.end(), isSame)) pilots.push_back({along, {}});
-    }
+std::vector<ZavMathDirection> ZavBodyAnalyzer::GetPilotDirections() const {
+  const auto recognition = _Recognition ? _Recognition : std::make_shared<ZavFormRecognition>(*_Bodies[1]);
+  std::vector<ZavMathDirection> pilots;
+  for (const WallDirection& walls : WallDirections(recognition->GetKernel().graph))
+    pilots.push_back(FromKernel(gp_Vec(walls.direction)));
+  for (const Extrusion& block : recognition->GetKernel().Open().stock) {
+    const ZavMathVector along = FromKernel(gp_Vec(block.direction));
+    const auto isSame = [&](const ZavMathDirection& pilot) { return pilot.IsParallel(along, SmoothAngle); };
+    if (std::none_of(pilots.begin(), pilots.end(), isSame)) pilots.push_back(along);
   }
   return pilots;
 }

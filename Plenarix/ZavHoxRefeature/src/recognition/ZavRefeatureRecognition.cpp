@@ -67,7 +67,7 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   RecognizeFeatures(nullptr);
   const auto analyzer = ZavCreateBodyAnalyzer(_Factory, _Profiles.GetTopData().GetSoftwareConfiguration(), {_Body});
   analyzer->SetRecognition(_Known);
-  for (const auto& pilot : analyzer->GetPilotDirections()) RecognizeFeatures(&pilot.direction);
+  for (const ZavMathDirection& pilot : analyzer->GetPilotDirections()) RecognizeFeatures(&pilot);
 }
 
 void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* direction) {
