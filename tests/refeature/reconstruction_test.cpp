@@ -149,6 +149,18 @@ TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
   EXPECT_LT(match.error, Exact);
 }
 
+TEST_F(Reconstruction, LeavesNothingBehind) {
+  ZavBody* solid = scene.Drilled(Without(Block(), {70, 40, 25}, {101, 61, 41}), {{15, 30, 5}});
+  const auto bodies = [&] {
+    ZavListPtrZavBody all;
+    scene.factory.GetBodies(all);
+    return all.Size();
+  };
+  const int before = bodies();
+  EXPECT_EQ(MatchTree(scene, solid).count, 3);
+  EXPECT_EQ(bodies(), before);
+}
+
 TEST_F(Reconstruction, RefusesWhatIsNoSolid) {
   EXPECT_EQ(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, nullptr), nullptr);
   const std::unique_ptr<ZavRefeatureOpe> op(
