@@ -77,15 +77,27 @@ std::optional<Block> BlockAround(const TopoDS_Shape& solid, const FaceGraph& gra
 std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) {
   const std::optional<Block> block = BlockAround(solid, graph);
   if (!block) return {};
-  Stock stock{block->prism.Solid(), block->prism};
-  double least = block->prism.Volume();
-  // A feature of the body that is smaller, yet holds all of it.
+  std::vector<gp_Pnt> inner;
+  std::vector<double> areas;
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+    areas.push_back(MeasureArea(graph.Face(face)).amount);
+  }
+  // How much of the solid's surface a stock has already.
+  const auto worth = [&](const Stock& stock) {
+    double area = 0;
+    for (size_t face = 0; face < inner.size(); ++face)
+      if (stock.IsOnSurface(inner[face])) area += areas[face];
+    return area;
+  };
+  Stock best{block->prism.Solid(), block->prism};
+  double most = worth(best);
   const auto offer = [&](const TopoDS_Shape& whole) {
-    const double volume = MeasureVolume(whole).amount;
-    if (volume >= least * (1 + Exact) || volume <= 0 || MeasureVolume(Minus(solid, whole)).amount > Exact * volume)
+    const Stock stock{whole, {}};
+    const double area = worth(stock);
+    if (area < most * (1 - Exact) || MeasureVolume(Minus(solid, whole)).amount > Exact * MeasureVolume(whole).amount)
       return;
-    stock = {whole, {}};
-    least = volume;
+    best = stock, most = area;
   };
   for (const WallDirection& along : WallDirections(graph)) {
     std::vector<Extrusion> pads = OuterPads(graph, along.direction);
@@ -94,13 +106,14 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
     for (const Extrusion& pad : pads) {
       const Prism prism{FlatFaceIn(ProfileOf(pad)), pad.direction, pad.depth};
       if (prism.profile.IsNull()) continue;
-      if (!block->isTight || prism.Volume() >= least * (1 - Exact)) offer(prism.Solid());
+      const bool isBlock = std::abs(prism.Volume() - block->prism.Volume()) <= Exact * block->prism.Volume();
+      if (isBlock || !block->isTight) offer(prism.Solid());
     }
   }
-  if (block->isTight) return stock;
+  if (block->isTight) return best;
   for (const Revolution& shaft : RecogniseRevolutions(graph)) {
     const TopoDS_Face profile = FlatFaceIn(ProfileOf(shaft));
     if (shaft.adds && !profile.IsNull()) offer(BRepPrimAPI_MakeRevol(profile, shaft.axis).Shape());
   }
-  return stock;
+  return best;
 }

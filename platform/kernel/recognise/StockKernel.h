@@ -11,5 +11,6 @@ struct Stock {
 };
 
 // The block around the solid, square to its largest flat faces, when each of its sides holds a flat face of the solid.
-// Else the smallest of that block, the pads and the shafts of the body. Nothing for a solid without flat faces.
+// Else that block or the pad or shaft of the body that has the most of its surface. Nothing for a solid without flat
+// faces.
 std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph);

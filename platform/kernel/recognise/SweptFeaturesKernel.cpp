@@ -230,7 +230,7 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
   return pads;
 }
 
-// What slots left of a ring may count as one, so that the faces on both sides of it belong together.
+// What slots and flats left of a ring or of a round face may count as one, so that the faces beyond belong to it.
 static std::vector<Revolution> TurnedFaces(const FaceGraph& graph, bool acrossSlots) {
   const std::vector<SurfaceForm> forms = FormsOf(graph);
   const auto round = [&](int face) {
@@ -303,6 +303,8 @@ static std::vector<Revolution> TurnedFaces(const FaceGraph& graph, bool acrossSl
         found.push_back(other);
       }
       if (cap) continue;
+      for (int other = 0; acrossSlots && other < graph.NbFaces(); ++other)
+        if (!taken[other] && SameSurface(forms[face], forms[other])) taken[other] = true, found.push_back(other);
       double u1, u2, v1, v2;
       BRepTools::UVBounds(graph.Face(face), u1, u2, v1, v2);
       const gp_Pnt middle = PointAt(graph.Face(face), {(u1 + u2) / 2, (v1 + v2) / 2});
