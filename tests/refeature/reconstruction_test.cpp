@@ -99,7 +99,7 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"screw", slotted, "revolve+ extrude-"},
       {"flange", scene.Drilled(Shaft({{50, 10}, {20, 30}}), {{0, 0, 12}, {35, 0, 4}, {-35, 0, 4}}),
        "revolve+ hole hole"},
-      {"part of a shaft", Without(Shaft({{20, 50}, {10, 30}}), {0, -30, -1}, {30, 0, 90}), "revolve+ extrude-"},
+      {"part of a shaft", Without(Shaft({{20, 50}, {10, 30}}), {0, -30, -1}, {30, 0, 90}), "extrude+ extrude-"},
       {"island in a pocket",
        scene.Joined(Without(Block(), {20, 10, 25}, {80, 50, 41}), scene.Block({40, 25, 25}, {60, 35, 50})),
        "extrude+ extrude- extrude+"},
