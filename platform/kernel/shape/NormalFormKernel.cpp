@@ -384,6 +384,21 @@ void TakeSpecksOut(KernelResult& result) {
   result.Then(without);
 }
 
+// Whether a solid lost its soundness or some of its volume on the way into normal form. One that was unsound before may
+// stay so.
+bool IsDamaged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  constexpr int MANY_BORDERS = 30;  // the kernel's check would take too long
+  const auto [gone, come] = FacesExchanged(before, after);
+  const auto isSound = [](const TopoDS_Face& face) {
+    return face.NbChildren() > MANY_BORDERS || BRepCheck_Analyzer(face).IsValid();
+  };
+  const Gain gain = GainBetween(gone, come, gp_Pln());
+  if (std::all_of(come.begin(), come.end(), isSound) && std::abs(gain.amount) <= 10 * gain.uncertain) return false;
+  if (!BRepCheck_Analyzer(before).IsValid()) return false;
+  const double old = MeasureVolume(before).amount;
+  return !BRepCheck_Analyzer(after).IsValid() || std::abs(MeasureVolume(after).amount - old) > 1e-3 * old;
+}
+
 TopoDS_Shape TheSolid(const TopoDS_Shape& shape) {
   if (shape.IsNull()) throw KernelFailure("There is no shape.");
   TopExp_Explorer solids(shape, TopAbs_SOLID);
@@ -481,6 +496,8 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   const auto holdsTheOutside = [](const TopoDS_Shape& solid) { return MeasureVolume(solid).amount < 0; };
   KernelResult result = WithoutLocations(TheSolid(shape));
   result.shape = WithTurnedShells(result.shape, holdsTheOutside);
-  result.Then(ToNormalForm(result.shape));
+  const TopoDS_Shape before = result.shape;
+  result.Then(ToNormalForm(before));
+  if (IsDamaged(before, result.shape)) throw KernelFailure("The solid cannot be brought into order soundly.", {shape});
   return result;
 }
