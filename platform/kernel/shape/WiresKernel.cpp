@@ -45,13 +45,13 @@ std::vector<gp_Pnt> PointsAlong(const TopoDS_Edge& edge, double sag, double step
   constexpr int Most = 1'000'000;
   const BRepAdaptor_Curve curve(edge);
   const double length = GCPnts_AbscissaPoint::Length(curve);
-  for (double pieces = std::max(1., std::ceil(length / step * (1 - 1e-9)));; pieces *= 2) {
+  for (double pieces = std::max(1., std::ceil(length / step * (1 - 1e-9)));;) {
     if (!(pieces < Most)) throw KernelFailure("the edge needs too many points", {edge});
     const GCPnts_UniformAbscissa places(curve, static_cast<int>(pieces) + 1, curve.FirstParameter(),
                                         curve.LastParameter());
     if (!places.IsDone()) throw KernelFailure("the edge cannot be measured", {edge});
     std::vector<gp_Pnt> points;
-    bool close = true;
+    double farthest = 0;
     for (int i = 1; i <= places.NbPoints(); ++i) {
       points.push_back(curve.Value(places.Parameter(i)));
       if (i == 1) continue;
@@ -60,11 +60,12 @@ std::vector<gp_Pnt> PointsAlong(const TopoDS_Edge& edge, double sag, double step
       for (double fraction : {0.25, 0.5, 0.75}) {  // an S crosses its chord in the middle
         const double at = places.Parameter(i - 1) + fraction * (places.Parameter(i) - places.Parameter(i - 1));
         const gp_Vec between(from, curve.Value(at));
-        const double off =
-            chord.Magnitude() > 0 ? between.Crossed(chord).Magnitude() / chord.Magnitude() : between.Magnitude();
-        close = close && off <= sag;
+        farthest = std::max(farthest, chord.Magnitude() > 0 ? between.Crossed(chord).Magnitude() / chord.Magnitude()
+                                                            : between.Magnitude());
       }
     }
-    if (close) return points;
+    if (farthest <= sag) return points;
+    // The distance falls with the square of the number of pieces.
+    pieces = std::ceil(pieces * std::clamp(std::sqrt(farthest / sag), 1.1, 16.));
   }
 }
