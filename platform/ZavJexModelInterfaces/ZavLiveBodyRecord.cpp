@@ -8,8 +8,8 @@
 #include "ZavFormManifoldAttribute.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
-#include "ZavMathStream.h"
 #include "ZavOffsetManifoldAttribute.h"
+#include "ZavOperatorRecord.h"
 #include "ZavPatternManifoldAttribute.h"
 
 namespace {
@@ -22,46 +22,22 @@ constexpr int Version = 1;
   throw error;
 }
 
-// One field after the other, written or read by the same lines, so that the two cannot differ.
-class Fields {
- public:
-  Fields(ZavMathStream& stream, const ZavGeoFactory* source) : _Stream(stream), _Source(source) {}
+using Fields = ZavOperatorRecord;
 
-  void operator()(ZavListPtrZavCellManifold& manifolds) {
-    if (!_Source) return _Stream.WriteObjects(manifolds);
-    manifolds.RemoveAll();
-    _Stream.ReadObjects(*_Source, manifolds);
-    if (manifolds.Contains(nullptr)) Refuse("feature on a missing cell manifold");
-  }
-  void operator()(double& value) { _Source ? void(_Stream.ReadDouble(value)) : _Stream.WriteDouble(value); }
-  void operator()(int& value) { _Source ? void(_Stream.ReadLong(value)) : _Stream.WriteLong(value); }
-  void operator()(bool& value) { _Source ? void(_Stream.ReadBoolean(value)) : _Stream.WriteBoolean(value); }
-  void operator()(short& value) { _Source ? void(_Stream.ReadShort(value)) : _Stream.WriteShort(value); }
-  template <class T>
-  void operator()(T& value) {
-    _Source ? void(_Stream.Read(value)) : _Stream.Write(value);
-  }
-  template <class T>
-  void operator()(std::vector<T>& values) {
-    ZavListVal<T> list;
-    for (const T& value : values) list.Append(value);
-    (*this)(list);
-    values.assign(list.begin(), list.end());
-  }
-
- private:
-  ZavMathStream& _Stream;
-  const ZavGeoFactory* _Source;
-};
+void ExchangeManifolds(Fields& fields, ZavListPtrZavCellManifold& manifolds) {
+  fields.Objects(manifolds);
+  if (manifolds.Contains(nullptr)) Refuse("feature on a missing cell manifold");
+}
 
 void Exchange(Fields& fields, ZavBoneFillet::Definition& fillet) {
   std::vector<double> local;  // position, radius and point, one after the other
   for (const auto& [position, radius, at] : fillet.localRadii)
     local.insert(local.end(), {position, radius, at.GetX(), at.GetY(), at.GetZ()});
-  fields(fillet.firstSupports), fields(fillet.secondSupports), fields(fillet.over);
-  fields(fillet.radius), fields(local);
-  fields(fillet.kind), fields(fillet.convexity), fields(fillet.radiusType), fields(fillet.sectionType);
-  fields(fillet.sectionParameter);
+  ExchangeManifolds(fields, fillet.firstSupports), ExchangeManifolds(fields, fillet.secondSupports),
+      ExchangeManifolds(fields, fillet.over);
+  fields.Any(fillet.radius), fields.Any(local);
+  fields.Any(fillet.kind), fields.Any(fillet.convexity), fields.Any(fillet.radiusType), fields.Any(fillet.sectionType);
+  fields.Any(fillet.sectionParameter);
   constexpr size_t Each = 5;
   if (local.size() % Each) Refuse("radii without places");
   fillet.localRadii.clear();
@@ -70,16 +46,17 @@ void Exchange(Fields& fields, ZavBoneFillet::Definition& fillet) {
 }
 
 void Exchange(Fields& fields, ZavBoneChamfer::Definition& chamfer) {
-  fields(chamfer.firstSupports), fields(chamfer.secondSupports);
-  fields(chamfer.type), fields(chamfer.firstValue), fields(chamfer.secondValue), fields(chamfer.convexity);
+  ExchangeManifolds(fields, chamfer.firstSupports), ExchangeManifolds(fields, chamfer.secondSupports);
+  fields.Any(chamfer.type), fields.Any(chamfer.firstValue), fields.Any(chamfer.secondValue),
+      fields.Any(chamfer.convexity);
 }
 
 void WriteMeaning(ZavMathStream& stream, ZavDeclarativeManifold& manifold) {
-  Fields fields(stream, nullptr);
+  Fields fields(stream);
   if (const auto* canonic = ZavCast<ZavCanonicManifold>(&manifold)) {
     ZavMathAxis axis = canonic->GetAxis();
     double radius = canonic->GetRadius(), second = canonic->GetSecondValue();
-    fields(axis), fields(radius), fields(second);
+    fields.Any(axis), fields.Any(radius), fields.Any(second);
   } else if (const ZavBoneFillet* fillet = manifold.GetAsBoneFillet()) {
     auto definition = fillet->GetDefinition();
     Exchange(fields, definition);
@@ -88,7 +65,7 @@ void WriteMeaning(ZavMathStream& stream, ZavDeclarativeManifold& manifold) {
     std::vector<int> types;
     joint->GetAdjacentBones(bones, types);
     joint->GetAdjacentOthers(others);
-    fields(bones), fields(types), fields(others);
+    ExchangeManifolds(fields, bones), fields.Any(types), ExchangeManifolds(fields, others);
   } else if (const ZavBoneChamfer* chamfer = manifold.GetAsBoneChamfer()) {
     auto definition = chamfer->GetDefinition();
     Exchange(fields, definition);
@@ -96,13 +73,13 @@ void WriteMeaning(ZavMathStream& stream, ZavDeclarativeManifold& manifold) {
     ZavListPtrZavCellManifold neutral = draft->GetNeutralCellManifolds();
     ZavMathVector pulling = draft->GetPullingDirection();
     double angle = draft->GetDraftAngle();
-    fields(neutral), fields(pulling), fields(angle);
+    ExchangeManifolds(fields, neutral), fields.Any(pulling), fields.Any(angle);
     bool known = draft->GetUndrafted().has_value();
-    fields(known);
+    fields.Any(known);
     if (known) {
       ZavMathVector direction = draft->GetUndrafted()->direction;
       double before = draft->GetUndrafted()->angle;
-      fields(direction), fields(before);
+      fields.Any(direction), fields.Any(before);
     }
   } else {
     ZAV_THROW(InvalidInternalData);  // a feature that would be lost
@@ -111,11 +88,11 @@ void WriteMeaning(ZavMathStream& stream, ZavDeclarativeManifold& manifold) {
 
 std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGeoFactory* factory, int type,
                                                     unsigned long tag, const ZavListPtrZavCellManifold& own) {
-  Fields fields(stream, factory);
+  Fields fields(stream, *factory);
   if (ZavIsATypeOf(type, ZavTypeId_CanonicManifold)) {
     ZavMathAxis axis;
     double radius = 0, second = 0;
-    fields(axis), fields(radius), fields(second);
+    fields.Any(axis), fields.Any(radius), fields.Any(second);
     return std::make_shared<ZavCanonicManifold>(factory, tag, own, type, axis, radius, second);
   }
   switch (type) {
@@ -127,7 +104,7 @@ std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGe
     case ZavTypeId_JointFillet: {
       ZavListPtrZavCellManifold bones, others;
       std::vector<int> types;
-      fields(bones), fields(types), fields(others);
+      ExchangeManifolds(fields, bones), fields.Any(types), ExchangeManifolds(fields, others);
       if (static_cast<int>(types.size()) != bones.Size()) Refuse("corner with wrong ribbons");
       return std::make_shared<ZavJointFillet>(factory, tag, own, bones, types, others);
     }
@@ -140,14 +117,14 @@ std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGe
       ZavListPtrZavCellManifold neutral;
       ZavMathVector pulling;
       double angle = 0;
-      fields(neutral), fields(pulling), fields(angle);
+      ExchangeManifolds(fields, neutral), fields.Any(pulling), fields.Any(angle);
       auto draft = std::make_shared<ZavDraftManifold>(factory, tag, own, neutral, pulling, angle);
       bool known = false;
-      fields(known);
+      fields.Any(known);
       if (known) {
         ZavMathVector direction;
         double before = 0;
-        fields(direction), fields(before);
+        fields.Any(direction), fields.Any(before);
         draft->SetUndrafted(ZavDraftManifold::Undrafted{direction, before});
       }
       return draft;

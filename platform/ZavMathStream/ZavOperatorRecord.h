@@ -78,9 +78,30 @@ class ZavOperatorRecord {
     Short(number, key);
     value = static_cast<Enum>(number);
   }
+  // Whatever it is, with a name that says nothing: numbers, flags, objects, and geometry that no scale changes.
   template <class Value>
-  void Any(Value& value, const char* key = "") {  // directions, axes, lists of numbers: what no scale changes
-    IsReading() ? void(_Stream.Read(value, key)) : _Stream.Write(value, key);
+  void Any(Value& value, const char* key = "") {
+    if constexpr (std::is_same_v<Value, bool>)
+      Flag(value, key);
+    else if constexpr (std::is_same_v<Value, short>)
+      Short(value, key);
+    else if constexpr (std::is_same_v<Value, int>)
+      Long(value, key);
+    else if constexpr (std::is_same_v<Value, double>)
+      Double(value, key);
+    else
+      IsReading() ? void(_Stream.Read(value, key)) : _Stream.Write(value, key);
+  }
+  template <class T>
+  void Any(ZavListPtr<T>& objects, const char* key = "") {
+    Objects(objects, key);
+  }
+  template <class T>
+  void Any(std::vector<T>& values, const char* key = "") {
+    ZavListVal<T> list;
+    for (const T& value : values) list.Append(value);
+    Any(list, key);
+    values.assign(list.begin(), list.end());
   }
 
   template <class T>
