@@ -48,7 +48,8 @@ class Reintersection {
   }
 
  private:
-  bool Open(const std::vector<TopoDS_Vertex>& vertices, int gone, std::set<int>& touched);
+  bool Open(const std::vector<TopoDS_Vertex>& vertices, const std::set<int>& gone, std::set<int>& touched);
+  bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool OpenCorners();
   bool RunsThroughItself();
   bool TakeBordersAlong();
@@ -78,10 +79,10 @@ std::set<int> Reintersection::WhollyMoved(const std::vector<TopoDS_Face>& moving
 }
 
 // Lets other faces meet at some vertices, also where earlier openings touch these. False when none can.
-bool Reintersection::Open(const std::vector<TopoDS_Vertex>& vertices, int gone, std::set<int>& touched) {
+bool Reintersection::Open(const std::vector<TopoDS_Vertex>& vertices, const std::set<int>& gone,
+                          std::set<int>& touched) {
   std::vector<TopoDS_Vertex> all = vertices;
-  std::set<int> links;
-  if (gone >= 0) links.insert(gone);
+  std::set<int> links = gone;
   std::vector<Opening> others;
   for (const Opening& opening : _Work.openings) {
     if (std::ranges::none_of(vertices, [&](const auto& vertex) { return opening.Holds(vertex); })) {
@@ -104,14 +105,35 @@ bool Reintersection::Open(const std::vector<TopoDS_Vertex>& vertices, int gone, 
   return true;
 }
 
+// A sliver beside a lost corner goes with all its edges when the faces around it can do without.
+bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
+  constexpr size_t MOST_EDGES = 4;
+  std::set<int> faces;
+  for (int link : changes.graph.LinksAt(vertex)) faces.insert({changes.Link(link).first, changes.Link(link).second});
+  for (int face : faces) {
+    const std::vector<int>& around = changes.graph.LinksOf(face);
+    if (changes.Of(face) || around.size() > MOST_EDGES) continue;
+    std::vector<TopoDS_Vertex> corners;
+    for (int link : around)
+      for (const TopoDS_Vertex& end : changes.EndsOf(link))
+        if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); })) corners.push_back(end);
+    if (Open(corners, {around.begin(), around.end()}, touched)) return true;
+  }
+  return false;
+}
+
 // Where faces no longer meet, and where edges shrank to nothing: the shortest first, as others may recover with them.
 bool Reintersection::OpenCorners() {
   std::set<int> touched;
   bool opened = false;
-  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = Open({vertex}, -1, touched) || opened;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners())
+    opened = Open({vertex}, {}, touched) || SwallowFaceAt(vertex, touched) || opened;
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
-  for (int link : _Gone) opened = Open(changes.EndsOf(link), link, touched) || opened;
+  for (int link : _Gone) {
+    const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+    opened = Open(ends, {link}, touched) || SwallowFaceAt(ends[0], touched) || opened;
+  }
   return opened;
 }
 
@@ -123,7 +145,7 @@ bool Reintersection::RunsThroughItself() {
       if (const TopoDS_Shape* next = _Work.Next().Seek(changes.Link(link).edge); next && !next->IsNull())
         changed.push_back(TopoDS::Edge(*next));
     const TopoDS_Face& next = TopoDS::Face(_Work.Next().Find(changes.graph.Face(face)));
-    if (_Work.crossed.contains(face)) continue;
+    if (next.IsNull() || _Work.crossed.contains(face)) continue;
     const bool doubtful = _Work.IsInexact(face) && changes.SheetOf(face).Type() != GeomAbs_Plane;
     if (BordersCross(next, changed, regions.at(face)) || (doubtful && !BRepCheck_Analyzer(next).IsValid()))
       _Work.crossed.insert(face);

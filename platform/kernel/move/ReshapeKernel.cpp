@@ -397,7 +397,13 @@ std::vector<int> Reshaping::Reshape() {
   for (int face : _Rebuilt)
     for (TopExp_Explorer edge(changes.graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
       if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) MakeDegenerateEdge(TopoDS::Edge(edge.Current()), face);
-  for (int face : _Rebuilt) _Next.Bind(changes.graph.Face(face), MakeFace(face));
+  for (int face : _Rebuilt) {
+    const std::vector<int>& around = changes.graph.LinksOf(face);
+    const bool isSwallowed = !around.empty() && std::all_of(around.begin(), around.end(), [&](int link) {
+      return std::any_of(openings.begin(), openings.end(), [&](const Opening& o) { return o.gone.contains(link); });
+    });
+    _Next.Bind(changes.graph.Face(face), isSwallowed ? TopoDS_Shape() : MakeFace(face));
+  }
   return gone;
 }
 
@@ -411,7 +417,7 @@ const Opening* Reshaping::OpeningAt(const TopoDS_Shape& vertex) const {
 TopoDS_Shape Reshaping::Substitute(const TopoDS_Shape& shape) const {
   if (shape.ShapeType() == TopAbs_FACE) {
     const TopoDS_Shape* next = _Next.Seek(shape);
-    return next ? next->Oriented(shape.Orientation()) : shape;
+    return !next ? shape : next->IsNull() ? *next : next->Oriented(shape.Orientation());
   }
   BRep_Builder builder;
   TopoDS_Shape copy = shape.EmptyCopied();
@@ -421,6 +427,7 @@ TopoDS_Shape Reshaping::Substitute(const TopoDS_Shape& shape) const {
   for (TopoDS_Iterator child(shape.Oriented(TopAbs_FORWARD)); child.More(); child.Next()) {
     const TopoDS_Shape next = Substitute(child.Value());
     changed = changed || !next.IsSame(child.Value());
+    if (next.IsNull()) continue;
     builder.Add(copy, next);
   }
   if (!changed) return shape;

@@ -128,6 +128,7 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
     Candidate candidate;
     candidate.face = i;
     candidate.now = changed ? TopoDS::Face(next.Find(before.Face(i))) : before.Face(i);
+    if (candidate.now.IsNull()) continue;
     candidate.box = BoxOfFace(candidate.now);
     if (!changed && candidate.box.IsOut(everywhere)) continue;
     for (int link : before.LinksOf(i))
