@@ -220,6 +220,27 @@ TEST(MoveFaces, CornersOfManyFacesOpen) {
   }
 }
 
+// The straight side of a plate runs into a round corner at an angle of 1.4 degrees. Outwards it would leave that
+// behind.
+TEST(MoveFaces, AnAlmostSmoothNeighbourFollows) {
+  const double angle = 1.4 * std::numbers::pi / 180;
+  const gp_Pnt centre(30 - 3 * std::sin(angle), 3 * std::cos(angle), 0), end = centre.Translated({3, 0, 0});
+  const gp_Pnt over = centre.Translated(gp_Vec(1, -1, 0).Normalized() * 3);
+  BRepBuilderAPI_MakeWire outline;
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(30, 0, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(gp_Pnt(30, 0, 0), over, end).Value()));
+  outline.Add(BRepBuilderAPI_MakeEdge(end, gp_Pnt(end.X(), 20, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(end.X(), 20, 0), gp_Pnt(0, 20, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 20, 0), gp_Pnt(0, 0, 0)));
+  const TopoDS_Shape plate =
+      ToSolid(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 2)).Shape()).shape;
+  for (const double by : {0.02, 0.1}) {
+    const TopoDS_Shape result = MoveFaces(plate, {FaceAt(plate, 15, 0, 1)}, Shift(0, -by, 0)).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_NEAR(Volume(result) - Volume(plate), 2 * by * end.X(), 1e-4);
+  }
+}
+
 // Where other faces swallow a small one, it goes, without a look at the rest of the body.
 TEST(MoveFaces, ASliverGoesWhenItsNeighboursMeet) {
   const TopoDS_Face cut = BRepBuilderAPI_MakeFace(gp_Pln({10, 10, 9.9}, {1, 1, 1}), -50, 50, -50, 50);

@@ -58,6 +58,7 @@ class FaceChanges {
   gp_Pnt OldPoint(int link, double fraction);
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
+  void TakeAsSmooth(int link) { _Smooth.insert_or_assign(link, true); }
   // A straight edge that only divides a plane, or a free-form one that divides another surface and cannot be made
   // longer: nothing holds it in its place.
   bool IsLoose(int link);

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <gp_QuaternionSLerp.hxx>
+#include <numbers>
 
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
@@ -51,6 +52,7 @@ class Reintersection {
   bool Open(const std::vector<TopoDS_Vertex>& vertices, const std::set<int>& gone, std::set<int>& touched);
   bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool OpenCorners();
+  bool HoldNearlySmooth();
   bool RunsThroughItself();
   bool TakeBordersAlong();
   std::optional<KernelResult> Swept();
@@ -153,6 +155,22 @@ bool Reintersection::RunsThroughItself() {
   return !_Work.crossed.empty() || FacesCollide(changes.graph, _Work.Next(), regions);
 }
 
+// A face that ran on almost smoothly into its neighbour may have left it altogether: then that one follows.
+bool Reintersection::HoldNearlySmooth() {
+  constexpr double NEARLY = 3 * std::numbers::pi / 180;
+  std::set<int> links;
+  for (const TopoDS_Vertex& lost : _Work.LostCorners())
+    for (int link : changes.graph.LinksAt(lost)) {
+      const FaceGraph::Link& edge = changes.Link(link);
+      if (edge.second >= 0 && !edge.crowded && !changes.IsSmooth(link) &&
+          bool(changes.Of(edge.first)) != bool(changes.Of(edge.second)) &&
+          std::abs(BendAt(changes.graph, link, 0.5)) < NEARLY)
+        links.insert(link);
+    }
+  for (int link : links) changes.TakeAsSmooth(link);
+  return !links.empty();
+}
+
 // A border between a smooth follower and a missing face has to go with the follower.
 bool Reintersection::TakeBordersAlong() {
   std::set<int> links;
@@ -170,6 +188,10 @@ std::optional<KernelResult> Reintersection::Orderly() {
     if (TakeBordersAlong()) _Gone = _Work.Reshape();
     if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
     return _Work.Result();
+  }
+  if (HoldNearlySmooth()) {
+    LetSmoothNeighboursFollow(changes);
+    _Gone = _Work.Reshape();
   }
   for (int round = 0; round < 8 && (!_Gone.empty() || !_Work.LostCorners().empty()); round++) {
     if (!OpenCorners()) break;
