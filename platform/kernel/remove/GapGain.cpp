@@ -59,22 +59,22 @@ bool GapGainIsPlausible(const std::vector<TopoDS_Face>& removed, const std::vect
 
   Neighbours neighbours;
   for (const TopoDS_Face& face : gone) TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, neighbours);
-  Bnd_Box around;
+  Bnd_Box others;  // walls of pockets and the like: there is no more room than around them all
   double room = 0, width = 0;
-  bool allRound = true;
   for (const TopoDS_Face& face : removed) {
     const double area = ShareOf(face, from).area;
-    const std::optional<double> behind = allRound ? RoomBehindRound(face, area, neighbours) : std::nullopt;
-    allRound = behind.has_value();
-    room += behind.value_or(0);
+    if (const std::optional<double> behind = RoomBehindRound(face, area, neighbours)) {
+      room += *behind;
+      continue;
+    }
     const Bnd_Box box = BoxOf(face);
-    around.Add(box);
+    others.Add(box);
     width = std::max(width, area / std::sqrt(box.SquareExtent()));
   }
-  if (!allRound) {
-    around.Enlarge(width);
-    const gp_XYZ extent = around.CornerMax().XYZ() - around.CornerMin().XYZ();
-    room = extent.X() * extent.Y() * extent.Z();
+  if (!others.IsVoid()) {
+    others.Enlarge(width);
+    const gp_XYZ extent = others.CornerMax().XYZ() - others.CornerMin().XYZ();
+    room += extent.X() * extent.Y() * extent.Z();
   }
   return std::abs(gain.amount) < gain.uncertain + GENEROUS * room;
 }
