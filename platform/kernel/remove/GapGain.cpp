@@ -32,9 +32,12 @@ std::optional<double> RoomBehindRound(const TopoDS_Face& face, double area, cons
   int smooth = 0;
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    const TopTools_ListOfShape& beside = around.FindFromKey(edge);
     if (BRep_Tool::Degenerated(edge)) continue;
+    smooth += IsSmooth(edge, beside);
+    // Where the round goes on in a ring, its ends say nothing about its sides.
+    if (beside.Extent() == 2 && OnSameSurface(TopoDS::Face(beside.First()), TopoDS::Face(beside.Last()))) continue;
     places.push_back(EvaluateFace(face, ParameterOn(face, edge, ParameterAt(edge, 0.5))));
-    smooth += IsSmooth(edge, around.FindFromKey(edge));
   }
   if (smooth < 2) return {};
   double radius = 0, turn = 0;
