@@ -2,6 +2,8 @@
 # Those named …Kernel.h need the headers of the geometry kernel too.
 include(CMakePackageConfigHelpers)
 
+# A program that calls only the one finds the other, wherever both are installed.
+set_target_properties(Plenarix PlenarixPlatform PROPERTIES INSTALL_RPATH "$ORIGIN")
 install(TARGETS Plenarix PlenarixPlatform EXPORT PlenarixTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
 install(EXPORT PlenarixTargets NAMESPACE Plenarix:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Plenarix)
 file(GLOB_RECURSE PUBLIC_HEADERS ${PROJECT_SOURCE_DIR}/platform/*.h ${PROJECT_SOURCE_DIR}/Plenarix/exported/*.h)

@@ -30,6 +30,7 @@
 #include "ZavDRepBehavior.h"
 #include "ZavDeclarativeOperator.h"
 #include "ZavError.h"
+#include "ZavHostProcess.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
@@ -273,6 +274,7 @@ void Run(const Options& options) {
 }  // namespace
 
 int main(int count, char** words) {
+  ZavSurviveKernelCrashes();
   try {
     Message::DefaultMessenger()->ChangePrinters().Clear();  // the kernel's chatter does not belong on our output
     const Options options = Parse({words + 1, words + count});

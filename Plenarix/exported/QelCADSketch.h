@@ -78,6 +78,6 @@ class QelCADSketch : public QelCADFeature_2D {
   ZavBody* _ProfileBody = nullptr;
   ZavPJexTessBody* _TessBody = nullptr;
 
-  static ZavGeoFactory* _Factory;
-  static bool _OwnsFactory;
+  static thread_local ZavGeoFactory* _Factory;  // of the thread
+  static thread_local bool _OwnsFactory;
 };

@@ -51,7 +51,8 @@ class QelFeatureTreeOptimizationMCTSDebug {
   static void printSequenceIds(const Node& node, int v);
   static void printCountsByDepth(const SequencesByDepth& sequences, int v);
 
-  inline static unsigned _nbRollOuts = 0, _bestSequenceRollOutId = 0, _nbSequencesVisitedBeforeBestSequence = 0;
-  inline static SequencesByDepth _mapDepthToVisitedSequences, _mapDepthToKBestVisitedSequences;
-  inline static std::vector<double> _bestScores;
+  inline static thread_local unsigned _nbRollOuts = 0, _bestSequenceRollOutId = 0,
+                                      _nbSequencesVisitedBeforeBestSequence = 0;
+  inline static thread_local SequencesByDepth _mapDepthToVisitedSequences, _mapDepthToKBestVisitedSequences;
+  inline static thread_local std::vector<double> _bestScores;
 };

@@ -14,7 +14,7 @@ ZavHoxOutput::ZavHoxOutput(std::ostream& stream) : _Stream(&stream) {}
 ZavHoxOutput::~ZavHoxOutput() = default;
 
 ZavHoxOutput& ZavHoxOutput::GetOut() {
-  static ZavHoxOutput out(std::cout);
+  static thread_local ZavHoxOutput out(std::cout);
   return out;
 }
 

@@ -51,7 +51,7 @@ class ZavHoxOutput {
   std::ostream* _Stream;
 };
 
-// While it lives, what goes to the standard output is kept in a text instead.
+// While it lives, what its thread writes to the standard output is kept in a text instead.
 class ZavHoxOutputCapture {
  public:
   ZavHoxOutputCapture();

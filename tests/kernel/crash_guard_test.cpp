@@ -8,10 +8,28 @@
 
 #include "CrashGuard.h"
 #include "ResultKernel.h"
+#include "ZavHostProcess.h"
 
 namespace {
 
-TEST(CrashGuard, TurnsACrashIntoAnAnswer) {
+class CrashGuard : public testing::Test {
+ protected:
+  void SetUp() override { ZavSurviveKernelCrashes(); }
+  void TearDown() override { ZavSurviveKernelCrashes(false); }
+};
+
+TEST_F(CrashGuard, LeavesTheSignalsOfTheHostAloneUnlessItIsAllowed) {
+  ZavSurviveKernelCrashes(false);
+  static int caught = 0;
+  struct sigaction own = {}, before;
+  own.sa_handler = [](int) { ++caught; };
+  sigaction(SIGSEGV, &own, &before);
+  EXPECT_TRUE(SurvivesCrash([] { raise(SIGSEGV); }));
+  EXPECT_EQ(caught, 1);
+  sigaction(SIGSEGV, &before, nullptr);
+}
+
+TEST_F(CrashGuard, TurnsACrashIntoAnAnswer) {
   struct sigaction before, after;
   sigaction(SIGSEGV, nullptr, &before);
   EXPECT_TRUE(SurvivesCrash([] {}));
@@ -25,7 +43,7 @@ TEST(CrashGuard, TurnsACrashIntoAnAnswer) {
   EXPECT_EQ(before.sa_handler, after.sa_handler);
 }
 
-TEST(CrashGuard, LeavesNoOpenTryBlockInTheKernel) {
+TEST_F(CrashGuard, LeavesNoOpenTryBlockInTheKernel) {
   Standard_ErrorHandler outer;
   EXPECT_FALSE(SurvivesCrash([] {
     Standard_ErrorHandler skipped, inner;
@@ -36,9 +54,7 @@ TEST(CrashGuard, LeavesNoOpenTryBlockInTheKernel) {
   EXPECT_FALSE(Standard_ErrorHandler::IsInTryBlock());
 }
 
-}  // namespace
-
-TEST(CrashGuard, GivesUpWorkWithoutEnd) {
+TEST_F(CrashGuard, GivesUpWorkWithoutEnd) {
   TColgp_Array1OfPnt poles(1, 20);
   for (int i = 1; i <= 20; i++) poles(i) = gp_Pnt(i, i % 3, i % 5);
   const Handle(Geom_BezierCurve) curve = new Geom_BezierCurve(poles);
@@ -49,3 +65,5 @@ TEST(CrashGuard, GivesUpWorkWithoutEnd) {
   for (int i = 0; i < 3; i++) EXPECT_THROW(SurvivesCrash(endless, 0.05), KernelFailure);
   EXPECT_TRUE(SurvivesCrash([&] { curve->D0(0.5, point); }, 0.05));
 }
+
+}  // namespace

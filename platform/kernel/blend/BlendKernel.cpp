@@ -16,7 +16,6 @@
 #include <set>
 
 #include "BuiltRibbons.h"
-#include "CrashGuard.h"
 #include "InputGuard.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -183,9 +182,8 @@ std::vector<TopoDS_Shape> FaultyEdges(const BRepFilletAPI_MakeFillet& maker) {
   std::vector<TopoDS_Shape> edges;
   for (int i = 1; i <= maker.NbFaultyContours(); i++) {
     const int contour = maker.FaultyContour(i);
-    int count = 0;
-    if (contour == 0 || !SurvivesCrash([&] { count = maker.NbEdges(contour); })) continue;
-    for (int k = 1; k <= count; k++) edges.push_back(maker.Edge(contour, k));
+    if (contour < 1 || contour > maker.NbContours()) continue;
+    for (int k = 1; k <= maker.NbEdges(contour); k++) edges.push_back(maker.Edge(contour, k));
   }
   return edges;
 }
@@ -223,6 +221,7 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
     for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial}) {
       try {
         OCC_CATCH_SIGNALS
+        const std::lock_guard alone(BlendBuilders());
         BRepFilletAPI_MakeFillet maker(WithCurvesOnPlanes(part.solid), form);
         Load(maker, ribbons);
         if (const auto result = Built(maker, part.solid)) return guard.Separated(*result);
@@ -331,6 +330,7 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
     try {
       OCC_CATCH_SIGNALS
       InputGuard guard(part.solid);
+      const std::lock_guard alone(BlendBuilders());
       BRepFilletAPI_MakeChamfer maker(WithCurvesOnPlanes(part.solid));
       Load(maker, ribbons, graph, part);
       const auto result = Built(maker, part.solid);

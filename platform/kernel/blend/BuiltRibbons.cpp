@@ -185,6 +185,11 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
 
 }  // namespace
 
+std::recursive_mutex& BlendBuilders() {
+  static std::recursive_mutex builders;
+  return builders;
+}
+
 std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
   Tolerances tolerances(body);
   auto result = SoundResult(maker, body);

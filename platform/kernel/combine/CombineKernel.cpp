@@ -40,12 +40,14 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
+#include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "WallKernel.h"
 
 namespace {
 
 constexpr double OFFSET_TOLERANCE = 1e-3;
+constexpr double OFFSET_PATIENCE = 60;  // seconds
 
 // Runs a kernel algorithm; whatever it raises becomes our refusal.
 template <class Work>
@@ -228,8 +230,9 @@ KernelResult Offset(const TopoDS_Shape& skin, double distance, bool thick) {
   BRepOffset_MakeOffset offset;
   offset.Initialize(skin, distance, OFFSET_TOLERANCE, BRepOffset_Skin, Standard_False, Standard_False,
                     GeomAbs_Intersection, thick);
-  if (!SurvivesCrash([&] { offset.MakeOffsetShape(); }) || !offset.IsDone() || offset.Shape().IsNull() ||
-      (thick && OnlySolidOf(offset.Shape()).IsNull()))
+  const Handle(Patience) patience = new Patience(OFFSET_PATIENCE);
+  if (!SurvivesCrash([&] { offset.MakeOffsetShape(patience->Start()); }) || !offset.IsDone() ||
+      offset.Shape().IsNull() || (thick && OnlySolidOf(offset.Shape()).IsNull()))
     throw KernelFailure("the skin cannot be offset that far", {skin});
   return StepOf({skin}, offset.Shape(),
                 {[&](const TopoDS_Shape& cell) { return offset.Modified(cell); },
@@ -528,9 +531,10 @@ KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
   const std::vector<TopoDS_Shape> faces(openings.begin(), openings.end());
   return Guarded(refusal.what(), refusal.culprits, [&] {
     BRepOffsetAPI_MakeThickSolid thick;
+    const Handle(Patience) patience = new Patience(OFFSET_PATIENCE);
     const auto build = [&] {
       thick.MakeThickSolidByJoin(solid, ListOf(faces), -thickness, OFFSET_TOLERANCE, BRepOffset_Skin, Standard_False,
-                                 Standard_False, GeomAbs_Intersection);
+                                 Standard_False, GeomAbs_Intersection, Standard_False, patience->Start());
     };
     if (!SurvivesCrash(build) || !thick.IsDone()) throw refusal;
     TopoDS_Shape hollow = OnlySolidOf(thick.Shape());

@@ -16,6 +16,7 @@
 #include <vector>
 
 #include "ResultKernel.h"
+#include "ZavHostProcess.h"
 
 namespace {
 
@@ -150,6 +151,7 @@ class Guard {
 }  // namespace
 
 bool SurvivesCrash(const std::function<void()>& work, double patience) {
+  if (!ZavMaySurviveKernelCrashes()) return work(), true;
   sigjmp_buf here;
   const Guard guard(here);
   const Alarm alarm(patience);

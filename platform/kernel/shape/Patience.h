@@ -9,10 +9,16 @@
 //   maker.Perform(patience->Start());
 class Patience : public Message_ProgressIndicator {
  public:
-  explicit Patience(double seconds) : _End(std::clock() + std::clock_t(seconds * CLOCKS_PER_SEC)) {}
-  Standard_Boolean UserBreak() override { return std::clock() > _End; }
+  explicit Patience(double seconds) : _End(Worked() + seconds) {}
+  Standard_Boolean UserBreak() override { return Worked() > _End; }
 
  private:
   void Show(const Message_ProgressScope&, const Standard_Boolean) override {}
-  const std::clock_t _End;
+  // By this thread alone, so that a busy host takes nothing away.
+  static double Worked() {
+    timespec time = {};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+  }
+  const double _End;
 };

@@ -12,8 +12,8 @@
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopData.h"
 
-ZavGeoFactory* QelCADSketch::_Factory = nullptr;
-bool QelCADSketch::_OwnsFactory = false;
+thread_local ZavGeoFactory* QelCADSketch::_Factory = nullptr;
+thread_local bool QelCADSketch::_OwnsFactory = false;
 
 QelCADSketch::QelCADSketch(const ZavJexJsonParser& json) {
   QelCADSketch::importFromJson(json);

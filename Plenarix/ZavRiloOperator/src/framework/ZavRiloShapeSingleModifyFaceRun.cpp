@@ -1,5 +1,6 @@
 // The run of an edit of one domain: first pass, removal of features, the operator's own modification, their return.
 
+#include <atomic>
 #include <algorithm>
 #include <utility>
 
@@ -21,7 +22,7 @@
 #include "ZavfynSingleModifyFaceContext.h"
 #include "ZavfynTrace.h"
 
-static int ForceBestResultMode = LibrarySwitches::Interrupt_ForceResultMode;
+static std::atomic<int> ForceBestResultMode = LibrarySwitches::Interrupt_ForceResultMode;
 int GetForceBestResultMode() {
   return ForceBestResultMode;
 }
