@@ -39,6 +39,11 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
   ZavBody* drilled = scene.Drilled(block, {{25, 30, 5}});
   const double fillet = (1 - Pi / 4) * 25 * 100;
+  // Its wall is so thin that inner corners, once sharp, reach through the outer rounds.
+  ZavBody* can = scene.Drilled(scene.Cut(scene.Filleted(scene.Block(40, 30, 20), {{0, 0, 10}, {40, 30, 10}}, 2.5),
+                                         scene.Filleted(scene.Block({0.6, 0.6, 0.6}, {39.4, 29.4, 19.4}),
+                                                        {{0.6, 0.6, 10}, {39.4, 29.4, 10}}, 3)),
+                               {{20, 15, 4}});
   for (const Case& each : std::vector<Case>{
            {"one hole of two", plate, {{25, 25, 5}}, 60000 - 250 * Pi, 8},
            {"a hole beside a fillet", scene.Filleted(drilled, {{50, 0, 40}}, 5), {{25, 25, 20}}, 240000 - fillet, 7},
@@ -64,6 +69,11 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
             {{1.5, 30, 38.5}},
             240000 - fillet,
             7},
+           {"inner rounds that need the outer ones",
+            can,
+            {{1.48, 1.48, 10}, {38.52, 28.52, 10}},
+            24000 - 38.8 * 28.8 * 18.8 - 2 * 16 * Pi * 0.6,
+            16},
            {"a boss", scene.Joined(block, scene.Cylinder(50, 30, 10, 50)), {{50, 20, 45}, {50, 30, 50}}, 240000, 6},
        }) {
     SCOPED_TRACE(each.what);

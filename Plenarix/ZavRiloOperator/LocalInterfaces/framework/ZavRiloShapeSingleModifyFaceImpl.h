@@ -167,6 +167,11 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void CleanInputParams() {}  // in place of the own modification, when there is no specific work
   // Whether features around the edited faces can also stay and follow them.
   virtual bool MayLeaveFeaturesInPlace() const { return false; }
+  // The better of what the run gave and what comes of it when all features stay and follow.
+  virtual int RunWithFeaturesInPlace(int status);
+  bool CanRunInPlace() const;
+  int RunInPlace(int status, int facesToBeat);  // `status` and the last result, unless more faces stay than those
+  int CountFacesThatStay(ZavPersistentBody* result) const;
   // Why a result cannot be right, in words. Empty: it can.
   virtual std::string FindFaultOfResult(const ZavBody& result) const { return {}; }
   // Faces that the edit deforms on purpose: that their features no longer fit is no reason to start over.
@@ -225,12 +230,10 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunAllIterations();
   int RunOneIteration();
   bool CheckResult();
-  int RunWithFeaturesInPlace(int status);
   bool EditInPlace(int facesToBeat);
   bool FeaturesCanStay();
   bool EditWithFeaturesInPlace();
   bool KeepsAllInPlace(ZavPersistentBody& result) const;
-  int CountFacesThatStay(ZavPersistentBody* result) const;
   void StartOver();
   bool JoinWithRest(ZavPersistentBody*& result);
   void StoreAfterRemoveImpactedPFaceListForLocalBuild();

@@ -11,7 +11,8 @@
 //   faces                                their neighbours close the gap           CloseGap
 //   faces whose gap stays open           leave a hole, stay, or are refused       DecideAboutOpenGaps
 //
-// When ribbons lie beside a gap that stays open, the run starts over without them.
+// When ribbons lie beside a gap that stays open, the run starts over without them. When ribbons around the erased ones
+// came off and did not return, it starts over with straight removal, which leaves them alone where that is sound.
 class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl {
  public:
   ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
@@ -51,6 +52,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
  protected:
   void TreatmentBeforeRemoveFeature() override;
   void TreatmentAfterRedoFeature() override;
+  int RunWithFeaturesInPlace(int status) override;
   void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override { faces = _FacesToErase; }
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
@@ -99,6 +101,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   // Of the current pass.
   ZavListPtrZavPersistentFace _FacesToErase, _RibbonFaces;
   bool _OnlyRibbons = false;  // everything selected is a ribbon
+  bool _MustBeSound = false;  // ribbons left alone can end up crossing what fills the gap
   ZavRiloInfra::Followers _FollowersOfThisPass;
   int _Dimension = -1;
   // The last closure that left faces: a pass that starts from the same body need not try again.

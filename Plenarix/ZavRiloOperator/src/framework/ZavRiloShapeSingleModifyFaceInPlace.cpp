@@ -80,15 +80,19 @@ int ZavRiloShapeSingleModifyFaceImpl::CountFacesThatStay(ZavPersistentBody* resu
   return static_cast<int>(stays) - std::max(0, result->GetBody()->GetNbCells(2) - faces.Size());
 }
 
-// The better of what the run gave and what comes of it when all features stay and follow.
+bool ZavRiloShapeSingleModifyFaceImpl::CanRunInPlace() const {
+  return _AllowRemoveRedoFeature && !IsLocalBuild() && !SomePatternToRedo() && !GetInterruptionRequested() &&
+         GetInputBody()->GetLiveBody();
+}
+
 int ZavRiloShapeSingleModifyFaceImpl::RunWithFeaturesInPlace(int status) {
   const bool isBared = _InputPersistentBodyAfterRemove && _InputPersistentBodyAfterRemove != GetInputPersistentBody();
-  if (!_AllowRemoveRedoFeature || !(isBared || _FeaturesCannotGo) || IsLocalBuild() || SomePatternToRedo() ||
-      GetInterruptionRequested() || !GetInputBody()->GetLiveBody() || !MayLeaveFeaturesInPlace())
-    return status;
+  if (!(isBared || _FeaturesCannotGo) || !CanRunInPlace() || !MayLeaveFeaturesInPlace()) return status;
   const int stayed = status == 0 ? CountFacesThatStay(GetResultPersistentBody()) : 0;
-  if (stayed == GetInputBody()->GetNbCells(2)) return status;
+  return stayed == GetInputBody()->GetNbCells(2) ? status : RunInPlace(status, stayed);
+}
 
+int ZavRiloShapeSingleModifyFaceImpl::RunInPlace(int status, int facesToBeat) {
   // What the run said stays when this does not work either.
   ZavRiloInfra& infra = GetLiveInfra();
   const auto copyOf = [](const ZavError* message) { return message ? message->Clone() : std::unique_ptr<ZavError>(); };
@@ -98,7 +102,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunWithFeaturesInPlace(int status) {
   StartOver();
   infra.CleanLastError();
   infra.SetLastWarning(std::unique_ptr<ZavError>());
-  const bool isBetter = EditInPlace(stayed);
+  const bool isBetter = EditInPlace(facesToBeat);
   StartOver();  // a further run takes the features off again
   if (isBetter) return 0;
   _ResultBeforeRedoFeature = before, _ResultAfterRedoFeature = after;

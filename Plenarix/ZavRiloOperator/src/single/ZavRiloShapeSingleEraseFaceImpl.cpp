@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleEraseFaceImpl.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavBodyChecker.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -95,6 +96,7 @@ int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (options.closureMode != ZavRiloShapeEraseOptions::NoClosure) body = RemoveSelectedRibbons(body);
   ZavPersistentBody* result = Erase(body);
+  if (result && _MustBeSound && !ZavBodyChecker::IsValid(result->GetBody(), GetInputBody())) result = nullptr;
   if (result) ForgetErasedRibbons();
   // Steps that failed on the way, and were not needed after all, are not the caller's business.
   if (result && !hadError) infra.CleanLastError();

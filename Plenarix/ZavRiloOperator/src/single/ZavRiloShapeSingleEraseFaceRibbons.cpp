@@ -2,6 +2,7 @@
 // start over. And what an erase changes of a pattern.
 
 #include <algorithm>
+#include <tuple>
 
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavDRepNavigator.h"
@@ -155,6 +156,27 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentAfterRedoFeature() {
   if (Represent(GetPersistentFacesToModify().Difference(left), result).IsEmpty()) return;
   GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(GetFacesToModify()));
   ZAV_THROW(InternalOperator);
+}
+
+int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
+  const ZavError* warning = GetLiveInfra().GetLastWarning();
+  if (status != 0 || options.straightRemoval || !CanRunInPlace() || !warning ||
+      warning->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807")
+    return status;
+  const auto outcome = std::make_tuple(_ClosureSuccess, _DimensionChanged, _NotErasedFaces);
+  const ZavPersistentBody* result = GetResultPersistentBody();
+  const int stayed = CountFacesThatStay(GetResultPersistentBody());
+  const auto runStraight = [&](bool straight) { options.straightRemoval = _MustBeSound = straight; };
+  runStraight(true);
+  try {
+    status = RunInPlace(status, stayed);
+  } catch (...) {
+    runStraight(false);
+    throw;
+  }
+  runStraight(false);
+  if (GetResultPersistentBody() == result) std::tie(_ClosureSuccess, _DimensionChanged, _NotErasedFaces) = outcome;
+  return status;
 }
 
 // True when there are some: the run then takes them off and erases again.
