@@ -115,6 +115,13 @@ bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& t
   for (int face : faces) {
     const std::vector<int>& around = changes.graph.LinksOf(face);
     if (changes.Of(face) || around.size() > MOST_EDGES) continue;
+    double longest = 0, way = 0;
+    for (int link : around) {
+      longest = std::max(longest, MeasureLength(changes.Link(link).edge).amount);
+      for (int side : {changes.Link(link).first, changes.Link(link).second})
+        way = std::max(way, changes.OldPoint(link, 0).Distance(changes.Carry(side, changes.OldPoint(link, 0))));
+    }
+    if (MeasureArea(changes.graph.Face(face)).amount > 3 * way * longest) continue;  // no sliver
     std::vector<TopoDS_Vertex> corners;
     for (int link : around)
       for (const TopoDS_Vertex& end : changes.EndsOf(link))
@@ -128,14 +135,13 @@ bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& t
 bool Reintersection::OpenCorners() {
   std::set<int> touched;
   bool opened = false;
-  for (const TopoDS_Vertex& vertex : _Work.LostCorners())
-    opened = Open({vertex}, {}, touched) || SwallowFaceAt(vertex, touched) || opened;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = Open({vertex}, {}, touched) || opened;
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
-  for (int link : _Gone) {
-    const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
-    opened = Open(ends, {link}, touched) || SwallowFaceAt(ends[0], touched) || opened;
-  }
+  for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
+  if (opened) return true;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = SwallowFaceAt(vertex, touched) || opened;
+  for (int link : _Gone) opened = SwallowFaceAt(changes.EndsOf(link)[0], touched) || opened;
   return opened;
 }
 
