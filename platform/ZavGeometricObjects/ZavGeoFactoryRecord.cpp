@@ -17,6 +17,7 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "WellFormedKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavError.h"
@@ -47,6 +48,14 @@ std::string Verified(std::string bytes) {
   if (!size || Checksum(std::string_view(bytes).substr(0, size)) != bytes.substr(size)) Refuse("cut off or changed");
   bytes.resize(size);
   return bytes;
+}
+
+// Triangles are never written. The kernel's reader would make room for as many as the record says.
+bool HasTriangles(const std::string& shapes) {
+  for (const std::string section : {"Polygon3D ", "PolygonOnTriangulations ", "Triangulations "})
+    for (size_t at = shapes.find(section); at != shapes.npos; at = shapes.find(section, at + 1))
+      if (shapes.compare(at + section.size(), 1, "0") != 0) return true;
+  return false;
 }
 
 TopoDS_Compound CompoundOf(const std::vector<TopoDS_Shape>& shapes) {
@@ -176,9 +185,11 @@ class ZavGeoFactory::Reader {
   std::vector<TopoDS_Shape> ReadShapes() {
     std::string bytes;
     _Stream.ReadString(bytes, "Shapes");
+    if (HasTriangles(bytes)) Refuse("shapes of another kind");
     std::istringstream stream(bytes);
     TopoDS_Shape all;
     BinTools::Read(all, stream);
+    if (!IsWellFormed(all)) Refuse("shapes that do not hang together");
     if (_Scale != 1 && !all.IsNull()) {
       gp_Trsf enlargement;
       enlargement.SetScaleFactor(_Scale);
@@ -309,6 +320,9 @@ void ZavGeoFactory::Read(std::istream& stream, double scale) {
   } catch (const Standard_Failure&) {
     _Kernel = std::move(before);
     Refuse("shapes that the kernel cannot read");
+  } catch (const std::bad_alloc&) {
+    _Kernel = std::move(before);
+    Refuse("more than fits into memory");
   } catch (...) {
     _Kernel = std::move(before);
     throw;

@@ -1,0 +1,70 @@
+#include "WellFormedKernel.h"
+
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_GCurve.hxx>
+#include <BRep_ListIteratorOfListOfCurveRepresentation.hxx>
+#include <BRep_TEdge.hxx>
+#include <BRep_TFace.hxx>
+#include <BRep_TVertex.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <cmath>
+#include <unordered_set>
+
+namespace {
+
+bool HasGeometry(const Handle(BRep_CurveRepresentation) & curve) {
+  if (curve.IsNull()) return false;
+  if (curve->IsCurveOnSurface() && (curve->Surface().IsNull() || curve->PCurve().IsNull())) return false;
+  if (curve->IsCurveOnClosedSurface() && curve->PCurve2().IsNull()) return false;
+  if (curve->IsRegularity() && (curve->Surface().IsNull() || curve->Surface2().IsNull())) return false;
+  const auto bounded = Handle(BRep_GCurve)::DownCast(curve);
+  return bounded.IsNull() || !std::isnan(bounded->First() + bounded->Last());
+}
+
+bool HasGeometry(const TopoDS_Shape& shape) {
+  switch (shape.ShapeType()) {
+    case TopAbs_FACE: {
+      const auto face = Handle(BRep_TFace)::DownCast(shape.TShape());
+      return !face.IsNull() && !face->Surface().IsNull() && std::isfinite(face->Tolerance());
+    }
+    case TopAbs_EDGE: {
+      const auto edge = Handle(BRep_TEdge)::DownCast(shape.TShape());
+      if (edge.IsNull() || !std::isfinite(edge->Tolerance())) return false;
+      for (BRep_ListIteratorOfListOfCurveRepresentation curve(edge->Curves()); curve.More(); curve.Next())
+        if (!HasGeometry(curve.Value())) return false;
+      return true;
+    }
+    case TopAbs_VERTEX: {
+      const auto vertex = Handle(BRep_TVertex)::DownCast(shape.TShape());
+      if (vertex.IsNull()) return false;
+      const gp_Pnt& at = vertex->Pnt();
+      return std::isfinite(at.X() + at.Y() + at.Z()) && std::isfinite(vertex->Tolerance());
+    }
+    default:
+      return true;
+  }
+}
+
+bool IsWellFormed(const TopoDS_Shape& shape, std::unordered_set<const void*>& known, int depth) {
+  constexpr int Deepest = 64;  // compounds within compounds
+  if (shape.IsNull() || depth > Deepest || shape.Orientation() < TopAbs_FORWARD ||
+      shape.Orientation() > TopAbs_EXTERNAL)
+    return false;
+  if (!known.insert(shape.TShape().get()).second) return true;
+  if (!HasGeometry(shape)) return false;
+  // Without composing orientations, which would look them up before they are checked.
+  for (TopoDS_Iterator part(shape, false, false); part.More(); part.Next()) {
+    if (part.Value().IsNull()) return false;
+    const bool fits = part.Value().ShapeType() > shape.ShapeType() ||
+                      (shape.ShapeType() == TopAbs_COMPOUND && part.Value().ShapeType() == TopAbs_COMPOUND);
+    if (!fits || !IsWellFormed(part.Value(), known, depth + 1)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool IsWellFormed(const TopoDS_Shape& shape) {
+  std::unordered_set<const void*> known;
+  return IsWellFormed(shape, known, 0);
+}

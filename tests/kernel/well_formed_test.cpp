@@ -1,0 +1,31 @@
+#include <gtest/gtest.h>
+
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRep_Builder.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <limits>
+
+#include "WellFormedKernel.h"
+
+TEST(WellFormed, TellsShapesThatAFileMadeUp) {
+  const TopoDS_Shape box = BRepPrimAPI_MakeBox(1, 2, 3).Solid();
+  EXPECT_TRUE(IsWellFormed(box));
+  EXPECT_FALSE(IsWellFormed({}));
+  EXPECT_FALSE(IsWellFormed(box.Oriented(static_cast<TopAbs_Orientation>(7))));
+
+  const BRep_Builder builder;
+  const auto within = [&](const TopoDS_Shape& part) {
+    TopoDS_Compound whole;
+    builder.MakeCompound(whole);
+    builder.Add(whole, box);
+    builder.Add(whole, part);
+    return whole;
+  };
+  TopoDS_Face face;
+  builder.MakeFace(face);
+  EXPECT_FALSE(IsWellFormed(within(face))) << "a face without surface";
+  TopoDS_Vertex vertex;
+  builder.MakeVertex(vertex, {0, std::numeric_limits<double>::quiet_NaN(), 0}, 1e-7);
+  EXPECT_FALSE(IsWellFormed(within(vertex))) << "a corner nowhere";
+}
