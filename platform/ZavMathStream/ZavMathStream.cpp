@@ -14,16 +14,35 @@ static_assert(std::endian::native == std::endian::little, "records are written a
 
 namespace {
 
-const std::string Magic = "PLXR\1";
+// Since the second version a checksum of all that follows stands behind the magic word, so that no damage goes
+// unnoticed. 0 stands for none.
+const std::string FirstMagic = "PLXR\1", Magic = "PLXR\2";
+using Checksum = std::uint64_t;
+const std::size_t CheckedHead = Magic.size() + sizeof(Checksum);
+
+std::size_t HeadOf(const std::string& record) {
+  return record.starts_with(FirstMagic) ? FirstMagic.size() : CheckedHead;
+}
+
+Checksum ChecksumOf(const std::string& record) {
+  Checksum sum = 0xcbf29ce484222325u;
+  for (std::size_t i = CheckedHead; i < record.size(); ++i)
+    sum = (sum ^ static_cast<unsigned char>(record[i])) * 0x100000001b3u;
+  return sum;
+}
 const char Integers[] = "slub";
 const char Kinds[] = "slubdtrIDh";
 
 }  // namespace
 
-ZavMathStream::ZavMathStream() : _Bytes(Magic), _Position(Magic.size()) {}
+ZavMathStream::ZavMathStream() : _Bytes(Magic + std::string(sizeof(Checksum), 0)), _Position(CheckedHead) {}
 
-ZavMathStream::ZavMathStream(std::string bytes) : _Bytes(std::move(bytes)), _Position(Magic.size()) {
-  if (!_Bytes.starts_with(Magic)) Refuse("not a record of this version");
+ZavMathStream::ZavMathStream(std::string bytes) : _Bytes(std::move(bytes)), _Position(HeadOf(_Bytes)) {
+  if (_Bytes.starts_with(FirstMagic)) return;
+  if (!_Bytes.starts_with(Magic) || _Bytes.size() < CheckedHead) Refuse("not a record of this version");
+  Checksum sum = 0;
+  std::memcpy(&sum, _Bytes.data() + Magic.size(), sizeof sum);
+  if (sum && sum != ChecksumOf(_Bytes)) Refuse("changed since it was written");
 }
 
 void ZavMathStream::Refuse(const char* reason) const {
@@ -34,10 +53,10 @@ void ZavMathStream::Refuse(const char* reason) const {
 }
 
 bool ZavMathStream::IsEmpty() const {
-  return _Bytes.size() == Magic.size();
+  return _Bytes.size() == HeadOf(_Bytes);
 }
 bool ZavMathStream::IsAtStart() const {
-  return _Position == Magic.size();
+  return _Position == HeadOf(_Bytes);
 }
 
 // --- Writing ----------------------------------------------------------------------------------------------------
@@ -55,6 +74,8 @@ void ZavMathStream::WriteRaw(T value) {
 }
 
 void ZavMathStream::WriteHead(char kind, const char* key) {
+  // The checksum belongs to what stood there when the last header was closed.
+  if (_Starts.empty()) std::memset(_Bytes.data() + Magic.size(), 0, sizeof(Checksum));
   const std::size_t length = std::min<std::size_t>(key ? std::strlen(key) : 0, 255);
   _Bytes += kind;
   _Bytes += static_cast<char>(length);
@@ -100,6 +121,9 @@ void ZavMathStream::CloseWriteStreamHeader() {
   const std::uint64_t length = _Bytes.size() - _Starts.back();
   std::memcpy(_Bytes.data() + _Starts.back() - sizeof length, &length, sizeof length);
   _Starts.pop_back();
+  if (!_Starts.empty()) return;
+  const Checksum sum = ChecksumOf(_Bytes);
+  std::memcpy(_Bytes.data() + Magic.size(), &sum, sizeof sum);
 }
 
 // --- Reading ----------------------------------------------------------------------------------------------------

@@ -178,16 +178,26 @@ TEST_P(Records, RunAgainWhenWholeAndAreRefusedWhenDamaged) {
     accepted += !IsRefused(whole.substr(0, length));
   EXPECT_EQ(accepted, 0u) << "cut records";
 
+  for (size_t at = 0; at < whole.size(); at += 499) {
+    std::string changed = whole;
+    changed[at] ^= 4;
+    EXPECT_TRUE(IsRefused(changed)) << "changed at " << at;
+  }
+
+  // Older records have no checksum: what they say is looked at field by field.
+  ZavMathStream nothing;
+  const std::string old = "PLXR\1" + whole.substr(nothing.GetBytes().size());
+  ASSERT_FALSE(IsRefused(old));
   // A field is its kind, the length of its name, the name, and a value of eight bytes; that of a list is its length.
   const auto with = [&](char kind, const std::string& name, std::int64_t value, size_t skip = 0, size_t from = 0) {
-    std::string changed = whole;
+    std::string changed = old;
     const size_t at = changed.find(std::string{kind, static_cast<char>(name.size())} + name, from);
     EXPECT_NE(at, std::string::npos) << name;
     if (at != std::string::npos) std::memcpy(&changed[at + 2 + name.size() + skip], &value, sizeof value);
     return changed;
   };
-  for (size_t at = 0; (at = whole.find("\x08iVersion", at)) != std::string::npos; ++at)
-    EXPECT_TRUE(IsRefused(with(whole[at - 1], "iVersion", 99, 0, at - 1))) << "newer version at " << at;
+  for (size_t at = 0; (at = old.find("\x08iVersion", at)) != std::string::npos; ++at)
+    EXPECT_TRUE(IsRefused(with(old[at - 1], "iVersion", 99, 0, at - 1))) << "newer version at " << at;
   EXPECT_TRUE(IsRefused(with('t', "Model", 1'000'000'000'000)));
   EXPECT_TRUE(IsRefused(with('t', "Model", -1)));
   EXPECT_TRUE(IsRefused(with('I', "Objects", 1'000'000'000)));
