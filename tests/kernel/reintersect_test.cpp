@@ -243,7 +243,7 @@ TEST(MoveFaces, AnAlmostSmoothNeighbourFollows) {
 
 // Where other faces swallow a small one, it goes, without a look at the rest of the body.
 TEST(MoveFaces, ASliverGoesWhenItsNeighboursMeet) {
-  const TopoDS_Face cut = BRepBuilderAPI_MakeFace(gp_Pln({10, 10, 9.9}, {1, 1, 1}), -50, 50, -50, 50);
+  const TopoDS_Face cut = BRepBuilderAPI_MakeFace(gp_Pln({10, 10, 9.99}, {1, 1, 1}), -50, 50, -50, 50);
   const TopoDS_Shape outside = BRepPrimAPI_MakePrism(cut, gp_Vec(1, 1, 1) * 50);
   const TopoDS_Shape block = Boolean(BooleanKind::Difference, Block(10, 10, 10), outside).shape;
   ASSERT_EQ(FaceCount(block), 7);
@@ -251,7 +251,7 @@ TEST(MoveFaces, ASliverGoesWhenItsNeighboursMeet) {
   EXPECT_TRUE(IsValid(result.shape));
   EXPECT_EQ(FaceCount(result.shape), 6);
   EXPECT_NEAR(Volume(result.shape), 980, 1e-6);
-  EXPECT_TRUE(result.history->IsRemoved(FaceAt(block, 9.97, 9.97, 9.97)));
+  EXPECT_TRUE(result.history->IsRemoved(FaceAt(block, 9.997, 9.997, 9.997)));
 }
 
 // A block with one wall bent around a far axis; the edge where this meets the flat end is rounded.

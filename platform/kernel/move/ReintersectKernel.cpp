@@ -121,7 +121,7 @@ bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& t
       for (int side : {changes.Link(link).first, changes.Link(link).second})
         way = std::max(way, changes.OldPoint(link, 0).Distance(changes.Carry(side, changes.OldPoint(link, 0))));
     }
-    if (MeasureArea(changes.graph.Face(face)).amount > 3 * way * longest) continue;  // no sliver
+    if (MeasureArea(changes.graph.Face(face)).amount > 0.1 * way * longest) continue;  // no sliver
     std::vector<TopoDS_Vertex> corners;
     for (int link : around)
       for (const TopoDS_Vertex& end : changes.EndsOf(link))
