@@ -2,6 +2,7 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -11,6 +12,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <gp_Hypr.hxx>
 
 #include "BlendKernel.h"
 #include "KernelSolids.h"
@@ -78,6 +80,8 @@ TEST(CurveForms, AreSeenBehindFreeFormCurves) {
   EXPECT_EQ(rim.kind, CurveKind::Circle);
   EXPECT_NEAR(rim.radius, 8, 1e-6);
   EXPECT_LT(rim.frame.Location().Distance({50, 30, 40}), 1e-5);
+  const gp_Hypr endless(gp::XOY(), 5, 3);
+  EXPECT_EQ(FormOf(BRepBuilderAPI_MakeEdge(endless).Edge()).kind, CurveKind::Free);
 }
 
 TEST(Normals, PointOutOfTheMaterial) {

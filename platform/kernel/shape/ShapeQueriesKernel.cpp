@@ -18,6 +18,7 @@
 #include <Geom2d_Curve.hxx>
 #include <Geom_Plane.hxx>
 #include <IntTools_Context.hxx>
+#include <Precision.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -374,6 +375,7 @@ CurveForm FormOf(const TopoDS_Edge& edge, double tolerance) {
     default:
       break;
   }
+  if (Precision::IsInfinite(curve.FirstParameter()) || Precision::IsInfinite(curve.LastParameter())) return {};
   constexpr int Steps = 12;
   std::array<gp_Pnt, Steps + 1> points;
   for (int i = 0; i <= Steps; ++i)
