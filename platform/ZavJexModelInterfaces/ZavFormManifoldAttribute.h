@@ -7,17 +7,18 @@
 
 struct ZavFormProfile;  // see ZavFormProfileKernel.h
 
-// What a group of the extrusion layer is: a hole, pocket, notch or pad that was extruded or turned. Found on a body as it is;
-// a change of its faces ends it, and it is found again when somebody asks.
+// What a group of the extrusion layer is: a hole, pocket, notch or pad that was extruded or turned. Found on a body as
+// it is; a change of its faces ends it, and it is found again when somebody asks.
 class ZavFormManifoldAttribute : public ZavManifoldAttribute {
  public:
   enum Kind : int { Hole, Pocket, Pad, Groove, Shaft, Notch, Slot, Logo };  // a notch is open at a side
   struct Form {
     Kind kind = Hole;
-    ZavMathLine axis;           // from the contour into the feature; of a turned one its axis
-    double depth = 0;           // along the axis, from the contour
-    double angle = 0;           // of a turned one, in radians
-    std::vector<double> radii;  // of its cylinders, each once, from the smallest; half width and length of a slot, half size of a logo
+    ZavMathLine axis;  // from the contour into the feature; of a turned one its axis
+    double depth = 0;  // along the axis, from the contour
+    double angle = 0;  // of a turned one, in radians
+    std::vector<double>
+        radii;  // of its cylinders, each once, from the smallest; half width and length of a slot, half size of a logo
     ZavListPtrZavEdge contour;  // the border where it begins; closed unless it runs out at a side
     ZavListPtrZavCellManifold walls, supports, exits, ends, transitions, limits;
     std::shared_ptr<const ZavFormProfile> profile;  // from which it can be swept again; records leave it out
