@@ -10,6 +10,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavTopOpInError.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynProjectPilot.h"
 
 namespace {
@@ -113,6 +114,19 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   ExpectResult(*op, 119900, 8);
   filter->SetChordLengthInterval(1.3, 1.5);
   ExpectResult(*op, 119910, 7);
+}
+
+// The neighbour along the upper edge y = 0 has left a vertex in its middle.
+TEST_F(Defeature, EdgesInPiecesBecomeOneWhereAFeatureWent) {
+  ZavBody* glued = Glued({Drilled(Block(100, 60, 20), {{50, 30, 5}}), Block({0, -10, 20}, {50, 0, 30})});
+  ZavListPtrZavCell volumes;
+  glued->GetAllCells(3, volumes);
+  ZavBody* plate = ZavfynBodyUtil::CreateBodyByExtract({volumes[2]}, glued);
+  ASSERT_EQ(plate->GetNbCells(1), 19);
+  AskForAllHoles();
+  const auto op = Create(plate);
+  ExpectResult(*op, 120000, 6);
+  EXPECT_EQ(op->GetResult()->GetNbCells(1), 12);
 }
 
 TEST_F(Defeature, AllCylindersOfASteppedHoleCount) {

@@ -20,6 +20,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void RemoveFeatures(const Features& features, bool areAlone);
   void RemovePickedFaces();
   void StraightenDrafts(const Features& drafts);
+  void MergeSplitEdges(const ZavfynDftrWorkBody& input);
   bool Remove(const ZavListPtrZavFace& faces, bool isAlone);
 
   ZavfynDftrWorkBody* _Current;

@@ -29,6 +29,7 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces, bool straight);
   ZavfynDftrWorkBody* Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
                                  const ZavMathDirection& pulling);
+  ZavfynDftrWorkBody* MergeAcross(const ZavListPtrZavVertex& vertices);  // the edges that meet there become one
 
  private:
   template <class Create>

@@ -6,6 +6,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavfynDftrDraftRecognizer.h"
 #include "ZavfynDftrExtrusionRecognizer.h"
+#include "ZavfynDftrHealingUtil.h"
 #include "ZavfynDftrRibbonRecognizer.h"
 #include "ZavfynTrace.h"
 
@@ -16,6 +17,7 @@ static bool IsDraft(const ZavfynDftrRecognizedFeature* feature) {
 }
 
 void ZavfynDftrDefeatureEngine::Run() {
+  const ZavfynDftrWorkBody* input = _Current;
   Recognize();
   if (!GetDefeatureContext().GetOwner().IsRecognizeOnly()) {
     Features features = GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>(), drafts;
@@ -24,6 +26,7 @@ void ZavfynDftrDefeatureEngine::Run() {
     RemoveFeatures(features);
     RemovePickedFaces();
     StraightenDrafts(drafts);
+    MergeSplitEdges(*input);
   }
   _Current->SetStatus(ZavfynDftrWorkBody::Defeatured);
 }
@@ -89,6 +92,16 @@ void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
     _Current = upright;
     for (FaceToRemove* face : draft->GetFacesToRemove()) face->SetStatus(FaceToRemove::Removed);
   }
+}
+
+// Where a feature ended at an edge, the edge may be left in pieces. Faces that the run did not touch stay as they are.
+void ZavfynDftrDefeatureEngine::MergeSplitEdges(const ZavfynDftrWorkBody& input) {
+  if (GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::Healing] < 2) return;
+  ZavListPtrZavFace before, after;
+  input.GetBody()->GetAllFaces(before);
+  _Current->GetBody()->GetAllFaces(after);
+  if (ZavfynDftrWorkBody* merged = ZavfynDftrHealingUtil::SimplifyVertices(*_Current, after.Difference(before)))
+    _Current = merged;
 }
 
 void ZavfynDftrDefeatureEngine::RemovePickedFaces() {

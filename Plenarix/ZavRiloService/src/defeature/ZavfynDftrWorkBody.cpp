@@ -9,6 +9,7 @@
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
+#include "ZavTopSimplify.h"
 
 ZavWallAnalyzer& ZavfynDftrWorkBody::GetWalls() {
   if (!_Walls) _Walls = std::make_unique<ZavWallAnalyzer>(*GetBody());
@@ -88,6 +89,15 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Straighten(const ZavListPtrZavFace& draf
     auto op = ZavCreateRiloShapeDraftFaceOpe(factory, data, body, drafted, 0);
     op->SetNeutral(neutral);
     op->SetPullDir(pulling);
+    return op;
+  });
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::MergeAcross(const ZavListPtrZavVertex& vertices) {
+  if (vertices.IsEmpty()) return nullptr;
+  return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+    auto op = ZavCreateTopSimplify(factory, data, body);
+    op->SetCellsToMergeAcross(vertices);
     return op;
   });
 }
