@@ -129,6 +129,20 @@ TEST_F(Defeature, EdgesInPiecesBecomeOneWhereAFeatureWent) {
   EXPECT_EQ(op->GetResult()->GetNbCells(1), 12);
 }
 
+// The hole in the middle lies across both cuts.
+TEST_F(Defeature, LargeBodiesAreDefeaturedInPieces) {
+  const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");
+  AskForAllHoles();
+  options->SetHoleRadiusInterval(0, 3);
+  for (const char* box : {"1", "2"}) {
+    const ZavScopedSwitch split = ZavScopedSwitch::Environment("ZavfynDefeature_ForceSplitBody", box);
+    const auto op = Create(
+        Drilled(Block(100, 60, 10), {{20, 15, 2}, {20, 45, 2}, {80, 15, 2}, {80, 45, 2}, {50, 30, 2}, {35, 15, 5}}));
+    ExpectResult(*op, 59214.6018, 8);
+    EXPECT_EQ(CountsOf(*op).NbRemovedHoles, 5);
+  }
+}
+
 TEST_F(Defeature, AllCylindersOfASteppedHoleCount) {
   AskForAllHoles();
   ZavBody* plate = Cut(Drilled(Block(100, 60, 20), {{50, 30, 5}}), Cylinder(50, 30, 9, 6, 14));

@@ -18,6 +18,8 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   ZavListPtrZavFace GetFaces(const Features& features) const;  // that are still there
   void RemoveFeatures(const Features& features);
   void RemoveFeatures(const Features& features, bool areAlone);
+  bool NeedsSplit() const;
+  void RemoveFeaturesInSplitBody(const Features& features);
   void RemovePickedFaces();
   void StraightenDrafts(const Features& drafts);
   void MergeSplitEdges(const ZavfynDftrWorkBody& input);

@@ -30,6 +30,8 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavfynDftrWorkBody* Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
                                  const ZavMathDirection& pulling);
   ZavfynDftrWorkBody* MergeAcross(const ZavListPtrZavVertex& vertices);  // the edges that meet there become one
+  // A body that was made from this one by other means. Null, and removed, when it has lost others than these faces.
+  ZavfynDftrWorkBody* Accept(const ZavListPtrZavFace& mayGo, ZavPersistentBody* edited);
 
  private:
   template <class Create>

@@ -8,9 +8,11 @@
 #include "ZavfynDftrExtrusionRecognizer.h"
 #include "ZavfynDftrHealingUtil.h"
 #include "ZavfynDftrRibbonRecognizer.h"
+#include "ZavfynDftrUtil.h"
 #include "ZavfynTrace.h"
 
 using FaceToRemove = ZavfynDftrFaceToRemove;
+using Settings = ZavfynDefeatureSettings;
 
 static bool IsDraft(const ZavfynDftrRecognizedFeature* feature) {
   return feature->GetKind() == ZavfynDftrFeatureKind::Draft;
@@ -65,6 +67,7 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   Features alone, others;
   for (ZavfynDftrRecognizedFeature* feature : features)
     (GetFaces({feature}).Intersection(beside).IsEmpty() ? alone : others).push_back(feature);
+  if (NeedsSplit()) RemoveFeaturesInSplitBody(alone);
   RemoveFeatures(alone, true);
   std::copy_if(alone.begin(), alone.end(), std::back_inserter(others),
                [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
@@ -78,6 +81,50 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
   const auto middle = features.begin() + static_cast<std::ptrdiff_t>(features.size() / 2);
   RemoveFeatures({features.begin(), middle}, areAlone);
   RemoveFeatures({middle, features.end()}, areAlone);
+}
+
+bool ZavfynDftrDefeatureEngine::NeedsSplit() const {
+  constexpr int ManyFaces = 10000;
+  const ZavBody& body = *_Current->GetBody();
+  if (!body.IsVolumic() || body.GetNbDomains() != 1) return false;
+  const ZavfynDefeatureSettings& settings = GetDefeatureContext().GetSettings();
+  return settings[Settings::ForceSplitBody] ||
+         (settings[Settings::PerfosLevel] >= 2 && body.GetNbCells(2) >= ManyFaces);
+}
+
+// Cuts the body in pieces, takes off in each the features that lie wholly in it, and joins the pieces again. Whatever
+// does not succeed leaves the features to the whole body.
+void ZavfynDftrDefeatureEngine::RemoveFeaturesInSplitBody(const Features& features) {
+  ZavfynDefeatureContext& context = GetDefeatureContext();
+  using Util = ZavfynDftrUtil;
+  const Util::Box box =
+      context.GetSettings()[Settings::ForceSplitBody] > 1 ? Util::Box::Oriented : Util::Box::AlongAxes;
+  const Util::Bodies tools = Util::CreateSplittingBodies(context, *_Current->GetPersistentBody(), box);
+  Util::Bodies pieces = Util::SplitByTools(context, _Current->GetPersistentBody(), tools), defeatured;
+  Util::RemoveBodies(context, tools);
+  if (pieces.Size() < 2) return;
+
+  ZavListPtrZavFace removed;
+  for (ZavPersistentBody* piece : pieces) {
+    context.CheckInterruption(22308002);
+    ZavListPtrZavFace here;
+    for (ZavfynDftrRecognizedFeature* feature : features) {
+      const ZavListPtrZavFace faces = GetFaces({feature});
+      if (std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) { return piece->Contains(face); }))
+        here.Append(faces);
+    }
+    here.RemoveDuplicates();
+    ZavfynDftrWorkBody* erased = nullptr;
+    if (!here.IsEmpty() && context.RunCreateManifolds(piece, nullptr, {_Current->GetPersistentBody()}) == S_OK)
+      erased = (new ZavfynDftrWorkBody(context, piece))->CloseOver(here);  // the chain owns it
+    if (erased) removed.Append(here);
+    defeatured.Append(erased ? erased->GetPersistentBody() : piece);
+  }
+  if (removed.IsEmpty()) return Util::RemoveBodies(context, pieces);
+  ZavfynDftrWorkBody* merged = _Current->Accept(removed, Util::MergeBodies(context, defeatured));
+  if (!merged) return;
+  _Current = merged;
+  FaceToRemove::UpdateAll(context, _Current->GetPersistentBody());
 }
 
 void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
@@ -96,7 +143,7 @@ void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
 
 // Where a feature ended at an edge, the edge may be left in pieces. Faces that the run did not touch stay as they are.
 void ZavfynDftrDefeatureEngine::MergeSplitEdges(const ZavfynDftrWorkBody& input) {
-  if (GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::Healing] < 2) return;
+  if (GetDefeatureContext().GetSettings()[Settings::Healing] < 2) return;
   ZavListPtrZavFace before, after;
   input.GetBody()->GetAllFaces(before);
   _Current->GetBody()->GetAllFaces(after);

@@ -35,10 +35,15 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, cons
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
   }
+  return Accept(mayGo, edited);
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::Accept(const ZavListPtrZavFace& mayGo, ZavPersistentBody* edited) {
   if (!edited || edited == _Body) return nullptr;
+  ZavfynDefeatureContext& context = GetDefeatureContext();
   const bool isLive = ZavLiveBody::GetLiveBody(edited->GetBody());
   if (HasLostOthers(mayGo, edited) || (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
-    infra.RemoveBody(edited);
+    context.GetPersistentCellInfra()->RemoveBody(edited);
     return nullptr;
   }
   return new ZavfynDftrWorkBody(context, edited);  // the chain owns it
