@@ -22,6 +22,7 @@
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "CrashGuard.h"
 #include "FeaturesKernel.h"
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -104,14 +105,28 @@ bool IsStep(const std::string& file) {
 }
 
 TopoDS_Shape Read(const std::string& file) {
+  const bool isStep = IsStep(file);
+  STEPControl_Reader reader;
   TopoDS_Shape shape;
-  if (IsStep(file)) {
-    STEPControl_Reader reader;
-    if (reader.ReadFile(file.c_str()) != IFSelect_RetDone) throw KernelFailure("cannot read " + file);
+  bool isRead = false;
+  const auto read = [&] {
+    isRead = isStep ? reader.ReadFile(file.c_str()) == IFSelect_RetDone
+                    : BRepTools::Read(shape, file.c_str(), BRep_Builder());
+  };
+  // Damaged files crash the kernel's readers or keep them for ever; a sound one takes a tenth of this.
+  std::error_code unknownSize;
+  const double patience = 5 + std::filesystem::file_size(file, unknownSize) / 1e6;
+  try {
+    isRead = SurvivesCrash(read, patience) && isRead;
+  } catch (const std::exception&) {
+    isRead = false;
+  } catch (const Standard_Failure&) {
+    isRead = false;
+  }
+  if (!isRead) throw KernelFailure("cannot read " + file);
+  if (isStep) {
     reader.TransferRoots();
     shape = reader.OneShape();
-  } else if (!BRepTools::Read(shape, file.c_str(), BRep_Builder())) {
-    throw KernelFailure("cannot read " + file);
   }
   return ToSolid(shape).shape;
 }
