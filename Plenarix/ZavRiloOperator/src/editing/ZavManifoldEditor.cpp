@@ -50,10 +50,10 @@ void Front::SetNoTopologicalBuild() {
 static constexpr int TraceNumber = 16;
 
 std::unique_ptr<Front> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }
 
 std::unique_ptr<Front> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
                                                ZavRiloInfra& infra) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, &infra);
 }

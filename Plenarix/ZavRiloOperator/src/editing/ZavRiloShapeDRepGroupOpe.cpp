@@ -33,5 +33,5 @@ HRESULT Front::RemoveGroup(ZavCellManifoldGroup* group) {
 static constexpr int TraceNumber = 56;
 
 std::unique_ptr<Front> ZavCreateRiloShapeDRepGroupOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }

@@ -7,9 +7,9 @@ static constexpr int TraceNumber = 16;
 
 std::unique_ptr<Front> ZavCreateSingleManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data,
                                                      ZavPersistentBody* body, ZavRiloInfra* infra) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, infra);
 }
 
 std::unique_ptr<Front> ZavCreateSingleManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }

@@ -61,7 +61,7 @@ static std::unique_ptr<Front> WithRibbon(std::unique_ptr<Front> front, const Zav
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeChamferOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeChamferOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
@@ -73,7 +73,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeChamferOpe(ZavGeoFactory* factory, cons
 
 std::unique_ptr<Front> ZavCreateRiloShapeChamferOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                     ZavPersistentBody* body, ZavRiloInfra& infra) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, &infra);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeChamferOpe(ZavGeoFactory* factory, const ZavTopData* data,

@@ -70,17 +70,17 @@ void Front::AddLimiting(ZavBody* body, short, unsigned char) {
 static constexpr int TraceNumber = 8;
 
 std::unique_ptr<Front> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                       const ZavListPtrZavFace& faces, const double& angle) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces, angle);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, faces, angle);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                       ZavPersistentBody* body, ZavRiloInfra& infra) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, &infra);
 }
 
 // Later records of a stream do not name the faces again.

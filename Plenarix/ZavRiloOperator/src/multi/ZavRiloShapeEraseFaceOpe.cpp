@@ -77,13 +77,13 @@ static constexpr int TraceNumber = 9;
 
 std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                       const ZavListPtrZavFace& faces) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, faces);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                       ZavPersistentBody* body, const ZavListPtrZavFace& faces,
                                                       ZavRiloInfra& infra) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra, faces);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, &infra, faces);
 }
 
 // The faces of the features are selected with them.

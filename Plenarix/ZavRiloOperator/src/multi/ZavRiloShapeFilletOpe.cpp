@@ -50,12 +50,12 @@ static constexpr int TraceNumber = 32;
 
 std::unique_ptr<Front> ZavCreateRiloShapeFilletOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                    const ZavListPtrZavEdge& edges) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, edges);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, edges);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeFilletOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                    ZavPersistentBody* body, ZavRiloInfra& infra) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, &infra);
 }
 
 // Gives the operator what a record tells, ribbon by ribbon.

@@ -53,13 +53,13 @@ static constexpr int TraceNumber = 10;
 
 std::unique_ptr<Front> ZavCreateRiloShapeReplaceFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                         const ZavListPtrZavFace& faces) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, faces);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeReplaceFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                         ZavPersistentBody* body, const ZavListPtrZavFace& faces,
                                                         ZavRiloInfra& infra) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra, faces);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, &infra, faces);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeReplaceFace(ZavMathStream& stream, double scale) {

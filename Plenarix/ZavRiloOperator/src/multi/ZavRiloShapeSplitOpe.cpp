@@ -47,7 +47,7 @@ void Front::GetNegativeDomainList(ZavListPtrZavDomain& domains) const {
 static constexpr int TraceNumber = 51;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSplitOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeSplitOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,

@@ -59,7 +59,7 @@ static constexpr int TraceNumber = 7;
 
 std::unique_ptr<Front> ZavCreateRiloShapeThicknessFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                           const ZavListPtrZavFace& faces) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, faces);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeThicknessFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,

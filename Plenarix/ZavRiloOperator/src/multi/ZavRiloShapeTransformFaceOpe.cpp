@@ -102,21 +102,21 @@ std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory
                                                           const ZavListPtrZavFace& faces,
                                                           const ZavMathTransformation& transformation,
                                                           ZavRiloShapeRevolPrismMode mode) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, faces, transformation, mode);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, faces, transformation, mode);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                           ZavPersistentBody* body, const ZavListPtrZavFace& faces,
                                                           const ZavMathTransformation& transformation,
                                                           ZavRiloInfra& infra, ZavRiloShapeRevolPrismMode mode) {
-  return ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, infra, faces, transformation, mode);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, &infra, faces, transformation, mode);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                           ZavBody* fixedBody,
                                                           const ZavMathTransformation& transformation, int pasteType) {
-  auto front = ZavCreateRiloShapeMulti<Front, Impl>(TraceNumber, factory, data, body, ZavListPtrZavFace(),
-                                                    transformation, ZavRiloShapeRevolPrismMode_None);
+  auto front = ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, ZavListPtrZavFace(), transformation,
+                                               ZavRiloShapeRevolPrismMode_None);
   if (!front) return nullptr;
   Impl& implementation = *ZavImplementationOf<Impl>(*front);
   implementation.SetFixedBodyForPasteMode(fixedBody);

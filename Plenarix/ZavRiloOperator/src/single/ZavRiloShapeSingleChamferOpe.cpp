@@ -29,5 +29,5 @@ void Front::GetBoneToRibbonMatching(ZavListPtrZavBoneChamfer& bones, ZavListPtrZ
 std::unique_ptr<Front> ZavCreateRiloShapeSingleChamferOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                           ZavPersistentBody* body, const ZavListPtrZavEdge& edges,
                                                           ZavRiloInfra* infra) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(33, factory, data, body, infra, edges);
+  return ZavCreateRiloShape<Front, Impl>(33, factory, data, body, infra, edges);
 }

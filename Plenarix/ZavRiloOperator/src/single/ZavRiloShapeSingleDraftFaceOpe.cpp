@@ -20,12 +20,12 @@ static constexpr int TraceNumber = 8;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                             ZavPersistentBody* body, ZavRiloInfra* infra) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, infra);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                             ZavBody* body) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleDraftFace(ZavMathStream& stream, double scale) {

@@ -56,12 +56,12 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* facto
 std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                             ZavPersistentBody* body, const ZavListPtrZavFace& faces,
                                                             ZavRiloInfra* infra) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra, faces);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, infra, faces);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                             ZavBody* body, const ZavListPtrZavFace& faces) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, faces);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, faces);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleEraseFace(ZavMathStream& stream, double scale) {

@@ -40,12 +40,12 @@ static constexpr int TraceNumber = 32;
 std::unique_ptr<Front> ZavCreateRiloShapeSingleFilletOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                          ZavPersistentBody* body, const ZavListPtrZavEdge& edges,
                                                          ZavRiloInfra* infra) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra, edges);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, infra, edges);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleFilletOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                          const ZavListPtrZavEdge& edges) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, edges);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, edges);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleFillet(ZavMathStream& stream, double scale) {

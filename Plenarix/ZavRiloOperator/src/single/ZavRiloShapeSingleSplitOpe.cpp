@@ -38,11 +38,11 @@ static constexpr int TraceNumber = 52;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleSplitOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                         ZavPersistentBody* body, ZavRiloInfra* infra) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, infra);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleSplitOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleSplit(ZavMathStream& stream, double scale) {

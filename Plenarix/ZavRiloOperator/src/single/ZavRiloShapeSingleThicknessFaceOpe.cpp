@@ -26,12 +26,12 @@ static constexpr int TraceNumber = 7;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleThicknessFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                 ZavPersistentBody* body, ZavRiloInfra* infra) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, infra);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleThicknessFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                 ZavBody* body) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleThicknessFace(ZavMathStream& stream, double scale) {

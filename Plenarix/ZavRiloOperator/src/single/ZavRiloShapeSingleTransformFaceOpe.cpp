@@ -229,23 +229,22 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* f
                                                                 const ZavMathTransformation& transformation,
                                                                 ZavRiloInfra* infra,
                                                                 const ZavfynRevolPrismData& revolPrism) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, infra, faces, transformation,
-                                               revolPrism);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, infra, faces, transformation, revolPrism);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                 ZavBody* body, const ZavListPtrZavFace& faces,
                                                                 const ZavMathTransformation& transformation,
                                                                 const ZavfynRevolPrismData& revolPrism) {
-  return ZavCreateRiloShapeSingle<Front, Impl>(TraceNumber, factory, data, body, faces, transformation, revolPrism);
+  return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, faces, transformation, revolPrism);
 }
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                 ZavPersistentBody* body, ZavPersistentBody* fixedBody,
                                                                 const ZavMathTransformation& transformation,
                                                                 ZavRiloInfra* infra, int pasteType) {
-  auto front = ZavCreateRiloShapeSingle<Front, Impl>(0, factory, data, body, infra, ZavListPtrZavFace(), transformation,
-                                                     ZavfynRevolPrismData());
+  auto front = ZavCreateRiloShape<Front, Impl>(0, factory, data, body, infra, ZavListPtrZavFace(), transformation,
+                                               ZavfynRevolPrismData());
   if (!front) return nullptr;
   front->SetFixedPersistentBodyForPasteMode(fixedBody);
   front->SetExplicitPasteType(pasteType);
@@ -256,8 +255,8 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* f
                                                                 ZavBody* body, ZavBody* fixedBody,
                                                                 const ZavMathTransformation& transformation,
                                                                 int pasteType) {
-  auto front = ZavCreateRiloShapeSingle<Front, Impl>(0, factory, data, body, ZavListPtrZavFace(), transformation,
-                                                     ZavfynRevolPrismData());
+  auto front = ZavCreateRiloShape<Front, Impl>(0, factory, data, body, ZavListPtrZavFace(), transformation,
+                                               ZavfynRevolPrismData());
   if (!front) return nullptr;
   front->SetFixedBodyForPasteMode(fixedBody);
   front->SetExplicitPasteType(pasteType);
