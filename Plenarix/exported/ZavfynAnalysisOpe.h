@@ -8,8 +8,7 @@ class ZavfynAnalysisOpe : public ZavPersistentOperator {
   using ZavPersistentOperator::ZavPersistentOperator;
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 
-  // Records what a run found, as DumpOutput tells it, and compares another run with that. Differences are written to
-  // the output.
+  // Records what a run found, and compares another run with that. Differences are written to the output.
   void WriteOutput(ZavMathStream& stream);
   using ZavPersistentOperator::ValidateOutput;
   bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);

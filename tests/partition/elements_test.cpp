@@ -3,10 +3,14 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "Solids.h"
+#include "ZavHoxOutput.h"
 #include "ZavfynAugmentedBody.h"
 #include "ZavfynSweepableElementContext.h"
 #include "ZavfynSweepableElementsHunterOpe.h"
+#include "ZavfynTrace.h"
 
 namespace {
 
@@ -139,4 +143,16 @@ TEST(SweepableElements, AreFoundAlikeEveryTime) {
   ZavBody* body = scene.Drilled(scene.Block(10, 20, 30), {{5, 5, 2}});
   EXPECT_TRUE(Hunt(scene, body)->IsSameAs(*Hunt(scene, body)));
   EXPECT_FALSE(Hunt(scene, body)->IsSameAs(*Hunt(scene, scene.Block(10, 20, 30))));
+}
+
+TEST(SweepableElements, AreToldToWhoeverListens) {
+  Scene scene;
+  ZavHoxOutput trace;
+  const ZavScopedTrace listening(trace);
+  const auto context = Hunt(scene, scene.Block(10, 20, 30));
+  EXPECT_THAT(trace.GetText(), testing::HasSubstr("#Ribbon Sides"));
+  const std::string path = context->WriteTraceFile("_Block");
+  EXPECT_THAT(path, testing::EndsWith("_Block.txt"));
+  EXPECT_GT(std::filesystem::file_size(path), 100);
+  std::filesystem::remove(path);
 }

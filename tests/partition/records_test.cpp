@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
+#include "ZavOperatorRecord.h"
 #include "ZavfynAPSweepableBodyQualityCheckerOpe.h"
 #include "ZavfynAutoPartitioningQualityCheckerOpe.h"
 #include "ZavfynPartitionQualityCheckerOpe.h"
@@ -52,4 +55,48 @@ TEST(RecordedAnalyses, FindTheSameAgain) {
   checker->SetSEContext(elements.get());
   checker->SetInterfaces(ZavListPtrZavFace{FaceAt(plate, {50, 50, 20})});
   ExpectSameReplay(*checker);
+}
+
+// Each element used to bring sides of its own, with two numbers that nobody needs.
+TEST(RecordedAnalyses, ReadElementsOfOlderRecords) {
+  Scene scene;
+  ZavBody* block = scene.Drilled(scene.Block(10, 20, 30), {{5, 5, 2}});
+  const auto hunter = ZavCreatefynSweepableElementsHunterOpe(&scene.factory, scene.topData, *block);
+  ASSERT_EQ(hunter->Run(), 0);
+  const auto elements = hunter->GetOutputContext();
+
+  ZavMathStream record;
+  const auto write = [&](const ZavfynSweepableElementSide::Sides& sides) {
+    record.WriteLong(sides.Size());
+    for (const ZavfynSweepableElementSide* side : sides) {
+      record.WriteShort(1, "iVersion");
+      record.WriteObjects(side->GetFaces());
+      record.WriteDouble(1), record.WriteDouble(2);
+      record.WriteBoolean(false);
+    }
+  };
+  record.WriteShort(1, "iVersion");
+  record.WriteLong(elements->GetNbSweepableElements());
+  for (const ZavfynSweepableElement* element : elements->GetSweepableElements()) {
+    ZavListVal<int> directions;
+    for (const auto* side : element->GetRibbonSides()) directions.Append(element->HasRibbonSide(side, 1) ? 1 : 2);
+    record.WriteShort(2, "iVersion");
+    write(element->GetRibbonSides());
+    record.Write(directions);
+    write(element->GetStartSides()), write(element->GetTargetSides());
+    record.WriteObjects(element->GetCrossingEdges()), record.WriteObjects(element->GetLimitingEdges());
+    record.WriteObject(block);
+  }
+
+  ZavMathStream recordToRead(record.GetBytes());
+  ZavOperatorRecord fields(recordToRead, scene.factory);
+  ZavfynSweepableElementContext again(*block, nullptr, &scene.configuration);
+  again.Exchange(fields);
+  EXPECT_TRUE(again.IsSameAs(*elements));
+  EXPECT_EQ(again.GetSides().Size(), elements->GetSides().Size());
+  const auto countClear = [](const ZavfynSweepableElementContext& context) {
+    const auto sides = context.GetSides();
+    return std::count_if(sides.begin(), sides.end(), [](auto* side) { return side->HasValidNeighbourhood(); });
+  };
+  EXPECT_EQ(countClear(again), countClear(*elements));
 }

@@ -162,7 +162,8 @@ class ZavfynSweepableElement : public ZavfynAlgoElt {
 
   // --- Dumps and records ----------------------------------------------------------------------------------------
   void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
-  void Exchange(ZavOperatorRecord& record);  // the context has its sides already
+  // The context has its sides already, unless the record is so old that each element brings its own.
+  void Exchange(ZavOperatorRecord& record, bool bringsSides = false);
 
  private:
   struct Issue {

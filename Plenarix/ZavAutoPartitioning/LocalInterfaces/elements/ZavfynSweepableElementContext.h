@@ -33,7 +33,8 @@ class ZavfynSweepableElementContext : public ZavfynPersistentContext {
   void AddSide(const ZavListPtrZavFace& faces, const ZavfynSweepableElementSideStoppingZone& fillets, Side::Kind kind);
   void RemoveStoppingFaces(const ZavListPtrZavFace& faces);
   Sides GetSides() const;
-  Side* GetSide(int number) const;  // null when there is none
+  Side* GetSide(int number) const;      // null when there is none
+  Side* RequireSide(const Side& like);  // the one with the same faces, which is added when there is none
   // The same body with each of these sets of sides as one side. Its elements are not computed yet.
   std::unique_ptr<ZavfynSweepableElementContext> CreateMergedSidesContext(
       const std::vector<ZavfynSideHashTable>& merged) const;
@@ -61,7 +62,12 @@ class ZavfynSweepableElementContext : public ZavfynPersistentContext {
   const ZavfynAPAxisSystem& GetBodyAxisSystem() const { return GetAugmentedBody().GetBodyAxisSystem(); }
 
   void Dump(ZavHoxOutput& output) const override;
+  // For developers. Writes the dump to a file in the temporary folder, and answers its path; empty when that failed.
+  std::string WriteTraceFile(const std::string& suffix = "") const;
+  // Marks the borders of all sides, and the faces of bands: blue where the neighbours of a side are clear, else green.
+  void ShowSidesAndElements() const;
   void Exchange(ZavOperatorRecord& record);  // reads into a new context
+  static void Exchange(ZavOperatorRecord& record, std::shared_ptr<ZavfynSweepableElementContext>& context);  // or none
 
  private:
   const ZavfynAugmentedBody& GetAugmentedBody() const;

@@ -29,6 +29,7 @@ class ZavfynSweepableElementSide : public ZavHoxVirtual {
   const ZavListPtrZavFace& GetFaces() const { return _Faces.GetList(); }
   Kind GetKind() const { return _Kind; }
   int GetNumber() const { return _Number; }  // in its context, from 1
+  void SetNumber(int number) { _Number = number; }
   ZavMathBox GetBoundingBox() const;
   int CountFacesAtVertex(const ZavVertex* vertex) const;
   ZavListPtrZavEdge GetOuterLoopEdges() const;

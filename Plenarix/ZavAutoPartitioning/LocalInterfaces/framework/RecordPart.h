@@ -2,11 +2,11 @@
 #include "ZavExtHoxReplay.h"
 #include "ZavOperatorInputs.h"
 
-// A part of a record with a version of its own. Another version is refused, because its fields may mean something else.
+// A part of a record with a version of its own. A newer one is refused, because its fields may mean something else.
 template <class Fields>
-void ExchangePart(ZavOperatorRecord& record, short version, const Fields& fields) {
-  record.Section(version, [&] {
-    if (record.GetVersion() != version) ZAV_THROW(InvalidInputData);
+void ExchangePart(ZavOperatorRecord& record, short newest, const Fields& fields) {
+  record.Section(newest, [&] {
+    if (record.GetVersion() < 0 || record.GetVersion() > newest) ZAV_THROW(InvalidInputData);
     fields();
   });
 }

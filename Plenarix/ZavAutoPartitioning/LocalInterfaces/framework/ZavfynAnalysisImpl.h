@@ -1,4 +1,6 @@
 #pragma once
+#include "ZavHoxOutput.h"
+#include "ZavOperatorOutputs.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavTolerance.h"
 
@@ -12,11 +14,36 @@ class ZavfynAnalysisImpl : public ZavPersistentExtTopOperator {
   void RequireDefinitionOfInputAndOutputObjects() override;
   void Dump(ZavHoxOutput& output) override;
 
+  // What the last run found: written, and compared with what an earlier one wrote. Nothing, unless it is a
+  // ZavfynRecordedAnalysis.
+  virtual void WriteFindings(ZavMathStream&) const {}
+  virtual bool HasFindingsOf(ZavMathStream&, ZavHoxOutput&) const { return true; }
+
  protected:
   bool IsStopped() const;  // by the caller
   const ZavTolerance& GetTolerance() const;
   virtual const char* GetTitle() const = 0;         // for dumps
   virtual int GetTraceNumber() const { return 0; }  // its runs are traced under it, if any
+};
+
+// Findings are described like inputs, with `Newest` and `Exchange`; they also know IsSameAs and Dump.
+template <class Findings>
+class ZavfynRecordedAnalysis : public ZavfynAnalysisImpl {
+ public:
+  using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
+  virtual Findings GetFindings() const = 0;
+
+  void DumpOutput(ZavHoxOutput& output) override { GetFindings().Dump(output); }
+  void WriteFindings(ZavMathStream& stream) const override { ZavWriteInputs(stream, GetFindings()); }
+  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override {
+    Findings before;
+    if (ZavReadOutputs(recorded, *GetFactory(), before) < 0) return false;
+    const Findings now = GetFindings();
+    if (now.IsSameAs(before)) return true;
+    differences << "Recorded:\n", before.Dump(differences);
+    differences << "Found now:\n", now.Dump(differences);
+    return false;
+  }
 };
 
 // The body of every creator: an implementation on its inputs, and the front that owns it.

@@ -15,13 +15,39 @@ using Quality = ZavfynAPSweepDirectionQualityData;
 using SuperEdges = std::vector<ZavfynAPSuperEdge>;
 using std::numbers::pi;
 
-class ZavfynAPSweepableBodyQualityCheckerImpl : public ZavfynAnalysisImpl {
+namespace {
+// Runs are the same when the best direction is as good.
+struct GradedBody {
+  static constexpr short Newest = 2;
+  std::shared_ptr<ZavfynAPSweepableBody> body;  // none before a run
+
+  void Exchange(ZavOperatorRecord& record) {
+    bool exists = body != nullptr;
+    record.Flag(exists, "");
+    if (exists && !body) body = std::make_shared<ZavfynAPSweepableBody>();
+    if (exists) body->Exchange(record);
+  }
+  bool IsSameAs(const GradedBody& other) const {
+    double grade, otherGrade;
+    if (!body || !other.body) return false;
+    body->GetBestQualityGrade(grade), other.body->GetBestQualityGrade(otherGrade);
+    return ZavGetDefaultTolerance().IsEqual(grade, otherGrade);
+  }
+  void Dump(ZavHoxOutput& output) const {
+    double grade;
+    ZavListPtrZavfynAPSweepDirection best;
+    if (body && body->GetBestQualityGrade(grade, &best)) best[1]->GetQualityData()->Dump(output);
+  }
+};
+}  // namespace
+
+class ZavfynAPSweepableBodyQualityCheckerImpl : public ZavfynRecordedAnalysis<GradedBody> {
  public:
-  using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
+  using ZavfynRecordedAnalysis::ZavfynRecordedAnalysis;
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynAPSweepableBodyQualityChecker; }
   int RunPersistentOperator() override;
   void WriteInput(ZavMathStream& stream) override;
-  void DumpOutput(ZavHoxOutput& output) override;
+  GradedBody GetFindings() const override { return {Lent(output.get())}; }
 
   const ZavfynAPSweepableBody* given = nullptr;
   ZavEdgeHashTable ignored;
@@ -161,7 +187,7 @@ int ZavfynAPSweepableBodyQualityCheckerImpl::RunPersistentOperator() {
   return 0;
 }
 
-// --- Records and dumps ------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 namespace {
 struct CheckerInputs {
@@ -185,12 +211,6 @@ void ZavfynAPSweepableBodyQualityCheckerImpl::WriteInput(ZavMathStream& stream) 
   }
   inputs.ignored = ignored.GetList();
   ZavWriteInputs(stream, inputs);
-}
-
-void ZavfynAPSweepableBodyQualityCheckerImpl::DumpOutput(ZavHoxOutput& text) {
-  double grade;
-  ZavListPtrZavfynAPSweepDirection best;
-  if (output && output->GetBestQualityGrade(grade, &best)) best[1]->GetQualityData()->Dump(text);
 }
 
 std::unique_ptr<ZavfynAPSweepableBodyQualityCheckerOpe> ZavLoadfynAPSweepableBodyQualityChecker(ZavMathStream& stream) {

@@ -11,15 +11,31 @@
 
 using Utilities = ZavRiloShapeUtilities;
 
-class ZavfynAutoPartitioningQualityCheckerImpl : public ZavfynAnalysisImpl {
+namespace {
+struct MeasuredBody {
+  static constexpr short Newest = 1;
+  std::shared_ptr<ZavfynAutoPartitioningQualityStatus> status;  // none before a run
+
+  void Exchange(ZavOperatorRecord& record) {
+    bool exists = status != nullptr;
+    record.Flag(exists, "");
+    if (exists && !status) status = std::make_shared<ZavfynAutoPartitioningQualityStatus>();
+    if (exists) status->Exchange(record);
+  }
+  bool IsSameAs(const MeasuredBody& other) const { return status && other.status && status->IsEqual(*other.status); }
+  void Dump(ZavHoxOutput& output) const {
+    if (status) status->Dump(output);
+  }
+};
+}  // namespace
+
+class ZavfynAutoPartitioningQualityCheckerImpl : public ZavfynRecordedAnalysis<MeasuredBody> {
  public:
-  using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
+  using ZavfynRecordedAnalysis::ZavfynRecordedAnalysis;
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynAutoPartitioningQualityChecker; }
   int RunPersistentOperator() override;
   void WriteInput(ZavMathStream& stream) override;
-  void DumpOutput(ZavHoxOutput& output) override {
-    if (status) status->Dump(output);
-  }
+  MeasuredBody GetFindings() const override { return {Lent(status.get())}; }
 
   ZavListPtrZavFace faces;  // none: all
   std::unique_ptr<ZavfynAutoPartitioningQualityStatus> status;

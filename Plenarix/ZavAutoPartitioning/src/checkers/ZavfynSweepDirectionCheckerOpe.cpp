@@ -19,15 +19,23 @@ static Directions EndingOn(const ZavFace* face, const Directions& among) {
   return ending;
 }
 
-class ZavfynSweepDirectionCheckerImpl : public ZavfynAnalysisImpl {
+namespace {
+struct InconsistentFaces {
+  static constexpr short Newest = 1;
+  ZavListPtrZavFace faces;
+  void Exchange(ZavOperatorRecord& record) { record.Objects(faces); }
+  bool IsSameAs(const InconsistentFaces& other) const { return faces.IsSameSet(other.faces); }
+  void Dump(ZavHoxOutput& output) const { ZavfynUtilDebug::DumpList(faces, "Inconsistent Face List", output); }
+};
+}  // namespace
+
+class ZavfynSweepDirectionCheckerImpl : public ZavfynRecordedAnalysis<InconsistentFaces> {
  public:
-  using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
+  using ZavfynRecordedAnalysis::ZavfynRecordedAnalysis;
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynSweepDirectionChecker; }
   int RunPersistentOperator() override;
   void WriteInput(ZavMathStream& stream) override;
-  void DumpOutput(ZavHoxOutput& output) override {
-    ZavfynUtilDebug::DumpList(inconsistent, "Inconsistent Face List", output);
-  }
+  InconsistentFaces GetFindings() const override { return {inconsistent}; }
 
   ZavListPtrZavfynAPSweepableBody given;
   ZavfynSweepDirectionCheckerOpe::Volumes volumes;

@@ -25,15 +25,23 @@ struct Borrowed {
   ZavfynSweepableElementContext& elements;
 };
 
+struct Verdict {
+  static constexpr short Newest = 2;
+  bool isSweepable = false;
+  void Exchange(ZavOperatorRecord& record) { record.Flag(isSweepable, "IsSweepable"); }
+  bool IsSameAs(const Verdict& other) const { return isSweepable == other.isSweepable; }
+  void Dump(ZavHoxOutput& output) const { output << (isSweepable ? "Sweepable\n" : "Not Sweepable\n"); }
+};
+
 }  // namespace
 
-class ZavfynSweepabilityCheckerImpl : public ZavfynAnalysisImpl {
+class ZavfynSweepabilityCheckerImpl : public ZavfynRecordedAnalysis<Verdict> {
  public:
-  using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
+  using ZavfynRecordedAnalysis::ZavfynRecordedAnalysis;
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynSweepabilityChecker; }
   int RunPersistentOperator() override;
   void WriteInput(ZavMathStream& stream) override;
-  void DumpOutput(ZavHoxOutput& output) override;
+  Verdict GetFindings() const override { return {isSweepable}; }
 
   ZavfynSweepableElementContext* given = nullptr;
   ZavListPtrZavFace interfaces;
@@ -153,24 +161,18 @@ void ZavfynSweepabilityCheckerImpl::AddDirections(const ZavfynSweepableElementGr
   if (mayStartBeTarget) directions.push_back(std::make_unique<ZavfynAPSweepDirection>(ribbon, target, start));
 }
 
-// --- Records and dumps ------------------------------------------------------------------------------------------
+// --- Records ----------------------------------------------------------------------------------------------------
 
 namespace {
 struct CheckerInputs {
   static constexpr short Newest = 2;
   std::shared_ptr<ZavfynSweepableElementContext> elements;  // none: found anew
-  ZavBody* body = nullptr;
   ZavListPtrZavFace interfaces;
   ZavListPtrZavBody neighbours;
   bool computesDirections = false;
 
   void Exchange(ZavOperatorRecord& record) {
-    bool hasElements = elements != nullptr;
-    record.Flag(hasElements, "");
-    record.Object(body);
-    if (hasElements && !body) ZAV_THROW(InvalidInputData);
-    if (hasElements && !elements) elements = std::make_shared<ZavfynSweepableElementContext>(*body, nullptr, nullptr);
-    if (hasElements) elements->Exchange(record);
+    ZavfynSweepableElementContext::Exchange(record, elements);
     record.Objects(interfaces);
     record.Objects(neighbours);
     record.Flag(computesDirections, "ComputeSweepDirectionList");
@@ -180,11 +182,7 @@ struct CheckerInputs {
 
 void ZavfynSweepabilityCheckerImpl::WriteInput(ZavMathStream& stream) {
   ZavfynAnalysisImpl::WriteInput(stream);
-  ZavWriteInputs(stream, CheckerInputs{Lent(given), GetInputBody(), GetInterfaces(), neighbours, computesDirections});
-}
-
-void ZavfynSweepabilityCheckerImpl::DumpOutput(ZavHoxOutput& output) {
-  output << (isSweepable ? "Sweepable\n" : "Not Sweepable\n");
+  ZavWriteInputs(stream, CheckerInputs{Lent(given), GetInterfaces(), neighbours, computesDirections});
 }
 
 std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavLoadfynSweepabilityChecker(ZavMathStream& stream) {

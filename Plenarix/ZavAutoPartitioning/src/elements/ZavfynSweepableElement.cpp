@@ -269,6 +269,14 @@ bool Element::HasTwoInterfaceIssues() const {
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
+static void ReadOwnSides(ZavOperatorRecord& record, ZavfynSweepableElementContext& context, Element::Sides& sides) {
+  for (int left = record.Count(0, ""); left > 0; --left) {
+    Element::Side side;
+    side.Exchange(record);
+    sides.Append(context.RequireSide(side));
+  }
+}
+
 // Sides are named by their numbers in the context.
 static void ExchangeSides(ZavOperatorRecord& record, const ZavfynSweepableElementContext& context,
                           Element::Sides& sides) {
@@ -280,21 +288,33 @@ static void ExchangeSides(ZavOperatorRecord& record, const ZavfynSweepableElemen
   if (sides.Contains(nullptr)) ZAV_THROW(InvalidInputData);
 }
 
-void Element::Exchange(ZavOperatorRecord& record) {
+void Element::Exchange(ZavOperatorRecord& record, bool bringsSides) {
+  const auto sides = [&](Sides& list) {
+    if (bringsSides) return ReadOwnSides(record, GetElementContext(), list);
+    ExchangeSides(record, GetElementContext(), list);
+  };
   const auto cells = [&](auto& table) {
     auto list = table.GetList();
     record.Objects(list);
     table = list;
   };
   ExchangePart(record, 4, [&] {
-    ExchangeSides(record, GetElementContext(), _RibbonSides);
-    record.Any(_RibbonDirections);
-    if (_RibbonDirections.Size() != _RibbonSides.Size()) ZAV_THROW(InvalidInputData);
-    ExchangeSides(record, GetElementContext(), _StartSides);
-    ExchangeSides(record, GetElementContext(), _TargetSides);
+    if (record.Since(2)) {
+      sides(_RibbonSides);
+      record.Any(_RibbonDirections);
+      if (_RibbonDirections.Size() != _RibbonSides.Size()) ZAV_THROW(InvalidInputData);
+      sides(_StartSides);
+      sides(_TargetSides);
+    } else {  // faces, which say nothing of sides
+      ZavListPtrZavFace unused;
+      for (int i = 0; i < 3; ++i) record.Objects(unused);
+    }
     cells(_CrossingEdges);
     cells(_LimitingEdges);
-    record.Objects(_ContactCells);
-    cells(_ZoneFaces);
+    ZavBody* body = GetBody();
+    record.Object(body);
+    if (body != GetBody()) ZAV_THROW(InvalidInputData);
+    if (record.Since(3)) record.Objects(_ContactCells);
+    if (record.Since(4)) cells(_ZoneFaces);
   });
 }

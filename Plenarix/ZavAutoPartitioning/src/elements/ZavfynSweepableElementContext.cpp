@@ -1,11 +1,15 @@
 #include "ZavfynSweepableElementContext.h"
 
+#include <ctime>
+#include <filesystem>
+
 #include "RecordPart.h"
 #include "ZavHoxOutput.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynAPUtilities.h"
 #include "ZavfynSideHashTable.h"
+#include "ZavfynUtilDebug.h"
 
 using Context = ZavfynSweepableElementContext;
 using Element = ZavfynSweepableElement;
@@ -50,6 +54,15 @@ Context::Side* Context::GetSide(int number) const {
   const auto found =
       std::find_if(_Sides.begin(), _Sides.end(), [&](auto& side) { return side->GetNumber() == number; });
   return found == _Sides.end() ? nullptr : found->get();
+}
+
+Context::Side* Context::RequireSide(const Side& like) {
+  const auto found = std::find_if(_Sides.begin(), _Sides.end(),
+                                  [&](auto& side) { return side->GetFaces().IsSameSet(like.GetFaces()); });
+  if (found != _Sides.end()) return found->get();
+  _Sides.push_back(std::make_unique<Side>(like));
+  _Sides.back()->SetNumber(static_cast<int>(_Sides.size()));
+  return _Sides.back().get();
 }
 
 std::unique_ptr<Context> Context::CreateMergedSidesContext(const std::vector<ZavfynSideHashTable>& merged) const {
@@ -237,13 +250,58 @@ void Context::Dump(ZavHoxOutput& output) const {
   output << "\n";
 }
 
+std::string Context::WriteTraceFile(const std::string& suffix) const {
+  std::error_code error;
+  const std::filesystem::path folder = std::filesystem::temp_directory_path(error);
+  const std::time_t seconds = std::time(nullptr);
+  std::tm now{};
+  localtime_r(&seconds, &now);
+  const std::string name = "SE_Trace_" + std::to_string(GetBody()->GetTag()) + "_" + std::to_string(now.tm_hour) + "h" +
+                           std::to_string(now.tm_min) + suffix + ".txt";
+  const std::string path = (folder / name).string();
+  ZavHoxOutput file(path);
+  if (error || !file.IsValid()) return "";
+  Dump(file);
+  return path;
+}
+
+void Context::ShowSidesAndElements() const {
+  for (const auto& side : _Sides) {
+    const ZavListPtrZavEdge& borders = side->GetBorderEdges().GetList();
+    ZavfynUtilDebug::PutColorOnList(borders, 15, 0, 15);
+    for (ZavEdge* edge : borders) edge->PutAttribute("Thickness", 5);
+  }
+  for (const Element* element : GetSweepableElements())
+    for (const Side* side : element->GetRibbonSides()) {
+      const bool isClear = side->HasValidNeighbourhood();
+      ZavfynUtilDebug::PutColorOnList(side->GetFaces(), 0, isClear ? 0 : 15, isClear ? 15 : 0);
+    }
+}
+
 void Context::Exchange(ZavOperatorRecord& record) {
   ExchangePart(record, 2, [&] {
-    const int nbSides = record.Count(static_cast<int>(_Sides.size()), "");
-    while (static_cast<int>(_Sides.size()) < nbSides) _Sides.push_back(std::make_unique<Side>());
-    for (const auto& side : _Sides) side->Exchange(record);
+    const bool bringElementsTheirSides = record.Before(2);
+    if (!bringElementsTheirSides) {
+      const int nbSides = record.Count(static_cast<int>(_Sides.size()), "");
+      while (static_cast<int>(_Sides.size()) < nbSides) _Sides.push_back(std::make_unique<Side>());
+      for (const auto& side : _Sides) side->Exchange(record);
+    }
     for (int missing = record.Count(GetNbSweepableElements(), "") - GetNbSweepableElements(); missing > 0; --missing)
       new Element(*this);  // the chain owns it
-    for (Element* element : GetSweepableElements()) element->Exchange(record);
+    for (Element* element : GetSweepableElements()) element->Exchange(record, bringElementsTheirSides);
   });
+  if (!record.IsReading()) return;
+  const Sides sides = GetSides();
+  for (Side* side : sides) side->ComputeNeighbourhood(sides);
+}
+
+void Context::Exchange(ZavOperatorRecord& record, std::shared_ptr<Context>& context) {
+  bool exists = context != nullptr;
+  record.Flag(exists, "");
+  if (!exists) return;
+  ZavBody* body = context ? context->GetBody() : nullptr;
+  record.Object(body);
+  if (!body) ZAV_THROW(InvalidInputData);
+  if (!context) context = std::make_shared<Context>(*body, nullptr, nullptr);
+  context->Exchange(record);
 }

@@ -251,7 +251,9 @@ void Side::Exchange(ZavOperatorRecord& record) {
     ZavListPtrZavFace faces = GetFaces();
     record.Objects(faces);
     _Faces = faces;
-    record.Long(_Number, "");
+    double unused = 0;
+    if (record.Before(2)) record.Double(unused, ""), record.Double(unused, "");
+    if (record.Since(3)) record.Long(_Number, "");
     bool hasZone = _Zone.has_value();
     record.Flag(hasZone, "");
     if (hasZone && !_Zone) _Zone.emplace();

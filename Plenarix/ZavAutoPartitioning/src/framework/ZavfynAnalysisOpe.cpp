@@ -1,8 +1,7 @@
 #include "ZavfynAnalysisOpe.h"
 
 #include "ZavDeclOpFactory.h"
-#include "ZavHoxOutput.h"
-#include "ZavMathStream.h"
+#include "ZavfynAnalysisImpl.h"
 
 ZavExtHoxReplay* ZavfynAnalysisOpe::IsRecordable(short& first, short& second) {
   first = second = 1;
@@ -10,16 +9,9 @@ ZavExtHoxReplay* ZavfynAnalysisOpe::IsRecordable(short& first, short& second) {
 }
 
 void ZavfynAnalysisOpe::WriteOutput(ZavMathStream& stream) {
-  ZavHoxOutput found;
-  DumpOutput(found);
-  stream.WriteString(found.GetText(), "Output");
+  static_cast<ZavfynAnalysisImpl&>(*RequireExtensible()).WriteFindings(stream);
 }
 
 bool ZavfynAnalysisOpe::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
-  std::string before;
-  ZavHoxOutput now;
-  DumpOutput(now);
-  if (recorded.ReadString(before, "Output") && before == now.GetText()) return true;
-  output << "Recorded:\n" << before << "Found now:\n" << now.GetText();
-  return false;
+  return static_cast<ZavfynAnalysisImpl&>(*RequireExtensible()).HasFindingsOf(recorded, output);
 }

@@ -10,21 +10,35 @@
 #include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloAdvancedFilletUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavfynAPUtilities.h"
 #include "ZavfynAnalysisImpl.h"
+#include "ZavfynTrace.h"
 
 using Mode = ZavfynAutoPartitioningDefeaturingMode;
 
-class ZavfynSweepableElementsHunterImpl : public ZavfynAnalysisImpl {
+namespace {
+struct Elements {
+  static constexpr short Newest = 2;
+  std::shared_ptr<ZavfynSweepableElementContext> context;  // none before a run, and once it was handed out
+
+  void Exchange(ZavOperatorRecord& record) { ZavfynSweepableElementContext::Exchange(record, context); }
+  bool IsSameAs(const Elements& other) const { return context && other.context && context->IsSameAs(*other.context); }
+  void Dump(ZavHoxOutput& output) const {
+    if (context) context->Dump(output);
+  }
+};
+}  // namespace
+
+class ZavfynSweepableElementsHunterImpl : public ZavfynRecordedAnalysis<Elements> {
  public:
-  using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
+  using ZavfynRecordedAnalysis::ZavfynRecordedAnalysis;
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynSweepableElementsHunter; }
   int RunPersistentOperator() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
-  void DumpOutput(ZavHoxOutput& output) override;
+  Elements GetFindings() const override { return {Lent(context.get())}; }
 
   Mode mode = Mode::None;
   std::unique_ptr<ZavfynSweepableElementContext> context;
@@ -32,6 +46,7 @@ class ZavfynSweepableElementsHunterImpl : public ZavfynAnalysisImpl {
  private:
   const char* GetTitle() const override { return "|     Sweepable Elements Hunter Operator    |"; }
   int GetTraceNumber() const override { return 71; }
+  void TellElements() const;
   ZavPersistentBody* RecogniseFeatures();
   static SideSearch::Fillets AnalyseFillets(const ZavLiveBody& features);
 };
@@ -46,9 +61,18 @@ int ZavfynSweepableElementsHunterImpl::RunPersistentOperator() {
   if (mode != Mode::OnlyFillets || fillets.Size() > 0) {
     SideSearch(body, features, fillets).HuntSides(*context);
     status = context->ComputeSweepableElements();
+    if (status == 0) TellElements();
   }
   if (recognised) GetPersistentCellInfra()->RemoveBody(recognised);
   return status;
+}
+
+// Only to somebody who listens.
+void ZavfynSweepableElementsHunterImpl::TellElements() const {
+  ZavHoxOutput* trace = GetFYNTraceOuput(1, GetTraceNumber());
+  if (!trace) return;
+  context->ShowSidesAndElements();
+  context->Dump(*trace);
 }
 
 // A body of the same cells that knows its fillets; null when that failed.
@@ -61,43 +85,19 @@ ZavPersistentBody* ZavfynSweepableElementsHunterImpl::RecogniseFeatures() {
   return GetPersistentCellInfra()->RunTopOperator(op.get(), {GetInputPersistentBody()}, GetPersistentContext());
 }
 
-namespace {
-
-// By how much a fillet turns from one wall to the other, at least and at most. False when it has no two walls.
-bool MeasureTurn(const ZavBoneFillet& fillet, double& least, double& most) {
-  ZavListPtrZavCellManifold supports[2];
-  fillet.GetSupports(supports[0], supports[1]);
-  ZavListPtrZavFace faces;
-  fillet.GetFaces(faces);
-  least = std::numbers::pi, most = 0;
-  for (ZavFace* face : faces) {
-    ZavMathVector normals[2];
-    for (int side = 0; side < 2; ++side) {
-      ZavListPtrZavFace walls;
-      for (const ZavCellManifold* support : supports[side]) support->GetFaces(walls);
-      ZavListPtrZavEdge edges;
-      ZavRiloShapeUtilities::GetCommonEdges({face}, walls, edges);
-      if (edges.IsEmpty()) return false;
-      normals[side] = ZavfynAPUtilities::ComputeAverageNormalAlongEdges(face, edges);
-    }
-    const double turn = normals[0].GetAngleTo(normals[1]);
-    least = std::min(least, turn), most = std::max(most, turn);
-  }
-  return true;
-}
-
-bool IsFilletOfASweep(const ZavBoneFillet& fillet) {
+// It turns neither too little nor too much. Where that cannot be measured it has two different walls, or it is not much
+// shorter than its radius.
+static bool IsFilletOfASweep(const ZavBoneFillet& fillet) {
   constexpr double LeastTurn = std::numbers::pi / 5, MostTurn = 4 * std::numbers::pi / 5;
-  double least, most;
-  if (MeasureTurn(fillet, least, most)) return least > LeastTurn && most < MostTurn;
-  ZavListPtrZavCellManifold first, second;
-  fillet.GetSupports(first, second);
-  return !first.IsEmpty() && !second.IsEmpty() && !first.IsSameSet(second);
+  ZavRiloAdvancedFilletUtilities::Dimensions size;
+  if (SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(fillet, size)))
+    return size.leastAngle > LeastTurn && size.greatestAngle < MostTurn;
+  const ZavBoneFillet::Definition& walls = fillet.GetDefinition();
+  if (walls.firstSupports.IsEmpty() || walls.secondSupports.IsEmpty()) return size.leastRadius < 3 * size.length;
+  return !walls.firstSupports.IsSameSet(walls.secondSupports);
 }
 
-}  // namespace
-
-// Those that turn neither too little nor too much, and the corners between them.
+// Those of sweeps, and the corners between them.
 SideSearch::Fillets ZavfynSweepableElementsHunterImpl::AnalyseFillets(const ZavLiveBody& features) {
   ZavListPtrZavDeclarativeManifold all;
   ZavListPtrZavBoneFillet fillets, kept;
@@ -146,10 +146,6 @@ void ZavfynSweepableElementsHunterImpl::WriteInput(ZavMathStream& stream) {
 void ZavfynSweepableElementsHunterImpl::Dump(ZavHoxOutput& output) {
   ZavfynAnalysisImpl::Dump(output);
   if (mode == Mode::Fillets) output << "## Fillets taken into account\n";
-}
-
-void ZavfynSweepableElementsHunterImpl::DumpOutput(ZavHoxOutput& output) {
-  if (context) context->Dump(output);
 }
 
 std::unique_ptr<ZavfynSweepableElementsHunterOpe> ZavLoadfynSweepableElementsHunter(ZavMathStream& stream) {

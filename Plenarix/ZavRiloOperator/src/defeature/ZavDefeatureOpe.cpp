@@ -6,7 +6,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
-#include "ZavOperatorInputs.h"
+#include "ZavOperatorOutputs.h"
 #include "ZavfynDefeatureContext.h"
 #include "ZavfynDftrStatistics.h"
 
@@ -115,12 +115,8 @@ bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const 
   const ZavDefeatureImpl* implementation = GetImpl();
   if (!implementation) return false;
   ZavDefeatureOutputs expected;
-  ZavOperatorRecord record(recorded, *GetFactory());
-  recorded.OpenReadStreamHeader(1, "");
-  if (const short version = record.Version(0); version < 0 || version > ZavDefeatureOutputs::Newest)
-    return ZavHoxnull(), false;
-  expected.Exchange(record);
-  recorded.CloseReadStreamHeader();
+  const short version = ZavReadOutputs(recorded, *GetFactory(), expected);
+  if (version < 0) return false;
 
   const ZavDefeatureOutputs now = implementation->GetOutputs();
   const bool isSame = now.propagatedFaces.IsSameSet(expected.propagatedFaces);
@@ -131,6 +127,6 @@ bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const 
     output << "\n";
   }
   bool mismatch = false;
-  if (record.Since(9)) now.counts.Map(expected.counts, mismatch);
-  return isSame && !mismatch && (!record.Since(18) || now.industry == expected.industry);
+  if (version >= 9) now.counts.Map(expected.counts, mismatch);
+  return isSame && !mismatch && (version < 18 || now.industry == expected.industry);
 }

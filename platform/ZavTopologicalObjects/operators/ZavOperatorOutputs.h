@@ -1,0 +1,16 @@
+#pragma once
+#include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
+
+// Reads what an earlier run found, to compare a later one with it. It is described like inputs and written by
+// ZavWriteInputs. Answers the version of the record, or -1 for one that is not known, which changes nothing.
+template <class Outputs>
+short ZavReadOutputs(ZavMathStream& recorded, const ZavGeoFactory& factory, Outputs& outputs) {
+  ZavOperatorRecord record(recorded, factory);
+  recorded.OpenReadStreamHeader(1, "");
+  const short version = record.Version(0);
+  if (version < 0 || version > Outputs::Newest) return ZavHoxnull(), -1;
+  outputs.Exchange(record);
+  recorded.CloseReadStreamHeader();
+  return version;
+}
