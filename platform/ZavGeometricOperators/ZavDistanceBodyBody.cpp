@@ -1,5 +1,10 @@
 #include "ZavDistanceBodyBody.h"
 
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <Bnd_Box.hxx>
+#include <Precision.hxx>
+#include <TopoDS_Vertex.hxx>
+
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavMathKernel.h"
@@ -21,4 +26,20 @@ int ZavDistanceBodyBody::Run() {
 std::unique_ptr<ZavDistanceBodyBody> ZavHoxCreateDistanceBodyBodyOp(const ZavListPtrZavCell& first,
                                                                     const ZavListPtrZavCell& second) {
   return std::make_unique<ZavDistanceBodyBody>(first, second);
+}
+
+ZavCell* ZavFindNearestCell(const ZavMathPoint& point, const ZavListPtrZavCell& cells, double& distance) {
+  const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(KernelPoint(point));
+  Bnd_Box at;
+  at.Add(KernelPoint(point));
+  ZavCell* nearest = nullptr;
+  distance = 0;
+  for (ZavCell* cell : cells) {
+    if (!cell || !cell->IsAlive()) continue;
+    const TopoDS_Shape& shape = ZavShapeOf(*cell);
+    if (nearest && BoxOf(shape).Distance(at) >= distance) continue;
+    const double found = NearestPoints(vertex, shape).distance;
+    if (!nearest || found < distance - Precision::Confusion()) nearest = cell, distance = found;
+  }
+  return nearest;
 }

@@ -24,3 +24,6 @@ class ZavDistanceBodyBody {
 
 std::unique_ptr<ZavDistanceBodyBody> ZavHoxCreateDistanceBodyBodyOp(const ZavListPtrZavCell& first,
                                                                     const ZavListPtrZavCell& second);
+
+// The cell nearest to a point, the first of equally near ones. Null when there is none.
+ZavCell* ZavFindNearestCell(const ZavMathPoint& point, const ZavListPtrZavCell& cells, double& distance);

@@ -11,6 +11,7 @@
 #include "ZavOffsetManifoldAttribute.h"
 #include "ZavOperatorRecord.h"
 #include "ZavPatternManifoldAttribute.h"
+#include "ZavThinWallDraftGroupManifoldAttribute.h"
 
 namespace {
 
@@ -149,6 +150,7 @@ SharedPtr<ZavManifoldAttribute> MakeAttribute(const std::string& name) {
       &Make<ZavOffsetReferenceManifoldAttribute>,
       &Make<ZavOffsetLateralFacesManifoldAttribute>,
       &Make<ZavFormManifoldAttribute>,
+      &Make<ZavThinWallDraftGroupManifoldAttribute>,
   };
   for (const auto make : makers)
     if (auto made = make(); name == made->GetName()) return made;

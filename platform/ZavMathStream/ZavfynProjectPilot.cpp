@@ -11,7 +11,7 @@ using Table = std::unordered_map<std::string, int>;
 
 const std::unordered_map<int, int> Levels = {
     {17, 1},  // all modes of the ribbon order
-    {18, 1},  // an edit takes off chamfers, fillets and patterns, and puts them back; 2: drafts too
+    {18, 2},  // an edit can take off every kind of feature; 1: ribbons and patterns alone
     {48, 3},  // records every cell that the solver answers
     {50, 1},  // tracks cells at the highest level
     {55, 1},  // rules of patterns

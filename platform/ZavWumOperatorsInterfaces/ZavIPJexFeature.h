@@ -1,8 +1,12 @@
 #pragma once
 #include "HRESULT.h"
 #include "ZavHoxVirtual.h"
+#include "ZavListPtr.h"
 
 class ZavBody;
+class ZavEdge;
+class ZavFace;
+class ZavMathDirection;
 class ZavCellManifoldHoleNavigatorInterface;
 class ZavIPJexDigitizationChamfer;
 class ZavIPJexDigitizationDraft;
@@ -72,4 +76,31 @@ class ZavIPJexDigitizationSplit : public ZavIPJexFeature_3D {
  public:
   virtual HRESULT GetSplitSurface(ZavIPJexProfileSurface*& surface) const = 0;
   virtual HRESULT GetSideToKeep(bool& side) const = 0;
+};
+
+// Ribbons and drafts by what they are built from; the codes are those of the recognised feature.
+class ZavIPJexDigitizationFillet : public ZavIPJexFeature_3D {
+ public:
+  virtual HRESULT GetEdges(ZavListPtr<ZavEdge>& edges) const = 0;  // replaces the list, as the others here do
+  virtual double GetRadius() const = 0;
+  virtual int GetFilletCode1() const = 0;  // kind
+  virtual int GetFilletCode2() const = 0;  // radius type
+  virtual int GetFilletCode3() const = 0;  // section type
+  virtual double GetFilletParameter() const = 0;
+};
+
+class ZavIPJexDigitizationChamfer : public ZavIPJexFeature_3D {
+ public:
+  virtual HRESULT GetEdges(ZavListPtr<ZavEdge>& edges) const = 0;
+  virtual HRESULT GetChamferValues(double& first, double& second) const = 0;
+  virtual int GetChamferType() const = 0;
+  virtual HRESULT GetSupportFaces(ZavListPtr<ZavFace>& first, ZavListPtr<ZavFace>& second) const = 0;
+};
+
+class ZavIPJexDigitizationDraft : public ZavIPJexFeature_3D {
+ public:
+  virtual bool GetAngle(double& angle) const = 0;  // radians
+  virtual bool GetPullingDirection(ZavMathDirection& direction) const = 0;
+  virtual HRESULT GetFacesToDraft(ZavListPtr<ZavFace>& faces) const = 0;
+  virtual HRESULT GetNeutralFaces(ZavListPtr<ZavFace>& faces) const = 0;
 };

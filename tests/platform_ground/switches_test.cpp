@@ -10,7 +10,7 @@
 namespace {
 
 TEST(Switches, AnswerFromTheTableUntilOverridden) {
-  EXPECT_EQ(GetFYNProjectLevel(18), 1);
+  EXPECT_EQ(GetFYNProjectLevel(18), 2);
   EXPECT_EQ(GetFYNProjectLevel(12345), 0);
   EXPECT_EQ(GetFYNProjectStatus(84), 1);
   EXPECT_FALSE(GetWeekVersioning("IsoPatternEditor", 12, true));
@@ -23,10 +23,10 @@ TEST(Switches, AnswerFromTheTableUntilOverridden) {
     EXPECT_EQ(GetFYNProjectLevel(18), 0);
     EXPECT_EQ(GetFYNProjectStatus(84), 0);
     EXPECT_EQ(GetWQXDRepDraft(), 0);
-    const ZavScopedSwitch inner = ZavScopedSwitch::Level(18, 2);
-    EXPECT_EQ(GetFYNProjectLevel(18), 2);
+    const ZavScopedSwitch inner = ZavScopedSwitch::Level(18, 1);
+    EXPECT_EQ(GetFYNProjectLevel(18), 1);
   }
-  EXPECT_EQ(GetFYNProjectLevel(18), 1);
+  EXPECT_EQ(GetFYNProjectLevel(18), 2);
 }
 
 TEST(Switches, DebugVariablesNeedTheDebugEnvironment) {

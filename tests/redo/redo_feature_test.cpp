@@ -14,7 +14,6 @@
 #include "ZavMathStream.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
-#include "ZavRiloDraftFollower.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRedoFeatureOpe.h"
@@ -457,17 +456,4 @@ TEST_F(FeatureRedo, AStoppedRedoSaysSo) {
   op->Run();
   EXPECT_TRUE(context.GetInterruptionRequested());
   EXPECT_EQ(infra.GetLastWarning(), nullptr);
-}
-
-TEST_F(FeatureRedo, WhatNobodyCanRebuildIsNotLostSilently) {
-  ZavPersistentBody* moved =
-      Moved(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5), {50, 0, 20}, {0, -10, 0});
-  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> draft;
-  draft.push_back(std::make_unique<ZavRiloDraftFollower>(nullptr, input, &infra, ZavListPtrZavPersistentFace(),
-                                                         ZavListPtrZavPersistentFace(), moved));
-  draft[0]->SetNumOperatorIdForFollowers(Number);
-  infra.AddContextualFeatureFollowers(std::move(draft));
-  const auto op = ZavCreateRiloRedoFeatureOpe(&scene.factory, &scene.topData, moved, &infra, {input}, Number);
-  EXPECT_THROW(op->Run(), ZavError);
-  EXPECT_FALSE(op->GetRedoOutputIsOk());
 }

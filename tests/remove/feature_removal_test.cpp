@@ -216,7 +216,7 @@ TEST_F(FeatureRemoval, SimplifiedWallsLoseRibbonsOnBothSides) {
   }
 }
 
-TEST_F(FeatureRemoval, PatternsGoForGoodOnly) {
+TEST_F(FeatureRemoval, PatternsGoAsAWhole) {
   ZavBody* plate = scene.Cut(scene.Drilled(scene.Block(120, 80, 10), {{20, 20, 5}, {60, 20, 5}, {100, 20, 5}}),
                              scene.Block({50, 50, 5}, {70, 70, 11}));
   ZavPersistentBody* input = Described(plate);
@@ -230,8 +230,6 @@ TEST_F(FeatureRemoval, PatternsGoForGoodOnly) {
       new ZavPatternManifoldSpecificationAttribute(3, ZavMathVector(40, 0, 0), ZavPatternBuilding_Created));
   ASSERT_TRUE(ZavRiloPatternUtilities::DeclarePattern(*plate->GetLiveBody(), holes, row));
   const ZavListPtrZavPersistentFace one = FaceOf(input, {20, 15, 5});
-  EXPECT_THROW(infra.RemoveFeature(input, one, ZavfynRemoveFeatureSettings(1)), ZavError) << "nobody puts it back";
-
   ZavfynRemoveFeatureSettings settings;
   settings.SetFollowersCreation(false);
   const ZavPersistentBody* bared = infra.RemoveFeature(input, one, settings);

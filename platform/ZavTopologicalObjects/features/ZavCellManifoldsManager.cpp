@@ -328,6 +328,15 @@ void ZavCellManifoldsManager::CarryGroups(const ZavLiveBody& input, const Layers
       if (journal) journal->ReportDeletion(group.get());
       continue;
     }
+    // Several inputs may know the same group.
+    const auto same = std::find_if(_Live->_Groups.begin(), _Live->_Groups.end(), [&](const auto& known) {
+      return known->GetLayer() == group->GetLayer() && known->GetCellManifolds() == own &&
+             known->GetChildren() == children;
+    });
+    if (same != _Live->_Groups.end()) {
+      _ImageOfFeature[group.get()] = same->get();
+      continue;
+    }
     const ZavListPtrZavCellManifold contextual = imagesOf(group->GetContextualCellManifolds());
     if (own == group->GetCellManifolds() && children == group->GetChildren() &&
         attributes == group->GetManifoldAttributes() && contextual == group->GetContextualCellManifolds()) {

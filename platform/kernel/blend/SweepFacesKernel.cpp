@@ -20,6 +20,7 @@
 
 #include "CombineKernel.h"
 #include "DraftKernel.h"
+#include "FormOfFacesKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -306,84 +307,14 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   return result;
 }
 
-// True when the closed body lies on the side of the skin that had no material.
-static bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed) {
-  TopTools_MapOfOrientedShape used;
-  for (TopExp_Explorer face(closed.shape, TopAbs_FACE); face.More(); face.Next()) used.Add(face.Current());
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *closed.history))
-      if (used.Contains(image.Oriented(face.Current().Orientation()).Reversed())) return true;
-  return false;
-}
-
-// The faces as a skin when flat faces surround them, one around each of its borders: flat lids close it exactly then.
-static TopoDS_Shape SkinWithFlatLids(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  struct Border {
-    int start, end;
-    SurfaceForm beside;
-  };
-  const FaceGraph graph(solid);
-  TopoDS_Shell skin;
-  BRep_Builder().MakeShell(skin);
-  std::vector<int> own;
-  for (const TopoDS_Face& face : faces) own.push_back(graph.FindFace(face));
-  std::vector<Border> borders;
-  for (const int face : own) {
-    BRep_Builder().Add(skin, graph.Face(face));
-    for (const int link : graph.LinksOf(face)) {
-      const int other = graph.Across(link, face);
-      if (other < 0) return {};
-      if (std::find(own.begin(), own.end(), other) != own.end()) continue;
-      const Border border{graph.Links()[link].start, graph.Links()[link].end, FormOf(graph.Face(other))};
-      if (border.beside.kind != SurfaceKind::Plane) return {};
-      for (const Border& known : borders) {
-        const bool meet = known.start == border.start || known.start == border.end || known.end == border.start ||
-                          known.end == border.end;
-        if (meet && !SameSurface(known.beside, border.beside)) return {};
-      }
-      borders.push_back(border);
-    }
-  }
-  return skin;
-}
-
-// What the faces take from the solid, or add to it, from the faces alone. False when that takes a look at the whole.
-static bool FormFromFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, KernelResult& form,
-                          BooleanKind& kind) {
-  const TopoDS_Shape skin = SkinWithFlatLids(solid, faces);
-  if (skin.IsNull()) return false;
-  try {
-    form = CloseShell(skin);
-  } catch (const KernelFailure&) {
-    return false;  // several forms at once
-  }
-  kind = BoundedAPocket(skin, form) ? BooleanKind::Difference : BooleanKind::Union;
-  return true;
-}
-
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          const std::vector<gp_Trsf>& places) {
-  // What the faces take from the solid, and what they add to it.
   std::vector<Tool> tools;
-  const auto addTool = [&](const KernelResult& part, BooleanKind kind) {
-    if (FacesIn(part.shape).empty()) return;
-    Tool tool{part.shape, kind, {}};
-    for (const TopoDS_Face& face : faces) tool.traces.push_back({face, ImagesOf({face}, *part.history)});
+  for (const FormOfFaces& form : FormsOfFaces(solid, faces)) {
+    Tool tool{form.body.shape, form.kind, {}};
+    for (const TopoDS_Face& face : faces) tool.traces.push_back({face, ImagesOf({face}, *form.body.history)});
     tool.traces = Present(tool.traces, tool.shape);
     tools.push_back(tool);
-  };
-  KernelResult form;
-  BooleanKind kind = BooleanKind::Union;
-  if (faces.size() == FacesIn(solid).size()) {
-    KernelResult whole;
-    whole.shape = solid;
-    addTool(whole, BooleanKind::Union);
-  } else if (FormFromFaces(solid, faces, form, kind)) {
-    addTool(form, kind);
-  } else {
-    const TopoDS_Shape without = RemoveFaces(solid, faces).shape;
-    addTool(Boolean(BooleanKind::Difference, without, solid, false), BooleanKind::Difference);
-    addTool(Boolean(BooleanKind::Difference, solid, without, false), BooleanKind::Union);
   }
   if (tools.empty()) throw KernelFailure("the faces make no form that could be repeated", {faces.begin(), faces.end()});
 

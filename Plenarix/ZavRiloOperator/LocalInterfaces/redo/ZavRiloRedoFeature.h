@@ -24,7 +24,7 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   void Dump(ZavHoxOutput& output) override;
 
   ZavListPtrZavPersistentFace facesToKeep, selectedFaces;
-  // False when a feature waited that an edit must not lose and that nothing here can rebuild: the run threw.
+  // False when a feature could not return that an edit must not lose: there is no result.
   bool IsOutputOk() const { return _OutputIsOk; }
 
  private:
@@ -44,7 +44,10 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   };
   std::vector<Removal> GetRemovals() const;  // the first one first
   Passes GetPasses() const;
-  void RefuseWhatNobodyRebuilds();
+  ZavPersistentBody* RunFeatureStages(ZavPersistentBody* body);
+  template <class Stage>
+  ZavPersistentBody* RunFeatureStage(ZavBoneFollowerPersistentFaceStructure& structure, ZavPersistentBody* body,
+                                     bool mustReturn);
   ZavPersistentBody* RunPasses(Passes& passes, ZavPersistentBody* body);
   ZavPersistentBody* RunPassesInOtherOrder(Passes& passes, ZavPersistentBody* body);
   void FindOrder(Passes& passes);

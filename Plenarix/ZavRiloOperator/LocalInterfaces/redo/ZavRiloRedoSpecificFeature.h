@@ -43,6 +43,11 @@ class ZavRiloRedoSpecificFeature : public ZavRiloRemoveRedoOperator {
   // The body before the edit, all features included. Throws when the operator left no follower.
   ZavPersistentBody& GetInitialBodyWithAllFeatures() const;
 
+  // Puts faces of an earlier body back onto this one, where what they stood on is now, with what they meant there.
+  // Those that stand on one face move along with it when `alongWithSupport`, else they grow or shrink.
+  ZavPersistentBody* RestoreFaces(ZavPersistentBody* body, ZavPersistentBody* before, const ZavListPtrZavFace& faces,
+                                  bool alongWithSupport);
+
   // --- Carrying names and groups over to the rebuilt body -------------------------------------------------------
   // The body to hand on, or null when its groups cannot be made. `journal` tells what the rebuilding did to the cells.
   ZavPersistentBody* RematchPersistentResult(ZavPersistentBody* result, const ZavHoxJournalList& journal);

@@ -112,6 +112,8 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
 
   ZavListPtrZavPersistentFace _PersistentFaces;
   ZavListPtrZavFace _SelectedFaces;  // of the input body
+  Features _AskedFeatures;           // by name: these go whatever they are
+  ZavListPtrZavCellManifoldGroup _AskedGroups;
   ZavRiloFeatureFollowers _Followers;
   ZavManifoldForceTypes _ForceTypes;
   Features _HeavyManifolds;  // come off alone, after the others

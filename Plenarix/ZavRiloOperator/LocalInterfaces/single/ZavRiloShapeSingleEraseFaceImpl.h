@@ -80,7 +80,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   // Ribbons among the faces, and beside them.
   void FindSelectedRibbons(ZavPersistentBody* body);
   Faces SimulateRemoval(ZavPersistentBody* body, const Faces& faces, bool straight);
-  ZavfynRemoveFeatureSettings GetRibbonSettings(bool straight) const;
+  ZavfynRemoveFeatureSettings GetRibbonSettings(const ZavPersistentBody& body, bool straight) const;
   ZavPersistentBody* RemoveSelectedRibbons(ZavPersistentBody* body);
   bool AskForRibbonsBeside();
   ZavRiloInfra::Followers GetRibbonFollowers() const;

@@ -15,12 +15,15 @@
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloRedoAdvancedStamp.h"
 #include "ZavRiloRedoChamfer.h"
+#include "ZavRiloRedoDraft.h"
 #include "ZavRiloRedoFillet.h"
+#include "ZavRiloRedoPattern.h"
 #include "ZavRiloRedoSpecificRibbons.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavTopOpIntError.h"
+#include "ZavRiloUpdateKeepTopBehavior.h"
 #include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynUtilDebug.h"
@@ -45,20 +48,28 @@ static ZavListPtrZavPersistentCell AllLost(const Passes& passes) {
   return lost;
 }
 
+// Others follow the edit in place.
+static bool CameOff(const ZavRiloContextualFeatureFollower* feature) {
+  return feature->GetInitialPersistentBodyWithoutContextualFeature();
+}
+
 // --- Run --------------------------------------------------------------------------------------------------------
 
 int ZavRiloRedoFeature::RunPersistentOperator() {
   ZavPersistentBody* const input = GetInputPersistentBody();
   if (!input) return 1;
-  RefuseWhatNobodyRebuilds();
 
   ZavRiloInfra& infra = GetLiveInfra();
   Passes passes = GetPasses();
   ZavPersistentBody* edited = input;
   // Only a body that knows its features can get new ones.
-  if (!passes.empty() && !infra.IsPersistentBodyAlreadyLive(input) &&
+  Followers waiting;
+  infra.GetAllFollowerList(GetNumOperatorId(), waiting);
+  if (std::any_of(waiting.begin(), waiting.end(), CameOff) && !infra.IsPersistentBodyAlreadyLive(input) &&
       (infra.CreateManifolds(edited, nullptr, GetPersistentContext()) != S_OK || !edited))
     return ZavHoxnull(), 1;
+  edited = RunFeatureStages(edited);
+  if (!edited) return 1;
   FindOrder(passes);
   ZavPersistentBody* result = RunPasses(passes, edited);
   if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, edited)) result = better;
@@ -121,17 +132,37 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(Passes& passes, Zav
   return nullptr;
 }
 
-// Features of other families may follow an edit without having come off; those that did would be lost unnoticed.
-void ZavRiloRedoFeature::RefuseWhatNobodyRebuilds() {
-  const ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();
+// The features that ribbons run over return before these, each family on the body that the one before it left. Null
+// when one is lost that must return.
+ZavPersistentBody* ZavRiloRedoFeature::RunFeatureStages(ZavPersistentBody* body) {
+  ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();
+  body = RunFeatureStage<ZavRiloRedoPattern>(structures.pattern, body, true);
+  body = RunFeatureStage<ZavRiloRedoAdvancedStamp>(structures.advancedStamp, body, true);
+  body = RunFeatureStage<ZavRiloRedoDraft>(structures.draft, body, false);
+  body = RunFeatureStage<ZavRiloUpdateKeepTopBehavior>(structures.keepTop, body, true);
+  _OutputIsOk = body != nullptr;
+  return body;
+}
+
+template <class Stage>
+ZavPersistentBody* ZavRiloRedoFeature::RunFeatureStage(ZavBoneFollowerPersistentFaceStructure& structure,
+                                                       ZavPersistentBody* body, bool mustReturn) {
   Followers waiting;
-  for (const auto* structure :
-       {&structures.offset, &structures.pattern, &structures.advancedStamp, &structures.draft, &structures.keepTop})
-    structure->GetListOfContextualFollower(GetNumOperatorId(), waiting);
-  _OutputIsOk = std::none_of(waiting.begin(), waiting.end(), [](const ZavRiloContextualFeatureFollower* feature) {
-    return feature->GetInitialPersistentBodyWithoutContextualFeature();
-  });
-  if (!_OutputIsOk) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  structure.GetListOfContextualFollower(GetNumOperatorId(), waiting);
+  if (!body || std::none_of(waiting.begin(), waiting.end(), CameOff)) return body;
+  Stage stage(ZavTopData(GetSoftwareConfiguration()), body, &structure, GetLiveInfra(), GetNumOperatorId(), _Carrier);
+  stage.SetPersistentFacesToKeep(facesToKeep);
+  stage.SetSelectedPersistentFaces(selectedFaces);
+  stage.SetRunOptions(GetRunOptions());
+  stage.GetPersistentContext()->SetInterruptCallback(GetPersistentContext()->GetInterruptCallback());
+  ZavPersistentBody* result = nullptr;
+  try {
+    if (stage.RunOperator() == 0) result = stage.GetResultPersistentBody();
+  } catch (const ZavError& error) {
+    GetLiveInfra().SetLastError(error.Clone());
+  }
+  stage.TransfertInterruptionToOtherContext(GetPersistentContext());
+  return result || mustReturn ? result : body;
 }
 
 // What came off last was built first.

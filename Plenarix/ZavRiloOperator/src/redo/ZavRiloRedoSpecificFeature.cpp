@@ -1,7 +1,10 @@
 #include "ZavRiloRedoSpecificFeature.h"
 
 #include "ZavError.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavTopRestoreFaces.h"
 
 ZavRiloRedoSpecificFeature::ZavRiloRedoSpecificFeature(const ZavTopData& data, ZavPersistentBody* body,
                                                        Structure* structure, ZavRiloInfra& infra, int numOperatorId,
@@ -15,6 +18,29 @@ ZavPersistentBody& ZavRiloRedoSpecificFeature::GetInitialBodyWithAllFeatures() c
       _Structure ? _Structure->GetInitialBodyWithAllFeaturesForOperator(GetNumOperatorId()) : nullptr;
   if (!initial || !initial->GetBody()) ZAV_THROW(InvalidInternalData);
   return *initial;
+}
+
+ZavPersistentBody* ZavRiloRedoSpecificFeature::RestoreFaces(ZavPersistentBody* body, ZavPersistentBody* before,
+                                                            const ZavListPtrZavFace& faces, bool alongWithSupport) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavListPtrZavFace beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces(faces, before->GetBody(), beside);
+  std::vector<ZavTopRestoreFaces::Support> supports;
+  for (ZavFace* face : beside) {
+    ZavListPtrZavFace now;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, before, body, now);
+    if (!now.IsEmpty()) supports.push_back({face, now[1]});
+  }
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto op = ZavCreateTopRestoreFaces(infra.GetFactory(), &data, body->GetBody(), before->GetBody(), faces,
+                                           supports, alongWithSupport);
+  ZavPersistentBody* result = infra.RunTopOperatorRethrowingError(op.get(), {body}, GetPersistentContext());
+  if (!result) return nullptr;
+  infra.RematchPersistentCellsInPersistentBody(result, &op->GetRestoredFaces(), {before});
+  return infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{body, before}) == S_OK
+             ? result
+             : nullptr;
 }
 
 ZavPersistentBody* ZavRiloRedoSpecificFeature::RematchPersistentResult(ZavPersistentBody* result,

@@ -4,11 +4,13 @@
 
 #include "TopologicalBasic.h"
 #include "ZavDRepBehavior.h"
+#include "ZavDraftGroupRecognizerOpe.h"
 #include "ZavError.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloRemoveDraftOpe.h"
 #include "ZavRiloRemoveGroupOpe.h"
 #include "ZavRiloRemoveSpecificRibbonsOpe.h"
 #include "ZavRiloShapeUtilities.h"
@@ -46,6 +48,7 @@ ZavRiloRemoveFeature::ZavRiloRemoveFeature(const ZavTopData& data, ZavPersistent
   ZavListPtrZavFace selected;
   ZavRiloShapeUtilities::GetFaces(features, selected);
   KeepSelection(selected);
+  ZavRiloShapeUtilities::SortManifolds(features, _AskedFeatures, _AskedGroups);
 }
 
 ZavRiloRemoveFeature::~ZavRiloRemoveFeature() = default;
@@ -237,7 +240,18 @@ bool ZavRiloRemoveFeature::RemovePass(Kind kind, const ZavListPtrZavManifold& pa
     return DoSequentialRemoval_V2(fillets, body, result);
   }
   ZavHoxJournalList journal(GetSoftwareConfiguration());
-  return RunSpecificRemover(*CreateSpecificRemover(kind, pass, body, journal), 7002004, result);
+  // Nobody puts these drafts back, so that the two sides of a wall may stand elsewhere than on their feet.
+  const bool findsWalls = kind == Kind::Draft && IsSequentialRemovalByDRep();
+  Features drafts;
+  ZavRiloShapeUtilities::GetDraftsManifold(pass, drafts);
+  const ZavTopData data(GetSoftwareConfiguration());
+  if (findsWalls) ZavCreateDraftGroupRecognizerOpe(GetFactory(), &data, body->GetBody(), drafts)->Run();
+  const bool goesOn = RunSpecificRemover(*CreateSpecificRemover(kind, pass, body, journal), 7002004, result);
+  if (findsWalls)
+    for (ZavPersistentBody* each : {body, result})
+      if (each)
+        ZavDraftGroupRecognizerOpe::ClearDraftGroups(GetFactory(), GetSoftwareConfiguration(), each->GetBody(), {});
+  return goesOn;
 }
 
 std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> ZavRiloRemoveFeature::CreateSpecificRemover(
@@ -247,20 +261,36 @@ std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> ZavRiloRemoveFeature::CreateSpe
   Features features;
   ZavListPtrZavCellManifoldGroup groups;
   ZavRiloShapeUtilities::SortManifolds(pass, features, groups);
+  const auto create = [&](auto creator, const auto& members) -> std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> {
+    return creator(infra.GetFactory(), &data, body, members, &infra, settings.GetNumOperatorID());
+  };
   std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> remover;
-  if (kind == Kind::Chamfer)
-    remover =
-        ZavCreateRiloRemoveChamferOpe(infra.GetFactory(), &data, body, features, &infra, settings.GetNumOperatorID());
-  else if (kind == Kind::Fillet)
-    remover =
-        ZavCreateRiloRemoveFilletOpe(infra.GetFactory(), &data, body, features, &infra, settings.GetNumOperatorID());
-  else if (kind == Kind::Pattern)
-    remover =
-        ZavCreateRiloRemovePatternOpe(infra.GetFactory(), &data, body, groups, &infra, settings.GetNumOperatorID());
-  else if (kind == Kind::Logo)
-    remover = ZavCreateRiloRemoveLogoOpe(infra.GetFactory(), &data, body, groups, &infra, settings.GetNumOperatorID());
-  else
-    throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  switch (kind) {
+    case Kind::Chamfer:
+      remover = create(ZavCreateRiloRemoveChamferOpe, features);
+      break;
+    case Kind::Fillet:
+      remover = create(ZavCreateRiloRemoveFilletOpe, features);
+      break;
+    case Kind::Draft:
+      remover = create(ZavCreateRiloRemoveDraftOpe, features);
+      break;
+    case Kind::Pattern:
+      remover = create(ZavCreateRiloRemovePatternOpe, groups);
+      break;
+    case Kind::Hole:
+    case Kind::Extrusion:
+      remover = create(ZavCreateRiloRemoveExtrusionOpe, groups);
+      break;
+    case Kind::Logo:
+      remover = create(ZavCreateRiloRemoveLogoOpe, groups);
+      break;
+    case Kind::AdvancedStamp:
+      remover = create(ZavCreateRiloRemoveAdvancedStampOpe, groups);
+      break;
+    case Kind::None:
+      break;
+  }
   if (!remover) ZAV_THROW(InvalidInternalData);
   if (kind == Kind::Fillet) remover->SetPersistentLimitingBodies(limitingBodies);
   remover->SetPartialRemoveAllowed(settings.GetMinimumPropagation());

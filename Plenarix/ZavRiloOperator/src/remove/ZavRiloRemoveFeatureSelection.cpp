@@ -31,6 +31,7 @@ void ZavRiloRemoveFeature::CollectGroupsToRemove(ZavListPtrZavManifold& groups) 
   ZavfynRemoveFeatureSettings::Layers layers;
   settings.GetAllowedGroupToRemove(layers);
   ZavLiveBody* live = GetInputLiveBodyWithCheck();
+  groups.Append(_AskedGroups);
   ZavListPtrZavCellManifoldGroup present;
   for (const ZavCellManifoldGroupLayer* layer : layers) live->GetCellManifoldGroups(layer, nullptr, present);
   if (present.IsEmpty()) return;
@@ -158,6 +159,8 @@ void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
       AddFilletsAcrossThinWalls(features);
     }
   }
+  for (ZavDeclarativeManifold* asked : _AskedFeatures)
+    if (asked->GetAsDraftManifold()) features.AppendIfAbsent(asked);
   ForceManifoldTypes(features);
   ForceManifoldTypes(heavy);
   features.AppendIfAbsent(heavy);
@@ -311,7 +314,7 @@ void ZavRiloRemoveFeature::KeepThoseThatStopMidway(Features& toRemove) const {
   toRemove.Remove(atRounds);
 }
 
-// Only ribbons go, and faces that the edit redeclares as such.
+// Only ribbons and drafts go, and faces that the edit redeclares as ribbons.
 void ZavRiloRemoveFeature::ForceManifoldTypes(Features& features) {
   enum Redeclared : int { Fillet = 3, VariableFillet = 4, Chamfer = 5 };
   const ZavJexSpecInfra* spec = GetPersistentCellInfra()->GetSpecInfra();
@@ -319,7 +322,8 @@ void ZavRiloRemoveFeature::ForceManifoldTypes(Features& features) {
   ZavListPtrZavManifold fillets, chamfers;
   for (ZavDeclarativeManifold* feature : features) {
     const ZavRiloFeatureKind kind = ZavRiloGetFeatureKind(feature);
-    if (kind != ZavRiloFeatureKind::Fillet && kind != ZavRiloFeatureKind::Chamfer) {
+    if (kind != ZavRiloFeatureKind::Fillet && kind != ZavRiloFeatureKind::Chamfer &&
+        kind != ZavRiloFeatureKind::Draft) {
       const auto* wish =
           spec ? spec->FindParameter(feature, ZavManifoldParameter::Redeclaration, settings.GetNumOperatorID())
                : nullptr;

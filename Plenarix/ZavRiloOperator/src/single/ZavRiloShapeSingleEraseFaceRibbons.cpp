@@ -30,10 +30,16 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
   if (options.straightRemoval) SetAllowFilletChamferRemoveRedo(false);
 }
 
-ZavfynRemoveFeatureSettings ZavRiloShapeSingleEraseFaceImpl::GetRibbonSettings(bool straight) const {
+// A drafted face is to vanish, not to stand upright.
+ZavfynRemoveFeatureSettings ZavRiloShapeSingleEraseFaceImpl::GetRibbonSettings(const ZavPersistentBody& body,
+                                                                               bool straight) const {
   ZavfynRemoveFeatureSettings settings(GetNumOperatorId(), &GetLiveContextWithCheck());
   settings.SetMainOptions(false, false, true, false);
   settings.SetStraightRemoval(straight);
+  ZavListPtrZavDeclarativeManifold features, drafts;
+  if (const ZavLiveBody* live = body.GetBody()->GetLiveBody()) live->GetDeclarativeManifolds(features);
+  ZavRiloShapeUtilities::GetDraftsManifold(features, drafts);
+  settings.AppendIgnoredManifoldsToRemove(drafts);
   return settings;
 }
 
@@ -47,7 +53,7 @@ ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::Simulate
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto remover =
-      ZavCreateRiloRemoveFeatureOpe(GetFactory(), &data, body, identities, &infra, GetRibbonSettings(straight));
+      ZavCreateRiloRemoveFeatureOpe(GetFactory(), &data, body, identities, &infra, GetRibbonSettings(*body, straight));
   Faces ribbons;
   if (!remover) return ribbons;
   remover->SetSimulationMode();
@@ -115,7 +121,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveSelectedRibbons(ZavPer
   if (_RibbonFaces.IsEmpty()) return body;
   const ZavRiloInfra::Followers before = GetRibbonFollowers();
   ZavPersistentBody* bared =
-      GetLiveInfra().RemoveFeature(body, _RibbonFaces, GetRibbonSettings(options.straightRemoval));
+      GetLiveInfra().RemoveFeature(body, _RibbonFaces, GetRibbonSettings(*body, options.straightRemoval));
   _FollowersOfThisPass = GetRibbonFollowers().Difference(before);
   return bared ? bared : body;
 }

@@ -1,0 +1,43 @@
+#pragma once
+#include "ZavBodyOperator.h"
+#include "ZavCellManifoldGroup.h"
+#include "ZavMathPlane.h"
+
+// Finds drafts that face each other across a thin wall, lean by the same angle against the same pull, and so have to be
+// taken off together: hinged on their own feet, the two sides of a rib would not be parallel to what the designer drew.
+// Each find becomes a group of the volatile layer, whose two children are the sides.
+//
+//   auto op = ZavCreateDraftGroupRecognizerOpe(&factory, &data, body, drafts);
+//   op->Run();
+//   ... take the drafts off ...
+//   ZavDraftGroupRecognizerOpe::ClearDraftGroups(&factory, configuration, body, drafts);
+class ZavDraftGroupRecognizerOpe : public ZavBodyOperator {
+ public:
+  ZavDraftGroupRecognizerOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                             const ZavListPtrZavDeclarativeManifold& drafts)
+      : ZavBodyOperator(factory, data), _Body(body), _Drafts(drafts) {}
+  static const ZavString* GetDefaultOperatorId();
+  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+
+  // Off: the result is another body that shares all its cells. Default: the body itself gets the groups.
+  void SetInputLiveBodyIsEditable(bool editable) { _InPlace = editable; }
+
+  // Drops the groups that hold one of the drafts; without drafts, all.
+  static void ClearDraftGroups(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body,
+                               const ZavListPtrZavDeclarativeManifold& drafts, ZavHoxJournalList* journal = nullptr);
+  // Where the sides of a wall stay as they are when they stand upright. E_FAIL for another group.
+  static HRESULT ComputeNeutralSurface(const ZavCellManifoldGroup* group, ZavMathPlane& neutral);
+  static void GetDraftGroups(const ZavLiveBody& live, ZavListPtrZavCellManifoldGroup& groups);
+
+ protected:
+  ZavBody* Compute() override;  // null when there are no such drafts
+
+ private:
+  ZavBody* _Body;
+  ZavListPtrZavDeclarativeManifold _Drafts;
+  bool _InPlace = true;
+};
+
+// Null, and noted, when something is missing.
+std::unique_ptr<ZavDraftGroupRecognizerOpe> ZavCreateDraftGroupRecognizerOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavDeclarativeManifold& drafts);

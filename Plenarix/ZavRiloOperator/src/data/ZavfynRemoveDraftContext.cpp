@@ -1,0 +1,118 @@
+#include "ZavfynRemoveDraftContext.h"
+
+#include <algorithm>
+#include <cmath>
+#include <sstream>
+
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavIPJexDynAdvancedDraft.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Group = ZavfynRemoveDraftGroup;
+using Context = ZavfynRemoveDraftContext;
+
+// --- One group --------------------------------------------------------------------------------------------------
+
+ZavPersistentBody* Group::Straighten(ZavPersistentBody* body, const ZavListPtrZavFace& faces) {
+  ZavfynPersistentContext& context = GetPersistentContext();
+  ZavPersistentCellInfra& infra = *context.GetPersistentCellInfra();
+  ZavDynDraftDomain domain;
+  domain.pullingDirection = GetData().pullingDirection;
+  domain.ribbon.angle = {faces, GetData().angle};
+  domain.neutralPlane = _NeutralPlane;
+  ZavPersistentBody* neutral = nullptr;
+  if (!_NeutralPlane) {
+    neutral = infra.CreateExtractPersistentBody(body, Represent(GetData().neutralFaces, body));
+    if (!neutral) return nullptr;
+    domain.neutralBody = neutral->GetBody();
+  }
+  ZavHoxJournalList journal(context.GetSoftwareConfiguration());
+  const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
+  const auto op = ZavPJexCreateDynAdvancedDraft(infra.GetFactory(), &data, body->GetBody());
+  op->Append(domain);
+  ZavPersistentBody* result = nullptr;
+  try {
+    result = infra.RunTopOperatorRethrowingError(op.get(), {body}, &context);
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+    if (!_Partial) infra.SetLastError(error.Clone(), faces);
+  }
+  infra.RemoveBody(neutral);
+  // Faces that an upright wall swallows do not return.
+  constexpr int Many = 20;
+  const auto count = [](const ZavPersistentBody* each) { return each->GetBody()->GetNbCells(2); };
+  if (result && count(body) > Many && count(result) < count(body) / 2) infra.RemoveBody(result);
+  return result;
+}
+
+ZavPersistentBody* Group::StraightenPieces(ZavPersistentBody* body, const ZavListPtrZavFace& faces) {
+  std::vector<ZavListPtrZavFace> pieces;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(faces, pieces);
+  if (pieces.size() < 2) return nullptr;
+  ZavPersistentBody* current = body;
+  _Removed.RemoveAll();
+  for (const ZavListPtrZavFace& piece : pieces) {
+    ZavListPtrZavFace own;
+    for (ZavFace* face : GetData().faces)
+      if (!Represent({face}, body).Intersection(piece).IsEmpty()) own.Append(face);
+    ZavPersistentBody* next = Straighten(current, Represent(own, current));
+    if (!next && !_Partial) return nullptr;
+    if (next) _Removed.Append(own), current = next;
+  }
+  return current == body ? nullptr : current;
+}
+
+ZavPersistentBody* Group::Run(ZavPersistentBody* body) {
+  _Removed.RemoveAll();
+  if (!body) ZAV_THROW(InvalidInternalData);
+  const ZavListPtrZavFace faces = Represent(GetData().faces, body);
+  if (faces.IsEmpty() || (!_NeutralPlane && Represent(GetData().neutralFaces, body).IsEmpty())) return Finish(nullptr);
+  if (ZavPersistentBody* result = Straighten(body, faces)) {
+    _Removed = GetData().faces;
+    return Finish(result);
+  }
+  ZavPersistentBody* result = StraightenPieces(body, faces);
+  if (result && !_Partial) GetPersistentContext().GetPersistentCellInfra()->CleanLastError();
+  return Finish(result);
+}
+
+void Group::GetRemovedFaces(ZavPersistentBody* body, ZavListPtrZavFace& faces) const {
+  if (GetRunStatus() == RunStatus::Ok) faces.AppendIfAbsent(Represent(_Removed, body));
+}
+
+// --- All of them ------------------------------------------------------------------------------------------------
+
+Context::ZavfynRemoveDraftContext(ZavBody& body, ZavPersistentExtTopOperator* op,
+                                  ZavSoftwareConfiguration* configuration)
+    : ZavfynLiveContext(body, op, configuration) {
+  AttachChainMaster("DraftGroup");
+}
+
+Group& Context::AppendRemoveDraftGroup(const Group::Data& data, bool partialRemovalAllowed,
+                                       const std::optional<ZavMathPlane>& neutralPlane) {
+  return *new Group(this, GetAdmin(0), data, partialRemovalAllowed, neutralPlane);  // its chain owns it
+}
+
+void Context::GetRemovedFaces(ZavPersistentBody* body, ZavListPtrZavFace& faces) const {
+  for (const Group& group : GetGroups()) group.GetRemovedFaces(body, faces);
+}
+
+void Context::DumpStatistics(ZavHoxOutput& output) const {
+  int groups = 0, removedGroups = 0, faces = 0, removedFaces = 0;
+  for (const Group& group : GetGroups()) {
+    group.DumpShortLine(output);
+    ++groups, faces += group.GetData().faces.Size();
+    if (group.GetRunStatus() == Group::RunStatus::Ok) ++removedGroups, removedFaces += group.GetData().faces.Size();
+  }
+  const auto share = [](int part, int whole) {  // cut to two decimals
+    std::ostringstream text;
+    text << (whole ? std::floor(part * 10000.0 / whole) / 100 : 0);
+    return text.str();
+  };
+  output << "RemoveDraft : " << share(removedGroups, groups) << "% , " << groups << " Groups , " << removedGroups
+         << " Removed Groups\n"
+         << "RemoveDraft : " << share(removedFaces, faces) << "% , " << faces << " Drafted Faces , " << removedFaces
+         << " Removed Faces\n";
+}

@@ -1,0 +1,43 @@
+#include "ZavfynRemoveRedoDraftGroup.h"
+
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavPersistentCellInfra.h"
+
+using Group = ZavfynRemoveRedoDraftGroup;
+
+ZavfynPersistentContext& Group::GetPersistentContext() const {
+  ZavfynPersistentContext* context = GetContext() ? GetContext()->CastToPeristentContext() : nullptr;
+  if (!context) ZAV_THROW(InvalidInternalData);
+  return *context;
+}
+
+ZavListPtrZavFace Group::Represent(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const {
+  if (body == _Data.body) return faces;
+  ZavPersistentCellInfra& infra = *GetPersistentContext().GetPersistentCellInfra();
+  ZavListPtrZavPersistentFace identities;
+  ZavListPtrZavFace now;
+  infra.GetListOfPersistentFacesInContainer(faces, _Data.body, identities);
+  infra.GetListOfPersistentFacesRepresentation(identities, body, now);
+  return now;
+}
+
+void Group::DumpObj(ZavHoxOutput& output, short level, short mode) const {
+  static constexpr const char* Names[] = {"Not Run", "Run Ok", "Run Ko"};
+  ZavfynAlgoElt::DumpObj(output, level, mode);
+  output << "  _RunStatus = " << Names[static_cast<int>(_Status)]
+         << "\n  _PullingDirection  = " << _Data.pullingDirection << "  _DraftAngle  = " << _Data.angle << "\n";
+  const auto dump = [&](const char* name, const ZavListPtrZavFace& faces) {
+    output << "  " << name << " :";
+    for (const ZavFace* face : faces) output << " " << face->GetTag();
+    output << "\n";
+  };
+  dump("_FacesToDraftList", _Data.faces);
+  dump("_NeutralFaceList", _Data.neutralFaces);
+}
+
+void Group::DumpShortLine(ZavHoxOutput& output) const {
+  static constexpr const char* Names[] = {"No", "Ok", "Ko"};
+  output << "RemoveRedoDraftGroup#" << GetNumber() << " - Run=" << Names[static_cast<int>(_Status)]
+         << " - NbDraftedFaces=" << _Data.faces.Size() << " - NbNeutralFaces=" << _Data.neutralFaces.Size() << "\n";
+}

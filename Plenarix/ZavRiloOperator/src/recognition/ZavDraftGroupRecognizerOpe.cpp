@@ -1,0 +1,187 @@
+#include "ZavDraftGroupRecognizerOpe.h"
+
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+#include "OperatorIdentifiers.h"
+#include "ZavCellManifoldGroupOperator.h"
+#include "ZavHoxnull.h"
+#include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavThinWallDraftGroupManifoldAttribute.h"
+#include "ZavWallAnalyzer.h"
+
+using Attribute = ZavThinWallDraftGroupManifoldAttribute;
+
+namespace {
+
+constexpr double SameAngle = 1e-3;  // radians
+
+bool HaveSameValues(const ZavDraftManifold& a, const ZavDraftManifold& b) {
+  return a.GetPullingDirection().IsParallel(b.GetPullingDirection(), SameAngle) &&
+         std::abs(std::abs(a.GetDraftAngle()) - std::abs(b.GetDraftAngle())) <= SameAngle;
+}
+
+// The plane that each of two flat faces is the mirror image of the other one at.
+std::optional<ZavMathPlane> MirrorPlaneOf(const ZavBody& body, const ZavFace& a, const ZavFace& b) {
+  ZavMathVector outA, outB;
+  if (!a.GetSurface()->IsPlane() || !b.GetSurface()->IsPlane() || !body.GetOutwardNormal(&a, a.GetInnerParam(), outA) ||
+      !body.GetOutwardNormal(&b, b.GetInnerParam(), outB))
+    return {};
+  const ZavMathVector across = outA - outB;
+  const ZavMathPoint onA = a.GetInnerPoint();
+  const double distance = (onA - b.GetInnerPoint()).Dot(outB);
+  return ZavMathPlane(onA + across * (distance / across.Dot(across)), across);
+}
+
+// One thin wall: what leans on its two sides.
+struct Wall {
+  ZavListPtrZavFace sides[2];
+  const ZavDraftManifold* draft;
+};
+
+class WallSearch {
+ public:
+  WallSearch(const ZavBody& body, const ZavListPtrZavDeclarativeManifold& drafts) : _Body(body), _Walls(body) {
+    for (ZavDeclarativeManifold* feature : drafts)
+      if (const ZavDraftManifold* draft = feature ? feature->GetAsDraftManifold() : nullptr) {
+        ZavListPtrZavFace faces;
+        draft->GetFaces(faces);
+        for (ZavFace* face : faces)
+          if (_DraftOf.emplace(face, draft).second) _Faces.Append(face);
+      }
+  }
+
+  std::vector<Wall> Run() {
+    std::vector<Wall> walls;
+    for (ZavFace* seed : _Faces) {
+      if (_SideOf.contains(seed) || GetPartners(seed).IsEmpty()) continue;
+      Wall wall{{}, _DraftOf.at(seed)};
+      _SideOf[seed] = 0;
+      ZavListPtrZavFace reached{seed};
+      for (int i = 1; i <= reached.Size(); ++i) {
+        const int side = _SideOf.at(reached[i]);
+        wall.sides[side].Append(reached[i]);
+        for (ZavFace* partner : GetPartners(reached[i]))
+          if (_SideOf.emplace(partner, 1 - side).second) reached.Append(partner);
+      }
+      walls.push_back(wall);
+    }
+    return walls;
+  }
+
+ private:
+  // Drafted alike, behind the face, and nearer than the wall is high.
+  ZavListPtrZavFace GetPartners(ZavFace* face) {
+    const ZavDraftManifold& draft = *_DraftOf.at(face);
+    ZavListPtrZavFace partners;
+    double from = 0, to = 0;
+    if (!face->GetExtentAlong(draft.GetPullingDirection(), from, to)) return partners;
+    for (const ZavWallAnalyzer::Opposite& opposite : _Walls.GetOppositeFaces(face)) {
+      const auto other = _DraftOf.find(opposite.face);
+      if (other != _DraftOf.end() && opposite.thickness < to - from && HaveSameValues(draft, *other->second))
+        partners.AppendIfAbsent(opposite.face);
+    }
+    return partners;
+  }
+
+  const ZavBody& _Body;
+  ZavWallAnalyzer _Walls;
+  std::unordered_map<const ZavFace*, const ZavDraftManifold*> _DraftOf;
+  ZavListPtrZavFace _Faces;
+  std::unordered_map<const ZavFace*, int> _SideOf;
+};
+
+Attribute::Wall Describe(const ZavBody& body, const Wall& wall) {
+  Attribute::Wall description;
+  const ZavMathDirection& pull = description.pullingDirection = wall.draft->GetPullingDirection();
+  description.angle = std::abs(wall.draft->GetDraftAngle());
+  double low = ZavMathInfinite, high = -ZavMathInfinite;
+  for (const ZavListPtrZavFace& side : wall.sides)
+    for (const ZavFace* face : side) {
+      double from = 0, to = 0;
+      if (face->GetExtentAlong(pull, from, to)) low = std::min(low, from), high = std::max(high, to);
+    }
+  description.neutralPlane = ZavMathPlane(ZavMathPoint() + pull * ((low + high) / 2), pull);
+  if (wall.sides[0].Size() == 1 && wall.sides[1].Size() == 1)
+    description.mirrorPlane = MirrorPlaneOf(body, *wall.sides[0][1], *wall.sides[1][1]);
+  return description;
+}
+
+}  // namespace
+
+const ZavString* ZavDraftGroupRecognizerOpe::GetDefaultOperatorId() {
+  return &OperatorIdentifiers::ZavDraftGroupRecognizerOpe;
+}
+
+ZavBody* ZavDraftGroupRecognizerOpe::Compute() {
+  if (!_Body->GetLiveBody() || !_Body->IsVolumic()) return nullptr;
+  ZavBody* current = _Body;
+  bool found = false;
+  for (const Wall& wall : WallSearch(*_Body, _Drafts).Run()) {
+    ZavListPtrZavCellManifoldGroup sides;
+    const auto add = [&](const ZavListPtrZavCellManifold& manifolds, ZavManifoldAttribute* attribute) {
+      const auto op = ZavCreateCellManifoldGroupOperator(
+          GetFactory(), &GetTopData(), current,
+          ZavCellManifoldGroupLayerCatalog::GetCellManifoldVolatileDraftGroupLayer());
+      if (_InPlace || current != _Body) op->InputLiveBodyIsModifiable();
+      op->AddGroup(manifolds, sides, {}, {}, attribute);
+      if (op->Run() != 0 || !op->GetResult()) return static_cast<ZavCellManifoldGroup*>(nullptr);
+      current = op->GetResult();
+      return op->GetAddedGroup();
+    };
+    ZavListPtrZavCellManifoldGroup made;
+    for (const ZavListPtrZavFace& side : wall.sides) {
+      ZavListPtrZavCellManifold manifolds;
+      _Body->GetLiveBody()->GetCellManifolds(side, manifolds);
+      made.Append(add(manifolds, nullptr));
+    }
+    if (made.Contains(nullptr)) continue;
+    sides = made;
+    found |= add({}, SharedPtr<Attribute>::Take(new Attribute(Describe(*_Body, wall))).get()) != nullptr;
+  }
+  return found ? current : nullptr;
+}
+
+void ZavDraftGroupRecognizerOpe::GetDraftGroups(const ZavLiveBody& live, ZavListPtrZavCellManifoldGroup& groups) {
+  ZavListPtrZavCellManifoldGroup all;
+  live.GetCellManifoldGroups(ZavCellManifoldGroupLayerCatalog::GetCellManifoldVolatileDraftGroupLayer(), nullptr, all);
+  for (ZavCellManifoldGroup* group : all)
+    if (group->GetManifoldAttribute<Attribute>()) groups.Append(group);
+}
+
+void ZavDraftGroupRecognizerOpe::ClearDraftGroups(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration,
+                                                  ZavBody* body, const ZavListPtrZavDeclarativeManifold& drafts,
+                                                  ZavHoxJournalList* journal) {
+  if (!factory || !body || !body->GetLiveBody()) return ZavHoxnull();
+  ZavListPtrZavCellManifold drafted;
+  for (const ZavDeclarativeManifold* draft : drafts) drafted.Append(draft->GetCellManifolds());
+  ZavListPtrZavCellManifoldGroup groups;
+  GetDraftGroups(*body->GetLiveBody(), groups);
+  const ZavTopData data(configuration, journal);
+  for (ZavCellManifoldGroup* group : groups) {
+    ZavListPtrZavCellManifold held;
+    group->GetAllCellManifolds(held);
+    if (!drafts.IsEmpty() && held.Intersection(drafted).IsEmpty()) continue;
+    const auto op = ZavCreateCellManifoldGroupOperator(
+        factory, &data, body, ZavCellManifoldGroupLayerCatalog::GetCellManifoldVolatileDraftGroupLayer());
+    op->InputLiveBodyIsModifiable();
+    op->RemoveGroupWithAllChildren(group);
+    op->Run();
+  }
+}
+
+HRESULT ZavDraftGroupRecognizerOpe::ComputeNeutralSurface(const ZavCellManifoldGroup* group, ZavMathPlane& neutral) {
+  const Attribute* attribute = group ? group->GetManifoldAttribute<Attribute>() : nullptr;
+  if (!attribute) return E_FAIL;
+  neutral = attribute->GetWall().neutralPlane;
+  return S_OK;
+}
+
+std::unique_ptr<ZavDraftGroupRecognizerOpe> ZavCreateDraftGroupRecognizerOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavDeclarativeManifold& drafts) {
+  if (!factory || !data || !body) return ZavHoxnull(), nullptr;
+  return std::make_unique<ZavDraftGroupRecognizerOpe>(factory, data, body, drafts);
+}

@@ -1,0 +1,192 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "IsSolid.h"
+#include "LeanedBody.h"
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
+#include "ZavRecognizers.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRemoveDraft.h"
+#include "ZavRiloRemoveDraftOpe.h"
+#include "ZavRiloRemoveFeatureOpe.h"
+#include "ZavTopFaceReplaceSurface.h"
+#include "ZavfynContext.h"
+
+namespace {
+
+constexpr int Number = 7;
+
+class DraftRedo : public testing::Test {
+ protected:
+  // With its drafts against the vertical declared.
+  ZavPersistentBody* Described(ZavBody* body) {
+    infra.SetDRepBehavior(&scene.behavior);
+    ZavPersistentBody* described = infra.AppendInputBody(body);
+    auto drafts = std::make_unique<ZavDraftAdvancedRecognizer>();
+    drafts->SetPullingDirection({0, 0, 1});
+    ZavRiloInfra::ManifoldCreation how;
+    how.extraAgents.Append(drafts.get());
+    EXPECT_EQ(infra.CreateManifolds(described, nullptr, nullptr, how), S_OK);
+    return described;
+  }
+  ZavPersistentBody* Off(const std::vector<ZavMathPoint>& picked,
+                         ZavfynRemoveFeatureSettings settings = ZavfynRemoveFeatureSettings(Number)) {
+    ZavListPtrZavFace faces;
+    for (const ZavMathPoint& at : picked) faces.Append(FaceAt(input->GetBody(), at));
+    ZavListPtrZavPersistentFace identities;
+    infra.GetListOfPersistentFacesInContainer(faces, input, identities);
+    settings.SetStraightRemoval(true);
+    return infra.RemoveFeature(input, identities, settings);
+  }
+  ZavRiloInfra::Followers Followers() {
+    ZavRiloInfra::Followers followers;
+    infra.GetAllFollowerList(Number, followers);
+    return followers;
+  }
+  ZavPersistentBody* Moved(ZavPersistentBody* body, const ZavMathPoint& at, const ZavMathVector& move) {
+    ZavHoxJournalList journal;
+    const ZavTopData data(&scene.configuration, &journal);
+    const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, body->GetBody());
+    ZavFace* face = FaceAt(body->GetBody(), at);
+    ZavMathPlane plane;
+    face->GetSurface()->GetPlane(plane);
+    plane.Translate(move);
+    op->Append(face, scene.factory.CreatePlane(plane));
+    ZavPersistentBody* edited = infra.RunTopOperatorRethrowingError(op.get(), {body});
+    EXPECT_EQ(infra.CreateManifolds(edited, nullptr, nullptr, ZavRiloInfra::Bodies{body}), S_OK);
+    return edited;
+  }
+  std::string Refusal() const { return infra.GetLastError() ? infra.GetLastError()->what() : "without reason"; }
+  ZavBody* Redone(ZavPersistentBody* edited) {
+    ZavPersistentBody* result = infra.RedoFeature(edited, Number, {input});
+    return result ? result->GetBody() : nullptr;
+  }
+  ZavBody* LeaningBlock() { return Leaned(scene, scene.Block(100, 60, 40), {{100, 30, 20}}, {50, 30, 0}, 5); }
+  Scene scene;
+  ZavRiloInfra infra{scene.factory, &scene.configuration};
+  ZavPersistentBody* input = nullptr;
+};
+
+}  // namespace
+
+TEST_F(DraftRedo, DraftsComeOffAndReturn) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
+  const struct {
+    const char* name;
+    ZavBody* body;
+    std::vector<ZavMathPoint> picked;
+    double volume, upright;
+    int faces, uprightFaces;
+  } cases[] = {
+      {"a side", LeaningBlock(), {{98, 30, 20}}, 235800.544, 240000, 6, 6},
+      {"a hole that widens",
+       Leaned(scene, plate, {{50, 35, 5}}, {1, 1, 0}, 5),
+       {{50, 35.4, 5}, {50, 24.6, 5}},
+       59069.159,
+       59214.602,
+       8,
+       8},
+      {"with a round on it",
+       scene.Filleted(LeaningBlock(), {{96.5, 30, 40}}, 5),
+       {{98, 30, 20}, {95, 30, 39}},
+       235538.695,
+       240000,
+       7,
+       6},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    infra.CleanFollowersForOperator(Number);
+    input = Described(each.body);
+    EXPECT_TRUE(IsSolid(each.body, each.volume, each.faces));
+    ZavPersistentBody* bared = Off(each.picked);
+    ASSERT_TRUE(bared) << Refusal();
+    EXPECT_TRUE(IsSolid(bared->GetBody(), each.upright, each.uprightFaces));
+    EXPECT_EQ(Followers().Size(), each.faces - each.uprightFaces + 1);
+    ZavBody* back = Redone(bared);
+    ASSERT_TRUE(back);
+    EXPECT_TRUE(IsSolid(back, each.volume, each.faces));
+    EXPECT_TRUE(back->GetLiveBody()->GetDeclarativeManifold(FaceAt(back, each.picked[0]))->GetAsDraftManifold());
+  }
+}
+
+// Left on the body, the side only gets longer.
+TEST_F(DraftRedo, ADraftHingesOnWhereItsNeutralFaceIsNow) {
+  input = Described(LeaningBlock());
+  ZavPersistentBody* bared = Off({{98, 30, 20}});
+  ASSERT_TRUE(bared) << Refusal();
+  EXPECT_TRUE(IsSolid(Redone(Moved(bared, {50, 30, 0}, {0, 0, -10})), 293438.350, 6));
+  EXPECT_TRUE(IsSolid(Moved(input, {50, 30, 0}, {0, 0, -10})->GetBody(), 296063.010, 6));
+}
+
+// A rib whose sides lean towards each other stands upright about its middle, where nobody puts the draft back.
+TEST_F(DraftRedo, ThinWallsKeepTheirVolume) {
+  ZavBody* body = Leaned(scene, scene.Joined(scene.Block(100, 60, 40), scene.Block({10, 28, 40}, {90, 32, 60})),
+                         {{50, 28, 50}, {50, 32, 50}}, {1, 1, 40}, 1);
+  ASSERT_TRUE(IsSolid(body, 245841.438, 11));
+  input = Described(body);
+  ZavDRepBehavior simplifying(nullptr, ZavDRepBehavior::Defeaturing);
+  infra.SetDRepBehavior(&simplifying);
+  ZavfynRemoveFeatureSettings settings;
+  settings.SetFollowersCreation(false);
+  ZavPersistentBody* bared = Off({{50, 28.1, 50}, {50, 31.9, 50}}, settings);
+  infra.SetDRepBehavior(&scene.behavior);
+  ASSERT_TRUE(bared) << Refusal();
+  EXPECT_TRUE(IsSolid(bared->GetBody(), 245841.438, 11));
+  const double apart = FaceAt(bared->GetBody(), {50, 32, 41})->GetInnerPoint().GetY() -
+                       FaceAt(bared->GetBody(), {50, 28, 41})->GetInnerPoint().GetY();
+  EXPECT_NEAR(apart, 3.651, 0.001);
+}
+
+// The first draft lies across its pull, so that nothing can hinge it.
+TEST_F(DraftRedo, WhatCannotStandUprightStaysOrStopsTheRemoval) {
+  for (const bool inPart : {true, false}) {
+    SCOPED_TRACE(inPart);
+    ZavBody* body = LeaningBlock();
+    input = Described(body);
+    ZavLiveBody* live = body->GetLiveBody();
+    const auto at = [&](const ZavMathPoint& point) { return live->GetCellManifold(FaceAt(body, point)); };
+    live->RemoveDeclarativeManifold(at({50, 30, 40})->GetDeclarativeManifold());
+    live->AddDeclarativeManifold(
+        std::make_shared<ZavDraftManifold>(&scene.factory, 0, ZavListPtrZavCellManifold{at({50, 30, 40})},
+                                           ZavListPtrZavCellManifold{at({50, 30, 0})}, ZavMathDirection(0, 0, 1), 1.0));
+    ZavListPtrZavDeclarativeManifold drafts;
+    for (const ZavMathPoint& point : {ZavMathPoint(50, 30, 40), ZavMathPoint(98, 30, 20)})
+      drafts.Append(at(point)->GetDeclarativeManifold());
+    const auto op = ZavCreateRiloRemoveDraftOpe(&scene.factory, &scene.topData, input, drafts, &infra, Number);
+    op->SetPartialRemoveAllowed(inPart);
+    ZavPersistentBody* result = nullptr;
+    infra.RunSameInfraOperator(op.get(), result);
+    ZavListPtrZavManifold left;
+    op->GetListOfManifoldsFailedToRemove(left);
+    EXPECT_TRUE(left.Contains(drafts[1]));
+    EXPECT_EQ(op->TakeFeatureFollowers().size(), inPart ? 1u : 0u);
+    if (inPart)
+      EXPECT_TRUE(result && IsSolid(result->GetBody(), 240000, 6));
+    else
+      EXPECT_FALSE(result);
+  }
+}
+
+TEST_F(DraftRedo, StatisticsTellWhatWent) {
+  ZavBody* bracket = scene.Joined(scene.Block(100, 60, 40), scene.Block({0, 60, 0}, {40, 90, 40}));
+  input = Described(bracket);
+  const auto sides = [&](const std::vector<ZavMathPoint>& points) {
+    ZavfynRemoveDraftGroup::Data data;
+    for (const ZavMathPoint& at : points) data.faces.Append(FaceAt(bracket, at));
+    data.pullingDirection = {0, 0, 1}, data.neutralFaces = {FaceAt(bracket, {20, 20, 0})}, data.body = input;
+    return data;
+  };
+  ZavRiloRemoveDraft remover(scene.topData, input, {}, infra, Number);
+  ZavfynRemoveDraftContext context(*bracket, &remover, &scene.configuration);
+  context.AppendRemoveDraftGroup(sides({{0, 30, 20}, {50, 0, 20}, {100, 30, 20}}), true);
+  ASSERT_TRUE(
+      context.AppendRemoveDraftGroup(sides({{0, 30, 20}, {50, 0, 20}, {100, 30, 20}, {70, 60, 20}, {20, 90, 20}}), true)
+          .Run(input));
+  ZavHoxOutput text;
+  context.DumpStatistics(text);
+  EXPECT_THAT(text.GetText(), testing::EndsWith("RemoveDraft : 50% , 2 Groups , 1 Removed Groups\n"
+                                                "RemoveDraft : 62.5% , 8 Drafted Faces , 5 Removed Faces\n"));
+}

@@ -1,0 +1,137 @@
+#include <gtest/gtest.h>
+
+#include "IsSolid.h"
+#include "LeanedBody.h"
+#include "RecognisedScene.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavJexSpecInfra.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloRemoveFeatureOpe.h"
+#include "ZavTopFaceReplaceSurface.h"
+#include "ZavfynContext.h"
+
+namespace {
+
+constexpr int Number = 7;
+
+class GroupRedo : public testing::Test {
+ protected:
+  ZavPersistentBody* Described(ZavBody* body) {
+    infra.SetDRepBehavior(&scene.behavior);
+    ZavPersistentBody* described = infra.AppendInputBody(body);
+    EXPECT_EQ(infra.CreateManifolds(described, nullptr, nullptr), S_OK);
+    return described;
+  }
+  ZavPersistentBody* Off(const ZavListPtrZavFace& faces) {
+    ZavListPtrZavPersistentFace identities;
+    infra.GetListOfPersistentFacesInContainer(faces, input, identities);
+    return infra.RemoveFeature(input, identities, ZavfynRemoveFeatureSettings(Number));
+  }
+  ZavPersistentBody* Raised(ZavPersistentBody* body, const ZavMathPoint& at, double by) {
+    ZavHoxJournalList journal;
+    const ZavTopData data(&scene.configuration, &journal);
+    const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, body->GetBody());
+    ZavFace* face = FaceAt(body->GetBody(), at);
+    ZavMathPlane plane;
+    face->GetSurface()->GetPlane(plane);
+    plane.Translate(ZavMathVector(0, 0, by));
+    op->Append(face, scene.factory.CreatePlane(plane));
+    ZavPersistentBody* edited = infra.RunTopOperatorRethrowingError(op.get(), {body});
+    EXPECT_EQ(infra.CreateManifolds(edited, nullptr, nullptr, ZavRiloInfra::Bodies{body}), S_OK);
+    return edited;
+  }
+  std::string Refusal() const { return infra.GetLastError() ? infra.GetLastError()->what() : "without reason"; }
+  ZavBody* Redone(ZavPersistentBody* edited) {
+    ZavPersistentBody* result = infra.RedoFeature(edited, Number, {input});
+    return result ? result->GetBody() : nullptr;
+  }
+  RecognisedScene scene;
+  ZavRiloInfra infra{scene.factory, &scene.configuration};
+  ZavPersistentBody* input = nullptr;
+};
+
+class HoleGrid : public GroupRedo {
+ protected:
+  void SetUp() override {
+    std::vector<Hole> holes;
+    for (const double y : {20, 60})
+      for (const double x : {20, 60, 100}) holes.push_back({x, y, 5});
+    const auto recognition = ZavCreateAdvancedBRepToDRepOperator(
+        &scene.factory, &scene.topData, scene.Drilled(scene.Block(120, 80, 10), holes), ZavDRepBehavior::Patterns);
+    ASSERT_EQ(recognition->Run(), 0);
+    infra.SetDRepBehavior(&scene.behavior);
+    input = infra.AppendInputBody(recognition->GetResult());
+    for (const Hole& hole : holes)
+      for (const double side : {-5, 5}) walls.Append(FaceAt(input->GetBody(), {hole.x, hole.y + side, 5}));
+  }
+  static size_t NbPatterns(const ZavBody* body) {
+    return ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators().size();
+  }
+  ZavListPtrZavFace walls;
+};
+
+}  // namespace
+
+TEST_F(HoleGrid, ComesOffAndReturns) {
+  ASSERT_TRUE(IsSolid(input->GetBody(), 91287.611, 18));
+  ZavPersistentBody* bared = Off({walls[1]});
+  ASSERT_TRUE(bared) << Refusal();
+  EXPECT_TRUE(IsSolid(bared->GetBody(), 96000, 6));
+  ZavBody* back = Redone(bared);
+  EXPECT_TRUE(IsSolid(back, 91287.611, 18));
+  EXPECT_EQ(NbPatterns(back), 1);
+}
+
+TEST_F(HoleGrid, GoesThroughAThickerPlate) {
+  ZavPersistentBody* bared = Off({walls[1]});
+  ASSERT_TRUE(bared) << Refusal();
+  ZavBody* back = Redone(Raised(bared, {1, 1, 10}, 2));
+  EXPECT_TRUE(IsSolid(back, 109545.133, 18));
+  EXPECT_EQ(NbPatterns(back), 1);
+}
+
+TEST_F(HoleGrid, IsOnlyListedByASimulation) {
+  ZavfynRemoveFeatureSettings settings(Number);
+  settings.SetSimulationMode(true);
+  ZavListPtrZavPersistentFace one;
+  infra.GetListOfPersistentFacesInContainer({walls[1]}, input, one);
+  const auto op = ZavCreateRiloRemoveFeatureOpe(&scene.factory, &scene.topData, input, one, &infra, settings);
+  ASSERT_EQ(op->Run(), 0);
+  ZavListPtrZavFace faces;
+  op->GetListOfPropagatedFacesToRemove(faces);
+  EXPECT_TRUE(faces.IsSameSet(walls));
+  EXPECT_TRUE(op->TakeContextualFeatureFollowers().empty());
+}
+
+// A pad with leaning sides on a block whose top rises.
+TEST_F(GroupRedo, StampsRiseWithTheirSupportOrKeepTheirTop) {
+  for (const bool keepsTop : {false, true}) {
+    SCOPED_TRACE(keepsTop);
+    infra.CleanFollowersForOperator(Number);
+    ZavBody* body = Leaned(scene, scene.Joined(scene.Block(100, 60, 40), scene.Block({30, 15, 40}, {70, 45, 50})),
+                           {{30, 30, 45}, {70, 30, 45}, {50, 15, 45}, {50, 45, 45}}, {1, 1, 40}, 10);
+    EXPECT_TRUE(IsSolid(body, 250807.166, 11));
+    input = Described(body);
+    ZavListPtrZavFace faces{FaceAt(body, {50, 30, 50}), FaceAt(body, {31, 30, 45}), FaceAt(body, {69, 30, 45}),
+                            FaceAt(body, {50, 16, 45}), FaceAt(body, {50, 44, 45})};
+    ZavLiveBody* live = body->GetLiveBody();
+    ZavListPtrZavCellManifold manifolds;
+    live->GetCellManifolds(faces, manifolds);
+    live->AddGroup(std::make_shared<ZavCellManifoldGroup>(
+        &scene.factory, 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(), manifolds));
+    if (keepsTop) {
+      infra.SetSpecInfra(std::make_unique<ZavJexSpecInfra>());
+      infra.GetSpecInfra()->AppendParameter(
+          Number, SharedPtr<ZavManifoldParameter>::Take(
+                      new ZavManifoldKeepTopValueImpl(ZavManifoldParameter::KeepStampTop,
+                                                      manifolds[1]->GetDeclarativeManifold(), true))
+                      .get());
+    }
+    ZavPersistentBody* bared = Off(faces);
+    ASSERT_TRUE(bared) << Refusal();
+    EXPECT_TRUE(IsSolid(bared->GetBody(), 240000, 6));
+    EXPECT_TRUE(IsSolid(Redone(Raised(bared, {1, 1, 40}, 5)), keepsTop ? 275110.556 : 280807.166, 11));
+  }
+}

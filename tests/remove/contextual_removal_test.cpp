@@ -1,0 +1,66 @@
+#include <gtest/gtest.h>
+
+#include "IsSolid.h"
+#include "Solids.h"
+#include "ZavContextualRedoOpe.h"
+#include "ZavContextualRemoveOpe.h"
+
+TEST(ContextualRemoval, TakesOffWhatIsWithinTheLimitsAndTellsWhereItWas) {
+  Scene scene;
+  ZavBody* body = scene.Block(100, 60, 40);
+  body = scene.Filleted(body, {{0, 0, 20}}, 1);
+  body = scene.Filleted(body, {{100, 0, 20}}, 3);
+  body = scene.Filleted(body, {{100, 60, 20}}, 6);
+  const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData, body);
+  remove->SetFilletRadiusInterval(2, 5);
+  for (int run = 1; run <= 2; ++run) {
+    SCOPED_TRACE(run);
+    ASSERT_EQ(remove->Run(), 0);
+    EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 239682.389, 8));
+    ZavListPtrZavFace removed, left;
+    remove->GetRemovedFilletFaces(removed);
+    remove->GetUnRemovedFilletFaces(left);
+    EXPECT_EQ(removed.Size(), 1);
+    EXPECT_TRUE(left.IsEmpty());
+    ZavContextualRemoveOpe::Followers followers;
+    remove->GetContextualFeatureFollowers(followers);
+    ASSERT_EQ(followers.size(), 1u);
+
+    // On a body that never heard of the others.
+    ZavBody* sharp = scene.Block(100, 60, 40);
+    const auto redo = ZavCreateContextualRedoOpe(&scene.factory, &scene.topData, sharp, followers[0]);
+    ASSERT_EQ(redo->Run(), 0);
+    ZavIPJexFeature_3D* feature = redo->GetContextualFeature();
+    ASSERT_TRUE(feature);
+    EXPECT_EQ(feature->GetType(), 5);
+    ZavListPtrZavEdge edges;
+    ASSERT_TRUE(feature->GetAsDigitizationFillet());
+    feature->GetAsDigitizationFillet()->GetEdges(edges);
+    EXPECT_NEAR(feature->GetAsDigitizationFillet()->GetRadius(), 3, 1e-6);
+    EXPECT_EQ(edges, ZavListPtrZavEdge{EdgeNear(sharp, {100, 0, 20})});
+    EXPECT_NEAR(edges[1]->GetLength(), 40, 1e-6);
+    EXPECT_TRUE(redo->GetContextualLocation());
+  }
+}
+
+TEST(ContextualRemoval, BothLengthsOfAChamferCount) {
+  Scene scene;
+  const auto remove = ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData,
+                                                   scene.Chamfered(scene.Block(100, 60, 40), {{50, 0, 40}}, 8));
+  remove->SetChamferChordLengthInterval(0, 5);
+  ASSERT_EQ(remove->Run(), 0);
+  EXPECT_EQ(remove->GetBodyWithoutContextuals(), nullptr);
+  remove->SetChamferChordLengthInterval(0, 10);
+  ASSERT_EQ(remove->Run(), 0);
+  EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 240000, 6));
+  ZavContextualRemoveOpe::Followers followers;
+  remove->GetContextualFeatureFollowers(followers);
+  ASSERT_EQ(followers.size(), 1u);
+  const auto redo =
+      ZavCreateContextualRedoOpe(&scene.factory, &scene.topData, remove->GetBodyWithoutContextuals(), followers[0]);
+  ASSERT_EQ(redo->Run(), 0);
+  ASSERT_TRUE(redo->GetContextualFeature() && redo->GetContextualFeature()->GetAsDigitizationChamfer());
+  ZavListPtrZavFace first, second;
+  redo->GetContextualFeature()->GetAsDigitizationChamfer()->GetSupportFaces(first, second);
+  EXPECT_EQ(first.Size() + second.Size(), 2);
+}
