@@ -5,8 +5,8 @@
 class ZavHoxOutput;
 class ZavOperatorRecord;
 
-// Measures of a body, each with the cells that carry it: the angle that the material fills at each edge, lengths of
-// edges, sizes and thicknesses of faces, and the volume. A cell keeps its first value.
+// Measures of a body, each with the cells that carry it: the angle between the faces at each edge, inner or outer (pi
+// where they run on), lengths of edges, sizes and thicknesses of faces, and the volume. A cell keeps its first value.
 //
 //   double angle;
 //   ZavListPtrZavEdge edges;

@@ -28,9 +28,9 @@ class ZavfynPartitionQualityCheckerOpe : public ZavfynAnalysisFront<ZavfynPartit
   int DumpSweepDirectionQualityReport(int volume, int direction, ZavListValZavUnicodeString& lines) const;
 
   // --- Marks on the cells, for whoever shows them ---------------------------------------------------------------
-  int DisplayQualityGrade() const;  // faces, the brighter the better
-  int DisplayConstraintEdges() const;
-  int DisplaySweepDirectionQuality(int volume, int direction) const;
+  int DisplayQualityGrade() const;                                    // faces, the brighter the better
+  int DisplayConstraintEdges() const;                                 // red, the shortest one yellow, their ends blue
+  int DisplaySweepDirectionQuality(int volume, int direction) const;  // walls and ends, with their worst corners red
   int ShowSweepableBody(int volume) const;
   int HideSweepableBody(int volume) const;
   int ThickenSweepableBodyEdges(int volume) const;

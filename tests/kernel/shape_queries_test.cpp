@@ -12,7 +12,9 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
 #include <gp_Hypr.hxx>
+#include <vector>
 
 #include "BlendKernel.h"
 #include "KernelSolids.h"
@@ -120,6 +122,24 @@ TEST(Measures, AreExact) {
   EXPECT_NEAR(box.CornerMax().X(), 7, 1e-3);
   EXPECT_NEAR(box.CornerMin().Z(), 0, 1e-3);
   EXPECT_NEAR(NearestPoints(FaceAt(drilled, 0, 30, 20), FaceAt(drilled, 58, 30, 20)).distance, 42, 1e-6);
+}
+
+TEST(Measures, OfABoxThatTurnsWithTheShape) {
+  const gp_Ax2 oblique(gp_Pnt(1, 2, 3), gp_Dir(1, 2, 3));
+  const TopoDS_Shape halfRing = BRepPrimAPI_MakeTorus(oblique, 10, 3, Pi).Shape();
+  const struct {
+    TopoDS_Shape shape;
+    std::vector<double> halfSizes;
+  } cases[] = {{halfRing, {3, 6.5, 13}},
+               {BRepBuilderAPI_NurbsConvert(halfRing).Shape(), {3, 6.5, 13}},
+               {BRepPrimAPI_MakeSphere(oblique, 5, Pi).Shape(), {2.5, 5, 5}},
+               {BRepPrimAPI_MakeCylinder(oblique, 5, 40).Shape(), {5, 5, 20}}};
+  for (const auto& [shape, halfSizes] : cases) {
+    const Bnd_OBB box = OrientedBoxOf(shape);
+    std::vector<double> found{box.XHSize(), box.YHSize(), box.ZHSize()};
+    std::sort(found.begin(), found.end());
+    for (int i = 0; i < 3; ++i) EXPECT_NEAR(found[i], halfSizes[i], 1e-5);
+  }
 }
 
 TEST(Edges, AreSmoothConvexOrConcave) {

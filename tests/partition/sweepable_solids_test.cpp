@@ -10,6 +10,7 @@
 
 #include "SweptVolumes.h"
 #include "ZavBodyKernel.h"
+#include "ZavHoxDebug.h"
 #include "ZavMathTransformation.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
@@ -96,6 +97,23 @@ TEST(SweepableSolids, AreGraded) {
   const std::vector<double> grades = sloping.GetGrades();
   ASSERT_EQ(grades.size(), 6);
   for (int i = 0; i < 6; ++i) EXPECT_NEAR(grades[i], i < 2 ? 0.936549 : 2.0 / 3, 1e-6);
+}
+
+TEST(SweepableSolids, AreMarkedForWhoeverWatches) {
+  using Color = ZavHoxDebug::Color;
+  Scene scene;
+  ZavBody* sloping = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(30, 100, 60, 20).Solid());
+  const ZavFace *trapezoid = FaceAt(sloping, {10, 50, 0}), *wall = FaceAt(sloping, {0, 50, 30});
+  const auto checker = ZavCreatefynPartitionQualityCheckerOpe(&scene.factory, scene.topData, *sloping);
+  ASSERT_EQ(checker->Run(), 0);
+  int along = 1;
+  while (!checker->GetSweepableBody(1)->GetSweepDirections()[along]->GetStartFaces().Contains(trapezoid)) ++along;
+  EXPECT_EQ(checker->DisplaySweepDirectionQuality(1, along), 0);
+  EXPECT_EQ(*ZavHoxDebug::GetColor(trapezoid), (Color{14, 14, 14}));  // its corners have 84 degrees
+  EXPECT_EQ(*ZavHoxDebug::GetColor(wall), (Color{15, 15, 15}));
+  EXPECT_EQ(checker->DisplaySweepDirectionQuality(1, 7), 1);
+  checker->DisplayConstraintEdges();
+  EXPECT_EQ(*ZavHoxDebug::GetColor(EdgeNear(sloping, {0, 50, 0})), (Color{15, 0, 0}));
 }
 
 // A roof with 35 degrees at its ridge. The hole runs through the ridge, so that neither slope is an end of its own.

@@ -585,12 +585,6 @@ Bnd_Box BoxOf(const TopoDS_Shape& shape) {
   return box;
 }
 
-Bnd_OBB OrientedBoxOf(const TopoDS_Shape& shape) {
-  Bnd_OBB box;
-  BRepBndLib::AddOBB(shape, box, false, true, false);
-  return box;
-}
-
 // ---- How faces meet
 
 FaceGraph::FaceGraph(const TopoDS_Shape& shape) {

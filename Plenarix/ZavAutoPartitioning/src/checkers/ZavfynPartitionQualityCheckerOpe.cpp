@@ -137,9 +137,10 @@ int Front::DumpSweepDirectionQualityReport(int volume, int direction, ZavListVal
 
 // --- Marks ------------------------------------------------------------------------------------------------------
 
-static void PutGradeOn(const ZavListPtrZavFace& faces, double grade) {
+template <class Cell>
+static void PutGradeOn(const ZavListPtr<Cell>& cells, double grade) {
   const int brightness = static_cast<int>((1 - grade) * 5 + grade * 15);
-  ZavfynUtilDebug::PutColorOnList(faces, brightness, brightness, brightness);
+  ZavfynUtilDebug::PutColorOnList(cells, brightness, brightness, brightness);
 }
 
 int Front::DisplayQualityGrade() const {
@@ -154,10 +155,17 @@ int Front::DisplayQualityGrade() const {
 }
 
 int Front::DisplayConstraintEdges() const {
-  for (int volume = 1; volume <= GetSweepableBodyNumber(); ++volume) {
-    for (const ZavfynAPSuperEdge& superEdge : GetSweepableBody(volume)->GetConstraintSuperEdges())
+  for (int number = 1; number <= GetSweepableBodyNumber(); ++number) {
+    const ZavfynAPSweepableBody& volume = *GetSweepableBody(number);
+    for (const ZavfynAPSuperEdge& superEdge : volume.GetConstraintSuperEdges()) {
       ZavfynUtilDebug::PutColorOnList(superEdge.GetEdges(), 15, 0, 0);
-    ThickenSweepableBodyEdges(volume);
+      ZavfynUtilDebug::PutColorOnList(superEdge.GetExtremities(), 0, 0, 15);
+    }
+    if (volume.HasSweepDirection()) {
+      const auto& quality = *volume.GetSweepDirections()[1]->GetQualityData();
+      ZavfynUtilDebug::PutColorOnList(quality.smallestConstraintSuperEdge.GetEdges(), 15, 15, 0);
+    }
+    ThickenSweepableBodyEdges(number);
   }
   return 0;
 }
@@ -165,8 +173,13 @@ int Front::DisplayConstraintEdges() const {
 int Front::DisplaySweepDirectionQuality(int volume, int direction) const {
   const ZavfynAPSweepableBody* body = GetSweepableBody(volume);
   if (!body || direction < 1 || direction > body->GetNbSweepDirections()) return 1;
-  const ZavfynAPSweepDirectionQualityData* quality = body->GetSweepDirections()[direction]->GetQualityData();
-  for (const ZavfynAPLimitingSuperEdges& entry : quality->ribbonEntries) PutGradeOn(entry.ribbonSide, entry.grade);
+  const ZavfynAPSweepDirection& shown = *body->GetSweepDirections()[direction];
+  const ZavfynAPSweepDirectionQualityData& quality = *shown.GetQualityData();
+  for (const ZavfynAPLimitingSuperEdges& entry : quality.ribbonEntries) PutGradeOn(entry.ribbonSide, entry.grade);
+  PutGradeOn(shown.GetStartFaces(), quality.startTargetMaxDivergenceGrade);
+  PutGradeOn(shown.GetTargetFaces(), quality.startTargetMaxDivergenceGrade);
+  for (ZavVertex* worst : {quality.ribbonMaxDivergenceVertex, quality.startTargetMaxDivergenceVertex})
+    ZavHoxDebug::PutColor(worst, 15, 0, 0);
   return 0;
 }
 

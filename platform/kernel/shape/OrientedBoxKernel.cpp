@@ -1,0 +1,108 @@
+// The box around a shape that turns with it; declared in ShapeQueriesKernel.h. The kernel finds its axes quickly, but
+// searches every round face for its farthest points, which are known for simple surfaces.
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBndLib.hxx>
+#include <BRep_Tool.hxx>
+#include <BndLib_Add3dCurve.hxx>
+#include <Precision.hxx>
+#include <TopExp.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <vector>
+
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
+  TopTools_IndexedMapOfShape parts;
+  TopExp::MapShapes(shape, kind, parts);
+  return {parts.cbegin(), parts.cend()};
+}
+
+std::vector<BRepAdaptor_Curve> CurvesOf(const TopoDS_Shape& shape) {
+  std::vector<BRepAdaptor_Curve> curves;
+  for (const TopoDS_Shape& edge : PartsOf(shape, TopAbs_EDGE))
+    if (!BRep_Tool::Degenerated(TopoDS::Edge(edge))) curves.emplace_back(TopoDS::Edge(edge));
+  return curves;
+}
+
+bool IsPolyhedron(const TopoDS_Shape& shape) {
+  const std::vector<TopoDS_Shape> faces = PartsOf(shape, TopAbs_FACE);
+  const std::vector<BRepAdaptor_Curve> curves = CurvesOf(shape);
+  return std::all_of(faces.begin(), faces.end(),
+                     [](auto& face) { return BRepAdaptor_Surface(TopoDS::Face(face)).GetType() == GeomAbs_Plane; }) &&
+         std::all_of(curves.begin(), curves.end(), [](auto& curve) { return curve.GetType() == GeomAbs_Line; });
+}
+
+// Where a whole sphere or torus is farthest along the axes, both ways.
+std::vector<gp_Pnt> FarthestPoints(const BRepAdaptor_Surface& surface) {
+  std::vector<gp_Pnt> points;
+  for (const gp_Vec& along : {gp_Vec(1, 0, 0), gp_Vec(0, 1, 0), gp_Vec(0, 0, 1)})
+    for (const double side : {1.0, -1.0}) {
+      if (surface.GetType() == GeomAbs_Sphere) {
+        points.push_back(surface.Sphere().Location().Translated(along * side * surface.Sphere().Radius()));
+        continue;
+      }
+      const gp_Torus torus = surface.Torus();
+      const gp_Vec axis(torus.Axis().Direction()), outwards = along - axis * axis.Dot(along);
+      if (outwards.Magnitude() < Precision::Angular()) continue;  // a whole circle, which reaches the borders
+      const gp_Pnt tube = torus.Location().Translated(outwards.Normalized() * side * torus.MajorRadius());
+      points.push_back(tube.Translated(along * torus.MinorRadius()));
+      points.push_back(tube.Translated(along * -torus.MinorRadius()));
+    }
+  return points;
+}
+
+// Told from the poles of its surface, which takes no search.
+bool Holds(const Bnd_Box& box, const TopoDS_Face& face) {
+  Bnd_Box wide;
+  BRepBndLib::Add(face, wide, false);
+  return !box.IsVoid() && !wide.IsOpen() && !box.IsOut(wide.CornerMin()) && !box.IsOut(wide.CornerMax());
+}
+
+// Other faces are made of straight lines, so that their borders reach as far.
+void AddInside(const TopoDS_Face& face, Bnd_Box& box) {
+  const BRepAdaptor_Surface surface(face, false);
+  switch (surface.GetType()) {
+    case GeomAbs_Plane:
+    case GeomAbs_Cylinder:
+    case GeomAbs_Cone:
+    case GeomAbs_SurfaceOfExtrusion:
+      return;
+    case GeomAbs_Sphere:
+    case GeomAbs_Torus:
+      for (const gp_Pnt& point : FarthestPoints(surface))
+        if (box.IsOut(point) && LocateInFace(face, point) != 1) box.Add(point);
+      return;
+    default:
+      if (!Holds(box, face)) BRepBndLib::AddOptimal(face, box, false, false);
+  }
+}
+
+Bnd_Box TightBox(const TopoDS_Shape& shape) {
+  Bnd_Box box;
+  for (const TopoDS_Shape& vertex : PartsOf(shape, TopAbs_VERTEX)) box.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex)));
+  for (const BRepAdaptor_Curve& curve : CurvesOf(shape)) BndLib_Add3dCurve::AddOptimal(curve, 0, box);
+  for (const TopoDS_Shape& face : PartsOf(shape, TopAbs_FACE)) AddInside(TopoDS::Face(face), box);
+  return box;
+}
+
+}  // namespace
+
+Bnd_OBB OrientedBoxOf(const TopoDS_Shape& shape) {
+  Bnd_OBB box;
+  const bool isPolyhedron = IsPolyhedron(shape);
+  BRepBndLib::AddOBB(shape, box, false, isPolyhedron, false);
+  if (isPolyhedron || box.IsVoid()) return box;
+  const gp_Ax3 axes(box.Center(), box.ZDirection(), box.XDirection());
+  gp_Trsf intoAxes;
+  intoAxes.SetTransformation(axes);
+  const Bnd_Box tight = TightBox(shape.Moved(intoAxes));
+  const gp_Pnt low = tight.CornerMin(), high = tight.CornerMax();
+  const gp_Pnt centre = gp_Pnt((low.XYZ() + high.XYZ()) / 2).Transformed(intoAxes.Inverted());
+  return Bnd_OBB(centre, axes.XDirection(), axes.YDirection(), axes.Direction(), (high.X() - low.X()) / 2,
+                 (high.Y() - low.Y()) / 2, (high.Z() - low.Z()) / 2);
+}
