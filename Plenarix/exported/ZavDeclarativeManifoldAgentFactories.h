@@ -13,6 +13,7 @@ class ZavIPJexTrimByThick;
 //   op->AddDeclarativeManifoldAgent(ZavCreatePatternAdvancedRecognizer());
 
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreatePatternAdvancedRecognizer();
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateStampRecognizer();  // needs declared drafts
 // The creator and the soil stay the caller's.
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateDRepSeedAgent(ZavDRepCreator* creator, ZavDRepSoil* soil);
 
@@ -20,5 +21,4 @@ std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateDRepSeedAgent(ZavDRepCreat
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateBRepCopyAdvancedRecognizer(const ZavListPtrZavFace& faces);
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCellManifoldGroupSplitter(ZavIPJexTrimByThick* trim);
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCutoutAdvancedRecognizer();
-std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateStampRecognizer();
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateWallAndBendRecognizer();

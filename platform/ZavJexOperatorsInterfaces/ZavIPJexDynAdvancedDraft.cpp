@@ -11,18 +11,7 @@
 
 namespace {
 
-// What stays where it is: a neutral face, or an edge with a plane that cuts the faces beside it there.
-struct Hinge {
-  TopoDS_Shape cell;
-  gp_Pln plane;
-};
-
-gp_Pln PlaneOf(const TopoDS_Face& face) {
-  const SurfaceForm form = FormOf(face);
-  if (form.kind != SurfaceKind::Plane) throw KernelFailure("the neutral face is not flat", {face});
-  return gp_Pln(form.frame);
-}
-
+// The plane that cuts the faces beside an edge there.
 gp_Pln PlaneOf(const TopoDS_Edge& edge, const gp_Dir& direction) {
   const CurveForm form = FormOf(edge);
   if (form.kind == CurveKind::Free) throw KernelFailure("the neutral edge is neither straight nor round", {edge});
@@ -33,36 +22,42 @@ gp_Pln PlaneOf(const TopoDS_Edge& edge, const gp_Dir& direction) {
   return gp_Pln(form.frame.Location(), across);
 }
 
-std::vector<Hinge> HingesOf(const ZavBody& neutral, const gp_Dir& direction) {
-  std::vector<Hinge> hinges;
-  ZavListPtrZavCell cells;
-  neutral.GetAllCells(neutral.GetNbCells(2) ? 2 : 1, cells);
-  for (ZavCell* cell : cells) {
-    const TopoDS_Shape& shape = ZavShapeOf(*cell);
-    hinges.push_back(
-        {shape, cell->GetAsFace() ? PlaneOf(TopoDS::Face(shape)) : PlaneOf(TopoDS::Edge(shape), direction)});
+// What stays where it is: faces, or edges. A face is hinged on the plane of the flat one that it touches, else on the
+// edge where it meets it.
+class Hinges {
+ public:
+  Hinges(const ZavBody& neutral, const gp_Dir& direction) : _Direction(direction) {
+    ZavListPtrZavCell cells;
+    neutral.GetAllCells(neutral.GetNbCells(2) ? 2 : 1, cells);
+    for (const ZavCell* cell : cells) _Cells.push_back(ZavShapeOf(*cell));
   }
-  return hinges;
-}
 
-const Hinge& FindHinge(const std::vector<Hinge>& hinges, const TopoDS_Face& face) {
-  TopTools_IndexedMapOfShape edges;
-  TopExp::MapShapes(face, TopAbs_EDGE, edges);
-  const auto touches = [&](const Hinge& hinge) {
-    TopTools_IndexedMapOfShape others;
-    TopExp::MapShapes(hinge.cell, TopAbs_EDGE, others);
-    return std::any_of(others.cbegin(), others.cend(), [&](const TopoDS_Shape& edge) { return edges.Contains(edge); });
-  };
-  const auto hinge = std::find_if(hinges.begin(), hinges.end(), touches);
-  if (hinge != hinges.end()) return *hinge;
-  const auto continuesFirst = [&](const Hinge& other) {
-    return other.cell.ShapeType() == TopAbs_FACE &&
-           OnSameSurface(TopoDS::Face(other.cell), TopoDS::Face(hinges[0].cell));
-  };
-  if (hinges.empty() || !std::all_of(hinges.begin(), hinges.end(), continuesFirst))
-    throw KernelFailure("the face touches nothing that it could be hinged on", {face});
-  return hinges[0];
-}
+  gp_Pln For(const TopoDS_Face& face) const {
+    TopTools_IndexedMapOfShape own;
+    TopExp::MapShapes(face, TopAbs_EDGE, own);
+    for (const TopoDS_Shape& cell : _Cells) {
+      TopTools_IndexedMapOfShape edges;
+      TopExp::MapShapes(cell, TopAbs_EDGE, edges);
+      const auto common = std::find_if(edges.cbegin(), edges.cend(), [&](auto& edge) { return own.Contains(edge); });
+      if (common != edges.cend()) return IsFlat(cell) ? FlatPlane(cell) : PlaneOf(TopoDS::Edge(*common), _Direction);
+    }
+    const auto continuesFirst = [&](const TopoDS_Shape& other) {
+      return IsFlat(other) && OnSameSurface(TopoDS::Face(other), TopoDS::Face(_Cells[0]));
+    };
+    if (_Cells.empty() || !std::all_of(_Cells.begin(), _Cells.end(), continuesFirst))
+      throw KernelFailure("the face touches nothing that it could be hinged on", {face});
+    return FlatPlane(_Cells[0]);
+  }
+
+ private:
+  static bool IsFlat(const TopoDS_Shape& cell) {
+    return cell.ShapeType() == TopAbs_FACE && FormOf(TopoDS::Face(cell)).kind == SurfaceKind::Plane;
+  }
+  static gp_Pln FlatPlane(const TopoDS_Shape& cell) { return gp_Pln(FormOf(TopoDS::Face(cell)).frame); }
+
+  gp_Dir _Direction;
+  std::vector<TopoDS_Shape> _Cells;
+};
 
 }  // namespace
 
@@ -78,8 +73,8 @@ ZavBody* ZavIPJexDynAdvancedDraft::Compute() {
         continue;
       }
       if (!domain.neutralBody) throw KernelFailure("nothing is neutral");
-      const std::vector<Hinge> hinges = HingesOf(*domain.neutralBody, direction);
-      for (const TopoDS_Face& face : faces) drafts.push_back({{face}, FindHinge(hinges, face).plane, direction, angle});
+      const Hinges hinges(*domain.neutralBody, direction);
+      for (const TopoDS_Face& face : faces) drafts.push_back({{face}, hinges.For(face), direction, angle});
     }
     return Draft(ZavShapeOf(*_Body), drafts);
   });

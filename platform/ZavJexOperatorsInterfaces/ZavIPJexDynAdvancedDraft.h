@@ -5,7 +5,8 @@
 #include "ZavDynDraftDomain.h"
 
 // Leans faces of a solid, all domains in one step. Each face is hinged on the neutral face or edge that it touches, or
-// else on the plane that all neutral faces lie in.
+// else on the plane that all neutral faces lie in. Where a neutral face is not flat, the common edge counts, which must
+// be straight or round.
 class ZavIPJexDynAdvancedDraft : public ZavBodyOperator {
  public:
   ZavIPJexDynAdvancedDraft(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
@@ -13,7 +14,7 @@ class ZavIPJexDynAdvancedDraft : public ZavBodyOperator {
   void Append(const ZavDynDraftDomain& domain) { _Domains.push_back(domain); }
 
  protected:
-  ZavBody* Compute() override;  // refused: faces without hinge, and neutral faces that are not flat
+  ZavBody* Compute() override;  // refused: faces without hinge
 
  private:
   ZavBody* _Body;

@@ -41,10 +41,6 @@ class ZavCutoutAdvancedRecognizer : public ZavDeclarativeManifoldAgent {
  public:
   ZAV_UNFINISHED_RECOGNIZER(ZavCutoutAdvancedRecognizer)
 };
-class ZavStampRecognizer : public ZavDeclarativeManifoldAgent {
- public:
-  ZAV_UNFINISHED_RECOGNIZER(ZavStampRecognizer)
-};
 class ZavWallAndBendRecognizer : public ZavDeclarativeManifoldAgent {
  public:
   ZAV_UNFINISHED_RECOGNIZER(ZavWallAndBendRecognizer)

@@ -1,12 +1,17 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "IsSolid.h"
 #include "LeanedBody.h"
 #include "RecognisedScene.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
+#include "ZavDeclarativeManifoldAgentFactories.h"
 #include "ZavError.h"
+#include "ZavJexAdvancedStampFollower.h"
 #include "ZavJexSpecInfra.h"
+#include "ZavRecognizers.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavTopFaceReplaceSurface.h"
@@ -134,4 +139,36 @@ TEST_F(GroupRedo, StampsRiseWithTheirSupportOrKeepTheirTop) {
     EXPECT_TRUE(IsSolid(bared->GetBody(), 240000, 6));
     EXPECT_TRUE(IsSolid(Redone(Raised(bared, {1, 1, 40}, 5)), keepsTop ? 275110.556 : 280807.166, 11));
   }
+}
+
+// Of the stamp, only the new top is known: the walls lean as they did, and reach down to the old foot.
+TEST_F(GroupRedo, AStampWithAnotherTopIsBuiltAnew) {
+  ZavBody* body = Leaned(scene, scene.Joined(scene.Block(100, 60, 40), scene.Block({30, 15, 40}, {70, 45, 50})),
+                         {{30, 30, 45}, {70, 30, 45}, {50, 15, 45}, {50, 45, 45}}, {1, 1, 40}, 10);
+  ZavDraftAdvancedRecognizer drafts;
+  drafts.SetPullingDirection({0, 0, 1});
+  const auto stamps = ZavCreateStampRecognizer();
+  infra.SetDRepBehavior(&scene.behavior);
+  input = infra.AppendInputBody(body);
+  ZavRiloInfra::ManifoldCreation how;
+  how.extraAgents = {&drafts, stamps.get()};
+  ASSERT_EQ(infra.CreateManifolds(input, nullptr, nullptr, how), S_OK);
+  ZavListPtrZavCellManifoldGroup found;
+  body->GetLiveBody()->GetCellManifoldGroups(found);
+  ASSERT_EQ(found.Size(), 1);
+  ZavListPtrZavFace faces;
+  found[1]->GetFaces(faces);
+  EXPECT_EQ(faces.Size(), 5);
+
+  ZavPersistentBody* bared = Off(faces);
+  ASSERT_TRUE(bared) << Refusal();
+  ZavRiloInfra::Followers followers;
+  infra.GetAllFollowerList(Number, followers);
+  ASSERT_EQ(followers.Size(), 1);
+  ZavPersistentBody* top = infra.CreateExtractPersistentBody(input, ZavListPtrZavCell{FaceAt(body, {50, 30, 50})});
+  followers[1]->GetAsAdvancedStampFollower()->SetNewInputShapePBody(infra.CreatePersistentBodyFromTransfo(top, Up(5)));
+  const double slope = std::tan(10 * ZavDegreeToRadian), x = 40 - 20 * slope, y = 30 - 20 * slope;  // of the top
+  const auto area = [&](double below) { return (x + 2 * below * slope) * (y + 2 * below * slope); };
+  const double pad = 15.0 / 6 * (area(0) + 4 * area(7.5) + area(15));
+  EXPECT_TRUE(IsSolid(Redone(bared), 240000 + pad, 11));
 }

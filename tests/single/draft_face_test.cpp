@@ -72,6 +72,14 @@ TEST_F(SingleDraft, AllInstancesOfAPatternLeanWhenOneDoes) {
   EXPECT_NEAR(Volume(op->GetResult()), 60000 - 3 * M_PI * 10 / 3 * (25 + 5 * top + top * top), 0.01);
 }
 
+TEST_F(SingleDraft, HingesOnTheEdgeOfARoundNeutralFace) {
+  ZavBody* notched = scene.Recognised(scene.Cut(block, scene.Cylinder(0, 0, 20, 40)));
+  const auto op =
+      Draft(notched, {{FaceAt(notched, {0, 40, 20})}, {0, 1, 0}, FiveDegrees, {FaceAt(notched, {14, 14, 20})}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(notched) - 0.5 * 40 * 40 * std::tan(FiveDegrees) * 40, 0.01);
+}
+
 TEST_F(SingleDraft, RefusesFacesWithoutHinge) {
   EXPECT_NE(Draft(block, {side, {0, 0, 1}, 0.1, {}, {EdgeNear(block, {0, 30, 0})}})->Run(), 0);
 }

@@ -1,11 +1,17 @@
 #pragma once
 #include "ZavRiloRedoSpecificFeature.h"
 
-// Puts stamps back that came off as a whole. They keep their shape and stand on their support where it is now.
+class ZavJexAdvancedStampFollower;
+
+// Puts stamps back that came off as a whole. They keep their shape and stand on their support where it is now; one
+// whose top the edit has changed is built anew from that.
 class ZavRiloRedoAdvancedStamp : public ZavRiloRedoSpecificFeature {
  public:
   ZavRiloRedoAdvancedStamp(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
                            int numOperatorId, ZavfynAgentInputDataCarrier* carrier);
   ZavRiloRedoAdvancedStamp* GetAsRedoAdvancedStamp() override { return this; }
   int RunPersistentOperator() override;
+
+ private:
+  ZavPersistentBody* PasteNewStamp(ZavPersistentBody* body, const ZavJexAdvancedStampFollower& follower);
 };

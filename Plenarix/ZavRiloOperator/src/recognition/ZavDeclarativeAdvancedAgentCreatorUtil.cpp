@@ -20,7 +20,7 @@ HRESULT ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(ZavSoftwareConfig
   if (application == ZavDRepBehavior::Patterns) agents.push_back(ZavCreatePatternAdvancedRecognizer());
   if (application == ZavDRepBehavior::General && GetAdvancedStampLevel() >= 1) {
     agents.push_back(std::make_unique<ZavDraftAdvancedRecognizer>());
-    return E_FAIL;  // nothing recognises whole stamps yet
+    agents.push_back(ZavCreateStampRecognizer());
   }
   return S_OK;
 }

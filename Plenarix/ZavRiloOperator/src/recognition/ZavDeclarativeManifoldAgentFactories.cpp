@@ -3,6 +3,7 @@
 #include "ZavDRepSeedAgent.h"
 #include "ZavPatternAdvancedRecognizer.h"
 #include "ZavSheetRecognizers.h"
+#include "ZavStampRecognizer.h"
 
 using Agent = std::unique_ptr<ZavDeclarativeManifoldAgent>;
 

@@ -1,0 +1,109 @@
+#include "ZavJexLocalAdvancedStampRecognizerOpe.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "OperatorIdentifiers.h"
+#include "ZavHoxnull.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloShapeSelectFaces.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Manifolds = ZavListPtrZavCellManifold;
+
+static ZavBoneFillet* FilletOf(const ZavCellManifold* manifold) {
+  ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+  return feature ? feature->GetAsBoneFillet() : nullptr;
+}
+static ZavDraftManifold* DraftOf(const ZavCellManifold* manifold) {
+  ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+  return feature ? feature->GetAsDraftManifold() : nullptr;
+}
+
+// Goes on from a top over plain faces, up to fillets and drafts. False when the region gets too large for a top.
+static bool Grow(const ZavLiveBody& live, ZavCellManifold* from, ZavJexAdvancedStampLiveData& stamp) {
+  constexpr int LargestTop = 5;
+  stamp.top = {from};
+  for (int i = 1; i <= stamp.top.Size(); ++i) {
+    if (stamp.top.Size() > LargestTop) return false;
+    Manifolds beside;
+    live.GetCellManifoldsNeighbourhood({stamp.top[i]}, beside);
+    for (ZavCellManifold* manifold : beside) {
+      const ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+      if (feature && feature->IsATypeOf(ZavTypeId_JointFillet)) continue;
+      (FilletOf(manifold) ? stamp.fillets : DraftOf(manifold) ? stamp.drafts : stamp.top).AppendIfAbsent(manifold);
+    }
+  }
+  return true;
+}
+
+// With the corner patches between them.
+static bool FindDraftsBehindFillets(const ZavLiveBody& live, ZavJexAdvancedStampLiveData& stamp) {
+  constexpr double Same = 1e-3;
+  stamp.filletRadius = FilletOf(stamp.fillets[1])->GetRadius();
+  for (const ZavCellManifold* manifold : stamp.fillets)
+    if (std::abs(FilletOf(manifold)->GetRadius() - stamp.filletRadius) > Same) return false;
+  Manifolds beside, corners;
+  live.GetCellManifoldsNeighbourhood(stamp.fillets, beside);
+  for (ZavCellManifold* manifold : beside) {
+    const ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+    if (DraftOf(manifold)) stamp.drafts.AppendIfAbsent(manifold);
+    if (feature && feature->IsATypeOf(ZavTypeId_JointFillet)) corners.AppendIfAbsent(manifold);
+  }
+  stamp.fillets.AppendIfAbsent(corners);
+  return true;
+}
+
+static bool LeanAlike(const Manifolds& drafts) {
+  constexpr double Same = 1e-3;  // radians
+  const auto isSame = [&](const ZavCellManifold* manifold) {
+    const ZavDraftManifold &first = *DraftOf(drafts[1]), &other = *DraftOf(manifold);
+    return std::abs(first.GetDraftAngle() - other.GetDraftAngle()) <= Same &&
+           first.GetPullingDirection().IsParallel(other.GetPullingDirection(), Same);
+  };
+  return std::all_of(drafts.begin(), drafts.end(), isSame);
+}
+
+const ZavString* ZavJexLocalAdvancedStampRecognizerOpe::GetDefaultOperatorId() {
+  return &OperatorIdentifiers::LocalAdvancedStampRecognizer;
+}
+
+int ZavJexLocalAdvancedStampRecognizerOpe::RunOperator() {
+  ZavBodyOperator::RunOperator();
+  return _Result ? 0 : 1;
+}
+
+ZavBody* ZavJexLocalAdvancedStampRecognizerOpe::Compute() {
+  _Result.reset();
+  _Analyzed.RemoveAll();
+  const ZavLiveBody* live = _Body->GetLiveBody();
+  if (!live || !_Input || FilletOf(_Input) || DraftOf(_Input)) return nullptr;
+  ZavJexAdvancedStampLiveData stamp;
+  const bool isSmall = Grow(*live, _Input, stamp);
+  _Analyzed = stamp.GetStampCellManifolds();
+  if (!isSmall || stamp.fillets.IsEmpty() == stamp.drafts.IsEmpty()) return nullptr;
+  if (!stamp.fillets.IsEmpty() && !FindDraftsBehindFillets(*live, stamp)) return nullptr;
+  if (stamp.drafts.IsEmpty() || !LeanAlike(stamp.drafts)) return nullptr;
+
+  // Walls that lead on to a single face all around stand on that.
+  const Manifolds all = stamp.GetStampCellManifolds();
+  live->GetCellManifoldsNeighbourhood(all, stamp.support);
+  ZavListPtrZavFace faces, whole;
+  ZavRiloShapeUtilities::GetFaces(all, faces);
+  const auto isWhole = [&](ZavRiloShapeSelectFacePropagateMode mode) {
+    return ZavRiloShapeSelectFaces(_Body, faces, mode, whole) == S_OK && whole.Size() == faces.Size();
+  };
+  const bool isForm = isWhole(ZavRiloShapeSelectFacePropagateMode::Protrusion) ||
+                      isWhole(ZavRiloShapeSelectFacePropagateMode::Depression);
+  if (!isForm) return nullptr;
+  if (stamp.support.Size() != 1) stamp.support.RemoveAll();
+  _Analyzed = all;
+  _Result = stamp;
+  return nullptr;
+}
+
+std::unique_ptr<ZavJexLocalAdvancedStampRecognizerOpe> ZavCreateJexLocalAdvancedStampRecognizerOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavCellManifold* manifold) {
+  if (!factory || !data || !body) return ZavHoxnull(), nullptr;
+  return std::make_unique<ZavJexLocalAdvancedStampRecognizerOpe>(factory, data, body, manifold);
+}

@@ -1,0 +1,158 @@
+#include "ZavRiloShapeButtonRecognizerOpe.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "OperatorIdentifiers.h"
+#include "ZavDRepBehavior.h"
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynRemoveFeatureSettings.h"
+
+using Recognizer = ZavRiloShapeButtonRecognizerOpe;
+
+Recognizer::ZavRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body, const ZavTopData* data)
+    : ZavBodyOperator(factory, data), _Body(body) {}
+
+Recognizer::~ZavRiloShapeButtonRecognizerOpe() = default;
+
+const ZavString* Recognizer::GetDefaultOperatorId() {
+  return &OperatorIdentifiers::RiloShapeButtonRecognizer;
+}
+
+void Recognizer::SetInputCell(ZavCell* cell) {
+  const ZavLiveBody* live = _Body->GetLiveBody();
+  if (!cell || !live) ZAV_THROW(InvalidInternalData);
+  _Input = live->GetCellManifold(cell);
+}
+
+static const ZavCanonicManifold* SphereOn(const ZavCellManifold* manifold) {
+  const auto* feature = manifold ? ZavCast<ZavCanonicManifold>(manifold->GetDeclarativeManifold()) : nullptr;
+  return feature && feature->IsSphere() ? feature : nullptr;
+}
+
+static ZavListPtrZavCellManifold GetNeighbours(const ZavLiveBody& live, ZavCellManifold* manifold) {
+  ZavListPtrZavCellManifold around;
+  live.GetCellManifoldsNeighbourhood({manifold}, around);
+  return around;
+}
+
+// Without it, nothing has to be taken off to see that there is no button. A fillet may stand between the two.
+static bool HasSphereNearby(const ZavLiveBody& live, ZavCellManifold* manifold) {
+  if (SphereOn(manifold)) return true;
+  const ZavListPtrZavCellManifold around = GetNeighbours(live, manifold);
+  return std::any_of(around.begin(), around.end(), [](const ZavCellManifold* next) {
+    ZavListPtrZavCellManifold first, second;
+    ZavRiloBoneUtilities::GetSupports(next->GetDeclarativeManifold(), first, second);
+    first.Append(second);
+    return SphereOn(next) || std::any_of(first.begin(), first.end(), SphereOn);
+  });
+}
+
+// The sphere lies on the axis of what it stands on; every plane has an axis that does.
+static bool IsSupport(const ZavFace& face, const ZavMathPoint& centre) {
+  ZavMathAxis system;
+  if (face.GetSurface()->IsPlane()) return true;
+  return face.GetSurface()->GetCanonicalType() != ZavTypeId_Sphere && face.GetSurface()->GetAxisSystem(system) &&
+         ZavMathLine(system.GetOrigin(), system.GetThirdDirection()).DistanceTo(centre) < 1e-3;
+}
+
+void Recognizer::AnalyseTop(ZavPersistentBody* input, ZavPersistentBody* bared, ZavCellManifold* top,
+                            const ZavCellManifold* support) {
+  constexpr double Same = 1e-3;
+  const ZavBody& body = *bared->GetBody();
+  const ZavCanonicManifold& sphere = *SphereOn(top);
+  const ZavMathPoint& centre = sphere.GetAxis().GetOrigin();
+  ZavListPtrZavFace faces, supports;
+  ZavListPtrZavEdge border;
+  top->GetFaces(faces);
+  ZavRiloShapeUtilities::GetBorders(faces, border);
+
+  // Of several circles the largest one is the rim; its arcs may border several supports.
+  ZavMathCircle rim;
+  for (ZavEdge* edge : border) {
+    ZavMathCircle circle;
+    ZavListPtrZavFace beyond;
+    ZavRiloShapeUtilities::GetAdjacentFaces(edge, &body, beyond);
+    beyond.Remove(faces);
+    if (beyond.Size() != 1 || !IsSupport(*beyond[1], centre) || !ZavRiloShapeUtilities::GetCircle(edge, circle))
+      continue;
+    if (!supports.IsEmpty() && circle.GetRadius() < rim.GetRadius() - Same) continue;
+    if (supports.IsEmpty() || circle.GetRadius() > rim.GetRadius() + Same) rim = circle, supports.RemoveAll();
+    if (circle.GetCenter().DistanceTo(rim.GetCenter()) > Same) return;  // two rims: it is no button
+    supports.AppendIfAbsent(beyond[1]);
+  }
+  if (supports.IsEmpty()) return;
+  ZavListPtrZavCellManifold supportManifolds;
+  body.GetLiveBody()->GetCellManifolds(supports, supportManifolds);
+  if (support && !supportManifolds.Contains(support)) return;
+
+  const auto onInput = [&](const ZavListPtrZavFace& now) {
+    ZavListPtrZavFace before;
+    ZavListPtrZavCellManifold manifolds;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(now, bared, input, before);
+    input->GetBody()->GetLiveBody()->GetCellManifolds(before, manifolds);
+    return manifolds;
+  };
+  const ZavListPtrZavCellManifold topBefore = onInput(faces);
+  ZavListPtrZavCellManifold supportsBefore = onInput(supports), all = topBefore;
+  all.Append(supportsBefore);
+  ZavRiloInfra::Followers followers;
+  _Infra->GetAllFollowerList(1, followers);
+  for (ZavRiloContextualFeatureFollower* follower : followers) {
+    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
+    if (!ribbon) continue;
+    ZavListPtrZavCellManifold first, second;
+    ZavRiloBoneUtilities::GetSupports(ribbon->GetBoneManifold(), first, second);
+    if (!first.Intersection(all).IsEmpty() && !second.Intersection(all).IsEmpty())
+      supportsBefore.AppendIfAbsent(ribbon->GetBoneManifold()->GetCellManifolds());
+  }
+  ZavMathVector outward;
+  body.GetOutwardNormal(faces[1], faces[1]->GetInnerParam(), outward);
+  const bool bulges = (faces[1]->GetInnerPoint() - centre).Dot(outward) > 0;
+  _Buttons.emplace_back(topBefore, supportsBefore,
+                        bulges ? ZavRiloShapeButtonData::Bump : ZavRiloShapeButtonData::Dimple, centre,
+                        sphere.GetRadius(), rim);
+}
+
+ZavBody* Recognizer::Compute() {
+  _Buttons.clear();
+  ZavLiveBody* live = _Body->GetLiveBody();
+  if (!_Input || !live || !HasSphereNearby(*live, _Input)) return nullptr;
+  _Infra = std::make_unique<ZavRiloInfra>(*GetFactory(), GetSoftwareConfiguration());
+  ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
+  _Infra->SetDRepBehavior(&behavior);
+  ZavPersistentBody* input = _Infra->AppendInputBody(_Body);
+  ZavPersistentBody* bared = input;
+  ZavListPtrZavFace faces, now;
+  ZavListPtrZavPersistentFace identities;
+  _Input->GetFaces(faces);
+  _Infra->GetListOfPersistentFacesInContainer(faces, input, identities);
+  try {
+    if (ZavPersistentBody* result = _Infra->RemoveFeature(input, identities, ZavfynRemoveFeatureSettings(1)))
+      bared = result;
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+  }
+  _Infra->SetDRepBehavior(nullptr);
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, input, bared, now);
+  ZavListPtrZavCellManifold start;
+  const ZavLiveBody& bare = *bared->GetBody()->GetLiveBody();
+  bare.GetCellManifolds(now, start);
+  if (start.IsEmpty()) return nullptr;
+  if (SphereOn(start[1])) return AnalyseTop(input, bared, start[1], nullptr), nullptr;
+  for (ZavCellManifold* next : GetNeighbours(bare, start[1]))
+    if (SphereOn(next)) AnalyseTop(input, bared, next, start[1]);
+  return nullptr;
+}
+
+std::unique_ptr<Recognizer> ZavCreateRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body,
+                                                                  const ZavTopData* data) {
+  if (!factory || !body || !data) ZAV_THROW(InvalidInternalData);
+  return std::make_unique<Recognizer>(factory, body, data);
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "ZavBodyOperator.h"
+#include "ZavRiloShapeButtonData.h"
+
+class ZavPersistentBody;
+class ZavRiloInfra;
+
+// Finds the buttons that one element of a live body belongs to: a cap has one, the face that caps stand on may have
+// several. Fillets around their feet do not matter.
+//
+//   auto op = ZavCreateRiloShapeButtonRecognizerOpe(&factory, body, &data);
+//   op->SetInputCell(face);
+//   if (op->Run() == 0)
+//     for (const ZavRiloShapeButtonData& button : op->GetResultButtonDataList()) ...
+class ZavRiloShapeButtonRecognizerOpe : public ZavBodyOperator {
+ public:
+  ZavRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body, const ZavTopData* data);
+  ~ZavRiloShapeButtonRecognizerOpe() override;
+  static const ZavString* GetDefaultOperatorId();
+  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+
+  void SetInputCellManifold(ZavCellManifold* manifold) { _Input = manifold; }
+  void SetInputCell(ZavCell* cell);
+  // Of the last run.
+  const std::vector<ZavRiloShapeButtonData>& GetResultButtonDataList() const { return _Buttons; }
+  const ZavRiloShapeButtonData* GetResultButtonData() const { return _Buttons.empty() ? nullptr : &_Buttons[0]; }
+
+ protected:
+  ZavBody* Compute() override;  // no body
+
+ private:
+  void AnalyseTop(ZavPersistentBody* input, ZavPersistentBody* bared, ZavCellManifold* top,
+                  const ZavCellManifold* support);
+
+  ZavBody* _Body;
+  ZavCellManifold* _Input = nullptr;
+  std::unique_ptr<ZavRiloInfra> _Infra;  // of the last run
+  std::vector<ZavRiloShapeButtonData> _Buttons;
+};
+
+// Throws when something is missing.
+std::unique_ptr<ZavRiloShapeButtonRecognizerOpe> ZavCreateRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory,
+                                                                                       ZavBody* body,
+                                                                                       const ZavTopData* data);

@@ -1,0 +1,34 @@
+#pragma once
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+#include "ZavRiloShapeButtonRecognizerOpe.h"
+
+// The buttons of one live body. Looks for them when it is asked, and remembers what it found, also where there is none.
+//
+//   const auto buttons = ZavCreateRiloShapeGlobalButtonNavigator(live, configuration, &factory);
+//   if (const ZavRiloShapeButtonData* button = buttons->GetButtonDataOfFace(face)) button->GetSphereRadius();
+class ZavRiloShapeGlobalButtonNavigator {
+ public:
+  ZavRiloShapeGlobalButtonNavigator(ZavLiveBody& live, ZavSoftwareConfiguration* configuration, ZavGeoFactory& factory);
+
+  // What is handed out stays the navigator's, until the next question.
+  std::vector<const ZavRiloShapeButtonData*> GetButtonDataListOfCellManifold(ZavCellManifold* manifold);
+  std::vector<const ZavRiloShapeButtonData*> GetButtonDataListOfFace(ZavFace* face);
+  const ZavRiloShapeButtonData* GetButtonDataOfCellManifold(ZavCellManifold* manifold);  // null without one
+  const ZavRiloShapeButtonData* GetButtonDataOfFace(ZavFace* face);
+
+  int GetNbSearches() const { return _NbSearches; }  // how often it had to look
+
+ private:
+  ZavLiveBody& _Live;
+  std::unique_ptr<ZavRiloShapeButtonRecognizerOpe> _Recognizer;
+  std::vector<ZavRiloShapeButtonData> _Buttons;
+  std::unordered_set<const ZavCellManifold*> _Asked;
+  int _NbSearches = 0;
+};
+
+// Throws without live body.
+std::unique_ptr<ZavRiloShapeGlobalButtonNavigator> ZavCreateRiloShapeGlobalButtonNavigator(
+    ZavLiveBody* live, ZavSoftwareConfiguration* configuration, ZavGeoFactory* factory);

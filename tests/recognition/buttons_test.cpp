@@ -1,0 +1,54 @@
+#include <gtest/gtest.h>
+
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <TopoDS_Solid.hxx>
+#include <gp.hxx>
+#include <gp_Ax2.hxx>
+
+#include "IsSolid.h"
+#include "RecognisedScene.h"
+#include "ZavBodyKernel.h"
+#include "ZavRiloShapeGlobalButtonNavigator.h"
+
+namespace {
+
+class Buttons : public testing::Test {
+ protected:
+  // A cap over a circle of radius 10 on the top of the block, 5 high.
+  ZavBody* Capped(const ZavBody* body, double x, double y) {
+    const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Ax2(gp_Pnt(x, y, 32.5), gp::DZ()), 12.5).Solid();
+    return scene.Joined(body, ZavBodyOf(scene.factory, ball));
+  }
+  std::unique_ptr<ZavRiloShapeGlobalButtonNavigator> Navigator(ZavBody* body) {
+    return ZavCreateRiloShapeGlobalButtonNavigator(body->GetLiveBody(), &scene.configuration, &scene.factory);
+  }
+  RecognisedScene scene;
+};
+
+}  // namespace
+
+TEST_F(Buttons, AreFoundFromTheirTopAndFromTheirSupport) {
+  ZavBody* body = scene.Recognised(Capped(scene.Block(100, 60, 40), 30, 30));
+  ASSERT_TRUE(IsSolid(body, 240850.848, 8));
+  for (const ZavMathPoint& at : {ZavMathPoint(30, 30, 45), ZavMathPoint(90, 30, 40)}) {
+    SCOPED_TRACE(at.GetX());
+    const auto buttons = Navigator(body);
+    const ZavRiloShapeButtonData* button = buttons->GetButtonDataOfFace(FaceAt(body, at));
+    ASSERT_TRUE(button);
+    EXPECT_NEAR(button->GetSphereRadius(), 12.5, 1e-6);
+    EXPECT_EQ(button->GetButtonSide(), ZavRiloShapeButtonData::Bump);
+    EXPECT_NEAR(button->GetCircularEdgeRadius(), 10, 1e-6);
+    EXPECT_NEAR(button->GetButtonHeight(), 5, 1e-6);
+    EXPECT_EQ(button->GetSupportCellManifoldList().Size(), 1);
+    EXPECT_EQ(buttons->GetButtonDataListOfFace(FaceAt(body, at)).size(), 1u);
+    EXPECT_EQ(buttons->GetNbSearches(), 1);
+  }
+  EXPECT_FALSE(Navigator(body)->GetButtonDataOfFace(FaceAt(body, {50, 0, 20})));
+}
+
+TEST_F(Buttons, ASupportKnowsAllOfThem) {
+  ZavBody* body = scene.Recognised(Capped(Capped(scene.Block(100, 60, 40), 30, 30), 70, 30));
+  const auto buttons = Navigator(body);
+  EXPECT_TRUE(buttons->GetButtonDataOfFace(FaceAt(body, {30, 30, 45})));
+  EXPECT_EQ(buttons->GetButtonDataListOfFace(FaceAt(body, {1, 1, 40})).size(), 2u);
+}
