@@ -4,6 +4,7 @@
 #include <cstring>
 #include <limits>
 
+#include "ZavExtHoxReplay.h"
 #include "ZavMathLine.h"
 #include "ZavMathTransformation.h"
 
@@ -177,8 +178,14 @@ bool ZavMathStream::ReadShort(short& value, const char* key) {
 bool ZavMathStream::ReadLong(std::int32_t& value, const char* key) {
   return ReadInteger('l', value, key);
 }
+// Unsigned numbers are tags of objects.
 bool ZavMathStream::ReadULong(std::uint64_t& value, const char* key) {
-  return ReadInteger('u', value, key);
+  if (!ReadInteger('u', value, key)) return false;
+  if (value && _Replay && _Replay->GetSession()) {
+    const std::vector<std::int64_t> images = _Replay->FindImages(static_cast<std::int64_t>(value));
+    value = images.empty() ? 0 : static_cast<std::uint64_t>(images.front());
+  }
+  return true;
 }
 bool ZavMathStream::ReadBoolean(bool& value, const char* key) {
   return ReadInteger('b', value, key);
@@ -370,5 +377,11 @@ void ZavMathStream::WriteTags(const std::vector<std::int64_t>& tags, const char*
 std::vector<std::int64_t> ZavMathStream::ReadTags(const char* key) {
   std::vector<std::int64_t> tags;
   ReadNumbers('I', tags, key);
-  return tags;
+  if (!_Replay || !_Replay->GetSession()) return tags;
+  std::vector<std::int64_t> images;
+  for (const std::int64_t tag : tags) {
+    const std::vector<std::int64_t> found = tag ? _Replay->FindImages(tag) : std::vector<std::int64_t>{0};
+    images.insert(images.end(), found.begin(), found.end());
+  }
+  return images;
 }

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "ZavDRepBehavior.h"
+#include "ZavExtHoxReplay.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
@@ -45,7 +46,8 @@ bool ZavExtTopOperator::FirstWriteInput(const ZavMathStream& stream) {
 void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   if (!_FullyDefined) RequireDefinitionOfInputAndOutputObjects();
   std::ostringstream model;
-  if (_Factory) _Factory->Write(model);
+  const bool staysHere = stream.GetReplay() && stream.GetReplay()->GetSession();
+  if (_Factory && !staysHere) _Factory->Write(model);
   stream.OpenWriteStreamHeader(1, "Inputs");
   stream.WriteString(model.str(), "Model");
   stream.WriteObjects(_InputObjects, "Objects");

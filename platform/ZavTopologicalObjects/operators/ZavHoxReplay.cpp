@@ -22,13 +22,15 @@ bool ZavSaveHoxReplay(ZavTopOperator& op, ZavMathStream& stream) {
   const auto factory = SharedPtr<ZavExtHoxReplay>::Take(op.IsRecordable(first, second));
   if (!factory || !op.GetOperatorId()) return false;
   ZavMathStream record;
+  record.SetReplay(stream.GetReplay());
   op.WriteInput(record);
   stream.WriteString(op.GetOperatorId()->ToStdString(), "Operator");
   stream.WriteStream(record, "Record");
   return true;
 }
 
-static SharedPtr<ZavExtHoxReplay> CreateFactory() {
+static SharedPtr<ZavExtHoxReplay> CreateFactory(ZavExtHoxReplay* current) {
+  if (current && current->GetSession()) return SharedPtr<ZavExtHoxReplay>(current);
   void *creator = nullptr, *factory = nullptr;
   if (FAILED(ZavFillDictionary::Create("ZavDeclOpFactoryCreate", IID_ZavICreateInstance, &creator))) return {};
   SharedPtr<ZavICreateInstance>::Take(static_cast<ZavICreateInstance*>(creator))->CreateInstance(&factory);
@@ -39,7 +41,7 @@ std::unique_ptr<ZavHoxReplay> ZavRebindOnLoadHoxReplay(ZavMathStream& stream) {
   std::string identifier;
   stream.ReadString(identifier, "Operator");
   ZavMathStream record = stream.ReadStream("Record");
-  const auto factory = CreateFactory();
+  const auto factory = CreateFactory(stream.GetReplay());
   const auto loader = Loaders().find(identifier);
   if (!factory || loader == Loaders().end()) {
     ZavHoxInputError error("UnknownOperator");

@@ -134,19 +134,22 @@ struct Surroundings : ZavHoxVirtual {
 bool ZavTopOperator::LoadInOutput(ZavMathStream& stream, Recorded& recorded, double scale) {
   if (!stream.GetReplay()) return ZavHoxnull(), false;  // nobody would keep what is read
   auto surroundings = std::make_unique<Surroundings>();
+  const ZavExtHoxReplay::Session* session = stream.GetReplay()->GetSession();
+  ZavGeoFactory* factory = session ? session->factory : &surroundings->factory;
+  ZavSoftwareConfiguration* configuration = session ? session->configuration : &surroundings->configuration;
   std::string model;
   stream.OpenReadStreamHeader(1, "Inputs");
   stream.ReadString(model, "Model");
   std::istringstream text(model);
-  surroundings->factory.Read(text, scale);
-  stream.ReadObjects(surroundings->factory, recorded.inputs, "Objects");
+  if (!session) factory->Read(text, scale);
+  stream.ReadObjects(*factory, recorded.inputs, "Objects");
   if (recorded.inputs.Contains(nullptr)) ZAV_THROW(InvalidInputData);  // an object that the model does not have
   std::unique_ptr<ZavHoxVirtual> keeper;
-  ZavDRepBehavior* behavior = ZavDRepBehavior::Read(stream, &surroundings->configuration, keeper);
+  ZavDRepBehavior* behavior = ZavDRepBehavior::Read(stream, configuration, keeper);
   stream.CloseReadStreamHeader();
 
-  recorded.factory = &surroundings->factory;
-  recorded.data = ZavTopData(&surroundings->configuration, &surroundings->journal);
+  recorded.factory = factory;
+  recorded.data = ZavTopData(configuration, &surroundings->journal);
   recorded.data.SetDRepBehavior(behavior);
   if (keeper) stream.GetReplay()->AddToolsToDelete(std::move(keeper));
   stream.GetReplay()->AddToolsToDelete(std::move(surroundings));
