@@ -6,11 +6,21 @@
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavPersistentExtTopOperator.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynTransformFaceResultDomain.h"
 
 ZavfynTransformFaceContext::ZavfynTransformFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op)
     : ZavfynPersistentContext(&body, op) {
+  AttachChains();
+}
+
+ZavfynTransformFaceContext::ZavfynTransformFaceContext(ZavPersistentExtTopOperator& op)
+    : ZavfynPersistentContext(op.GetFactory(), &op, op.GetSoftwareConfiguration()) {
+  AttachChains();
+}
+
+void ZavfynTransformFaceContext::AttachChains() {
   AttachChainMaster("TransformFaces");
   AttachChainMaster("TransformEdges");
   AttachChainMaster("TransformVertices");

@@ -58,6 +58,7 @@ class ZavfynTransformFaceInputCellList : public ZavfynAlgoElt {
 class ZavfynTransformFaceContext : public ZavfynPersistentContext {
  public:
   ZavfynTransformFaceContext(ZavBody& body, ZavPersistentExtTopOperator* op);
+  explicit ZavfynTransformFaceContext(ZavPersistentExtTopOperator& op);  // which gets its bodies later
   ZavfynTransformFaceContext* CastToTransformFaceContext() override { return this; }
 
   ZavfynTransformFaceInputFaceList& RecordFaces(const ZavListPtrZavFace& faces,
@@ -131,6 +132,7 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   void Dump(ZavHoxOutput& output) const override;
 
  private:
+  void AttachChains();
   ZavPersistentBody* _WorkBody = nullptr;
   ZavPersistentBody* _BodyWithRibbons = nullptr;
 };

@@ -14,6 +14,8 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeRunOptions.h"
+#include "ZavRiloShapeRunnerOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavVariationalUtilities.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
@@ -287,12 +289,49 @@ TEST_F(SeveralDomains, WhatWouldHaveToBeRepeatedIsRefused) {
   BodyFaceMover op(scene, both, {top}, {0, 0, 5});
   op.SetWumBaseServices(&services);
   EXPECT_NE(op.Run(), 0);
+}
 
-  // Nobody solves constraints yet.
+TEST_F(SeveralDomains, MayFollowConstraints) {
   const ZavScopedSwitch variational = ZavScopedSwitch::Level(51, 1);
-  BodyFaceMover other(scene, both, {top}, {0, 0, 5});
-  other.SetDRepBehavior(nullptr);
-  EXPECT_NE(other.Run(), 0);
+  BodyFaceMover op(scene, both, {top}, {0, 0, 5});
+  op.SetDRepBehavior(nullptr);
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_NEAR(Volume(op.GetResult()), 3500, 1e-6);
+}
+
+// Each domain by a runner, which has an infrastructure of its own.
+TEST_F(SeveralDomains, RunnersMayBeSons) {
+  struct Running : BodyFaceMoverImpl {
+    using BodyFaceMoverImpl::BodyFaceMoverImpl;
+    void CreateSingleOperators() override {
+      for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+        ZavPersistentBody* part = GetSingleInputPBodyWithLiveCheck(i);
+        ZavListPtrZavFace faces;
+        GetLocalListOfFacesToModify(part, faces);
+        const ZavTopData data = CreateTopDataForSon();
+        edits.push_back(ZavCreateRiloShapeTransformFaceOpe(GetFactory(), &data, part->GetBody(), faces,
+                                                           ZavMathTransformation(move)));
+        systems.push_back(std::make_unique<ZavRiloShapeBodySystem>(part->GetBody()));
+        const ZavTopData runnerData = CreateTopDataForSon();
+        AppendInteface(faces.IsEmpty() ? nullptr
+                                       : ZavCreateRiloShapeRunnerOpe(GetFactory(), &runnerData, {edits.back().get()},
+                                                                     {systems.back().get()}, true, false),
+                       part);
+      }
+    }
+    std::vector<std::unique_ptr<ZavRiloShapeOperator>> edits;
+    std::vector<std::unique_ptr<ZavRiloShapeBodySystem>> systems;
+  };
+  auto implementation = std::make_unique<Running>(&scene.factory, ZavListPtrZavBody{both}, &scene.configuration);
+  implementation->SetInputFacesToModify({top});
+  implementation->move = {0, 0, 5};
+  ZavRiloShapeModifyFaceOperator op(&scene.factory, scene.topData, std::move(implementation));
+  op.SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op.Run(), 0) << op.GetLastErrorText();
+  EXPECT_NEAR(Volume(op.GetResult()), 3500, 1e-6);
+  ZavListPtrZavGeometry images;
+  scene.journal.FindLasts(top, images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(op.GetResult(), {5, 5, 15})});
 }
 
 TEST_F(SeveralDomains, RecordsNameTheOtherBodies) {

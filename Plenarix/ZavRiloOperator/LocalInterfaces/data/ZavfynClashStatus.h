@@ -82,6 +82,10 @@ class ZavfynBodyClashStatus : public ZavfynClashStatus {
   // Lets an edit follow the cells from the body for comparing to the body to test. Each body is taken in once.
   void CreatePersistentBodies(ZavPersistentCellInfra* infra);
   void GetPersistentBodies(ZavListPtrZavPersistentBody& bodies) const;
+  ZavPersistentBody* GetPersistentBodyToTest() const { return _PersistentToTest; }  // null before
+  const ZavHoxJournalList* GetJournalBetweenBodies() const { return _State.journal.get(); }
+  ZavBody* GetBodyToTest() const { return _State.toTest; }
+  ZavBody* GetBodyForComparing() const { return _State.forComparing; }
 
   void Stream(ZavMathStream& stream) const override;
   void UnStream(ZavMathStream& stream, const ZavGeoFactory& factory, ZavSoftwareConfiguration* configuration) override;

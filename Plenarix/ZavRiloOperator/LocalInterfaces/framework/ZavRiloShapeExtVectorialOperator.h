@@ -1,6 +1,9 @@
 #pragma once
 #include "ZavRiloShapeExtTopOperator.h"
 
+class ZavRiloShapeBodySystem;
+class ZavTopOperator;
+
 // Implementation base of the live operators that work on several bodies. Keeps lists of inputs and outputs with a
 // journal that says which came from which, and merges the outputs when the caller asks for a single result.
 class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
@@ -25,6 +28,24 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void SetVectorialBodyJournal(const ZavHoxJournalList* journal);
   void CleanVectorialResults();
   void AddCreateBodyJournalReport(const ZavHoxJournalList* journal);
+  // What became of the cells of several bodies, gathered step by step. With bodies, each of them gets its own pieces.
+  void FillInWorkCMJournal(const ZavHoxJournalList* journal, const ZavListPtrZavBody& bodies = {});
+  // The bodies of the last preview, and the journal that leads to their copies; a derived operator may replace it.
+  std::unique_ptr<ZavHoxJournalList>& GetVectorialBodyWithCopyTransfertJournal() {
+    return _PreviousVectorialBodyJournal;
+  }
+
+  // --- Sons on several bodies, which run as one -----------------------------------------------------------------
+  // The system that the son's result goes back to; it stays the caller's. The journal is the one of the son's top data.
+  void AddDataForRunner(ZavRiloShapeBodySystem* system, std::unique_ptr<ZavRiloShapeOperator> son,
+                        std::unique_ptr<ZavHoxJournalList> journal);
+  // The operator as one that runners take; null for others.
+  static ZavRiloShapeOperator* GetIPJexRunnerOperator(ZavTopOperator* op);
+  void GetOperatorListForRunner(ZavListPtr<ZavRiloShapeOperator>& sons) const;
+  // Runs the sons and brings their results into the systems. Throws, and leaves the systems as they were, when one of
+  // them fails. Nothing to do without sons.
+  void RunLiveShapeRunner(bool checkIfTouchedPattern = false);
+  void CleanDataForRunner();
 
   ZavBody* GetResult() override;
   void GetBodiesToHandOut(ZavListPtrZavBody& bodies) override;
@@ -36,12 +57,23 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void StoreLastResultAsPreviousResult() override;
   void SetResultBodyFromPreviousResultBody() override;
 
+ protected:
+  std::unique_ptr<ZavHoxJournalList> TakeWorkCMJournal() { return std::move(_WorkCMJournal); }
+  std::unique_ptr<ZavHoxJournalList> TakeCreateBodyJournal() { return std::move(_BodyJournal); }
+
  private:
+  struct RunnerData {
+    std::unique_ptr<ZavHoxJournalList> journal;
+    std::unique_ptr<ZavRiloShapeOperator> son;
+    ZavRiloShapeBodySystem* system;
+  };
   void CheckResultsAreLive() const;
   void CheckLastResults() const;
   ZavBody* Merge(const ZavListPtrZavBody& bodies) const;
 
-  std::unique_ptr<ZavHoxJournalList> _BodyJournal, _VectorialBodyJournal, _PreviousVectorialBodyJournal;
+  std::unique_ptr<ZavHoxJournalList> _BodyJournal, _WorkCMJournal;
+  std::unique_ptr<ZavHoxJournalList> _VectorialBodyJournal, _PreviousVectorialBodyJournal;
+  std::vector<RunnerData> _RunnerData;
   ZavListPtrZavBody _VectorialInputBodyList, _VectorialOutputBodyList, _VectorialPreviousOutputBodyList,
       _TemporaryBodies;
   ZavPersistentBody* _UpToPersistentBody = nullptr;

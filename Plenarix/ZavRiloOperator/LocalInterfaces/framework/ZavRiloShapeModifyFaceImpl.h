@@ -175,6 +175,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void TransfertProgessBar();
   int RunAllPassCommunPart();
   ZavPersistentBody* RunOneSingleOpe(ZavRiloShapeOperator& son);
+  ZavPersistentBody* RunOneLiveRunnerOpe(const Part& part);
   int UnifyBodies();
   int MergeUnifyResults();
   void SetResultWithJournal(ZavPersistentBody* result);

@@ -9,6 +9,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetChecker.h"
 #include "ZavRiloPatternChecker.h"
+#include "ZavRiloShapeRunnerOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyJournalUtil.h"
 #include "ZavfynBodyUtil.h"
@@ -31,6 +32,7 @@ ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory
 }
 
 ZavRiloShapeExtVectorialOperator::~ZavRiloShapeExtVectorialOperator() {
+  _RunnerData.clear();  // the sons run in this operator's infrastructure
   SetVectorialPreviousOutputBodyResult({});
   for (ZavBody* body : _TemporaryBodies) GetFactory()->Remove(body);
 }
@@ -73,9 +75,14 @@ void ZavRiloShapeExtVectorialOperator::SetVectorialBodyJournal(const ZavHoxJourn
 
 // Who gives a body that knows its features gets one back.
 void ZavRiloShapeExtVectorialOperator::CheckResultsAreLive() const {
-  if (_VectorialInputBodyList.IsEmpty() || !_VectorialInputBodyList[1]->GetLiveBody()) return;
-  for (const ZavBody* body : _VectorialOutputBodyList) {
-    if (body->GetLiveBody()) continue;
+  for (ZavBody* body : _VectorialOutputBodyList) {
+    ZavListPtrZavGeometry origins;
+    _VectorialBodyJournal->FindFirsts(body, origins);
+    const bool wasLive = std::any_of(origins.begin(), origins.end(), [](const ZavGeometry* origin) {
+      const ZavBody* from = ZavCast<ZavBody>(origin);
+      return from && from->GetLiveBody();
+    });
+    if (body->GetLiveBody() || !wasLive) continue;
     ZavHoxOutput::GetOut() << "*** Big Error : The Result is Not Live. (SetVectorialBodyResults) ***\n";
     ZAV_THROW(InvalidInternalData);
   }
@@ -113,6 +120,66 @@ void ZavRiloShapeExtVectorialOperator::AddCreateBodyJournalReport(const ZavHoxJo
   if (!_BodyJournal) _BodyJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   _BodyJournal->InsertJournal(std::move(creations));
   _BodyJournal->Tass();
+}
+
+void ZavRiloShapeExtVectorialOperator::FillInWorkCMJournal(const ZavHoxJournalList* journal,
+                                                           const ZavListPtrZavBody& bodies) {
+  if (!_WorkCMJournal) _WorkCMJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  if (!journal) return;
+  auto copy = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  journal->Duplicate(copy.get());
+  if (!bodies.IsEmpty()) ZavfynBodyJournalUtil::SplitSubdivisionsByBody(copy.get(), bodies);
+  _WorkCMJournal->InsertJournal(std::move(copy));
+  _WorkCMJournal->Tass();
+}
+
+// --- Sons that run as one ---------------------------------------------------------------------------------------
+
+void ZavRiloShapeExtVectorialOperator::AddDataForRunner(ZavRiloShapeBodySystem* system,
+                                                        std::unique_ptr<ZavRiloShapeOperator> son,
+                                                        std::unique_ptr<ZavHoxJournalList> journal) {
+  if (!system || !son) ZAV_THROW(InvalidInternalData);
+  _RunnerData.push_back({std::move(journal), std::move(son), system});
+}
+
+ZavRiloShapeOperator* ZavRiloShapeExtVectorialOperator::GetIPJexRunnerOperator(ZavTopOperator* op) {
+  return dynamic_cast<ZavRiloShapeOperator*>(op);
+}
+
+void ZavRiloShapeExtVectorialOperator::GetOperatorListForRunner(ZavListPtr<ZavRiloShapeOperator>& sons) const {
+  for (const RunnerData& data : _RunnerData) sons.Append(data.son.get());
+}
+
+void ZavRiloShapeExtVectorialOperator::CleanDataForRunner() {
+  _RunnerData.clear();
+}
+
+void ZavRiloShapeExtVectorialOperator::RunLiveShapeRunner(bool checkIfTouchedPattern) {
+  if (_RunnerData.empty()) return;
+  ZavListPtr<ZavRiloShapeOperator> sons;
+  ZavListPtrZavRiloShapeBodySystem systems;
+  for (const RunnerData& data : _RunnerData) sons.Append(data.son.get()), systems.Append(data.system);
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto runner = ZavCreateRiloShapeRunnerOpe(GetFactory(), &data, sons, systems, true, false);
+  if (!runner) ZAV_THROW(InvalidInternalData);
+  TransfertDataToSonOperator(runner.get());
+  if (GetDRepBehavior()) runner->SetDRepBehavior(GetDRepBehavior());
+  if (checkIfTouchedPattern) runner->SetCheckIfTouchedPattern(true);
+  if (runner->Run() != 0) {
+    CleanVectorialResults();
+    // Sons in this operator's infrastructure have told their reason there.
+    if (const ZavError* reason = runner->GetLastError(); reason && !GetPersistentCellInfra()->GetLastError())
+      GetPersistentCellInfra()->SetLastError(reason->Clone(), runner->GetLastErrorCells());
+    ZAV_THROW(InternalOperator);
+  }
+  if (const ZavError* warning = runner->GetLastWarning())
+    GetPersistentCellInfra()->SetLastWarning(warning->Clone(), runner->GetLastWarningCells());
+  ZavListPtrZavBody inputs;
+  runner->GetBodyInputs(inputs);
+  AddVectorialBodyInputs(inputs);
+  SetVectorialBodyJournal(runner->GetBodyJournal());
+  SetJournalForLastResult(&journal, true);
 }
 
 // Features survive when every body knows its own; else whoever edits the result looks for them again.

@@ -12,6 +12,7 @@
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavTopOpIntError.h"
+#include "ZavVariationalManager.h"
 #include "ZavfynProjectPilot.h"
 
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
@@ -176,7 +177,9 @@ int ZavRiloShapeModifyFaceImpl::RunAllPassCommunPart() {
   const bool goOn = GetRunOptions() && GetRunOptions()->IsBestResultAsked();
   for (Part* part : _Parts) {
     if (GetInterruptionRequested() && !goOn) break;
-    part->output = part->op ? RunOneSingleOpe(*part->op) : part->input;
+    part->output = !part->op                                            ? part->input
+                   : part->op->GetPersistentOperatorImpl()->OwnsInfra() ? RunOneLiveRunnerOpe(*part)
+                                                                        : RunOneSingleOpe(*part->op);
   }
   return 0;
 }
@@ -190,6 +193,16 @@ ZavPersistentBody* ZavRiloShapeModifyFaceImpl::RunOneSingleOpe(ZavRiloShapeOpera
     if (!implementation->GetAllowPreviousBodyResult()) SetAllowPreviousBodyResult(false);
   }
   return status == 0 ? result : nullptr;
+}
+
+// A son with an infrastructure of its own, like a runner, works on the part as a plain body.
+ZavPersistentBody* ZavRiloShapeModifyFaceImpl::RunOneLiveRunnerOpe(const Part& part) {
+  part.op->SetPreviewMode(GetPreviewMode());
+  ZavPersistentBody* result = GetPersistentCellInfra()->RunTopOperator(part.op.get(), {part.input});
+  if (const ZavError* reason = result ? nullptr : part.op->GetLastError())
+    GetPersistentCellInfra()->SetLastError(reason->Clone(), part.op->GetLastErrorCells());
+  SetInterruptLevel(static_cast<ZavRiloShapeInterruptLevel>(part.op->GetInterruptLevel()));
+  return GetModifyFaceContext().Describe(result, {part.input}) ? result : nullptr;
 }
 
 // --- Runs in a zone only ----------------------------------------------------------------------------------------
@@ -265,9 +278,12 @@ int ZavRiloShapeModifyFaceImpl::GetVariationalLevel() const {
   return GetFYNProjectLevel(51) != 0 && !isDirect ? 1 : 0;
 }
 
+// The single operators have taken along all that has to follow: the manager knows of nothing else.
 int ZavRiloShapeModifyFaceImpl::RunVariationalBRepUpdate() {
   if (GetVariationalLevel() == 0) return 0;
-  throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);  // nothing solves constraints yet
+  const ZavTopData data(GetSoftwareConfiguration());
+  const auto manager = ZavCreateVariationalManager(GetFactory(), &data);
+  return manager ? manager->Run() : 1;
 }
 
 void ZavRiloShapeModifyFaceImpl::CreateVectorialBodyJournal() {

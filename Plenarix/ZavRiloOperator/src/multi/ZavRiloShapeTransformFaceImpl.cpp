@@ -34,7 +34,8 @@ ZavRiloShapeTransformFaceImpl::ZavRiloShapeTransformFaceImpl(ZavGeoFactory* fact
 
 void ZavRiloShapeTransformFaceImpl::Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
                                           ZavRiloShapeRevolPrismMode mode) {
-  _Context = std::make_unique<ZavfynTransformFaceContext>(*GetInputBodyWithCheck(), this);
+  _Context = GetInputBody() ? std::make_unique<ZavfynTransformFaceContext>(*GetInputBody(), this)
+                            : std::make_unique<ZavfynTransformFaceContext>(*this);
   _Context->options.faceTransformation = transformation;
   _RevolPrism.mode = mode;
   SetInputFacesToModify(faces);

@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "ZavBody.h"
 #include "ZavListPtrTypes.h"
 #include "ZavPersistentCell.h"
@@ -33,11 +35,14 @@ class ZavfynBodyClashUtil {
   static void SortDomainsByCells(const ZavBody* before, const ZavBody* after, const ZavHoxJournalList* journal,
                                  ZavListPtrZavDomain& unchanged, ZavListPtrZavDomain& modified);
   static bool CompareSizes(const ZavBody* a, const ZavBody* b);  // true when the first has fewer domains
+  // Domains of one pattern together, every other one by itself; in the order of their first domains.
+  static std::vector<ZavListPtrZavDomain> GroupDomainsByPattern(const ZavBody* body,
+                                                                const ZavListPtrZavDomain& domains);
   // Domains, where those of one pattern count once.
   static int CountDomainsByPattern(const ZavBody* body, const ZavListPtrZavDomain& domains);
   // Cell manifolds of patterns and of offsets that the journal changed; gives the number of instances and offset groups
   // hit.
-  static int CollectDRepNavigators(const ZavHoxJournalList* journal, const ZavLiveBody* liveBody,
+  static int CollectDRepNavigators(const ZavHoxJournalList* journal, ZavLiveBody* liveBody,
                                    ZavListPtrZavCellManifold& inPatterns, ZavListPtrZavCellManifold& inOffsets);
 
   // --- Bodies of domains, which share their cells ---------------------------------------------------------------

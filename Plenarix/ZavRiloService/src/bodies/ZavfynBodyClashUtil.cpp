@@ -1,16 +1,18 @@
 #include "ZavfynBodyClashUtil.h"
 
 #include <algorithm>
+#include <map>
+#include <set>
 #include <unordered_set>
 
 #include "HoxTkCompatCtx.h"
+#include "ZavDRepNavigator.h"
 #include "ZavDynBoolean.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRelimitByVolume.h"
 #include "ZavTopClashOperator.h"
-#include "ZavTopOpIntError.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynJournalUtil.h"
@@ -49,11 +51,33 @@ ZavCell* InputCellOf(ZavCell* cell, const ZavHoxJournalList& journal) {
   return shared.Size() == 1 ? shared[1] : nullptr;
 }
 
-// A live body with patterns or offsets needs their navigators to tell what belongs together.
-void RefuseGroups(const ZavLiveBody& liveBody) {
-  ZavListPtrZavCellManifoldGroup groups;
-  liveBody.GetCellManifoldGroups(groups);
-  if (!groups.IsEmpty()) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+// Patterns and offsets that an edit reaches: the manifolds that lie in them, and what they were found in, each once.
+template <class Navigators, class Find>
+int CollectMembers(const Navigators& navigators, const ZavListPtrZavCellManifold& modified, Find find,
+                   ZavListPtrZavCellManifold& members) {
+  std::set<short> found;
+  for (const auto& navigator : navigators)
+    for (ZavCellManifold* manifold : modified) {
+      const short number = find(*navigator, manifold);
+      if (number >= 0 && members.AppendIfAbsent(manifold)) found.insert(number);
+    }
+  return static_cast<int>(found.size());
+}
+
+ZavListPtrZavFace FacesOf(const ZavGeometry* object) {
+  ZavListPtrZavFace faces;
+  if (const auto* manifold = ZavCast<ZavCellManifold>(object)) manifold->GetFaces(faces);
+  if (auto* face = ZavCast<ZavFace>(const_cast<ZavGeometry*>(object))) faces.Append(face);
+  return faces;
+}
+
+// Ribbons that an edit merely describes again are no change.
+bool IsRibbonAsBefore(const ZavCellManifold& manifold, const ZavHoxJournalItem& item, int place) {
+  ZavDeclarativeManifold* feature = manifold.GetDeclarativeManifold();
+  if (!feature || !(feature->GetAsBoneFillet() || feature->GetAsJointFillet() || feature->GetAsBoneChamfer()))
+    return false;
+  const ZavListPtrZavGeometry& lasts = item.GetLastObjs();
+  return lasts.Size() == item.GetFirstObjs().Size() && FacesOf(&manifold).IsSameSet(FacesOf(lasts[place]));
 }
 
 }  // namespace
@@ -148,20 +172,59 @@ bool ZavfynBodyClashUtil::CompareSizes(const ZavBody* a, const ZavBody* b) {
   return b && (a ? a->GetNbDomains() : 0) < b->GetNbDomains();
 }
 
-int ZavfynBodyClashUtil::CountDomainsByPattern(const ZavBody* body, const ZavListPtrZavDomain& domains) {
-  const ZavLiveBody* liveBody = body ? body->GetLiveBody() : nullptr;
-  if (liveBody) {
-    if (domains.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
-    RefuseGroups(*liveBody);
+std::vector<ZavListPtrZavDomain> ZavfynBodyClashUtil::GroupDomainsByPattern(const ZavBody* body,
+                                                                            const ZavListPtrZavDomain& domains) {
+  if (domains.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
+  ZavDRepNavigator::Patterns patterns;
+  if (body && body->GetLiveBody()) patterns = ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators();
+  std::vector<ZavListPtrZavDomain> groups;
+  std::map<const ZavCellManifoldPatternNavigator*, std::size_t> groupOf;
+  for (ZavDomain* domain : domains) {
+    ZavListPtrZavCell faces;
+    if (!patterns.empty()) domain->GetCells(faces, 2);
+    const auto pattern = std::find_if(patterns.begin(), patterns.end(), [&](const auto& each) {
+      return !faces.IsEmpty() && each->GetInstanceOf(faces[1]) >= 0;
+    });
+    const auto place = pattern == patterns.end() ? groupOf.end() : groupOf.find(pattern->get());
+    if (place != groupOf.end()) {
+      groups[place->second].Append(domain);
+      continue;
+    }
+    if (pattern != patterns.end()) groupOf[pattern->get()] = groups.size();
+    groups.push_back({domain});
   }
-  return domains.Size();
+  return groups;
 }
 
-int ZavfynBodyClashUtil::CollectDRepNavigators(const ZavHoxJournalList* journal, const ZavLiveBody* liveBody,
-                                               ZavListPtrZavCellManifold&, ZavListPtrZavCellManifold&) {
+int ZavfynBodyClashUtil::CountDomainsByPattern(const ZavBody* body, const ZavListPtrZavDomain& domains) {
+  return static_cast<int>(GroupDomainsByPattern(body, domains).size());
+}
+
+int ZavfynBodyClashUtil::CollectDRepNavigators(const ZavHoxJournalList* journal, ZavLiveBody* liveBody,
+                                               ZavListPtrZavCellManifold& inPatterns,
+                                               ZavListPtrZavCellManifold& inOffsets) {
   if (!journal || !liveBody) ZAV_THROW(InvalidInternalData);
-  RefuseGroups(*liveBody);
-  return 0;
+  const ZavDRepNavigator navigator(liveBody);
+  const auto patterns = navigator.GetCellManifoldPatternNavigators();
+  const auto offsets = navigator.GetCellManifoldOffsetNavigators();
+  if (patterns.empty() && offsets.empty()) return 0;
+
+  ZavListPtrZavCellManifold modified;
+  for (const ZavHoxJournalItem* item = journal->Next(nullptr); item; item = journal->Next(item))
+    for (int i = 1; i <= item->GetFirstObjs().Size(); ++i) {
+      ZavGeometry* first = item->GetFirstObjs()[i];
+      const ZavCell* cell = ZavCast<ZavCell>(first);
+      ZavCellManifold* manifold = cell ? liveBody->GetCellManifold(cell) : ZavCast<ZavCellManifold>(first);
+      if (manifold && !IsRibbonAsBefore(*manifold, *item, i)) modified.AppendIfAbsent(manifold);
+    }
+  const int instances = CollectMembers(
+      patterns, modified, [](const auto& pattern, const ZavCellManifold* each) { return pattern.GetInstanceOf(each); },
+      inPatterns);
+  const auto skinOf = [](const auto& offset, const ZavCellManifold* each) {
+    short skin = -1;
+    return offset.BelongsToOffsetGroup(each, &skin) ? skin : short{-1};
+  };
+  return instances + CollectMembers(offsets, modified, skinOf, inOffsets);
 }
 
 ZavBody* ZavfynBodyClashUtil::CreateBodyFromDomains(const ZavListPtrZavDomain& domains, const ZavfynContext* context) {

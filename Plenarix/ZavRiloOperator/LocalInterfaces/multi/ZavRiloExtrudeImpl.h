@@ -1,0 +1,59 @@
+#pragma once
+#include "OwnedBodySystems.h"
+#include "ZavRiloShapeInputs.h"
+#include "ZavRiloShapeTransformFaceImpl.h"
+
+// Sweeps faces of whole bodies. Faces of a skin that belongs to a volume become a part of that volume's edit.
+class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
+ public:
+  using Systems = ZavListPtrZavRiloShapeBodySystem;
+  struct Extrude {
+    ZavListPtrZavFace faces;
+    ZavListPtrZavBody bodies;
+    void Exchange(ZavOperatorRecord& record) {
+      record.Objects(faces);
+      record.Objects(bodies);
+    }
+  };
+  struct Inputs {
+    static constexpr short Newest = 1;
+    ZavListPtrZavFace faces;  // given at creation; these and the next ones in the first record only
+    std::vector<Extrude> extrudes;
+    OwnedBodySystems features;
+    ZavMathTransformation transformation;
+    ZavfynRevolPrismData filling;
+    ZavBody* upTo = nullptr;
+    ZavRiloShapeModifyFaceInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
+
+  using ZavRiloShapeTransformFaceImpl::ZavRiloShapeTransformFaceImpl;
+  void AppendExtrude(const ZavListPtrZavFace& faces, const ZavListPtrZavBody& bodies);
+  void AppendFeatures(const Systems& systems) { _Features.Append(systems); }
+  void Own(const OwnedBodySystems& features);
+
+  bool JustBeforeRunPersistentOperator() override;
+  int RunPersistentOperator() override;
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+
+ protected:
+  void GetSelectedCells(ZavListPtrZavCell& cells) const override;
+  void GetFurtherSourcesOfResult(Bodies& sources) const override;
+  void CreateSingleOperators() override;
+  void TransfertInputToSingleOperators() override;
+
+ private:
+  struct Feature {  // a skin that is used up, and the volume that it goes into
+    ZavBody *skin, *volume;
+    ZavListPtrZavFace faces = {};
+    ZavPersistentBody *persistentSkin = nullptr, *persistentVolume = nullptr;
+  };
+  void FindPairs();
+
+  std::vector<Extrude> _Extrudes;
+  Systems _Features;
+  std::vector<Feature> _Pairs;
+  OwnedBodySystems _Owned;
+};

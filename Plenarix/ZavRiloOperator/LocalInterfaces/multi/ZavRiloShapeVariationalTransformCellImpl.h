@@ -1,0 +1,96 @@
+#pragma once
+#include "OwnedBodySystems.h"
+#include "SharedPtr.h"
+#include "ZavDRepLabelRequest.h"
+#include "ZavRiloShapeInputs.h"
+#include "ZavRiloShapeModifyFaceImpl.h"
+#include "ZavfynRevolPrismData.h"
+
+class ZavfynVariationalTransformCellContext;
+
+// Finds out with the variational manager what moves, and lets a mover of faces in one domain do each domain that holds
+// some of it.
+class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceImpl {
+ public:
+  enum CallingMode { MoveCell = 1, InternalUpdate = 2, ConstraintUpdate = 3, ChangeOfDRepIndustry = 4 };
+  struct Move {
+    ZavListPtrZavCell cells;
+    ZavMathTransformation transformation;
+    ZavfynRevolPrismData filling;
+    ZavPersistentBody* upTo = nullptr;  // not recorded: only larger edits give one
+    void Exchange(ZavOperatorRecord& record);
+  };
+  struct Label {
+    ZavBody* body = nullptr;
+    ZavDeclarativeManifold* manifold = nullptr;
+    std::string name;
+    int key = -1;  // of one value; -1 for the feature as a whole
+    void Exchange(ZavOperatorRecord& record);
+  };
+  struct Inputs {
+    static constexpr short Newest = 19;
+    ZavListPtrZavCell moved, fixed;  // these in the first record of a stream only
+    ZavMathTransformation transformation;
+    bool fixOnlyIfPossible = false, noTopologicalBuild = false, isoTopologicalBuildOnly = false;
+    ZavBody *workBody = nullptr, *upTo = nullptr;
+    std::shared_ptr<ZavHoxJournalList> workJournal;
+    ZavfynRevolPrismData filling;
+    CallingMode callingMode = MoveCell;
+    OwnedBodySystems systems;
+    std::vector<Label> publish, remove;
+    std::vector<Move> others;
+    ZavRiloShapeModifyFaceInputs driver;
+    void Exchange(ZavOperatorRecord& record);
+  };
+
+  ZavRiloShapeVariationalTransformCellImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                           ZavSoftwareConfiguration* configuration);
+  ZavRiloShapeVariationalTransformCellImpl(ZavGeoFactory* factory, const Bodies& bodies,
+                                           ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
+  ZavfynVariationalTransformCellContext& GetCellContext() const;
+
+  void SetCellsToTransform(const ZavListPtrZavCell& cells, const ZavMathTransformation& transformation);
+  void SetCellsToFix(const ZavListPtrZavCell& cells, bool ifPossible, CallingMode mode);
+  void SetMathTransformation(const ZavMathTransformation& transformation);
+  void SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body);
+  void AppendOtherTransformation(const Move& move);
+  void AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal);
+  void AppendPersistentWorkBody(ZavPersistentBody* body);
+  HRESULT AppendLabels(const ZavListPtrZavDRepLabelRequest& requests, bool remove);
+  void GiveInputs(Inputs& inputs, bool isNew);
+
+  ZavfynRevolPrismData filling;
+  bool noTopologicalBuild = false, isoTopologicalBuildOnly = false;
+  OwnedBodySystems systems;
+  bool impactDetected = false;
+
+  bool JustBeforeRunPersistentOperator() override;
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
+
+ protected:
+  void CreateSingleOperators() override;
+  void TransfertInputToSingleOperators() override {}  // a new value starts over
+  void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells) override;
+  void GetSelectedCells(ZavListPtrZavCell& cells) const override;
+  ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() override;
+  int RunVariationalBRepUpdate() override { return 0; }  // this is it
+  int ApplyDRepLabelRequest() override;
+
+ private:
+  void Start();
+  void MoveComputation();
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part);
+
+  CallingMode _CallingMode = MoveCell;
+  ZavListPtrZavCell _CellsToTransform, _CellsToFix;
+  bool _FixOnlyIfPossible = false, _HasChanged = false;
+  ZavMathTransformation _Transformation;
+  std::vector<Move> _Others;
+  ZavPersistentBody* _WorkBody = nullptr;
+  std::shared_ptr<ZavHoxJournalList> _WorkJournal;
+  std::vector<SharedPtr<ZavDRepLabelRequest>> _Publish, _Remove;
+};

@@ -1,0 +1,160 @@
+#include "ZavRiloExtrudeImpl.h"
+
+#include <algorithm>
+
+#include "ZavError.h"
+#include "ZavOperatorInputs.h"
+#include "ZavRiloExtrudeSpecialSingleOpe.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeMultiFrame.h"
+
+using Impl = ZavRiloExtrudeImpl;
+
+void Impl::AppendExtrude(const ZavListPtrZavFace& faces, const ZavListPtrZavBody& bodies) {
+  if (GetNumberOfRun() || bodies.Contains(nullptr)) ZAV_THROW(InvalidInputData);
+  _Extrudes.push_back({faces, bodies});
+  SetFullyDefinedForInputAndOutputObjects(false);
+}
+
+void Impl::Own(const OwnedBodySystems& features) {
+  _Owned = features;
+  AppendFeatures(features.Get());
+}
+
+// --- Which skin goes into which volume --------------------------------------------------------------------------
+
+void Impl::FindPairs() {
+  ZavListPtrZavBody bodies;
+  for (const Extrude& extrude : _Extrudes) bodies.AppendIfAbsent(extrude.bodies);
+  if (_Features.IsEmpty()) {
+    Feature last{nullptr, nullptr};
+    for (ZavBody* body : bodies) (body->IsVolumic() ? last.volume : last.skin) = body;
+    if (last.skin && last.volume) _Pairs.push_back(last);
+  }
+  for (const ZavRiloShapeBodySystem* system : _Features)
+    if (system && system->GetNbBodies() == 4 && system->GetBody(3) && system->GetBody(4))
+      _Pairs.push_back({system->GetBody(3), system->GetBody(4)});
+  if (!_Pairs.empty()) SetNoSplitInDomains();  // a skin may go into several domains
+
+  // The volumes are edited, and skins that go into none.
+  for (const Feature& pair : _Pairs) bodies.AppendIfAbsent(pair.volume);
+  const auto facesOn = [&](const ZavBody* body) {
+    ZavListPtrZavFace faces;
+    for (const Extrude& extrude : _Extrudes)
+      for (ZavFace* face : extrude.faces)
+        if (face && body->Contains(face)) faces.AppendIfAbsent(face);
+    return faces;
+  };
+  for (Feature& pair : _Pairs) {
+    pair.faces = facesOn(pair.skin);
+    pair.persistentSkin = GetPersistentCellInfra()->AppendInputBody(pair.skin);
+    bodies.Remove(pair.skin);
+  }
+  for (ZavBody* body : bodies) {
+    const ZavListPtrZavFace faces = facesOn(body);
+    if (!GetInputBody() || GetInputBody() == GetUpToBody()) {
+      ReplaceInputPersistentBodyOrder(1, AppendInputBody(body));
+      AddOneVectorialBodyInput(body);
+      SetInputFacesToModify(faces);
+    } else if (body != GetInputBody()) {
+      AddSelectedCellsFromBody(ZavListPtrZavCell(faces), body);
+    }
+  }
+}
+
+bool Impl::JustBeforeRunPersistentOperator() {
+  if (GetNumberOfRun() == 1) FindPairs();
+  return ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator();
+}
+
+void Impl::GetSelectedCells(ZavListPtrZavCell& cells) const {
+  ZavRiloShapeTransformFaceImpl::GetSelectedCells(cells);
+  for (const Extrude& extrude : _Extrudes)
+    for (ZavFace* face : extrude.faces)
+      if (!face || std::none_of(extrude.bodies.begin(), extrude.bodies.end(),
+                                [&](const ZavBody* body) { return body->Contains(face); }))
+        cells.Append(face);  // refused there
+}
+
+// --- The run ----------------------------------------------------------------------------------------------------
+
+void Impl::CreateSingleOperators() {
+  ZavRiloShapeTransformFaceImpl::CreateSingleOperators();
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+    for (Feature& pair : _Pairs) {
+      // The part may be a copy that knows its features; it shares the cells.
+      ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
+      ZavListPtrZavFace faces;
+      pair.volume->GetAllFaces(faces);
+      if (pair.faces.IsEmpty() || !part->GetBody()->Contains(faces[1])) continue;
+      const ZavTopData data = CreateTopDataForSon();
+      pair.persistentVolume = part = GetSingleInputPBodyWithLiveCheck(i);
+      ZavListPtrZavFace all = pair.faces;
+      all.Append(GetFacesToModify().Intersection(faces));
+      AppendInteface(
+          ZavCreateRiloExtrudeSpecialSingleOpe(GetFactory(), &data, part, pair.persistentSkin, all, GetLiveInfra()),
+          part);
+    }
+  TransfertInputToSingleOperators();
+}
+
+void Impl::TransfertInputToSingleOperators() {
+  ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators();
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+    if (auto* son = dynamic_cast<ZavRiloExtrudeSpecialSingleOpe*>(GetSingleOperator(i)))
+      son->SetMove(GetTransformContext().options.faceTransformation, GetRevolPrismData(), GetUpToPersistentBody());
+}
+
+void Impl::GetFurtherSourcesOfResult(Bodies& sources) const {
+  ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(sources);
+  for (const Feature& pair : _Pairs)
+    if (!pair.faces.IsEmpty()) sources.AppendIfAbsent(pair.persistentSkin);
+}
+
+// The skins are gone then; the journal of bodies tells so.
+int Impl::RunPersistentOperator() {
+  const int status = ZavRiloShapeTransformFaceImpl::RunPersistentOperator();
+  if (status != 0 || !GetBodyJournal()) return status;
+  ZavHoxJournalList bodies(GetSoftwareConfiguration());
+  GetBodyJournal()->Duplicate(&bodies);
+  for (const Feature& pair : _Pairs)
+    if (!pair.faces.IsEmpty()) bodies.Report(ZavJournal_Absorption, {pair.skin}, {});
+  SetVectorialBodyJournal(&bodies);
+  return 0;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloExtrude;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  if (GetInputBody()) AddInputBody(GetInputBody(), 32);
+  for (const Extrude& extrude : _Extrudes)
+    for (ZavBody* body : extrude.bodies) AddInputBody(body, 32);
+  if (GetUpToBody()) AddInputBody(GetUpToBody(), 34);
+  RequireDefinitionOfOtherInputBodies();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.IsFirst()) {
+    record.Objects(faces);
+    record.Items(extrudes, "NbExtrudes");
+    features.Exchange(record);
+  }
+  record.Move(transformation, "FaceTransformation");
+  filling.Exchange(record);
+  record.Object(upTo);
+  others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
+  ZavWriteInputs(stream,
+                 Inputs{_Extrudes.empty() ? _InputFacesForReplay : ZavListPtrZavFace(), _Extrudes,
+                        OwnedBodySystems(_Features), GetTransformContext().options.faceTransformation,
+                        GetRevolPrismData(), GetUpToBody(), ZavRiloShapeModifyFaceInputs(*this)},
+                 isFirst);
+}

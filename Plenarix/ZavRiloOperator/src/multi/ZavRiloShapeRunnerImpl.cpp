@@ -1,0 +1,384 @@
+#include "ZavRiloShapeRunnerImpl.h"
+
+#include <algorithm>
+
+#include "OperatorIdentifiers.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeDispatchBodyOpe.h"
+#include "ZavRiloShapeVariationalTransformCellOpe.h"
+#include "ZavSessionReplay.h"
+#include "ZavfynDispatchBodyInputData.h"
+#include "ZavfynJournalUtil.h"
+#include "ZavfynLiveContext.h"
+
+using Impl = ZavRiloShapeRunnerImpl;
+
+Impl::ZavRiloShapeRunnerImpl(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration,
+                             const Operators& operators, const Systems& systems, bool absorption, bool preview)
+    : ZavRiloShapeExtVectorialOperator(factory, ZavListPtrZavBody(), configuration),
+      _Operators(operators),
+      _Systems(systems),
+      _InputSystems(systems),
+      _Absorption(absorption) {
+  SetPreviewMode(preview);
+}
+
+Impl::~ZavRiloShapeRunnerImpl() = default;
+
+void Impl::Own(std::vector<std::unique_ptr<ZavHoxReplay>> operators, const OwnedBodySystems& systems) {
+  _Owned = std::move(operators);
+  _OwnedSystems = systems;
+}
+
+// --- The run ----------------------------------------------------------------------------------------------------
+
+int Impl::RunPersistentOperator() {
+  CheckInputData();
+  CleanVectorialResults();
+  _Edits.clear(), _Repeated.clear(), _Gone.RemoveAll();
+  if (GetNumberOfRun() > 1) _InputSystems.RestoreTo(_Systems);  // from which the operators start again
+  int status = 1;
+  try {
+    status = RunTheOperators();
+    if (status == 0 && _VariationalMode) status = RunTheVariationalOperator();
+    if (status == 0) RunDispatchBody();
+  } catch (const ZavError&) {
+    ForgetIntermediateResults();
+    throw;
+  }
+  ForgetIntermediateResults();
+  return status;
+}
+
+void Impl::CheckInputData() const {
+  if (_Systems.IsEmpty() && _Session.IsEmpty()) ZAV_THROW(InvalidInputData);
+  if (_Operators.IsEmpty() && !_VariationalMode) ZAV_THROW(InvalidInputData);
+  if (_Operators.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
+}
+
+int Impl::RunTheOperators() {
+  for (int i = 1; i <= _Operators.Size(); ++i)
+    if (const int status = RunOneOperator(*_Operators[i], i)) return status;
+  return 0;
+}
+
+// What the last body is constrained to follows; the cells that were moved stay where they are.
+int Impl::RunTheVariationalOperator() {
+  if (_Operators.Size() > 1) ZAV_THROW(InvalidInternalData);
+  ZavBody* body = _Edits.empty() ? ZavfynBodySystemUtil::GetBodyForOperatorConstructor(_Session, _Systems)
+                                 : _Edits.back().newest->GetBody();
+  ZavListPtrZavCell made, moved;
+  if (!_Edits.empty()) ZavfynJournalUtil::ResultCellListFromCreationOrModification(_Edits.back().journal.get(), made);
+  for (ZavCell* cell : made)
+    if (body->Contains(cell)) moved.Append(cell);
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto follow = ZavCreateRiloShapeVariationalTransformCellOpe(GetFactory(), &data, body, moved, false);
+  if (!follow) ZAV_THROW(InvalidInternalData);
+  const Systems& known = _Session.IsEmpty() ? _Systems : _Session;
+  follow->SetAllBodySystemsInSession(known);
+  return RunOneOperator(*follow, _Operators.Size() + 1);
+}
+
+// The bodies that the caller gave it.
+static ZavListPtrZavBody InputsOf(const ZavRiloShapeOperator& op) {
+  ZavListPtrZavBody inputs;
+  if (const auto* several = dynamic_cast<const ZavRiloShapeVectorialOperator*>(&op)) several->GetBodyInputs(inputs);
+  if (const auto* implementation = op.GetLiveImplementation(); implementation && inputs.IsEmpty())
+    implementation->GetRefInputBodies(inputs);
+  return inputs;
+}
+
+int Impl::RunOneOperator(ZavRiloShapeOperator& given, int index) {
+  ZavRiloShapeOperator* op = &given;
+  const ZavListPtrZavBody inputs = InputsOf(given);
+  if (std::any_of(inputs.begin(), inputs.end(), [&](const ZavBody* body) { return IsChanged(body); })) {
+    const auto session = SharedPtr<ZavSessionReplay>::Take(new ZavSessionReplay(
+        *GetFactory(), GetSoftwareConfiguration(),
+        [this](ZavGeometry& object, ZavListPtrZavGeometry& images) { FindImages(object, images); }));
+    std::unique_ptr<ZavHoxReplay> repeated = session->Repeat(given);
+    op = repeated ? GetIPJexRunnerOperator(repeated->GetReplayDefinition()) : nullptr;
+    if (!op) ZAV_THROW(InvalidInputData);
+    if (const auto* implementation = given.GetLiveImplementation()) op->SetRunOptions(implementation->GetRunOptions());
+    _Repeated.push_back(std::move(repeated));
+  }
+  Prepare(*op);
+  const int status = op->Run();
+  SetInterruptLevel(static_cast<ZavRiloShapeInterruptLevel>(op->GetInterruptLevel()));
+  if (status != 0) {
+    if (const ZavError* reason = op->GetLastError())
+      GetPersistentCellInfra()->SetLastError(reason->Clone(), op->GetLastErrorCells());
+    return 1;
+  }
+  if (const ZavError* warning = op->GetLastWarning())
+    GetPersistentCellInfra()->SetLastWarning(warning->Clone(), op->GetLastWarningCells());
+  CollectResults(*op, index);
+  return 0;
+}
+
+void Impl::Prepare(ZavRiloShapeOperator& op) const {
+  if (GetWumBaseServices()) op.SetWumBaseServices(GetWumBaseServices());
+  if (GetDRepBehavior()) op.SetDRepBehavior(GetDRepBehavior());
+  if (!_Session.IsEmpty()) op.SetBodiesInSession(GetBodiesInSessionNow());
+  if (auto* implementation = op.GetLiveImplementation())
+    if (const auto& stop = GetPersistentContext()->GetInterruptCallback())
+      implementation->GetPersistentContext()->SetInterruptCallback(stop);
+}
+
+ZavListPtrZavBody Impl::GetBodiesInSessionNow() const {
+  if (_Session.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
+  ZavListPtrZavBody bodies, now;
+  ZavfynBodySystemUtil::GetBodyList(_Session, bodies);
+  for (ZavBody* body : bodies) {
+    ZavListPtrZavGeometry images;
+    FindImages(*body, images);
+    for (ZavGeometry* image : images) now.AppendIfAbsent(ZavCast<ZavBody>(image));
+  }
+  return now;
+}
+
+// --- What earlier operators made of the input -------------------------------------------------------------------
+
+bool Impl::IsChanged(const ZavBody* body) const {
+  return std::any_of(_Edits.begin(), _Edits.end(), [&](const Edit& edit) {
+    return std::any_of(edit.copied.begin(), edit.copied.end(),
+                       [&](const ZavPersistentBody* each) { return each->GetBody() == body; });
+  });
+}
+
+void Impl::FindImages(ZavGeometry& object, ZavListPtrZavGeometry& images) const {
+  if (ZavBody* body = ZavCast<ZavBody>(&object)) {
+    for (const Edit& edit : _Edits)
+      for (const ZavPersistentBody* each : edit.copied)
+        if (each->GetBody() == body) return void(images.Append(edit.newest->GetBody()));
+    return void(images.Append(body));
+  }
+  ZavListPtrZavCell cells;
+  if (ZavCell* cell = ZavCast<ZavCell>(&object)) {
+    FindCellImages(*cell, cells);
+    return images.Append(ZavListPtrZavGeometry(cells));
+  }
+  const auto* manifold = ZavCast<ZavCellManifold>(&object);
+  if (!manifold) return void(images.Append(&object));
+  for (ZavCell* cell : manifold->GetCells()) FindCellImages(*cell, cells);
+  bool isChanged = false;
+  for (const Edit& edit : _Edits)
+    for (ZavCell* cell : cells) {
+      const ZavLiveBody* live = edit.newest->GetBody()->GetLiveBody();
+      if (!live || !edit.newest->GetBody()->Contains(cell)) continue;
+      isChanged = true;
+      if (ZavCellManifold* image = live->GetCellManifold(cell)) images.AppendIfAbsent(image);
+    }
+  if (!isChanged && !cells.IsEmpty()) images.Append(&object);
+}
+
+void Impl::FindCellImages(ZavCell& cell, ZavListPtrZavCell& images) const {
+  for (const Edit& edit : _Edits)
+    for (ZavPersistentBody* from : edit.copied)
+      if (from->GetBody()->Contains(&cell))
+        return GetPersistentCellInfra()->GetCellImages(&cell, from, edit.newest, images);
+  images.Append(&cell);
+}
+
+// --- Results ----------------------------------------------------------------------------------------------------
+
+void Impl::CollectResults(ZavRiloShapeOperator& op, int index) {
+  auto* several = dynamic_cast<ZavRiloShapeVectorialOperator*>(&op);
+  ZavHoxJournalList* bodyJournal = several ? several->GetBodyJournal() : nullptr;
+  const ZavListPtrZavBody inputs = InputsOf(op);
+  AddVectorialBodyInputs(inputs);
+  if (!bodyJournal) return CollectResult(op, index, inputs, op.GetResult());
+  ZavListPtrZavBody results;
+  several->GetBodyResults(results);
+  bool anyKept = false;
+  for (ZavBody* result : results) {
+    ZavListPtrZavGeometry origins;
+    bodyJournal->FindFirsts(result, origins);
+    ZavListPtrZavBody from;
+    for (ZavGeometry* origin : origins)
+      if (ZavBody* body = ZavCast<ZavBody>(origin)) from.AppendIfAbsent(body);
+    if (from.IsEmpty() && !inputs.Contains(result)) from = inputs;  // new, beside all of them
+    const bool isKept = from.IsEmpty() || from == ZavListPtrZavBody{result};
+    anyKept |= isKept;
+    if (!isKept) CollectResult(op, index, from, result);
+  }
+  if (anyKept) AddCreateBodyJournalReport(bodyJournal);
+  for (const ZavHoxJournalItem* item = bodyJournal->Next(nullptr); item; item = bodyJournal->Next(item))
+    if (item->GetLastObjs().IsEmpty())
+      for (ZavGeometry* first : item->GetFirstObjs())
+        if (ZavBody* body = ZavCast<ZavBody>(first)) _Gone.AppendIfAbsent(body);
+}
+
+void Impl::CollectResult(ZavRiloShapeOperator& op, int index, const ZavListPtrZavBody& inputs, ZavBody* result) {
+  if (!result) return;
+  AddVectorialBodyInputs(inputs);
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  const ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation();
+  const auto* several = dynamic_cast<const ZavRiloShapeExtVectorialOperator*>(implementation);
+  const ZavBody* onlyUsed = several && several->GetUpToPersistentBody() ? several->GetUpToBody() : nullptr;
+
+  // An edit of what an earlier operator made goes on with that one's beginning.
+  Edit edit{nullptr, {}, {}, nullptr, std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration())};
+  ZavListPtrZavPersistentBody sources;
+  bool isContinued = false;
+  for (ZavBody* input : inputs) {
+    const auto earlier =
+        std::find_if(_Edits.begin(), _Edits.end(), [&](const Edit& each) { return each.newest->GetBody() == input; });
+    if (earlier == _Edits.end()) {
+      ZavPersistentBody* persistent = infra.AppendInputBody(input);
+      sources.AppendIfAbsent(persistent);
+      (input == onlyUsed ? edit.notCopied : edit.copied).AppendIfAbsent(persistent);
+      continue;
+    }
+    isContinued = true;
+    sources.Append(earlier->newest);
+    edit.copied.AppendIfAbsent(earlier->copied), edit.notCopied.AppendIfAbsent(earlier->notCopied);
+    edit.system = earlier->system;
+    _Edits.erase(earlier);
+  }
+  if (!edit.system) edit.system = FindBodySystem(index, inputs);
+  const ZavHoxJournalList* journal = implementation ? implementation->GetJournalForLastResult() : nullptr;
+  edit.newest = infra.CreatePersistentBodyFromJournal(result, sources, journal);
+  if (isContinued)
+    infra.FillHoxJournal(edit.newest, edit.journal.get(), edit.copied);
+  else if (journal)
+    journal->Duplicate(edit.journal.get());
+  _Edits.push_back(std::move(edit));
+}
+
+// The one that holds an input; the one at the operator's place before others.
+ZavRiloShapeBodySystem* Impl::FindBodySystem(int index, const ZavListPtrZavBody& bodies) const {
+  const auto holds = [&](const ZavRiloShapeBodySystem* system) {
+    ZavListPtrZavBody own;
+    if (system) system->AppendBodies(own);
+    return !own.Intersection(bodies).IsEmpty();
+  };
+  ZavRiloShapeBodySystem* atPlace = index <= _Systems.Size() ? _Systems[index] : nullptr;
+  if (holds(atPlace)) return atPlace;
+  for (const Systems* systems : {&_Systems, &_Session})
+    for (ZavRiloShapeBodySystem* system : *systems)
+      if (holds(system)) return system;
+  if (atPlace) return atPlace;
+  if (bodies.Size() == 1 && _Systems.Size() == 1 && _Systems[1] && !_Systems[1]->GetBody(4)) return _Systems[1];
+  if (!bodies.IsEmpty())
+    ZavHoxOutput::GetOut() << "Error Runner From Input : The body tag:" << bodies[1]->GetTag()
+                           << " is not in Session\n";
+  ZAV_THROW(InvalidInputData);
+}
+
+void Impl::RunDispatchBody() {
+  ZavListPtrZavfynDispatchBodyInputData entries;
+  std::vector<std::unique_ptr<ZavfynDispatchBodyInputData>> owned;
+  Systems systems;
+  const auto plain = [](const ZavListPtrZavPersistentBody& persistent) {
+    ZavListPtrZavBody bodies;
+    for (const ZavPersistentBody* body : persistent) bodies.Append(body->GetBody());
+    return bodies;
+  };
+  for (Edit& edit : _Edits) {
+    owned.push_back(std::make_unique<ZavfynDispatchBodyInputData>(plain(edit.copied), plain(edit.notCopied),
+                                                                  edit.newest->GetBody(), std::move(edit.journal)));
+    entries.Append(owned.back().get());
+    systems.Append(edit.system);
+  }
+  std::unique_ptr<ZavHoxJournalList> bodies = TakeCreateBodyJournal();
+  if (!entries.IsEmpty()) {
+    ZavHoxJournalList journal(GetSoftwareConfiguration());
+    const ZavTopData data(GetSoftwareConfiguration(), &journal);
+    const auto dispatch =
+        ZavCreateRiloShapeDispatchBodyOpe(GetFactory(), &data, entries, systems, _Absorption, GetPreviewMode());
+    if (!dispatch) ZAV_THROW(InvalidInternalData);
+    if (GetInterruptLevel() > ZavRiloShapeInterruptLevel_None) dispatch->DisableDomainDispatch();
+    TransfertDataToSonOperator(dispatch.get());
+    if (GetDRepBehavior()) dispatch->SetDRepBehavior(GetDRepBehavior());
+    if (dispatch->Run() != 0) {
+      if (const ZavError* reason = dispatch->GetLastError())
+        GetPersistentCellInfra()->SetLastError(reason->Clone(), dispatch->GetLastErrorCells());
+      ZAV_THROW(InternalOperator);
+    }
+    if (!bodies) bodies = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+    if (dispatch->GetBodyJournal()) dispatch->GetBodyJournal()->Duplicate(bodies.get());
+    if (const ZavError* warning = dispatch->GetLastWarning())
+      GetPersistentCellInfra()->SetLastWarning(warning->Clone(), dispatch->GetLastWarningCells());
+    FillInWorkCMJournal(&journal);
+  }
+  for (ZavBody* body : _Gone) {
+    for (ZavRiloShapeBodySystem* system : _Systems)
+      if (system) system->RemoveBody(body);
+    if (!bodies) bodies = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+    bodies->Report(ZavJournal_Absorption, {body}, {});
+  }
+  if (std::unique_ptr<ZavHoxJournalList> cells = TakeWorkCMJournal()) SetJournalForLastResult(cells.release(), false);
+  if (bodies) SetVectorialBodyJournal(bodies.get());
+}
+
+// Bodies that went into others are gone after the run; nobody shall find them in the operators that made them.
+void Impl::ForgetIntermediateResults() {
+  ZavListPtrZavBody kept;
+  GetBodyResults(kept);
+  for (ZavRiloShapeOperator* op : _Operators) {
+    ZavRiloShapeExtTopOperator* implementation = op->GetLiveImplementation();
+    ZavListPtrZavBody results;
+    if (implementation && implementation->GetNumberOfRun()) implementation->GetBodiesToHandOut(results);
+    if (!results.Difference(kept).IsEmpty()) implementation->CleanResultForMultiRun();
+  }
+  _Edits.clear(), _Repeated.clear();
+}
+
+// --- Records and dumps ------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeRunner;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  ZavListPtrZavBody bodies;
+  ZavfynBodySystemUtil::GetBodyList(_InputSystems.Get(), bodies);
+  for (ZavBody* body : bodies) AddInputBody(body, 33);
+  ZavRiloShapeExtVectorialOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+// The operators are recorded without bodies of their own: they work on those of the runner.
+SharedPtr<ZavExtHoxReplay> Impl::CreateSession(ZavGeoFactory& factory, ZavSoftwareConfiguration* configuration) {
+  return SharedPtr<ZavExtHoxReplay>::Take(new ZavSessionReplay(factory, configuration));
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.Flag(absorption, "");
+  record.Flag(checkIfTouchedPattern, "");
+  record.Flag(variationalMode, "");
+  operators.resize(record.Count(static_cast<int>(operators.size()), "NbOperator"));
+  for (ZavMathStream& op : operators)
+    record.IsReading() ? void(op = record.GetStream().ReadStream()) : record.GetStream().WriteStream(op);
+  systems.Exchange(record);
+  others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeExtVectorialOperator::WriteInput(stream);
+  std::vector<ZavMathStream> records(_Operators.Size());
+  const auto session = CreateSession(*GetFactory(), GetSoftwareConfiguration());
+  for (int i = 1; i <= _Operators.Size(); ++i) {
+    records[i - 1].SetReplay(session.get());
+    if (!_Operators[i] || !ZavSaveHoxReplay(*_Operators[i], records[i - 1])) ZAV_THROW(InvalidInputData);
+  }
+  ZavWriteInputs(stream, Inputs{_Absorption, _CheckIfTouchedPattern, _VariationalMode, std::move(records),
+                                _InputSystems, ZavRiloShapeInputs(*this)});
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavPersistentExtTopOperator::Dump(output);
+  const std::string line = "# -----------------------------\n";
+  output << line << "#     Runner            \n"
+         << line << "\n  AbsorptionMode = " << (_Absorption ? "TRUE" : "FALSE")
+         << "\n  PreviewMode    = " << (GetPreviewMode() ? "TRUE" : "FALSE")
+         << "\n\n_InputZavIPJexToOperatorList.Size() = " << _Operators.Size() << "\n";
+  for (int i = 1; i <= _Operators.Size(); ++i)
+    if (_Operators[i] && _Operators[i]->GetOperatorId())
+      output << "- Operator#" << i << " : " << _Operators[i]->GetOperatorId()->ToStdString() << "\n";
+  ZavRiloShapeExtVectorialOperator::Dump(output);
+}

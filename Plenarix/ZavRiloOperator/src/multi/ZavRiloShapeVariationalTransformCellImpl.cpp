@@ -1,0 +1,361 @@
+#include "ZavRiloShapeVariationalTransformCellImpl.h"
+
+#include <algorithm>
+
+#include "ZavDRepBehavior.h"
+#include "ZavDeclarativeContext.h"
+#include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeMultiFrame.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavVariationalManager.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynVariationalTransformCellContext.h"
+
+using Impl = ZavRiloShapeVariationalTransformCellImpl;
+using Context = ZavfynVariationalTransformCellContext;
+
+Impl::ZavRiloShapeVariationalTransformCellImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                               ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeModifyFaceImpl(factory, bodies, configuration) {
+  Start();
+}
+Impl::ZavRiloShapeVariationalTransformCellImpl(ZavGeoFactory* factory, const Bodies& bodies,
+                                               ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+    : ZavRiloShapeModifyFaceImpl(factory, bodies, configuration, infra) {
+  Start();
+}
+void Impl::Start() {
+  ReplacePersistentContext(std::make_unique<Context>(*this));
+}
+
+Context& Impl::GetCellContext() const {
+  ZavfynPersistentContext* context = GetPersistentContext();
+  Context* own = context ? context->CastToVariationalTransformCellContext() : nullptr;
+  if (!own) ZAV_THROW(InvalidInternalData);
+  return *own;
+}
+
+// --- Inputs -----------------------------------------------------------------------------------------------------
+
+void Impl::SetCellsToTransform(const ZavListPtrZavCell& cells, const ZavMathTransformation& transformation) {
+  _CallingMode = MoveCell, _CellsToTransform = cells, _Transformation = transformation;
+}
+void Impl::SetCellsToFix(const ZavListPtrZavCell& cells, bool ifPossible, CallingMode mode) {
+  _CallingMode = mode, _CellsToFix = cells, _FixOnlyIfPossible = ifPossible;
+}
+void Impl::SetMathTransformation(const ZavMathTransformation& transformation) {
+  _Transformation = transformation, _HasChanged = true;
+  SetUpToPersistentBody(nullptr);
+}
+void Impl::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body) {
+  SetMathTransformation(transformation);
+  if (!body) return;
+  SetUpToPersistentBody(AppendInputBodyInPersistentCellInfra(body));
+  if (!GetUpToPersistentBody()) ZAV_THROW(InvalidInternalData);
+  SetFullyDefinedForInputAndOutputObjects(false);
+}
+
+void Impl::AppendOtherTransformation(const Move& move) {
+  _HasChanged = true;
+  const auto same =
+      std::find_if(_Others.begin(), _Others.end(), [&](const Move& each) { return each.cells.IsSameSet(move.cells); });
+  same == _Others.end() ? _Others.push_back(move) : void(*same = move);
+}
+
+void Impl::AddSelectedCellsInInputList(const ZavListPtrZavCell& cells) {
+  ZavListPtrZavCell& selected = _CellsToFix.IsEmpty() ? _CellsToTransform : _CellsToFix;
+  if (!cells.IsEmpty() && cells[1] && !selected.Contains(cells[1])) selected.Append(cells);
+  ZavRiloShapeModifyFaceImpl::AddSelectedCellsInInputList(cells);
+}
+
+void Impl::AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal) {
+  _WorkJournal.reset();
+  if (journal) {
+    _WorkJournal = std::make_shared<ZavHoxJournalList>(GetSoftwareConfiguration());
+    journal->Duplicate(_WorkJournal.get());
+  }
+  _WorkBody = body ? GetPersistentCellInfra()->CreatePersistentBodyFromJournal(body, {GetInputPersistentBody()},
+                                                                               _WorkJournal.get())
+                   : nullptr;
+  if (_WorkBody) GetPersistentCellInfra()->AppendInputPersistentBody(_WorkBody);  // it stays the caller's
+  _HasChanged = true;
+}
+void Impl::AppendPersistentWorkBody(ZavPersistentBody* body) {
+  _WorkBody = body, _HasChanged = true;
+}
+
+ZavPersistentBody* Impl::GetInputPersistentBodyForFirstBodyFollower() {
+  return _WorkBody ? _WorkBody : GetInputPersistentBody();
+}
+
+// Those of the work body are not the input's.
+void Impl::GetSelectedCells(ZavListPtrZavCell& cells) const {
+  cells.Append(_CellsToTransform);
+  cells.Append(_CellsToFix);
+  for (const Move& other : _Others) cells.Append(other.cells);
+  if (!_WorkBody) return;
+  ZavListPtrZavCell elsewhere;
+  for (ZavCell* cell : cells)
+    if (!cell || !_WorkBody->GetBody()->Contains(cell)) elsewhere.Append(cell);
+  cells = elsewhere;
+}
+
+// --- What moves -------------------------------------------------------------------------------------------------
+
+bool Impl::JustBeforeRunPersistentOperator() {
+  if (GetNumberOfRun() > 1 && _HasChanged) StartOver();
+  _HasChanged = false;
+  const ZavBody* input = GetInputBody();
+  const int industry = GetDeclarativeContext() ? GetDeclarativeContext()->GetIndustry() : 0;
+  const int before = input && input->GetLiveBody() ? input->GetLiveBody()->GetIndustry() : 0;
+  if (_CellsToTransform.IsEmpty() && industry && before && industry != before) _CallingMode = ChangeOfDRepIndustry;
+  return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+}
+
+void Impl::MoveComputation() {
+  Context& context = GetCellContext();
+  context.DeleteMoves();
+  if (_CallingMode == ChangeOfDRepIndustry) return;  // the driver describes the body anew
+  std::vector<Move> moves;
+  if (!_CellsToTransform.IsEmpty())
+    moves.push_back({_CellsToTransform, _Transformation, filling, GetUpToPersistentBody()});
+  moves.insert(moves.end(), _Others.begin(), _Others.end());
+
+  const ZavTopData data(GetSoftwareConfiguration());
+  const auto manager = ZavCreateVariationalManager(GetFactory(), &data);
+  if (!manager) ZAV_THROW(InvalidInternalData);
+  for (const Move& move : moves) {
+    ZavBody* body = _WorkBody              ? _WorkBody->GetBody()
+                    : move.cells.IsEmpty() ? nullptr
+                                           : GetInputBodyFromInputCell(move.cells[1]);
+    // A gap that is filled lets everything around it stay.
+    manager->SetFirstGeometriesToMove(move.cells, move.filling.IsOn() ? nullptr : body, move.transformation);
+  }
+  manager->SetGeometriesToFix(_CellsToFix, _FixOnlyIfPossible);
+  if (manager->Run() != 0) {
+    GetPersistentCellInfra()->SetLastError(manager->GetError()->Clone(), manager->GetError()->GetCells());
+    ZAV_THROW(InternalOperator);
+  }
+  for (std::size_t i = 0; i < moves.size(); ++i) {
+    const auto& solved = manager->GetFinalGeometriesToMove()[i];
+    context.RecordMove(solved.cells, solved.move, moves[i].filling, moves[i].upTo);
+  }
+}
+
+// --- One mover for each domain ----------------------------------------------------------------------------------
+
+void Impl::CreateSingleOperators() {
+  MoveComputation();
+  impactDetected = false;
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+    std::unique_ptr<ZavRiloShapeOperator> son = noTopologicalBuild ? nullptr : CreateSon(i);
+    impactDetected |= son != nullptr;
+    AppendInteface(std::move(son), GetSingleInputPBodyWithoutLiveCheck(i));
+  }
+  GetCellContext().SetDuplicateMode(!noTopologicalBuild);
+}
+
+// Null where nothing moves.
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i) {
+  std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> son;
+  const auto create = [&]() -> ZavRiloShapeSingleTransformFaceOpe& {
+    if (son) return *son;
+    const ZavTopData data = CreateTopDataForSon();
+    son = ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, GetSingleInputPBodyWithLiveCheck(i),
+                                                   ZavListPtrZavFace(), ZavMathTransformation(), &GetLiveInfra());
+    if (!son) ZAV_THROW(InvalidInternalData);
+    son->SetIsoTopologicalBuildOnly(isoTopologicalBuildOnly);
+    if (IsFromNonManifoldLump(i)) son->SetFromNonManifoldLump(true);
+    son->SetHasToReplicate();
+    return *son;
+  };
+  const Context& context = GetCellContext();
+  const ZavBody& part = *GetSingleInputPBodyWithoutLiveCheck(i)->GetBody();
+  for (const auto& list : context.GetFaceLists()) {
+    ZavListPtrZavFace local;
+    GetLocalListOfFacesToModify(GetSingleInputPBodyWithoutLiveCheck(i), local, &list.faces);
+    if (!local.IsEmpty())
+      create().AppendOtherTransformation(local, list.transformation, list.revolPrism, list.upToBody);
+  }
+  for (const auto& list : context.GetEdgeLists()) {
+    ZavListPtrZavEdge local;
+    for (ZavCell* cell : list.cells)
+      if (part.Contains(cell)) local.Append(cell->GetAsEdge());
+    if (!local.IsEmpty()) create().AppendOtherTransformation(local, list.transformation, list.revolPrism);
+  }
+  for (const auto& list : context.GetVertexLists()) {
+    ZavListPtrZavVertex local;
+    for (ZavCell* cell : list.cells)
+      if (part.Contains(cell)) local.Append(cell->GetAsVertex());
+    const bool isMove = !list.transformation.IsIdentity();  // a corner that stays asks for nothing
+    if (!local.IsEmpty() && (son || isMove))
+      create().AppendOtherTransformation(local, list.transformation, list.revolPrism);
+  }
+  return son;
+}
+
+// --- Names of features ------------------------------------------------------------------------------------------
+
+HRESULT Impl::AppendLabels(const ZavListPtrZavDRepLabelRequest& requests, bool remove) {
+  if (requests.IsEmpty()) return E_FAIL;
+  for (ZavDRepLabelRequest* request : requests)
+    if (request) (remove ? _Remove : _Publish).emplace_back(request);
+  return S_OK;
+}
+
+int Impl::ApplyDRepLabelRequest() {
+  if (IsSonRun() || !GetJournalForLastResult()) return 0;
+  for (const bool remove : {true, false}) {
+    ZavListPtrZavDRepLabelRequest requests;
+    for (const auto& request : remove ? _Remove : _Publish) requests.Append(request.get());
+    if (requests.IsEmpty()) continue;
+    for (ZavfynBodyFollower& follower : ZavfynInputs<ZavfynBodyFollower>(GetCellContext().GetBodyFollowers()))
+      follower.ApplyDRepLabelRequests(GetJournalForLastResult(), requests, remove ? 0 : 1);
+  }
+  return 0;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeVariationalTransformCell;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody(), 33);
+  if (_WorkBody) AddInputBody(_WorkBody->GetBody(), 34);
+  if (GetUpToBody()) AddInputBody(GetUpToBody(), 34);
+  RequireDefinitionOfOtherInputBodies();
+}
+
+void Impl::Move::Exchange(ZavOperatorRecord& record) {
+  record.Objects(cells);
+  record.Move(transformation, "Transformation");
+  filling.Exchange(record);
+}
+
+void Impl::Label::Exchange(ZavOperatorRecord& record) {
+  record.Object(body);
+  record.Object(manifold);
+  if (record.IsReading())
+    record.GetStream().ReadString(name);
+  else
+    record.GetStream().WriteString(name);
+  record.Long(key, "");
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.IsFirst()) record.Objects(moved);
+  record.Move(transformation, "FaceTransformation");
+  if (record.IsFirst()) record.CountedObjects(fixed, "NbCellsToFix");
+  record.Flag(noTopologicalBuild, "NoTopologicalBuild");
+  record.Flag(isoTopologicalBuildOnly, "IsoTopologicalBuildOnly");
+  record.Object(workBody);
+  if (record.IsReading())
+    workJournal = ZavfynBodyUtil::UnStreamJournal(record.GetStream(), record.GetFactory(), nullptr);
+  else
+    ZavfynBodyUtil::StreamJournal(record.GetStream(), workJournal.get());
+  record.Flag(fixOnlyIfPossible, "FixIfPossible");
+  record.Object(upTo);
+  filling.Exchange(record);
+  record.Kind(callingMode, "CallingMode");
+  systems.Exchange(record);
+  record.Items(publish, "");
+  record.Items(remove, "");
+  record.Items(others, "nbInputFaceList");
+  driver.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
+  const auto labelsOf = [](const std::vector<SharedPtr<ZavDRepLabelRequest>>& requests) {
+    std::vector<Label> labels;
+    for (const auto& request : requests)
+      labels.push_back({request->GetBody(), request->GetManifold(), request->GetDRepLabel(),
+                        request->GetParameterKey().value_or(-1)});
+    return labels;
+  };
+  Inputs inputs;
+  inputs.moved = _CellsToTransform, inputs.fixed = _CellsToFix, inputs.transformation = _Transformation;
+  inputs.fixOnlyIfPossible = _FixOnlyIfPossible, inputs.noTopologicalBuild = noTopologicalBuild;
+  inputs.isoTopologicalBuildOnly = isoTopologicalBuildOnly;
+  inputs.workBody = _WorkBody ? _WorkBody->GetBody() : nullptr, inputs.workJournal = _WorkJournal;
+  inputs.upTo = GetUpToBody(), inputs.filling = filling, inputs.callingMode = _CallingMode, inputs.systems = systems;
+  inputs.publish = labelsOf(_Publish), inputs.remove = labelsOf(_Remove), inputs.others = _Others;
+  inputs.driver = ZavRiloShapeModifyFaceInputs(*this);
+  ZavWriteInputs(stream, std::move(inputs), isFirst);
+}
+
+void Impl::GiveInputs(Inputs& in, bool isNew) {
+  noTopologicalBuild = in.noTopologicalBuild, isoTopologicalBuildOnly = in.isoTopologicalBuildOnly;
+  SetUpToBody(in.transformation, in.upTo);
+  filling = in.filling;
+  for (const Move& move : in.others) AppendOtherTransformation(move);
+  if (!isNew) return;
+  if (in.workBody) AppendWorkBody(in.workBody, in.workJournal.get());
+  systems = in.systems;
+  for (const bool remove : {false, true})
+    for (const Label& label : remove ? in.remove : in.publish) {
+      const std::optional<int> key = label.key < 0 ? std::nullopt : std::optional(label.key);
+      const auto request =
+          SharedPtr<ZavDRepLabelRequest>::Take(new ZavDRepLabelRequest(label.body, label.manifold, label.name, key));
+      AppendLabels({request.get()}, remove);
+    }
+}
+
+// --- Dumps ------------------------------------------------------------------------------------------------------
+
+static void DumpCells(ZavHoxOutput& output, const char* name, const ZavListPtrZavCell& cells) {
+  output << name << " (" << cells.Size() << ")";
+  for (const ZavCell* cell : cells) output << " " << (cell ? cell->GetTag() : 0);
+  output << "\n";
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavPersistentExtTopOperator::Dump(output);
+  DumpOperatorName(output, "VariationalTransformCell");
+  static const char* const modes[] = {"MoveCell", "InternalUpdate", "ConstraintUpdate", "ChangeOfDRepIndustry"};
+  output << " _CallingMode = " << modes[_CallingMode - 1] << "\n\n";
+  if (noTopologicalBuild) output << "  _NoTopologicalBuild = TRUE\n\n";
+  if (isoTopologicalBuildOnly) output << "  _IsoTopologicalBuildOnly = TRUE\n\n";
+  if (GetUpToBody()) output << "  _pUpToBody = tag" << GetUpToBody()->GetTag() << "\n";
+  filling.Dump(output);
+  if (!_CellsToTransform.IsEmpty()) {
+    _Transformation.Dump(output);
+    DumpCells(output, "_CellsToTransformList", _CellsToTransform);
+  } else {
+    output << "  FixIfPossible = " << (_FixOnlyIfPossible ? "TRUE" : "FALSE") << "\n";
+    DumpCells(output, "_CellsToFixList", _CellsToFix);
+  }
+  if (!_Others.empty()) output << "  Faces from AppendOtherTransformation \n  ------------------------------------ \n";
+  for (const Move& other : _Others) {
+    other.transformation.Dump(output);
+    DumpCells(output, "InputCellsToModify", other.cells);
+  }
+  ZavRiloShapeModifyFaceImpl::Dump(output);
+}
+
+void Impl::DumpOutput(ZavHoxOutput& output) {
+  const std::string line = "------------------------------\n";
+  if (!noTopologicalBuild) ZavRiloShapeModifyFaceImpl::DumpOutput(output);
+  output << line << "  ImpactDetected = " << (impactDetected ? "TRUE" : "FALSE")
+         << "\n\n  NbMovingAreas = " << GetCellContext().GetFaceLists().Size() << "\n";
+  int index = 0;
+  for (const auto& list : GetCellContext().GetFaceLists()) {
+    output << line << "  IndexAreas = " << index++ << "\n";
+    list.transformation.Dump(output);
+    DumpCells(output, "Faces ", ZavListPtrZavCell(list.faces));
+  }
+  output << "  nbMovingEdges = " << GetCellContext().GetEdgeLists().Size() << "\n";
+  index = 0;
+  for (const auto& list : GetCellContext().GetEdgeLists()) {
+    output << line << "  IndexAreas = " << index++ << "\n";
+    list.transformation.Dump(output);
+    DumpCells(output, "Edges ", list.cells);
+  }
+  output << "\n" << line;
+}

@@ -1,0 +1,87 @@
+#include "ZavRiloExtrudeSpecialSingleOpe.h"
+
+#include "ZavError.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeSingleCombineImpl.h"
+#include "ZavTopSweepFaces.h"
+#include "ZavfynBodyClashUtil.h"
+#include "ZavfynContext.h"
+#include "ZavfynModifyFaceUtil.h"
+
+namespace {
+
+class SpecialSingleImpl : public ZavRiloShapeSingleCombineImpl {
+ public:
+  using ZavRiloShapeSingleCombineImpl::ZavRiloShapeSingleCombineImpl;
+  const ZavString* GetOperatorId() const override {
+    static const ZavString identifier("RiloSingleSpecialExtrude");
+    return &identifier;
+  }
+
+  ZavMathTransformation move;
+  ZavfynRevolPrismData filling;
+  ZavPersistentBody* upTo = nullptr;
+
+ protected:
+  int RunAllPassZavRiloShapeOperator() override;
+
+ private:
+  ZavPersistentBody* Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how);
+};
+
+// Those of its own faces that are selected; itself without any.
+ZavPersistentBody* SpecialSingleImpl::Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how) {
+  ZavListPtrZavFace faces;
+  for (ZavFace* face : GetInputFacesToModify())
+    if (body->GetBody()->Contains(face)) faces.Append(face);
+  if (faces.IsEmpty()) return body;
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto sweep = ZavCreateTopSweepFaces(GetFactory(), &data, body->GetBody(), faces, move, how);
+  if (upTo) sweep->SetLimit(upTo->GetBody());
+  ZavPersistentBody* swept =
+      GetPersistentCellInfra()->RunTopOperatorRethrowingError(sweep.get(), {body}, GetPersistentContext());
+  if (!swept) ZAV_THROW(InternalOperator);
+  return swept;
+}
+
+int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {
+  ZavPersistentBody *volume = GetInputPersistentBody(1), *skin = GetInputPersistentBody(2);
+  if (!volume || !skin) ZAV_THROW(InvalidInternalData);
+  ZavfynRevolPrismData solid = filling;
+  solid.requireVolumicResult = true, solid.keepDanglingFaces = false;
+  ZavPersistentBody* added = Sweep(skin, solid);
+  ZavPersistentBody* result = Sweep(volume, filling);
+  if (added != skin) {
+    const bool goesIn =
+        ZavfynBodyClashUtil::RelimitByVolume(added->GetBody(), result->GetBody(), GetPersistentContext());
+    result = goesIn ? ZavfynModifyFaceUtil::CallNewBooleanDiff(result, added, GetPersistentContext())
+                    : ZavfynModifyFaceUtil::CallNewBooleanUnion(result, added, GetPersistentContext());
+  }
+  SetResultBeforeRedoFeature(result);
+  return result ? 0 : 1;
+}
+
+}  // namespace
+
+ZavHoxVirtualMetaClass& ZavRiloExtrudeSpecialSingleOpe::StaticMetaClass() {
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloExtrudeSpecialSingleOpe", &ZavRiloShapeOperator::StaticMetaClass());
+  return metaClass;
+}
+
+void ZavRiloExtrudeSpecialSingleOpe::SetMove(const ZavMathTransformation& move, const ZavfynRevolPrismData& filling,
+                                             ZavPersistentBody* upTo) {
+  auto* implementation = static_cast<SpecialSingleImpl*>(RequireExtensible());
+  if (implementation) implementation->move = move, implementation->filling = filling, implementation->upTo = upTo;
+}
+
+std::unique_ptr<ZavRiloExtrudeSpecialSingleOpe> ZavCreateRiloExtrudeSpecialSingleOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* volume, ZavPersistentBody* skin,
+    const ZavListPtrZavFace& faces, ZavRiloInfra& infra) {
+  if (faces.IsEmpty()) return nullptr;
+  if (!factory || !data || !volume || !skin) ZAV_THROW(InvalidInternalData);
+  auto implementation = std::make_unique<SpecialSingleImpl>(factory, ZavListPtrZavPersistentBody{volume, skin},
+                                                            data->GetSoftwareConfiguration(), infra);
+  implementation->SetInputFacesToModify(faces);
+  return std::make_unique<ZavRiloExtrudeSpecialSingleOpe>(factory, *data, std::move(implementation));
+}

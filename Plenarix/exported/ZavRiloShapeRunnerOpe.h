@@ -1,0 +1,40 @@
+#pragma once
+#include <memory>
+
+#include "ZavRiloShapeBodySystem.h"
+#include "ZavRiloShapeOperator.h"
+
+// Runs several operators as one, and brings what they make back into the body systems that their inputs came from. An
+// operator whose input an earlier one has changed goes on from there: it need not know of the others. When one of them
+// fails, Run answers 1 and the systems are as they were; the reason is GetLastError.
+//
+//   auto move = ZavCreateRiloShapeTransformFaceOpe(&factory, &data, block, {side}, outwards);
+//   auto round = ZavCreateRiloShapeFilletOpe(&factory, &data, block);  // ... of an edge of that side
+//   ZavRiloShapeBodySystem part(nullptr, nullptr, nullptr, block);
+//   auto runner = ZavCreateRiloShapeRunnerOpe(&factory, &topData, {move.get(), round.get()}, {&part}, true, false);
+//   if (runner->Run() == 0) solid = part.GetBody(4);  // topData's journal leads from the block to it
+class ZavRiloShapeRunnerOpe : public ZavRiloShapeVectorialOperator {
+ public:
+  using ZavRiloShapeVectorialOperator::ZavRiloShapeVectorialOperator;
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static const ZavString& GetDefaultOperatorId();
+
+  // Where else inputs may come from, and what the operators may follow to other bodies. Default: nothing.
+  void SetAllBodySystemsInSession(const ZavListPtrZavRiloShapeBodySystem& systems);
+  void SetCheckIfTouchedPattern(bool check);  // recorded for those who ask. Default: off
+  // Afterwards, what the results are constrained to follows them. Default: off.
+  void SetVariationalMode();
+
+  ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
+};
+
+// The operators and systems stay the caller's and must outlive the runs. With `absorption`, what a result took in
+// leaves the systems. A preview does not, so that the final run can start from the same bodies.
+std::unique_ptr<ZavRiloShapeRunnerOpe> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                   const ZavListPtr<ZavRiloShapeOperator>& operators,
+                                                                   const ZavListPtrZavRiloShapeBodySystem& systems,
+                                                                   bool absorption, bool preview);
+
+// From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
+std::unique_ptr<ZavRiloShapeRunnerOpe> ZavLoadRiloShapeRunner(ZavMathStream& stream, double scale = 1);

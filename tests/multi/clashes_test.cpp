@@ -1,0 +1,152 @@
+// Overlaps that an edit of several bodies causes: found, offered as choices, solved.
+
+#include <gmock/gmock.h>
+
+#include "IsSolid.h"
+#include "RecordToRead.h"
+#include "Solids.h"
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavRiloShapeClashStatusOpe.h"
+#include "ZavRiloShapeSolveClashOpe.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynBodyUtil.h"
+
+namespace {
+
+using testing::ElementsAre;
+using Status = std::shared_ptr<ZavRiloShapeClashStatus>;
+
+class Clashes : public testing::Test {
+ protected:
+  ZavBody* Cube(double x) { return scene.Block({x, 0, 0}, {x + 10, 10, 10}); }
+  static ZavBody* Together(const ZavListPtrZavBody& bodies) {
+    return ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(bodies);
+  }
+  // Compares volume bodies in slot 4.
+  Status Compare(ZavBody* before, ZavBody* after) {
+    const ZavRiloShapeBodySystem previous(nullptr, nullptr, nullptr, before), current(nullptr, nullptr, nullptr, after);
+    const auto op = ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData,
+                                                     {const_cast<ZavRiloShapeBodySystem*>(&previous)},
+                                                     {const_cast<ZavRiloShapeBodySystem*>(&current)});
+    EXPECT_EQ(op->Run(), 0);
+    return op->GetClashStatus();
+  }
+  // The options that are available, and how many bodies they create.
+  static std::vector<std::pair<int, int>> Options(const ZavRiloShapeClashStatus& status) {
+    std::vector<std::pair<int, int>> options;
+    for (int option = 0; option <= 4; ++option)
+      if (int count = 0; status.ClashOptionAvailable(option, count)) options.emplace_back(option, count);
+    return options;
+  }
+  std::unique_ptr<ZavRiloShapeSolveClashOpe> Solve(const Status& status, int option) {
+    EXPECT_EQ(status->SetSelectedClashOption(option), S_OK);
+    auto op = ZavCreateRiloShapeSolveClashOpe(&scene.factory, &scene.topData, status);
+    EXPECT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    return op;
+  }
+  static ZavBody* OnlyResult(const ZavRiloShapeSolveClashOpe& op) {
+    ZavListPtrZavBody results;
+    op.GetBodyResults(results);
+    EXPECT_EQ(results.Size(), 1);
+    return results.IsEmpty() ? nullptr : results[1];
+  }
+
+  Scene scene;
+  ZavBody *a = Cube(0), *b = Cube(20);
+  ZavBody* apart = Together({a, b});
+};
+
+TEST_F(Clashes, OfVolumesThatOverlapAreSolvedAsChosen) {
+  ZavBody* moved = Together({a, Cube(5)});
+  const std::vector<std::pair<int, int>> all{{0, 0}, {1, 0}, {2, 0}, {3, 1}};
+  for (const auto& [option, volume] : {std::pair(0, 1500.), std::pair(1, 500.), std::pair(2, 500.)}) {
+    SCOPED_TRACE(option);
+    const Status status = Compare(apart, moved);
+    EXPECT_TRUE(status->ClashDetected());
+    EXPECT_EQ(Options(*status), all);
+    EXPECT_EQ(status->SetSelectedClashOption(ZavClashSolver_CreateSeveralSystems), S_FALSE);
+    const auto op = Solve(status, option);
+    ZavBody* result = OnlyResult(*op);
+    EXPECT_TRUE(IsSolid(result, volume, 6));
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    ZavListPtrZavRiloShapeBodySystem created;
+    op->GetCreatedBodySystemList(created);
+    EXPECT_TRUE(created.IsEmpty());
+  }
+
+  const auto op = Solve(Compare(apart, moved), ZavClashSolver_CreateOneSystem);
+  EXPECT_TRUE(IsSolid(OnlyResult(*op), 1000, 6));
+  ZavListPtrZavRiloShapeBodySystem created;
+  op->GetCreatedBodySystemList(created);
+  ASSERT_EQ(created.Size(), 1);
+  EXPECT_TRUE(IsSolid(created[1]->GetBody(4), 1000, 6));
+  EXPECT_EQ(created[1]->GetBody(3), nullptr);
+}
+
+TEST_F(Clashes, OfVolumesThatOnlyTouchCanBeUnited) {
+  const Status status = Compare(apart, Together({a, Cube(10)}));
+  EXPECT_EQ(Options(*status), (std::vector<std::pair<int, int>>{{0, 0}, {3, 1}}));
+  EXPECT_TRUE(IsSolid(OnlyResult(*Solve(status, ZavClashSolver_Union)), 2000, 6));
+}
+
+TEST_F(Clashes, AreOnlyWhatTheEditCaused) {
+  const Status none = Compare(apart, apart);
+  EXPECT_FALSE(none->ClashDetected());
+  EXPECT_EQ(none->GetSelectedClashOption(), ZavClashSolver_Unknown);
+  EXPECT_EQ(none->SetCallJoin(true, 1), S_OK);
+  ZavHoxOutput text;
+  none->Dump(text);
+  EXPECT_THAT(text.GetText(), testing::HasSubstr("No clash, then no bodyClashStatus recorded"));
+
+  // The second cube touches the first one before and after it grew.
+  ZavBody* touching = Together({a, Cube(10)});
+  EXPECT_FALSE(Compare(touching, Together({a, scene.Block({10, 0, 0}, {25, 10, 10})}))->ClashDetected());
+  EXPECT_TRUE(Compare(touching, Together({a, scene.Block({9, 0, 0}, {25, 10, 10})}))->ClashDetected());
+  // It touched one neighbour and touches the other one now.
+  ZavBody* far = Cube(30);
+  EXPECT_TRUE(Compare(Together({a, b, far}), Together({a, Cube(10), far}))->ClashDetected());
+}
+
+TEST_F(Clashes, BetweenChangedBodiesCanBeTakenApart) {
+  const Status status = Compare(apart, Together({Cube(40), Cube(45)}));
+  EXPECT_EQ(Options(*status), (std::vector<std::pair<int, int>>{{0, 0}, {4, 2}}));
+  const auto op = Solve(status, ZavClashSolver_CreateSeveralSystems);
+  ZavListPtrZavBody results;
+  op->GetBodyResults(results);
+  EXPECT_TRUE(results.IsEmpty()) << "nothing stays in the old system";
+  ZavListPtrZavRiloShapeBodySystem created;
+  op->GetCreatedBodySystemList(created);
+  ASSERT_EQ(created.Size(), 2);
+  EXPECT_TRUE(IsSolid(created[2]->GetBody(4), 1000, 6));
+}
+
+TEST_F(Clashes, WithoutAChoiceAreRefused) {
+  const Status status = Compare(apart, Together({a, Cube(5)}));
+  const auto op = ZavCreateRiloShapeSolveClashOpe(&scene.factory, &scene.topData, status);
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_EQ(op->GetResult(), nullptr);
+  ASSERT_NE(op->GetLastError(), nullptr);
+  EXPECT_THROW(ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData, {}, {}), ZavError);
+}
+
+TEST_F(Clashes, AreFoundAndSolvedAgainFromRecords) {
+  ZavRiloShapeBodySystem previous(nullptr, nullptr, nullptr, apart),
+      current(nullptr, nullptr, nullptr, Together({a, Cube(5)}));
+  const auto find = ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData, {&previous}, {&current});
+  ZavMathStream found;
+  find->WriteInput(found);
+  RecordToRead findAgain(found);
+  const auto repeated = ZavLoadRiloShapeClashStatus(findAgain);
+  ASSERT_EQ(repeated->Run(), 0);
+  const Status status = repeated->GetClashStatus();
+  EXPECT_EQ(Options(*status).size(), 4u);
+
+  ASSERT_EQ(status->SetSelectedClashOption(ZavClashSolver_Union), S_OK);
+  const auto solve = ZavCreateRiloShapeSolveClashOpe(repeated->GetFactory(), &repeated->GetTopData(), status);
+  ZavMathStream solved;
+  solve->WriteInput(solved);
+  EXPECT_NEAR(VolumeOfReplay(solved, ZavLoadRiloShapeSolveClash), 1500, 0.01);
+}
+
+}  // namespace

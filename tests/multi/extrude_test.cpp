@@ -1,0 +1,48 @@
+// Faces swept into solids, alone or together with the volume that they belong to.
+
+#include <gtest/gtest.h>
+
+#include "IsSolid.h"
+#include "RecordToRead.h"
+#include "Solids.h"
+#include "ZavRiloExtrudeOpe.h"
+#include "ZavfynBodyUtil.h"
+
+namespace {
+
+class Extrude : public testing::Test {
+ protected:
+  Extrude() { scene.topData.SetDRepBehavior(&scene.behavior); }
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* pad = scene.Block({40, 25, 30}, {60, 35, 40});
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(pad, {50, 30, 40})}, pad);  // inside the block's top
+};
+
+TEST_F(Extrude, AFaceAloneBecomesASolid) {
+  const auto extrude = ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, skin, {FaceAt(skin, {50, 30, 40})},
+                                               Up(5), ZavRiloShapeRevolPrismMode_Prism);
+  extrude->SetRequireVolumicResult(true);
+  ASSERT_EQ(extrude->Run(), 0) << extrude->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(extrude->GetResult(), 1000, 6));
+}
+
+TEST_F(Extrude, AFaceThatBelongsToAVolumeIsJoinedToIt) {
+  for (const auto& [height, volume] : {std::pair(5., 241000.), std::pair(-5., 239000.)}) {
+    SCOPED_TRACE(height);
+    const auto extrude =
+        ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, Up(height), ZavRiloShapeRevolPrismMode_Prism);
+    extrude->AppendExtrude({FaceAt(skin, {50, 30, 40})}, {skin, block});
+    ZavMathStream record;
+    extrude->WriteInput(record);
+    ASSERT_EQ(extrude->Run(), 0) << extrude->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(extrude->GetResult(), volume, 11));
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloExtrude), volume, 0.01);
+    extrude->SetMathTransformation(Up(2 * height));
+    ASSERT_EQ(extrude->Run(), 0);
+    EXPECT_TRUE(IsSolid(extrude->GetResult(), 240000 + 2 * (volume - 240000), 11));
+  }
+  EXPECT_EQ(ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, Up(5), ZavRiloShapeRevolPrismMode_None), nullptr);
+}
+
+}  // namespace

@@ -1,0 +1,112 @@
+// Operators that run as one over body systems.
+
+#include <gtest/gtest.h>
+
+#include "IsSolid.h"
+#include "RecordToRead.h"
+#include "Solids.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeRunnerOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+namespace {
+
+class Runner : public testing::Test {
+ protected:
+  Runner() { scene.topData.SetDRepBehavior(&scene.behavior); }
+  std::unique_ptr<ZavRiloShapeOperator> Move(ZavBody* body, const ZavMathPoint& face, const ZavMathVector& by) {
+    return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &data, body, ZavListPtrZavFace{FaceAt(body, face)},
+                                              ZavMathTransformation(by));
+  }
+  std::unique_ptr<ZavRiloShapeOperator> Round(ZavBody* body, const ZavMathPoint& edge, double radius) {
+    auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &data, body);
+    ZavDynFilletRadius value(radius);
+    fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, edge)}, {&value}));
+    return fillet;
+  }
+  std::unique_ptr<ZavRiloShapeRunnerOpe> Run(const ZavListPtr<ZavRiloShapeOperator>& operators,
+                                             const ZavListPtrZavRiloShapeBodySystem& systems) {
+    return ZavCreateRiloShapeRunnerOpe(&scene.factory, &scene.topData, operators, systems, true, false);
+  }
+  ZavListPtrZavBody Bodies() const {
+    ZavListPtrZavBody bodies;
+    scene.factory.GetBodies(bodies);
+    return bodies;
+  }
+
+  Scene scene;
+  ZavHoxJournalList journal{&scene.configuration};  // of the sons
+  ZavTopData data{&scene.configuration, &journal};
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavRiloShapeBodySystem part{nullptr, nullptr, nullptr, block};
+};
+
+// The face moves out by 10, then its upright edge is rounded where it is now.
+TEST_F(Runner, OperatorsGoOnFromWhatEarlierOnesMade) {
+  auto move = Move(block, {100, 30, 20}, {10, 0, 0}), round = Round(block, {100, 0, 20}, 5);
+  auto runner = Run({move.get(), round.get()}, {&part});
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  ZavBody* result = part.GetBody(4);
+  EXPECT_TRUE(IsSolid(result, 263785.398, 7));
+  EXPECT_EQ(runner->GetResult(), result);
+  ZavListPtrZavGeometry images;
+  scene.journal.FindLasts(FaceAt(block, {100, 30, 20}), images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(result, {110, 30, 20})}) << "one journal for both";
+  runner.reset(), move.reset(), round.reset();
+  EXPECT_EQ(Bodies(), (ZavListPtrZavBody{block, result})) << "those in between are gone";
+}
+
+TEST_F(Runner, AFailureLeavesEverythingAsItWas) {
+  const auto move = Move(block, {100, 30, 20}, {10, 0, 0}), tooLarge = Round(block, {100, 0, 20}, 65);
+  const ZavListPtrZavBody before = Bodies();
+  const auto failing = Run({move.get(), tooLarge.get()}, {&part});
+  EXPECT_EQ(failing->Run(), 1);
+  EXPECT_FALSE(failing->GetLastErrorText().empty());
+  EXPECT_EQ(failing->GetResult(), nullptr);
+  EXPECT_EQ(part.GetBody(4), block);
+  EXPECT_LE(Bodies().Size(), before.Size() + 1) << "what the first operator knows of the block";
+  EXPECT_EQ(move->GetResult(), nullptr);
+
+  const auto round = Round(block, {100, 0, 20}, 5);
+  const auto runner = Run({move.get(), round.get()}, {&part});
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(part.GetBody(4), 263785.398, 7));
+  ASSERT_EQ(runner->Run(), 0) << "from the same bodies again";
+  EXPECT_TRUE(IsSolid(part.GetBody(4), 263785.398, 7));
+}
+
+TEST_F(Runner, ResultsFindTheSystemOfTheirInputs) {
+  ZavBody* plate = scene.Drilled(scene.Block({0, 100, 0}, {100, 160, 10}), {{25, 130, 5}});
+  ZavRiloShapeBodySystem other(nullptr, nullptr, nullptr, plate);
+  const auto move = Move(block, {50, 30, 40}, {0, 0, 10});
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(
+      &scene.factory, &data, plate, ZavListPtrZavFace{FaceAt(plate, {25, 135, 5}), FaceAt(plate, {25, 125, 5})});
+  const auto runner = Run({erase.get(), move.get()}, {&part, &other});  // in another order than the systems
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(part.GetBody(4), 300000, 6));
+  EXPECT_TRUE(IsSolid(other.GetBody(4), 60000, 6));
+}
+
+TEST_F(Runner, WhatAnEarlierOperatorTookAwayIsMissedByName) {
+  ZavBody* plate = scene.Drilled(block, {{25, 30, 5}});
+  ZavRiloShapeBodySystem system(nullptr, nullptr, nullptr, plate);
+  const ZavListPtrZavFace hole{FaceAt(plate, {25, 35, 5}), FaceAt(plate, {25, 25, 5})};
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &data, plate, hole);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &data, plate, hole, By(10, 0));
+  const auto runner = Run({erase.get(), move.get()}, {&system});
+  EXPECT_EQ(runner->Run(), 1);
+  EXPECT_NE(runner->GetLastErrorText().find("earlier edit"), std::string::npos) << runner->GetLastErrorText();
+  EXPECT_EQ(system.GetBody(4), plate);
+}
+
+TEST_F(Runner, ComesBackFromARecordWithAllOperators) {
+  const auto move = Move(block, {100, 30, 20}, {10, 0, 0}), round = Round(block, {100, 0, 20}, 5);
+  const auto runner = Run({move.get(), round.get()}, {&part});
+  ZavMathStream record;
+  runner->WriteInput(record);
+  EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeRunner), 263785.398, 0.01);
+  EXPECT_EQ(Run({}, {&part})->Run(), 1) << "nothing to run";
+}
+
+}  // namespace

@@ -1,0 +1,70 @@
+// Bodies that belong together become one valid body, and systems of them are repaired.
+
+#include <gtest/gtest.h>
+
+#include "IsSolid.h"
+#include "RecordToRead.h"
+#include "Solids.h"
+#include "ZavGeometricTools.h"
+#include "ZavRiloShapeSolveSystemOpe.h"
+#include "ZavRiloShapeValidateOpe.h"
+#include "ZavTopCurveOperator.h"
+#include "ZavfynBodyUtil.h"
+
+namespace {
+
+class ValidBodies : public testing::Test {
+ protected:
+  ZavBody* FaceOf(ZavBody* solid, const ZavMathPoint& at) {
+    return ZavfynBodyUtil::CreateBodyByExtract({FaceAt(solid, at)}, solid);
+  }
+  ZavBody* Line(const ZavMathPoint& from, const ZavMathPoint& to) {
+    const auto line = ZavPJexCreateTopLineOperatorFromPoints(&scene.factory, &scene.topData, from, to);
+    EXPECT_EQ(line->Run(), 0);
+    return line->GetResult();
+  }
+  Scene scene;
+  ZavBody* cube = scene.Block(10, 10, 10);
+};
+
+TEST_F(ValidBodies, ThatOverlapShareWalls) {
+  const auto validate =
+      ZavCreateRiloShapeValidate(&scene.factory, &scene.topData, {cube, scene.Block({5, 0, 0}, {15, 10, 10})});
+  ASSERT_EQ(validate->Run(), 0) << validate->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(validate->GetResult(), 1500, 16));
+  EXPECT_EQ(validate->GetResult()->GetNbCells(3), 3);
+  EXPECT_NE(ZavCreateRiloShapeValidate(&scene.factory, &scene.topData, {cube})->Run(), 0);
+}
+
+TEST_F(ValidBodies, GetAFaceWhereALineClosesThem) {
+  ZavBody *floor = FaceOf(cube, {5, 5, 0}), *wall = FaceOf(cube, {0, 5, 5});
+  ZavBody* line = Line({10, 0, 0}, {0, 0, 10});
+  for (const bool closes : {true, false}) {
+    const auto validate = ZavCreateRiloShapeValidate(&scene.factory, &scene.topData, {floor, wall, line});
+    if (!closes) validate->DisableDrawClosure();
+    ZavMathStream record;
+    validate->WriteInput(record);
+    ASSERT_EQ(validate->Run(), 0) << validate->GetLastErrorText();
+    EXPECT_NEAR(Area(validate->GetResult()), closes ? 250 : 200, 1e-6);
+    EXPECT_EQ(FaceCount(validate->GetResult()), closes ? 3 : 2);
+    RecordToRead stream(record);
+    const auto again = ZavLoadRiloShapeValidate(stream);
+    ASSERT_EQ(again->Run(), 0);
+    EXPECT_NEAR(Area(again->GetResult()), closes ? 250 : 200, 1e-6);
+  }
+}
+
+TEST_F(ValidBodies, OfOneSystemAreCutByEachOther) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* blade = FaceOf(scene.Block(30, 60, 40), {30, 30, 20});
+  ZavRiloShapeBodySystem part(nullptr, nullptr, blade, block), untouched(nullptr, nullptr, nullptr, cube);
+  const auto solve = ZavCreateRiloShapeSolveSystemOpe(&scene.factory, &scene.topData, {&part, &untouched});
+  ASSERT_EQ(solve->Run(), 0) << solve->GetLastErrorText();
+  ZavBody* volumes = part.GetBody(4);
+  EXPECT_TRUE(IsSolid(volumes, 240000, 11));
+  ASSERT_EQ(volumes->GetNbCells(3), 2);
+  EXPECT_EQ(part.GetBody(3), nullptr);
+  EXPECT_EQ(untouched.GetBody(4), cube);
+}
+
+}  // namespace

@@ -1,0 +1,96 @@
+// Moves of faces, edges and corners that the rest of the body follows.
+
+#include <gtest/gtest.h>
+
+#include "IsSolid.h"
+#include "RecordToRead.h"
+#include "Solids.h"
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavRiloShapeVariationalTransformCellOpe.h"
+#include "ZavVariationalManager.h"
+
+namespace {
+
+class VariationalMoves : public testing::Test {
+ protected:
+  VariationalMoves() { scene.topData.SetDRepBehavior(&scene.behavior); }
+  auto Move(ZavBody* body, const ZavListPtrZavCell& cells, const ZavMathTransformation& by) {
+    return ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, body, cells, by);
+  }
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+};
+
+TEST_F(VariationalMoves, LetTheFacesBesideAnEdgeLean) {
+  ZavEdge* edge = EdgeNear(block, {100, 30, 40});
+  const auto move = Move(block, {edge}, By(10, 0));
+  ZavMathStream record;
+  move->WriteInput(record);
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(move->GetResult(), 252000, 6));
+  ZavListPtrZavGeometry images;
+  scene.journal.FindLasts(edge, images);
+  ASSERT_EQ(images.Size(), 1);
+  EXPECT_TRUE(move->GetResult()->Contains(ZavCast<ZavCell>(images[1])));
+  EXPECT_EQ(move->GetNbMovingEdges(), 1);
+  EXPECT_TRUE(move->GetImpactDetected());
+  EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeVariationalTransformCell), 252000, 0.01);
+
+  move->SetMathTransformation(By(20, 0));
+  ASSERT_EQ(move->Run(), 0) << "the newest value, from the input again";
+  EXPECT_TRUE(IsSolid(move->GetResult(), 264000, 6));
+}
+
+TEST_F(VariationalMoves, TakeSeveralGroupsEachItsOwnWay) {
+  const auto move = Move(block, {FaceAt(block, {50, 30, 40})}, Up(10));
+  move->AppendOtherTransformation(ZavListPtrZavFace{FaceAt(block, {100, 30, 20})}, By(5, 0));
+  move->AppendOtherTransformation(ZavListPtrZavFace{FaceAt(block, {100, 30, 20})}, By(10, 0));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(move->GetResult(), 110 * 60 * 50, 6));
+  EXPECT_EQ(move->GetNbMovingAreas(), 2);
+  ZavListPtrZavFace faces;
+  ZavMathTransformation by;
+  EXPECT_THROW(move->GetDataFromMovingArea(2, faces, by), ZavHoxInputError);
+
+  const auto asked = Move(block, {FaceAt(block, {50, 30, 40})}, Up(10));
+  asked->SetNoTopologicalBuild();
+  ASSERT_EQ(asked->Run(), 0);
+  EXPECT_EQ(asked->GetResult(), nullptr) << "only told what moves";
+  asked->GetDataFromMovingArea(0, faces, by);
+  EXPECT_EQ(faces, ZavListPtrZavFace{FaceAt(block, {50, 30, 40})});
+}
+
+TEST_F(VariationalMoves, AreCalledInModes) {
+  ZavHoxOutput moving, fixing;
+  Move(block, {FaceAt(block, {50, 30, 40})}, Up(10))->Dump(moving);
+  EXPECT_NE(moving.GetText().find("_CallingMode = MoveCell"), std::string::npos);
+  ZavFace* top = FaceAt(block, {50, 30, 40});
+  const auto fix = ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, block, {top}, false);
+  fix->Dump(fixing);
+  EXPECT_NE(fixing.GetText().find("_CallingMode = ConstraintUpdate"), std::string::npos);
+  fix->AppendOtherTransformation(ZavListPtrZavFace{FaceAt(block, {100, 30, 20})}, By(10, 0));
+  ASSERT_EQ(fix->Run(), 0) << fix->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(fix->GetResult(), 264000, 6));
+  fix->AppendOtherTransformation(ZavListPtrZavFace{top}, Up(10));
+  EXPECT_NE(fix->Run(), 0) << "it is to stay";
+  EXPECT_EQ(fix->GetResult(), nullptr);
+}
+
+// A plate with round ends: the ends touch both long sides smoothly.
+TEST_F(VariationalMoves, ThatNeedSolvingAreRefusedByName) {
+  ZavBody* plate = scene.Joined(scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(0, 30, 30, 10)),
+                                scene.Cylinder(100, 30, 30, 10));
+  ZavVariationalManager manager;
+  ZavFace *side = FaceAt(plate, {50, 60, 5}), *top = FaceAt(plate, {50, 30, 10});
+  manager.SetFirstGeometriesToMove({side}, plate, By(0, 10));
+  EXPECT_NE(manager.Run(), 0);
+  ASSERT_NE(manager.GetError(), nullptr);
+  EXPECT_EQ(manager.GetError()->GetCells(), ZavListPtrZavCell{FaceAt(plate, {50, 0, 5})});
+  ZavVariationalManager upright;
+  upright.SetFirstGeometriesToMove({top}, plate, Up(10));
+  ASSERT_EQ(upright.Run(), 0);
+  EXPECT_EQ(upright.GetFinalGeometriesToMove()[0].cells, ZavListPtrZavCell{top});
+}
+
+}  // namespace
