@@ -57,7 +57,8 @@ class ZavfynSweepabilityCheckerImpl : public ZavfynRecordedAnalysis<Verdict> {
   int GetTraceNumber() const override { return 77; }
   ZavListPtrZavFace GetInterfaces();
   int Hunt();
-  bool MeetInside(const ZavListPtrZavFace& walls, const ZavListPtrZavFace& end) const;
+  bool LeaveNoRoom(const ZavListPtrZavFace& walls, const ZavListPtrZavFace& end) const;
+  bool IsCrumpled(const ZavfynSweepableElementSide& wall, const ZavfynSweepableElement& element) const;
   int Decide(ZavfynSweepableElementContext& elements);
   void Judge(const ZavfynSweepableElementGroup& group);
   void AddDirections(const ZavfynSweepableElementGroup& group, bool mayStartBeTarget, bool mayTargetBeTarget);
@@ -114,19 +115,38 @@ int ZavfynSweepabilityCheckerImpl::Decide(ZavfynSweepableElementContext& element
   return IsStopped() ? 1 : 0;
 }
 
-// At an inner corner. Faces that are tangent in the middle of their edge do not count.
-bool ZavfynSweepabilityCheckerImpl::MeetInside(const ZavListPtrZavFace& walls, const ZavListPtrZavFace& end) const {
+// At an inner corner, or so sharply that no element fits between them. Faces that are tangent in the middle of their
+// edge do not count.
+bool ZavfynSweepabilityCheckerImpl::LeaveNoRoom(const ZavListPtrZavFace& walls, const ZavListPtrZavFace& end) const {
+  constexpr double MostBend = 165 * ZavDegreeToRadian;
   const ZavBody* body = GetInputBody();
   ZavListPtrZavEdge edges;
   ZavRiloShapeUtilities::GetCommonEdges(walls, end, edges);
   return std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
-    if (TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() != -1) return false;
     ZavListPtrZavFace faces;
     body->GetBnddFaces(edge, faces);
     double bend = 0;
-    TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetMiddle(), bend);
-    return bend >= TopologicalBasic::SmoothAngle;
+    TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetMiddle(), bend, body->GetShell(faces[1]));
+    if (bend > MostBend) return true;
+    return bend >= TopologicalBasic::SmoothAngle &&
+           TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() == -1;
   });
+}
+
+// Rounds can lead from one side of an edge to the other, so that a wall is folded. It can be meshed only where the fold
+// runs all along it: then each of its faces has four corners.
+bool ZavfynSweepabilityCheckerImpl::IsCrumpled(const ZavfynSweepableElementSide& wall,
+                                               const ZavfynSweepableElement& element) const {
+  constexpr double Fold = 45 * ZavDegreeToRadian;
+  const ZavListPtrZavFace& faces = wall.GetFaces();
+  ZavListPtrZavEdge edges;
+  if (faces.Size() > 1) ZavRiloShapeUtilities::GetInternalEdges(faces, edges);
+  const auto isFold = [&](const ZavEdge* edge) {
+    return TopologicalBasic::GetGlobalSharpness(edge, GetInputBody(), Fold).GetKind() == ZavTopSharpness::Sharp;
+  };
+  return std::any_of(edges.begin(), edges.end(), isFold) &&
+         !std::all_of(faces.begin(), faces.end(),
+                      [&](const ZavFace* face) { return IsQuadrangularFace(*face, wall, element); });
 }
 
 void ZavfynSweepabilityCheckerImpl::Judge(const ZavfynSweepableElementGroup& group) {
@@ -140,7 +160,11 @@ void ZavfynSweepabilityCheckerImpl::Judge(const ZavfynSweepableElementGroup& gro
   // An end of several sides has a ridge that the mesh would not follow.
   if (elements[1]->GetStartSides().Size() != 1 || elements[1]->GetTargetSides().Size() != 1) return;
   if (ZavJexTopoUtilities::AreConnected(start, target)) return;
-  if (std::any_of(walls.begin(), walls.end(), isRing) || MeetInside(walls, start) || MeetInside(walls, target)) return;
+  if (std::any_of(walls.begin(), walls.end(), isRing) || LeaveNoRoom(walls, start) || LeaveNoRoom(walls, target))
+    return;
+  for (const ZavfynSweepableElement* element : elements)
+    for (const ZavfynSweepableElementSide* wall : element->GetRibbonSides())
+      if (IsCrumpled(*wall, *element)) return;
   isSweepable = true;
   if (computesDirections) AddDirections(group, mayStartBeTarget, mayTargetBeTarget);
 }

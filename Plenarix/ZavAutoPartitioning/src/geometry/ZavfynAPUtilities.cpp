@@ -78,7 +78,8 @@ void Utilities::RemoveOrthogonalEdges(ZavListPtrZavEdge& edges, const ZavBody* b
     body->GetBnddFaces(edge, faces);
     double bend = 0;
     if (faces.Size() == 2 &&
-        TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetMiddle(), bend) &&
+        TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetMiddle(), bend,
+                                   body->GetShell(faces[1])) &&
         std::abs(bend - pi / 2) <= ZavGetDefaultTolerance().GetEpsilonAngle())
       orthogonal.Append(edge);
   }

@@ -82,9 +82,10 @@ ZavEdge* SideSearch::ChooseSplittingEdge(const ZavListPtrZavEdge& edges) const {
   for (ZavEdge* edge : edges) {
     ZavListPtrZavFace faces;
     _Body.GetBnddFaces(edge, faces);
+    const ZavShell* shell = _Body.GetShell(faces[1]);  // a neighbour may hold the face the other way round
     double atStart = 0, atEnd = 0;
-    TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetLow(), atStart);
-    TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetHigh(), atEnd);
+    TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetLow(), atStart, shell);
+    TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetHigh(), atEnd, shell);
     candidates.push_back({edge, (atStart + atEnd) / 2, edge->GetLength()});
   }
   const ZavTolerance& tolerance = *_Body.GetFactory()->GetTolerance();
