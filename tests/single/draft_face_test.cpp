@@ -91,27 +91,42 @@ TEST_F(SingleDraft, RecordsOfAllVersionsRunAgain) {
   op->WriteInput(record);
   EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeSingleDraftFace), Volume(op->GetResult()), 1e-6);
 
-  for (const short version : {1, 2, 3}) {
-    SCOPED_TRACE(version);
-    ZavMathStream out;
-    if (version < 3) {
-      out.WriteLong(1, "NbFacesToDraft"), out.WriteObject(side[1], "");
+  class OldRecord : public ZavRiloShapeSingleDraftFaceImpl {
+   public:
+    OldRecord(Scene& scene, ZavBody* block, ZavFace* side, ZavFace* ground, short version)
+        : ZavRiloShapeSingleDraftFaceImpl(&scene.factory, ZavListPtrZavBody{block}, &scene.configuration),
+          _Side(side),
+          _Ground(ground),
+          _Hinge(EdgeNear(block, {0, 30, 0})),
+          _Version(version) {}
+    void WriteInput(ZavMathStream& out) override {
+      ZavRiloShapeSingleModifyFaceImpl::WriteInput(out);
+      out.OpenWriteStreamHeader(1, "");
+      out.WriteShort(_Version, "iVersion");
+      out.WriteLong(1, "NbFacesToDraft"), out.WriteObject(_Side, "");
       out.WriteDouble(FiveDegrees, "Angle");
       out.WriteShort(1, ""), out.Write(ZavMathDirection(0, 0, 1), "");
       out.WriteLong(0, "");
-      out.WriteLong(1, ""), out.WriteObject(ground[1], "");
+      out.WriteLong(1, ""), out.WriteObject(_Ground, "");
       out.WriteShort(0, "");
-      if (version == 2) out.WriteObjects(ZavListPtrZavEdge{EdgeNear(block, {0, 30, 0})}, "");
-    } else {
-      ZavOperatorRecord draft(out);
-      draft.Version(1), draft.Count(1, "nbDraftInputData");
-      ZavfynDraftInputData::Data{side, {0, 0, 1}, FiveDegrees, ground}.Exchange(draft);
+      if (_Version >= 2) out.WriteObjects(ZavListPtrZavEdge{_Hinge}, "");
+      if (_Version >= 3) {
+        ZavOperatorRecord draft(out);
+        draft.Version(1), draft.Count(1, "nbDraftInputData");
+        ZavfynDraftInputData::Data{{_Side}, {0, 0, 1}, FiveDegrees, {_Ground}}.Exchange(draft);
+      }
+      out.CloseWriteStreamHeader();
     }
-    ZavMathStream in(out.GetBytes());
-    const auto old = ZavCreateRiloShapeSingleDraftFaceOpe(&scene.factory, &scene.topData, block);
-    old->GetImpl()->ReadInput(*old, in, version, 1);
-    EXPECT_TRUE(in.IsAtEnd());
-    ASSERT_EQ(old->Run(), 0);
-    EXPECT_NEAR(Volume(old->GetResult()), 240000 - Wedge, 0.01);
+
+   private:
+    ZavFace *_Side, *_Ground;
+    ZavEdge* _Hinge;
+    short _Version;
+  };
+  for (const short version : {1, 2, 3}) {
+    SCOPED_TRACE(version);
+    ZavMathStream old;
+    OldRecord(scene, block, side[1], ground[1], version).WriteInput(old);
+    EXPECT_NEAR(VolumeOfReplay(old, ZavLoadRiloShapeSingleDraftFace), 240000 - Wedge, 0.01);
   }
 }

@@ -15,8 +15,11 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
-  static constexpr short CurrentRecord = 4;
-  void ReadInput(ZavPersistentOperator& front, ZavMathStream& stream, short version, double scale);
+  struct Inputs {
+    static constexpr short Newest = 4;
+    std::vector<ZavfynDraftInputData::Data> drafts;
+    void Exchange(ZavOperatorRecord& record);
+  };
   void Dump(ZavHoxOutput& output) override;
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;
 

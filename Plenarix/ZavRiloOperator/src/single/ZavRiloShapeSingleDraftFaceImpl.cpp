@@ -10,6 +10,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavMathTransformation.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 
@@ -136,47 +137,33 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
-void Impl::WriteInput(ZavMathStream& stream) {
-  ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
-  stream.OpenWriteStreamHeader(1, "");
-  stream.WriteShort(CurrentRecord, "iVersion");
-  ZavfynPersistentContext::WriteMultiInputData(&_Drafts, stream);
-  stream.CloseWriteStreamHeader();
-}
-
-// One draft, as records hold it that are older than the draft context.
-static Input::Data ReadOnlyDraft(ZavOperatorRecord record, short version) {
-  Input::Data draft;
-  ZavListPtrZavFace faces;
-  const auto readFaces = [&](ZavListPtrZavFace& into, const char* key) {
-    for (int left = record.Count(0, key); left > 0; --left) {
-      ZavFace* face = nullptr;
-      record.Object(face);
-      if (!face) ZAV_THROW(InvalidInputData);
-      into.Append(face);
-    }
-  };
-  readFaces(draft.faces, "NbFacesToDraft");
-  record.Double(draft.angle, "Angle");
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.Since(4)) return ZavExchangeRunInputs(record, drafts);
+  Input::Data only;  // older records begin with a single draft
+  record.CountedObjects(only.faces, "NbFacesToDraft");
+  record.Double(only.angle, "Angle");
   int isGiven = 0, unused = 0;
   record.Short(isGiven, "");
-  if (isGiven) record.Any(draft.pullingDirection);
+  if (isGiven) record.Any(only.pullingDirection);
   record.Long(unused, "");
-  readFaces(draft.neutralFaces, "");
+  record.CountedObjects(only.neutralFaces, "");
   isGiven = 0;
   record.Short(isGiven, "");
   ZavMathPlane plane;
   if (isGiven) record.Plane(plane);  // of no effect
-  if (version >= 2) record.Objects(draft.neutralWire);
-  if (!draft.neutralFaces.IsEmpty()) draft.neutralWire.RemoveAll();
-  return draft;
+  if (record.Since(2)) record.Objects(only.neutralWire);
+  if (record.Since(3)) {
+    record.Section(1, [&] { record.Items(drafts, "nbDraftInputData"); });
+    return;
+  }
+  if (only.faces.Contains(nullptr) || only.neutralFaces.Contains(nullptr)) ZAV_THROW(InvalidInputData);
+  if (!only.neutralFaces.IsEmpty()) only.neutralWire.RemoveAll();
+  if (only.HasNeutral()) drafts.push_back(only);
 }
 
-void Impl::ReadInput(ZavPersistentOperator& front, ZavMathStream& stream, short version, double scale) {
-  if (version == CurrentRecord) return _Drafts.ReadMultiInputData(&front, stream);
-  if (version == 3) return ZavfynDraftContext::ReadSingleInput(*GetFactory(), stream, *this, scale);
-  const Input::Data draft = ReadOnlyDraft({stream, *GetFactory(), scale}, version);
-  if (draft.HasNeutral()) AppendInputDomain(draft);
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Drafts.GetInitialInputs()});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

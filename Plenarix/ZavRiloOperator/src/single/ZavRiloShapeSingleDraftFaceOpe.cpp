@@ -2,8 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavHoxReplay.h"
-#include "ZavHoxXJWScaleManager.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorInputs.h"
 
 using Front = ZavRiloShapeSingleDraftFaceOpe;
 using Impl = ZavRiloShapeSingleDraftFaceImpl;
@@ -29,14 +28,11 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleDraftFaceOpe(ZavGeoFactory* facto
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleDraftFace(ZavMathStream& stream, double scale) {
-  ZavRecordedOperator record;
-  if (!record.Open(stream, Impl::CurrentRecord, scale)) return nullptr;
-  auto front =
-      ZavCreateRiloShapeSingleDraftFaceOpe(record.inputs.factory, &record.inputs.data, record.inputs.GetBody());
-  if (!front) return nullptr;
-  front->SetHoxXJWScaleManager(new ZavHoxXJWScaleManager(scale));
-  front->GetImpl()->ReadInput(*front, stream, record.version, scale);
-  stream.CloseReadStreamHeader();
-  return front;
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloShapeSingleDraftFaceOpe(recorded.factory, &recorded.data, recorded.GetBody());
+    for (const auto& draft : inputs.drafts)
+      if (front) front->AppendInputDomain(draft);
+    return front;
+  });
 }
 ZAV_REPLAY_LOADER(RiloShapeSingleDraftFace)
