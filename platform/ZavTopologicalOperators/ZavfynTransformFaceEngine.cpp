@@ -11,6 +11,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopMoveFaces.h"
 #include "ZavTopPaste.h"
@@ -251,8 +252,11 @@ bool ZavfynTransformFaceEngine::RunSkins(ZavPersistentBody*& body) const {
                         ? nullptr
                         : ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(list.skinFaces), list.skin);
     ZavBody* skin = part ? part : list.skin;
-    if (_Context.options.needLaydownInitMode)
-      if (const ZavPersistentBody* longer = Extrapolate(skin, body)) skin = longer->GetBody();
+    if (_Context.options.needLaydownInitMode) try {
+        if (const ZavPersistentBody* longer = Extrapolate(skin, body)) skin = longer->GetBody();
+      } catch (const ZavError& error) {
+        if (error.IsInterruption()) throw;  // else it may be long enough, or only its surface count
+      }
     const auto op = ZavCreateDynTrimSew(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
     op->SetReplacement(faces, skin);
     op->SetTrustMatterSide(_Context.options.trustMatterSideMode);
@@ -356,6 +360,37 @@ bool ZavfynTransformFaceEngine::KeepsCells(ZavPersistentBody* body) const {
   return true;
 }
 
+// A face that passes the far end of a ribbon leaves the ribbon's surface behind, bent the wrong way: a thin horn beyond
+// the body's corner. Such ribbons have to come off first.
+bool ZavfynTransformFaceEngine::HasPassedRibbons(ZavPersistentBody* result) const {
+  ZavPersistentBody* work = _Context.GetInputWorkPersistentBody();
+  const ZavLiveBody* live = work->GetBody()->GetLiveBody();
+  if (!live || _Context.options.pasteMode || _Context.options.CopyFaces() || _Context.HasRevolPrism()) return false;
+  ZavPersistentCellInfra& infra = *_Context.GetPersistentCellInfra();
+  ZavListPtrZavFace changed, around, after;
+  _Context.GetAllInputFacesList(changed);
+  changed = FacesIn(work, changed);
+  ZavRiloShapeUtilities::GetAdjacentFaces(changed, work->GetBody(), around);
+  ZavListPtrZavCell passed;
+  for (ZavFace* face : around.Difference(changed)) {
+    if (!ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face))) continue;
+    ZavListPtrZavCell images;
+    infra.GetCellImages(face, work, result, images);
+    if (!images.IsEmpty()) continue;
+    if (after.IsEmpty()) result->GetBody()->GetAllFaces(after);
+    const bool isBack = std::any_of(after.begin(), after.end(), [&](ZavFace* each) {
+      ZavListPtrZavCell origins;
+      if (work->GetBody()->Contains(each) || !each->GetSurface()->IsSameAs(face->GetSurface())) return false;
+      infra.GetCellImages(each, result, work, origins);
+      return origins.IsEmpty();
+    });
+    if (isBack) passed.Append(face);
+  }
+  if (passed.IsEmpty()) return false;
+  infra.SetLastError("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", passed);
+  return true;
+}
+
 // --- Runs -------------------------------------------------------------------------------------------------------
 
 int ZavfynTransformFaceEngine::RunAllPassZavRiloShapeOperator(ZavPersistentBody*& result) {
@@ -378,7 +413,7 @@ int ZavfynTransformFaceEngine::RunAllPassZavRiloShapeOperator(ZavPersistentBody*
   }
   if (done && _Context.options.bodyToExtrapolateForReference)
     Extrapolate(_Context.options.bodyToExtrapolateForReference->GetBody(), _Context.GetInputWorkPersistentBody());
-  if (done && Close(result) && KeepsCells(result)) return 0;
+  if (done && Close(result) && KeepsCells(result) && !HasPassedRibbons(result)) return 0;
   result = nullptr;
   FindFeaturesInTheWay();
   return 1;

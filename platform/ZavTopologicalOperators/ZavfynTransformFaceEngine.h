@@ -37,6 +37,7 @@ class ZavfynTransformFaceEngine {
   bool SetBeside(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& others) const;
   bool Close(ZavPersistentBody*& body) const;
   bool KeepsCells(ZavPersistentBody* body) const;
+  bool HasPassedRibbons(ZavPersistentBody* result) const;
   void FindFeaturesInTheWay();
 
   ZavfynTransformFaceContext& _Context;

@@ -186,3 +186,17 @@ TEST_F(LiveEdits, AFeatureWithoutRoomIsLostWithAWarning) {
   ASSERT_EQ(InfraOf(*op).GetLastWarningCells().Size(), 1);
   EXPECT_EQ(InfraOf(*op).GetLastWarningCells()[1], EdgeNear(op->GetResult(), {50, 0, 25}));
 }
+
+// What ends on a face cannot follow it beyond its own other end.
+TEST_F(LiveEdits, RibbonsThatAFacePassesGoWithAWarning) {
+  ZavBody* step = scene.Cut(scene.Block(100, 60, 40), scene.Block({50, -1, 20}, {101, 61, 41}));
+  const std::vector<EdgeAt> upright{{50, 0, 30}, {50, 60, 30}};
+  for (ZavBody* body : {scene.Filleted(step, upright, 4), scene.Chamfered(step, upright, 4)}) {
+    const auto op = Move(body, {20, 30, 40}, Up(-30));  // below the tread
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(IsSolid(op->GetResult(), 90000, 8));
+    ASSERT_TRUE(op->GetLastWarning());
+    EXPECT_EQ(op->GetLastWarning()->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
+    EXPECT_FALSE(op->GetLastError());
+  }
+}

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
+#include "IsSolid.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 #include "Solids.h"
@@ -9,6 +12,7 @@
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavRiloShapeReplaceFaceOpe.h"
+#include "ZavfynBodyUtil.h"
 
 TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
   Scene scene;
@@ -55,4 +59,75 @@ TEST(ReplacedFaces, OfOneInstanceAreReplacedOnAll) {
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 48000 - 3 * 700, 0.01);
   EXPECT_EQ(ZavDRepNavigator(op->GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators().size(), 1u);
+}
+
+// What ends on the replaced face cannot reach a skin beyond its own other end.
+TEST(ReplacedFaces, PassWholeRibbonsOrAreRefused) {
+  Scene scene;
+  ZavBody* step = scene.Cut(scene.Block(100, 60, 40), scene.Block({50, -1, 20}, {101, 61, 41}));
+  ZavBody* sides = scene.Filleted(step, {{50, 0, 30}, {50, 60, 30}}, 4);
+  ZavBody* both = scene.Filleted(scene.Filleted(step, {{50, 30, 20}}, 3), {{50, 0, 30}, {50, 60, 30}}, 4);
+  const ZavMathPoint top{20, 30, 40}, tread{80, 30, 20};
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {150, 110, 100})));
+  const auto at = [&](double z) { return ZavBodyOf(scene.factory, PlaneThrough({{0, 0, z}, {0, 0, 1}}, around)); };
+  const struct {
+    const char* name;
+    ZavBody* body;
+    ZavMathPoint face;
+    ZavBody* skin;
+    double volume;  // 0: refused
+    int faces;
+  } cases[] = {
+      {"top below the tread", sides, top, at(10), 90000, 8},
+      {"top flush with the tread", sides, top, ZavfynBodyUtil::CreateBodyByExtract({FaceAt(sides, tread)}, sides),
+       120000, 7},
+      {"no more room than the inner fillet takes", both, tread, at(37), 0, 0},
+  };
+  for (const auto& [name, body, face, skin, volume, faces] : cases) {
+    SCOPED_TRACE(name);
+    const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)});
+    op->SetSubstituteSkin(skin);
+    op->SetNeedLaydownInitMode(true);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run() == 0, volume > 0);
+    EXPECT_TRUE(volume ? IsSolid(op->GetResult(), volume, faces) : testing::AssertionResult(!op->GetResult()));
+  }
+}
+
+// Their free borders stand still, seen along the border's own walls.
+TEST(ReplacedFaces, OfOpenSkinsKeepTheirBorders) {
+  Scene scene;
+  ZavBody* step = scene.Cut(scene.Block(100, 60, 40), scene.Block({50, -1, 20}, {101, 61, 41}));
+  const ZavMathPoint top{20, 30, 40}, riser{50, 30, 30}, tread{80, 30, 20};
+  const auto skinOf = [&](const std::vector<ZavMathPoint>& points) {
+    ZavListPtrZavCell faces;
+    for (const ZavMathPoint& point : points) faces.Append(FaceAt(step, point));
+    return ZavfynBodyUtil::CreateBodyByExtract(faces, step);
+  };
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {150, 110, 100})));
+  const auto plane = [&](const gp_Ax3& at) { return ZavBodyOf(scene.factory, PlaneThrough(at, around)); };
+  const struct {
+    const char* name;
+    ZavBody* body;
+    ZavMathPoint face;
+    ZavBody* skin;
+    double area;
+    int faces;
+  } cases[] = {
+      {"a riser that leans", skinOf({top, riser, tread}), riser, plane({{45, 0, 20}, {1, 0, 0.1}}),
+       60 * (43 + std::sqrt(404) + 55), 3},
+      {"a tread about its inner edge", skinOf({riser, tread}), tread, plane({{50, 0, 20}, {0.1, 0, 1}}),
+       60 * (20 + 50 * std::sqrt(1.01)), 2},
+      {"a tread as high as the top", skinOf({top, riser, tread}), tread, skinOf({top}), 6000, 2},
+  };
+  for (const auto& [name, body, face, skin, area, faces] : cases) {
+    SCOPED_TRACE(name);
+    const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)});
+    op->SetSubstituteSkin(skin);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_NEAR(Area(op->GetResult()), area, 0.01);
+    EXPECT_EQ(FaceCount(op->GetResult()), faces);
+    EXPECT_TRUE(IsValid(op->GetResult()));
+  }
 }

@@ -683,6 +683,14 @@ void Utilities::GetNeighboorFaceListThrowRibbons(const ZavListPtrZavFace& faces,
   }
 }
 
+void Utilities::GetPathFaceListThrowRibbons(const ZavListPtrZavFace& from, const ZavListPtrZavFace& to,
+                                            const ZavLiveBody* liveBody, ZavListPtrZavFace& path) {
+  ZavListPtrZavFace besideFrom, besideTo;
+  GetNeighboorFaceListThrowRibbons(from, liveBody, besideFrom);
+  GetNeighboorFaceListThrowRibbons(to, liveBody, besideTo);
+  path.AppendIfAbsent(besideFrom.Intersection(besideTo));
+}
+
 ZavCellManifold* Utilities::GetImageCellManifold(ZavCellManifold* manifold, const ZavHoxJournalList* journal) {
   ZavListPtrZavGeometry images;
   if (manifold && journal) journal->FindLasts(manifold, images);

@@ -153,6 +153,9 @@ class ZavRiloShapeUtilities {
   // Neighbours of the faces as they would be without fillets and chamfers, and the ribbons that are stepped over.
   static void GetNeighboorFaceListThrowRibbons(const ZavListPtrZavFace& faces, const ZavLiveBody* liveBody,
                                                ZavListPtrZavFace& neighbours, ZavListPtrZavFace* ribbons = nullptr);
+  // What lies between two sets of faces: those that touch both, as they would without fillets and chamfers.
+  static void GetPathFaceListThrowRibbons(const ZavListPtrZavFace& from, const ZavListPtrZavFace& to,
+                                          const ZavLiveBody* liveBody, ZavListPtrZavFace& path);
 
   // Through journals of cell manifolds: the only image, null for none or several; the features on the images.
   static ZavCellManifold* GetImageCellManifold(ZavCellManifold* manifold, const ZavHoxJournalList* journal);

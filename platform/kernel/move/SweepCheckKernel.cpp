@@ -135,9 +135,8 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
 }
 
 std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
-  if (sweeps.empty()) return {};
   const FacesOfTwo exchanged = FacesExchanged(before, after);
-  if (!GainFits(before, exchanged, sweeps)) return WRONG_SIDE;
+  if (!sweeps.empty() && !GainFits(before, exchanged, sweeps)) return WRONG_SIDE;
   for (const auto& [face, way] : sweeps) {
     if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) continue;
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),

@@ -43,6 +43,8 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void PrepareLocalBuild() override;
   void TreatmentAfterRemoveFeature() override;
   void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) override;
+  void ComputeNeedBorderFacesCreation() override;
+  void ComputeAdditionalPFaceListForCreateBorderFaces(ZavListPtrZavPersistentFace& faces) override;
   int RunFirstPassSpecificPart() override;
   int RunAllPassZavRiloShapeOperator() override;
   bool MayLeaveFeaturesInPlace() const override;
@@ -67,6 +69,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void MarkRibbonsToChange() const;
   bool AllowsLocalBuild() const;
   bool StaysNearItsFaces() const;
+  void AddFacesThatVanish(ZavListPtrZavFace& faces) const;
   void KeepDraftsOfMovedFaces();
   void RepeatMovesOnPatterns();
   void WarnOfCopiedInstances();

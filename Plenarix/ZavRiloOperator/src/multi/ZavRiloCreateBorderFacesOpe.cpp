@@ -6,6 +6,7 @@
 #include "TopologicalBasic.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavGeometricTools.h"
 #include "ZavHoxnull.h"
 #include "ZavRiloBorderFacesFollower.h"
 #include "ZavRiloInfra.h"
@@ -69,6 +70,20 @@ ZavListPtrZavFace Implementation::GetRegion() const {
   return region;
 }
 
+// Of a body that may be far larger than the region, its centre tells nothing.
+ZavMathPoint GetNearestPoint(const ZavBody& body, const ZavMathPoint& to) {
+  ZavListPtrZavFace faces;
+  body.GetAllFaces(faces);
+  ZavMathPoint nearest = ZavRiloShapeUtilities::EstimateBodyCenterThroughFaceCenter(&body);
+  for (const ZavFace* face : faces) {
+    const ZavSurface& surface = *face->GetSurface();
+    ZavSurParam at;
+    if (!ZavHoxCreateDistanceMinLim(to, &surface, surface.GetLimits(), at)) continue;
+    if (const ZavMathPoint foot = surface.EvalPoint(at); foot.DistanceTo(to) < nearest.DistanceTo(to)) nearest = foot;
+  }
+  return nearest;
+}
+
 bool Implementation::IsOnPositiveSide() const {
   if (!bodyForThickDirection) return true;
   ZavPersistentBody* input = GetInputPersistentBodyWithCheck();
@@ -83,7 +98,7 @@ bool Implementation::IsOnPositiveSide() const {
   ZavMathVector normal;
   ZavMathPoint at;
   if (!ZavRiloShapeUtilities::EvalAverageNormal(faces, input->GetBody(), normal, at)) return false;
-  const ZavMathVector away = at - ZavRiloShapeUtilities::EstimateBodyCenterThroughFaceCenter(bodyForThickDirection);
+  const ZavMathVector away = at - GetNearestPoint(*bodyForThickDirection, at);
   return normal.Dot(away) > GetFactory()->GetResolution() * away.Norm();
 }
 

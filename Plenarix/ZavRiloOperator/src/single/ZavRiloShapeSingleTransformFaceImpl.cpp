@@ -164,9 +164,46 @@ void ZavRiloShapeSingleTransformFaceImpl::ComputePersistentFacesForRemoveFeature
   for (const auto& lists : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
     for (const CellList& list : lists)
       ZavRiloShapeUtilities::GetAdjacentFaces(list.cells, GetInputBodyWithCheck(), moving);
+  AddFacesThatVanish(moving);
   moving.RemoveDuplicates();
   CreatePersistentFacesList(moving, faces);
   KeepDraftsOfMovedFaces();
+}
+
+// Those faces of a skin that the body has itself: a face shall get the place of another one.
+static ZavListPtrZavFace GetFacesOfBodyInSkin(const FaceList& list, const ZavBody& body) {
+  ZavListPtrZavFace faces = list.skinFaces, shared;
+  if (list.kind == FaceList::Skin && list.skin && faces.IsEmpty()) list.skin->GetAllFaces(faces);
+  for (ZavFace* face : faces)
+    if (body.Contains(face)) shared.Append(face);
+  return shared;
+}
+
+// What lies between a face and the one whose place it gets vanishes, and so do the ribbons on it.
+void ZavRiloShapeSingleTransformFaceImpl::AddFacesThatVanish(ZavListPtrZavFace& faces) const {
+  const ZavBody& body = *GetInputBody();
+  for (const FaceList& list : _Context->GetFaceLists())
+    if (const ZavListPtrZavFace shared = GetFacesOfBodyInSkin(list, body); !shared.IsEmpty())
+      ZavRiloShapeUtilities::GetPathFaceListThrowRibbons(list.faces, shared, body.GetLiveBody(), faces);
+}
+
+// On an open skin nothing says where a new face shall end, unless walls stand on its border meanwhile.
+static bool NeedsBorderFaces(const FaceList& list, const ZavBody& body) {
+  return !body.IsVolumic() && list.kind == FaceList::Skin &&
+         ZavRiloShapeUtilities::IsFreeBorderFaces(list.faces, &body);
+}
+
+void ZavRiloShapeSingleTransformFaceImpl::ComputeNeedBorderFacesCreation() {
+  const FaceList* open =
+      _Context->GetFaceLists().Find([&](const FaceList& list) { return NeedsBorderFaces(list, *GetInputBody()); });
+  SetNeedBorderFacesCreation(open, open ? open->skin : nullptr);
+}
+
+void ZavRiloShapeSingleTransformFaceImpl::ComputeAdditionalPFaceListForCreateBorderFaces(
+    ZavListPtrZavPersistentFace& faces) {
+  for (const FaceList& list : _Context->GetFaceLists())
+    if (NeedsBorderFaces(list, *GetInputBody()))
+      CreatePersistentFacesList(GetFacesOfBodyInSkin(list, *GetInputBody()), faces);
 }
 
 // A drafted face takes its draft along instead of losing and regaining it.
@@ -266,13 +303,14 @@ bool ZavRiloShapeSingleTransformFaceImpl::MayLeaveFeaturesInPlace() const {
 }
 
 std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody& result) const {
-  if (!MayLeaveFeaturesInPlace() || _Context->HasScaling() || _Context->options.duplicateMode) return {};
-  if (_Context->GetEdgeLists().Size() || _Context->GetVertexLists().Size()) return {};
+  if (_Context->options.pasteMode) return {};
   ZavMoveChecker checker(*GetInputBody(), result);
-  for (const FaceList& list : _Context->GetFaceLists()) {
-    if (list.kind != FaceList::Transformation) return {};
-    checker.Append(list.faces, list.transformation);
-  }
+  const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
+  // Where a plain move leads is known beforehand; of all others, that they leave a sound solid.
+  if (MayLeaveFeaturesInPlace() && !_Context->HasScaling() && !_Context->GetEdgeLists().Size() &&
+      !_Context->GetVertexLists().Size() &&
+      !lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
+    for (const FaceList& list : lists) checker.Append(list.faces, list.transformation);
   return checker.FindFault();
 }
 
