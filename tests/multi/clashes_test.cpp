@@ -7,9 +7,11 @@
 #include "Solids.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavJexMultiBodyMergerOpe.h"
 #include "ZavRiloShapeClashStatusOpe.h"
 #include "ZavRiloShapeSolveClashOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopCurveOperator.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -23,12 +25,10 @@ class Clashes : public testing::Test {
   static ZavBody* Together(const ZavListPtrZavBody& bodies) {
     return ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(bodies);
   }
-  // Compares volume bodies in slot 4.
-  Status Compare(ZavBody* before, ZavBody* after) {
-    const ZavRiloShapeBodySystem previous(nullptr, nullptr, nullptr, before), current(nullptr, nullptr, nullptr, after);
-    const auto op = ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData,
-                                                     {const_cast<ZavRiloShapeBodySystem*>(&previous)},
-                                                     {const_cast<ZavRiloShapeBodySystem*>(&current)});
+  Status Compare(ZavBody* before, ZavBody* after, int slot = 4) {
+    ZavRiloShapeBodySystem previous(nullptr, nullptr, nullptr, nullptr), current(nullptr, nullptr, nullptr, nullptr);
+    previous.SetBodyAtSlot(slot, before), current.SetBodyAtSlot(slot, after);
+    const auto op = ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData, {&previous}, {&current});
     EXPECT_EQ(op->Run(), 0);
     return op->GetClashStatus();
   }
@@ -119,6 +119,35 @@ TEST_F(Clashes, BetweenChangedBodiesCanBeTakenApart) {
   op->GetCreatedBodySystemList(created);
   ASSERT_EQ(created.Size(), 2);
   EXPECT_TRUE(IsSolid(created[2]->GetBody(4), 1000, 6));
+}
+
+// Three lines that meet after the last one has moved, and two skins that cross.
+TEST_F(Clashes, OfWiresAndSkinsAreSolvedToo) {
+  const auto line = [&](const ZavMathPoint& from, const ZavMathPoint& to) {
+    const auto op = ZavPJexCreateTopLineOperatorFromPoints(&scene.factory, &scene.topData, from, to);
+    EXPECT_EQ(op->Run(), 0);
+    return op->GetResult();
+  };
+  const auto corner = ZavCreateJexMultiBodyMergerOpe(&scene.factory, &scene.topData,
+                                                     {line({0, 0, 0}, {10, 0, 0}), line({10, 0, 0}, {10, 10, 0})});
+  ASSERT_EQ(corner->Run(), 0);
+  for (const bool closes : {true, false}) {
+    const Status status = Compare(Together({corner->GetResult(), line({10, 10, 9}, {0, 0, 9})}),
+                                  Together({corner->GetResult(), line({10, 10, 0}, {0, 0, 0})}), 2);
+    EXPECT_EQ(Options(*status), (std::vector<std::pair<int, int>>{{0, 0}, {2, 0}, {3, 1}}));
+    EXPECT_EQ(status->SetDrawClosure(closes), S_OK);
+    EXPECT_NEAR(Area(OnlyResult(*Solve(status, ZavClashSolver_Union))), closes ? 50 : 0, 1e-6);
+  }
+
+  const auto skin = [&](ZavBody* cube, const ZavMathPoint& at) {
+    return ZavfynBodyUtil::CreateBodyByExtract({FaceAt(cube, at)}, cube);
+  };
+  ZavBody *floor = skin(a, {5, 5, 0}), *wall = skin(scene.Block({5, 0, -5}, {15, 10, 5}), {5, 5, 0});
+  const Status status = Compare(Together({floor, skin(b, {20, 5, 5})}), Together({floor, wall}), 3);
+  EXPECT_EQ(Options(*status).size(), 4u);
+  ZavBody* crossed = OnlyResult(*Solve(status, ZavClashSolver_Union));
+  EXPECT_NEAR(Area(crossed), 200, 1e-6);
+  EXPECT_EQ(FaceCount(crossed), 4);
 }
 
 TEST_F(Clashes, WithoutAChoiceAreRefused) {

@@ -76,6 +76,30 @@ TEST_F(Runner, AFailureLeavesEverythingAsItWas) {
   EXPECT_TRUE(IsSolid(part.GetBody(4), 263785.398, 7));
 }
 
+// What is constrained to the moved face follows it; here nothing is.
+TEST_F(Runner, ConstraintsFollow) {
+  const auto move = Move(block, {100, 30, 20}, {10, 0, 0});
+  const auto runner = Run({move.get()}, {&part});
+  runner->SetVariationalMode();
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(part.GetBody(4), 264000, 6));
+}
+
+TEST_F(Runner, PreviewsShowTheNewestValues) {
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &data, block,
+                                                       ZavListPtrZavFace{FaceAt(block, {100, 30, 20})}, By(1, 0));
+  const auto round = Round(block, {100, 0, 20}, 5);
+  const auto runner =
+      ZavCreateRiloShapeRunnerOpe(&scene.factory, &scene.topData, {move.get(), round.get()}, {&part}, true, true);
+  for (const double x : {1., 20., 10.}) {
+    move->SetMathTransformation(By(x, 0));
+    ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+    EXPECT_NEAR(Volume(part.GetBody(4)), 239785.398 + 2400 * x, 0.01);
+  }
+  short first = 0, second = 0;
+  EXPECT_EQ(runner->IsRecordable(first, second), nullptr);
+}
+
 TEST_F(Runner, ResultsFindTheSystemOfTheirInputs) {
   ZavBody* plate = scene.Drilled(scene.Block({0, 100, 0}, {100, 160, 10}), {{25, 130, 5}});
   ZavRiloShapeBodySystem other(nullptr, nullptr, nullptr, plate);

@@ -5,8 +5,11 @@
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavBRepToDRepOperator.h"
+#include "ZavDRepLabelRequest.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavJexDRepLabelUtilities.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavVariationalManager.h"
 
@@ -75,6 +78,45 @@ TEST_F(VariationalMoves, AreCalledInModes) {
   fix->AppendOtherTransformation(ZavListPtrZavFace{top}, Up(10));
   EXPECT_NE(fix->Run(), 0) << "it is to stay";
   EXPECT_EQ(fix->GetResult(), nullptr);
+}
+
+TEST_F(VariationalMoves, NameFeaturesOfTheResult) {
+  ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  const auto describe = ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, round);
+  ASSERT_EQ(describe->Run(), 0);
+  ZavBody* live = describe->GetResult();
+  ZavDeclarativeManifold* fillet = live->GetLiveBody()->GetDeclarativeManifold(FaceAt(live, {50, 1.5, 38.5}));
+  ASSERT_NE(fillet, nullptr);
+  const auto name = SharedPtr<ZavDRepLabelRequest>::Take(new ZavDRepLabelRequest(live, fillet, "Grip"));
+  const auto move = Move(live, {FaceAt(live, {100, 30, 20})}, By(10, 0));
+  EXPECT_EQ(move->AppendDRepLabelRequest({}), E_FAIL);
+  EXPECT_EQ(move->AppendDRepLabelRequest({name.get()}), S_OK);
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  const ZavBody* result = move->GetResult();
+  ZavListPtrZavFace named;
+  const ZavManifold* found = ZavJexDRepLabelUtilities().GetManifold("Grip", {move->GetResult()});
+  ASSERT_NE(found, nullptr);
+  ZavCast<ZavDeclarativeManifold>(found)->GetFaces(named);
+  EXPECT_EQ(named, ZavListPtrZavFace{FaceAt(result, {50, 1.5, 38.5})});
+}
+
+// What somebody else has made of the input in the meantime.
+TEST_F(VariationalMoves, MayGoOnFromAnotherBody) {
+  const auto first = Move(block, {FaceAt(block, {50, 30, 40})}, Up(10));
+  ASSERT_EQ(first->Run(), 0);
+  ZavBody* higher = first->GetResult();
+  ZavHoxJournalList journal(&scene.configuration), way(&scene.configuration);
+  scene.journal.Duplicate(&way);
+  const ZavTopData data(&scene.configuration, &journal);
+  const auto second = ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &data, block,
+                                                                    {FaceAt(higher, {100, 30, 20})}, By(10, 0));
+  second->SetDRepBehavior(&scene.behavior);
+  second->AppendWorkBody(higher, &way);
+  ASSERT_EQ(second->Run(), 0) << second->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(second->GetResult(), 110 * 60 * 50, 6));
+  ZavListPtrZavGeometry images;
+  journal.FindLasts(FaceAt(block, {50, 30, 40}), images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(second->GetResult(), {50, 30, 50})});
 }
 
 // A plate with round ends: the ends touch both long sides smoothly.

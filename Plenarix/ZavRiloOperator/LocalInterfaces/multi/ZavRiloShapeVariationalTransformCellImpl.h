@@ -65,6 +65,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   bool impactDetected = false;
 
   bool JustBeforeRunPersistentOperator() override;
+  int RunPersistentOperator() override;
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
@@ -90,7 +91,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   bool _FixOnlyIfPossible = false, _HasChanged = false;
   ZavMathTransformation _Transformation;
   std::vector<Move> _Others;
-  ZavPersistentBody* _WorkBody = nullptr;
+  ZavPersistentBody *_WorkBody = nullptr, *_WorkSource = nullptr;  // the source: the input, not yet described anew
   std::shared_ptr<ZavHoxJournalList> _WorkJournal;
   std::vector<SharedPtr<ZavDRepLabelRequest>> _Publish, _Remove;
 };

@@ -11,6 +11,7 @@
 #include "ZavHoxnull.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynEdgePath.h"
@@ -126,15 +127,16 @@ int DrawClosureImpl::RunPersistentOperator() {
 ZavListPtrZavBody DrawClosureImpl::SplitWire() const {
   const ZavBody& body = *Support()->GetBody();
   ZavListPtrZavBody pieces;
-  ZavListPtrZavCell edges, pack;
-  _Wire->GetCells(edges, 1);
+  ZavListPtrZavCell cells, pack;
+  _Wire->GetCells(cells, 1);
+  ZavListPtrZavEdge drawn, edges;
+  for (ZavCell* cell : cells) drawn.Append(cell->GetAsEdge());
   ZavVertex *start = nullptr, *end = nullptr;
-  _Wire->GetExtremities(start, end);
+  if (!ZavRiloShapeUtilities::OrderPseudoWireEdges(drawn, edges, &start, &end)) return pieces;
   ZavVertex* at = start;
   for (int i = 1; at && i <= edges.Size(); ++i) {
-    const ZavEdge* edge = edges[i]->GetAsEdge();
     pack.Append(edges[i]);
-    at = edge->GetStartVertex() == at ? edge->GetEndVertex() : edge->GetStartVertex();
+    at = edges[i]->GetStartVertex() == at ? edges[i]->GetEndVertex() : edges[i]->GetStartVertex();
     const bool isEnd = i == edges.Size();
     if (CountEdgesAround(body, at) <= (isEnd ? 1 : 2)) continue;
     if (CountEdgesAround(body, start) > 1) pieces.Append(ZavfynBodyUtil::CreateBodyByExtract(pack));

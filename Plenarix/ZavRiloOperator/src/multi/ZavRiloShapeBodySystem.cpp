@@ -186,7 +186,12 @@ ZavBody* ZavRiloShapeBodySystem::MergeIntoSlot(int dimension, ZavBody* result, Z
   if (makeCompatible && dimension >= 2 && sources.Size() == 2) {
     const ZavTopData data(configuration, journal);
     const auto compatible = ZavCreateCompatibleForHox(&factory, &data, sources[1], sources[2]);
-    return compatible->Run() == 0 ? compatible->GetResult() : nullptr;
+    // Bodies that cannot be cut by each other stay side by side, rather than nothing.
+    try {
+      if (compatible->Run() == 0 && compatible->GetResult()) return compatible->GetResult();
+    } catch (const ZavError& error) {
+      if (error.IsInterruption()) throw;
+    }
   }
   ZavBody* merged = ZavfynBodyUtil::CreateBodyWithDomains(domains, &factory);
   if (merged &&

@@ -12,6 +12,7 @@
 #include "ZavRiloShapeExtVectorialOperator.h"
 #include "ZavRiloShapeFrame.h"
 #include "ZavRiloShapeSingleBooleanOpe.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyClashUtil.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynJournalUtil.h"
@@ -34,6 +35,16 @@ ZavListPtrZavDomain WiresOf(const ZavBody& body) {
   ZavListPtrZavDomain wires;
   body.GetDomains(1, 1, wires);
   return wires;
+}
+
+// Its edges may lie in any order.
+bool IsLoop(const ZavDomain& wire) {
+  ZavListPtrZavCell cells;
+  wire.GetCells(cells, 1);
+  ZavListPtrZavEdge edges, ordered;
+  for (ZavCell* cell : cells) edges.Append(cell->GetAsEdge());
+  ZavVertex *first = nullptr, *last = nullptr;
+  return ZavRiloShapeUtilities::OrderPseudoWireEdges(edges, ordered, &first, &last) && !first;
 }
 
 class SolveBodyClashImpl : public ZavRiloShapeExtVectorialOperator {
@@ -207,7 +218,7 @@ ZavPersistentBody* SolveBodyClashImpl::DrawClosure(ZavPersistentBody* united) {
   if (!_Status.IsDrawClosureEnabled() || united->GetBody()->GetHighestDimension() != 1) return united;
   const ZavListPtrZavDomain before = WiresOf(*_Status.GetBodyToTest()), now = WiresOf(*united->GetBody());
   ZavListPtrZavDomain closed, open;
-  for (ZavDomain* wire : now.Difference(before)) (wire->IsClosed() ? closed : open).Append(wire);
+  for (ZavDomain* wire : now.Difference(before)) (IsLoop(*wire) ? closed : open).Append(wire);
   if (closed.IsEmpty() || before.Size() <= closed.Size() + open.Size()) return united;
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   const ZavListPtrZavDomain rest = now.Difference(closed);

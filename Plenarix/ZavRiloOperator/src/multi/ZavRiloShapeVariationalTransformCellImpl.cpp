@@ -77,14 +77,14 @@ void Impl::AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal) {
     _WorkJournal = std::make_shared<ZavHoxJournalList>(GetSoftwareConfiguration());
     journal->Duplicate(_WorkJournal.get());
   }
-  _WorkBody = body ? GetPersistentCellInfra()->CreatePersistentBodyFromJournal(body, {GetInputPersistentBody()},
-                                                                               _WorkJournal.get())
+  _WorkSource = GetInputPersistentBody();
+  _WorkBody = body ? GetPersistentCellInfra()->CreatePersistentBodyFromJournal(body, {_WorkSource}, _WorkJournal.get())
                    : nullptr;
   if (_WorkBody) GetPersistentCellInfra()->AppendInputPersistentBody(_WorkBody);  // it stays the caller's
   _HasChanged = true;
 }
 void Impl::AppendPersistentWorkBody(ZavPersistentBody* body) {
-  _WorkBody = body, _HasChanged = true;
+  _WorkSource = GetInputPersistentBody(), _WorkBody = body, _HasChanged = true;
 }
 
 ZavPersistentBody* Impl::GetInputPersistentBodyForFirstBodyFollower() {
@@ -206,15 +206,39 @@ HRESULT Impl::AppendLabels(const ZavListPtrZavDRepLabelRequest& requests, bool r
   return S_OK;
 }
 
+// The same of the body that is edited: the input may have been described anew, on the same faces.
+static SharedPtr<ZavDRepLabelRequest> OnEditedBody(ZavDRepLabelRequest& request, ZavBody& edited) {
+  ZavListPtrZavFace faces;
+  if (request.GetManifold()) request.GetManifold()->GetFaces(faces);
+  if (request.GetBody() == &edited || faces.IsEmpty() || !edited.Contains(faces[1]) || !edited.GetLiveBody())
+    return SharedPtr<ZavDRepLabelRequest>(&request);
+  return SharedPtr<ZavDRepLabelRequest>::Take(
+      new ZavDRepLabelRequest(&edited, edited.GetLiveBody()->GetDeclarativeManifold(faces[1]), request.GetDRepLabel(),
+                              request.GetParameterKey()));
+}
+
 int Impl::ApplyDRepLabelRequest() {
   if (IsSonRun() || !GetJournalForLastResult()) return 0;
-  for (const bool remove : {true, false}) {
-    ZavListPtrZavDRepLabelRequest requests;
-    for (const auto& request : remove ? _Remove : _Publish) requests.Append(request.get());
-    if (requests.IsEmpty()) continue;
-    for (ZavfynBodyFollower& follower : ZavfynInputs<ZavfynBodyFollower>(GetCellContext().GetBodyFollowers()))
-      follower.ApplyDRepLabelRequests(GetJournalForLastResult(), requests, remove ? 0 : 1);
+  for (ZavfynBodyFollower& follower : ZavfynInputs<ZavfynBodyFollower>(GetCellContext().GetBodyFollowers())) {
+    ZavHoxJournalList manifolds(GetSoftwareConfiguration());
+    GetPersistentCellInfra()->CreateJournalOfCellManifoldsFromJournalOfCells(
+        GetJournalForLastResult(), {follower.GetInputPersistentBody()}, follower.GetUnifyResult(), &manifolds);
+    for (const bool remove : {true, false})
+      for (const auto& asked : remove ? _Remove : _Publish) {
+        const auto request = OnEditedBody(*asked, *follower.GetInputPersistentBody()->GetBody());
+        follower.ApplyDRepLabelRequests(&manifolds, {request.get()}, remove ? 0 : 1);
+      }
   }
+  return 0;
+}
+
+// Callers follow the cells of their own body, also when the work went on from another one.
+int Impl::RunPersistentOperator() {
+  const int status = ZavRiloShapeModifyFaceImpl::RunPersistentOperator();
+  if (status != 0 || !_WorkBody || !GetResultPersistentBody()) return status;
+  auto cells = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  GetPersistentCellInfra()->FillHoxJournal(GetResultPersistentBody(), cells.get(), {_WorkSource});
+  SetJournalForLastResult(cells.release(), false);
   return 0;
 }
 
