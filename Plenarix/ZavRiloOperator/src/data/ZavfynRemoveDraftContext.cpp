@@ -15,6 +15,19 @@ using Context = ZavfynRemoveDraftContext;
 
 // --- One group --------------------------------------------------------------------------------------------------
 
+// Faces that an upright wall swallows would not return with the draft.
+static bool HasLostFaces(const ZavPersistentCellInfra& infra, ZavPersistentBody* before, ZavPersistentBody* after,
+                         const ZavListPtrZavFace& straightened) {
+  ZavListPtrZavFace others;
+  before->GetBody()->GetAllFaces(others);
+  others.Remove(straightened);
+  return std::any_of(others.begin(), others.end(), [&](ZavFace* face) {
+    ZavListPtrZavCell images;
+    infra.GetCellImages(face, before, after, images);
+    return images.IsEmpty();
+  });
+}
+
 ZavPersistentBody* Group::Straighten(ZavPersistentBody* body, const ZavListPtrZavFace& faces) {
   ZavfynPersistentContext& context = GetPersistentContext();
   ZavPersistentCellInfra& infra = *context.GetPersistentCellInfra();
@@ -40,10 +53,7 @@ ZavPersistentBody* Group::Straighten(ZavPersistentBody* body, const ZavListPtrZa
     if (!_Partial) infra.SetLastError(error.Clone(), faces);
   }
   infra.RemoveBody(neutral);
-  // Faces that an upright wall swallows do not return.
-  constexpr int Many = 20;
-  const auto count = [](const ZavPersistentBody* each) { return each->GetBody()->GetNbCells(2); };
-  if (result && count(body) > Many && count(result) < count(body) / 2) infra.RemoveBody(result);
+  if (result && HasLostFaces(infra, body, result, faces)) infra.RemoveBody(result);
   return result;
 }
 

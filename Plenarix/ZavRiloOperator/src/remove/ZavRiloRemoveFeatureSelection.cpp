@@ -143,6 +143,11 @@ void ZavRiloRemoveFeature::FilterManifoldsBySimulatingGroups(const ZavListPtrZav
 
 // --- Ribbons ----------------------------------------------------------------------------------------------------
 
+static bool HasDraft(const ZavListPtrZavDeclarativeManifold& features) {
+  return std::any_of(features.begin(), features.end(),
+                     [](ZavDeclarativeManifold* feature) { return feature->GetAsDraftManifold() != nullptr; });
+}
+
 void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
   if (!settings.GetAllowFilletChamferRemoveRedo()) return;
   Features heavy;
@@ -152,6 +157,11 @@ void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
     ZavListPtrZavCellManifoldGroup groups;
     ZavRiloShapeUtilities::SortManifolds(settings.GetNotMandatoryManifoldsToRemove(), notMandatory, groups);
     features.Remove(notMandatory);
+    if (HasDraft(features)) {  // it cannot stand up below the fillets that run out of it
+      Features resting;
+      RunRibbonPropagation(resting, heavy);
+      features.AppendIfAbsent(resting);
+    }
   } else {
     RunRibbonPropagation(features, heavy);
     if (GetDRepApplication() == ZavDRepBehavior::Defeaturing && !settings.GetMinimumPropagation()) {

@@ -94,7 +94,11 @@ int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
   ZavRiloInfra& infra = GetLiveInfra();
   const bool hadError = infra.GetLastError() && GetNumOfIterationInThisRun() == 1;
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
-  if (options.closureMode != ZavRiloShapeEraseOptions::NoClosure) body = RemoveSelectedRibbons(body);
+  if (options.closureMode != ZavRiloShapeEraseOptions::NoClosure) {
+    body = RemoveNamedFeatures(body);
+    if (!body) return infra.SetLastError(CannotErase, ZavListPtrZavCell(GetFacesToModify())), 1;
+    body = RemoveSelectedRibbons(body);
+  }
   ZavPersistentBody* result = Erase(body);
   if (result && _MustBeSound && !ZavBodyChecker::IsValid(result->GetBody(), GetInputBody())) result = nullptr;
   if (result) ForgetErasedRibbons();

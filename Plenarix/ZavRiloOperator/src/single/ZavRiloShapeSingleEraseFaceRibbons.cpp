@@ -9,6 +9,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloRemoveFeatureOpe.h"
@@ -112,6 +113,37 @@ void ZavRiloShapeSingleEraseFaceImpl::FindSelectedRibbons(ZavPersistentBody* bod
     GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(ribbons, body, _RibbonFaces);
 }
 
+// Groups go with all that only they hold. A draft that is named goes as a draft: its faces stay, and stand upright.
+// Null when it cannot; a group is left to the closure then.
+ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveNamedFeatures(ZavPersistentBody* body) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  if (options.manifolds.IsEmpty() || !infra.IsPersistentBodyAlreadyLive(body)) return body;
+  ZavListPtrZavDeclarativeManifold features, drafts;
+  ZavListPtrZavCellManifoldGroup groups;
+  ZavRiloShapeUtilities::SortManifolds(
+      ZavPersistentUtilities::FollowManifoldList(options.manifolds, GetInputPersistentBody(), body), features, groups);
+  ZavRiloShapeUtilities::GetDraftsManifold(features, drafts);
+  const auto remove = [&](const ZavListPtrZavManifold& named) -> ZavPersistentBody* {
+    ZavHoxJournalList journal(GetSoftwareConfiguration());
+    const ZavTopData data(GetSoftwareConfiguration(), &journal);
+    ZavfynRemoveFeatureSettings settings(0, &GetLiveContextWithCheck());
+    settings.SetFollowersCreation(false);
+    const auto op = ZavCreateRiloRemoveFeatureOpe(GetFactory(), &data, body, named, &infra, settings);
+    infra.TransfertDRepBehavior(op.get());
+    ZavPersistentBody* result = nullptr;
+    return infra.RunSameInfraOperator(op.get(), result, &GetLiveContextWithCheck()) == 0 ? result : nullptr;
+  };
+  if (!groups.IsEmpty())
+    if (ZavPersistentBody* bared = remove(groups)) body = bared;
+  if (drafts.IsEmpty()) return body;
+  Faces drafted;
+  ZavListPtrZavPersistentFace identities;
+  for (const ZavDeclarativeManifold* draft : drafts) draft->GetFaces(drafted);
+  infra.GetListOfPersistentFacesInContainer(drafted, body, identities);
+  _FacesToErase.Remove(identities);
+  return remove(drafts);
+}
+
 // Ribbons that have to come off with them return after the erase. What cannot come off as a feature is left to the
 // closure.
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveSelectedRibbons(ZavPersistentBody* body) {
@@ -159,6 +191,12 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentAfterRedoFeature() {
   if (!result || !nonManifoldFaces.IsEmpty()) return;
   ZavListPtrZavPersistentFace left;
   CreatePersistentFacesList(_NotErasedFaces, left);
+  for (ZavManifold* manifold : options.manifolds)  // the faces of a draft stay
+    if (const auto* draft = ZavCast<ZavDraftManifold>(manifold)) {
+      Faces faces;
+      draft->GetFaces(faces);
+      CreatePersistentFacesList(faces, left);
+    }
   if (Represent(GetPersistentFacesToModify().Difference(left), result).IsEmpty()) return;
   GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(GetFacesToModify()));
   ZAV_THROW(InternalOperator);
