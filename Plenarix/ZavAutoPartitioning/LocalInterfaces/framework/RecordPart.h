@@ -17,7 +17,16 @@ std::shared_ptr<T> Lent(T* object) {
   return {std::shared_ptr<void>(), object};
 }
 
-// Objects with an Exchange of their own; made when they are read.
+// An object with an Exchange of its own, or none; made when it is read.
+template <class T>
+void ExchangeObject(ZavOperatorRecord& record, std::shared_ptr<T>& object) {
+  bool exists = object != nullptr;
+  record.Flag(exists, "");
+  if (exists && !object) object = std::make_shared<T>();
+  if (exists) object->Exchange(record);
+}
+
+// Several of them.
 template <class T>
 void ExchangeObjects(ZavOperatorRecord& record, std::vector<std::shared_ptr<T>>& objects) {
   objects.resize(record.Count(static_cast<int>(objects.size()), ""));

@@ -21,12 +21,7 @@ struct GradedBody {
   static constexpr short Newest = 2;
   std::shared_ptr<ZavfynAPSweepableBody> body;  // none before a run
 
-  void Exchange(ZavOperatorRecord& record) {
-    bool exists = body != nullptr;
-    record.Flag(exists, "");
-    if (exists && !body) body = std::make_shared<ZavfynAPSweepableBody>();
-    if (exists) body->Exchange(record);
-  }
+  void Exchange(ZavOperatorRecord& record) { ExchangeObject(record, body); }
   bool IsSameAs(const GradedBody& other) const {
     double grade, otherGrade;
     if (!body || !other.body) return false;

@@ -16,12 +16,7 @@ struct MeasuredBody {
   static constexpr short Newest = 1;
   std::shared_ptr<ZavfynAutoPartitioningQualityStatus> status;  // none before a run
 
-  void Exchange(ZavOperatorRecord& record) {
-    bool exists = status != nullptr;
-    record.Flag(exists, "");
-    if (exists && !status) status = std::make_shared<ZavfynAutoPartitioningQualityStatus>();
-    if (exists) status->Exchange(record);
-  }
+  void Exchange(ZavOperatorRecord& record) { ExchangeObject(record, status); }
   bool IsSameAs(const MeasuredBody& other) const { return status && other.status && status->IsEqual(*other.status); }
   void Dump(ZavHoxOutput& output) const {
     if (status) status->Dump(output);
