@@ -50,6 +50,11 @@ TEST(RecordedAnalyses, FindTheSameAgain) {
   const auto hunter = ZavCreatefynSweepableElementsHunterOpe(&scene.factory, scene.topData, *plate);
   ExpectSameReplay(*hunter);
 
+  ZavBody* rounded = scene.Filleted(scene.Block(100, 60, 20), {{50, 0, 20}}, 5);
+  const auto aroundFillets = ZavCreatefynSweepableElementsHunterOpe(&scene.factory, scene.topData, *rounded);
+  aroundFillets->SetDefeaturingMode(ZavfynAutoPartitioningDefeaturingMode::OnlyFillets);
+  ExpectSameReplay(*aroundFillets);
+
   const auto elements = hunter->GetOutputContext();
   const auto checker = ZavCreatefynSweepabilityCheckerOpe(&scene.factory, scene.topData, *plate);
   checker->SetSEContext(elements.get());

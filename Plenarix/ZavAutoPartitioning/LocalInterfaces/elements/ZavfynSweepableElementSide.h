@@ -68,6 +68,7 @@ class ZavfynSweepableElementSide : public ZavHoxVirtual {
 
   // Neighbours are not recorded.
   void Exchange(ZavOperatorRecord& record);
+  static void Exchange(ZavOperatorRecord& record, ZavListPtrZavFace& faces);  // of a side that is nothing else
 
  private:
   struct Contact;  // one place where another side touches this one

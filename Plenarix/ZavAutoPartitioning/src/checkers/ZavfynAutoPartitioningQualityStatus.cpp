@@ -57,8 +57,8 @@ static void ExchangeMeasures(ZavOperatorRecord& record, Measures<Cell>& measures
   ZavListPtr<Cell> cells;
   ZavListVal<double> values;
   for (const auto& [cell, value] : measures) cells.Append(cell), values.Append(value);
-  record.Objects(cells);
   record.Any(values);
+  record.Objects(cells);
   if (values.Size() != cells.Size()) ZAV_THROW(InvalidInputData);
   for (int i = 1; i <= cells.Size(); ++i) measures.Insert(cells[i], values[i]);  // when it is new
 }

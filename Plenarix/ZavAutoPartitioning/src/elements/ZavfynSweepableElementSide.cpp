@@ -260,3 +260,9 @@ void Side::Exchange(ZavOperatorRecord& record) {
     if (hasZone) _Zone->Exchange(record);
   });
 }
+
+void Side::Exchange(ZavOperatorRecord& record, ZavListPtrZavFace& faces) {
+  Side side(faces);
+  side.Exchange(record);
+  faces = side.GetFaces();
+}

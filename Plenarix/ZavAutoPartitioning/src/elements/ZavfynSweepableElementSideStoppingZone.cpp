@@ -29,11 +29,21 @@ void ZavfynSweepableElementSideStoppingZone::Exchange(ZavOperatorRecord& record)
   ExchangePart(record, 1, [&] {
     ZavListPtrZavFace faces = GetFaces();
     record.Objects(faces);
-    for (ZavFace* face : faces) {
-      Fillet fillet = GetFillet(face);
-      record.Short(fillet.convexity, "");
-      record.Length(fillet.radius, "");
-      Add(face, fillet);  // when it is new
-    }
+    for (ZavFace* face : faces) Add(face);           // when it is new
+    const auto column = [&](const auto& exchange) {  // each with its faces
+      const int count = record.Count(faces.Size(), "");
+      for (int i = 1; i <= count; ++i) {
+        ZavFace* face = record.IsReading() ? nullptr : faces[i];
+        record.Object(face);
+        if (!_Fillets.Contains(face)) ZAV_THROW(InvalidInputData);
+        exchange(_Fillets[face]);
+      }
+    };
+    column([&](Fillet& fillet) {
+      int convexity = fillet.convexity;
+      record.Long(convexity, "");
+      fillet.convexity = static_cast<short>(convexity);
+    });
+    column([&](Fillet& fillet) { record.Length(fillet.radius, ""); });
   });
 }

@@ -2,6 +2,7 @@
 
 #include "ZavGeoFactory.h"
 #include "ZavOperatorRecord.h"
+#include "ZavfynSweepableElementSide.h"
 
 double ZavfynAPLimitingSuperEdges::GetLength(const std::vector<ZavfynAPSuperEdge>& superEdges) {
   double length = 0;
@@ -24,7 +25,9 @@ ZavListPtrZavVertex ZavfynAPLimitingSuperEdges::GetCrossingExtremities() const {
 }
 
 void ZavfynAPLimitingSuperEdges::Exchange(ZavOperatorRecord& record) {
-  record.Objects(ribbonSide);
   for (auto* superEdges : {&first, &second, &crossing}) record.Items(*superEdges, "");
+  bool hasSide = !ribbonSide.IsEmpty();
+  record.Flag(hasSide, "");
+  if (hasSide) ZavfynSweepableElementSide::Exchange(record, ribbonSide);
   for (double* number : {&limitingRatio, &crossingRatio, &maxAngleDivergence, &grade}) record.Double(*number, "");
 }

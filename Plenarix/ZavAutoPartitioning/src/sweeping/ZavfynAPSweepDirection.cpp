@@ -3,6 +3,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavOperatorRecord.h"
 #include "ZavfynAPSweepDirectionQualityData.h"
+#include "ZavfynSweepableElementSide.h"
 
 using Direction = ZavfynAPSweepDirection;
 
@@ -51,7 +52,7 @@ ZavfynAPSweepDirectionQualityData& Direction::CreateQualityData() {
 void Direction::Exchange(ZavOperatorRecord& record) {
   for (Sides* sides : {&_Ribbon, &_Start, &_Target}) {
     sides->resize(record.Count(static_cast<int>(sides->size()), ""));
-    for (ZavListPtrZavFace& side : *sides) record.Objects(side);
+    for (ZavListPtrZavFace& side : *sides) ZavfynSweepableElementSide::Exchange(record, side);
   }
   bool isGraded = _Quality != nullptr;
   record.Flag(isGraded, "");

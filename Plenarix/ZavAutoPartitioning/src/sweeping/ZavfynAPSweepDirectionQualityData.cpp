@@ -53,11 +53,15 @@ void Data::GetQualityReport(ZavListValZavUnicodeString& lines) const {
 
 void Data::Exchange(ZavOperatorRecord& record) {
   record.Items(ribbonEntries, "");
-  for (double* number : {&ribbonMinCrossingEdgesLengthRatio, &ribbonMinLimitingEdgesLengthRatio,
-                         &ribbonMaxDivergenceGrade, &startTargetMaxDivergenceGrade, &qualityGrade})
-    record.Double(*number, "");
+  record.Double(ribbonMinCrossingEdgesLengthRatio, "");
+  record.Double(ribbonMinLimitingEdgesLengthRatio, "");
+  record.Double(ribbonMaxDivergenceGrade, "");
   record.Object(ribbonMaxDivergenceVertex);
+  record.Double(startTargetMaxDivergenceGrade, "");
   record.Object(startTargetMaxDivergenceVertex);
-  smallestConstraintSuperEdge.Exchange(record);
+  record.Double(qualityGrade, "");
+  bool hasSmallest = !smallestConstraintSuperEdge.GetEdges().IsEmpty();
+  record.Flag(hasSmallest, "");
+  if (hasSmallest) smallestConstraintSuperEdge.Exchange(record);
   record.Length(smallestConstraintSuperEdgeLength, "");
 }
