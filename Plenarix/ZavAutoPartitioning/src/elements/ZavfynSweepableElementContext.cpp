@@ -262,6 +262,12 @@ std::string Context::WriteTraceFile(const std::string& suffix) const {
   ZavHoxOutput file(path);
   if (error || !file.IsValid()) return "";
   Dump(file);
+  for (const Element* element : GetSweepableElements()) {
+    constexpr double Length = 50;
+    const ZavMathAxis& axis = element->GetAxis();
+    file << "#DebugGeometry SE : " << element->GetNumber() << "\n  #AxisLine : " << axis.GetOrigin() << " to "
+         << axis.GetOrigin() + axis.GetThirdDirection() * Length << "\n";
+  }
   return path;
 }
 

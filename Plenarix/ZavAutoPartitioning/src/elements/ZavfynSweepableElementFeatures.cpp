@@ -230,4 +230,5 @@ void Element::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   output << "  #Closure Type\n  - " << (IsClosed() ? "Closed" : "Open") << "\n";
   output << "  #Side Type\n  - " << (IsIn() ? "In" : "Out") << "\n";
   _Axial.Dump(output);
+  output << "  #Size\n  #ExtrapolationImpact\n  #Thickness\n  #Smooth\n";  // their values stand above
 }
