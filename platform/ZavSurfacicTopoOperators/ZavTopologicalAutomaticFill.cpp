@@ -8,6 +8,7 @@
 
 #include "CombineKernel.h"
 #include "OperatorKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "ZavCellKernel.h"
 
 static TopoDS_Edge EdgeOf(const ZavEdge* edge) {
@@ -46,6 +47,14 @@ ZavBody* ZavTopologicalAutomaticFill::Compute() {
       else
         contacts.push_back(smooth);
     }
-    return FillWire(WireOf(*_Body, _Edges), contacts, through, _CanonicalDetection);
+    const TopoDS_Wire wire = WireOf(*_Body, _Edges);
+    const bool isSimple = _Type == ZavTopologicalFillType_analytic;
+    const KernelResult result =
+        _FlatFaceMode ? FillWire(wire) : FillWire(wire, contacts, through, isSimple || _CanonicalDetection);
+    const SurfaceKind kind = FormOf(TopoDS::Face(TopExp_Explorer(result.shape, TopAbs_FACE).Current())).kind;
+    if ((_FlatFaceMode || _Type == ZavTopologicalFillType_powerplane) && kind != SurfaceKind::Plane)
+      throw KernelFailure("no plane fills the hole", {wire});
+    if (isSimple && kind == SurfaceKind::Free) throw KernelFailure("no simple surface fills the hole", {wire});
+    return result;
   });
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavBodyOperator.h"
+#include "ZavTopologicalFillType.h"
 
 // Fills a closed wire with one face, planar where the wire is and nothing else is asked. The wire is a body of its own,
 // or edges of any body.
@@ -20,6 +21,10 @@ class ZavTopologicalAutomaticFill : public ZavBodyOperator {
   // A hole in one plane, cylinder or the like is filled with that surface, where the face is to continue it smoothly
   // all around. Default: off.
   void SetCanonicalDetection(bool detect) { _CanonicalDetection = detect; }
+  // Default: autofill_level1.
+  void SetFillType(ZavTopologicalFillType type) { _Type = type; }
+  // Other than 0 (the default): a plane, whatever is asked about the faces around. Refused where none fits.
+  void SetFlatFaceMode(int mode) { _FlatFaceMode = mode; }
 
  protected:
   ZavBody* Compute() override;
@@ -34,6 +39,8 @@ class ZavTopologicalAutomaticFill : public ZavBodyOperator {
   ZavListPtrZavEdge _Edges, _InnerEdges;
   std::vector<Contact> _Contacts;
   bool _CanonicalDetection = false;
+  ZavTopologicalFillType _Type = ZavTopologicalFillType_autofill_level1;
+  int _FlatFaceMode = 0;
 };
 
 inline std::unique_ptr<ZavTopologicalAutomaticFill> ZavPJexCreateTopologicalAutomaticFill(ZavGeoFactory* factory,

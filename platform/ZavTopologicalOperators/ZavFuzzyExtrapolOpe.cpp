@@ -7,14 +7,29 @@
 #include "ZavCellKernel.h"
 #include "ZavMathBox.h"
 
-ZavBody* ZavFuzzyExtrapolOpe::Compute() {
+// From anywhere in a box around both this leads out of it.
+double ZavFuzzyExtrapolOpe::GetLengthOutOf(const ZavBody* target) const {
   ZavMathBox box = _Skin->GetBoundingBox();
-  for (const ZavBody* target : _Targets)
-    if (target) box.AddInside(target->GetBoundingBox());
-  // From anywhere in the box this leads out of it.
-  const double length = box.GetDiagonal();
-  std::vector<TopoDS_Edge> border;
-  for (const ZavEdge* edge : _Edges) border.push_back(TopoDS::Edge(edge->GetKernel().shape));
-  return ZavRunAlgorithm(*this, {_Skin}, "Extrapolation", "TopOpIntBadTopology",
-                         [&] { return ExtendSkin(ZavShapeOf(*_Skin), border, length); });
+  if (target) box.AddInside(target->GetBoundingBox());
+  return box.GetDiagonal();
+}
+
+ZavBody* ZavFuzzyExtrapolOpe::Compute() {
+  return ZavRunAlgorithm(*this, {_Skin}, "Extrapolation", "TopOpIntBadTopology", [&] {
+    KernelResult result;
+    result.shape = ZavShapeOf(*_Skin);
+    for (const Step& step : _Steps) {
+      ZavCheckCells(*_Skin, step.edges);
+      std::vector<TopoDS_Edge> border;
+      for (const ZavEdge* edge : step.edges) border.push_back(TopoDS::Edge(edge->GetKernel().shape));
+      border = ImagesOf(border, *result.history);
+      if (border.empty() && !step.edges.IsEmpty()) throw KernelFailure("the border is gone", {result.shape});
+      const bool isTrimmed = step.target && _TrimAtTargets;
+      const SkinGrowth growth{!step.target || isTrimmed ? step.length : GetLengthOutOf(step.target), _Continuity,
+                              _Propagates};
+      result.Then(isTrimmed ? ExtendSkinUpTo(result.shape, border, ZavShapeOf(*step.target), growth)
+                            : ExtendSkin(result.shape, border, growth));
+    }
+    return result;
+  });
 }

@@ -1,24 +1,43 @@
 #pragma once
+#include <vector>
+
 #include "ZavBodyOperator.h"
 
-// Extends a skin beyond some of its border edges, on the surfaces that it has there, until it leaves the targets.
+// Extends a skin beyond some of its border edges, on the surfaces that it has there: by a length, or up to a target.
+// What is appended is done in that order.
 //
 //   auto op = ZavCreateFuzzyExtrapolOpe(&factory, &data, skin);
-//   op->Append(borderEdges, box);
+//   op->Append(borderEdges, 5);
 //   if (op->Run() == 0) extended = op->GetResult();
 class ZavFuzzyExtrapolOpe : public ZavBodyOperator {
  public:
   ZavFuzzyExtrapolOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* skin)
       : ZavBodyOperator(factory, data), _Skin(skin) {}
-  void Append(const ZavListPtrZavEdge& edges, ZavBody* target) { _Edges.Append(edges), _Targets.Append(target); }
+  void Append(const ZavListPtrZavEdge& edges, double length) { _Steps.push_back({edges, length, nullptr}); }
+  void Append(const ZavListPtrZavEdge& edges, ZavBody* target) { _Steps.push_back({edges, 0, target}); }
+
+  // The skin ends where it meets its targets. Default: it goes on until it leaves them.
+  void SetTrimAtTargets(bool trim) { _TrimAtTargets = trim; }
+  // Border edges that run on smoothly from a named one move with it. Default: on.
+  void SetPropagationMode(bool propagate) { _Propagates = propagate; }
+  // Free-form surfaces go on tangent (1, the default) or with the same curvature (2).
+  void SetContinuityMode(int continuity) { _Continuity = continuity; }
 
  protected:
   ZavBody* Compute() override;
 
  private:
+  struct Step {
+    ZavListPtrZavEdge edges;
+    double length;
+    ZavBody* target;  // in place of a length
+  };
+  double GetLengthOutOf(const ZavBody* target) const;
+
   ZavBody* _Skin;
-  ZavListPtrZavEdge _Edges;
-  ZavListPtrZavBody _Targets;
+  std::vector<Step> _Steps;
+  bool _TrimAtTargets = false, _Propagates = true;
+  int _Continuity = 1;
 };
 
 inline std::unique_ptr<ZavFuzzyExtrapolOpe> ZavCreateFuzzyExtrapolOpe(ZavGeoFactory* factory, const ZavTopData* data,

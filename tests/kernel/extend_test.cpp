@@ -27,7 +27,7 @@ TEST(Extend, MovesTheBordersOfSkins) {
     const char* name;
     TopoDS_Shape skin;
     std::vector<TopoDS_Edge> border;
-    double area;
+    double area, length = 5;
   } cases[] = {
       {"all around", top, {}, 110 * 70},
       {"one edge", top, {EdgeAt(top, 100, 30, 40)}, 105 * 60},
@@ -37,16 +37,34 @@ TEST(Extend, MovesTheBordersOfSkins) {
       {"both ends of a tube", side, {}, 2 * M_PI * 10 * 40},
       {"a disc", disc, {}, M_PI * 225},
       {"a plate and its hole", Skin({FaceAt(holed, 5, 5, 40)}), {}, 110 * 70 - M_PI * 25},
+      {"shorter at one edge", top, {EdgeAt(top, 100, 30, 40)}, 90 * 60, -10},
+      {"shorter across an edge between faces",
+       corner,
+       {EdgeAt(corner, 50, 0, 40), EdgeAt(corner, 100, 0, 20)},
+       140 * 50,
+       -10},
   };
   for (const auto& it : cases) {
-    const KernelResult grown = ExtendSkin(it.skin, it.border, 5);
+    const KernelResult grown = ExtendSkin(it.skin, it.border, {it.length});
     EXPECT_NEAR(MeasureArea(grown.shape).amount, it.area, 0.001) << it.name;
     EXPECT_TRUE(IsValid(grown.shape)) << it.name;
     EXPECT_EQ(FaceCount(grown.shape), FaceCount(it.skin)) << it.name;
   }
-  EXPECT_THROW(ExtendSkin(corner, {EdgeAt(corner, 100, 30, 40)}, 5), KernelFailure) << "not free";
-  EXPECT_THROW(ExtendSkin(Skin({FaceAt(holed, 5, 5, 40)}), {}, 10), KernelFailure) << "the hole is gone by then";
-  EXPECT_THROW(ExtendSkin(block, {}, 5), KernelFailure) << "nothing is free";
+  EXPECT_THROW(ExtendSkin(corner, {EdgeAt(corner, 100, 30, 40)}, {5}), KernelFailure) << "not free";
+  EXPECT_THROW(ExtendSkin(Skin({FaceAt(holed, 5, 5, 40)}), {}, {10}), KernelFailure) << "the hole is gone by then";
+  EXPECT_THROW(ExtendSkin(top, {EdgeAt(top, 100, 30, 40)}, {-110}), KernelFailure) << "shorter than that";
+  EXPECT_THROW(ExtendSkin(block, {}, {5}), KernelFailure) << "nothing is free";
+}
+
+TEST(Extend, EndsWhereATargetStopsTheSkin) {
+  const TopoDS_Shape block = Block(100, 60, 40), top = FaceAt(block, 50, 30, 40);
+  const std::vector<TopoDS_Edge> end{EdgeAt(top, 100, 30, 40)};
+  const TopoDS_Shape wide = Boolean(BooleanKind::Difference, Block(300, 90, 90), Block(130, 90, 90)).shape;
+  const TopoDS_Shape grown = ExtendSkinUpTo(top, end, wide).shape;
+  EXPECT_NEAR(MeasureArea(grown).amount, 130 * 60, 0.001);
+  EXPECT_EQ(FaceCount(grown), 1);
+  const TopoDS_Shape narrow = Boolean(BooleanKind::Difference, Block(300, 30, 90), Block(130, 30, 90)).shape;
+  EXPECT_THROW(ExtendSkinUpTo(top, end, narrow), KernelFailure) << "it would pass beside that";
 }
 
 TEST(Extend, MovesTheEndsOfWires) {
@@ -54,7 +72,9 @@ TEST(Extend, MovesTheEndsOfWires) {
   const TopoDS_Vertex end = TopoDS::Vertex(CellAt(wire, {10, 10, 0}, TopAbs_VERTEX));
   EXPECT_NEAR(MeasureLength(ExtendWire(wire, end, 5).shape).amount, 25, 1e-6);
   EXPECT_NEAR(MeasureLength(ExtendWire(wire, end, -4).shape).amount, 16, 1e-6);
-  EXPECT_THROW(ExtendWire(wire, end, -10), KernelFailure);
+  EXPECT_NEAR(MeasureLength(ExtendWire(wire, end, -10).shape).amount, 10, 1e-6);
+  EXPECT_NEAR(MeasureLength(ExtendWire(wire, end, -13).shape).amount, 7, 1e-6);
+  EXPECT_THROW(ExtendWire(wire, end, -20), KernelFailure);
   EXPECT_THROW(ExtendWire(wire, TopoDS::Vertex(CellAt(wire, {10, 0, 0}, TopAbs_VERTEX)), 5), KernelFailure);
 }
 

@@ -446,6 +446,13 @@ static TopoDS_Face FaceOnCommonSurface(const TopoDS_Wire& wire, const std::vecto
   return BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
 }
 
+// Where a filling would have to bend far out of the wire's own plane, the kernel gives a sharp one instead.
+static bool RunsOnSmoothly(const TopoDS_Face& filling, const FillingContact& contact) {
+  constexpr double MostBend = 0.05;
+  const gp_Pnt middle = MiddlePoint(contact.edge);
+  return OutwardNormal(filling, middle).IsParallel(OutwardNormal(contact.face, middle), MostBend);
+}
+
 KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
                       const std::vector<FillingContact>& through, bool exact) {
   CheckGiven({wire});
@@ -475,6 +482,10 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
     for (const FillingContact& each : through) add(each, false);
     filling.Build();
     if (!filling.IsDone()) throw KernelFailure("the wire cannot be filled", {wire});
+    const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(filling.Shape(), TopAbs_FACE).Current());
+    for (const FillingContact& contact : contacts)
+      if (smooth(contact) && !RunsOnSmoothly(face, contact))
+        throw KernelFailure("no face fills the wire that smoothly", {contact.edge});
     return OutcomeOf({wire}, filling);
   });
 }

@@ -17,6 +17,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -24,11 +25,13 @@
 #include <cmath>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinsKernel.h"
 
 namespace {
 
@@ -43,16 +46,12 @@ struct Advance {
 
 class SkinExtension {
  public:
-  SkinExtension(const TopoDS_Shape& skin, double length) : _Skin(skin), _Graph(skin), _Length(length) {}
+  SkinExtension(const TopoDS_Shape& skin, const SkinGrowth& growth)
+      : _Skin(skin), _Graph(skin), _Growth(growth), _Length(growth.length) {}
 
   KernelResult Run(const std::vector<TopoDS_Edge>& border) {
-    for (size_t link = 0; link < _Graph.Links().size(); link++) {
-      const FaceGraph::Link& at = _Graph.Links()[link];
-      const auto same = [&](const TopoDS_Edge& edge) { return edge.IsSame(at.edge); };
-      const bool named = std::any_of(border.begin(), border.end(), same);
-      if (named && at.second >= 0) throw KernelFailure("only a free edge can move outwards", {at.edge});
-      if (at.second < 0 && (named || border.empty())) _Advances[int(link)] = AdvanceOf(at.edge, at.first);
-    }
+    for (const int link : MovingLinks(border))
+      _Advances[link] = AdvanceOf(_Graph.Links()[link].edge, _Graph.Links()[link].first);
     if (_Advances.empty()) throw KernelFailure("the skin has no free edge there", {_Skin});
     for (const auto& [link, advance] : _Advances)
       for (TopoDS_Iterator end(_Graph.Links()[link].edge); end.More(); end.Next())
@@ -60,7 +59,49 @@ class SkinExtension {
     return Rebuilt();
   }
 
+  // What the moved edges have become.
+  std::vector<TopoDS_Edge> MovedEdges() {
+    std::vector<TopoDS_Edge> moved;
+    for (const auto& [link, advance] : _Advances) moved.push_back(EdgeNow(link));
+    return moved;
+  }
+
  private:
+  std::set<int> MovingLinks(const std::vector<TopoDS_Edge>& border) const {
+    std::set<int> moving;
+    for (const TopoDS_Edge& edge : border) {
+      const int link = _Graph.FindLink(edge);
+      if (link < 0) throw KernelFailure("an edge is not on the skin", {edge});
+      if (_Graph.Links()[link].second >= 0) throw KernelFailure("only a free edge can move outwards", {edge});
+      moving.insert(link);
+    }
+    for (int link = 0; link < int(_Graph.Links().size()) && border.empty(); link++)
+      if (_Graph.Links()[link].second < 0) moving.insert(link);
+    std::vector<int> toFollow(moving.begin(), moving.end());
+    while (_Growth.propagates && !toFollow.empty()) {
+      const int link = toFollow.back();
+      toFollow.pop_back();
+      for (TopoDS_Iterator end(_Graph.Links()[link].edge); end.More(); end.Next())
+        for (const int next : _Graph.LinksAt(TopoDS::Vertex(end.Value())))
+          if (_Graph.Links()[next].second < 0 && RunsOn(link, next, TopoDS::Vertex(end.Value())) &&
+              moving.insert(next).second)
+            toFollow.push_back(next);
+    }
+    return moving;
+  }
+
+  // Whether two border edges meet at a vertex without a corner.
+  bool RunsOn(int a, int b, const TopoDS_Vertex& vertex) const {
+    return a != b && TangentOf(a, vertex).IsParallel(TangentOf(b, vertex), SmoothAngle);
+  }
+
+  gp_Dir TangentOf(int link, const TopoDS_Vertex& vertex) const {
+    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const BRepAdaptor_Curve curve(edge);
+    const bool last = TopExp::LastVertex(edge).IsSame(vertex);
+    return TangentAt(edge, last ? curve.LastParameter() : curve.FirstParameter());
+  }
+
   // ---- Surfaces
 
   // Free-form surfaces end somewhere; they grow first.
@@ -71,10 +112,12 @@ class SkinExtension {
     Handle(Geom_BoundedSurface) surface = Handle(Geom_BSplineSurface)::DownCast(WholeSurfaceOf(ground));
     if (surface.IsNull()) surface = Handle(Geom_BezierSurface)::DownCast(WholeSurfaceOf(ground));
     if (surface.IsNull()) return ground;
+    if (_Length < 0) return ground;
     surface = Handle(Geom_BoundedSurface)::DownCast(surface->Copy());
     for (bool inU : {true, false})
       if (!(inU ? surface->IsUClosed() : surface->IsVClosed()))
-        for (bool after : {true, false}) GeomLib::ExtendSurfByLength(surface, 1.5 * _Length, 1, inU, after);
+        for (bool after : {true, false})
+          GeomLib::ExtendSurfByLength(surface, 1.5 * _Length, _Growth.continuity, inU, after);
     const TopAbs_Orientation orientation = ground.Orientation();
     BRep_Builder().MakeFace(ground, surface, BRep_Tool::Tolerance(_Graph.Face(face)));
     ground.Orientation(orientation);
@@ -94,8 +137,8 @@ class SkinExtension {
     advance.reached = Walked(form, surface, middle, out);
     if (form.kind == SurfaceKind::Plane && curve.kind == CurveKind::Circle) {
       const double radius = curve.frame.Location().Distance(advance.reached);
-      if (gp_Vec(curve.frame.Location(), middle).Dot(out) < 0 && _Length >= curve.radius)
-        throw KernelFailure("the opening closes before that length", {edge});
+      if (gp_Vec(curve.frame.Location(), middle).Dot(out) * _Length < 0 && std::abs(_Length) >= curve.radius)
+        throw KernelFailure("the border closes before that length", {edge});
       advance.limit = new Geom_CylindricalSurface(gp_Ax3(curve.frame), radius);
     } else if (form.kind == SurfaceKind::Plane && curve.kind != CurveKind::Line) {
       const gp_Vec side = along.Crossed(form.frame.Direction());
@@ -114,7 +157,7 @@ class SkinExtension {
       advance.limit = new Geom_Plane(advance.reached, OutwardNormal(GroundOf(face), at).Crossed(along));
     }
     Bnd_Box region = BoxOf(edge);
-    region.Enlarge(2 * _Length);
+    region.Enlarge(2 * std::abs(_Length));
     advance.border = NearestCurve(CrossingsOf(surface, advance.limit, region), advance.reached, edge);
     return advance;
   }
@@ -132,10 +175,10 @@ class SkinExtension {
       return from.Translated(rise * _Length).Rotated(form.frame.Axis(), turn * _Length);
     }
     gp_Pnt at = from;
-    gp_Vec way = out;
+    gp_Vec way = _Length < 0 ? -out : out;
     constexpr int STEPS = 64;
     for (int i = 0; i < STEPS; i++) {
-      const gp_Pnt next = at.Translated(way * (_Length / STEPS));
+      const gp_Pnt next = at.Translated(way * (std::abs(_Length) / STEPS));
       const TopoDS_Face whole = BRepBuilderAPI_MakeFace(surface, VERTEX_SIZE);
       const gp_Pnt foot = ProjectOnSurface(whole, next).point;
       if (foot.Distance(at) < 1e-12) break;
@@ -204,6 +247,8 @@ class SkinExtension {
     const TopoDS_Vertex common = near.Distance(old) < LengthTolerance ? vertex : VertexAt(near);
     const int farther = free[firstIsFarther ? 0 : 1], nearer = free[firstIsFarther ? 1 : 0];
     _Ends[{inner[0], IndexOf(inner[0], vertex)}] = _Ends[{nearer, IndexOf(nearer, vertex)}] = common;
+    if (_Length < 0 && far.Distance(near) > LengthTolerance)
+      throw KernelFailure("faces beside each other can only get shorter together", {vertex});
     if (far.Distance(near) < LengthTolerance) {
       _Ends[{farther, IndexOf(farther, vertex)}] = common;
       return;
@@ -216,17 +261,11 @@ class SkinExtension {
   gp_Pnt CornerOf(int a, int b, const gp_Pnt& old, const TopoDS_Vertex& vertex) const {
     const bool movesA = _Advances.contains(a);
     const int moved = movesA ? a : b, other = movesA ? b : a;
-    const auto tangentOf = [&](int link) {
-      const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-      const BRepAdaptor_Curve curve(edge);
-      const bool last = TopExp::LastVertex(edge).IsSame(vertex);
-      return TangentAt(edge, last ? curve.LastParameter() : curve.FirstParameter());
-    };
-    if (tangentOf(a).IsParallel(tangentOf(b), SmoothAngle)) {  // the border runs on smoothly
+    if (RunsOn(a, b, vertex)) {  // the border runs on smoothly
       if (!_Advances.contains(other)) throw KernelFailure("the border has no corner to grow from", {vertex});
       const Handle(Geom_Curve) curve = CurveOf(moved);
-      const gp_Vec out = tangentOf(moved).Crossed(OutwardNormal(_Graph.Face(_Graph.Links()[moved].first), old));
-      if (const auto t = ParameterOn(curve, old.Translated(out * _Length), _Length)) return curve->Value(*t);
+      const gp_Vec out = TangentOf(moved, vertex).Crossed(OutwardNormal(_Graph.Face(_Graph.Links()[moved].first), old));
+      if (const auto t = ParameterOn(curve, old.Translated(out * _Length), std::abs(_Length))) return curve->Value(*t);
     } else if (const auto corner = Crossing(moved, CurveOf(other), old)) {
       return *corner;
     }
@@ -260,6 +299,10 @@ class SkinExtension {
     return forward ? edge : TopoDS::Edge(edge.Reversed());
   }
 
+  static gp_Vec ChordBetween(const TopoDS_Vertex& from, const TopoDS_Vertex& to) {
+    return gp_Vec(BRep_Tool::Pnt(from), BRep_Tool::Pnt(to));
+  }
+
   // What stands for an edge now, in its own direction.
   const TopoDS_Edge& EdgeNow(int link) {
     const auto [found, isNew] = _Edges.try_emplace(link);
@@ -273,6 +316,9 @@ class SkinExtension {
     const auto advance = _Advances.find(link);
     if (advance == _Advances.end() && end(0).IsSame(TopExp::FirstVertex(old)) && end(1).IsSame(TopExp::LastVertex(old)))
       return now = old;
+    if (_Length < 0 &&
+        ChordBetween(end(0), end(1)).Dot(ChordBetween(TopExp::FirstVertex(old), TopExp::LastVertex(old))) <= 0)
+      throw KernelFailure("the face is shorter than that", {old});
     return now = EdgeBetween(CurveOf(link), end(0), end(1),
                              advance == _Advances.end() ? MiddlePoint(old) : advance->second.reached);
   }
@@ -329,6 +375,7 @@ class SkinExtension {
 
   TopoDS_Shape _Skin;
   FaceGraph _Graph;
+  SkinGrowth _Growth;
   double _Length;
   std::map<int, TopoDS_Face> _Grounds;
   std::map<int, Advance> _Advances;                    // by link
@@ -341,18 +388,69 @@ class SkinExtension {
 
 }  // namespace
 
-KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, double length) {
+KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, const SkinGrowth& growth) {
   if (skin.IsNull()) throw KernelFailure("a body is missing");
-  if (!(length > 0)) throw KernelFailure("a skin grows by a positive length", {skin});
+  if (growth.length == 0) throw KernelFailure("the length is zero", {skin});
   try {
     OCC_CATCH_SIGNALS
-    return SkinExtension(skin, length).Run(border);
+    return SkinExtension(skin, growth).Run(border);
   } catch (const Standard_Failure&) {
     throw KernelFailure("the skin cannot be extended", {skin});
   }
 }
 
-KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length) {
+// The farther a skin grows, the sooner a bent one refuses: it is tried with little first.
+KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
+                            const TopoDS_Shape& target, const SkinGrowth& growth) {
+  if (skin.IsNull() || target.IsNull()) throw KernelFailure("a body is missing");
+  Bnd_Box both = BoxOf(skin);
+  both.Add(BoxOf(target));
+  const double most = 2 * std::sqrt(both.SquareExtent());
+  std::vector<gp_Pnt> inside;
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
+    inside.push_back(PointAt(TopoDS::Face(face.Current()), InnerParameter(TopoDS::Face(face.Current()))));
+  SkinGrowth tried = growth;
+  tried.length = std::max(1.5 * NearestPoints(skin, target).distance, most / 64);
+  for (; tried.length < most; tried.length *= 2) {
+    try {
+      OCC_CATCH_SIGNALS
+      SkinExtension extension(skin, tried);
+      KernelResult grown = extension.Run(border);
+      const std::vector<TopoDS_Edge> moved = extension.MovedEdges();
+      const KernelResult cut = CutSkinAround(grown.shape, target, inside);
+      TopTools_IndexedMapOfShape left;
+      if (!cut.shape.IsNull()) TopExp::MapShapes(cut.shape, TopAbs_EDGE, left);
+      const auto isLeft = [&](const TopoDS_Shape& edge) { return left.Contains(edge); };
+      if (cut.shape.IsNull() || std::any_of(moved.begin(), moved.end(), [&](const TopoDS_Edge& edge) {
+            const std::vector<TopoDS_Shape> images = ImagesOf({edge}, *cut.history);
+            return std::any_of(images.begin(), images.end(), isLeft);
+          }))
+        continue;
+      grown.Then(cut);
+      return grown;
+    } catch (const Standard_Failure&) {
+      break;
+    }
+  }
+  throw KernelFailure("the skin does not end at the target", {skin});
+}
+
+// Takes the last edge off, and what is left of the length from the one before it.
+static KernelResult CutBackBeyond(const TopoDS_Wire& wire, const TopoDS_Edge& last, const TopoDS_Vertex& end,
+                                  double rest) {
+  TopoDS_Shape shorter = wire.EmptyCopied();
+  for (TopoDS_Iterator it(wire, Standard_False); it.More(); it.Next())
+    if (!it.Value().IsSame(last)) BRep_Builder().Add(shorter, it.Value());
+  if (shorter.NbChildren() == 0) throw KernelFailure("the wire is shorter than that", {wire});
+  const auto none = [](auto&) { return TopTools_ListOfShape(); };
+  KernelResult result = OutcomeOf({wire}, shorter, {none, none});
+  const TopoDS_Vertex start = TopExp::FirstVertex(last);
+  if (rest < -LengthTolerance)
+    result.Then(ExtendWire(TopoDS::Wire(result.shape), start.IsSame(end) ? TopExp::LastVertex(last) : start, rest));
+  return result;
+}
+
+KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length, int continuity) {
   if (wire.IsNull() || end.IsNull()) throw KernelFailure("a wire or its end is missing");
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   TopExp::MapShapesAndAncestors(wire, TopAbs_VERTEX, TopAbs_EDGE, edges);
@@ -363,15 +461,15 @@ KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, doubl
   double range[2];
   Handle(Geom_Curve) curve = BRep_Tool::Curve(last, range[0], range[1]);
   const int moved = atStart ? 0 : 1;
-  if (length < 0 && -length >= MeasureLength(last).amount)
-    throw KernelFailure("the last edge is shorter than that", {last});
+  if (const double rest = length + MeasureLength(last).amount; length < 0 && rest < LengthTolerance)
+    return CutBackBeyond(wire, last, end, rest);
   if (length > 0 && IsFree(WholeCurveOf(last))) {
     gp_Pnt point;
     gp_Vec tangent;
     curve->D1(range[moved], point, tangent);
     Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, range[0], range[1]);
-    GeomLib::ExtendCurveToPoint(longer, point.Translated(tangent.Normalized() * (atStart ? -length : length)), 2,
-                                !atStart);
+    GeomLib::ExtendCurveToPoint(longer, point.Translated(tangent.Normalized() * (atStart ? -length : length)),
+                                continuity, !atStart);
     curve = longer;
     range[0] = longer->FirstParameter();
     range[1] = longer->LastParameter();

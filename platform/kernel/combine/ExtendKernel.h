@@ -7,10 +7,21 @@
 
 #include "ResultKernel.h"
 
+struct SkinGrowth {
+  double length = 0;       // negative: the skin gets shorter
+  int continuity = 1;      // how free-form surfaces go on beyond their end: 1 tangent, 2 with the same curvature
+  bool propagates = true;  // border edges that run on smoothly from a named one move with it
+};
+
 // Moves free edges of a skin outwards on the surfaces of their faces; without edges, its whole border. The faces stay
 // the same faces, edges between them grow along, and corners stay sharp. Edges that are not named only get longer where
 // their neighbours leave them. Refused where a surface ends or turns back before that length.
-KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, double length);
+KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, const SkinGrowth& growth);
 
-// Extends an open wire beyond one of its end vertices, smoothly; a negative length shortens its last edge.
-KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length);
+// Moves free edges outwards until the skin meets a solid or another skin, and ends there. The growth's length is found.
+// Refused where the target does not stop all of the border that moves.
+KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
+                            const TopoDS_Shape& target, const SkinGrowth& growth = {});
+
+// Extends an open wire beyond one of its end vertices, smoothly; a negative length cuts it back.
+KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length, int continuity = 2);

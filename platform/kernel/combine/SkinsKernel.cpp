@@ -1,11 +1,14 @@
 #include "SkinsKernel.h"
 
 #include <BRepAlgoAPI_Splitter.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
@@ -16,6 +19,8 @@
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Shell.hxx>
 #include <algorithm>
+#include <cmath>
+#include <gp_Circ.hxx>
 #include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
 
@@ -86,7 +91,9 @@ double ReachOf(const gp_Ax3& frame, const Bnd_Box& box) {
 
 }  // namespace
 
-KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side) {
+// Cuts a skin. `choose(graph, pieces, cuts)` answers for each piece whether it stays.
+template <class Choose>
+static KernelResult KeepPieces(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const Choose& choose) {
   if (skin.IsNull() || cutter.IsNull()) throw KernelFailure("a body is missing");
   try {
     OCC_CATCH_SIGNALS
@@ -100,7 +107,6 @@ KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSi
     splitter.Build();
     if (splitter.HasErrors()) throw KernelFailure("the skin cannot be cut", {skin, cutter});
 
-    const bool byFaces = TopExp_Explorer(cutter, TopAbs_FACE).More();
     const FaceGraph graph(splitter.Shape());
     TopTools_MapOfShape old, cuts;
     for (TopExp_Explorer edge(skin, TopAbs_EDGE); edge.More(); edge.Next()) {
@@ -115,20 +121,43 @@ KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSi
     }
 
     const std::vector<std::vector<int>> pieces = PiecesOf(graph, cuts);
-    const std::vector<int> depths = DepthsOf(graph, pieces, cuts);
-    const bool surrounds = std::any_of(depths.begin(), depths.end(), [](int depth) { return depth > 0; });
     BRep_Builder builder;
     TopoDS_Compound kept;
     builder.MakeCompound(kept);
-    for (size_t i = 0; i < pieces.size(); i++) {
-      const bool isInside = byFaces ? LiesBehind(graph, pieces[i], cutter) : surrounds ? depths[i] % 2 == 1 : i > 0;
-      if (isInside == (side == CutSide::Inside)) builder.Add(kept, ShellOf(graph, pieces[i]));
-    }
+    const std::vector<bool> isKept = choose(graph, pieces, cuts);
+    for (size_t i = 0; i < pieces.size(); i++)
+      if (isKept[i]) builder.Add(kept, ShellOf(graph, pieces[i]));
     if (kept.NbChildren() == 0) return {};
     return OutcomeOf({skin, cutter}, kept, ImagesOf(splitter));
   } catch (const Standard_Failure&) {
     throw KernelFailure("the skin cannot be cut", {skin, cutter});
   }
+}
+
+KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side) {
+  return KeepPieces(skin, cutter, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape& cuts) {
+    const bool byFaces = TopExp_Explorer(cutter, TopAbs_FACE).More();
+    const std::vector<int> depths = DepthsOf(graph, pieces, cuts);
+    const bool surrounds = std::any_of(depths.begin(), depths.end(), [](int depth) { return depth > 0; });
+    std::vector<bool> isKept;
+    for (size_t i = 0; i < pieces.size(); i++) {
+      const bool isInside = byFaces ? LiesBehind(graph, pieces[i], cutter) : surrounds ? depths[i] % 2 == 1 : i > 0;
+      isKept.push_back(isInside == (side == CutSide::Inside));
+    }
+    return isKept;
+  });
+}
+
+KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const std::vector<gp_Pnt>& points) {
+  return KeepPieces(skin, cutter, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape&) {
+    std::vector<bool> isKept;
+    for (const std::vector<int>& piece : pieces)
+      isKept.push_back(std::any_of(piece.begin(), piece.end(), [&](int face) {
+        return std::any_of(points.begin(), points.end(),
+                           [&](const gp_Pnt& point) { return LocateInFace(graph.Face(face), point) <= 0; });
+      }));
+    return isKept;
+  });
 }
 
 KernelResult FreeBorder(const TopoDS_Shape& skin) {
@@ -157,6 +186,26 @@ TopoDS_Shape PlaneThrough(const gp_Ax3& frame, const Bnd_Box& box) {
 TopoDS_Shape CylinderThrough(const gp_Ax3& frame, double radius, const Bnd_Box& box) {
   const double reach = ReachOf(frame, box);
   return ToNormalForm(BRepBuilderAPI_MakeFace(gp_Cylinder(frame, radius), 0, 2 * M_PI, -reach, reach).Face()).shape;
+}
+
+TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height) {
+  if (std::abs(height) > radius - LengthTolerance) throw KernelFailure("a cap is lower than half a sphere");
+  BRepBuilderAPI_MakeWire rim;
+  const gp_Circ circle(frame.Ax2(), radius);
+  const TopoDS_Vertex ends[] = {
+      BRepBuilderAPI_MakeVertex(frame.Location().Translated(gp_Vec(frame.XDirection()) * radius)),
+      BRepBuilderAPI_MakeVertex(frame.Location().Translated(gp_Vec(frame.XDirection()) * -radius))};
+  for (const int half : {0, 1}) rim.Add(BRepBuilderAPI_MakeEdge(circle, ends[half], ends[1 - half]));
+  if (std::abs(height) < LengthTolerance) return BRepBuilderAPI_MakeFace(gp_Pln(frame), rim.Wire());
+  // Poles and seam lie beyond the circle, so that the cap is one plain face.
+  const double ball = (radius * radius + height * height) / (2 * std::abs(height));
+  const gp_Dir up = height > 0 ? frame.Direction() : frame.Direction().Reversed();
+  const gp_Pnt centre = frame.Location().Translated(gp_Vec(frame.Direction()) * height - gp_Vec(up) * ball);
+  const Handle(Geom_Surface) sphere =
+      new Geom_SphericalSurface(gp_Ax3(centre, frame.XDirection(), up.Reversed()), ball);
+  TopoDS_Face cap = BRepBuilderAPI_MakeFace(sphere, rim.Wire());
+  if (OutwardNormal(cap, frame.Location()).Dot(frame.Direction()) < 0) cap.Reverse();
+  return cap;
 }
 
 TopoDS_Shape SolidOf(const Bnd_Box& box) {

@@ -2,6 +2,7 @@
 // Cuts skins, finds their borders and makes simple ones to cut with.
 
 #include <Bnd_Box.hxx>
+#include <TopoDS_Face.hxx>
 #include <gp_Ax3.hxx>
 
 #include "ResultKernel.h"
@@ -12,6 +13,9 @@
 enum class CutSide { Outside, Inside };
 KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side);
 
+// The pieces of a skin that hold these points, of those that a solid or another skin cuts it into.
+KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const std::vector<gp_Pnt>& points);
+
 // Free edges as wires in running order. Null for a closed skin.
 KernelResult FreeBorder(const TopoDS_Shape& skin);
 
@@ -21,4 +25,7 @@ KernelResult TurnRound(const TopoDS_Shape& skin);
 // Skins in normal form that reach beyond the box on every side.
 TopoDS_Shape PlaneThrough(const gp_Ax3& frame, const Bnd_Box& box);
 TopoDS_Shape CylinderThrough(const gp_Ax3& frame, double radius, const Bnd_Box& box);
+// A face over the circle around the frame's axis, which it meets this high above the circle's plane: a part of a
+// sphere, or flat for no height. Refused from half a sphere on.
+TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height);
 TopoDS_Shape SolidOf(const Bnd_Box& box);

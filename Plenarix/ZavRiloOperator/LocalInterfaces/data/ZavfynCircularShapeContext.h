@@ -42,6 +42,9 @@ class ZavfynCircularShapeContext : public ZavfynPersistentContext {
   // Of the one input that holds some of the faces; 0 without any.
   double GetValueOfFaces(const ZavListPtrZavFace& faces, int mode) const;
 
+  // For an operator that records them itself.
+  std::vector<ZavfynCircularShapeInputData::Data> GetInputsToRecord() const { return ZavInputsToRecord(GetInputs()); }
+
   bool GetButtonEditionMode() const { return _ButtonEdition; }
   void SetButtonEditionMode(bool edition) { _ButtonEdition = edition; }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavTopologicalFillType.h"
 #include "ZavfynInputs.h"
 
 // One hole to fill: the edges around it, with how smoothly the new face leaves each, and edges that it passes through.
@@ -36,9 +37,11 @@ class ZavfynFillInputData : public ZavfynStreamableAlgoElt {
 
   // Puts the input bodies together, once for all inputs of the chain. 0 on success.
   int ComputeMergedInputBody();
+  ZavPersistentBody* GetMergedInputBody() const { return _MergedBody; }
   // The new face; null when there is none, and the infrastructure's last error tells why. It leaves an edge smoothly
   // only where that bounds exactly one face. With canonical detection, holes in simple surfaces are filled with these.
-  ZavPersistentBody* ComputeFill(bool canonicalDetection = false);
+  ZavPersistentBody* ComputeFill(int flatFaceMode = 0, bool canonicalDetection = false,
+                                 ZavTopologicalFillType type = ZavTopologicalFillType_autofill_level1);
 
   struct Receiver {
     virtual ~Receiver() = default;

@@ -36,12 +36,24 @@ class ZavfynLiveCellsContext : public ZavfynLiveContext {
  public:
   using Input = ZavfynLiveCellsInputData;
 
+  // What such an operator works on: a volume is refused.
+  static ZavBody& RequireSkinOrWire(ZavBody* body);
+
   // 2 for new cells, 1 for a new value, 0 when nothing changed. Types other than vertices and edges are broken internal
   // data.
   int AppendInputData(const ZavListPtrZavCell& cells, double value, int type, int* index = nullptr,
                       bool streamed = true);
   Input* GetInputData(int index) const;                                     // null outside
   int GetNbInputData(int* edges = nullptr, int* vertices = nullptr) const;  // all of them
+
+  // Those of the caller, for operators that record them themselves.
+  template <class Recorded>
+  std::vector<Recorded> GetInputsToRecord() const {
+    std::vector<Recorded> recorded;
+    for (const Input* input : _Order)
+      if (input->IsStreamed()) recorded.push_back({input->data});
+    return recorded;
+  }
 
   std::unique_ptr<ZavfynStreamableAlgoElt> GetInputDataObject(int) override;
 

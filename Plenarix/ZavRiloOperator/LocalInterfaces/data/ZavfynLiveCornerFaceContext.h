@@ -21,6 +21,9 @@ class ZavfynLiveCornerFaceContext : public ZavfynLiveCellsContext {
     virtual void AppendVertex(ZavVertex* vertex, double value) = 0;
     virtual void AppendVertices(const ZavListPtrZavCell& vertices, double value);  // one by one
   };
+  struct Recorded : Input::Data {
+    void Exchange(ZavOperatorRecord& record) { Data::Exchange(record, "CornerFaceValue"); }
+  };
   void Dump(ZavHoxOutput& output) const override;  // without inputs on edges
 
  protected:

@@ -21,6 +21,9 @@ class ZavfynLiveExtrapolContext : public ZavfynLiveCellsContext {
     bool manageAutoIntersections = true;
     int targetBodiesTrimmingMode = 0;
     int continuityMode = 2;  // 1 or 2; others leave it as it is when options are copied or read
+    void Exchange(ZavOperatorRecord& record);
+    // As operators recorded them themselves, the last one since this version.
+    void ExchangeOld(ZavOperatorRecord& record, short trimmingSince);
   } options;
 
   // Answers as AppendInputData does. A missing target is broken internal data.
@@ -30,6 +33,7 @@ class ZavfynLiveExtrapolContext : public ZavfynLiveCellsContext {
   void GetAllInputPersistentCells(ZavListPtrZavPersistentCell& cells) const;
 
   void CopyOptions(const ZavfynLiveExtrapolContext& other) { Take(other.options); }
+  void Take(Options other);
   void WriteOptions(ZavMathStream& stream) const;
   void ReadOptions(ZavMathStream& stream);
 
@@ -38,6 +42,12 @@ class ZavfynLiveExtrapolContext : public ZavfynLiveCellsContext {
     virtual void AppendCells(const ZavListPtrZavCell& cells, double value, int type) = 0;
     virtual void AppendEdgesUpToTarget(const ZavListPtrZavEdge& edges, ZavBody* target) = 0;
   };
+  struct Recorded : Input::Data {
+    void Exchange(ZavOperatorRecord& record) { Data::Exchange(record, "ExtrapolValue"); }
+    void AppendTo(Receiver& op) const;
+  };
+  // Inputs in a record; before this version, the list that older records have.
+  static void ExchangeInputs(ZavOperatorRecord& record, std::vector<Recorded>& inputs, short since);
   // Lists of inputs as older records have them.
   static void ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale);
   static void ReadSingleInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op);
@@ -51,5 +61,4 @@ class ZavfynLiveExtrapolContext : public ZavfynLiveCellsContext {
 
  private:
   void GetAllCells(int chain, ZavListPtrZavCell& cells) const;
-  void Take(Options other);
 };

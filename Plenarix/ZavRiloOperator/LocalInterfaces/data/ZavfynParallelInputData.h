@@ -19,6 +19,10 @@ class ZavfynParallelInputData : public ZavfynStreamableAlgoElt {
   ZavfynParallelInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain)  // to be read
       : ZavfynStreamableAlgoElt(context, chain, false) {}
 
+  // An input in a chain for these cells, or new values for the one that is there. True when it is new.
+  static bool Append(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given,
+                     const ZavListPtrZavFace& support, bool streamed = true);
+
   const Data& GetData() const { return _Data; }
   void GetInputCells(ZavListPtrZavCell& cells) const;
   void SetOffsetValue(double offset) { _Data.offset = offset; }

@@ -12,6 +12,7 @@ class ZavRiloCreateBorderFacesOpe : public ZavPersistentOperator {
   static const ZavString* GetDefaultOperatorId();
   // The wall lies on the side that turns away from this body. Default: where the normals point.
   void SetBodyForThickDirection(ZavBody* body);
+  void SetNumOperatorIdForFollowerFromUnstream(int number);
 };
 
 // The other faces extend the region that is thickened, and an edge between them and the given ones decides the side
@@ -19,3 +20,10 @@ class ZavRiloCreateBorderFacesOpe : public ZavPersistentOperator {
 std::unique_ptr<ZavRiloCreateBorderFacesOpe> ZavCreateRiloCreateBorderFacesOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, const ZavListPtrZavPersistentFace& faces,
     const ZavListPtrZavPersistentFace& otherFaces, ZavRiloInfra* infra, int numOperatorId);
+// The same for a plain skin, in an infrastructure of its own.
+std::unique_ptr<ZavRiloCreateBorderFacesOpe> ZavCreateRiloCreateBorderFacesOpe(ZavGeoFactory& factory,
+                                                                               const ZavTopData& data, ZavBody& body,
+                                                                               const ZavListPtrZavFace& faces,
+                                                                               const ZavListPtrZavFace& otherFaces);
+// From a record; null when it cannot be read.
+std::unique_ptr<ZavRiloCreateBorderFacesOpe> ZavLoadRiloCreateBorderFaces(ZavMathStream& stream, double scale = 1);

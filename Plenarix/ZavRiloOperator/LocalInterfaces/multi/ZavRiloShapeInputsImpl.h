@@ -23,6 +23,8 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
   virtual void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) = 0;
   virtual void HandOverOptions(ZavRiloShapeOperator& son) {}     // before the inputs
   virtual bool EditsPartsWithoutCells() const { return false; }  // each part gets a son
+  // For operators that are made without a body and get theirs with the inputs.
+  void AppendBodyOfInput(ZavBody* body);
 
   void CreateSingleOperators() override { HandOverAll(); }
   void TransfertInputToSingleOperators() override { HandOverAll(); }

@@ -11,3 +11,10 @@ Impl* ZavImplementationOf(const ZavRiloShapeModifyFaceOperator& front) {
   if (!implementation) ZavHoxnull();
   return implementation;
 }
+
+// Operators that get their bodies with their inputs.
+template <class Front, class Impl>
+std::unique_ptr<Front> ZavCreateRiloShapeWithoutBody(ZavGeoFactory* factory, const ZavTopData* data) {
+  if (!factory || !data) return ZavHoxnull(), nullptr;
+  return std::make_unique<Front>(factory, *data, std::make_unique<Impl>(factory, data->GetSoftwareConfiguration()));
+}

@@ -59,6 +59,11 @@ Context::ZavfynLiveCellsContext(ZavBody& body, ZavPersistentExtTopOperator* op, 
   AttachChainMaster("InputVertexList");
 }
 
+ZavBody& Context::RequireSkinOrWire(ZavBody* body) {
+  if (!body || body->IsVolumic()) ZAV_THROW(InvalidInputData);
+  return *body;
+}
+
 int Context::AppendInputData(const ZavListPtrZavCell& cells, double value, int type, int* index, bool streamed) {
   if (type != Input::Vertices && type != Input::Edges) ZAV_THROW(InvalidInternalData);
   return Update({cells, value, type}, index, streamed);

@@ -6,12 +6,14 @@ using Context = ZavfynLiveExtrapolContext;
 using Input = ZavfynLiveCellsInputData;
 
 void ZavfynLiveExtrapolInputData::AppendTo(ZavPersistentOperator& op) const {
-  auto* receiver = ZavGetReceiver<Context::Receiver>(op);
-  if (!receiver) return;
-  if (data.type != EdgesUpToTarget) return receiver->AppendCells(data.cells, data.value, data.type);
+  if (auto* receiver = ZavGetReceiver<Context::Receiver>(op)) Context::Recorded{data}.AppendTo(*receiver);
+}
+
+void Context::Recorded::AppendTo(Receiver& op) const {
+  if (type != Input::EdgesUpToTarget) return op.AppendCells(cells, value, type);
   ZavListPtrZavEdge edges;
-  ZavRiloShapeUtilities::GetEdges(data.cells, edges);
-  receiver->AppendEdgesUpToTarget(edges, data.target);
+  ZavRiloShapeUtilities::GetEdges(cells, edges);
+  op.AppendEdgesUpToTarget(edges, target);
 }
 
 int Context::AppendUpToTargetInputData(const ZavListPtrZavCell& edges, ZavBody* target, bool streamed) {
@@ -38,25 +40,34 @@ void Context::Take(Options other) {
   options = other;
 }
 
-static void Exchange(ZavOperatorRecord& record, Context::Options& options) {
-  if (record.Version(1) != 1) ZAV_THROW(InvalidInternalData);
-  record.Short(options.propagationMode, "PropagationMode");
-  record.Short(options.normalExtrapolation, "NormalExtrapolation");
-  record.Flag(options.manageAutoIntersections, "ManageAutoIntersections");
-  record.Short(options.targetBodiesTrimmingMode, "TargetBodiesTrimmingMode");
-  record.Short(options.continuityMode, "ContinuityMode");
+void Context::Options::Exchange(ZavOperatorRecord& record) {
+  const short version = record.Section(1, [&] {
+    record.Short(propagationMode, "PropagationMode");
+    record.Short(normalExtrapolation, "NormalExtrapolation");
+    record.Flag(manageAutoIntersections, "ManageAutoIntersections");
+    record.Short(targetBodiesTrimmingMode, "TargetBodiesTrimmingMode");
+    record.Short(continuityMode, "ContinuityMode");
+  });
+  if (version != 1) ZAV_THROW(InvalidInternalData);
+}
+
+void Context::Options::ExchangeOld(ZavOperatorRecord& record, short trimmingSince) {
+  manageAutoIntersections = false;
+  record.Short(propagationMode, "PropagationMode");
+  record.Short(normalExtrapolation, "NormalExtrapolation");
+  if (record.Since(2)) record.Flag(manageAutoIntersections, "ManageAutoIntersections");
+  if (record.Since(trimmingSince)) record.Short(targetBodiesTrimmingMode, "TargetBodiesTrimmingMode");
 }
 
 void Context::WriteOptions(ZavMathStream& stream) const {
   ZavOperatorRecord record(stream);
-  Options copy = options;
-  Exchange(record, copy);
+  Options(options).Exchange(record);
 }
 
 void Context::ReadOptions(ZavMathStream& stream) {
   ZavOperatorRecord record(stream, *GetFactory());
   Options read{1, 0, false, 0, 0};
-  Exchange(record, read);
+  read.Exchange(record);
   Take(read);
 }
 
@@ -65,6 +76,13 @@ struct OldData : Input::Data {
   void Exchange(ZavOperatorRecord& record) { Data::Exchange(record, "ExtrapolValue", false); }
 };
 }  // namespace
+
+void Context::ExchangeInputs(ZavOperatorRecord& record, std::vector<Recorded>& inputs, short since) {
+  if (!record.Before(since)) return ZavExchangeRunInputs(record, inputs);
+  std::vector<OldData> old;
+  record.Section(0, [&] { record.Items(old, "nbExtrapolInputData"); });
+  for (const OldData& each : old) inputs.push_back({each});
+}
 
 void Context::ReadInput(const ZavGeoFactory& factory, ZavMathStream& stream, Receiver& op, double scale) {
   for (const OldData& input : ZavReadContext<OldData>({stream, factory, scale}, "nbExtrapolInputData"))

@@ -14,6 +14,23 @@ Input::ZavfynParallelInputData(ZavfynPersistentContext* context, ZavfynChainMast
   if (_Data.support) _Data.support->GetAllFaces(_SupportFaces);
 }
 
+bool Input::Append(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given,
+                   const ZavListPtrZavFace& support, bool streamed) {
+  Input* input = ZavfynInputs<Input>(chain).Find([&](const Input& each) {
+    return each._Data.type == given.type && each._Data.faces.IsSameSet(given.faces) &&
+           each._Data.edges.IsSameSet(given.edges);
+  });
+  const bool isNew = !input;
+  if (isNew) {
+    input = new Input(context, chain, given);  // the chain owns it
+    input->SetStreamed(streamed);
+  }
+  input->SetOffsetValue(given.offset);
+  input->SetNbInstances(given.instances);
+  given.support ? void(input->SetSupportBody(given.support)) : input->SetSupportCells(support);
+  return isNew;
+}
+
 void Input::GetInputCells(ZavListPtrZavCell& cells) const {
   if (_Data.type == Faces) cells.Append(_Data.faces);
   if (_Data.type == Edges) cells.Append(_Data.edges);

@@ -7,12 +7,15 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavGeometricTools.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloBorderFacesFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveRedoOperator.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavThickSurface.h"
+#include "ZavfynInputs.h"
 #include "ZavfynTrace.h"
 
 namespace {
@@ -26,13 +29,31 @@ class Implementation : public ZavRiloRemoveRedoOperator {
   Implementation(const ZavTopData& data, ZavPersistentBody* body, const Faces& faces, const Faces& otherFaces,
                  ZavRiloInfra& infra, int numOperatorId)
       : ZavRiloRemoveRedoOperator(data, body, infra),
+        numOperatorIdForFollower(numOperatorId),
         _Faces(faces),
-        _OtherFaces(otherFaces),
-        _NumOperatorIdForFollower(numOperatorId) {}
+        _OtherFaces(otherFaces) {}
+  Implementation(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body, const ZavListPtrZavFace& faces,
+                 const ZavListPtrZavFace& otherFaces)
+      : ZavRiloRemoveRedoOperator(factory, body, data.GetSoftwareConfiguration()) {
+    ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+    infra.GetListOfPersistentFacesInContainer(faces, GetInputPersistentBodyWithCheck(), _Faces);
+    infra.GetListOfPersistentFacesInContainer(otherFaces, GetInputPersistentBodyWithCheck(), _OtherFaces);
+  }
 
+  struct Inputs {
+    static constexpr short Newest = 2;
+    ZavListPtrZavFace faces, otherFaces;
+    ZavBody* bodyForThickDirection = nullptr;
+    int numOperatorId = 0;
+    void Exchange(ZavOperatorRecord& record);
+  };
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::RiloCreateBorderFaces; }
   int RunPersistentOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
   ZavBody* bodyForThickDirection = nullptr;
+  int numOperatorIdForFollower = 0;
 
  private:
   ZavListPtrZavFace On(ZavPersistentBody* body, const Faces& faces) const {
@@ -45,7 +66,6 @@ class Implementation : public ZavRiloRemoveRedoOperator {
   ZavPersistentBody* Thicken(ZavPersistentBody* region) const;
 
   Faces _Faces, _OtherFaces;
-  int _NumOperatorIdForFollower;
 };
 
 // The faces with their neighbours, and those of the other faces that follow, with theirs.
@@ -131,8 +151,46 @@ int Implementation::RunPersistentOperator() {
   if (borders.IsEmpty()) return 0;
   infra.AppendBorderFacesFollowerList(std::make_unique<ZavRiloBorderFacesFollower>(
       &infra, input, borders, rest.IsEmpty() ? nullptr : infra.CreateExtractPersistentBody(input, rest),
-      _NumOperatorIdForFollower));
+      numOperatorIdForFollower));
   return 0;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+void Implementation::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody());
+  for (ZavFace* face : On(GetInputPersistentBodyWithCheck(), _Faces)) AddInputObject(face);
+  if (bodyForThickDirection) AddInputBody(bodyForThickDirection);
+  ZavRiloRemoveRedoOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Implementation::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.CountedObjects(faces, "NbInputFaces");
+  if (record.Since(2)) record.CountedObjects(otherFaces, "NbAddtionalFaces");
+  bool hasDirection = bodyForThickDirection != nullptr;
+  record.Flag(hasDirection, "BodyForThickDirectionExist");
+  if (hasDirection) record.Object(bodyForThickDirection);
+  record.Long(numOperatorId, "NumOperatorIDForFollower");
+}
+
+void Implementation::WriteInput(ZavMathStream& stream) {
+  ZavRiloRemoveRedoOperator::WriteInput(stream);
+  ZavPersistentBody* input = GetInputPersistentBodyWithCheck();
+  ZavWriteInputs(stream,
+                 Inputs{On(input, _Faces), On(input, _OtherFaces), bodyForThickDirection, numOperatorIdForFollower});
+}
+
+void Implementation::Dump(ZavHoxOutput& output) {
+  ZavRiloRemoveRedoOperator::Dump(output);
+  ZavDumpBanner(output, 29, "#     CreateBorderFaces        ");
+  const auto dump = [&](const char* title, const Faces& faces) {
+    output << title << "\n";
+    for (const ZavFace* face : On(GetInputPersistentBodyWithCheck(), faces)) output << face->GetTag() << "\n";
+  };
+  dump("#   Input Face List", _Faces);
+  if (!_OtherFaces.IsEmpty()) dump("#   Additional Face List", _OtherFaces);
+  if (bodyForThickDirection) output << "Body for thick direction : " << bodyForThickDirection->GetTag() << "\n";
+  output << "NumOperatorIDForFollower : " << numOperatorIdForFollower << "\n\n";
 }
 
 }  // namespace
@@ -145,14 +203,44 @@ void ZavRiloCreateBorderFacesOpe::SetBodyForThickDirection(ZavBody* body) {
   static_cast<Implementation&>(*GetPersistentOperatorImpl()).bodyForThickDirection = body;
 }
 
+void ZavRiloCreateBorderFacesOpe::SetNumOperatorIdForFollowerFromUnstream(int number) {
+  static_cast<Implementation&>(*GetPersistentOperatorImpl()).numOperatorIdForFollower = number;
+}
+
+// --- Creation ---------------------------------------------------------------------------------------------------
+
+static constexpr int TraceNumber = 62;
+
 std::unique_ptr<ZavRiloCreateBorderFacesOpe> ZavCreateRiloCreateBorderFacesOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, const Faces& faces,
     const Faces& otherFaces, ZavRiloInfra* infra, int numOperatorId) {
   if (!factory || !data || !body || !infra) return ZavHoxnull(), nullptr;
-  constexpr int TraceNumber = 62;
   FYNTraceLevel1or2(TraceNumber, 0);
   auto op = std::make_unique<ZavRiloCreateBorderFacesOpe>(
       factory, *data, std::make_unique<Implementation>(*data, body, faces, otherFaces, *infra, numOperatorId));
   FYNTraceLevel1or2(TraceNumber, 1);
   return op;
 }
+
+std::unique_ptr<ZavRiloCreateBorderFacesOpe> ZavCreateRiloCreateBorderFacesOpe(ZavGeoFactory& factory,
+                                                                               const ZavTopData& data, ZavBody& body,
+                                                                               const ZavListPtrZavFace& faces,
+                                                                               const ZavListPtrZavFace& otherFaces) {
+  FYNTraceLevel1or2(TraceNumber, 0);
+  auto op = std::make_unique<ZavRiloCreateBorderFacesOpe>(
+      &factory, data, std::make_unique<Implementation>(&factory, data, &body, faces, otherFaces));
+  FYNTraceLevel1or2(TraceNumber, 1);
+  return op;
+}
+
+std::unique_ptr<ZavRiloCreateBorderFacesOpe> ZavLoadRiloCreateBorderFaces(ZavMathStream& stream, double scale) {
+  using Front = ZavRiloCreateBorderFacesOpe;
+  return ZavLoadOperator<Front, Implementation::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloCreateBorderFacesOpe(*recorded.factory, recorded.data, *recorded.GetBody(), inputs.faces,
+                                                   inputs.otherFaces);
+    front->SetBodyForThickDirection(inputs.bodyForThickDirection);
+    front->SetNumOperatorIdForFollowerFromUnstream(inputs.numOperatorId);
+    return front;
+  });
+}
+ZAV_REPLAY_LOADER(RiloCreateBorderFaces)

@@ -20,6 +20,16 @@ ZavListPtrZavCell ZavRiloShapeInputsImpl::GetLocalCells(int i, ZavPersistentBody
   return local;
 }
 
+void ZavRiloShapeInputsImpl::AppendBodyOfInput(ZavBody* body) {
+  ZavListPtrZavBody known;
+  GetBodyInputs(known);
+  if (known.Contains(body)) return;
+  AppendInputBody(body);
+  AddOneVectorialBodyInput(body);
+  SetFullyDefinedForInputAndOutputObjects(false);
+  if (GetNumberOfRun() > 0) StartOver();
+}
+
 void ZavRiloShapeInputsImpl::HandOverAll() {
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
     ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);

@@ -1,0 +1,43 @@
+#pragma once
+#include "ZavRiloShapeInputs.h"
+#include "ZavRiloShapeInputsImpl.h"
+#include "ZavfynCircularShapeContext.h"
+
+// Gives faces with a round border the form of a cap, on whole bodies.
+class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
+ public:
+  ZavRiloShapeCircularShapeImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                ZavSoftwareConfiguration* configuration, const ZavListPtrZavFace& faces = {});
+  ZavRiloShapeCircularShapeImpl(ZavGeoFactory* factory, const Bodies& bodies, ZavSoftwareConfiguration* configuration,
+                                ZavRiloInfra& infra, const ZavListPtrZavFace& faces = {});
+
+  // Of the faces given at creation, until a run; then of all.
+  void SetValue(double value, int mode);
+  double GetValue(int mode) const { return _Shapes.GetValueOfFaces(_FacesGivenAtCreation, mode); }
+  void AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double value, int mode);
+
+  int GetNbInput() const override { return _Shapes.GetNbInputs(); }
+  bool NeedPatternReplicator() const override { return true; }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+
+  struct Inputs {
+    static constexpr short Newest = 1;
+    std::vector<ZavfynCircularShapeInputData::Data> shapes;
+    ZavRiloShapeModifyFaceInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void CleanInputParams() override { _Shapes.ResetValueSetFlags(); }
+  void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
+  void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+
+ private:
+  ZavListPtrZavFace _FacesGivenAtCreation;
+  ZavfynCircularShapeContext _Shapes;
+};

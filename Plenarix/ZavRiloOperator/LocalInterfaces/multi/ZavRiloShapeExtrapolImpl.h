@@ -1,0 +1,42 @@
+#pragma once
+#include "ZavRiloShapeInputs.h"
+#include "ZavRiloShapeInputsImpl.h"
+#include "ZavfynLiveExtrapolContext.h"
+
+// Extends skins and wires of whole bodies.
+class ZavRiloShapeExtrapolImpl : public ZavRiloShapeInputsImpl, public ZavfynLiveExtrapolContext::Receiver {
+ public:
+  using Context = ZavfynLiveExtrapolContext;
+  ZavRiloShapeExtrapolImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                           ZavSoftwareConfiguration* configuration);
+
+  Context::Options& GetOptions() { return _Extension.options; }
+  void AppendCells(const ZavListPtrZavCell& cells, double length, int type) override;
+  void AppendEdgesUpToTarget(const ZavListPtrZavEdge& edges, ZavBody* target) override;
+
+  int GetNbInput() const override { return _Extension.GetNbInputData(); }
+  bool NeedPatternReplicator() const override { return true; }
+  bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+
+  struct Inputs {
+    static constexpr short Newest = 7;
+    Context::Options options;
+    std::vector<Context::Recorded> inputs;
+    ZavRiloShapeModifyFaceInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void GetInputCells(int i, ZavListPtrZavCell& cells) const override { cells = _Extension.GetInputData(i)->data.cells; }
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
+  void HandOverOptions(ZavRiloShapeOperator& son) override;
+  void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+
+ private:
+  void Select(const ZavListPtrZavCell& cells);
+  Context _Extension;
+};

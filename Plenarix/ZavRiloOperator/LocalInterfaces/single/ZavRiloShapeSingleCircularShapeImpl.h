@@ -1,0 +1,42 @@
+#pragma once
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavfynCircularShapeContext.h"
+
+class ZavMathCircle;
+
+// Gives faces with a round border the form of a cap, on one domain. Fillets along the border come off and return.
+class ZavRiloShapeSingleCircularShapeImpl : public ZavRiloShapeSingleModifyFaceImpl,
+                                            public ZavfynCircularShapeContext::Receiver {
+ public:
+  ZavRiloShapeSingleCircularShapeImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                      ZavSoftwareConfiguration* configuration);
+  ZavRiloShapeSingleCircularShapeImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                      ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
+
+  void AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double value, int mode) override;
+
+  struct Inputs {
+    static constexpr short Newest = 1;
+    std::vector<ZavfynCircularShapeInputData::Data> shapes;
+    void Exchange(ZavOperatorRecord& record) {
+      record.Section(1, [&] { record.Items(shapes, "NbCircularShapeInputData"); });
+    }
+  };
+  const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+
+ protected:
+  void TreatmentBeforeRemoveFeature() override { GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false); }
+  int RunFirstPassSpecificPart() override { return 0; }
+  int RunAllPassZavRiloShapeOperator() override;
+  bool AllowMirrorBodySewing() const override { return false; }  // images are inputs of their own
+  void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
+                              std::vector<short>& instances) override {}  // all instances are edited at once
+
+ private:
+  ZavPersistentBody* BuildCircularShape(int input, ZavPersistentBody* body);
+  bool ComputeCircleOfBorders(const ZavListPtrZavFace& faces, const ZavBody* body, ZavMathCircle& circle) const;
+  ZavfynCircularShapeContext _Shapes;
+};

@@ -1,0 +1,87 @@
+#include "ZavRiloShapeCornerFaceImpl.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavOperatorInputs.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeSingleCornerFaceOpe.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Impl = ZavRiloShapeCornerFaceImpl;
+
+Impl::ZavRiloShapeCornerFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                 ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeInputsImpl(factory, bodies, configuration),
+      _Corners(Context::RequireSkinOrWire(GetInputBody()), this, configuration) {
+  SetAllowRemoveRedoFeature(false);
+}
+
+// --- Inputs -----------------------------------------------------------------------------------------------------
+
+void Impl::AppendVertices(const ZavListPtrZavCell& cells, double radius) {
+  if (cells.IsEmpty()) return;
+  ZavListPtrZavVertex vertices;
+  ZavRiloShapeUtilities::GetVertices(cells, vertices);
+  AddInputVerticesToModify(vertices.Difference(GetInputVerticesToModify()));
+  _Corners.AppendInputData(cells, radius, ZavfynLiveCellsInputData::Vertices);
+}
+
+// Corners that the caller has selected himself keep the radius that he gave them.
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  const ZavfynLiveCellsInputData::Data source = _Corners.GetInputData(i)->data;
+  ZavListPtrZavCell images, selected;
+  if (!navigator.ReplicateCells(source.cells, images)) return false;
+  GetSelectedCells(selected);
+  images.Remove(selected);
+  if (images.IsEmpty() || !_Corners.AppendInputData(images, source.value, source.type, nullptr, false)) return false;
+  StoreImagesOnOtherBodies(images);
+  return true;
+}
+
+// --- One edit for each domain -----------------------------------------------------------------------------------
+
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
+  const ZavTopData data = CreateTopDataForSon();
+  return ZavCreateRiloShapeSingleCornerFaceOpe(GetFactory(), &data, part, &GetLiveInfra());
+}
+
+void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+  static_cast<ZavRiloShapeSingleCornerFaceOpe&>(son).AppendVertices(cells, _Corners.GetInputData(i)->data.value);
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeCornerFace;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody());
+  RequireDefinitionOfOtherInputBodies();
+  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+// The first record names the corners and their radii twice.
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.IsFirst()) {
+    std::vector<double> radii;
+    std::vector<ZavListPtrZavCell> vertices;
+    for (const auto& corner : corners) vertices.push_back(corner.cells), radii.push_back(corner.value);
+    vertices.resize(record.Count(static_cast<int>(vertices.size()), ""));
+    for (ZavListPtrZavCell& each : vertices) record.Objects(each);
+    record.Any(radii);
+  }
+  ZavExchangeRunInputs(record, corners);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Corners.GetInputsToRecord<Context::Recorded>()}, isFirst);
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  DumpOperatorName(output, "");
+  _Corners.Dump(output);
+  ZavRiloShapeInputsImpl::Dump(output);
+}

@@ -1,0 +1,111 @@
+#include "ZavRiloShapeParallelImpl.h"
+
+#include "OperatorIdentifiers.h"
+#include "ZavOperatorInputs.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeSingleParallelOpe.h"
+#include "ZavRiloShapeUtilities.h"
+
+using Impl = ZavRiloShapeParallelImpl;
+
+Impl::ZavRiloShapeParallelImpl(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeInputsImpl(factory, ZavListPtrZavBody(), configuration),
+      _Inputs(GetPersistentContext()->AttachChainMaster("ParallelInput")) {
+  SetAllowRemoveRedoFeature(false);
+}
+
+// --- Inputs -----------------------------------------------------------------------------------------------------
+
+bool Impl::Append(const Input::Data& data, const ZavListPtrZavFace& support) {
+  if (!data.body || (data.faces.IsEmpty() && data.edges.IsEmpty())) return false;
+  AppendBodyOfInput(data.body);
+  AddInputFacesToModify(data.faces.Difference(GetInputFacesToModify()));
+  AddInputEdgesToModify(data.edges.Difference(GetInputEdgesToModify()));
+  return Input::Append(GetPersistentContext(), _Inputs.GetChain(), data, support);
+}
+
+void Impl::AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {
+  for (const Input& input : _Inputs) bodies.AppendIfAbsent(input.GetData().body);
+}
+
+// Beside what the caller has selected himself stands what he has asked for there.
+bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  const Input& source = *_Inputs.At(i);
+  ZavListPtrZavCell cells, images, selected;
+  ZavListPtrZavBody bodies;
+  source.GetInputCells(cells);
+  if (!navigator.ReplicateCells_MultiBody(cells, images, bodies)) return false;
+  GetSelectedCells(selected);
+  if (images.Difference(selected).IsEmpty()) return false;
+  Input::Data image = source.GetData();
+  ZavListPtrZavFace support;
+  navigator.ReplicateCells(source.GetSupportCells(), support);
+  image.body = bodies[1], image.support = nullptr;
+  ZavRiloShapeUtilities::GetFaces(images, image.faces);
+  ZavRiloShapeUtilities::GetEdges(images, image.edges);
+  if (!Input::Append(GetPersistentContext(), _Inputs.GetChain(), image, support, false)) return false;
+  StoreImagesOnOtherBodies(images);
+  return true;
+}
+
+// --- One edit for each domain -----------------------------------------------------------------------------------
+
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
+  const ZavTopData data = CreateTopDataForSon();
+  return ZavCreateRiloShapeSingleParallelOpe(GetFactory(), &data, part, GetLiveInfra());
+}
+
+void Impl::HandOverOptions(ZavRiloShapeOperator& son) {
+  static_cast<ZavRiloShapeSingleParallelOpe&>(son).GetImpl()->SetBothSide(_BothSides);
+}
+
+void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+  Input::Data local = _Inputs.At(i)->GetData();
+  ZavRiloShapeUtilities::GetFaces(cells, local.faces);
+  ZavRiloShapeUtilities::GetEdges(cells, local.edges);
+  static_cast<ZavRiloShapeSingleParallelOpe&>(son).GetImpl()->Append(local, _Inputs.At(i)->GetSupportCells());
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeParallel;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  ZavListPtrZavBody bodies;
+  GetBodyInputs(bodies);
+  for (const Input& input : _Inputs)
+    if (input.GetData().support) bodies.AppendIfAbsent(input.GetData().support);
+  for (ZavBody* body : bodies) AddInputBody(body);
+  RequireDefinitionOfOtherInputBodies();
+  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Recorded::Exchange(ZavOperatorRecord& record) {
+  data.Exchange(record);
+  record.Objects(support, "SupportCells");
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.Flag(bothSides, "BothSide");
+  ZavExchangeRunInputs(record, inputs);
+  others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
+  std::vector<Recorded> inputs;
+  for (const Input& input : _Inputs)
+    if (input.IsStreamed())
+      inputs.push_back({input.GetData(), input.GetData().support ? ZavListPtrZavFace() : input.GetSupportCells()});
+  ZavWriteInputs(stream, Inputs{_BothSides, std::move(inputs), ZavRiloShapeModifyFaceInputs(*this)}, isFirst);
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  DumpOperatorName(output, "");
+  _Inputs.GetChain()->DumpChain(output);
+  ZavRiloShapeInputsImpl::Dump(output);
+}

@@ -1,0 +1,110 @@
+#include "ZavRiloShapeSingleCircularShapeImpl.h"
+
+#include <cmath>
+
+#include "OperatorIdentifiers.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
+#include "ZavMathCircle.h"
+#include "ZavOperatorInputs.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavSphericalCap.h"
+#include "ZavfynModifyFaceUtil.h"
+
+using Impl = ZavRiloShapeSingleCircularShapeImpl;
+
+Impl::ZavRiloShapeSingleCircularShapeImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
+                                          ZavSoftwareConfiguration* configuration)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration),
+      _Shapes(*GetInputBodyWithCheck(), configuration) {}
+
+Impl::ZavRiloShapeSingleCircularShapeImpl(ZavGeoFactory* factory, const ZavListPtrZavPersistentBody& bodies,
+                                          ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra)
+    : ZavRiloShapeSingleModifyFaceImpl(factory, bodies, configuration, infra),
+      _Shapes(*GetInputBodyWithCheck(), configuration) {}
+
+void Impl::AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double value, int mode) {
+  _Shapes.ResetValueSetFlags();  // the last one wins
+  _Shapes.AppendCircularShapeInputData(faces, value, false, mode);
+  AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
+  _FacesToModify.AppendIfAbsent(faces);
+}
+
+// --- The run ----------------------------------------------------------------------------------------------------
+
+// The first circle in the border, with its normal out of the material.
+bool Impl::ComputeCircleOfBorders(const ZavListPtrZavFace& faces, const ZavBody* body, ZavMathCircle& circle) const {
+  ZavListPtrZavEdge border;
+  ZavRiloShapeUtilities::GetBorders(faces, border);
+  for (const ZavEdge* edge : border) {
+    if (!edge->GetCurve()->GetCircle(circle)) continue;
+    ZavMathPlane plane = circle.GetPlane();
+    if (ZavfynModifyFaceUtil::ComputeNormalVsShell(faces[1], body) * plane.GetNormal() > 0) plane.ReverseNormal();
+    circle = ZavMathCircle(plane, circle.GetRadius());
+    return true;
+  }
+  return false;
+}
+
+// Null, with the reason as the last error, when there is no such cap.
+ZavPersistentBody* Impl::BuildCircularShape(int input, ZavPersistentBody* body) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavListPtrZavFace given, faces;
+  _Shapes.GetInputFaces(input, given);
+  ZavListPtrZavPersistentFace identities;
+  infra.GetListOfPersistentFacesInContainer(given, GetInputPersistentBody(), identities);
+  infra.GetListOfPersistentFacesRepresentation(identities, body, faces);
+  ZavMathCircle circle;
+  if (faces.IsEmpty() || !ComputeCircleOfBorders(faces, body->GetBody(), circle))
+    return infra.SetLastError("TopOpIntInvalidInput", given), nullptr;
+
+  double height = _Shapes.GetInputValue(input);
+  if (_Shapes.GetInputValueMode(input) == ZavfynCircularShapeInputData::Radius) {
+    const double ball = std::abs(height),
+                 away = std::sqrt(std::max(0., ball * ball - circle.GetRadius() * circle.GetRadius()));
+    height = std::copysign(ball - away, height);
+    if (ball < circle.GetRadius()) height = circle.GetRadius();  // no such sphere reaches the border
+  }
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto cap = ZavCreateSphericalCap(GetFactory(), &data, body->GetBody(), faces, circle, height);
+  ZavPersistentBody* skin = infra.RunTopOperator(cap.get(), {body}, GetPersistentContext());
+  if (!skin) infra.SetLastError(infra.GetLastError()->Clone(), given);
+  return skin;
+}
+
+int Impl::RunAllPassZavRiloShapeOperator() {
+  ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
+  if (!body || !body->GetBody()) return ZavHoxnull(), 1;
+  for (int i = 1; i <= _Shapes.GetNbInputs(); ++i)
+    if (AppendPersistentBodyToSewOnResult(BuildCircularShape(i, body)) != 0) return 1;
+  _Shapes.ResetValueSetFlags();
+  SetResultBeforeRedoFeature(body);  // the caps are joined to it
+  return 0;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+const ZavString* Impl::GetOperatorId() const {
+  return &OperatorIdentifiers::RiloShapeSingleCircularShape;
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody());
+  ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Shapes.GetInputsToRecord()});
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavRiloShapeSingleModifyFaceImpl::Dump(output);
+  ZavDumpBanner(output, 29, "#     CircularShape            ");
+  output << "\n";
+  _Shapes.Dump(output);
+  output << "\n";
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include <memory>
+
+#include "ZavBody.h"
+#include "ZavRiloShapeModifyFaceOperator.h"
+
+// Extends skins beyond their borders and wires beyond their ends, or makes them shorter. The surfaces and curves go on
+// as they are, and corners stay sharp.
+//
+// Refused are bodies with volumes, edges that are no border, surfaces that end before the length is reached, and skins
+// that would run into themselves: Run answers non-zero then, and there is no result.
+//
+//   auto op = ZavCreateRiloShapeExtrapolOpe(&factory, &topData, skin);
+//   op->AppendCell(borderEdge, 10);
+//   op->AppendEdge(otherBorderEdge, target);
+//   if (op->Run() == 0) result = op->GetResult();
+class ZavRiloShapeExtrapolOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeExtrapolOpe> {
+ public:
+  static constexpr const char* Name = "ZavRiloShapeExtrapolOpe";
+  using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
+  static const ZavString& GetDefaultOperatorId();
+  bool CreateOrUpdate(ZavMathStream& stream) override;
+
+  // Border edges of skins and ends of wires; a negative length makes them shorter. Cells that come again get the new
+  // length or target.
+  void AppendCell(const ZavListPtrZavCell& cells, double length);
+  void AppendCell(ZavCell* cell, double length);
+  // Border edges move until the skin meets the target, which has to stop all of them.
+  void AppendEdge(const ZavListPtrZavEdge& edges, ZavBody* target);
+  void AppendEdge(ZavEdge* edge, ZavBody* target);
+
+  // 1 (default): border edges that run on smoothly from a selected one move with it. 0: only the selected ones.
+  void SetPropagationMode(short mode);
+  // 2 (default): free-form surfaces and curves go on with the same curvature. 1: tangent.
+  void SetContinuityMode(short mode);
+  // On (default): previews are checked for skins that run into themselves, too.
+  void SolveAutoIntersections(bool solve);
+  // 0 (default) is the only one that runs can do so far; others are refused there.
+  void SetNormalExtrapolation(short mode);
+  void SetTargetBodiesTrimmingMode(short mode);
+};
+
+std::unique_ptr<ZavRiloShapeExtrapolOpe> ZavCreateRiloShapeExtrapolOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                       ZavBody* body);
+
+// From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
+std::unique_ptr<ZavRiloShapeExtrapolOpe> ZavLoadRiloShapeExtrapol(ZavMathStream& stream, double scale = 1);

@@ -1,0 +1,173 @@
+#include "CornerKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepTools_ReShape.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+
+#include "CrossingKernel.h"
+#include "FaceBorderKernel.h"
+#include "OutcomeKernel.h"
+#include "ParallelKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
+
+namespace {
+
+constexpr double VERTEX_SIZE = 1e-7;
+
+// The face around a corner, and its border as it runs through there: out of the first edge into the second one.
+struct Corner {
+  TopoDS_Face face;
+  TopoDS_Shape wire;
+  RunningEdges border;
+};
+
+Corner CornerOf(const FaceGraph& graph, const TopoDS_Vertex& vertex) {
+  const std::vector<int> links = graph.LinksAt(vertex);
+  const auto isFree = [&](int link) { return graph.Links()[link].second < 0; };
+  if (links.size() != 2 || !std::all_of(links.begin(), links.end(), isFree))
+    throw KernelFailure("only a corner of one face can be rounded", {vertex});
+  Corner corner{graph.Face(graph.Links()[links[0]].first), {}, {}};
+  for (TopoDS_Iterator wire(corner.face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
+    corner.border = RunningEdgesOf(corner.face, TopoDS::Wire(wire.Value()));
+    const auto first = std::find_if(corner.border.begin(), corner.border.end(), [&](const TopoDS_Edge& edge) {
+      return TopExp::LastVertex(edge, true).IsSame(vertex);
+    });
+    if (first == corner.border.end()) continue;
+    std::rotate(corner.border.begin(), first, corner.border.end());
+    corner.wire = wire.Value();
+    return corner;
+  }
+  throw KernelFailure("the vertex is not on the skin", {vertex});
+}
+
+gp_Dir TangentAtEnd(const TopoDS_Edge& edge, bool last) {
+  const BRepAdaptor_Curve curve(edge);
+  return TangentAt(edge,
+                   last == (edge.Orientation() != TopAbs_REVERSED) ? curve.LastParameter() : curve.FirstParameter());
+}
+
+// An edge that runs on beyond its far end, where its curve does: an arc may use up all of the edge.
+TopoDS_Edge Lengthened(const TopoDS_Edge& edge, bool atStart, double length) {
+  double range[2];
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, range[0], range[1]);
+  if (IsFree(curve)) return edge;
+  const bool first = atStart == (edge.Orientation() != TopAbs_REVERSED);
+  gp_Pnt point;
+  gp_Vec tangent;
+  curve->D1(range[first ? 0 : 1], point, tangent);
+  range[first ? 0 : 1] += (first ? -length : length) / tangent.Magnitude();
+  return TopoDS::Edge(BRepBuilderAPI_MakeEdge(curve, range[0], range[1]).Edge().Oriented(edge.Orientation()));
+}
+
+// Where two parallels of the edges meet, on the inner side of the turn.
+gp_Pnt CentreOf(const Corner& corner, const TopoDS_Vertex& vertex, double radius) {
+  const TopoDS_Edge &before = corner.border[0], &after = corner.border[1];
+  const gp_Dir in = TangentAtEnd(before, true), out = TangentAtEnd(after, false);
+  if (in.IsParallel(out, SmoothAngle)) throw KernelFailure("the border has no corner there", {vertex});
+  const bool left = in.Crossed(out).Dot(OutwardNormal(corner.face, BRep_Tool::Pnt(vertex))) > 0;
+  const bool turned = corner.face.Orientation() == TopAbs_REVERSED;
+  const double distance = left == turned ? -radius : radius;
+  const KernelResult parallels = ParallelWire({{Lengthened(before, true, radius / 10), corner.face, distance},
+                                               {Lengthened(after, false, radius / 10), corner.face, distance}});
+  return BRep_Tool::Pnt(TopExp::LastVertex(TopoDS::Edge(TopoDS_Iterator(parallels.shape).Value()), true));
+}
+
+// What is left of an edge between a new end and its old one; nothing when both are at one place.
+struct Rest {
+  TopoDS_Edge edge;
+  TopoDS_Vertex end;
+};
+
+Rest RestOf(const TopoDS_Edge& edge, const gp_Pnt& centre, bool keepsStart) {
+  const EdgeFoot foot = ProjectOnEdge(edge, centre);
+  const TopoDS_Vertex kept = keepsStart ? TopExp::FirstVertex(edge, true) : TopExp::LastVertex(edge, true);
+  if (foot.point.Distance(BRep_Tool::Pnt(kept)) < LengthTolerance) return {{}, kept};
+  const BRep_Builder builder;
+  Rest rest;
+  builder.MakeVertex(rest.end, foot.point, VERTEX_SIZE);
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  const bool keepsFirst = keepsStart == (edge.Orientation() != TopAbs_REVERSED);
+  builder.MakeEdge(rest.edge, curve, BRep_Tool::Tolerance(edge));
+  builder.Add(rest.edge, (keepsFirst ? kept : rest.end).Oriented(TopAbs_FORWARD));
+  builder.Add(rest.edge, (keepsFirst ? rest.end : kept).Oriented(TopAbs_REVERSED));
+  builder.Range(rest.edge, keepsFirst ? first : foot.parameter, keepsFirst ? foot.parameter : last);
+  rest.edge.Orientation(edge.Orientation());
+  return rest;
+}
+
+TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double radius, const TopoDS_Vertex& from,
+                       const TopoDS_Vertex& to) {
+  const gp_Pnt start = BRep_Tool::Pnt(from), end = BRep_Tool::Pnt(to);
+  const Handle(Geom_Surface) ball = new Geom_SphericalSurface(gp_Ax3(centre, OutwardNormal(face, centre)), radius);
+  Bnd_Box region;
+  region.Add(centre);
+  region.Enlarge(1.1 * radius);
+  for (const Handle(Geom_Curve) & curve : CrossingsOf(WholeSurfaceOf(face), ball, region)) {
+    const auto first = ParameterOn(curve, start, LengthTolerance), last = ParameterOn(curve, end, LengthTolerance);
+    if (!first || !last) continue;
+    const CurvePiece arc = PieceBetween({curve, *first, *last}, start, end);
+    const BRep_Builder builder;
+    TopoDS_Edge edge;
+    builder.MakeEdge(edge, arc.curve, VERTEX_SIZE);
+    builder.Add(edge, from.Oriented(TopAbs_FORWARD));
+    builder.Add(edge, to.Oriented(TopAbs_REVERSED));
+    builder.Range(edge, arc.first, arc.last);
+    return edge;
+  }
+  throw KernelFailure("there is no arc on this surface", {face});
+}
+
+}  // namespace
+
+KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, double radius) {
+  if (skin.IsNull() || vertex.IsNull()) throw KernelFailure("a skin or its corner is missing");
+  if (!(radius > LengthTolerance)) throw KernelFailure("the radius is not positive", {vertex});
+  try {
+    OCC_CATCH_SIGNALS
+    const Corner corner = CornerOf(FaceGraph(skin), vertex);
+    const gp_Pnt centre = CentreOf(corner, vertex, radius);
+    const Rest before = RestOf(corner.border[0], centre, true), after = RestOf(corner.border[1], centre, false);
+    const TopoDS_Edge arc = ArcBetween(corner.face, centre, radius, before.end, after.end);
+    RunningEdges border{arc};
+    if (!after.edge.IsNull()) border.push_back(after.edge);
+    border.insert(border.end(), corner.border.begin() + 2, corner.border.end());
+    if (!before.edge.IsNull()) border.push_back(before.edge);
+
+    std::vector<TopoDS_Shape> otherWires;
+    for (TopoDS_Iterator wire(corner.face); wire.More(); wire.Next())
+      if (!wire.Value().IsSame(corner.wire)) otherWires.push_back(wire.Value());
+    const TopoDS_Face rounded = FaceWithBorders(corner.face, otherWires, {border}, [&](const gp_Pnt& point) {
+      return ProjectOnSurface(corner.face, point).parameter;
+    });
+    if (rounded.IsNull() || !IsSound(rounded, [](auto&) { return false; }))
+      throw KernelFailure("there is no room for the arc", {vertex});
+    BRepTools_ReShape change;
+    change.Replace(corner.face.Oriented(TopAbs_FORWARD), rounded.Oriented(TopAbs_FORWARD));
+    const auto modified = [&](const TopoDS_Shape& cell) {
+      TopTools_ListOfShape images;
+      if (cell.IsSame(corner.face)) images.Append(rounded);
+      if (cell.IsSame(corner.border[0]) && !before.edge.IsNull()) images.Append(before.edge);
+      if (cell.IsSame(corner.border[1]) && !after.edge.IsNull()) images.Append(after.edge);
+      return images;
+    };
+    const auto generated = [&](const TopoDS_Shape& cell) {
+      TopTools_ListOfShape images;
+      if (cell.IsSame(vertex)) images.Append(arc);
+      return images;
+    };
+    return OutcomeOf({skin}, change.Apply(skin), {modified, generated});
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("the corner cannot be rounded", {vertex});
+  }
+}

@@ -1,0 +1,286 @@
+// Open skins and wires: closed, filled, extended, run parallel, their corners rounded.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "RecordToRead.h"
+#include "Solids.h"
+#include "ZavError.h"
+#include "ZavRiloShapeCloseOperator.h"
+#include "ZavRiloShapeCornerFaceOpe.h"
+#include "ZavRiloShapeExtrapolOpe.h"
+#include "ZavRiloShapeFillOpe.h"
+#include "ZavRiloShapeParallelOpe.h"
+#include "ZavRiloShapeSingleCornerFaceOpe.h"
+#include "ZavRiloShapeSingleExtrapolOpe.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynBodyUtil.h"
+
+namespace {
+
+class SkinEdits : public testing::Test {
+ protected:
+  ZavBody* Skin(const ZavBody* solid, const std::vector<ZavMathPoint>& on) {
+    ZavListPtrZavCell faces;
+    for (const ZavMathPoint& point : on) faces.Append(FaceAt(solid, point));
+    return ZavfynBodyUtil::CreateBodyByExtract(faces, solid);
+  }
+  ZavBody* Sheet() { return Skin(scene.Block(100, 60, 40), {{50, 30, 40}}); }  // 100 x 60 at height 40
+  ZavBody* Tube(double radius = 10, double height = 40) {
+    return Skin(scene.Cylinder(0, 0, radius, height), {{0, radius, height / 2}, {0, -radius, height / 2}});
+  }
+  static ZavListPtrZavEdge Rim(const ZavBody* skin, double height) {
+    ZavListPtrZavEdge border, rim;
+    ZavRiloShapeUtilities::GetBorderEdgeList(skin, border);
+    for (ZavEdge* edge : border)
+      if (std::abs(edge->GetMiddlePoint().GetZ() - height) < 0.01) rim.Append(edge);
+    return rim;
+  }
+  static double Length(const ZavBody* wires) {
+    ZavListPtrZavEdge edges;
+    wires->GetAllEdges(edges);
+    double length = 0;
+    for (const ZavEdge* edge : edges) length += edge->GetLength();
+    return length;
+  }
+  // The result of a run; null when it was refused, which must be said then.
+  ZavBody* ResultOf(ZavRiloShapeOperator& op) {
+    op.SetDRepBehavior(&scene.behavior);
+    const int status = op.Run();
+    EXPECT_EQ(status == 0, op.GetResult() != nullptr);
+    EXPECT_EQ(status == 0, op.GetLastErrorText().empty()) << op.GetLastErrorText();
+    return status == 0 ? op.GetResult() : nullptr;
+  }
+
+  Scene scene;
+  ZavGeoFactory* factory = &scene.factory;
+  const ZavTopData* data = &scene.topData;
+};
+
+TEST_F(SkinEdits, OpenSkinsBecomeSolids) {
+  const ZavBody* cube = scene.Block(10, 10, 10);
+  ZavBody* box = Skin(cube, {{5, 5, 0}, {5, 0, 5}, {5, 10, 5}, {0, 5, 5}, {10, 5, 5}});
+  const struct {
+    ZavBody* skin;
+    double volume;
+    int faces;
+  } cases[] = {{box, 1000, 6}, {Tube(), 12566.371, 4}};
+  for (const auto& [skin, volume, faces] : cases) {
+    const auto op = ZavCreateRiloShapeCloseOperator(factory, data, skin, {skin->GetDomain(1)});
+    const ZavBody* solid = ResultOf(*op);
+    ASSERT_TRUE(solid);
+    EXPECT_NEAR(Volume(solid), volume, 0.01);
+    EXPECT_EQ(FaceCount(solid), faces);
+    EXPECT_TRUE(IsValid(solid));
+  }
+  ZavBody* closed = Skin(cube, {{5, 5, 0}, {5, 5, 10}, {5, 0, 5}, {5, 10, 5}, {0, 5, 5}, {10, 5, 5}});
+  const auto op = ZavCreateRiloShapeCloseOperator(factory, data, closed, {closed->GetDomain(1)});
+  EXPECT_FALSE(ResultOf(*op));
+  EXPECT_EQ(op->GetLastError()->GetKey(), "TopOpIntInvalidInput");
+  EXPECT_EQ(op->GetLastErrorCells().Size(), 6);
+  EXPECT_EQ(op->Append(closed, closed->GetDomain(1)), S_FALSE);
+  EXPECT_EQ(op->Append(closed, static_cast<ZavDomain*>(nullptr)), E_FAIL);
+}
+
+TEST_F(SkinEdits, OnlyTheSkinThatIsClosedChanges) {
+  ZavBody *sheet = Sheet(), *tube = Tube();
+  ZavListPtrZavDomain domains;
+  for (const ZavBody* body : {sheet, tube}) body->GetDomains(2, 2, domains);
+  ZavBody* both = ZavfynBodyUtil::CreateBodyWithDomains(domains, factory);
+  const auto op = ZavCreateRiloShapeCloseOperator(factory, data, both, {domains[2]});
+  const ZavBody* result = ResultOf(*op);
+  ASSERT_TRUE(result);
+  EXPECT_NEAR(Volume(result), 12566.371, 0.01);
+  EXPECT_EQ(FaceCount(result), 5);
+  ZavListPtrZavCell untouched;
+  sheet->GetAllCells(-1, untouched);
+  for (const ZavCell* cell : untouched) EXPECT_TRUE(result->Contains(cell));
+}
+
+TEST_F(SkinEdits, HolesAreFilled) {
+  ZavBody* tube = Tube();
+  const ZavListPtrZavEdge rim = Rim(tube, 40);
+  ASSERT_EQ(rim.Size(), 2);
+  const auto op = ZavCreateRiloShapeFillOpe(factory, data);
+  EXPECT_THROW(op->AppendEdgeSet({tube}, rim, {0}), ZavError) << "one mode for two edges";
+  EXPECT_EQ(op->AppendEdgeSet({tube}, rim, {0, 0}), 1);
+  EXPECT_EQ(op->AppendEdgeSet({tube}, rim, {0, 0}), 0);
+  EXPECT_EQ(op->Update({rim[1], Rim(tube, 0)[1]}, {1, 1}), E_FAIL) << "the other rim is no hole here";
+  const ZavBody* lid = ResultOf(*op);
+  ASSERT_TRUE(lid);
+  EXPECT_NEAR(Area(lid), 314.159, 0.001);
+  EXPECT_EQ(FaceCount(lid), 1);
+  EXPECT_EQ(op->Update(rim, {1, 1}), S_OK);
+  EXPECT_FALSE(ResultOf(*op)) << "no face runs on smoothly from the whole rim of a tube";
+  op->SetFlatFaceMode(1);
+  lid = ResultOf(*op);
+  ASSERT_TRUE(lid);
+  EXPECT_NEAR(Area(lid), 314.159, 0.001);
+}
+
+TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
+  ZavBody *sheet = Sheet(), *tube = Tube();
+  const ZavListPtrZavCell face{FaceAt(sheet, {50, 30, 40})};
+  const ZavListPtrZavCell side{EdgeNear(sheet, {50, 0, 40})}, border(Rim(sheet, 40));
+  const struct {
+    const ZavListPtrZavCell& edges;
+    double offset;
+    unsigned int count;
+    int wires;
+    double length;
+  } cases[] = {{side, 10, 3, 3, 300}, {border, 10, 1, 1, 240}, {border, -10, 1, 1, 400}};
+  for (const auto& [edges, offset, count, wires, length] : cases) {
+    const auto op = ZavCreateRiloShapeParallelOpe(factory, data);
+    EXPECT_EQ(op->AppendEdges(sheet, edges, offset, count, face), 1);
+    const ZavBody* curves = ResultOf(*op);
+    ASSERT_TRUE(curves);
+    EXPECT_EQ(curves->GetNbDomains(), wires);
+    EXPECT_NEAR(Length(curves), length, 0.01);
+  }
+  const auto op = ZavCreateRiloShapeParallelOpe(factory, data);
+  ZavListPtrZavFace faces;
+  tube->GetAllFaces(faces);
+  EXPECT_EQ(op->AppendFaces(tube, ZavListPtrZavCell(faces), 5, 1), 1);
+  EXPECT_EQ(op->AppendFaces(tube, ZavListPtrZavCell(faces), 2, 1), 0);
+  const ZavBody* wider = ResultOf(*op);
+  ASSERT_TRUE(wider);
+  EXPECT_NEAR(Area(wider), 3015.929, 0.01);
+  EXPECT_EQ(FaceCount(wider), 2);
+}
+
+TEST_F(SkinEdits, BordersOfSkinsMove) {
+  ZavBody *sheet = Sheet(), *half = Skin(scene.Cylinder(0, 0, 10, 40), {{0, 10, 20}});
+  ZavEdge *end = EdgeNear(sheet, {100, 30, 40}), *side = EdgeNear(half, {10, 0, 20});
+  const struct {
+    const char* name;
+    ZavBody* skin;
+    ZavListPtrZavCell edges;
+    double length, area;
+  } cases[] = {{"one side", sheet, {end}, 10, 6600},
+               {"all around", sheet, ZavListPtrZavCell(Rim(sheet, 40)), 10, 9600},
+               {"shorter", sheet, {end}, -10, 5400},
+               {"half a tube", half, {side}, 5, 1456.637}};
+  for (const auto& [name, skin, edges, length, area] : cases) {
+    SCOPED_TRACE(name);
+    const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, skin);
+    op->AppendCell(edges, length);
+    const ZavBody* longer = ResultOf(*op);
+    ASSERT_TRUE(longer);
+    EXPECT_NEAR(Area(longer), area, 0.001);
+    EXPECT_EQ(FaceCount(longer), 1);
+    EXPECT_TRUE(IsValid(longer));
+  }
+  const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, sheet);
+  op->AppendCell(end, 5);
+  op->AppendEdge(end, scene.Block({130, -10, 0}, {200, 70, 90}));
+  const ZavBody* longer = ResultOf(*op);
+  ASSERT_TRUE(longer);
+  EXPECT_NEAR(Area(longer), 7800, 0.001);
+  op->AppendCell(end, 20);
+  longer = ResultOf(*op);
+  ASSERT_TRUE(longer);
+  EXPECT_NEAR(Area(longer), 7200, 0.001) << "the last wish counts";
+  EXPECT_THROW(ZavCreateRiloShapeExtrapolOpe(factory, data, scene.Block(1, 1, 1)), ZavError);
+}
+
+TEST_F(SkinEdits, EndsOfWiresMove) {
+  const ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* line = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell{EdgeNear(block, {50, 0, 0})}, block);
+  for (const double length : {10., -10.}) {
+    const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, line);
+    op->AppendCell(VertexNear(line, {100, 0, 0}), length);
+    const ZavBody* result = ResultOf(*op);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Length(result), 100 + length, 0.001);
+    EXPECT_TRUE(result->Contains(VertexNear(line, {0, 0, 0})));
+  }
+}
+
+TEST_F(SkinEdits, CornersAreRoundedEachWithItsOwnRadius) {
+  ZavBody* sheet = Sheet();
+  ZavBody* angle = Skin(scene.Cut(scene.Block(80, 80, 10), scene.Block({20, 20, -1}, {90, 90, 20})), {{10, 10, 10}});
+  const struct {
+    ZavBody* skin;
+    std::vector<std::pair<ZavMathPoint, double>> corners;
+    double area;
+  } cases[] = {{sheet, {{{100, 60, 40}, 10}}, 5978.540},
+               {sheet, {{{100, 60, 40}, 2}, {{0, 60, 40}, 3}}, 5997.210},
+               {sheet, {{{100, 60, 40}, 30}, {{100, 0, 40}, 30}}, 6000 - 2 * 900 * (1 - M_PI / 4)},
+               {angle, {{{20, 20, 10}, 6}}, 2807.726}};
+  for (const auto& [skin, corners, area] : cases) {
+    SCOPED_TRACE(area);
+    const auto op = ZavCreateRiloShapeCornerFaceOpe(factory, data, skin);
+    for (const auto& [corner, radius] : corners) op->AppendVertex(VertexNear(skin, corner), radius);
+    const ZavBody* rounded = ResultOf(*op);
+    ASSERT_TRUE(rounded);
+    EXPECT_FALSE(op->GetLastWarning());
+    EXPECT_NEAR(Area(rounded), area, 0.001);
+    EXPECT_EQ(FaceCount(rounded), 1);
+    EXPECT_TRUE(IsValid(rounded));
+  }
+  const auto op = ZavCreateRiloShapeCornerFaceOpe(factory, data, sheet);
+  ZavVertex *near = VertexNear(sheet, {100, 60, 40}), *far = VertexNear(sheet, {0, 60, 40});
+  op->AppendVertex(near, 70);
+  EXPECT_FALSE(ResultOf(*op));
+  EXPECT_EQ(op->GetLastErrorCells(), ZavListPtrZavCell{near});
+  op->AppendVertex(far, 10);
+  EXPECT_TRUE(ResultOf(*op));
+  EXPECT_EQ(op->GetLastWarningCells(), ZavListPtrZavCell{near});
+}
+
+// What a record loads makes the same again; everything twice as large where that is asked.
+TEST_F(SkinEdits, RecordsGiveTheSameAgain) {
+  ZavBody *sheet = Sheet(), *tube = Tube();
+  ZavEdge* end = EdgeNear(sheet, {100, 30, 40});
+  auto close = ZavCreateRiloShapeCloseOperator(factory, data, tube, {tube->GetDomain(1)});
+  auto fill = ZavCreateRiloShapeFillOpe(factory, data);
+  fill->AppendEdgeSet({tube}, Rim(tube, 40), {1, 1});
+  fill->SetFlatFaceMode(1);
+  auto parallel = ZavCreateRiloShapeParallelOpe(factory, data);
+  parallel->AppendEdges(sheet, {EdgeNear(sheet, {50, 0, 40})}, 10, 1, ZavListPtrZavCell{FaceAt(sheet, {50, 30, 40})});
+  parallel->SetBothSide(true);
+  auto extend = ZavCreateRiloShapeExtrapolOpe(factory, data, sheet);
+  extend->AppendCell(end, 10);
+  extend->AppendEdge(EdgeNear(sheet, {0, 30, 40}), scene.Block({-200, -10, 0}, {-30, 70, 90}));
+  auto corner = ZavCreateRiloShapeCornerFaceOpe(factory, data, sheet);
+  corner->AppendVertex(VertexNear(sheet, {100, 60, 40}), 10);
+  auto singleExtend = ZavCreateRiloShapeSingleExtrapolOpe(factory, data, sheet);
+  singleExtend->AppendEdges({end}, 10.);
+  auto singleCorner = ZavCreateRiloShapeSingleCornerFaceOpe(factory, data, sheet);
+  singleCorner->AppendVertices({VertexNear(sheet, {100, 60, 40})}, 10);
+
+  using Edit = std::unique_ptr<ZavRiloShapeOperator>;
+  const struct {
+    const char* name;
+    Edit edit;
+    std::function<Edit(ZavMathStream&, double)> load;
+    double (*measure)(const ZavBody*);
+    double amount;
+    int dimension;
+  } cases[] = {
+      {"close", std::move(close), ZavLoadRiloShapeClose, Volume, 12566.371, 3},
+      {"fill", std::move(fill), ZavLoadRiloShapeFill, Area, 314.159, 2},
+      {"parallel", std::move(parallel), ZavLoadRiloShapeParallel, Length, 200, 1},
+      {"extend", std::move(extend), ZavLoadRiloShapeExtrapol, Area, 140 * 60, 2},
+      {"corner", std::move(corner), ZavLoadRiloShapeCornerFace, Area, 5978.540, 2},
+      {"extend one skin", std::move(singleExtend), ZavLoadRiloShapeSingleExtrapol, Area, 6600, 2},
+      {"corner of one skin", std::move(singleCorner), ZavLoadRiloShapeSingleCornerFace, Area, 5978.540, 2},
+  };
+  for (const auto& [name, edit, load, measure, amount, dimension] : cases) {
+    SCOPED_TRACE(name);
+    ZavMathStream record;
+    edit->WriteInput(record);
+    for (const double scale : {1., 2.}) {
+      RecordToRead stream(record);
+      const Edit again = load(stream, scale);
+      ASSERT_TRUE(again);
+      const ZavBody* result = ResultOf(*again);
+      ASSERT_TRUE(result);
+      EXPECT_NEAR(measure(result), amount * std::pow(scale, dimension), 0.01);
+    }
+  }
+}
+
+}  // namespace
