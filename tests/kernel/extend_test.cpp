@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <cmath>
+#include <gp_Elips.hxx>
 
 #include "CombineKernel.h"
 #include "ExtendKernel.h"
@@ -54,6 +58,16 @@ TEST(Extend, MovesTheBordersOfSkins) {
   EXPECT_THROW(ExtendSkin(Skin({FaceAt(holed, 5, 5, 40)}), {}, {10}), KernelFailure) << "the hole is gone by then";
   EXPECT_THROW(ExtendSkin(top, {EdgeAt(top, 100, 30, 40)}, {-110}), KernelFailure) << "shorter than that";
   EXPECT_THROW(ExtendSkin(block, {}, {5}), KernelFailure) << "nothing is free";
+}
+
+TEST(Extend, KeepsItsDistanceAlongAnyCurve) {
+  const TopoDS_Wire oval = BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Elips(gp::XOY(), 20, 10)));
+  const TopoDS_Shape disc = ToNormalForm(BRepBuilderAPI_MakeFace(oval).Face()).shape;
+  const double area = 200 * M_PI, border = 96.88448;
+  const TopoDS_Shape grown = ExtendSkin(disc, {}, {5}).shape, shrunk = ExtendSkin(disc, {}, {-2}).shape;
+  EXPECT_NEAR(MeasureArea(grown).amount, area + 5 * border + 25 * M_PI, 0.01);
+  EXPECT_NEAR(MeasureArea(shrunk).amount, area - 2 * border + 4 * M_PI, 0.01);
+  EXPECT_TRUE(IsValid(grown));
 }
 
 TEST(Extend, EndsWhereATargetStopsTheSkin) {

@@ -20,7 +20,9 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
+#include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Edge.hxx>
+#include <ShapeFix_Shape.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
@@ -482,11 +484,28 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
     for (const FillingContact& each : through) add(each, false);
     filling.Build();
     if (!filling.IsDone()) throw KernelFailure("the wire cannot be filled", {wire});
-    const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(filling.Shape(), TopAbs_FACE).Current());
+    KernelResult result = OutcomeOf({wire}, filling);
+    const auto faceOf = [](const TopoDS_Shape& shape) {
+      return TopoDS::Face(TopExp_Explorer(shape, TopAbs_FACE).Current());
+    };
+    const auto isSound = [&] { return IsSound(faceOf(result.shape), [](auto&) { return false; }); };
+    if (!isSound()) {
+      ShapeFix_Shape repair(result.shape);
+      repair.Perform();
+      const Handle(ShapeBuild_ReShape) changes = repair.Context();
+      result.Then(StepOf({result.shape}, repair.Shape(),
+                         {[&](const TopoDS_Shape& cell) {
+                            TopTools_ListOfShape images;
+                            images.Append(changes->Apply(cell));
+                            return images;
+                          },
+                          [](auto&) { return TopTools_ListOfShape(); }}));
+    }
+    if (!isSound()) throw KernelFailure("the wire cannot be filled", {wire});
     for (const FillingContact& contact : contacts)
-      if (smooth(contact) && !RunsOnSmoothly(face, contact))
+      if (smooth(contact) && !RunsOnSmoothly(faceOf(result.shape), contact))
         throw KernelFailure("no face fills the wire that smoothly", {contact.edge});
-    return OutcomeOf({wire}, filling);
+    return result;
   });
 }
 

@@ -5,6 +5,7 @@
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
@@ -12,13 +13,13 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <cmath>
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
 #include "ParallelKernel.h"
 #include "ShapeQueriesKernel.h"
-#include "SheetKernel.h"
 
 namespace {
 
@@ -106,24 +107,42 @@ Rest RestOf(const TopoDS_Edge& edge, const gp_Pnt& centre, bool keepsStart) {
   return rest;
 }
 
+// The same surface, begun on its far side: a crossing over the line where a round one begins comes in pieces.
+Handle(Geom_Surface) BegunFarFrom(const gp_Pnt& point, const TopoDS_Face& face) {
+  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
+  const auto round = Handle(Geom_ElementarySurface)::DownCast(surface);
+  if (round.IsNull() || !surface->IsUPeriodic()) return surface;
+  const double turn = ProjectOnSurface(face, point).parameter.X() - M_PI;
+  const Handle(Geom_Surface) turned = Handle(Geom_Surface)::DownCast(surface->Copy());
+  turned->Rotate(round->Axis(), round->Position().Direct() ? turn : -turn);
+  return turned;
+}
+
+// Of the ball's whole border on the surface, the piece that passes the corner.
 TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double radius, const TopoDS_Vertex& from,
-                       const TopoDS_Vertex& to) {
+                       const TopoDS_Vertex& to, const gp_Pnt& corner) {
   const gp_Pnt start = BRep_Tool::Pnt(from), end = BRep_Tool::Pnt(to);
   const Handle(Geom_Surface) ball = new Geom_SphericalSurface(gp_Ax3(centre, OutwardNormal(face, centre)), radius);
   Bnd_Box region;
   region.Add(centre);
   region.Enlarge(1.1 * radius);
-  for (const Handle(Geom_Curve) & curve : CrossingsOf(WholeSurfaceOf(face), ball, region)) {
-    const auto first = ParameterOn(curve, start, LengthTolerance), last = ParameterOn(curve, end, LengthTolerance);
+  const double tolerance = std::max(LengthTolerance, 1e-6 * radius);
+  for (Handle(Geom_Curve) curve : CrossingsOf(BegunFarFrom(centre, face), ball, region)) {
+    curve = BegunOpposite(curve, *ParameterOn(curve, corner, 1e100));
+    auto first = ParameterOn(curve, start, tolerance), last = ParameterOn(curve, end, tolerance);
     if (!first || !last) continue;
-    const CurvePiece arc = PieceBetween({curve, *first, *last}, start, end);
+    const double past = *ParameterOn(curve, corner, 1e100);
+    if (const double period = PeriodOf(curve); period > 0)
+      for (double* each : {&*first, &*last}) *each += period * std::round((past - *each) / period);
+    const bool forward = *first < *last;
+    if ((*first < past) != forward || (past < *last) != forward) continue;
     const BRep_Builder builder;
     TopoDS_Edge edge;
-    builder.MakeEdge(edge, arc.curve, VERTEX_SIZE);
-    builder.Add(edge, from.Oriented(TopAbs_FORWARD));
-    builder.Add(edge, to.Oriented(TopAbs_REVERSED));
-    builder.Range(edge, arc.first, arc.last);
-    return edge;
+    builder.MakeEdge(edge, curve, tolerance == LengthTolerance ? VERTEX_SIZE : tolerance);
+    builder.Add(edge, (forward ? from : to).Oriented(TopAbs_FORWARD));
+    builder.Add(edge, (forward ? to : from).Oriented(TopAbs_REVERSED));
+    builder.Range(edge, std::min(*first, *last), std::max(*first, *last));
+    return forward ? edge : TopoDS::Edge(edge.Reversed());
   }
   throw KernelFailure("there is no arc on this surface", {face});
 }
@@ -138,7 +157,7 @@ KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, 
     const Corner corner = CornerOf(FaceGraph(skin), vertex);
     const gp_Pnt centre = CentreOf(corner, vertex, radius);
     const Rest before = RestOf(corner.border[0], centre, true), after = RestOf(corner.border[1], centre, false);
-    const TopoDS_Edge arc = ArcBetween(corner.face, centre, radius, before.end, after.end);
+    const TopoDS_Edge arc = ArcBetween(corner.face, centre, radius, before.end, after.end, BRep_Tool::Pnt(vertex));
     RunningEdges border{arc};
     if (!after.edge.IsNull()) border.push_back(after.edge);
     border.insert(border.end(), corner.border.begin() + 2, corner.border.end());

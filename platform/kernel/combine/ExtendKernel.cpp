@@ -9,7 +9,6 @@
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
-#include <Geom_OffsetCurve.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_TrimmedCurve.hxx>
@@ -31,16 +30,16 @@
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SkinsKernel.h"
 
 namespace {
 
 constexpr double VERTEX_SIZE = 1e-7;
 
-// Moves a free edge outwards on its face: where the face ends now is where its surface meets `limit`.
+// A free edge that moves outwards on its face.
 struct Advance {
-  gp_Pnt reached;  // where the edge's middle goes
-  Handle(Geom_Surface) limit;
+  gp_Pnt reached;             // where the edge's middle goes
   Handle(Geom_Curve) border;  // the new edge lies on it
 };
 
@@ -124,6 +123,62 @@ class SkinExtension {
     return ground;
   }
 
+  // A free-form curve that goes on straight beyond its ends, far enough for corners; others go on by themselves.
+  Handle(Geom_Curve) Lengthened(const Handle(Geom_Curve) & curve, double first, double last) const {
+    if (!IsFree(curve)) return curve;
+    Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, first, last);
+    for (const bool after : {false, true}) {
+      gp_Pnt end;
+      gp_Vec along;
+      longer->D1(after ? longer->LastParameter() : longer->FirstParameter(), end, along);
+      const double more = (after ? 4 : -4) * std::abs(_Length);
+      GeomLib::ExtendCurveToPoint(longer, end.Translated(along.Normalized() * more), 1, after);
+    }
+    return longer;
+  }
+
+  // A piece of a curve that goes on beyond its ends, on the surface of a face. Null where the surface bends away too
+  // far along it, or ends.
+  Handle(Geom_Curve) GoneOn(const CurvePiece& piece, const TopoDS_Face& ground) const {
+    constexpr double MostTurn = 1.2;
+    const Handle(Geom_Curve) longer = Lengthened(piece.curve, piece.first, piece.last);
+    const Handle(Geom_Surface) surface = WholeSurfaceOf(ground);
+    if (!Handle(Geom_Plane)::DownCast(surface).IsNull()) return longer;
+    const gp_Pnt start = piece.curve->Value(piece.first), end = piece.curve->Value(piece.last);
+    const gp_Pnt middle = piece.curve->Value((piece.first + piece.last) / 2);
+    const gp_Dir up = OutwardNormal(ground, middle);
+    if (up.Angle(OutwardNormal(ground, start)) > MostTurn || up.Angle(OutwardNormal(ground, end)) > MostTurn) return {};
+    return CurveOver({start, middle, end}, CrossingsOf(surface, new Geom_SurfaceOfLinearExtrusion(longer, up),
+                                                       RegionAround({start, middle, end})));
+  }
+
+  Bnd_Box RegionAround(const std::vector<gp_Pnt>& points) const {
+    Bnd_Box region;
+    for (const gp_Pnt& point : points) region.Add(point);
+    region.Enlarge(4 * std::abs(_Length));
+    return region;
+  }
+
+  // The curve that runs through all points; null without one.
+  static Handle(Geom_Curve)
+      CurveOver(const std::vector<gp_Pnt>& points, const std::vector<Handle(Geom_Curve)>& curves) {
+    for (const Handle(Geom_Curve) & curve : curves)
+      if (std::all_of(points.begin(), points.end(),
+                      [&](const gp_Pnt& point) { return ParameterOn(curve, point, LengthTolerance).has_value(); }))
+        return curve;
+    return {};
+  }
+
+  // All points of the edge go on by the length, each across the edge.
+  CurvePiece Beside(const TopoDS_Edge& edge, const TopoDS_Face& ground, const SurfaceForm& form) const {
+    const Sheet sheet(WholeSurfaceOf(ground));
+    return CurveThrough([&](double s) {
+      const double at = ParameterAt(edge, s);
+      const gp_Pnt point = BRepAdaptor_Curve(edge).Value(at);
+      return Walked(form, sheet, point, gp_Vec(TangentAt(edge, at)).Crossed(OutwardNormal(ground, point)));
+    });
+  }
+
   Advance AdvanceOf(const TopoDS_Edge& edge, int face) {
     const Handle(Geom_Surface) surface = WholeSurfaceOf(GroundOf(face));
     const SurfaceForm form = FormOf(_Graph.Face(face));
@@ -134,37 +189,38 @@ class SkinExtension {
     const gp_Dir along = TangentAt(edge, (adaptor.FirstParameter() + adaptor.LastParameter()) / 2);
     const gp_Vec out = along.Crossed(normal);
     Advance advance;
-    advance.reached = Walked(form, surface, middle, out);
+    advance.reached = Walked(form, Sheet(surface), middle, out);
+    Handle(Geom_Surface) limit;  // the face ends where its surface meets this
     if (form.kind == SurfaceKind::Plane && curve.kind == CurveKind::Circle) {
       const double radius = curve.frame.Location().Distance(advance.reached);
       if (gp_Vec(curve.frame.Location(), middle).Dot(out) * _Length < 0 && std::abs(_Length) >= curve.radius)
         throw KernelFailure("the border closes before that length", {edge});
-      advance.limit = new Geom_CylindricalSurface(gp_Ax3(curve.frame), radius);
-    } else if (form.kind == SurfaceKind::Plane && curve.kind != CurveKind::Line) {
-      const gp_Vec side = along.Crossed(form.frame.Direction());
-      const double signedLength = side.Dot(out) > 0 ? _Length : -_Length;
-      const Handle(Geom_Curve) offset = new Geom_OffsetCurve(
-          new Geom_TrimmedCurve(WholeCurveOf(edge), adaptor.FirstParameter(), adaptor.LastParameter()),
-          edge.Orientation() == TopAbs_REVERSED ? -signedLength : signedLength, form.frame.Direction());
-      advance.limit = new Geom_SurfaceOfLinearExtrusion(offset, form.frame.Direction());
+      limit = new Geom_CylindricalSurface(gp_Ax3(curve.frame), radius);
     } else if (form.kind == SurfaceKind::Cylinder && curve.kind == CurveKind::Line) {
       const gp_Vec radius(form.frame.Location(), advance.reached);
-      advance.limit = new Geom_Plane(advance.reached, gp_Vec(form.frame.Direction()).Crossed(radius));
-    } else if (curve.kind == CurveKind::Circle || curve.kind == CurveKind::Ellipse) {  // in a plane across the surface
-      advance.limit = new Geom_Plane(advance.reached, curve.frame.Direction());
+      limit = new Geom_Plane(advance.reached, gp_Vec(form.frame.Direction()).Crossed(radius));
+    } else if (curve.kind == CurveKind::Circle && (form.kind == SurfaceKind::Sphere || IsAround(curve, form))) {
+      limit = new Geom_Plane(advance.reached, curve.frame.Direction());
     } else {
-      const gp_Pnt2d at = ProjectOnSurface(GroundOf(face), advance.reached).parameter;
-      advance.limit = new Geom_Plane(advance.reached, OutwardNormal(GroundOf(face), at).Crossed(along));
+      advance.border = GoneOn(Beside(edge, GroundOf(face), form), GroundOf(face));
+      if (advance.border.IsNull()) throw KernelFailure("the surface does not go on like that", {edge});
+      return advance;
     }
     Bnd_Box region = BoxOf(edge);
     region.Enlarge(2 * std::abs(_Length));
-    advance.border = NearestCurve(CrossingsOf(surface, advance.limit, region), advance.reached, edge);
+    advance.border = NearestCurve(CrossingsOf(surface, limit, region), advance.reached, edge);
     return advance;
   }
 
+  // A circle across a cylinder, cone or torus: its own axis is theirs.
+  static bool IsAround(const CurveForm& curve, const SurfaceForm& form) {
+    return (form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone || form.kind == SurfaceKind::Torus) &&
+           curve.frame.Direction().IsParallel(form.frame.Direction(), 1e-6) &&
+           gp_Lin(form.frame.Location(), form.frame.Direction()).Distance(curve.frame.Location()) < LengthTolerance;
+  }
+
   // The point at the full length from `from`, on the surface.
-  gp_Pnt Walked(const SurfaceForm& form, const Handle(Geom_Surface) & surface, const gp_Pnt& from,
-                const gp_Vec& out) const {
+  gp_Pnt Walked(const SurfaceForm& form, const Sheet& sheet, const gp_Pnt& from, const gp_Vec& out) const {
     if (form.kind == SurfaceKind::Plane) return from.Translated(out * _Length);
     if (form.kind == SurfaceKind::Cylinder) {
       const gp_Dir axis = form.frame.Direction();
@@ -174,18 +230,16 @@ class SkinExtension {
           (radius - gp_Vec(axis) * radius.Dot(axis)).Crossed(out).Dot(axis) / (form.radius * form.radius);
       return from.Translated(rise * _Length).Rotated(form.frame.Axis(), turn * _Length);
     }
-    gp_Pnt at = from;
+    Sheet::Foot at = sheet.FootOf(from, {});
     gp_Vec way = _Length < 0 ? -out : out;
-    constexpr int STEPS = 64;
-    for (int i = 0; i < STEPS; i++) {
-      const gp_Pnt next = at.Translated(way * (std::abs(_Length) / STEPS));
-      const TopoDS_Face whole = BRepBuilderAPI_MakeFace(surface, VERTEX_SIZE);
-      const gp_Pnt foot = ProjectOnSurface(whole, next).point;
-      if (foot.Distance(at) < 1e-12) break;
-      way = gp_Vec(at, foot).Normalized();
-      at = foot;
+    constexpr int Steps = 16;
+    for (int i = 0; i < Steps; i++) {
+      const Sheet::Foot next = sheet.FootOf(at.point.Translated(way * (std::abs(_Length) / Steps)), at.parameter);
+      if (next.point.Distance(at.point) < 1e-12) break;
+      way = gp_Vec(at.point, next.point).Normalized();
+      at = next;
     }
-    return at;
+    return at.point;
   }
 
   static Handle(Geom_Curve)
@@ -203,28 +257,67 @@ class SkinExtension {
 
   // ---- Corners
 
-  static TopoDS_Vertex VertexAt(const gp_Pnt& point) {
+  static TopoDS_Vertex VertexAt(const gp_Pnt& point, double size = VERTEX_SIZE) {
     TopoDS_Vertex vertex;
-    BRep_Builder().MakeVertex(vertex, point, VERTEX_SIZE);
+    BRep_Builder().MakeVertex(vertex, point, size);
     return vertex;
   }
 
-  Handle(Geom_Curve) CurveOf(int link) const {
+  // As large as two curves miss it that run on smoothly there.
+  TopoDS_Vertex VertexBetween(const gp_Pnt& point, int a, int b, const TopoDS_Vertex& old) {
+    double size = VERTEX_SIZE;
+    for (const int link : {a, b}) {
+      const Handle(Geom_Curve)& curve = CurveOf(link);
+      size = std::max(size, 1.1 * curve->Value(*ParameterOn(curve, point, 1e100)).Distance(point));
+    }
+    if (size > LengthTolerance) throw KernelFailure("the border does not close any more", {old});
+    return VertexAt(point, size);
+  }
+
+  // The curve that an edge runs on now. Free-form ones that stay go on beyond their ends: along the border on their
+  // surface, between two faces where these meet.
+  const Handle(Geom_Curve) & CurveOf(int link) {
+    const auto [found, isNew] = _Curves.try_emplace(link);
+    Handle(Geom_Curve)& curve = found->second;
+    if (!isNew) return curve;
+    const FaceGraph::Link& at = _Graph.Links()[link];
     const auto advance = _Advances.find(link);
-    if (advance != _Advances.end()) return advance->second.border;
-    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-    const Handle(Geom_Curve) simple = SimpleCurveOf(edge);
-    return simple.IsNull() ? WholeCurveOf(edge) : simple;
+    if (advance != _Advances.end()) return curve = advance->second.border;
+    curve = SimpleCurveOf(at.edge);
+    if (curve.IsNull()) curve = WholeCurveOf(at.edge);
+    if (!IsFree(curve) || _Length < 0) return curve;
+    const BRepAdaptor_Curve range(at.edge);
+    Handle(Geom_Curve) longer;
+    if (at.second < 0) {
+      longer = GoneOn({curve, range.FirstParameter(), range.LastParameter()}, GroundOf(at.first));
+    } else {
+      const std::vector<gp_Pnt> through{range.Value(range.FirstParameter()), MiddlePoint(at.edge),
+                                        range.Value(range.LastParameter())};
+      longer = CurveOver(through, CrossingsOf(WholeSurfaceOf(GroundOf(at.first)), WholeSurfaceOf(GroundOf(at.second)),
+                                              RegionAround(through)));
+    }
+    return longer.IsNull() ? curve : curve = longer;
+  }
+
+  // The part of a curve around the point where it passes another one.
+  CurvePiece PieceNear(const Handle(Geom_Curve) & curve, const gp_Pnt& point) const {
+    const double at = *ParameterOn(curve, point, 1e100);
+    gp_Pnt on;
+    gp_Vec along;
+    curve->D1(at, on, along);
+    const double reach = 8 * std::abs(_Length) / std::max(along.Magnitude(), 1e-9);
+    if (!IsFree(curve)) return {curve, at - reach, at + reach};
+    return {curve, std::max(at - reach, curve->FirstParameter()), std::min(at + reach, curve->LastParameter())};
   }
 
   // Where a free edge, moved or not, meets another curve near its old corner.
   std::optional<gp_Pnt> Crossing(int link, const Handle(Geom_Curve) & curve, const gp_Pnt& near) const {
     const auto advance = _Advances.find(link);
     if (advance == _Advances.end()) return near;
-    std::optional<gp_Pnt> best;
-    for (double t : CrossingsOf(curve, advance->second.limit))
-      if (const gp_Pnt point = curve->Value(t); !best || point.Distance(near) < best->Distance(near)) best = point;
-    return best;
+    const CurvePiece moved = PieceNear(advance->second.border, near), other = PieceNear(curve, near);
+    const auto corner = MeetingPoint(near, {}, {&moved, &other}, VERTEX_SIZE);
+    if (!corner || !ParameterOn(moved.curve, *corner, 1e-5) || !ParameterOn(curve, *corner, 1e-5)) return {};
+    return corner;
   }
 
   // Finds out where the border runs now instead of through this vertex.
@@ -234,7 +327,7 @@ class SkinExtension {
     if (free.size() != 2 || inner.size() > 1) throw KernelFailure("too many edges meet at the border", {vertex});
     const gp_Pnt old = BRep_Tool::Pnt(vertex);
     if (inner.empty()) {
-      const TopoDS_Vertex corner = VertexAt(CornerOf(free[0], free[1], old, vertex));
+      const TopoDS_Vertex corner = VertexBetween(CornerOf(free[0], free[1], old, vertex), free[0], free[1], vertex);
       for (int link : free) _Ends[{link, IndexOf(link, vertex)}] = corner;
       return;
     }
@@ -258,7 +351,7 @@ class SkinExtension {
     _Spurs[{_Graph.Links()[farther].first, inner[0]}] = {vertex, EdgeBetween(spine, common, tip, far)};
   }
 
-  gp_Pnt CornerOf(int a, int b, const gp_Pnt& old, const TopoDS_Vertex& vertex) const {
+  gp_Pnt CornerOf(int a, int b, const gp_Pnt& old, const TopoDS_Vertex& vertex) {
     const bool movesA = _Advances.contains(a);
     const int moved = movesA ? a : b, other = movesA ? b : a;
     if (RunsOn(a, b, vertex)) {  // the border runs on smoothly
@@ -279,8 +372,9 @@ class SkinExtension {
   // ---- New edges and faces
 
   // An edge that runs from one vertex to the other, past a point.
-  static TopoDS_Edge EdgeBetween(const Handle(Geom_Curve) & curve, const TopoDS_Vertex& from, const TopoDS_Vertex& to,
+  static TopoDS_Edge EdgeBetween(const Handle(Geom_Curve) & on, const TopoDS_Vertex& from, const TopoDS_Vertex& to,
                                  const gp_Pnt& past) {
+    const Handle(Geom_Curve) curve = BegunOpposite(on, *ParameterOn(on, past, 1e100));
     double a = *ParameterOn(curve, BRep_Tool::Pnt(from), 1e100), b = *ParameterOn(curve, BRep_Tool::Pnt(to), 1e100);
     bool forward = a < b;
     if (const double period = PeriodOf(curve); period > 0) {
@@ -351,7 +445,8 @@ class SkinExtension {
       if (!changed) continue;
       const auto hint = [&](const gp_Pnt& point) { return ProjectOnSurface(_Graph.Face(face), point).parameter; };
       faces[face] = FaceWithBorders(GroundOf(face), {}, borders, hint);
-      if (faces[face].IsNull() || !IsSound(faces[face], [](auto&) { return false; }))
+      if (faces[face].IsNull() || !IsSound(faces[face], [](auto&) { return false; }) ||
+          MeasureArea(faces[face]).amount <= 0)
         throw KernelFailure("the face cannot grow that far", {_Graph.Face(face)});
     }
     const auto modified = [&](const TopoDS_Shape& cell) {
@@ -379,6 +474,7 @@ class SkinExtension {
   double _Length;
   std::map<int, TopoDS_Face> _Grounds;
   std::map<int, Advance> _Advances;                    // by link
+  std::map<int, Handle(Geom_Curve)> _Curves;           // by link
   std::map<std::pair<int, int>, TopoDS_Vertex> _Ends;  // by link and end, where it moved
   std::map<int, TopoDS_Edge> _Edges;                   // by link
   // By face and the link between two faces: a vertex there, and the piece from the new common vertex to the face's tip.

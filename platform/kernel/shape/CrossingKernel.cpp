@@ -182,6 +182,7 @@ Handle(Geom_Curve) BegunOpposite(const Handle(Geom_Curve) & curve, double t) {
   turned->SetPeriodic();
   turned->SetOrigin(t < first + half ? t + half : t - half, CROSSING_TOLERANCE);
   turned->SetNotPeriodic();
+  turned->Segment(turned->FirstParameter(), turned->LastParameter());  // else it cannot be reversed
   return Handle(Geom_Curve)(turned);
 }
 

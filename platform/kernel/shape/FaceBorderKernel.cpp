@@ -14,6 +14,7 @@
 #include <optional>
 
 #include "CrossingKernel.h"
+#include "SheetKernel.h"
 
 namespace {
 
@@ -26,9 +27,13 @@ bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optio
   const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
   double first = 0, last = 0, tolerance = PRECISION;
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
-  Handle(Geom2d_Curve) image = GeomProjLib::Curve2d(curve, first, last, surface, tolerance);
-  if (image.IsNull()) return false;
   const double middle = (first + last) / 2;
+  // Free-form curves that touch the line at which a surface begins are followed from their middle.
+  Handle(Geom2d_Curve) image =
+      IsFree(curve) && (surface->IsUPeriodic() || surface->IsVPeriodic())
+          ? ImageOn(Sheet(surface), {curve, first, last}, hint(curve->Value(middle)))
+          : GeomProjLib::Curve2d(curve, first, last, surface, tolerance);
+  if (image.IsNull()) return false;
   const gp_Pnt2d at = image->Value(start ? (edge.Orientation() == TopAbs_REVERSED ? last : first) : middle);
   const gp_Pnt2d wanted = start ? *start : hint(curve->Value(middle));
   const auto turns = [](double from, double to, double period) { return std::round((to - from) / period) * period; };
