@@ -1,23 +1,30 @@
 #pragma once
-#include "ZavListPtr.h"
+#include "ZavRibLists.h"
 
-// The model's classes by name, and lists of them. Lists never own.
-class ZavRfoBari;
-class ZavRfoCasc;
-class ZavRfoContainer;
-class ZavRfoCtxt;
-class ZavRfoFeature;
-class ZavRfoLnkr;
-class ZavRfoRaid;
-using ZavListPtrZavRfoObj = ZavListPtr<class ZavRfoObj>;
-using ZavListPtrZavRfoRibbon = ZavListPtr<class ZavRfoRibbon>;
-using ZavListPtrZavRfoBone = ZavListPtr<class ZavRfoBone>;
-using ZavListPtrZavRfoJoin = ZavListPtr<class ZavRfoJoin>;
-using ZavListPtrZavRfoBFil = ZavListPtr<class ZavRfoBFil>;
-using ZavListPtrZavRfoBoss = ZavListPtr<class ZavRfoBoss>;
-using ZavListPtrZavRfoStif = ZavListPtr<class ZavRfoStif>;
-using ZavListPtrZavTopRfoVtx = ZavListPtr<class ZavTopRfoVtx>;
-using ZavListPtrZavTopRfoEdg = ZavListPtr<class ZavTopRfoEdg>;
-using ZavListPtrZavTopRfoFac = ZavListPtr<class ZavTopRfoFac>;
-using ZavListPtrZavTopRfoWir = ZavListPtr<class ZavTopRfoWir>;
-using ZavListPtrZavTopRfoSki = ZavListPtr<class ZavTopRfoSki>;
+// The order of ribbons runs on the ribbon model; here its classes have names of their own.
+using ZavRfoObj = ZavRibObj;
+using ZavRfoBFilBase = ZavRibBFilBase;
+using ZavRfoContainer = ZavRibContainer;
+using ZavRfoCtxt = ZavRibCtxt;
+using ZavRfoRibbon = ZavRibRibbon;
+using ZavRfoBone = ZavRibBone;
+using ZavRfoJoin = ZavRibJoin;
+using ZavRfoBFil = ZavRibBFil;
+using ZavRfoLnkr = ZavRibLnkr;
+using ZavRfoMeeting = ZavRibMeeting;
+using ZavTopRfoVtx = ZavTopRibVtx;
+using ZavTopRfoEdg = ZavTopRibEdg;
+using ZavTopRfoFac = ZavTopRibFac;
+using ZavTopRfoWir = ZavTopRibWir;
+using ZavTopRfoSki = ZavTopRibSki;
+using HTLpZavRfoObj = HTLpZavRibObj;
+using HTLpZavRfoBFil = HTLpZavRibBFil;
+using ZavListPtrZavRfoRibbon = ZavListPtrZavRibRibbon;
+using ZavListPtrZavRfoBone = ZavListPtrZavRibBone;
+using ZavListPtrZavRfoJoin = ZavListPtrZavRibJoin;
+using ZavListPtrZavRfoBFil = ZavListPtrZavRibBFil;
+using ZavListPtrZavTopRfoVtx = ZavListPtrZavTopRibVtx;
+using ZavListPtrZavTopRfoEdg = ZavListPtrZavTopRibEdg;
+using ZavListPtrZavTopRfoFac = ZavListPtrZavTopRibFac;
+using ZavListPtrZavTopRfoWir = ZavListPtrZavTopRibWir;
+using ZavListPtrZavTopRfoSki = ZavListPtrZavTopRibSki;

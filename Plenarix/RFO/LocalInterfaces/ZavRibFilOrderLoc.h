@@ -7,6 +7,7 @@
 #include "ZavRfoContainer.h"
 #include "ZavRfoCtxt.h"
 #include "ZavRfoPerfs.h"
+#include "ZavRibGrowth.h"
 
 // Orders fillets that hang together: builds their model, links the ribbons that have to wait for each other, and keeps
 // those that wait for none.
@@ -59,17 +60,12 @@ class ZavRibFilOrderLoc {
   void CheckNtchAll() { ForAll(&ZavRfoBFil::CheckNtch); }
   void CheckLoneBones();
   void CheckSRadAll() { ForAll(&ZavRfoBFil::CheckSRad); }
+  void PropagateAtBifurcations() { ZavRibGrowth(_Container).Run(); }
   void PropagateAll() { ForAll(&ZavRfoBFil::Propagate); }
   void ForAll(void (ZavRfoBFil::*step)());
   void LinkAll(ZavRfoPerfs::Step perf, void (ZavRfoBFil::*step)());
   void CollectOrder();
   void Collect(const ZavListPtrZavRfoBFil& bundles);
-
-  // Corners where three equal ribbons meet do not tell who goes on through them: bundles that share a face there are
-  // merged.
-  void PropagateAtBifurcations();
-  bool MergeAtBifurcations(int nbBundles, ZavListPtrZavRfoBFil& selected, bool& progressed);
-  ZavListPtrZavRfoBFil SelectBifurcationBundles(bool& onFace);
 
   ZavListPtrZavDeclarativeManifold _Fillets, _Order;
   bool _Tritangent = false;

@@ -12,6 +12,7 @@
 #include "ZavRfoRaid.h"
 #include "ZavRfoStif.h"
 #include "ZavRibFilOrder.h"
+#include "ZavRibGrowth.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopData.h"
 #include "ZavTopOpIntError.h"
@@ -19,7 +20,6 @@
 #include "ZavfynProjectPilot.h"
 
 #define THROW_INVALID_INPUT() throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__)
-#define THROW_BAD_TOPOLOGY() throw ZavTopOpIntError(ZavTopOpIntError::BadTopology, __FILE__, __LINE__)
 
 ZavRibFilOrderLoc::ZavRibFilOrderLoc(ZavGeoFactory* factory, const ZavTopData* topData, ZavLiveBody* liveBody,
                                      ZavDomain* shell, const ZavListPtrZavDeclarativeManifold& fillets,
@@ -242,124 +242,4 @@ void ZavRibFilOrderLoc::CollectOrder() {
   _Tritangent = !tritangent.IsEmpty();
   Collect(others);
   Collect(tritangent);
-}
-
-// --- Bifurcations -----------------------------------------------------------------------------------------------
-
-void ZavRibFilOrderLoc::PropagateAtBifurcations() {
-  bool hasCorner = false;
-  for (int i = 1; i <= _Container.GetNbJoins(); ++i)
-    hasCorner = _Container.GetJoin(i)->IsSphericalCorner() || hasCorner;
-  if (!hasCorner) return PropagateAll();
-
-  ForAll(&ZavRfoBFil::PropagateAtBifurcation);
-  int index;
-  HTLpZavRfoBFil& waiting = *_Container.CreateBFilList(index);
-  for (int i = 1; i <= _Container.GetNbBFils(); ++i)
-    if (ZavRfoBFil* bundle = _Container.GetBFil(i);
-        !bundle->IsEmpty() && bundle->IsValid() && bundle->HasBifurcationJoins())
-      waiting.Insert(bundle);
-
-  ZavListPtrZavRfoBFil selected;
-  bool progressed = false;
-  const bool merged = MergeAtBifurcations(waiting.Size(), selected, progressed);
-  if (progressed && !merged) {
-    if (selected.Size() != 1) THROW_BAD_TOPOLOGY();
-    selected[1]->SetMerged();
-  }
-  for (int i = 1; i <= waiting.Size(); ++i) {
-    ZavRfoBFil* bundle = waiting.Get(i);
-    if (!progressed) {
-      if (bundle->IsMerged()) THROW_BAD_TOPOLOGY();
-      bundle->Propagate();
-    } else if (!bundle->IsEmpty()) {
-      if (bundle->IsMerged())
-        bundle->FlushBifurcationJoins();
-      else
-        bundle->Invalidate();
-    }
-    bundle->CheckJoinsOnly();
-  }
-  _Container.DeleteBFilList(index);
-}
-
-// True when bundles met on a face. Otherwise the one with most corners may be selected.
-bool ZavRibFilOrderLoc::MergeAtBifurcations(int nbBundles, ZavListPtrZavRfoBFil& selected, bool& progressed) {
-  bool merged = false;
-  for (int pass = 0; pass < 2 * nbBundles; ++pass) {
-    bool onFace = false;
-    const ZavListPtrZavRfoBFil next = SelectBifurcationBundles(onFace);
-    if (next.IsEmpty() || (merged && !onFace)) break;
-    selected = next;
-    progressed = true;
-    merged = merged || onFace;
-    if (!merged) break;
-    bool grew = false;
-    for (ZavRfoBFil* bundle : selected) {
-      const int before = bundle->GetNbBones();
-      bundle->MergeAtBifurcation();
-      grew = grew || bundle->GetNbBones() > before;
-    }
-    if (!grew) break;
-  }
-  return merged;
-}
-
-ZavListPtrZavRfoBFil ZavRibFilOrderLoc::SelectBifurcationBundles(bool& onFace) {
-  constexpr int Both = 2, Undecided = 8;
-  ZavListPtrZavRfoBFil candidates, selected;
-  for (int i = 1; i <= _Container.GetNbBFils(); ++i)
-    if (ZavRfoBFil* bundle = _Container.GetBFil(i);
-        !bundle->IsEmpty() && bundle->IsValid() && bundle->HasBifurcationJoins())
-      candidates.Append(bundle);
-  if (candidates.Size() < 2) return selected;
-
-  struct SharedFace {
-    ZavTopRfoFac* face;
-    int nbBundles, nbFaces, convexity;
-  };
-  std::vector<SharedFace> table;
-  for (const ZavRfoBFil* bundle : candidates)
-    for (ZavTopRfoFac* face : bundle->GetCommonSupportFaces()) {
-      const int convexity = bundle->GetConvexity();
-      const auto known =
-          std::find_if(table.begin(), table.end(), [&](const SharedFace& entry) { return entry.face == face; });
-      if (known == table.end()) {
-        table.push_back({face, 1, bundle->GetNbFaces(), convexity});
-        continue;
-      }
-      ++known->nbBundles;
-      known->nbFaces += bundle->GetNbFaces();
-      if (known->convexity != convexity && known->convexity != Both && known->convexity != Undecided)
-        known->convexity = convexity == Undecided ? Undecided : Both;
-    }
-  std::erase_if(table, [](const SharedFace& entry) { return entry.nbBundles == 1; });
-
-  if (!table.empty()) {
-    // The face that most of the ribbons' faces lie around, if there is only one such face; or only one between outer
-    // rounds.
-    const int most = std::max_element(table.begin(), table.end(), [](const auto& a, const auto& b) {
-                       return a.nbFaces < b.nbFaces;
-                     })->nbFaces;
-    std::erase_if(table, [&](const SharedFace& entry) { return entry.nbFaces < most; });
-    if (table.size() > 1) std::erase_if(table, [](const SharedFace& entry) { return entry.convexity != 1; });
-    if (table.size() != 1) return selected;
-    for (ZavRfoBFil* bundle : candidates)
-      if (bundle->GetCommonSupportFaces().Contains(table[0].face)) {
-        bundle->SetBifurcationFace(table[0].face);
-        selected.Append(bundle);
-      }
-    onFace = true;
-    return selected;
-  }
-  int most = 0;
-  for (ZavRfoBFil* bundle : candidates) {
-    if (bundle->GetNbJoins() < most || bundle->GetNbJoins() == 0) continue;
-    if (bundle->GetNbJoins() == most)
-      selected.RemoveAll();
-    else
-      selected = {bundle};
-    most = bundle->GetNbJoins();
-  }
-  return selected;
 }

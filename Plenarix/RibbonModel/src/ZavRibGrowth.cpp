@@ -1,0 +1,131 @@
+#include "ZavRibGrowth.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "ZavRibBFil.h"
+#include "ZavRibContainer.h"
+#include "ZavRibJoin.h"
+#include "ZavTopOpIntError.h"
+#include "ZavTopRibFac.h"
+
+void ZavRibGrowth::Run() {
+  bool hasCorner = false;
+  for (int i = 1; i <= _Container.GetNbJoins(); ++i)
+    hasCorner = _Container.GetJoin(i)->IsSphericalCorner() || hasCorner;
+  if (!hasCorner) {
+    for (int i = 1; i <= _Container.GetNbBFils(); ++i) _Container.GetBFil(i)->Propagate();
+    return;
+  }
+
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i) _Container.GetBFil(i)->PropagateAtBifurcation();
+  int index;
+  HTLpZavRibBFil& waiting = *_Container.CreateBFilList(index);
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i)
+    if (ZavRibBFil* bundle = _Container.GetBFil(i);
+        !bundle->IsEmpty() && bundle->IsValid() && bundle->HasBifurcationJoins())
+      waiting.Insert(bundle);
+
+  ZavListPtrZavRibBFil selected;
+  bool progressed = false;
+  const bool merged = MergeAtBifurcations(waiting.Size(), selected, progressed);
+  if (progressed && !merged) {
+    if (selected.Size() != 1) throw ZavTopOpIntError(ZavTopOpIntError::BadTopology, __FILE__, __LINE__);
+    selected[1]->SetMerged();
+  }
+  for (int i = 1; i <= waiting.Size(); ++i) {
+    ZavRibBFil* bundle = waiting.Get(i);
+    if (!progressed) {
+      if (bundle->IsMerged()) throw ZavTopOpIntError(ZavTopOpIntError::BadTopology, __FILE__, __LINE__);
+      bundle->Propagate();
+    } else if (!bundle->IsEmpty()) {
+      if (bundle->IsMerged())
+        bundle->FlushBifurcationJoins();
+      else
+        bundle->Invalidate();
+    }
+    bundle->CheckJoinsOnly();
+  }
+  _Container.DeleteBFilList(index);
+}
+
+// True when bundles met on a face. Otherwise the one with most corners may be selected.
+bool ZavRibGrowth::MergeAtBifurcations(int nbBundles, ZavListPtrZavRibBFil& selected, bool& progressed) {
+  bool merged = false;
+  for (int pass = 0; pass < 2 * nbBundles; ++pass) {
+    bool onFace = false;
+    const ZavListPtrZavRibBFil next = SelectBifurcationBundles(onFace);
+    if (next.IsEmpty() || (merged && !onFace)) break;
+    selected = next;
+    progressed = true;
+    merged = merged || onFace;
+    if (!merged) break;
+    bool grew = false;
+    for (ZavRibBFil* bundle : selected) {
+      const int before = bundle->GetNbBones();
+      bundle->MergeAtBifurcation();
+      grew = grew || bundle->GetNbBones() > before;
+    }
+    if (!grew) break;
+  }
+  return merged;
+}
+
+ZavListPtrZavRibBFil ZavRibGrowth::SelectBifurcationBundles(bool& onFace) {
+  constexpr int Both = 2, Undecided = 8;
+  ZavListPtrZavRibBFil candidates, selected;
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i)
+    if (ZavRibBFil* bundle = _Container.GetBFil(i);
+        !bundle->IsEmpty() && bundle->IsValid() && bundle->HasBifurcationJoins())
+      candidates.Append(bundle);
+  if (candidates.Size() < 2) return selected;
+
+  struct SharedFace {
+    ZavTopRibFac* face;
+    int nbBundles, nbFaces, convexity;
+  };
+  std::vector<SharedFace> table;
+  for (const ZavRibBFil* bundle : candidates)
+    for (ZavTopRibFac* face : bundle->GetCommonSupportFaces()) {
+      const int convexity = bundle->GetConvexity();
+      const auto known =
+          std::find_if(table.begin(), table.end(), [&](const SharedFace& entry) { return entry.face == face; });
+      if (known == table.end()) {
+        table.push_back({face, 1, bundle->GetNbFaces(), convexity});
+        continue;
+      }
+      ++known->nbBundles;
+      known->nbFaces += bundle->GetNbFaces();
+      if (known->convexity != convexity && known->convexity != Both && known->convexity != Undecided)
+        known->convexity = convexity == Undecided ? Undecided : Both;
+    }
+  std::erase_if(table, [](const SharedFace& entry) { return entry.nbBundles == 1; });
+
+  if (!table.empty()) {
+    // The face that most of the ribbons' faces lie around, if there is only one such face; or only one between outer
+    // rounds.
+    const int most = std::max_element(table.begin(), table.end(), [](const auto& a, const auto& b) {
+                       return a.nbFaces < b.nbFaces;
+                     })->nbFaces;
+    std::erase_if(table, [&](const SharedFace& entry) { return entry.nbFaces < most; });
+    if (table.size() > 1) std::erase_if(table, [](const SharedFace& entry) { return entry.convexity != 1; });
+    if (table.size() != 1) return selected;
+    for (ZavRibBFil* bundle : candidates)
+      if (bundle->GetCommonSupportFaces().Contains(table[0].face)) {
+        bundle->SetBifurcationFace(table[0].face);
+        selected.Append(bundle);
+      }
+    onFace = true;
+    return selected;
+  }
+  int most = 0;
+  for (ZavRibBFil* bundle : candidates) {
+    if (bundle->GetNbJoins() < most || bundle->GetNbJoins() == 0) continue;
+    if (bundle->GetNbJoins() == most)
+      selected.RemoveAll();
+    else
+      selected = {bundle};
+    most = bundle->GetNbJoins();
+  }
+  return selected;
+}
