@@ -1,0 +1,30 @@
+#pragma once
+#include "ZavRibObj.h"
+#include "ZavRmbLists.h"
+#include "ZavSpcRmbFac.h"
+
+class ZavFace;
+class ZavSurface;
+
+// Builds a target face: its surface, and then the face itself.
+class ZavBldRmbFac : public ZavRmbObj {
+ public:
+  ZavBldRmbFac(ZavRmbContainer* container, ZavSpcRmbFac* target);
+  ZavSpcRmbFac* GetSpc() const { return _Target; }
+
+  // Planes, cones and round faces that are right already keep the surface of their largest piece; other cylinders,
+  // balls and tori get a new one.
+  void BuildSpcGeo();
+  ZavSurface* GetSurface() const { return _Surface; }
+  bool IsSurfaceRebuilt() const;
+  // A new surface for a step on the way to the final one.
+  ZavSurface* CreateSurface(const ZavSpcRmbFac::Geometry& geometry) const;
+
+  ZavFace* GetFace() const { return _Face; }  // null until built
+  void SetFace(ZavFace* face) { _Face = face; }
+
+ private:
+  ZavSpcRmbFac* _Target;
+  ZavSurface* _Surface = nullptr;
+  ZavFace* _Face = nullptr;
+};

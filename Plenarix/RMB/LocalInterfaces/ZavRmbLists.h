@@ -1,0 +1,27 @@
+#pragma once
+#include "ZavRibLists.h"
+
+// The renovation works on the ribbon model; here its classes have names of their own. Lists never own.
+using ZavRmbObj = ZavRibObj;
+using ZavRmbCtxt = ZavRibCtxt;
+using ZavRmbRibbon = ZavRibRibbon;
+using ZavRmbBone = ZavRibBone;
+using ZavRmbJoin = ZavRibJoin;
+using ZavRmbBFil = ZavRibBFil;
+using ZavRmbLnkr = ZavRibLnkr;
+using ZavTopRmbWir = ZavTopRibWir;
+using ZavTopRmbSki = ZavTopRibSki;
+
+class ZavRmbContainer;
+using ZavListPtrZavTopRmbVtx = ZavListPtr<class ZavTopRmbVtx>;
+using ZavListPtrZavTopRmbEdg = ZavListPtr<class ZavTopRmbEdg>;
+using ZavListPtrZavTopRmbFac = ZavListPtr<class ZavTopRmbFac>;
+using ZavListPtrZavRmbFltB = ZavListPtr<class ZavRmbFltB>;
+using ZavListPtrZavRmbPpgA = ZavListPtr<class ZavRmbPpgA>;
+using ZavListPtrZavRmbPpgSPln = ZavListPtr<class ZavRmbPpgSPln>;
+using ZavListPtrZavSpcRmbVtx = ZavListPtr<class ZavSpcRmbVtx>;
+using ZavListPtrZavSpcRmbEdg = ZavListPtr<class ZavSpcRmbEdg>;
+using ZavListPtrZavSpcRmbFac = ZavListPtr<class ZavSpcRmbFac>;
+using ZavListPtrZavBldRmbVtx = ZavListPtr<class ZavBldRmbVtx>;
+using ZavListPtrZavBldRmbEdg = ZavListPtr<class ZavBldRmbEdg>;
+using ZavListPtrZavBldRmbFac = ZavListPtr<class ZavBldRmbFac>;

@@ -1,0 +1,38 @@
+#include "ZavBldRmbFac.h"
+
+#include "ZavGeoFactory.h"
+#include "ZavRmbContainer.h"
+#include "ZavSurface.h"
+#include "ZavTopRmbFac.h"
+
+ZavBldRmbFac::ZavBldRmbFac(ZavRmbContainer* container, ZavSpcRmbFac* target)
+    : ZavRmbObj(container, ZavRmbContainer::FaceRebuild), _Target(target) {
+  target->SetRebuildFace(this);
+}
+
+bool ZavBldRmbFac::IsSurfaceRebuilt() const {
+  return _Surface && _Surface != _Target->GetSeed()->GetSurface();
+}
+
+void ZavBldRmbFac::BuildSpcGeo() {
+  const bool isRound = _Target->IsCylinder() || _Target->IsSphere() || _Target->IsTorus();
+  const bool isNew = isRound && (_Target->IsMultiFace() || _Target->IsSwitched());
+  _Surface = isNew ? CreateSurface(_Target->GetGeometry()) : _Target->GetSeed()->GetSurface();
+}
+
+ZavSurface* ZavBldRmbFac::CreateSurface(const ZavSpcRmbFac::Geometry& geometry) const {
+  ZavGeoFactory* factory = GetFactory();
+  if (_Target->IsSphere()) {  // poles stay outside the face
+    ZavMathAxis axis;
+    if (!_Target->GetSeed()->GetSurface()->GetAxisSystem(axis)) ThrowInvalidInput();
+    axis.SetOrigin(geometry.origin);
+    return factory->CreateSphere(axis, geometry.radius);
+  }
+  // Surfaces begin on the far side of the axis, so that the face does not run over their beginning.
+  const ZavMathDirection& along = geometry.direction;
+  const ZavMathPoint inside = _Target->GetSeed()->GetInnerPoint();
+  const ZavMathDirection away = ZavMathLine(geometry.origin, along).Project(inside) - inside;
+  const ZavMathAxis axis(geometry.origin, away, along.Cross(away), along);
+  return _Target->IsTorus() ? factory->CreateTorus(axis, geometry.radius, geometry.minorRadius)
+                            : factory->CreateCylinder(axis, geometry.radius);
+}

@@ -1,0 +1,152 @@
+#include "ZavTopRenovateMeshBRepImp.h"
+
+#include "ZavBody.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxnull.h"
+#include "ZavRenovationInputs.h"
+#include "ZavTopOpIntError.h"
+#include "ZavTopTools.h"
+#include "ZavfynProjectPilot.h"
+
+#define THROW(Kind) throw ZavTopOpIntError(ZavTopOpIntError::Kind, __FILE__, __LINE__)
+
+namespace {
+
+const std::string Banner = "\n" + std::string(91, '=');
+const std::string Indent(29, ' ');
+
+}  // namespace
+
+ZavTopRenovateMeshBRepImp::ZavTopRenovateMeshBRepImp(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
+    : ZavExtTopOperator(factory, data.GetSoftwareConfiguration()),
+      _Body(body),
+      _DebugMode(ZavMathDebug::integerGetEnv("ZavRMB_DbgMode")),
+      _ShowsTimes(ZavMathDebug::integerGetEnv("ZavRMB_DbgPerf")),
+      _ShowsBodies(ZavMathDebug::integerGetEnv("ZavRMB_DbgCBdy")),
+      _KeepsBodies(ZavMathDebug::integerGetEnv("ZavRMB_DbgNDel")),
+      _TraceLevel(ZavMathDebug::integerGetEnv("ZavRMB_DbgDiag")) {
+  SetTopData(data);
+  if (!ZavTopTools::IsAHoxExactTopology(body)) THROW(NotImplemented);
+  ZavHoxOutput& out = ZavHoxOutput::GetOut();
+  if (_DebugMode) out << "\n" << Banner << Banner;
+  out << "\n" << Indent << "RenovateMeshBRep : iPart = " << body->GetTag();
+  if (_DebugMode) out << Banner << Banner;
+  out << "\n";
+  _WholeTime.Start();
+}
+
+ZavTopRenovateMeshBRepImp::~ZavTopRenovateMeshBRepImp() {
+  _Container.reset();
+  if (!_KeepsBodies)
+    for (ZavBody* body : _DebugBodies) GetFactory()->Remove(body);
+  if (_WorkingBody && _WorkingBody != _Body) GetFactory()->Remove(_WorkingBody);
+  if (!_ShowsTimes) return;
+  _WholeTime.Stop();
+  ZavHoxOutput& out = ZavHoxOutput::GetOut();
+  _WholeTime.Print(out, " Perfs p_Tot : ");
+  _RunTime.Print(out, " Perfs p_Run     : ");
+  const int sum = _RecognitionTime.Print(out, " Perfs p_Rec : ", _RunTime.GetTime()) +
+                  _DiagnosisTime.Print(out, " Perfs p_Dia : ", _RunTime.GetTime());
+  out << "\nSomme des % = " << sum << "\n\n";
+}
+
+// --- Settings ---------------------------------------------------------------------------------------------------
+
+void ZavTopRenovateMeshBRepImp::RequireEnabled() {
+  if (!ZavMathDebug::IsEnv("ZavRMB_Enabled", "Yes")) THROW(NotImplemented);
+}
+
+void ZavTopRenovateMeshBRepImp::SetShell(ZavDomain* shell) {
+  if (!shell) return ZavHoxnull();
+  if (_Shell) THROW(InvalidInput);
+  _Shell = shell;
+}
+
+void ZavTopRenovateMeshBRepImp::SetMode(ZavRmbMode mode) {
+  if (mode < ZavRmbMode_Default || mode > ZavRmbMode_Refeature) THROW(InvalidInput);
+  _Mode = mode;
+}
+
+void ZavTopRenovateMeshBRepImp::SetAdjustMode(ZavRmbAdjustMode mode) {
+  RequireEnabled();
+  if (_AdjustMode != ZavRmbAdjustMode_None) THROW(InvalidInput);
+  _AdjustMode = mode;
+}
+
+void ZavTopRenovateMeshBRepImp::SetFacesToIgnore(const ZavListPtrZavFace& faces) {
+  RequireEnabled();
+  if (!_FacesToIgnore.IsEmpty() || faces.IsEmpty()) THROW(InvalidInput);
+  _FacesToIgnore = faces;
+  _FacesToIgnore.RemoveDuplicates();
+}
+
+void ZavTopRenovateMeshBRepImp::SetTolerance(double& field, double value) {
+  if (!(value >= 0)) THROW(InvalidInput);
+  field = value;
+}
+
+// --- Run --------------------------------------------------------------------------------------------------------
+
+int ZavTopRenovateMeshBRepImp::RunOperator() {
+  RequireEnabled();
+  const ZavTopHealPerf::Run timed(&_RunTime);
+  SetResult(nullptr);
+  Init();
+  switch (_Mode) {
+    case ZavRmbMode_Diagnosis:
+      Diagnose();
+      break;
+    case ZavRmbMode_Renovation:
+      Renovate();
+      break;
+    case ZavRmbMode_Defeature:
+      Diagnose();
+      CreateFaceTargets();
+      if (_AdjustMode != ZavRmbAdjustMode_None) Adjust();
+      THROW(NotImplemented);
+    default:
+      THROW(NotImplemented);
+  }
+  ZavHoxOutput& out = ZavHoxOutput::GetOut();
+  out << "\n\n\n" << std::string(24, ' ') << "RenovateMeshBRep :  Fin du Run\n";
+  if (_DebugMode) out << std::string(91, '=') << "\n" << std::string(91, '=') << "\n";
+  return 0;
+}
+
+void ZavTopRenovateMeshBRepImp::Init() {
+  if (_HasRun) THROW(BadTopology);
+  _HasRun = true;
+  const double least = 9.99999999 * GetFactory()->GetResolution();
+  const auto complete = [](double& tolerance, double byDefault, double smallest) {
+    if (tolerance < 0) tolerance = byDefault;
+    if (tolerance < smallest) THROW(InvalidInput);
+  };
+  complete(_GapTolerance, 10 * GetFactory()->GetResolution(), least);
+  complete(_LinearTolerance, 10 * GetFactory()->GetResolution(), least);
+  complete(_AngularTolerance, 0.2, 0.0999);
+}
+
+// --- Records and dumps ------------------------------------------------------------------------------------------
+
+void ZavTopRenovateMeshBRepImp::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(_Body, 33);
+  AddInputObject(_Shell);
+  for (ZavFace* face : _FacesToIgnore) AddInputObject(face);
+  ZavExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void ZavTopRenovateMeshBRepImp::WriteInput(ZavMathStream& stream) {
+  ZavExtTopOperator::WriteInput(stream);
+  ZavWriteInputs(stream, ZavRenovationInputs{_Mode, _GapTolerance, _LinearTolerance, _AngularTolerance,
+                                             _FacesToIgnore.Size(), _AdjustMode, _CanonicalDirections});
+}
+
+void ZavTopRenovateMeshBRepImp::Dump(ZavHoxOutput& output) {
+  static const char* const words[] = {" Default",    " Diagnostic", " Recognition", " Healing",
+                                      " Renovation", " Defeature",  " Refeature"};
+  output << "Operator ZavTopRenovateMeshBRep\n";
+  ZavExtTopOperator::Dump(output);
+  output << "- Part  : " << _Body->GetTag() << "\n- Shell : " << (_Shell ? _Shell->GetTag() : 0ul)
+         << "\n- Mode  : " << words[_Mode] << "\n- _GapCreationTol : " << _GapTolerance << "\n";
+}

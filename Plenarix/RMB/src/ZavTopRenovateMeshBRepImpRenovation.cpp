@@ -1,0 +1,152 @@
+// The faces that the solid should have, where they belong, and the solid on them.
+#include <algorithm>
+
+#include "ZavBldRmbFac.h"
+#include "ZavBody.h"
+#include "ZavGeoFactory.h"
+#include "ZavHashTable.h"
+#include "ZavHoxJournalList.h"
+#include "ZavMathConstants.h"
+#include "ZavRmbFltB.h"
+#include "ZavRmbPpgA.h"
+#include "ZavRmbPpgSPln.h"
+#include "ZavSpcRmbEdg.h"
+#include "ZavSpcRmbFac.h"
+#include "ZavSpcRmbVtx.h"
+#include "ZavTopOpIntError.h"
+#include "ZavTopRenewFaces.h"
+#include "ZavTopRenovateMeshBRepImp.h"
+#include "ZavTopRmbEdg.h"
+#include "ZavTopRmbFac.h"
+
+#define THROW(Kind) throw ZavTopOpIntError(ZavTopOpIntError::Kind, __FILE__, __LINE__)
+
+using Imp = ZavTopRenovateMeshBRepImp;
+
+namespace {
+
+// Whether a face continues pieces that are one already. Round ones never close to a ring: that would be no face here.
+bool ContinuesFace(const ZavListPtrZavTopRmbFac& pieces, ZavTopRmbFac* face) {
+  if (!face->IsCanonical() || !face->IsSameGeometry(pieces[1])) return false;
+  ZavListPtrZavCell common;
+  for (const ZavTopRmbEdg* edge : face->GetEdges(0)) {
+    if (edge->IsFreeBorder() || !pieces.Contains(edge->GetOtherFace(face))) continue;
+    if (std::abs(edge->GetFacesAngle()) > ZavMathPI / 2) return false;  // on the other side of the material
+    common.Append(edge->GetCell());
+  }
+  return face->IsPlane() || ZavBody::ConnectedSets(common).size() == 1;
+}
+
+// What stands for a face after some steps.
+ZavFace* ImageOf(ZavFace* face, const ZavHoxJournalList& steps, const ZavBody* body) {
+  if (body->Contains(face)) return face;
+  ZavListPtrZavGeometry images;
+  steps.FindLasts(face, images);
+  ZavFace* image = images.Size() == 1 ? ZavCast<ZavFace>(images[1]) : nullptr;
+  if (!image || !body->Contains(image)) THROW(BadTopology);
+  return image;
+}
+
+}  // namespace
+
+void Imp::Renovate() {
+  if (!GetTopData().GetJournal()) THROW(InvalidInput);
+  Diagnose();
+  CreateFaceTargets();
+  if (_AdjustMode != ZavRmbAdjustMode_None) Adjust();
+  _Container->CreateBuilders();
+  BuildResult();
+  ReportResult();
+}
+
+void Imp::CreateFaceTargets() {
+  for (ZavTopRmbFac* first : _Container->GetFacs()) {
+    if (first->GetTarget()) continue;
+    ZavSpcRmbFac* target = _Container->CreateSpcFac(first);
+    for (int i = 1; i <= target->GetFaces().Size(); ++i)  // it grows on the way
+      for (ZavTopRmbFac* neighbour : target->GetFaces()[i]->GetNeighbours(0))
+        if (!neighbour->GetTarget() && ContinuesFace(target->GetFaces(), neighbour)) target->AddFace(neighbour);
+  }
+  for (ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->ChooseSeed(), target->BuildBoundaryLoops();
+  for (ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->BuildEdgeSpecs();
+  for (ZavSpcRmbEdg* edge : _Container->GetSpcEdgs()) edge->BuildVertexSpecs();
+  for (ZavSpcRmbVtx* vertex : _Container->GetSpcVtxs()) vertex->CollectFromEdgeSpecs();
+}
+
+void Imp::Adjust() {
+  const ZavListPtrZavSpcRmbFac& targets = _Container->GetSpcFacs();
+  const bool isKnown = _AdjustMode >= ZavRmbAdjustMode_AtOnce && _AdjustMode <= ZavRmbAdjustMode_UprightToo;
+  if (!isKnown || _Container->GetFltBs().IsEmpty() || _Container->GetPpgAs().IsEmpty()) THROW(InvalidInput);
+  for (ZavSpcRmbFac* target : targets) {
+    if (!target->IsPlane() || target->IsExcluded()) continue;
+    ZavRmbPpgSPln* plane = _Container->CreatePpgSPln(target);
+    plane->Run();
+    plane->ApplyToSpecs();
+  }
+  for (ZavRmbFltB* fillet : _Container->GetFltBs())
+    if (fillet->IsValid()) fillet->ApplyToSpecs();
+  for (ZavRmbPpgA* group : _Container->GetPpgAs())
+    if (group->IsValid()) group->ApplyToSpecs();
+  if (_AdjustMode == ZavRmbAdjustMode_AtOnce) {
+    for (ZavSpcRmbFac* target : targets) target->Switch();
+    return;
+  }
+  Analyse_Deps();
+  ZavListPtrZavSpcRmbFac byLevel = targets;
+  byLevel.QuickSort([](const ZavSpcRmbFac* a, const ZavSpcRmbFac* b) { return a->GetLevel() - b->GetLevel(); });
+  for (ZavSpcRmbFac* target : byLevel) target->Switch();
+}
+
+// --- Result -----------------------------------------------------------------------------------------------------
+
+// Balls and tori whose fillets get another radius. The neighbours of such a face have to touch it before all change
+// together.
+static ZavListPtrZavSpcRmbFac ChangedJoints(const ZavRmbContainer& container) {
+  ZavListPtrZavSpcRmbFac joints;
+  for (ZavSpcRmbFac* face : container.GetSpcFacs())
+    if (face->IsSwitched() && !face->GetFillets().IsEmpty()) joints.Append(face);
+  return joints;
+}
+
+// Puts the new surfaces under the faces. On the way there, joints keep their radius, and their fillets take it over.
+ZavBody* Imp::Renew(ZavBody* body, ZavHoxJournalList& steps, const ZavListPtrZavSpcRmbFac& joints) {
+  ZavTopData data(GetSoftwareConfiguration(), &steps);
+  const auto renewal = ZavCreateRenewFacesOperator(GetFactory(), &data, body);
+  renewal->SetTolerances(100 * GetFactory()->GetResolution(), GetFactory()->GetTolerance()->GetAngle());
+  ZavListPtr<ZavSurface> made;
+  for (const ZavBldRmbFac* face : _Container->GetBldFacs()) {
+    ZavListPtrZavFace pieces;
+    for (const ZavTopRmbFac* piece : face->GetSpc()->GetFaces())
+      pieces.AppendIfAbsent(ImageOf(piece->GetCell(), steps, body));
+    ZavSurface* surface = face->GetSurface();
+    for (const ZavSpcRmbFac* joint : joints)
+      if (joint == face->GetSpc() || joint->GetFillets().Contains(face->GetSpc())) {
+        surface = face->CreateSurface(face->GetSpc()->GetGeometryWithRadius(joint->GetMeasuredFilletRadius()));
+        made.Append(surface);
+        break;
+      }
+    renewal->Append(pieces, surface);
+  }
+  if (renewal->Run() != 0 || !renewal->GetResult()) THROW(BadTopology);
+  for (ZavSurface* surface : made) GetFactory()->Remove(surface);
+  return renewal->GetResult();
+}
+
+void Imp::BuildResult() {
+  for (ZavBldRmbFac* face : _Container->GetBldFacs()) face->BuildSpcGeo();
+  ZavHoxJournalList steps(GetSoftwareConfiguration());
+  ZavBody *from = _WorkingBody, *between = nullptr;
+  const ZavListPtrZavSpcRmbFac joints = ChangedJoints(*_Container);
+  if (!joints.IsEmpty()) from = between = Renew(_WorkingBody, steps, joints);
+  ZavBody* result = Renew(from, steps, {});
+  for (ZavBldRmbFac* face : _Container->GetBldFacs())
+    face->SetFace(ImageOf(face->GetSpc()->GetSeed()->GetCell(), steps, result));
+  if (between) GetFactory()->Remove(between);
+  SetResult(result);
+}
+
+void Imp::ReportResult() {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  for (const ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->ReportToJournal(journal);
+  journal.Duplicate(GetTopData().GetJournal());
+}

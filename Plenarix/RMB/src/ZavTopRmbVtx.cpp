@@ -1,0 +1,6 @@
+#include "ZavTopRmbVtx.h"
+
+void ZavTopRmbVtx::SetTarget(ZavSpcRmbVtx* target) {
+  if (_Target) ThrowInvalidInput();
+  _Target = target;
+}

@@ -1,0 +1,72 @@
+#pragma once
+#include <memory>
+
+#include "ZavCell.h"
+#include "ZavTopOperator.h"
+
+class ZavDomain;
+
+enum ZavRmbMode : int {
+  ZavRmbMode_Default = 0,
+  ZavRmbMode_Diagnosis = 1,  // reports on the standard output, gives no body
+  ZavRmbMode_Recognition = 2,
+  ZavRmbMode_Healing = 3,
+  ZavRmbMode_Renovation = 4,  // gives the clean solid
+  ZavRmbMode_Defeature = 5,
+  ZavRmbMode_Refeature = 6,
+};
+
+// What becomes of round faces that are a little off. Planes and cones never move.
+enum ZavRmbAdjustMode : int {
+  ZavRmbAdjustMode_None = 0,     // each face has the mean geometry of its pieces
+  ZavRmbAdjustMode_AtOnce = 1,   // faces take over what similar ones around them have in common
+  ZavRmbAdjustMode_ByLevel = 2,  // fillets touch what they rest on again; balls and tori follow them
+  ZavRmbAdjustMode_Upright = 3,  // and axes stand square on the plane at their end
+  ZavRmbAdjustMode_UprightToo = 4,
+};
+
+// Cleans a solid that was converted from a mesh: planes, cylinders, balls and tori are there, but in pieces and a
+// little off. Pieces of one surface become one face, and round faces touch their neighbours again. Surfaces under
+// triangles are not looked for. The result is sound; the input stays as it is, and the journal names what became of
+// each of its faces.
+//
+// Supported are solids without free borders whose edges lie between two planes at an angle, a plane and a cylinder or
+// torus, or a cylinder and a ball or torus, and in whose corners meet three sharp edges, one smooth and two sharp ones,
+// three smooth ones, or four smooth ones between a plane, two cylinders and a ball or torus. So full cylinders (holes,
+// bosses, shafts), cones, and corners of four flat faces are not. Anything else, and every mode but diagnosis and
+// renovation, throws "TopOpIntNotImplemented" before anything is built.
+//
+// Runs only where debug variables are read and "ZavRMB_Enabled" is "Yes"; elsewhere it throws the same. Whatever cannot
+// go on throws a ZavTopOpIntError; there is no result then. An operator runs once.
+//
+//   std::unique_ptr<ZavTopRenovateMeshBRep> op(ZavCreateTopRenovateMeshBRep(&factory, &topData, solid));
+//   op->SetShell(shell);  // solid->GetShell(any of its faces)
+//   op->SetMode(ZavRmbMode_Renovation);
+//   op->SetAdjustMode(ZavRmbAdjustMode_ByLevel);
+//   if (op->Run() == 0) clean = op->GetResult();
+class ZavTopRenovateMeshBRep : public ZavTopOperator {
+ public:
+  ZavTopRenovateMeshBRep(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> extension);
+  static ZavHoxVirtualMetaClass& StaticMetaClass();
+  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  static const ZavString* GetDefaultOperatorId();
+  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
+
+  // Each throws "TopOpIntInvalidInput" for a value that is refused, and changes nothing then.
+  void SetShell(ZavDomain* shell);                        // the one to treat; once, and needed
+  void SetMode(ZavRmbMode mode);                          // default: ZavRmbMode_Default, which is not supported
+  void SetAdjustMode(ZavRmbAdjustMode mode);              // default: none; once
+  void SetFacesToIgnore(const ZavListPtrZavFace& faces);  // these do not move; once
+  void SetGapCreationTolerance(double tolerance);         // default: ten times the resolution, which is the least
+  void SetAdjustLinTolerance(double tolerance);           // how far apart axes may lie to be one; same default
+  void SetAdjustAngTolerance(double degrees);             // how far they may lean; default 0.2, at least 0.0999
+  void AllowUsageOfCanonicalDirections();                 // axes nearly along x, y or z are put there; default: not
+};
+
+ZavHoxVirtualMetaClass& ZavTopRenovateMeshBRep_MetaClass();
+
+// Null without factory, data or body. A body of triangles throws "TopOpIntNotImplemented".
+ZavTopRenovateMeshBRep* ZavCreateTopRenovateMeshBRep(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
+// An operator as another one has recorded it; null for a damaged record.
+std::unique_ptr<ZavTopRenovateMeshBRep> ZavLoadRenovateMeshBRep(ZavMathStream& stream, double scale = 1);

@@ -1,0 +1,16 @@
+#include "ZavTopRenewFaces.h"
+
+#include "OperatorKernel.h"
+#include "RenewKernel.h"
+#include "ZavSurfaceKernel.h"
+
+ZavBody* ZavTopRenewFaces::Compute() {
+  return ZavRunAlgorithm(*this, {_Body}, "RenewFaces", "TopOpIntBadTopology", [&] {
+    std::vector<FaceRenewal> renewals;
+    for (const Renewal& renewal : _Renewals) {
+      if (renewal.pieces.IsEmpty() || !renewal.surface) ZAV_THROW(InvalidInternalData);
+      renewals.push_back({ZavFacesOf(*_Body, renewal.pieces), renewal.surface->GetKernel().surface});
+    }
+    return RenewFaces(ZavShapeOf(*_Body), renewals, {_Distance, _Angle});
+  });
+}

@@ -1,0 +1,169 @@
+#include "RenewKernel.h"
+
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "InputGuard.h"
+#include "OutcomeKernel.h"
+#include "ReintersectKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
+
+namespace {
+
+constexpr double SAME_PLACE = 1e-7;
+
+std::vector<TopoDS_Shape> CulpritsOf(const std::vector<TopoDS_Face>& faces) {
+  return {faces.begin(), faces.end()};
+}
+
+// Edges with a piece on both sides.
+std::vector<TopoDS_Edge> SeamsOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& pieces) {
+  std::set<int> own;
+  for (const TopoDS_Face& piece : pieces) own.insert(graph.FindFace(piece));
+  std::vector<TopoDS_Edge> seams;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.first != link.second && own.contains(link.first) && own.contains(link.second)) seams.push_back(link.edge);
+  return seams;
+}
+
+KernelResult MergePieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
+                         const PieceTolerance& within) {
+  KernelResult result;
+  result.shape = solid;
+  const FaceGraph graph(solid);
+  TopTools_MapOfShape open;
+  for (const FaceRenewal& renewal : renewals) {
+    if (renewal.pieces.size() < 2) continue;
+    for (const TopoDS_Edge& seam : SeamsOf(graph, renewal.pieces)) {
+      open.Add(seam);
+      for (TopoDS_Iterator end(seam); end.More(); end.Next()) open.Add(end.Value());
+    }
+  }
+  if (open.IsEmpty()) return result;
+
+  InputGuard guard(solid);
+  ShapeUpgrade_UnifySameDomain unify(solid, true, true, false);
+  unify.SetLinearTolerance(within.distance);
+  unify.SetAngularTolerance(within.angle);
+  for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
+    for (TopExp_Explorer it(solid, type); it.More(); it.Next())
+      if (!open.Contains(it.Current())) unify.KeepShape(it.Current());
+  unify.Build();
+  result.shape = unify.Shape();
+  result.history = unify.History();
+  result = guard.Separated(result);
+  for (const FaceRenewal& renewal : renewals)
+    if (ImagesOf(renewal.pieces, *result.history).size() != 1)
+      throw KernelFailure("The pieces do not become one face.", CulpritsOf(renewal.pieces));
+  return result;
+}
+
+// Whether the face lies on that surface already.
+bool LiesOn(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
+  const Sheet sheet(surface);
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const double fraction : {0., 0.3, 0.7}) {
+      const gp_Pnt2d at = ParameterOn(face, edge, ParameterAt(edge, fraction));
+      if (std::abs(sheet.FootOf(PointAt(face, at), at).distance) > SAME_PLACE) return false;
+    }
+  }
+  const gp_Pnt2d inside = InnerParameter(face);
+  return std::abs(sheet.FootOf(PointAt(face, inside), inside).distance) <= SAME_PLACE;
+}
+
+// The changes with the faces around them, which would follow a smooth neighbour otherwise.
+std::vector<SurfaceChange> WithNeighbours(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
+  const FaceGraph graph(solid);
+  std::map<int, Handle(Geom_Surface)> surfaces;
+  for (const SurfaceChange& change : changes) surfaces[graph.FindFace(change.face)] = change.surface;
+  std::vector<SurfaceChange> all = changes;
+  for (const SurfaceChange& change : changes)
+    for (const int link : graph.LinksOf(graph.FindFace(change.face))) {
+      const int other = graph.Across(link, graph.FindFace(change.face));
+      if (other < 0 || surfaces.contains(other) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
+      surfaces[other] = BRep_Tool::Surface(graph.Face(other));
+      all.push_back({graph.Face(other), surfaces[other]});
+    }
+  return all;
+}
+
+// The surface with its normal on the side of the face's own.
+Handle(Geom_Surface) Aligned(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
+  const gp_Pnt2d inside = InnerParameter(face);
+  const Sheet::Foot foot = Sheet(surface).FootOf(PointAt(face, inside), inside);
+  const bool turned = (OutwardNormal(face, inside).Dot(foot.normal) < 0) != (face.Orientation() == TopAbs_REVERSED);
+  return turned ? surface->UReversed() : surface;
+}
+
+// Puts surfaces under faces and leaves the edges where they are.
+KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
+  BRepBuilderAPI_Copy copy(solid, true);
+  KernelResult result = StepOf({solid}, copy.Shape(), ImagesOf(copy));
+  const BRep_Builder builder;
+  for (const SurfaceChange& change : changes) {
+    const Handle(Geom_Surface) next = Aligned(change.face, change.surface);
+    const Sheet sheet(next);
+    const gp_Pnt2d inside = sheet.FootOf(PointAt(change.face, InnerParameter(change.face)), {}).parameter;
+    const TopoDS_Face face = TopoDS::Face(copy.ModifiedShape(change.face).Oriented(TopAbs_FORWARD));
+    TopLoc_Location place;
+    const Handle(Geom_Surface) old = BRep_Tool::Surface(face, place);
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      double first = 0, last = 0;
+      if (BRep_Tool::Degenerated(edge)) {  // the pole of a ball keeps its parameters
+        const Handle(Geom2d_Curve) pole = BRep_Tool::CurveOnSurface(edge, face, first, last);
+        builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(edge));
+        AddImage(edge, pole, next, {});
+        builder.Range(edge, next, {}, first, last);
+        continue;
+      }
+      const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+      const gp_Pnt middle = curve->Value((first + last) / 2);
+      const Handle(Geom2d_Curve) image = ImageOn(sheet, {curve, first, last}, sheet.FootOf(middle, inside).parameter);
+      builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(edge));
+      AddImage(edge, image, next, {});
+      double gap = 0;
+      for (int i = 0; i <= 20; i++) {
+        const double t = first + i * (last - first) / 20;
+        const gp_Pnt2d on = image->Value(t);
+        gap = std::max(gap, curve->Value(t).Distance(next->Value(on.X(), on.Y())));
+      }
+      builder.UpdateEdge(edge, 1.01 * gap);  // never makes it smaller
+      for (TopoDS_Iterator end(edge); end.More(); end.Next())
+        builder.UpdateVertex(TopoDS::Vertex(end.Value()), std::max(1.02 * gap, BRep_Tool::Tolerance(edge)));
+    }
+    builder.UpdateFace(face, next, {}, BRep_Tool::Tolerance(face));
+  }
+  if (!BRepCheck_Analyzer(result.shape).IsValid()) throw KernelFailure("The new surfaces lie too far off.");
+  return result;
+}
+
+}  // namespace
+
+KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
+                        const PieceTolerance& within) {
+  KernelResult result = MergePieces(solid, renewals, within);
+  std::vector<SurfaceChange> changes;
+  for (const FaceRenewal& renewal : renewals) {
+    const TopoDS_Face face = ImagesOf(renewal.pieces, *result.history).front();
+    if (!LiesOn(face, renewal.surface)) changes.push_back({face, renewal.surface});
+  }
+  if (changes.empty()) return result;
+  try {
+    result.Then(ReplaceSurfaces(result.shape, WithNeighbours(result.shape, changes)));
+  } catch (const KernelFailure&) {
+    result.Then(PutUnder(result.shape, changes));
+  }
+  return result;
+}

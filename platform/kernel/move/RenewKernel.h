@@ -1,0 +1,25 @@
+#pragma once
+// Makes clean faces of pieces that lie a little off each other, as solids from converted meshes have them.
+
+#include <Geom_Surface.hxx>
+#include <TopoDS_Face.hxx>
+#include <vector>
+
+#include "ResultKernel.h"
+
+// Pieces that are to be one face, or a single face; and the surface it gets.
+struct FaceRenewal {
+  std::vector<TopoDS_Face> pieces;
+  Handle(Geom_Surface) surface;
+};
+
+// How far pieces of one face may lie apart, and by what angle (in radians) they may lean against each other.
+struct PieceTolerance {
+  double distance, angle;
+};
+
+// Edges between the pieces go, and corners that only they had. Faces that are not named stay on their surfaces; they do
+// not follow. Where round faces miss touching their neighbours, the edges between them stay where they were, with
+// tolerances that reach both. Names the pieces that do not become one sound face.
+KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
+                        const PieceTolerance& within);

@@ -1,0 +1,102 @@
+#include "ConvertedSolid.h"
+
+#include <BRepAlgoAPI_Section.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepFeat_SplitShape.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <gp_Pln.hxx>
+
+#include "NormalFormKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "ZavBodyKernel.h"
+#include "ZavMathConstants.h"
+#include "ZavMathKernel.h"
+
+namespace {
+
+TopoDS_Face FaceAt(const TopoDS_Shape& solid, const ZavMathPoint& point) {
+  const TopoDS_Shape vertex = BRepBuilderAPI_MakeVertex(KernelPoint(point));
+  TopoDS_Face nearest;
+  double least = 1e9;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
+    const double distance = NearestPoints(face.Current(), vertex).distance;
+    if (distance < least) least = distance, nearest = TopoDS::Face(face.Current());
+  }
+  return nearest;
+}
+
+void ReachFaces(const TopoDS_Shape& solid) {
+  const BRep_Builder builder;
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+    for (TopExp_Explorer e(face, TopAbs_EDGE); e.More(); e.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(e.Current());
+      if (BRep_Tool::Degenerated(edge)) continue;
+      double first = 0, last = 0, gap = 0;
+      const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+      for (int i = 0; i <= 20; ++i) {
+        const double t = first + i * (last - first) / 20;
+        const gp_Pnt2d on = image->Value(t);
+        gap = std::max(gap, curve->Value(t).Distance(surface->Value(on.X(), on.Y())));
+      }
+      builder.UpdateEdge(edge, 1.01 * gap);  // never makes it smaller
+      for (TopoDS_Iterator end(edge); end.More(); end.Next())
+        builder.UpdateVertex(TopoDS::Vertex(end.Value()), 1.02 * gap);
+    }
+  }
+}
+
+}  // namespace
+
+ConvertedSolid::ConvertedSolid(const ZavBody* clean) : _Shape(ZavShapeOf(*clean)) {}
+
+ConvertedSolid& ConvertedSolid::Split(const ZavMathPoint& at, const ZavMathPoint& on, const ZavMathVector& normal) {
+  const TopoDS_Face face = FaceAt(_Shape, at);
+  BRepAlgoAPI_Section section(face, gp_Pln(KernelPoint(on), gp_Dir(normal.GetX(), normal.GetY(), normal.GetZ())),
+                              false);
+  section.ComputePCurveOn1(true);
+  section.Build();
+  BRepFeat_SplitShape split(_Shape);
+  for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())
+    split.Add(TopoDS::Edge(edge.Current()), face);
+  _Shape = TopExp_Explorer(split.Shape(), TopAbs_SOLID).Current();
+  return *this;
+}
+
+Handle(Geom_Surface) ConvertedSolid::SurfaceAt(const ZavMathPoint& at) {
+  if (!_IsLoose) _Shape = BRepBuilderAPI_Copy(_Shape, true).Shape();
+  _IsLoose = true;
+  return BRep_Tool::Surface(FaceAt(_Shape, at));
+}
+
+ConvertedSolid& ConvertedSolid::Shift(const ZavMathPoint& at, const ZavMathVector& by) {
+  SurfaceAt(at)->Translate({by.GetX(), by.GetY(), by.GetZ()});
+  return *this;
+}
+
+ConvertedSolid& ConvertedSolid::Turn(const ZavMathPoint& at, const ZavMathPoint& about, const ZavMathVector& axis,
+                                     double degrees) {
+  SurfaceAt(at)->Rotate({KernelPoint(about), gp_Dir(axis.GetX(), axis.GetY(), axis.GetZ())},
+                        degrees * ZavDegreeToRadian);
+  return *this;
+}
+
+ConvertedSolid& ConvertedSolid::SetRadius(const ZavMathPoint& at, double radius) {
+  Handle(Geom_CylindricalSurface)::DownCast(SurfaceAt(at))->SetRadius(radius);
+  return *this;
+}
+
+ZavBody* ConvertedSolid::Put(Scene& scene) {
+  ReachFaces(_Shape);
+  return ZavBodyOf(scene.factory, ToSolid(_Shape).shape);
+}

@@ -1,0 +1,378 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <optional>
+
+#include "ConvertedSolid.h"
+#include "IsSolid.h"
+#include "RecordToRead.h"
+#include "ZavHoxOutput.h"
+#include "ZavTopOpIntError.h"
+#include "ZavTopRenovateMeshBRep.h"
+#include "ZavfynProjectPilot.h"
+
+namespace {
+
+using Renovation = std::unique_ptr<ZavTopRenovateMeshBRep>;
+
+// --- Solids with faces in pieces, or a little off ---------------------------------------------------------------
+
+ZavBody* Clean(Scene& scene) {
+  return scene.Block(100, 60, 40);
+}
+
+ZavBody* SplitTop(Scene& scene, double higher) {  // its smaller piece lies higher
+  return ConvertedSolid(Clean(scene))
+      .Split({50, 30, 40}, {30, 0, 0}, {1, 0, 0})
+      .Shift({10, 30, 40}, {0, 0, higher})
+      .Put(scene);
+}
+ZavBody* SplitTop(Scene& scene) {
+  return SplitTop(scene, 0.02);
+}
+
+ZavBody* FilletInStrips(Scene& scene) {
+  return ConvertedSolid(scene.Filleted(Clean(scene), {{50, 0, 40}}, 5))
+      .Split({50, 1.4645, 38.5355}, {0, 5, 35}, {0, 1, 1})
+      .SetRadius({50, 0.2, 36}, 4.999)
+      .SetRadius({50, 4, 39.8}, 5.001)
+      .Put(scene);
+}
+
+ZavBody* TurnedFillet(Scene& scene) {
+  return ConvertedSolid(scene.Filleted(Clean(scene), {{50, 0, 40}}, 5))
+      .Turn({50, 1.4645, 38.5355}, {50, 5, 35}, {0, 0, 1}, 0.02)
+      .Put(scene);
+}
+
+ZavBody* TurnedInnerFillet(Scene& scene) {
+  const ZavBody* angle = scene.Cut(Clean(scene), scene.Block({-1, 20, 10}, {101, 61, 41}));
+  return ConvertedSolid(scene.Filleted(angle, {{50, 20, 10}}, 5))
+      .Turn({50, 21.4645, 11.4645}, {50, 25, 15}, {0, 0, 1}, 0.02)
+      .Put(scene);
+}
+
+// Half a cylinder of radius 30 at x = 100, in two pieces.
+ConvertedSolid RoundEndInTwo(Scene& scene, const ZavMathVector& across) {
+  const ZavBody* end = scene.Cut(scene.Cylinder(100, 30, 30, 40), scene.Block({60, -5, -1}, {100, 65, 41}));
+  return ConvertedSolid(scene.Joined(Clean(scene), end)).Split({130, 30, 20}, {100, 30, 0}, across);
+}
+ZavBody* QuartersApart(Scene& scene) {
+  return RoundEndInTwo(scene, {0, 1, 0})
+      .Shift({121, 8.8, 20}, {-0.01, 0, 0})
+      .Shift({121, 51.2, 20}, {0.01, 0, 0})
+      .Put(scene);
+}
+ZavBody* LeaningEnd(Scene& scene) {
+  return RoundEndInTwo(scene, {1, 3, 0})
+      .Turn({121, 8.8, 20}, {100, 30, 20}, {0, 1, 0}, 0.03)
+      .Turn({121, 51.2, 20}, {100, 30, 20}, {0, 1, 0}, 0.03)
+      .Put(scene);
+}
+
+ZavBody* RimAroundRound(Scene& scene) {  // its long fillet is thicker than the others
+  const ZavBody* upright = scene.Filleted(Clean(scene), {{100, 60, 20}}, 8);
+  return ConvertedSolid(scene.Filleted(upright, {{40, 60, 40}, {97.657, 57.657, 40}, {100, 30, 40}}, 3))
+      .SetRadius({40, 59.1213, 39.1213}, 3.008)
+      .Put(scene);
+}
+
+ZavBody* RoundedCorner(Scene& scene, double z) {  // its long fillet is thicker than the others
+  const double inside = z > 20 ? 38.5355 : 1.4645;
+  return ConvertedSolid(scene.Filleted(Clean(scene), {{50, 60, z}, {100, 30, z}, {100, 60, 20}}, 5))
+      .SetRadius({50, 58.5355, inside}, 5.008)
+      .Put(scene);
+}
+ZavBody* UpperCorner(Scene& scene) {
+  return RoundedCorner(scene, 40);
+}
+ZavBody* LowerCorner(Scene& scene) {
+  return RoundedCorner(scene, 0);
+}
+
+ZavBody* TwoLegs(Scene& scene) {  // their tops nearly level
+  return ConvertedSolid(scene.Cut(Clean(scene), scene.Block({40, -1, 20}, {60, 61, 41})))
+      .Shift({20, 30, 40}, {0, 0, 0.02})
+      .Put(scene);
+}
+
+ZavBody* WithHole(Scene& scene) {
+  return ConvertedSolid(scene.Drilled(Clean(scene), {{60, 30, 10}}))
+      .Split({20, 30, 40}, {30, 0, 0}, {1, 0, 0})
+      .Shift({10, 30, 40}, {0, 0, 0.02})
+      .Put(scene);
+}
+
+// --- Running ----------------------------------------------------------------------------------------------------
+
+class RenovationTest : public testing::Test {
+ protected:
+  Renovation Create(ZavBody* body, int mode, int adjustMode) {
+    Renovation op(ZavCreateTopRenovateMeshBRep(&scene.factory, &scene.topData, body));
+    op->SetShell(body->GetShell(FaceAt(body, {0, 30, 20})));
+    op->SetMode(static_cast<ZavRmbMode>(mode));
+    if (adjustMode != 0) op->SetAdjustMode(static_cast<ZavRmbAdjustMode>(adjustMode));
+    return op;
+  }
+
+  ZavScopedSwitch enabled = ZavScopedSwitch::Environment("ZavRMB_Enabled", "Yes");
+  Scene scene;
+  ZavHoxOutputCapture output;
+};
+
+std::string KeyOf(const std::function<void()>& run) {
+  try {
+    run();
+  } catch (const ZavTopOpIntError& error) {
+    return error.GetKey();
+  }
+  return "";
+}
+
+// The cylinder through a point of the result: its axis runs through another one.
+struct Round {
+  ZavMathPoint at, centre;
+  ZavMathVector axis;
+  double radius;
+};
+void ExpectRound(const ZavBody* body, const Round& expected) {
+  const ZavSurface* surface = FaceAt(body, expected.at)->GetSurface();
+  ZavMathAxis axis;
+  double radius = 0;
+  ASSERT_TRUE(surface->GetAxisSystem(axis) && surface->GetRadius(radius));
+  EXPECT_NEAR(radius, expected.radius, 1e-5);
+  EXPECT_TRUE(axis.GetThirdDirection().IsParallel(expected.axis, 1e-6));
+  EXPECT_LT(ZavMathLine(axis.GetOrigin(), axis.GetThirdDirection()).DistanceTo(expected.centre), 1e-4);
+}
+
+struct Case {
+  const char* name;
+  ZavBody* (*make)(Scene&);
+  std::vector<int> adjustModes;
+  int faces, edges, vertices;
+  double volume;
+  std::optional<Round> round = {};
+  bool canonical = false;
+};
+
+class CleanSolid : public RenovationTest, public testing::WithParamInterface<Case> {};
+
+TEST_P(CleanSolid, HasTheFacesThatWereMeant) {
+  const Case& expected = GetParam();
+  for (const int mode : expected.adjustModes) {
+    SCOPED_TRACE("adjust mode " + std::to_string(mode));
+    const Renovation op = Create(expected.make(scene), ZavRmbMode_Renovation, mode);
+    if (expected.canonical) op->AllowUsageOfCanonicalDirections();
+    ASSERT_EQ(op->Run(), 0);
+    const ZavBody* result = op->GetResult();
+    EXPECT_TRUE(IsSolid(result, expected.volume, expected.faces, 0.02));
+    EXPECT_EQ(result->GetNbCells(1), expected.edges);
+    EXPECT_EQ(result->GetNbCells(0), expected.vertices);
+    if (expected.round) ExpectRound(result, *expected.round);
+  }
+}
+
+const std::vector<int> all = {0, 1, 2, 3, 4}, touching = {2, 3, 4};
+const ZavMathVector alongX(1, 0, 0), upright(0, 0, 1);
+const ZavMathPoint onFillet(50, 1.4645, 38.5355);
+const Round fillet = {onFillet, {0, 5, 35}, alongX, 5}, end = {{130, 30, 20}, {100, 30, 0}, upright, 30};
+// Means of the three radii, by area.
+constexpr double RimRadius = 3.004758, CornerRadius = 5.004003;
+
+INSTANTIATE_TEST_SUITE_P(
+    Renovation, CleanSolid,
+    testing::Values(Case{"Block", Clean, {0}, 6, 12, 8, 240000}, Case{"SplitTop", SplitTop, {0}, 6, 12, 8, 240000},
+                    Case{"TwoLegs", TwoLegs, {0}, 10, 24, 16, 216016},
+                    Case{"FilletInStrips", FilletInStrips, all, 7, 15, 10, 239463.495, fillet},
+                    Case{"QuartersApart", QuartersApart, all, 6, 12, 8, 296548.668, end},
+                    Case{"TurnedFillet", TurnedFillet, touching, 7, 15, 10, 239463.495, fillet},
+                    Case{"TurnedInnerFillet", TurnedInnerFillet, touching, 9, 21, 14, 120536.505,
+                         Round{{50, 21.4645, 11.4645}, {0, 25, 15}, alongX, 5}},
+                    Case{"LeaningEnd", LeaningEnd, {3, 4}, 6, 12, 8, 296548.668, end},
+                    Case{"LeaningEndNearAMainAxis", LeaningEnd, {1, 2}, 6, 12, 8, 296548.668, end, true},
+                    Case{"RimAroundRound", RimAroundRound, touching, 10, 22, 14, 239149.307,
+                         Round{{40, 59.1213, 39.1213}, {0, 60 - RimRadius, 40 - RimRadius}, alongX, RimRadius}},
+                    Case{
+                        "UpperCorner", UpperCorner, touching, 10, 21, 13, 238946.248,
+                        Round{{50, 58.5355, 38.5355}, {0, 60 - CornerRadius, 40 - CornerRadius}, alongX, CornerRadius}},
+                    Case{"LowerCorner", LowerCorner, touching, 10, 21, 13, 238946.248,
+                         Round{{50, 58.5355, 1.4645}, {0, 60 - CornerRadius, CornerRadius}, alongX, CornerRadius}}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+// --- What stays -------------------------------------------------------------------------------------------------
+
+TEST_F(RenovationTest, WithoutAdjustmentFacesInOnePieceStay) {
+  for (const int mode : {0, 1}) {
+    ZavBody* body = TurnedFillet(scene);
+    const Renovation op = Create(body, ZavRmbMode_Renovation, mode);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(FaceAt(op->GetResult(), onFillet), FaceAt(body, onFillet));
+  }
+}
+
+TEST_F(RenovationTest, FacesThatAdjustAloneMayMissTheirNeighbours) {
+  const Renovation op = Create(RimAroundRound(scene), ZavRmbMode_Renovation, 1);
+  ASSERT_EQ(op->Run(), 0);
+  const ZavBody* result = op->GetResult();
+  EXPECT_TRUE(IsValid(result));
+  double major = 0, minor = 0;
+  ASSERT_TRUE(FaceAt(result, {97.035, 57.035, 39.121})->GetSurface()->GetTorus(major, minor));
+  EXPECT_NEAR(minor, RimRadius, 1e-5);
+  ExpectRound(result, {{40, 59.1213, 39.1213}, {0, 57, 37}, alongX, 3.008});
+}
+
+TEST_F(RenovationTest, FacesToIgnoreStay) {
+  ZavBody* body = UpperCorner(scene);
+  ZavFace* thicker = FaceAt(body, {50, 58.5355, 38.5355});
+  const Renovation op = Create(body, ZavRmbMode_Renovation, 2);
+  op->SetFacesToIgnore({thicker});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(op->GetResult()->Contains(thicker));
+}
+
+TEST_F(RenovationTest, TheJournalNamesWhatBecameOfEachFace) {
+  ZavBody* body = SplitTop(scene);
+  ZavFace *larger = FaceAt(body, {70, 30, 40}), *smaller = FaceAt(body, {10, 30, 40.02});
+  const Renovation op = Create(body, ZavRmbMode_Renovation, 0);
+  ASSERT_EQ(op->Run(), 0);
+  int nbKept = 0, nbAbsorbed = 0;
+  for (const ZavHoxJournalItem* item = scene.journal.Next(nullptr); item; item = scene.journal.Next(item)) {
+    nbKept += item->GetType() == ZavJournal_Modification;
+    if (item->GetType() != ZavJournal_Absorption) continue;
+    ++nbAbsorbed;
+    EXPECT_EQ(item->GetFirstObjs(), ZavListPtrZavGeometry{smaller});
+    EXPECT_TRUE(item->GetLastObjs().IsEmpty());
+  }
+  EXPECT_EQ(nbKept, 6);
+  EXPECT_EQ(nbAbsorbed, 1);
+  ZavListPtrZavGeometry images;
+  scene.journal.FindLasts(larger, images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(op->GetResult(), {50, 30, 40})});
+}
+
+// --- Refusals ---------------------------------------------------------------------------------------------------
+
+TEST_F(RenovationTest, RefusesWhatItCannotCleanAndGivesNoResult) {
+  const auto split = [](Scene& scene) { return SplitTop(scene); };
+  const auto stepped = [](Scene& scene) { return SplitTop(scene, 0.15); };  // too high to be one face
+  const auto cutThroughOpening = [](Scene& scene) {
+    return ConvertedSolid(scene.Cut(Clean(scene), scene.Block({40, 20, -1}, {60, 40, 41})))
+        .Split({10, 10, 40}, {0, 30, 0}, {0, 1, 0})
+        .Put(scene);
+  };
+  const auto nothing = [](ZavTopRenovateMeshBRep&) {};
+  const struct {
+    const char* what;
+    ZavBody* (*make)(Scene&);
+    int mode, adjustMode;
+    void (*prepare)(ZavTopRenovateMeshBRep&);
+    const char* key;
+  } cases[] = {
+      {"a hole", WithHole, 4, 0, nothing, "TopOpIntNotImplemented"},
+      {"a step", stepped, 4, 0, nothing, "TopOpIntNotImplemented"},
+      {"a cut through an opening", cutThroughOpening, 4, 0, nothing, "TopOpIntBadTopology"},
+      {"another mode", split, 3, 0, nothing, "TopOpIntNotImplemented"},
+      {"defeaturing", split, 5, 0, nothing, "TopOpIntNotImplemented"},
+      {"nothing round to adjust", split, 4, 2, nothing, "TopOpIntInvalidInput"},
+      {"an unknown adjustment", FilletInStrips, 4, 5, nothing, "TopOpIntInvalidInput"},
+      {"a gap below the resolution", split, 4, 0, [](auto& op) { op.SetGapCreationTolerance(0.0099); },
+       "TopOpIntInvalidInput"},
+      {"too small an angle", split, 4, 0, [](auto& op) { op.SetAdjustAngTolerance(0.09); }, "TopOpIntInvalidInput"},
+  };
+  for (const auto& each : cases) {
+    const Renovation op = Create(each.make(scene), each.mode, each.adjustMode);
+    each.prepare(*op);
+    EXPECT_EQ(KeyOf([&] { op->Run(); }), each.key) << each.what;
+    EXPECT_EQ(op->GetResult(), nullptr) << each.what;
+  }
+}
+
+TEST_F(RenovationTest, RunsOnceAndOnlyWhereItIsEnabled) {
+  const Renovation op = Create(Clean(scene), ZavRmbMode_Renovation, 0);
+  {
+    const ZavScopedSwitch disabled = ZavScopedSwitch::Environment("ZavRMB_Enabled", "yes");
+    EXPECT_EQ(KeyOf([&] { op->Run(); }), "TopOpIntNotImplemented");
+  }
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(KeyOf([&] { op->Run(); }), "TopOpIntBadTopology");
+  EXPECT_EQ(op->GetResult(), nullptr);
+}
+
+TEST_F(RenovationTest, SettingsThatAreRefusedChangeNothing) {
+  const Renovation op = Create(Clean(scene), ZavRmbMode_Renovation, 0);
+  const auto refuses = [](const std::function<void()>& set) { return KeyOf(set) == "TopOpIntInvalidInput"; };
+  EXPECT_TRUE(refuses([&] { op->SetGapCreationTolerance(-0.5); }));
+  EXPECT_TRUE(refuses([&] { op->SetMode(static_cast<ZavRmbMode>(7)); }));
+  EXPECT_TRUE(refuses([&] { op->SetFacesToIgnore({}); }));
+  op->SetAdjustMode(ZavRmbAdjustMode_AtOnce);
+  EXPECT_TRUE(refuses([&] { op->SetAdjustMode(ZavRmbAdjustMode_ByLevel); }));
+  ZavHoxOutput dump;
+  op->Dump(dump);
+  EXPECT_NE(dump.GetText().find("- Mode  :  Renovation\n- _GapCreationTol : -1\n"), std::string::npos);
+}
+
+// --- Reports ----------------------------------------------------------------------------------------------------
+
+TEST_F(RenovationTest, ReportsWhatIsWrongAndGivesNoResult) {
+  const ZavScopedSwitch traced = ZavScopedSwitch::Environment("ZavRMB_DbgDiag", "1");
+  const auto stepped = [](Scene& scene) { return SplitTop(scene, 0.15); };
+  const struct {
+    ZavBody* (*make)(Scene&);
+    std::vector<std::string> findings;  // in this order
+  } cases[] = {
+      {Clean,
+       {"Axe_1[ 0 ,0 ,1 ]", "Aire = 12000     soit 48.387", "Axe_2[ 0 ,1 ,0 ]", "Aire = 8000     soit 32.258",
+        "Axe_3[ 1 ,0 ,0 ]", "Aire = 4800     soit 19.354"}},
+      {FilletInStrips,
+       {"Rayon min = 4.999", "Rayon max = 5.001", "soit 46.7962", "soit 30.5192", "soit 22.6846",
+        "Ppg Flt_1 avec 2 faces"}},
+      {stepped, {"GlobalGap = 0.15", "GlobalGap = 0.15", "GlobalGap = 0.15", "GlobalGap = 0.15"}},
+      {WithHole, {"cylindre de rayon = 10"}},
+  };
+  for (const auto& each : cases) {
+    ZavHoxOutputCapture report;
+    const Renovation op = Create(each.make(scene), ZavRmbMode_Diagnosis, 0);
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetResult(), nullptr);
+    const std::string text = report.GetText();
+    std::size_t at = 0;
+    for (const std::string& finding : each.findings) {
+      const std::size_t found = text.find(finding, at);
+      ASSERT_NE(found, std::string::npos) << finding << " is missing in\n" << text;
+      at = found + finding.size();
+    }
+  }
+}
+
+TEST_F(RenovationTest, ShowsItsFindingsAsBodiesWhileTheOperatorLives) {
+  const ZavScopedSwitch shown = ZavScopedSwitch::Environment("ZavRMB_DbgCBdy", "1");
+  ZavBody* body = FilletInStrips(scene);
+  const auto findShown = [&]() -> const ZavBody* {
+    ZavListPtrZavBody bodies;
+    scene.factory.GetBodies(bodies);
+    for (const ZavBody* each : bodies)
+      if (each->GetName() == "DbgBodyFltFacs") return each;
+    return nullptr;
+  };
+  {
+    const Renovation op = Create(body, ZavRmbMode_Diagnosis, 0);
+    op->Run();
+    ASSERT_TRUE(findShown());
+    EXPECT_EQ(FaceCount(findShown()), 2);
+  }
+  EXPECT_FALSE(findShown());
+  EXPECT_EQ(FaceCount(body), 8);
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+TEST_F(RenovationTest, ARecordGivesTheSame) {
+  const Renovation op = Create(LeaningEnd(scene), ZavRmbMode_Renovation, 3);
+  op->AllowUsageOfCanonicalDirections();
+  ZavMathStream record;
+  op->WriteInput(record);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRenovateMeshBRep), Volume(op->GetResult()), 1e-6);
+}
+
+}  // namespace
