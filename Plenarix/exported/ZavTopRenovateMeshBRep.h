@@ -18,11 +18,15 @@ enum ZavRmbMode : int {
 
 // What becomes of round faces that are a little off. Planes and cones never move.
 enum ZavRmbAdjustMode : int {
-  ZavRmbAdjustMode_None = 0,     // each face has the mean geometry of its pieces
-  ZavRmbAdjustMode_AtOnce = 1,   // faces take over what similar ones around them have in common
-  ZavRmbAdjustMode_ByLevel = 2,  // fillets touch what they rest on again; balls and tori follow them
-  ZavRmbAdjustMode_Upright = 3,  // and axes stand square on the plane at their end
-  ZavRmbAdjustMode_UprightToo = 4,
+  // Each face has the mean geometry of its pieces.
+  ZavRmbAdjustMode_None = 0,
+  // Faces take over what similar ones around them have in common, whether they still touch their neighbours or not.
+  ZavRmbAdjustMode_AtOnce = 1,
+  // Fillets that turn or get a common radius are put between their planes again; balls and tori follow them.
+  ZavRmbAdjustMode_ByLevel = 2,
+  // And axes stand square on the plane at their end.
+  ZavRmbAdjustMode_Upright = 3,
+  ZavRmbAdjustMode_UprightToo = 4,  // the same
 };
 
 // Cleans a solid that was converted from a mesh: planes, cylinders, balls and tori are there, but in pieces and a

@@ -29,7 +29,7 @@ class ZavRmbFltB : public ZavRmbPpg {
   int CollectBorder(ZavListPtrZavTopRmbEdg& border) const;
 
   ZavListPtrZavTopRmbEdg _ProblemEdges;
-  bool _BordersAnalysed = false;
+  bool _BordersAnalysed = false, _Rests = false;
   std::optional<double> _Radius;
   double _SolidArea = 0;
 };

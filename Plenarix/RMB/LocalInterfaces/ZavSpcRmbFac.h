@@ -59,7 +59,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
   double GetMeasuredFilletRadius() const;  // before any switch; of a torus that of its tube
 
   // --- What it rests on -----------------------------------------------------------------------------------------
-  void AddSupport(ZavSpcRmbFac* support) { _Supports.AppendIfAbsent(support); }
+  void AddSupport(ZavSpcRmbFac* support);  // parts of one plane or cylinder count once
   // Fillets that meet in it, when it is a ball or torus between them.
   void AddFillet(ZavSpcRmbFac* fillet) { _Fillets.AppendIfAbsent(fillet); }
   const ZavListPtrZavSpcRmbFac& GetFillets() const { return _Fillets; }

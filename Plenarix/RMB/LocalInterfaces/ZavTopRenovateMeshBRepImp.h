@@ -58,7 +58,11 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
   void Analyse_PpgA();  // faces around one axis
   void Analyse_FltB();  // radii of fillets in pieces
   void Analyse_Deps();  // who rests on whom
-  void ShowFaces(const char* name, const ZavListPtrZavTopRmbFac& faces, int color);
+  struct Colored {
+    ZavListPtrZavTopRmbFac faces;
+    int color;  // of ZavTopRmbUtilities
+  };
+  void ShowFaces(const char* name, const std::vector<Colored>& groups);
   void ShowEdges(const char* name, const ZavListPtrZavTopRmbEdg& edges, int color);
 
   // --- The solid as it should be --------------------------------------------------------------------------------

@@ -75,7 +75,8 @@ void ZavRmbFltB::AnalyseBorders() {
   ZavListPtrZavTopRmbEdg border;
   const int nbBorders = CollectBorder(border);
   if (nbBorders == 0) ThrowInvalidInput();
-  if (nbBorders > 2) return;
+  _Rests = nbBorders <= 2;
+  if (!_Rests) return;  // runs around several openings: nobody can tell what holds it
   constexpr double Tangent = 5 * ZavDegreeToRadian, NearlyEverywhere = 2.4 * ZavDegreeToRadian;
   for (ZavTopRmbEdg* edge : border) {
     const double a = std::abs(edge->GetMinAngle()), b = std::abs(edge->GetMaxAngle());
@@ -95,6 +96,7 @@ void ZavRmbFltB::AnalyseBorders() {
 void ZavRmbFltB::LinkSupportSpecs() {
   RequireValid();
   if (!_BordersAnalysed) ThrowInvalidInput();
+  if (!_Rests) return;
   const auto link = [](ZavTopRmbFac* face, ZavTopRmbFac* other) {
     if (face->GetTarget() != other->GetTarget()) face->GetTarget()->AddSupport(other->GetTarget());
   };

@@ -119,6 +119,11 @@ void ZavSpcRmbFac::BuildEdgeSpecs() {
 
 // --- What it rests on -------------------------------------------------------------------------------------------
 
+void ZavSpcRmbFac::AddSupport(ZavSpcRmbFac* support) {
+  const auto continues = [&](const ZavSpcRmbFac* known) { return known->_Seed->IsSameGeometry(support->_Seed); };
+  if (std::none_of(_Supports.begin(), _Supports.end(), continues)) _Supports.Append(support);
+}
+
 bool ZavSpcRmbFac::ComputeLevel() {
   if (_Level >= 0) return false;
   int highest = -1;

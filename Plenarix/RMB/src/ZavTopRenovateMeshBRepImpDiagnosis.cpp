@@ -180,23 +180,26 @@ void Imp::OrderBundles() {
     bundle->GetFaceWrappers(faces);
     for (ZavTopRibFac* face : faces) last.AppendIfAbsent(static_cast<ZavTopRmbFac*>(face));
   }
-  ShowFaces("DbgBodyOrd_1", last, 12);
+  ShowFaces("DbgBodyOrd_1", {{last, 12}});
 }
 
 // --- Showing ----------------------------------------------------------------------------------------------------
 
 // A body that cannot be shown never ends the run.
-void Imp::ShowFaces(const char* name, const Faces& faces, int color) {
-  if (!_ShowsBodies || faces.IsEmpty()) return;
-  HoxTkCompatCtx().Run([&] {
-    ZavListPtrZavFace cells;
-    for (const ZavTopRmbFac* face : faces) cells.Append(face->GetCell());
+void Imp::ShowFaces(const char* name, const std::vector<Colored>& groups) {
+  if (!_ShowsBodies) return;
+  ZavListPtrZavFace cells;
+  ZavRawCollint numbers, red, green, blue;
+  for (const auto& [faces, color] : groups) {
     const ZavHoxDebug::Color& put = *ZavTopRmbUtilities::GetColor(color);
-    ZavRawCollint groups;
-    for (int i = 0; i < cells.Size(); ++i) groups.Append(1);
+    red.Append(put.red), green.Append(put.green), blue.Append(put.blue);
+    for (const ZavTopRmbFac* face : faces) cells.Append(face->GetCell()), numbers.Append(red.Size());
+  }
+  if (cells.IsEmpty()) return;
+  HoxTkCompatCtx().Run([&] {
     ZavBody* body = nullptr;
-    ZavTopRmbUtilities::CreateResult_c(GetFactory(), GetSoftwareConfiguration(), _WorkingBody, name, cells, groups,
-                                       {put.red}, {put.green}, {put.blue}, body, _DebugJournals.emplace_back());
+    ZavTopRmbUtilities::CreateResult_c(GetFactory(), GetSoftwareConfiguration(), _WorkingBody, name, cells, numbers,
+                                       red, green, blue, body, _DebugJournals.emplace_back());
     _DebugBodies.Append(body);
   });
 }
@@ -229,7 +232,7 @@ void Imp::Analyse_Mics() {
     report.Edg(edge) << "  length = " << length;
     edge->MarkMicro(), edges.Append(edge);
   }
-  ShowFaces("DbgBodyMicFacs", faces, 1);
+  ShowFaces("DbgBodyMicFacs", {{faces, 1}});
   ShowEdges("DbgBodyMicEdgs", edges, 15);
 }
 
@@ -310,8 +313,8 @@ void Imp::Analyse_Surf() {
     (kind.ribbonName && face->GetRibbon() ? kind.ofRibbons : kind.faces).Append(face);
   }
   for (const Kind& kind : kinds) {
-    ShowFaces(kind.name, kind.faces, kind.color);
-    ShowFaces(kind.ribbonName, kind.ofRibbons, kind.ribbonColor);
+    ShowFaces(kind.name, {{kind.faces, kind.color}});
+    if (kind.ribbonName) ShowFaces(kind.ribbonName, {{kind.ofRibbons, kind.ribbonColor}});
   }
 
   report << "\n " << Line << "\n\n   Valeurs parametres canoniques  ";
@@ -380,7 +383,7 @@ void Imp::Analyse_Srnm() {
     report << "\nPpg Flt_" << ++number << " avec " << fillet->GetFaces().Size() << " faces";
     faces.Append(fillet->GetFaces());
   }
-  ShowFaces("DbgBodyFltFacs", faces, 8);
+  ShowFaces("DbgBodyFltFacs", {{faces, 8}});
   Edges problems;
   for (ZavRmbFltB* fillet : _Container->GetFltBs())
     if (fillet->IsValid()) fillet->AnalyseBorders(), problems.Append(fillet->GetBorderProblemEdges());
@@ -446,7 +449,7 @@ void Imp::Analyse_PpgA() {
   Faces faces;
   for (ZavRmbPpgA* group : _Container->GetPpgAs())
     if (group->IsValid()) faces.Append(group->GetFaces()), group->Analyse();
-  ShowFaces("DbgBodyPpgA_Facs", faces, 7);
+  ShowFaces("DbgBodyPpgA_Facs", {{faces, 7}});
 }
 
 void Imp::Analyse_FltB() {
@@ -465,12 +468,12 @@ void Imp::Analyse_Deps() {
     for (ZavSpcRmbFac* target : targets) found = target->ComputeLevel() || found;
   }
   static constexpr int colors[] = {3, 8, 6, 5, 11, 12, 13};
-  for (int level = 0; level < static_cast<int>(std::size(colors)); ++level) {
-    Faces faces;
-    for (const ZavSpcRmbFac* target : targets)
-      if (target->GetLevel() == level) faces.Append(target->GetFaces());
-    ShowFaces("DbgBodyDepOrder", faces, colors[level]);
+  std::vector<Colored> levels;
+  for (const int color : colors) levels.push_back({{}, color});
+  for (const ZavSpcRmbFac* target : targets) {
+    if (target->GetLevel() < 0) THROW(BadTopology);  // faces that rest on each other
+    if (target->GetLevel() < static_cast<int>(levels.size()))
+      levels[target->GetLevel()].faces.Append(target->GetFaces());
   }
-  if (std::any_of(targets.begin(), targets.end(), [](const auto* target) { return target->GetLevel() < 0; }))
-    THROW(BadTopology);
+  ShowFaces("DbgBodyDepOrder", levels);
 }

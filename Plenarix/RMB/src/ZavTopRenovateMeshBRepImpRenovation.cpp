@@ -53,8 +53,8 @@ void Imp::Renovate() {
   if (!GetTopData().GetJournal()) THROW(InvalidInput);
   Diagnose();
   CreateFaceTargets();
+  _Container->CreateBuilders();  // refuses what cannot be built
   if (_AdjustMode != ZavRmbAdjustMode_None) Adjust();
-  _Container->CreateBuilders();
   BuildResult();
   ReportResult();
 }
