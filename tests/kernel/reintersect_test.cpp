@@ -274,6 +274,27 @@ TopoDS_Shape SmallCorner(double height) {
       .shape;
 }
 
+// The fillets meet in a free-form patch.
+TopoDS_Shape UnequalCorner(double height) {
+  const TopoDS_Shape block = Block(40, 30, height);
+  return Fillet(block, {{{EdgeAt(block, 20, 0, height)}, 2},
+                        {{EdgeAt(block, 40, 15, height)}, 3},
+                        {{EdgeAt(block, 40, 0, height / 2)}, 4}})
+      .shape;
+}
+
+// The fillet between a flat end and a cone that stands askew on it is free-form all along.
+TopoDS_Shape AskewCone(double height) {
+  const TopoDS_Shape cone = BRepPrimAPI_MakeCone(gp_Ax2({0, 0, -40}, gp_Dir(0.1, 0, 1)), 30, 20, 100).Shape();
+  const TopoDS_Shape body =
+      Boolean(BooleanKind::Intersection, ToNormalForm(cone).shape,
+              ToNormalForm(BRepPrimAPI_MakeBox(gp_Pnt(-60, -60, 0), gp_Pnt(60, 60, height)).Shape()).shape)
+          .shape;
+  std::vector<TopoDS_Edge> rim;
+  for (const TopoDS_Shape& edge : CellsOf(FaceAt(body, 3, 0, height), TopAbs_EDGE)) rim.push_back(TopoDS::Edge(edge));
+  return Fillet(body, {{rim, 3}}).shape;
+}
+
 TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape oneEdge = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 5}}).shape;
@@ -286,12 +307,14 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
     TopoDS_Shape body;
     gp_Pnt face;
     gp_Vec by;
-    double volume;
+    double volume, within = 0.01;
   } cases[] = {
       {"one edge", oneEdge, {100, 30, 20}, {10, 0, 0}, 264000 - 214.6018},
       {"three edges and the corner between them", corner, {50, 30, 40}, {0, 0, 10}, 300000 - 1052.084 - 53.650},
       {"a step of a hundredth", SmallCorner(1), {2, 1, 1}, {0, 0, 0.01}, Volume(SmallCorner(1.01))},
       {"one support is round", BentWall(100), {100, 10, 20}, {5, 0, 0}, Volume(BentWall(105))},
+      {"unequal fillets meet", UnequalCorner(20), {20, 15, 20}, {0, 0, 0.5}, Volume(UnequalCorner(20.5))},
+      {"a free-form fillet", AskewCone(20), {3, 0, 20}, {0, 0, 0.3}, Volume(AskewCone(20.3)), 0.5},
       {"a rounded hole moves far", RoundedHole(30), {30, 36, 10}, {40, 0, 0}, Volume(RoundedHole(30))},
   };
   for (const auto& c : cases) {
@@ -299,7 +322,7 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
     const TopoDS_Shape result =
         MoveFaces(c.body, ContinuedFace(FaceGraph(c.body), FaceAt(c.body, c.face)), Shift(c.by.X(), c.by.Y(), c.by.Z()))
             .shape;
-    EXPECT_TRUE(IsSolid(result, c.volume, FaceCount(c.body)));
+    EXPECT_TRUE(IsSolid(result, c.volume, FaceCount(c.body), c.within));
   }
 }
 

@@ -5,6 +5,7 @@
 #include <Geom_BoundedCurve.hxx>
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
 
 #include "WallKernel.h"
 
@@ -90,6 +91,12 @@ gp_Pnt FaceChanges::OldPoint(int link, double fraction) {
   return curve.curve->Value(curve.first + fraction * (curve.last - curve.first));
 }
 
+gp_Pnt FaceChanges::CarriedPoint(int link, int face, double fraction) {
+  if (!KeepsBorders(face)) return Carry(face, OldPoint(link, fraction));
+  const gp_Pnt2d at = OldParameter(link, face, fraction);
+  return SheetOf(face).Surface()->Value(at.X(), at.Y());
+}
+
 gp_Pnt2d FaceChanges::OldParameter(int link, int face, double fraction) const {
   const FaceGraph::Link& at = graph.Links()[link];
   double first = 0, last = 0;
@@ -156,4 +163,15 @@ gp_Pnt2d FaceChanges::HintAt(int face, const TopoDS_Vertex& vertex) {
   for (int link : graph.LinksAt(vertex))
     if (Bounds(link, face)) return HintFor(link, face, EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
   return {};
+}
+
+BorderPlaces::BorderPlaces(FaceChanges& changes, int face) {
+  for (int border : changes.graph.LinksOf(face))
+    for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
+      _Known.emplace_back(changes.OldPoint(border, fraction), changes.OldParameter(border, face, fraction));
+}
+
+const gp_Pnt2d& BorderPlaces::Nearest(const gp_Pnt& point) const {
+  const auto nearer = [&](const auto& a, const auto& b) { return point.Distance(a.first) < point.Distance(b.first); };
+  return std::min_element(_Known.begin(), _Known.end(), nearer)->second;
 }

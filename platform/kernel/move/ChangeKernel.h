@@ -23,6 +23,7 @@ struct FaceChange {
   std::function<gp_Pnt(const gp_Pnt&)> carry;  // where a point of the old face goes, roughly
   bool sameParameters = true;                  // a point keeps its surface parameters
   std::shared_ptr<const gp_Trsf> motion;       // shared by faces that move as one rigid piece
+  bool keepsBorders = false;                   // in its parameters; smooth neighbours meet it there
 };
 
 class FaceChanges {
@@ -35,6 +36,7 @@ class FaceChanges {
   void Drop(int face);
   const FaceChange* Of(int face) const;
   const std::map<int, FaceChange>& All() const { return _Changes; }
+  bool KeepsBorders(int face) const { return Of(face) && Of(face)->keepsBorders; }
   gp_Pnt Carry(int face, const gp_Pnt& point) const { return Of(face) ? Of(face)->carry(point) : point; }
 
   // The surfaces as they will be.
@@ -56,6 +58,7 @@ class FaceChanges {
   // Edges as they were. A fraction runs from 0 to 1 along the curve.
   const CurvePiece& OldCurve(int link);
   gp_Pnt OldPoint(int link, double fraction);
+  gp_Pnt CarriedPoint(int link, int face, double fraction);  // where it goes with one of its faces
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
   void TakeAsSmooth(int link) { _Smooth.insert_or_assign(link, true); }
@@ -72,4 +75,14 @@ class FaceChanges {
   std::map<int, Sheet> _Sheets, _OldSheets;
   std::map<int, bool> _Smooth, _Loose;
   std::map<int, CurvePiece> _OldCurves;
+};
+
+// Places on the border of a face, from which others on it are found.
+class BorderPlaces {
+ public:
+  BorderPlaces(FaceChanges& changes, int face);
+  const gp_Pnt2d& Nearest(const gp_Pnt& point) const;
+
+ private:
+  std::vector<std::pair<gp_Pnt, gp_Pnt2d>> _Known;
 };

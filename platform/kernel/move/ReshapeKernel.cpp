@@ -113,7 +113,11 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     for (int link : links)
       for (int face : changes.SidesOf(link))
         if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
-    const double within = LengthTolerance / 50 + 2 * OffOf(vertex);  // rather a rough corner than a speck of an edge
+    const bool isFitted = std::ranges::any_of(links, [&](int link) {
+      return changes.KeepsBorders(Link(link).first) || changes.KeepsBorders(Link(link).second);
+    });
+    // Rather a rough corner than a speck of an edge.
+    const double within = LengthTolerance / (isFitted ? 5 : 50) + 2 * OffOf(vertex);
     std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
     if (!met) met = MeetingPoint(old, faces, guides, within);
     if (!met || (met->Distance(old) > SAME_PLACE && IsFixedTip(vertex))) {
@@ -177,8 +181,8 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const bool loose = changes.IsLoose(link);
   if (loose && changes.SheetOf(first).Type() == GeomAbs_Plane) return StraightPiece(from, to);
   const bool roundFirst = changes.Of(first) && changes.SheetOf(first).Type() != GeomAbs_Plane;
-  const int leader = roundFirst || !changes.Of(second) ? first : second;
-  const auto carried = [&](double fraction) { return changes.Carry(leader, changes.OldPoint(link, fraction)); };
+  const int leader = !changes.KeepsBorders(second) && (roundFirst || !changes.Of(second)) ? first : second;
+  const auto carried = [&](double fraction) { return changes.CarriedPoint(link, leader, fraction); };
   const gp_Vec atStart(carried(0), from), atEnd(carried(1), to);
   const bool smooth = changes.IsSmooth(link) && !loose;
   const auto at = [&](double fraction) {
@@ -217,15 +221,18 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
 double Reshaping::OffOf(int link, const CurvePiece& piece, const Corner& start, const Corner& end) {
   double off = std::max(piece.curve->Value(piece.first).Distance(start.point),
                         piece.curve->Value(piece.last).Distance(end.point));
-  for (int face : changes.SidesOf(link)) {
+  const std::array sides = changes.SidesOf(link);
+  const int steps = std::ranges::any_of(sides, [&](int face) { return changes.KeepsBorders(face); }) ? 32 : 4;
+  for (int face : sides) {
     if (FaceChanges::IsWall(face)) continue;
-    for (double share : {0., 0.25, 0.5, 0.75, 1.}) {
+    for (int i = 0; i <= steps; i++) {
+      const double share = double(i) / steps;
       const gp_Pnt point = piece.curve->Value(piece.first + share * (piece.last - piece.first));
       const double away = changes.SheetOf(face).FootOf(point, changes.HintFor(link, face, share)).distance;
       off = std::max(off, std::abs(away));
     }
   }
-  return off;
+  return steps > 4 ? 1.5 * off : off;  // it waves along a fitted face
 }
 
 // False when the edge has shrunk to nothing or beyond.
@@ -259,8 +266,7 @@ bool Reshaping::MakeEdge(int link) {
 
   // Turned edges of a face that turns are in order.
   const int moved = changes.Of(old.first) ? old.first : old.second;
-  const gp_Vec before(changes.Carry(moved, changes.OldPoint(link, 0.49)),
-                      changes.Carry(moved, changes.OldPoint(link, 0.51)));
+  const gp_Vec before(changes.CarriedPoint(link, moved, 0.49), changes.CarriedPoint(link, moved, 0.51));
   const double middle = (piece.first + piece.last) / 2, reach = 0.01 * (piece.last - piece.first);
   const gp_Vec after(piece.curve->Value(middle - reach), piece.curve->Value(middle + reach));
   return before.Dot(after) > 0;

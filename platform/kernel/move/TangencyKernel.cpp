@@ -11,6 +11,8 @@
 #include <gp_Quaternion.hxx>
 #include <set>
 
+#include "PatchKernel.h"
+
 namespace {
 
 constexpr double TOUCHES = 1e-7;
@@ -20,7 +22,8 @@ double ToleranceAt(const FaceChanges& changes, int link) {
   return std::max(NEARLY, BRep_Tool::Tolerance(changes.Link(link).edge));
 }
 constexpr double FARTHEST = 4;  // times its misfit that a follower may go
-constexpr size_t MOST = 200;    // connected followers; beyond it the whole solid would be on the move
+constexpr size_t MOST_PATCHES = 40;
+constexpr size_t MOST = 200;  // connected followers; beyond it the whole solid would be on the move
 
 // A cylinder, sphere or torus seen as a ball rolled along a spine; a cone as one that shrinks on its way along the
 // axis.
@@ -125,7 +128,11 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
   Contact contact{edge.first, edge.second};
   contact.joint = first.radius && second.radius && std::abs(first.radius - second.radius) < 1e-5 &&
                   first.centre.Distance(second.centre) < 1e-5 + 0.01 * first.radius;
-  const bool swap = contact.joint ? second.along.Magnitude() < 0.5 && first.along.Magnitude() > 0.5
+  // A ball that has come along lies nearest to its old place on a straight spine, but not on a bent one.
+  const auto reach = [&](int face, const Tube& tube) {
+    return tube.along.Magnitude() < 0.5 ? 0 : changes.OldSheetOf(face).Type() == GeomAbs_Torus ? 1 : 2;
+  };
+  const bool swap = contact.joint ? reach(edge.second, second) < reach(edge.first, first)
                                   : !first.radius || (second.radius && second.radius < first.radius);
   if (swap) std::swap(contact.tube, contact.other);
   const Tube& ball = swap ? second : first;
@@ -151,7 +158,9 @@ enum class Freedom {
 
 class Followers {
  public:
-  Followers(FaceChanges& changes, Freedom freedom) : _Changes(changes), _Freedom(freedom) {}
+  // With patches, free-form faces between fillets ask for nothing and are shaped anew in the end.
+  Followers(FaceChanges& changes, Freedom freedom, bool withPatches)
+      : _Changes(changes), _Freedom(freedom), _WithPatches(withPatches) {}
   ~Followers() {
     if (_Done) return;
     for (const auto& [face, drift] : _Drifts) _Changes.Drop(face);
@@ -168,6 +177,8 @@ class Followers {
     std::vector<std::pair<int, Unknowns>> slopes;  // by face
   };
 
+  bool IsPatch(int face);
+  bool FitPatches();
   bool Finish(double misfit);
   void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
@@ -179,6 +190,7 @@ class Followers {
 
   FaceChanges& _Changes;
   Freedom _Freedom;
+  bool _WithPatches;
   std::map<int, Drift> _Drifts;
   std::set<int> _Grown;
   bool _Done = false;
@@ -203,14 +215,9 @@ bool Followers::Grow(int face, int link) {
   const gp_Pnt2d at = _Changes.OldParameter(link, face, 0.5);
   const double growth =
       gp_Vec(old.FootNear(_Changes.OldPoint(link, 0.5), at).normal).Dot(leader->motion->TranslationPart());
-  std::vector<std::pair<gp_Pnt, gp_Pnt2d>> known;  // places on the border, from which others are found
-  for (int border : _Changes.graph.LinksOf(face))
-    for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
-      known.emplace_back(_Changes.OldPoint(border, fraction), _Changes.OldParameter(border, face, fraction));
+  const BorderPlaces known(_Changes, face);
   const auto carry = [old, growth, known](const gp_Pnt& point) {
-    const auto nearer = [&](const auto& a, const auto& b) { return point.Distance(a.first) < point.Distance(b.first); };
-    const gp_Pnt2d& near = std::min_element(known.begin(), known.end(), nearer)->second;
-    return point.Translated(gp_Vec(old.FootNear(point, near).normal) * growth);
+    return point.Translated(gp_Vec(old.FootNear(point, known.Nearest(point)).normal) * growth);
   };
   _Changes.Set(face, {{GrownSurface(old.Surface(), growth), {}}, carry, true, {}});
   _Grown.insert(face);
@@ -299,7 +306,7 @@ std::vector<Followers::Row> Followers::Rows() {
   std::set<int> links;
   for (const auto& [face, change] : _Changes.All())
     for (int link : _Changes.graph.LinksOf(face))
-      if (_Changes.IsSmooth(link)) links.insert(link);
+      if (_Changes.IsSmooth(link) && !IsPatch(_Changes.graph.Across(link, face))) links.insert(link);
   std::vector<Row> rows;
   for (int link : links)
     for (double fraction : {0.05, 0.35, 0.65, 0.95}) AddRows(link, fraction, rows);
@@ -345,17 +352,47 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
   }
 }
 
+// A free-form face that runs on smoothly into several others.
+bool Followers::IsPatch(int face) {
+  if (!_WithPatches || face < 0 || _Changes.Of(face)) return false;
+  const GeomAbs_SurfaceType type = _Changes.OldSheetOf(face).Type();
+  if (type != GeomAbs_BSplineSurface && type != GeomAbs_BezierSurface) return false;
+  std::set<int> beside;
+  for (int link : _Changes.graph.LinksOf(face))
+    if (_Changes.IsSmooth(link)) beside.insert(_Changes.graph.Across(link, face));
+  return beside.size() > 1;
+}
+
+// Those beside a changed face; where they alone can't get smooth, the next ones as well.
+bool Followers::FitPatches() {
+  std::set<int> patches;
+  const auto addBeside = [&](int face) {
+    for (int link : _Changes.graph.LinksOf(face))
+      if (const int other = _Changes.graph.Across(link, face); _Changes.IsSmooth(link) && IsPatch(other))
+        patches.insert(other);
+  };
+  for (const auto& [face, change] : _Changes.All()) addBeside(face);
+  for (size_t before = 0; before < patches.size() && patches.size() < MOST_PATCHES;) {
+    if (ShapePatches(_Changes, patches)) return true;
+    before = patches.size();
+    for (int face : std::set(patches)) addBeside(face);
+  }
+  return patches.empty();
+}
+
 bool Followers::Finish(double misfit) {
   // Both ends of a slot touch its sides, which now lean a little, where these are as far apart as before: in one place.
   const auto ranOff = [&](const auto& each) { return each.second.shift.Magnitude() > FARTHEST * misfit + TOUCHES; };
   if (std::any_of(_Drifts.begin(), _Drifts.end(), ranOff)) return false;
   for (const auto& [face, drift] : _Drifts)
     if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
-  return _Done = true;
+  return _Done = !_WithPatches || FitPatches();
 }
 
 bool Followers::Find() {
-  double first = 0;  // what the followers have to make good
+  const double rough = _WithPatches ? LengthTolerance / 10 : 0;  // long chains of fillets do not close any better
+  const double hopeless = _WithPatches ? 0.5 : 0.02;             // the share of misfits that a step leaves
+  double first = 0;                                              // what the followers have to make good
   for (int step = 0; step < 60; step++) {
     const std::vector<Row> rows = Rows();
     double worst = 0;
@@ -370,11 +407,13 @@ bool Followers::Find() {
         *std::max_element(rest.begin(), rest.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }));
 
     // What cannot be satisfied needs another face to move: first those that continue a follower.
-    if (worstRest > 0.02 * worst) {
-      if (std::all_of(rows.begin(), rows.end(), [&](const Row& row) {
-            return std::abs(row.misfit) < 1e-4 * first + ToleranceAt(_Changes, row.link);
-          }))
-        return Finish(first);
+    if (worstRest > hopeless * worst) {
+      const auto isSmall = [&](const Row& row) {
+        return std::abs(row.misfit) < 1e-4 * first + ToleranceAt(_Changes, row.link) + rough;
+      };
+      if (std::all_of(rows.begin(), rows.end(), isSmall)) return Finish(first);
+    }
+    if (worstRest > std::max(hopeless * worst, rough)) {
       bool added = false;
       for (bool continues : {true, false}) {
         for (size_t i = 0; i < rows.size(); i++) {
@@ -417,16 +456,20 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
 }  // namespace
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
-  for (Freedom freedom : {Freedom::Fillets, Freedom::Widening, Freedom::Supports, Freedom::Radii}) try {
-      if (Followers(changes, freedom).Find()) return;
-    } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
-    } catch (const Standard_Failure&) {
-    }
+  for (bool withPatches : {false, true})
+    for (Freedom freedom : {Freedom::Fillets, Freedom::Widening, Freedom::Supports, Freedom::Radii}) try {
+        if (Followers(changes, freedom, withPatches).Find()) return;
+      } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
+      } catch (const Standard_Failure&) {
+      }
 }
 
 CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   if (auto carried = changes.CarriedCurve(link)) return *carried;
   const FaceGraph::Link& edge = changes.graph.Links()[link];
+  for (int face : {edge.first, edge.second})
+    if (changes.KeepsBorders(face))
+      return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, face, fraction); });
   // A face may have moved along itself there.
   if (Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
     return changes.OldCurve(link);

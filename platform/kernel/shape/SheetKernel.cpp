@@ -56,16 +56,6 @@ gp_Dir NormalOf(const gp_Vec& u, const gp_Vec& v, const gp_Vec& instead) {
   return instead.Magnitude() > 1e-12 ? gp_Dir(instead) : gp::DZ();
 }
 
-double NearestParameter(const CurvePiece& piece, const gp_Pnt& point) {
-  if (auto line = Handle(Geom_Line)::DownCast(piece.curve)) return ElCLib::Parameter(line->Lin(), point);
-  if (auto circle = Handle(Geom_Circle)::DownCast(piece.curve)) return ElCLib::Parameter(circle->Circ(), point);
-  const GeomAPI_ProjectPointOnCurve foot(point, piece.curve);
-  if (foot.NbPoints()) return foot.LowerDistanceParameter();
-  const double start = point.Distance(piece.curve->Value(piece.first)),
-               end = point.Distance(piece.curve->Value(piece.last));
-  return end < start ? piece.last : piece.first;
-}
-
 template <class Curve, class Points>
 std::optional<Curve> Simple(const Points& points, const Curve& curve) {
   for (const gp_Pnt& point : points)
@@ -112,6 +102,16 @@ CurvePiece SplineThrough(const std::function<gp_Pnt(double)>& at) {
 }
 
 }  // namespace
+
+double NearestParameter(const CurvePiece& piece, const gp_Pnt& point) {
+  if (auto line = Handle(Geom_Line)::DownCast(piece.curve)) return ElCLib::Parameter(line->Lin(), point);
+  if (auto circle = Handle(Geom_Circle)::DownCast(piece.curve)) return ElCLib::Parameter(circle->Circ(), point);
+  const GeomAPI_ProjectPointOnCurve foot(point, piece.curve);
+  if (foot.NbPoints()) return foot.LowerDistanceParameter();
+  const double start = point.Distance(piece.curve->Value(piece.first)),
+               end = point.Distance(piece.curve->Value(piece.last));
+  return end < start ? piece.last : piece.first;
+}
 
 Sheet::Sheet(const Handle(Geom_Surface) & surface) : _Surface(Untrimmed(surface)), _Adaptor(_Surface) {}
 
@@ -269,6 +269,7 @@ Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const 
       sheet.Surface()->D1(image[end].X(), image[end].Y(), point, u, v);
       const double share = (at[end] - at[next]) / (at[next] - at[second]);
       if (u.Magnitude() < 1e-5) image[end].SetX(image[next].X() + share * (image[next].X() - image[second].X()));
+      if (v.Magnitude() < 1e-5) image[end].SetY(image[next].Y() + share * (image[next].Y() - image[second].Y()));
     }
     return image;
   };

@@ -44,6 +44,9 @@ struct CurvePiece {
   double first = 0, last = 0;
 };
 
+// Lines and circles go on beyond the piece, others end.
+double NearestParameter(const CurvePiece& piece, const gp_Pnt& point);
+
 // The simplest curve through the points that `at` gives for 0 to 1: a line, an arc, else a spline. Its parameters grow
 // with those of `at`.
 CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at);

@@ -1,0 +1,452 @@
+#include "PatchKernel.h"
+
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <BSplCLib.hxx>
+#include <Eigen/Sparse>
+#include <GeomConvert.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <TColStd_Array1OfInteger.hxx>
+#include <TColStd_Array1OfReal.hxx>
+#include <math_Matrix.hxx>
+#include <numbers>
+
+#include "TangencyKernel.h"
+
+namespace {
+
+constexpr double STIFFNESS = 1e-3;  // of a patch against bending; touching counts 1
+constexpr double STICKINESS = 1.5e-3;
+constexpr double SMOOTH = std::numbers::pi / 360;
+constexpr int SPANS = 6;  // of a patch in each direction
+
+// What the unknowns of a patch say about a place on it: the share of each in the point and in its derivatives.
+struct Share {
+  double value = 0, u = 0, v = 0;
+};
+using Shares = std::map<int, Share>;
+
+// The functions of an even cubic spline over 0 to 1: the first that counts at a place, and four values.
+struct Cubic {
+  int first;
+  std::array<double, 4> values;
+};
+Cubic CubicAt(double place) {
+  const double at = std::clamp(place, 0., 1.) * SPANS;
+  const int span = std::min(int(at), SPANS - 1);
+  const double t = at - span, s = 1 - t;
+  return {span,
+          {s * s * s / 6, (3 * t * t * t - 6 * t * t + 4) / 6, (3 * s * s * s - 6 * s * s + 4) / 6, t * t * t / 6}};
+}
+
+// A free-form face that bends as a coarse net says, whatever number of poles it has itself.
+class Patch {
+ public:
+  Patch(FaceChanges& changes, int face);
+
+  const Handle(Geom_BSplineSurface) & Old() const { return _Old; }
+  int first = 0;  // of its unknowns among those of all patches
+
+  Shares At(const gp_Pnt2d& place) const;
+  double Reach() const { return _Reach; }  // a length of its size
+  Handle(Geom_BSplineSurface) Shaped(const Eigen::VectorXd& moves) const;
+
+  static constexpr int NET = SPANS + 3, UNKNOWNS = NET * NET;
+
+ private:
+  struct Pole {
+    Cubic u, v;  // its place in the net
+    double weight;
+  };
+  const Pole& At(int u, int v) const { return _Poles[(u - 1) * _Old->NbVPoles() + v - 1]; }
+  Pole& At(int u, int v) { return _Poles[(u - 1) * _Old->NbVPoles() + v - 1]; }
+  void CollectCollapsedSides();
+
+  Handle(Geom_BSplineSurface) _Old;
+  TColStd_Array1OfReal _UKnots, _VKnots;
+  std::vector<Pole> _Poles;
+  double _Reach = 0;
+};
+
+// The range of a direction, a little beyond the face where the surface goes on.
+std::pair<double, double> Around(double first, double last, double least, double most) {
+  const double margin = 0.1 * (last - first);
+  return {std::max(least, first - margin), std::min(most, last + margin)};
+}
+
+// Enough poles to bend with.
+void Divide(const Handle(Geom_BSplineSurface) & surface) {
+  surface->IncreaseDegree(std::max(3, surface->UDegree()), std::max(3, surface->VDegree()));
+  double u1, u2, v1, v2;
+  surface->Bounds(u1, u2, v1, v2);
+  for (int i = 1; i < SPANS; i++) {
+    surface->InsertUKnot(u1 + (u2 - u1) * i / SPANS, 1, (u2 - u1) / (4 * SPANS), false);
+    surface->InsertVKnot(v1 + (v2 - v1) * i / SPANS, 1, (v2 - v1) / (4 * SPANS), false);
+  }
+}
+
+TColStd_Array1OfReal KnotsOf(const Handle(Geom_BSplineSurface) & surface, bool inU) {
+  TColStd_Array1OfReal knots(
+      1, inU ? surface->NbUPoles() + surface->UDegree() + 1 : surface->NbVPoles() + surface->VDegree() + 1);
+  inU ? surface->UKnotSequence(knots) : surface->VKnotSequence(knots);
+  return knots;
+}
+
+Handle(Geom_BSplineSurface) PieceUnder(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
+  double u1, u2, v1, v2, least, most, low, high;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  surface->Bounds(least, most, low, high);
+  const auto [fromU, toU] = surface->IsUPeriodic() ? std::pair{u1, u2} : Around(u1, u2, least, most);
+  const auto [fromV, toV] = surface->IsVPeriodic() ? std::pair{v1, v2} : Around(v1, v2, low, high);
+  const Handle(Geom_BSplineSurface) piece =
+      GeomConvert::SurfaceToBSplineSurface(new Geom_RectangularTrimmedSurface(surface, fromU, toU, fromV, toV));
+  Divide(piece);
+  return piece;
+}
+
+Patch::Patch(FaceChanges& changes, int face)
+    : _Old(PieceUnder(changes.graph.Face(face), changes.OldSheetOf(face).Surface())),
+      _UKnots(KnotsOf(_Old, true)),
+      _VKnots(KnotsOf(_Old, false)),
+      _Reach(std::sqrt(MeasureArea(changes.graph.Face(face)).amount)) {
+  const auto placeOf = [](int pole, int degree, const TColStd_Array1OfReal& knots) {
+    double at = 0;
+    for (int k = 1; k <= degree; k++) at += knots(pole + k) / degree;
+    return CubicAt((at - knots.First()) / (knots.Last() - knots.First()));
+  };
+  for (int u = 1; u <= _Old->NbUPoles(); u++)
+    for (int v = 1; v <= _Old->NbVPoles(); v++)
+      _Poles.push_back(
+          {placeOf(u, _Old->UDegree(), _UKnots), placeOf(v, _Old->VDegree(), _VKnots), _Old->Weight(u, v)});
+  CollectCollapsedSides();
+}
+
+// Poles on a side without length go together.
+void Patch::CollectCollapsedSides() {
+  const int us = _Old->NbUPoles(), vs = _Old->NbVPoles();
+  const auto collect = [&](int count, const auto& at) {
+    const auto [u, v] = at(1);
+    for (int i = 2; i <= count; i++)
+      if (const auto [s, t] = at(i); _Old->Pole(u, v).Distance(_Old->Pole(s, t)) > LengthTolerance) return;
+    for (int i = 2; i <= count; i++) {
+      const auto [s, t] = at(i);
+      At(s, t).u = At(u, v).u, At(s, t).v = At(u, v).v;
+    }
+  };
+  for (int u : {1, us}) collect(vs, [u](int v) { return std::pair{u, v}; });
+  for (int v : {1, vs}) collect(us, [v](int u) { return std::pair{u, v}; });
+}
+
+Shares Patch::At(const gp_Pnt2d& place) const {
+  const auto basis = [](int order, const TColStd_Array1OfReal& knots, double at, math_Matrix& values) {
+    int first = 0;
+    BSplCLib::EvalBsplineBasis(1, order, knots, std::clamp(at, knots.First(), knots.Last()), first, values);
+    return first;
+  };
+  const int us = _Old->UDegree() + 1, vs = _Old->VDegree() + 1;
+  math_Matrix u(1, 2, 1, us), v(1, 2, 1, vs);
+  const int firstU = basis(us, _UKnots, place.X(), u), firstV = basis(vs, _VKnots, place.Y(), v);
+  Share sum;
+  for (int i = 1; i <= us; i++)
+    for (int j = 1; j <= vs; j++) {
+      const double weight = At(firstU + i - 1, firstV + j - 1).weight;
+      sum.value += weight * u(1, i) * v(1, j), sum.u += weight * u(2, i) * v(1, j), sum.v += weight * u(1, i) * v(2, j);
+    }
+  Shares shares;
+  for (int i = 1; i <= us; i++)
+    for (int j = 1; j <= vs; j++) {
+      const Pole& pole = At(firstU + i - 1, firstV + j - 1);
+      const double value = pole.weight * u(1, i) * v(1, j) / sum.value;
+      const double alongU = (pole.weight * u(2, i) * v(1, j) - value * sum.u) / sum.value,
+                   alongV = (pole.weight * u(1, i) * v(2, j) - value * sum.v) / sum.value;
+      for (int k = 0; k < 4; k++)
+        for (int l = 0; l < 4; l++) {
+          const double part = pole.u.values[k] * pole.v.values[l];
+          Share& share = shares[(pole.u.first + k) * NET + pole.v.first + l];
+          share.value += part * value, share.u += part * alongU, share.v += part * alongV;
+        }
+    }
+  return shares;
+}
+
+Handle(Geom_BSplineSurface) Patch::Shaped(const Eigen::VectorXd& moves) const {
+  const Handle(Geom_BSplineSurface) next = Handle(Geom_BSplineSurface)::DownCast(_Old->Copy());
+  for (int u = 1; u <= _Old->NbUPoles(); u++)
+    for (int v = 1; v <= _Old->NbVPoles(); v++) {
+      const Pole& pole = At(u, v);
+      gp_Vec move;
+      for (int k = 0; k < 4; k++)
+        for (int l = 0; l < 4; l++) {
+          const int at = 3 * (first + (pole.u.first + k) * NET + pole.v.first + l);
+          move += gp_Vec(moves(at), moves(at + 1), moves(at + 2)) * (pole.u.values[k] * pole.v.values[l]);
+        }
+      next->SetPole(u, v, _Old->Pole(u, v).Translated(move));
+    }
+  return next;
+}
+
+// Finds the shapes of patches that touch each other and the faces around them.
+class Shaping {
+ public:
+  Shaping(FaceChanges& changes, const std::set<int>& patches) : _Changes(changes) {
+    for (int face : patches) {
+      const auto [added, isNew] = _Patches.emplace(face, Patch(changes, face));
+      added->second.first = _Count;
+      _Count += Patch::UNKNOWNS;
+      _Shapes[face] = added->second.Old();
+    }
+    _Moves = Eigen::VectorXd::Zero(3 * _Count);
+  }
+  bool Run();
+  Handle(Geom_BSplineSurface) ShapeOf(int face) const { return _Shapes.at(face); }
+
+ private:
+  struct Place {
+    gp_Pnt point;
+    gp_Vec u, v;
+  };
+  Place At(int face, const gp_Pnt2d& at) const {
+    Place place;
+    _Shapes.at(face)->D1(at.X(), at.Y(), place.point, place.u, place.v);
+    return place;
+  }
+  enum class Part { Value, U, V };
+  void Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor);
+  void Demand(double wanted);  // ends a row of terms
+  void Touch(int link, int patch, int other);
+  void Join(int link);
+  void Meet(const TopoDS_Vertex& corner, int link, int patch);
+  void ResistBending(int first);
+  void Gather();
+  void Solve();
+  bool AreTame() const;
+
+  FaceChanges& _Changes;
+  std::map<int, Patch> _Patches;
+  std::map<int, Handle(Geom_BSplineSurface)> _Shapes;
+  std::map<int, CurvePiece> _Guides;
+  std::vector<Eigen::Triplet<double>> _Terms;
+  std::vector<double> _Wanted;
+  Eigen::VectorXd _Moves;
+  int _Count = 0;
+  double _Stiffness = 1;
+  double _Gap = 0, _Bend = 0;  // the worst that is left
+};
+
+void Shaping::Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor) {
+  const int first = _Patches.at(face).first;
+  for (const auto& [unknown, each] : shares) {
+    const double share = factor * (part == Part::Value ? each.value : part == Part::U ? each.u : each.v);
+    for (int axis : {0, 1, 2})
+      if (const double value = share * direction.Coord(axis + 1))
+        _Terms.emplace_back(_Wanted.size(), 3 * (first + unknown) + axis, value);
+  }
+}
+
+void Shaping::Demand(double wanted) {
+  _Wanted.push_back(wanted);
+}
+
+constexpr std::array FRACTIONS = {0., 0.04, 0.12, 0.21, 0.3, 0.4, 0.5, 0.6, 0.7, 0.79, 0.88, 0.96, 1.};
+
+// The patch touches its neighbour as well as it did before. Where they meet at an angle only the border counts.
+void Shaping::Touch(int link, int face, int other) {
+  const Patch& patch = _Patches.at(face);
+  for (double fraction : FRACTIONS) {
+    const gp_Pnt2d at = _Changes.OldParameter(link, face, fraction);
+    const Place now = At(face, at);
+    gp_Pnt point;
+    gp_Vec u, v;
+    patch.Old()->D1(at.X(), at.Y(), point, u, v);
+    const Sheet::Foot before = _Changes.OldSheetOf(other).FootNear(point, _Changes.OldParameter(link, other, fraction)),
+                      foot = _Changes.SheetOf(other).FootNear(now.point, _Changes.HintFor(link, other, fraction));
+    const Shares shares = patch.At(at);
+    const gp_Vec moved(point, now.point);
+    const double gap = foot.distance - before.distance;
+    Term(face, shares, Part::Value, foot.normal, 1);
+    Demand(moved.Dot(foot.normal) - gap);
+    _Gap = std::max(_Gap, std::abs(gap));
+    if (!_Changes.IsSmooth(link)) continue;
+    for (const auto& [part, old, next] : {std::tuple{Part::U, u, now.u}, std::tuple{Part::V, v, now.v}}) {
+      if (old.Magnitude() < 1e-9) continue;
+      const double bend = (next.Dot(foot.normal) - old.Dot(before.normal)) / old.Magnitude();
+      const double factor = 0.1 * patch.Reach() / old.Magnitude();
+      Term(face, shares, part, foot.normal, factor);
+      Demand(factor * (next - old).Dot(foot.normal) - 0.1 * patch.Reach() * bend);
+      _Bend = std::max(_Bend, std::abs(bend));
+    }
+  }
+}
+
+// Two patches stay together along their border and bend together across it.
+void Shaping::Join(int link) {
+  const int first = _Changes.Link(link).first, second = _Changes.Link(link).second;
+  const Patch &one = _Patches.at(first), &two = _Patches.at(second);
+  for (double fraction : FRACTIONS) {
+    const gp_Pnt2d atOne = _Changes.OldParameter(link, first, fraction),
+                   atTwo = _Changes.OldParameter(link, second, fraction);
+    const Shares onOne = one.At(atOne), onTwo = two.At(atTwo);
+    const gp_Vec apart(At(first, atOne).point, At(second, atTwo).point),
+        before(one.Old()->Value(atOne.X(), atOne.Y()), two.Old()->Value(atTwo.X(), atTwo.Y()));
+    _Gap = std::max(_Gap, (apart - before).Magnitude());
+    gp_Pnt point, other;
+    gp_Vec u, v, s, t;
+    one.Old()->D1(atOne.X(), atOne.Y(), point, u, v);
+    two.Old()->D1(atTwo.X(), atTwo.Y(), other, s, t);
+    for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp::DZ()}) {
+      Term(first, onOne, Part::Value, axis, 1);
+      Term(second, onTwo, Part::Value, axis, -1);
+      Demand(0);
+    }
+    if (!_Changes.IsSmooth(link)) continue;
+    // A direction across the border, in the parameters of both.
+    const gp_Vec normal = u.Crossed(v);
+    const double near = std::max(0., fraction - 0.01), far = std::min(1., fraction + 0.01);
+    const gp_Vec along(_Changes.OldPoint(link, near), _Changes.OldPoint(link, far));
+    if (normal.Magnitude() < 1e-12 || s.Crossed(t).Magnitude() < 1e-12) continue;  // at a tip
+    const gp_Vec across = normal.Normalized().Crossed(along).Normalized();
+    const auto inParameters = [&](const gp_Vec& a, const gp_Vec& b) {
+      const double aa = a.Dot(a), ab = a.Dot(b), bb = b.Dot(b), determinant = aa * bb - ab * ab;
+      const double onA = across.Dot(a), onB = across.Dot(b);
+      return gp_Vec2d((bb * onA - ab * onB) / determinant, (aa * onB - ab * onA) / determinant);
+    };
+    const gp_Vec2d inOne = inParameters(u, v), inTwo = inParameters(s, t);
+    const double reach = 0.1 * std::min(one.Reach(), two.Reach());
+    for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp::DZ()}) {
+      Term(first, onOne, Part::U, axis, reach * inOne.X());
+      Term(first, onOne, Part::V, axis, reach * inOne.Y());
+      Term(second, onTwo, Part::U, axis, -reach * inTwo.X());
+      Term(second, onTwo, Part::V, axis, -reach * inTwo.Y());
+      Demand(0);
+    }
+  }
+}
+
+// Where two other faces run into each other smoothly, the patch has its corner on their border.
+void Shaping::Meet(const TopoDS_Vertex& corner, int link, int face) {
+  const Patch& patch = _Patches.at(face);
+  for (int border : _Changes.graph.LinksAt(corner)) {
+    const FaceGraph::Link& edge = _Changes.Link(border);
+    if (_Patches.contains(edge.first) || _Patches.contains(edge.second) || !_Changes.IsSmooth(border)) continue;
+    const bool isChanged = _Changes.Of(edge.first) || _Changes.Of(edge.second);
+    const auto [found, isNew] = _Guides.try_emplace(border);
+    if (isNew) found->second = isChanged ? TouchingCurve(_Changes, border) : _Changes.OldCurve(border);
+    const gp_Pnt2d at = _Changes.OldParameter(link, face, _Changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1);
+    const gp_Pnt now = At(face, at).point;
+    const gp_Pnt old = patch.Old()->Value(at.X(), at.Y());
+    gp_Pnt on;
+    gp_Vec tangent;
+    found->second.curve->D1(NearestParameter(found->second, now), on, tangent);
+    // As far beside it as before.
+    on.Translate(gp_Vec(_Changes.OldPoint(border, _Changes.EndsOf(border)[0].IsSame(corner) ? 0 : 1), old));
+    const gp_Ax2 across(on, tangent);
+    for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
+      Term(face, patch.At(at), Part::Value, axis, 3);
+      Demand(3 * gp_Vec(old, on).Dot(axis));
+      _Gap = std::max(_Gap, std::abs(gp_Vec(now, on).Dot(axis)));
+    }
+  }
+}
+
+void Shaping::Gather() {
+  _Terms.clear(), _Wanted.clear();
+  _Gap = _Bend = 0;
+  for (const auto& [face, patch] : _Patches) {
+    for (int link : _Changes.graph.LinksOf(face)) {
+      const int other = _Changes.graph.Across(link, face);
+      if (!_Patches.contains(other)) {
+        Touch(link, face, other);
+        for (const TopoDS_Vertex& end : _Changes.EndsOf(link)) Meet(end, link, face);
+      } else if (_Changes.Link(link).first == face) {
+        Join(link);
+      }
+    }
+    ResistBending(patch.first);
+  }
+}
+
+// No row of the net bends needlessly, and from step to step nothing goes far: a patch could slide along its neighbours.
+void Shaping::ResistBending(int first) {
+  constexpr int NET = Patch::NET;
+  const double stiffness = _Stiffness * SPANS * SPANS / NET, stickiness = std::max(0.1 * _Stiffness, STICKINESS) / NET;
+  for (int i = 0; i < NET; i++)
+    for (int j = 0; j < NET; j++)
+      for (int axis : {0, 1, 2}) {
+        const int at = 3 * (first + i * NET + j) + axis;
+        for (const auto& [place, next] : {std::pair{i, 3 * NET}, std::pair{j, 3}}) {
+          if (place == 0 || place == NET - 1) continue;
+          for (const auto& [column, share] : {std::pair{at - next, 1}, std::pair{at, -2}, std::pair{at + next, 1}})
+            _Terms.emplace_back(_Wanted.size(), column, stiffness * share);
+          Demand(0);
+        }
+        _Terms.emplace_back(_Wanted.size(), at, stickiness);
+        Demand(stickiness * _Moves(at));
+      }
+}
+
+void Shaping::Solve() {
+  Eigen::SparseMatrix<double> matrix(_Wanted.size(), 3 * _Count);
+  matrix.setFromTriplets(_Terms.begin(), _Terms.end());
+  const Eigen::VectorXd wanted = Eigen::Map<const Eigen::VectorXd>(_Wanted.data(), _Wanted.size());
+  const Eigen::SparseMatrix<double> squared = matrix.transpose() * matrix;
+  const Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>> solver(squared);
+  if (solver.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
+  _Moves = solver.solve(matrix.transpose() * wanted);
+  for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
+}
+
+// No patch folds or bulges.
+bool Shaping::AreTame() const {
+  constexpr int TRIED = 9;
+  for (const auto& [face, patch] : _Patches) {
+    double u1, u2, v1, v2;
+    patch.Old()->Bounds(u1, u2, v1, v2);
+    for (int i = 0; i < TRIED * TRIED; i++) {
+      const gp_Pnt2d at(u1 + (u2 - u1) * (i % TRIED + 0.5) / TRIED, v1 + (v2 - v1) * (i / TRIED + 0.5) / TRIED);
+      gp_Pnt point;
+      gp_Vec u, v;
+      patch.Old()->D1(at.X(), at.Y(), point, u, v);
+      const Place now = At(face, at);
+      const gp_Vec before = u.Crossed(v), after = now.u.Crossed(now.v);
+      if (after.Dot(before) < 0.8 * after.Magnitude() * before.Magnitude()) return false;
+    }
+  }
+  return true;
+}
+
+// Ever softer, until it gets no better.
+bool Shaping::Run() {
+  std::map<int, Handle(Geom_BSplineSurface)> best;
+  double least = RealLast();
+  for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
+    Gather();
+    worse = _Gap > 0.9 * least ? worse + 1 : 0;
+    const bool areTame = AreTame();
+    if (_Gap < least && _Bend < SMOOTH && areTame) least = _Gap, best = _Shapes;
+    if (_Gap < LengthTolerance / 50 && _Bend < SMOOTH / 10 && areTame) return true;
+    Solve();
+    _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
+  }
+  _Shapes = best;
+  return least < LengthTolerance / 5;
+}
+
+}  // namespace
+
+bool ShapePatches(FaceChanges& changes, const std::set<int>& patches) {
+  Shaping shaping(changes, patches);
+  if (!shaping.Run()) return false;
+  for (int face : patches) {
+    const Handle(Geom_Surface) next = shaping.ShapeOf(face);
+    const Sheet old = changes.OldSheetOf(face);
+    const BorderPlaces known(changes, face);
+    const auto carry = [old, next, known](const gp_Pnt& point) {
+      const gp_Pnt2d at = old.FootOf(point, known.Nearest(point)).parameter;
+      return next->Value(at.X(), at.Y());
+    };
+    changes.Set(face, {{next, {}}, carry, true, {}, true});
+    for (int link : changes.graph.LinksOf(face)) changes.TakeAsSmooth(link);  // also where two meet at an angle
+  }
+  return true;
+}

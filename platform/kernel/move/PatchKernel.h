@@ -1,0 +1,11 @@
+#pragma once
+// Free-form patches between fillets. They have no radius that could be kept: where the faces around them change, they
+// are shaped anew, so that they still touch all of them.
+
+#include <set>
+
+#include "ChangeKernel.h"
+
+// The other faces have their new surfaces already. A patch keeps its borders in its own parameters. False, and nothing
+// changed, when the patches cannot get smooth.
+bool ShapePatches(FaceChanges& changes, const std::set<int>& patches);
