@@ -366,6 +366,16 @@ TEST_F(RenovationTest, ShowsItsFindingsAsBodiesWhileTheOperatorLives) {
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
+TEST_F(RenovationTest, LeavesNothingBehindButItsResult) {
+  ZavBody* body = UpperCorner(scene);
+  ZavListPtrZavBody before, after;
+  scene.factory.GetBodies(before);
+  const Renovation op = Create(body, ZavRmbMode_Renovation, 2);
+  ASSERT_EQ(op->Run(), 0);
+  scene.factory.GetBodies(after);
+  EXPECT_EQ(after.Difference(before), ZavListPtrZavBody{op->GetResult()});
+}
+
 TEST_F(RenovationTest, ARecordGivesTheSame) {
   const Renovation op = Create(LeaningEnd(scene), ZavRmbMode_Renovation, 3);
   op->AllowUsageOfCanonicalDirections();

@@ -10,6 +10,7 @@ class ZavSurface;
 class ZavBldRmbFac : public ZavRmbObj {
  public:
   ZavBldRmbFac(ZavRmbContainer* container, ZavSpcRmbFac* target);
+  ~ZavBldRmbFac() override;
   ZavSpcRmbFac* GetSpc() const { return _Target; }
 
   // Planes, cones and round faces that are right already keep the surface of their largest piece; other cylinders,
@@ -18,7 +19,7 @@ class ZavBldRmbFac : public ZavRmbObj {
   ZavSurface* GetSurface() const { return _Surface; }
   bool IsSurfaceRebuilt() const;
   // A new surface for a step on the way to the final one.
-  ZavSurface* CreateSurface(const ZavSpcRmbFac::Geometry& geometry) const;
+  ZavSurface* CreateSurface(const ZavSpcRmbFac::Geometry& geometry);  // goes with the builder
 
   ZavFace* GetFace() const { return _Face; }  // null until built
   void SetFace(ZavFace* face) { _Face = face; }
@@ -26,5 +27,7 @@ class ZavBldRmbFac : public ZavRmbObj {
  private:
   ZavSpcRmbFac* _Target;
   ZavSurface* _Surface = nullptr;
+  ZavGeoFactory* _Factory;
+  ZavListPtr<ZavSurface> _Made;
   ZavFace* _Face = nullptr;
 };

@@ -37,6 +37,7 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
   static void RequireEnabled();
   static void SetTolerance(double& field, double value);
   void Init();
+  void ReleaseModel();
 
   // --- The solid as it is ---------------------------------------------------------------------------------------
   void Diagnose();

@@ -6,8 +6,13 @@
 #include "ZavTopRmbFac.h"
 
 ZavBldRmbFac::ZavBldRmbFac(ZavRmbContainer* container, ZavSpcRmbFac* target)
-    : ZavRmbObj(container, ZavRmbContainer::FaceRebuild), _Target(target) {
+    : ZavRmbObj(container, ZavRmbContainer::FaceRebuild), _Target(target), _Factory(container->GetFactory()) {
   target->SetRebuildFace(this);
+}
+
+// What the result lies on stays.
+ZavBldRmbFac::~ZavBldRmbFac() {
+  for (ZavSurface* surface : _Made) _Factory->Remove(surface);
 }
 
 bool ZavBldRmbFac::IsSurfaceRebuilt() const {
@@ -20,19 +25,20 @@ void ZavBldRmbFac::BuildSpcGeo() {
   _Surface = isNew ? CreateSurface(_Target->GetGeometry()) : _Target->GetSeed()->GetSurface();
 }
 
-ZavSurface* ZavBldRmbFac::CreateSurface(const ZavSpcRmbFac::Geometry& geometry) const {
-  ZavGeoFactory* factory = GetFactory();
+ZavSurface* ZavBldRmbFac::CreateSurface(const ZavSpcRmbFac::Geometry& geometry) {
   if (_Target->IsSphere()) {  // poles stay outside the face
     ZavMathAxis axis;
     if (!_Target->GetSeed()->GetSurface()->GetAxisSystem(axis)) ThrowInvalidInput();
     axis.SetOrigin(geometry.origin);
-    return factory->CreateSphere(axis, geometry.radius);
+    _Made.Append(_Factory->CreateSphere(axis, geometry.radius));
+    return _Made[_Made.Size()];
   }
   // Surfaces begin on the far side of the axis, so that the face does not run over their beginning.
   const ZavMathDirection& along = geometry.direction;
   const ZavMathPoint inside = _Target->GetSeed()->GetInnerPoint();
   const ZavMathDirection away = ZavMathLine(geometry.origin, along).Project(inside) - inside;
   const ZavMathAxis axis(geometry.origin, away, along.Cross(away), along);
-  return _Target->IsTorus() ? factory->CreateTorus(axis, geometry.radius, geometry.minorRadius)
-                            : factory->CreateCylinder(axis, geometry.radius);
+  _Made.Append(_Target->IsTorus() ? _Factory->CreateTorus(axis, geometry.radius, geometry.minorRadius)
+                                  : _Factory->CreateCylinder(axis, geometry.radius));
+  return _Made[_Made.Size()];
 }

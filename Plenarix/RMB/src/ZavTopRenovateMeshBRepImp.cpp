@@ -11,6 +11,8 @@
 
 #define THROW(Kind) throw ZavTopOpIntError(ZavTopOpIntError::Kind, __FILE__, __LINE__)
 
+using Imp = ZavTopRenovateMeshBRepImp;
+
 namespace {
 
 const std::string Banner = "\n" + std::string(91, '=');
@@ -37,10 +39,8 @@ ZavTopRenovateMeshBRepImp::ZavTopRenovateMeshBRepImp(ZavGeoFactory* factory, con
 }
 
 ZavTopRenovateMeshBRepImp::~ZavTopRenovateMeshBRepImp() {
-  _Container.reset();
   if (!_KeepsBodies)
     for (ZavBody* body : _DebugBodies) GetFactory()->Remove(body);
-  if (_WorkingBody && _WorkingBody != _Body) GetFactory()->Remove(_WorkingBody);
   if (!_ShowsTimes) return;
   _WholeTime.Stop();
   ZavHoxOutput& out = ZavHoxOutput::GetOut();
@@ -88,8 +88,16 @@ void ZavTopRenovateMeshBRepImp::SetTolerance(double& field, double value) {
 
 // --- Run --------------------------------------------------------------------------------------------------------
 
+// However a run ends, the result stands for itself.
+void ZavTopRenovateMeshBRepImp::ReleaseModel() {
+  _Container.reset();
+  if (_WorkingBody != _Body) GetFactory()->Remove(_WorkingBody);
+  _WorkingBody = nullptr;
+}
+
 int ZavTopRenovateMeshBRepImp::RunOperator() {
   RequireEnabled();
+  const std::unique_ptr<Imp, void (*)(Imp*)> release(this, [](Imp* run) { run->ReleaseModel(); });
   const ZavTopHealPerf::Run timed(&_RunTime);
   SetResult(nullptr);
   Init();

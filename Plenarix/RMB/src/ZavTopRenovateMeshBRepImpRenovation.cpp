@@ -113,8 +113,7 @@ ZavBody* Imp::Renew(ZavBody* body, ZavHoxJournalList& steps, const ZavListPtrZav
   ZavTopData data(GetSoftwareConfiguration(), &steps);
   const auto renewal = ZavCreateRenewFacesOperator(GetFactory(), &data, body);
   renewal->SetTolerances(100 * GetFactory()->GetResolution(), GetFactory()->GetTolerance()->GetAngle());
-  ZavListPtr<ZavSurface> made;
-  for (const ZavBldRmbFac* face : _Container->GetBldFacs()) {
+  for (ZavBldRmbFac* face : _Container->GetBldFacs()) {
     ZavListPtrZavFace pieces;
     for (const ZavTopRmbFac* piece : face->GetSpc()->GetFaces())
       pieces.AppendIfAbsent(ImageOf(piece->GetCell(), steps, body));
@@ -122,13 +121,11 @@ ZavBody* Imp::Renew(ZavBody* body, ZavHoxJournalList& steps, const ZavListPtrZav
     for (const ZavSpcRmbFac* joint : joints)
       if (joint == face->GetSpc() || joint->GetFillets().Contains(face->GetSpc())) {
         surface = face->CreateSurface(face->GetSpc()->GetGeometryWithRadius(joint->GetMeasuredFilletRadius()));
-        made.Append(surface);
         break;
       }
     renewal->Append(pieces, surface);
   }
   if (renewal->Run() != 0 || !renewal->GetResult()) THROW(BadTopology);
-  for (ZavSurface* surface : made) GetFactory()->Remove(surface);
   return renewal->GetResult();
 }
 
