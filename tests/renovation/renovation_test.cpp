@@ -154,6 +154,9 @@ struct Case {
   std::optional<Round> round = {};
   bool canonical = false;
 };
+void PrintTo(const Case& each, std::ostream* out) {
+  *out << each.name;
+}
 
 class CleanSolid : public RenovationTest, public testing::WithParamInterface<Case> {};
 
