@@ -3,6 +3,7 @@
 #include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFeat_SplitShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -93,6 +94,12 @@ ConvertedSolid& ConvertedSolid::Turn(const ZavMathPoint& at, const ZavMathPoint&
 
 ConvertedSolid& ConvertedSolid::SetRadius(const ZavMathPoint& at, double radius) {
   Handle(Geom_CylindricalSurface)::DownCast(SurfaceAt(at))->SetRadius(radius);
+  return *this;
+}
+
+ConvertedSolid& ConvertedSolid::DescribeAsFreeForms() {
+  ReachFaces(_Shape);
+  _Shape = BRepBuilderAPI_NurbsConvert(_Shape).Shape();
   return *this;
 }
 

@@ -20,6 +20,7 @@ class ConvertedSolid {
   ConvertedSolid& Shift(const ZavMathPoint& at, const ZavMathVector& by);
   ConvertedSolid& Turn(const ZavMathPoint& at, const ZavMathPoint& about, const ZavMathVector& axis, double degrees);
   ConvertedSolid& SetRadius(const ZavMathPoint& at, double radius);  // of a cylinder
+  ConvertedSolid& DescribeAsFreeForms();  // planes, cylinders, lines … all as splines; comes last
   ZavBody* Put(Scene& scene);
 
  private:

@@ -31,12 +31,17 @@ ZavBody* SplitTop(Scene& scene) {
   return SplitTop(scene, 0.02);
 }
 
-ZavBody* FilletInStrips(Scene& scene) {
+ConvertedSolid StripsOfFillet(Scene& scene) {
   return ConvertedSolid(scene.Filleted(Clean(scene), {{50, 0, 40}}, 5))
       .Split({50, 1.4645, 38.5355}, {0, 5, 35}, {0, 1, 1})
       .SetRadius({50, 0.2, 36}, 4.999)
-      .SetRadius({50, 4, 39.8}, 5.001)
-      .Put(scene);
+      .SetRadius({50, 4, 39.8}, 5.001);
+}
+ZavBody* FilletInStrips(Scene& scene) {
+  return StripsOfFillet(scene).Put(scene);
+}
+ZavBody* FreeFormStrips(Scene& scene) {
+  return StripsOfFillet(scene).DescribeAsFreeForms().Put(scene);
 }
 
 ZavBody* TurnedFillet(Scene& scene) {
@@ -57,11 +62,14 @@ ConvertedSolid RoundEndInTwo(Scene& scene, const ZavMathVector& across) {
   const ZavBody* end = scene.Cut(scene.Cylinder(100, 30, 30, 40), scene.Block({60, -5, -1}, {100, 65, 41}));
   return ConvertedSolid(scene.Joined(Clean(scene), end)).Split({130, 30, 20}, {100, 30, 0}, across);
 }
+ConvertedSolid TwoQuarters(Scene& scene) {
+  return RoundEndInTwo(scene, {0, 1, 0}).Shift({121, 8.8, 20}, {-0.01, 0, 0}).Shift({121, 51.2, 20}, {0.01, 0, 0});
+}
 ZavBody* QuartersApart(Scene& scene) {
-  return RoundEndInTwo(scene, {0, 1, 0})
-      .Shift({121, 8.8, 20}, {-0.01, 0, 0})
-      .Shift({121, 51.2, 20}, {0.01, 0, 0})
-      .Put(scene);
+  return TwoQuarters(scene).Put(scene);
+}
+ZavBody* FreeFormQuarters(Scene& scene) {
+  return TwoQuarters(scene).DescribeAsFreeForms().Put(scene);
 }
 ZavBody* LeaningEnd(Scene& scene) {
   return RoundEndInTwo(scene, {1, 3, 0})
@@ -188,6 +196,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"TwoLegs", TwoLegs, {0}, 10, 24, 16, 216016},
                     Case{"FilletInStrips", FilletInStrips, all, 7, 15, 10, 239463.495, fillet},
                     Case{"QuartersApart", QuartersApart, all, 6, 12, 8, 296548.668, end},
+                    Case{"FreeFormStrips", FreeFormStrips, {0, 2}, 7, 15, 10, 239463.495, fillet},
+                    Case{"FreeFormQuarters", FreeFormQuarters, {0, 2}, 6, 12, 8, 296548.668, end},
                     Case{"TurnedFillet", TurnedFillet, touching, 7, 15, 10, 239463.495, fillet},
                     Case{"TurnedInnerFillet", TurnedInnerFillet, touching, 9, 21, 14, 120536.505,
                          Round{{50, 21.4645, 11.4645}, {0, 25, 15}, alongX, 5}},

@@ -14,7 +14,7 @@ class ZavBldRmbFac : public ZavRmbObj {
   ZavSpcRmbFac* GetSpc() const { return _Target; }
 
   // Planes, cones and round faces that are right already keep the surface of their largest piece; other cylinders,
-  // balls and tori get a new one.
+  // balls and tori get a new one. Free forms that are such surfaces are described as what they are.
   void BuildSpcGeo();
   ZavSurface* GetSurface() const { return _Surface; }
   bool IsSurfaceRebuilt() const;

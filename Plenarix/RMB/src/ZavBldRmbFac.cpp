@@ -20,9 +20,15 @@ bool ZavBldRmbFac::IsSurfaceRebuilt() const {
 }
 
 void ZavBldRmbFac::BuildSpcGeo() {
-  const bool isRound = _Target->IsCylinder() || _Target->IsSphere() || _Target->IsTorus();
-  const bool isNew = isRound && (_Target->IsMultiFace() || _Target->IsSwitched());
-  _Surface = isNew ? CreateSurface(_Target->GetGeometry()) : _Target->GetSeed()->GetSurface();
+  _Surface = _Target->GetSeed()->GetSurface();
+  const bool isFreeForm = _Surface->GetType() != _Surface->GetCanonicalType();
+  if (_Target->IsPlane()) {
+    if (!isFreeForm) return;
+    _Made.Append(_Factory->CreatePlane(_Target->GetPlane()));
+    _Surface = _Made[1];
+  } else if (_Target->IsCylinder() || _Target->IsSphere() || _Target->IsTorus()) {
+    if (isFreeForm || _Target->IsMultiFace() || _Target->IsSwitched()) _Surface = CreateSurface(_Target->GetGeometry());
+  }
 }
 
 ZavSurface* ZavBldRmbFac::CreateSurface(const ZavSpcRmbFac::Geometry& geometry) {

@@ -4,14 +4,23 @@
 #include <BRepCheck_Analyzer.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <map>
+#include <numbers>
 #include <set>
 
+#include "CrossingKernel.h"
 #include "InputGuard.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
@@ -36,8 +45,25 @@ std::vector<TopoDS_Edge> SeamsOf(const FaceGraph& graph, const std::vector<TopoD
   return seams;
 }
 
-KernelResult MergePieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
+// Merges across some edges; of the corners only those at their ends may go.
+KernelResult MergeAcross(const TopoDS_Shape& solid, const TopTools_MapOfShape& open, bool faces,
                          const PieceTolerance& within) {
+  InputGuard guard(solid);
+  ShapeUpgrade_UnifySameDomain unify(solid, true, faces, false);
+  unify.SetLinearTolerance(within.distance);
+  unify.SetAngularTolerance(within.angle);
+  for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
+    for (TopExp_Explorer it(solid, type); it.More(); it.Next())
+      if (!open.Contains(it.Current())) unify.KeepShape(it.Current());
+  unify.Build();
+  KernelResult merged;
+  merged.shape = unify.Shape();
+  merged.history = unify.History();
+  return guard.Separated(merged);
+}
+
+KernelResult MergePieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
+                         const PieceTolerance& within, std::vector<gp_Pnt>& corners) {
   KernelResult result;
   result.shape = solid;
   const FaceGraph graph(solid);
@@ -46,26 +72,62 @@ KernelResult MergePieces(const TopoDS_Shape& solid, const std::vector<FaceRenewa
     if (renewal.pieces.size() < 2) continue;
     for (const TopoDS_Edge& seam : SeamsOf(graph, renewal.pieces)) {
       open.Add(seam);
-      for (TopoDS_Iterator end(seam); end.More(); end.Next()) open.Add(end.Value());
+      for (TopoDS_Iterator end(seam); end.More(); end.Next())
+        if (open.Add(end.Value())) corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(end.Value())));
     }
   }
   if (open.IsEmpty()) return result;
-
-  InputGuard guard(solid);
-  ShapeUpgrade_UnifySameDomain unify(solid, true, true, false);
-  unify.SetLinearTolerance(within.distance);
-  unify.SetAngularTolerance(within.angle);
-  for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
-    for (TopExp_Explorer it(solid, type); it.More(); it.Next())
-      if (!open.Contains(it.Current())) unify.KeepShape(it.Current());
-  unify.Build();
-  result.shape = unify.Shape();
-  result.history = unify.History();
-  result = guard.Separated(result);
+  result = MergeAcross(solid, open, true, within);
   for (const FaceRenewal& renewal : renewals)
     if (ImagesOf(renewal.pieces, *result.history).size() != 1)
       throw KernelFailure("The pieces do not become one face.", CulpritsOf(renewal.pieces));
   return result;
+}
+
+// Corners that only pieces had, in the middle of an edge that was too rough to be seen as one before.
+KernelResult WithoutLoneCorners(const TopoDS_Shape& solid, const std::vector<gp_Pnt>& corners,
+                                const PieceTolerance& within) {
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapesAndUniqueAncestors(solid, TopAbs_VERTEX, TopAbs_EDGE, edges);
+  TopTools_MapOfShape open;
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const gp_Pnt at = BRep_Tool::Pnt(TopoDS::Vertex(edges.FindKey(i)));
+    const auto isThere = [&](const gp_Pnt& corner) { return corner.Distance(at) < within.distance; };
+    if (edges(i).Extent() != 2 || std::none_of(corners.begin(), corners.end(), isThere)) continue;
+    open.Add(edges.FindKey(i));
+    for (const TopoDS_Shape& edge : edges(i)) open.Add(edge);
+  }
+  KernelResult result;
+  result.shape = solid;
+  return open.IsEmpty() ? result : MergeAcross(solid, open, false, {LengthTolerance, SmoothAngle});
+}
+
+// Free forms that are planes, cylinders and so on have ends, and do not tell the kernel that others continue them.
+Handle(Geom_Surface) SimpleSurfaceOf(const TopoDS_Face& face) {
+  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
+  if (surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return {};
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) return {};  // a pole belongs to the form that it is on
+  const SurfaceForm form = FormOf(face);
+  // Round surfaces begin on the far side of their axis.
+  gp_Ax3 frame(form.frame.Ax2());  // never left-handed
+  const gp_Vec away(PointAt(face, InnerParameter(face)), frame.Location());
+  const gp_Vec across = away - away.Dot(frame.Direction()) * gp_Vec(frame.Direction());
+  if (across.Magnitude() > LengthTolerance && form.kind != SurfaceKind::Sphere) frame.SetXDirection(across);
+  switch (form.kind) {
+    case SurfaceKind::Plane:
+      return new Geom_Plane(frame);
+    case SurfaceKind::Cylinder:
+      return new Geom_CylindricalSurface(frame, form.radius);
+    case SurfaceKind::Cone:
+      return new Geom_ConicalSurface(frame, form.halfAngle, form.radius);
+    case SurfaceKind::Sphere:
+      return new Geom_SphericalSurface(frame, form.radius);
+    case SurfaceKind::Torus:
+      return new Geom_ToroidalSurface(frame, form.radius, form.minorRadius);
+    default:
+      return {};
+  }
 }
 
 // Whether the face lies on that surface already.
@@ -114,7 +176,8 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
   for (const SurfaceChange& change : changes) {
     const Handle(Geom_Surface) next = Aligned(change.face, change.surface);
     const Sheet sheet(next);
-    const gp_Pnt2d inside = sheet.FootOf(PointAt(change.face, InnerParameter(change.face)), {}).parameter;
+    const gp_Pnt2d halfRound(std::numbers::pi, 0);  // where the parameters of a round surface do not begin again
+    const gp_Pnt2d inside = sheet.FootOf(PointAt(change.face, InnerParameter(change.face)), halfRound).parameter;
     const TopoDS_Face face = TopoDS::Face(copy.ModifiedShape(change.face).Oriented(TopAbs_FORWARD));
     TopLoc_Location place;
     const Handle(Geom_Surface) old = BRep_Tool::Surface(face, place);
@@ -149,15 +212,46 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
   return result;
 }
 
+// Describes free forms as what they are; pieces of one face get the surface that they are to have. False when there are
+// none, and when the solid does not bear it.
+bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
+  std::vector<SurfaceChange> changes;
+  for (const FaceRenewal& renewal : renewals)
+    for (const TopoDS_Face& piece : renewal.pieces)
+      if (const auto simple = SimpleSurfaceOf(piece); !simple.IsNull())
+        // Each has its own copy: the kernel takes an edge between two pieces of one surface for a seam.
+        changes.push_back(
+            {piece, renewal.pieces.size() > 1 ? Handle(Geom_Surface)::DownCast(renewal.surface->Copy()) : simple});
+  if (changes.empty()) return false;
+  try {
+    result.Then(PutUnder(result.shape, changes));
+    return true;
+  } catch (const KernelFailure&) {
+    return false;
+  }
+}
+
 }  // namespace
 
 KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
                         const PieceTolerance& within) {
-  KernelResult result = MergePieces(solid, renewals, within);
+  KernelResult result;
+  result.shape = solid;
+  const auto isRight = [](const FaceRenewal& renewal) {
+    return renewal.pieces.size() == 1 && LiesOn(renewal.pieces.front(), renewal.surface);
+  };
+  if (std::all_of(renewals.begin(), renewals.end(), isRight)) return result;
+
+  const bool hadFreeForms = Simplify(result, renewals);
+  std::vector<FaceRenewal> next = renewals;
+  for (FaceRenewal& renewal : next) renewal.pieces = ImagesOf(renewal.pieces, *result.history);
+
+  std::vector<gp_Pnt> corners;
+  result.Then(MergePieces(result.shape, next, within, corners));
   std::vector<SurfaceChange> changes;
   for (const FaceRenewal& renewal : renewals) {
     const TopoDS_Face face = ImagesOf(renewal.pieces, *result.history).front();
-    if (!LiesOn(face, renewal.surface)) changes.push_back({face, renewal.surface});
+    if (hadFreeForms || !LiesOn(face, renewal.surface)) changes.push_back({face, renewal.surface});
   }
   if (changes.empty()) return result;
   try {
@@ -165,5 +259,6 @@ KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
   } catch (const KernelFailure&) {
     result.Then(PutUnder(result.shape, changes));
   }
+  result.Then(WithoutLoneCorners(result.shape, corners, within));
   return result;
 }
