@@ -53,6 +53,8 @@ class ZavDynEdgeFilletRibbon : public ZavDynFilletRibbon {
   void SetFilletRadiusType(int type) { _RadiusType = type; }
   int GetFilletSectionType() const { return _SectionType; }
   double GetConicParameter() const { return _ConicParameter; }
+  // A conic begins and ends where the circle would. The parameter, between 0 and 1, says how far it reaches into the
+  // corner: 1/2 is a parabola, less an ellipse, more a hyperbola.
   void SetFilletSectionType(int type, double conicParameter = 0.5) {
     _SectionType = type, _ConicParameter = conicParameter;
   }

@@ -4,6 +4,7 @@
 
 #include "BlendKernel.h"
 #include "ChordKernel.h"
+#include "ConicKernel.h"
 #include "OperatorKernel.h"
 #include "RibbonTrackerKernel.h"
 #include "ZavTopOpIntError.h"
@@ -11,11 +12,11 @@
 namespace {
 
 FilletRibbon KernelRibbon(const ZavDynEdgeFilletRibbon& ribbon) {
-  if (ribbon.GetFilletSectionType() != ZavFilletSectionType_Circle)
-    throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   ZavListPtrZavDynFilletRadius radii = ribbon.GetRadii();
   radii.RemoveNulls();
-  if (ribbon.GetSupport().IsEmpty() || ribbon.GetSupport().Contains(nullptr) || radii.IsEmpty())
+  const bool isConic = ribbon.GetFilletSectionType() != ZavFilletSectionType_Circle;
+  const bool hasSection = !isConic || (ribbon.GetConicParameter() > 0 && ribbon.GetConicParameter() < 1);
+  if (ribbon.GetSupport().IsEmpty() || ribbon.GetSupport().Contains(nullptr) || radii.IsEmpty() || !hasSection)
     throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
   FilletRibbon result;
   for (const ZavEdge* edge : ribbon.GetSupport()) result.edges.push_back(ZavEdgeOf(*edge));
@@ -76,7 +77,11 @@ ZavBody* ZavIPJexDynAdvancedFillet::Compute() {
       if (isChord) ribbons[i] = WithRadiiOfChords(FaceGraph(ZavShapeOf(*_Body)), ribbons[i]);
       groups[steps[i]].push_back(ribbons[i]);
     }
-    return made = FilletInOrder(ZavShapeOf(*_Body), groups, _Safe);
+    std::vector<ConicRibbon> conics;
+    for (size_t i = 0; i < ribbons.size(); ++i)
+      if (_Ribbons[i].GetFilletSectionType() != ZavFilletSectionType_Circle)
+        conics.push_back({ribbons[i].edges, _Ribbons[i].GetConicParameter()});
+    return made = WithConicSections(FilletInOrder(ZavShapeOf(*_Body), groups, _Safe), conics);
   });
   if (result) ZavTellTracker(_Tracker, *GetFactory(), made, ribbons);
   return result;

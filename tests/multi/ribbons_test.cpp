@@ -240,6 +240,22 @@ TEST_F(Ribbons, NewRibbonsFollowTheNextEdit) {
   EXPECT_TRUE(IsSolid(move->GetResult(), Volume(longer), FaceCount(longer)));
 }
 
+TEST_F(Ribbons, SectionsThatAreNoCirclesComeBackAsTheyWere) {
+  auto parabola = Ribbon(block, {{50, 0, 40}, 10});
+  parabola->SetFilletSectionType(ZavFilletSectionType_Conic, 0.5);
+  const auto fillet = Fillet(block, {});
+  ASSERT_EQ(fillet->AppendRibbon(parabola.release()), S_OK);
+  ASSERT_EQ(fillet->Run(), 0);
+  EXPECT_TRUE(IsSolid(fillet->GetResult(), 240000 - 100 * 100. / 6, 7));
+  const ZavListPtrZavFace end{FaceAt(fillet->GetResult(), {100, 30, 20})};
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, fillet->GetResult(), end, By(5, 0));
+  move->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(move->Run(), 0);
+  EXPECT_TRUE(IsSolid(move->GetResult(), 252000 - 105 * 100. / 6, 7));
+  EXPECT_FALSE(move->GetLastWarning());
+}
+
 TEST_F(Ribbons, WithoutDirectEditingEdgesAreChangedAllTheSame) {
   auto fillet = Fillet(block, {{{100, 0, 20}, 5}});
   fillet->SetDRepBehavior(nullptr);

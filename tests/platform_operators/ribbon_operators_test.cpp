@@ -40,11 +40,30 @@ TEST_F(RibbonOperators, RoundEdges) {
   const auto op = ZavPJexCreateDynAdvancedFillet(&scene.factory, nullptr, block);
   op->Append({{edge}, {&tooLarge}});
   EXPECT_THROW(op->Run(), ZavTopOpInError);
-  ZavDynEdgeFilletRibbon conic({edge}, {&five});
-  conic.SetFilletSectionType(ZavFilletSectionType_Conic);
-  const auto other = ZavPJexCreateDynAdvancedFillet(&scene.factory, nullptr, block);
-  other->Append(conic);
-  EXPECT_THROW(other->Run(), ZavTopOpIntError) << "never a circle instead";
+}
+
+// A conic touches the sides where the circle would.
+TEST_F(RibbonOperators, RoundEdgesWithOtherSections) {
+  ZavBody* pin = scene.Cylinder(0, 0, 30, 50);
+  ZavDynFilletRadius five(5);
+  const auto removed = [&](ZavBody* body, const ZavListPtrZavEdge& edges, double parameter) {
+    ZavDynEdgeFilletRibbon ribbon(edges, {&five});
+    ribbon.SetFilletSectionType(ZavFilletSectionType_Conic, parameter);
+    const auto op = ZavPJexCreateDynAdvancedFillet(&scene.factory, nullptr, body);
+    op->Append(ribbon);
+    EXPECT_EQ(op->Run(), 0);
+    EXPECT_TRUE(IsValid(op->GetResult()));
+    return Volume(body) - Volume(op->GetResult());
+  };
+  const ZavListPtrZavEdge rim{EdgeNear(pin, {0, 30, 50}), EdgeNear(pin, {0, -30, 50})};
+  EXPECT_NEAR(removed(block, {edge}, std::sqrt(2) - 1), 100 * 25 * (1 - M_PI / 4), 0.01) << "a circle again";
+  EXPECT_NEAR(removed(block, {edge}, 0.5), 100 * 25. / 6, 0.01) << "a parabola";
+  EXPECT_NEAR(removed(block, {edge}, 0.7), 100 * 25 * 0.07315093, 0.01) << "a hyperbola";
+  // The centre of what the parabola leaves out lies a fifth of the radius inside the rim.
+  EXPECT_NEAR(removed(pin, rim, 0.5), 2 * M_PI * 29 * 25. / 6, 0.01);
+  EXPECT_THROW(removed(block, {edge}, 1), ZavTopOpIntError);
+  const ZavListPtrZavEdge corner{edge, EdgeNear(block, {0, 30, 40}), EdgeNear(block, {0, 0, 20})};
+  EXPECT_THROW(removed(block, corner, 0.5), ZavTopOpInError) << "never a circle instead";
 }
 
 TEST_F(RibbonOperators, RoundEdgesByTheWidthOfTheFillet) {
@@ -67,12 +86,12 @@ TEST_F(RibbonOperators, RoundEdgesByTheWidthOfTheFillet) {
     double radius, width;
   } cases[] = {{"right angle", block, {edge}, 5, 5 * std::sqrt(2)},
                {"sharp angle", wedge, {EdgeNear(wedge, {50, 0, 0})}, 2, 2 * acute},
-               {"rim", pin, {EdgeNear(pin, {0, 10, 20}), EdgeNear(pin, {0, -10, 20})}, 2, 2 * std::sqrt(2)}};
+               {"rim", pin, {EdgeNear(pin, {0, 10, 20}), EdgeNear(pin, {0, -10, 20})}, 2, 2 * std::sqrt(2)},
+               {"beside a curved face", flattened, {EdgeNear(flattened, {6, 8, 10})}, 2, 2}};
   for (const auto& [name, body, edges, radius, width] : cases)
     EXPECT_NEAR(rounded(body, edges, width, ZavFilletRadiusType_Chord),
                 rounded(body, edges, radius, ZavFilletRadiusType_Radius), 1e-3)
         << name;
-  EXPECT_THROW(rounded(flattened, {EdgeNear(flattened, {6, 8, 10})}, 2, ZavFilletRadiusType_Chord), ZavTopOpInError);
 }
 
 TEST_F(RibbonOperators, BreakEdges) {

@@ -471,8 +471,9 @@ bool IsFilletStill(const ZavBody& body, const ZavBoneFillet& fillet, const ZavLi
   const ZavBoneFillet::Definition& definition = fillet.GetDefinition();
   if (!definition.firstSupports.IsEmpty() && !TouchesSmoothly(body, faces, first)) return false;
   if (!definition.secondSupports.IsEmpty() && !TouchesSmoothly(body, faces, second)) return false;
-  return !fillet.IsConstant() || std::all_of(faces.begin(), faces.end(),
-                                             [&](const ZavFace* face) { return BendsLike(*face, fillet.GetRadius()); });
+  return !fillet.IsConstant() || definition.sectionType != 0 ||
+         std::all_of(faces.begin(), faces.end(),
+                     [&](const ZavFace* face) { return BendsLike(*face, fillet.GetRadius()); });
 }
 
 // Recognised again on its own, a chamfer must have the widths that it had.

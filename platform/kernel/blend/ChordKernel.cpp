@@ -1,10 +1,14 @@
 #include "ChordKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <TopExp.hxx>
 #include <algorithm>
 #include <cmath>
+
+#include "CrossingKernel.h"
+#include "SheetKernel.h"
 
 namespace {
 
@@ -17,19 +21,39 @@ double ChordAt(const FilletRibbon& ribbon, double share) {
   return first + (next->second - first) * (share - from) / (next->first - from);
 }
 
+// The ball that touches both sides in a section across the edge, with its two places so far apart. Newton's steps from
+// the ball that fits the flat sides which the true ones begin as.
 double RadiusFor(double chord, const FaceGraph& graph, const FaceGraph::Link& link, double fraction) {
   const TopoDS_Face sides[] = {graph.Face(link.first), graph.Face(link.second)};
   const double parameter = ParameterAt(link.edge, fraction);
-  const double halfBend = std::abs(BendAt(link.edge, sides[0], sides[1], parameter)) / 2;
+  const double bend = BendAt(link.edge, sides[0], sides[1], parameter), halfBend = std::abs(bend) / 2;
   if (halfBend < SmoothAngle) throw KernelFailure("the sides run on smoothly: there is nothing to round", {link.edge});
-  const double radius = chord / (2 * std::sin(halfBend)), reach = radius * std::tan(halfBend);
-  for (const TopoDS_Face& side : sides) {
-    const SurfacePoint at = EvaluateFace(side, ParameterOn(side, link.edge, parameter));
-    const double bow = at.CurvatureAlong(at.normal.Crossed(TangentAt(link.edge, parameter))) * reach * reach / 2;
-    if (std::abs(bow) > LengthTolerance)
-      throw KernelFailure("a fillet beside a curved face cannot be given by its width", {link.edge});
+  const gp_Pnt edge = BRepAdaptor_Curve(link.edge).Value(parameter);
+  const gp_Vec normals[] = {OutwardNormal(sides[0], edge), OutwardNormal(sides[1], edge)};
+  const gp_Dir across = normals[0].XYZ() + normals[1].XYZ(),
+               aside = gp_Dir(TangentAt(link.edge, parameter)).Crossed(across);
+  const Sheet sheets[] = {Sheet(WholeSurfaceOf(sides[0])), Sheet(WholeSurfaceOf(sides[1]))};
+  const gp_Pnt2d hints[] = {ParameterOn(sides[0], link.edge, parameter), ParameterOn(sides[1], link.edge, parameter)};
+
+  const double flat = chord / (2 * std::sin(halfBend));
+  Eigen::Vector3d at((bend > 0 ? -1 : 1) * flat / std::cos(halfBend), 0, flat);  // centre in the section, radius
+  const auto misfit = [&](const Eigen::Vector3d& ball) {
+    const gp_Pnt centre = edge.Translated(gp_Vec(across) * ball(0) + gp_Vec(aside) * ball(1));
+    const gp_Pnt first = sheets[0].FootNear(centre, hints[0]).point,
+                 second = sheets[1].FootNear(centre, hints[1]).point;
+    return Eigen::Vector3d(centre.Distance(first) - ball(2), centre.Distance(second) - ball(2),
+                           first.Distance(second) - chord);
+  };
+  for (int step = 0; step < 30; ++step) {
+    const Eigen::Vector3d off = misfit(at);
+    if (off.norm() < LengthTolerance / 100) return at(2);
+    const double reach = 1e-6 * flat;
+    Eigen::Matrix3d slopes;
+    for (int i = 0; i < 3; ++i) slopes.col(i) = (misfit(at + reach * Eigen::Vector3d::Unit(i)) - off) / reach;
+    at -= slopes.fullPivLu().solve(off);
+    if (!(at(2) > 0) || at(2) > 100 * flat) break;
   }
-  return radius;
+  throw KernelFailure("no fillet between these sides has this width", {link.edge});
 }
 
 // Where the chain of edges begins.
