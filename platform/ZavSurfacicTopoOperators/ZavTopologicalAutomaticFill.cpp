@@ -8,6 +8,7 @@
 
 #include "CombineKernel.h"
 #include "OperatorKernel.h"
+#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavCellKernel.h"
 
@@ -51,7 +52,9 @@ ZavBody* ZavTopologicalAutomaticFill::Compute() {
     const bool isSimple = _Type == ZavTopologicalFillType_analytic;
     const KernelResult result =
         _FlatFaceMode ? FillWire(wire) : FillWire(wire, contacts, through, isSimple || _CanonicalDetection);
-    const SurfaceKind kind = FormOf(TopoDS::Face(TopExp_Explorer(result.shape, TopAbs_FACE).Current())).kind;
+    const TopoDS_Face face = TopoDS::Face(TopExp_Explorer(result.shape, TopAbs_FACE).Current());
+    if (!IsSound(face, [](auto&) { return false; })) throw KernelFailure("the wire cannot be filled", {wire});
+    const SurfaceKind kind = FormOf(face).kind;
     if ((_FlatFaceMode || _Type == ZavTopologicalFillType_powerplane) && kind != SurfaceKind::Plane)
       throw KernelFailure("no plane fills the hole", {wire});
     if (isSimple && kind == SurfaceKind::Free) throw KernelFailure("no simple surface fills the hole", {wire});

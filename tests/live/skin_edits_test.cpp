@@ -8,6 +8,7 @@
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavError.h"
+#include "ZavMathBox.h"
 #include "ZavRiloShapeCloseOperator.h"
 #include "ZavRiloShapeCornerFaceOpe.h"
 #include "ZavRiloShapeExtrapolOpe.h"
@@ -118,6 +119,38 @@ TEST_F(SkinEdits, HolesAreFilled) {
   lid = ResultOf(*op);
   ASSERT_TRUE(lid);
   EXPECT_NEAR(Area(lid), 314.159, 0.001);
+}
+
+// Between borders that bend much the kernel's own fillings lose their way.
+TEST_F(SkinEdits, FillingsStayWithinTheirBorder) {
+  for (const double radius : {2, 10, 50}) {
+    ZavBody* half = Skin(scene.Cylinder(0, 0, radius, 40), {{0, radius, 20}});
+    ZavListPtrZavEdge border;
+    ZavRiloShapeUtilities::GetBorderEdgeList(half, border);
+    const auto op = ZavCreateRiloShapeFillOpe(factory, data);
+    op->AppendEdgeSet({half}, border, {0, 0, 0, 0});
+    const ZavBody* other = ResultOf(*op);
+    ASSERT_TRUE(other);
+    EXPECT_LT(Area(other), 1.01 * Area(half));
+    EXPECT_TRUE(IsValid(other));
+  }
+}
+
+// The rail is a body of its own.
+TEST_F(SkinEdits, FillingsPassThroughInnerEdges) {
+  const ZavBody *cube = scene.Block(10, 10, 10), *above = scene.Block({2, 5, 12}, {8, 20, 20});
+  ZavBody* box = Skin(cube, {{5, 0, 5}, {5, 10, 5}, {0, 5, 5}, {10, 5, 5}});
+  ZavBody* rail = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell{EdgeNear(above, {5, 5, 12})}, above);
+  const ZavListPtrZavEdge rim = Rim(box, 10), inner{EdgeNear(rail, {5, 5, 12})};
+  const ZavRawCollint flat{0};
+  const auto op = ZavCreateRiloShapeFillOpe(factory, data);
+  EXPECT_EQ(op->AppendEdgeSet({box, rail}, rim, {0, 0, 0, 0}, &inner, &flat), 1);
+  EXPECT_EQ(op->UpdateInnerEdges({inner[1], rim[1]}, {0, 0}), E_FAIL);
+  EXPECT_EQ(op->UpdateInnerEdges(inner, {0}), S_OK);
+  const ZavBody* roof = ResultOf(*op);
+  ASSERT_TRUE(roof);
+  EXPECT_EQ(FaceCount(roof), 1);
+  EXPECT_GT(roof->GetBoundingBox().GetHighLimit().GetZ(), 11.9);
 }
 
 TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {

@@ -19,6 +19,11 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <GeomConvert.hxx>
+#include <GeomFill_BSplineCurves.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Edge.hxx>
@@ -448,6 +453,45 @@ static TopoDS_Face FaceOnCommonSurface(const TopoDS_Wire& wire, const std::vecto
   return BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
 }
 
+// A free form that has lost its way leaves its border far behind.
+static bool LeavesBehind(const TopoDS_Face& face, const TopoDS_Wire& border) {
+  Bnd_Box around = BoxOf(border);
+  around.Enlarge(std::sqrt(around.SquareExtent()) / 2);
+  const Bnd_Box box = BoxOf(face);
+  return around.IsOut(box.CornerMin()) || around.IsOut(box.CornerMax());
+}
+
+// A plain blend between three or four edges, which get images on it. Null for other wires, and where it is not sound.
+static TopoDS_Face BlendBetween(const TopoDS_Wire& wire) {
+  std::vector<Handle(Geom_BSplineCurve)> sides;
+  for (TopExp_Explorer it(wire, TopAbs_EDGE); it.More(); it.Next()) {
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(it.Current()), first, last);
+    if (curve.IsNull()) return {};
+    sides.push_back(GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(curve, first, last)));
+  }
+  if (sides.size() != 3 && sides.size() != 4) return {};
+  try {
+    OCC_CATCH_SIGNALS
+    GeomFill_BSplineCurves blend;
+    sides.size() == 3 ? blend.Init(sides[0], sides[1], sides[2], GeomFill_StretchStyle)
+                      : blend.Init(sides[0], sides[1], sides[2], sides[3], GeomFill_StretchStyle);
+    for (const TopoDS_Shape& border : {TopoDS_Shape(wire), wire.Reversed()}) {
+      TopoDS_Face face;
+      BRep_Builder().MakeFace(face, blend.Surface(), LengthTolerance);
+      BRep_Builder().Add(face, border);
+      for (TopExp_Explorer it(wire, TopAbs_EDGE); it.More(); it.Next()) {
+        ShapeFix_Edge().FixAddPCurve(TopoDS::Edge(it.Current()), face, false);
+        BRepLib::SameParameter(TopoDS::Edge(it.Current()), 1e-5);
+      }
+      if (MeasureArea(face).amount > 0 && IsSound(face, [](auto&) { return false; })) return face;
+    }
+    return {};
+  } catch (const Standard_Failure&) {  // the ends of the edges are not exactly at one place
+    return {};
+  }
+}
+
 // Where a filling would have to bend far out of the wire's own plane, the kernel gives a sharp one instead.
 static bool RunsOnSmoothly(const TopoDS_Face& filling, const FillingContact& contact) {
   constexpr double MostBend = 0.05;
@@ -469,6 +513,9 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
       if (const TopoDS_Face face = FaceOnCommonSurface(wire, contacts); !face.IsNull())
         return OutcomeOf({wire}, face,
                          {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
+    const bool isFree = through.empty() && std::none_of(contacts.begin(), contacts.end(), smooth);
+    BRepBuilderAPI_Copy own(wire);
+    const TopoDS_Face blend = isFree ? BlendBetween(TopoDS::Wire(own.Shape())) : TopoDS_Face();
     BRepOffsetAPI_MakeFilling filling;
     const auto add = [&](const FillingContact& contact, bool isBorder) {
       if (!smooth(contact))
@@ -483,13 +530,17 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
     }
     for (const FillingContact& each : through) add(each, false);
     filling.Build();
+    // Between edges that bend much the kernel's fillings can lose their way.
+    if (!blend.IsNull() &&
+        (!filling.IsDone() || MeasureArea(filling.Shape()).amount > 1.02 * MeasureArea(blend).amount))
+      return OutcomeOf({wire}, blend, ImagesOf(own));
     if (!filling.IsDone()) throw KernelFailure("the wire cannot be filled", {wire});
     KernelResult result = OutcomeOf({wire}, filling);
     const auto faceOf = [](const TopoDS_Shape& shape) {
       return TopoDS::Face(TopExp_Explorer(shape, TopAbs_FACE).Current());
     };
-    const auto isSound = [&] { return IsSound(faceOf(result.shape), [](auto&) { return false; }); };
-    if (!isSound()) {
+    if (LeavesBehind(faceOf(result.shape), wire)) throw KernelFailure("the wire cannot be filled", {wire});
+    if (!IsSound(faceOf(result.shape), [](auto&) { return false; })) {
       ShapeFix_Shape repair(result.shape);
       repair.Perform();
       const Handle(ShapeBuild_ReShape) changes = repair.Context();
@@ -501,7 +552,6 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
                           },
                           [](auto&) { return TopTools_ListOfShape(); }}));
     }
-    if (!isSound()) throw KernelFailure("the wire cannot be filled", {wire});
     for (const FillingContact& contact : contacts)
       if (smooth(contact) && !RunsOnSmoothly(faceOf(result.shape), contact))
         throw KernelFailure("no face fills the wire that smoothly", {contact.edge});

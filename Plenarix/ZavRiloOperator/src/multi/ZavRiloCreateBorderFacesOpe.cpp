@@ -98,7 +98,7 @@ ZavMathPoint GetNearestPoint(const ZavBody& body, const ZavMathPoint& to) {
   for (const ZavFace* face : faces) {
     const ZavSurface& surface = *face->GetSurface();
     ZavSurParam at;
-    if (!ZavHoxCreateDistanceMinLim(to, &surface, surface.GetLimits(), at)) continue;
+    if (!ZavHoxCreateDistanceMinLim(to, &surface, face->GetSurLimits(), at)) continue;
     if (const ZavMathPoint foot = surface.EvalPoint(at); foot.DistanceTo(to) < nearest.DistanceTo(to)) nearest = foot;
   }
   return nearest;

@@ -55,6 +55,7 @@ HRESULT Impl::Update(const ZavListPtrZavEdge& edges, const ZavRawCollint& modes,
 
 void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
   cells = ZavListPtrZavCell(_Holes.At(i)->GetData().edges);
+  cells.Append(_Holes.At(i)->GetData().innerEdges);
 }
 
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
@@ -99,13 +100,13 @@ void Impl::HandOverOptions(ZavRiloShapeOperator& son) {
 }
 
 void Impl::HandOver(int i, const ZavListPtrZavCell&, ZavRiloShapeOperator& son) {
-  const Hole::Data& hole = _Holes.At(i)->GetData();
+  ZavListPtrZavCell cells;
+  GetInputCells(i, cells);
   Bodies bodies;
   for (ZavPersistentBody* body : GetInputPersistentBodies())
-    if (std::any_of(hole.edges.begin(), hole.edges.end(),
-                    [&](ZavEdge* edge) { return body->GetBody()->Contains(edge); }))
+    if (std::any_of(cells.begin(), cells.end(), [&](ZavCell* cell) { return body->GetBody()->Contains(cell); }))
       bodies.Append(body);
-  static_cast<ZavRiloShapeSingleFillOpe&>(son).GetImpl()->AppendInputData(hole, bodies);
+  static_cast<ZavRiloShapeSingleFillOpe&>(son).GetImpl()->AppendInputData(_Holes.At(i)->GetData(), bodies);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
