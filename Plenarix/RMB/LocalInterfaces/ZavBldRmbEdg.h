@@ -6,7 +6,6 @@
 class ZavBldRmbEdg : public ZavRmbObj {
  public:
   ZavBldRmbEdg(ZavRmbContainer* container, const ZavSpcRmbEdg* target);
-  const ZavSpcRmbEdg* GetSpc() const { return _Target; }
 
   // Two planes at an angle; a plane and a cylinder or torus; a cylinder and a ball or torus.
   bool IsSupported() const;

@@ -17,7 +17,6 @@ class ZavBldRmbFac : public ZavRmbObj {
   // balls and tori get a new one. Free forms that are such surfaces are described as what they are.
   void BuildSpcGeo();
   ZavSurface* GetSurface() const { return _Surface; }
-  bool IsSurfaceRebuilt() const;
   // A new surface for a step on the way to the final one.
   ZavSurface* CreateSurface(const ZavSpcRmbFac::Geometry& geometry);  // goes with the builder
 

@@ -6,7 +6,6 @@
 class ZavBldRmbVtx : public ZavRmbObj {
  public:
   ZavBldRmbVtx(ZavRmbContainer* container, const ZavSpcRmbVtx* target);
-  const ZavSpcRmbVtx* GetSpc() const { return _Target; }
 
   // Three sharp edges, one smooth and two sharp ones, three smooth ones, or four smooth ones between a plane, two
   // cylinders and a ball or torus.

@@ -12,7 +12,6 @@ class ZavRmbPpg : public ZavRmbObj {
 
   // Once; a face that was refused is not asked again.
   void Propagate();
-  bool IsDone() const { return _Done; }
   bool IsValid() const { return _Done && _Valid && !IsEmpty(); }
   bool IsEmpty() const { return _Group.IsEmpty(); }                  // another group took its faces
   const ZavListPtrZavTopRmbFac& GetFaces() const { return _Group; }  // the first one leads

@@ -18,13 +18,9 @@ class ZavSpcRmbEdg : public ZavRmbObj {
 
   // Finds its ends, and tells them. A closed chain of edges has none and is not supported.
   void BuildVertexSpecs();
-  ZavSpcRmbVtx* GetStartVertexSpec() const { return _Start; }
-  ZavSpcRmbVtx* GetEndVertexSpec() const { return _End; }
-
-  double GetMaximumGap() const;  // how far apart the faces lay
 
  private:
   ZavListPtrZavTopRmbEdg _Edges;
   ZavSpcRmbFac *_First, *_Second;
-  ZavSpcRmbVtx *_Start = nullptr, *_End = nullptr;
+  bool _HasEnds = false;
 };

@@ -68,7 +68,6 @@ class ZavSpcRmbFac : public ZavRmbObj {
   int GetLevel() const { return _Level; }  // -1 until known
 
   void ReportToJournal(ZavHoxJournalList& journal) const;
-  ZavBldRmbFac* GetRebuildFace() const { return _Rebuild; }
   void SetRebuildFace(ZavBldRmbFac* face) { _Rebuild = face; }
 
  private:

@@ -15,10 +15,6 @@ ZavBldRmbFac::~ZavBldRmbFac() {
   for (ZavSurface* surface : _Made) _Factory->Remove(surface);
 }
 
-bool ZavBldRmbFac::IsSurfaceRebuilt() const {
-  return _Surface && _Surface != _Target->GetSeed()->GetSurface();
-}
-
 void ZavBldRmbFac::BuildSpcGeo() {
   _Surface = _Target->GetSeed()->GetSurface();
   const bool isFreeForm = _Surface->GetType() != _Surface->GetCanonicalType();

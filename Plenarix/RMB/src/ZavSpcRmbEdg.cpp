@@ -34,14 +34,8 @@ bool ZavSpcRmbEdg::IsSmooth() const {
   return (*shortest)->IsSmooth();
 }
 
-double ZavSpcRmbEdg::GetMaximumGap() const {
-  double gap = 0;
-  for (ZavTopRmbEdg* edge : _Edges) gap = std::max(gap, edge->GetMaxGap());
-  return gap;
-}
-
 void ZavSpcRmbEdg::BuildVertexSpecs() {
-  if (_Start) ThrowInvalidInput();
+  if (_HasEnds) ThrowInvalidInput();
   ZavHashTable<ZavTopRibVtx> met, inner;
   for (const ZavTopRmbEdg* edge : _Edges)
     for (ZavTopRibVtx* vertex : {edge->GetStVertex(), edge->GetEnVertex()})
@@ -50,7 +44,6 @@ void ZavSpcRmbEdg::BuildVertexSpecs() {
   if (ends.IsEmpty()) ThrowNotImplemented();
   if (ends.Size() != 2) ThrowBadTopology();
   auto* container = static_cast<ZavRmbContainer*>(GetContainer());
-  _Start = container->GetOrCreateSpcVtx(static_cast<ZavTopRmbVtx*>(ends[1]));
-  _End = container->GetOrCreateSpcVtx(static_cast<ZavTopRmbVtx*>(ends[2]));
-  _Start->AddEdgeSpec(this), _End->AddEdgeSpec(this);
+  for (ZavTopRibVtx* end : ends) container->GetOrCreateSpcVtx(static_cast<ZavTopRmbVtx*>(end))->AddEdgeSpec(this);
+  _HasEnds = true;
 }
