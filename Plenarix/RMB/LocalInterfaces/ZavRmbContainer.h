@@ -42,7 +42,6 @@ class ZavRmbContainer : public ZavRibContainer {
   const ZavListPtrZavTopRmbEdg& GetEdgs() const { return _Edgs; }
   // Puts the faces, and the ribbons when there are any, in an order that their places decide. Once.
   void PrepareOrder();
-  const ZavMathPoint& GetBoxCentre() const;  // known from then on
 
   // --- What was found out about it ------------------------------------------------------------------------------
   ZavRmbFltB* CreateFltB(ZavTopRmbFac* seed);
@@ -86,7 +85,6 @@ class ZavRmbContainer : public ZavRibContainer {
   ZavRmbSettings _Settings;
   ZavListPtrZavTopRmbFac _Facs;
   ZavListPtrZavTopRmbEdg _Edgs;
-  std::optional<ZavMathPoint> _BoxCentre;
   ZavListPtrZavRmbFltB _FltBs;
   ZavListPtrZavRmbPpgA _PpgAs;
   ZavListPtrZavSpcRmbFac _SpcFacs;

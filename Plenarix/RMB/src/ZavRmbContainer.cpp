@@ -52,8 +52,12 @@ ZavTopRmbFac* ZavRmbContainer::CreateFac(ZavFace* face) {
 }
 
 void ZavRmbContainer::PrepareOrder() {
-  if (_BoxCentre || _Facs.IsEmpty()) ThrowInvalidInput();
-  _BoxCentre = GetShell()->GetBoundingBox().GetBoxCenter();
+  if (GetCentre() || _Facs.IsEmpty()) ThrowInvalidInput();
+  ZavMathBox corners;  // the tight box of the faces would take longer than everything else
+  for (const ZavTopRmbEdg* edge : _Edgs)
+    for (const ZavTopRibVtx* end : {edge->GetStVertex(), edge->GetEnVertex()})
+      corners.AddInside(end->GetCell()->GetPoint());
+  SetCentre(corners.GetBoxCenter());
   std::vector<ZavTopRmbFac*> chain;  // the order is not strict, so that no sorting function will do
   for (ZavTopRmbFac* face : _Facs)
     chain.insert(std::find_if(chain.begin(), chain.end(), [&](ZavTopRmbFac* other) { return face->IsBefore(other); }),
@@ -61,11 +65,6 @@ void ZavRmbContainer::PrepareOrder() {
   _Facs.RemoveAll();
   for (ZavTopRmbFac* face : chain) _Facs.Append(face);
   if (GetNbRibbons() > 0) ReorderBones();
-}
-
-const ZavMathPoint& ZavRmbContainer::GetBoxCentre() const {
-  if (!_BoxCentre) ThrowInvalidInput();
-  return *_BoxCentre;
 }
 
 // --- What was found out about it --------------------------------------------------------------------------------

@@ -106,8 +106,9 @@ const ZavTopRmbFac::Order& ZavTopRmbFac::GetOrder() {
                         : kind == Kind::Axial                           ? 4000
                                                                         : 10000;
   const ZavMathPoint at = GetInnerPoint();
-  const auto* container = static_cast<const ZavRmbContainer*>(GetContainer());
-  _Order = Order{weight, GetArea(), container->GetBoxCentre().DistanceTo(at), at};
+  const ZavMathPoint* centre = GetContainer()->GetCentre();
+  if (!centre) ThrowInvalidInput();
+  _Order = Order{weight, GetArea(), centre->DistanceTo(at), at};
   return *_Order;
 }
 

@@ -102,11 +102,12 @@ class ZavRibContainer : public ZavHoxVirtual {
 
   // Sorts the bones by shape and then by their place in the shell. Only before the first bundle.
   void ReorderBones();
-  const ZavMathPoint* GetCentre() const { return _Centre ? &*_Centre : nullptr; }  // null before ReorderBones
+  const ZavMathPoint* GetCentre() const { return _Centre ? &*_Centre : nullptr; }  // null before the order
 
   virtual void Dump() const;
 
  protected:
+  void SetCentre(const ZavMathPoint& centre) { _Centre = centre; }  // of the shell, for who knows it already
   // Models with wrappers of their own make them here.
   virtual std::unique_ptr<ZavTopRibVtx> Wrap(ZavVertex* vertex);
   virtual std::unique_ptr<ZavTopRibEdg> Wrap(ZavEdge* edge);

@@ -278,7 +278,7 @@ void ZavRibContainer::DeleteRegisteredList(const HTLpZavRibObj* storage) {
 void ZavRibContainer::ReorderBones() {
   if ((_Bones.IsEmpty() && _Joins.IsEmpty()) || !_BFils.IsEmpty()) ThrowInvalidInput();
   if (_Bones.Size() <= 1) return;
-  _Centre = _Shell->GetBoundingBox().GetBoxCenter();
+  if (!_Centre) _Centre = _Shell->GetBoundingBox().GetBoxCenter();
   std::vector<ZavRibBone*> chain;
   for (ZavRibBone* bone : _Bones)
     chain.insert(std::find_if(chain.begin(), chain.end(), [&](ZavRibBone* other) { return bone->IsBefore(other); }),
