@@ -1,11 +1,15 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "IsSolid.h"
 #include "LeanedBody.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
 #include "ZavRecognizers.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveDraft.h"
@@ -119,6 +123,22 @@ TEST_F(DraftRedo, ADraftHingesOnWhereItsNeutralFaceIsNow) {
   ASSERT_TRUE(bared) << Refusal();
   EXPECT_TRUE(IsSolid(Redone(Moved(bared, {50, 30, 0}, {0, 0, -10})), 293438.350, 6));
   EXPECT_TRUE(IsSolid(Moved(input, {50, 30, 0}, {0, 0, -10})->GetBody(), 296063.010, 6));
+}
+
+// Such a draft loses its meaning but not its lean until it returns.
+TEST_F(DraftRedo, ADraftReturnsWithTheAngleThatTheEditAsksFor) {
+  input = Described(LeaningBlock());
+  ZavDeclarativeManifold* draft =
+      input->GetBody()->GetLiveBody()->GetDeclarativeManifold(FaceAt(input->GetBody(), {98, 30, 20}));
+  const double angle = 8 * ZavMathPI / 180;
+  infra.SetSpecInfra(std::make_unique<ZavJexSpecInfra>());
+  infra.GetSpecInfra()->AppendParameter(
+      Number,
+      SharedPtr<ZavManifoldValue>::Take(new ZavManifoldValue(ZavManifoldParameter::DraftAngle, draft, angle)).get());
+  ZavPersistentBody* bared = Off({{98, 30, 20}});
+  ASSERT_TRUE(bared) << Refusal();
+  EXPECT_TRUE(IsSolid(bared->GetBody(), 235800.544, 6));
+  EXPECT_TRUE(IsSolid(Redone(bared), 240000 - 0.5 * 40 * 40 * std::tan(angle) * 60, 6));
 }
 
 // A rib whose sides lean towards each other stands upright about its middle, where nobody puts the draft back.

@@ -7,8 +7,7 @@ class ZavJexAdvancedStampFollower;
 // whose top the edit has changed is built anew from that.
 class ZavRiloRedoAdvancedStamp : public ZavRiloRedoSpecificFeature {
  public:
-  ZavRiloRedoAdvancedStamp(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
-                           int numOperatorId, ZavfynAgentInputDataCarrier* carrier);
+  using ZavRiloRedoSpecificFeature::ZavRiloRedoSpecificFeature;
   ZavRiloRedoAdvancedStamp* GetAsRedoAdvancedStamp() override { return this; }
   int RunPersistentOperator() override;
 

@@ -6,8 +6,7 @@
 // not come here.
 class ZavRiloRedoPattern : public ZavRiloRedoSpecificFeature {
  public:
-  ZavRiloRedoPattern(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
-                     int numOperatorId, ZavfynAgentInputDataCarrier* carrier);
+  using ZavRiloRedoSpecificFeature::ZavRiloRedoSpecificFeature;
   ZavRiloRedoPattern* GetAsRedoPattern() override { return this; }
   int RunPersistentOperator() override;
 

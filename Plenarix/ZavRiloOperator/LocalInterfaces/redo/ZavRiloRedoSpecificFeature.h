@@ -10,6 +10,13 @@ class ZavfynAgentInputDataCarrier;
 // and read once. Its result is the body for the next stage.
 class ZavRiloRedoSpecificFeature : public ZavRiloRemoveRedoOperator {
  public:
+  using Structure = ZavBoneFollowerPersistentFaceStructure;
+  using Followers = ZavListPtrZavRiloContextualFeatureFollower;
+
+  // The structure and the carrier stay the caller's; the latter may be null.
+  ZavRiloRedoSpecificFeature(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
+                             int numOperatorId, ZavfynAgentInputDataCarrier* carrier);
+
   // Each null when it is of another kind.
   virtual class ZavRiloRedoSpecificRibbons* GetAsRedoSpecificRibbons() { return nullptr; }
   virtual class ZavRiloRedoPattern* GetAsRedoPattern() { return nullptr; }
@@ -26,13 +33,6 @@ class ZavRiloRedoSpecificFeature : public ZavRiloRemoveRedoOperator {
   ZavPersistentBody* GetRedoResult() const { return _RedoResult; }
 
  protected:
-  using Structure = ZavBoneFollowerPersistentFaceStructure;
-  using Followers = ZavListPtrZavRiloContextualFeatureFollower;
-
-  // The structure and the carrier stay the caller's; the latter may be null.
-  ZavRiloRedoSpecificFeature(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
-                             int numOperatorId, ZavfynAgentInputDataCarrier* carrier);
-
   Structure* GetStructure() const { return _Structure; }
   ZavfynAgentInputDataCarrier* GetAgentInputDataCarrier() const { return _Carrier; }
   const ZavListPtrZavPersistentFace& GetPersistentFacesToKeep() const { return _FacesToKeep; }

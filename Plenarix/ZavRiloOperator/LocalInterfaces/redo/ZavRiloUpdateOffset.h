@@ -7,8 +7,7 @@ class ZavCellManifoldOffsetNavigator;
 // reference. Walls get their old thickness back. Followers of other operators are left alone.
 class ZavRiloUpdateOffset : public ZavRiloRedoSpecificFeature {
  public:
-  ZavRiloUpdateOffset(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
-                      int numOperatorId, ZavfynAgentInputDataCarrier* carrier);
+  using ZavRiloRedoSpecificFeature::ZavRiloRedoSpecificFeature;
   int RunPersistentOperator() override;  // without result when the edited body cannot be described
 
  private:

@@ -12,15 +12,6 @@
 #include "ZavRiloShapeAdvancedStampOpe.h"
 #include "ZavTopPaste.h"
 
-ZavRiloRedoAdvancedStamp::ZavRiloRedoAdvancedStamp(const ZavTopData& data, ZavPersistentBody* body,
-                                                   Structure* structure, ZavRiloInfra& infra, int numOperatorId,
-                                                   ZavfynAgentInputDataCarrier* carrier)
-    : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier) {
-  Followers followers;
-  if (structure) structure->GetListOfContextualFollower(numOperatorId, followers);
-  SetContextualFollowers(followers);
-}
-
 // How the stamp was made, seen from its old top; the new one stands on the same foot.
 static ZavfynAdvancedStampInputSpecificData GetTargetData(const ZavAdvancedStampNavigator& stamp,
                                                           const ZavPersistentBody& newTop) {

@@ -13,11 +13,7 @@
 ZavRiloRedoDraft::ZavRiloRedoDraft(const ZavTopData& data, ZavPersistentBody* body, Structure* structure,
                                    ZavRiloInfra& infra, int numOperatorId, ZavfynAgentInputDataCarrier* carrier)
     : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier),
-      _Context(*GetInputPersistentBodyWithCheck()->GetBody(), this, data.GetSoftwareConfiguration()) {
-  Followers followers;
-  if (structure) structure->GetListOfContextualFollower(numOperatorId, followers);
-  SetContextualFollowers(followers);
-}
+      _Context(*GetInputPersistentBodyWithCheck()->GetBody(), this, data.GetSoftwareConfiguration()) {}
 
 ZavfynRedoDraftGroup::Data ZavRiloRedoDraft::GetDraftGroupData(const ZavRiloContextualFeatureFollower& each) const {
   const ZavRiloDraftFollower* follower = const_cast<ZavRiloContextualFeatureFollower&>(each).GetAsDraftFollower();

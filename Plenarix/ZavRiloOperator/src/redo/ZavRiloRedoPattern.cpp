@@ -8,14 +8,6 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloRemoveGroup.h"
 
-ZavRiloRedoPattern::ZavRiloRedoPattern(const ZavTopData& data, ZavPersistentBody* body, Structure* structure,
-                                       ZavRiloInfra& infra, int numOperatorId, ZavfynAgentInputDataCarrier* carrier)
-    : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier) {
-  Followers followers;
-  if (structure) structure->GetListOfContextualFollower(numOperatorId, followers);
-  SetContextualFollowers(followers);
-}
-
 std::vector<ZavRiloRedoPattern::Pattern> ZavRiloRedoPattern::GroupPatternFollowers() const {
   std::vector<Pattern> patterns;
   for (ZavRiloContextualFeatureFollower* each : GetContextualFollowers()) {

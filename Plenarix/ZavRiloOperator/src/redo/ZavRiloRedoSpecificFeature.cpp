@@ -11,6 +11,7 @@ ZavRiloRedoSpecificFeature::ZavRiloRedoSpecificFeature(const ZavTopData& data, Z
                                                        ZavfynAgentInputDataCarrier* carrier)
     : ZavRiloRemoveRedoOperator(data, body, infra), _Structure(structure), _Carrier(carrier) {
   SetNumOperatorId(numOperatorId);
+  if (structure) structure->GetListOfContextualFollower(numOperatorId, _Followers);
 }
 
 ZavPersistentBody& ZavRiloRedoSpecificFeature::GetInitialBodyWithAllFeatures() const {

@@ -19,11 +19,7 @@ ZavRiloRedoSpecificRibbons::ZavRiloRedoSpecificRibbons(const ZavTopData& data, Z
                                                        Structure* structure, ZavRiloInfra& infra,
                                                        const ZavListPtrZavPersistentBody& initialBodies,
                                                        int numOperatorId, ZavfynAgentInputDataCarrier* carrier)
-    : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier), _InitialBodies(initialBodies) {
-  Followers followers;
-  if (structure) structure->GetListOfContextualFollower(numOperatorId, followers);
-  SetContextualFollowers(followers);
-}
+    : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier), _InitialBodies(initialBodies) {}
 
 bool ZavRiloRedoSpecificRibbons::IsInterruptedAt(int checkpoint) const {
   return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRedoSpecificRibbons");

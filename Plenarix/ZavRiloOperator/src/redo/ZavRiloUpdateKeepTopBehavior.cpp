@@ -4,15 +4,6 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloKeepTopFollower.h"
 
-ZavRiloUpdateKeepTopBehavior::ZavRiloUpdateKeepTopBehavior(const ZavTopData& data, ZavPersistentBody* body,
-                                                           Structure* structure, ZavRiloInfra& infra, int numOperatorId,
-                                                           ZavfynAgentInputDataCarrier* carrier)
-    : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier) {
-  Followers followers;
-  if (structure) structure->GetListOfContextualFollower(numOperatorId, followers);
-  SetContextualFollowers(followers);
-}
-
 int ZavRiloUpdateKeepTopBehavior::RunPersistentOperator() {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody* current = GetInputPersistentBodyWithCheck();

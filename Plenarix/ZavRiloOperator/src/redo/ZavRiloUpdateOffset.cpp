@@ -11,14 +11,6 @@
 #include "ZavRiloOffsetFollower.h"
 #include "ZavThick.h"
 
-ZavRiloUpdateOffset::ZavRiloUpdateOffset(const ZavTopData& data, ZavPersistentBody* body, Structure* structure,
-                                         ZavRiloInfra& infra, int numOperatorId, ZavfynAgentInputDataCarrier* carrier)
-    : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier) {
-  Followers followers;
-  if (structure) structure->GetListOfContextualFollower(numOperatorId, followers);
-  SetContextualFollowers(followers);
-}
-
 // How far a face lies from the surface on the other side of its wall; negative when there is none.
 static double ThicknessAt(const ZavBody& body, const ZavFace& face, const ZavFace& opposite) {
   const ZavMathPoint point = face.GetInnerPoint();
