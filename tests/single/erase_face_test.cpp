@@ -313,6 +313,15 @@ TEST_F(SingleEraseFace, OneInstanceOfAPatternGoesAsAWhole) {
   ASSERT_NE(onReference, nullptr);
   ASSERT_EQ(onReference->Run(), 0);
   EXPECT_NEAR(Area(copy) - Area(onReference->GetResult()), 100, 0.01) << "the top of the boss";
+
+  // Nothing is known to have become of the reference.
+  const auto edge = Erase(body, {});
+  edge->SetEdgeToEraseList({EdgeNear(body, {45, 20, 45})});
+  ZavHoxJournalList nothing(&scene.configuration);
+  edge->GetImpl()->ComputeTheNewReference(edge->GetImpl()->GetLiveInfra().AppendInputBody(copy), &nothing, *pattern, 1,
+                                          true, onReference, scene.topData, 0, {}, 0);
+  EXPECT_EQ(onReference, nullptr);
+  EXPECT_EQ(ErrorOf(*edge), "TopOpInDirectEditEraseOpe_ERR_8437");
 }
 
 TEST_F(SingleEraseFace, APartOfAnInstanceGoesFromAll) {

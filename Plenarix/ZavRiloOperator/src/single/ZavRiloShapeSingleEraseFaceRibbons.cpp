@@ -318,8 +318,13 @@ void ZavRiloShapeSingleEraseFaceImpl::ComputeTheNewReference(
     if (pattern.GetInstanceOf(face) == touchedInstance)
       ZavRiloPatternUtilities::GetReferenceFaces(pattern, face, oldToNewReference, faces);
   for (const ZavEdge* edge : GetInputEdgesToModify())
-    if (ZavEdge* same = ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(pattern, edge, oldToNewReference))
+    if (ZavEdge* same = ZavRiloPatternUtilities::GetReferenceEdgeFromEdge(pattern, edge, oldToNewReference)) {
       edges.AppendIfAbsent(same);
+    } else if (pattern.GetInstanceOf(edge) == touchedInstance) {
+      ZavListPtrZavFace there;
+      reference->GetBody()->GetAllFaces(there);
+      GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8437", ZavListPtrZavCell(there));
+    }
   ZavListPtrZavVertex there;
   reference->GetBody()->GetAllVertices(there);
   const double resolution = GetFactory()->GetTolerance()->GetResolution();
