@@ -5,72 +5,41 @@
 
 #include "IsSolid.h"
 #include "LeanedBody.h"
-#include "ZavError.h"
+#include "RedoTest.h"
 #include "ZavHoxOutput.h"
 #include "ZavJexSpecInfra.h"
-#include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavRecognizers.h"
-#include "ZavRiloInfra.h"
 #include "ZavRiloRemoveDraft.h"
 #include "ZavRiloRemoveDraftOpe.h"
 #include "ZavRiloRemoveFeatureOpe.h"
-#include "ZavTopFaceReplaceSurface.h"
 #include "ZavfynContext.h"
 
 namespace {
 
-constexpr int Number = 7;
-
-class DraftRedo : public testing::Test {
+class DraftRedo : public RedoTest {
  protected:
   // With its drafts against the vertical declared.
   ZavPersistentBody* Described(ZavBody* body) {
-    infra.SetDRepBehavior(&scene.behavior);
-    ZavPersistentBody* described = infra.AppendInputBody(body);
-    auto drafts = std::make_unique<ZavDraftAdvancedRecognizer>();
-    drafts->SetPullingDirection({0, 0, 1});
+    ZavDraftAdvancedRecognizer drafts;
+    drafts.SetPullingDirection({0, 0, 1});
     ZavRiloInfra::ManifoldCreation how;
-    how.extraAgents.Append(drafts.get());
-    EXPECT_EQ(infra.CreateManifolds(described, nullptr, nullptr, how), S_OK);
-    return described;
+    how.extraAgents.Append(&drafts);
+    return RedoTest::Described(body, how);
   }
   ZavPersistentBody* Off(const std::vector<ZavMathPoint>& picked,
                          ZavfynRemoveFeatureSettings settings = ZavfynRemoveFeatureSettings(Number)) {
     ZavListPtrZavFace faces;
     for (const ZavMathPoint& at : picked) faces.Append(FaceAt(input->GetBody(), at));
-    ZavListPtrZavPersistentFace identities;
-    infra.GetListOfPersistentFacesInContainer(faces, input, identities);
     settings.SetStraightRemoval(true);
-    return infra.RemoveFeature(input, identities, settings);
+    return RedoTest::Off(faces, settings);
   }
   ZavRiloInfra::Followers Followers() {
     ZavRiloInfra::Followers followers;
     infra.GetAllFollowerList(Number, followers);
     return followers;
   }
-  ZavPersistentBody* Moved(ZavPersistentBody* body, const ZavMathPoint& at, const ZavMathVector& move) {
-    ZavHoxJournalList journal;
-    const ZavTopData data(&scene.configuration, &journal);
-    const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, body->GetBody());
-    ZavFace* face = FaceAt(body->GetBody(), at);
-    ZavMathPlane plane;
-    face->GetSurface()->GetPlane(plane);
-    plane.Translate(move);
-    op->Append(face, scene.factory.CreatePlane(plane));
-    ZavPersistentBody* edited = infra.RunTopOperatorRethrowingError(op.get(), {body});
-    EXPECT_EQ(infra.CreateManifolds(edited, nullptr, nullptr, ZavRiloInfra::Bodies{body}), S_OK);
-    return edited;
-  }
-  std::string Refusal() const { return infra.GetLastError() ? infra.GetLastError()->what() : "without reason"; }
-  ZavBody* Redone(ZavPersistentBody* edited) {
-    ZavPersistentBody* result = infra.RedoFeature(edited, Number, {input});
-    return result ? result->GetBody() : nullptr;
-  }
   ZavBody* LeaningBlock() { return Leaned(scene, scene.Block(100, 60, 40), {{100, 30, 20}}, {50, 30, 0}, 5); }
-  Scene scene;
-  ZavRiloInfra infra{scene.factory, &scene.configuration};
-  ZavPersistentBody* input = nullptr;
 };
 
 }  // namespace

@@ -4,58 +4,19 @@
 
 #include "IsSolid.h"
 #include "LeanedBody.h"
-#include "RecognisedScene.h"
+#include "RedoTest.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDeclarativeManifoldAgentFactories.h"
-#include "ZavError.h"
 #include "ZavJexAdvancedStampFollower.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavRecognizers.h"
-#include "ZavRiloInfra.h"
 #include "ZavRiloRemoveFeatureOpe.h"
-#include "ZavTopFaceReplaceSurface.h"
 #include "ZavfynContext.h"
 
 namespace {
 
-constexpr int Number = 7;
-
-class GroupRedo : public testing::Test {
- protected:
-  ZavPersistentBody* Described(ZavBody* body) {
-    infra.SetDRepBehavior(&scene.behavior);
-    ZavPersistentBody* described = infra.AppendInputBody(body);
-    EXPECT_EQ(infra.CreateManifolds(described, nullptr, nullptr), S_OK);
-    return described;
-  }
-  ZavPersistentBody* Off(const ZavListPtrZavFace& faces) {
-    ZavListPtrZavPersistentFace identities;
-    infra.GetListOfPersistentFacesInContainer(faces, input, identities);
-    return infra.RemoveFeature(input, identities, ZavfynRemoveFeatureSettings(Number));
-  }
-  ZavPersistentBody* Raised(ZavPersistentBody* body, const ZavMathPoint& at, double by) {
-    ZavHoxJournalList journal;
-    const ZavTopData data(&scene.configuration, &journal);
-    const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, body->GetBody());
-    ZavFace* face = FaceAt(body->GetBody(), at);
-    ZavMathPlane plane;
-    face->GetSurface()->GetPlane(plane);
-    plane.Translate(ZavMathVector(0, 0, by));
-    op->Append(face, scene.factory.CreatePlane(plane));
-    ZavPersistentBody* edited = infra.RunTopOperatorRethrowingError(op.get(), {body});
-    EXPECT_EQ(infra.CreateManifolds(edited, nullptr, nullptr, ZavRiloInfra::Bodies{body}), S_OK);
-    return edited;
-  }
-  std::string Refusal() const { return infra.GetLastError() ? infra.GetLastError()->what() : "without reason"; }
-  ZavBody* Redone(ZavPersistentBody* edited) {
-    ZavPersistentBody* result = infra.RedoFeature(edited, Number, {input});
-    return result ? result->GetBody() : nullptr;
-  }
-  RecognisedScene scene;
-  ZavRiloInfra infra{scene.factory, &scene.configuration};
-  ZavPersistentBody* input = nullptr;
-};
+using GroupRedo = RedoTest;
 
 class HoleGrid : public GroupRedo {
  protected:
@@ -92,7 +53,7 @@ TEST_F(HoleGrid, ComesOffAndReturns) {
 TEST_F(HoleGrid, GoesThroughAThickerPlate) {
   ZavPersistentBody* bared = Off({walls[1]});
   ASSERT_TRUE(bared) << Refusal();
-  ZavBody* back = Redone(Raised(bared, {1, 1, 10}, 2));
+  ZavBody* back = Redone(Moved(bared, {1, 1, 10}, {0, 0, 2}));
   EXPECT_TRUE(IsSolid(back, 109545.133, 18));
   EXPECT_EQ(NbPatterns(back), 1);
 }
@@ -137,7 +98,7 @@ TEST_F(GroupRedo, StampsRiseWithTheirSupportOrKeepTheirTop) {
     ZavPersistentBody* bared = Off(faces);
     ASSERT_TRUE(bared) << Refusal();
     EXPECT_TRUE(IsSolid(bared->GetBody(), 240000, 6));
-    EXPECT_TRUE(IsSolid(Redone(Raised(bared, {1, 1, 40}, 5)), keepsTop ? 275110.556 : 280807.166, 11));
+    EXPECT_TRUE(IsSolid(Redone(Moved(bared, {1, 1, 40}, {0, 0, 5})), keepsTop ? 275110.556 : 280807.166, 11));
   }
 }
 

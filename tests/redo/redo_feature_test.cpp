@@ -4,65 +4,41 @@
 #include <map>
 #include <numbers>
 
-#include "Solids.h"
-#include "ZavError.h"
+#include "RedoTest.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavJexSpecInfra.h"
-#include "ZavLiveBody.h"
 #include "ZavManifoldLocalRadius.h"
 #include "ZavMathStream.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloFilletUtilities.h"
-#include "ZavRiloInfra.h"
 #include "ZavRiloRedoFeatureOpe.h"
-#include "ZavTopFaceReplaceSurface.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
-#include "ZavfynRemoveFeatureSettings.h"
 
 namespace {
 
 constexpr double Pi = std::numbers::pi;
-constexpr int Number = 7;
 
-class FeatureRedo : public testing::Test {
+class FeatureRedo : public RedoTest {
  protected:
   // Takes the features around a face off; they wait for the redo.
   using Wish = std::function<void(ZavBoneFillet*)>;  // sees every fillet before they come off
   ZavPersistentBody* Bared(ZavBody* body, const ZavMathPoint& at, const Wish& wish = {}) {
-    infra.SetDRepBehavior(&scene.behavior);
     infra.CleanFollowersForOperator(Number);
-    input = infra.AppendInputBody(body);
-    EXPECT_EQ(infra.CreateManifolds(input, nullptr, nullptr), S_OK);
+    input = Described(body);
     ZavListPtrZavDeclarativeManifold features;
     if (wish) body->GetLiveBody()->GetDeclarativeManifolds(features);
     for (ZavDeclarativeManifold* feature : features)
       if (ZavBoneFillet* fillet = feature->GetAsBoneFillet()) wish(fillet);
-    ZavListPtrZavPersistentFace picked;
-    infra.GetListOfPersistentFacesInContainer({FaceAt(body, at)}, input, picked);
-    ZavPersistentBody* bared = infra.RemoveFeature(input, picked, ZavfynRemoveFeatureSettings(Number));
+    ZavPersistentBody* bared = Off({FaceAt(body, at)});
     if (!bared) ADD_FAILURE() << "the features don't come off";
     return bared ? bared : input;
   }
-  ZavPersistentBody* Edited(ZavPersistentBody* bared, ZavTopOperator& op) {
-    ZavPersistentBody* edited = infra.RunTopOperatorRethrowingError(&op, {bared});
-    EXPECT_EQ(infra.CreateManifolds(edited, nullptr, nullptr, ZavRiloInfra::Bodies{bared}), S_OK);
-    return edited;
-  }
   ZavPersistentBody* Moved(ZavBody* body, const ZavMathPoint& at, const ZavMathVector& move, const Wish& wish = {}) {
-    ZavPersistentBody* bared = Bared(body, at, wish);
-    ZavHoxJournalList journal;
-    const ZavTopData data(&scene.configuration, &journal);
-    const auto op = ZavCreateFaceReplaceSurfaceOperator(&scene.factory, &data, bared->GetBody());
-    ZavFace* face = FaceAt(bared->GetBody(), at);
-    ZavMathPlane plane;
-    face->GetSurface()->GetPlane(plane);
-    plane.Translate(move);
-    op->Append(face, scene.factory.CreatePlane(plane));
-    return Edited(bared, *op);
+    return RedoTest::Moved(Bared(body, at, wish), at, move);
   }
   ZavPersistentBody* Redone(ZavPersistentBody* edited, int number = Number) {
     return infra.RedoFeature(edited, number, {input});
@@ -91,9 +67,6 @@ class FeatureRedo : public testing::Test {
       if (const ZavBoneFillet* fillet = feature->GetAsBoneFillet()) radii.push_back(fillet->GetRadius());
     return radii;
   }
-  Scene scene;
-  ZavRiloInfra infra{scene.factory, &scene.configuration};
-  ZavPersistentBody* input = nullptr;
 };
 
 }  // namespace
