@@ -42,9 +42,14 @@ class ZavManifoldEditor : public ZavRiloShapeModifyFaceFront<ZavManifoldEditor> 
   // Whether the values of a selection say all about it: a corner of fillets needs one of these.
   HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const;
   void SetNoTopologicalBuild();  // features around the edited ones stay as they are. Default: off
+
+  bool CreateOrUpdate(ZavMathStream& stream) override;
 };
 
 std::unique_ptr<ZavManifoldEditor> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data,
                                                            ZavBody* body);
 std::unique_ptr<ZavManifoldEditor> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data,
                                                            ZavPersistentBody* body, ZavRiloInfra& infra);
+
+// Makes the operator again from its record, `scale` times as large; null for a record of an unknown version.
+std::unique_ptr<ZavManifoldEditor> ZavLoadManifoldEditor(ZavMathStream& stream, double scale = 1);

@@ -26,7 +26,12 @@ class ZavRiloSelectionAnalyzerOpe : public ZavTopOperator {
   HRESULT IsFilletWorkable() const;
   HRESULT IsChamferWorkable() const;
   void GetWorkableServices(HRESULT* move, HRESULT* draft, HRESULT* fillet, HRESULT* chamfer) const;
+
+  ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 };
 
 std::unique_ptr<ZavRiloSelectionAnalyzerOpe> ZavCreateRiloSelectionAnalyzer(ZavGeoFactory* factory,
                                                                             const ZavTopData* data);
+
+// Makes the operator again from its record, `scale` times as large; null for a record of an unknown version.
+std::unique_ptr<ZavRiloSelectionAnalyzerOpe> ZavLoadZavRiloSelectionAnalyzer(ZavMathStream& stream, double scale = 1);

@@ -23,6 +23,11 @@ class ZavRiloShapeAutoMirrorOpe : public ZavRiloShapeOperator {
   // Up to three planes that are square to each other, those square to the main axes first.
   std::vector<ZavMathPlane> GetPlaneOfSymmetryList() const;
   bool GetPlaneOfSymmetry(ZavMathPlane& plane) const;  // false, and the plane as it was, unless there is just one
+
+  // Records the planes that a run found, and compares another run with that. Differences are written to the output.
+  void WriteOutput(ZavMathStream& stream) const;
+  using ZavRiloShapeOperator::ValidateOutput;
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
 };
 
 std::unique_ptr<ZavRiloShapeAutoMirrorOpe> ZavCreateRiloShapeAutoMirrorOpe(ZavGeoFactory* factory,
@@ -33,3 +38,6 @@ std::unique_ptr<ZavRiloShapeAutoMirrorOpe> ZavCreateRiloShapeAutoMirrorOpe(ZavGe
                                                                            const ZavTopData* data,
                                                                            ZavPersistentBody* body, ZavRiloInfra& infra,
                                                                            const ZavListPtrZavFace& faces = {});
+
+// Makes the operator again from its record, `scale` times as large; null for a record of an unknown version.
+std::unique_ptr<ZavRiloShapeAutoMirrorOpe> ZavLoadRiloShapeAutoMirror(ZavMathStream& stream, double scale = 1);

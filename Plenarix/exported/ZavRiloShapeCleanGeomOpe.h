@@ -5,6 +5,8 @@
 #include "ZavBody.h"
 #include "ZavRiloShapeOperator.h"
 
+class ZavMathStream;
+
 enum ZavCleanGeomType : int { ZavCleanGeom_Default = 0, ZavCleanGeom_Planes = 1, ZavCleanGeom_Cylinders = 2 };
 
 // Finds faces that are planes, cylinders, cones, tori or spheres but are stored as free forms, as converters leave
@@ -31,3 +33,6 @@ std::unique_ptr<ZavRiloShapeCleanGeomOpe> ZavCreateRiloCleanGeomOpe(ZavGeoFactor
 // All of it in one call. E_FAIL, and nothing changed, when that fails.
 HRESULT ZavRiloShapeCleanGeom(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body,
                               ZavBody*& result, ZavListPtrZavCell& detected, bool detectionOnly = false);
+
+// Makes the operator again from its record, `scale` times as large; null for a record of an unknown version.
+std::unique_ptr<ZavRiloShapeCleanGeomOpe> ZavLoadRiloShapeCleanGeom(ZavMathStream& stream, double scale = 1);

@@ -5,6 +5,8 @@
 #include "ZavHoxJournalList.h"
 #include "ZavRiloShapeOperator.h"
 
+class ZavMathStream;
+
 // For callers that edit a body by their own means: takes the features off that stand in the way of some faces, and puts
 // them back on what the caller has made of the bared body.
 //
@@ -28,3 +30,7 @@ class ZavRiloShapeDRepDependencyUpdaterOpe : public ZavRiloShapeOperator {
 
 std::unique_ptr<ZavRiloShapeDRepDependencyUpdaterOpe> ZavCreateRiloShapeDRepDependencyUpdaterOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavFace& movingFaces);
+
+// Makes the operator again from its record, `scale` times as large; null for a record of an unknown version.
+std::unique_ptr<ZavRiloShapeDRepDependencyUpdaterOpe> ZavLoadRiloShapeDRepDependencyUpdater(ZavMathStream& stream,
+                                                                                            double scale = 1);

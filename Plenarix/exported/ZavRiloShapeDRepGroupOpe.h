@@ -23,7 +23,11 @@ class ZavRiloShapeDRepGroupOpe : public ZavRiloShapeModifyFaceOperator {
   HRESULT AppendGroup(const ZavListPtrZavCellManifold& manifolds, const ZavListPtrZavCellManifold& contextual = {},
                       const std::vector<short>& contextualFlags = {}, ZavManifoldAttribute* attribute = nullptr);
   HRESULT RemoveGroup(ZavCellManifoldGroup* group);  // E_FAIL for none, and for one that is named already
+  HRESULT RemoveGroup(const ZavListPtrZavCellManifoldGroup& groups);  // up to the first one that is refused
 };
 
 std::unique_ptr<ZavRiloShapeDRepGroupOpe> ZavCreateRiloShapeDRepGroupOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                          ZavBody* body);
+
+// Makes the operator again from its record, `scale` times as large; null for a record of an unknown version.
+std::unique_ptr<ZavRiloShapeDRepGroupOpe> ZavLoadRiloShapeDRepGroupOpe(ZavMathStream& stream, double scale = 1);

@@ -25,3 +25,8 @@ class ZavRiloShapePatternDRepCreatorOpe : public ZavRiloShapeOperator {
 std::unique_ptr<ZavRiloShapePatternDRepCreatorOpe> ZavCreateRiloShapePatternDRepCreatorOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* reference, const ZavHoxJournalList* journal,
     short instances, const ZavMathTransformation& step, int patternMode = 3);
+
+// Makes the operator again from its record, `scale` times as large; null for a record of an unknown version. The
+// mode is always 3 then.
+std::unique_ptr<ZavRiloShapePatternDRepCreatorOpe> ZavLoadRiloShapePatternDRepCreator(ZavMathStream& stream,
+                                                                                      double scale = 1);

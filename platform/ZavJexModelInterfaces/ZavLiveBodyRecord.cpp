@@ -166,10 +166,7 @@ void WriteGroup(ZavMathStream& stream, const ZavCellManifoldGroup& group) {
   for (short flag : group.GetContextualFlags()) flags.Append(flag);
   stream.Write(flags, "Flags");
   stream.WriteLong(static_cast<int>(group.GetManifoldAttributes().size()), "Attributes");
-  for (const auto& attribute : group.GetManifoldAttributes()) {
-    stream.WriteString(attribute->GetName(), "Attribute");
-    attribute->Write(stream);
-  }
+  for (const auto& attribute : group.GetManifoldAttributes()) ZavManifoldAttribute::WriteAttribute(stream, *attribute);
 }
 
 std::shared_ptr<ZavCellManifoldGroup> ReadGroup(ZavMathStream& stream, ZavGeoFactory* factory, unsigned long tag) {
@@ -187,13 +184,8 @@ std::shared_ptr<ZavCellManifoldGroup> ReadGroup(ZavMathStream& stream, ZavGeoFac
     Refuse("group of missing things");
   auto group = std::make_shared<ZavCellManifoldGroup>(factory, tag, layer, own, children);
   group->SetContextualCellManifolds(context, {flags.begin(), flags.end()});
-  for (int left = stream.ReadCount("Attributes"); left > 0; --left) {
-    std::string name;
-    stream.ReadString(name, "Attribute");
-    const SharedPtr<ZavManifoldAttribute> attribute = MakeAttribute(name);
-    attribute->Read(stream, *factory);
-    group->SetManifoldAttribute(attribute.get());
-  }
+  for (int left = stream.ReadCount("Attributes"); left > 0; --left)
+    group->SetManifoldAttribute(ZavManifoldAttribute::ReadAttribute(stream, *factory).get());
   return group;
 }
 
@@ -212,6 +204,20 @@ std::shared_ptr<T> ReadShared(ZavMathStream& stream, const ZavGeoFactory& factor
 }
 
 }  // namespace
+
+void ZavManifoldAttribute::WriteAttribute(ZavMathStream& stream, const ZavManifoldAttribute& attribute) {
+  stream.WriteString(attribute.GetName(), "Attribute");
+  attribute.Write(stream);
+}
+
+SharedPtr<ZavManifoldAttribute> ZavManifoldAttribute::ReadAttribute(ZavMathStream& stream,
+                                                                    const ZavGeoFactory& factory) {
+  std::string name;
+  stream.ReadString(name, "Attribute");
+  SharedPtr<ZavManifoldAttribute> attribute = MakeAttribute(name);
+  attribute->Read(stream, factory);
+  return attribute;
+}
 
 void ZavLiveBody::Write(const ZavListPtrZavBody& bodies, ZavMathStream& stream) {
   stream.OpenWriteStreamHeader(Version, "Representations");

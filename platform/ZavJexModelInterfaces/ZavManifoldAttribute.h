@@ -22,4 +22,7 @@ class ZavManifoldAttribute : public ZavCounted {
   virtual const char* GetName() const = 0;  // of its class, in records
   virtual void Write(ZavMathStream& stream) const {}
   virtual void Read(ZavMathStream& stream, const ZavGeoFactory& factory) {}
+  // With the name of its class, by which it is made again.
+  static void WriteAttribute(ZavMathStream& stream, const ZavManifoldAttribute& attribute);
+  static SharedPtr<ZavManifoldAttribute> ReadAttribute(ZavMathStream& stream, const ZavGeoFactory& factory);
 };

@@ -8,6 +8,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHVertex.h"
+#include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 
@@ -84,6 +85,17 @@ void Put(ZavMathStream& stream, ZavLiveBody* value) {
 void Put(ZavMathStream& stream, const ZavPatternActivationInstanceStructure& value) {
   stream.WriteShort(value.GetInstance());
   stream.WriteLong(value.GetActivationMode());
+}
+
+template <class Value>
+void Show(ZavHoxOutput& output, const Value& value) {
+  output << value;
+}
+void Show(ZavHoxOutput& output, ZavLiveBody* const& value) {
+  output << "body " << (value ? value->GetBody()->GetTag() : 0);
+}
+void Show(ZavHoxOutput& output, const ZavPatternActivationInstanceStructure& value) {
+  output << value.GetInstance() << ": " << value.GetActivationMode();
 }
 
 void Take(ZavMathStream& stream, const ZavGeoFactory&, double& value) {
@@ -211,6 +223,12 @@ template <class T>
 void ZavManifoldTypedValue<T>::ReadValue(ZavMathStream& stream, const ZavGeoFactory& factory) {
   for (T* value : {&_Initial, &_Former, &_Value}) Take(stream, factory, *value);
 }
+template <class T>
+void ZavManifoldTypedValue<T>::DumpValue(ZavHoxOutput& output) const {
+  Show(output, _Initial);
+  output << " -> ";
+  Show(output, _Value);
+}
 template class ZavManifoldTypedValue<double>;
 template class ZavManifoldTypedValue<int>;
 template class ZavManifoldTypedValue<bool>;
@@ -275,4 +293,11 @@ SharedPtr<ZavManifoldParameter> ZavManifoldParameter::ReadParameter(ZavMathStrea
   }
   stream.CloseReadStreamHeader();
   return read;
+}
+
+void ZavManifoldParameter::Dump(ZavHoxOutput& output) const {
+  output << "  Parameter " << _Key << " of " << (_Declaration ? _Declaration->GetTag() : 0) << "/"
+         << (_Group ? _Group->GetTag() : 0) << (_Active ? ": " : ", inactive: ");
+  DumpValue(output);
+  output << "\n";
 }

@@ -10,6 +10,7 @@
 
 class ZavGeoFactory;
 class ZavHVertex;
+class ZavHoxOutput;
 class ZavLiveBody;
 class ZavManifoldHValue;
 class ZavManifoldKeepTopValueImpl;
@@ -80,10 +81,20 @@ class ZavManifoldParameter : public ZavCounted {
   bool GetHasChangedSimilar() const { return _Changed == ByReplication; }
   bool GetActive() const { return _Active; }  // an inactive one keeps its value, which does not count
   void SetActive(bool active, int origin = ByCaller);
+  // For a value that its feature does not have yet, but could get.
+  void StartInactive() {
+    _Active = false;
+    Accept();
+  }
   bool GetEditable() const { return _Editable; }
   void SetEditable(bool editable) { _Editable = editable; }
   bool GetPropagated() const { return _Propagated; }  // its change has reached its siblings
   void SetPropagated(bool propagated) { _Propagated = propagated; }
+
+  // Of a pattern that is edited as the mirror image of one that counts the other way round: its last instance stays in
+  // place, not the first.
+  bool GetKeepsLastInstance() const { return _KeepsLastInstance; }
+  void SetKeepsLastInstance(bool keeps) { _KeepsLastInstance = keeps; }
 
   // The same value of the same owner.
   bool IsSameParameter(const ZavManifoldParameter& other) const;
@@ -98,6 +109,7 @@ class ZavManifoldParameter : public ZavCounted {
   // Null when its owner is not in the factory any more.
   void WriteParameter(ZavMathStream& stream) const;
   static SharedPtr<ZavManifoldParameter> ReadParameter(ZavMathStream& stream, const ZavGeoFactory& factory);
+  void Dump(ZavHoxOutput& output) const;
 
   // Each null when the value is of another kind.
   template <class T>
@@ -120,9 +132,10 @@ class ZavManifoldParameter : public ZavCounted {
   };
   State GetState() const { return {_Changed, _Active}; }
   void SetState(const State& state) { _Changed = state.changed, _Active = state.active; }
-  void MarkChanged(int origin) { _Changed = origin; }
+  void MarkChanged(int origin) { _Changed = origin, _Propagated = false; }
   virtual bool TakeValue(const ZavManifoldParameter& other) = 0;  // false for another kind of value
   virtual void WriteValue(ZavMathStream& stream) const = 0;
+  virtual void DumpValue(ZavHoxOutput& output) const = 0;
   virtual void ReadValue(ZavMathStream& stream, const ZavGeoFactory& factory) = 0;
 
  private:
@@ -131,7 +144,7 @@ class ZavManifoldParameter : public ZavCounted {
   std::string _Description;
   unsigned _Id = 0;
   int _Key, _Changed = 0;
-  bool _Active = true, _Editable = true, _Propagated = false;
+  bool _Active = true, _Editable = true, _Propagated = false, _KeepsLastInstance = false;
 };
 
 // Under this name where the parameters of an operator are read.
@@ -179,6 +192,7 @@ class ZavManifoldTypedValue : public ZavManifoldParameter {
   }
   void WriteValue(ZavMathStream& stream) const override;
   void ReadValue(ZavMathStream& stream, const ZavGeoFactory& factory) override;
+  void DumpValue(ZavHoxOutput& output) const override;
   template <class Ratio>  // made only for values that can be scaled
   void ScaleValues(Ratio ratio) {
     for (T* value : {&_Initial, &_Former, &_Value, &_Accepted})

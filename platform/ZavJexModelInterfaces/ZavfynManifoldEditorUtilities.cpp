@@ -3,6 +3,7 @@
 #include "ZavCellManifoldOffsetNavigator.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldLocalRadius.h"
+#include "ZavOperatorRecord.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloFilletUtilities.h"
 
@@ -20,6 +21,10 @@ ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateP
     if (fillet->IsConstant()) Add<ZavManifoldValue>(parameters, Key::FilletRadius, feature, fillet->GetRadius());
     for (const auto& local : ZavRiloFilletUtilities::GetLocalRadii(fillet)) {
       Add<ZavManifoldHValue>(parameters, Key::FilletLocalRadius, feature, local->GetRadius(), local->GetLocation());
+      parameters.back()->SetId(local->GetSpecId());
+      const double ratio = fillet->GetDefinition().localRadii[local->GetSpecId() - 1].position;
+      if (ratio <= 0 || ratio >= 1) continue;  // the ends stay where they are
+      Add<ZavManifoldValue>(parameters, Key::FilletLocalRatio, feature, ratio);
       parameters.back()->SetId(local->GetSpecId());
     }
   } else if (const ZavBoneChamfer* chamfer = feature ? feature->GetAsBoneChamfer() : nullptr) {
@@ -62,4 +67,18 @@ ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateP
     }
   }
   return parameters;
+}
+
+void ZavfynManifoldEditorUtilities::RecordParameters(ZavOperatorRecord& record, Parameters& parameters) {
+  const int count = record.Count(static_cast<int>(parameters.size()), "NbModifiedParams");
+  if (!record.IsReading()) {
+    for (const auto& parameter : parameters) parameter->WriteParameter(record.GetStream());
+    return;
+  }
+  parameters.clear();
+  for (int i = 0; i < count; ++i)
+    if (const auto read = ZavManifoldParameter::ReadParameter(record.GetStream(), *record.GetFactory())) {
+      read->Scale(record.GetScale());
+      parameters.push_back(read);
+    }
 }

@@ -7,7 +7,9 @@
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
+#include "ZavDynEdgeFilletRibbon.h"
 #include "ZavError.h"
+#include "ZavHVertex.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
 #include "ZavMathConstants.h"
@@ -16,6 +18,7 @@
 #include "ZavRiloSelectionAnalyzerOpe.h"
 #include "ZavRiloShapeAutoMirrorOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
+#include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeMathUtilities.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
@@ -37,6 +40,20 @@ class FeatureValues : public testing::Test {
     editor->SetDRepBehavior(&scene.behavior);
     EXPECT_EQ(editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(FaceAt(body, at))}), S_OK);
     return editor;
+  }
+  // Each hole is the first of three in a row.
+  ZavBody* WithRows(ZavBody* block, const std::vector<Hole>& holes, double step) {
+    ZavBody* plate = scene.Drilled(block, holes);
+    for (const auto& [x, y, radius] : holes) {
+      const auto copy = ZavCreateRiloShapeTransformFaceOpe(
+          &scene.factory, &scene.topData, plate, {FaceAt(plate, {x + radius, y, 5}), FaceAt(plate, {x - radius, y, 5})},
+          By(step, 0));
+      copy->SetDRepBehavior(&scene.behavior);
+      copy->SetNbDuplicatedInstances(2, true);
+      EXPECT_EQ(copy->Run(), 0);
+      plate = copy->GetResult();
+    }
+    return plate;
   }
   static ZavManifoldValue* ValueOf(const ZavManifoldEditor& editor, int key) {
     ZavListPtrZavManifoldParameter parameters;
@@ -161,6 +178,55 @@ TEST_F(FeatureValues, StayWhenTheNewOneHasNoPlace) {
   EXPECT_NEAR(Volume(editor->GetResult()), 238626.548, 0.01);
 }
 
+// A fillet of one radius offers others along its way.
+TEST_F(FeatureValues, LetAFilletVary) {
+  ZavBody* body = Recognised(Rounded(scene));
+  const auto radiusAt = [](const ZavManifoldEditor& editor, double x) {
+    ZavListPtrZavManifoldParameter parameters;
+    editor.GetManifoldParameters(parameters);
+    for (ZavManifoldParameter* each : parameters) {
+      ZavMathPoint at;
+      ZavManifoldHValue* radius = each->GetAsHValue();
+      if (radius && radius->GetHVertex()->GetPosition(at) && std::abs(at.GetX() - x) < 1e-6) return radius;
+    }
+    return static_cast<ZavManifoldHValue*>(nullptr);
+  };
+  const auto expected = [&](const std::vector<std::pair<double, double>>& radii) {
+    ZavBody* block = Block(scene);
+    ZavEdge* edge = EdgeNear(block, {50, 0, 40});
+    std::vector<ZavDynFilletRadius> given;
+    ZavListPtrZavDynFilletRadius list;
+    for (const auto& [x, radius] : radii)
+      given.emplace_back(radius, edge),
+          given.back().SetRatio(edge->GetStartVertex()->GetPoint().GetX() < 50 ? x / 100 : 1 - x / 100);
+    for (ZavDynFilletRadius& each : given) list.Append(&each);
+    const auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, block);
+    EXPECT_EQ(fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, list)), S_OK);
+    EXPECT_EQ(fillet->Run(), 0);
+    return Volume(fillet->GetResult());
+  };
+  const struct {
+    double x, radius;
+    std::vector<std::pair<double, double>> all;
+  } cases[] = {{100, 8, {{0, 5}, {100, 8}}}, {50, 3, {{0, 5}, {50, 3}, {100, 5}}}};
+  for (const auto& [x, wanted, all] : cases) {
+    const auto editor = Edit(body, {50, 1.4, 38.6});
+    ZavManifoldHValue* radius = radiusAt(*editor, x);
+    ASSERT_TRUE(radius);
+    EXPECT_FALSE(radius->GetActive());
+    radius->SetValue(wanted);
+    radius->SetActive(true);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    ZavBody* result = editor->GetResult();
+    EXPECT_NEAR(Volume(result), expected(all), 0.01);
+    const auto next = Edit(result, {50, 1.4, 38.6});
+    ASSERT_TRUE(radiusAt(*next, x));
+    EXPECT_TRUE(radiusAt(*next, x)->GetActive());
+    EXPECT_NEAR(radiusAt(*next, x)->GetValue(), wanted, 1e-3);
+    EXPECT_FALSE(ValueOf(*next, Key::FilletRadius));
+  }
+}
+
 TEST_F(FeatureValues, LeanDraftedSidesAnew) {
   ZavBody* block = scene.Block(100, 60, 40);
   const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block,
@@ -213,16 +279,7 @@ TEST_F(FeatureValues, AreTheSameBeyondAMirror) {
 }
 
 TEST_F(FeatureValues, OfAPatternReachItsMirrorImage) {
-  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{20, 15, 5}, {20, 45, 5}});
-  for (const double y : {15, 45}) {
-    const auto copy = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, plate,
-                                                         {FaceAt(plate, {25, y, 5}), FaceAt(plate, {15, y, 5})},
-                                                         ZavMathTransformation(ZavMathVector(25, 0, 0)));
-    copy->SetDRepBehavior(&scene.behavior);
-    copy->SetNbDuplicatedInstances(2, true);
-    ASSERT_EQ(copy->Run(), 0);
-    plate = copy->GetResult();
-  }
+  ZavBody* plate = WithRows(scene.Block(100, 60, 10), {{20, 15, 5}, {20, 45, 5}}, 25);
   ZavWumBaseServices services;
   services.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
   auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
@@ -239,6 +296,29 @@ TEST_F(FeatureValues, OfAPatternReachItsMirrorImage) {
   EXPECT_NEAR(Volume(result), 60000 - 1500 * pi, 0.01);
   for (const double y : {20, 50})
     for (const double x : {20, 50, 80}) EXPECT_LE(FaceAt(result, {x, y, 5})->Locate({x, y, 5}), 0) << x << ", " << y;
+}
+
+// Both rows are counted from the left: the mirror image of the first hole is the last one of the other row.
+TEST_F(FeatureValues, OfAPatternReachAnImageThatCountsBackwards) {
+  ZavBody* plate = WithRows(scene.Block(300, 60, 10), {{20, 30, 5}, {220, 30, 5}}, 30);
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({150, 0, 0}, {1, 0, 0}));
+  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
+  editor->SetDRepBehavior(&scene.behavior);
+  editor->SetWumBaseServices(&services);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {25, 30, 5}))}),
+            S_OK);
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* each : parameters) {
+    if (auto* step = each->GetAs<ZavManifoldVector>()) step->SetValue({25, 0, 0});
+    if (each->GetKey() == Key::PatternCount) each->GetAs<ZavManifoldIntValue>()->SetValue(4);
+  }
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  const ZavBody* result = editor->GetResult();
+  EXPECT_NEAR(Volume(result), 180000 - 2000 * pi, 0.01);
+  for (const double x : {20, 45, 70, 95, 205, 230, 255, 280})
+    EXPECT_LE(FaceAt(result, {x, 35, 5})->Locate({x, 35, 5}), 0) << x;
 }
 
 TEST(PlaneOfSymmetry, StandsBetweenWhatIsPicked) {

@@ -51,6 +51,17 @@ TEST_F(OwnEdits, GetTheFeaturesBackThatWereInTheWay) {
   EXPECT_EQ(FaceCount(result), 7);
   ZavDeclarativeManifold* fillet = result->GetLiveBody()->GetDeclarativeManifold(FaceAt(result, {50, 1.46, 48.54}));
   EXPECT_TRUE(fillet && fillet->GetAsBoneFillet());
+
+  // At once, for who knows what became of the input.
+  ZavHoxJournalList whole(&scene.configuration);
+  whole.Report(ZavJournal_Modification, {FaceAt(round, {50, 30, 40})}, {FaceAt(raise->GetResult(), {50, 30, 50})});
+  whole.Report(ZavJournal_Modification, {FaceAt(round, {50, 0, 10})}, {FaceAt(raise->GetResult(), {50, 0, 10})});
+  const auto once =
+      ZavCreateRiloShapeDRepDependencyUpdaterOpe(&scene.factory, &scene.topData, round, {FaceAt(round, {50, 30, 40})});
+  once->SetDRepBehavior(&scene.behavior);
+  once->AppendIntermediateBody(raise->GetResult(), &whole);
+  ASSERT_EQ(once->Run(), 0);
+  EXPECT_NEAR(Volume(once->GetResult()), 299463.495, 0.01);
 }
 
 TEST_F(OwnEdits, PutPartsUnderOneHead) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavManifoldUpdater.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 
 class ZavSingleManifoldEditor;
@@ -17,7 +18,16 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   void UpdateParameters();
   void AppendParameter(ZavManifoldParameter& parameter);
   HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const;
-  void SetNoTopologicalBuild() { SetAllowRemoveRedoFeature(false); }
+  void SetNoTopologicalBuild();
+
+  struct Inputs {
+    static constexpr short Newest = 3;
+    ZavListPtrZavFace faces;  // in the first record of a stream
+    ZavManifoldUpdater::Parameters changed;
+    bool noTopologicalBuild = false;  // for who reads the record: a replay builds all features again
+    ZavRiloShapeModifyFaceInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
 
   int RunPersistentOperator() override;
   int GetNbInput() const override { return _Selected.Size(); }
@@ -27,6 +37,8 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   bool IsOutdatedBody(const ZavBody* body) const override { return body && !body->GetLiveBody(); }
 
   const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:

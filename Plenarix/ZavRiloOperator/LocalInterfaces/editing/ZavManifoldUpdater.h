@@ -38,6 +38,7 @@ class ZavManifoldUpdater {
  protected:
   ZavRiloInfra& GetInfra() const;
   ZavPersistentBody* GetBody() const { return _Body; }
+  const ZavListPtrZavDeclarativeManifold& GetFeatures() const { return _Features; }
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
   // What became of faces of the features' body.
   ZavListPtrZavFace GetFacesNow(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const;

@@ -1,10 +1,13 @@
 #pragma once
+#include <map>
+
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavManifoldUpdater.h"
 #include "ZavRiloPatternRepeater.h"
 
-// How many instances a pattern has, how far apart they stand, which of them are there. The first one stays where it is;
-// the others are copies of it. Those that would hang over the border of what they stand on are left out.
+// How many instances a pattern has, how far apart they stand, which of them are there. The first one stays where it is
+// (the last one where a mirrored pattern counts the other way round); the others are copies of it. Those that would
+// hang over the border of what they stand on are left out.
 class ZavPatternUpdater : public ZavManifoldUpdater {
  public:
   // The values are read as those of an operator.
@@ -20,7 +23,9 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
     ZavCellManifoldPatternNavigator pattern;
     SharedPtr<ZavPatternManifoldSpecificationAttribute> specification = {};
     std::unique_ptr<ZavRiloPatternRepeater> repeater = nullptr;
+    std::map<short, short> numbers = {};  // now, by those that the repeater knows
   };
+  bool KeepsLastInstance(const ZavCellManifoldGroup* pattern) const;
   ZavPersistentBody* Modify(Edited& edited, ZavPersistentBody* body, ZavfynPersistentContext* context) const;
 
   ZavListPtrZavCellManifoldGroup _Patterns;

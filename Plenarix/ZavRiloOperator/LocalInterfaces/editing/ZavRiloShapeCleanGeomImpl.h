@@ -4,6 +4,8 @@
 #include "ZavRiloShapeCleanGeomOpe.h"
 #include "ZavRiloShapeExtTopOperator.h"
 
+class ZavOperatorRecord;
+
 class ZavRiloShapeCleanGeomImpl : public ZavRiloShapeExtTopOperator {
  public:
   using ZavRiloShapeExtTopOperator::ZavRiloShapeExtTopOperator;
@@ -11,11 +13,20 @@ class ZavRiloShapeCleanGeomImpl : public ZavRiloShapeExtTopOperator {
   ZavCleanGeomType type = ZavCleanGeom_Default;
   bool detectionOnly = false;
 
+  struct Inputs {
+    static constexpr short Newest = 2;
+    bool partialClean = false;  // nobody reads it
+    bool detectionOnly = false;
+    void Exchange(ZavOperatorRecord& record);
+  };
+
   int RunPersistentOperator() override;
   void GetDetectedCellList(ZavListPtrZavCell& cells) const;
   void DumpDetection(ZavHoxOutput& output);
 
   const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
 

@@ -1,7 +1,11 @@
 #pragma once
+#include <memory>
+
 #include "ZavBody.h"
 #include "ZavHoxJournalList.h"
 #include "ZavRiloShapeExtTopOperator.h"
+
+class ZavOperatorRecord;
 
 class ZavRiloShapeDRepDependencyUpdaterImpl : public ZavRiloShapeExtTopOperator {
  public:
@@ -11,14 +15,26 @@ class ZavRiloShapeDRepDependencyUpdaterImpl : public ZavRiloShapeExtTopOperator 
   void AppendIntermediateBody(ZavBody* body, const ZavHoxJournalList* journal);
   void SetAllowRemovePattern(bool allow) { _AllowRemovePattern = allow; }
 
+  struct Inputs {
+    static constexpr short Newest = 2;
+    ZavListPtrZavFace faces;
+    bool allowRemovePattern = true;
+    ZavBody* intermediate = nullptr;
+    std::shared_ptr<const ZavHoxJournalList> journal;
+    void Exchange(ZavOperatorRecord& record);
+  };
+
   int RunPersistentOperator() override;
   bool IsOutdatedBody(const ZavBody* body) const override { return body && !body->GetLiveBody(); }
   void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const override;
   const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  private:
   bool RunRemove();
+  std::unique_ptr<ZavHoxJournalList> GetJournalFromBared() const;
   ZavPersistentBody* RunRedo();
   void SetResultWithJournal(ZavPersistentBody* result);
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavCellManifoldGroup.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 
 // Works on the whole body at once, without sons.
@@ -11,15 +12,26 @@ class ZavRiloShapeDRepGroupImpl : public ZavRiloShapeModifyFaceImpl {
     ZavListPtrZavCellManifold manifolds, contextual;
     std::vector<short> contextualFlags;
     SharedPtr<ZavManifoldAttribute> attribute;
+    void Exchange(ZavOperatorRecord& record);
   };
   std::vector<Group> toCreate;
   ZavListPtrZavCellManifoldGroup toRemove;
+
+  struct Inputs {
+    static constexpr short Newest = 2;
+    std::vector<Group> toCreate;
+    ZavListPtrZavCellManifoldGroup toRemove;
+    ZavRiloShapeInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
 
   int RunPersistentOperator() override;
   int GetNbInput() const override { return toRemove.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   bool NeedPatternReplicator() const override { return true; }
   const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  private:

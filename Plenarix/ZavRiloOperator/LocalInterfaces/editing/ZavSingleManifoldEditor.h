@@ -14,3 +14,4 @@ std::unique_ptr<ZavSingleManifoldEditor> ZavCreateSingleManifoldEditor(ZavGeoFac
                                                                        ZavPersistentBody* body, ZavRiloInfra* infra);
 std::unique_ptr<ZavSingleManifoldEditor> ZavCreateSingleManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data,
                                                                        ZavBody* body);
+std::unique_ptr<ZavSingleManifoldEditor> ZavLoadSingleManifoldEditor(ZavMathStream& stream, double scale = 1);

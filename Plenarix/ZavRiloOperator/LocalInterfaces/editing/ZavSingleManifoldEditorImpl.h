@@ -1,5 +1,7 @@
 #pragma once
+#include "ZavHoxOutput.h"
 #include "ZavManifoldUpdater.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 
 // Changes the values of features of one domain. Those that rest on others come off and return with their new values;
@@ -18,12 +20,26 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   void GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const;  // appends them
   HRESULT UpdateParameters(const ZavManifoldParameter& parameter);               // E_FAIL when it is unknown
   void PropagateParameterChanges();
-  void AppendParameter(const SharedPtr<ZavManifoldParameter>& parameter);  // one that was made elsewhere
+  void AppendParameter(ZavManifoldParameter& parameter);  // one that was made elsewhere; shares it
   // A corner of fillets counts only when one of them is selected, too.
   static bool IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected);
-  void SetNoTopologicalBuild() { SetAllowRemoveRedoFeature(false); }
+  void SetNoTopologicalBuild() {
+    _TopologicalBuild = false;
+    SetAllowRemoveRedoFeature(false);
+  }
+
+  struct Inputs {
+    static constexpr short Newest = 2;
+    bool noTopologicalBuild = false;  // for who reads the record: a replay builds all features again
+    ZavListPtrZavCellManifold selected;
+    ZavManifoldUpdater::Parameters changed;
+    ZavRiloShapeInputs others;
+    void Exchange(ZavOperatorRecord& record);
+  };
 
   const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:
@@ -41,9 +57,24 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  private:
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
+  bool IsRibbonStillThere(const ZavDeclarativeManifold& ribbon) const;
   void RefuseLostFeatures();
+  void RefuseVaryingBesidePatterns();
 
+  ZavListPtrZavCellManifold _Selected;
   std::vector<std::unique_ptr<ZavManifoldUpdater>> _Updaters, _FormerUpdaters;
   ZavManifoldUpdater::Parameters _Appended;
   ZavListPtrZavFace _FacesOfLastRun;
+  ZavListPtrZavDeclarativeManifold _TakenOff;  // ribbons, for this run
+  bool _TopologicalBuild = true;
 };
+
+// Gives an editor, of one domain or of whole bodies, the values of a record.
+template <class Editor>
+void ZavTakeRecordedParameters(Editor& editor, const ZavManifoldUpdater::Parameters& recorded) {
+  for (const auto& parameter : recorded) {
+    if (editor.UpdateParameters(*parameter) == S_OK) continue;
+    editor.AppendParameter(*parameter);
+    ZavHoxOutput::GetOut() << "Streamed parameter not created by RetrieveUpdater method\n";
+  }
+}

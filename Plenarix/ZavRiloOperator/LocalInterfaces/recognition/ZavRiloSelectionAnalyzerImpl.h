@@ -4,6 +4,7 @@
 #include "ZavExtTopOperator.h"
 
 class ZavLiveBody;
+class ZavOperatorRecord;
 
 // Looks at the dimension of what is selected and at the features around it.
 class ZavRiloSelectionAnalyzerImpl : public ZavExtTopOperator {
@@ -13,8 +14,15 @@ class ZavRiloSelectionAnalyzerImpl : public ZavExtTopOperator {
   enum Service { Move, Draft, Fillet, Chamfer };
   enum Answer : short { Undecided = -1, No = 0, Yes = 1 };
   struct Selection {
-    ZavBody* body;
+    ZavBody* body = nullptr;
     ZavListPtrZavCell cells, neutralCells = {};
+    void Exchange(ZavOperatorRecord& record);
+  };
+  struct Inputs {
+    static constexpr short Newest = 2;
+    std::vector<Selection> selections;
+    bool allowExtendingForDraft = false;
+    void Exchange(ZavOperatorRecord& record);
   };
   std::vector<Selection> selections;
   bool allowExtendingForDraft = false;
@@ -22,6 +30,10 @@ class ZavRiloSelectionAnalyzerImpl : public ZavExtTopOperator {
 
   int RunOperator() override;
   const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
 
  private:
   void Forbid(std::initializer_list<Service> services);

@@ -2,6 +2,8 @@
 #include "ZavMathPlane.h"
 #include "ZavRiloShapeExtTopOperator.h"
 
+class ZavOperatorRecord;
+
 class ZavRiloShapeAutoMirrorImpl : public ZavRiloShapeExtTopOperator {
  public:
   ZavRiloShapeAutoMirrorImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
@@ -10,11 +12,24 @@ class ZavRiloShapeAutoMirrorImpl : public ZavRiloShapeExtTopOperator {
                              ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra,
                              const ZavListPtrZavFace& faces);
 
+  struct Inputs {
+    static constexpr short Newest = 3;
+    ZavListPtrZavFace faces;
+    void Exchange(ZavOperatorRecord& record);
+  };
+  struct Outputs {
+    static constexpr short Newest = 3;
+    std::vector<ZavMathPlane> planes;
+    void Exchange(ZavOperatorRecord& record);
+  };
+
   int RunPersistentOperator() override;
   const std::vector<ZavMathPlane>& GetCandidates() const { return _Candidates; }  // all of them, in a fixed order
   std::vector<ZavMathPlane> GetPlaneOfSymmetryList() const;
 
   const ZavString* GetOperatorId() const override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
 

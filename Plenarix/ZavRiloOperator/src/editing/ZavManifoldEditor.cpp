@@ -1,8 +1,12 @@
 #include "ZavManifoldEditor.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
+#include "ZavLiveBody.h"
 #include "ZavManifoldEditorImpl.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeMultiFrame.h"
+#include "ZavSingleManifoldEditorImpl.h"
 
 using Front = ZavManifoldEditor;
 using Impl = ZavManifoldEditorImpl;
@@ -56,4 +60,29 @@ std::unique_ptr<Front> ZavCreateManifoldEditor(ZavGeoFactory* factory, const Zav
 std::unique_ptr<Front> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body,
                                                ZavRiloInfra& infra) {
   return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, &infra);
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+std::unique_ptr<Front> ZavLoadManifoldEditor(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(
+      stream, scale, [](auto& recorded, auto& inputs) -> std::unique_ptr<Front> {
+        const ZavLiveBody* live = recorded.GetBody()->GetLiveBody();
+        auto front = live ? ZavCreateManifoldEditor(recorded.factory, &recorded.data, recorded.GetBody()) : nullptr;
+        if (!front) return ZavHoxnull(), nullptr;
+        inputs.others.GiveTo(*front);
+        ZavListPtrZavCellManifold selected;
+        inputs.faces.RemoveNulls();
+        live->GetCellManifolds(ZavListPtrZavCell(inputs.faces), selected);
+        if (front->RetrieveManifoldUpdaters(selected) != S_OK) return ZavHoxnull(), nullptr;
+        ZavTakeRecordedParameters(*ZavImplementationOf<Impl>(*front), inputs.changed);
+        return front;
+      });
+}
+ZAV_REPLAY_LOADER(ManifoldEditor)
+
+bool Front::CreateOrUpdate(ZavMathStream& stream) {
+  return ZavUpdateOperator<Impl::Inputs>(stream, *this, [&](auto& inputs) {
+    return ZavTakeRecordedParameters(*ZavImplementationOf<Impl>(*this), inputs.changed), true;
+  });
 }

@@ -5,7 +5,9 @@
 #include "OperatorIdentifiers.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
+#include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeHyperNavigator.h"
@@ -70,6 +72,7 @@ void Impl::CreateSingleOperators() {
       ZavListPtrZavCellManifold local;
       part->GetBody()->GetLiveBody()->GetCellManifolds(ZavListPtrZavCell(faces), local);
       son->GetImpl()->RetrieveManifoldUpdaters(local, true);
+      if (!GetAllowRemoveRedoFeature()) son->GetImpl()->SetNoTopologicalBuild();
     }
     AppendInteface(std::move(son), part);
   }
@@ -116,7 +119,7 @@ void Impl::AppendParameter(ZavManifoldParameter& parameter) {
   const ZavListPtrZavFace faces = FacesOf(parameter);
   for (const ZavSingleManifoldEditor* son : GetSons()) {
     if (faces.IsEmpty() || !son->GetImpl()->GetInputBody()->Contains(faces[1])) continue;
-    son->GetImpl()->AppendParameter(SharedPtr<ZavManifoldParameter>(&parameter));
+    son->GetImpl()->AppendParameter(parameter);
     return;
   }
 }
@@ -129,21 +132,27 @@ HRESULT Impl::IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected,
   return S_OK;
 }
 
+// Those of the domains are there already when values have been asked for.
+void Impl::SetNoTopologicalBuild() {
+  SetAllowRemoveRedoFeature(false);
+  for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->SetNoTopologicalBuild();
+}
+
 // --- The run ----------------------------------------------------------------------------------------------------
 
 int Impl::RunPersistentOperator() {
   const ZavListPtrZavManifoldParameter parameters = GetAllParameters();
-  const auto settle = [&](void (ZavManifoldParameter::*how)()) {
-    for (ZavManifoldParameter* parameter : parameters) (parameter->*how)();
-  };
-  try {
-    const int status = Base::RunPersistentOperator();
-    settle(status == 0 ? &ZavManifoldParameter::Accept : &ZavManifoldParameter::Restore);
-    return status;
-  } catch (...) {
-    settle(&ZavManifoldParameter::Restore);
-    throw;
-  }
+  // Whatever stops the run, even an error on its way to the caller, gives the old values back.
+  struct Settling {
+    const ZavListPtrZavManifoldParameter& parameters;
+    bool done = false;
+    ~Settling() {
+      for (ZavManifoldParameter* parameter : parameters) done ? parameter->Accept() : parameter->Restore();
+    }
+  } settling{parameters};
+  const int status = Base::RunPersistentOperator();
+  settling.done = status == 0;
+  return status;
 }
 
 bool Impl::Spread(ZavRiloReplicatorOpe* replicator) const {
@@ -164,7 +173,41 @@ bool Impl::RunOffsetReplicator() {
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody());
+  RequireDefinitionOfOtherInputBodies();
+  Base::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.IsFirst()) record.CountedObjects(faces, "NbFacesToTransform");
+  ZavfynManifoldEditorUtilities::RecordParameters(record, changed);
+  if (record.Since(2)) record.Flag(noTopologicalBuild, "NoTopologicalBuild");
+  if (record.Since(3)) others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  const bool isFirst = FirstWriteInput(stream);
+  if (isFirst) Base::WriteInput(stream);
+  Inputs inputs{FacesOf(_Given), {}, !GetAllowRemoveRedoFeature(), ZavRiloShapeModifyFaceInputs(*this)};
+  ZavListPtrZavManifoldParameter parameters;
+  GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* parameter : parameters)
+    if (parameter->GetHasChanged()) inputs.changed.emplace_back(parameter);
+  ZavWriteInputs(stream, std::move(inputs), isFirst);
+}
+
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "Manifold Editor");
+  const ZavListPtrZavFace faces = FacesOf(_Given);
+  output << "  _InputFacesToModify.Size = " << faces.Size() << "\n# -----------------------------\n";
+  for (int i = 1; i <= faces.Size(); ++i)
+    output << "  _InputFacesToModify[" << i << "] = " << faces[i]->GetTag() << "\n";
+  output << "\n";
+  ZavListPtrZavManifoldParameter parameters;
+  GetManifoldParameters(parameters);
+  for (const ZavManifoldParameter* parameter : parameters)
+    if (parameter->GetHasChanged()) parameter->Dump(output);
+  output << "  _NoTopologicalBuild  = " << (GetAllowRemoveRedoFeature() ? 0 : 1) << "\n";
   Base::Dump(output);
 }

@@ -1,5 +1,7 @@
 #include "ZavPatternUpdater.h"
 
+#include <algorithm>
+
 #include "ZavCellManifoldGroupUtilities.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
@@ -28,31 +30,44 @@ ZavPersistentBody* ZavPatternUpdater::ModifyWithFeatures(ZavPersistentBody* body
   return body;
 }
 
+bool ZavPatternUpdater::KeepsLastInstance(const ZavCellManifoldGroup* pattern) const {
+  return std::any_of(_Parameters.begin(), _Parameters.end(), [&](const auto& each) {
+    return each->GetDeclarationCMG() == pattern && each->GetHasChanged() && each->GetKeepsLastInstance();
+  });
+}
+
 ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* body,
                                              ZavfynPersistentContext* context) const {
   const ZavCellManifoldPatternNavigator& old = edited.pattern;
   edited.specification = old.CreateEditedSpecification();
-  const short count = edited.specification->GetNumberOfInstances();
-  short model = 0;
-  while (model < old.GetNumberOfInstances() && !old.GetInstanceGroup(model)) ++model;
-  ZavMathTransformation place, back;
+  const short before = old.GetNumberOfInstances(), count = edited.specification->GetNumberOfInstances();
+  const bool fromEnd = KeepsLastInstance(old.GetNetworkGroup());
+  const short shift = fromEnd ? before - count : 0;  // between the numbers of an instance before and now
+  short model = fromEnd ? before - 1 : 0;
+  while (model >= 0 && model < before && !old.GetInstanceGroup(model)) model += fromEnd ? -1 : 1;
+  const short kept = model - shift;
+  ZavMathTransformation back;
   // Nobody knows where further instances of a free pattern would stand.
   const bool isFree = edited.specification->GetPatternType() == Specification::General;
-  if (count < 1 || model >= count || (isFree && count > old.GetNumberOfInstances()) ||
-      old.GetInstanceTransformation(model, place) != S_OK || place.GetInverse(back) != S_OK) {
+  if (count < 1 || model < 0 || model >= before || kept < 0 || kept >= count || (isFree && count > before) ||
+      edited.specification->GetInstanceTransformation(kept).GetInverse(back) != S_OK) {
     GetInfra().SetLastError("TopOpInLivePatternInstancesNumberKOLiveOpe_ERR_8441");
     return nullptr;
   }
   edited.repeater = std::make_unique<ZavRiloPatternRepeater>(old, GetBody(), model, context);
   if (!edited.repeater->RemoveOthers(body)) return nullptr;
   ZavRiloPatternRepeater::Places places;
+  edited.numbers = {{model, kept}};
   for (short i = 0; i < count; ++i) {
     const int status = edited.specification->GetInstanceActivationStatus(i);
-    if (i == model || (status != Specification::Active && status != Specification::OutOfSupport)) continue;
+    if (i == kept || (status != Specification::Active && status != Specification::OutOfSupport)) continue;
     const ZavMathTransformation way = edited.specification->GetInstanceTransformation(i) * back;
     const bool fits = edited.repeater->HasPlace(way);
     edited.specification->SetInstanceActivationStatus(i, fits ? Specification::Active : Specification::OutOfSupport);
-    if (fits) places.push_back({i, way});
+    if (!fits) continue;
+    const short number = i + shift >= 0 ? i + shift : before - 1 - (i + shift);  // new ones come after the old ones
+    places.push_back({number, way});
+    edited.numbers[number] = i;
   }
   return edited.repeater->Repeat(places);
 }
@@ -64,7 +79,7 @@ void ZavPatternUpdater::UpdateDeclaration(ZavPersistentBody* result) {
     std::vector<ZavListPtrZavFace> instances(edited->specification->GetNumberOfInstances());
     ZavListPtrZavCellManifoldGroup outdated;
     for (const auto& [instance, faces] : edited->repeater->GetInstances(result)) {
-      instances[instance] = faces;
+      instances[edited->numbers.at(instance)] = faces;
       for (const ZavFace* face : faces)
         if (ZavCellManifoldGroup* group = ZavRiloPatternUtilities::GetPatternGroup(live, live.GetCellManifold(face)))
           outdated.AppendIfAbsent(group);

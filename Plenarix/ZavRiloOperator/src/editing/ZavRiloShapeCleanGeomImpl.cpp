@@ -5,6 +5,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeMathUtilities.h"
 #include "ZavTopFaceReplaceSurface.h"
@@ -91,6 +92,21 @@ void Impl::DumpDetection(ZavHoxOutput& output) {
     output << "CleanGeomTrace," << Kinds[i].name << "," << kind.count << "," << kind.toClean << ","
            << (kind.count ? static_cast<double>(kind.toClean) / kind.count : 0.0) << "\n";
   }
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody());
+  ZavRiloShapeExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.Flag(partialClean, "PartialClean");
+  if (record.Since(2)) record.Flag(detectionOnly, "DetectionOnly");
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeExtTopOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{.detectionOnly = detectionOnly});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

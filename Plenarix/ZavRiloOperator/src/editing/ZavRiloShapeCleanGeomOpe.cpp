@@ -3,7 +3,9 @@
 #include "OperatorIdentifiers.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeCleanGeomImpl.h"
 
 using Front = ZavRiloShapeCleanGeomOpe;
@@ -55,3 +57,12 @@ HRESULT ZavRiloShapeCleanGeom(ZavGeoFactory* factory, ZavSoftwareConfiguration* 
     return E_FAIL;
   }
 }
+
+std::unique_ptr<Front> ZavLoadRiloShapeCleanGeom(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloCleanGeomOpe(recorded.factory, &recorded.data, recorded.GetBody());
+    if (front) front->SetDetectionOnly(inputs.detectionOnly);
+    return front;
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeCleanGeom)

@@ -2,7 +2,9 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynInputs.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynRemoveFeatureSettings.h"
@@ -48,10 +50,27 @@ bool Impl::RunRemove() {
   return _Bared != nullptr;
 }
 
+// A journal from the input leads past the bared body, on which the features are to be built again.
+std::unique_ptr<ZavHoxJournalList> Impl::GetJournalFromBared() const {
+  auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  for (const ZavHoxJournalItem* item = _Journal.Next(nullptr); item; item = _Journal.Next(item)) {
+    ZavListPtrZavGeometry firsts;
+    for (ZavGeometry* first : item->GetFirstObjs()) {
+      ZavCell* cell = ZavCast<ZavCell>(first);
+      ZavListPtrZavCell images;
+      if (cell && !_Bared->GetBody()->Contains(cell))
+        GetLiveInfra().GetCellImages(cell, GetInputPersistentBody(), _Bared, images);
+      images.IsEmpty() ? void(firsts.Append(first)) : firsts.AppendIfAbsent(ZavListPtrZavGeometry(images));
+    }
+    journal->Report(item->GetType(), firsts, item->GetLastObjs(), item->GetInfo());
+  }
+  return journal;
+}
+
 ZavPersistentBody* Impl::RunRedo() {
   ZavRiloInfra& infra = GetLiveInfra();
-  ZavPersistentBody* edited =
-      infra.CreatePersistentBodyFromJournal(_Intermediate, {_Bared, GetInputPersistentBody()}, &_Journal);
+  ZavPersistentBody* edited = infra.CreatePersistentBodyFromJournal(_Intermediate, {_Bared, GetInputPersistentBody()},
+                                                                    GetJournalFromBared().get());
   return infra.RedoFeature(edited, GetNumOperatorId(), {GetInputPersistentBody()}, {}, GetRunOptions(), nullptr,
                            GetPersistentContext());
 }
@@ -66,6 +85,40 @@ void Impl::GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& b
   if (_Bared) bodies.AppendIfAbsent(_Bared);
   GetLiveInfra().GetPersistentBodiesFromFollowersForOperator(GetNumOperatorId(), bodies);
   ZavRiloShapeExtTopOperator::GetPersistentBodiesNecessaryForNextRun(bodies);
+}
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody());
+  AddInputBody(_Intermediate);
+  ZavRiloShapeExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.CountedObjects(faces, "NbMovingFaces");
+  if (record.Since(2)) record.Flag(allowRemovePattern, "");
+  if (record.Count(intermediate ? 1 : 0, "nbIntermediateBody") == 0) return;
+  record.Object(intermediate);
+  if (!record.IsReading()) return ZavfynBodyUtil::StreamJournal(record.GetStream(), journal.get());
+  journal = ZavfynBodyUtil::UnStreamJournal(record.GetStream(), record.GetFactory(), nullptr);
+}
+
+// Whether cells are named that the input does not have.
+static bool StartsElsewhere(const ZavHoxJournalList& journal, const ZavBody& input) {
+  for (const ZavHoxJournalItem* item = journal.Next(nullptr); item; item = journal.Next(item))
+    for (const ZavGeometry* first : item->GetFirstObjs())
+      if (const ZavCell* cell = ZavCast<ZavCell>(first); cell && !input.Contains(cell)) return true;
+  return false;
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeExtTopOperator::WriteInput(stream);
+  auto journal = std::make_shared<ZavHoxJournalList>(GetSoftwareConfiguration());
+  // Whoever reads the record bares the body anew, and knows nothing of this one.
+  const bool fromBared = _Bared && StartsElsewhere(_Journal, *GetInputBody());
+  if (fromBared) GetLiveInfra().FillHoxJournal(_Bared, journal.get(), {GetInputPersistentBody()});
+  _Journal.Duplicate(journal.get());
+  if (fromBared) journal->Tass();
+  ZavWriteInputs(stream, Inputs{_InputFacesForReplay, _AllowRemovePattern, _Intermediate, std::move(journal)});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -1,7 +1,9 @@
 #include "ZavRiloShapeDRepDependencyUpdaterOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeDRepDependencyUpdaterImpl.h"
 
 using Front = ZavRiloShapeDRepDependencyUpdaterOpe;
@@ -31,3 +33,16 @@ std::unique_ptr<Front> ZavCreateRiloShapeDRepDependencyUpdaterOpe(ZavGeoFactory*
       factory, *data,
       std::make_unique<Impl>(factory, ZavListPtrZavBody{body}, data->GetSoftwareConfiguration(), movingFaces));
 }
+
+std::unique_ptr<Front> ZavLoadRiloShapeDRepDependencyUpdater(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    inputs.faces.RemoveNulls();
+    auto front =
+        ZavCreateRiloShapeDRepDependencyUpdaterOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);
+    if (!front) return front;
+    front->SetAllowRemovePattern(inputs.allowRemovePattern);
+    if (inputs.intermediate) front->AppendIntermediateBody(inputs.intermediate, inputs.journal.get());
+    return front;
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeDRepDependencyUpdater)

@@ -4,6 +4,7 @@
 #include "ZavCellManifoldGroupOperator.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavfynInputs.h"
@@ -45,6 +46,37 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
     toRemove.AppendIfAbsent(groups);
   }
   return toRemove.Size() > before;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody());
+  ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Group::Exchange(ZavOperatorRecord& record) {
+  record.Objects(manifolds, "Manifolds");
+  record.Objects(contextual, "Context");
+  record.Any(contextualFlags, "Flags");
+  bool follows = attribute.get() != nullptr;
+  record.Flag(follows, "Attribute");
+  if (!follows) return;
+  if (record.IsReading())
+    attribute = ZavManifoldAttribute::ReadAttribute(record.GetStream(), *record.GetFactory());
+  else
+    ZavManifoldAttribute::WriteAttribute(record.GetStream(), *attribute);
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.Items(toCreate, "nbInputsCreation");
+  record.CountedObjects(toRemove, "nbInputsDeletion");
+  others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeModifyFaceImpl::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{toCreate, toRemove, ZavRiloShapeInputs(*this)});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -7,10 +7,13 @@
 #include "ZavDRepNavigator.h"
 #include "ZavDraftManifoldUpdater.h"
 #include "ZavError.h"
+#include "ZavFilletUpdater.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
 #include "ZavPatternUpdater.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynInputs.h"
 
@@ -34,20 +37,23 @@ const ZavString* Impl::GetOperatorId() const {
 HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create) {
   const ZavLiveBody* live = GetLiveBodyHox();
   if (!live) return E_FAIL;
-  Features canonic, drafts, others;
+  Features canonic, drafts, fillets, others;
   for (const ZavCellManifold* manifold : selected) {
     ZavDeclarativeManifold* feature =
         manifold && live->Contains(manifold) ? manifold->GetDeclarativeManifold() : nullptr;
     if (!feature) return E_FAIL;
     Features& kind = feature->IsATypeOf(ZavTypeId_CanonicManifold) ? canonic
                      : feature->GetAsDraftManifold()               ? drafts
+                     : feature->GetAsBoneFillet()                  ? fillets
                                                                    : others;
     kind.AppendIfAbsent(feature);
   }
   if (!create) return S_OK;
+  _Selected = selected;
   std::move(_Updaters.begin(), _Updaters.end(), std::back_inserter(_FormerUpdaters));
   _Updaters.clear();
   ZavPersistentBody* body = GetInputPersistentBody();
+  if (!fillets.IsEmpty()) _Updaters.push_back(std::make_unique<ZavFilletUpdater>(body, fillets));
   if (!others.IsEmpty()) _Updaters.push_back(std::make_unique<ZavManifoldUpdater>(body, others));
   if (!canonic.IsEmpty()) _Updaters.push_back(std::make_unique<ZavCanonicUpdater>(body, canonic));
   if (!drafts.IsEmpty()) _Updaters.push_back(std::make_unique<ZavDraftManifoldUpdater>(body, drafts));
@@ -78,8 +84,8 @@ void Impl::PropagateParameterChanges() {
   for (const auto& updater : _Updaters) updater->PropagateParameterChanges();
 }
 
-void Impl::AppendParameter(const SharedPtr<ZavManifoldParameter>& parameter) {
-  if (UpdateParameters(*parameter) != S_OK) _Appended.push_back(parameter);
+void Impl::AppendParameter(ZavManifoldParameter& parameter) {
+  if (UpdateParameters(parameter) != S_OK) _Appended.emplace_back(&parameter);
 }
 
 bool Impl::IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected) {
@@ -123,7 +129,30 @@ void Impl::TreatmentBeforeRun() {
 
 // Patterns are edited with all that stands on them, and never come off.
 void Impl::TreatmentBeforeRemoveFeature() {
+  RefuseVaryingBesidePatterns();
   SetAllowPatternRemoveRedo(false);
+}
+
+// A fillet that runs along instances of a pattern would differ from one to the next.
+void Impl::RefuseVaryingBesidePatterns() {
+  const ZavLiveBody* live = GetLiveBodyHox();
+  if (!live) return;
+  const auto patterns = ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators();
+  for (const ZavManifoldParameter* parameter : GetChangedParameters()) {
+    if (parameter->GetKey() != ZavManifoldParameter::FilletLocalRadius) continue;
+    const ZavListPtrZavCellManifold& own = parameter->GetDeclaration()->GetCellManifolds();
+    ZavListPtrZavCellManifold around;
+    live->GetCellManifoldsNeighbourhood(own, around);
+    for (const auto& pattern : patterns) {
+      ZavListPtrZavCellManifold members;
+      pattern->GetAllCellManifolds(members);
+      if (!members.Intersection(own).IsEmpty() || members.Intersection(around).IsEmpty()) continue;
+      ZavListPtrZavFace faces;
+      parameter->GetDeclaration()->GetFaces(faces);
+      GetPersistentCellInfra()->SetLastError("TopOpInDirectEditManifoldEditorOpe_ERR_8424", ZavListPtrZavCell(faces));
+      ZAV_THROW(InvalidInternalData);
+    }
+  }
 }
 
 // Another feature than last time: other ones stand in its way.
@@ -142,7 +171,12 @@ static ZavRiloInfra::Followers GetFollowers(const Impl& op) {
 // No feature may get lost for another one's new value.
 void Impl::TreatmentAfterRemoveFeature() {
   _FacesOfLastRun = GetInputFacesToModify();
-  for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this)) follower->SetMarked(true);
+  _TakenOff.RemoveAll();
+  for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this)) {
+    follower->SetMarked(true);
+    if (const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower())
+      ribbon->GetDeclarativeManifoldsInInputBody(_TakenOff);
+  }
 }
 
 int Impl::RunAllPassZavRiloShapeOperator() {
@@ -174,22 +208,27 @@ void Impl::CleanAfterRedoFeature() {
   for (const auto& updater : _Updaters) updater->UpdateDeclaration(GetResultPersistentBody());
 }
 
+// Its faces may live on in the side that they were merged into.
+bool Impl::IsRibbonStillThere(const ZavDeclarativeManifold& ribbon) const {
+  ZavListPtrZavFace faces, now;
+  ZavListPtrZavPersistentFace identities;
+  ribbon.GetFaces(faces);
+  CreatePersistentFacesList(faces, identities);
+  GetLiveInfra().GetListOfPersistentFacesRepresentation(identities, GetResultPersistentBody(), now);
+  const ZavLiveBody* live = GetResultPersistentBody()->GetBody()->GetLiveBody();
+  return std::any_of(now.begin(), now.end(), [&](const ZavFace* face) {
+    return !live || ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face));
+  });
+}
+
 void Impl::RefuseLostFeatures() {
+  ZavListPtrZavDeclarativeManifold ribbons = _TakenOff;
+  for (const ZavManifoldParameter* parameter : GetChangedParameters())
+    if (ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration()))
+      ribbons.AppendIfAbsent(parameter->GetDeclaration());
   ZavListPtrZavFace lost;
-  for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this)) {
-    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
-    if (!ribbon || !follower->IsMarked() || follower->GetRedoStatus()) continue;
-    ZavListPtrZavDeclarativeManifold features;
-    ribbon->GetDeclarativeManifoldsInInputBody(features);
-    for (const ZavDeclarativeManifold* feature : features) {
-      ZavListPtrZavFace faces, now;
-      ZavListPtrZavPersistentFace identities;
-      feature->GetFaces(faces);
-      CreatePersistentFacesList(faces, identities);
-      GetLiveInfra().GetListOfPersistentFacesRepresentation(identities, GetResultPersistentBody(), now);
-      if (now.IsEmpty()) lost.Append(faces);
-    }
-  }
+  for (const ZavDeclarativeManifold* ribbon : ribbons)
+    if (!IsRibbonStillThere(*ribbon)) ribbon->GetFaces(lost);
   if (lost.IsEmpty()) return;
   GetPersistentCellInfra()->SetLastError("TopOpInDirectFeatureEditingLimitation_ERR_8814", ZavListPtrZavCell(lost));
   ZAV_THROW(InternalOperator);
@@ -200,7 +239,32 @@ void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&, ZavLis
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody());
+  ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.Flag(noTopologicalBuild, "NoTopologicalBuild");
+  record.CountedObjects(selected, "NbCMsToEdit");
+  ZavfynManifoldEditorUtilities::RecordParameters(record, changed);
+  others.Exchange(record);
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
+  Inputs inputs{!_TopologicalBuild, _Selected, {}, ZavRiloShapeInputs(*this)};
+  for (ZavManifoldParameter* parameter : GetChangedParameters()) inputs.changed.emplace_back(parameter);
+  ZavWriteInputs(stream, std::move(inputs));
+}
+
 void Impl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeSingleModifyFaceImpl::Dump(output);
   ZavDumpBanner(output, 32, "#     Single Manifold Editor      ");
+  output << "\n  _TopologicalBuild  = " << (_TopologicalBuild ? 1 : 0)
+         << "\n  _SelectionList.Size = " << _Selected.Size() << "\n# -----------------------------\n";
+  for (int i = 1; i <= _Selected.Size(); ++i)
+    output << "  _SelectionList[" << i << "] = " << _Selected[i]->GetTag() << "\n";
+  output << "\n";
+  for (const ZavManifoldParameter* parameter : GetChangedParameters()) parameter->Dump(output);
 }

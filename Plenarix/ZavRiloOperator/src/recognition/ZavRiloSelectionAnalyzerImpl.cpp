@@ -5,10 +5,13 @@
 #include "OperatorIdentifiers.h"
 #include "TopologicalBasic.h"
 #include "ZavCellManifoldGroup.h"
+#include "ZavHoxOutput.h"
 #include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavTopOpInError.h"
+#include "ZavfynInputs.h"
 
 using Impl = ZavRiloSelectionAnalyzerImpl;
 
@@ -123,4 +126,62 @@ void Impl::AnalyzeCellNeighbourhood(const ZavLiveBody& live, const ZavCell* cell
     };
     if (std::any_of(track.begin(), track.end(), holds)) Forbid({Move, Fillet, Chamfer});
   }
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  for (const Selection& selection : selections) AddInputBody(selection.body);
+  ZavExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Selection::Exchange(ZavOperatorRecord& record) {
+  bool exists = true;
+  record.Flag(exists, "SelectionExists");
+  if (!exists) return;
+  record.Section(1, [&] {
+    if (record.GetVersion() > 1) ZAV_THROW(InvalidInternalData);
+    record.Object(body);
+    record.Objects(cells);
+    bool follow = !neutralCells.IsEmpty();
+    record.Flag(follow, "");
+    if (follow) record.Objects(neutralCells);
+  });
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  record.Items(selections, "Size");
+  record.Flag(allowExtendingForDraft, "AllowExtendingForDraft");
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  SetFullyDefinedForInputAndOutputObjects(false);  // more may have been selected since the last record
+  ZavExtTopOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{selections, allowExtendingForDraft});
+}
+
+static void DumpCells(ZavHoxOutput& output, const char* name, const ZavListPtrZavCell& cells) {
+  output << name;
+  for (const ZavCell* cell : cells) output << " " << cell->GetTag();
+  output << "\n";
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  ZavDumpBanner(output, 59, "#             ZavRiloSelectionAnalyzerOpe                #");
+  ZavExtTopOperator::Dump(output);
+  output << "\n_AllowExtendingForDraft = " << allowExtendingForDraft
+         << "\n_UserSelectionList.Size() = " << static_cast<int>(selections.size()) << "\n\n";
+  int i = 0;
+  for (const Selection& selection : selections) {
+    output << "#UserSelection[" << ++i << "]\n _Body = tag" << selection.body->GetTag() << "\n";
+    DumpCells(output, "CellList", selection.cells);
+    if (!selection.neutralCells.IsEmpty()) DumpCells(output, "NeutralCells", selection.neutralCells);
+  }
+}
+
+void Impl::DumpOutput(ZavHoxOutput& output) {
+  static constexpr const char* Names[] = {
+      " IsMoveWorkable   \t = ", " IsDraftWorkable  \t = ", " IsFilletWorkable \t = ", " IsChamferWorkable = "};
+  for (size_t i = 0; i < answers.size(); ++i)
+    output << Names[i] << (answers[i] == Undecided ? "E_FAIL" : answers[i] == Yes ? "S_OK" : "S_FALSE") << "\n";
 }

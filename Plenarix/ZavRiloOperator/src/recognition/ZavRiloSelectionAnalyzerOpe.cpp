@@ -1,6 +1,10 @@
 #include "ZavRiloSelectionAnalyzerOpe.h"
 
+#include "ZavDeclOpFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloSelectionAnalyzerImpl.h"
 
 using Front = ZavRiloSelectionAnalyzerOpe;
@@ -49,3 +53,21 @@ std::unique_ptr<Front> ZavCreateRiloSelectionAnalyzer(ZavGeoFactory* factory, co
   if (!factory || !data) return ZavHoxnull(), nullptr;
   return std::make_unique<Front>(factory, *data, std::make_unique<Impl>(factory, data->GetSoftwareConfiguration()));
 }
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+ZavExtHoxReplay* Front::IsRecordable(short& first, short& second) {
+  first = 1, second = 2;
+  return new ZavDeclOpFactory;
+}
+
+std::unique_ptr<Front> ZavLoadZavRiloSelectionAnalyzer(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    auto front = ZavCreateRiloSelectionAnalyzer(recorded.factory, &recorded.data);
+    for (const Impl::Selection& each : inputs.selections)
+      if (front && each.body) front->Append(each.body, each.cells, &each.neutralCells);
+    if (front) front->SetAllowExtendingForDraftService(inputs.allowExtendingForDraft);
+    return front;
+  });
+}
+ZAV_REPLAY_LOADER(ZavRiloSelectionAnalyzer)

@@ -7,6 +7,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavBodyAnalyzer.h"
 #include "ZavHoxOutput.h"
+#include "ZavOperatorInputs.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeMathUtilities.h"
 #include "ZavfynInputs.h"
@@ -81,6 +82,30 @@ Planes Impl::GetPlaneOfSymmetryList() const {
         }))
       best.push_back(plane);
   return best;
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  AddInputBody(GetInputBody());
+  ZavRiloShapeExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+}
+
+void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.Since(3)) record.CountedObjects(faces, "NbInputFaces");
+}
+
+void Impl::Outputs::Exchange(ZavOperatorRecord& record) {
+  bool found = !planes.empty();
+  if (record.Since(2)) record.Flag(found, "resultOK");
+  if (!found && !record.Before(2)) return;
+  planes.resize(record.Count(static_cast<int>(planes.size()), "nbPlanes"));
+  for (ZavMathPlane& plane : planes) record.Plane(plane, record.Before(2) ? "mirroMathPlane" : "mirrorMathPlane");
+}
+
+void Impl::WriteInput(ZavMathStream& stream) {
+  ZavRiloShapeExtTopOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_InputFacesForReplay});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

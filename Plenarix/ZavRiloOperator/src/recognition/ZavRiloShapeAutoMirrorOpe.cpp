@@ -1,8 +1,15 @@
 #include "ZavRiloShapeAutoMirrorOpe.h"
 
+#include <algorithm>
+
 #include "OperatorIdentifiers.h"
+#include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeAutoMirrorImpl.h"
+#include "ZavRiloShapeMathUtilities.h"
 
 using Front = ZavRiloShapeAutoMirrorOpe;
 using Impl = ZavRiloShapeAutoMirrorImpl;
@@ -41,4 +48,36 @@ std::unique_ptr<Front> ZavCreateRiloShapeAutoMirrorOpe(ZavGeoFactory* factory, c
   return std::make_unique<Front>(factory, *data,
                                  std::make_unique<Impl>(factory, ZavListPtrZavPersistentBody{body},
                                                         data->GetSoftwareConfiguration(), infra, faces));
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+std::unique_ptr<Front> ZavLoadRiloShapeAutoMirror(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+    inputs.faces.RemoveNulls();
+    return ZavCreateRiloShapeAutoMirrorOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeAutoMirror)
+
+void Front::WriteOutput(ZavMathStream& stream) const {
+  ZavWriteInputs(stream, Impl::Outputs{GetPlaneOfSymmetryList()});
+}
+
+bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
+  Impl::Outputs expected;
+  ZavOperatorRecord record(recorded, *GetFactory());
+  recorded.OpenReadStreamHeader(1, "");
+  const short version = record.Version(Impl::Outputs::Newest);
+  if (version < 1 || version > Impl::Outputs::Newest) return ZavHoxnull(), false;
+  expected.Exchange(record);
+  recorded.CloseReadStreamHeader();
+  const std::vector<ZavMathPlane> found = GetPlaneOfSymmetryList();
+  const bool isSame = std::is_permutation(
+      found.begin(), found.end(), expected.planes.begin(), expected.planes.end(),
+      [&](const auto& a, const auto& b) { return ZavRiloShapeMathUtilities::AreSamePlane(a, b, GetFactory()); });
+  if (!isSame)
+    output << "Planes of symmetry: " << static_cast<int>(found.size()) << " instead of "
+           << static_cast<int>(expected.planes.size()) << ", or others\n";
+  return isSame;
 }

@@ -4,8 +4,11 @@
 #include "ZavCellManifoldSimplePatternCreator.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloPatternChecker.h"
 #include "ZavRiloShapeExtTopOperator.h"
+#include "ZavfynBodyUtil.h"
 
 using Front = ZavRiloShapePatternDRepCreatorOpe;
 
@@ -19,6 +22,24 @@ const ZavString& Front::GetDefaultOperatorId() {
 }
 
 namespace {
+
+struct Inputs {
+  static constexpr short Newest = 1;
+  ZavBody *body = nullptr, *reference = nullptr;
+  std::shared_ptr<const ZavHoxJournalList> journal;
+  short instances = 0;
+  ZavMathTransformation step;
+  void Exchange(ZavOperatorRecord& record) {
+    record.Object(body, "InputBodyTag");
+    record.Object(reference, "ReferenceBodyTag");
+    if (record.IsReading())
+      journal = ZavfynBodyUtil::UnStreamJournal(record.GetStream(), record.GetFactory(), nullptr);
+    else
+      ZavfynBodyUtil::StreamJournal(record.GetStream(), journal.get());
+    record.Short(instances, "NbInstances");
+    record.Move(step, "FaceTransformation");
+  }
+};
 
 class Impl : public ZavRiloShapeExtTopOperator {
  public:
@@ -49,6 +70,19 @@ class Impl : public ZavRiloShapeExtTopOperator {
     return status == S_OK ? 0 : 1;
   }
 
+  void RequireDefinitionOfInputAndOutputObjects() override {
+    AddInputBody(GetInputBody());
+    AddInputBody(_Reference);
+    ZavRiloShapeExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+  }
+
+  void WriteInput(ZavMathStream& stream) override {
+    ZavRiloShapeExtTopOperator::WriteInput(stream);
+    auto journal = std::make_shared<ZavHoxJournalList>(GetSoftwareConfiguration());
+    _Journal.Duplicate(journal.get());
+    ZavWriteInputs(stream, Inputs{GetInputBody(), _Reference, std::move(journal), _Instances, _Step});
+  }
+
   void Dump(ZavHoxOutput& output) override {
     output << "Input Body : " << GetInputBody()->GetTag() << "\nPattern Reference Body : " << _Reference->GetTag()
            << "\nBRep Pattern Creation Journal : \n";
@@ -76,3 +110,11 @@ std::unique_ptr<Front> ZavCreateRiloShapePatternDRepCreatorOpe(ZavGeoFactory* fa
                                  std::make_unique<Impl>(factory, data->GetSoftwareConfiguration(), body, reference,
                                                         *journal, instances, step, patternMode));
 }
+
+std::unique_ptr<Front> ZavLoadRiloShapePatternDRepCreator(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
+    return ZavCreateRiloShapePatternDRepCreatorOpe(recorded.factory, &recorded.data, inputs.body, inputs.reference,
+                                                   inputs.journal.get(), inputs.instances, inputs.step);
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapePatternDRepCreator)

@@ -1,5 +1,6 @@
 #include "ZavRiloRedoFillet.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "ZavGeoFactory.h"
@@ -138,6 +139,15 @@ Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, co
   return radii;
 }
 
+// A fillet of one radius that gets others on its way keeps that one at its ends.
+void CompleteEnds(Radii& radii, const Edges& edges, double radius) {
+  ZavListPtrZavVertex ends;
+  Utilities::GetExtremities(edges, ends);
+  for (ZavVertex* end : ends)
+    if (std::none_of(radii.begin(), radii.end(), [&](const auto& each) { return each->GetLocation() == end; }))
+      radii.push_back(std::make_unique<ZavDynFilletRadius>(radius, end));
+}
+
 int GetTarget(const ZavBoneFillet& bone, int key, int value, int numOperatorId, const ZavJexSpecInfra* edited) {
   const ZavManifoldParameter* parameter = edited ? edited->FindParameter(&bone, key, numOperatorId) : nullptr;
   const auto* asked = parameter ? parameter->GetAs<ZavManifoldIntValue>() : nullptr;
@@ -165,6 +175,7 @@ ZavDynEdgeFilletRibbon ZavRiloRedoFillet::CreateNewRibbon(const RibbonPlace& pla
   if (bone.GetKind() != 1)
     ZavHoxOutput::GetOut() << "ZavRiloRedoFillet::Error: this fillet type is not supported yet.\n";
   Radii radii = GetLocalRadii(*place.follower, bone, place.edges, body);
+  if (!radii.empty() && bone.IsConstant()) CompleteEnds(radii, place.edges, GetTargetRadius(&bone));
   if (radii.empty()) radii.push_back(std::make_unique<ZavDynFilletRadius>(GetTargetRadius(&bone)));
   ZavListPtrZavDynFilletRadius given;
   for (const auto& radius : radii) given.Append(radius.get());

@@ -1,5 +1,8 @@
 #include "ZavRiloShapeHyperNavigator.h"
 
+#include <limits>
+
+#include "ZavHVertex.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldParameter.h"
 #include "ZavPersistentCellInfra.h"
@@ -8,6 +11,8 @@
 #include "ZavRiloPatternUtilities.h"
 #include "ZavTopOpIntError.h"
 #include "ZavfynModifyFaceUtil.h"
+
+using Specification = ZavPatternManifoldSpecificationAttribute;
 
 ZavRiloShapeHyperNavigator::ZavRiloShapeHyperNavigator(std::shared_ptr<const ZavRiloMirrorUtilities> utilities,
                                                        const ZavMathPlane& mirror)
@@ -148,43 +153,122 @@ ZavPersistentBody* ZavRiloShapeHyperNavigator::ReplicatePersistentBody(ZavPersis
 
 // --- Values of features -----------------------------------------------------------------------------------------
 
+static ZavListPtrZavCell FacesOf(const ZavDeclarativeManifold* feature) {
+  ZavListPtrZavFace faces;
+  if (feature) feature->GetFaces(faces);
+  return ZavListPtrZavCell(faces);
+}
+
+// Where along a fillet a value counts. False for those of a whole feature.
+static bool GetPlace(const ZavManifoldParameter& parameter, ZavMathPoint& place) {
+  const auto* radius = parameter.GetAs<ZavManifoldHValue>();
+  if (radius) return radius->GetHVertex() && radius->GetHVertex()->GetPosition(place);
+  const auto* fillet = ZavCast<ZavBoneFillet>(parameter.GetDeclaration());
+  if (parameter.GetKey() != ZavManifoldParameter::FilletLocalRatio || !fillet) return false;
+  const auto& radii = fillet->GetDefinition().localRadii;
+  if (parameter.GetId() < 1 || parameter.GetId() > radii.size()) return false;
+  place = radii[parameter.GetId() - 1].at;
+  return true;
+}
+
+// Fillets may be counted from either end.
+bool ZavRiloShapeHyperNavigator::RunsBackwards(const ZavBoneFillet& fillet, const ZavBoneFillet& image) const {
+  const auto &radii = fillet.GetDefinition().localRadii, &others = image.GetDefinition().localRadii;
+  if (radii.empty() || others.empty()) return false;
+  const ZavMathPoint start = ReplicateMathPoint(radii.front().at, FacesOf(&fillet));
+  return start.DistanceTo(others.back().at) < start.DistanceTo(others.front().at);
+}
+
 ZavManifoldParameter* ZavRiloShapeHyperNavigator::ReplicateParameter(
     const ZavManifoldParameter& source, const ZavListPtrZavManifoldParameter& others) const {
   const ZavDeclarativeManifold* feature = ReplicateDeclarativeManifold(source.GetDeclaration());
   // Instances of a pattern and skins of an offset are no patterns of their own.
-  const ZavCellManifoldGroup* group = _Mirrors ? ReplicateCellManifoldGroup(source.GetDeclarationCMG()) : nullptr;
+  ZavCellManifoldGroup* group = _Mirrors ? ReplicateCellManifoldGroup(source.GetDeclarationCMG()) : nullptr;
   if (!feature && (!group || group == source.GetDeclarationCMG())) return nullptr;
-  for (ZavManifoldParameter* other : others)
-    if (other != &source && other->GetDeclaration() == feature && other->GetDeclarationCMG() == group &&
-        other->GetKey() == source.GetKey() && other->GetId() == source.GetId())
-      return other;
-  return nullptr;
+  ZavMathPoint place;
+  const bool isLocal = GetPlace(source, place);
+  if (isLocal) place = ReplicateMathPoint(place, FacesOf(source.GetDeclaration()));
+  unsigned id = source.GetId();
+  if (source.GetKey() == ZavManifoldParameter::PatternActivation && CountsBackwards(source.GetDeclarationCMG(), group))
+    id = group->GetManifoldAttribute<Specification>()->GetNumberOfInstances() + 1 - id;
+  ZavManifoldParameter* image = nullptr;
+  double nearest = std::numeric_limits<double>::max();
+  for (ZavManifoldParameter* other : others) {
+    if (other == &source || other->GetDeclaration() != feature || other->GetDeclarationCMG() != group ||
+        other->GetKey() != source.GetKey())
+      continue;
+    ZavMathPoint there;
+    if (!isLocal && other->GetId() == id) return other;
+    if (isLocal && GetPlace(*other, there) && there.DistanceTo(place) < nearest)
+      nearest = there.DistanceTo(place), image = other;
+  }
+  return image;
 }
 
-void ZavRiloShapeHyperNavigator::CheckOrderOfInstances(ZavCellManifoldGroup* pattern,
-                                                       ZavCellManifoldGroup* image) const {
+// Whether the image's last instance is that of the pattern's first one. Refuses any other order, as rings have when
+// they begin elsewhere: the wrong instance would stay in place.
+bool ZavRiloShapeHyperNavigator::CountsBackwards(ZavCellManifoldGroup* pattern, ZavCellManifoldGroup* image) const {
   ZavListPtrZavFace faces;
   pattern->GetFaces(faces);
   const ZavCellManifoldPatternNavigator own(ZavLiveBody::GetLiveBody(_Mirrors->GetBody(faces[1])), pattern);
+  const short last = own.GetNumberOfInstances() - 1;
+  bool same = true, backwards = own.GetSpecification().GetPatternType() == Specification::Translation;
   for (ZavFace* face : faces) {
     ZavListPtrZavFace there;
     if (!ReplicateCells(ZavListPtrZavFace{face}, there)) continue;
-    const ZavCellManifoldPatternNavigator other(GetLiveBody(there[1]), image);
-    if (own.GetInstanceOf(face) != other.GetInstanceOf(there[1]))
-      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+    const short number = own.GetInstanceOf(face),
+                other = ZavCellManifoldPatternNavigator(GetLiveBody(there[1]), image).GetInstanceOf(there[1]);
+    same &= number == other;
+    backwards &= number == last - other;
   }
+  if (!same && !backwards) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  return !same;
+}
+
+bool ZavRiloShapeHyperNavigator::UpdatePatternParameter(const ZavManifoldParameter& source,
+                                                        ZavManifoldParameter& image) const {
+  const bool backwards = CountsBackwards(source.GetDeclarationCMG(), image.GetDeclarationCMG());
+  image.SetKeepsLastInstance(backwards != source.GetKeepsLastInstance());
+  const auto set = [&](auto& own, const auto& value) {
+    return !(own.GetValue() == value) && own.SetValue(value, ZavManifoldParameter::ByReplication) == S_OK;
+  };
+  if (const auto* step = source.GetAs<ZavManifoldVector>()) {
+    const ZavMathVector there = ReplicateMathVector(step->GetValue(), {});
+    return set(*image.GetAs<ZavManifoldVector>(), backwards ? there * -1 : there);
+  }
+  if (const auto* presence = source.GetAs<ZavManifoldPatternActivationInstanceValue>()) {
+    auto& own = *image.GetAs<ZavManifoldPatternActivationInstanceValue>();
+    return set(own, ZavPatternActivationInstanceStructure(own.GetValue().GetInstance(),
+                                                          presence->GetValue().GetActivationMode()));
+  }
+  // The axes of both may point the same way or not.
+  const auto* turn = source.GetAs<ZavManifoldValue>();
+  if (auto* own = turn ? image.GetAs<ZavManifoldValue>() : nullptr)
+    return set(*own, own->GetInitialValue() * turn->GetInitialValue() < 0 ? -turn->GetValue() : turn->GetValue());
+  return image.ReplicateValue(source);
 }
 
 bool ZavRiloShapeHyperNavigator::UpdateManifoldParameter(const ZavManifoldParameter& source,
                                                          ZavManifoldParameter& image) const {
   if (_Offset) return ZavRiloOffsetUtilities::UpdateManifoldParameter(*_Offset, _Instance, &source, &image);
-  if (source.GetDeclarationCMG()) CheckOrderOfInstances(source.GetDeclarationCMG(), image.GetDeclarationCMG());
+  if (source.GetDeclarationCMG()) return UpdatePatternParameter(source, image);
+  if (source.GetActive() != image.GetActive()) {
+    image.SetActive(source.GetActive(), ZavManifoldParameter::ByReplication);
+    image.ReplicateValue(source);
+    return true;
+  }
+  if (source.GetKey() == ZavManifoldParameter::FilletLocalRatio) {
+    const auto *fillet = ZavCast<ZavBoneFillet>(source.GetDeclaration()),
+               *other = ZavCast<ZavBoneFillet>(image.GetDeclaration());
+    const double ratio = source.GetAs<ZavManifoldValue>()->GetValue();
+    const double there = fillet && other && RunsBackwards(*fillet, *other) ? 1 - ratio : ratio;
+    auto* own = image.GetAs<ZavManifoldValue>();
+    return own->GetValue() != there && own->SetValue(there, ZavManifoldParameter::ByReplication) == S_OK;
+  }
   const auto* direction = source.GetAs<ZavManifoldVector>();
   auto* own = image.GetAs<ZavManifoldVector>();
   if (!direction || !own) return image.ReplicateValue(source);
-  ZavListPtrZavFace faces;
-  if (source.GetDeclaration()) source.GetDeclaration()->GetFaces(faces);
-  const ZavMathVector there = ReplicateMathVector(direction->GetValue(), ZavListPtrZavCell(faces));
+  const ZavMathVector there = ReplicateMathVector(direction->GetValue(), FacesOf(source.GetDeclaration()));
   return !(there == own->GetValue()) && own->SetValue(there, ZavManifoldParameter::ByReplication) == S_OK;
 }
 

@@ -1,0 +1,94 @@
+#include "ZavFilletUpdater.h"
+
+#include "ZavBody.h"
+#include "ZavHVertex.h"
+#include "ZavLiveBody.h"
+#include "ZavManifoldLocalRadius.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynProjectPilot.h"
+
+using Key = ZavManifoldParameter::Key;
+using Utilities = ZavRiloFilletUtilities;
+
+// The ends, the quarters, and a tenth of the length from either end. None along a closed fillet, which begins nowhere.
+static std::vector<SharedPtr<ZavHVertex>> GetPlacesAlong(const ZavLiveBody& live, const ZavBoneFillet& fillet) {
+  ZavListPtrZavCellManifold first, second, relimiting;
+  fillet.GetSupports(first, second);
+  Utilities::GetFilletBoneRelimitingCellManifolds(&live, &fillet, relimiting);
+  const SharedPtr<ZavHEdge> along = Utilities::CreateHEdge(&live, first, second, relimiting);
+  ZavListPtrZavEdge track, other;
+  ZavRiloBoneUtilities::GetBoneTracks(&fillet, track, other);
+  ZavListPtrZavVertex ends;
+  ZavRiloShapeUtilities::GetExtremities(track, ends);
+  std::vector<SharedPtr<ZavHVertex>> places;
+  if (!along || ends.Size() != 2) return places;
+  const auto add = [&](SharedPtr<ZavHVertex> place, double share) {
+    if (!place) return;
+    place->SetPosition(Utilities::GetPointAlong(track, ends[1]->GetPoint(), share));
+    places.push_back(std::move(place));
+  };
+  for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0})
+    add(SharedPtr<ZavHVertex>(Utilities::CreateRatioHVertex(&live, along.get(), ratio, 1).get()), ratio);
+  const double tenth = Utilities::ComputeLength(&fillet) / 10;
+  for (const int direction : {1, -1})
+    add(SharedPtr<ZavHVertex>(Utilities::CreateDistanceHVertex(&live, along.get(), tenth, direction).get()),
+        direction > 0 ? 0.1 : 0.9);
+  return places;
+}
+
+void ZavFilletUpdater::ComputeParameters() {
+  ZavManifoldUpdater::ComputeParameters();
+  const char* wished = ZavGetEnv("MANIFOLD_RATIOHVERTEX");
+  if (wished && ZavGetEnvInteger("MANIFOLD_RATIOHVERTEX") == 0) return;
+  for (ZavDeclarativeManifold* feature : GetFeatures()) {
+    const ZavBoneFillet* fillet = feature->GetAsBoneFillet();
+    if (!fillet || !fillet->IsConstant()) continue;
+    unsigned id = ZavManifoldLocalSpec::GetNewId(fillet);
+    for (const auto& place : GetPlacesAlong(*GetBody()->GetBody()->GetLiveBody(), *fillet)) {
+      const auto radius = SharedPtr<ZavManifoldParameter>::Take(
+          new ZavManifoldHValue(Key::FilletLocalRadius, feature, fillet->GetRadius(), place.get()));
+      radius->SetId(id++);
+      radius->StartInactive();
+      _Parameters.push_back(radius);
+    }
+  }
+}
+
+bool ZavFilletUpdater::IsAtEnd(const ZavManifoldParameter& parameter) const {
+  const auto* radius = parameter.GetAs<ZavManifoldHValue>();
+  int situation = 0;
+  return radius &&
+         Utilities::CheckBoundingStatus(GetBody()->GetBody()->GetLiveBody(), radius->GetHVertex(),
+                                        parameter.GetDeclaration()->GetAsBoneFillet(), situation) == S_OK &&
+         situation == 1;
+}
+
+void ZavFilletUpdater::PropagateParameterChanges() {
+  constexpr int BySystem = ZavManifoldParameter::BySystem;
+  for (const auto& changed : _Parameters) {
+    if (!changed->GetHasChanged() || changed->GetPropagated() || !IsAtEnd(*changed)) continue;
+    ZavManifoldValue* single = nullptr;
+    std::vector<ZavManifoldHValue*> others;  // at the ends
+    for (const auto& each : _Parameters) {
+      if (each == changed || each->GetDeclaration() != changed->GetDeclaration()) continue;
+      if (each->GetKey() == Key::FilletRadius) single = each->GetAsValue();
+      if (IsAtEnd(*each)) others.push_back(each->GetAsHValue());
+    }
+    if (changed->GetActive() && single && single->GetActive()) {
+      single->SetActive(false, BySystem);
+      for (ZavManifoldHValue* other : others) {
+        if (!other->GetActive() && !other->GetHasChanged()) other->SetValue(single->GetValue(), BySystem);
+        other->SetActive(true, BySystem);
+      }
+    } else if (!changed->GetActive() && single && !single->GetActive()) {
+      for (ZavManifoldHValue* other : others) {
+        single->SetValue(other->GetValue(), BySystem);
+        other->SetActive(false, BySystem);
+      }
+      single->SetActive(true, BySystem);
+    }
+    changed->SetPropagated(true);
+  }
+}

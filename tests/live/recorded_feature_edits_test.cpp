@@ -1,0 +1,137 @@
+// Edits of features, and questions about them, that were recorded: they run again and give the same.
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
+#include "ZavLiveBody.h"
+#include "ZavManifoldEditor.h"
+#include "ZavMathStream.h"
+#include "ZavRiloSelectionAnalyzerOpe.h"
+#include "ZavRiloShapeAutoMirrorOpe.h"
+#include "ZavRiloShapeCleanGeomOpe.h"
+#include "ZavRiloShapeDRepDependencyUpdaterOpe.h"
+#include "ZavRiloShapeDRepGroupOpe.h"
+#include "ZavSingleManifoldEditor.h"
+#include "ZavTopMoveFaces.h"
+
+namespace {
+
+using Operator = std::unique_ptr<ZavTopOperator>;
+
+class RecordedFeatureEdits : public testing::Test {
+ protected:
+  ZavBody* Recognised(ZavBody* body) {
+    const auto op =
+        ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, body, ZavDRepBehavior::DirectEditing);
+    EXPECT_EQ(op->Run(), 0);
+    return op->GetResult();
+  }
+  // Its features with their values, and what a run tells of itself.
+  static std::string OutcomeOf(ZavTopOperator& op) {
+    ZavHoxOutput text;
+    if (op.Run() != 0) return "refused";
+    op.DumpOutput(text);
+    const ZavBody* result = op.GetResult();
+    if (!result) return text.GetText();
+    text << std::round(Volume(result)) << " mm3, " << FaceCount(result) << " faces";
+    if (!result->GetLiveBody()) return text.GetText();
+    ZavListPtrZavCellManifoldGroup groups;
+    result->GetLiveBody()->GetCellManifoldGroups(groups);
+    text << ", " << groups.Size() << " groups";
+    return text.GetText();
+  }
+  Scene scene;
+  ZavBody* round = Recognised(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5));
+  ZavHoxJournalList raising{&scene.configuration};
+};
+
+}  // namespace
+
+TEST_F(RecordedFeatureEdits, GiveTheSameAgain) {
+  const auto fillet = [&] { return round->GetLiveBody()->GetCellManifold(FaceAt(round, {50, 1.46, 38.54})); };
+  const auto widen = [](const ZavListPtrZavManifoldParameter& parameters) {
+    for (ZavManifoldParameter* each : parameters)
+      if (each->GetKey() == ZavManifoldParameter::FilletRadius) each->GetAsValue()->SetValue(8);
+  };
+  const struct {
+    const char* name;
+    std::function<Operator()> create;
+    const char* part;  // of the outcome
+  } cases[] = {
+      {"value",
+       [&]() -> Operator {
+         auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, round);
+         editor->SetDRepBehavior(&scene.behavior);
+         EXPECT_EQ(editor->RetrieveManifoldUpdaters({fillet()}), S_OK);
+         ZavListPtrZavManifoldParameter parameters;
+         editor->GetManifoldParameters(parameters);
+         widen(parameters);
+         return editor;
+       },
+       "238627 mm3, 7 faces"},
+      {"value in one domain",
+       [&]() -> Operator {
+         auto editor = ZavCreateSingleManifoldEditor(&scene.factory, &scene.topData, round);
+         editor->SetDRepBehavior(&scene.behavior);
+         EXPECT_EQ(editor->GetImpl()->RetrieveManifoldUpdaters({fillet()}, true), S_OK);
+         ZavListPtrZavManifoldParameter parameters;
+         editor->GetImpl()->GetManifoldParameters(parameters);
+         widen(parameters);
+         return editor;
+       },
+       "238627 mm3, 7 faces"},
+      {"group",
+       [&]() -> Operator {
+         auto group = ZavCreateRiloShapeDRepGroupOpe(&scene.factory, &scene.topData, round);
+         EXPECT_EQ(group->AppendGroup({fillet()}), S_OK);
+         return group;
+       },
+       "1 groups"},
+      {"planes of symmetry",
+       [&]() -> Operator {
+         return ZavCreateRiloShapeAutoMirrorOpe(&scene.factory, &scene.topData, round,
+                                                ZavListPtrZavFace{FaceAt(round, {50, 30, 0})});
+       },
+       "Number of planes of symmetry : 3"},
+      {"free forms", [&]() -> Operator { return ZavCreateRiloCleanGeomOpe(&scene.factory, &scene.topData, round); },
+       "CleanGeomTrace,Plan,6,0,0"},
+      {"own edit",
+       [&]() -> Operator {
+         auto op = ZavCreateRiloShapeDRepDependencyUpdaterOpe(&scene.factory, &scene.topData, round,
+                                                              {FaceAt(round, {50, 30, 40})});
+         op->SetDRepBehavior(&scene.behavior);
+         EXPECT_EQ(op->Run(), 0);
+         const ZavTopData data(&scene.configuration, &raising);
+         const auto raise = ZavCreateTopMoveFaces(&scene.factory, &data, op->GetResult());
+         raise->Append(ZavListPtrZavFace{FaceAt(op->GetResult(), {50, 30, 40})}, Up(10));
+         EXPECT_EQ(raise->Run(), 0);
+         op->AppendIntermediateBody(raise->GetResult(), &raising);
+         return op;
+       },
+       "299463 mm3, 7 faces"},
+      {"selection",
+       [&]() -> Operator {
+         auto analyzer = ZavCreateRiloSelectionAnalyzer(&scene.factory, &scene.topData);
+         EXPECT_EQ(analyzer->Append(round, {EdgeNear(round, {50, 60, 40})}), S_OK);
+         return analyzer;
+       },
+       "IsChamferWorkable = S_OK"},
+  };
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    const Operator op = each.create();
+    ZavMathStream record;
+    ASSERT_TRUE(ZavSaveHoxReplay(*op, record));
+    ZavMathStream read(record.GetBytes());
+    const auto replay = ZavRebindOnLoadHoxReplay(read);
+    ASSERT_TRUE(replay && replay->GetReplayDefinition());
+    const std::string outcome = OutcomeOf(*op);
+    EXPECT_NE(outcome.find(each.part), std::string::npos) << outcome;
+    EXPECT_EQ(OutcomeOf(*replay->GetReplayDefinition()), outcome);
+  }
+}
