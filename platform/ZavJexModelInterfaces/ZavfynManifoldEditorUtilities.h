@@ -16,6 +16,10 @@ class ZavfynManifoldEditorUtilities {
   // Of a pattern: how many, how far apart, which of them. Of an offset: how thick.
   static Parameters CreateParameters(const ZavLiveBody* liveBody, ZavCellManifoldGroup* group);
 
+  // From a record; null when the owner is not in the factory any more.
+  static SharedPtr<ZavManifoldParameter> ReadParameter(ZavMathStream& stream, const ZavGeoFactory& factory) {
+    return ZavManifoldParameter::ReadParameter(stream, factory);
+  }
   // Written or read. Those whose feature is not in the factory any more are left out.
   static void RecordParameters(ZavOperatorRecord& record, Parameters& parameters);
 };
