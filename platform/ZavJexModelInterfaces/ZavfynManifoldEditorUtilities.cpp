@@ -19,6 +19,7 @@ ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateP
   Parameters parameters;
   if (const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr) {
     if (fillet->IsConstant()) Add<ZavManifoldValue>(parameters, Key::FilletRadius, feature, fillet->GetRadius());
+    Add<ZavManifoldIntValue>(parameters, Key::FilletRadiusType, feature, fillet->GetDefinition().radiusType);
     for (const auto& local : ZavRiloFilletUtilities::GetLocalRadii(fillet)) {
       Add<ZavManifoldHValue>(parameters, Key::FilletLocalRadius, feature, local->GetRadius(), local->GetLocation());
       parameters.back()->SetId(local->GetSpecId());

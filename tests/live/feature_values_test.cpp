@@ -69,6 +69,15 @@ class FeatureValues : public testing::Test {
   Scene scene;
 };
 
+template <class T>
+T* Value(const ZavManifoldEditor& editor, int key) {
+  ZavListPtrZavManifoldParameter parameters;
+  editor.GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* each : parameters)
+    if (each->GetKey() == key && each->GetAs<T>()) return each->GetAs<T>();
+  ADD_FAILURE() << "no value " << key;
+  return nullptr;
+}
 struct Case {
   const char* name;
   ZavBody* (*build)(Scene&);
@@ -227,6 +236,14 @@ TEST_F(FeatureValues, LetAFilletVary) {
   }
 }
 
+TEST_F(FeatureValues, OfAFilletMayMeanItsWidth) {
+  const auto editor = Edit(Recognised(Rounded(scene)), {50, 1.4, 38.6});
+  Value<ZavManifoldIntValue>(*editor, Key::FilletRadiusType)->SetValue(ZavFilletRadiusType_Chord);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  const double radius = 5 / std::sqrt(2);
+  EXPECT_NEAR(Volume(editor->GetResult()), 240000 - 100 * radius * radius * (1 - pi / 4), 0.01);
+}
+
 TEST_F(FeatureValues, LeanDraftedSidesAnew) {
   ZavBody* block = scene.Block(100, 60, 40);
   const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block,
@@ -321,6 +338,18 @@ TEST_F(FeatureValues, OfAPatternReachAnImageThatCountsBackwards) {
     EXPECT_LE(FaceAt(result, {x, 35, 5})->Locate({x, 35, 5}), 0) << x;
 }
 
+TEST_F(FeatureValues, BringInstancesBackThatHadNoPlace) {
+  ZavBody* plate = Recognised(scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {50, 30, 5}, {80, 30, 5}}),
+                              ZavDRepBehavior::Patterns);
+  for (const auto& [spacing, holes] : {std::pair{39, 2}, {25, 3}}) {
+    const auto editor = Edit(plate, {25, 30, 5});
+    Value<ZavManifoldVector>(*editor, Key::PatternVector)->SetValue({static_cast<double>(spacing), 0, 0});
+    ASSERT_EQ(editor->Run(), 0);
+    plate = editor->GetResult();
+    EXPECT_NEAR(Volume(plate), 60000 - 250 * pi * holes, 0.01);
+  }
+}
+
 TEST(PlaneOfSymmetry, StandsBetweenWhatIsPicked) {
   Scene scene;
   ZavBody* block = scene.Drilled(scene.Block(100, 60, 40), {{25, 20, 5}, {75, 20, 5}});
@@ -348,6 +377,18 @@ TEST(PlaneOfSymmetry, StandsBetweenWhatIsPicked) {
     EXPECT_NEAR(plane.DistanceTo(origin), 0, 1e-6);
     EXPECT_NEAR(normal.Cross(plane.GetNormal()).Norm(), 0, 1e-6);
   }
+}
+
+TEST(PlaneOfSymmetry, ShowsWhatItCovers) {
+  Scene scene;
+  ZavBody* block = scene.Drilled(scene.Block(100, 60, 40), {{25, 20, 5}});
+  const auto sides = ZavCreateRiloMirrorUtilities(block);
+  ZavListPtrZavCell covered, without;
+  sides->GetSymmetricCells(ZavMathPlane({50, 0, 0}, {1, 0, 0}), covered, &without);
+  EXPECT_TRUE(covered.Contains(FaceAt(block, {0, 30, 20})));
+  EXPECT_FALSE(covered.Contains(FaceAt(block, {50, 50, 40}))) << "its hole has no image";
+  EXPECT_TRUE(covered.Contains(EdgeNear(block, {50, 60, 40})));
+  EXPECT_TRUE(without.Contains(EdgeNear(block, {25, 25, 40})));
 }
 
 TEST(PlaneOfSymmetry, OfWholeBodiesAreSquareToEachOther) {
@@ -432,21 +473,12 @@ void PrintTo(const PatternCase& each, std::ostream* out) {
 
 class PatternValues : public FeatureValues, public testing::WithParamInterface<PatternCase> {};
 
-template <class T>
-T* PatternValue(const ZavManifoldEditor& editor, int key) {
-  ZavListPtrZavManifoldParameter parameters;
-  editor.GetManifoldParameters(parameters);
-  for (ZavManifoldParameter* each : parameters)
-    if (each->GetKey() == key && each->GetAs<T>()) return each->GetAs<T>();
-  ADD_FAILURE() << "no value " << key;
-  return nullptr;
-}
 void SetSpacing(const ZavManifoldEditor& editor, double spacing) {
-  auto* step = PatternValue<ZavManifoldVector>(editor, Key::PatternVector);
+  auto* step = Value<ZavManifoldVector>(editor, Key::PatternVector);
   step->SetValue(step->GetValue() * (spacing / step->GetValue().Norm()));
 }
 void SetCount(const ZavManifoldEditor& editor, int count) {
-  PatternValue<ZavManifoldIntValue>(editor, Key::PatternCount)->SetValue(count);
+  Value<ZavManifoldIntValue>(editor, Key::PatternCount)->SetValue(count);
 }
 
 ZavBody* Row(Scene& scene) {
@@ -519,7 +551,7 @@ INSTANTIATE_TEST_SUITE_P(
                                 Grid,
                                 {65, 25, 5},
                                 [](const ZavManifoldEditor& editor) {
-                                  PatternValue<ZavManifoldValue>(editor, Key::CylinderRadius)->SetValue(6);
+                                  Value<ZavManifoldValue>(editor, Key::CylinderRadius)->SetValue(6);
                                 },
                                 89214.160,
                                 18,

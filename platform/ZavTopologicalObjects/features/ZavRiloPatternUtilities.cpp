@@ -137,8 +137,10 @@ ZavCellManifoldGroup* ZavRiloPatternUtilities::DeclarePattern(
   ZavListPtrZavCellManifoldGroup members;
   for (size_t i = 0; i < instances.size(); ++i) {
     if (instances[i].IsEmpty()) {
-      specification->SetInstanceActivationStatus(static_cast<short>(i),
-                                                 ZavPatternManifoldSpecificationAttribute::Missing);
+      // One that is off or has no place now may come back.
+      const short instance = static_cast<short>(i);
+      if (specification->GetInstanceActivationStatus(instance) == ZavPatternManifoldSpecificationAttribute::Active)
+        specification->SetInstanceActivationStatus(instance, ZavPatternManifoldSpecificationAttribute::Missing);
       continue;
     }
     ZavListPtrZavCellManifoldGroup parts;

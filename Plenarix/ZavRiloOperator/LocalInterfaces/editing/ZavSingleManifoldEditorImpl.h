@@ -57,7 +57,6 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  private:
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
-  bool IsRibbonStillThere(const ZavDeclarativeManifold& ribbon) const;
   void RefuseLostFeatures();
   void RefuseVaryingBesidePatterns();
 

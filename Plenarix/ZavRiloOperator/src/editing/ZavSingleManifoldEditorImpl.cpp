@@ -12,6 +12,7 @@
 #include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPatternUpdater.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
@@ -208,28 +209,30 @@ void Impl::CleanAfterRedoFeature() {
   for (const auto& updater : _Updaters) updater->UpdateDeclaration(GetResultPersistentBody());
 }
 
-// Its faces may live on in the side that they were merged into.
-bool Impl::IsRibbonStillThere(const ZavDeclarativeManifold& ribbon) const {
-  ZavListPtrZavFace faces, now;
-  ZavListPtrZavPersistentFace identities;
-  ribbon.GetFaces(faces);
-  CreatePersistentFacesList(faces, identities);
-  GetLiveInfra().GetListOfPersistentFacesRepresentation(identities, GetResultPersistentBody(), now);
-  const ZavLiveBody* live = GetResultPersistentBody()->GetBody()->GetLiveBody();
-  return std::any_of(now.begin(), now.end(), [&](const ZavFace* face) {
-    return !live || ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face));
+// Faces may live on in the side that they were merged into.
+static bool HasRibbon(const ZavLiveBody& live, const ZavListPtrZavFace& faces) {
+  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+    return ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(face));
   });
 }
 
+// Some are built again as faces that nobody takes for the old ones: then there are as many as before.
 void Impl::RefuseLostFeatures() {
-  ZavListPtrZavDeclarativeManifold ribbons = _TakenOff;
+  ZavPersistentBody *before = GetInputPersistentBody(), *after = GetResultPersistentBody();
+  const ZavLiveBody* live = after->GetBody()->GetLiveBody();
+  if (!live) return;
+  Features ribbons = _TakenOff;
   for (const ZavManifoldParameter* parameter : GetChangedParameters())
     if (ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration()))
       ribbons.AppendIfAbsent(parameter->GetDeclaration());
   ZavListPtrZavFace lost;
-  for (const ZavDeclarativeManifold* ribbon : ribbons)
-    if (!IsRibbonStillThere(*ribbon)) ribbon->GetFaces(lost);
-  if (lost.IsEmpty()) return;
+  for (const ZavDeclarativeManifold* ribbon : ribbons) {
+    ZavListPtrZavFace faces, now;
+    ribbon->GetFaces(faces);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
+    if (!HasRibbon(*live, now)) lost.Append(faces);
+  }
+  if (lost.IsEmpty() || after->GetBody()->GetNbCells(2) >= before->GetBody()->GetNbCells(2)) return;
   GetPersistentCellInfra()->SetLastError("TopOpInDirectFeatureEditingLimitation_ERR_8814", ZavListPtrZavCell(lost));
   ZAV_THROW(InternalOperator);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ZavGeoFactory.h"
+#include "ZavHoxnull.h"
 #include "ZavMathTransformation.h"
 
 namespace {
@@ -86,6 +87,28 @@ bool ZavRiloMirrorUtilities::MirrorCells(const ZavListPtrZavCell& cells, const Z
   return hasAll;
 }
 
+void ZavRiloMirrorUtilities::GetSymmetricCells(const ZavMathPlane& mirror, ZavListPtrZavCell& cells,
+                                               ZavListPtrZavCell* without) const {
+  const auto take = [&](ZavCell* cell) {
+    ZavCell* image = GetSymmetricCell(cell, mirror);
+    if (image) cells.AppendIfAbsent(image), cells.AppendIfAbsent(cell);
+    return image != nullptr;
+  };
+  for (const ZavBody* body : _Bodies) {
+    const int dimension = std::min(body->GetHighestDimension(), 2);
+    ZavListPtrZavCell own;
+    body->GetAllCells(dimension, own);
+    for (ZavCell* cell : own) {
+      if (take(cell) || dimension == 0) continue;
+      ZavListPtrZavCell borders, alone;
+      cell->GetCells(dimension - 1, borders);
+      for (ZavCell* border : borders)
+        if (!take(border)) alone.Append(border);
+      if (without && alone.Size() < borders.Size()) without->AppendIfAbsent(alone);
+    }
+  }
+}
+
 ZavBody* ZavRiloMirrorUtilities::GetBody(const ZavCell* cell) const {
   const auto found =
       std::find_if(_Bodies.begin(), _Bodies.end(), [&](const ZavBody* body) { return body->Contains(cell); });
@@ -96,4 +119,12 @@ bool ZavRiloMirrorUtilities::IsSymmetric(ZavBody* body, const ZavMathPlane& mirr
   ZavListPtrZavCell cells, images;
   body->GetAllCells(std::min(body->GetHighestDimension(), 2), cells);
   return ZavRiloMirrorUtilities({body}).MirrorCells(cells, mirror, images);
+}
+
+std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavBody* body,
+                                                                     const ZavListPtrZavBody& bodiesInSession) {
+  if (!body) return ZavHoxnull(), nullptr;
+  ZavListPtrZavBody bodies{body};
+  bodies.AppendIfAbsent(bodiesInSession);
+  return std::make_unique<ZavRiloMirrorUtilities>(bodies);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <memory>
 #include <vector>
 
 #include "ZavBody.h"
@@ -7,7 +8,13 @@
 class ZavMathPlane;
 class ZavMathTransformation;
 
-// Finds what lies on the other side of a mirror in some bodies.
+// Finds what lies on the other side of a mirror in some bodies, and the plane of symmetry between picked cells. Looks
+// only; the bodies stay the caller's and must live as long.
+//
+//   const auto sides = ZavCreateRiloMirrorUtilities(body);
+//   ZavMathPlane mirror;
+//   if (sides->ComputePlaneOfSymmetry({left, right}, mirror) == S_OK) services.AppendMirrorPlane(mirror);
+//   ZavCell* image = sides->GetSymmetricCell(face, mirror);
 class ZavRiloMirrorUtilities {
  public:
   explicit ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies);
@@ -16,6 +23,10 @@ class ZavRiloMirrorUtilities {
   ZavCell* GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& mirror) const;
   // Appends what there is, each once. False when some cells have no counterpart.
   bool MirrorCells(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror, ZavListPtrZavCell& images) const;
+  // To show what a mirror covers: appends faces that have an image, with it; of other faces the edges that have one. Of
+  // wires edges, or their ends. The borders without image of such cells go to the other list.
+  void GetSymmetricCells(const ZavMathPlane& mirror, ZavListPtrZavCell& cells,
+                         ZavListPtrZavCell* without = nullptr) const;
   ZavBody* GetBody(const ZavCell* cell) const;  // the first one that holds it; null when none does
   // The plane of symmetry of a flat face, of two vertices, of two faces, or of a face and a vertex. Halves of a hole
   // count as one face on a body that knows its features. E_FAIL, and the plane as it was, for anything else and where
@@ -32,3 +43,7 @@ class ZavRiloMirrorUtilities {
   ZavListPtrZavBody _Bodies;
   double _Tolerance = 0;
 };
+
+// Null without body. Bodies that are open beside it are looked through, too.
+std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavBody* body,
+                                                                     const ZavListPtrZavBody& bodiesInSession = {});
