@@ -17,6 +17,8 @@ class ZavMoveChecker {
   ZavMoveChecker(const ZavBody& before, const ZavBody& after) : _Before(before), _After(after) {}
 
   void Append(const ZavListPtrZavFace& faces, const ZavMathTransformation& way) { _Moves.push_back({faces, way}); }
+  // Faces that give way to a skin. Beside moves, only the soundness is looked at.
+  void Append(const ZavListPtrZavFace& faces, const ZavBody& skin) { _Replacements.push_back({faces, &skin}); }
   std::string FindFault() const;  // in words; empty when there is none, and for skins
 
  private:
@@ -24,6 +26,11 @@ class ZavMoveChecker {
     ZavListPtrZavFace faces;
     ZavMathTransformation way;
   };
+  struct Replaced {
+    ZavListPtrZavFace faces;
+    const ZavBody* skin;
+  };
   const ZavBody &_Before, &_After;
   std::vector<Move> _Moves;
+  std::vector<Replaced> _Replacements;
 };

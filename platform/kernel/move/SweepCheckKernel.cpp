@@ -15,7 +15,9 @@
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
+#include "CrossingKernel.h"
 #include "GainKernel.h"
 
 namespace {
@@ -112,6 +114,31 @@ bool FewAreSound(const FacesOfTwo& exchanged) {
   return exchanged.come.size() > MANY_FACES || std::all_of(exchanged.come.begin(), exchanged.come.end(), isSound);
 }
 
+std::vector<TopoDS_Face> FacesOf(const TopoDS_Shape& shape) {
+  std::vector<TopoDS_Face> faces;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    faces.push_back(TopoDS::Face(face.Current()));
+  return faces;
+}
+
+// How far faces reach from the nearest of some surfaces, by their corners and a point inside.
+double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& others) {
+  std::vector<Sheet> sheets;
+  for (const TopoDS_Face& other : others) sheets.emplace_back(WholeSurfaceOf(other));
+  double farthest = 0;
+  for (const TopoDS_Face& face : faces) {
+    std::vector<gp_Pnt> points{PointAt(face, InnerParameter(face))};
+    for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next())
+      points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
+    for (const gp_Pnt& point : points) {
+      double nearest = std::numeric_limits<double>::max();
+      for (const Sheet& sheet : sheets) nearest = std::min(nearest, std::abs(sheet.FootOf(point, {}).distance));
+      farthest = std::max(farthest, nearest);
+    }
+  }
+  return farthest;
+}
+
 }  // namespace
 
 bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
@@ -144,5 +171,31 @@ std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, c
     if (old != exchanged.gone.end() && !Arrived(*old, way, after))
       return "The moved face does not get where it should.";
   }
+  return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
+}
+
+std::string FaultOfReplacement(const TopoDS_Shape& before, const TopoDS_Shape& after,
+                               const std::vector<Replacement>& replacements) {
+  const FacesOfTwo exchanged = FacesExchanged(before, after);
+  double most = 0;
+  for (const auto& [faces, skin] : replacements) {
+    const std::vector<TopoDS_Face> parts = FacesOf(skin);
+    std::vector<TopoDS_Face> inPlace;
+    for (const TopoDS_Face& face : exchanged.come)
+      if (std::any_of(parts.begin(), parts.end(), [&](const auto& part) { return OnSameSurface(face, part); }))
+        inPlace.push_back(face);
+    const auto areaOf = [](const std::vector<TopoDS_Face>& those) {
+      double area = 0;
+      for (const TopoDS_Face& face : those) area += MeasureArea(face).amount;
+      return area;
+    };
+    most += GENEROUS * std::max(FarthestFrom(faces, parts), FarthestFrom(inPlace, faces)) *
+            std::max(areaOf(faces), areaOf(inPlace));
+  }
+  const TopoDS_Face& first = replacements.front().faces.front();
+  const gp_Pnt2d inside = InnerParameter(first);
+  const Gain gain =
+      GainBetween(exchanged.gone, exchanged.come, gp_Pln(PointAt(first, inside), OutwardNormal(first, inside)));
+  if (std::abs(gain.amount) > gain.uncertain + most) return "The solid would change elsewhere, too.";
   return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
 }

@@ -114,7 +114,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunInPlace(int status, int facesToBeat) {
 bool ZavRiloShapeSingleModifyFaceImpl::EditInPlace(int facesToBeat) {
   const bool edited = EditWithFeaturesInPlace();
   if (!edited || CountFacesThatStay(_ResultBeforeRedoFeature) <= facesToBeat) return false;
-  if (SetLastResult() != 0) return false;
+  if (SetLastResult() != 0 || !CheckResult()) return false;
   // What changed its form on the way is no longer the feature that it was.
   ZavListPtrZavCell deformed;
   GetPersistentCellInfra()->GetListOfPersistentCellsRepresentation(

@@ -291,25 +291,34 @@ int ZavRiloShapeSingleTransformFaceImpl::RunAllPassZavRiloShapeOperator() {
   return status;
 }
 
+static bool LiesOnOneSurface(const ZavBody& skin) {
+  ZavListPtrZavFace faces;
+  skin.GetAllFaces(faces);
+  return std::all_of(faces.begin(), faces.end(),
+                     [&](const ZavFace* face) { return face->GetSurface()->IsSameAs(faces[1]->GetSurface()); });
+}
+
 // Only faces that keep their neighbours take features along; and these cannot get other values on the way.
 bool ZavRiloShapeSingleTransformFaceImpl::MayLeaveFeaturesInPlace() const {
   const auto& options = _Context->options;
   if (options.pasteMode || options.CopyFaces() || options.isoTopologicalBuildOnly || _Context->HasRevolPrism() ||
       GetGlobalDRepModification())
     return false;
-  for (const FaceList& list : _Context->GetFaceLists())
-    if (list.kind == FaceList::Skin) return false;
-  return true;
+  return !_Context->GetFaceLists().Find(
+      [](const FaceList& list) { return list.kind == FaceList::Skin && !(list.skin && LiesOnOneSurface(*list.skin)); });
 }
 
 std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody& result) const {
   if (_Context->options.pasteMode) return {};
   ZavMoveChecker checker(*GetInputBody(), result);
   const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
-  // Where a plain move leads is known beforehand; of all others, that they leave a sound solid.
-  if (MayLeaveFeaturesInPlace() && !_Context->HasScaling() && !_Context->GetEdgeLists().Size() &&
-      !_Context->GetVertexLists().Size() &&
-      !lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
+  const bool onlySkins = !lists.Find([](const FaceList& list) { return list.kind != FaceList::Skin || !list.skin; });
+  // Where a plain move or a skin leads is known beforehand; of all others, that they leave a sound solid.
+  if (onlySkins)
+    for (const FaceList& list : lists) checker.Append(list.faces, *list.skin);
+  else if (MayLeaveFeaturesInPlace() && !_Context->HasScaling() && !_Context->GetEdgeLists().Size() &&
+           !_Context->GetVertexLists().Size() &&
+           !lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
     for (const FaceList& list : lists) checker.Append(list.faces, list.transformation);
   return checker.FindFault();
 }
