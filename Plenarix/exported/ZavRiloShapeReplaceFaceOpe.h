@@ -9,8 +9,9 @@ class ZavRiloInfra;
 
 // Puts skins in the place of faces: a new top of any shape, also one far above or below the old one. The faces around
 // it are extended or trimmed up to the skin; fillets and chamfers between them come back, and other instances of a
-// pattern get skins of their own. A skin that does not reach across the body is refused: Run answers non-zero, there is
-// no result, and the input is as it was.
+// pattern get skins of their own. Fillets and chamfers that end on a face are lost, with a warning, when the skin lies
+// beyond their other end. On an open skin, free borders stand where they were, seen along a wall on them. A skin that
+// does not reach across the body is refused: Run answers non-zero, there is no result, and the input is as it was.
 //
 //   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
 //   auto op = ZavCreateRiloShapeReplaceFaceOpe(&factory, &topData, body, {top});
