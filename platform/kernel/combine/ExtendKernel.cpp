@@ -522,6 +522,8 @@ KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_E
             return std::any_of(images.begin(), images.end(), isLeft);
           }))
         continue;
+      if (MeasureArea(cut.shape).amount < MeasureArea(skin).amount)
+        throw KernelFailure("the target cuts the skin", {skin});
       grown.Then(cut);
       return grown;
     } catch (const Standard_Failure&) {

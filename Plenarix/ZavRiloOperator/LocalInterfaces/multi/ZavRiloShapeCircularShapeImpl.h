@@ -27,7 +27,6 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
     void Exchange(ZavOperatorRecord& record);
   };
   const ZavString* GetOperatorId() const override;
-  void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 

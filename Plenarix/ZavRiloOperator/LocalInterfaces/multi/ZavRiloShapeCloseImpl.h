@@ -30,7 +30,6 @@ class ZavRiloShapeCloseImpl : public ZavRiloShapeInputsImpl {
     void Exchange(ZavOperatorRecord& record);
   };
   const ZavString* GetOperatorId() const override;
-  void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 

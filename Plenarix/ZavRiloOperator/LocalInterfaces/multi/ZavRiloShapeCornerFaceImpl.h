@@ -22,7 +22,6 @@ class ZavRiloShapeCornerFaceImpl : public ZavRiloShapeInputsImpl {
     void Exchange(ZavOperatorRecord& record);
   };
   const ZavString* GetOperatorId() const override;
-  void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 

@@ -26,11 +26,11 @@ class ZavRiloShapeExtrapolImpl : public ZavRiloShapeInputsImpl, public ZavfynLiv
     void Exchange(ZavOperatorRecord& record);
   };
   const ZavString* GetOperatorId() const override;
-  void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  void GetToolBodies(ZavListPtrZavBody& bodies) const override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override { cells = _Extension.GetInputData(i)->data.cells; }
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOverOptions(ZavRiloShapeOperator& son) override;

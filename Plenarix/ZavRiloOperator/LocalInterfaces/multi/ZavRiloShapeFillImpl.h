@@ -28,7 +28,6 @@ class ZavRiloShapeFillImpl : public ZavRiloShapeInputsImpl {
     void Exchange(ZavOperatorRecord& record);
   };
   const ZavString* GetOperatorId() const override;
-  void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 

@@ -15,6 +15,7 @@
 class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
  public:
   using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
+  void RequireDefinitionOfInputAndOutputObjects() override;
 
  protected:
   // Inputs count from 1 to GetNbInput().
@@ -25,6 +26,10 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
   virtual bool EditsPartsWithoutCells() const { return false; }  // each part gets a son
   // For operators that are made without a body and get theirs with the inputs.
   void AppendBodyOfInput(ZavBody* body);
+  virtual void GetToolBodies(ZavListPtrZavBody& bodies) const {}  // targets, supports and the like, for records
+  // What an input's cells are elsewhere: none when one has no image there. Cells that the caller has selected himself
+  // are left out, for they keep what he asked for there.
+  ZavListPtrZavCell GetImages(const ZavRiloShapeHyperNavigator& navigator, const ZavListPtrZavCell& cells) const;
 
   void CreateSingleOperators() override { HandOverAll(); }
   void TransfertInputToSingleOperators() override { HandOverAll(); }

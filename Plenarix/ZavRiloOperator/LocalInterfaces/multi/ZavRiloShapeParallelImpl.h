@@ -30,11 +30,11 @@ class ZavRiloShapeParallelImpl : public ZavRiloShapeInputsImpl {
     void Exchange(ZavOperatorRecord& record);
   };
   const ZavString* GetOperatorId() const override;
-  void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  void GetToolBodies(ZavListPtrZavBody& bodies) const override;
   void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const override;
   bool EditsPartsWithoutCells() const override { return true; }  // else they would be in the result
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override { _Inputs.At(i)->GetInputCells(cells); }

@@ -84,12 +84,6 @@ const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeCircularShape;
 }
 
-void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  RequireDefinitionOfOtherInputBodies();
-  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
-}
-
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   record.Section(1, [&] { record.Items(shapes, "NbCircularShapeInputData"); });
   others.Exchange(record);

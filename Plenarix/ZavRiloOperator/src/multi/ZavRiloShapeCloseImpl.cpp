@@ -77,12 +77,6 @@ const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeClose;
 }
 
-void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  RequireDefinitionOfOtherInputBodies();
-  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
-}
-
 void Impl::SkinToClose::Exchange(ZavOperatorRecord& record) {
   record.Object(skin, "ElemTag");
   record.Object(body, "AssocTag");

@@ -26,13 +26,9 @@ void Impl::AppendVertices(const ZavListPtrZavCell& cells, double radius) {
   _Corners.AppendInputData(cells, radius, ZavfynLiveCellsInputData::Vertices);
 }
 
-// Corners that the caller has selected himself keep the radius that he gave them.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   const ZavfynLiveCellsInputData::Data source = _Corners.GetInputData(i)->data;
-  ZavListPtrZavCell images, selected;
-  if (!navigator.ReplicateCells(source.cells, images)) return false;
-  GetSelectedCells(selected);
-  images.Remove(selected);
+  const ZavListPtrZavCell images = GetImages(navigator, source.cells);
   if (images.IsEmpty() || !_Corners.AppendInputData(images, source.value, source.type, nullptr, false)) return false;
   StoreImagesOnOtherBodies(images);
   return true;
@@ -53,12 +49,6 @@ void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator&
 
 const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeCornerFace;
-}
-
-void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  RequireDefinitionOfOtherInputBodies();
-  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
 // The first record names the corners and their radii twice.

@@ -43,17 +43,19 @@ void Impl::AppendEdgesUpToTarget(const ZavListPtrZavEdge& edges, ZavBody* target
     SetFullyDefinedForInputAndOutputObjects(false);
 }
 
-// A target belongs to the place that it was given for, and what the caller has selected himself keeps his length.
+// A target belongs to the place that it was given for.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   const Input::Data source = _Extension.GetInputData(i)->data;
-  ZavListPtrZavCell images;
-  if (source.type == Input::EdgesUpToTarget || !navigator.ReplicateCells(source.cells, images)) return false;
-  ZavListPtrZavCell selected;
-  GetSelectedCells(selected);
-  images.Remove(selected);
+  if (source.type == Input::EdgesUpToTarget) return false;
+  const ZavListPtrZavCell images = GetImages(navigator, source.cells);
   if (images.IsEmpty() || !_Extension.AppendInputData(images, source.value, source.type, nullptr, false)) return false;
   StoreImagesOnOtherBodies(images);
   return true;
+}
+
+void Impl::GetToolBodies(ZavListPtrZavBody& bodies) const {
+  for (int i = 1; i <= GetNbInput(); ++i)
+    if (ZavBody* target = _Extension.GetInputData(i)->data.target) bodies.AppendIfAbsent(target);
 }
 
 // --- One extension for each domain ------------------------------------------------------------------------------
@@ -79,14 +81,6 @@ void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator&
 
 const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeExtrapol;
-}
-
-void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  for (int i = 1; i <= GetNbInput(); ++i)
-    if (ZavBody* target = _Extension.GetInputData(i)->data.target) AddInputBody(target);
-  RequireDefinitionOfOtherInputBodies();
-  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {

@@ -115,14 +115,6 @@ const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeFill;
 }
 
-void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  ZavListPtrZavBody bodies;
-  GetBodyInputs(bodies);
-  for (ZavBody* body : bodies) AddInputBody(body);
-  RequireDefinitionOfOtherInputBodies();
-  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
-}
-
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   if (record.Since(2)) record.Long(options.flatFaceMode, "FlatFaceMode");
   if (record.Since(2)) record.Flag(options.canonicalDetection, "CanonicalDetection");

@@ -1,5 +1,7 @@
 #include "ZavRiloShapeInputsImpl.h"
 
+#include "ZavRiloShapeHyperNavigator.h"
+
 ZavListPtrZavCell ZavRiloShapeInputsImpl::GetLocalCells(int i, ZavPersistentBody* part) const {
   ZavListPtrZavCell cells;
   GetInputCells(i, cells);
@@ -28,6 +30,23 @@ void ZavRiloShapeInputsImpl::AppendBodyOfInput(ZavBody* body) {
   AddOneVectorialBodyInput(body);
   SetFullyDefinedForInputAndOutputObjects(false);
   if (GetNumberOfRun() > 0) StartOver();
+}
+
+void ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects() {
+  ZavListPtrZavBody bodies;
+  GetBodyInputs(bodies);
+  GetToolBodies(bodies);
+  for (ZavBody* body : bodies) AddInputBody(body);
+  RequireDefinitionOfOtherInputBodies();
+  ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+ZavListPtrZavCell ZavRiloShapeInputsImpl::GetImages(const ZavRiloShapeHyperNavigator& navigator,
+                                                    const ZavListPtrZavCell& cells) const {
+  ZavListPtrZavCell images, selected;
+  if (!navigator.ReplicateCells(cells, images)) return {};
+  GetSelectedCells(selected);
+  return images.Difference(selected);
 }
 
 void ZavRiloShapeInputsImpl::HandOverAll() {

@@ -25,6 +25,11 @@ bool Impl::Append(const Input::Data& data, const ZavListPtrZavFace& support) {
   return Input::Append(GetPersistentContext(), _Inputs.GetChain(), data, support);
 }
 
+void Impl::GetToolBodies(ZavListPtrZavBody& bodies) const {
+  for (const Input& input : _Inputs)
+    if (input.GetData().support) bodies.AppendIfAbsent(input.GetData().support);
+}
+
 void Impl::AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {
   for (const Input& input : _Inputs) bodies.AppendIfAbsent(input.GetData().body);
 }
@@ -71,16 +76,6 @@ void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator&
 
 const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeParallel;
-}
-
-void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  ZavListPtrZavBody bodies;
-  GetBodyInputs(bodies);
-  for (const Input& input : _Inputs)
-    if (input.GetData().support) bodies.AppendIfAbsent(input.GetData().support);
-  for (ZavBody* body : bodies) AddInputBody(body);
-  RequireDefinitionOfOtherInputBodies();
-  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
 void Impl::Recorded::Exchange(ZavOperatorRecord& record) {
