@@ -6,6 +6,7 @@
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <numbers>
 
 #include "WallKernel.h"
 
@@ -111,6 +112,11 @@ bool FaceChanges::IsSmooth(int link) {
   const auto [found, isNew] = _Smooth.try_emplace(link);
   if (isNew) found->second = Link(link).second >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth;
   return found->second;
+}
+
+bool FaceChanges::IsNearlySmooth(int link) const {
+  constexpr double NEARLY = 3 * std::numbers::pi / 180;
+  return Link(link).second >= 0 && !Link(link).crowded && std::abs(BendAt(graph, link, 0.5)) < NEARLY;
 }
 
 bool FaceChanges::IsLoose(int link) {

@@ -61,6 +61,7 @@ class FaceChanges {
   gp_Pnt CarriedPoint(int link, int face, double fraction);  // where it goes with one of its faces
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
+  bool IsNearlySmooth(int link) const;  // faces of other systems may run on into each other no better
   void TakeAsSmooth(int link) { _Smooth.insert_or_assign(link, true); }
   // A straight edge that only divides a plane, or a free-form one that divides another surface and cannot be made
   // longer: nothing holds it in its place.

@@ -5,6 +5,7 @@
 #include <BSplCLib.hxx>
 #include <Eigen/Sparse>
 #include <GeomConvert.hxx>
+#include <GeomConvert_ApproxSurface.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <TColStd_Array1OfInteger.hxx>
@@ -99,8 +100,14 @@ Handle(Geom_BSplineSurface) PieceUnder(const TopoDS_Face& face, const Handle(Geo
   surface->Bounds(least, most, low, high);
   const auto [fromU, toU] = surface->IsUPeriodic() ? std::pair{u1, u2} : Around(u1, u2, least, most);
   const auto [fromV, toV] = surface->IsVPeriodic() ? std::pair{v1, v2} : Around(v1, v2, low, high);
+  const Handle(Geom_Surface) trimmed = new Geom_RectangularTrimmedSurface(surface, fromU, toU, fromV, toV);
+  const bool isSpline = surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface));
+  // Others would get parameters of their own.
   const Handle(Geom_BSplineSurface) piece =
-      GeomConvert::SurfaceToBSplineSurface(new Geom_RectangularTrimmedSurface(surface, fromU, toU, fromV, toV));
+      isSpline
+          ? GeomConvert::SurfaceToBSplineSurface(trimmed)
+          : GeomConvert_ApproxSurface(trimmed, Precision::Confusion(), GeomAbs_C2, GeomAbs_C2, 8, 8, 100, 0).Surface();
+  if (piece.IsNull()) throw KernelFailure("A patch has no spline.", {face});
   Divide(piece);
   return piece;
 }
@@ -299,7 +306,7 @@ void Shaping::Join(int link) {
       Term(second, onTwo, Part::Value, axis, -1);
       Demand(0);
     }
-    if (!_Changes.IsSmooth(link)) continue;
+    if (!_Changes.IsNearlySmooth(link)) continue;
     // A direction across the border, in the parameters of both.
     const gp_Vec normal = u.Crossed(v);
     const double near = std::max(0., fraction - 0.01), far = std::min(1., fraction + 0.01);

@@ -163,14 +163,12 @@ bool Reintersection::RunsThroughItself() {
 
 // A face that ran on almost smoothly into its neighbour may have left it altogether: then that one follows.
 bool Reintersection::HoldNearlySmooth() {
-  constexpr double NEARLY = 3 * std::numbers::pi / 180;
   std::set<int> links;
   for (const TopoDS_Vertex& lost : _Work.LostCorners())
     for (int link : changes.graph.LinksAt(lost)) {
       const FaceGraph::Link& edge = changes.Link(link);
-      if (edge.second >= 0 && !edge.crowded && !changes.IsSmooth(link) &&
-          bool(changes.Of(edge.first)) != bool(changes.Of(edge.second)) &&
-          std::abs(BendAt(changes.graph, link, 0.5)) < NEARLY)
+      if (!changes.IsSmooth(link) && bool(changes.Of(edge.first)) != bool(changes.Of(edge.second)) &&
+          changes.IsNearlySmooth(link))
         links.insert(link);
     }
   for (int link : links) changes.TakeAsSmooth(link);

@@ -352,14 +352,16 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
   }
 }
 
-// A free-form face that runs on smoothly into several others.
+// A free-form face that runs on smoothly into several others. A torus that cuts itself is as good as free-form.
 bool Followers::IsPatch(int face) {
   if (!_WithPatches || face < 0 || _Changes.Of(face)) return false;
-  const GeomAbs_SurfaceType type = _Changes.OldSheetOf(face).Type();
-  if (type != GeomAbs_BSplineSurface && type != GeomAbs_BezierSurface) return false;
+  const Sheet& sheet = _Changes.OldSheetOf(face);
+  const bool isTorus =
+      sheet.Type() == GeomAbs_Torus && !TubeAt(sheet, _Changes.OldPoint(_Changes.graph.LinksOf(face)[0], 0)).radius;
+  if (!isTorus && sheet.Type() != GeomAbs_BSplineSurface && sheet.Type() != GeomAbs_BezierSurface) return false;
   std::set<int> beside;
   for (int link : _Changes.graph.LinksOf(face))
-    if (_Changes.IsSmooth(link)) beside.insert(_Changes.graph.Across(link, face));
+    if (_Changes.IsNearlySmooth(link)) beside.insert(_Changes.graph.Across(link, face));
   return beside.size() > 1;
 }
 
