@@ -6,6 +6,7 @@
 #include "ConvertedSolid.h"
 #include "IsSolid.h"
 #include "RecordToRead.h"
+#include "ZavBRepToDRepOperator.h"
 #include "ZavHoxOutput.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRenovateMeshBRep.h"
@@ -378,6 +379,15 @@ TEST_F(RenovationTest, ShowsItsFindingsAsBodiesWhileTheOperatorLives) {
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
+
+TEST_F(RenovationTest, TakesBodiesThatKnowTheirFeatures) {
+  const std::unique_ptr<ZavBRepToDRepOperator> recogniser(
+      ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, FilletInStrips(scene)));
+  ASSERT_EQ(recogniser->Run(), 0);
+  const Renovation op = Create(recogniser->GetResult(), ZavRmbMode_Renovation, 2);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 239463.495, 7));
+}
 
 TEST_F(RenovationTest, LeavesNothingBehindButItsResult) {
   ZavBody* body = UpperCorner(scene);
