@@ -17,16 +17,16 @@ class ZavBldRmbFac : public ZavRmbObj {
   // balls and tori get a new one. Free forms that are such surfaces are described as what they are.
   void BuildSpcGeo();
   ZavSurface* GetSurface() const { return _Surface; }
-  // A new surface for a step on the way to the final one.
-  ZavSurface* CreateSurface(const ZavSpcRmbFac::Geometry& geometry);  // goes with the builder
 
   ZavFace* GetFace() const { return _Face; }  // null until built
   void SetFace(ZavFace* face) { _Face = face; }
 
  private:
+  ZavSurface* CreateSurface(const ZavSpcRmbFac::Geometry& geometry) const;
+
   ZavSpcRmbFac* _Target;
   ZavSurface* _Surface = nullptr;
   ZavGeoFactory* _Factory;
-  ZavListPtr<ZavSurface> _Made;
+  bool _IsSurfaceMade = false;
   ZavFace* _Face = nullptr;
 };

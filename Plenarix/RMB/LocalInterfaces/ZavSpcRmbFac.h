@@ -48,21 +48,15 @@ class ZavSpcRmbFac : public ZavRmbObj {
   void AddDimensionCandidate(double weight, double radius);
   // Takes over what was proposed, or, for a face that rests on others, makes it touch them. True when it moved.
   bool Switch();
-  // The same round face with another radius, still touching what it rests on.
   struct Geometry {
     ZavMathDirection direction;
     ZavMathPoint origin;
     double radius = 0, minorRadius = 0;  // minor: of a torus' tube
   };
   Geometry GetGeometry() { return Measured(); }
-  Geometry GetGeometryWithRadius(double radius);
-  double GetMeasuredFilletRadius() const;  // before any switch; of a torus that of its tube
 
   // --- What it rests on -----------------------------------------------------------------------------------------
   void AddSupport(ZavSpcRmbFac* support);  // parts of one plane or cylinder count once
-  // Fillets that meet in it, when it is a ball or torus between them.
-  void AddFillet(ZavSpcRmbFac* fillet) { _Fillets.AppendIfAbsent(fillet); }
-  const ZavListPtrZavSpcRmbFac& GetFillets() const { return _Fillets; }
   // True when it found the level in this round: 0 without supports, else one above the highest support.
   bool ComputeLevel();
   int GetLevel() const { return _Level; }  // -1 until known
@@ -81,7 +75,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
   Geometry Measure() const;
   Geometry BetweenPlanes(double radius);
   Geometry OnCylinder(double tube);
-  Geometry AlongAxes(double radius);
+  ZavMathPoint MeetingOfAxes();
   bool SwitchDirection(const ZavMathDirection& direction);
   bool SwitchRadius(double& radius, double next, const char* name);
   bool SwitchToCandidates();
@@ -98,7 +92,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
   ZavListPtrZavSpcRmbEdg _EdgeSpecs;
   std::optional<Geometry> _Geometry;
   std::vector<Candidate> _Directions, _Dimensions;
-  ZavListPtrZavSpcRmbFac _Supports, _Fillets;
+  ZavListPtrZavSpcRmbFac _Supports;
   int _Level = -1;
   bool _Switched = false;
   ZavBldRmbFac* _Rebuild = nullptr;

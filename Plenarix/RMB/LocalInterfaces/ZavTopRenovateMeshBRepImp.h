@@ -72,7 +72,6 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
   void Adjust();
   void BuildResult();
   void ReportResult();
-  ZavBody* Renew(ZavBody* body, ZavHoxJournalList& steps, const ZavListPtrZavSpcRmbFac& joints);
 
   ZavBody* _Body;
   ZavDomain* _Shell = nullptr;

@@ -107,9 +107,8 @@ void ZavRmbFltB::LinkSupportSpecs() {
       const bool rests =
           edge->GetFltMark() == ZavTopRmbEdg::AlongSupport &&
           ((face->IsCylinder() && other->IsPlane()) || (face->IsTorus() && (other->IsPlane() || other->IsCylinder())));
-      const bool joins = !face->IsCylinder() && other->IsCylinder() && GetFaces().Contains(other);
-      if (joins) face->GetTarget()->AddFillet(other->GetTarget());
-      if (rests || (joins && face->IsSphere())) link(face, other);
+      const bool isBallOfFillet = face->IsSphere() && other->IsCylinder() && GetFaces().Contains(other);
+      if (rests || isBallOfFillet) link(face, other);
     }
 }
 

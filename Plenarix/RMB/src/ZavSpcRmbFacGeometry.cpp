@@ -51,10 +51,6 @@ ZavSpcRmbFac::Geometry& ZavSpcRmbFac::Measured() {
   if (!_Geometry) _Geometry = Measure();
   return *_Geometry;
 }
-double ZavSpcRmbFac::GetMeasuredFilletRadius() const {
-  return IsTorus() ? Measure().minorRadius : Measure().radius;
-}
-
 ZavMathPlane ZavSpcRmbFac::GetPlane() const {
   return {_Seed->GetCentre(), _Seed->GetPlaneNormal()};
 }
@@ -225,33 +221,24 @@ bool ZavSpcRmbFac::SwitchOnCylinder() {
 }
 
 // A ball sits where the axes of its fillets meet; along a single one it stays beside its place.
-ZavSpcRmbFac::Geometry ZavSpcRmbFac::AlongAxes(double radius) {
+ZavMathPoint ZavSpcRmbFac::MeetingOfAxes() {
   constexpr double Hold = 1e-6;  // keeps the centre where the axes leave it free
   const ZavMathPoint old = Measured().origin;
   // The point with the least sum of squared distances to all axes.
   ZavMathVector rows[3] = {{Hold, 0, 0}, {0, Hold, 0}, {0, 0, Hold}};
   double values[3] = {0, 0, 0};
   for (ZavSpcRmbFac* fillet : _Supports) {
-    const Geometry along = fillet->GetGeometryWithRadius(radius);
-    const ZavMathDirection& axis = along.direction;
-    const ZavMathVector offset = along.origin - old, across = offset - axis * axis.Dot(offset);
+    const ZavMathDirection& axis = fillet->GetAxisDirection();
+    const ZavMathVector offset = fillet->GetOrigin() - old, across = offset - axis * axis.Dot(offset);
     for (int i = 0; i < 3; ++i) {
       rows[i] += ZavMathVector(i == 0, i == 1, i == 2) - axis * axis[i];
       values[i] += across[i];
     }
   }
-  Geometry next = Measured();
-  next.origin = old + Meeting(rows, values);
-  next.radius = radius;
-  return next;
+  return old + Meeting(rows, values);
 }
 
 bool ZavSpcRmbFac::SwitchAlongAxes() {
   const bool resized = SwitchRadius(Measured().radius, GetProposedRadius(), "Rad");
-  return SwitchOrigin(AlongAxes(Measured().radius).origin) || resized;
-}
-
-ZavSpcRmbFac::Geometry ZavSpcRmbFac::GetGeometryWithRadius(double radius) {
-  if (radius == (IsTorus() ? GetMinorRadius() : GetRadius())) return Measured();
-  return IsSphere() ? AlongAxes(radius) : IsTorus() ? OnCylinder(radius) : BetweenPlanes(radius);
+  return SwitchOrigin(MeetingOfAxes()) || resized;
 }

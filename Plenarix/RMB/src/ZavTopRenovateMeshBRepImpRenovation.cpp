@@ -99,47 +99,21 @@ void Imp::Adjust() {
 
 // --- Result -----------------------------------------------------------------------------------------------------
 
-// Balls and tori whose fillets get another radius. The neighbours of such a face have to touch it before all change
-// together.
-static ZavListPtrZavSpcRmbFac ChangedJoints(const ZavRmbContainer& container) {
-  ZavListPtrZavSpcRmbFac joints;
-  for (ZavSpcRmbFac* face : container.GetSpcFacs())
-    if (face->IsSwitched() && !face->GetFillets().IsEmpty()) joints.Append(face);
-  return joints;
-}
-
-// Puts the new surfaces under the faces. On the way there, joints keep their radius, and their fillets take it over.
-ZavBody* Imp::Renew(ZavBody* body, ZavHoxJournalList& steps, const ZavListPtrZavSpcRmbFac& joints) {
+void Imp::BuildResult() {
+  ZavHoxJournalList steps(GetSoftwareConfiguration());
   ZavTopData data(GetSoftwareConfiguration(), &steps);
-  const auto renewal = ZavCreateRenewFacesOperator(GetFactory(), &data, body);
+  const auto renewal = ZavCreateRenewFacesOperator(GetFactory(), &data, _WorkingBody);
   renewal->SetTolerances(100 * GetFactory()->GetResolution(), GetFactory()->GetTolerance()->GetAngle());
   for (ZavBldRmbFac* face : _Container->GetBldFacs()) {
+    face->BuildSpcGeo();
     ZavListPtrZavFace pieces;
-    for (const ZavTopRmbFac* piece : face->GetSpc()->GetFaces())
-      pieces.AppendIfAbsent(ImageOf(piece->GetCell(), steps, body));
-    ZavSurface* surface = face->GetSurface();
-    for (const ZavSpcRmbFac* joint : joints)
-      if (joint == face->GetSpc() || joint->GetFillets().Contains(face->GetSpc())) {
-        surface = face->CreateSurface(face->GetSpc()->GetGeometryWithRadius(joint->GetMeasuredFilletRadius()));
-        break;
-      }
-    renewal->Append(pieces, surface);
+    for (const ZavTopRmbFac* piece : face->GetSpc()->GetFaces()) pieces.Append(piece->GetCell());
+    renewal->Append(pieces, face->GetSurface());
   }
   if (renewal->Run() != 0 || !renewal->GetResult()) THROW(BadTopology);
-  return renewal->GetResult();
-}
-
-void Imp::BuildResult() {
-  for (ZavBldRmbFac* face : _Container->GetBldFacs()) face->BuildSpcGeo();
-  ZavHoxJournalList steps(GetSoftwareConfiguration());
-  ZavBody *from = _WorkingBody, *between = nullptr;
-  const ZavListPtrZavSpcRmbFac joints = ChangedJoints(*_Container);
-  if (!joints.IsEmpty()) from = between = Renew(_WorkingBody, steps, joints);
-  ZavBody* result = Renew(from, steps, {});
+  SetResult(renewal->GetResult());
   for (ZavBldRmbFac* face : _Container->GetBldFacs())
-    face->SetFace(ImageOf(face->GetSpc()->GetSeed()->GetCell(), steps, result));
-  if (between) GetFactory()->Remove(between);
-  SetResult(result);
+    face->SetFace(ImageOf(face->GetSpc()->GetSeed()->GetCell(), steps, GetResult()));
 }
 
 void Imp::ReportResult() {

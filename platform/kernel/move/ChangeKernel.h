@@ -31,6 +31,8 @@ class FaceChanges {
   explicit FaceChanges(const TopoDS_Shape& solid) : graph(solid) {}
 
   const FaceGraph graph;
+  // Faces that lay a little apart at an edge or corner may stay so, unless the new surfaces are to meet exactly.
+  bool closesGaps = false;
 
   void Set(int face, FaceChange change);
   void Drop(int face);

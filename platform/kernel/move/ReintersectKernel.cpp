@@ -429,10 +429,11 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return OffsetFaces(solid, {{faces, distance}});
 }
 
-KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
+KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps) {
   Groups groups;
   for (const SurfaceChange& change : changes) groups.push_back({change.face});
   const Stage stage = [&](Reintersection& work, const Groups& those, double, double) {
+    work.changes.closesGaps = closesGaps;
     for (size_t i = 0; i < changes.size(); i++)
       for (const TopoDS_Face& face : those[i]) {
         const int index = work.FaceOf(face);

@@ -28,4 +28,6 @@ struct SurfaceChange {
   TopoDS_Face face;
   Handle(Geom_Surface) surface;  // its direction does not matter
 };
-KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes);
+// `closesGaps`: faces that lay a little apart are to meet exactly on their new surfaces, or it refuses.
+KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,
+                             bool closesGaps = false);

@@ -212,6 +212,16 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
   return result;
 }
 
+// The new surfaces meet exactly where they can; else by as much as before; else the edges stay.
+KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
+  const std::vector<SurfaceChange> all = WithNeighbours(solid, changes);
+  for (const bool closesGaps : {true, false}) try {
+      return ReplaceSurfaces(solid, all, closesGaps);
+    } catch (const KernelFailure&) {
+    }
+  return PutUnder(solid, changes);
+}
+
 // Describes free forms as what they are; pieces of one face get the surface that they are to have. False when there are
 // none, and when the solid does not bear it.
 bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
@@ -254,11 +264,7 @@ KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
     if (hadFreeForms || !LiesOn(face, renewal.surface)) changes.push_back({face, renewal.surface});
   }
   if (changes.empty()) return result;
-  try {
-    result.Then(ReplaceSurfaces(result.shape, WithNeighbours(result.shape, changes)));
-  } catch (const KernelFailure&) {
-    result.Then(PutUnder(result.shape, changes));
-  }
+  result.Then(Replace(result.shape, changes));
   result.Then(WithoutLoneCorners(result.shape, corners, within));
   return result;
 }

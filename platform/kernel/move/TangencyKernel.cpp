@@ -450,9 +450,30 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
       const gp_Pnt before = changes.OldPoint(link, fraction);
       const double gap = changes.OldSheetOf(face).FootNear(before, changes.OldParameter(link, face, fraction)).distance,
                    now = changes.SheetOf(face).FootNear(at(fraction), changes.HintFor(link, face, fraction)).distance;
-      if (std::abs(now) > within + 2 * std::abs(gap)) return false;
+      if (std::abs(now) > within + (changes.closesGaps ? 0 : 2 * std::abs(gap))) return false;
     }
   return true;
+}
+
+// The circle along which a ball or torus continues a fillet of its radius, on the new surfaces. Points beside it touch
+// nearly as well, so that nothing else finds it exactly.
+std::optional<CurvePiece> JointCurve(FaceChanges& changes, int link) {
+  constexpr double SAME = 1e-5;
+  const FaceGraph::Link& edge = changes.graph.Links()[link];
+  const Sheet *joint = &changes.SheetOf(edge.first), *fillet = &changes.SheetOf(edge.second);
+  if (fillet->Type() == GeomAbs_Sphere || joint->Type() == GeomAbs_Cylinder) std::swap(joint, fillet);
+  const bool isBall = joint->Type() == GeomAbs_Sphere;
+  if (!isBall && (joint->Type() != GeomAbs_Torus || fillet->Type() != GeomAbs_Cylinder)) return {};
+  const Tube tube =
+      TubeAt(*fillet, isBall ? joint->Adaptor().Sphere().Location() : joint->Adaptor().Torus().Location());
+  const Tube ball = TubeAt(*joint, tube.centre);
+  if (!tube.radius || tube.along.Magnitude() < 0.5 || std::abs(tube.radius - ball.radius) > SAME ||
+      tube.centre.Distance(ball.centre) > SAME)
+    return {};
+  return CurveThrough([&](double fraction) {
+    const gp_Vec out(tube.centre, changes.OldPoint(link, fraction));
+    return tube.centre.Translated((out - tube.along * out.Dot(tube.along)).Normalized() * tube.radius);
+  });
 }
 
 }  // namespace
@@ -472,10 +493,13 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   for (int face : {edge.first, edge.second})
     if (changes.KeepsBorders(face))
       return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, face, fraction); });
-  // A face may have moved along itself there.
-  if (Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
+  if (changes.closesGaps)
+    if (const auto joint = JointCurve(changes, link)) return *joint;
+  // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.
+  if (!changes.closesGaps && Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
     return changes.OldCurve(link);
   for (int face : {edge.first, edge.second}) {
+    if (changes.closesGaps) break;
     const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
     if (Touch(changes, link, carried)) return CurveThrough(carried);
   }
