@@ -45,7 +45,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
 
   // What the analyses propose, with the area that speaks for it.
   void AddDirectionCandidate(double weight, const ZavMathDirection& direction);
-  void AddDimensionCandidate(double weight, double radius);
+  void AddDimensionCandidate(double weight, double radius, bool binds);  // binds: however small the difference is
   // Takes over what was proposed, or, for a face that rests on others, makes it touch them. True when it moved.
   bool Switch();
   struct Geometry {
@@ -92,6 +92,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
   ZavListPtrZavSpcRmbEdg _EdgeSpecs;
   std::optional<Geometry> _Geometry;
   std::vector<Candidate> _Directions, _Dimensions;
+  bool _RadiusBinds = false;
   ZavListPtrZavSpcRmbFac _Supports;
   int _Level = -1;
   bool _Switched = false;

@@ -151,5 +151,10 @@ double ZavRmbFltB::GetWeightedRadius() const {
 void ZavRmbFltB::ApplyToSpecs() {
   RequireValid();
   if (GetFaces().Size() == 1) return;
-  for (ZavSpcRmbFac* target : GetTargets()) target->AddDimensionCandidate(_SolidArea, GetWeightedRadius());
+  const ZavListPtrZavTopRmbFac faces = GetSolidFaces();
+  const auto differs = [&](ZavTopRmbFac* face) {
+    return std::abs(face->GetRoundRadius() - GetWeightedRadius()) >= GetResolution();
+  };
+  const bool binds = std::any_of(faces.begin(), faces.end(), differs);  // once one face moves, all have to
+  for (ZavSpcRmbFac* target : GetTargets()) target->AddDimensionCandidate(_SolidArea, GetWeightedRadius(), binds);
 }

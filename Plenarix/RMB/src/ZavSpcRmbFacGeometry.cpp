@@ -79,9 +79,10 @@ void ZavSpcRmbFac::AddDirectionCandidate(double weight, const ZavMathDirection& 
   if (IsSphere()) ThrowInvalidInput();
   _Directions.push_back({weight, direction});
 }
-void ZavSpcRmbFac::AddDimensionCandidate(double weight, double radius) {
+void ZavSpcRmbFac::AddDimensionCandidate(double weight, double radius, bool binds) {
   if (IsPlane() || IsCone()) ThrowInvalidInput();
   _Dimensions.push_back({weight, {radius, 0, 0}});
+  _RadiusBinds = _RadiusBinds || binds;
 }
 
 ZavMathVector ZavSpcRmbFac::Mean(const std::vector<Candidate>& candidates, const ZavMathVector* along) {
@@ -118,7 +119,7 @@ bool ZavSpcRmbFac::SwitchRadius(double& radius, double next, const char* name) {
   const unsigned long tag = _Seed->GetCell()->GetTag();
   const double difference = std::abs(radius - next);
   out << "\nSwitchDim pour SFac_" << tag;
-  if (difference < GetResolution()) return false;
+  if (difference < GetResolution() && !(_RadiusBinds && difference > 0)) return false;
   radius = next;
   out << "\nSwitchDim pour SFac_" << tag << " avec diff " << name << " = " << difference / GetResolution() << "xTol";
   return _Switched = true;
