@@ -187,6 +187,15 @@ TEST_F(FeatureValues, StayWhenTheNewOneHasNoPlace) {
   EXPECT_NEAR(Volume(editor->GetResult()), 238626.548, 0.01);
 }
 
+// Asked for after the values were, as callers do.
+TEST_F(FeatureValues, LeaveFeaturesAloneWhenAskedTo) {
+  const auto editor = Edit(Recognised(Rounded(scene)), {50, 1.4, 38.6});
+  ValueOf(*editor, Key::FilletRadius)->SetValue(8);
+  editor->SetNoTopologicalBuild();
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_NEAR(Volume(editor->GetResult()), 239463.495, 0.01);
+}
+
 // A fillet of one radius offers others along its way.
 TEST_F(FeatureValues, LetAFilletVary) {
   ZavBody* body = Recognised(Rounded(scene));

@@ -135,3 +135,20 @@ TEST_F(RecordedFeatureEdits, GiveTheSameAgain) {
     EXPECT_EQ(OutcomeOf(*replay->GetReplayDefinition()), outcome);
   }
 }
+
+TEST_F(RecordedFeatureEdits, PlanesOfSymmetryAreComparedWithThoseFoundBefore) {
+  ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 40), {{20, 20, 5}});
+  const auto find = [&](ZavBody* body) {
+    auto op = ZavCreateRiloShapeAutoMirrorOpe(&scene.factory, &scene.topData, body);
+    EXPECT_EQ(op->Run(), 0);
+    return op;
+  };
+  ZavMathStream record;
+  find(round)->WriteOutput(record);
+  for (const auto& [body, same] : {std::pair{round, true}, {drilled, false}}) {
+    ZavMathStream read(record.GetBytes());
+    ZavHoxOutput difference;
+    EXPECT_EQ(find(body)->ValidateOutput(read, difference), same);
+    EXPECT_EQ(difference.GetText().empty(), same);
+  }
+}

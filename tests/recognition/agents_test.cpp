@@ -11,6 +11,9 @@
 #include "ZavCellManifoldSimplePatternCreator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
+#include "ZavLiveBody.h"
+#include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapePatternDRepCreatorOpe.h"
@@ -130,6 +133,8 @@ TEST_F(Agents, AFinishedBodyGetsAPatternFromAJournal) {
   repeats.Report(ZavJournal_Creation, {reference}, {hole(80)}, 2);
   const auto op = ZavCreateRiloShapePatternDRepCreatorOpe(&scene.factory, &scene.topData, plate, single->GetBody(),
                                                           &repeats, 3, By(30, 0), 1);
+  ZavMathStream record;
+  ASSERT_TRUE(ZavSaveHoxReplay(*op, record));
   ASSERT_EQ(op->Run(), 0);
   EXPECT_EQ(op->GetResult(), plate);
   const auto patterns = ZavDRepNavigator(live).GetCellManifoldPatternNavigators();
@@ -137,6 +142,12 @@ TEST_F(Agents, AFinishedBodyGetsAPatternFromAJournal) {
   EXPECT_EQ(patterns[0]->GetExplicitType(), 1);
   EXPECT_EQ(patterns[0]->GetInstanceOf(FaceAt(plate, {80, 20, 5})), 2);
   EXPECT_EQ(patterns[0]->GetUnitaryTransformation().GetTranslation(), ZavMathVector(30, 0, 0));
+
+  ZavMathStream read(record.GetBytes());
+  const auto replay = ZavRebindOnLoadHoxReplay(read);
+  ASSERT_EQ(replay->GetReplayDefinition()->Run(), 0);
+  const ZavBody* again = replay->GetReplayDefinition()->GetResult();
+  EXPECT_EQ(ZavDRepNavigator(again->GetLiveBody()).GetCellManifoldPatternNavigators().size(), 1u);
 }
 
 // Two holes in a row, copied together to the other side of the plate.

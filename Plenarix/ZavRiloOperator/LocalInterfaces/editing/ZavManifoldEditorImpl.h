@@ -33,6 +33,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   int GetNbInput() const override { return _Selected.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   bool NeedPatternReplicator() const override { return true; }
+  void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
   // Callers hold the features that the body has now, however they were recognised.
   bool IsOutdatedBody(const ZavBody* body) const override { return body && !body->GetLiveBody(); }
 

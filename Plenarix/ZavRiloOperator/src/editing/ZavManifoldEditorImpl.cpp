@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
@@ -153,6 +154,19 @@ int Impl::RunPersistentOperator() {
   const int status = Base::RunPersistentOperator();
   settling.done = status == 0;
   return status;
+}
+
+// Instances that come and go make previews look odd until the last run.
+void Impl::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
+  Base::GetParametersForDynFilteringOfAnomalies(anomalies);
+  const ZavListPtrZavManifoldParameter parameters = GetAllParameters();
+  const auto changesInstances = [](const ZavManifoldParameter* each) {
+    return each->GetHasChanged() && (each->GetKey() == ZavManifoldParameter::PatternCount ||
+                                     each->GetKey() == ZavManifoldParameter::PatternActivation);
+  };
+  if (!anomalies || std::none_of(parameters.begin(), parameters.end(), changesInstances)) return;
+  anomalies->Activate_PreviewParameter();
+  anomalies->Set_PreviewParameter(true);
 }
 
 bool Impl::Spread(ZavRiloReplicatorOpe* replicator) const {
