@@ -99,6 +99,14 @@ ZavBody* LowerCorner(Scene& scene) {
   return RoundedCorner(scene, 0);
 }
 
+ZavBody* TwoRoundedCorners(Scene& scene) {  // the fillet between them is thicker than the others
+  return ConvertedSolid(
+             scene.Filleted(Clean(scene), {{50, 60, 40}, {100, 30, 40}, {0, 30, 40}, {100, 60, 20}, {0, 60, 20}}, 5))
+      .SetRadius({50, 58.5355, 38.5355}, 5.008)
+      .SetRadius({98.5355, 30, 38.5355}, 5.0005)  // nearly right
+      .Put(scene);
+}
+
 ZavBody* TwoLegs(Scene& scene) {  // their tops nearly level
   return ConvertedSolid(scene.Cut(Clean(scene), scene.Block({40, -1, 20}, {60, 61, 41})))
       .Shift({20, 30, 40}, {0, 0, 0.02})
@@ -189,7 +197,7 @@ const ZavMathVector alongX(1, 0, 0), upright(0, 0, 1);
 const ZavMathPoint onFillet(50, 1.4645, 38.5355);
 const Round fillet = {onFillet, {0, 5, 35}, alongX, 5}, end = {{130, 30, 20}, {100, 30, 0}, upright, 30};
 // Means of the three radii, by area.
-constexpr double RimRadius = 3.004758, CornerRadius = 5.004003;
+constexpr double RimRadius = 3.004758, CornerRadius = 5.004003, TopRadius = 5.002672;
 
 INSTANTIATE_TEST_SUITE_P(
     Renovation, CleanSolid,
@@ -209,6 +217,8 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{
                         "UpperCorner", UpperCorner, touching, 10, 21, 13, 238946.248,
                         Round{{50, 58.5355, 38.5355}, {0, 60 - CornerRadius, 40 - CornerRadius}, alongX, CornerRadius}},
+                    Case{"TwoRoundedCorners", TwoRoundedCorners, touching, 13, 27, 16, 238430.684,
+                         Round{{50, 58.5355, 38.5355}, {0, 60 - TopRadius, 40 - TopRadius}, alongX, TopRadius}},
                     Case{"LowerCorner", LowerCorner, touching, 10, 21, 13, 238946.248,
                          Round{{50, 58.5355, 1.4645}, {0, 60 - CornerRadius, CornerRadius}, alongX, CornerRadius}}),
     [](const auto& info) { return std::string(info.param.name); });
