@@ -216,7 +216,8 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
 KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
   const std::vector<SurfaceChange> all = WithNeighbours(solid, changes);
   for (const bool closesGaps : {true, false}) try {
-      return ReplaceSurfaces(solid, all, closesGaps);
+      const KernelResult result = ReplaceSurfaces(solid, all, closesGaps);
+      if (ChangeIsSound(solid, result.shape)) return result;
     } catch (const KernelFailure&) {
     }
   return PutUnder(solid, changes);
