@@ -22,7 +22,8 @@ enum ZavRmbAdjustMode : int {
   ZavRmbAdjustMode_None = 0,
   // Faces take over what similar ones around them have in common, whether they still touch their neighbours or not.
   ZavRmbAdjustMode_AtOnce = 1,
-  // Fillets that turn or get a common radius are put between their planes again; balls and tori follow them.
+  // Fillets that turn or get a common radius are put between their planes again; balls and tori follow them. Not where
+  // they run on around more than two openings, as on a block that is rounded all over.
   ZavRmbAdjustMode_ByLevel = 2,
   // And axes stand square on the plane at their end.
   ZavRmbAdjustMode_Upright = 3,
@@ -41,7 +42,7 @@ enum ZavRmbAdjustMode : int {
 // renovation, throws "TopOpIntNotImplemented" before anything is built.
 //
 // Runs only where debug variables are read and "ZavRMB_Enabled" is "Yes"; elsewhere it throws the same. Whatever cannot
-// go on throws a ZavTopOpIntError; there is no result then. An operator runs once.
+// go on throws a platform error that says why; there is no result then. An operator runs once.
 //
 //   std::unique_ptr<ZavTopRenovateMeshBRep> op(ZavCreateTopRenovateMeshBRep(&factory, &topData, solid));
 //   op->SetShell(shell);  // solid->GetShell(any of its faces)

@@ -76,6 +76,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
   Geometry BetweenPlanes(double radius);
   Geometry OnCylinder(double tube);
   ZavMathPoint MeetingOfAxes();
+  bool Matters(double difference) const;
   bool SwitchDirection(const ZavMathDirection& direction);
   bool SwitchRadius(double& radius, double next, const char* name);
   bool SwitchToCandidates();

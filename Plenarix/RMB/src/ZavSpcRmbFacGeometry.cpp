@@ -102,6 +102,11 @@ double ZavSpcRmbFac::GetProposedRadius() {
 
 // --- Switches ---------------------------------------------------------------------------------------------------
 
+// Small differences do not matter, unless the face has to go along with others.
+bool ZavSpcRmbFac::Matters(double difference) const {
+  return difference >= GetResolution() || (_RadiusBinds && difference > 0);
+}
+
 bool ZavSpcRmbFac::SwitchDirection(const ZavMathDirection& direction) {
   ZavHoxOutput& out = ZavHoxOutput::GetOut();
   const unsigned long tag = _Seed->GetCell()->GetTag();
@@ -119,7 +124,7 @@ bool ZavSpcRmbFac::SwitchRadius(double& radius, double next, const char* name) {
   const unsigned long tag = _Seed->GetCell()->GetTag();
   const double difference = std::abs(radius - next);
   out << "\nSwitchDim pour SFac_" << tag;
-  if (difference < GetResolution() && !(_RadiusBinds && difference > 0)) return false;
+  if (!Matters(difference)) return false;
   radius = next;
   out << "\nSwitchDim pour SFac_" << tag << " avec diff " << name << " = " << difference / GetResolution() << "xTol";
   return _Switched = true;
@@ -131,7 +136,7 @@ bool ZavSpcRmbFac::SwitchOrigin(const ZavMathPoint& origin) {
   out << "\nSwitchOrig pour SFac_" << tag;
   const double distance = origin.DistanceTo(GetOrigin());
   Measured().origin = origin;
-  if (distance <= GetResolution()) return false;
+  if (!Matters(distance)) return false;
   out << "\nSwitchOrig pour SFac_" << tag << " avec dist = " << distance / GetResolution() << "xTol";
   return _Switched = true;
 }
@@ -218,6 +223,7 @@ bool ZavSpcRmbFac::SwitchOnCylinder() {
   const Geometry next = OnCylinder(geometry.minorRadius);
   moved = SwitchRadius(geometry.radius, next.radius, "MajRad") || moved;
   moved = SwitchDirection(next.direction) || moved;
+  if (moved) geometry.direction = next.direction;
   return SwitchOrigin(next.origin) || moved;
 }
 
