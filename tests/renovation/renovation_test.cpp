@@ -8,6 +8,7 @@
 #include "RecordToRead.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavHoxOutput.h"
+#include "ZavMathConstants.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRenovateMeshBRep.h"
 #include "ZavfynProjectPilot.h"
@@ -202,6 +203,7 @@ constexpr double RimRadius = 3.004758, CornerRadius = 5.004003, TopRadius = 5.00
 INSTANTIATE_TEST_SUITE_P(
     Renovation, CleanSolid,
     testing::Values(Case{"Block", Clean, {0}, 6, 12, 8, 240000}, Case{"SplitTop", SplitTop, {0}, 6, 12, 8, 240000},
+                    Case{"HigherPiece", [](Scene& scene) { return SplitTop(scene, 0.09); }, {0}, 6, 12, 8, 240000},
                     Case{"TwoLegs", TwoLegs, {0}, 10, 24, 16, 216016},
                     Case{"FilletInStrips", FilletInStrips, all, 7, 15, 10, 239463.495, fillet},
                     Case{"QuartersApart", QuartersApart, all, 6, 12, 8, 296548.668, end},
@@ -225,12 +227,33 @@ INSTANTIATE_TEST_SUITE_P(
 
 // --- What stays -------------------------------------------------------------------------------------------------
 
-TEST_F(RenovationTest, WithoutAdjustmentFacesInOnePieceStay) {
-  for (const int mode : {0, 1}) {
-    ZavBody* body = TurnedFillet(scene);
-    const Renovation op = Create(body, ZavRmbMode_Renovation, mode);
+TEST_F(RenovationTest, FacesInOnePieceStayUnlessTheyAreAdjusted) {
+  const auto allFaces = [](const ZavBody* body) {
+    ZavListPtrZavFace faces;
+    body->GetAllFaces(faces);
+    return faces;
+  };
+  const struct {
+    ZavBody* (*make)(Scene&);
+    std::vector<int> adjustModes;
+  } cases[] = {{TurnedFillet, {0, 1}}, {UpperCorner, {0, 1}}, {LowerCorner, {0, 1}}, {RimAroundRound, {0}}};
+  for (const auto& each : cases)
+    for (const int mode : each.adjustModes) {
+      ZavBody* body = each.make(scene);
+      const Renovation op = Create(body, ZavRmbMode_Renovation, mode);
+      ASSERT_EQ(op->Run(), 0);
+      EXPECT_TRUE(allFaces(op->GetResult()).IsSameSet(allFaces(body)));
+    }
+}
+
+TEST_F(RenovationTest, AxesLeanUntilTheyAreToStandOnPlanes) {
+  for (const int mode : {0, 1, 2}) {
+    const Renovation op = Create(LeaningEnd(scene), ZavRmbMode_Renovation, mode);
     ASSERT_EQ(op->Run(), 0);
-    EXPECT_EQ(FaceAt(op->GetResult(), onFillet), FaceAt(body, onFillet));
+    EXPECT_EQ(FaceCount(op->GetResult()), 6);
+    ZavMathAxis axis;
+    ASSERT_TRUE(FaceAt(op->GetResult(), end.at)->GetSurface()->GetAxisSystem(axis));
+    EXPECT_NEAR(axis.GetThirdDirection().GetAngleTo(upright) * ZavRadianToDegree, 0.03, 1e-4);
   }
 }
 
