@@ -61,6 +61,18 @@ TEST_F(RibbonOperators, RoundEdgesWithOtherSections) {
   EXPECT_NEAR(removed(block, {edge}, 0.7), 100 * 25 * 0.07315093, 0.01) << "a hyperbola";
   // The centre of what the parabola leaves out lies a fifth of the radius inside the rim.
   EXPECT_NEAR(removed(pin, rim, 0.5), 2 * M_PI * 29 * 25. / 6, 0.01);
+  // The radius may vary: at every place the parabola takes the same share of what the circle takes.
+  ZavDynFilletRadius atStart(5, VertexNear(block, {0, 0, 40})), atEnd(10, VertexNear(block, {100, 0, 40}));
+  double volumes[2];
+  for (const int section : {ZavFilletSectionType_Circle, ZavFilletSectionType_Conic}) {
+    ZavDynEdgeFilletRibbon ribbon({edge}, {&atStart, &atEnd});
+    ribbon.SetFilletSectionType(section);
+    const auto op = ZavPJexCreateDynAdvancedFillet(&scene.factory, nullptr, block);
+    op->Append(ribbon);
+    ASSERT_EQ(op->Run(), 0);
+    volumes[section] = 240000 - Volume(op->GetResult());
+  }
+  EXPECT_NEAR(volumes[1] / volumes[0], (1. / 6) / (1 - M_PI / 4), 1e-4);
   EXPECT_THROW(removed(block, {edge}, 1), ZavTopOpIntError);
   const ZavListPtrZavEdge corner{edge, EdgeNear(block, {0, 30, 40}), EdgeNear(block, {0, 0, 20})};
   EXPECT_THROW(removed(block, corner, 0.5), ZavTopOpInError) << "never a circle instead";

@@ -3,8 +3,8 @@
 
 // Fillets get another section: an arc of a conic that leaves the two sides where the circle did. The parameter, between
 // 0 and 1, says how far it reaches into the corner: half-way makes a parabola, less an ellipse, more a hyperbola.
-// Strips along straight and round edges keep their form exactly; any other, and those with a varying radius, are
-// refused. `made` is the body that the ribbons were built on, with its history.
+// Exact along straight and round edges. Refused where more than two fillets meet. `made` is the body that the ribbons
+// were built on, with its history.
 struct ConicRibbon {
   std::vector<TopoDS_Edge> edges;
   double parameter = 0.5;
