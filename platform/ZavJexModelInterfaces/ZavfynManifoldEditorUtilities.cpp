@@ -28,6 +28,9 @@ ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateP
       Add<ZavManifoldValue>(parameters, Key::FilletLocalRatio, feature, ratio);
       parameters.back()->SetId(local->GetSpecId());
     }
+    // The round back of a wall is as wide as the wall.
+    if (ZavRiloFilletUtilities::IsBackOfWall(fillet))
+      for (const auto& parameter : parameters) parameter->SetEditable(false);
   } else if (const ZavBoneChamfer* chamfer = feature ? feature->GetAsBoneChamfer() : nullptr) {
     Add<ZavManifoldValue>(parameters, Key::ChamferFirst, feature, chamfer->GetDefinition().firstValue);
     Add<ZavManifoldValue>(parameters, Key::ChamferSecond, feature, chamfer->GetDefinition().secondValue);

@@ -187,6 +187,15 @@ TEST_F(FeatureValues, StayWhenTheNewOneHasNoPlace) {
   EXPECT_NEAR(Volume(editor->GetResult()), 238626.548, 0.01);
 }
 
+TEST_F(FeatureValues, OfTheRoundBackOfAWallAreShownOnly) {
+  ZavBody* wall = Recognised(scene.Joined(scene.Block(50, 10, 20), scene.Cylinder(50, 5, 5, 20)));
+  const auto editor = Edit(wall, {55, 5, 10});
+  ZavManifoldValue* radius = ValueOf(*editor, Key::FilletRadius);
+  ASSERT_TRUE(radius);
+  EXPECT_EQ(radius->GetValue(), 5);
+  EXPECT_EQ(radius->SetValue(4), E_FAIL);
+}
+
 // Asked for after the values were, as callers do.
 TEST_F(FeatureValues, LeaveFeaturesAloneWhenAskedTo) {
   const auto editor = Edit(Recognised(Rounded(scene)), {50, 1.4, 38.6});

@@ -44,7 +44,7 @@ void ZavFilletUpdater::ComputeParameters() {
   if (wished && ZavGetEnvInteger("MANIFOLD_RATIOHVERTEX") == 0) return;
   for (ZavDeclarativeManifold* feature : GetFeatures()) {
     const ZavBoneFillet* fillet = feature->GetAsBoneFillet();
-    if (!fillet || !fillet->IsConstant()) continue;
+    if (!fillet || !fillet->IsConstant() || Utilities::IsBackOfWall(fillet)) continue;
     unsigned id = ZavManifoldLocalSpec::GetNewId(fillet);
     for (const auto& place : GetPlacesAlong(*GetBody()->GetBody()->GetLiveBody(), *fillet)) {
       const auto radius = SharedPtr<ZavManifoldParameter>::Take(

@@ -225,14 +225,22 @@ void Impl::RefuseLostFeatures() {
   for (const ZavManifoldParameter* parameter : GetChangedParameters())
     if (ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration()))
       ribbons.AppendIfAbsent(parameter->GetDeclaration());
+  Features failed;  // as the redo says itself
+  for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this))
+    if (const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower(); ribbon && !follower->GetRedoStatus())
+      ribbon->GetDeclarativeManifoldsInInputBody(failed);
+  bool isCertain = false;
   ZavListPtrZavFace lost;
   for (const ZavDeclarativeManifold* ribbon : ribbons) {
     ZavListPtrZavFace faces, now;
     ribbon->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
-    if (!HasRibbon(*live, now)) lost.Append(faces);
+    if (HasRibbon(*live, now)) continue;
+    lost.Append(faces);
+    isCertain |= failed.Contains(ribbon);
   }
-  if (lost.IsEmpty() || after->GetBody()->GetNbCells(2) >= before->GetBody()->GetNbCells(2)) return;
+  const bool areFewer = after->GetBody()->GetNbCells(2) < before->GetBody()->GetNbCells(2);
+  if (lost.IsEmpty() || (!isCertain && !areFewer)) return;
   GetPersistentCellInfra()->SetLastError("TopOpInDirectFeatureEditingLimitation_ERR_8814", ZavListPtrZavCell(lost));
   ZAV_THROW(InternalOperator);
 }
