@@ -146,10 +146,10 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
     const gp_Dir direction(KernelVector(*_Direction));
     for (const Extrusion& pad : OuterPads(declarer.known.graph, direction))
       declarer.Declare(pad, ZavFormManifoldAttribute::Pad);
-    for (const Extrusion& ring : WallRings(declarer.known.graph, direction))
+    for (const Extrusion& ring : _FindsRounded ? WallRings(declarer.known.graph, direction) : std::vector<Extrusion>())
       if (!declarer.known.FormOfFace(ring.walls[0]))
         declarer.Declare(ring, ring.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
-    for (const Extrusion& block : declarer.known.Open().stock)
+    for (const Extrusion& block : _FindsStock ? declarer.known.Open().stock : std::vector<Extrusion>())
       if (block.direction.IsParallel(direction, SmoothAngle)) declarer.Declare(block, ZavFormManifoldAttribute::Pad);
     return;
   }

@@ -58,12 +58,17 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   int GetPriority() const override { return 21; }
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
   void SetExtrusionDirection(const ZavMathDirection& direction) { _Direction = direction; }
+  // Along a direction, too: what has its edges rounded all around, and the block from which the body was cut. Default:
+  // both.
+  void SetFindsRounded(bool finds) { _FindsRounded = finds; }
+  void SetFindsStock(bool finds) { _FindsStock = finds; }
 
  protected:
   void Declare(Declarer& declarer) const override;
 
  private:
   std::optional<ZavMathDirection> _Direction;
+  bool _FindsRounded = true, _FindsStock = true;
 };
 
 // Shafts and grooves: faces turned about one axis, wholly or in part. Holes are none.

@@ -3,10 +3,16 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
 #include <filesystem>
 
 #include "FeatureTrees.h"
+#include "ZavBodyKernel.h"
 #include "ZavMathTransformation.h"
+#include "ZavRefeatureRecognition.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynProjectPilot.h"
 
@@ -30,6 +36,18 @@ class Reconstruction : public testing::Test {
       z += length;
     }
     return shaft;
+  }
+
+  ZavBody* AllRounded() {
+    std::vector<EdgeAt> edges;
+    for (double a : {0, 1})
+      for (double b : {0, 1})
+        edges.insert(edges.end(), {{50, 60 * a, 40 * b}, {100 * a, 30, 40 * b}, {100 * a, 60 * b, 20}});
+    return scene.Filleted(Block(), edges, 5);
+  }
+  ZavBody* BevelledShaft() {
+    return scene.Joined(scene.Joined(scene.Cone(0, 0, 17, 20, 3), scene.Cylinder(0, 0, 20, 44, 3)),
+                        scene.Cone(0, 0, 20, 17, 3, 47));
   }
 
   ZavBody* Turned(const ZavBody* body, const ZavMathLine& axis, double angle) {
@@ -88,11 +106,15 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   ZavBody* bevelled = scene.Chamfered(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 6);
   ZavBody* board = scene.Joined(scene.Block(100, 60, 2), scene.Block({0, 20, 2}, {15, 40, 12}));  // flush with a side
   for (double x : {30, 50, 70}) board = scene.Joined(board, scene.Block({x, 20, 2}, {x + 10, 40, 6}));
+  ZavBody* nose = Turned(scene.Joined(scene.Cylinder(0, 0, 10, 30), scene.Cone(0, 0, 10, 5, 10, 30)),
+                         {{0, 0, 0}, {0, 1, 0}}, 1.5707963267948966);  // along x
   const struct {
     const char* name;
     ZavBody* solid;
     const char* features;
   } cases[] = {
+      {"foot of a lying shaft, flush with its end", scene.Joined(nose, scene.Block({0, -2.5, -10.5}, {15, 2.5, -5})),
+       "extrude+ revolve+"},
       {"cross-drilled shaft",
        scene.Cut(Shaft({{20, 60}}), Turned(scene.Cylinder(0, 0, 5, 60), {{0, 0, 30}, {0, 1, 0}}, 1.5707963267948966)),
        "extrude+ hole"},
@@ -130,11 +152,7 @@ TEST_F(Reconstruction, DoesNotDependOnThePlaceOfASolid) {
 
 // Fillets are no candidates: a pad is, and the warning names what it leaves out.
 TEST_F(Reconstruction, TellsWhatItCannotExplain) {
-  std::vector<EdgeAt> edges;
-  for (double a : {0, 1})
-    for (double b : {0, 1})
-      edges.insert(edges.end(), {{50, 60 * a, 40 * b}, {100 * a, 30, 40 * b}, {100 * a, 60 * b, 20}});
-  ZavBody* rounded = scene.Filleted(Block(), edges, 5);
+  ZavBody* rounded = AllRounded();
   ASSERT_NEAR(Volume(rounded), 235875.368, 0.01);
   const TreeMatch match = MatchTree(scene, rounded);
   EXPECT_EQ(match.features, "extrude+");
@@ -147,6 +165,57 @@ TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
   const TreeMatch match = MatchTree(scene, Shaft({{10, 40}}));
   EXPECT_EQ(match.features, "revolve+");
   EXPECT_LT(match.error, Exact);
+}
+
+TEST_F(Reconstruction, ExplainsLessWithASearchSwitchedOff) {
+  const struct {
+    const char* name;
+    ZavBody* solid;
+  } cases[] = {
+      {"K3R_REVOLVE", BevelledShaft()},
+      {"K3R_PartialRevolves",
+       Without(scene.Joined(Shaft({{20, 10}}), scene.Cone(0, 0, 15, 5, 20, 10)), {-30, -30, -1}, {0, 30, 40})},
+      {"K3R_RecogMorePads", AllRounded()},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const double error = MatchTree(scene, one.solid).error;
+    const ZavScopedSwitch off = ZavScopedSwitch::Environment(one.name, "0");
+    EXPECT_GT(MatchTree(scene, one.solid).error, error + Exact);
+  }
+}
+
+// A shaft with bevelled ends is a pad along its axis, too, but for the bevels.
+TEST_F(Reconstruction, DropsPadsThatAShaftExplainsBetter) {
+  ZavRefeatureRecognition recognition(BevelledShaft(), &scene.factory, scene.topData, 0.01);
+  const auto pads = [&] {
+    const QelCandidateList& all = recognition.GetCandidates();
+    return std::count_if(all.begin(), all.end(), [](const auto& candidate) {
+      const auto* extrude = dynamic_cast<const QelDigitizationExtrude*>(candidate.get());
+      return extrude && extrude->isExternalPad();
+    });
+  };
+  recognition.RecognizeAllFeatures();
+  EXPECT_EQ(pads(), 1);
+  recognition.RemoveRedundantExternalPadsWithDeco();
+  EXPECT_EQ(pads(), 0);
+  EXPECT_EQ(recognition.GetCandidates().size(), 1u);
+}
+
+TEST_F(Reconstruction, LeavesTheSolidAsItWas) {
+  ZavBody* solid = Without(Shaft({{20, 10}, {10, 40}}), {-30, -2, -1}, {30, 2, 4});
+  const auto tolerances = [&] {
+    std::vector<double> all;
+    for (TopExp_Explorer edge(ZavShapeOf(*solid), TopAbs_EDGE); edge.More(); edge.Next())
+      all.push_back(BRep_Tool::Tolerance(TopoDS::Edge(edge.Current())));
+    for (TopExp_Explorer vertex(ZavShapeOf(*solid), TopAbs_VERTEX); vertex.More(); vertex.Next())
+      all.push_back(BRep_Tool::Tolerance(TopoDS::Vertex(vertex.Current())));
+    return all;
+  };
+  const std::vector<double> before = tolerances();
+  const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, solid));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(tolerances(), before);
 }
 
 TEST_F(Reconstruction, LeavesNothingBehind) {

@@ -1,7 +1,6 @@
 #include "LostPieceKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepAlgoAPI_Common.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
@@ -61,8 +60,9 @@ class Piece {
  private:
   struct Offer {
     Prism prism;
-    double gain;          // at most
-    bool isFree = false;  // known not to cut into the solid
+    double gain;           // at most
+    size_t measured = -1;  // how many prisms had been chosen when the gain was
+    bool isFree = false;   // known not to cut into the solid
   };
 
   static gp_Pnt InnerPoint(const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); }
@@ -104,13 +104,21 @@ class Piece {
       if (offers.empty()) break;
       const auto best = std::max_element(offers.begin(), offers.end(),
                                          [](const Offer& a, const Offer& b) { return a.gain < b.gain; });
-      const TopoDS_Shape solid = best->prism.Solid();
-      if (!best->isFree && !IsFree(best->prism, solid, least)) {
+      if (!best->isFree && ReachesIntoCore(best->prism)) {
         offers.erase(best);
         continue;
       }
-      best->isFree = true;
-      best->gain = VolumeOf(BRepAlgoAPI_Common(rest, solid).Shape());
+      const TopoDS_Shape solid = best->prism.Solid();
+      if (best->measured != chosen.size()) {
+        best->gain = VolumeOf(Overlap(rest, solid));
+        best->measured = chosen.size();
+        const bool liesInPiece = best->prism.Volume() - best->gain <= least;
+        if (!best->isFree && !liesInPiece && !IsFree(best->prism, solid, least)) {
+          offers.erase(best);
+          continue;
+        }
+        best->isFree = true;
+      }
       if (std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return other.gain > best->gain; }))
         continue;  // the rest only shrinks: what was more before may be less now
       std::erase_if(unexplained, [&](const gp_Pnt& side) { return best->prism.Locate(side) != Prism::Apart; });
@@ -122,15 +130,13 @@ class Piece {
     return chosen;
   }
 
+  bool ReachesIntoCore(const Prism& prism) const {
+    return std::any_of(_From.core.begin(), _From.core.end(),
+                       [&](const gp_Pnt& point) { return prism.Holds(point) && prism.Locate(point) == Prism::Apart; });
+  }
   // Pads inside the prism are no hindrance: they are put on afterwards.
   bool IsFree(const Prism& prism, const TopoDS_Shape& solid, double least) const {
-    const auto isInside = [&](const gp_Pnt& point) {
-      return prism.Holds(point) && prism.Locate(point) == Prism::Apart;
-    };
-    if (std::any_of(_From.core.begin(), _From.core.end(), isInside)) return false;
-    BRepAlgoAPI_Common common(solid, _From.solid);
-    if (!common.IsDone()) return false;
-    double inside = VolumeOf(common.Shape());
+    double inside = VolumeOf(Overlap(solid, _From.solid));
     for (const Prism& pad : _From.pads) {
       if (inside <= least) return true;
       const gp_Pnt foot = InnerPoint(pad.profile);

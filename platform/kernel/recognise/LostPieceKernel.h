@@ -5,7 +5,7 @@
 struct CutSolid {
   const TopoDS_Shape& solid;
   const Stock& stock;
-  std::vector<gp_Pnt> core;  // a point inside every face that no pad has
+  std::vector<gp_Pnt> core;  // points in all faces and on all edges that no pad has
   std::vector<Prism> pads;   // that stand on it: they are put on after the cuts
 };
 

@@ -49,9 +49,11 @@ class Cutter {
 
   CutSolid Surroundings(const TopoDS_Shape& solid, const Stock& stock) const {
     CutSolid cut{solid, stock, {}, _Pads};
-    for (const gp_Pnt& inner : _Inner)
-      if (std::none_of(_Pads.begin(), _Pads.end(), [&](const Prism& pad) { return pad.Holds(inner); }))
-        cut.core.push_back(inner);
+    std::vector<gp_Pnt> points = _Inner;
+    for (const FaceGraph::Link& link : _Graph.Links()) points.push_back(MiddlePoint(link.edge));
+    for (const gp_Pnt& point : points)
+      if (std::none_of(_Pads.begin(), _Pads.end(), [&](const Prism& pad) { return pad.Holds(point); }))
+        cut.core.push_back(point);
     return cut;
   }
   // Points inside the faces that nothing explains yet: all of them, or those at a piece that was cut away.

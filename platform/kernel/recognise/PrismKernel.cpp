@@ -1,6 +1,7 @@
 #include "PrismKernel.h"
 
-#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_BooleanOperation.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <cmath>
 
@@ -8,14 +9,34 @@ double Along(const gp_Pnt& point, const gp_Dir& direction) {
   return gp_Vec(point.XYZ()).Dot(gp_Vec(direction));
 }
 
+namespace {
+
+// The kernel widens tolerances of what it is given, unless it is told not to.
+TopoDS_Shape Combine(BOPAlgo_Operation operation, const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  BRepAlgoAPI_BooleanOperation boolean;
+  TopTools_ListOfShape first, second;
+  first.Append(a), second.Append(b);
+  boolean.SetArguments(first);
+  boolean.SetTools(second);
+  boolean.SetOperation(operation);
+  boolean.SetNonDestructive(true);
+  boolean.Build();
+  if (!boolean.IsDone()) throw KernelFailure("the bodies cannot be combined", {a, b});
+  return boolean.Shape();
+}
+
+}  // namespace
+
 TopoDS_Shape Minus(const TopoDS_Shape& a, const TopoDS_Shape& b) {
-  BRepAlgoAPI_Cut cut(a, b);
-  if (!cut.IsDone()) throw KernelFailure("the bodies cannot be combined", {a, b});
-  return cut.Shape();
+  return Combine(BOPAlgo_CUT, a, b);
+}
+
+TopoDS_Shape Overlap(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  return Combine(BOPAlgo_COMMON, a, b);
 }
 
 TopoDS_Shape Prism::Solid() const {
-  return BRepPrimAPI_MakePrism(profile, gp_Vec(direction) * depth).Shape();
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_Copy(profile).Shape(), gp_Vec(direction) * depth).Shape();
 }
 
 double Prism::Start() const {

@@ -7,7 +7,7 @@ struct Prism {
   gp_Dir direction;
   double depth = 0;
 
-  TopoDS_Shape Solid() const;
+  TopoDS_Shape Solid() const;  // shares nothing with what the profile was taken from
   double Volume() const { return MeasureArea(profile).amount * depth; }
   double Start() const;  // where the profile lies along the direction
   // On which part of its surface a point lies.
@@ -17,4 +17,6 @@ struct Prism {
 };
 
 double Along(const gp_Pnt& point, const gp_Dir& direction);
-TopoDS_Shape Minus(const TopoDS_Shape& a, const TopoDS_Shape& b);  // pieces stay apart, seams stay
+// Pieces stay apart, seams stay, and so does what is given.
+TopoDS_Shape Minus(const TopoDS_Shape& a, const TopoDS_Shape& b);
+TopoDS_Shape Overlap(const TopoDS_Shape& a, const TopoDS_Shape& b);

@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
@@ -227,7 +228,8 @@ auto OrNone(const Work& work) -> decltype(work()) {
 TopoDS_Face FlatFaceIn(const TopoDS_Wire& border) {
   if (border.IsNull()) return {};
   return OrNone([&] {
-    BRepBuilderAPI_MakeFace face(border, true);
+    // It widens tolerances of the border, which may be edges of a solid.
+    BRepBuilderAPI_MakeFace face(TopoDS::Wire(BRepBuilderAPI_Copy(border).Shape()), true);
     return face.IsDone() ? face.Face() : TopoDS_Face();
   });
 }
@@ -269,6 +271,7 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
   for (const TopoDS_Face& wall : walls) BRep_Builder().Add(all, wall);
   const std::vector<TopoDS_Edge> edges = OrNone([&] {
     BRepAlgoAPI_Section section(all, gp_Pln(gp_Pnt(direction.XYZ() * height), direction), false);
+    section.SetNonDestructive(true);
     section.Build();
     std::vector<TopoDS_Edge> found;
     if (!section.IsDone()) return found;

@@ -1,5 +1,6 @@
 #include "StockKernel.h"
 
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <Bnd_Box.hxx>
@@ -72,32 +73,54 @@ std::optional<Block> BlockAround(const TopoDS_Shape& solid, const FaceGraph& gra
   return Block{{FlatFaceIn(base.Wire()), up, at[5] - at[2]}, isTight};
 }
 
+// Where a point lies: -1 within, 0 on the surface, 1 outside. Flat profiles tell it far sooner than solids.
+auto LocateIn(const Prism& prism) {
+  return [&prism](const gp_Pnt& point) {
+    return !prism.Holds(point) ? 1 : prism.Locate(point) == Prism::Apart ? -1 : 0;
+  };
+}
+auto LocateInTurned(const TopoDS_Face& profile, const gp_Ax1& axis) {
+  const gp_Pnt inner = PointAt(profile, InnerParameter(profile));
+  const auto footOf = [axis](const gp_Pnt& point) {
+    return axis.Location().Translated(gp_Vec(axis.Direction()) *
+                                      gp_Vec(axis.Location(), point).Dot(gp_Vec(axis.Direction())));
+  };
+  const gp_Dir outwards(gp_Vec(footOf(inner), inner));
+  return [=](const gp_Pnt& point) {
+    const gp_Pnt foot = footOf(point);
+    return LocateInFace(profile, foot.Translated(gp_Vec(outwards) * foot.Distance(point)));
+  };
+}
+
 }  // namespace
 
 std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) {
   const std::optional<Block> block = BlockAround(solid, graph);
   if (!block) return {};
-  std::vector<gp_Pnt> inner;
+  // The faces of the solid, of which a stock has some already, and points that lie in it when all of the solid does.
+  std::vector<gp_Pnt> points;
   std::vector<double> areas;
   for (int face = 0; face < graph.NbFaces(); ++face) {
-    inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+    points.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
     areas.push_back(MeasureArea(graph.Face(face)).amount);
   }
-  // How much of the solid's surface a stock has already.
-  const auto worth = [&](const Stock& stock) {
+  for (const FaceGraph::Link& link : graph.Links()) points.push_back(MiddlePoint(link.edge));
+  struct Offer {
+    TopoDS_Shape solid;
+    double area;
+  };
+  const auto areaOn = [&](const auto& locate) {
     double area = 0;
-    for (size_t face = 0; face < inner.size(); ++face)
-      if (stock.IsOnSurface(inner[face])) area += areas[face];
+    for (size_t face = 0; face < areas.size(); ++face)
+      if (locate(points[face]) == 0) area += areas[face];
     return area;
   };
-  Stock best{block->prism.Solid(), block->prism};
-  double most = worth(best);
-  const auto offer = [&](const TopoDS_Shape& whole) {
-    const Stock stock{whole, {}};
-    const double area = worth(stock);
-    if (area < most * (1 - Exact) || MeasureVolume(Minus(solid, whole)).amount > Exact * MeasureVolume(whole).amount)
-      return;
-    best = stock, most = area;
+  const double least = areaOn(LocateIn(block->prism)) * (1 - Exact);
+  std::vector<Offer> offers;
+  const auto offer = [&](const auto& locate, const auto& makeSolid) {
+    const double area = areaOn(locate);
+    const auto isOutside = [&](const gp_Pnt& point) { return locate(point) > 0; };
+    if (area >= least && std::none_of(points.begin(), points.end(), isOutside)) offers.push_back({makeSolid(), area});
   };
   for (const WallDirection& along : WallDirections(graph)) {
     std::vector<Extrusion> pads = OuterPads(graph, along.direction);
@@ -107,13 +130,24 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
       const Prism prism{FlatFaceIn(ProfileOf(pad)), pad.direction, pad.depth};
       if (prism.profile.IsNull()) continue;
       const bool isBlock = std::abs(prism.Volume() - block->prism.Volume()) <= Exact * block->prism.Volume();
-      if (isBlock || !block->isTight) offer(prism.Solid());
+      if (isBlock || !block->isTight) offer(LocateIn(prism), [&] { return prism.Solid(); });
     }
   }
-  if (block->isTight) return best;
-  for (const Revolution& shaft : RecogniseRevolutions(graph)) {
-    const TopoDS_Face profile = FlatFaceIn(ProfileOf(shaft));
-    if (shaft.adds && !profile.IsNull()) offer(BRepPrimAPI_MakeRevol(profile, shaft.axis).Shape());
-  }
-  return best;
+  if (!block->isTight)
+    for (const Revolution& shaft : RecogniseRevolutions(graph)) {
+      const TopoDS_Face profile = FlatFaceIn(ProfileOf(shaft));
+      if (shaft.adds && !profile.IsNull())
+        offer(LocateInTurned(profile, shaft.axis), [&] {
+          // Turning widens tolerances of the profile, which may be edges of the solid.
+          return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Copy(profile).Shape(), shaft.axis).Shape();
+        });
+    }
+  // The last of the best ones in which all of the solid lies.
+  std::reverse(offers.begin(), offers.end());
+  std::stable_sort(offers.begin(), offers.end(),
+                   [](const Offer& a, const Offer& b) { return a.area * (1 - Exact) > b.area; });
+  for (const Offer& stock : offers)
+    if (MeasureVolume(Minus(solid, stock.solid)).amount <= Exact * MeasureVolume(stock.solid).amount)
+      return Stock{stock.solid, {}};
+  return Stock{block->prism.Solid(), block->prism};
 }

@@ -1,7 +1,6 @@
 #include "SweptFeaturesKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
@@ -196,14 +195,18 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
       pad.contour.push_back(graph.Links()[link].edge);
       AddOnce(walls, other);
     }
-    const BRepBuilderAPI_MakeFace outline(BRepTools::OuterWire(graph.Face(support)), true);
-    if (!enclosed || !outline.IsDone()) continue;
+    const TopoDS_Face outline = enclosed ? FlatFaceIn(BRepTools::OuterWire(graph.Face(support))) : TopoDS_Face();
+    if (outline.IsNull()) continue;
     const gp_Pnt start = MiddlePoint(pad.contour[0]);
-    // Where a face lies seen along the direction: -1 within the outline, 0 on it.
-    const auto place = [&](int face) {
-      const gp_Pnt inner = PointAt(graph.Face(face), InnerParameter(graph.Face(face)));
-      return LocateInFace(outline.Face(),
-                          inner.Translated(gp_Vec(direction) * gp_Vec(inner, start).Dot(gp_Vec(direction))));
+    // Where something lies seen along the direction: -1 within the outline, 0 on it.
+    const auto locate = [&](const gp_Pnt& point) {
+      return LocateInFace(outline, point.Translated(gp_Vec(direction) * gp_Vec(point, start).Dot(gp_Vec(direction))));
+    };
+    const auto place = [&](int face) { return locate(PointAt(graph.Face(face), InnerParameter(graph.Face(face)))); };
+    const auto standsOnOutline = [&](const TopoDS_Face& face) {
+      for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+        if (locate(MiddlePoint(TopoDS::Edge(edge.Current()))) != 0) return false;
+      return true;
     };
     // Walls go on around corners that run along the direction, as far as they stand on the outline.
     for (size_t i = 0; i < walls.size(); ++i)
@@ -218,13 +221,21 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
     for (int face : walls) pad.walls.push_back(graph.Face(face));
     pad.direction = direction;
     pad.adds = true;
-    pad.depth = ExtentOf(pad.walls, start, direction).second;
     pad.supports = {graph.Face(support)};
-    for (int exit = 0; exit < graph.NbFaces(); ++exit)
-      if (faces(exit, 1) &&
-          std::abs(gp_Vec(start, forms[exit].frame.Location()) * gp_Vec(direction) - pad.depth) <= LengthTolerance &&
-          place(exit) < 0)
-        pad.exits.push_back(graph.Face(exit));
+    const auto reach = [&](const std::vector<TopoDS_Face>& upTo) {
+      pad.depth = ExtentOf(upTo, start, direction).second;
+      for (int exit = 0; exit < graph.NbFaces(); ++exit)
+        if (faces(exit, 1) &&
+            std::abs(gp_Vec(start, forms[exit].frame.Location()) * gp_Vec(direction) - pad.depth) <= LengthTolerance &&
+            place(exit) < 0)
+          pad.exits.push_back(graph.Face(exit));
+    };
+    reach(pad.walls);
+    // Where no flat face tells its top, a wall that it shares with something wider does not either.
+    std::vector<TopoDS_Face> own;
+    for (const TopoDS_Face& face : pad.walls)
+      if (standsOnOutline(face)) own.push_back(face);
+    if (pad.exits.empty() && !own.empty() && own.size() < pad.walls.size()) reach(own);
     pads.push_back(std::move(pad));
   }
   return pads;

@@ -21,7 +21,9 @@ class Ring {
     Extrusion ring;
     ring.direction = _Direction;
     for (int wall : _Walls) ring.walls.push_back(_Graph.Face(wall));
-    const auto [start, end] = ExtentOf(WithBlends());
+    const std::vector<int> all = WithBlends();
+    const auto [start, end] = ExtentOf(all);
+    for (size_t blend = _Walls.size(); blend < all.size(); ++blend) ring.blends.push_back(_Graph.Face(all[blend]));
     ring.depth = end - start;
     if (high - low <= LengthTolerance || ring.depth - (high - low) <= LengthTolerance)
       return {};  // told by a flat face

@@ -4,5 +4,5 @@
 #include "SweptFeaturesKernel.h"
 
 // Walls along the direction that stand in a closed ring. The profile is the ring's section; the feature reaches as far
-// as the roundings and bevels beyond its walls, which it does not have.
+// as the roundings and bevels beyond its walls, its blends, which it does not make.
 std::vector<Extrusion> WallRings(const FaceGraph& graph, const gp_Dir& direction);

@@ -20,6 +20,8 @@ class ZavRefeatureRecognition {
   void RecognizeAllFeatures();
   // Where an extrusion of the whole body and a revolution explain the same faces, one of them goes.
   void UpdateFeaturesListBasedOnPreference(bool preferExtrude);
+  // A pad whose edges are rounded or bevelled goes when one shaft has all of it, the roundings and bevels too.
+  void RemoveRedundantExternalPadsWithDeco();
 
   const QelCandidateList& GetCandidates() const { return _Candidates; }
   double GetSmallestExtrudeLength() const { return _SmallestExtrudeLength; }  // -1 when there is none
@@ -41,11 +43,17 @@ class ZavRefeatureRecognition {
   std::shared_ptr<QelDigitizationRevolve> AddRevolve(const ZavMathLine& axis, ZavBody* profile, bool removes);
   void NoteLength(double length);
 
+  template <class Visit>
+  void ForPadsAndRevolutions(const Visit& visit) const;  // every pair of an external pad and a revolution
+  bool HaveSameWalls(const ZavListPtrZavFace& first, const ZavListPtrZavFace& second) const;
+  void Drop(const QelCandidateList& dropped);
+
   ZavBody* _Body;
   ZavGeoFactory* _Factory;
   ZavRefeatureProfiles _Profiles;
   std::shared_ptr<ZavFormRecognition> _Known;
   QelCandidateList _Candidates;
+  ZavListPtrZavFace _Walls;  // extruded and turned faces of all features found
   double _SmallestExtrudeLength = -1;
   ZavListPtrZavBody _TemporaryBodies;
   std::vector<ZavDRepNavigatorInterface::Groups> _Navigators;

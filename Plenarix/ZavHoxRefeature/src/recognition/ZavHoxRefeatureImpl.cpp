@@ -18,7 +18,24 @@ namespace {
 constexpr int NoWarnings = 702;
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
-constexpr double MadeEnough = 0.95;  // of a face's area; the rest may be due to its mesh
+// Parts of a face's area. What is mostly made is looked at closely: the rest may be due to its mesh.
+constexpr double MostlyMade = 0.95, MadeEnough = 0.995;
+
+// Whether features built one after the other leave surface at a point. Regions of the mesh tell that for nearly all of
+// it; near steps that are lower than their tolerance only the features themselves do.
+bool IsOnSurface(const QelCandidateList& features, const Eigen::Vector3d& point, const Eigen::Vector3d& normal,
+                 double tolerance) {
+  enum { Outside, OnSurface, Inside } place = Outside;
+  for (const auto& feature : features) {
+    if (!feature) continue;
+    const bool adds = feature->getActionType() == QelDigitizationProfileShape::Add;
+    if (feature->coversPoint(point, tolerance) || feature->isLimitFace(point, normal, tolerance))
+      place = place == (adds ? Outside : Inside) ? OnSurface : place;
+    else if (feature->containsPoint(point, -tolerance))
+      place = adds ? Inside : Outside;
+  }
+  return place == OnSurface;
+}
 
 }  // namespace
 
@@ -40,6 +57,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition = std::make_unique<ZavRefeatureRecognition>(_Body, GetFactory(), GetTopData(), sag);
   _Recognition->RecognizeAllFeatures();
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
+  _Recognition->RemoveRedundantExternalPadsWithDeco();
   CreateFeatureTree();
   CheckCoverage();
   return 0;
@@ -107,12 +125,17 @@ void ZavHoxRefeatureImpl::CheckCoverage() {
   std::vector<char> isMade(_Mesh->getFaces().size());
   for (const unsigned region : _BestSequence.getSequenceDomains().getDomainRegions(QelFeatureDomains::PositiveCover))
     for (const unsigned triangle : GetPartition()[region]->getFaceIndices()) isMade[triangle] = true;
+  const double tolerance = 2 * SketchSag * _Mesh->computeBoundingSphere().second;
   for (const auto& [face, triangles] : _TrianglesOf) {
     double area = 0, made = 0;
     for (unsigned triangle = triangles.first; triangle < triangles.second; ++triangle) {
       area += _Mesh->getFaceArea(triangle);
       if (isMade[triangle]) made += _Mesh->getFaceArea(triangle);
     }
+    for (unsigned triangle = triangles.first; triangle < triangles.second && made >= MostlyMade * area; ++triangle)
+      if (!isMade[triangle] && IsOnSurface(_BestSequence.getSequenceFeatures(), _Mesh->getFaceBarycenter(triangle),
+                                           _Mesh->getFaceNormal(triangle), tolerance))
+        made += _Mesh->getFaceArea(triangle);
     if (!seen.Contains(face) || made < MadeEnough * area) uncovered.Append(face);
   }
   WarnOf("TopOpInRefeatureOpePartialResult_WNG_9165", uncovered);

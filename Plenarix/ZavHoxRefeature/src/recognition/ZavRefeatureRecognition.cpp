@@ -28,6 +28,11 @@ ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds) {
   faces.RemoveDuplicates();
   return faces;
 }
+ZavListPtrZavFace FacesOf(const QelCADFeature& candidate) {
+  ZavListPtrZavFace faces;
+  candidate.GetFeatureBrepFaces(faces);
+  return faces;
+}
 template <class Navigator, class Query>
 ZavListPtrZavFace Ask(const Navigator& navigator, Query query) {
   ZavListPtrZavCellManifold manifolds;
@@ -85,6 +90,8 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
   if (!revolvesOnly) {
     auto pads = std::make_unique<ZavPadPocketManifoldCreator>();
     if (direction) pads->SetExtrusionDirection(*direction);
+    pads->SetFindsRounded(ZavGetEnvInteger("K3R_RecogMorePads") != 0);
+    pads->SetFindsStock(ZavGetEnvInteger("K3R_RecogMoreBasePads") != 0);
     ask(std::move(pads));
   }
   if (!direction) {
@@ -117,6 +124,7 @@ void ZavRefeatureRecognition::RecognizeNotch(const ZavCellManifoldNotchNavigator
   const auto candidate = AddExtrude(notch, ProfileOf(notch, elements), true);
   if (!candidate) return;
   ZavListPtrZavFace faces = Ask(notch, &ZavFormNavigator::GetExtrusionFaces);
+  _Walls.AppendIfAbsent(faces);
   faces.Append(Across(Ask(notch, &ZavFormNavigator::GetExtrusionEnds), notch.GetExtrusionDirection(),
                       " Non-Planar or Non-Orthogonal End of Notch"));
   candidate->SetFeatureBrepFaces(faces);
@@ -130,6 +138,7 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
   if (!candidate) return;
   const ZavMathDirection& direction = form.GetExtrusionDirectionForApp();
   ZavListPtrZavFace faces = Ask(form, &ZavFormNavigator::GetExtrusionFaces);
+  _Walls.AppendIfAbsent(faces);
   faces.Append(Across(Ask(form, &ZavFormNavigator::GetExtrusionEnds), direction,
                       " Non-Planar or Non-Orthogonal End of Pad/Pocket"));
   if (isDirected && !removes) {  // it reaches through the body: where it begins and comes out is a part of it
@@ -139,6 +148,7 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
   }
   faces.RemoveDuplicates();
   candidate->SetFeatureBrepFaces(faces);
+  candidate->SetFeatureDecoBrepFaces(Ask(form, &ZavFormNavigator::GetTransitionFaces));
   candidate->SetFeatureLateralBrepFaces(Ask(form, &ZavFormNavigator::GetLateralFaces));
 }
 
@@ -147,6 +157,7 @@ void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& el
   if (!isPlain) ZavHoxOutput::GetOut() << "### Advanced hole case ! \n";
   ZavBody* profile = ProfileOf(hole, elements);
   ZavListPtrZavFace faces = Ask(hole, &ZavFormNavigator::GetExtrusionFaces);
+  _Walls.AppendIfAbsent(faces);
   faces.Append(Ask(hole, &ZavFormNavigator::GetTransitionFaces));
   faces.Append(Across(Ask(hole, &ZavFormNavigator::GetExtrusionEnds), hole.GetAxis().GetDirection(),
                       " Non-Orthogonal Planar End of Hole"));
@@ -164,13 +175,16 @@ void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& el
 
 void ZavRefeatureRecognition::RecognizeShaftOrGroove(const ZavCellManifoldShaftsAndGroovesNavigatorInterface& turned,
                                                      Elements& elements) {
+  ZavListPtrZavFace limits = Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetLimitFaces);
+  if (!limits.IsEmpty() && ZavGetEnvInteger("K3R_PartialRevolves") == 0) return;
   const bool removes = turned.GetType() != ZavCellManifoldShaftsAndGroovesNavigatorInterface::Shaft;
   const auto candidate = AddRevolve(turned.GetAxis(), ProfileOf(turned, elements), removes);
   if (!candidate) return;
   ZavListPtrZavFace faces = Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetRevolutionFaces);
+  _Walls.AppendIfAbsent(faces);
   faces.Append(Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetCapFaces));
   candidate->SetFeatureBrepFaces(faces);
-  candidate->SetFeatureLateralBrepFaces(Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetLimitFaces));
+  candidate->SetFeatureLateralBrepFaces(limits);
 }
 
 ZavBody* ZavRefeatureRecognition::ProfileOf(const ZavFormNavigator& feature, Elements& elements) {
@@ -211,25 +225,52 @@ void ZavRefeatureRecognition::NoteLength(double length) {
 }
 
 void ZavRefeatureRecognition::UpdateFeaturesListBasedOnPreference(bool preferExtrude) {
-  const auto facesOf = [](const QelDigitizationProfileShape& candidate) {
-    ZavListPtrZavFace faces;
-    candidate.getCADProfileSurface().GetFeatureBrepFaces(faces);
-    return faces;
-  };
-  const auto isWhole = [](const QelDigitizationProfileShape& candidate) {
-    const auto* revolve = dynamic_cast<const QelDigitizationRevolve*>(&candidate);
+  const auto isWhole = [](const QelDigitizationRevolve& revolve) {
     ZavListPtrZavFace limits;
-    return revolve && revolve->GetFeatureLateralBrepFaces(limits) == S_OK && limits.IsEmpty();
+    return revolve.GetFeatureLateralBrepFaces(limits) == S_OK && limits.IsEmpty();
   };
+  // Either all that they explain is compared, or the walls alone, which have to be the same.
+  const bool comparesWalls = ZavGetEnvInteger("K3R_UseActualExtrudeRevolveFaceToCompare") != 0;
   QelCandidateList dropped;
-  for (const auto& revolve : _Candidates)
+  ForPadsAndRevolutions([&](const auto& pad, const auto& extrude, const auto& turned, const auto& revolve) {
+    if (!isWhole(revolve)) return;
+    const ZavListPtrZavFace extrudeFaces = FacesOf(extrude), revolveFaces = FacesOf(revolve);
+    const ZavListPtrZavFace &less = preferExtrude ? revolveFaces : extrudeFaces,
+                            &more = preferExtrude ? extrudeFaces : revolveFaces;
+    const bool isSame = comparesWalls ? HaveSameWalls(less, more) : !less.IsEmpty() && less.Difference(more).IsEmpty();
+    if (isSame) dropped.push_back(preferExtrude ? turned : pad);
+  });
+  Drop(dropped);
+}
+
+void ZavRefeatureRecognition::RemoveRedundantExternalPadsWithDeco() {
+  QelCandidateList dropped;
+  ForPadsAndRevolutions([&](const auto& pad, const auto& extrude, const auto& turned, const auto& revolve) {
+    ZavListPtrZavFace all = FacesOf(extrude), decoration;
+    extrude.GetFeatureDecoBrepFaces(decoration);
+    all.Append(decoration);
+    if (!decoration.IsEmpty() && turned->getActionType() == Add && all.Difference(FacesOf(revolve)).IsEmpty())
+      dropped.push_back(pad);
+  });
+  Drop(dropped);
+}
+
+template <class Visit>
+void ZavRefeatureRecognition::ForPadsAndRevolutions(const Visit& visit) const {
+  for (const auto& turned : _Candidates)
     for (const auto& pad : _Candidates) {
+      const auto* revolve = dynamic_cast<const QelDigitizationRevolve*>(turned.get());
       const auto* extrude = dynamic_cast<const QelDigitizationExtrude*>(pad.get());
-      if (!extrude || !extrude->isExternalPad() || !isWhole(*revolve)) continue;
-      const ZavListPtrZavFace turned = facesOf(*revolve), extruded = facesOf(*extrude);
-      const ZavListPtrZavFace &less = preferExtrude ? turned : extruded, &more = preferExtrude ? extruded : turned;
-      if (!less.IsEmpty() && less.Difference(more).IsEmpty()) dropped.push_back(preferExtrude ? revolve : pad);
+      if (revolve && extrude && extrude->isExternalPad()) visit(pad, *extrude, turned, *revolve);
     }
+}
+
+bool ZavRefeatureRecognition::HaveSameWalls(const ZavListPtrZavFace& first, const ZavListPtrZavFace& second) const {
+  const ZavListPtrZavFace walls = first.Intersection(_Walls);
+  return !walls.IsEmpty() && walls.IsSameSet(second.Intersection(_Walls));
+}
+
+void ZavRefeatureRecognition::Drop(const QelCandidateList& dropped) {
   std::erase_if(_Candidates, [&](const auto& candidate) {
     return std::find(dropped.begin(), dropped.end(), candidate) != dropped.end();
   });
