@@ -11,6 +11,7 @@
 #include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
+#include "ZavError.h"
 #include "ZavRiloShapeReplaceFaceOpe.h"
 #include "ZavfynBodyUtil.h"
 
@@ -111,15 +112,35 @@ TEST(ReplacedFaces, OfOpenSkinsKeepTheirBorders) {
       {"a tread about its inner edge", skinOf({riser, tread}), tread, plane({{50, 0, 20}, {0.1, 0, 1}}),
        60 * (20 + 50 * std::sqrt(1.01)), 2},
       {"a tread as high as the top", skinOf({top, riser, tread}), tread, skinOf({top}), 6000, 2},
+      {"far from other faces", skinOf({top, riser, tread, {100, 30, 10}, {50, 30, 0}}), top,
+       plane({{0, 0, 35}, {0, 0, 1}}), 60 * (50 + 15 + 50 + 20 + 100), 5},
   };
   for (const auto& [name, body, face, skin, area, faces] : cases) {
     SCOPED_TRACE(name);
     const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)});
     op->SetSubstituteSkin(skin);
     op->SetDRepBehavior(&scene.behavior);
-    ASSERT_EQ(op->Run(), 0);
-    EXPECT_NEAR(Area(op->GetResult()), area, 0.01);
-    EXPECT_EQ(FaceCount(op->GetResult()), faces);
-    EXPECT_TRUE(IsValid(op->GetResult()));
+    for (int run : {1, 2}) {
+      ASSERT_EQ(op->Run(), 0) << run;
+      EXPECT_NEAR(Area(op->GetResult()), area, 0.01) << run;
+      EXPECT_EQ(FaceCount(op->GetResult()), faces) << run;
+      EXPECT_TRUE(IsValid(op->GetResult())) << run;
+    }
   }
+}
+
+// Fillets of open skins cannot come off yet: that is said, instead of leaving the border to chance.
+TEST(ReplacedFaces, BesideFilletsOfOpenSkinsAreRefused) {
+  Scene scene;
+  ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{0, 30, 0}}, 5);
+  const ZavMathPoint floor{50, 30, 0};
+  ZavBody* bent = ZavfynBodyUtil::CreateBodyByExtract(
+      {FaceAt(round, floor), FaceAt(round, {0, 30, 20}), FaceAt(round, {1.464, 30, 1.464})}, round);
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-50, -50, -50}, {150, 110, 100})));
+  const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, bent, {FaceAt(bent, floor)});
+  op->SetSubstituteSkin(ZavBodyOf(scene.factory, PlaneThrough({{0, 0, 10}, {0, 0, 1}}, around)));
+  op->SetDRepBehavior(&scene.behavior);
+  EXPECT_NE(op->Run(), 0);
+  ASSERT_TRUE(op->GetLastError());
+  EXPECT_EQ(op->GetLastError()->GetKey(), "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418");
 }

@@ -247,6 +247,8 @@ void ZavRiloInfra::GetPersistentBodiesFromFollowersForOperator(int numOperatorId
       append(follower->GetInitialPersistentBodyWithoutContextualFeature());
     }
   }
+  for (const auto& follower : _BorderFacesFollowers)
+    if (follower->GetNumOperatorIdForFollowers() == numOperatorId) append(follower->GetOtherPersistentBody());
 }
 
 void ZavRiloInfra::InputShapeUpdateInAdvancedStampFollowers(ZavRiloShapeExtTopOperator* op, int numOperatorId) {
@@ -354,6 +356,8 @@ ZavPersistentBody* ZavRiloInfra::CreateBorderFaces(ZavPersistentBody* body, int 
                                                    const Faces& otherFaces, ZavBody* bodyForThickDirection,
                                                    ZavfynPersistentContext* context) {
   if (!body) ZAV_THROW(InvalidInternalData);
+  std::erase_if(_BorderFacesFollowers,  // of the run before
+                [&](const auto& each) { return each->GetNumOperatorIdForFollowers() == numOperatorId; });
   const ZavTopData data(GetSoftwareConfiguration());
   const auto op = ZavCreateRiloCreateBorderFacesOpe(GetFactory(), &data, body, faces, otherFaces, this, numOperatorId);
   if (!op) ZAV_THROW(InvalidInternalData);

@@ -304,8 +304,10 @@ bool ZavRiloShapeSingleTransformFaceImpl::MayLeaveFeaturesInPlace() const {
   if (options.pasteMode || options.CopyFaces() || options.isoTopologicalBuildOnly || _Context->HasRevolPrism() ||
       GetGlobalDRepModification())
     return false;
-  return !_Context->GetFaceLists().Find(
-      [](const FaceList& list) { return list.kind == FaceList::Skin && !(list.skin && LiesOnOneSurface(*list.skin)); });
+  return !_Context->GetFaceLists().Find([&](const FaceList& list) {
+    return list.kind == FaceList::Skin &&
+           (!list.skin || !LiesOnOneSurface(*list.skin) || NeedsBorderFaces(list, *GetInputBody()));
+  });
 }
 
 std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody& result) const {
