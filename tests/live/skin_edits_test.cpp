@@ -9,6 +9,7 @@
 #include "Solids.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
+#include "ZavMathPlane.h"
 #include "ZavRiloShapeCloseOperator.h"
 #include "ZavRiloShapeCornerFaceOpe.h"
 #include "ZavRiloShapeExtrapolOpe.h"
@@ -17,6 +18,7 @@
 #include "ZavRiloShapeSingleCornerFaceOpe.h"
 #include "ZavRiloShapeSingleExtrapolOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -261,6 +263,42 @@ TEST_F(SkinEdits, CornersAreRoundedEachWithItsOwnRadius) {
   op->AppendVertex(far, 10);
   EXPECT_TRUE(ResultOf(*op));
   EXPECT_EQ(op->GetLastWarningCells(), ZavListPtrZavCell{near});
+}
+
+TEST_F(SkinEdits, AreDoneOnBothSidesOfAMirror) {
+  ZavBody *sheet = Sheet(), *tube = Tube();
+  ZavWumBaseServices across, above;
+  across.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  above.AppendMirrorPlane(ZavMathPlane({0, 0, 20}, {0, 0, 1}));
+
+  const auto corner = ZavCreateRiloShapeCornerFaceOpe(factory, data, sheet);
+  corner->SetWumBaseServices(&across);
+  for (const double radius : {10, 20}) {
+    corner->AppendVertex(VertexNear(sheet, {100, 60, 40}), radius);
+    const ZavBody* rounded = ResultOf(*corner);
+    ASSERT_TRUE(rounded);
+    EXPECT_NEAR(Area(rounded), 6000 - 2 * radius * radius * (1 - M_PI / 4), 0.001);
+  }
+  const auto extend = ZavCreateRiloShapeExtrapolOpe(factory, data, sheet);
+  extend->SetWumBaseServices(&across);
+  extend->AppendCell(EdgeNear(sheet, {100, 30, 40}), 10);
+  const ZavBody* longer = ResultOf(*extend);
+  ASSERT_TRUE(longer);
+  EXPECT_NEAR(Area(longer), 120 * 60, 0.001);
+
+  const auto parallel = ZavCreateRiloShapeParallelOpe(factory, data);
+  parallel->SetWumBaseServices(&across);
+  parallel->AppendEdges(sheet, {EdgeNear(sheet, {100, 30, 40})}, 10, 1, ZavListPtrZavCell{FaceAt(sheet, {50, 30, 40})});
+  const ZavBody* curves = ResultOf(*parallel);
+  ASSERT_TRUE(curves);
+  EXPECT_NEAR(Length(curves), 120, 0.001);
+
+  const auto fill = ZavCreateRiloShapeFillOpe(factory, data);
+  fill->SetWumBaseServices(&above);
+  fill->AppendEdgeSet({tube}, Rim(tube, 40), {0, 0});
+  const ZavBody* lids = ResultOf(*fill);
+  ASSERT_TRUE(lids);
+  EXPECT_NEAR(Area(lids), 628.319, 0.001);
 }
 
 // What a record loads makes the same again; everything twice as large where that is asked.

@@ -461,7 +461,7 @@ static bool LeavesBehind(const TopoDS_Face& face, const TopoDS_Wire& border) {
   return around.IsOut(box.CornerMin()) || around.IsOut(box.CornerMax());
 }
 
-// A plain blend between three or four edges, which get images on it. Null for other wires, and where it is not sound.
+// A plain blend between four edges, which get images on it. Null for other wires, and where it is not sound.
 static TopoDS_Face BlendBetween(const TopoDS_Wire& wire) {
   std::vector<Handle(Geom_BSplineCurve)> sides;
   for (TopExp_Explorer it(wire, TopAbs_EDGE); it.More(); it.Next()) {
@@ -470,12 +470,11 @@ static TopoDS_Face BlendBetween(const TopoDS_Wire& wire) {
     if (curve.IsNull()) return {};
     sides.push_back(GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(curve, first, last)));
   }
-  if (sides.size() != 3 && sides.size() != 4) return {};
+  if (sides.size() != 4) return {};
   try {
     OCC_CATCH_SIGNALS
     GeomFill_BSplineCurves blend;
-    sides.size() == 3 ? blend.Init(sides[0], sides[1], sides[2], GeomFill_StretchStyle)
-                      : blend.Init(sides[0], sides[1], sides[2], sides[3], GeomFill_StretchStyle);
+    blend.Init(sides[0], sides[1], sides[2], sides[3], GeomFill_StretchStyle);
     for (const TopoDS_Shape& border : {TopoDS_Shape(wire), wire.Reversed()}) {
       TopoDS_Face face;
       BRep_Builder().MakeFace(face, blend.Surface(), LengthTolerance);

@@ -47,6 +47,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   }
   void AppendInputBodyListInPersistentCellInfra(const ZavListPtrZavBody& bodies, Bodies& persistentBodies);
   ZavBody* GetInputBodyFromInputCell(const ZavCell* cell) const;  // the first input when no other body has it
+  ZavBody* GetGivenBody(ZavBody* body) const;  // what the caller gave, for the described copy that is edited
   bool IsOnlyOneSelectedInputBody() const { return _OtherBodies.empty(); }
   bool IsOnlyOneInputBody() const;
   bool IsSeveralDomains() const;

@@ -54,6 +54,12 @@ void ZavRiloShapeModifyFaceImpl::DescribeInputBodies() {
   }
 }
 
+ZavBody* ZavRiloShapeModifyFaceImpl::GetGivenBody(ZavBody* body) const {
+  const auto given =
+      std::find_if(_GivenBodies.begin(), _GivenBodies.end(), [&](const auto& each) { return each.first == body; });
+  return given == _GivenBodies.end() ? body : given->second;
+}
+
 void ZavRiloShapeModifyFaceImpl::UpdateRunOptions() {
   for (const Part* part : _Parts)
     if (part->op) part->op->SetRunOptions(GetRunOptions());
@@ -291,10 +297,7 @@ void ZavRiloShapeModifyFaceImpl::CreateVectorialBodyJournal() {
   for (const ZavfynBodyFollower* follower : GetFollowers()) {
     if (!follower->GetUnifyResult()) continue;
     ZavBody* input = follower->GetInputPersistentBody()->GetBody();
-    const auto given =
-        std::find_if(_GivenBodies.begin(), _GivenBodies.end(), [&](const auto& each) { return each.first == input; });
-    bodies.ReportModification(given == _GivenBodies.end() ? input : given->second,
-                              follower->GetUnifyResult()->GetBody());
+    bodies.ReportModification(GetGivenBody(input), follower->GetUnifyResult()->GetBody());
   }
   if (!bodies.IsEmpty()) SetVectorialBodyJournal(&bodies);
 }

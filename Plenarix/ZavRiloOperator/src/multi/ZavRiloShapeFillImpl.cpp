@@ -33,7 +33,8 @@ bool Impl::AppendEdgeSet(const Hole::Data& hole, bool streamed) {
       ZAV_THROW(InternalOperator);
   if (Hole* known = _Holes.Find([&](const Hole& each) { return each.GetData().edges.IsSameSet(hole.edges); }))
     return known->UpdateTangencyModes(hole.edges, hole.modes, &hole.innerEdges, &hole.innerModes), false;
-  for (ZavBody* body : hole.bodies) AppendBodyOfInput(body);
+  if (streamed)  // bodies of images come with their cells
+    for (ZavBody* body : hole.bodies) AppendBodyOfInput(body);
   AddInputEdgesToModify(hole.edges.Difference(GetInputEdgesToModify()));
   auto* added = new Hole(GetPersistentContext(), _Holes.GetChain(), hole);  // the chain owns it
   added->SetStreamed(streamed);
@@ -64,7 +65,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   ZavListPtrZavBody bodies, innerBodies;
   if (!navigator.ReplicateCells_MultiBody(ZavListPtrZavCell(source.edges), images, bodies)) return false;
   Hole::Data image;
-  image.bodies.AppendIfAbsent(bodies);
+  for (ZavBody* body : bodies) image.bodies.AppendIfAbsent(GetGivenBody(body));
   image.modes = source.modes;
   ZavRiloShapeUtilities::GetEdges(images, image.edges);
   if (navigator.ReplicateCells_MultiBody(ZavListPtrZavCell(source.innerEdges), innerImages, innerBodies)) {
@@ -72,7 +73,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
     image.innerModes = source.innerModes;
   }
   if (image.edges.Size() != image.modes.Size() || !AppendEdgeSet(image, false)) return false;
-  StoreOtherBodyListForMirror(bodies, images);
+  StoreImagesOnOtherBodies(images);
   return true;
 }
 

@@ -47,6 +47,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   ZavListPtrZavFace support;
   navigator.ReplicateCells(source.GetSupportCells(), support);
   image.body = bodies[1], image.support = nullptr;
+  image.faces.RemoveAll(), image.edges.RemoveAll();
   ZavRiloShapeUtilities::GetFaces(images, image.faces);
   ZavRiloShapeUtilities::GetEdges(images, image.edges);
   if (!Input::Append(GetPersistentContext(), _Inputs.GetChain(), image, support, false)) return false;
@@ -67,6 +68,7 @@ void Impl::HandOverOptions(ZavRiloShapeOperator& son) {
 
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
   Input::Data local = _Inputs.At(i)->GetData();
+  local.faces.RemoveAll(), local.edges.RemoveAll();
   ZavRiloShapeUtilities::GetFaces(cells, local.faces);
   ZavRiloShapeUtilities::GetEdges(cells, local.edges);
   static_cast<ZavRiloShapeSingleParallelOpe&>(son).GetImpl()->Append(local, _Inputs.At(i)->GetSupportCells());
