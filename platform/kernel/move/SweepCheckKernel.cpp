@@ -132,7 +132,11 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
       points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
     for (const gp_Pnt& point : points) {
       double nearest = std::numeric_limits<double>::max();
-      for (const Sheet& sheet : sheets) nearest = std::min(nearest, std::abs(sheet.FootOf(point, {}).distance));
+      for (const Sheet& sheet : sheets) try {
+          nearest = std::min(nearest, std::abs(sheet.FootOf(point, {}).distance));
+        } catch (const KernelFailure&) {  // no place is nearest: then nothing is said about the distance
+        } catch (const Standard_Failure&) {
+        }
       farthest = std::max(farthest, nearest);
     }
   }
