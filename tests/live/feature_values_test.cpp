@@ -20,6 +20,7 @@
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeMathUtilities.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
 
@@ -78,6 +79,17 @@ T* Value(const ZavManifoldEditor& editor, int key) {
   ADD_FAILURE() << "no value " << key;
   return nullptr;
 }
+ZavManifoldHValue* RadiusAt(const ZavManifoldEditor& editor, double x) {
+  ZavListPtrZavManifoldParameter parameters;
+  editor.GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* each : parameters) {
+    ZavMathPoint at;
+    ZavManifoldHValue* radius = each->GetAsHValue();
+    if (radius && radius->GetHVertex()->GetPosition(at) && std::abs(at.GetX() - x) < 1e-6) return radius;
+  }
+  return nullptr;
+}
+
 struct Case {
   const char* name;
   ZavBody* (*build)(Scene&);
@@ -208,16 +220,6 @@ TEST_F(FeatureValues, LeaveFeaturesAloneWhenAskedTo) {
 // A fillet of one radius offers others along its way.
 TEST_F(FeatureValues, LetAFilletVary) {
   ZavBody* body = Recognised(Rounded(scene));
-  const auto radiusAt = [](const ZavManifoldEditor& editor, double x) {
-    ZavListPtrZavManifoldParameter parameters;
-    editor.GetManifoldParameters(parameters);
-    for (ZavManifoldParameter* each : parameters) {
-      ZavMathPoint at;
-      ZavManifoldHValue* radius = each->GetAsHValue();
-      if (radius && radius->GetHVertex()->GetPosition(at) && std::abs(at.GetX() - x) < 1e-6) return radius;
-    }
-    return static_cast<ZavManifoldHValue*>(nullptr);
-  };
   const auto expected = [&](const std::vector<std::pair<double, double>>& radii) {
     ZavBody* block = Block(scene);
     ZavEdge* edge = EdgeNear(block, {50, 0, 40});
@@ -238,7 +240,7 @@ TEST_F(FeatureValues, LetAFilletVary) {
   } cases[] = {{100, 8, {{0, 5}, {100, 8}}}, {50, 3, {{0, 5}, {50, 3}, {100, 5}}}};
   for (const auto& [x, wanted, all] : cases) {
     const auto editor = Edit(body, {50, 1.4, 38.6});
-    ZavManifoldHValue* radius = radiusAt(*editor, x);
+    ZavManifoldHValue* radius = RadiusAt(*editor, x);
     ASSERT_TRUE(radius);
     EXPECT_FALSE(radius->GetActive());
     radius->SetValue(wanted);
@@ -247,10 +249,19 @@ TEST_F(FeatureValues, LetAFilletVary) {
     ZavBody* result = editor->GetResult();
     EXPECT_NEAR(Volume(result), expected(all), 0.01);
     const auto next = Edit(result, {50, 1.4, 38.6});
-    ASSERT_TRUE(radiusAt(*next, x));
-    EXPECT_TRUE(radiusAt(*next, x)->GetActive());
-    EXPECT_NEAR(radiusAt(*next, x)->GetValue(), wanted, 1e-3);
+    ASSERT_TRUE(RadiusAt(*next, x));
+    EXPECT_TRUE(RadiusAt(*next, x)->GetActive());
+    EXPECT_NEAR(RadiusAt(*next, x)->GetValue(), wanted, 1e-3);
     EXPECT_FALSE(ValueOf(*next, Key::FilletRadius));
+
+    // An offset of the round changes all radii, and none of their places.
+    std::vector<std::pair<double, double>> smaller = all;
+    for (auto& each : smaller) each.second -= 1;
+    const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, result,
+                                                           {FaceAt(result, {50, 1.4, 38.6})}, 1.0);
+    offset->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(offset->Run(), 0) << offset->GetLastErrorText();
+    EXPECT_NEAR(Volume(offset->GetResult()), expected(smaller), 0.01);
   }
 }
 
@@ -331,6 +342,31 @@ TEST_F(FeatureValues, OfAPatternReachItsMirrorImage) {
   EXPECT_NEAR(Volume(result), 60000 - 1500 * pi, 0.01);
   for (const double y : {20, 50})
     for (const double x : {20, 50, 80}) EXPECT_LE(FaceAt(result, {x, y, 5})->Locate({x, y, 5}), 0) << x << ", " << y;
+}
+
+TEST_F(FeatureValues, AlongAFilletReachItsMirrorImage) {
+  ZavBody* body = Recognised(scene.Filleted(Block(scene), {{50, 0, 40}, {50, 60, 40}}, 5));
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
+  for (const auto& [x, radius] : {std::pair{100, 8}, {25, 3}}) {
+    SCOPED_TRACE(x);
+    auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
+    editor->SetDRepBehavior(&scene.behavior);
+    editor->SetWumBaseServices(&services);
+    ASSERT_EQ(editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(FaceAt(body, {50, 1.4, 38.6}))}),
+              S_OK);
+    ZavManifoldHValue* there = RadiusAt(*editor, x);
+    ASSERT_TRUE(there);
+    there->SetValue(radius);
+    there->SetActive(true);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    body = editor->GetResult();
+    for (const double y : {1.4, 58.6}) {
+      const auto next = Edit(body, {50, y, 38.6});
+      ASSERT_TRUE(RadiusAt(*next, x));
+      EXPECT_NEAR(RadiusAt(*next, x)->GetValue(), radius, 1e-3) << y;
+    }
+  }
 }
 
 // Both rows are counted from the left: the mirror image of the first hole is the last one of the other row.

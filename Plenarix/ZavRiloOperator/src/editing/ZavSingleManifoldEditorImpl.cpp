@@ -140,7 +140,7 @@ void Impl::RefuseVaryingBesidePatterns() {
   if (!live) return;
   const auto patterns = ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators();
   for (const ZavManifoldParameter* parameter : GetChangedParameters()) {
-    if (parameter->GetKey() != ZavManifoldParameter::FilletLocalRadius) continue;
+    if (parameter->GetKey() != ZavManifoldParameter::FilletLocalRadius || !parameter->GetActive()) continue;
     const ZavListPtrZavCellManifold& own = parameter->GetDeclaration()->GetCellManifolds();
     ZavListPtrZavCellManifold around;
     live->GetCellManifoldsNeighbourhood(own, around);

@@ -166,7 +166,9 @@ ZavPersistentBody* Impl::RunWithManifoldEditor(ZavPersistentBody* body) {
   editor->GetImpl()->GetManifoldParameters(parameters);
   for (ZavManifoldParameter* parameter : parameters) {
     auto* value = parameter->GetAs<ZavManifoldTypedValue<double>>();
-    if (!value || !parameter->GetDeclaration()) continue;
+    if (!value || !parameter->GetDeclaration() || !parameter->GetActive() ||
+        parameter->GetKey() == ZavManifoldParameter::FilletLocalRatio)
+      continue;
     ZavListPtrZavFace faces;
     parameter->GetDeclaration()->GetFaces(faces);
     for (size_t i = 0; i < offset.size(); ++i)
