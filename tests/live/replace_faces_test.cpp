@@ -2,6 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <TColgp_Array2OfPnt.hxx>
+#include <TopoDS_Face.hxx>
 #include <cmath>
 
 #include "IsSolid.h"
@@ -41,6 +46,26 @@ TEST(ReplacedFaces, TakeTheShapeOfASkinAnywhere) {
     EXPECT_EQ(FaceCount(op->GetResult()), faces);
     EXPECT_TRUE(IsValid(op->GetResult()));
   }
+}
+
+// It rises above the old face here and dips below it there.
+TEST(ReplacedFaces, MayGiveWayToWaves) {
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  TColgp_Array2OfPnt points(1, 12, 1, 12);
+  for (int i = 1; i <= 12; ++i)
+    for (int k = 1; k <= 12; ++k) {
+      const double x = -20 + 140 * (i - 1) / 11., y = -20 + 100 * (k - 1) / 11.;
+      points(i, k) = gp_Pnt(x, y, 45 + 10 * std::sin(x / 15) * std::cos(y / 12));
+    }
+  const TopoDS_Face waves = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(points).Surface(), 1e-6);
+  const auto op =
+      ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {50, 30, 40})});
+  op->SetSubstituteSkin(ZavBodyOf(scene.factory, waves));
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0);
+  const double volume = 270000 + 10 * 15 * (1 - std::cos(100 / 15.)) * 12 * std::sin(5);
+  EXPECT_TRUE(IsSolid(op->GetResult(), volume, 6, 10));
 }
 
 // The skin is copied along with the faces that it replaces.

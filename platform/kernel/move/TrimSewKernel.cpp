@@ -1,5 +1,6 @@
 #include "TrimSewKernel.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgo_NormalProjection.hxx>
 #include <BRepProj_Projection.hxx>
 #include <BRep_Builder.hxx>
@@ -10,6 +11,8 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
+#include <algorithm>
+#include <optional>
 
 #include "CombineKernel.h"
 #include "OutcomeKernel.h"
@@ -52,27 +55,20 @@ KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   return ReplaceSurfaces(solid, changes);
 }
 
-}  // namespace
-
-KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                              const TopoDS_Shape& skin, bool trustSide) {
-  if (faces.empty() || skin.IsNull()) throw KernelFailure("there is nothing to replace", {solid});
-  // A floor inside goes to its new place without what the skin meets elsewhere.
-  if (!trustSide && !OnlySurfaceOf(skin).IsNull()) try {
-      return GrowUpTo(solid, faces, skin);
-    } catch (const KernelFailure&) {
-    }
+// Nothing when the skin does not part the faces from the rest.
+std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                  const TopoDS_Shape& skin, bool trustSide) {
   SplitPieces pieces;
   try {
     pieces = SplitBySkin(solid, skin);
   } catch (const KernelFailure&) {
-    return GrowUpTo(solid, faces, skin);
+    return {};
   }
   const bool above = Hold(pieces.above, faces, *pieces.result.history);
   const bool below = Hold(pieces.below, faces, *pieces.result.history);
   const std::vector<TopoDS_Shape>&gone = above ? pieces.above : pieces.below,
         &kept = above ? pieces.below : pieces.above;
-  if ((above == below && !(above && trustSide)) || kept.empty()) return GrowUpTo(solid, faces, skin);
+  if ((above == below && !(above && trustSide)) || kept.empty()) return {};
   if (trustSide && !above) throw KernelFailure("the faces lie on the material's side of the skin", {skin});
 
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
@@ -89,6 +85,50 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
   };
   return OutcomeOf({solid}, cut.shape,
                    {modified, [&](const TopoDS_Shape& cell) { return cut.history->Generated(cell); }});
+}
+
+// A skin that waves about a flat face, or above it, cuts once that face has gone up beyond all of it.
+std::optional<KernelResult> LiftAndCut(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                       const TopoDS_Shape& skin) {
+  const BRepAdaptor_Surface surface(faces[0], false);
+  if (surface.GetType() != GeomAbs_Plane || MeasureVolume(solid).amount <= 0) return {};
+  const FaceGraph graph(solid);
+  const gp_Pnt inside = PointAt(faces[0], InnerParameter(faces[0]));
+  const gp_Vec up = OutwardNormal(graph.Face(graph.FindFace(faces[0])), inside);  // as the solid has it
+  const Bnd_Box box = BoxOf(skin);
+  double height = 0;
+  for (const double x : {box.CornerMin().X(), box.CornerMax().X()})
+    for (const double y : {box.CornerMin().Y(), box.CornerMax().Y()})
+      for (const double z : {box.CornerMin().Z(), box.CornerMax().Z()})
+        height = std::max(height, gp_Vec(inside, gp_Pnt(x, y, z)).Dot(up));
+  gp_Trsf lift;
+  lift.SetTranslation(up * (1.1 * height));
+  try {
+    KernelResult result = MoveFaces(solid, faces, lift);
+    const std::optional<KernelResult> cut = CutBy(result.shape, ImagesOf(faces, *result.history), skin, false);
+    if (!cut || !ChangeIsSound(solid, cut->shape)) return {};
+    result.Then(*cut);
+    return result;
+  } catch (const KernelFailure&) {
+    return {};
+  }
+}
+
+}  // namespace
+
+KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                              const TopoDS_Shape& skin, bool trustSide) {
+  if (faces.empty() || skin.IsNull()) throw KernelFailure("there is nothing to replace", {solid});
+  // A floor inside goes to its new place without what the skin meets elsewhere.
+  if (!trustSide && !OnlySurfaceOf(skin).IsNull()) try {
+      const KernelResult grown = GrowUpTo(solid, faces, skin);
+      if (ChangeIsSound(solid, grown.shape)) return grown;
+    } catch (const KernelFailure&) {
+    }
+  if (const auto cut = CutBy(solid, faces, skin, trustSide)) return *cut;
+  if (!trustSide)
+    if (const auto cut = LiftAndCut(solid, faces, skin)) return *cut;
+  return GrowUpTo(solid, faces, skin);
 }
 
 KernelResult ProjectOnSkin(const TopoDS_Shape& wires, const TopoDS_Shape& skin, const gp_Dir* direction) {
