@@ -126,7 +126,7 @@ KernelResult PutSkinInPlaceOf(const TopoDS_Shape& solid, const std::vector<TopoD
     } catch (const KernelFailure&) {
     }
   if (const auto cut = CutBy(solid, faces, skin, trustSide)) return *cut;
-  if (!trustSide)
+  if (!trustSide && !OnlySurfaceOf(skin).IsNull())
     if (const auto cut = LiftAndCut(solid, faces, skin)) return *cut;
   return GrowUpTo(solid, faces, skin);
 }
