@@ -11,6 +11,7 @@
 
 #include "FeatureTrees.h"
 #include "ZavBodyKernel.h"
+#include "ZavHoxRefeatureImpl.h"
 #include "ZavMathTransformation.h"
 #include "ZavRefeatureRecognition.h"
 #include "ZavfynBodyUtil.h"
@@ -200,6 +201,22 @@ TEST_F(Reconstruction, DropsPadsThatAShaftExplainsBetter) {
   recognition.RemoveRedundantExternalPadsWithDeco();
   EXPECT_EQ(pads(), 0);
   EXPECT_EQ(recognition.GetCandidates().size(), 1u);
+}
+
+TEST_F(Reconstruction, TellsWhereFeaturesBeginAndEndWhenAsked) {
+  ZavBody* solid = scene.Drilled(Block(), {{50, 30, 10}});
+  const auto holeIn = [&] {
+    const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, solid));
+    EXPECT_EQ(op->Run(), 0);
+    return static_cast<ZavHoxRefeatureImpl*>(op->RequireExtensible())->GetBestSequence().getSequenceFeatures().at(1);
+  };
+  EXPECT_TRUE(holeIn()->getInfUpToFaces().empty());
+  const ZavScopedSwitch on = ZavScopedSwitch::Environment("K3R_SKETCH_AND_UPTO", "1");
+  const auto hole = holeIn();
+  EXPECT_FALSE(hole->getInfUpToFaces().empty());
+  EXPECT_EQ(hole->getInfUpToFaces(), hole->getInfSketchSupportFaces());
+  EXPECT_FALSE(hole->getSupUpToFaces().empty());
+  EXPECT_NE(hole->getSupUpToFaces(), hole->getInfUpToFaces());
 }
 
 TEST_F(Reconstruction, LeavesTheSolidAsItWas) {

@@ -33,7 +33,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   bool _PreferExtrude = true;
   double _SmallestExtrudeLength = -1;  // unset
   std::unique_ptr<QelMesh> _Mesh;
-  std::vector<std::pair<ZavFace*, std::pair<unsigned, unsigned>>> _TrianglesOf;  // from the first to before the last
+  ZavRefeatureRecognition::Triangles _TrianglesOf;
   std::unique_ptr<ZavRefeatureRecognition> _Recognition;
   std::unique_ptr<QelFeatureTreeInference> _Inference;
   QelFeatureSequence _BestSequence;

@@ -17,6 +17,11 @@ class ZavRefeatureRecognition {
   ~ZavRefeatureRecognition();
   ZavRefeatureRecognition(const ZavRefeatureRecognition&) = delete;
 
+  // Which triangles of the mesh each face has, from the first to before the last. Candidates then tell, with
+  // "K3R_SKETCH_AND_UPTO", on which ones they begin and end. Default: none.
+  using Triangles = std::vector<std::pair<ZavFace*, std::pair<unsigned, unsigned>>>;
+  void SetTriangles(const Triangles& triangles) { _Triangles = triangles; }
+
   void RecognizeAllFeatures();
   // Where an extrusion of the whole body and a revolution explain the same faces, one of them goes.
   void UpdateFeaturesListBasedOnPreference(bool preferExtrude);
@@ -42,6 +47,7 @@ class ZavRefeatureRecognition {
   std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavFormNavigator& feature, ZavBody* profile, bool removes);
   std::shared_ptr<QelDigitizationRevolve> AddRevolve(const ZavMathLine& axis, ZavBody* profile, bool removes);
   void NoteLength(double length);
+  void NoteLimits(const ZavFormNavigator& feature, QelDigitizationProfileShape& candidate) const;
 
   template <class Visit>
   void ForPadsAndRevolutions(const Visit& visit) const;  // every pair of an external pad and a revolution
@@ -52,6 +58,7 @@ class ZavRefeatureRecognition {
   ZavGeoFactory* _Factory;
   ZavRefeatureProfiles _Profiles;
   std::shared_ptr<ZavFormRecognition> _Known;
+  Triangles _Triangles;
   QelCandidateList _Candidates;
   ZavListPtrZavFace _Walls;  // extruded and turned faces of all features found
   double _SmallestExtrudeLength = -1;

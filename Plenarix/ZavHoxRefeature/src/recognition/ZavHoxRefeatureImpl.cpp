@@ -55,6 +55,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
 
   const double sag = SketchSag * _Mesh->computeBoundingSphere().second;
   _Recognition = std::make_unique<ZavRefeatureRecognition>(_Body, GetFactory(), GetTopData(), sag);
+  _Recognition->SetTriangles(_TrianglesOf);
   _Recognition->RecognizeAllFeatures();
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();

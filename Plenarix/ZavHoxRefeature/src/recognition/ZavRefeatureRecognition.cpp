@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <numeric>
 
 #include "TopologicalBasic.h"
 #include "ZavBRepToDRepOperator.h"
@@ -10,6 +11,7 @@
 #include "ZavFormRecognizers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavTopConstructionElementsForFeature.h"
 #include "ZavfynProjectPilot.h"
@@ -99,8 +101,9 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
     if (!revolvesOnly) ask(std::make_unique<ZavHoleManifoldCreator>());
     if (!revolvesOnly && ZavGetEnvInteger("K3R_NOTCH") != 0) ask(std::make_unique<ZavNotchManifoldCreator>());
   }
-  if (op->Run() != 0 || !op->GetResult()) return;
+  if (op->Run() != 0) return;
   ZavBody* live = op->GetResult();
+  if (!live) return ZavHoxnull();
   _TemporaryBodies.Append(live);
 
   const auto elements = ZavCreateConstructionElementsForFeature(_Factory, &data, live->GetLiveBody());
@@ -129,6 +132,7 @@ void ZavRefeatureRecognition::RecognizeNotch(const ZavCellManifoldNotchNavigator
                       " Non-Planar or Non-Orthogonal End of Notch"));
   candidate->SetFeatureBrepFaces(faces);
   candidate->SetFeatureLateralBrepFaces(Ask(notch, &ZavFormNavigator::GetLateralFaces));
+  NoteLimits(notch, *candidate);
 }
 
 void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form,
@@ -150,6 +154,7 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
   candidate->SetFeatureBrepFaces(faces);
   candidate->SetFeatureDecoBrepFaces(Ask(form, &ZavFormNavigator::GetTransitionFaces));
   candidate->SetFeatureLateralBrepFaces(Ask(form, &ZavFormNavigator::GetLateralFaces));
+  if (!isDirected) NoteLimits(form, *candidate);
 }
 
 void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& elements) {
@@ -165,11 +170,13 @@ void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& el
     if (const auto candidate = AddExtrude(hole, profile, true)) {
       candidate->SetHoleNavigatorItf(&hole);
       candidate->SetFeatureBrepFaces(faces);
+      NoteLimits(hole, *candidate);
     }
   } else if (const auto candidate = AddRevolve(hole.GetAxis(), profile, true)) {
     NoteLength(hole.GetDepth());
     candidate->SetHoleNavigatorItf(&hole);
     candidate->SetFeatureBrepFaces(faces);
+    NoteLimits(hole, *candidate);
   }
 }
 
@@ -222,6 +229,27 @@ std::shared_ptr<QelDigitizationRevolve> ZavRefeatureRecognition::AddRevolve(cons
 
 void ZavRefeatureRecognition::NoteLength(double length) {
   if (length > 0 && (_SmallestExtrudeLength < 0 || length < _SmallestExtrudeLength)) _SmallestExtrudeLength = length;
+}
+
+void ZavRefeatureRecognition::NoteLimits(const ZavFormNavigator& feature,
+                                         QelDigitizationProfileShape& candidate) const {
+  if (ZavGetEnvInteger("K3R_SKETCH_AND_UPTO") == 0) return;
+  // Of several faces the last one counts.
+  const auto trianglesOf = [&](const ZavListPtrZavFace& faces) {
+    std::vector<unsigned> last;
+    for (const ZavFace* face : faces)
+      for (const auto& [own, range] : _Triangles) {
+        if (own != face || range.first == range.second) continue;
+        last.resize(range.second - range.first);
+        std::iota(last.begin(), last.end(), range.first);
+      }
+    return last;
+  };
+  const ZavListPtrZavFace supports = Ask(feature, &ZavFormNavigator::GetExtrusionSupports);
+  candidate.setInfUpToFaces(trianglesOf(supports));
+  candidate.setSupUpToFaces(trianglesOf(Ask(feature, &ZavFormNavigator::GetExtrusionExits)));
+  candidate.setInfSketchSupportFaces(
+      trianglesOf(Across(supports, feature.GetAxis().GetDirection(), " Non-Planar or Non-Orthogonal Support")));
 }
 
 void ZavRefeatureRecognition::UpdateFeaturesListBasedOnPreference(bool preferExtrude) {
