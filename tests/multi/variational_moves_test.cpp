@@ -119,6 +119,17 @@ TEST_F(VariationalMoves, MayGoOnFromAnotherBody) {
   EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(second->GetResult(), {50, 30, 50})});
 }
 
+// Its edges go with it when it comes off.
+TEST_F(VariationalMoves, LeaveEdgesOfChamfersAlone) {
+  ZavBody* body = scene.Chamfered(block, {{50, 0, 40}}, 5);
+  ZavEdge* edge = EdgeNear(body, {50, 0, 35});
+  const auto move = Move(body, {edge}, By(0, -2));
+  EXPECT_NE(move->Run(), 0);
+  EXPECT_EQ(move->GetResult(), nullptr);
+  EXPECT_EQ(move->GetLastError()->GetKey(), "TopOpInNoContextualMoveLiveOpe_ERR_8414");
+  EXPECT_EQ(move->GetLastErrorCells(), ZavListPtrZavCell{edge});
+}
+
 // A plate with round ends: the ends touch both long sides smoothly.
 TEST_F(VariationalMoves, ThatNeedSolvingAreRefusedByName) {
   ZavBody* plate = scene.Joined(scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(0, 30, 30, 10)),

@@ -1,10 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <algorithm>
 #include <cmath>
 
 #include "IsSolid.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
@@ -162,6 +168,34 @@ TEST_F(RibbonRemoval, WhatASkinEndsWithIsCutOut) {
   EXPECT_EQ(FaceCount(remover->GetResultPersistentBody()->GetBody()), 5);
   EXPECT_NEAR(Area(remover->GetResultPersistentBody()->GetBody()), Area(input->GetBody()) - M_PI * 5 / 2 * 100, 0.001);
   EXPECT_TRUE(remover->TakeFeatureFollowers().empty()) << "nothing is left to put it on";
+}
+
+// A round notch that runs smoothly into both sides of a plate's corner, and touches the plane of one of them.
+static TopoDS_Shape PlateWithRoundNotch() {
+  const gp_Pnt middle(26, 34, 0), upper(26 + std::sqrt(840.), 45, 0), lower(5, 34 - std::sqrt(520.), 0);
+  const auto on = [](const gp_Pnt& centre, const gp_Vec& towards, double radius) {
+    return centre.Translated(towards.Normalized() * radius);
+  };
+  const gp_Pnt top = on(upper, {0, 1, 0}, 5), in = on(upper, {upper, middle}, 5), out = on(lower, {lower, middle}, 5),
+               left = on(lower, {-1, 0, 0}, 5), origin, right(100, 0, 0), corner(100, 50, 0);
+  BRepBuilderAPI_MakeWire outline;
+  for (const auto& [from, to] : {std::pair(left, origin), {origin, right}, {right, corner}, {corner, top}})
+    outline.Add(BRepBuilderAPI_MakeEdge(from, to));
+  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(top, on(upper, {-1, 1, 0}, 5), in).Value()));
+  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(in, on(middle, {1, -1, 0}, 26), out).Value()));
+  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(out, on(lower, {-1, 1, 0}, 5), left).Value()));
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 0, 10)).Shape();
+}
+
+TEST_F(RibbonRemoval, RibbonsThatLeaveNoEdgeAreRemembered) {
+  const auto remover = RemoverOf(Described(ZavBodyOf(scene.factory, PlateWithRoundNotch())));
+  ASSERT_EQ(remover->Run(), 0);
+  ZavPersistentBody* bared = remover->GetResultPersistentBody();
+  ASSERT_TRUE(bared);
+  EXPECT_TRUE(IsSolid(bared->GetBody(), 50000, 6));
+  const auto followers = remover->TakeFeatureFollowers();
+  EXPECT_EQ(followers.size(), 3u) << "else nobody would miss them";
+  for (const auto& follower : followers) EXPECT_TRUE(EdgesOf(*follower, bared).IsEmpty());
 }
 
 // Nothing could put a ribbon back that stops in the middle of an edge.

@@ -1,5 +1,6 @@
 #include "ZavRiloRemoveSpecificRibbons.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "LibrarySwitches.h"
@@ -302,14 +303,42 @@ static void MergeFollowers(const ZavLiveBody& live, BoneFollowers& followers) {
   }
 }
 
+// Of ribbons that went without leaving an edge, those that no other one can bring back with it.
+static ZavListPtrZavDeclarativeManifold GetLostForGood(ZavListPtrZavDeclarativeManifold traceless,
+                                                       const BoneFollowers& followers) {
+  ZavListPtrZavFace returning;
+  for (const auto& follower : followers) follower->GetBoneManifold()->GetFaces(returning);
+  for (bool goesOn = true; goesOn;) {
+    goesOn = false;
+    for (ZavDeclarativeManifold* ribbon : ZavListPtrZavDeclarativeManifold(traceless)) {
+      ZavListPtrZavFace faces;
+      ribbon->GetFaces(faces);
+      if (std::none_of(faces.begin(), faces.end(),
+                       [&](ZavFace* face) { return ZavRiloShapeUtilities::AreConnected(face, returning); }))
+        continue;
+      returning.Append(faces);
+      traceless.Remove(ribbon);
+      goesOn = true;
+    }
+  }
+  return traceless;
+}
+
 void ZavRiloRemoveSpecificRibbons::CreateRibbonFollowers(ZavPersistentBody* result, const ZavHoxJournalList& journal) {
   const Passage passage{GetLiveInfra(), GetInputPersistentBodyWithCheck(), result, journal};
   BoneFollowers followers;
+  ZavListPtrZavDeclarativeManifold traceless;
   for (ZavDeclarativeManifold* ribbon : _Ribbons) {
     if ((!ribbon->GetAsBoneFillet() && !ribbon->GetAsBoneChamfer()) || !IsGone(passage, *ribbon)) continue;
     const ZavListPtrZavEdge edges = ComputeBoneEdgesToFillet(passage, *ribbon);
-    if (!edges.IsEmpty()) followers.push_back(CreateFollower(passage, *ribbon, edges));
+    if (!edges.IsEmpty())
+      followers.push_back(CreateFollower(passage, *ribbon, edges));
+    else if (result->GetBody()->IsVolumic())
+      traceless.Append(ribbon);
   }
+  // Whoever puts ribbons back finds no place for these, and says so.
+  for (ZavDeclarativeManifold* ribbon : GetLostForGood(traceless, followers))
+    followers.push_back(CreateFollower(passage, *ribbon, {}));
   if (GetLiveInfra().IsMorvanexMode() || LibrarySwitches::K3R_ModeInHoxLiveInfra != 0)
     MergeFollowers(*GetInputLiveBodyWithCheck(), followers);
   for (auto& follower : followers) AddFeatureFollower(std::move(follower));

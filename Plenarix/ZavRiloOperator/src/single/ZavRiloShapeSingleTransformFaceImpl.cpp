@@ -141,6 +141,17 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
     if (ZavRiloFilletUtilities::IsBackOfWall(fillet)) return ZavRiloFilletUtilities::IsBackOfTaperedWall(fillet);
     return fillet || (feature && feature->IsATypeOf(ZavTypeId_BoneChamfer));
   };
+  const auto refuse = [&](const ZavListPtrZavCell& cells) {
+    GetPersistentCellInfra()->SetLastError("TopOpInNoContextualMoveLiveOpe_ERR_8414", cells);
+    ZAV_THROW(InternalOperator);
+  };
+  // Their edges and corners go when they come off.
+  for (const auto& cellLists : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
+    for (const CellList& list : cellLists) {
+      ZavListPtrZavFace around;
+      ZavRiloShapeUtilities::GetAdjacentFaces(list.cells, GetInputBody(), around);
+      if (std::any_of(around.begin(), around.end(), isFeature)) refuse(list.cells);
+    }
   std::vector<const FaceList*> lists;
   for (const FaceList& list : _Context->GetFaceLists()) lists.push_back(&list);
   for (const FaceList* list : lists) {
@@ -152,8 +163,7 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseMovesOfFeaturesAlone() {
                  !std::all_of(other->faces.begin(), other->faces.end(), isFeature);
         }))
       continue;
-    GetPersistentCellInfra()->SetLastError("TopOpInNoContextualMoveLiveOpe_ERR_8414", ZavListPtrZavCell(list->faces));
-    ZAV_THROW(InternalOperator);
+    refuse(ZavListPtrZavCell(list->faces));
   }
 }
 
