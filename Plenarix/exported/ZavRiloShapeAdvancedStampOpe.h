@@ -1,25 +1,26 @@
 #pragma once
 #include "ZavJexAdvancedStampOpe.h"
+#include "ZavRecordedBodyOperator.h"
 
 // Builds a stamp from its top, and declares what it is made of: its drafts, its fillets, and the stamp itself as a
 // group. Paste the result onto a body with ZavTopPaste.
 //
 //   auto op = ZavCreateRiloShapeAdvancedStampOpe(&factory, &data, topSkin, {{0, 0, 1}, 10 * ZavDegreeToRadian, 8, 1});
 //   if (op->Run() == 0) stamp = op->GetResult();
-class ZavRiloShapeAdvancedStampOpe : public ZavBodyOperator {
+class ZavRiloShapeAdvancedStampOpe : public ZavRecordedBodyOperator {
  public:
   ZavRiloShapeAdvancedStampOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* top,
                                const ZavfynAdvancedStampInputSpecificData& parameters)
-      : ZavBodyOperator(factory, data), _Top(top), _Parameters(parameters) {}
+      : ZavRecordedBodyOperator(factory, data, top), _Parameters(parameters) {}
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  void WriteInput(ZavMathStream& stream) override;
   void SetNoDRepCreation() { _DeclaresGroup = false; }  // no group; drafts and fillets all the same
 
  protected:
   ZavBody* Compute() override;
 
  private:
-  ZavBody* _Top;
   ZavfynAdvancedStampInputSpecificData _Parameters;
   bool _DeclaresGroup = true;
 };
@@ -28,3 +29,4 @@ class ZavRiloShapeAdvancedStampOpe : public ZavBodyOperator {
 std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* top,
     const ZavfynAdvancedStampInputSpecificData& parameters);
+std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavLoadRiloShapeAdvancedStamp(ZavMathStream& stream, double scale = 1);

@@ -2,7 +2,7 @@
 #include <memory>
 #include <vector>
 
-#include "ZavBodyOperator.h"
+#include "ZavRecordedBodyOperator.h"
 #include "ZavRiloShapeButtonData.h"
 
 class ZavPersistentBody;
@@ -15,12 +15,13 @@ class ZavRiloInfra;
 //   op->SetInputCell(face);
 //   if (op->Run() == 0)
 //     for (const ZavRiloShapeButtonData& button : op->GetResultButtonDataList()) ...
-class ZavRiloShapeButtonRecognizerOpe : public ZavBodyOperator {
+class ZavRiloShapeButtonRecognizerOpe : public ZavRecordedBodyOperator {
  public:
   ZavRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body, const ZavTopData* data);
   ~ZavRiloShapeButtonRecognizerOpe() override;
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  void WriteInput(ZavMathStream& stream) override;
 
   void SetInputCellManifold(ZavCellManifold* manifold) { _Input = manifold; }
   void SetInputCell(ZavCell* cell);
@@ -35,7 +36,6 @@ class ZavRiloShapeButtonRecognizerOpe : public ZavBodyOperator {
   void AnalyseTop(ZavPersistentBody* input, ZavPersistentBody* bared, ZavCellManifold* top,
                   const ZavCellManifold* support);
 
-  ZavBody* _Body;
   ZavCellManifold* _Input = nullptr;
   std::unique_ptr<ZavRiloInfra> _Infra;  // of the last run
   std::vector<ZavRiloShapeButtonData> _Buttons;
@@ -45,3 +45,5 @@ class ZavRiloShapeButtonRecognizerOpe : public ZavBodyOperator {
 std::unique_ptr<ZavRiloShapeButtonRecognizerOpe> ZavCreateRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory,
                                                                                        ZavBody* body,
                                                                                        const ZavTopData* data);
+std::unique_ptr<ZavRiloShapeButtonRecognizerOpe> ZavLoadRiloShapeButtonRecognizer(ZavMathStream& stream,
+                                                                                  double scale = 1);

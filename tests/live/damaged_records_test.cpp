@@ -9,16 +9,21 @@
 #include "RecognisedScene.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavDeclarativeOperator.h"
+#include "ZavDraftGroupRecognizerOpe.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavDynFilletRadius.h"
 #include "ZavError.h"
 #include "ZavIntraFeatureOrder.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
+#include "ZavMinimalRibbonFinderOpe.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRibFilOrder.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRedoFeatureOpe.h"
 #include "ZavRiloRemoveFeatureOpe.h"
+#include "ZavRiloShapeAdvancedStampOpe.h"
+#include "ZavRiloShapeButtonRecognizerOpe.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
@@ -133,6 +138,31 @@ const Kind kinds[] = {
        return op;
      },
      [](ZavMathStream& in) { return ZavLoadRibFilOrder(in); }},
+    {"ribbons that come off by themselves",
+     [](Maker& m) -> Operator {
+       return ZavCreateMinimalRibbonFinderOpe(&m.scene.factory, &m.scene.topData, m.block, m.Fillets());
+     },
+     [](ZavMathStream& in) { return ZavLoadZavMinimalRibbonFinderOpe(in); }},
+    {"thin walls",
+     [](Maker& m) -> Operator {
+       return ZavCreateDraftGroupRecognizerOpe(&m.scene.factory, &m.scene.topData, m.block, m.Fillets());
+     },
+     [](ZavMathStream& in) { return ZavLoadZavDraftGroupRecognizerOpe(in); }},
+    {"buttons",
+     [](Maker& m) -> Operator {
+       auto op = ZavCreateRiloShapeButtonRecognizerOpe(&m.scene.factory, m.block, &m.scene.topData);
+       op->SetInputCell(m.side[1]);
+       return op;
+     },
+     [](ZavMathStream& in) { return ZavLoadRiloShapeButtonRecognizer(in); }},
+    {"stamp",
+     [](Maker& m) -> Operator {
+       return ZavCreateRiloShapeAdvancedStampOpe(
+           &m.scene.factory, &m.scene.topData,
+           ZavPersistentUtilities(&m.scene.factory, &m.scene.configuration).CreateBodyFromCellPack({m.side[1]}),
+           {{0, -1, 0}, 0.1, 8, 1});
+     },
+     [](ZavMathStream& in) { return ZavLoadRiloShapeAdvancedStamp(in); }},
 };
 
 class Records : public testing::TestWithParam<Kind> {

@@ -6,10 +6,18 @@
 #include "LeanedBody.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavHoxReplay.h"
+#include "ZavJexLocalAdvancedStampRecognizerOpe.h"
 #include "ZavLiveBody.h"
+#include "ZavMathStream.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloShapeAdvancedStampOpe.h"
 #include "ZavfynProjectPilot.h"
+
+static ZavBody* Pad(Scene& scene) {
+  return Leaned(scene, scene.Joined(scene.Block(100, 60, 40), scene.Block({30, 15, 40}, {70, 45, 50})),
+                {{30, 30, 45}, {70, 30, 45}, {50, 15, 45}, {50, 45, 45}}, {1, 1, 40}, 10);
+}
 
 static ZavListPtrZavCellManifoldGroup StampsOn(const ZavBody* body) {
   ZavListPtrZavCellManifoldGroup stamps;
@@ -20,13 +28,37 @@ static ZavListPtrZavCellManifoldGroup StampsOn(const ZavBody* body) {
 
 TEST(Stamps, AreRecognisedWhereTheSwitchAsksForThem) {
   Scene scene;
-  ZavBody* pad = Leaned(scene, scene.Joined(scene.Block(100, 60, 40), scene.Block({30, 15, 40}, {70, 45, 50})),
-                        {{30, 30, 45}, {70, 30, 45}, {50, 15, 45}, {50, 45, 45}}, {1, 1, 40}, 10);
+  ZavBody* pad = Pad(scene);
   for (const int level : {0, 1}) {
-    const ZavScopedSwitch stamps = ZavScopedSwitch::Named("GetAdvancedStampLevel", level);
+    const ZavScopedSwitch asked = ZavScopedSwitch::Named("GetAdvancedStampLevel", level);
     const auto op = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, pad, ZavDRepBehavior::General);
     ASSERT_EQ(op->Run(), 0);
-    EXPECT_EQ(StampsOn(op->GetResult()).Size(), level);
+    const ZavListPtrZavCellManifoldGroup stamps = StampsOn(op->GetResult());
+    ASSERT_EQ(stamps.Size(), level);
+    ZavListPtrZavFace faces;
+    if (level) stamps[1]->GetFaces(faces);
+    EXPECT_EQ(faces.Size(), level ? 5 : 0);
+    EXPECT_EQ(faces.Contains(FaceAt(op->GetResult(), {50, 30, 50})), level == 1);
+  }
+}
+
+TEST(Stamps, AreFoundFromTheirTopAloneAndAgainFromARecord) {
+  Scene scene;
+  const ZavScopedSwitch stamps = ZavScopedSwitch::Named("GetAdvancedStampLevel", 1);
+  const auto described =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, Pad(scene), ZavDRepBehavior::General);
+  ASSERT_EQ(described->Run(), 0);
+  ZavBody* body = described->GetResult();
+  for (const double z : {50, 0}) {
+    const auto op = ZavCreateJexLocalAdvancedStampRecognizerOpe(
+        &scene.factory, &scene.topData, body, body->GetLiveBody()->GetCellManifold(FaceAt(body, {50, 30, z})));
+    ZavMathStream out;
+    ASSERT_TRUE(ZavSaveHoxReplay(*op, out));
+    EXPECT_EQ(op->Run(), z == 50 ? 0 : 1);
+    ZavMathStream in(out.GetBytes());
+    const auto again = ZavRebindOnLoadHoxReplay(in);
+    ASSERT_TRUE(again);
+    EXPECT_EQ(again->GetReplayDefinition()->Run(), z == 50 ? 0 : 1);
   }
 }
 

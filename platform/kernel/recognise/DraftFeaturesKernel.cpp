@@ -26,6 +26,20 @@ std::vector<int> FlatFacesBeside(const FaceGraph& graph, const std::vector<int>&
   return found;
 }
 
+// Their area, and where they face across a pull on the whole.
+struct Walls {
+  double area = 0;
+  gp_Vec facing;
+
+  void Add(const TopoDS_Face& face, double size, const gp_Dir& pull) {
+    area += size;
+    if (FormOf(face).kind != SurfaceKind::Plane) return;
+    const gp_Vec normal(OutwardNormal(face, gp_Pnt2d(0, 0)));
+    facing += (normal - gp_Vec(pull) * normal.Dot(pull)) * size;
+  }
+  void Add(const Walls& others) { area += others.area, facing += others.facing; }
+};
+
 }  // namespace
 
 std::optional<double> LeanOf(const TopoDS_Face& face, const gp_Dir& pull) {
@@ -98,16 +112,26 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
   std::stable_sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.area > b.area; });
   if (candidates.size() > 6) candidates.resize(6);
   // All walls get narrower the same way; against a drafted wall, the faces at its two ends lean towards each other.
-  // Only a body that parts in the middle leans as much one way as the other.
-  std::optional<gp_Dir> best, parted;
-  double most = 0.1 * total, mostParted = most;
+  // Only a body that parts in the middle leans as much one way as the other. Few small walls count when they go around
+  // something.
+  std::optional<gp_Dir> best, parted, around;
+  double most = 0.1 * total, mostParted = most, mostAround = 0;
   for (const Candidate& candidate : candidates) {
-    double inwards = 0, outwards = 0;
-    for (const DraftedWalls& draft : RecogniseDrafts(graph, candidate.direction))
-      for (const TopoDS_Face& face : draft.faces) (draft.angle > 0 ? inwards : outwards) += areas[graph.FindFace(face)];
-    const gp_Dir pull = inwards >= outwards ? candidate.direction : candidate.direction.Reversed();
-    if (std::abs(inwards - outwards) > most) most = std::abs(inwards - outwards), best = pull;
-    if (inwards + outwards > mostParted) mostParted = inwards + outwards, parted = pull;
+    Walls inwards, outwards;
+    double closed = 0;
+    for (const DraftedWalls& draft : RecogniseDrafts(graph, candidate.direction)) {
+      Walls walls;
+      for (const TopoDS_Face& face : draft.faces) walls.Add(face, areas[graph.FindFace(face)], candidate.direction);
+      if (draft.faces.size() > 2 && walls.facing.Magnitude() < 0.1 * walls.area) closed += walls.area;
+      (draft.angle > 0 ? inwards : outwards).Add(walls);
+    }
+    // The two sides of a slab that the pull crosses askew.
+    if (inwards.facing.Dot(outwards.facing) < -0.5 * inwards.area * outwards.area) continue;
+    const gp_Dir pull = inwards.area >= outwards.area ? candidate.direction : candidate.direction.Reversed();
+    const double difference = std::abs(inwards.area - outwards.area), sum = inwards.area + outwards.area;
+    if (difference > most) most = difference, best = pull;
+    if (sum > mostParted) mostParted = sum, parted = pull;
+    if (closed > mostAround) mostAround = closed, around = pull;
   }
-  return best ? best : parted;
+  return best ? best : parted ? parted : around;
 }

@@ -1,7 +1,7 @@
 #pragma once
-#include "ZavBodyOperator.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavMathPlane.h"
+#include "ZavRecordedBodyOperator.h"
 
 // Finds drafts that face each other across a thin wall, lean by the same angle against the same pull, and so have to be
 // taken off together: hinged on their own feet, the two sides of a rib would not be parallel to what the designer drew.
@@ -11,13 +11,14 @@
 //   op->Run();
 //   ... take the drafts off ...
 //   ZavDraftGroupRecognizerOpe::ClearDraftGroups(&factory, configuration, body, drafts);
-class ZavDraftGroupRecognizerOpe : public ZavBodyOperator {
+class ZavDraftGroupRecognizerOpe : public ZavRecordedBodyOperator {
  public:
   ZavDraftGroupRecognizerOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                              const ZavListPtrZavDeclarativeManifold& drafts)
-      : ZavBodyOperator(factory, data), _Body(body), _Drafts(drafts) {}
+      : ZavRecordedBodyOperator(factory, data, body), _Drafts(drafts) {}
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  void WriteInput(ZavMathStream& stream) override;
 
   // Off: the result is another body that shares all its cells. Default: the body itself gets the groups.
   void SetInputLiveBodyIsEditable(bool editable) { _InPlace = editable; }
@@ -33,7 +34,6 @@ class ZavDraftGroupRecognizerOpe : public ZavBodyOperator {
   ZavBody* Compute() override;  // null when there are no such drafts
 
  private:
-  ZavBody* _Body;
   ZavListPtrZavDeclarativeManifold _Drafts;
   bool _InPlace = true;
 };
@@ -41,3 +41,4 @@ class ZavDraftGroupRecognizerOpe : public ZavBodyOperator {
 // Null, and noted, when something is missing.
 std::unique_ptr<ZavDraftGroupRecognizerOpe> ZavCreateDraftGroupRecognizerOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavDeclarativeManifold& drafts);
+std::unique_ptr<ZavDraftGroupRecognizerOpe> ZavLoadZavDraftGroupRecognizerOpe(ZavMathStream& stream, double scale = 1);

@@ -6,9 +6,11 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavCellManifoldGroupOperator.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavThinWallDraftGroupManifoldAttribute.h"
 #include "ZavWallAnalyzer.h"
@@ -185,3 +187,33 @@ std::unique_ptr<ZavDraftGroupRecognizerOpe> ZavCreateDraftGroupRecognizerOpe(
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return std::make_unique<ZavDraftGroupRecognizerOpe>(factory, data, body, drafts);
 }
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Inputs {
+  static constexpr short Newest = 1;
+  bool inPlace = true;
+  ZavListPtrZavDeclarativeManifold drafts;
+  void Exchange(ZavOperatorRecord& record) {
+    record.Flag(inPlace, "");
+    record.Objects(drafts);
+  }
+};
+
+}  // namespace
+
+void ZavDraftGroupRecognizerOpe::WriteInput(ZavMathStream& stream) {
+  ZavRecordedBodyOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_InPlace, _Drafts});
+}
+
+std::unique_ptr<ZavDraftGroupRecognizerOpe> ZavLoadZavDraftGroupRecognizerOpe(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<ZavDraftGroupRecognizerOpe, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
+    auto op = ZavCreateDraftGroupRecognizerOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.drafts);
+    if (op) op->SetInputLiveBodyIsEditable(inputs.inPlace);
+    return op;
+  });
+}
+ZAV_REPLAY_LOADER(ZavDraftGroupRecognizerOpe)

@@ -4,8 +4,10 @@
 #include <cmath>
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -69,7 +71,7 @@ const ZavString* ZavJexLocalAdvancedStampRecognizerOpe::GetDefaultOperatorId() {
 }
 
 int ZavJexLocalAdvancedStampRecognizerOpe::RunOperator() {
-  ZavBodyOperator::RunOperator();
+  ZavRecordedBodyOperator::RunOperator();
   return _Result ? 0 : 1;
 }
 
@@ -107,3 +109,30 @@ std::unique_ptr<ZavJexLocalAdvancedStampRecognizerOpe> ZavCreateJexLocalAdvanced
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return std::make_unique<ZavJexLocalAdvancedStampRecognizerOpe>(factory, data, body, manifold);
 }
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Inputs {
+  static constexpr short Newest = 1;
+  ZavCellManifold* manifold = nullptr;
+  void Exchange(ZavOperatorRecord& record) { record.Object(manifold); }
+};
+
+}  // namespace
+
+void ZavJexLocalAdvancedStampRecognizerOpe::WriteInput(ZavMathStream& stream) {
+  ZavRecordedBodyOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Input});
+}
+
+std::unique_ptr<ZavJexLocalAdvancedStampRecognizerOpe> ZavLoadLocalAdvancedStampRecognizer(ZavMathStream& stream,
+                                                                                           double scale) {
+  return ZavLoadOperator<ZavJexLocalAdvancedStampRecognizerOpe, Inputs>(
+      stream, scale, [](auto& recorded, Inputs& inputs) {
+        return ZavCreateJexLocalAdvancedStampRecognizerOpe(recorded.factory, &recorded.data, recorded.GetBody(),
+                                                           inputs.manifold);
+      });
+}
+ZAV_REPLAY_LOADER(LocalAdvancedStampRecognizer)

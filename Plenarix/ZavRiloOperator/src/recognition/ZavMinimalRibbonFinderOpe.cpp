@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -83,7 +85,7 @@ const ZavString* ZavMinimalRibbonFinderOpe::GetDefaultOperatorId() {
 
 int ZavMinimalRibbonFinderOpe::RunOperator() {
   _Found.RemoveAll();
-  return _Body->GetLiveBody() ? ZavBodyOperator::RunOperator() : 1;
+  return _Body->GetLiveBody() ? ZavRecordedBodyOperator::RunOperator() : 1;
 }
 
 ZavBody* ZavMinimalRibbonFinderOpe::Compute() {
@@ -127,3 +129,27 @@ std::unique_ptr<ZavMinimalRibbonFinderOpe> ZavCreateMinimalRibbonFinderOpe(ZavGe
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return std::make_unique<ZavMinimalRibbonFinderOpe>(factory, data, body, fillets);
 }
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Inputs {
+  static constexpr short Newest = 1;
+  Features fillets;
+  void Exchange(ZavOperatorRecord& record) { record.Objects(fillets); }
+};
+
+}  // namespace
+
+void ZavMinimalRibbonFinderOpe::WriteInput(ZavMathStream& stream) {
+  ZavRecordedBodyOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Fillets});
+}
+
+std::unique_ptr<ZavMinimalRibbonFinderOpe> ZavLoadZavMinimalRibbonFinderOpe(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<ZavMinimalRibbonFinderOpe, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
+    return ZavCreateMinimalRibbonFinderOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.fillets);
+  });
+}
+ZAV_REPLAY_LOADER(ZavMinimalRibbonFinderOpe)

@@ -4,8 +4,10 @@
 #include "ZavCellManifoldGroup.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavError.h"
+#include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
 #include "ZavRecognizers.h"
 
 const ZavString* ZavRiloShapeAdvancedStampOpe::GetDefaultOperatorId() {
@@ -26,7 +28,7 @@ static ZavFace* FindFoot(const ZavBody& stamp, const ZavMathDirection& up) {
 }
 
 ZavBody* ZavRiloShapeAdvancedStampOpe::Compute() {
-  const auto builder = ZavCreateJexAdvancedStampOpe(GetFactory(), &GetTopData(), _Top, _Parameters);
+  const auto builder = ZavCreateJexAdvancedStampOpe(GetFactory(), &GetTopData(), _Body, _Parameters);
   if (!builder) ZAV_THROW(InvalidInternalData);
   ZavBody* stamp = builder->Run() == 0 ? builder->GetResult() : nullptr;
   if (!stamp) return nullptr;
@@ -53,3 +55,37 @@ std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe
   if (!factory || !data || !top) return ZavHoxnull(), nullptr;
   return std::make_unique<ZavRiloShapeAdvancedStampOpe>(factory, data, top, parameters);
 }
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Inputs {
+  static constexpr short Newest = 2;
+  ZavfynAdvancedStampInputSpecificData parameters;
+  bool declaresGroup = false;  // came with version 2
+  void Exchange(ZavOperatorRecord& record) {
+    record.Any(parameters.direction);
+    record.Double(parameters.draftAngle, "DraftAngle");
+    record.Length(parameters.height, "Height");
+    record.Length(parameters.filletRadius, "FilletRadius");
+    if (record.Since(2)) record.Flag(declaresGroup, "");
+  }
+};
+
+}  // namespace
+
+void ZavRiloShapeAdvancedStampOpe::WriteInput(ZavMathStream& stream) {
+  ZavRecordedBodyOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Parameters, _DeclaresGroup});
+}
+
+std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavLoadRiloShapeAdvancedStamp(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<ZavRiloShapeAdvancedStampOpe, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
+    auto op =
+        ZavCreateRiloShapeAdvancedStampOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.parameters);
+    if (op && !inputs.declaresGroup) op->SetNoDRepCreation();
+    return op;
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeAdvancedStamp)

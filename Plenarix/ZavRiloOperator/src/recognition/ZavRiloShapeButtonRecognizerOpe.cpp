@@ -6,7 +6,9 @@
 #include "OperatorIdentifiers.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
+#include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
+#include "ZavOperatorInputs.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
@@ -17,7 +19,7 @@
 using Recognizer = ZavRiloShapeButtonRecognizerOpe;
 
 Recognizer::ZavRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body, const ZavTopData* data)
-    : ZavBodyOperator(factory, data), _Body(body) {}
+    : ZavRecordedBodyOperator(factory, data, body) {}
 
 Recognizer::~ZavRiloShapeButtonRecognizerOpe() = default;
 
@@ -156,3 +158,29 @@ std::unique_ptr<Recognizer> ZavCreateRiloShapeButtonRecognizerOpe(ZavGeoFactory*
   if (!factory || !body || !data) ZAV_THROW(InvalidInternalData);
   return std::make_unique<Recognizer>(factory, body, data);
 }
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Inputs {
+  static constexpr short Newest = 2;
+  ZavCellManifold* manifold = nullptr;
+  void Exchange(ZavOperatorRecord& record) { record.Object(manifold); }
+};
+
+}  // namespace
+
+void Recognizer::WriteInput(ZavMathStream& stream) {
+  ZavRecordedBodyOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Input});
+}
+
+std::unique_ptr<Recognizer> ZavLoadRiloShapeButtonRecognizer(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Recognizer, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
+    auto op = ZavCreateRiloShapeButtonRecognizerOpe(recorded.factory, recorded.GetBody(), &recorded.data);
+    op->SetInputCellManifold(inputs.manifold);
+    return op;
+  });
+}
+ZAV_REPLAY_LOADER(RiloShapeButtonRecognizer)
