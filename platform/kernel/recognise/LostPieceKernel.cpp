@@ -123,8 +123,10 @@ class Piece {
         continue;  // the rest only shrinks: what was more before may be less now
       std::erase_if(unexplained, [&](const gp_Pnt& side) { return best->prism.Locate(side) != Prism::Apart; });
       chosen.push_back(best->prism);
-      rest = Minus(rest, solid);
-      left = VolumeOf(rest);
+      // A boolean may fail without a word: the rest then stays as it was, and only counts as less.
+      left -= best->gain;
+      const TopoDS_Shape less = Minus(rest, solid);
+      if (const double volume = VolumeOf(less); std::abs(volume - left) <= least) rest = less, left = volume;
       offers.erase(best);
     }
     return chosen;
