@@ -18,6 +18,8 @@ ZavBody* ZavCloseOperator::Compute() {
       const TopoDS_Shape shell = TopExp_Explorer(solid.shape, TopAbs_SHELL).Current();
       solid.shape = BRepBuilderAPI_MakeSolid(TopoDS::Shell(shell.Reversed())).Shape();
     }
+    if (MeasureVolume(solid.shape).amount < LengthTolerance * MeasureArea(solid.shape).amount)
+      throw KernelFailure("the skin surrounds nothing", {skin});
     return solid;
   });
 }

@@ -558,9 +558,24 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
   });
 }
 
+// A round face that is moved past its axis or centre would come out on the other side, turned inside out.
+static bool PassesItsAxis(const TopoDS_Face& face, double distance) {
+  const SurfaceForm form = FormOf(face);
+  if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Sphere) return false;
+  const gp_Pnt point = PointAt(face, InnerParameter(face));
+  gp_Vec outwards(form.frame.Location(), point);
+  if (form.kind == SurfaceKind::Cylinder)
+    outwards -= gp_Vec(form.frame.Direction()) * outwards.Dot(form.frame.Direction());
+  const bool widens = outwards.Dot(OutwardNormal(face, point)) * distance > 0;
+  return !widens && std::abs(distance) > form.radius - LengthTolerance;
+}
+
 KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
   CheckGiven({skin});
   if (std::abs(distance) < LengthTolerance) throw KernelFailure("the distance is zero", {skin});
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
+    if (PassesItsAxis(TopoDS::Face(face.Current()), distance))
+      throw KernelFailure("a round face is narrower than that", {face.Current()});
   return Guarded("the skin cannot be offset that far", {skin}, [&] {
     KernelResult steps = Offset(skin, distance, false);
     steps.Then(ToNormalForm(steps.shape));
