@@ -8,7 +8,9 @@
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavError.h"
+#include "ZavMathBox.h"
 #include "ZavRiloShapeCircularShapeOpe.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
@@ -61,8 +63,42 @@ TEST_F(Caps, AreLowerThanHalfASphere) {
     EXPECT_EQ(op->GetLastError()->GetKey(), "TopOpInLiveCircularShapeOpe_ERR_8446");
     EXPECT_EQ(op->GetLastErrorCells(), ZavListPtrZavCell{FaceAt(rod, {0, 0, 40})});
   }
-  ZavBody* block = scene.Block(10, 10, 10);
-  EXPECT_NE(On(block, {5, 5, 10}, 1)->Run(), 0) << "no round border";
+}
+
+TEST_F(Caps, NeedACircleAroundTheFaces) {
+  const ZavBody* onPlate = scene.Joined(rod, scene.Block({-30, -30, -10}, {30, 30, 0}));
+  ZavBody* drilled = scene.Drilled(scene.Block(60, 60, 20), {{30, 30, 10}});
+  const struct {
+    const char* name;
+    const ZavBody* body;
+    ZavMathPoint face;
+  } cases[] = {{"square", scene.Block(10, 10, 10), {5, 5, 10}},
+               {"square around a hole", drilled, {5, 5, 20}},
+               {"square around a rod", onPlate, {-25, -25, 0}},
+               {"side of a rod", rod, {0, 10, 20}}};
+  for (const auto& [name, body, face] : cases) {
+    const auto op = On(const_cast<ZavBody*>(body), face, 5);
+    EXPECT_NE(op->Run(), 0) << name;
+    EXPECT_FALSE(op->GetResult()) << name;
+    EXPECT_TRUE(op->GetLastError()) << name;
+  }
+}
+
+TEST_F(Caps, AreCutOffWhereTheirFaceIs) {
+  ZavBody* half = scene.Cut(rod, scene.Block({0, -20, -1}, {20, 20, 50}));
+  Expect(*On(half, {-5, 0, 40}, 5), 13417.219 / 2, 4);
+  Expect(*On(scene.Drilled(rod, {{0, 0, 5}}), {7.5, 0, 40}, 5), 12566.371 - 1000 * M_PI + 498.534, 6);
+}
+
+TEST_F(Caps, CanBeAllThereIs) {
+  for (const double height : {5, -5}) {
+    ZavBody* disc = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell{FaceAt(rod, {0, 0, 40})}, rod);
+    const auto op = On(disc, {0, 0, 40}, height);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Area(op->GetResult()), 392.699, 0.01);
+    EXPECT_NEAR(op->GetResult()->GetBoundingBox().GetHighLimit().GetZ(), height > 0 ? 45 : 40, 0.01);
+    EXPECT_TRUE(IsValid(op->GetResult()));
+  }
 }
 
 TEST_F(Caps, TakeTheFilletOfTheirBorderAlong) {

@@ -9,7 +9,9 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <Precision.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
+#include <ShapeFix_Edge.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -203,8 +205,13 @@ TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height) {
   const gp_Pnt centre = frame.Location().Translated(gp_Vec(frame.Direction()) * height - gp_Vec(up) * ball);
   const Handle(Geom_Surface) sphere =
       new Geom_SphericalSurface(gp_Ax3(centre, frame.XDirection(), up.Reversed()), ball);
-  TopoDS_Face cap = BRepBuilderAPI_MakeFace(sphere, rim.Wire());
-  if (OutwardNormal(cap, frame.Location()).Dot(frame.Direction()) < 0) cap.Reverse();
+  const BRep_Builder builder;
+  TopoDS_Face cap;
+  builder.MakeFace(cap, sphere, Precision::Confusion());
+  builder.Add(cap, height > 0 ? rim.Wire() : TopoDS::Wire(rim.Wire().Reversed()));
+  for (TopExp_Explorer edge(cap, TopAbs_EDGE); edge.More(); edge.Next())
+    ShapeFix_Edge().FixAddPCurve(TopoDS::Edge(edge.Current()), cap, false);
+  if (height < 0) cap.Reverse();
   return cap;
 }
 

@@ -97,7 +97,8 @@ ZavPersistentBody* SkinSewing::RunTrimSew(ZavPersistentBody* skin, const ZavList
   const ZavTopData data(_Context.GetSoftwareConfiguration(), &journal);
   const auto trim = ZavCreateDynTrimSew(_Context.GetFactory(), &data, _Body->GetBody());
   trim->SetReplacement(faces, skin->GetBody());
-  return _Context.GetLiveInfra().RunTopOperator(trim.get(), {_Body}, &_Context);
+  ZavPersistentBody* result = _Context.GetLiveInfra().RunTopOperator(trim.get(), {_Body}, &_Context);
+  return result && ZavfynModifyFaceUtil::CheckResultWithAutoCheck(result, _Body) ? result : nullptr;
 }
 
 // --- Skins for whole faces --------------------------------------------------------------------------------------

@@ -1,7 +1,7 @@
 // The run of an edit of one domain: first pass, removal of features, the operator's own modification, their return.
 
-#include <atomic>
 #include <algorithm>
+#include <atomic>
 #include <utility>
 
 #include "EditedReferences.h"
@@ -244,7 +244,11 @@ int ZavRiloShapeSingleModifyFaceImpl::RunOwnModification() {
   const int status = std::exchange(_EditedInPlace, nullptr) ? 0 : RunAllPassZavRiloShapeOperator();
   LeaveWhenInterrupted(7000002);
   if (status != 0) return status;
-  if (ZavPersistentBody* sewn = RunSewListOfPBodies()) SetResultBeforeRedoFeature(sewn);
+  if (!_PersistentBodiesToSewOnResult.IsEmpty()) {
+    ZavPersistentBody* sewn = RunSewListOfPBodies();
+    if (!sewn) return 1;  // else the body would come out as it was, and pass for the result
+    SetResultBeforeRedoFeature(sewn);
+  }
   if (_NeedBorderFacesCreation) RunRemoveBorderFaces();
   GetLiveContextWithCheck().SetBestResultPersistentBody(_ResultBeforeRedoFeature, nullptr);
   return 0;

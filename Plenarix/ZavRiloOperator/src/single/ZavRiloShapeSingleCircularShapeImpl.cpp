@@ -1,5 +1,6 @@
 #include "ZavRiloShapeSingleCircularShapeImpl.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "OperatorIdentifiers.h"
@@ -34,12 +35,23 @@ void Impl::AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double v
 
 // --- The run ----------------------------------------------------------------------------------------------------
 
-// The first circle in the border, with its normal out of the material.
+// Whether all of a border lies over a circle: its own edges, and those that cut pieces off.
+static bool Surrounds(const ZavMathCircle& circle, const ZavListPtrZavEdge& border, double resolution) {
+  const auto isWithin = [&](const ZavMathPoint& point) {
+    return circle.GetPlane().Project(point).DistanceTo(circle.GetCenter()) < circle.GetRadius() + resolution;
+  };
+  return std::all_of(border.begin(), border.end(), [&](const ZavEdge* edge) {
+    return isWithin(edge->GetMiddlePoint()) && isWithin(edge->GetStartVertex()->GetPoint()) &&
+           isWithin(edge->GetEndVertex()->GetPoint());
+  });
+}
+
+// The circle around the faces, with its normal out of the material.
 bool Impl::ComputeCircleOfBorders(const ZavListPtrZavFace& faces, const ZavBody* body, ZavMathCircle& circle) const {
   ZavListPtrZavEdge border;
   ZavRiloShapeUtilities::GetBorders(faces, border);
   for (const ZavEdge* edge : border) {
-    if (!edge->GetCurve()->GetCircle(circle)) continue;
+    if (!edge->GetCurve()->GetCircle(circle) || !Surrounds(circle, border, GetFactory()->GetResolution())) continue;
     ZavMathPlane plane = circle.GetPlane();
     if (ZavfynModifyFaceUtil::ComputeNormalVsShell(faces[1], body) * plane.GetNormal() > 0) plane.ReverseNormal();
     circle = ZavMathCircle(plane, circle.GetRadius());
