@@ -35,8 +35,9 @@ class ZavRiloShapeExtrapolOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeE
   void SetContinuityMode(short mode);
   // On (default): previews are checked for skins that run into themselves, too.
   void SolveAutoIntersections(bool solve);
-  // 0 (default) is the only one that runs can do so far; others are refused there.
+  // 0 (default): what is gained ends along the border edges beside it. Others: square to the old border.
   void SetNormalExtrapolation(short mode);
+  // 0 (default) is the only one that runs up to a target can do so far; others are refused there.
   void SetTargetBodiesTrimmingMode(short mode);
 };
 

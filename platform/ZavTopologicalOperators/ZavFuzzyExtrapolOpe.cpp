@@ -1,6 +1,7 @@
 #include "ZavFuzzyExtrapolOpe.h"
 
 #include <TopoDS.hxx>
+#include <set>
 
 #include "ExtendKernel.h"
 #include "OperatorKernel.h"
@@ -14,11 +15,39 @@ double ZavFuzzyExtrapolOpe::GetLengthOutOf(const ZavBody* target) const {
   return box.GetDiagonal();
 }
 
+// Neighbours with different lengths go on together as far as both do, and then the rest of one alone. Of an edge that
+// is named twice the last length counts.
+std::vector<ZavFuzzyExtrapolOpe::Step> ZavFuzzyExtrapolOpe::GetStepsTogether() const {
+  std::vector<std::pair<ZavEdge*, double>> lengths;
+  std::vector<Step> steps, others;
+  for (const Step& step : _Steps) {
+    if (step.target || step.edges.IsEmpty()) others.push_back(step);
+    for (ZavEdge* edge : step.target ? ZavListPtrZavEdge() : step.edges) {
+      std::erase_if(lengths, [&](const auto& each) { return each.first == edge; });
+      lengths.push_back({edge, step.length});
+    }
+  }
+  for (const int sign : {1, -1}) {
+    std::set<double> stops;
+    for (const auto& [edge, length] : lengths)
+      if (sign * length > 0) stops.insert(sign * length);
+    double reached = 0;
+    for (const double stop : stops) {
+      steps.push_back({{}, sign * (stop - reached), nullptr});
+      for (const auto& [edge, length] : lengths)
+        if (sign * length >= stop) steps.back().edges.Append(edge);
+      reached = stop;
+    }
+  }
+  steps.insert(steps.end(), others.begin(), others.end());
+  return steps;
+}
+
 ZavBody* ZavFuzzyExtrapolOpe::Compute() {
   return ZavRunAlgorithm(*this, {_Skin}, "Extrapolation", "TopOpIntBadTopology", [&] {
     KernelResult result;
     result.shape = ZavShapeOf(*_Skin);
-    for (const Step& step : _Steps) {
+    for (const Step& step : GetStepsTogether()) {
       ZavCheckCells(*_Skin, step.edges);
       std::vector<TopoDS_Edge> border;
       for (const ZavEdge* edge : step.edges) border.push_back(TopoDS::Edge(edge->GetKernel().shape));
@@ -26,7 +55,7 @@ ZavBody* ZavFuzzyExtrapolOpe::Compute() {
       if (border.empty() && !step.edges.IsEmpty()) throw KernelFailure("the border is gone", {result.shape});
       const bool isTrimmed = step.target && _TrimAtTargets;
       const SkinGrowth growth{!step.target || isTrimmed ? step.length : GetLengthOutOf(step.target), _Continuity,
-                              _Propagates};
+                              _Propagates, _EndsSquare};
       result.Then(isTrimmed ? ExtendSkinUpTo(result.shape, border, ZavShapeOf(*step.target), growth)
                             : ExtendSkin(result.shape, border, growth));
     }

@@ -4,7 +4,7 @@
 #include "ZavBodyOperator.h"
 
 // Extends a skin beyond some of its border edges, on the surfaces that it has there: by a length, or up to a target.
-// What is appended is done in that order.
+// Lengths come first, then targets in the order in which they were appended.
 //
 //   auto op = ZavCreateFuzzyExtrapolOpe(&factory, &data, skin);
 //   op->Append(borderEdges, 5);
@@ -20,6 +20,8 @@ class ZavFuzzyExtrapolOpe : public ZavBodyOperator {
   void SetTrimAtTargets(bool trim) { _TrimAtTargets = trim; }
   // Border edges that run on smoothly from a named one move with it. Default: on.
   void SetPropagationMode(bool propagate) { _Propagates = propagate; }
+  // What is gained ends along the border edges beside it (0, the default), or square to the old border (1).
+  void SetExtremitiesMode(int mode) { _EndsSquare = mode == 1; }
   // Free-form surfaces go on tangent (1, the default) or with the same curvature (2).
   void SetContinuityMode(int continuity) { _Continuity = continuity; }
 
@@ -32,11 +34,12 @@ class ZavFuzzyExtrapolOpe : public ZavBodyOperator {
     double length;
     ZavBody* target;  // in place of a length
   };
+  std::vector<Step> GetStepsTogether() const;
   double GetLengthOutOf(const ZavBody* target) const;
 
   ZavBody* _Skin;
   std::vector<Step> _Steps;
-  bool _TrimAtTargets = false, _Propagates = true;
+  bool _TrimAtTargets = false, _Propagates = true, _EndsSquare = false;
   int _Continuity = 1;
 };
 

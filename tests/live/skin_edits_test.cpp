@@ -78,6 +78,8 @@ TEST_F(SkinEdits, OpenSkinsBecomeSolids) {
     EXPECT_EQ(FaceCount(solid), faces);
     EXPECT_TRUE(IsValid(solid));
   }
+  ZavBody* flat = Sheet();
+  EXPECT_FALSE(ResultOf(*ZavCreateRiloShapeCloseOperator(factory, data, flat, {flat->GetDomain(1)})));
   ZavBody* closed = Skin(cube, {{5, 5, 0}, {5, 5, 10}, {5, 0, 5}, {5, 10, 5}, {0, 5, 5}, {10, 5, 5}});
   const auto op = ZavCreateRiloShapeCloseOperator(factory, data, closed, {closed->GetDomain(1)});
   EXPECT_FALSE(ResultOf(*op));
@@ -183,6 +185,8 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   ASSERT_TRUE(wider);
   EXPECT_NEAR(Area(wider), 3015.929, 0.01);
   EXPECT_EQ(FaceCount(wider), 2);
+  EXPECT_EQ(op->AppendFaces(tube, ZavListPtrZavCell(faces), -12, 1), 0);
+  EXPECT_FALSE(ResultOf(*op)) << "past its axis";
 }
 
 TEST_F(SkinEdits, BordersOfSkinsMove) {
@@ -218,6 +222,54 @@ TEST_F(SkinEdits, BordersOfSkinsMove) {
   ASSERT_TRUE(longer);
   EXPECT_NEAR(Area(longer), 7200, 0.001) << "the last wish counts";
   EXPECT_THROW(ZavCreateRiloShapeExtrapolOpe(factory, data, scene.Block(1, 1, 1)), ZavError);
+}
+
+TEST_F(SkinEdits, WhatIsGainedEndsBesideItsNeighboursOrSquare) {
+  const ZavBody* block = scene.Block(100, 60, 40);
+  const ZavMathPoint top{30, 30, 40}, side{30, 60, 40};
+  const struct {
+    const char* name;
+    ZavBody* skin;
+    short normal, propagation;
+    double gain;
+  } cases[] = {{"along a slanted side", Skin(scene.Chamfered(block, {{100, 60, 20}}, 20), {top}), 0, 1, 750},
+               {"square beside it", Skin(scene.Chamfered(block, {{100, 60, 20}}, 20), {top}), 1, 1, 800},
+               {"beside a round corner", Skin(scene.Filleted(block, {{100, 60, 20}}, 10), {top}), 0, 0, 900}};
+  for (const auto& [name, skin, normal, propagation, gain] : cases) {
+    SCOPED_TRACE(name);
+    const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, skin);
+    op->SetNormalExtrapolation(normal);
+    op->SetPropagationMode(propagation);
+    op->AppendCell(EdgeNear(skin, side), 10);
+    const ZavBody* longer = ResultOf(*op);
+    ASSERT_TRUE(longer);
+    EXPECT_NEAR(Area(longer) - Area(skin), gain, 0.001);
+    EXPECT_TRUE(IsValid(longer));
+  }
+}
+
+// The edge between two faces ends where the shorter one does; the other has the rest of it as its border.
+TEST_F(SkinEdits, EachFaceOfAFoldHasItsOwnLength) {
+  ZavBody* fold = Skin(scene.Block(100, 60, 40), {{50, 30, 40}, {50, 0, 20}});
+  const ZavMathPoint topRight{100, 30, 40}, topLeft{0, 30, 40}, sideRight{100, 0, 20};
+  const struct {
+    std::vector<std::pair<ZavMathPoint, double>> moved;
+    double area;
+  } cases[] = {{{{topRight, -10}}, 9400},
+               {{{topRight, 10}, {topLeft, 10}}, 11200},
+               {{{topRight, -10}, {topLeft, -10}}, 8800},
+               {{{topRight, 10}, {sideRight, 5}}, 10800},
+               {{{topRight, -10}, {sideRight, -20}}, 8600}};
+  for (const auto& [moved, area] : cases) {
+    SCOPED_TRACE(area);
+    const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, fold);
+    for (const auto& [edge, length] : moved) op->AppendCell(EdgeNear(fold, edge), length);
+    const ZavBody* result = ResultOf(*op);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Area(result), area, 0.001);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(IsValid(result));
+  }
 }
 
 TEST_F(SkinEdits, EndsOfWiresMove) {

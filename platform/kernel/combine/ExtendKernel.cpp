@@ -25,6 +25,7 @@
 #include <map>
 #include <optional>
 #include <set>
+#include <tuple>
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
@@ -123,7 +124,8 @@ class SkinExtension {
     return ground;
   }
 
-  // A free-form curve that goes on straight beyond its ends, far enough for corners; others go on by themselves.
+  // A free-form curve that goes on straight beyond its ends, far enough for
+  // corners; others go on by themselves.
   Handle(Geom_Curve) Lengthened(const Handle(Geom_Curve) & curve, double first, double last) const {
     if (!IsFree(curve)) return curve;
     Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, first, last);
@@ -137,8 +139,8 @@ class SkinExtension {
     return longer;
   }
 
-  // A piece of a curve that goes on beyond its ends, on the surface of a face. Null where the surface bends away too
-  // far along it, or ends.
+  // A piece of a curve that goes on beyond its ends, on the surface of a face.
+  // Null where the surface bends away too far along it, or ends.
   Handle(Geom_Curve) GoneOn(const CurvePiece& piece, const TopoDS_Face& ground) const {
     constexpr double MostTurn = 1.2;
     const Handle(Geom_Curve) longer = Lengthened(piece.curve, piece.first, piece.last);
@@ -274,8 +276,9 @@ class SkinExtension {
     return VertexAt(point, size);
   }
 
-  // The curve that an edge runs on now. Free-form ones that stay go on beyond their ends: along the border on their
-  // surface, between two faces where these meet.
+  // The curve that an edge runs on now. Free-form ones that stay go on beyond
+  // their ends: along the border on their surface, between two faces where
+  // these meet.
   const Handle(Geom_Curve) & CurveOf(int link) {
     const auto [found, isNew] = _Curves.try_emplace(link);
     Handle(Geom_Curve)& curve = found->second;
@@ -315,9 +318,55 @@ class SkinExtension {
     const auto advance = _Advances.find(link);
     if (advance == _Advances.end()) return near;
     const CurvePiece moved = PieceNear(advance->second.border, near), other = PieceNear(curve, near);
-    const auto corner = MeetingPoint(near, {}, {&moved, &other}, VERTEX_SIZE);
-    if (!corner || !ParameterOn(moved.curve, *corner, 1e-5) || !ParameterOn(curve, *corner, 1e-5)) return {};
-    return corner;
+    // Where both run side by side at first, the way to where they meet is found
+    // from farther on.
+    const double at = *ParameterOn(curve, near, 1e100), reach = (other.last - other.first) / 16;
+    for (const double ahead : {0., 1., -1., 3., -3., 6., -6.}) {
+      const gp_Pnt start = curve->Value(std::clamp(at + ahead * reach, other.first, other.last));
+      const auto corner = MeetingPoint(ahead == 0 ? near : start, {}, {&moved, &other}, VERTEX_SIZE);
+      if (corner && ParameterOn(moved.curve, *corner, 1e-5) && ParameterOn(curve, *corner, 1e-5)) return corner;
+    }
+    return {};
+  }
+
+  // A moved edge ends square to its old end: a new edge leads there across the
+  // surface.
+  void StepAside(int link, const TopoDS_Vertex& vertex) {
+    const int face = _Graph.Links()[link].first;
+    const gp_Pnt old = BRep_Tool::Pnt(vertex);
+    const gp_Dir along = TangentOf(link, vertex);
+    const Handle(Geom_Surface) surface = WholeSurfaceOf(GroundOf(face));
+    const gp_Pnt reached = Walked(FormOf(_Graph.Face(face)), Sheet(surface), old,
+                                  gp_Vec(along).Crossed(OutwardNormal(_Graph.Face(face), old)));
+    const CurvePiece moved = PieceNear(_Advances.at(link).border, reached);
+    for (const Handle(Geom_Curve) & way :
+         CrossingsOf(surface, new Geom_Plane(old, along), RegionAround({old, reached}))) {
+      if (!ParameterOn(way, old, LengthTolerance)) continue;
+      const CurvePiece side = PieceNear(way, reached);
+      const auto tip = MeetingPoint(reached, {}, {&moved, &side}, VERTEX_SIZE);
+      if (!tip || !ParameterOn(moved.curve, *tip, 1e-5) || !ParameterOn(way, *tip, 1e-5)) continue;
+      const std::pair end{link, IndexOf(link, vertex)};
+      _Ends[end] = VertexAt(*tip);
+      _Steps[end] = EdgeBetween(way, vertex, _Ends[end], MiddleOf(old, *tip));
+      return;
+    }
+    throw KernelFailure("the border does not close any more", {vertex});
+  }
+
+  static gp_Pnt MiddleOf(const gp_Pnt& a, const gp_Pnt& b) { return a.Translated(gp_Vec(a, b) / 2); }
+
+  // Whether a neighbour that stays lies beside what a moved edge gains, not in
+  // its way.
+  bool LeavesRoom(int moved, int neighbour, const TopoDS_Vertex& vertex) const {
+    const gp_Pnt old = BRep_Tool::Pnt(vertex);
+    const gp_Vec out = TangentOf(moved, vertex).Crossed(OutwardNormal(_Graph.Face(_Graph.Links()[moved].first), old));
+    const gp_Vec away = gp_Vec(TangentOf(neighbour, vertex)) * RunsFrom(neighbour, vertex);
+    return away.Dot(out) < std::sin(SmoothAngle);
+  }
+
+  // 1 when the edge's direction leads away from the vertex.
+  int RunsFrom(int link, const TopoDS_Vertex& vertex) const {
+    return TopExp::FirstVertex(_Graph.Links()[link].edge, true).IsSame(vertex) ? 1 : -1;
   }
 
   // Finds out where the border runs now instead of through this vertex.
@@ -326,43 +375,48 @@ class SkinExtension {
     for (int link : _Graph.LinksAt(vertex)) (_Graph.Links()[link].second < 0 ? free : inner).push_back(link);
     if (free.size() != 2 || inner.size() > 1) throw KernelFailure("too many edges meet at the border", {vertex});
     const gp_Pnt old = BRep_Tool::Pnt(vertex);
+    const bool firstMoves = _Advances.contains(free[0]), onlyOneMoves = firstMoves != _Advances.contains(free[1]);
+    const int mover = free[firstMoves ? 0 : 1], other = free[firstMoves ? 1 : 0];
+    if (onlyOneMoves && (_Growth.endsSquare && _Length > 0 ? LeavesRoom(mover, other, vertex)
+                                                           : inner.empty() && RunsOn(mover, other, vertex)))
+      return StepAside(mover, vertex);
     if (inner.empty()) {
-      const TopoDS_Vertex corner = VertexBetween(CornerOf(free[0], free[1], old, vertex), free[0], free[1], vertex);
+      const auto point = CornerOf(free[0], free[1], old, vertex);
+      if (!point && onlyOneMoves) return StepAside(mover, vertex);
+      if (!point) throw KernelFailure("the border does not close any more", {vertex});
+      const TopoDS_Vertex corner = VertexBetween(*point, free[0], free[1], vertex);
       for (int link : free) _Ends[{link, IndexOf(link, vertex)}] = corner;
       return;
     }
-    // The edge between two faces grows as far as both do; the one that goes farther has a piece of it for itself.
+    // The edge between two faces goes as far as both do; the one that reaches
+    // farther has a piece of it for itself.
     const Handle(Geom_Curve) spine = CurveOf(inner[0]);
     const auto first = Crossing(free[0], spine, old), second = Crossing(free[1], spine, old);
+    if ((!first || !second) && onlyOneMoves) return StepAside(mover, vertex);
     if (!first || !second) throw KernelFailure("the faces do not go on together", {vertex});
-    const bool firstIsFarther = first->Distance(old) > second->Distance(old);
+    const bool firstIsFarther = (first->Distance(old) > second->Distance(old)) == (_Length > 0);
     const gp_Pnt &near = firstIsFarther ? *second : *first, &far = firstIsFarther ? *first : *second;
-    const TopoDS_Vertex common = near.Distance(old) < LengthTolerance ? vertex : VertexAt(near);
+    const auto vertexAt = [&](const gp_Pnt& point) {
+      return point.Distance(old) < LengthTolerance ? vertex : VertexAt(point);
+    };
+    const TopoDS_Vertex common = vertexAt(near);
     const int farther = free[firstIsFarther ? 0 : 1], nearer = free[firstIsFarther ? 1 : 0];
-    _Ends[{inner[0], IndexOf(inner[0], vertex)}] = _Ends[{nearer, IndexOf(nearer, vertex)}] = common;
-    if (_Length < 0 && far.Distance(near) > LengthTolerance)
-      throw KernelFailure("faces beside each other can only get shorter together", {vertex});
-    if (far.Distance(near) < LengthTolerance) {
-      _Ends[{farther, IndexOf(farther, vertex)}] = common;
-      return;
-    }
-    const TopoDS_Vertex tip = VertexAt(far);
+    const int end = IndexOf(inner[0], vertex);
+    _Ends[{inner[0], end}] = _Ends[{nearer, IndexOf(nearer, vertex)}] = common;
+    const TopoDS_Vertex tip = far.Distance(near) < LengthTolerance ? common : vertexAt(far);
     _Ends[{farther, IndexOf(farther, vertex)}] = tip;
-    _Spurs[{_Graph.Links()[farther].first, inner[0]}] = {vertex, EdgeBetween(spine, common, tip, far)};
+    if (!tip.IsSame(common))
+      _Spurs[{_Graph.Links()[farther].first, inner[0], end}] = EdgeBetween(spine, common, tip, MiddleOf(near, far));
   }
 
-  gp_Pnt CornerOf(int a, int b, const gp_Pnt& old, const TopoDS_Vertex& vertex) {
+  std::optional<gp_Pnt> CornerOf(int a, int b, const gp_Pnt& old, const TopoDS_Vertex& vertex) {
     const bool movesA = _Advances.contains(a);
     const int moved = movesA ? a : b, other = movesA ? b : a;
-    if (RunsOn(a, b, vertex)) {  // the border runs on smoothly
-      if (!_Advances.contains(other)) throw KernelFailure("the border has no corner to grow from", {vertex});
-      const Handle(Geom_Curve) curve = CurveOf(moved);
-      const gp_Vec out = TangentOf(moved, vertex).Crossed(OutwardNormal(_Graph.Face(_Graph.Links()[moved].first), old));
-      if (const auto t = ParameterOn(curve, old.Translated(out * _Length), std::abs(_Length))) return curve->Value(*t);
-    } else if (const auto corner = Crossing(moved, CurveOf(other), old)) {
-      return *corner;
-    }
-    throw KernelFailure("the border does not close any more", {vertex});
+    if (!RunsOn(a, b, vertex)) return Crossing(moved, CurveOf(other), old);
+    const Handle(Geom_Curve) curve = CurveOf(moved);
+    const gp_Vec out = TangentOf(moved, vertex).Crossed(OutwardNormal(_Graph.Face(_Graph.Links()[moved].first), old));
+    const auto t = ParameterOn(curve, old.Translated(out * _Length), std::abs(_Length));
+    return t ? std::optional(curve->Value(*t)) : std::nullopt;
   }
 
   int IndexOf(int link, const TopoDS_Vertex& vertex) const {
@@ -424,11 +478,14 @@ class SkinExtension {
       if (link < 0) throw KernelFailure("a face with a pole cannot be extended", {_Graph.Face(face)});
       TopoDS_Edge now = EdgeNow(link);
       if (old.Orientation() == TopAbs_REVERSED) now.Reverse();
-      const auto spur = _Spurs.find({face, link});
-      const bool atStart = spur != _Spurs.end() && TopExp::FirstVertex(old, true).IsSame(spur->second.first);
-      if (atStart) border.push_back(TopoDS::Edge(spur->second.second.Reversed()));  // back from its tip
+      const int start = old.Orientation() == TopAbs_REVERSED ? 1 : 0;
+      const auto before = _Spurs.find({face, link, start}), after = _Spurs.find({face, link, 1 - start});
+      const auto stepUp = _Steps.find({link, start}), stepDown = _Steps.find({link, 1 - start});
+      if (stepUp != _Steps.end()) border.push_back(stepUp->second);
+      if (before != _Spurs.end()) border.push_back(TopoDS::Edge(before->second.Reversed()));  // back from its tip
       border.push_back(now);
-      if (spur != _Spurs.end() && !atStart) border.push_back(spur->second.second);
+      if (after != _Spurs.end()) border.push_back(after->second);
+      if (stepDown != _Steps.end()) border.push_back(TopoDS::Edge(stepDown->second.Reversed()));
     }
     return border;
   }
@@ -477,8 +534,10 @@ class SkinExtension {
   std::map<int, Handle(Geom_Curve)> _Curves;           // by link
   std::map<std::pair<int, int>, TopoDS_Vertex> _Ends;  // by link and end, where it moved
   std::map<int, TopoDS_Edge> _Edges;                   // by link
-  // By face and the link between two faces: a vertex there, and the piece from the new common vertex to the face's tip.
-  std::map<std::pair<int, int>, std::pair<TopoDS_Vertex, TopoDS_Edge>> _Spurs;
+  // By face, the link between two faces and its end: the piece from the new
+  // common vertex to the face's tip.
+  std::map<std::tuple<int, int, int>, TopoDS_Edge> _Spurs;
+  std::map<std::pair<int, int>, TopoDS_Edge> _Steps;  // by link and end: from the old vertex to the new one
   TopTools_MapOfShape _Seen;
 };
 
@@ -495,7 +554,8 @@ KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>
   }
 }
 
-// The farther a skin grows, the sooner a bent one refuses: it is tried with little first.
+// The farther a skin grows, the sooner a bent one refuses: it is tried with
+// little first.
 KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
                             const TopoDS_Shape& target, const SkinGrowth& growth) {
   if (skin.IsNull() || target.IsNull()) throw KernelFailure("a body is missing");
@@ -533,7 +593,8 @@ KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_E
   throw KernelFailure("the skin does not end at the target", {skin});
 }
 
-// Takes the last edge off, and what is left of the length from the one before it.
+// Takes the last edge off, and what is left of the length from the one before
+// it.
 static KernelResult CutBackBeyond(const TopoDS_Wire& wire, const TopoDS_Edge& last, const TopoDS_Vertex& end,
                                   double rest) {
   TopoDS_Shape shorter = wire.EmptyCopied();

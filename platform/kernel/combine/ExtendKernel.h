@@ -8,14 +8,16 @@
 #include "ResultKernel.h"
 
 struct SkinGrowth {
-  double length = 0;       // negative: the skin gets shorter
-  int continuity = 1;      // how free-form surfaces go on beyond their end: 1 tangent, 2 with the same curvature
-  bool propagates = true;  // border edges that run on smoothly from a named one move with it
+  double length = 0;        // negative: the skin gets shorter
+  int continuity = 1;       // how free-form surfaces go on beyond their end: 1 tangent, 2 with the same curvature
+  bool propagates = true;   // border edges that run on smoothly from a named one move with it
+  bool endsSquare = false;  // what is gained ends square to the old border, not along the edges beside it
 };
 
 // Moves free edges of a skin outwards on the surfaces of their faces; without edges, its whole border. The faces stay
 // the same faces, edges between them grow along, and corners stay sharp. Edges that are not named only get longer where
-// their neighbours leave them. Refused where a surface ends or turns back before that length.
+// their neighbours leave them; where they do not lead along, a new edge does, square to the old border. Refused where a
+// surface ends or turns back before that length.
 KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, const SkinGrowth& growth);
 
 // Moves free edges outwards until the skin meets a solid or another skin, and ends there. The growth's length is found.

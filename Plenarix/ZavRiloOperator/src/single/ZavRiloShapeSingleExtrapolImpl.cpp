@@ -1,5 +1,7 @@
 #include "ZavRiloShapeSingleExtrapolImpl.h"
 
+#include <algorithm>
+
 #include "OperatorIdentifiers.h"
 #include "ZavBodyChecker.h"
 #include "ZavDRepNavigator.h"
@@ -57,13 +59,16 @@ void Impl::ThrowIfBelongsToOffsetGroup() {
 
 std::unique_ptr<ZavTopOperator> Impl::CreateSkinExtension(const ZavTopData& data, ZavBody* skin) const {
   const Context::Options& options = _Extension.options;
-  if (options.normalExtrapolation != 0 || options.targetBodiesTrimmingMode != 0)
+  const auto hasTarget = [](const Input* input) { return input->data.target != nullptr; };
+  const std::vector<const Input*> inputs = GetInputs(false);
+  if (options.targetBodiesTrimmingMode != 0 && std::any_of(inputs.begin(), inputs.end(), hasTarget))
     throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   auto op = ZavCreateFuzzyExtrapolOpe(GetFactory(), &data, skin);
   op->SetTrimAtTargets(true);
+  op->SetExtremitiesMode(options.normalExtrapolation != 0 ? 1 : 0);
   op->SetPropagationMode(options.propagationMode != 0);
   op->SetContinuityMode(options.continuityMode);
-  for (const Input* input : GetInputs(false)) {
+  for (const Input* input : inputs) {
     ZavListPtrZavEdge edges;
     ZavRiloShapeUtilities::GetEdges(input->data.cells, edges);
     if (input->data.target)
