@@ -2,10 +2,11 @@
 #include "ZavIPJexFeatureTree.h"
 #include "ZavTopOperator.h"
 
-// Works out how a plain solid could have been built: pads, pockets, holes, turned parts and splits, in an order that
-// rebuilds it. A run answers 0, also when it cannot explain the whole solid. Then the warning
-// "TopOpInRefeatureOpePartialResult_WNG_9165" shows the faces that no feature has, and the one with 9166 those that
-// several have; warning mode 702 turns both off. A body without volume gives 1 and no tree.
+// Works out how a plain solid could have been built: pads, pockets, holes and turned parts, in an order that rebuilds
+// it. What was cut off at a slant is an extrusion that takes material away. A run answers 0, also when it cannot
+// explain the whole solid. Then the warning "TopOpInRefeatureOpePartialResult_WNG_9165" shows the faces that no feature
+// makes, or not wholly, and the one with 9166 those that several have; warning mode 702 turns both off. A body without
+// volume gives 1 and no tree.
 //
 //   ZavTopData data(&configuration);
 //   std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&factory, &data, solid));
