@@ -19,6 +19,8 @@ namespace {
 
 constexpr double STIFFNESS = 1e-3;  // of a patch against bending; touching counts 1
 constexpr double STICKINESS = 1.5e-3;
+constexpr double TOO_FAR = 0.4;  // of its size, for a patch
+constexpr int HOPEFUL = 3;       // steps after which most of the way must be gone
 constexpr double SMOOTH = std::numbers::pi / 360;
 constexpr int SPANS = 6;  // of a patch in each direction
 
@@ -425,9 +427,14 @@ bool Shaping::AreTame() const {
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
   std::map<int, Handle(Geom_BSplineSurface)> best;
-  double least = RealLast();
+  double least = RealLast(), first = 0;
   for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
     Gather();
+    if (step == 0) first = _Gap;
+    if (step == 0 &&
+        std::ranges::any_of(_Patches, [&](const auto& each) { return _Gap > TOO_FAR * each.second.Reach(); }))
+      return false;
+    if (step == HOPEFUL && _Gap > 0.05 * first) return false;
     worse = _Gap > 0.9 * least ? worse + 1 : 0;
     const bool areTame = AreTame();
     if (_Gap < least && _Bend < SMOOTH && areTame) least = _Gap, best = _Shapes;

@@ -69,10 +69,9 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
   bool arrived = false;
   for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& face = TopoDS::Face(it.Current());
-    TopLoc_Location location;
-    const auto plane = Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(face, location));
-    if (plane.IsNull()) continue;
-    const gp_Pln there = plane->Pln().Transformed(location.Transformation());
+    const BRepAdaptor_Surface surface(face, false);  // sees through trimmed planes
+    if (surface.GetType() != GeomAbs_Plane) continue;
+    const gp_Pln there = surface.Plane();
     if (there.Distance(target) > LengthTolerance || !there.Axis().IsParallel(aim.Axis(), 1e-5)) continue;
     const bool isCovered = isShort && LocateInFace(face, target) <= 0;
     const bool sameSide = OutwardNormal(face, target) * outwards > 0;

@@ -168,6 +168,7 @@ class Followers {
   }
 
   bool Find();
+  bool HaveUnfitPatches() const { return _HasUnfitPatches; }  // though all else has found its place
 
  private:
   struct Row {
@@ -193,7 +194,7 @@ class Followers {
   bool _WithPatches;
   std::map<int, Drift> _Drifts;
   std::set<int> _Grown;
-  bool _Done = false;
+  bool _Done = false, _HasUnfitPatches = false;
 };
 
 // A bent side that runs on from a changed face and from nothing else is no fillet. Shifted, it would leave a wall
@@ -374,12 +375,14 @@ bool Followers::FitPatches() {
         patches.insert(other);
   };
   for (const auto& [face, change] : _Changes.All()) addBeside(face);
+  if (patches.empty()) return true;
   for (size_t before = 0; before < patches.size() && patches.size() < MOST_PATCHES;) {
     if (ShapePatches(_Changes, patches)) return true;
     before = patches.size();
     for (int face : std::set(patches)) addBeside(face);
   }
-  return patches.empty();
+  _HasUnfitPatches = true;
+  return false;
 }
 
 bool Followers::Finish(double misfit) {
@@ -481,7 +484,8 @@ std::optional<CurvePiece> JointCurve(FaceChanges& changes, int link) {
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
   for (bool withPatches : {false, true})
     for (Freedom freedom : {Freedom::Fillets, Freedom::Widening, Freedom::Supports, Freedom::Radii}) try {
-        if (Followers(changes, freedom, withPatches).Find()) return;
+        Followers followers(changes, freedom, withPatches);
+        if (followers.Find() || followers.HaveUnfitPatches()) return;
       } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
       } catch (const Standard_Failure&) {
       }
