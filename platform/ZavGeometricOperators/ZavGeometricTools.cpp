@@ -1,13 +1,17 @@
 #include "ZavGeometricTools.h"
 
+#include <BRepBndLib.hxx>
 #include <GProp_PEquation.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <GeomLProp_SLProps.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_Line.hxx>
+#include <IntCurvesFace_Intersector.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <algorithm>
 
+#include "ShapeQueriesKernel.h"
+#include "ZavBodyKernel.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
 #include "ZavMathKernel.h"
@@ -86,4 +90,21 @@ double ZavLocalMaxOffset(const ZavSurface* surface, const ZavSurParam& at, doubl
   const double bend = distance > 0 ? properties.MaxCurvature() : -properties.MinCurvature();
   const double most = bend > 1e-12 ? 1 / bend : Precision::Infinite();
   return distance > 0 ? std::min(distance, most) : std::max(distance, -most);
+}
+
+std::vector<double> ZavFindHits(const ZavMathLine& line, const ZavListPtrZavFace& faces) {
+  const gp_Lin ray(KernelPoint(line.GetOrigin()), gp_Dir(KernelVector(line.GetDirection())));
+  const double reach = ZavGetDefaultTolerance().GetScale();
+  std::vector<double> hits;
+  for (const ZavFace* face : faces) {
+    const TopoDS_Face shape = ZavFaceOf(*face);
+    Bnd_Box box;
+    BRepBndLib::Add(shape, box, false);
+    if (box.IsOut(ray)) continue;
+    IntCurvesFace_Intersector crossing(shape, LengthTolerance);
+    crossing.Perform(ray, -reach, reach);
+    for (int i = 1; crossing.IsDone() && i <= crossing.NbPnt(); ++i) hits.push_back(crossing.WParameter(i));
+  }
+  std::sort(hits.begin(), hits.end());
+  return hits;
 }

@@ -1,7 +1,9 @@
 #pragma once
-#include "ZavCurve.h"
-#include "ZavListPtr.h"
-#include "ZavSurface.h"
+#include <vector>
+
+#include "ZavCell.h"
+
+class ZavMathLine;
 
 // What holds all the curves: 0 a point or nothing, 1 a line, 2 a plane, 3 only space. The plane is given for 2.
 int ZavCreateCurveAffineSupport(const ZavListPtr<ZavCurve>& curves, ZavMathPlane& plane);
@@ -20,3 +22,6 @@ ZavCurve* ZavCreateCurveToCanonic(ZavGeoFactory* factory, ZavCurve* curve);
 // How far a surface can be offset along its normal before it degenerates there, at most by the distance asked; negative
 // ones go against the normal.
 double ZavLocalMaxOffset(const ZavSurface* surface, const ZavSurParam& at, double distance);
+
+// Where an infinite line crosses faces, as parameters on it, in rising order.
+std::vector<double> ZavFindHits(const ZavMathLine& line, const ZavListPtrZavFace& faces);

@@ -1,11 +1,24 @@
 #include "ZavRelimitByVolume.h"
 
 #include "CombineKernel.h"
+#include "InnerSkinKernel.h"
 #include "OperatorKernel.h"
 
 ZavBody* ZavRelimitByVolume::Compute() {
-  return ZavRunAlgorithm(*this, {_Body, _Volume}, "Relimit", "TopOpIntBadTopology", [&] {
-    return Boolean(_Mode == ZavRelimitMode::Inside ? BooleanKind::Intersection : BooleanKind::Difference,
-                   ZavShapeOf(*_Body), ZavShapeOf(*_Volume));
+  _Border.RemoveAll();
+  InnerSkin inner;
+  ZavBody* result = ZavRunAlgorithm(*this, {_Body, _Volume}, "Relimit", "TopOpIntBadTopology", [&] {
+    const TopoDS_Shape &body = ZavShapeOf(*_Body), &volume = ZavShapeOf(*_Volume);
+    if (_Mode == ZavRelimitMode::Outside) return Boolean(BooleanKind::Difference, body, volume);
+    if (!_Body->IsSurfacic()) return Boolean(BooleanKind::Intersection, body, volume);
+    inner = SkinInside(body, volume);
+    return inner.result;
   });
+  if (!result) return nullptr;
+  for (const auto& [edge, walls] : inner.border) {
+    ZavListPtrZavFace faces;
+    for (const TopoDS_Face& wall : walls) faces.Append(ZavCellOf(*GetFactory(), wall)->GetAsFace());
+    _Border.Insert(ZavCellOf(*GetFactory(), edge)->GetAsEdge(), faces);
+  }
+  return result;
 }

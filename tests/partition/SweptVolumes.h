@@ -14,7 +14,16 @@ class SweptVolumes {
     ZavListPtrZavBody volumes;
     for (int i = 1; i <= checker->GetSweepableBodyNumber(); ++i)
       volumes.Append(checker->GetSweepableBody(i)->GetBody());
-    for (int i = 1; i <= volumes.Size(); ++i) ExpectSameSweeps(i, SweepsByTheRules(volumes[i], volumes));
+    for (int i = 1; i <= volumes.Size(); ++i) {
+      sweeps.push_back(SweepsByTheRules(volumes[i], volumes));
+      ExpectSameSweeps(i, sweeps.back());
+    }
+  }
+
+  // One sweep can be chosen for each volume so that none ends on a face that a neighbour sweeps along or ends on.
+  bool CanFlow() const {
+    std::vector<const Sweep*> chosen;
+    return CanFlow(chosen);
   }
 
   std::vector<int> GetDirections() const {  // how many each volume has
@@ -32,11 +41,36 @@ class SweptVolumes {
   }
 
   std::unique_ptr<ZavfynPartitionQualityCheckerOpe> checker;
+  std::vector<std::vector<Sweep>> sweeps;  // by the rules, for each volume
 
  private:
+  bool CanFlow(std::vector<const Sweep*>& chosen) const {
+    const std::size_t next = chosen.size();
+    if (next == sweeps.size()) return true;
+    const auto endsWell = [&](std::size_t at, const Sweep& sweep, std::size_t beside, const Sweep& other) {
+      ZavListPtrZavFace ofNeighbour = checker->GetSweepableBody(static_cast<int>(beside) + 1)->GetFaces();
+      ofNeighbour.Remove(other.start);
+      return at == beside || sweep.target.Intersection(ofNeighbour).IsEmpty();
+    };
+    for (const Sweep& sweep : sweeps[next]) {
+      bool fits = true;
+      for (std::size_t i = 0; i < next && fits; ++i)
+        fits = endsWell(next, sweep, i, *chosen[i]) && endsWell(i, *chosen[i], next, sweep);
+      if (!fits) continue;
+      chosen.push_back(&sweep);
+      if (CanFlow(chosen)) return true;
+      chosen.pop_back();
+    }
+    return false;
+  }
+
   void ExpectSameSweeps(int volume, const std::vector<Sweep>& sweeps) const {
     const ZavListPtrZavfynAPSweepDirection directions = checker->GetSweepableBody(volume)->GetSweepDirections();
-    EXPECT_EQ(directions.Size(), sweeps.size()) << "volume " << volume;
+    if (checker->GetSweepableBodyNumber() == 1) {
+      EXPECT_EQ(directions.Size(), sweeps.size());
+    } else {  // neighbours may forbid some
+      EXPECT_EQ(directions.IsEmpty(), sweeps.empty()) << "volume " << volume;
+    }
     for (const ZavfynAPSweepDirection* direction : directions)
       EXPECT_TRUE(std::any_of(sweeps.begin(), sweeps.end(), [&](const Sweep& sweep) {
         return sweep.start.IsSameSet(direction->GetStartFaces()) && sweep.target.IsSameSet(direction->GetTargetFaces());

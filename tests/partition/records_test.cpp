@@ -9,13 +9,17 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorRecord.h"
+#include "ZavfynAPAutoMergerOpe.h"
 #include "ZavfynAPSweepableBodyQualityCheckerOpe.h"
+#include "ZavfynAutoPartitioningOpe.h"
 #include "ZavfynAutoPartitioningQualityCheckerOpe.h"
+#include "ZavfynBodyPartitionSignature.h"
 #include "ZavfynPartitionQualityCheckerOpe.h"
 #include "ZavfynSweepDirectionCheckerOpe.h"
 #include "ZavfynSweepabilityCheckerOpe.h"
 #include "ZavfynSweepableElementContext.h"
 #include "ZavfynSweepableElementsHunterOpe.h"
+#include "ZavfynSweepableElementsSawyerOpe.h"
 
 // What the operator found must be what it finds when it is run again elsewhere.
 static void ExpectSameReplay(ZavfynAnalysisOpe& op) {
@@ -60,6 +64,28 @@ TEST(RecordedAnalyses, FindTheSameAgain) {
   checker->SetSEContext(elements.get());
   checker->SetInterfaces(ZavListPtrZavFace{FaceAt(plate, {50, 50, 20})});
   ExpectSameReplay(*checker);
+  ExpectSameReplay(*ZavCreatefynAPAutoMergerOpe(&scene.factory, scene.topData, *body));
+}
+
+TEST(RecordedCuts, AreMadeAgain) {
+  Scene scene;
+  ZavBody* plate = scene.Joined(scene.Block(100, 100, 20), scene.Cylinder(50, 50, 20, 30, 20));
+  const auto hunter = ZavCreatefynSweepableElementsHunterOpe(&scene.factory, scene.topData, *plate);
+  ASSERT_EQ(hunter->Run(), 0);
+  const auto elements = hunter->GetOutputContext();
+  const auto first = ZavCreatefynSweepableElementsSawyerOpe(&scene.factory, scene.topData, *plate);
+  first->SetInputContext(elements.get());
+  ExpectSameReplay(*first);
+  EXPECT_EQ(first->GetResult()->GetNbCells(3), 2);
+
+  const auto other = ZavCreatefynSweepableElementsSawyerOpe(&scene.factory, scene.topData, *plate);
+  other->SetInputContext(elements.get());
+  other->SetForbiddenSignatureList({first->GetResultCuttingSignature()});
+  ExpectSameReplay(*other);
+  EXPECT_FALSE(other->GetResultCuttingSignature() == first->GetResultCuttingSignature());
+
+  const auto all = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *plate);
+  ExpectSameReplay(*all);
 }
 
 // Each element used to bring sides of its own, with two numbers that nobody needs.

@@ -4,6 +4,8 @@
 #include "Solids.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentExtTopOperator.h"
+#include "ZavRelimitByVolume.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynModifyFaceUtil.h"
 
@@ -45,6 +47,42 @@ TEST_F(PersistentSteps, CutAVolumeBySkinsAndKeepAllPieces) {
   infra.GetPersistentFaceRepresentation(infra.CreatePersistentFace(FaceAt(block->GetBody(), {50, 30, 40}), block),
                                         halves, images);
   EXPECT_EQ(images.Size(), 2) << "the top is followed into both halves";
+}
+
+TEST_F(PersistentSteps, CutOneVolumeOfSeveral) {
+  ZavPersistentBody* slices = Util::CallCompatible(&context, block, Plane({{30, 0, 0}, {1, 0, 0}}));
+  slices = Util::CallCompatible(&context, slices, Plane({{60, 0, 0}, {1, 0, 0}}));
+  ZavListPtrZavPersistentBody before, after;
+  ZavfynBodyUtil::GetMonoVolumePBodyList(slices, before);
+  ASSERT_EQ(before.Size(), 3);
+  ZavPersistentBody* last = before[3];
+  for (ZavPersistentBody* each : before)
+    if (Volume(each->GetBody()) > Volume(last->GetBody())) last = each;
+  ZavPersistentBody* cutter = Util::CallRelimitByVolume(last, Plane({{0, 30, 0}, {0, 1, 0}}), &context);
+  EXPECT_NEAR(Area(cutter->GetBody()), 1600, 0.01);
+
+  ZavPersistentBody* cut = Util::CallCompatible(&context, slices, cutter);
+  ASSERT_TRUE(cut);
+  ZavfynBodyUtil::GetMonoVolumePBodyList(cut, after);
+  std::vector<double> volumes;
+  for (const ZavPersistentBody* each : after) volumes.push_back(Volume(each->GetBody()));
+  std::sort(volumes.begin(), volumes.end());
+  ASSERT_EQ(volumes.size(), 4);
+  for (int i = 0; i < 4; ++i) EXPECT_NEAR(volumes[i], i < 2 ? 48000 : 72000, 0.01);
+  ZavListPtrZavCell volumesBefore, volumesAfter;
+  slices->GetBody()->GetAllCells(3, volumesBefore), cut->GetBody()->GetAllCells(3, volumesAfter);
+  EXPECT_EQ(volumesBefore.Intersection(volumesAfter).Size(), 1) << "the first slice is still the same object";
+}
+
+TEST_F(PersistentSteps, LeaveOutWhatASkinHasOnTheFacesOfAVolume) {
+  ZavBody* plate = scene.Joined(scene.Block(100, 100, 20), scene.Cylinder(50, 50, 20, 30, 20));
+  ZavBody* foot = Util::CreateBodyFromMathPlane({{0, 0, 20}, {0, 0, 1}}, &scene.factory, plate);
+  const auto trim = ZavCreateRelimitByVolume(&scene.factory, &scene.topData, foot, plate);
+  trim->SetMode(ZavRelimitMode::Inside);
+  ASSERT_EQ(trim->Run(), 0);
+  EXPECT_NEAR(Area(trim->GetResult()), 1256.637, 0.01);
+  ASSERT_EQ(trim->GetBorder().Size(), 2);
+  for (const auto& [edge, faces] : trim->GetBorder()) EXPECT_EQ(faces.Size(), 2) << "the boss and the plate meet there";
 }
 
 TEST_F(PersistentSteps, TrimJoinAndCloseSkins) {

@@ -287,14 +287,20 @@ KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes) {
   });
 }
 
-SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
+KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
   CheckGiven({solids, skin});
   return Guarded("the skin cannot cut the solid", {solids, skin}, [&] {
     BRepAlgoAPI_Splitter algorithm;
     algorithm.SetArguments(ListOf({solids}));
     algorithm.SetTools(ListOf({skin}));
-    SplitPieces pieces;
-    pieces.result = Combined(algorithm, {solids, skin}, false);
+    return Combined(algorithm, {solids, skin}, false);
+  });
+}
+
+SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
+  SplitPieces pieces;
+  pieces.result = CutBySkin(solids, skin);
+  return Guarded("the skin cannot cut the solid", {solids, skin}, [&] {
     const bool isOne = !OnlySolidOf(solids).IsNull();
     for (TopExp_Explorer it(pieces.result.shape, TopAbs_SOLID); it.More(); it.Next()) {
       const TopoDS_Shape& piece = it.Current();

@@ -25,6 +25,10 @@ struct SplitPieces {
 };
 SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
 
+// The same pieces, whatever their side, also where the skin ends on faces between two solids. Solids that it does not
+// reach stay the same objects.
+KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
+
 // Joins faces and skins along coincident borders; a closed outcome becomes a solid.
 KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance = 1e-3);
 

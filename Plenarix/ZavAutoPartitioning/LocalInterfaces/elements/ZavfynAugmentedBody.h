@@ -16,11 +16,15 @@ class ZavfynAugmentedBody {
   // The same directions, each towards the side with more vertices, or else with farther ones. Null where the vertices
   // are symmetrical, and all of them null when equal moments leave one open.
   const ZavfynAPAxisSystem& GetBodyAxisSystem() const { return _BodyAxisSystem; }
+  double GetSize() const { return _Size; }                  // diagonal of the box along the main axes
+  double GetOrientedSize() const { return _OrientedSize; }  // of its vertices along the inertia axes
 
  private:
   ZavMathVector OrientedByVertices(const ZavMathVector& direction) const;
+  double MeasureAlongInertiaAxes() const;
 
   ZavBody& _Body;
   ZavMathAxis _InertiaAxis;
   ZavfynAPAxisSystem _BodyAxisSystem;
+  double _Size = 0, _OrientedSize = 0;
 };

@@ -6,8 +6,11 @@
 #include "ZavfynSweepableElementAxialType.h"
 #include "ZavfynSweepableElementClosureType.h"
 #include "ZavfynSweepableElementContactType.h"
+#include "ZavfynSweepableElementExtrapolationImpact.h"
 #include "ZavfynSweepableElementNeighbourAxialType.h"
 #include "ZavfynSweepableElementNeighbourContactType.h"
+#include "ZavfynSweepableElementNeighbourSimilarity.h"
+#include "ZavfynSweepableElementShapeType.h"
 #include "ZavfynSweepableElementSide.h"
 #include "ZavfynSweepableElementSideType.h"
 #include "ZavfynSweepableElementSize.h"
@@ -80,6 +83,10 @@ class ZavfynSweepableElement : public ZavfynAlgoElt {
   double GetSize() const { return _Size.GetSize(); }
   double GetOrientedSize() const { return _Size.GetOrientedSize(); }
   double GetThickness() const { return _Thickness.GetThickness(); }
+  double GetRibbonImpact() const { return _Impact.GetRibbonImpact(); }
+  double GetNeighbourImpact() const { return _Impact.GetNeighbourImpact(); }
+  double GetMaxPlanarDeviation() const { return _Shape.GetMaxPlanarDeviation(); }
+  double GetAveragePlanarDeviation() const { return _Shape.GetAveragePlanarDeviation(); }
   const ZavListPtrZavEdge& GetClosingEdges() const { return _Closure.GetClosingEdges(); }
   ZavListPtrZavEdge GetConvexContactEdges() const { return EdgesOf(_Contact.GetConvexContactCells()); }
   ZavListPtrZavEdge GetConcaveContactEdges() const { return EdgesOf(_Contact.GetConcaveContactCells()); }
@@ -116,9 +123,24 @@ class ZavfynSweepableElement : public ZavfynAlgoElt {
   bool HasConnectedNeighbours() const { return _NeighbourContact.HasConnectedNeighbours(); }
   bool HasNeighbours() const { return _NeighbourContact.HasNeighbours(); }
   bool HasOnlyOneLoopOnNeighbours() const { return _NeighbourContact.HasOnlyOneLoopOnNeighbours(); }
+  bool HasOpposedNeighbours() const { return _NeighbourSimilarity.HasOpposedNeighbours(); }
+  bool IsPlanar() const { return _Shape.IsPlanar(); }
+  bool IsNonPlanar() const { return !IsPlanar(); }
+  // Against the size of the body, or against each other. What is equal has both features of a pair.
+  bool IsSmall() const;
+  bool IsLarge() const;
+  bool IsThin() const;
+  bool IsThick() const;
+  bool HasRibbonLargeImpact() const;
+  bool HasRibbonSmallImpact() const;
+  bool HasNeighbourLargeImpact() const;
+  bool HasNeighbourSmallImpact() const;
+  bool HasRibbonImpactLtNeighbourImpact() const;
+  bool HasNeighbourImpactLtRibbonImpact() const;
 
   // Words of the cutting rules and their numbers. An unknown word is broken internal data.
   static int GetFeatureNumber(const std::string& keyword);
+  bool HasFeature(int number) const;  // refuses the words that put elements in order
   static int GetCuttingMethodNumber(const std::string& keyword);
   static std::string GetCuttingMethodKeyword(int number);  // empty for an unknown number
 
@@ -196,4 +218,7 @@ class ZavfynSweepableElement : public ZavfynAlgoElt {
   ZavfynSweepableElementSize _Size{*this};
   ZavfynSweepableElementThickness _Thickness{*this};
   ZavfynSweepableElementSmooth _Smooth{*this};
+  ZavfynSweepableElementShapeType _Shape{*this};
+  ZavfynSweepableElementNeighbourSimilarity _NeighbourSimilarity{*this};
+  ZavfynSweepableElementExtrapolationImpact _Impact{*this};
 };

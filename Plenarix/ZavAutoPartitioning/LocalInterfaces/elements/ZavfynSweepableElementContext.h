@@ -60,6 +60,9 @@ class ZavfynSweepableElementContext : public ZavfynPersistentContext {
   ZavBody* GetBody() const { return GetInputBody(); }
   const ZavMathAxis& GetInertiaAxis() const { return GetAugmentedBody().GetInertiaAxis(); }
   const ZavfynAPAxisSystem& GetBodyAxisSystem() const { return GetAugmentedBody().GetBodyAxisSystem(); }
+  // Diagonals of the boxes around the body and around its vertices: along the main axes, and along its own.
+  double GetBodySize() const { return GetAugmentedBody().GetSize(); }
+  double GetBodyOrientedSize() const { return GetAugmentedBody().GetOrientedSize(); }
 
   void Dump(ZavHoxOutput& output) const override;
   // For developers. Writes the dump to a file in the temporary folder, and answers its path; empty when that failed.

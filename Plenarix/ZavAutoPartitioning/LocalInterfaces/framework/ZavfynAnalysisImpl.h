@@ -4,7 +4,9 @@
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavTolerance.h"
 
-// Implementation base of operators that look at a body and change nothing: on a plain body, or on one of a larger run.
+class ZavPersistentOperator;
+
+// Implementation base of all operators here: on a plain body, or on one of a larger run.
 class ZavfynAnalysisImpl : public ZavPersistentExtTopOperator {
  public:
   ZavfynAnalysisImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body);
@@ -19,8 +21,12 @@ class ZavfynAnalysisImpl : public ZavPersistentExtTopOperator {
   virtual void WriteFindings(ZavMathStream&) const {}
   virtual bool HasFindingsOf(ZavMathStream&, ZavHoxOutput&) const { return true; }
 
+  // Runs another operator that was made in the same infrastructure; 0 on success.
+  int RunInside(ZavPersistentOperator& op);
+  ZavTopData GetOwnTopData() const { return ZavTopData(GetSoftwareConfiguration()); }  // without the caller's journal
+  bool IsStopped() const;                                                              // by the caller
+
  protected:
-  bool IsStopped() const;  // by the caller
   const ZavTolerance& GetTolerance() const;
   virtual const char* GetTitle() const = 0;         // for dumps
   virtual int GetTraceNumber() const { return 0; }  // its runs are traced under it, if any

@@ -20,6 +20,9 @@ class ZavfynAPUtilities {
   static double ComputeOrientedAngleInLoop(const ZavVertex* vertex, const ZavEdge* first, const ZavEdge* second,
                                            const ZavFace* face);
 
+  // The outer border between corners of more than 15 degrees, in running order. A face without corner has no sides.
+  static std::vector<ZavListPtrZavEdge> GetSidesOfFace(const ZavFace* face);
+
   // --- Faces ----------------------------------------------------------------------------------------------------
   // The mean of the normals at both ends of each edge, not oriented by the body.
   static ZavMathVector ComputeAverageNormalAlongEdges(const ZavFace* face, const ZavListPtrZavEdge& edges);

@@ -2,18 +2,12 @@
 
 #include "OperatorIdentifiers.h"
 #include "RecordPart.h"
+#include "VolumesInRun.h"
 #include "ZavHoxReplay.h"
-#include "ZavPersistentCellInfra.h"
 #include "ZavUnicodeString.h"
 #include "ZavfynAPSweepDirectionQualityData.h"
-#include "ZavfynAPSweepableBodyQualityCheckerOpe.h"
-#include "ZavfynAnalysisImpl.h"
 #include "ZavfynBodyUtil.h"
-#include "ZavfynSweepDirectionCheckerOpe.h"
-#include "ZavfynSweepabilityCheckerOpe.h"
 #include "ZavfynUtilDebug.h"
-
-using Volumes = std::vector<std::unique_ptr<ZavfynAPSweepableBody>>;
 
 class ZavfynPartitionQualityCheckerImpl : public ZavfynAnalysisImpl {
  public:
@@ -23,54 +17,26 @@ class ZavfynPartitionQualityCheckerImpl : public ZavfynAnalysisImpl {
   void WriteInput(ZavMathStream& stream) override;
   void DumpOutput(ZavHoxOutput&) override {}  // reports tell it
 
-  Volumes graded;
+  SweepableBodies graded;
 
  private:
   const char* GetTitle() const override { return "|        Partition Quality Checker          |"; }
-  int RunOnParts(Volumes& volumes);
-  int RunInside(ZavPersistentOperator& op) {
-    ZavPersistentBody* none;
-    return GetPersistentCellInfra()->RunSameInfraOperator(&op, none, GetPersistentContext());
-  }
 };
 
 int ZavfynPartitionQualityCheckerImpl::RunPersistentOperator() {
   graded.clear();
-  Volumes volumes;
-  if (const int status = RunOnParts(volumes)) return status;
-  ZavListPtrZavfynAPSweepableBody all;
-  for (const auto& volume : volumes) all.Append(volume.get());
-  const auto agreement = ZavCreatefynSweepDirectionCheckerOpe(GetFactory(), GetTopData(), *GetInputPersistentBody(),
-                                                              *GetPersistentCellInfra(), all);
-  if (const int status = RunInside(*agreement)) return status;
-  const Volumes agreed = agreement->GetOutputSweepableBodyList();
-  for (const auto& volume : agreed) {
-    const auto grader =
-        ZavCreatefynAPSweepableBodyQualityCheckerOpe(GetFactory(), GetTopData(), *volume->GetBody(), volume.get());
-    if (const int status = RunInside(*grader)) return graded.clear(), status;
-    graded.push_back(grader->GetOutputSweepableBodyCopy());
-  }
-  return 0;
-}
-
-// Each volume, with the faces that it shares and its neighbours.
-int ZavfynPartitionQualityCheckerImpl::RunOnParts(Volumes& volumes) {
+  SweepableBodies volumes;
   ZavListPtrZavPersistentBody parts;
   ZavfynBodyUtil::GetMonoVolumePBodyList(GetInputPersistentBody(), parts);
-  ZavListPtrZavFace shared;
-  ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(GetInputBodyWithCheck(), shared);
   for (ZavPersistentBody* part : parts) {
-    ZavListPtrZavPersistentBody others = parts;
-    others.Remove(part);
-    ZavListPtrZavFace faces;
-    part->GetBody()->GetAllFaces(faces);
-    const auto checker =
-        ZavCreatefynSweepabilityCheckerOpe(GetFactory(), GetTopData(), *part, *GetPersistentCellInfra());
-    checker->SetInterfaces(faces.Intersection(shared));
-    checker->SetNeighbourBodies(others);
-    checker->SetComputeSweepDirections(true);
-    if (const int status = RunInside(*checker)) return status;
-    volumes.push_back(checker->GetSweepableBody());
+    volumes.push_back(JudgeVolume(*this, *GetInputPersistentBody(), *part, parts));
+    if (!volumes.back()) return 1;
+  }
+  ZavListPtrZavFace inconsistent;
+  const SweepableBodies agreed = AgreeOnDirections(*this, *GetInputPersistentBody(), PointersTo(volumes), inconsistent);
+  for (const auto& volume : agreed) {
+    graded.push_back(GradeVolume(*this, *volume));
+    if (!graded.back()) return graded.clear(), 1;
   }
   return 0;
 }

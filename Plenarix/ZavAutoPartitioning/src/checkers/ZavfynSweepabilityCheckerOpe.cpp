@@ -5,25 +5,14 @@
 #include "RecordPart.h"
 #include "StartTargetMerge.h"
 #include "TopologicalBasic.h"
+#include "VolumesInRun.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavJexTopoUtilities.h"
 #include "ZavPersistentCellInfra.h"
-#include "ZavfynAnalysisImpl.h"
-#include "ZavfynSweepableElementContext.h"
-#include "ZavfynSweepableElementsHunterOpe.h"
 #include "ZavfynUtilDebug.h"
 
 namespace {
-
-// While it lives, the elements ask this run whether the caller wants to stop.
-struct Borrowed {
-  Borrowed(ZavfynSweepableElementContext& context, ZavPersistentExtTopOperator* by) : elements(context) {
-    elements.SetOperator(by);
-  }
-  ~Borrowed() { elements.SetOperator(nullptr); }
-  ZavfynSweepableElementContext& elements;
-};
 
 struct Verdict {
   static constexpr short Newest = 2;
@@ -56,22 +45,20 @@ class ZavfynSweepabilityCheckerImpl : public ZavfynRecordedAnalysis<Verdict> {
   const char* GetTitle() const override { return "|           Sweepability Checker            |"; }
   int GetTraceNumber() const override { return 77; }
   ZavListPtrZavFace GetInterfaces();
-  int Hunt();
   bool LeaveNoRoom(const ZavListPtrZavFace& walls, const ZavListPtrZavFace& end) const;
   bool IsCrumpled(const ZavfynSweepableElementSide& wall, const ZavfynSweepableElement& element) const;
   int Decide(ZavfynSweepableElementContext& elements);
   void Judge(const ZavfynSweepableElementGroup& group);
   void AddDirections(const ZavfynSweepableElementGroup& group, bool mayStartBeTarget, bool mayTargetBeTarget);
-
-  std::unique_ptr<ZavfynSweepableElementContext> _Hunted;
 };
 
 int ZavfynSweepabilityCheckerImpl::RunPersistentOperator() {
   isSweepable = false;
   directions.clear();
-  if (!given && Hunt() != 0) return 1;
-  const Borrowed borrowed(given ? *given : *_Hunted, this);
-  ZavfynSweepableElementContext& elements = borrowed.elements;
+  const auto hunted = given ? nullptr : HuntElements(*this, *GetInputPersistentBody());
+  if (!given && !hunted) return 1;
+  const BorrowedElements borrowed(given ? *given : *hunted, this);
+  ZavfynSweepableElementContext& elements = borrowed.Get();
   int status = Decide(elements);
   if (!isSweepable && status == 0)
     if (const std::vector<ZavfynSideHashTable> merges = FindStartTargetMerges(elements); !merges.empty()) {
@@ -84,15 +71,6 @@ int ZavfynSweepabilityCheckerImpl::RunPersistentOperator() {
     GetInputBody()->GetAllFaces(faces);
     ZavfynUtilDebug::PutColorOnList(faces, 15, isSweepable ? 15 : 8, isSweepable ? 0 : 2);
   }
-  return status;
-}
-
-int ZavfynSweepabilityCheckerImpl::Hunt() {
-  const auto hunter = ZavCreatefynSweepableElementsHunterOpe(GetFactory(), GetTopData(), *GetInputPersistentBody(),
-                                                             *GetPersistentCellInfra());
-  ZavPersistentBody* none;
-  const int status = GetPersistentCellInfra()->RunSameInfraOperator(hunter.get(), none, GetPersistentContext());
-  _Hunted = hunter->GetOutputContext();
   return status;
 }
 

@@ -3,6 +3,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavMassProperties.h"
+#include "ZavMathBox.h"
 #include "ZavTopData.h"
 
 ZavfynAugmentedBody::ZavfynAugmentedBody(ZavBody& body, const ZavSoftwareConfiguration* configuration) : _Body(body) {
@@ -13,9 +14,23 @@ ZavfynAugmentedBody::ZavfynAugmentedBody(ZavBody& body, const ZavSoftwareConfigu
   int isDetermined[3];
   mass->GetInertia().EigenVectors(directions, isDetermined);
   _InertiaAxis = ZavMathAxis(mass->GetCenter(), directions[0], directions[1], directions[2]);
+  _Size = body.GetBoundingBox().GetDiagonal();
+  _OrientedSize = MeasureAlongInertiaAxes();
   _BodyAxisSystem.origin = mass->GetCenter();
   if (!isDetermined[0] || !isDetermined[1] || !isDetermined[2]) return;
   for (int i = 0; i < 3; ++i) _BodyAxisSystem.directions[i] = OrientedByVertices(directions[i]);
+}
+
+double ZavfynAugmentedBody::MeasureAlongInertiaAxes() const {
+  ZavMathBox box;
+  ZavListPtrZavVertex vertices;
+  _Body.GetAllVertices(vertices);
+  for (const ZavVertex* vertex : vertices) {
+    const ZavMathVector at = vertex->GetPoint() - _InertiaAxis.GetOrigin();
+    box.AddInside({at.Dot(_InertiaAxis.GetFirstDirection()), at.Dot(_InertiaAxis.GetSecondDirection()),
+                   at.Dot(_InertiaAxis.GetThirdDirection())});
+  }
+  return box.GetDiagonal();
 }
 
 ZavMathVector ZavfynAugmentedBody::OrientedByVertices(const ZavMathVector& direction) const {

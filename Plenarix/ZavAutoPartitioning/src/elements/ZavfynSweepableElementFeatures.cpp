@@ -3,6 +3,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavJexTopoUtilities.h"
 #include "ZavSurface.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynSweepableElement.h"
 #include "ZavfynSweepableElementContext.h"
 #include "ZavfynUtilDebug.h"
@@ -15,7 +16,7 @@ namespace {
 
 struct Feature {
   const char *keyword, *label;
-  bool (Element::*test)() const = nullptr;  // none: only the surroundings of the element tell
+  bool (Element::*test)() const = nullptr;
 };
 
 // By number, from 1. 41 names nothing; the words after it put elements in order.
@@ -28,31 +29,33 @@ constexpr Feature Features[] = {
     {"tore", "Tore", &Element::IsTore},
     {"neighbourrevolution", "Neighbour Revolution", &Element::IsNeighbourRevolution},
     {"closed", "Closed", &Element::IsClosed},
-    {"small", "Small"},
-    {"large", "Large"},
-    {"ribbonlargeimpact", "Ribbon Large Impact"},
-    {"ribbonsmallimpact", "Ribbon Small Impact"},
-    {"neighbourlargeimpact", "Neighbour Large Impact"},
-    {"neighboursmallimpact", "Neighbour Small Impact"},
+    {"small", "Small", &Element::IsSmall},
+    {"large", "Large", &Element::IsLarge},
+    {"ribbonlargeimpact", "Ribbon Large Impact", &Element::HasRibbonLargeImpact},
+    {"ribbonsmallimpact", "Ribbon Small Impact", &Element::HasRibbonSmallImpact},
+    {"neighbourlargeimpact", "Neighbour Large Impact", &Element::HasNeighbourLargeImpact},
+    {"neighboursmallimpact", "Neighbour Small Impact", &Element::HasNeighbourSmallImpact},
     {"floor", "Floor", &Element::IsFloor},
     {"roof", "Roof", &Element::IsRoof},
-    {"thin", "Thin"},
+    {"thin", "Thin", &Element::IsThin},
     {"smooth", "Smooth", &Element::IsSmooth},
     {"smoothout", "SmoothOut", &Element::IsSmoothOut},
-    {"ribbonimpactltneighbourimpact", "Ribbon Impact lower than Neighbour Impact"},
-    {"neighbourimpactltribbonimpact", "Neighbour Impact lower than Ribbon Impact"},
+    {"ribbonimpactltneighbourimpact", "Ribbon Impact lower than Neighbour Impact",
+     &Element::HasRibbonImpactLtNeighbourImpact},
+    {"neighbourimpactltribbonimpact", "Neighbour Impact lower than Ribbon Impact",
+     &Element::HasNeighbourImpactLtRibbonImpact},
     {"bordedbyfillet", "Borded By Fillet", &Element::IsBordedByFillet},
     {"neighbourbordedbyfillet", "Neighbour Borded By Fillet", &Element::IsNeighbourBordedByFillet},
     {"oneinterfaceissue", "One Interface Issue", &Element::HasOneInterfaceIssue},
     {"twointerfaceissues", "Two Interface Issues", &Element::HasTwoInterfaceIssues},
     {"inconsistentsweepdir", "Inconsistent Sweep Direction", &Element::HasInconsistentSweepDirection},
     {"gridpatternlack", "Grid Pattern Lack", &Element::HasGridPatternLack},
-    {"nonplanar", "Non Planar"},
-    {"planar", "Planar"},
+    {"nonplanar", "Non Planar", &Element::IsNonPlanar},
+    {"planar", "Planar", &Element::IsPlanar},
     {"in", "In", &Element::IsIn},
     {"out", "Out", &Element::IsOut},
-    {"thick", "Thick"},
-    {"opposedneighbours", "Opposed Neighbours"},
+    {"thick", "Thick", &Element::IsThick},
+    {"opposedneighbours", "Opposed Neighbours", &Element::HasOpposedNeighbours},
     {"connectedneighbours", "Connected Neighbours", &Element::HasConnectedNeighbours},
     {"pseudosharp", "Pseudo Sharp", &Element::IsPseudoSharp},
     {"orthogonalconvexneighbours", "Orthogonal Convex Neighbours", &Element::HasOrthogonalConvexNeighbours},
@@ -100,6 +103,11 @@ int NumberOf(const Words& words, const std::string& keyword, Name name) {
 int Element::GetFeatureNumber(const std::string& keyword) {
   return NumberOf(Features, keyword, [](const Feature& feature) { return feature.keyword; });
 }
+bool Element::HasFeature(int number) const {
+  if (number < 1 || number > static_cast<int>(std::size(Features)) || !Features[number - 1].test)
+    ZAV_THROW(InvalidInternalData);
+  return (this->*Features[number - 1].test)();
+}
 int Element::GetCuttingMethodNumber(const std::string& keyword) {
   return NumberOf(CuttingMethods, keyword, [](const char* method) { return method; });
 }
@@ -118,6 +126,42 @@ bool Element::HasOrthogonalConvexNeighbours() const {
 }
 bool Element::HasOrthogonalConcaveNeighbours() const {
   return GetMaxConcaveDivTo90() <= ZavGetDefaultTolerance().GetEpsilonAngle();
+}
+
+static bool IsAtLeast(double a, double b) {
+  return !ZavGetDefaultTolerance().IsGreater(b, a);
+}
+
+bool Element::IsSmall() const {
+  return IsAtLeast(GetElementContext().GetBodySize() / 5, GetSize());
+}
+bool Element::IsLarge() const {
+  return IsAtLeast(GetSize(), GetElementContext().GetBodySize() / 2);
+}
+bool Element::IsThin() const {
+  return IsAtLeast(GetOrientedSize() / 6, GetThickness());
+}
+bool Element::IsThick() const {
+  const double size = GetWeekVersioning("AP_MaxDiagUsingOBB", 6, false) ? GetOrientedSize() : GetSize();
+  return IsAtLeast(GetThickness(), size / 5);
+}
+bool Element::HasRibbonLargeImpact() const {
+  return IsAtLeast(GetRibbonImpact(), GetSize());
+}
+bool Element::HasRibbonSmallImpact() const {
+  return IsAtLeast(GetSize(), GetRibbonImpact());
+}
+bool Element::HasNeighbourLargeImpact() const {
+  return IsAtLeast(GetNeighbourImpact(), GetElementContext().GetBodyOrientedSize() / 3);
+}
+bool Element::HasNeighbourSmallImpact() const {
+  return IsAtLeast(GetElementContext().GetBodyOrientedSize() / 3, GetNeighbourImpact());
+}
+bool Element::HasRibbonImpactLtNeighbourImpact() const {
+  return IsAtLeast(GetNeighbourImpact(), GetRibbonImpact());
+}
+bool Element::HasNeighbourImpactLtRibbonImpact() const {
+  return IsAtLeast(GetRibbonImpact(), GetNeighbourImpact());
 }
 
 // --- Comparison -------------------------------------------------------------------------------------------------
@@ -204,10 +248,13 @@ void Element::DumpFeatures(ZavHoxOutput& output) const {
   output << "#Absolute Features\n";
   for (const Feature& feature : Features)
     if (feature.test && (this->*feature.test)()) output << "  - " << feature.label << "\n";
-  output << "#Relative Features\n  - Size : " << GetSize() << "\n";
+  output << "#Relative Features\n  - Size : " << GetSize() << "\n  - Ribbon Impact : " << GetRibbonImpact()
+         << "\n  - Neighbour Impact : " << GetNeighbourImpact() << "\n";
   if (GetThickness() > ZavGetDefaultTolerance().GetResolution()) output << "  - Thickness : " << GetThickness() << "\n";
   output << "  - Max Concave Div To 90 : " << GetMaxConcaveDivTo90() << "\n";
   output << "  - Max Convex Div To 90 : " << GetMaxConvexDivTo90() << "\n";
+  output << "  - Average Planar Deviation : " << GetAveragePlanarDeviation() << "\n";
+  output << "  - Max Planar Deviation : " << GetMaxPlanarDeviation() << "\n";
 }
 
 void Element::DumpObj(ZavHoxOutput& output, short level, short mode) const {

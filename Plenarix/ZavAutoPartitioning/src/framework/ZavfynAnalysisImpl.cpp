@@ -26,6 +26,11 @@ int ZavfynAnalysisImpl::RunOperator() {
   return status;
 }
 
+int ZavfynAnalysisImpl::RunInside(ZavPersistentOperator& op) {
+  ZavPersistentBody* unused;
+  return GetPersistentCellInfra()->RunSameInfraOperator(&op, unused, GetPersistentContext());
+}
+
 bool ZavfynAnalysisImpl::IsStopped() const {
   return GetPersistentContext()->IsInterrupted(false, -1);
 }

@@ -50,6 +50,28 @@ double Utilities::ComputeCornerAngleInFace(const ZavVertex* vertex, const ZavEdg
   return turn > 0 && turn < pi ? 2 * pi - between : between;
 }
 
+std::vector<ZavListPtrZavEdge> Utilities::GetSidesOfFace(const ZavFace* face) {
+  constexpr double Flat = 15.1 * ZavDegreeToRadian;
+  ZavListPtrZavEdge loop;
+  face->GetLoopEdges(1, loop);
+  std::vector<ZavListPtrZavEdge> sides(1);
+  bool hasCorner = false;
+  for (int i = 1; i <= loop.Size(); ++i) {
+    const ZavEdge *edge = loop[i], *next = loop[i % loop.Size() + 1];
+    const ZavVertex* corner = edge->GetOrientationOn(face) == -1 ? edge->GetStartVertex() : edge->GetEndVertex();
+    const double turn = ComputeOrientedAngleInLoop(corner, edge, next, face);
+    sides.back().Append(loop[i]);
+    if (turn <= Flat || turn >= 2 * pi - Flat) continue;
+    hasCorner = true;
+    sides.emplace_back();
+  }
+  if (!hasCorner) return {};
+  sides.back().Append(sides.front());  // the walk began somewhere on a side
+  sides.front() = sides.back();
+  sides.pop_back();
+  return sides;
+}
+
 // --- Faces ------------------------------------------------------------------------------------------------------
 
 ZavMathVector Utilities::ComputeAverageNormalAlongEdges(const ZavFace* face, const ZavListPtrZavEdge& edges) {

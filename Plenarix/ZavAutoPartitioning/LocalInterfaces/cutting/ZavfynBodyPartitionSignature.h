@@ -1,0 +1,13 @@
+#pragma once
+#include "ZavfynSweepableElementContext.h"
+
+// One way to cut: along which element, and how.
+struct ZavfynBodyPartitionSignature {
+  const ZavfynSweepableElement* element = nullptr;
+  int method = 0;
+
+  bool operator==(const ZavfynBodyPartitionSignature&) const = default;
+  void Dump(ZavHoxOutput& output) const;  // nothing without element
+  // The element is found again by its number.
+  void Exchange(ZavOperatorRecord& record, const ZavfynSweepableElementContext& elements);
+};

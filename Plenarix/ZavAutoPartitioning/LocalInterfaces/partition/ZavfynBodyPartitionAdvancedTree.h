@@ -1,0 +1,78 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "ZavfynAPSweepableBody.h"
+#include "ZavfynAutoPartition_Configuration.h"
+#include "ZavfynBodyPartitionSignature.h"
+
+class ZavfynAnalysisImpl;
+
+// A body that is being cut into volumes that can be swept. Every volume that was cut has its pieces below it; the
+// leaves make up the partition. Each cut is a step with a body of its own: the whole partition as it was after it.
+class ZavfynBodyPartitionAdvancedTree {
+ public:
+  using Configuration = ZavfynAutoPartition_Configuration;
+  static constexpr int AnyDepth = -1;
+
+  struct Node {
+    explicit Node(ZavPersistentBody* volume) : body(volume) {}
+    bool IsSweepable() const { return sweepable && sweepable->HasSweepDirection(); }
+
+    ZavPersistentBody* body;  // one volume
+    std::vector<std::shared_ptr<Node>> pieces;
+    bool isFrozen = false;                                                    // not to be cut
+    bool isComputed = false;                                                  // looked at, and cut if need be
+    int step = 0;                                                             // that made it
+    std::unique_ptr<ZavfynSweepableElementContext> elements, filletElements;  // the second ones run out into fillets
+    std::vector<ZavfynBodyPartitionSignature> forbidden;
+    std::unique_ptr<ZavfynAPSweepableBody> sweepable;  // with all its directions; null before it was judged
+    std::unique_ptr<ZavfynAPSweepableBody> agreed;     // with those that fit to its neighbours
+    std::unique_ptr<ZavfynAPSweepableBody> graded;
+  };
+
+  // The volumes that are not to be cut stay as they are, but for borders that cuts beside them print on them.
+  ZavfynBodyPartitionAdvancedTree(ZavfynAnalysisImpl& run, ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
+
+  // --- Cutting --------------------------------------------------------------------------------------------------
+  // Cuts every volume that needs it, and then its pieces, so many levels deep. A volume that no rule cuts stays; with
+  // backtracking, the cut that made it is taken back and another one tried. False when nothing was cut.
+  bool Compute(Configuration configuration, int depth, bool backtracks);
+  int GetStep() const { return static_cast<int>(_Steps.size()) - 1; }
+  ZavPersistentBody* GetLatestGlobalBody() const { return _Steps.back(); }
+  void RollBack(int step);
+  // Joins volumes again that can be swept as one. False when there was nothing to join.
+  bool AutoMerge();
+
+  // --- The partition --------------------------------------------------------------------------------------------
+  // The input, or its volume when it has only one.
+  const Node& GetRoot() const { return _Root.pieces.size() == 1 ? *_Root.pieces.front() : _Root; }
+  std::vector<Node*> GetLeaves() const;
+  ZavListPtrZavPersistentBody GetLeafBodies(bool onlySweepable) const;
+  bool AreAllLeavesSweepable();
+  // Faces that a volume would end on while its neighbour sweeps along them, so that it has no direction left.
+  ZavListPtrZavFace ComputeInconsistentInterfaces();
+
+  void GradeSweepableBodies();
+  // A to D after the worst of the best directions; D when none is graded.
+  const char* GetGradeLetter() const;
+  bool HasZeroLength() const;  // a border that a mesh would have to follow shrinks to nothing
+
+ private:
+  bool Compute(Node& node, int depth);  // false when the volume needs a cut and no rule makes one
+  bool NeedsCut(Node& node);
+  bool IsTurnedPart(Node& node);
+  bool Saw(Node& node, ZavfynBodyPartitionSignature& cut);
+  void AddStep(ZavPersistentBody* partition);
+  std::shared_ptr<Node> MakeNode(ZavCell* volume);  // of the latest body
+  void CompleteLeaves();
+  void CheckSweepability(Node& node);
+  ZavEdgeHashTable GetWholeInputEdges() const;
+  std::vector<const ZavfynAPSweepableBody*> GetGradedBodies() const;
+
+  ZavfynAnalysisImpl& _Run;
+  Node _Root;
+  std::vector<ZavPersistentBody*> _Steps;
+  Configuration _Configuration = Configuration::Normal;
+  bool _Backtracks = false;
+};

@@ -1,0 +1,205 @@
+#include "CutterMaker.h"
+
+#include "ZavBodyAnalyzer.h"
+#include "ZavCompatibleForHox.h"
+#include "ZavDistanceBodyBody.h"
+#include "ZavError.h"
+#include "ZavFrFTopologicalSweep.h"
+#include "ZavFuzzyExtrapolOpe.h"
+#include "ZavGeoFactory.h"
+#include "ZavMathBox.h"
+#include "ZavRiloMirrorUtilities.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavThick.h"
+#include "ZavTolerance.h"
+#include "ZavTopBlend.h"
+#include "ZavTopParallel.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynModifyFaceUtil.h"
+
+using Utilities = ZavRiloShapeUtilities;
+
+CutterMaker::~CutterMaker() {
+  for (ZavBody* body : _Made) _Volume.GetFactory()->Remove(body);
+}
+
+ZavBody* CutterMaker::Keep(ZavBody* made) {
+  if (made) _Made.AppendIfAbsent(made);
+  return made;
+}
+
+// A refusal is no cutter; the caller tries something else.
+template <class Operator>
+ZavBody* CutterMaker::Run(const std::unique_ptr<Operator>& op) {
+  try {
+    return op && op->Run() == 0 ? Keep(op->GetResult()) : nullptr;
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+    return nullptr;
+  }
+}
+
+double CutterMaker::GetReach() const {
+  return _Volume.GetBoundingBox().GetDiagonal();
+}
+
+// --- Skins that reach out of the volume -------------------------------------------------------------------------
+
+ZavBody* CutterMaker::Extract(const Faces& faces) {
+  return Keep(ZavfynBodyUtil::CreateBodyByExtract(faces, &_Volume));
+}
+ZavBody* CutterMaker::MakePlane(const ZavMathPlane& plane) {
+  return Keep(ZavfynModifyFaceUtil::CreateBodyFromMathPlane(plane, _Volume.GetFactory(), &_Volume));
+}
+ZavBody* CutterMaker::MakeCylinder(const ZavMathAxis& axis, double radius) {
+  return radius > 0 ? Keep(ZavfynModifyFaceUtil::CreateBodyCylinder(axis, radius, &_Volume)) : nullptr;
+}
+
+ZavBody* CutterMaker::GoOn(const Faces& faces, const Edges& beyond) {
+  std::vector<Faces> groups;
+  Utilities::GetGroupsOfConnexFaces(faces, groups);
+  ZavListPtrZavBody parts;
+  for (const Faces& group : groups) parts.Append(GoOnTogether(group, beyond));
+  parts.RemoveNulls();
+  return Unite(parts);
+}
+
+ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
+  ZavMathPlane plane;
+  const ZavSurface* surface = faces[1]->GetSurface();
+  if (surface->GetPlane(plane) && std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+        return surface->IsSameAs(face->GetSurface());
+      }))
+    return MakePlane(plane);
+  ZavBody* skin = Extract(faces);
+  Edges borders;
+  Utilities::GetBorders(faces, borders);
+  if (!beyond.IsEmpty()) borders = borders.Intersection(beyond);
+  if (borders.IsEmpty()) return skin;
+  ZavBody* box = Keep(ZavfynModifyFaceUtil::ComputeBodyFromBoundingBox(_Volume.GetBoundingBox(), _Volume.GetFactory()));
+  const ZavTopData data(_Configuration);
+  const auto extension = ZavCreateFuzzyExtrapolOpe(_Volume.GetFactory(), &data, skin);
+  extension->Append(borders, box);
+  ZavBody* longer = Run(extension);
+  return longer ? longer : skin;
+}
+
+ZavBody* CutterMaker::StandOn(const Faces& faces, const Edges& edges) {
+  const ZavTopData data(_Configuration);
+  return Run(ZavCreateFrFTopologicalSegmentSweep(_Volume.GetFactory(), &data, edges, faces, GetReach()));
+}
+
+ZavBody* CutterMaker::Offset(const Faces& faces, double distance) {
+  const ZavTopData data(_Configuration);
+  const auto offset = std::make_unique<ZavThick>(_Volume.GetFactory(), &data, Extract(faces));
+  offset->SetDefaultOffsetValue(distance);
+  return Run(offset);
+}
+
+ZavBody* CutterMaker::Mirror(ZavBody* skin, const ZavMathPlane& plane) {
+  return Keep(ZavfynBodyUtil::TransformBody(skin, ZavMathTransformation(plane), _Volume.GetFactory()));
+}
+
+ZavBody* CutterMaker::Connect(const Edges& from, const Edges& to) {
+  const ZavTopData data(_Configuration);
+  return Run(ZavPJexCreateTopBlend(_Volume.GetFactory(), &data, from, to));
+}
+
+ZavBody* CutterMaker::MakeParallel(const Faces& faces, const Edges& wire, double distance) {
+  const ZavTopData data(_Configuration);
+  ZavBody* edges = Keep(ZavfynBodyUtil::CreateBodyByExtract(wire, &_Volume));
+  for (const double side : {distance, -distance}) {
+    ZavBody* parallel = Run(ZavCreateTopParallel(_Volume.GetFactory(), &data, edges, faces, side));
+    if (!parallel) continue;
+    Edges beside;
+    parallel->GetAllEdges(beside);
+    const auto isOnFaces = [&](const ZavEdge* edge) {
+      return std::any_of(faces.begin(), faces.end(),
+                         [&](const ZavFace* face) { return face->Locate(edge->GetMiddlePoint()) == -1; });
+    };
+    if (std::all_of(beside.begin(), beside.end(), isOnFaces)) return parallel;
+  }
+  return nullptr;
+}
+
+// --- Finished cutters -------------------------------------------------------------------------------------------
+
+std::unique_ptr<ZavRelimitByVolume> CutterMaker::Trim(ZavBody* skin) {
+  const ZavTopData data(_Configuration);
+  auto trim = ZavCreateRelimitByVolume(_Volume.GetFactory(), &data, skin, &_Volume);
+  if (!trim) return nullptr;
+  trim->SetMode(ZavRelimitMode::Inside);
+  return Run(trim) ? std::move(trim) : nullptr;
+}
+
+template <class IsKept>
+ZavBody* CutterMaker::KeepParts(ZavBody* cutter, IsKept isKept) {
+  ZavListPtrZavDomain parts, kept;
+  cutter->GetDomains(2, 2, parts);
+  for (ZavDomain* part : parts) {
+    Faces faces;
+    Edges borders;
+    ZavListPtrZavCell cells;
+    part->GetCells(cells, 2);
+    Utilities::GetFaces(cells, faces);
+    Utilities::GetBorders(faces, borders);
+    if (isKept(borders)) kept.Append(part);
+  }
+  if (kept.IsEmpty()) return nullptr;
+  return kept.Size() == parts.Size() ? cutter : Keep(ZavfynBodyUtil::CreateBodyWithDomains(kept, _Volume.GetFactory()));
+}
+
+ZavBody* CutterMaker::Finish(ZavBody* skin, const Faces& from, const Faces& to) {
+  const auto trimmed = Trim(skin);
+  if (!trimmed) return nullptr;
+  const ZavRelimitByVolume::Border& border = trimmed->GetBorder();
+  const auto endsInside = [](const auto& each) { return each.second.IsEmpty(); };
+  if (std::any_of(border.begin(), border.end(), endsInside)) return nullptr;
+  const auto endsOn = [&](const Edges& edges, const Faces& faces) {
+    return faces.IsEmpty() || std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+             return Utilities::HaveCommonElements(border.Locate(edge), faces);
+           });
+  };
+  return KeepParts(trimmed->GetResult(), [&](const Edges& edges) { return endsOn(edges, from) && endsOn(edges, to); });
+}
+
+ZavBody* CutterMaker::FinishAt(ZavBody* skin, const Edges& edges) {
+  const auto trimmed = Trim(skin);
+  if (!trimmed) return nullptr;
+  const auto touches = [&](const Edges& borders) {
+    const auto distance = ZavHoxCreateDistanceBodyBodyOp(borders, edges);
+    return distance->Run() == 0 && ZavGetDefaultTolerance().IsZero(distance->GetDistance());
+  };
+  ZavBody* touching = KeepParts(trimmed->GetResult(), touches);
+  return touching ? touching : trimmed->GetResult();
+}
+
+ZavBody* CutterMaker::Unite(const ZavListPtrZavBody& cutters) {
+  const ZavTopData data(_Configuration);
+  ZavBody* all = nullptr;
+  for (ZavBody* cutter : cutters) {
+    if (!cutter) continue;
+    all = all ? Run(ZavCreateCompatibleForHox(_Volume.GetFactory(), &data, all, cutter)) : cutter;
+    if (!all) return nullptr;
+  }
+  return all;
+}
+
+ZavBody* CutterMaker::Without(ZavBody* cutter, const Faces& faces) {
+  Faces rest;
+  cutter->GetAllFaces(rest);
+  rest.Remove(faces);
+  return Keep(ZavfynBodyUtil::CreateBodyByExtract(rest, cutter));
+}
+
+const std::vector<ZavMathPlane>& CutterMaker::GetMirrorPlanes() {
+  if (!_MirrorPlanes)
+    _MirrorPlanes = ZavCreateBodyAnalyzer(_Volume.GetFactory(), _Configuration, {&_Volume})->GetSymmetryPlanes();
+  return *_MirrorPlanes;
+}
+
+ZavBody* CutterMaker::CompleteBySymmetry(ZavBody* cutter) {
+  for (const ZavMathPlane& plane : GetMirrorPlanes())
+    if (cutter && !ZavRiloMirrorUtilities::IsSymmetric(cutter, plane)) cutter = Unite({cutter, Mirror(cutter, plane)});
+  return cutter;
+}

@@ -1,0 +1,261 @@
+#include "ZavfynSweepableElementsSawyerOpe.h"
+
+#include "CuttingMethods.h"
+#include "GlobalCuts.h"
+#include "OperatorIdentifiers.h"
+#include "RecordPart.h"
+#include "VolumesInRun.h"
+#include "ZavCompatibleForHox.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavfynAPCuttingMethodChoice.h"
+#include "ZavfynAPRibbonChoice.h"
+#include "ZavfynAutoPartitioningQualityCheckerOpe.h"
+#include "ZavfynBodyPartitionSignature.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynTrace.h"
+#include "ZavfynVolumeUtil.h"
+
+using Configuration = ZavfynAutoPartition_Configuration;
+using Signature = ZavfynBodyPartitionSignature;
+using Element = ZavfynSweepableElement;
+
+class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
+ public:
+  ZavfynSweepableElementsSawyerImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& volume, ZavBody* whole)
+      : ZavfynAnalysisImpl(factory, data, volume),
+        partition(whole ? GetPersistentCellInfra()->AppendInputBody(whole) : GetInputPersistentBody()) {}
+  ZavfynSweepableElementsSawyerImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavPersistentBody& volume,
+                                    ZavPersistentBody& whole, ZavPersistentCellInfra& infra)
+      : ZavfynAnalysisImpl(factory, data, volume, infra), partition(&whole) {}
+  const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynSweepableElementsSawyer; }
+  int RunPersistentOperator() override;
+  void RequireDefinitionOfInputAndOutputObjects() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override { signature.Dump(output); }
+
+  ZavPersistentBody* partition;
+  ZavfynSweepableElementContext* given = nullptr;
+  Configuration configuration = Configuration::Normal;
+  std::vector<Signature> forbidden;
+
+  Signature signature;
+  ZavPersistentBody* cutPartition = nullptr;
+
+ private:
+  const char* GetTitle() const override { return "|     Sweepable Elements Sawyer Operator    |"; }
+  int GetTraceNumber() const override { return 72; }
+  bool TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker);
+  bool CutAlong(const Element& element, CuttingMethods& methods);
+  bool Cut(ZavBody* cutter, const Element* element = nullptr, int method = 0);
+  bool HasNewFlaw(const ZavListPtrZavCell& pieces, bool mayHaveZeroAngle);
+  void SetPieces(const ZavListPtrZavCell& pieces);
+
+  std::unique_ptr<ZavfynSweepableElementContext> _Hunted;  // the signature names one of its elements
+};
+
+int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
+  signature = {};
+  cutPartition = nullptr;
+  SetPersistentResultBody(nullptr);
+  _Hunted = given ? nullptr : HuntElements(*this, *GetInputPersistentBody());
+  if (!given && !_Hunted) return 1;
+  const BorrowedElements borrowed(given ? *given : *_Hunted, this);
+  CutterMaker maker(*GetInputBodyWithCheck(), GetSoftwareConfiguration());
+  if (Cut(MakeGlobalCutter(borrowed.Get(), maker)) || TryElements(borrowed.Get(), maker)) return 0;
+  return 1;
+}
+
+bool ZavfynSweepableElementsSawyerImpl::TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker) {
+  constexpr int MostAttempts = 30;
+  CuttingMethods methods(elements, *partition->GetBody(), maker);
+  ZavListPtrZavfynSweepableElement tried;
+  while (tried.Size() < MostAttempts && !IsStopped()) {
+    const auto candidates = ZavfynAPRibbonChoice::GetBuiltIn(configuration).Choose(elements, tried);
+    if (candidates.IsEmpty()) return false;
+    if (CutAlong(*candidates[1], methods)) return true;
+    tried.Append(candidates[1]);
+  }
+  return false;
+}
+
+// By the first method that the rules allow and that works.
+bool ZavfynSweepableElementsSawyerImpl::CutAlong(const Element& element, CuttingMethods& methods) {
+  std::vector<int> excluded;
+  for (const Signature& each : forbidden)
+    if (each.element == &element) excluded.push_back(each.method);
+  const ZavfynAPCuttingMethodChoice& choice = ZavfynAPCuttingMethodChoice::GetBuiltIn(configuration);
+  while (const int method = IsStopped() ? 0 : choice.Choose(element, excluded)) {
+    const bool works = Cut(methods.MakeCutter(element, method), &element, method);
+    FYNTraceMessage1Run("-- Sawyer: Cutting Body " + std::to_string(GetInputBody()->GetTag()) + ", Sweepable Element " +
+                        std::to_string(element.GetNumber()) + ", using " + Element::GetCuttingMethodKeyword(method) +
+                        " - " + (works ? "OK" : "KO"));
+    if (works) return true;
+    excluded.push_back(method);
+  }
+  return false;
+}
+
+// --- The cut ----------------------------------------------------------------------------------------------------
+
+// Volumes too thin to be told apart, also beside the one that was cut.
+static bool HasSliver(const ZavListPtrZavCell& volumes) {
+  ZavMathPoint inside;
+  return std::any_of(volumes.begin(), volumes.end(),
+                     [&](const ZavCell* volume) { return !ZavfynVolumeUtil::GetInnerPoint(volume, inside); });
+}
+
+bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const Element* element, int method) {
+  if (!cutter) return false;
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, partition->GetBody(), cutter);
+  ZavPersistentBody* result = GetPersistentCellInfra()->RunTopOperator(cut.get(), {partition}, GetPersistentContext());
+  if (!result) return false;
+  ZavListPtrZavCell volume, made, before, pieces;
+  GetInputBody()->GetAllCells(3, volume);
+  result->GetBody()->GetAllCells(3, made);
+  partition->GetBody()->GetAllCells(3, before);
+  made.Remove(before);
+  ZavfynVolumeUtil::GetVolumesInside(volume[1], made, pieces);
+  // Round walls that bend away from their neighbours leave thin wedges that the mesh can bear.
+  const bool mayBeThin = element && (method == 3 || (method == 2 && element->IsClosed() && !element->IsPlanar()));
+  if (pieces.Size() < 2 || HasSliver(made) || HasNewFlaw(pieces, mayBeThin)) {
+    GetPersistentCellInfra()->RemoveBody(result);
+    return false;
+  }
+  cutPartition = result;
+  signature = {element, method};
+  SetPieces(pieces);
+  return true;
+}
+
+// Faces that meet without an angle between them, or edges that no mesh can follow.
+bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(const ZavListPtrZavCell& pieces, bool mayHaveZeroAngle) {
+  const ZavTolerance& tolerance = ZavGetDefaultTolerance();
+  const auto hasFlaw = [&](ZavBody& body, const ZavListPtrZavFace& faces) {
+    const auto checker = ZavCreatefynAutoPartitioningQualityCheckerOpe(GetFactory(), GetOwnTopData(), body, faces);
+    if (checker->Run() != 0) return false;
+    double angle = 0, length = 0;
+    ZavListPtrZavEdge sharp, shortest;
+    checker->GetResultQualityStatus()->GetMinAngle(angle, sharp);
+    checker->GetResultQualityStatus()->GetMinEdgeSize(length, shortest);
+    return (!mayHaveZeroAngle && !sharp.IsEmpty() && angle <= tolerance.GetEpsilonAngle()) ||
+           (!shortest.IsEmpty() && length <= 10 * tolerance.GetResolution());
+  };
+  ZavListPtrZavFace before;
+  GetInputBody()->GetAllFaces(before);
+  for (ZavCell* piece : pieces) {
+    ZavBody* alone = ZavfynBodyUtil::CreateBodyByExtract({piece});
+    ZavListPtrZavFace faces;
+    alone->GetAllFaces(faces);
+    const bool isBad = hasFlaw(*alone, faces.Difference(before));
+    GetFactory()->Remove(alone);
+    if (isBad) return !hasFlaw(*GetInputBody(), {});  // it may have been there before
+  }
+  return false;
+}
+
+void ZavfynSweepableElementsSawyerImpl::SetPieces(const ZavListPtrZavCell& pieces) {
+  ZavPersistentBody* result = partition == GetInputPersistentBody()
+                                  ? cutPartition
+                                  : GetPersistentCellInfra()->CreateExtractPersistentBody(cutPartition, pieces);
+  SetPersistentResultBody(result);
+  if (IsSonRun()) return;  // the larger run makes its own
+  auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  GetPersistentCellInfra()->FillHoxJournal(result, journal.get(), {GetInputPersistentBody()});
+  SetJournalForLastResult(journal.release(), false);
+}
+
+// --- Records and dumps ------------------------------------------------------------------------------------------
+
+namespace {
+struct SawyerInputs {
+  static constexpr short Newest = 3;
+  std::shared_ptr<ZavfynSweepableElementContext> elements;  // none: found anew
+  ZavBody* partition = nullptr;
+  Configuration configuration = Configuration::Normal;
+  std::vector<Signature> forbidden;
+
+  void Exchange(ZavOperatorRecord& record) {
+    record.Object(partition);
+    if (!partition) ZAV_THROW(InvalidInputData);
+    ZavfynSweepableElementContext::Exchange(record, elements);
+    record.Kind(configuration, "");
+    forbidden.resize(record.Count(elements ? static_cast<int>(forbidden.size()) : 0, ""));
+    if (!elements && !forbidden.empty()) ZAV_THROW(InvalidInputData);
+    for (Signature& each : forbidden) each.Exchange(record, *elements);
+  }
+};
+}  // namespace
+
+void ZavfynSweepableElementsSawyerImpl::RequireDefinitionOfInputAndOutputObjects() {
+  ZavfynAnalysisImpl::RequireDefinitionOfInputAndOutputObjects();
+  if (partition != GetInputPersistentBody()) AddInputBody(partition->GetBody(), 33);
+}
+
+void ZavfynSweepableElementsSawyerImpl::WriteInput(ZavMathStream& stream) {
+  ZavfynAnalysisImpl::WriteInput(stream);
+  ZavWriteInputs(stream, SawyerInputs{Lent(given), partition->GetBody(), configuration, forbidden});
+}
+
+void ZavfynSweepableElementsSawyerImpl::Dump(ZavHoxOutput& output) {
+  constexpr const char* Names[] = {"Normal", "FinalCheck", "Inconsistent Sweep Direction"};
+  ZavfynAnalysisImpl::Dump(output);
+  if (partition != GetInputPersistentBody())
+    output << "##Global Body to cut : " << partition->GetBody()->GetTag() << "\n";
+  if (given) given->Dump(output);
+  output << "##Default Configuration : " << Names[static_cast<int>(configuration) - 1] << "\n";
+  if (!forbidden.empty()) output << (forbidden.size() == 1 ? "##Forbidden Signature\n" : "##Forbidden Signatures\n");
+  for (const Signature& each : forbidden) each.Dump(output), output << "\n";
+}
+
+std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavLoadfynSweepableElementsSawyer(ZavMathStream& stream) {
+  return ZavLoadOperator<ZavfynSweepableElementsSawyerOpe, SawyerInputs>(
+      stream, 1, [&](auto& recorded, SawyerInputs& inputs) {
+        auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(recorded.factory, recorded.data, *recorded.GetBody(),
+                                                             inputs.partition);
+        sawyer->SetInputContext(inputs.elements.get());
+        sawyer->SetDefaultConfiguration(inputs.configuration);
+        sawyer->SetForbiddenSignatureList(inputs.forbidden);
+        KeepForReplay(stream, inputs);
+        return sawyer;
+      });
+}
+ZAV_REPLAY_LOADER(fynSweepableElementsSawyer)
+
+// --- The front --------------------------------------------------------------------------------------------------
+
+using Front = ZavfynSweepableElementsSawyerOpe;
+
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::fynSweepableElementsSawyer;
+}
+void Front::SetInputContext(ZavfynSweepableElementContext* elements) {
+  Implementation().given = elements;
+}
+void Front::SetDefaultConfiguration(Configuration configuration) {
+  Implementation().configuration = configuration;
+}
+void Front::SetForbiddenSignatureList(const std::vector<Signature>& forbidden) {
+  auto& all = Implementation().forbidden;
+  all.insert(all.end(), forbidden.begin(), forbidden.end());
+}
+Signature Front::GetResultCuttingSignature() const {
+  return Implementation().signature;
+}
+ZavPersistentBody* Front::GetCuttedGlobalPBody() const {
+  return Implementation().cutPartition;
+}
+
+std::unique_ptr<Front> ZavCreatefynSweepableElementsSawyerOpe(ZavGeoFactory* factory, const ZavTopData& data,
+                                                              ZavBody& volume, ZavBody* partition) {
+  return CreateAnalysis<Front, ZavfynSweepableElementsSawyerImpl>(factory, data, volume, partition);
+}
+std::unique_ptr<Front> ZavCreatefynSweepableElementsSawyerOpe(ZavGeoFactory* factory, const ZavTopData& data,
+                                                              ZavPersistentBody& volume, ZavPersistentBody& partition,
+                                                              ZavPersistentCellInfra& infra) {
+  return CreateAnalysis<Front, ZavfynSweepableElementsSawyerImpl>(factory, data, volume, partition, infra);
+}

@@ -1,0 +1,53 @@
+#include "VolumesInRun.h"
+
+#include "ZavfynAPSweepableBodyQualityCheckerOpe.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynSweepDirectionCheckerOpe.h"
+#include "ZavfynSweepabilityCheckerOpe.h"
+
+std::unique_ptr<ZavfynSweepableElementContext> HuntElements(ZavfynAnalysisImpl& run, ZavPersistentBody& volume,
+                                                            ZavfynAutoPartitioningDefeaturingMode mode) {
+  const auto hunter = ZavCreatefynSweepableElementsHunterOpe(run.GetFactory(), run.GetOwnTopData(), volume,
+                                                             *run.GetPersistentCellInfra());
+  hunter->SetDefeaturingMode(mode);
+  return run.RunInside(*hunter) == 0 ? hunter->GetOutputContext() : nullptr;
+}
+
+ZavListPtrZavfynAPSweepableBody PointersTo(const SweepableBodies& volumes) {
+  ZavListPtrZavfynAPSweepableBody pointers;
+  for (const auto& volume : volumes) pointers.Append(volume.get());
+  return pointers;
+}
+
+std::unique_ptr<ZavfynAPSweepableBody> JudgeVolume(ZavfynAnalysisImpl& run, ZavPersistentBody& partition,
+                                                   ZavPersistentBody& volume, ZavListPtrZavPersistentBody others,
+                                                   ZavfynSweepableElementContext* elements) {
+  ZavListPtrZavFace shared, faces;
+  ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(partition.GetBody(), shared);
+  volume.GetBody()->GetAllFaces(faces);
+  others.Remove(&volume);
+  const auto checker =
+      ZavCreatefynSweepabilityCheckerOpe(run.GetFactory(), run.GetOwnTopData(), volume, *run.GetPersistentCellInfra());
+  checker->SetSEContext(elements);
+  checker->SetInterfaces(faces.Intersection(shared));
+  checker->SetNeighbourBodies(others);
+  checker->SetComputeSweepDirections(true);
+  return run.RunInside(*checker) == 0 ? checker->GetSweepableBody() : nullptr;
+}
+
+SweepableBodies AgreeOnDirections(ZavfynAnalysisImpl& run, ZavPersistentBody& partition,
+                                  const ZavListPtrZavfynAPSweepableBody& volumes, ZavListPtrZavFace& inconsistent) {
+  const auto agreement = ZavCreatefynSweepDirectionCheckerOpe(run.GetFactory(), run.GetOwnTopData(), partition,
+                                                              *run.GetPersistentCellInfra(), volumes);
+  run.RunInside(*agreement);
+  agreement->GetInconsistentInterfaceList(inconsistent);
+  return agreement->GetOutputSweepableBodyList();
+}
+
+std::unique_ptr<ZavfynAPSweepableBody> GradeVolume(ZavfynAnalysisImpl& run, const ZavfynAPSweepableBody& volume,
+                                                   const ZavEdgeHashTable& ignored) {
+  const auto grader =
+      ZavCreatefynAPSweepableBodyQualityCheckerOpe(run.GetFactory(), run.GetOwnTopData(), *volume.GetBody(), &volume);
+  grader->SetToIgnoreEdgeHT(ignored);
+  return run.RunInside(*grader) == 0 ? grader->GetOutputSweepableBodyCopy() : nullptr;
+}

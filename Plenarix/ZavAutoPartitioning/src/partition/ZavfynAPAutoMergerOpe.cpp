@@ -1,0 +1,198 @@
+#include "ZavfynAPAutoMergerOpe.h"
+
+#include "MergeDecisions.h"
+#include "OperatorIdentifiers.h"
+#include "RecordPart.h"
+#include "VolumesInRun.h"
+#include "ZavHoxReplay.h"
+#include "ZavJexVolumeMergerOpe.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynProjectPilot.h"
+#include "ZavfynUtilDebug.h"
+
+using Interface = ZavfynAPSweepableBodiesInterface;
+using Interfaces = ZavListPtr<Interface>;
+
+namespace OperatorIdentifiers {
+const ZavString fynAPAutoMerger("fynAPAutoMerger");
+}
+
+namespace {
+struct MergedFaces {
+  static constexpr short Newest = 3;
+  ZavListPtrZavFace unsweepable, ribbonCompatible, startTargetCompatible;
+
+  void Exchange(ZavOperatorRecord& record) {
+    record.Objects(unsweepable);
+    if (record.Since(2)) record.Objects(ribbonCompatible);
+    if (record.Since(3)) record.Objects(startTargetCompatible);
+  }
+  bool IsSameAs(const MergedFaces& other) const {
+    return unsweepable.IsSameSet(other.unsweepable) && ribbonCompatible.IsSameSet(other.ribbonCompatible) &&
+           startTargetCompatible.IsSameSet(other.startTargetCompatible);
+  }
+  void Dump(ZavHoxOutput& output) const {
+    ZavfynUtilDebug::DumpList(unsweepable, "Merged unsweepable interfaces' faces:", output);
+    ZavfynUtilDebug::DumpList(ribbonCompatible, "Merged ribbon compatible interfaces' faces:", output);
+    ZavfynUtilDebug::DumpList(startTargetCompatible, "Merged start/target compatible interfaces' faces:", output);
+  }
+};
+}  // namespace
+
+class ZavfynAPAutoMergerImpl : public ZavfynRecordedAnalysis<MergedFaces> {
+ public:
+  using ZavfynRecordedAnalysis::ZavfynRecordedAnalysis;
+  const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynAPAutoMerger; }
+  int RunPersistentOperator() override;
+  void WriteInput(ZavMathStream& stream) override;
+  MergedFaces GetFindings() const override { return _Merged; }
+
+  ZavFaceHashTable toKeep;
+  ZavHoxJournalList* volumeJournal = nullptr;
+
+ private:
+  const char* GetTitle() const override { return "|               Auto  Merger                |"; }
+  bool JudgeVolumes();
+  SweepableBodies GradeVolumes(ZavListPtrZavFace& inconsistent);
+  template <class IsMerged>
+  int Merge(const Interfaces& interfaces, ZavListPtrZavFace& merged, IsMerged isMerged);
+
+  ZavPersistentBody* _Current = nullptr;
+  SweepableBodies _Volumes;  // of the current body; kept while it holds them
+  MergedFaces _Merged;
+};
+
+int ZavfynAPAutoMergerImpl::RunPersistentOperator() {
+  _Current = GetInputPersistentBody();
+  _Merged = {};
+  if (!JudgeVolumes()) return 1;
+  Interfaces interfaces;
+  ZavfynAPSweepableBody::ComputeInterfaces(PointersTo(_Volumes), &interfaces);
+  Merge(interfaces, _Merged.unsweepable, MergeDecisions::IsUnsweepable);
+
+  // What is decided in one pass binds the rest of it.
+  int status = 0;
+  const auto runPass = [&](ZavListPtrZavFace& merged, auto isMerged) {
+    if (!JudgeVolumes()) return status = 1;
+    ZavListPtrZavFace inconsistent;
+    const SweepableBodies graded = GradeVolumes(inconsistent);
+    Interfaces between;
+    ZavfynAPSweepableBody::ComputeInterfaces(PointersTo(graded), &between);
+    MergeDecisions decisions(between);
+    return status =
+               Merge(between, merged, [&](const Interface& each) { return isMerged(decisions, each, inconsistent); });
+  };
+  runPass(_Merged.ribbonCompatible,
+          [](auto& decisions, auto& each, auto&) { return decisions.IsRibbonCompatible(each); });
+  runPass(_Merged.startTargetCompatible, [](auto& decisions, auto& each, auto& inconsistent) {
+    return decisions.IsStartTargetCompatible(each, inconsistent);
+  });
+  if (GetWeekVersioning("AP_AutoMerger_Quality", 0, false))
+    runPass(_Merged.unsweepable, [](auto&, auto& each, auto&) { return MergeDecisions::IsOfLowQuality(each); });
+
+  _Volumes.clear();
+  auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  GetPersistentCellInfra()->FillHoxJournal(_Current, journal.get(), {GetInputPersistentBody()});
+  SetPersistentBodyResultAndLastJournalResult(_Current, journal.release());
+  return status;
+}
+
+// False when the caller stopped it.
+bool ZavfynAPAutoMergerImpl::JudgeVolumes() {
+  ZavListPtrZavPersistentBody parts;
+  ZavfynBodyUtil::GetMonoVolumePBodyList(_Current, parts);
+  SweepableBodies known = std::move(_Volumes);
+  _Volumes.clear();
+  const auto volumeOf = [](const ZavBody* body) {
+    ZavListPtrZavCell volumes;
+    body->GetAllCells(3, volumes);
+    return volumes[1];
+  };
+  for (ZavPersistentBody* part : parts) {
+    const auto isSame = [&](const auto& volume) {
+      return volume && volumeOf(volume->GetBody()) == volumeOf(part->GetBody());
+    };
+    const auto before = std::find_if(known.begin(), known.end(), isSame);
+    _Volumes.push_back(before == known.end() ? JudgeVolume(*this, *_Current, *part, parts) : std::move(*before));
+    if (!_Volumes.back()) return _Volumes.clear(), false;
+  }
+  return true;
+}
+
+SweepableBodies ZavfynAPAutoMergerImpl::GradeVolumes(ZavListPtrZavFace& inconsistent) {
+  const SweepableBodies agreed = AgreeOnDirections(*this, *_Current, PointersTo(_Volumes), inconsistent);
+  SweepableBodies graded;
+  for (const auto& volume : agreed)
+    if (auto copy = GradeVolume(*this, *volume)) graded.push_back(std::move(copy));
+  return graded;
+}
+
+// Takes out all faces between two volumes together. A merger that fails leaves them as they are.
+template <class IsMerged>
+int ZavfynAPAutoMergerImpl::Merge(const Interfaces& interfaces, ZavListPtrZavFace& merged, IsMerged isMerged) {
+  ZavListPtrZavFace between;
+  for (const Interface* interface : interfaces) {
+    if (interface->bodies.Size() != 2) continue;
+    const ZavListPtrZavFace shared = interface->bodies[1]->GetInterfaceFacesWith(interface->bodies[2]);
+    if (shared.Intersection(toKeep.GetList()).IsEmpty() && isMerged(*interface)) between.AppendIfAbsent(shared);
+  }
+  if (between.IsEmpty()) return 0;
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto merger = ZavCreateJexVolumeMergerOpe(GetFactory(), &data, _Current->GetBody(), between);
+  merger->SetVolumeJournalList(volumeJournal);
+  ZavPersistentBody* result =
+      GetPersistentCellInfra()->RunTopOperator(merger.get(), {_Current}, GetPersistentContext());
+  if (!result) return 1;
+  if (volumeJournal) volumeJournal->Tass();
+  _Current = result;
+  merged.AppendIfAbsent(between);
+  return 0;
+}
+
+// --- Records ------------------------------------------------------------------------------------------
+
+namespace {
+struct MergerInputs {
+  static constexpr short Newest = 3;
+  ZavListPtrZavFace toKeep;
+  void Exchange(ZavOperatorRecord& record) { record.Objects(toKeep); }
+};
+}  // namespace
+
+void ZavfynAPAutoMergerImpl::WriteInput(ZavMathStream& stream) {
+  ZavfynAnalysisImpl::WriteInput(stream);
+  ZavWriteInputs(stream, MergerInputs{toKeep.GetList()});
+}
+
+std::unique_ptr<ZavfynAPAutoMergerOpe> ZavLoadfynAPAutoMerger(ZavMathStream& stream) {
+  return ZavLoadOperator<ZavfynAPAutoMergerOpe, MergerInputs>(stream, 1, [](auto& recorded, MergerInputs& inputs) {
+    auto merger = ZavCreatefynAPAutoMergerOpe(recorded.factory, recorded.data, *recorded.GetBody());
+    merger->SetToKeepFaceHT(inputs.toKeep);
+    return merger;
+  });
+}
+ZAV_REPLAY_LOADER(fynAPAutoMerger)
+
+// --- The front --------------------------------------------------------------------------------------------------
+
+using Front = ZavfynAPAutoMergerOpe;
+
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::fynAPAutoMerger;
+}
+void Front::SetToKeepFaceHT(const ZavFaceHashTable& faces) {
+  Implementation().toKeep.Insert(faces);
+}
+void Front::SetVolumeJournalList(ZavHoxJournalList* journal) {
+  Implementation().volumeJournal = journal;
+}
+
+std::unique_ptr<Front> ZavCreatefynAPAutoMergerOpe(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& partition) {
+  return CreateAnalysis<Front, ZavfynAPAutoMergerImpl>(factory, data, partition);
+}
+std::unique_ptr<Front> ZavCreatefynAPAutoMergerOpe(ZavGeoFactory* factory, const ZavTopData& data,
+                                                   ZavPersistentBody& partition, ZavPersistentCellInfra& infra) {
+  return CreateAnalysis<Front, ZavfynAPAutoMergerImpl>(factory, data, partition, infra);
+}

@@ -1,0 +1,218 @@
+#include "ZavfynAutoPartitioningOpe.h"
+
+#include "OperatorIdentifiers.h"
+#include "RecordPart.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
+#include "ZavMessageCatalogue.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavfynAPUtilities.h"
+#include "ZavfynAnalysisImpl.h"
+#include "ZavfynBodyPartitionDemoTree.h"
+#include "ZavfynProjectPilot.h"
+#include "ZavfynUtilDebug.h"
+
+using Tree = ZavfynBodyPartitionAdvancedTree;
+using Configuration = ZavfynAutoPartition_Configuration;
+
+namespace {
+struct PartitionFindings {
+  static constexpr short Newest = 4;
+  double sweepableRate = 0;       // percent, by the boxes around the volumes
+  std::vector<int> inconsistent;  // tags of the faces across which volumes do not agree on their directions
+  int nbNewVolumes = 0;
+  std::string grade;
+
+  bool IsWhole() const { return ZavGetDefaultTolerance().IsEqual(sweepableRate, 100); }
+  void Exchange(ZavOperatorRecord& record) {
+    record.Double(sweepableRate, "");
+    if (record.Since(4)) record.Any(inconsistent);
+  }
+  bool IsSameAs(const PartitionFindings& other) const {
+    return ZavGetDefaultTolerance().IsEqual(sweepableRate, other.sweepableRate) &&
+           inconsistent.size() == other.inconsistent.size();
+  }
+  void Dump(ZavHoxOutput& output) const {
+    output << "=====================================\n##Sweepable domains : "
+           << (IsWhole() ? 100 : static_cast<int>(sweepableRate)) << " % nbPart " << nbNewVolumes
+           << " InconsistentDirection " << static_cast<int>(inconsistent.size());
+    if (IsWhole() && inconsistent.empty()) output << " QualityGrade " << grade;
+    output << "\n";
+  }
+};
+}  // namespace
+
+class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindings> {
+ public:
+  ZavfynAutoPartitioningImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body,
+                             const ZavListPtrZavCell& toPartition)
+      : ZavfynRecordedAnalysis(factory, data, body), toPartition(toPartition) {}
+  const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynAutoPartitioning; }
+  int RunPersistentOperator() override;
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
+  PartitionFindings GetFindings() const override { return _Found; }
+
+  ZavListPtrZavCell toPartition;
+  bool makesOnePartition = false;
+  bool makesDemo = false;
+  std::vector<ZavListPtrZavBody> demo;
+
+ private:
+  const char* GetTitle() const override { return "|     Auto Partitioning Operator    |"; }
+  int GetTraceNumber() const override { return 73; }
+  ZavListPtrZavCell GetMovedVolumes(const ZavPersistentBody& moved) const;
+  void CutUntilDone(Tree& tree);
+  ZavListPtrZavFace LetVolumesAgree(Tree& tree);
+  int Refuse(const char* key);
+  void SetPartition(ZavPersistentBody* partition);
+
+  PartitionFindings _Found;
+};
+
+int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
+  for (const ZavCell* volume : toPartition)
+    if (!volume || !GetInputBodyWithCheck()->Contains(volume)) ZAV_THROW(InvalidInputData);
+  ZavPersistentBody* moved = ZavfynAPUtilities::ApplyAlgoStabilityTransformation(GetInputPersistentBody());
+  Tree tree(*this, moved ? *moved : *GetInputPersistentBody(), moved ? GetMovedVolumes(*moved) : toPartition);
+  CutUntilDone(tree);
+  _Found = {};
+  ZavListPtrZavFace inconsistent = LetVolumesAgree(tree);
+  if (!makesOnePartition && tree.AutoMerge()) inconsistent = tree.ComputeInconsistentInterfaces();
+  for (const ZavFace* face : inconsistent) _Found.inconsistent.push_back(static_cast<int>(face->GetTag()));
+  demo.clear();
+  if (makesDemo) demo = ZavfynBodyPartitionDemoTree(tree.GetRoot()).GetDemoBodies(*GetFactory());
+  tree.GradeSweepableBodies();
+  _Found.grade = tree.GetGradeLetter();
+  const bool isSweepable = tree.AreAllLeavesSweepable();
+  _Found.sweepableRate = 100 * ZavfynAPUtilities::ComputeBoundingBoxesVolume(tree.GetLeafBodies(true)) /
+                         ZavfynAPUtilities::ComputeBoundingBoxesVolume(tree.GetLeafBodies(false));
+  _Found.nbNewVolumes = tree.GetLatestGlobalBody()->GetBody()->GetNbCells(3) - GetInputBody()->GetNbCells(3);
+  if (!isSweepable && _Found.nbNewVolumes == 0) return Refuse("TopOpInAutoPartitioningZeroPartition_ERR_9120");
+  if (!isSweepable && tree.HasZeroLength()) return Refuse("TopOpInAutoPartitioningBadQualityPartition_ERR_9121");
+  SetPartition(moved ? ZavfynAPUtilities::ApplyInverseAlgoStabilityTransformation(tree.GetLatestGlobalBody())
+                     : tree.GetLatestGlobalBody());
+  GetPersistentCellInfra()->CleanLastError();  // of cuts that did not work
+  return 0;
+}
+
+// On the body that developers have moved to see whether it is cut in the same way. It keeps the order of its volumes.
+ZavListPtrZavCell ZavfynAutoPartitioningImpl::GetMovedVolumes(const ZavPersistentBody& moved) const {
+  ZavListPtrZavCell before, after, volumes;
+  GetInputBody()->GetAllCells(3, before);
+  moved.GetBody()->GetAllCells(3, after);
+  for (const ZavCell* volume : toPartition) volumes.Append(after[before.Locate(volume)]);
+  return volumes;
+}
+
+// What the rules for any solid leave goes once more through those for a final check, as long as these cut something.
+void ZavfynAutoPartitioningImpl::CutUntilDone(Tree& tree) {
+  const bool backtracks = GetFYNProjectStatus(44);
+  if (makesOnePartition) {
+    tree.Compute(Configuration::Normal, 1, backtracks);
+    return;
+  }
+  tree.Compute(Configuration::Normal, Tree::AnyDepth, backtracks);
+  while (tree.Compute(Configuration::FinalCheck, Tree::AnyDepth, backtracks)) {
+  }
+}
+
+// Cuts volumes that can be swept, but not together with their neighbours, as long as that helps. Gives the faces across
+// which they still disagree.
+ZavListPtrZavFace ZavfynAutoPartitioningImpl::LetVolumesAgree(Tree& tree) {
+  const bool backtracks = GetFYNProjectStatus(44);
+  const int depth = makesOnePartition ? 1 : Tree::AnyDepth;
+  ZavListPtrZavFace faces = tree.ComputeInconsistentInterfaces();
+  while (!faces.IsEmpty() && tree.AreAllLeavesSweepable()) {
+    const int best = tree.GetStep();
+    if (!tree.Compute(Configuration::InconsistentSweepDirection, depth, backtracks)) break;
+    while (!makesOnePartition && tree.Compute(Configuration::FinalCheck, depth, backtracks)) {
+    }
+    const ZavListPtrZavFace now = tree.ComputeInconsistentInterfaces();
+    if (!tree.AreAllLeavesSweepable() || now.Size() >= faces.Size()) {
+      tree.RollBack(best);
+      return tree.ComputeInconsistentInterfaces();
+    }
+    faces = now;
+  }
+  return faces;
+}
+
+int ZavfynAutoPartitioningImpl::Refuse(const char* key) {
+  GetPersistentCellInfra()->SetLastError(key);
+  SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
+  return 1;
+}
+
+void ZavfynAutoPartitioningImpl::SetPartition(ZavPersistentBody* partition) {
+  partition->GetBody()->SetName("AutoPartitioning Output");
+  auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+  GetPersistentCellInfra()->FillHoxJournal(partition, journal.get(), {GetInputPersistentBody()});
+  SetPersistentBodyResultAndLastJournalResult(partition, journal.release());
+}
+
+// --- Records and dumps ------------------------------------------------------------------------------------------
+
+namespace {
+struct PartitioningInputs {
+  static constexpr short Newest = 4;
+  ZavListPtrZavCell toPartition;
+  bool makesOnePartition = false;
+  void Exchange(ZavOperatorRecord& record) {
+    record.Objects(toPartition);
+    record.Flag(makesOnePartition, "");
+  }
+};
+}  // namespace
+
+void ZavfynAutoPartitioningImpl::WriteInput(ZavMathStream& stream) {
+  ZavfynAnalysisImpl::WriteInput(stream);
+  ZavWriteInputs(stream, PartitioningInputs{toPartition, makesOnePartition});
+}
+
+void ZavfynAutoPartitioningImpl::Dump(ZavHoxOutput& output) {
+  ZavfynAnalysisImpl::Dump(output);
+  output << "--- Run Mode ---\n" << (makesOnePartition ? "# One Partition\n" : "# All Partitions\n");
+  if (toPartition.IsEmpty()) return;
+  output << "--- To Partition Cell list (" << toPartition.Size() << ") ---\n";
+  ZavfynUtilDebug::DumpList(toPartition, "ToPartitionCellList", output);
+}
+
+std::unique_ptr<ZavfynAutoPartitioningOpe> ZavLoadfynAutoPartitioning(ZavMathStream& stream) {
+  return ZavLoadOperator<ZavfynAutoPartitioningOpe, PartitioningInputs>(
+      stream, 1, [](auto& recorded, PartitioningInputs& inputs) {
+        auto op =
+            ZavCreatefynAutoPartitioningOpe(recorded.factory, recorded.data, *recorded.GetBody(), inputs.toPartition);
+        if (inputs.makesOnePartition) op->SetOnePartitionMode();
+        return op;
+      });
+}
+ZAV_REPLAY_LOADER(fynAutoPartitioning)
+
+// --- The front --------------------------------------------------------------------------------------------------
+
+using Front = ZavfynAutoPartitioningOpe;
+
+const ZavString& Front::GetDefaultOperatorId() {
+  return OperatorIdentifiers::fynAutoPartitioning;
+}
+void Front::SetOnePartitionMode() {
+  Implementation().makesOnePartition = true;
+}
+void Front::SetDemoMode(bool demo) {
+  Implementation().makesDemo = demo;
+}
+const std::vector<ZavListPtrZavBody>& Front::GetDemoBodies() const {
+  return Implementation().demo;
+}
+const ZavError* Front::GetLastError() const {
+  return Implementation().GetPersistentCellInfra()->GetLastError();
+}
+std::string Front::GetLastErrorText() const {
+  return GetLastError() ? ZavMessageText(*GetLastError()) : std::string();
+}
+
+std::unique_ptr<Front> ZavCreatefynAutoPartitioningOpe(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body,
+                                                       const ZavListPtrZavCell& toPartition) {
+  return CreateAnalysis<Front, ZavfynAutoPartitioningImpl>(factory, data, body, toPartition);
+}

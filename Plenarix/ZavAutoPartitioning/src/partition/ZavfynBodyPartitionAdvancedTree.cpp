@@ -1,0 +1,299 @@
+#include "ZavfynBodyPartitionAdvancedTree.h"
+
+#include "VolumesInRun.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynAPAutoMergerOpe.h"
+#include "ZavfynAPSweepDirectionQualityData.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynSweepableElementsSawyerOpe.h"
+#include "ZavfynVolumeUtil.h"
+
+using Tree = ZavfynBodyPartitionAdvancedTree;
+using Node = Tree::Node;
+
+static ZavCell* VolumeOf(const ZavPersistentBody* body) {
+  ZavListPtrZavCell volumes;
+  body->GetBody()->GetAllCells(3, volumes);
+  if (volumes.Size() != 1) ZAV_THROW(InvalidInternalData);
+  return volumes[1];
+}
+
+Tree::ZavfynBodyPartitionAdvancedTree(ZavfynAnalysisImpl& run, ZavPersistentBody& body, const ZavListPtrZavCell& toCut)
+    : _Run(run), _Root(&body), _Steps{&body} {
+  _Root.isFrozen = true;
+  ZavListPtrZavPersistentBody volumes;
+  ZavfynBodyUtil::GetMonoVolumePBodyList(&body, volumes);
+  for (ZavPersistentBody* volume : volumes) {
+    _Root.pieces.push_back(std::make_shared<Node>(volume));
+    _Root.pieces.back()->isFrozen = !toCut.IsEmpty() && !toCut.Contains(VolumeOf(volume));
+  }
+}
+
+// --- Leaves -----------------------------------------------------------------------------------------------------
+
+static void CollectLeaves(Node& node, std::vector<Node*>& leaves) {
+  if (node.pieces.empty() && std::find(leaves.begin(), leaves.end(), &node) == leaves.end()) leaves.push_back(&node);
+  for (const std::shared_ptr<Node>& piece : node.pieces) CollectLeaves(*piece, leaves);
+}
+
+std::vector<Node*> Tree::GetLeaves() const {
+  std::vector<Node*> leaves;  // a volume that was joined lies below several others
+  CollectLeaves(const_cast<Node&>(_Root), leaves);
+  return leaves;
+}
+
+ZavListPtrZavPersistentBody Tree::GetLeafBodies(bool onlySweepable) const {
+  ZavListPtrZavPersistentBody bodies;
+  for (const Node* leaf : GetLeaves())
+    if (!onlySweepable || leaf->IsSweepable()) bodies.Append(leaf->body);
+  return bodies;
+}
+
+// --- Cutting ----------------------------------------------------------------------------------------------------
+
+bool Tree::Compute(Configuration configuration, int depth, bool backtracks) {
+  _Configuration = configuration;
+  _Backtracks = backtracks;
+  const int before = GetStep();
+  Compute(_Root, depth);
+  return GetStep() > before;
+}
+
+bool Tree::Compute(Node& node, int depth) {
+  if (depth == 0) return true;
+  for (;;) {
+    const int before = GetStep();
+    ZavfynBodyPartitionSignature cut;
+    if (!node.isFrozen && !node.isComputed) {
+      if (_Run.IsStopped()) ZAV_THROW(Interrupt);
+      CheckSweepability(node);
+      node.isComputed = true;
+      if (NeedsCut(node) && !Saw(node, cut)) return false;
+    }
+    const int below = depth == AnyDepth || node.isFrozen || node.pieces.size() < 2 ? depth : depth - 1;
+    bool areCut = true;
+    for (const std::shared_ptr<Node>& piece : std::vector(node.pieces)) areCut &= Compute(*piece, below);
+    if (areCut || !_Backtracks || !cut.element) return true;
+    node.forbidden.push_back(cut);
+    RollBack(before);
+    node.isComputed = false;
+  }
+}
+
+bool Tree::NeedsCut(Node& node) {
+  if (!node.IsSweepable()) return true;
+  if (_Configuration == Configuration::InconsistentSweepDirection && node.agreed && !node.agreed->HasSweepDirection())
+    return true;
+  return GetLeaves().size() == 1 && IsTurnedPart(node);
+}
+
+// A ring can be swept around its axis only in two halves, but these mesh better than the whole along its length.
+bool Tree::IsTurnedPart(Node& node) {
+  const auto& groups = node.elements->GetRevolutionGroups();
+  ZavListPtrZavFace faces;
+  node.body->GetBody()->GetAllFaces(faces);
+  return groups.size() == 1 && groups.front()->IsClosed() &&
+         faces.Difference(groups.front()->GetRibbonFaces()).IsEmpty();
+}
+
+// First along the faces as they are, then along the fillets between them.
+bool Tree::Saw(Node& node, ZavfynBodyPartitionSignature& cut) {
+  const auto sawAlong = [&](ZavfynSweepableElementContext* elements) {
+    if (!elements) return false;
+    const auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(_Run.GetFactory(), _Run.GetOwnTopData(), *node.body,
+                                                               *GetLatestGlobalBody(), *_Run.GetPersistentCellInfra());
+    sawyer->SetInputContext(elements);
+    sawyer->SetDefaultConfiguration(_Configuration);
+    sawyer->SetForbiddenSignatureList(node.forbidden);
+    if (_Run.RunInside(*sawyer) != 0) return false;
+    cut = sawyer->GetResultCuttingSignature();
+    AddStep(sawyer->GetCuttedGlobalPBody());
+    return true;
+  };
+  if (sawAlong(node.elements.get())) return true;
+  if (!node.filletElements)
+    node.filletElements = HuntElements(_Run, *node.body, ZavfynAutoPartitioningDefeaturingMode::OnlyFillets);
+  return sawAlong(node.filletElements.get());
+}
+
+static ZavListPtrZavCell GetNewVolumes(const ZavPersistentBody* before, const ZavPersistentBody* after) {
+  ZavListPtrZavCell old, volumes;
+  before->GetBody()->GetAllCells(3, old);
+  after->GetBody()->GetAllCells(3, volumes);
+  return volumes.Difference(old);
+}
+
+std::shared_ptr<Node> Tree::MakeNode(ZavCell* volume) {
+  ZavPersistentBody* alone =
+      _Run.GetPersistentCellInfra()->CreateExtractPersistentBody(GetLatestGlobalBody(), ZavListPtrZavCell{volume});
+  auto node = std::make_shared<Node>(alone);
+  node->step = GetStep();
+  return node;
+}
+
+// Cuts also print borders on the volumes beside them, or split these too. Large pieces come first.
+void Tree::AddStep(ZavPersistentBody* partition) {
+  std::vector<Node*> changed;
+  for (Node* leaf : GetLeaves())
+    if (!partition->Contains(VolumeOf(leaf->body)))
+      changed.push_back(leaf);
+    else if (leaf->IsSweepable())
+      leaf->sweepable.reset(), leaf->isComputed = false;  // it may have other neighbours now
+  ZavListPtrZavCell volumes = GetNewVolumes(GetLatestGlobalBody(), partition);
+  const auto count = [](ZavCell* volume, int dimension) {
+    ZavListPtrZavCell cells;
+    volume->GetCells(dimension, cells);
+    return cells.Size();
+  };
+  volumes.QuickSort([&](ZavCell* a, ZavCell* b) {
+    const int byVertices = count(b, 0) - count(a, 0);
+    return byVertices ? byVertices : count(b, 2) - count(a, 2);
+  });
+  _Steps.push_back(partition);
+  for (ZavCell* volume : volumes) {
+    ZavMathPoint inside;
+    const bool hasInside = ZavfynVolumeUtil::GetInnerPoint(volume, inside);
+    const auto whole = std::find_if(changed.begin(), changed.end(), [&](const Node* leaf) {
+      return hasInside && ZavfynVolumeUtil::Contains(VolumeOf(leaf->body), inside);
+    });
+    if (whole == changed.end()) ZAV_THROW(InvalidInternalData);
+    (*whole)->pieces.push_back(MakeNode(volume));
+    (*whole)->pieces.back()->isFrozen = (*whole)->isFrozen;
+  }
+}
+
+static void DropPiecesAfter(Node& node, int step) {
+  if (!node.pieces.empty() && node.pieces.front()->step > step) node.pieces.clear();
+  for (const std::shared_ptr<Node>& piece : node.pieces) DropPiecesAfter(*piece, step);
+}
+
+void Tree::RollBack(int step) {
+  DropPiecesAfter(_Root, step);
+  while (GetStep() > step) {
+    _Run.GetPersistentCellInfra()->RemoveBody(_Steps.back());
+    _Steps.pop_back();
+  }
+  for (Node* leaf : GetLeaves()) leaf->sweepable.reset(), leaf->agreed.reset(), leaf->graded.reset();
+}
+
+bool Tree::AutoMerge() {
+  ZavFaceHashTable toKeep;
+  for (const Node* leaf : GetLeaves()) {
+    ZavListPtrZavFace faces;
+    leaf->body->GetBody()->GetAllFaces(faces);
+    if (leaf->isFrozen) toKeep.Insert(faces);
+  }
+  const auto merger = ZavCreatefynAPAutoMergerOpe(_Run.GetFactory(), _Run.GetOwnTopData(), *GetLatestGlobalBody(),
+                                                  *_Run.GetPersistentCellInfra());
+  merger->SetToKeepFaceHT(toKeep);
+  if (_Run.RunInside(*merger) != 0) return false;
+  ZavPersistentBody* merged = merger->GetResultPersistentBody();
+  if (!merged || merged == GetLatestGlobalBody()) return false;
+
+  const std::vector<Node*> leaves = GetLeaves();
+  const ZavListPtrZavCell volumes = GetNewVolumes(GetLatestGlobalBody(), merged);
+  _Steps.push_back(merged);
+  ZavHoxHashTableWithAssoc<ZavCell, std::shared_ptr<Node>> joined;
+  for (ZavCell* volume : volumes) joined.Insert(volume, MakeNode(volume));
+  for (Node* leaf : leaves) {
+    if (merged->Contains(VolumeOf(leaf->body))) continue;
+    ZavMathPoint inside;
+    const bool hasInside = ZavfynVolumeUtil::GetInnerPoint(VolumeOf(leaf->body), inside);
+    const auto whole = std::find_if(volumes.begin(), volumes.end(), [&](const ZavCell* volume) {
+      return hasInside && ZavfynVolumeUtil::Contains(volume, inside);
+    });
+    if (whole == volumes.end()) ZAV_THROW(InvalidInternalData);
+    leaf->pieces.push_back(joined.Locate(*whole));
+  }
+  return true;
+}
+
+// --- Judging ----------------------------------------------------------------------------------------------------
+
+void Tree::CheckSweepability(Node& node) {
+  if (!node.elements) node.elements = HuntElements(_Run, *node.body);
+  if (node.elements)
+    node.sweepable = JudgeVolume(_Run, *GetLatestGlobalBody(), *node.body, GetLeafBodies(false), node.elements.get());
+  if (!node.sweepable) ZAV_THROW(Interrupt);
+}
+
+void Tree::CompleteLeaves() {
+  for (Node* leaf : GetLeaves())
+    if (!leaf->sweepable) CheckSweepability(*leaf);
+}
+
+bool Tree::AreAllLeavesSweepable() {
+  CompleteLeaves();
+  const std::vector<Node*> leaves = GetLeaves();
+  return std::all_of(leaves.begin(), leaves.end(), [](const Node* leaf) { return leaf->IsSweepable(); });
+}
+
+ZavListPtrZavFace Tree::ComputeInconsistentInterfaces() {
+  CompleteLeaves();
+  const std::vector<Node*> leaves = GetLeaves();
+  ZavListPtrZavfynAPSweepableBody volumes;
+  for (const Node* leaf : leaves) volumes.Append(leaf->sweepable.get());
+  ZavListPtrZavFace faces;
+  SweepableBodies agreed = AgreeOnDirections(_Run, *GetLatestGlobalBody(), volumes, faces);
+  for (std::size_t i = 0; i < leaves.size(); ++i) {
+    leaves[i]->elements->AddInconsistentSweepDirectionFaces(faces);
+    leaves[i]->agreed = std::move(agreed[i]);
+    leaves[i]->isComputed = false;
+  }
+  return faces;
+}
+
+// --- Grades -----------------------------------------------------------------------------------------------------
+
+void Tree::GradeSweepableBodies() {
+  const ZavEdgeHashTable whole = GetWholeInputEdges();
+  for (Node* leaf : GetLeaves())
+    if (leaf->agreed && leaf->IsSweepable()) leaf->graded = GradeVolume(_Run, *leaf->agreed, whole);
+}
+
+// Edges that each stand for one of the input: no cut made them short.
+ZavEdgeHashTable Tree::GetWholeInputEdges() const {
+  ZavListPtrZavEdge edges;
+  ZavEdgeHashTable whole;
+  _Steps.front()->GetBody()->GetAllEdges(edges);
+  for (ZavEdge* edge : edges) {
+    ZavListPtrZavCell images;
+    _Run.GetPersistentCellInfra()->GetCellImages(edge, _Steps.front(), _Steps.back(), images);
+    if (images.Size() == 1) whole.Insert(images[1]->GetAsEdge());
+  }
+  return whole;
+}
+
+std::vector<const ZavfynAPSweepableBody*> Tree::GetGradedBodies() const {
+  std::vector<const ZavfynAPSweepableBody*> graded;
+  double grade;
+  for (const Node* leaf : GetLeaves())
+    if (leaf->graded && leaf->graded->GetBestQualityGrade(grade)) graded.push_back(leaf->graded.get());
+  return graded;
+}
+
+const char* Tree::GetGradeLetter() const {
+  const auto graded = GetGradedBodies();
+  double worst = graded.empty() ? 0 : 1;
+  for (const ZavfynAPSweepableBody* volume : graded) {
+    double best = 0;
+    volume->GetBestQualityGrade(best);
+    worst = std::min(worst, best);
+  }
+  const double slack = ZavGetDefaultTolerance().GetResolution();
+  return worst >= 0.75 - slack ? "A" : worst >= 0.5 - slack ? "B" : worst >= 0.25 - slack ? "C" : "D";
+}
+
+bool Tree::HasZeroLength() const {
+  for (const ZavfynAPSweepableBody* volume : GetGradedBodies()) {
+    double grade;
+    ZavListPtrZavfynAPSweepDirection best;
+    volume->GetBestQualityGrade(grade, &best);
+    for (const ZavfynAPSweepDirection* direction : best) {
+      const double length = direction->GetQualityData()->smallestConstraintSuperEdgeLength;
+      if (length >= 0 && length <= 10 * ZavGetDefaultTolerance().GetResolution()) return true;
+    }
+  }
+  return false;
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include "ZavfynAnalysisOpe.h"
+
+class ZavError;
+class ZavfynAutoPartitioningImpl;
+
+// Cuts solids into volumes that can be meshed by sweeping. The result is one body of all volumes, in which neighbours
+// share the faces between them; the journal leads there from the input. What no rule can cut stays as it is, so ask
+// which volumes can be swept:
+//
+//   auto op = ZavCreatefynAutoPartitioningOpe(&factory, topData, body);
+//   if (op->Run() != 0) return op->GetLastErrorText();
+//   auto checker = ZavCreatefynPartitionQualityCheckerOpe(&factory, topData, *op->GetResult());
+//   checker->Run();
+//   for (int i = 1; i <= checker->GetSweepableBodyNumber(); ++i) canSweep = checker->GetSweepDirectionsNumber(i) > 0;
+//
+// Rounded and chamfered rims cannot be swept, and stay. Take them off first:
+//
+//   auto defeature = ZavCreateDefeatureOpe(&factory, &topData, body, options);  // see ZavDefeatureOpe.h
+//   if (defeature->Run() == 0) op = ZavCreatefynAutoPartitioningOpe(&factory, topData, *defeature->GetResult());
+class ZavfynAutoPartitioningOpe : public ZavfynAnalysisFront<ZavfynAutoPartitioningImpl> {
+ public:
+  using ZavfynAnalysisFront::ZavfynAnalysisFront;
+  static const ZavString& GetDefaultOperatorId();
+
+  void SetOnePartitionMode();  // a single cut, to look at; default: as many as it takes
+
+  // Frames of a short film that shows how the solid was cut: moved copies of its pieces, with colours. Default: none.
+  void SetDemoMode(bool demo);
+  const std::vector<ZavListPtrZavBody>& GetDemoBodies() const;  // of the last run; the bodies are in the factory
+
+  // A run that answers another number than 0 has no result. These tell why; null and empty after a success, and after a
+  // run that the caller stopped.
+  const ZavError* GetLastError() const;
+  std::string GetLastErrorText() const;
+};
+
+// Of several volumes only the given ones are cut; all without any.
+std::unique_ptr<ZavfynAutoPartitioningOpe> ZavCreatefynAutoPartitioningOpe(ZavGeoFactory* factory,
+                                                                           const ZavTopData& data, ZavBody& body,
+                                                                           const ZavListPtrZavCell& toPartition = {});
+std::unique_ptr<ZavfynAutoPartitioningOpe> ZavLoadfynAutoPartitioning(ZavMathStream& stream);

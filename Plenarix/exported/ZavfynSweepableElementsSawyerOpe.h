@@ -1,0 +1,41 @@
+#pragma once
+#include "ZavfynAnalysisOpe.h"
+
+class ZavfynSweepableElementContext;
+class ZavfynSweepableElementsSawyerImpl;
+enum class ZavfynAutoPartition_Configuration;
+struct ZavfynBodyPartitionSignature;
+
+// Cuts a volume once, where the cutting rules say that this brings it nearer to pieces that can be swept. The result is
+// one body of these pieces, which share the cut. Without a cut that works there is no result. To cut until everything
+// can be swept, take ZavfynAutoPartitioningOpe.
+//
+//   auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(&factory, topData, body);
+//   if (sawyer->Run() == 0) pieces = sawyer->GetResult();
+class ZavfynSweepableElementsSawyerOpe : public ZavfynAnalysisFront<ZavfynSweepableElementsSawyerImpl> {
+ public:
+  using ZavfynAnalysisFront::ZavfynAnalysisFront;
+  static const ZavString& GetDefaultOperatorId();
+
+  // The volume as it was sorted into elements already; stays the caller's. Default: the operator does that itself.
+  void SetInputContext(ZavfynSweepableElementContext* elements);
+  void SetDefaultConfiguration(ZavfynAutoPartition_Configuration configuration);               // default: Normal
+  void SetForbiddenSignatureList(const std::vector<ZavfynBodyPartitionSignature>& forbidden);  // adds to earlier ones
+
+  // --- After a run ----------------------------------------------------------------------------------------------
+  // How it was cut; without element when no single one led to the cut.
+  ZavfynBodyPartitionSignature GetResultCuttingSignature() const;
+  // The whole partition with the cut in it, when the volume is a part of one.
+  ZavPersistentBody* GetCuttedGlobalPBody() const;
+};
+
+std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavCreatefynSweepableElementsSawyerOpe(ZavGeoFactory* factory,
+                                                                                         const ZavTopData& data,
+                                                                                         ZavBody& volume,
+                                                                                         ZavBody* partition = nullptr);
+std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavCreatefynSweepableElementsSawyerOpe(ZavGeoFactory* factory,
+                                                                                         const ZavTopData& data,
+                                                                                         ZavPersistentBody& volume,
+                                                                                         ZavPersistentBody& partition,
+                                                                                         ZavPersistentCellInfra& infra);
+std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavLoadfynSweepableElementsSawyer(ZavMathStream& stream);

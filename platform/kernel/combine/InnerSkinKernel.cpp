@@ -1,0 +1,78 @@
+#include "InnerSkinKernel.h"
+
+#include <BRepAlgoAPI_BuilderAlgo.hxx>
+#include <BRepClass3d_SolidClassifier.hxx>
+#include <BRep_Builder.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_ListOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+
+#include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+struct SolidFace {
+  TopoDS_Face face;
+  TopTools_IndexedMapOfShape parts;  // what the skin cut it into, with its edges
+};
+
+std::vector<TopoDS_Shape> PiecesOfFace(BRepAlgoAPI_BuilderAlgo& fuse, const TopoDS_Shape& face) {
+  const TopTools_ListOfShape pieces = fuse.Modified(face);
+  return pieces.IsEmpty() ? std::vector<TopoDS_Shape>{face} : std::vector<TopoDS_Shape>(pieces.begin(), pieces.end());
+}
+
+std::vector<SolidFace> CutFaces(BRepAlgoAPI_BuilderAlgo& fuse, const TopoDS_Shape& solid) {
+  std::vector<SolidFace> faces;
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
+    faces.push_back({TopoDS::Face(it.Current()), {}});
+    for (const TopoDS_Shape& piece : PiecesOfFace(fuse, it.Current())) TopExp::MapShapes(piece, faces.back().parts);
+  }
+  return faces;
+}
+
+}  // namespace
+
+InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
+  if (skin.IsNull() || solid.IsNull()) throw KernelFailure("a body is missing");
+  try {
+    OCC_CATCH_SIGNALS
+    BRepAlgoAPI_BuilderAlgo fuse;
+    TopTools_ListOfShape both;
+    both.Append(skin), both.Append(solid);
+    fuse.SetArguments(both);
+    fuse.SetNonDestructive(Standard_True);
+    fuse.Build();
+    if (fuse.HasErrors()) throw KernelFailure("the skin cannot be trimmed", {skin, solid});
+    const std::vector<SolidFace> walls = CutFaces(fuse, solid);
+
+    TopoDS_Compound inside;
+    BRep_Builder().MakeCompound(inside);
+    BRepClass3d_SolidClassifier classifier(solid);
+    for (TopExp_Explorer it(skin, TopAbs_FACE); it.More(); it.Next())
+      for (const TopoDS_Shape& piece : PiecesOfFace(fuse, it.Current())) {
+        if (std::any_of(walls.begin(), walls.end(), [&](auto& wall) { return wall.parts.Contains(piece); })) continue;
+        const TopoDS_Face& face = TopoDS::Face(piece);
+        classifier.Perform(PointAt(face, InnerParameter(face)), LengthTolerance / 10);
+        if (classifier.State() == TopAbs_IN) BRep_Builder().Add(inside, piece);
+      }
+    InnerSkin inner;
+    if (inside.NbChildren() == 0) return inner;
+    inner.result = OutcomeOf({skin, solid}, inside, ImagesOf(fuse));
+    for (const TopoDS_Edge& edge : FreeEdges(inside)) {
+      std::vector<TopoDS_Face> on;
+      for (const SolidFace& wall : walls)
+        if (wall.parts.Contains(edge)) on.push_back(wall.face);
+      for (const TopoDS_Edge& now : ImagesOf(std::vector{edge}, *inner.result.history))
+        inner.border.push_back({now, on});
+    }
+    return inner;
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("the skin cannot be trimmed", {skin, solid});
+  }
+}

@@ -1,0 +1,137 @@
+#include "RuledSkinKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepFill.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TColgp_Array1OfPnt.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <algorithm>
+#include <gp_Pln.hxx>
+#include <optional>
+
+#include "CombineKernel.h"
+#include "NormalFormKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+constexpr int Samples = 32;
+
+gp_Dir NormalAt(const EdgeOnFace& at, double fraction) {
+  return OutwardNormal(at.face, BRepAdaptor_Curve(at.edge).Value(ParameterAt(at.edge, fraction)));
+}
+
+// The one direction of all normals along the edge, if there is one.
+std::optional<gp_Dir> CommonNormal(const EdgeOnFace& at) {
+  const gp_Dir first = NormalAt(at, 0);
+  for (const double fraction : {0.25, 0.5, 0.75, 1.0})
+    if (first.Angle(NormalAt(at, fraction)) > 1e-6) return {};
+  return first;
+}
+
+TopoDS_Shape Prism(const TopoDS_Shape& edges, const gp_Dir& normal, double length) {
+  gp_Trsf back;
+  back.SetTranslation(gp_Vec(normal) * -length);
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_Transform(edges, back, true).Shape(), gp_Vec(normal) * (2 * length));
+}
+
+// Normals of a round face along one of its circles may lie in the plane of that circle.
+TopoDS_Shape PlaneOfCircle(const EdgeOnFace& at, double length) {
+  const CurveForm curve = FormOf(at.edge);
+  if (curve.kind != CurveKind::Circle) return {};
+  for (const double fraction : {0.0, 0.5, 1.0})
+    if (!curve.frame.Direction().IsNormal(NormalAt(at, fraction), 1e-6)) return {};
+  return BRepBuilderAPI_MakeFace(gp_Pln(gp_Ax3(curve.frame)), -length, length, -length, length).Face();
+}
+
+// How far the rulings run before neighbouring ones cross.
+double RoomAlong(const EdgeOnFace& at, double length, int side) {
+  double room = length;
+  for (int i = 0; i < Samples; ++i) {
+    const double a = double(i) / Samples, b = double(i + 1) / Samples;
+    const gp_Pnt p = BRepAdaptor_Curve(at.edge).Value(ParameterAt(at.edge, a)),
+                 q = BRepAdaptor_Curve(at.edge).Value(ParameterAt(at.edge, b));
+    const gp_Vec apart(p, q), turn = (gp_Vec(NormalAt(at, b)) - gp_Vec(NormalAt(at, a))) * side;
+    const double closing = -apart.Dot(turn) / apart.SquareMagnitude();
+    if (closing > 1e-9) room = std::min(room, 0.9 / closing);
+  }
+  return room;
+}
+
+TopoDS_Shape Ruled(const EdgeOnFace& at, double length) {
+  const auto rim = [&](int side) {
+    const double reach = side * RoomAlong(at, length, side);
+    TColgp_Array1OfPnt points(0, Samples);
+    for (int i = 0; i <= Samples; ++i) {
+      const double fraction = double(i) / Samples;
+      points(i) = BRepAdaptor_Curve(at.edge)
+                      .Value(ParameterAt(at.edge, fraction))
+                      .Translated(gp_Vec(NormalAt(at, fraction)) * reach);
+    }
+    return BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(points, 3, 8, GeomAbs_C2, 1e-5).Curve()).Edge();
+  };
+  return BRepFill::Face(rim(-1), rim(1));
+}
+
+}  // namespace
+
+KernelResult SquareSkin(const std::vector<EdgeOnFace>& edges, double length) {
+  if (edges.empty()) throw KernelFailure("there is no edge to start from");
+  std::vector<TopoDS_Shape> culprits;
+  for (const EdgeOnFace& at : edges) culprits.push_back(at.edge);
+  try {
+    OCC_CATCH_SIGNALS
+    const std::optional<gp_Dir> normal = CommonNormal(edges.front());
+    const bool isStraight = normal && std::all_of(edges.begin(), edges.end(), [&](const EdgeOnFace& at) {
+                              const std::optional<gp_Dir> other = CommonNormal(at);
+                              return other && normal->IsParallel(*other, 1e-6);
+                            });
+    KernelResult result;
+    if (isStraight) {
+      TopoDS_Compound together;
+      BRep_Builder().MakeCompound(together);
+      for (const EdgeOnFace& at : edges) BRep_Builder().Add(together, at.edge);
+      result.shape = Prism(together, *normal, length);
+    } else {
+      std::vector<TopoDS_Shape> parts;
+      for (const EdgeOnFace& at : edges) {
+        const std::optional<gp_Dir> own = CommonNormal(at);
+        const TopoDS_Shape plane = own ? TopoDS_Shape() : PlaneOfCircle(at, length);
+        if (!plane.IsNull()) return result.shape = plane, result;  // one for the whole circle
+        parts.push_back(own ? Prism(at.edge, *own, length) : Ruled(at, length));
+      }
+      result = parts.size() == 1 ? KernelResult{parts.front()} : Sew(parts);
+    }
+    result.Then(ToNormalForm(result.shape));
+    return result;
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("no skin stands square on the faces there", culprits);
+  }
+}
+
+KernelResult SkinBetween(const TopoDS_Wire& from, const TopoDS_Wire& to) {
+  if (from.IsNull() || to.IsNull()) throw KernelFailure("a wire is missing");
+  if (BRep_Tool::IsClosed(from) != BRep_Tool::IsClosed(to))
+    throw KernelFailure("only one of the wires is closed", {from, to});
+  try {
+    OCC_CATCH_SIGNALS
+    BRepOffsetAPI_ThruSections loft(Standard_False, Standard_True);
+    loft.AddWire(from);
+    loft.AddWire(to);
+    loft.Build();
+    if (!loft.IsDone()) throw KernelFailure("the wires cannot be joined by a skin", {from, to});
+    return ToNormalForm(loft.Shape());
+  } catch (const Standard_Failure&) {
+    throw KernelFailure("the wires cannot be joined by a skin", {from, to});
+  }
+}

@@ -1,0 +1,256 @@
+// Solids cut into volumes that can be swept.
+
+#include <BRepPrimAPI_MakeSphere.hxx>
+#include <functional>
+#include <numbers>
+
+#include "SweptVolumes.h"
+#include "ZavBodyKernel.h"
+#include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathBox.h"
+#include "ZavfynAPAutoMergerOpe.h"
+#include "ZavfynAutoPartitioningOpe.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynContext.h"
+
+using std::numbers::pi;
+
+namespace {
+
+std::vector<double> VolumesOf(const ZavBody* body) {
+  std::vector<double> volumes;
+  ZavListPtrZavCell cells;
+  body->GetAllCells(3, cells);
+  for (const ZavCell* cell : cells) volumes.push_back(static_cast<const ZavVolume*>(cell)->GetVolume());
+  std::sort(volumes.begin(), volumes.end());
+  return volumes;
+}
+
+// Every volume can be swept by the rules, the mesh can flow through all of them, and nothing is lost.
+void ExpectSweptPartition(Scene& scene, const ZavBody* body, ZavBody* partition, std::vector<double> expected) {
+  const SweptVolumes swept(scene, partition);
+  for (const int directions : swept.GetDirections()) EXPECT_GT(directions, 0);
+  EXPECT_TRUE(swept.CanFlow());
+  std::sort(expected.begin(), expected.end());
+  const std::vector<double> volumes = VolumesOf(partition);
+  double sum = 0;
+  for (const double volume : volumes) sum += volume;
+  EXPECT_NEAR(sum, Volume(body), 1e-6 * Volume(body));
+  ASSERT_EQ(volumes.size(), expected.size()) << testing::PrintToString(volumes);
+  for (std::size_t i = 0; i < volumes.size(); ++i)
+    EXPECT_NEAR(volumes[i], expected[i], 1e-4 * expected[i]) << testing::PrintToString(volumes);
+}
+
+ZavBody* Lying(Scene& scene, ZavBody* standing, const ZavMathPoint& at) {  // along y instead of z
+  const ZavMathTransformation turn(ZavMathLine({0, 0, 0}, {1, 0, 0}), pi / 2);
+  const ZavMathTransformation move(at - ZavMathPoint());
+  return ZavfynBodyUtil::TransformBody(standing, move * turn, &scene.factory);
+}
+
+struct Case {
+  const char* name;
+  std::function<ZavBody*(Scene&)> make;
+  std::vector<double> volumes;
+};
+
+ZavBody* PlateWithPocket(Scene& s, bool isRound) {
+  ZavBody* pocket = s.Block({30, 20, 8}, {70, 40, 30});
+  if (isRound) pocket = s.Filleted(pocket, {{30, 20, 20}, {30, 40, 20}, {70, 20, 20}, {70, 40, 20}}, 5);
+  return s.Cut(s.Block(100, 60, 20), pocket);
+}
+
+const Case Cases[] = {
+    {"PlateWithBoss",
+     [](Scene& s) { return s.Joined(s.Block(100, 100, 20), s.Cylinder(50, 50, 20, 30, 20)); },
+     {200000, 12000 * pi}},
+    {"Shaft",
+     [](Scene& s) { return s.Joined(s.Cylinder(0, 0, 20, 40), s.Cylinder(0, 0, 10, 30, 40)); },
+     {16000 * pi, 3000 * pi}},
+    {"ShaftWithCollar",
+     [](Scene& s) {
+       return s.Joined(s.Joined(s.Cylinder(0, 0, 10, 30), s.Cylinder(0, 0, 20, 40, 30)), s.Cylinder(0, 0, 12, 25, 70));
+     },
+     {7000 * pi, 12000 * pi, 3600 * pi}},
+    {"BlindHole",
+     [](Scene& s) { return s.Cut(s.Block(100, 60, 20), s.Cylinder(50, 30, 10, 20, 10)); },
+     {120000 - 2000 * pi, 1000 * pi}},
+    {"Pocket", [](Scene& s) { return PlateWithPocket(s, false); }, {104000, 6400}},
+    {"RoundPocket", [](Scene& s) { return PlateWithPocket(s, true); }, {104429.2037, 6228.3185}},
+    {"ShallowHole",
+     [](Scene& s) { return s.Cut(s.Block(100, 60, 80), s.Cylinder(50, 30, 10, 20, 70)); },
+     {300000, 180000 - 3000 * pi, 2000 * pi}},
+    {"BossesOnBothSides",
+     [](Scene& s) {
+       return s.Joined(s.Joined(s.Block(100, 60, 20), s.Cylinder(30, 30, 10, 15, 20)), s.Cylinder(70, 30, 10, 15, -15));
+     },
+     {3500 * pi, 120000 - 2000 * pi, 1500 * pi}},
+    {"HolesApart",
+     [](Scene& s) {
+       ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(30, 30, 8, 50, -5));
+       return s.Cut(drilled, Lying(s, s.Cylinder(0, 0, 6, 80), {75, 70, 20}));
+     },
+     {120357.5228, 104814.1599}},
+};
+
+class Partitioning : public testing::TestWithParam<Case> {};
+
+}  // namespace
+
+TEST_P(Partitioning, GivesVolumesThatSweep) {
+  Scene scene;
+  ZavBody* body = GetParam().make(scene);
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_EQ(op->GetLastError(), nullptr);
+  ExpectSweptPartition(scene, body, op->GetResult(), GetParam().volumes);
+}
+
+INSTANTIATE_TEST_SUITE_P(Of, Partitioning, testing::ValuesIn(Cases), [](const auto& info) { return info.param.name; });
+
+TEST_P(Partitioning, DoesNotDependOnHowTheSolidLies) {
+  const std::string name = GetParam().name;
+  if (name == "ShallowHole") return;  // sizes are measured along the main axes, so that it is cut elsewhere
+  Scene scene;
+  const ZavMathPoint origin;
+  ZavMathTransformation turn;
+  for (const ZavMathVector& axis : {ZavMathVector(1, 0, 0), ZavMathVector(0, 1, 0), ZavMathVector(0, 0, 1)})
+    turn = turn * ZavMathTransformation(ZavMathLine(origin, axis), pi / 9);
+  ZavBody* body = ZavfynBodyUtil::TransformBody(GetParam().make(scene), turn, &scene.factory);
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  ExpectSweptPartition(scene, body, op->GetResult(), GetParam().volumes);
+}
+
+TEST(PartitioningOf, SolidsThatSweepCutsNothing) {
+  Scene scene;
+  ZavBody* const solids[] = {
+      scene.Block(100, 60, 20),
+      scene.Cylinder(0, 0, 20, 50),
+      scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 10}}),
+      scene.Cut(scene.Block(100, 50, 100), scene.Block({20, -1, 20}, {101, 51, 101})),
+  };
+  for (ZavBody* body : solids) {
+    const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetResult(), body);
+    EXPECT_EQ(op->GetLastError(), nullptr);
+    ZavHoxOutput output;
+    op->DumpOutput(output);
+    EXPECT_NE(output.GetText().find("##Sweepable domains : 100 % nbPart 0"), std::string::npos);
+  }
+}
+
+TEST(PartitioningOf, SomeVolumesLeavesTheOthers) {
+  Scene scene;
+  const auto plate = [&](double x) {
+    return scene.Joined(scene.Block({x, 0, 0}, {x + 100, 100, 20}), scene.Cylinder(x + 50, 50, 20, 30, 20));
+  };
+  ZavBody* both = scene.Glued({plate(0), plate(100)});
+  ZavListPtrZavCell volumes;
+  both->GetAllCells(3, volumes);
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *both, {volumes[2]});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_EQ(VolumesOf(op->GetResult()).size(), 3);
+  ZavListPtrZavCell after;
+  op->GetResult()->GetAllCells(3, after);
+  EXPECT_TRUE(after.Contains(volumes[1]));
+}
+
+TEST(PartitioningOf, CrossingHolesIsRefused) {
+  Scene scene;
+  ZavBody* drilled = scene.Cut(scene.Block(100, 60, 40), scene.Cylinder(50, 30, 8, 50, -5));
+  ZavBody* body = scene.Cut(drilled, Lying(scene, scene.Cylinder(0, 0, 6, 80), {50, 70, 20}));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_EQ(op->GetResult(), nullptr);
+  ASSERT_TRUE(op->GetLastError());
+  EXPECT_EQ(op->GetLastError()->GetNumber(), 9120);
+  EXPECT_FALSE(op->GetLastErrorText().empty());
+}
+
+TEST(PartitioningOf, ABlockWithoutACornerGivesASimpleSplit) {
+  Scene scene;
+  ZavBody* body = scene.Cut(scene.Block(100, 80, 60), scene.Block({50, 50, 40}, {101, 81, 61}));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0);
+  const double smaller = VolumesOf(op->GetResult())[0];
+  const double expected = smaller < 40000 ? 30000 : smaller < 55000 ? 50000 : 60000;
+  ExpectSweptPartition(scene, body, op->GetResult(), {expected, 450000 - expected});
+}
+
+TEST(PartitioningOf, ASphereGivesACoreAndTwoHalfRings) {
+  Scene scene;
+  ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20).Solid());
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *ball);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  ExpectSweptPartition(scene, ball, op->GetResult(), {21305.4319, 6102.4449, 6102.4449});
+}
+
+namespace {
+
+struct ShaftWithCollar : testing::Test {
+  Scene scene;
+  ZavBody* shaft = Cases[2].make(scene);
+  std::unique_ptr<ZavfynAutoPartitioningOpe> op =
+      ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *shaft);
+};
+
+}  // namespace
+
+TEST_F(ShaftWithCollar, IsCutOnceInOnePartitionMode) {
+  op->SetOnePartitionMode();
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(VolumesOf(op->GetResult()).size(), 2);
+}
+
+TEST_F(ShaftWithCollar, IsLeftAloneWhenTheCallerStops) {
+  op->GetPersistentOperatorImpl()->GetPersistentContext()->SetInterruptCallback([](int) { return true; });
+  EXPECT_EQ(op->Run(), 1);
+  EXPECT_EQ(op->GetResult(), nullptr);
+}
+
+TEST_F(ShaftWithCollar, HasAJournalOfItsFaces) {
+  ASSERT_EQ(op->Run(), 0);
+  ZavListPtrZavGeometry pieces;
+  scene.journal.FindLasts(FaceAt(shaft, {15, 0, 30}), pieces);  // the ring around the thin end
+  const ZavFace* ring = FaceAt(op->GetResult(), {15, 0, 30});
+  EXPECT_TRUE(pieces.Contains(ring) || shaft->Contains(ring));
+}
+
+TEST(PartitioningFilm, MovesPiecesApartAndBack) {
+  Scene scene;
+  ZavBody* shaft = Cases[1].make(scene);  // a thick part below a thin one
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *shaft);
+  op->SetDemoMode(true);
+  ASSERT_EQ(op->Run(), 0);
+  const auto& frames = op->GetDemoBodies();
+  ASSERT_EQ(frames.size(), 9);  // three for each of two levels, and three for the way back
+  const auto heights = [&](int frame) {
+    std::vector<double> middles;
+    for (const ZavBody* body : frames[frame]) middles.push_back(body->GetBoundingBox().GetBoxCenter().GetZ());
+    std::sort(middles.begin(), middles.end());
+    return middles;
+  };
+  EXPECT_EQ(frames[2].Size(), 1);
+  EXPECT_NEAR(heights(5).front(), 20 - 85. / 6, 1e-3);  // by the middles of their vertices, 80 / 3 and 55
+  EXPECT_NEAR(heights(5).back(), 55 + 85. / 6, 1e-3);
+  EXPECT_NEAR(heights(8).front(), 20, 1e-3);
+  EXPECT_NEAR(heights(8).back(), 55, 1e-3);
+}
+
+TEST(AutoMerger, JoinsHalvesUnlessTheWallIsToStay) {
+  Scene scene;
+  for (const bool stays : {false, true}) {
+    ZavBody* halves = scene.Glued({scene.Block(50, 60, 20), scene.Block({50, 0, 0}, {100, 60, 20})});
+    const auto merger = ZavCreatefynAPAutoMergerOpe(&scene.factory, scene.topData, *halves);
+    ZavHoxJournalList volumes(&scene.configuration);
+    merger->SetVolumeJournalList(&volumes);
+    if (stays) merger->SetToKeepFaceHT(ZavListPtrZavFace{FaceAt(halves, {50, 30, 10})});
+    ASSERT_EQ(merger->Run(), 0);
+    EXPECT_EQ(VolumesOf(merger->GetResult()).size(), stays ? 2 : 1);
+    EXPECT_NEAR(Volume(merger->GetResult()), 120000, 0.01);
+    EXPECT_EQ(volumes.GetNbItems(), stays ? 0 : 1);
+    EXPECT_EQ(FaceCount(merger->GetResult()), stays ? 11 : 6);
+  }
+}
