@@ -20,7 +20,7 @@
 
 static ZavRibModel& OfRenovation() {
   constexpr unsigned All = (1u << 23) - 1, Free = 1u << 5, Bundle = 8, Linker = 12;
-  static ZavRibModel model{"Rmb", "ZavRMB_DbgDump", All & ~Free, Bundle, Linker};
+  static ZavRibModel model{"Rmb", "ZavRMB_DbgDump", "ZavRmb_DbgPhoto", All & ~Free, Bundle, Linker};
   return model;
 }
 

@@ -1,6 +1,7 @@
 // The model of the solid, and what there is to say about it.
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "HoxTkCompatCtx.h"
 #include "ZavBRepToDRepOperator.h"
@@ -72,6 +73,21 @@ struct Turn {
 
 double Folded(double degrees) {
   return std::min(degrees, 180 - degrees);
+}
+
+// The mean of its faces; none where one of them is not round, or where they differ.
+std::optional<double> RadiusOf(const ZavRmbJoin& corner) {
+  const ZavListPtrZavTopRibFac& faces = corner.GetRfoFacs();
+  double sum = 0, last = 0;
+  for (ZavTopRibFac* each : faces) {
+    auto* face = static_cast<ZavTopRmbFac*>(each);
+    if (!face->IsCylinder() && !face->IsSphere() && !face->IsTorus()) return {};
+    const double radius = face->GetRoundRadius();
+    if (sum > 0 && std::abs(radius - last) > 100 * face->GetResolution()) return {};
+    sum += radius, last = radius;
+  }
+  if (faces.IsEmpty()) return {};
+  return sum / faces.Size();
 }
 
 }  // namespace
@@ -278,11 +294,10 @@ void Imp::Analyse_Ribs() {
     count(bone->GetRadius());
   }
   for (int i = 1; i <= _Container->GetNbJoins(); ++i)
-    for (ZavTopRibFac* face : _Container->GetJoin(i)->GetRfoFacs())
-      if (face->IsSphere()) {
-        report << "\n Jnt_" << _Container->GetJoin(i)->GetTag() << "  rayon = " << face->GetRadius();
-        count(face->GetRadius());
-      }
+    if (const auto radius = RadiusOf(*_Container->GetJoin(i))) {
+      report << "\n Jnt_" << _Container->GetJoin(i)->GetTag() << "  rayon = " << *radius;
+      count(*radius);
+    }
   report << "\n " << Line << "\n  Rayon min = " << least << "\n  Rayon max = " << greatest;
 }
 

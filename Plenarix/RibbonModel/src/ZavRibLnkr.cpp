@@ -42,7 +42,7 @@ const ZavRibLnkr::Kind ZavRibLnkr::Kind::ntch = ZAV_LINK_KIND(Ntch);
 
 ZavRibLnkr::ZavRibLnkr(ZavRibContainer* container)
     : ZavRibPhoto(container, container->GetModel().linker),
-      _PhotoLevel(ZavMathDebug::integerGetEnv("ZavRFO_DbgPhoto")) {}
+      _PhotoLevel(ZavMathDebug::integerGetEnv(container->GetModel().photoSetting)) {}
 
 // False for an edge that was judged before, or that lies beside no two ribbons.
 bool ZavRibLnkr::Meet(ZavRibBFil* a, ZavRibBFil* b, ZavTopRibEdg* edge, Edges& judged, Meeting& meeting) const {
