@@ -62,16 +62,19 @@ class ZavTopRenovateMeshBRep : public ZavTopOperator {
   void SetShell(ZavDomain* shell);                        // the one to treat; once, and needed
   void SetMode(ZavRmbMode mode);                          // default: ZavRmbMode_Default, which is not supported
   void SetAdjustMode(ZavRmbAdjustMode mode);              // default: none; once
-  void SetFacesToIgnore(const ZavListPtrZavFace& faces);  // these do not move; once
-  void SetGapCreationTolerance(double tolerance);         // default: ten times the resolution, which is the least
-  void SetAdjustLinTolerance(double tolerance);           // how far apart axes may lie to be one; same default
-  void SetAdjustAngTolerance(double degrees);             // how far they may lean; default 0.2, at least 0.0999
-  void AllowUsageOfCanonicalDirections();                 // axes nearly along x, y or z are put there; default: not
+  void SetFacesToIgnore(const ZavListPtrZavFace& faces);  // never adjusted, though still one with their pieces; once
+  // How far round faces may come off neighbours that they touched: default ten times the resolution, which is the
+  // least. A run that needs more throws "TopOpIntBadTopology".
+  void SetGapCreationTolerance(double tolerance);
+  void SetAdjustLinTolerance(double tolerance);  // how far apart axes may lie to be one; same default
+  void SetAdjustAngTolerance(double degrees);    // how far they may lean; default 0.2, at least 0.0999
+  void AllowUsageOfCanonicalDirections();        // axes nearly along x, y or z are put there; default: not
 };
 
 ZavHoxVirtualMetaClass& ZavTopRenovateMeshBRep_MetaClass();
 
 // Null without factory, data or body. A body of triangles throws "TopOpIntNotImplemented".
 ZavTopRenovateMeshBRep* ZavCreateTopRenovateMeshBRep(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
-// An operator as another one has recorded it; null for a damaged record.
+// An operator as another one has recorded it. Null when shell or faces are missing; throws for settings that are
+// refused.
 std::unique_ptr<ZavTopRenovateMeshBRep> ZavLoadRenovateMeshBRep(ZavMathStream& stream, double scale = 1);

@@ -11,6 +11,6 @@ ZavBody* ZavTopRenewFaces::Compute() {
       if (renewal.pieces.IsEmpty() || !renewal.surface) ZAV_THROW(InvalidInternalData);
       renewals.push_back({ZavFacesOf(*_Body, renewal.pieces), renewal.surface->GetKernel().surface});
     }
-    return RenewFaces(ZavShapeOf(*_Body), renewals, {_Distance, _Angle});
+    return RenewFaces(ZavShapeOf(*_Body), renewals, {_Distance, _Angle}, _Gap);
   });
 }

@@ -16,6 +16,8 @@ class ZavTopRenewFaces : public ZavBodyOperator {
 
   // How far pieces may lie apart, and lean against each other, in radians. Defaults: 0.1 mm and 0.2 degrees.
   void SetTolerances(double distance, double angle) { _Distance = distance, _Angle = angle; }
+  // How far a round face may miss neighbours that it touched before. It refuses more. Default: 0.1 mm.
+  void SetGap(double gap) { _Gap = gap; }
   // One or several faces; the direction of the surface does not matter.
   void Append(const ZavListPtrZavFace& pieces, ZavSurface* surface) { _Renewals.push_back({pieces, surface}); }
 
@@ -29,7 +31,7 @@ class ZavTopRenewFaces : public ZavBodyOperator {
   };
   ZavBody* _Body;
   std::vector<Renewal> _Renewals;
-  double _Distance = 0.1, _Angle = 0.0035;
+  double _Distance = 0.1, _Angle = 0.0035, _Gap = 0.1;
 };
 
 inline std::unique_ptr<ZavTopRenewFaces> ZavCreateRenewFacesOperator(ZavGeoFactory* factory, const ZavTopData* data,

@@ -52,6 +52,14 @@ ZavBody* TurnedFillet(Scene& scene) {
       .Put(scene);
 }
 
+ZavBody* TurnedFilletOverCavity(Scene& scene) {  // whose ceiling leans a little, and cuts the top
+  const ZavBody* hollow = scene.Cut(Clean(scene), scene.Block({40, 4.9, 20}, {60, 20, 39.995}));
+  return ConvertedSolid(scene.Filleted(hollow, {{30, 0, 40}}, 5))
+      .Turn({30, 1.4645, 38.5355}, {50, 5, 35}, {0, 0, 1}, 0.02)
+      .Turn({50, 12.45, 39.995}, {50, 12.45, 39.995}, {0, 1, 0}, 0.1)
+      .Put(scene);
+}
+
 ZavBody* TurnedInnerFillet(Scene& scene) {
   const ZavBody* angle = scene.Cut(Clean(scene), scene.Block({-1, 20, 10}, {101, 61, 41}));
   return ConvertedSolid(scene.Filleted(angle, {{50, 20, 10}}, 5))
@@ -80,11 +88,14 @@ ZavBody* LeaningEnd(Scene& scene) {
       .Put(scene);
 }
 
-ZavBody* RimAroundRound(Scene& scene) {  // its long fillet is thicker than the others
+ZavBody* RimAroundRound(Scene& scene, double radius) {  // its long fillet is thicker than the others
   const ZavBody* upright = scene.Filleted(Clean(scene), {{100, 60, 20}}, 8);
   return ConvertedSolid(scene.Filleted(upright, {{40, 60, 40}, {97.657, 57.657, 40}, {100, 30, 40}}, 3))
-      .SetRadius({40, 59.1213, 39.1213}, 3.008)
+      .SetRadius({40, 59.1213, 39.1213}, radius)
       .Put(scene);
+}
+ZavBody* RimAroundRound(Scene& scene) {
+  return RimAroundRound(scene, 3.008);
 }
 
 ZavBody* RoundedCorner(Scene& scene, double z) {  // its long fillet is thicker than the others
@@ -141,7 +152,7 @@ class RenovationTest : public testing::Test {
 std::string KeyOf(const std::function<void()>& run) {
   try {
     run();
-  } catch (const ZavTopOpIntError& error) {
+  } catch (const ZavError& error) {
     return error.GetKey();
   }
   return "";
@@ -219,6 +230,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{
                         "UpperCorner", UpperCorner, touching, 10, 21, 13, 238946.248,
                         Round{{50, 58.5355, 38.5355}, {0, 60 - CornerRadius, 40 - CornerRadius}, alongX, CornerRadius}},
+                    Case{"TurnedFilletOverCavity", TurnedFilletOverCavity, touching, 13, 27, 18, 233425.005, fillet},
                     Case{"TwoRoundedCorners", TwoRoundedCorners, touching, 13, 27, 16, 238430.684,
                          Round{{50, 58.5355, 38.5355}, {0, 60 - TopRadius, 40 - TopRadius}, alongX, TopRadius}},
                     Case{"LowerCorner", LowerCorner, touching, 10, 21, 13, 238946.248,
@@ -266,6 +278,15 @@ TEST_F(RenovationTest, FacesThatAdjustAloneMayMissTheirNeighbours) {
   ASSERT_TRUE(FaceAt(result, {97.035, 57.035, 39.121})->GetSurface()->GetTorus(major, minor));
   EXPECT_NEAR(minor, RimRadius, 1e-5);
   ExpectRound(result, {{40, 59.1213, 39.1213}, {0, 57, 37}, alongX, 3.008});
+}
+
+TEST_F(RenovationTest, FacesMissTheirNeighboursNoFartherThanAllowed) {
+  for (const double allowed : {0.01, 0.1}) {
+    const Renovation op = Create(RimAroundRound(scene, 3.05), ZavRmbMode_Renovation, 1);
+    op->SetGapCreationTolerance(allowed);
+    EXPECT_EQ(KeyOf([&] { op->Run(); }), allowed > 0.05 ? "" : "TopOpIntBadTopology");
+    EXPECT_EQ(op->GetResult() != nullptr, allowed > 0.05);
+  }
 }
 
 TEST_F(RenovationTest, FacesToIgnoreStay) {

@@ -104,6 +104,7 @@ void Imp::BuildResult() {
   ZavTopData data(GetSoftwareConfiguration(), &steps);
   const auto renewal = ZavCreateRenewFacesOperator(GetFactory(), &data, _WorkingBody);
   renewal->SetTolerances(100 * GetFactory()->GetResolution(), GetFactory()->GetTolerance()->GetAngle());
+  renewal->SetGap(_GapTolerance);
   for (ZavBldRmbFac* face : _Container->GetBldFacs()) {
     face->BuildSpcGeo();
     ZavListPtrZavFace pieces;

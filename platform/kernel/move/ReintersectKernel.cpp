@@ -429,7 +429,8 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return OffsetFaces(solid, {{faces, distance}});
 }
 
-KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps) {
+KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
+                             bool onlyOrderly) {
   Groups groups;
   for (const SurfaceChange& change : changes) groups.push_back({change.face});
   const Stage stage = [&](Reintersection& work, const Groups& those, double, double) {
@@ -448,5 +449,5 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
         work.changes.Set(index, {{next.Surface(), {}}, carry, false, {}});
       }
   };
-  return Change(solid, groups, stage, SHORTEST);  // all at once
+  return Change(solid, groups, stage, SHORTEST, onlyOrderly);  // all at once
 }

@@ -28,6 +28,7 @@ struct SurfaceChange {
   TopoDS_Face face;
   Handle(Geom_Surface) surface;  // its direction does not matter
 };
-// `closesGaps`: faces that lay a little apart are to meet exactly on their new surfaces, or it refuses.
+// `closesGaps`: faces that lay a little apart are to meet exactly on their new surfaces, or it refuses. `onlyOrderly`
+// as for moves.
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,
-                             bool closesGaps = false);
+                             bool closesGaps = false, bool onlyOrderly = false);

@@ -168,8 +168,8 @@ Handle(Geom_Surface) Aligned(const TopoDS_Face& face, const Handle(Geom_Surface)
   return turned ? surface->UReversed() : surface;
 }
 
-// Puts surfaces under faces and leaves the edges where they are.
-KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
+// Puts surfaces under faces and leaves the edges where they are, but no farther off than allowed.
+KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed) {
   BRepBuilderAPI_Copy copy(solid, true);
   KernelResult result = StepOf({solid}, copy.Shape(), ImagesOf(copy));
   const BRep_Builder builder;
@@ -202,6 +202,9 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
         const gp_Pnt2d on = image->Value(t);
         gap = std::max(gap, curve->Value(t).Distance(next->Value(on.X(), on.Y())));
       }
+      const double before = BRep_Tool::Tolerance(edge);
+      if (gap > std::max(allowed, 1.5 * before))
+        throw KernelFailure("The new surface misses its neighbours.", {change.face});
       builder.UpdateEdge(edge, 1.01 * gap);  // never makes it smaller
       for (TopoDS_Iterator end(edge); end.More(); end.Next())
         builder.UpdateVertex(TopoDS::Vertex(end.Value()), std::max(1.02 * gap, BRep_Tool::Tolerance(edge)));
@@ -212,20 +215,21 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
   return result;
 }
 
-// The new surfaces meet exactly where they can; else by as much as before; else the edges stay.
-KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
+// The new surfaces meet exactly where they can; else by as much as before; else the edges stay, as they do in solids
+// whose faces run into each other somewhere: no face may go, or come in two.
+KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double gap) {
   const std::vector<SurfaceChange> all = WithNeighbours(solid, changes);
   for (const bool closesGaps : {true, false}) try {
-      const KernelResult result = ReplaceSurfaces(solid, all, closesGaps);
+      const KernelResult result = ReplaceSurfaces(solid, all, closesGaps, true);
       if (ChangeIsSound(solid, result.shape)) return result;
     } catch (const KernelFailure&) {
     }
-  return PutUnder(solid, changes);
+  return PutUnder(solid, changes, gap);
 }
 
 // Describes free forms as what they are; pieces of one face get the surface that they are to have. False when there are
 // none, and when the solid does not bear it.
-bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
+bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals, const PieceTolerance& within) {
   std::vector<SurfaceChange> changes;
   for (const FaceRenewal& renewal : renewals)
     for (const TopoDS_Face& piece : renewal.pieces)
@@ -235,7 +239,7 @@ bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
             {piece, renewal.pieces.size() > 1 ? Handle(Geom_Surface)::DownCast(renewal.surface->Copy()) : simple});
   if (changes.empty()) return false;
   try {
-    result.Then(PutUnder(result.shape, changes));
+    result.Then(PutUnder(result.shape, changes, within.distance));
     return true;
   } catch (const KernelFailure&) {
     return false;
@@ -245,7 +249,7 @@ bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
 }  // namespace
 
 KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
-                        const PieceTolerance& within) {
+                        const PieceTolerance& within, double gap) {
   KernelResult result;
   result.shape = solid;
   const auto isRight = [](const FaceRenewal& renewal) {
@@ -253,7 +257,7 @@ KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
   };
   if (std::all_of(renewals.begin(), renewals.end(), isRight)) return result;
 
-  const bool hadFreeForms = Simplify(result, renewals);
+  const bool hadFreeForms = Simplify(result, renewals, within);
   std::vector<FaceRenewal> next = renewals;
   for (FaceRenewal& renewal : next) renewal.pieces = ImagesOf(renewal.pieces, *result.history);
 
@@ -265,7 +269,7 @@ KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
     if (hadFreeForms || !LiesOn(face, renewal.surface)) changes.push_back({face, renewal.surface});
   }
   if (changes.empty()) return result;
-  result.Then(Replace(result.shape, changes));
+  result.Then(Replace(result.shape, changes, gap));
   result.Then(WithoutLoneCorners(result.shape, corners, within));
   return result;
 }
