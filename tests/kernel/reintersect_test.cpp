@@ -14,6 +14,7 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <TopExp_Explorer.hxx>
+#include <algorithm>
 #include <gp_Pln.hxx>
 #include <numbers>
 

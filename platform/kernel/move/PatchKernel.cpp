@@ -10,6 +10,8 @@
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
+#include <algorithm>
+#include <cmath>
 #include <math_Matrix.hxx>
 #include <numbers>
 

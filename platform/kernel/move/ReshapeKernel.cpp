@@ -10,6 +10,8 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <array>
 
 #include "NormalFormKernel.h"
 #include "TangencyKernel.h"

@@ -16,7 +16,9 @@
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "ShapeQueriesKernel.h"
 

@@ -29,6 +29,7 @@
 #include <TColgp_HArray1OfPnt2d.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <gce_MakeCirc.hxx>
 
