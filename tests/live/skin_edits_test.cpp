@@ -272,6 +272,18 @@ TEST_F(SkinEdits, EachFaceOfAFoldHasItsOwnLength) {
   }
 }
 
+// Arcs of 15 around the old centres end where they meet the plane of the side.
+TEST_F(SkinEdits, RoundCornersGrowUpToTheNextFace) {
+  const ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}, {0, 60, 20}}, 10);
+  ZavBody* skin = Skin(block, {{50, 30, 40}, {0, 30, 20}});
+  const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, skin);
+  op->AppendCell({EdgeNear(skin, {50, 0, 40}), EdgeNear(skin, {100, 30, 40}), EdgeNear(skin, {50, 60, 40})}, 5);
+  const ZavBody* longer = ResultOf(*op);
+  ASSERT_TRUE(longer);
+  EXPECT_NEAR(Area(longer), 1600 + 105 * 70 - 2 * 12.0039, 0.001);
+  EXPECT_TRUE(IsValid(longer));
+}
+
 TEST_F(SkinEdits, EndsOfWiresMove) {
   const ZavBody* block = scene.Block(100, 60, 40);
   ZavBody* line = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell{EdgeNear(block, {50, 0, 0})}, block);

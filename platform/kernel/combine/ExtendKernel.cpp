@@ -124,8 +124,7 @@ class SkinExtension {
     return ground;
   }
 
-  // A free-form curve that goes on straight beyond its ends, far enough for
-  // corners; others go on by themselves.
+  // A free-form curve that goes on straight beyond its ends, far enough for corners; others go on by themselves.
   Handle(Geom_Curve) Lengthened(const Handle(Geom_Curve) & curve, double first, double last) const {
     if (!IsFree(curve)) return curve;
     Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, first, last);
@@ -139,8 +138,8 @@ class SkinExtension {
     return longer;
   }
 
-  // A piece of a curve that goes on beyond its ends, on the surface of a face.
-  // Null where the surface bends away too far along it, or ends.
+  // A piece of a curve that goes on beyond its ends, on the surface of a face. Null where the surface bends away too
+  // far along it, or ends.
   Handle(Geom_Curve) GoneOn(const CurvePiece& piece, const TopoDS_Face& ground) const {
     constexpr double MostTurn = 1.2;
     const Handle(Geom_Curve) longer = Lengthened(piece.curve, piece.first, piece.last);
@@ -276,9 +275,8 @@ class SkinExtension {
     return VertexAt(point, size);
   }
 
-  // The curve that an edge runs on now. Free-form ones that stay go on beyond
-  // their ends: along the border on their surface, between two faces where
-  // these meet.
+  // The curve that an edge runs on now. Free-form ones that stay go on beyond their ends: along the border on their
+  // surface, between two faces where these meet.
   const Handle(Geom_Curve) & CurveOf(int link) {
     const auto [found, isNew] = _Curves.try_emplace(link);
     Handle(Geom_Curve)& curve = found->second;
@@ -286,7 +284,7 @@ class SkinExtension {
     const FaceGraph::Link& at = _Graph.Links()[link];
     const auto advance = _Advances.find(link);
     if (advance != _Advances.end()) return curve = advance->second.border;
-    curve = SimpleCurveOf(at.edge);
+    if (_Length > 0) curve = SimpleCurveOf(at.edge);
     if (curve.IsNull()) curve = WholeCurveOf(at.edge);
     if (!IsFree(curve) || _Length < 0) return curve;
     const BRepAdaptor_Curve range(at.edge);
@@ -313,24 +311,34 @@ class SkinExtension {
     return {curve, std::max(at - reach, curve->FirstParameter()), std::min(at + reach, curve->LastParameter())};
   }
 
-  // Where a free edge, moved or not, meets another curve near its old corner.
-  std::optional<gp_Pnt> Crossing(int link, const Handle(Geom_Curve) & curve, const gp_Pnt& near) const {
+  // How far an edge may lie off its surfaces, as imported ones do.
+  double SizeOf(int link) const { return std::max(VERTEX_SIZE, BRep_Tool::Tolerance(_Graph.Links()[link].edge)); }
+
+  // Where a free edge, moved or not, meets the neighbour that it had a corner with.
+  std::optional<gp_Pnt> Crossing(int link, int neighbour, const TopoDS_Vertex& vertex) {
+    const gp_Pnt old = BRep_Tool::Pnt(vertex);
     const auto advance = _Advances.find(link);
-    if (advance == _Advances.end()) return near;
-    const CurvePiece moved = PieceNear(advance->second.border, near), other = PieceNear(curve, near);
-    // Where both run side by side at first, the way to where they meet is found
-    // from farther on.
-    const double at = *ParameterOn(curve, near, 1e100), reach = (other.last - other.first) / 16;
-    for (const double ahead : {0., 1., -1., 3., -3., 6., -6.}) {
-      const gp_Pnt start = curve->Value(std::clamp(at + ahead * reach, other.first, other.last));
-      const auto corner = MeetingPoint(ahead == 0 ? near : start, {}, {&moved, &other}, VERTEX_SIZE);
-      if (corner && ParameterOn(moved.curve, *corner, 1e-5) && ParameterOn(curve, *corner, 1e-5)) return corner;
+    if (advance == _Advances.end()) return old;
+    const Handle(Geom_Curve)& curve = CurveOf(neighbour);
+    const CurvePiece moved = PieceNear(advance->second.border, old), other = PieceNear(curve, old);
+    // Two that ran side by side there may meet before the corner and after it, and both far from it.
+    const bool ranOn = RunsOn(link, neighbour, vertex);
+    const gp_Vec ahead = gp_Vec(TangentOf(neighbour, vertex)) * (-RunsFrom(neighbour, vertex) * _Length);
+    const double at = *ParameterOn(curve, old, 1e100), reach = (other.last - other.first) / 16;
+    const double size = std::min(SizeOf(neighbour), LengthTolerance / 2);
+    std::optional<gp_Pnt> behind;
+    for (const double step : {0., 1., -1., 3., -3., 6., -6.}) {
+      const gp_Pnt start = step == 0 ? old : curve->Value(std::clamp(at + step * reach, other.first, other.last));
+      const auto corner = MeetingPoint(start, {}, {&moved, &other}, size);
+      if (!corner || !ParameterOn(moved.curve, *corner, 1e-5 + size) || !ParameterOn(curve, *corner, 1e-5 + size))
+        continue;
+      if (!ranOn || gp_Vec(old, *corner).Dot(ahead) > 0) return corner;
+      if (!behind) behind = corner;
     }
-    return {};
+    return behind;
   }
 
-  // A moved edge ends square to its old end: a new edge leads there across the
-  // surface.
+  // A moved edge ends square to its old end: a new edge leads there across the surface.
   void StepAside(int link, const TopoDS_Vertex& vertex) {
     const int face = _Graph.Links()[link].first;
     const gp_Pnt old = BRep_Tool::Pnt(vertex);
@@ -355,8 +363,7 @@ class SkinExtension {
 
   static gp_Pnt MiddleOf(const gp_Pnt& a, const gp_Pnt& b) { return a.Translated(gp_Vec(a, b) / 2); }
 
-  // Whether a neighbour that stays lies beside what a moved edge gains, not in
-  // its way.
+  // Whether a neighbour that stays lies beside what a moved edge gains, not in its way.
   bool LeavesRoom(int moved, int neighbour, const TopoDS_Vertex& vertex) const {
     const gp_Pnt old = BRep_Tool::Pnt(vertex);
     const gp_Vec out = TangentOf(moved, vertex).Crossed(OutwardNormal(_Graph.Face(_Graph.Links()[moved].first), old));
@@ -388,10 +395,9 @@ class SkinExtension {
       for (int link : free) _Ends[{link, IndexOf(link, vertex)}] = corner;
       return;
     }
-    // The edge between two faces goes as far as both do; the one that reaches
-    // farther has a piece of it for itself.
+    // The edge between two faces goes as far as both do; the one that reaches farther has a piece of it for itself.
     const Handle(Geom_Curve) spine = CurveOf(inner[0]);
-    const auto first = Crossing(free[0], spine, old), second = Crossing(free[1], spine, old);
+    const auto first = Crossing(free[0], inner[0], vertex), second = Crossing(free[1], inner[0], vertex);
     if ((!first || !second) && onlyOneMoves) return StepAside(mover, vertex);
     if (!first || !second) throw KernelFailure("the faces do not go on together", {vertex});
     const bool firstIsFarther = (first->Distance(old) > second->Distance(old)) == (_Length > 0);
@@ -412,7 +418,7 @@ class SkinExtension {
   std::optional<gp_Pnt> CornerOf(int a, int b, const gp_Pnt& old, const TopoDS_Vertex& vertex) {
     const bool movesA = _Advances.contains(a);
     const int moved = movesA ? a : b, other = movesA ? b : a;
-    if (!RunsOn(a, b, vertex)) return Crossing(moved, CurveOf(other), old);
+    if (!RunsOn(a, b, vertex)) return Crossing(moved, other, vertex);
     const Handle(Geom_Curve) curve = CurveOf(moved);
     const gp_Vec out = TangentOf(moved, vertex).Crossed(OutwardNormal(_Graph.Face(_Graph.Links()[moved].first), old));
     const auto t = ParameterOn(curve, old.Translated(out * _Length), std::abs(_Length));
@@ -451,6 +457,25 @@ class SkinExtension {
     return gp_Vec(BRep_Tool::Pnt(from), BRep_Tool::Pnt(to));
   }
 
+  // A point between the new ends of a moved edge, which runs as the old one did. Of an arc that its neighbours cut off,
+  // not even the middle need be left.
+  static gp_Pnt OnTheWay(const TopoDS_Edge& old, const Advance& advance, const TopoDS_Vertex& from,
+                         const TopoDS_Vertex& to) {
+    const double period = PeriodOf(advance.border);
+    if (period == 0 || IsFree(advance.border)) return advance.reached;
+    const auto parameterOf = [&](const gp_Pnt& point) { return *ParameterOn(advance.border, point, 1e100); };
+    const BRepAdaptor_Curve range(old);
+    gp_Pnt point;
+    gp_Vec along;
+    advance.border->D1(parameterOf(advance.reached), point, along);
+    const bool forward = along.Dot(TangentAt(old, (range.FirstParameter() + range.LastParameter()) / 2)) > 0;
+    const double start = parameterOf(BRep_Tool::Pnt(from));
+    double end = parameterOf(BRep_Tool::Pnt(to));
+    if (forward && end < start) end += period;
+    if (!forward && end > start) end -= period;
+    return advance.border->Value((start + end) / 2);
+  }
+
   // What stands for an edge now, in its own direction.
   const TopoDS_Edge& EdgeNow(int link) {
     const auto [found, isNew] = _Edges.try_emplace(link);
@@ -467,8 +492,12 @@ class SkinExtension {
     if (_Length < 0 &&
         ChordBetween(end(0), end(1)).Dot(ChordBetween(TopExp::FirstVertex(old), TopExp::LastVertex(old))) <= 0)
       throw KernelFailure("the face is shorter than that", {old});
-    return now = EdgeBetween(CurveOf(link), end(0), end(1),
-                             advance == _Advances.end() ? MiddlePoint(old) : advance->second.reached);
+    const gp_Pnt past = advance == _Advances.end() ? MiddlePoint(old) : OnTheWay(old, advance->second, end(0), end(1));
+    now = EdgeBetween(CurveOf(link), end(0), end(1), past);
+    BRep_Builder().UpdateEdge(now, SizeOf(link));
+    for (TopoDS_Iterator tip(now); tip.More(); tip.Next())
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(tip.Value()), SizeOf(link));
+    return now;
   }
 
   RunningEdges BorderNow(int face, const TopoDS_Wire& wire) {
@@ -534,8 +563,7 @@ class SkinExtension {
   std::map<int, Handle(Geom_Curve)> _Curves;           // by link
   std::map<std::pair<int, int>, TopoDS_Vertex> _Ends;  // by link and end, where it moved
   std::map<int, TopoDS_Edge> _Edges;                   // by link
-  // By face, the link between two faces and its end: the piece from the new
-  // common vertex to the face's tip.
+  // By face, the link between two faces and its end: the piece from the new common vertex to the face's tip.
   std::map<std::tuple<int, int, int>, TopoDS_Edge> _Spurs;
   std::map<std::pair<int, int>, TopoDS_Edge> _Steps;  // by link and end: from the old vertex to the new one
   TopTools_MapOfShape _Seen;
@@ -554,8 +582,7 @@ KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>
   }
 }
 
-// The farther a skin grows, the sooner a bent one refuses: it is tried with
-// little first.
+// The farther a skin grows, the sooner a bent one refuses: it is tried with little first.
 KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
                             const TopoDS_Shape& target, const SkinGrowth& growth) {
   if (skin.IsNull() || target.IsNull()) throw KernelFailure("a body is missing");
@@ -593,8 +620,7 @@ KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_E
   throw KernelFailure("the skin does not end at the target", {skin});
 }
 
-// Takes the last edge off, and what is left of the length from the one before
-// it.
+// Takes the last edge off, and what is left of the length from the one before it.
 static KernelResult CutBackBeyond(const TopoDS_Wire& wire, const TopoDS_Edge& last, const TopoDS_Vertex& end,
                                   double rest) {
   TopoDS_Shape shorter = wire.EmptyCopied();
