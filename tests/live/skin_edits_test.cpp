@@ -187,6 +187,18 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   EXPECT_EQ(FaceCount(wider), 2);
   EXPECT_EQ(op->AppendFaces(tube, ZavListPtrZavCell(faces), -12, 1), 0);
   EXPECT_FALSE(ResultOf(*op)) << "past its axis";
+
+  // The kernel cannot always bring two faces together again, and leaves endless planes then.
+  ZavBody* round =
+      Skin(scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}, {0, 60, 20}}, 10), {{50, 30, 40}, {0, 30, 20}});
+  for (const double distance : {2, -2}) {
+    const auto beside = ZavCreateRiloShapeParallelOpe(factory, data);
+    ZavListPtrZavFace both;
+    round->GetAllFaces(both);
+    beside->AppendFaces(round, ZavListPtrZavCell(both), distance, 1);
+    const ZavBody* parallel = ResultOf(*beside);
+    EXPECT_TRUE(!parallel || std::abs(Area(parallel) - Area(round)) < 600);
+  }
 }
 
 TEST_F(SkinEdits, BordersOfSkinsMove) {

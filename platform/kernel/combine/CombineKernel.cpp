@@ -576,6 +576,19 @@ static bool PassesItsAxis(const TopoDS_Face& face, double distance) {
   return !widens && std::abs(distance) > form.radius - LengthTolerance;
 }
 
+// Between faces that it cannot bring together the kernel leaves endless ones, or some turned inside out.
+static bool LiesBeside(const TopoDS_Shape& offset, const TopoDS_Shape& skin, double distance) {
+  Bnd_Box region = BoxOf(skin);
+  region.Enlarge(10 * std::abs(distance));
+  const Bnd_Box box = BoxOf(offset);
+  if (region.IsOut(box.CornerMin()) || region.IsOut(box.CornerMax())) return false;
+  for (TopExp_Explorer it(offset, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    if (!(MeasureArea(face).amount > 0) || !IsSound(face, [](auto&) { return false; })) return false;
+  }
+  return true;
+}
+
 KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
   CheckGiven({skin});
   if (std::abs(distance) < LengthTolerance) throw KernelFailure("the distance is zero", {skin});
@@ -585,6 +598,7 @@ KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
   return Guarded("the skin cannot be offset that far", {skin}, [&] {
     KernelResult steps = Offset(skin, distance, false);
     steps.Then(ToNormalForm(steps.shape));
+    if (!LiesBeside(steps.shape, skin, distance)) throw KernelFailure("the skin cannot be offset that far", {skin});
     return steps;
   });
 }

@@ -397,9 +397,10 @@ class SkinExtension {
     }
     // The edge between two faces goes as far as both do; the one that reaches farther has a piece of it for itself.
     const Handle(Geom_Curve) spine = CurveOf(inner[0]);
-    const auto first = Crossing(free[0], inner[0], vertex), second = Crossing(free[1], inner[0], vertex);
-    if ((!first || !second) && onlyOneMoves) return StepAside(mover, vertex);
-    if (!first || !second) throw KernelFailure("the faces do not go on together", {vertex});
+    auto first = Crossing(free[0], inner[0], vertex), second = Crossing(free[1], inner[0], vertex);
+    // A border that does not come to that edge ends beside it, and leaves it to the other one.
+    if (!first) StepAside(free[0], vertex), first = old;
+    if (!second) StepAside(free[1], vertex), second = old;
     const bool firstIsFarther = (first->Distance(old) > second->Distance(old)) == (_Length > 0);
     const gp_Pnt &near = firstIsFarther ? *second : *first, &far = firstIsFarther ? *first : *second;
     const auto vertexAt = [&](const gp_Pnt& point) {
@@ -408,9 +409,10 @@ class SkinExtension {
     const TopoDS_Vertex common = vertexAt(near);
     const int farther = free[firstIsFarther ? 0 : 1], nearer = free[firstIsFarther ? 1 : 0];
     const int end = IndexOf(inner[0], vertex);
-    _Ends[{inner[0], end}] = _Ends[{nearer, IndexOf(nearer, vertex)}] = common;
+    _Ends[{inner[0], end}] = common;
+    _Ends.try_emplace({nearer, IndexOf(nearer, vertex)}, common);
     const TopoDS_Vertex tip = far.Distance(near) < LengthTolerance ? common : vertexAt(far);
-    _Ends[{farther, IndexOf(farther, vertex)}] = tip;
+    _Ends.try_emplace({farther, IndexOf(farther, vertex)}, tip);
     if (!tip.IsSame(common))
       _Spurs[{_Graph.Links()[farther].first, inner[0], end}] = EdgeBetween(spine, common, tip, MiddleOf(near, far));
   }
