@@ -45,4 +45,16 @@ TEST_F(Extrude, AFaceThatBelongsToAVolumeIsJoinedToIt) {
   EXPECT_EQ(ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, Up(5), ZavRiloShapeRevolPrismMode_None), nullptr);
 }
 
+// It comes out below, where it adds nothing.
+TEST_F(Extrude, AWayThroughAVolumeIsAHole) {
+  for (const double depth : {40., 60.}) {
+    SCOPED_TRACE(depth);
+    const auto extrude =
+        ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, Up(-depth), ZavRiloShapeRevolPrismMode_Prism);
+    extrude->AppendExtrude({FaceAt(skin, {50, 30, 40})}, {skin, block});
+    ASSERT_EQ(extrude->Run(), 0) << extrude->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(extrude->GetResult(), 240000 - 20 * 10 * 40, 10));
+  }
+}
+
 }  // namespace

@@ -80,6 +80,42 @@ TEST_F(VariationalMoves, AreCalledInModes) {
   EXPECT_EQ(fix->GetResult(), nullptr);
 }
 
+// They are neighbours of what moves, and would be taken along.
+TEST_F(VariationalMoves, KeepFixedCellsWhereTheyAre) {
+  ZavFace *top = FaceAt(block, {50, 30, 40}), *side = FaceAt(block, {100, 30, 20});
+  const struct {
+    ZavCell* fixed;
+    bool ifPossible, succeeds;
+  } cases[] = {{EdgeNear(block, {100, 30, 40}), false, false},
+               {VertexNear(block, {100, 60, 40}), false, false},
+               {EdgeNear(block, {100, 30, 40}), true, true},
+               {EdgeNear(block, {100, 60, 20}), false, true},  // becomes longer
+               {side, false, true}};
+  for (const auto& [fixed, ifPossible, succeeds] : cases) {
+    SCOPED_TRACE(testing::Message() << "dimension " << fixed->GetDimension() << (ifPossible ? ", if possible" : ""));
+    const auto move =
+        ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, block, {fixed}, ifPossible);
+    move->AppendOtherTransformation(ZavListPtrZavFace{top}, Up(10));
+    EXPECT_EQ(move->Run() == 0, succeeds) << move->GetLastErrorText();
+    EXPECT_EQ(move->GetResult() != nullptr, succeeds);
+    EXPECT_EQ(move->GetLastErrorCells(), succeeds ? ZavListPtrZavCell() : ZavListPtrZavCell{fixed});
+  }
+  const auto lean = ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, block, {side}, false);
+  lean->AppendOtherTransformation(ZavListPtrZavEdge{EdgeNear(block, {100, 30, 40})}, By(10, 0));
+  EXPECT_NE(lean->Run(), 0) << "the side would lean";
+}
+
+// Where a drag begins.
+TEST_F(VariationalMoves, ThatLeadNowhereGiveTheInputBack) {
+  const ZavListPtrZavCell cells = {FaceAt(block, {50, 30, 40}), EdgeNear(block, {100, 30, 40}),
+                                   VertexNear(block, {100, 60, 40})};
+  for (ZavCell* cell : cells) {
+    const auto move = Move(block, {cell}, ZavMathTransformation());
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(move->GetResult(), 240000, 6));
+  }
+}
+
 TEST_F(VariationalMoves, NameFeaturesOfTheResult) {
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
   const auto describe = ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, round);

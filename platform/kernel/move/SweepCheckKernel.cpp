@@ -54,7 +54,7 @@ bool GainFits(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const std
     area += std::abs(ShareOf(face, from).area);
   }
   const auto isEnough = [&](double section) {
-    return std::abs(gain.amount) < gain.uncertain + GENEROUS * longest * section;
+    return std::abs(gain.amount) <= gain.uncertain + GENEROUS * longest * section;
   };
   return isEnough(area) || isEnough(WidestSection(BoxOf(before)));
 }
@@ -159,7 +159,7 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
       for (const TopoDS_Shape& image : history.Modified(face)) area += ShareOf(TopoDS::Face(image), from).area;
       most += GENEROUS * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
     }
-    return std::abs(gain.amount) < most;
+    return std::abs(gain.amount) <= most;  // nothing, when nothing moves
   };
   return isEnough(0) || (runIntoOthers && isEnough(WidestSection(BoxOf(before))));
 }

@@ -84,6 +84,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
  private:
   void Start();
   void MoveComputation();
+  void RefuseLostFixedCells();
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part);
 
   CallingMode _CallingMode = MoveCell;

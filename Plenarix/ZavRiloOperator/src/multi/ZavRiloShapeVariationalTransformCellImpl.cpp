@@ -2,14 +2,17 @@
 
 #include <algorithm>
 
+#include "ZavCurve.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDeclarativeContext.h"
+#include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeMultiFrame.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavSurface.h"
 #include "ZavVariationalManager.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynVariationalTransformCellContext.h"
@@ -232,9 +235,56 @@ int Impl::ApplyDRepLabelRequest() {
   return 0;
 }
 
+// Some point of an edge is off the curve.
+static bool Leaves(const ZavEdge& edge, const ZavCurve& curve, double tolerance) {
+  const ZavCrvLimits limits = edge.GetLimits();
+  for (const double part : {0., 0.5, 1.}) {
+    const ZavMathPoint point = edge.GetPointAt(limits.GetLow() + part * (limits.GetHigh() - limits.GetLow()));
+    ZavMathPoint foot;
+    double at = 0;
+    if (!curve.GetParamOfPoint(point, at)) return true;
+    curve.Eval(at, foot);
+    if (foot.DistanceTo(point) > tolerance) return true;
+  }
+  return false;
+}
+
+// Faces and edges may have become larger or smaller where they are.
+static bool HasStayed(ZavCell& cell, ZavCell& image, double tolerance) {
+  if (&cell == &image) return true;
+  if (ZavFace* face = cell.GetAsFace()) return face->GetSurface()->IsSameAs(image.GetAsFace()->GetSurface());
+  if (ZavVertex* corner = cell.GetAsVertex())
+    return corner->GetPoint().DistanceTo(image.GetAsVertex()->GetPoint()) <= tolerance;
+  const ZavEdge *before = cell.GetAsEdge(), *after = image.GetAsEdge();
+  return !before || !Leaves(*before, *after->GetCurve(), tolerance) || !Leaves(*after, *before->GetCurve(), tolerance);
+}
+
+// What moves takes its surroundings along: whether the cells that are to stay did so shows at the end.
+void Impl::RefuseLostFixedCells() {
+  if (_FixOnlyIfPossible) return;
+  ZavListPtrZavCell lost;
+  for (ZavfynBodyFollower& follower : ZavfynInputs<ZavfynBodyFollower>(GetCellContext().GetBodyFollowers())) {
+    ZavPersistentBody *before = follower.GetInputPersistentBody(), *after = follower.GetUnifyResult();
+    if (!before || !after || before == after) continue;
+    for (ZavCell* cell : _CellsToFix) {
+      if (!before->GetBody()->Contains(cell)) continue;
+      ZavListPtrZavCell images;
+      GetPersistentCellInfra()->GetCellImages(cell, before, after, images);
+      if (std::none_of(images.begin(), images.end(),
+                       [&](ZavCell* image) { return HasStayed(*cell, *image, GetFactory()->GetResolution()); }))
+        lost.Append(cell);
+    }
+  }
+  if (lost.IsEmpty()) return;
+  const ZavVariationalError error("a cell that is to stay would have to follow", lost);
+  GetPersistentCellInfra()->SetLastError(error.Clone(), lost);
+  ZAV_THROW(InternalOperator);
+}
+
 // Callers follow the cells of their own body, also when the work went on from another one.
 int Impl::RunPersistentOperator() {
   const int status = ZavRiloShapeModifyFaceImpl::RunPersistentOperator();
+  if (status == 0) RefuseLostFixedCells();
   if (status != 0 || !_WorkBody || !GetResultPersistentBody()) return status;
   auto cells = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   GetPersistentCellInfra()->FillHoxJournal(GetResultPersistentBody(), cells.get(), {_WorkSource});

@@ -1,6 +1,9 @@
 #include "ZavRiloExtrudeSpecialSingleOpe.h"
 
+#include <algorithm>
+
 #include "ZavError.h"
+#include "ZavGeoFactory.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleCombineImpl.h"
 #include "ZavTopSweepFaces.h"
@@ -45,6 +48,21 @@ ZavPersistentBody* SpecialSingleImpl::Sweep(ZavPersistentBody* body, const Zavfy
   return swept;
 }
 
+// Faces on the border of a volume whose way begins in its material cut it, even if they come out on the other side.
+static bool BeginsInMaterial(const ZavBody& skin, const ZavBody& swept, const ZavBody& volume, double resolution) {
+  ZavListPtrZavFace faces;
+  skin.GetAllFaces(faces);
+  const auto begins = [&](const ZavFace* face) {
+    const ZavMathPoint start = face->GetInnerPoint();
+    ZavMathVector normal;
+    if (volume.Locate(start) != 0 || !face->EvalNormal(face->GetInnerParam(), normal)) return false;
+    const ZavMathVector step = normal * (10 * resolution);
+    const ZavMathPoint ahead = swept.Locate(start + step) < 0 ? start + step : start - step;
+    return swept.Locate(ahead) < 0 && volume.Locate(ahead) < 0;
+  };
+  return !faces.IsEmpty() && std::all_of(faces.begin(), faces.end(), begins);
+}
+
 int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody *volume = GetInputPersistentBody(1), *skin = GetInputPersistentBody(2);
   if (!volume || !skin) ZAV_THROW(InvalidInternalData);
@@ -54,6 +72,7 @@ int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* result = Sweep(volume, filling);
   if (added != skin) {
     const bool goesIn =
+        BeginsInMaterial(*skin->GetBody(), *added->GetBody(), *result->GetBody(), GetFactory()->GetResolution()) ||
         ZavfynBodyClashUtil::RelimitByVolume(added->GetBody(), result->GetBody(), GetPersistentContext());
     result = goesIn ? ZavfynModifyFaceUtil::CallNewBooleanDiff(result, added, GetPersistentContext())
                     : ZavfynModifyFaceUtil::CallNewBooleanUnion(result, added, GetPersistentContext());
