@@ -45,6 +45,20 @@ TEST_F(Extrude, AFaceThatBelongsToAVolumeIsJoinedToIt) {
   EXPECT_EQ(ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, Up(5), ZavRiloShapeRevolPrismMode_None), nullptr);
 }
 
+// Extracts share their faces with the body that they were taken from.
+TEST_F(Extrude, AFaceOfTheVolumeItselfGoesOnce) {
+  ZavFace* top = FaceAt(block, {50, 30, 40});
+  ZavBody* extract = ZavfynBodyUtil::CreateBodyByExtract({top}, block);
+  for (const double height : {5., -5.}) {
+    SCOPED_TRACE(height);
+    const auto extrude =
+        ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, Up(height), ZavRiloShapeRevolPrismMode_Prism);
+    extrude->AppendExtrude({top}, {extract, block});
+    ASSERT_EQ(extrude->Run(), 0) << extrude->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(extrude->GetResult(), 6000 * (40 + height), 6));
+  }
+}
+
 // It comes out below, where it adds nothing.
 TEST_F(Extrude, AWayThroughAVolumeIsAHole) {
   for (const double depth : {40., 60.}) {

@@ -187,13 +187,15 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i) {
     ZavListPtrZavEdge local;
     for (ZavCell* cell : list.cells)
       if (part.Contains(cell)) local.Append(cell->GetAsEdge());
-    if (!local.IsEmpty()) create().AppendOtherTransformation(local, list.transformation, list.revolPrism);
+    const bool isMove = !list.transformation.IsIdentity();  // an edge that stays asks for nothing
+    if (!local.IsEmpty() && (son || isMove))
+      create().AppendOtherTransformation(local, list.transformation, list.revolPrism);
   }
   for (const auto& list : context.GetVertexLists()) {
     ZavListPtrZavVertex local;
     for (ZavCell* cell : list.cells)
       if (part.Contains(cell)) local.Append(cell->GetAsVertex());
-    const bool isMove = !list.transformation.IsIdentity();  // a corner that stays asks for nothing
+    const bool isMove = !list.transformation.IsIdentity();
     if (!local.IsEmpty() && (son || isMove))
       create().AppendOtherTransformation(local, list.transformation, list.revolPrism);
   }

@@ -29,14 +29,15 @@ class SpecialSingleImpl : public ZavRiloShapeSingleCombineImpl {
   int RunAllPassZavRiloShapeOperator() override;
 
  private:
-  ZavPersistentBody* Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how);
+  ZavPersistentBody* Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how, const ZavBody* skin = nullptr);
 };
 
-// Those of its own faces that are selected; itself without any.
-ZavPersistentBody* SpecialSingleImpl::Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how) {
+// Those of its own faces that are selected; itself without any. What it shares with the skin is the skin's to sweep.
+ZavPersistentBody* SpecialSingleImpl::Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how,
+                                            const ZavBody* skin) {
   ZavListPtrZavFace faces;
   for (ZavFace* face : GetInputFacesToModify())
-    if (body->GetBody()->Contains(face)) faces.Append(face);
+    if (body->GetBody()->Contains(face) && !(skin && skin->Contains(face))) faces.Append(face);
   if (faces.IsEmpty()) return body;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
@@ -69,7 +70,7 @@ int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {
   ZavfynRevolPrismData solid = filling;
   solid.requireVolumicResult = true, solid.keepDanglingFaces = false;
   ZavPersistentBody* added = Sweep(skin, solid);
-  ZavPersistentBody* result = Sweep(volume, filling);
+  ZavPersistentBody* result = Sweep(volume, filling, skin->GetBody());
   if (added != skin) {
     const bool goesIn =
         BeginsInMaterial(*skin->GetBody(), *added->GetBody(), *result->GetBody(), GetFactory()->GetResolution()) ||
