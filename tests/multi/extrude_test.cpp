@@ -57,6 +57,13 @@ TEST_F(Extrude, AFaceOfTheVolumeItselfGoesOnce) {
     ASSERT_EQ(extrude->Run(), 0) << extrude->GetLastErrorText();
     EXPECT_TRUE(IsSolid(extrude->GetResult(), 6000 * (40 + height), 6));
   }
+  const auto through =
+      ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, Up(-60), ZavRiloShapeRevolPrismMode_Prism);
+  through->AppendExtrude({top}, {extract, block});
+  EXPECT_NE(through->Run(), 0);
+  EXPECT_EQ(through->GetResult(), nullptr);
+  EXPECT_NE(through->GetLastErrorText().find("nothing would be left"), std::string::npos)
+      << through->GetLastErrorText();
 }
 
 // It comes out below, where it adds nothing.

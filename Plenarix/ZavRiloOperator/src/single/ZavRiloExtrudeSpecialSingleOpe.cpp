@@ -78,6 +78,12 @@ int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {
     result = goesIn ? ZavfynModifyFaceUtil::CallNewBooleanDiff(result, added, GetPersistentContext())
                     : ZavfynModifyFaceUtil::CallNewBooleanUnion(result, added, GetPersistentContext());
   }
+  if ((!result || result->GetBody()->GetNbDomains() == 0) && !GetPersistentCellInfra()->GetLastError()) {
+    ZavHoxInputError error("TopOpIntBadTopology");
+    error.AddParameter("nothing would be left of the solid");
+    GetPersistentCellInfra()->SetLastError(error.Clone(), ZavListPtrZavCell(GetInputFacesToModify()));
+    ZAV_THROW(InternalOperator);
+  }
   SetResultBeforeRedoFeature(result);
   return result ? 0 : 1;
 }
