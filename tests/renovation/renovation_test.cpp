@@ -443,6 +443,19 @@ TEST_F(RenovationTest, TakesBodiesThatKnowTheirFeatures) {
   EXPECT_TRUE(IsSolid(op->GetResult(), 239463.495, 7));
 }
 
+TEST_F(RenovationTest, ReportsOnlyOnShellsOfItsBody) {
+  const std::unique_ptr<ZavBRepToDRepOperator> recogniser(
+      ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, FilletInStrips(scene)));
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavBody* other = Clean(scene);
+  for (ZavBody* body : {recogniser->GetResult(), FilletInStrips(scene)}) {
+    const Renovation op(ZavCreateTopRenovateMeshBRep(&scene.factory, &scene.topData, body));
+    op->SetShell(other->GetShell(FaceAt(other, {0, 30, 20})));
+    op->SetMode(ZavRmbMode_Diagnosis);
+    EXPECT_EQ(KeyOf([&] { op->Run(); }), "TopOpIntInvalidInput");
+  }
+}
+
 TEST_F(RenovationTest, LeavesNothingBehindButItsResult) {
   ZavBody* body = UpperCorner(scene);
   ZavListPtrZavBody before, after;

@@ -96,7 +96,8 @@ std::optional<double> RadiusOf(const ZavRmbJoin& corner) {
 
 void Imp::Diagnose() {
   const ZavTopHealPerf::Run timed(&_DiagnosisTime);
-  if (!_Shell) THROW(InvalidInput);
+  ZavFace* first = _Shell && _Shell->GetNbCells() > 0 ? _Shell->GetCell(1)->GetAsFace() : nullptr;
+  if (!first || !_Body->Contains(first)) THROW(InvalidInput);
   _WorkingBody = _Body, _WorkingShell = _Shell;
   if (!_Body->GetLiveBody()) Recognise();
   const ZavRmbSettings settings{_LinearTolerance, _AngularTolerance, _AdjustMode, _CanonicalDirections, _TraceLevel};
@@ -125,14 +126,12 @@ void Imp::Diagnose() {
 // Fillets have to be known. The recognised body shares all cells with the input.
 void Imp::Recognise() {
   const ZavTopHealPerf::Run timed(&_RecognitionTime);
-  ZavFace* first = _Shell->GetNbCells() > 0 ? _Shell->GetCell(1)->GetAsFace() : nullptr;
-  if (!first || !_Body->Contains(first)) THROW(InvalidInput);
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   ZavTopData data(GetSoftwareConfiguration(), &journal);
   const std::unique_ptr<ZavBRepToDRepOperator> recogniser(ZavCreateBRepToDRepOperator(GetFactory(), &data, _Body));
   if (recogniser->Run() != 0 || !recogniser->GetResult()) THROW(InvalidInput);
   _WorkingBody = recogniser->GetResult();
-  _WorkingShell = _WorkingBody->GetShell(first);
+  _WorkingShell = _WorkingBody->GetShell(_Shell->GetCell(1)->GetAsFace());
 }
 
 void Imp::BuildFaceWrappers() {
