@@ -9,7 +9,8 @@ struct QelCADObjOutput {
   QelCADObjOutput(const std::string& folder, const std::string& prefix);
 
   std::filesystem::path getFullPath(const std::string& name) const;
-  // Makes the folder, which throws std::filesystem::filesystem_error when it cannot be, and opens the file.
+  // Makes the folder, which throws std::filesystem::filesystem_error when it cannot be, and opens the file. In the
+  // default folder, where others may have left links, only a new file that is this user's own is written.
   std::ofstream Open(const std::filesystem::path& path) const;
   // Closes the file and logs "<what> was exported to" and its path, or an error when something was not written.
   void Close(std::ofstream& file, const std::filesystem::path& path, const std::string& what, int verbosity) const;

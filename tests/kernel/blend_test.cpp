@@ -160,6 +160,11 @@ TEST(Blend, ChamfersRunIntoPockets) {
 }
 
 // On the rim of a pocket and down into it.
+TEST(Blend, ChamfersWhoseLengthWasRoundedReachTheCorner) {
+  const TopoDS_Shape block = Block(10, 20, 30);
+  EXPECT_TRUE(IsSolid(Chamfer(block, {{{EdgeAt(block, 0, 0, 15)}, 9.9999995}}).shape, 4500, 6, 1e-6));
+}
+
 TEST(Blend, OuterAndInnerChamfersMeetFlat) {
   const TopoDS_Shape hole = BRepPrimAPI_MakeBox(gp_Pnt(30, 20, 25), gp_Pnt(70, 45, 41)).Solid();
   const TopoDS_Shape pocket = Boolean(BooleanKind::Difference, Block(100, 60, 40), hole).shape;

@@ -363,6 +363,26 @@ std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const 
   return WithShortEnds(solid, graph, smaller, ReachOf(ribbons), attempt);
 }
 
+// A length that was rounded misses the corner which it should reach. The builder may then follow an edge that is not
+// there.
+double UpToCorner(double length, const std::vector<TopoDS_Edge>& edges, const FaceGraph& graph) {
+  constexpr double ROUNDED = 1e-6;
+  for (const TopoDS_Edge& edge : edges)
+    for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
+      const FaceGraph::Link& link = graph.Links()[graph.FindLink(next)];
+      Bnd_Box near = BoxOf(next);
+      near.Enlarge(length + ROUNDED);
+      for (int side : {link.first, link.second})
+        for (TopExp_Explorer corner(graph.Face(side), TopAbs_VERTEX); corner.More(); corner.Next()) {
+          const gp_Pnt at = BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()));
+          if (near.IsOut(at)) continue;
+          const double away = ProjectOnEdge(next, at).distance;
+          if (std::abs(away - length) < ROUNDED) return away;
+        }
+    }
+  return length;
+}
+
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
 
 template <class Ribbon>
@@ -500,13 +520,16 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
   throw KernelFailure("the edges cannot be rounded with this radius", faulty.empty() ? EdgesOf(ribbons) : faulty);
 }
 
-KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
+KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
   const FaceGraph graph(solid);
+  std::vector<ChamferRibbon> ribbons = asked;
   double reach = 0;
-  for (const ChamferRibbon& ribbon : ribbons) {
+  for (ChamferRibbon& ribbon : ribbons) {
     CheckEdges(graph, ribbon.edges);
     if (!(ribbon.length > 0) || ribbon.otherLength < 0 || ribbon.angle < 0)
       throw KernelFailure("lengths and angles must be positive", EdgesOf<ChamferRibbon>({ribbon}));
+    for (double* length : {&ribbon.length, &ribbon.otherLength})
+      if (*length > 0) *length = UpToCorner(*length, ribbon.edges, graph);
     reach = std::max({reach, ribbon.length, ribbon.otherLength});
   }
   if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);

@@ -7,6 +7,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTemporaryFile.h"
 #include "ZavfynAPUtilities.h"
 #include "ZavfynSideHashTable.h"
 #include "ZavfynUtilDebug.h"
@@ -259,8 +260,9 @@ std::string Context::WriteTraceFile(const std::string& suffix) const {
   const std::string name = "SE_Trace_" + std::to_string(GetBody()->GetTag()) + "_" + std::to_string(now.tm_hour) + "h" +
                            std::to_string(now.tm_min) + suffix + ".txt";
   const std::string path = (folder / name).string();
+  if (error || !ZavMakeTemporaryFile(path)) return "";
   ZavHoxOutput file(path);
-  if (error || !file.IsValid()) return "";
+  if (!file.IsValid()) return "";
   Dump(file);
   for (const Element* element : GetSweepableElements()) {
     constexpr double Length = 50;

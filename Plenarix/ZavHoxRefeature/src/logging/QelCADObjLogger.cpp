@@ -3,6 +3,7 @@
 #include <locale>
 
 #include "VopLoggerInterface.h"
+#include "ZavTemporaryFile.h"
 
 namespace {
 
@@ -25,8 +26,13 @@ std::filesystem::path QelCADObjOutput::getFullPath(const std::string& name) cons
 }
 
 std::ofstream QelCADObjOutput::Open(const std::filesystem::path& path) const {
-  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path());
-  std::ofstream file(path);
+  const bool isShared = directory == defaultDirectory;
+  if (!isShared && path.has_parent_path()) std::filesystem::create_directories(path.parent_path());
+  std::ofstream file;
+  if (!isShared || ZavMakeTemporaryFile(path))
+    file.open(path);
+  else
+    file.setstate(std::ios::failbit);
   file.imbue(std::locale::classic());
   return file;
 }
