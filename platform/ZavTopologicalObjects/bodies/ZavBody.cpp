@@ -104,6 +104,9 @@ void ZavBody::Discard(bool withCells) {
     for (ZavDomain* domain : _Domains) {
       if (--domain->_Uses > 0) continue;
       factory.Unregister(domain->GetTag());
+      for (const ZavDomain* shell : domain->_Shells)
+        if (shell->_Uses == 0) factory.Unregister(shell->GetTag());
+      domain->_Shells.RemoveAll();
       domain->_Cells.RemoveAll();
       domain->_Orientations.clear();
       domain->_Places.clear();
