@@ -2,6 +2,7 @@
 
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
+#include <Geom_Line.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <limits>
@@ -25,6 +26,12 @@ TEST(WellFormed, TellsShapesThatAFileMadeUp) {
   TopoDS_Face face;
   builder.MakeFace(face);
   EXPECT_FALSE(IsWellFormed(within(face))) << "a face without surface";
+  TopoDS_Edge edge;
+  builder.MakeEdge(edge);
+  EXPECT_FALSE(IsWellFormed(within(edge))) << "an edge without curve";
+  builder.UpdateEdge(edge, new Geom_Line(gp::OX()), 1e-7);
+  builder.Range(edge, 2, 1);
+  EXPECT_FALSE(IsWellFormed(within(edge))) << "an edge that ends before it begins";
   TopoDS_Vertex vertex;
   builder.MakeVertex(vertex, {0, std::numeric_limits<double>::quiet_NaN(), 0}, 1e-7);
   EXPECT_FALSE(IsWellFormed(within(vertex))) << "a corner nowhere";

@@ -6,6 +6,7 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_TFace.hxx>
 #include <BRep_TVertex.hxx>
+#include <Precision.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <cmath>
 #include <unordered_set>
@@ -18,7 +19,7 @@ bool HasGeometry(const Handle(BRep_CurveRepresentation) & curve) {
   if (curve->IsCurveOnClosedSurface() && curve->PCurve2().IsNull()) return false;
   if (curve->IsRegularity() && (curve->Surface().IsNull() || curve->Surface2().IsNull())) return false;
   const auto bounded = Handle(BRep_GCurve)::DownCast(curve);
-  return bounded.IsNull() || !std::isnan(bounded->First() + bounded->Last());
+  return bounded.IsNull() || bounded->First() <= bounded->Last() + Precision::Confusion();
 }
 
 bool HasGeometry(const TopoDS_Shape& shape) {
@@ -30,9 +31,13 @@ bool HasGeometry(const TopoDS_Shape& shape) {
     case TopAbs_EDGE: {
       const auto edge = Handle(BRep_TEdge)::DownCast(shape.TShape());
       if (edge.IsNull() || !std::isfinite(edge->Tolerance())) return false;
-      for (BRep_ListIteratorOfListOfCurveRepresentation curve(edge->Curves()); curve.More(); curve.Next())
+      bool runsSomewhere = false;
+      for (BRep_ListIteratorOfListOfCurveRepresentation curve(edge->Curves()); curve.More(); curve.Next()) {
         if (!HasGeometry(curve.Value())) return false;
-      return true;
+        const bool isInSpace = curve.Value()->IsCurve3D() && !curve.Value()->Curve3D().IsNull();
+        runsSomewhere = runsSomewhere || isInSpace || curve.Value()->IsCurveOnSurface();
+      }
+      return runsSomewhere;
     }
     case TopAbs_VERTEX: {
       const auto vertex = Handle(BRep_TVertex)::DownCast(shape.TShape());
