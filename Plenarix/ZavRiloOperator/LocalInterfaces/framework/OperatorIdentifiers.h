@@ -24,7 +24,8 @@
   X(SingleManifoldEditor) X(ZavDraftGroupRecognizerOpe) X(ZavRiloSelectionAnalyzer) X(ZavMinimalRibbonFinderOpe)      \
   X(fynAdvancedStampDetection) X(RibFilOrder) X(IntraFeatureOrder) X(RenovateMeshBRep) X(fynAutoPartitioning)         \
   X(fynAutoPartitioningQualityChecker) X(fynSweepableElementsSawyer) X(fynSweepableElementsHunter) \
-  X(fynSweepabilityChecker) X(fynSweepDirectionChecker) X(fynAPSweepableBodyQualityChecker) X(fynPartitionQualityChecker)
+  X(fynSweepabilityChecker) X(fynSweepDirectionChecker) X(fynAPSweepableBodyQualityChecker) X(fynPartitionQualityChecker) \
+  X(Refeaturing)
 // clang-format on
 
 namespace OperatorIdentifiers {

@@ -52,6 +52,7 @@ HRESULT ZavDeclOpFactory::GetAvailableOperators(ZavListValZavString& identifiers
                                       RibFilOrder,
                                       IntraFeatureOrder,
                                       RenovateMeshBRep,
+                                      Refeaturing,
                                       RiloShapeSplit,
                                       RiloShapeChamfer,
                                       RiloShapeCornerFace,

@@ -1,0 +1,39 @@
+#pragma once
+#include "ZavBToD_Bdg.h"
+#include "ZavRawColl.h"
+#include "ZavTopData.h"
+
+class ZavGeoFactory;
+
+// Recognises fillets, and whatever else was asked for.
+//
+//   std::unique_ptr<ZavBToD_Bdg> bridge(ZavBToD_BdgAdvCreate(&factory, &topData, body));
+//   bridge->AddFeatureType(ZavBToD_BdgAdv::Holes);
+//   if (bridge->Run() == 0) bridge->GetResult(recognised);
+class ZavBToD_BdgAdv : public ZavBToD_Bdg {
+ public:
+  enum FeatureType : int { Holes = 1, Slots = 2, PadsAndPockets = 3, Notches = 4, Cutouts = 8, WallsAndBends = 9 };
+
+  ZavBToD_BdgAdv(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
+      : _Factory(factory), _TopData(data), _Body(body) {}
+
+  void SetMode(int mode) override { _Mode = mode; }  // as what kind of part it is read: 2, 4 or any other
+  int AddFeatureType(int type) override;             // its place among those asked for; unknown ones find nothing
+  void SetReferenceFace(ZavFace* face) override;     // for walls and bends, which are not recognised yet
+  int Run() override;                                // 0 on success; without a result otherwise
+  void GetResult(ZavBody*& result) override;         // hands it over: once
+
+ private:
+  void Recognise();
+
+  ZavGeoFactory* _Factory;
+  ZavTopData _TopData;
+  ZavBody* _Body;
+  ZavBody* _Result = nullptr;
+  ZavFace* _ReferenceFace = nullptr;
+  int _Mode = 0;
+  ZavRawCollint _FeatureTypes;
+};
+
+// Null without factory, data or body.
+extern "C" ZavBToD_Bdg* ZavBToD_BdgAdvCreate(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);

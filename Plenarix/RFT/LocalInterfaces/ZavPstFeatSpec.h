@@ -1,0 +1,42 @@
+#pragma once
+#include <memory>
+#include <vector>
+
+#include "ZavHoxFeatSpec.h"
+#include "ZavPersistentCell.h"
+#include "ZavRftObj.h"
+
+class ZavHoxJournalList;
+
+// A feature that was recognised, in terms that outlast edits: it can be named on any body of the run and put back
+// there.
+class ZavPstFeatSpec : public ZavRftObj {
+ public:
+  using ZavRftObj::ZavRftObj;
+
+  virtual void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const = 0;  // what has to go
+  virtual bool Owns(const ZavListPtrZavPersistentFace& faces) const = 0;       // any of them, corners apart
+
+  // How to put it back on a body without it; made once for each body. Throws when that cannot be told.
+  ZavHoxFeatSpec* GetSpec(ZavPersistentBody* body);
+  // The body with the feature put back, made once. Throws when it cannot be.
+  ZavPersistentBody* GetResult(ZavPersistentBody* body);
+
+  void MarkProcessed() { _IsProcessed = true; }  // it stays on the body
+  bool IsProcessed() const { return _IsProcessed; }
+
+ protected:
+  virtual std::unique_ptr<ZavHoxFeatSpec> MakeSpec(ZavPersistentBody* body) = 0;
+  virtual ZavPersistentBody* ApplySpec(const ZavHoxFeatSpec& spec, ZavPersistentBody* body) = 0;
+
+ private:
+  struct OnBody {
+    ZavPersistentBody* body;
+    std::unique_ptr<ZavHoxFeatSpec> spec;
+    ZavPersistentBody* result = nullptr;
+  };
+  OnBody& On(ZavPersistentBody* body);
+
+  std::vector<OnBody> _Bodies;
+  bool _IsProcessed = false;
+};

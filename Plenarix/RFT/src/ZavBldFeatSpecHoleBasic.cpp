@@ -1,0 +1,48 @@
+#include "ZavBldFeatSpecHoleBasic.h"
+
+#include <algorithm>
+
+#include "ZavDRepNavigatorInterface.h"
+#include "ZavGeoFactory.h"
+#include "ZavIntersectionCrvSur.h"
+#include "ZavMathBox.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavTopRftContainer.h"
+
+bool ZavBldFeatSpecHoleBasic::IsBasicHole(const ZavHoleNavigator& hole) {
+  const ZavListPtrZavFace ends = FacesOf(hole.GetForm().ends);
+  return hole.GetDeclarativeType() == ZavHoleNavigator::Plain && FacesOf(hole.GetForm().supports).Size() == 1 &&
+         std::all_of(ends.begin(), ends.end(), [](const ZavFace* end) { return end->GetSurface()->IsPlane(); });
+}
+
+// Where the axis meets the face nearest to the contour; that lies elsewhere on faces that lean or are curved.
+static ZavMathPoint Mouth(const ZavMathLine& axis, const ZavFace& support, double size, ZavGeoFactory& factory) {
+  ZavCurve* line = factory.CreateLine(axis.EvalPoint(-size), axis.EvalPoint(size));
+  const auto intersection = ZavCreateIntersection(line, support.GetSurface());
+  ZavMathPoint mouth = axis.GetOrigin();
+  double nearest = size;
+  if (intersection && intersection->Run() == 0)
+    for (const auto& each : intersection->GetPoints())
+      if (const double distance = std::abs(axis.GetParam(each.point)); distance < nearest)
+        nearest = distance, mouth = each.point;
+  factory.Remove(line);
+  return mouth;
+}
+
+void ZavBldFeatSpecHoleBasic::Build(const ZavManifoldNavigator& navigator, const ZavLiveBody&,
+                                    ZavPersistentBody* body) {
+  const ZavCellManifoldGroupNavigator* group = navigator.GetAsGroupNavigator();
+  const ZavHoleNavigator* hole = group ? group->GetAsHoleNavigatorInterface() : nullptr;
+  if (!hole || !IsBasicHole(*hole)) ThrowInvalidInput();
+  const ZavFormManifoldAttribute::Form& form = hole->GetForm();
+  const ZavMathPoint mouth = Mouth(form.axis, *FacesOf(form.supports)[1],
+                                   body->GetBody()->GetBoundingBox().GetDiagonal(), *GetContainer().GetFactory());
+  _Hole.axis = ZavMathLine(mouth, form.axis.GetDirection());
+  _Hole.diameter = hole->GetDiameter(), _Hole.depth = hole->GetDepth(), _Hole.type = hole->GetDeclarativeType();
+
+  const auto identify = [&](const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavPersistentFace& identities) {
+    GetContainer().GetPersistentCellInfra().GetListOfPersistentFacesInContainer(FacesOf(manifolds), body, identities);
+  };
+  identify(form.walls, _Hole.walls), identify(form.supports, _Hole.supports);
+  identify(form.ends, _Hole.clogs), identify(form.exits, _Hole.exits);
+}

@@ -1,0 +1,61 @@
+#include "ZavPstFeatSpecHoleBasic.h"
+
+#include <algorithm>
+
+#include "ZavHoxFeatSpecHoleBasic.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavTopDrill.h"
+#include "ZavTopRftContainer.h"
+
+using Spec = ZavPstFeatSpecHoleBasic;
+
+void Spec::GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const {
+  faces = _Hole.walls;
+  faces.AppendIfAbsent(_Hole.clogs);
+}
+
+bool Spec::Owns(const ZavListPtrZavPersistentFace& faces) const {
+  return !_Hole.walls.Intersection(faces).IsEmpty();
+}
+
+std::unique_ptr<ZavHoxFeatSpec> Spec::MakeSpec(ZavPersistentBody* body) {
+  const auto here = [&](const ZavListPtrZavPersistentFace& identities) {
+    ZavListPtrZavFace faces;
+    GetContainer().GetPersistentCellInfra().GetListOfPersistentFacesRepresentation(identities, body, faces);
+    return faces;
+  };
+  auto spec = std::make_unique<ZavHoxFeatSpecHoleBasic>(body->GetBody());
+  spec->SetDiameter(_Hole.diameter), spec->SetDepth(_Hole.depth);
+  spec->SetPoint(_Hole.axis.GetOrigin()), spec->SetExtrDir(_Hole.axis.GetDirection());
+  spec->SetHoleType(_Hole.type), spec->SetClogType(_Hole.clogs.IsEmpty() ? 0 : 1);
+  spec->SetExtrusionSupps(here(_Hole.supports));
+  spec->SetExtrusionExits(here(_Hole.exits));
+  return spec;
+}
+
+// Then the drill starts above the point, or comes out below the far side.
+static bool LeansAny(const ZavListPtrZavFace& faces, const ZavMathVector& direction) {
+  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+    ZavMathPlane plane;
+    return !face->GetSurface()->GetPlane(plane) || std::abs(plane.GetNormal().Dot(direction)) < 1 - 1e-9;
+  });
+}
+
+ZavPersistentBody* Spec::ApplySpec(const ZavHoxFeatSpec& spec, ZavPersistentBody* body) {
+  const auto& hole = static_cast<const ZavHoxFeatSpecHoleBasic&>(spec);
+  if (hole.GetDiameter() < GetContainer().GetResolution() || hole.GetDepth() < GetContainer().GetResolution())
+    ThrowInvalidInput();
+  ZavMathPoint point;
+  ZavMathVector direction;
+  ZavListPtrZavFace supports, exits;
+  hole.GetPoint(point), hole.GetExtrDir(direction), hole.GetExtrusionSupps(supports);
+  GetContainer().GetPersistentCellInfra().GetListOfPersistentFacesRepresentation(_Hole.exits, body, exits);
+  const double above = LeansAny(supports, direction) ? hole.GetDiameter() : 0;
+  const double below = LeansAny(exits, direction) ? hole.GetDiameter() : 0;
+  ZavHoxJournalList journal(GetContainer().GetConfiguration());
+  const ZavTopData data(GetContainer().GetConfiguration(), &journal);
+  const ZavMathLine axis(point + direction * -above, direction);
+  const auto op = ZavCreateTopDrill(GetContainer().GetFactory(), &data, body->GetBody(), axis, hole.GetDiameter(),
+                                    above + hole.GetDepth() + below);
+  return GetContainer().GetPersistentCellInfra().RunTopOperator(op.get(), {body});
+}

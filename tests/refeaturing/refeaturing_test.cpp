@@ -1,0 +1,358 @@
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "RecordToRead.h"
+#include "Solids.h"
+#include "ZavBToD_BdgAdv.h"
+#include "ZavDRepNavigatorInterface.h"
+#include "ZavDomain.h"
+#include "ZavHoxFeatSpecFilletCst.h"
+#include "ZavHoxFeatSpecHoleBasic.h"
+#include "ZavIPJexDynAdvancedFillet.h"
+#include "ZavRefeatureSeed.h"
+#include "ZavRefeaturingInputs.h"
+#include "ZavTopOpIntError.h"
+#include "ZavTopRefeaturing.h"
+#include "ZavfynProjectPilot.h"
+
+namespace {
+
+void ExpectInvalidInput(const std::function<void()>& call) {
+  try {
+    call();
+    ADD_FAILURE() << "nothing was refused";
+  } catch (const ZavTopOpIntError& error) {
+    EXPECT_EQ(error.GetKey(), "TopOpIntInvalidInput");
+  }
+}
+
+class Refeaturing : public testing::Test, protected Scene {
+ protected:
+  using Operator = std::unique_ptr<ZavTopRefeaturing>;
+
+  ZavBody* Rounded(const std::vector<EdgeAt>& edges, double radius) {
+    return Filleted(Block(100, 60, 40), edges, radius);
+  }
+
+  using Types = std::vector<ZavRftFeatType>;
+  Operator Create(ZavBody* body, const Types& types = {ZavRftFeatType_FilletCst}) {
+    Operator op(ZavCreateRefeaturingOperator(&factory, &topData, body));
+    ZavListPtrZavFace faces;
+    body->GetAllFaces(faces);
+    op->SetShell(body->GetShell(faces[1]));
+    for (const ZavRftFeatType type : types) op->SetFeatureType(type);
+    return op;
+  }
+  Operator Found(ZavBody* body, const Types& types = {ZavRftFeatType_FilletCst}) {
+    Operator op = Create(body, types);
+    EXPECT_EQ(op->InitInteractiveRefeaturing(), 0);
+    return op;
+  }
+  Operator FoundInPasses(ZavBody* body) {
+    Operator op = Create(body);
+    op->InitInteractiveRefeaturing_Inc();
+    EXPECT_EQ(op->RecognizeInc(), 0);
+    EXPECT_EQ(op->BuildGraphInc(), 0);
+    return op;
+  }
+
+  static ZavHoxFeatSpec* SpecOf(ZavTopRefeaturing& op, int index) {
+    ZavRftStatusType status;
+    ZavHoxFeatSpec* spec;
+    op.GetRootDftBodyAndSpec(index, status, spec);
+    EXPECT_EQ(status, spec ? ZavRftStatusType_Available : ZavRftStatusType_Kept);
+    return spec;
+  }
+  static ZavHoxFeatSpecFilletCst* FilletOf(ZavTopRefeaturing& op, int index) {
+    return dynamic_cast<ZavHoxFeatSpecFilletCst*>(SpecOf(op, index));
+  }
+  static ZavListPtrZavEdge EdgesOf(const ZavHoxFeatSpecFilletCst& spec) {
+    ZavListPtrZavEdge edges;
+    spec.GetSuperEdge(edges);
+    return edges;
+  }
+  static void ExpectFillet(const ZavHoxFeatSpecFilletCst* spec, double radius, int edges, double volumeWithout) {
+    ASSERT_TRUE(spec);
+    EXPECT_NEAR(spec->GetRadius(), radius, 1e-6);
+    EXPECT_EQ(EdgesOf(*spec).Size(), edges);
+    EXPECT_NEAR(Volume(spec->GetInputBody()), volumeWithout, 0.01);
+    EXPECT_TRUE(IsValid(spec->GetInputBody()));
+  }
+
+  static void ExpectRun(ZavTopRefeaturing& op, double volume, int faces) {
+    ASSERT_EQ(op.Run(), 0);
+    ASSERT_TRUE(op.GetResult());
+    EXPECT_NEAR(Volume(op.GetResult()), volume, 0.01);
+    EXPECT_EQ(FaceCount(op.GetResult()), faces);
+    EXPECT_TRUE(IsValid(op.GetResult()));
+  }
+
+  // As a caller would do it, by a system of its own.
+  ZavBody* PutBack(const ZavHoxFeatSpecFilletCst& spec, double radius, ZavHoxJournalList& ownJournal) {
+    const ZavTopData data(&configuration, &ownJournal);
+    ZavDynFilletRadius value(radius);
+    const auto op = ZavPJexCreateDynAdvancedFillet(&factory, &data, spec.GetInputBody());
+    op->Append(ZavDynEdgeFilletRibbon(EdgesOf(spec), {&value}));
+    return op->Run() == 0 ? op->GetResult() : nullptr;
+  }
+};
+
+const EdgeAt Front{50, 0, 40}, Back{50, 60, 40};
+const std::vector<EdgeAt> Uprights{{0, 0, 20}, {100, 0, 20}, {100, 60, 20}, {0, 60, 20}};
+const std::vector<EdgeAt> Corner{{50, 0, 40}, {0, 30, 40}, {0, 0, 20}};
+
+TEST_F(Refeaturing, AFilletComesBackAsEdgesAndARadius) {
+  const Operator op = Found(Rounded({Front}, 5));
+  ASSERT_EQ(op->GetNbRekFeatures(), 1);
+  const ZavHoxFeatSpecFilletCst* spec = FilletOf(*op, 1);
+  ExpectFillet(spec, 5, 1, 240000);
+  EXPECT_EQ(FaceCount(spec->GetInputBody()), 6);
+  EXPECT_NEAR(EdgesOf(*spec)[1]->GetLength(), 100, 1e-6);
+  EXPECT_EQ(FilletOf(*op, 1), spec);
+}
+
+TEST_F(Refeaturing, SmallRadiiComeOffFirst) {
+  ZavBody* body = Filleted(Rounded({Front}, 5), {Back}, 3);
+  ASSERT_NEAR(Volume(body), 239270.354, 0.01);
+  for (const bool lastFirst : {false, true}) {
+    const Operator op = Found(body);
+    ASSERT_EQ(op->GetNbRekFeatures(), 2);
+    if (lastFirst) FilletOf(*op, 2);
+    ExpectFillet(FilletOf(*op, 1), 3, 1, 239463.495);
+    ExpectFillet(FilletOf(*op, 2), 5, 1, 240000);
+  }
+}
+
+TEST_F(Refeaturing, PassesSplitWhatDoesNotHangTogether) {
+  struct {
+    std::vector<EdgeAt> edges;
+    double volume;
+    int featuresInPasses, edgesInPasses;
+  } cases[]{{Uprights, 239141.593, 4, 1}, {Corner, 238947.916, 1, 3}};
+  for (const auto& [edges, volume, features, edgesEach] : cases) {
+    ZavBody* body = Rounded(edges, 5);
+    ASSERT_NEAR(Volume(body), volume, 0.01);
+    const Operator whole = Found(body), passes = FoundInPasses(body);
+    ASSERT_EQ(whole->GetNbRekFeatures(), 1);
+    ExpectFillet(FilletOf(*whole, 1), 5, static_cast<int>(edges.size()), 240000);
+    ASSERT_EQ(passes->GetNbRekFeatures(), features);
+    for (int i = 1; i <= features; ++i)
+      ExpectFillet(FilletOf(*passes, i), 5, edgesEach, 240000 - (240000 - volume) * (features - i) / features);
+
+    ZavHoxJournalList own(&configuration);
+    const ZavBody* again = PutBack(*FilletOf(*whole, 1), 5, own);
+    ASSERT_TRUE(again);
+    EXPECT_NEAR(Volume(again), volume, 0.01);
+    EXPECT_EQ(FaceCount(again), FaceCount(body));
+  }
+}
+
+TEST_F(Refeaturing, RadiiThatAreNearlyTheSameComeOffTogether) {
+  struct {
+    std::vector<double> radii;
+    std::vector<double> groups;
+  } cases[]{{{2, 5, 2.005, 1}, {1, 2, 5}}, {{2, 2.02}, {2, 2.02}}};
+  for (const auto& [radii, groups] : cases) {
+    ZavBody* body = Block(100, 60, 40);
+    for (std::size_t i = 0; i < radii.size(); ++i) body = Filleted(body, {Uprights[i]}, radii[i]);
+    const Operator op = Found(body);
+    ASSERT_EQ(op->GetNbRekFeatures(), groups.size());
+    for (std::size_t i = 0; i < groups.size(); ++i)
+      EXPECT_NEAR(FilletOf(*op, static_cast<int>(i) + 1)->GetRadius(), groups[i], 0.0051);
+  }
+}
+
+// The notch cuts the edge in two, and only one half is round.
+TEST_F(Refeaturing, EdgesThatWereSharpAllAlongStayOut) {
+  ZavBody* notched = Cut(Block(100, 60, 40), Block({40, -1, 30}, {60, 20, 41}));
+  const Operator op = Found(Filleted(notched, {{20, 0, 40}}, 5));
+  ASSERT_EQ(op->GetNbRekFeatures(), 1);
+  ExpectFillet(FilletOf(*op, 1), 5, 1, Volume(notched));
+}
+
+TEST_F(Refeaturing, CallersPutFeaturesBackByThemselves) {
+  const Operator op = Found(Filleted(Rounded({Front}, 5), {Back}, 3));
+  const ZavHoxFeatSpecFilletCst* five = FilletOf(*op, 2);
+  ZavHoxJournalList own(&configuration);
+  ZavBody* six = PutBack(*five, 6, own);
+  ASSERT_TRUE(six);
+  EXPECT_NEAR(Volume(six), 239227.433, 0.01);
+  op->SetFeatureResult(2, five->GetInputBody(), six, &own);
+
+  ZavRftStatusType status;
+  ZavHoxFeatSpec* three;
+  op->GetUpdatedSpec(1, six, status, three);
+  ExpectFillet(static_cast<ZavHoxFeatSpecFilletCst*>(three), 3, 1, 239227.433);
+}
+
+TEST_F(Refeaturing, RefusesWrongValuesAndOrders) {
+  ZavBody* body = Rounded({Front}, 5);
+  const Operator op = Create(body);
+  ZavRftStatusType status;
+  ZavHoxFeatSpec* spec;
+  ExpectInvalidInput([&] { op->SetFeatureType(static_cast<ZavRftFeatType>(3)); });
+  ExpectInvalidInput([&] { op->SetMode(static_cast<ZavRftModeType>(2)); });
+  ExpectInvalidInput([&] { op->SetShell(body->GetShell(FaceAt(body, {50, 30, 0}))); });
+  ExpectInvalidInput([&] { op->GetNbRekFeatures(); });
+  ExpectInvalidInput([&] { op->DefeatureAll(); });
+  EXPECT_EQ(op->InitInteractiveRefeaturing(), 0);  // nothing of it has changed the operator
+  EXPECT_EQ(op->GetNbRekFeatures(), 1);
+  ExpectInvalidInput([&] { op->InitInteractiveRefeaturing(); });
+  ExpectInvalidInput([&] { op->GetUpdatedSpec(0, body, status, spec); });
+  op->GetRootDftBodyAndSpec(2, status, spec);
+  EXPECT_FALSE(spec);
+  op->DefeatureAll();
+  ExpectInvalidInput([&] { op->DefeatureAll(); });
+
+  const Operator withoutShell(ZavCreateRefeaturingOperator(&factory, &topData, body));
+  withoutShell->SetFeatureType(ZavRftFeatType_FilletCst);
+  ExpectInvalidInput([&] { withoutShell->InitInteractiveRefeaturing(); });
+}
+
+// --- Holes ------------------------------------------------------------------------------------------------------
+
+TEST_F(Refeaturing, AHoleComesBackAsPointDirectionWidthAndDepth) {
+  ZavBody* drilled = Cut(Block(100, 60, 40), Cylinder(50, 30, 5, 16, 25));
+  ASSERT_NEAR(Volume(drilled), 238821.903, 0.01);
+  const Operator op = Found(drilled, {ZavRftFeatType_HoleBasic});
+  ASSERT_EQ(op->GetNbRekFeatures(), 1);
+  const auto* hole = dynamic_cast<ZavHoxFeatSpecHoleBasic*>(SpecOf(*op, 1));
+  ASSERT_TRUE(hole);
+  EXPECT_NEAR(Volume(hole->GetInputBody()), 240000, 0.01);
+  EXPECT_NEAR(hole->GetDiameter(), 10, 1e-6);
+  EXPECT_NEAR(hole->GetDepth(), 15, 1e-6);
+  ZavMathPoint point;
+  ZavMathVector direction;
+  hole->GetPoint(point), hole->GetExtrDir(direction);
+  EXPECT_LT(point.DistanceTo({50, 30, 40}), 1e-6);
+  EXPECT_NEAR(direction.GetZ(), -1, 1e-9);
+}
+
+// A counterbore stays; a hole that leaves through a face that leans comes off like others.
+TEST_F(Refeaturing, PlainHolesComeOffAndOthersStay) {
+  ZavBody* bored = Cut(Drilled(Block(100, 60, 40), {{30, 30, 5}, {70, 30, 5}}), Cylinder(70, 30, 10, 11, 30));
+  ASSERT_NEAR(Volume(bored), 231360.620, 0.01);
+  ZavBody* rounded = Filleted(Cut(Block(100, 60, 40), Cylinder(50, 30, 5, 16, 25)), {Front}, 5);
+  ASSERT_NEAR(Volume(rounded), 238285.398, 0.01);
+  ZavBody* wedge = Chamfered(Block(100, 60, 40), {Front}, 20);
+  ZavBody* leaning = Drilled(wedge, {{50, 10, 3}});
+  const Types holes{ZavRftFeatType_HoleBasic}, both{ZavRftFeatType_HoleBasic, ZavRftFeatType_FilletCst};
+  struct {
+    ZavBody* body;
+    Types types;
+    int features;
+    double volume;
+    int faces;
+  } cases[]{{bored, holes, 1, 234502.213, 11}, {rounded, both, 2, 240000, 6}, {leaning, holes, 1, Volume(wedge), 7}};
+  const auto enabled = ZavScopedSwitch::Environment("Refeat_Enabled", "Yes");
+  for (const auto& [body, types, features, volume, faces] : cases) {
+    EXPECT_EQ(Found(body, types)->GetNbRekFeatures(), features);
+    ExpectRun(*Create(body, types), volume, faces);
+  }
+}
+
+// --- Runs -------------------------------------------------------------------------------------------------------
+
+TEST_F(Refeaturing, ARunTakesEverythingOffOnce) {
+  ZavBody* body = Filleted(Rounded({Front}, 5), {Back}, 3);
+  EXPECT_THROW(Create(body)->Run(), ZavTopOpIntError);  // not enabled
+  const auto enabled = ZavScopedSwitch::Environment("Refeat_Enabled", "Yes");
+  const Operator op = Create(body);
+  ExpectRun(*op, 240000, 6);
+  ExpectInvalidInput([&] { op->Run(); });
+  ZavListPtrZavGeometry images;
+  topData.GetJournal()->FindLasts(FaceAt(body, {50, 30, 40}), images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(op->GetResult(), {50, 30, 40})});
+
+  const auto inPasses = ZavScopedSwitch::Environment("Refeat_IncrRecog", "Yes");
+  ExpectRun(*Create(body), 240000, 6);
+  ZavBody* plain = Block(100, 60, 40);
+  const Operator nothing = Create(plain);
+  EXPECT_EQ(nothing->Run(), 0);
+  EXPECT_EQ(nothing->GetResult(), plain);
+}
+
+TEST_F(Refeaturing, SeedsPutFilletsBackTheirWay) {
+  struct Seed : ZavRefeatureSeed {
+    std::function<ZavBody*(ZavHoxFeatSpecFilletCst&, ZavHoxJournalList&)> putBack;
+    ZavHoxFeatSpecFilletCst spec{nullptr};
+    ZavHoxJournalList journal;
+    ZavBody *without = nullptr, *result = nullptr;
+    void SetDefeaturedBody(ZavBody* body) override { without = body; }
+    void Compute() override { result = putBack(spec, journal); }
+    ZavHoxFeatSpec* GetSpec() override { return &spec; }
+    ZavBody* GetResBody() override { return result; }
+    ZavHoxJournalList* GetResJournal() override { return &journal; }
+  };
+  struct Seeds : ZavRefeatureSeedFactory {
+    Seed seed;
+    int received = 0;
+    ZavRefeatureSeed* CreateSeed(const ZavHoxFeatSpecFilletCst& spec) override { return seed.spec = spec, &seed; }
+    void ReceiveSeed(ZavRefeatureSeed&) override { ++received; }
+  } seeds;
+  seeds.seed.putBack = [&](auto& spec, auto& own) { return PutBack(spec, 6, own); };
+  const Operator op = Create(Rounded({Front}, 5));
+  op->SetOnSeed();
+  op->SetFilletSeedFactory(&seeds);
+  ExpectRun(*op, 240000, 6);
+  EXPECT_EQ(seeds.received, 1);
+  ASSERT_TRUE(seeds.seed.result);
+  EXPECT_NEAR(Volume(seeds.seed.result), 239227.433, 0.01);
+}
+
+TEST_F(Refeaturing, RecordsKeepWhatWasAskedFor) {
+  const auto enabled = ZavScopedSwitch::Environment("Refeat_Enabled", "Yes");
+  ZavBody* body = Filleted(Cut(Block(100, 60, 40), Cylinder(50, 30, 5, 16, 25)), {Front}, 5);
+  const Operator op = Create(body, {ZavRftFeatType_FilletCst, ZavRftFeatType_HoleBasic});
+  op->SetMode(ZavRftModeType_Lenient);
+  ZavMathStream record;
+  op->WriteInput(record);
+  EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRefeaturing), 240000, 0.01);
+}
+
+// Records of the first version have no mode. Numbers that cannot be are refused before anything is made of them.
+TEST(RefeaturingInputs, AreReadWithCare) {
+  struct {
+    int version, count, type, mode;
+    bool isSound;
+  } cases[]{{2, 1, 2, 1, true},   {1, 1, 2, 0, true},  {2, 2'000'000'000, 2, 1, false},
+            {2, -1, 2, 1, false}, {2, 1, 3, 1, false}, {2, 1, 2, 7, false}};
+  const ZavGeoFactory factory;
+  for (const auto& [version, count, type, mode, isSound] : cases) {
+    ZavMathStream written;
+    ZavOperatorRecord toWrite(written);
+    int number = count, kind = type, how = mode;
+    toWrite.Long(number, "LFeatTypesSize"), toWrite.Long(kind, "");
+    if (version > 1) toWrite.Long(how, "");
+    ZavMathStream read(written.GetBytes());
+    ZavOperatorRecord record(read, factory);
+    record.SetVersion(static_cast<short>(version));
+    ZavRefeaturingInputs inputs;
+    if (!isSound) {
+      EXPECT_THROW(inputs.Exchange(record), ZavError) << count << " " << type << " " << mode;
+      continue;
+    }
+    inputs.Exchange(record);
+    EXPECT_EQ(inputs.types, ZavRawCollint{type});
+    EXPECT_EQ(inputs.mode, mode);
+  }
+}
+
+TEST_F(Refeaturing, TheBridgeFindsFilletsByItself) {
+  const std::unique_ptr<ZavBToD_Bdg> bridge(ZavBToD_BdgAdvCreate(&factory, &topData, Rounded({Front}, 5)));
+  ASSERT_EQ(bridge->Run(), 0);
+  ZavBody* recognised;
+  bridge->GetResult(recognised);
+  const auto navigator = ZavPJexCreateDRepNavigatorInterface(&configuration, recognised);
+  ASSERT_TRUE(navigator);
+  const auto fillets = navigator->GetManifoldRibbonNavigatorsItf();
+  double radius = 0;
+  ASSERT_EQ(fillets.size(), 1);
+  EXPECT_TRUE(fillets[0]->GetRadius(radius));
+  EXPECT_NEAR(radius, 5, 1e-6);
+  bridge->GetResult(recognised);
+  EXPECT_FALSE(recognised);
+}
+
+}  // namespace
