@@ -52,7 +52,6 @@ HRESULT ZavDeclOpFactory::GetAvailableOperators(ZavListValZavString& identifiers
                                       RibFilOrder,
                                       IntraFeatureOrder,
                                       RenovateMeshBRep,
-                                      Refeaturing,
                                       RiloShapeSplit,
                                       RiloShapeChamfer,
                                       RiloShapeCornerFace,
