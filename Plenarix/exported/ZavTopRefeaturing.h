@@ -58,6 +58,7 @@ class ZavTopRefeaturing : public ZavTopOperator {
   int RecognizeInc();
   int BuildGraphInc();
 
+  // Grows where only some fillets of one radius can come off: the others get a number of their own, at the end.
   int GetNbRekFeatures() const;
   // Takes all features off; once, before any of them is off.
   void DefeatureAll();

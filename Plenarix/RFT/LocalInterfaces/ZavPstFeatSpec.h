@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -16,6 +17,10 @@ class ZavPstFeatSpec : public ZavRftObj {
 
   virtual void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const = 0;  // what has to go
   virtual bool Owns(const ZavListPtrZavPersistentFace& faces) const = 0;       // any of them, corners apart
+  // Of a feature in several pieces, keeps those that come off by themselves, and leaves the others to a specification
+  // of their own, that stays on the body. False when that changes nothing.
+  using ComesOff = std::function<bool(ZavPstFeatSpec&)>;
+  virtual bool KeepPieces(const ComesOff& comesOff) { return false; }
 
   // How to put it back on a body without it; made once for each body. Throws when that cannot be told.
   ZavHoxFeatSpec* GetSpec(ZavPersistentBody* body);

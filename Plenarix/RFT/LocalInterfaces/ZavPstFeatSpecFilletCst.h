@@ -15,12 +15,15 @@ class ZavPstFeatSpecFilletCst : public ZavPstFeatSpec {
 
   void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const override;
   bool Owns(const ZavListPtrZavPersistentFace& faces) const override;
+  bool KeepPieces(const ComesOff& comesOff) override;
 
  private:
   std::unique_ptr<ZavHoxFeatSpec> MakeSpec(ZavPersistentBody* body) override;
   ZavPersistentBody* ApplySpec(const ZavHoxFeatSpec& spec, ZavPersistentBody* body) override;
+  using Ribbons = std::vector<ZavRftRibbon>;
+  std::vector<Ribbons> GetConnectedSets() const;
   ZavListPtrZavEdge GetSuperEdges(ZavRftRibbon& ribbon, ZavPersistentBody* body) const;
 
-  std::vector<ZavRftRibbon> _Ribbons;
+  Ribbons _Ribbons;
   double _Radius = 0;
 };

@@ -53,6 +53,7 @@ class ZavTopRefeaturingImp : public ZavExtTopOperator {
   // --- Features come off ----------------------------------------------------------------------------------------
   ZavPersistentBody* GetCurrentBody() const { return _Defeatured.empty() ? _Root : _Defeatured.back(); }
   void DefeatureNext();
+  ZavPersistentBody* TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body);
   ZavPersistentBody* Defeature(ZavPstFeatSpec& spec, ZavPersistentBody* body);
   bool Refeature(ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without);
   void RefeatureBySeed(ZavPstFeatSpec& spec, ZavPersistentBody* without);

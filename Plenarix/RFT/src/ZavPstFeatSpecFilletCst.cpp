@@ -1,6 +1,7 @@
 #include "ZavPstFeatSpecFilletCst.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "ZavHoxFeatSpecFilletCst.h"
 #include "ZavIPJexDynAdvancedFillet.h"
@@ -20,21 +21,45 @@ bool Spec::Owns(const ZavListPtrZavPersistentFace& faces) const {
                      [&](const ZavRftRibbon& ribbon) { return !ribbon.strip.Intersection(faces).IsEmpty(); });
 }
 
-int Spec::SplitByConnectivity() const {
+std::vector<Spec::Ribbons> Spec::GetConnectedSets() const {
   ZavListPtrZavCell cells;
   for (const ZavRftRibbon& ribbon : _Ribbons) cells.AppendIfAbsent(ZavListPtrZavCell(ribbon.faces));
-  const std::vector<std::vector<int>> sets = ZavBody::ConnectedSets(cells);
-  if (sets.size() < 2) return 1;
-  for (const std::vector<int>& places : sets) {
-    const auto isInSet = [&](const ZavRftRibbon& ribbon) {
-      return std::any_of(places.begin(), places.end(), [&](int place) { return cells[place + 1] == ribbon.faces[1]; });
-    };
-    Spec& set = GetContainer().CreatePersistentFilletSpec();
-    set.SetRadius(_Radius);
-    for (const ZavRftRibbon& ribbon : _Ribbons)
-      if (isInSet(ribbon)) set.AddRibbon(ribbon);
+  std::vector<Ribbons> sets;
+  for (const std::vector<int>& places : ZavBody::ConnectedSets(cells)) {
+    Ribbons& set = sets.emplace_back();
+    std::copy_if(_Ribbons.begin(), _Ribbons.end(), std::back_inserter(set), [&](const ZavRftRibbon& ribbon) {
+      return std::find(places.begin(), places.end(), cells.Locate(ribbon.faces[1]) - 1) != places.end();
+    });
   }
+  return sets;
+}
+
+int Spec::SplitByConnectivity() const {
+  const std::vector<Ribbons> sets = GetConnectedSets();
+  if (sets.size() > 1)
+    for (const Ribbons& set : sets) {
+      Spec& spec = GetContainer().CreatePersistentFilletSpec();
+      spec._Ribbons = set, spec._Radius = _Radius;
+    }
   return static_cast<int>(sets.size());
+}
+
+bool Spec::KeepPieces(const ComesOff& comesOff) {
+  const std::vector<Ribbons> sets = GetConnectedSets();
+  if (sets.size() < 2) return false;
+  Ribbons off, staying;
+  for (const Ribbons& set : sets) {
+    Spec alone(GetContainer());
+    alone._Ribbons = set, alone._Radius = _Radius;
+    Ribbons& fate = comesOff(alone) ? off : staying;
+    fate.insert(fate.end(), set.begin(), set.end());
+  }
+  if (off.empty() || staying.empty()) return false;
+  Spec& behind = GetContainer().CreatePersistentFilletSpec();
+  behind._Ribbons = std::move(staying), behind._Radius = _Radius;
+  behind.MarkProcessed();
+  _Ribbons = std::move(off);
+  return true;
 }
 
 // Two sides may also meet in edges that were never round: those were there at the beginning.

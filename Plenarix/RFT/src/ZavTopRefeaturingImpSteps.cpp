@@ -77,24 +77,32 @@ void Imp::RefeatureBySeed(ZavPstFeatSpec& spec, ZavPersistentBody* without) {
   _Infra->CreatePersistentBodyFromJournal(seed->GetResBody(), {without}, seed->GetResJournal());
 }
 
-// A feature that cannot come off, or that could not be put back, stays, and leaves the body as it is for the next one.
+// Null when it cannot come off, or could not be put back.
+ZavPersistentBody* Imp::TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body) {
+  ZavPersistentBody* result = nullptr;
+  Guard(_DefeatureTime, [&] { result = Defeature(spec, body); });
+  if (!result) return nullptr;
+  bool comesBack = false;
+  Guard(_RefeatureTime, [&] { comesBack = _OnSeed ? spec.GetSpec(result) != nullptr : Refeature(spec, body, result); });
+  return comesBack ? result : nullptr;
+}
+
+// A feature that stays leaves the body as it is for the next one.
 void Imp::DefeatureNext() {
   ZavPstFeatSpec& spec = _Container->GetPersistentSpec(static_cast<int>(_Defeatured.size()) + 1);
-  ZavPersistentBody* result = nullptr;
-  Guard(_DefeatureTime, [&] { result = Defeature(spec, GetCurrentBody()); });
-  const auto putBack = [&] {
-    if (_OnSeed ? !spec.GetSpec(result) : !Refeature(spec, GetCurrentBody(), result)) result = nullptr;
-  };
-  if (result && !Guard(_RefeatureTime, putBack)) result = nullptr;
-  if (result && _OnSeed) RefeatureBySeed(spec, result);
+  ZavPersistentBody* const body = GetCurrentBody();
+  ZavPersistentBody* result = spec.IsProcessed() ? nullptr : TakeOff(spec, body);
   if (!result && _Mode == ZavRftModeType_Strict) THROW(BadTopology);
+  const auto comesOff = [&](ZavPstFeatSpec& piece) { return TakeOff(piece, body) != nullptr; };
+  if (!result && !spec.IsProcessed() && spec.KeepPieces(comesOff)) result = TakeOff(spec, body);
+  if (result && _OnSeed) RefeatureBySeed(spec, result);
   if (!result) spec.MarkProcessed();
-  _Defeatured.push_back(result ? result : GetCurrentBody());
+  _Defeatured.push_back(result ? result : body);
 }
 
 void Imp::DefeatureAll() {
   if (_Status != UnderWay || !_Defeatured.empty()) THROW(InvalidInput);
-  for (int i = _Container->GetNbPersistentSpecs(); i > 0; --i) DefeatureNext();
+  while (static_cast<int>(_Defeatured.size()) < _Container->GetNbPersistentSpecs()) DefeatureNext();
 }
 
 // --- And how to put them back -----------------------------------------------------------------------------------
