@@ -163,6 +163,28 @@ TEST_F(Refeaturing, RadiiThatAreNearlyTheSameComeOffTogether) {
   }
 }
 
+// Of three different fillets that meet in a corner, none comes off alone.
+TEST_F(Refeaturing, WhatCannotComeOffStaysWhereThatIsAllowed) {
+  ZavBody* plain = Block(100, 60, 40);
+  ZavBody* one = Filleted(plain, {Uprights[2]}, 3);
+  const auto rounding = ZavPJexCreateDynAdvancedFillet(&factory, &topData, one);
+  for (std::size_t i = 0; i < Corner.size(); ++i) {
+    ZavDynFilletRadius radius(5 - static_cast<double>(i));
+    rounding->Append(ZavDynEdgeFilletRibbon({EdgeNear(one, {Corner[i].x, Corner[i].y, Corner[i].z})}, {&radius}));
+  }
+  ASSERT_EQ(rounding->Run(), 0);
+  ZavBody* body = rounding->GetResult();
+  EXPECT_THROW(SpecOf(*Found(body), 1), ZavTopOpIntError);
+
+  const Operator op = Create(body);
+  op->SetMode(ZavRftModeType_Lenient);
+  op->InitInteractiveRefeaturing();
+  ASSERT_EQ(op->GetNbRekFeatures(), 3);
+  ExpectFillet(FilletOf(*op, 1), 3, 1, Volume(body) + Volume(plain) - Volume(one));
+  EXPECT_EQ(op->GetNbRekFeatures(), 4);
+  for (int i = 2; i <= 4; ++i) EXPECT_FALSE(SpecOf(*op, i));
+}
+
 // The notch cuts the edge in two, and only one half is round.
 TEST_F(Refeaturing, EdgesThatWereSharpAllAlongStayOut) {
   ZavBody* notched = Cut(Block(100, 60, 40), Block({40, -1, 30}, {60, 20, 41}));
