@@ -23,6 +23,8 @@ TEST(WellFormed, TellsShapesThatAFileMadeUp) {
     builder.Add(whole, part);
     return whole;
   };
+  for (int turned = 4; turned < 40; ++turned)
+    EXPECT_FALSE(IsWellFormed(within(box.Oriented(static_cast<TopAbs_Orientation>(turned))))) << turned;
   TopoDS_Face face;
   builder.MakeFace(face);
   EXPECT_FALSE(IsWellFormed(within(face))) << "a face without surface";

@@ -7,11 +7,22 @@
 #include <BRep_TFace.hxx>
 #include <BRep_TVertex.hxx>
 #include <Precision.hxx>
-#include <TopoDS_Iterator.hxx>
+#include <TopoDS_ListOfShape.hxx>
+#include <TopoDS_TShape.hxx>
 #include <cmath>
 #include <unordered_set>
 
 namespace {
+
+// The kernel's iterator looks the orientation of each part up in a table, whatever it is. Only this private list holds
+// them as they were read.
+using Parts = TopoDS_ListOfShape TopoDS_TShape::*;
+Parts PartsOfShape();
+template <Parts parts>
+struct Access {
+  friend Parts PartsOfShape() { return parts; }
+};
+template struct Access<&TopoDS_TShape::myShapes>;
 
 bool HasGeometry(const Handle(BRep_CurveRepresentation) & curve) {
   if (curve.IsNull()) return false;
@@ -57,12 +68,11 @@ bool IsWellFormed(const TopoDS_Shape& shape, std::unordered_set<const void*>& kn
     return false;
   if (!known.insert(shape.TShape().get()).second) return true;
   if (!HasGeometry(shape)) return false;
-  // Without composing orientations, which would look them up before they are checked.
-  for (TopoDS_Iterator part(shape, false, false); part.More(); part.Next()) {
-    if (part.Value().IsNull()) return false;
-    const bool fits = part.Value().ShapeType() > shape.ShapeType() ||
-                      (shape.ShapeType() == TopAbs_COMPOUND && part.Value().ShapeType() == TopAbs_COMPOUND);
-    if (!fits || !IsWellFormed(part.Value(), known, depth + 1)) return false;
+  for (const TopoDS_Shape& part : (*shape.TShape()).*PartsOfShape()) {
+    if (part.IsNull()) return false;
+    const bool fits = part.ShapeType() > shape.ShapeType() ||
+                      (shape.ShapeType() == TopAbs_COMPOUND && part.ShapeType() == TopAbs_COMPOUND);
+    if (!fits || !IsWellFormed(part, known, depth + 1)) return false;
   }
   return true;
 }
