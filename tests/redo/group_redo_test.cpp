@@ -83,8 +83,10 @@ TEST_F(GroupRedo, StampsRiseWithTheirSupportOrKeepTheirTop) {
     ZavListPtrZavFace faces{FaceAt(body, {50, 30, 50}), FaceAt(body, {31, 30, 45}), FaceAt(body, {69, 30, 45}),
                             FaceAt(body, {50, 16, 45}), FaceAt(body, {50, 44, 45})};
     ZavLiveBody* live = body->GetLiveBody();
+    ZavListPtrZavCell cells;
+    for (ZavFace* face : faces) cells.Append(face);
     ZavListPtrZavCellManifold manifolds;
-    live->GetCellManifolds(faces, manifolds);
+    live->GetCellManifolds(cells, manifolds);
     live->AddGroup(std::make_shared<ZavCellManifoldGroup>(
         &scene.factory, 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(), manifolds));
     if (keepsTop) {
