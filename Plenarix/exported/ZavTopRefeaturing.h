@@ -62,9 +62,9 @@ class ZavTopRefeaturing : public ZavTopOperator {
   int GetNbRekFeatures() const;
   // Takes all features off; once, before any of them is off.
   void DefeatureAll();
-  // Takes features off up to this one, counted from 1, and tells how to put it back on the body without it, which is
-  // the specification's input body. The specification stays the operator's; null for a feature that stays on the body
-  // and for a number that there is not.
+  // Takes features off up to this one, counted from 1. `spec` tells how to put it back, and its input body is the one
+  // without the feature. It stays the operator's; null for a feature that stays on the body and for a number that there
+  // is not.
   void GetRootDftBodyAndSpec(int index, ZavRftStatusType& status, ZavHoxFeatSpec*& spec);
   // The same on a body of the caller's, that SetFeatureResult has made known.
   void GetUpdatedSpec(int index, ZavBody* body, ZavRftStatusType& status, ZavHoxFeatSpec*& spec);
