@@ -10,27 +10,13 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <gp_Pln.hxx>
 #include <optional>
 
+#include "Quadrature.h"
+
 namespace {
-
-// Gauss' places and weights for an integral from 0 to 1.
-constexpr std::array<std::pair<double, double>, 6> PLACES = {{{0.033765242898424, 0.085662246189585},
-                                                              {0.169395306766868, 0.180380786524069},
-                                                              {0.380690406958402, 0.233956967286346},
-                                                              {0.619309593041598, 0.233956967286346},
-                                                              {0.830604693233132, 0.180380786524069},
-                                                              {0.966234757101576, 0.085662246189585}}};
-
-template <class Integrand>
-void Integrate(double first, double last, int pieces, const Integrand& at) {
-  const double length = (last - first) / pieces;
-  for (int piece = 0; piece < pieces; piece++)
-    for (const auto& [place, weight] : PLACES) at(first + (piece + place) * length, weight * length);
-}
 
 // Enough to be right within a thousandth.
 int PiecesOf(const BRepAdaptor_Curve& curve) {

@@ -29,6 +29,8 @@
 #include <cmath>
 #include <optional>
 
+#include "VolumeKernel.h"
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
@@ -574,9 +576,7 @@ Measure MeasureArea(const TopoDS_Shape& shape) {
 }
 
 Measure MeasureVolume(const TopoDS_Shape& shape) {
-  GProp_GProps properties;
-  BRepGProp::VolumeProperties(shape, properties);
-  return MeasureOf(properties);
+  return MeasureOf(EnclosedBy(shape));
 }
 
 Bnd_Box BoxOf(const TopoDS_Shape& shape) {

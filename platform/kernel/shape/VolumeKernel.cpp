@@ -1,0 +1,175 @@
+#include "VolumeKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2dAdaptor_Curve.hxx>
+#include <Geom2d_Curve.hxx>
+#include <TColStd_Array1OfReal.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <vector>
+
+#include "Quadrature.h"
+
+namespace {
+
+// The volume between a piece of surface and the origin, its moments (x, y, z) and its squares (xx, yy, zz, xy, xz, yz).
+using Moments = std::array<double, 10>;
+
+void Add(Moments& to, const Moments& what, double weight) {
+  for (size_t i = 0; i < to.size(); i++) to[i] += weight * what[i];
+}
+
+double Largest(const Moments& of) {
+  return std::abs(*std::max_element(of.begin(), of.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }));
+}
+
+// Where the surface has knots along one of its directions, within the part that the face uses.
+std::vector<double> KnotsOf(const BRepAdaptor_Surface& surface, bool alongU, double from, double to) {
+  const int pieces = alongU ? surface.NbUIntervals(GeomAbs_CN) : surface.NbVIntervals(GeomAbs_CN);
+  TColStd_Array1OfReal all(1, pieces + 1);
+  alongU ? surface.UIntervals(all, GeomAbs_CN) : surface.VIntervals(all, GeomAbs_CN);
+  std::vector<double> knots;
+  for (const double knot : all)
+    if (knot > from && knot < to) knots.push_back(knot);
+  const GeomAbs_SurfaceType type = surface.GetType();
+  const bool turns = alongU ? type != GeomAbs_Plane && (type <= GeomAbs_Torus || type == GeomAbs_SurfaceOfRevolution)
+                            : type == GeomAbs_Sphere || type == GeomAbs_Torus;
+  if (turns)  // smooth, but long
+    for (double turn = from + 0.8; turn < to; turn += 0.8) knots.push_back(turn);
+  return knots;
+}
+
+// Walks along the borders of one face and adds up, at each of their points, what lies between it and a line across.
+class FaceMoments {
+ public:
+  FaceMoments(const TopoDS_Face& face, const gp_Pnt& origin)
+      : _Face(TopoDS::Face(face.Oriented(TopAbs_FORWARD))), _Surface(_Face, false), _Origin(origin) {
+    double u[2], v[2];
+    BRepTools::UVBounds(_Face, u[0], u[1], v[0], v[1]);
+    const std::vector<double> knotsU = KnotsOf(_Surface, true, u[0], u[1]), knotsV = KnotsOf(_Surface, false, v[0], v[1]);
+    _AcrossU = knotsU.size() <= knotsV.size();
+    _Knots = _AcrossU ? knotsU : knotsV;
+    _Start = _AcrossU ? (u[0] + u[1]) / 2 : (v[0] + v[1]) / 2;
+  }
+
+  Moments Enclosed() const {
+    Moments sum{};
+    for (TopExp_Explorer it(_Face, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      if (edge.Orientation() != TopAbs_FORWARD && edge.Orientation() != TopAbs_REVERSED) continue;
+      double first = 0, last = 0;
+      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, _Face, first, last);
+      if (!image.IsNull()) Add(sum, Along(image, first, last), edge.Orientation() == TopAbs_REVERSED ? -1 : 1);
+    }
+    return sum;
+  }
+
+ private:
+  static constexpr int DEPTH = 7;
+  static constexpr double EXACT = 1e-9;  // of what the whole border encloses
+
+  Moments Along(const Handle(Geom2d_Curve) & image, double first, double last) const {
+    const Geom2dAdaptor_Curve curve(image, first, last);
+    TColStd_Array1OfReal ends(1, curve.NbIntervals(GeomAbs_C2) + 1);
+    curve.Intervals(ends, GeomAbs_C2);
+    std::vector<Moments> pieces;
+    Moments sum{};
+    for (int i = ends.Lower(); i < ends.Upper(); i++)
+      Add(sum, pieces.emplace_back(Between(curve, ends(i), ends(i + 1))), 1);
+    const double tolerance = EXACT * std::max(Largest(sum), 1e-12);
+    Moments exact{};
+    for (int i = ends.Lower(); i < ends.Upper(); i++)
+      Add(exact, Refined(curve, ends(i), ends(i + 1), pieces[i - ends.Lower()], tolerance, DEPTH), 1);
+    return exact;
+  }
+
+  Moments Refined(const Geom2dAdaptor_Curve& curve, double first, double last, const Moments& whole, double tolerance,
+                  int depth) const {
+    const double middle = (first + last) / 2;
+    const Moments left = Between(curve, first, middle), right = Between(curve, middle, last);
+    Moments halves = left, off = whole;
+    Add(halves, right, 1);
+    Add(off, halves, -1);
+    if (depth == 0 || Largest(off) <= tolerance) return halves;
+    Moments finer = Refined(curve, first, middle, left, tolerance, depth - 1);
+    Add(finer, Refined(curve, middle, last, right, tolerance, depth - 1), 1);
+    return finer;
+  }
+
+  Moments Between(const Geom2dAdaptor_Curve& curve, double first, double last) const {
+    Moments sum{};
+    Integrate(first, last, 1, [&](double t, double width) {
+      gp_Pnt2d at;
+      gp_Vec2d tangent;
+      curve.D1(t, at, tangent);
+      const double onwards = _AcrossU ? tangent.Y() : -tangent.X();
+      if (std::abs(onwards) > 1e-15 * tangent.Magnitude()) Add(sum, Across(at), onwards * width);
+    });
+    return sum;
+  }
+
+  // From the start to a point of the border, piece by piece between the knots.
+  Moments Across(const gp_Pnt2d& end) const {
+    const double to = _AcrossU ? end.X() : end.Y(), along = _AcrossU ? end.Y() : end.X();
+    Moments sum{};
+    double from = std::min(_Start, to);
+    const double until = std::max(_Start, to), sign = to < _Start ? -1 : 1;
+    const auto addUpTo = [&](double next) {
+      Integrate(from, next, 1, [&](double across, double width) {
+        Add(sum, _AcrossU ? At(across, along) : At(along, across), sign * width);
+      });
+      from = next;
+    };
+    for (const double knot : _Knots)
+      if (knot > from && knot < until) addUpTo(knot);
+    addUpTo(until);
+    return sum;
+  }
+
+  Moments At(double u, double v) const {
+    gp_Pnt point;
+    gp_Vec alongU, alongV;
+    _Surface.D1(u, v, point, alongU, alongV);
+    const gp_Vec place(_Origin, point);
+    const double x = place.X(), y = place.Y(), z = place.Z(), cone = place.Dot(alongU.Crossed(alongV));
+    const double third = cone / 3, fourth = cone / 4, fifth = cone / 5;
+    return {third,         x * fourth,    y * fourth,    z * fourth,    x * x * fifth,
+            y * y * fifth, z * z * fifth, x * y * fifth, x * z * fifth, y * z * fifth};
+  }
+
+  TopoDS_Face _Face;
+  BRepAdaptor_Surface _Surface;
+  gp_Pnt _Origin;
+  bool _AcrossU = true;
+  std::vector<double> _Knots;
+  double _Start = 0;
+};
+
+class Properties : public GProp_GProps {
+ public:
+  Properties(const gp_Pnt& origin, const Moments& m) : GProp_GProps(origin) {
+    dim = m[0];
+    if (dim != 0) g = gp_Pnt(m[1] / dim, m[2] / dim, m[3] / dim);
+    inertia = gp_Mat(m[5] + m[6], -m[7], -m[8], -m[7], m[4] + m[6], -m[9], -m[8], -m[9], m[4] + m[5]);
+  }
+};
+
+}  // namespace
+
+GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {
+  const gp_Pnt origin;
+  Moments sum{};
+  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
+    const TopAbs_Orientation side = it.Current().Orientation();
+    if (side != TopAbs_FORWARD && side != TopAbs_REVERSED) continue;
+    Add(sum, FaceMoments(TopoDS::Face(it.Current()), origin).Enclosed(), side == TopAbs_REVERSED ? -1 : 1);
+  }
+  return Properties(origin, sum);
+}
