@@ -91,10 +91,10 @@ class ZavManifoldParameter : public ZavCounted {
   bool GetPropagated() const { return _Propagated; }  // its change has reached its siblings
   void SetPropagated(bool propagated) { _Propagated = propagated; }
 
-  // Of a pattern that is edited as the mirror image of one that counts the other way round: its last instance stays in
-  // place, not the first.
-  bool GetKeepsLastInstance() const { return _KeepsLastInstance; }
-  void SetKeepsLastInstance(bool keeps) { _KeepsLastInstance = keeps; }
+  // Which instance of a pattern stays in place: the first one, unless the pattern is edited as the mirror image of one
+  // that begins elsewhere or counts the other way round.
+  short GetKeptInstance() const { return _KeptInstance; }
+  void SetKeptInstance(short instance) { _KeptInstance = instance; }
 
   // The same value of the same owner.
   bool IsSameParameter(const ZavManifoldParameter& other) const;
@@ -144,7 +144,8 @@ class ZavManifoldParameter : public ZavCounted {
   std::string _Description;
   unsigned _Id = 0;
   int _Key, _Changed = 0;
-  bool _Active = true, _Editable = true, _Propagated = false, _KeepsLastInstance = false;
+  bool _Active = true, _Editable = true, _Propagated = false;
+  short _KeptInstance = 0;
 };
 
 // Under this name where the parameters of an operator are read.

@@ -17,6 +17,7 @@
 #include "ZavRiloPatternChecker.h"
 #include "ZavRiloSelectionAnalyzerOpe.h"
 #include "ZavRiloShapeAutoMirrorOpe.h"
+#include "ZavRiloShapeCircularShapeOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeMathUtilities.h"
@@ -42,18 +43,20 @@ class FeatureValues : public testing::Test {
     EXPECT_EQ(editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(FaceAt(body, at))}), S_OK);
     return editor;
   }
+  ZavBody* Repeated(ZavBody* plate, const Hole& hole, const ZavMathTransformation& step, int copies) {
+    const auto& [x, y, radius] = hole;
+    const auto copy = ZavCreateRiloShapeTransformFaceOpe(
+        &scene.factory, &scene.topData, plate, {FaceAt(plate, {x + radius, y, 5}), FaceAt(plate, {x - radius, y, 5})},
+        step);
+    copy->SetDRepBehavior(&scene.behavior);
+    copy->SetNbDuplicatedInstances(copies, true);
+    EXPECT_EQ(copy->Run(), 0);
+    return copy->GetResult();
+  }
   // Each hole is the first of three in a row.
   ZavBody* WithRows(ZavBody* block, const std::vector<Hole>& holes, double step) {
     ZavBody* plate = scene.Drilled(block, holes);
-    for (const auto& [x, y, radius] : holes) {
-      const auto copy = ZavCreateRiloShapeTransformFaceOpe(
-          &scene.factory, &scene.topData, plate, {FaceAt(plate, {x + radius, y, 5}), FaceAt(plate, {x - radius, y, 5})},
-          By(step, 0));
-      copy->SetDRepBehavior(&scene.behavior);
-      copy->SetNbDuplicatedInstances(2, true);
-      EXPECT_EQ(copy->Run(), 0);
-      plate = copy->GetResult();
-    }
+    for (const Hole& hole : holes) plate = Repeated(plate, hole, By(step, 0), 2);
     return plate;
   }
   static ZavManifoldValue* ValueOf(const ZavManifoldEditor& editor, int key) {
@@ -90,6 +93,14 @@ ZavManifoldHValue* RadiusAt(const ZavManifoldEditor& editor, double x) {
   return nullptr;
 }
 
+void SetSpacing(const ZavManifoldEditor& editor, double spacing) {
+  auto* step = Value<ZavManifoldVector>(editor, Key::PatternVector);
+  step->SetValue(step->GetValue() * (spacing / step->GetValue().Norm()));
+}
+void SetCount(const ZavManifoldEditor& editor, int count) {
+  Value<ZavManifoldIntValue>(editor, Key::PatternCount)->SetValue(count);
+}
+
 struct Case {
   const char* name;
   ZavBody* (*build)(Scene&);
@@ -112,6 +123,15 @@ ZavBody* Rounded(Scene& scene) {
 }
 ZavBody* Bevelled(Scene& scene) {
   return scene.Chamfered(Block(scene), {{50, 0, 40}}, 5);
+}
+// 5 high over a circle of radius 10.
+ZavBody* Capped(Scene& scene) {
+  ZavBody* rod = scene.Cylinder(0, 0, 10, 40);
+  const auto cap =
+      ZavCreateRiloShapeCircularShapeOpe(scene.factory, scene.topData, *rod, {FaceAt(rod, {0, 0, 40})}, 5, true);
+  cap->SetDRepBehavior(&scene.behavior);
+  EXPECT_EQ(cap->Run(), 0);
+  return cap->GetResult();
 }
 ZavBody* Drilled(Scene& scene) {
   return scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
@@ -166,6 +186,8 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"fillet", Rounded, {50, 1.4, 38.6}, {{Key::FilletRadius, 8}}, 239463.495, 238626.548, 7},
         Case{
             "chamfer", Bevelled, {50, 2.5, 37.5}, {{Key::ChamferFirst, 8}, {Key::ChamferSecond, 8}}, 238750, 236800, 7},
+        Case{"height of a button", Capped, {0, 0, 45}, {{Key::ButtonHeight, 4}}, 13417.219, 13228.200, 4},
+        Case{"radius of a button", Capped, {0, 0, 45}, {{Key::ButtonRadius, 14.5}}, 13417.219, 13228.200, 4},
         Case{"uneven chamfer",
              Bevelled,
              {50, 2.5, 37.5},
@@ -262,6 +284,33 @@ TEST_F(FeatureValues, LetAFilletVary) {
     offset->SetDRepBehavior(&scene.behavior);
     ASSERT_EQ(offset->Run(), 0) << offset->GetLastErrorText();
     EXPECT_NEAR(Volume(offset->GetResult()), expected(smaller), 0.01);
+  }
+}
+
+// All around a hole; the radius that it had stays on the far side.
+TEST_F(FeatureValues, LetAClosedFilletVary) {
+  ZavBody* plate = Recognised(scene.Filleted(Drilled(scene), {{50, 35, 10}, {50, 25, 10}}, 2));
+  const ZavMathPoint rim(50 + 7 - std::sqrt(2), 30, 10 - 2 + std::sqrt(2));
+  const auto editor = Edit(plate, rim);
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  ZavManifoldHValue* radius = nullptr;
+  for (ZavManifoldParameter* each : parameters)
+    if (each->GetAsHValue()) radius = each->GetAsHValue();
+  ASSERT_TRUE(radius);
+  ZavMathPoint at;
+  radius->GetHVertex()->GetPosition(at);
+  radius->SetValue(1);
+  radius->SetActive(true);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  const ZavBody* result = editor->GetResult();
+  EXPECT_TRUE(IsValid(result));
+  EXPECT_GT(Volume(result), Volume(plate));
+  const ZavMathVector out = (at - ZavMathPoint(50, 30, at.GetZ())) / at.DistanceTo({50, 30, at.GetZ()});
+  const ZavFace* top = FaceAt(result, {1, 1, 10});
+  for (const auto& [side, wanted] : {std::pair{1, 1.0}, {-1, 2.0}}) {
+    EXPECT_EQ(top->Locate(ZavMathPoint(50, 30, 10) + out * (side * (5.01 + wanted))), -1) << wanted;
+    EXPECT_EQ(top->Locate(ZavMathPoint(50, 30, 10) + out * (side * (4.99 + wanted))), 1) << wanted;
   }
 }
 
@@ -390,6 +439,28 @@ TEST_F(FeatureValues, OfAPatternReachAnImageThatCountsBackwards) {
   EXPECT_NEAR(Volume(result), 180000 - 2000 * pi, 0.01);
   for (const double x : {20, 45, 70, 95, 205, 230, 255, 280})
     EXPECT_LE(FaceAt(result, {x, 35, 5})->Locate({x, 35, 5}), 0) << x;
+}
+
+// Both rings are counted from their right: the mirror image of the first hole lies within the other one.
+TEST_F(FeatureValues, OfARingReachAnImageThatBeginsElsewhere) {
+  ZavBody* plate = scene.Drilled(scene.Block(260, 100, 10), {{90, 50, 5}, {230, 50, 5}});
+  for (const double x : {60, 200})
+    plate = Repeated(plate, {x + 30, 50, 5}, ZavMathTransformation(ZavMathLine({x, 50, 0}, {0, 0, 1}), pi / 2), 3);
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({130, 0, 0}, {1, 0, 0}));
+  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
+  editor->SetDRepBehavior(&scene.behavior);
+  editor->SetWumBaseServices(&services);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {95, 50, 5}))}),
+            S_OK);
+  SetCount(*editor, 3);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  const ZavBody* result = editor->GetResult();
+  EXPECT_NEAR(Volume(result), 260000 - 1500 * pi, 0.01);
+  const double x = 15, y = 15 * std::sqrt(3);
+  for (const auto& [dx, dy] : {std::pair{30.0, 0.0}, {-x, y}, {-x, -y}})
+    for (const ZavMathPoint& wall : {ZavMathPoint(60 + dx, 55 + dy, 5), ZavMathPoint(200 - dx, 55 + dy, 5)})
+      EXPECT_LE(FaceAt(result, wall)->Locate(wall), 0) << wall.GetX() << ", " << wall.GetY();
 }
 
 TEST_F(FeatureValues, BringInstancesBackThatHadNoPlace) {
@@ -526,14 +597,6 @@ void PrintTo(const PatternCase& each, std::ostream* out) {
 }
 
 class PatternValues : public FeatureValues, public testing::WithParamInterface<PatternCase> {};
-
-void SetSpacing(const ZavManifoldEditor& editor, double spacing) {
-  auto* step = Value<ZavManifoldVector>(editor, Key::PatternVector);
-  step->SetValue(step->GetValue() * (spacing / step->GetValue().Norm()));
-}
-void SetCount(const ZavManifoldEditor& editor, int count) {
-  Value<ZavManifoldIntValue>(editor, Key::PatternCount)->SetValue(count);
-}
 
 ZavBody* Row(Scene& scene) {
   return scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {50, 30, 5}, {80, 30, 5}});

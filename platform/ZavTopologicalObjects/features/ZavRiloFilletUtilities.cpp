@@ -265,6 +265,7 @@ struct Chain {
   }
 
   double Length() const { return lengths.back(); }
+  bool IsLoop() const { return edges.Size() > 1 && vertices[1] == vertices[vertices.Size()]; }
   ZavCell* CellAt(double length, double& ratio) const {
     ratio = std::clamp(length / Length(), 0.0, 1.0);
     for (int i = 1; i <= vertices.Size(); ++i) {
@@ -288,6 +289,21 @@ struct Chain {
     return edge->GetPointAt(from + (to - from) * std::clamp(share, 0.0, 1.0));
   }
 };
+
+// Where a chain comes nearest to a point.
+double LengthNear(const Chain& chain, const ZavMathPoint& point) {
+  constexpr int Samples = 64;
+  double at = 0, step = chain.Length() / Samples;
+  const auto isNearer = [&](double a, double b) {
+    return point.DistanceTo(chain.PointAt(a)) < point.DistanceTo(chain.PointAt(b));
+  };
+  for (int i = 1; i < Samples; ++i)
+    if (isNearer(i * step, at)) at = i * step;
+  for (; step > LengthTolerance / 2; step /= 2)
+    for (const double next : {at - step, at + step})
+      if (next >= 0 && next <= chain.Length() && isNearer(next, at)) at = next;
+  return at;
+}
 
 bool Touches(const ZavBody& body, const ZavVertex* vertex, const ZavListPtrZavCellManifold& manifolds) {
   const ZavLiveBody* live = body.GetLiveBody();
@@ -324,6 +340,7 @@ double Solve(const ZavHVertex& place, const ZavBody& body, const Chain& chain) {
   const double ahead = measured.GetDirection() > 0 ? length : chain.Length() - length;
   ZavMathPoint known;
   if (!place.GetPosition(known) || ahead < 0 || ahead > chain.Length()) return ahead;
+  if (chain.IsLoop()) return LengthNear(chain, known);  // it may begin anywhere
   // A chain may be named from either end; where the place was tells.
   const double back = chain.Length() - ahead;
   return known.DistanceTo(chain.PointAt(back)) < known.DistanceTo(chain.PointAt(ahead)) - LengthTolerance ? back

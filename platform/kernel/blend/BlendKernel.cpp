@@ -74,10 +74,24 @@ std::vector<Stretch> StretchesOf(const std::vector<TopoDS_Edge>& edges) {
   return stretches;
 }
 
+// Along a loop the last radius changes into the first one.
+Radii CloseRadii(const Radii& radii) {
+  const double ahead = radii.front().first, behind = 1 - radii.back().first, way = ahead + behind;
+  const double r1 = radii.back().second, r2 = radii.front().second;
+  const double seam = way > 1e-9 ? r1 + (r2 - r1) * behind / way : r2;
+  Radii closed = radii;
+  if (ahead > 1e-9) closed.insert(closed.begin(), {0, seam});
+  if (behind > 1e-9) closed.push_back({1, seam});
+  return closed;
+}
+
 // Gives every edge of the contour its part of the radii; edges that only follow on smoothly keep the radius of their
 // end.
-void SetRadii(BRepFilletAPI_MakeFillet& maker, int contour, const FilletRibbon& ribbon) {
-  const std::vector<Stretch> stretches = StretchesOf(ribbon.edges);
+void SetRadii(BRepFilletAPI_MakeFillet& maker, int contour, const FilletRibbon& given) {
+  const std::vector<Stretch> stretches = StretchesOf(given.edges);
+  FilletRibbon ribbon = given;
+  if (OtherEnd(stretches.back().edge, stretches.back().start).IsSame(stretches.front().start))
+    ribbon.radii = CloseRadii(given.radii);
   TopoDS_Vertex at = maker.FirstVertex(contour);
   double last = -1;
   for (int i = 1; i <= maker.NbEdges(contour); i++) {

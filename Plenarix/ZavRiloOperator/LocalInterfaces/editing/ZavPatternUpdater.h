@@ -6,8 +6,8 @@
 #include "ZavRiloPatternRepeater.h"
 
 // How many instances a pattern has, how far apart they stand, which of them are there. The first one stays where it is
-// (the last one where a mirrored pattern counts the other way round); the others are copies of it. Those that would
-// hang over the border of what they stand on are left out.
+// (in a mirrored pattern its image does); the others are copies of it. Those that would hang over the border of what
+// they stand on are left out.
 class ZavPatternUpdater : public ZavManifoldUpdater {
  public:
   // The values are read as those of an operator.
@@ -25,7 +25,7 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
     std::unique_ptr<ZavRiloPatternRepeater> repeater = nullptr;
     std::map<short, short> numbers = {};  // now, by those that the repeater knows
   };
-  bool KeepsLastInstance(const ZavCellManifoldGroup* pattern) const;
+  short GetKeptInstance(const ZavCellManifoldGroup* pattern) const;
   ZavPersistentBody* Modify(Edited& edited, ZavPersistentBody* body, ZavfynPersistentContext* context) const;
 
   ZavListPtrZavCellManifoldGroup _Patterns;

@@ -72,7 +72,7 @@ class ZavRiloShapeHyperNavigator {
   ZavManifoldParameter* ReplicateParameter(const ZavManifoldParameter& source,
                                            const ZavListPtrZavManifoldParameter& others) const;
   // Gives it the changed value, as it looks from there; true when that changed anything. Refuses values of a pattern
-  // whose image begins elsewhere, unless that is at its other end: the wrong instance would stay in place.
+  // whose instances are in no order that its image could follow.
   bool UpdateManifoldParameter(const ZavManifoldParameter& source, ZavManifoldParameter& image) const;
 
   // --- Ribbons: the same one on the images of its edges; null without one for each ------------------------------
@@ -82,7 +82,8 @@ class ZavRiloShapeHyperNavigator {
  private:
   ZavLiveBody* GetLiveBody(const ZavCell* image) const;
   bool RunsBackwards(const ZavBoneFillet& fillet, const ZavBoneFillet& image) const;
-  bool CountsBackwards(ZavCellManifoldGroup* pattern, ZavCellManifoldGroup* image) const;
+  short GetInstanceThere(short instance, ZavCellManifoldGroup* pattern, ZavCellManifoldGroup* image,
+                         bool* backwards = nullptr) const;
   bool UpdatePatternParameter(const ZavManifoldParameter& source, ZavManifoldParameter& image) const;
 
   std::shared_ptr<const ZavRiloMirrorUtilities> _Mirrors;

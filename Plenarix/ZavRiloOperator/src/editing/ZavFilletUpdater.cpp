@@ -12,7 +12,7 @@
 using Key = ZavManifoldParameter::Key;
 using Utilities = ZavRiloFilletUtilities;
 
-// The ends, the quarters, and a tenth of the length from either end. None along a closed fillet, which begins nowhere.
+// The ends, the quarters, and a tenth of the length from either end. The quarters alone along a closed fillet.
 static std::vector<SharedPtr<ZavHVertex>> GetPlacesAlong(const ZavLiveBody& live, const ZavBoneFillet& fillet) {
   ZavListPtrZavCellManifold first, second, relimiting;
   fillet.GetSupports(first, second);
@@ -23,14 +23,18 @@ static std::vector<SharedPtr<ZavHVertex>> GetPlacesAlong(const ZavLiveBody& live
   ZavListPtrZavVertex ends;
   ZavRiloShapeUtilities::GetExtremities(track, ends);
   std::vector<SharedPtr<ZavHVertex>> places;
-  if (!along || ends.Size() != 2) return places;
+  const bool isClosed = ends.IsEmpty();
+  if (!along || track.IsEmpty() || (!isClosed && ends.Size() != 2)) return places;
+  const ZavMathPoint start = isClosed ? track[1]->GetStartVertex()->GetPoint() : ends[1]->GetPoint();
   const auto add = [&](SharedPtr<ZavHVertex> place, double share) {
     if (!place) return;
-    place->SetPosition(Utilities::GetPointAlong(track, ends[1]->GetPoint(), share));
+    place->SetPosition(Utilities::GetPointAlong(track, start, share));
     places.push_back(std::move(place));
   };
   for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0})
-    add(SharedPtr<ZavHVertex>(Utilities::CreateRatioHVertex(&live, along.get(), ratio, 1).get()), ratio);
+    if (!isClosed || ratio < 1)
+      add(SharedPtr<ZavHVertex>(Utilities::CreateRatioHVertex(&live, along.get(), ratio, 1).get()), ratio);
+  if (isClosed) return places;
   const double tenth = Utilities::ComputeLength(&fillet) / 10;
   for (const int direction : {1, -1})
     add(SharedPtr<ZavHVertex>(Utilities::CreateDistanceHVertex(&live, along.get(), tenth, direction).get()),
@@ -58,8 +62,13 @@ void ZavFilletUpdater::ComputeParameters() {
 
 bool ZavFilletUpdater::IsAtEnd(const ZavManifoldParameter& parameter) const {
   const auto* radius = parameter.GetAs<ZavManifoldHValue>();
+  if (!radius) return false;
+  ZavListPtrZavEdge track, other;
+  ZavListPtrZavVertex ends;
+  ZavRiloBoneUtilities::GetBoneTracks(parameter.GetDeclaration(), track, other);
+  ZavRiloShapeUtilities::GetExtremities(track, ends);
   int situation = 0;
-  return radius &&
+  return !ends.IsEmpty() &&
          Utilities::CheckBoundingStatus(GetBody()->GetBody()->GetLiveBody(), radius->GetHVertex(),
                                         parameter.GetDeclaration()->GetAsBoneFillet(), situation) == S_OK &&
          situation == 1;

@@ -30,10 +30,10 @@ ZavPersistentBody* ZavPatternUpdater::ModifyWithFeatures(ZavPersistentBody* body
   return body;
 }
 
-bool ZavPatternUpdater::KeepsLastInstance(const ZavCellManifoldGroup* pattern) const {
-  return std::any_of(_Parameters.begin(), _Parameters.end(), [&](const auto& each) {
-    return each->GetDeclarationCMG() == pattern && each->GetHasChanged() && each->GetKeepsLastInstance();
-  });
+short ZavPatternUpdater::GetKeptInstance(const ZavCellManifoldGroup* pattern) const {
+  for (const auto& each : _Parameters)
+    if (each->GetDeclarationCMG() == pattern && each->GetHasChanged()) return each->GetKeptInstance();
+  return 0;
 }
 
 ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* body,
@@ -41,10 +41,12 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
   const ZavCellManifoldPatternNavigator& old = edited.pattern;
   edited.specification = old.CreateEditedSpecification();
   const short before = old.GetNumberOfInstances(), count = edited.specification->GetNumberOfInstances();
-  const bool fromEnd = KeepsLastInstance(old.GetNetworkGroup());
-  const short shift = fromEnd ? before - count : 0;  // between the numbers of an instance before and now
-  short model = fromEnd ? before - 1 : 0;
+  short model = GetKeptInstance(old.GetNetworkGroup());
+  const bool fromEnd = model > 0 && model == before - 1, fromWithin = model > 0 && !fromEnd;
   while (model >= 0 && model < before && !old.GetInstanceGroup(model)) model += fromEnd ? -1 : 1;
+  // Between the numbers of an instance before and now. Only rings begin within themselves, and any number will do
+  // there.
+  const short shift = fromEnd ? before - count : fromWithin ? std::max(0, model - count + 1) : 0;
   const short kept = model - shift;
   ZavMathTransformation back;
   // Nobody knows where further instances of a free pattern would stand.

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "ZavButtonManifoldUpdater.h"
 #include "ZavCanonicUpdater.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDraftManifoldUpdater.h"
@@ -38,25 +39,28 @@ const ZavString* Impl::GetOperatorId() const {
 HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create) {
   const ZavLiveBody* live = GetLiveBodyHox();
   if (!live) return E_FAIL;
-  Features canonic, drafts, fillets, others;
+  ZavPersistentBody* body = GetInputPersistentBody();
+  auto buttons = std::make_unique<ZavButtonManifoldUpdater>(body, Features());
+  Features canonic, drafts, fillets, others, seen;
   for (const ZavCellManifold* manifold : selected) {
     ZavDeclarativeManifold* feature =
         manifold && live->Contains(manifold) ? manifold->GetDeclarativeManifold() : nullptr;
     if (!feature) return E_FAIL;
+    if (!create || !seen.AppendIfAbsent(feature) || buttons->Take(feature)) continue;
     Features& kind = feature->IsATypeOf(ZavTypeId_CanonicManifold) ? canonic
                      : feature->GetAsDraftManifold()               ? drafts
                      : feature->GetAsBoneFillet()                  ? fillets
                                                                    : others;
-    kind.AppendIfAbsent(feature);
+    kind.Append(feature);
   }
   if (!create) return S_OK;
   _Selected = selected;
   std::move(_Updaters.begin(), _Updaters.end(), std::back_inserter(_FormerUpdaters));
   _Updaters.clear();
-  ZavPersistentBody* body = GetInputPersistentBody();
   if (!fillets.IsEmpty()) _Updaters.push_back(std::make_unique<ZavFilletUpdater>(body, fillets));
   if (!others.IsEmpty()) _Updaters.push_back(std::make_unique<ZavManifoldUpdater>(body, others));
   if (!canonic.IsEmpty()) _Updaters.push_back(std::make_unique<ZavCanonicUpdater>(body, canonic));
+  if (buttons->HasButtons()) _Updaters.push_back(std::move(buttons));
   if (!drafts.IsEmpty()) _Updaters.push_back(std::make_unique<ZavDraftManifoldUpdater>(body, drafts));
   ZavListPtrZavCellManifoldGroup patterns;
   for (const auto& pattern : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators())
@@ -198,7 +202,9 @@ void Impl::RepeatOnOtherInstances(ZavPersistentBody*& body) {
 bool Impl::MayLeaveFeaturesInPlace() const {
   const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
   return std::all_of(changed.begin(), changed.end(), [](const ZavManifoldParameter* parameter) {
-    return parameter->GetDeclaration() && parameter->GetDeclaration()->IsATypeOf(ZavTypeId_CanonicManifold);
+    const int key = parameter->GetKey();
+    return key == ZavManifoldParameter::PlaneOffset || key == ZavManifoldParameter::CylinderRadius ||
+           key == ZavManifoldParameter::SphereRadius;
   });
 }
 

@@ -139,10 +139,29 @@ Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, co
   return radii;
 }
 
-// A fillet of one radius that gets others on its way keeps that one at its ends.
+// The place on a loop that is farthest from one radius.
+std::unique_ptr<ZavDynFilletRadius> Opposite(const ZavDynFilletRadius& other, const Edges& loop, double radius) {
+  const ZavDynEdgeFilletRibbon ribbon(loop, {});
+  const double wanted = std::fmod(ribbon.GetPosition(other) + 0.5, 1);
+  for (ZavEdge* edge : loop) {
+    auto at = std::make_unique<ZavDynFilletRadius>(radius, edge);
+    at->SetRatio(0);
+    const double from = ribbon.GetPosition(*at);
+    at->SetRatio(1);
+    const double ratio = (wanted - from) / (ribbon.GetPosition(*at) - from);
+    at->SetRatio(ratio);
+    if (ratio >= 0 && ratio <= 1) return at;
+  }
+  return nullptr;
+}
+
+// A fillet of one radius that gets others on its way keeps that one at its ends; a closed one that gets a single other
+// radius keeps it on the far side.
 void CompleteEnds(Radii& radii, const Edges& edges, double radius) {
   ZavListPtrZavVertex ends;
   Utilities::GetExtremities(edges, ends);
+  if (ends.IsEmpty() && radii.size() == 1)
+    if (auto opposite = Opposite(*radii[0], edges, radius)) radii.push_back(std::move(opposite));
   for (ZavVertex* end : ends)
     if (std::none_of(radii.begin(), radii.end(), [&](const auto& each) { return each->GetLocation() == end; }))
       radii.push_back(std::make_unique<ZavDynFilletRadius>(radius, end));

@@ -1,6 +1,9 @@
 #include "ZavRiloShapeHyperNavigator.h"
 
+#include <algorithm>
+#include <cmath>
 #include <limits>
+#include <numbers>
 
 #include "ZavHVertex.h"
 #include "ZavLiveBody.h"
@@ -189,8 +192,8 @@ ZavManifoldParameter* ZavRiloShapeHyperNavigator::ReplicateParameter(
   const bool isLocal = GetPlace(source, place);
   if (isLocal) place = ReplicateMathPoint(place, FacesOf(source.GetDeclaration()));
   unsigned id = source.GetId();
-  if (source.GetKey() == ZavManifoldParameter::PatternActivation && CountsBackwards(source.GetDeclarationCMG(), group))
-    id = group->GetManifoldAttribute<Specification>()->GetNumberOfInstances() + 1 - id;
+  if (source.GetKey() == ZavManifoldParameter::PatternActivation)
+    id = GetInstanceThere(static_cast<short>(id - 1), source.GetDeclarationCMG(), group) + 1;
   ZavManifoldParameter* image = nullptr;
   double nearest = std::numeric_limits<double>::max();
   for (ZavManifoldParameter* other : others) {
@@ -205,30 +208,44 @@ ZavManifoldParameter* ZavRiloShapeHyperNavigator::ReplicateParameter(
   return image;
 }
 
-// Whether the image's last instance is that of the pattern's first one. Refuses any other order, as rings have when
-// they begin elsewhere: the wrong instance would stay in place.
-bool ZavRiloShapeHyperNavigator::CountsBackwards(ZavCellManifoldGroup* pattern, ZavCellManifoldGroup* image) const {
+static bool IsFullCircle(const Specification& pattern) {
+  return pattern.GetPatternType() == Specification::Rotation &&
+         std::abs(std::abs(pattern.GetAngle()) * pattern.GetNumberOfInstances() - 2 * std::numbers::pi) < 1e-6;
+}
+
+// The number that an instance has in the pattern's image. That may count the other way round, and rings may begin
+// anywhere. Any other order is refused: the wrong instance would stay in place.
+short ZavRiloShapeHyperNavigator::GetInstanceThere(short instance, ZavCellManifoldGroup* pattern,
+                                                   ZavCellManifoldGroup* image, bool* backwards) const {
   ZavListPtrZavFace faces;
   pattern->GetFaces(faces);
   const ZavCellManifoldPatternNavigator own(ZavLiveBody::GetLiveBody(_Mirrors->GetBody(faces[1])), pattern);
-  const short last = own.GetNumberOfInstances() - 1;
-  bool same = true, backwards = own.GetSpecification().GetPatternType() == Specification::Translation;
+  const short count = own.GetNumberOfInstances();
+  std::vector<std::pair<short, short>> numbers;  // here and there
   for (ZavFace* face : faces) {
     ZavListPtrZavFace there;
     if (!ReplicateCells(ZavListPtrZavFace{face}, there)) continue;
-    const short number = own.GetInstanceOf(face),
-                other = ZavCellManifoldPatternNavigator(GetLiveBody(there[1]), image).GetInstanceOf(there[1]);
-    same &= number == other;
-    backwards &= number == last - other;
+    const ZavCellManifoldPatternNavigator other(GetLiveBody(there[1]), image);
+    numbers.push_back({own.GetInstanceOf(face), other.GetInstanceOf(there[1])});
   }
-  if (!same && !backwards) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
-  return !same;
+  const bool isRing = IsFullCircle(own.GetSpecification());
+  for (const int way : {1, -1}) {
+    if (numbers.empty() || (way < 0 && own.GetSpecification().GetPatternType() == Specification::General)) break;
+    const auto around = [&](int number) { return static_cast<short>((number % count + count) % count); };
+    const short first = around(numbers[0].second - way * numbers[0].first);
+    const auto fits = [&](const auto& each) { return each.second == around(first + way * each.first); };
+    if ((!isRing && first != (way > 0 ? 0 : count - 1)) || !std::all_of(numbers.begin(), numbers.end(), fits)) continue;
+    if (backwards) *backwards = way < 0;
+    return around(first + way * instance);
+  }
+  throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
 }
 
 bool ZavRiloShapeHyperNavigator::UpdatePatternParameter(const ZavManifoldParameter& source,
                                                         ZavManifoldParameter& image) const {
-  const bool backwards = CountsBackwards(source.GetDeclarationCMG(), image.GetDeclarationCMG());
-  image.SetKeepsLastInstance(backwards != source.GetKeepsLastInstance());
+  bool backwards = false;
+  image.SetKeptInstance(
+      GetInstanceThere(source.GetKeptInstance(), source.GetDeclarationCMG(), image.GetDeclarationCMG(), &backwards));
   const auto set = [&](auto& own, const auto& value) {
     return !(own.GetValue() == value) && own.SetValue(value, ZavManifoldParameter::ByReplication) == S_OK;
   };

@@ -1,0 +1,18 @@
+#pragma once
+#include "ZavManifoldUpdater.h"
+#include "ZavRiloShapeButtonData.h"
+
+// Buttons, caps over a circle: their radius and how high they are. The circle stays.
+class ZavButtonManifoldUpdater : public ZavManifoldUpdater {
+ public:
+  using ZavManifoldUpdater::ZavManifoldUpdater;
+  // Whether a feature of the body is one that can get other values. It is one of this updater's then.
+  bool Take(ZavDeclarativeManifold* feature);
+  bool HasButtons() const { return !_Buttons.empty(); }
+
+  void ComputeParameters() override;
+  ZavPersistentBody* ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
+
+ private:
+  std::vector<std::pair<ZavDeclarativeManifold*, ZavRiloShapeButtonData>> _Buttons;
+};

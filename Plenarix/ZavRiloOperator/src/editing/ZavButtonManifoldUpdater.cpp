@@ -1,0 +1,57 @@
+#include "ZavButtonManifoldUpdater.h"
+
+#include <algorithm>
+
+#include "ZavBody.h"
+#include "ZavGeoFactory.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeButtonRecognizerOpe.h"
+#include "ZavRiloShapeSingleCircularShapeOpe.h"
+
+using Key = ZavManifoldParameter::Key;
+
+bool ZavButtonManifoldUpdater::Take(ZavDeclarativeManifold* feature) {
+  const auto* sphere = ZavCast<ZavCanonicManifold>(feature);
+  if (!sphere || !sphere->IsSphere()) return false;
+  ZavTopData data(GetInfra().GetSoftwareConfiguration());
+  const auto op = ZavCreateRiloShapeButtonRecognizerOpe(GetInfra().GetFactory(), GetBody()->GetBody(), &data);
+  op->SetInputCellManifold(feature->GetCellManifolds()[1]);
+  op->Run();
+  const ZavRiloShapeButtonData* button = op->GetResultButtonData();
+  // Of more than half a ball the circle says too little.
+  const double resolution = GetInfra().GetFactory()->GetResolution();
+  if (!button || button->GetButtonHeight() > button->GetCircularEdgeRadius() - resolution) return false;
+  _Buttons.push_back({feature, *button});
+  return true;
+}
+
+void ZavButtonManifoldUpdater::ComputeParameters() {
+  for (const auto& [feature, button] : _Buttons)
+    for (const auto& [key, value] : {std::pair{Key::ButtonRadius, button.GetSphereRadius()},
+                                     std::pair{Key::ButtonHeight, button.GetButtonHeight()}})
+      _Parameters.push_back(SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldValue(key, feature, value)));
+}
+
+// Of two new values the later one starts from what the first has made.
+ZavPersistentBody* ZavButtonManifoldUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
+  ZavRiloInfra& infra = GetInfra();
+  for (ZavManifoldParameter* parameter : GetChangedParameters()) {
+    if (!body->GetBody()->GetLiveBody() && infra.CreateManifolds(body, nullptr, context, {GetBody()}) == E_FAIL)
+      return nullptr;
+    const ZavTopData data(infra.GetSoftwareConfiguration());
+    const auto op = ZavCreateRiloShapeSingleCircularShapeOpe(infra.GetFactory(), &data, body, &infra);
+    op->GetImpl()->SetAllowRemoveRedoFeature(false);  // what would be in the way is off already
+    ZavListPtrZavFace faces;
+    parameter->GetDeclaration()->GetFaces(faces);
+    const auto button = std::find_if(_Buttons.begin(), _Buttons.end(),
+                                     [&](const auto& each) { return each.first == parameter->GetDeclaration(); });
+    const double side = button->second.GetButtonSide() == ZavRiloShapeButtonData::Bump ? 1 : -1;
+    op->AppendCircularShapeInputData(GetFacesNow(faces, body), side * parameter->GetAsValue()->GetValue(),
+                                     parameter->GetKey() == Key::ButtonHeight ? ZavfynCircularShapeInputData::Height
+                                                                              : ZavfynCircularShapeInputData::Radius);
+    ZavPersistentBody* result = nullptr;
+    if (infra.RunSameInfraOperator(op.get(), result, context) != 0 || !result) return nullptr;
+    body = result;
+  }
+  return body;
+}
