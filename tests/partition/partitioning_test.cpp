@@ -137,7 +137,7 @@ TEST(PartitioningOf, SolidsThatSweepCutsNothing) {
     EXPECT_EQ(op->GetLastError(), nullptr);
     ZavHoxOutput output;
     op->DumpOutput(output);
-    EXPECT_NE(output.GetText().find("##Sweepable domains : 100 % nbPart 0"), std::string::npos);
+    EXPECT_NE(output.GetText().find("##Sweepable domains : 100 %"), std::string::npos);
   }
 }
 

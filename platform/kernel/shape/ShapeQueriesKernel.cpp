@@ -3,7 +3,6 @@
 #include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <BRepClass_FaceClassifier.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
@@ -577,12 +576,6 @@ Measure MeasureArea(const TopoDS_Shape& shape) {
 
 Measure MeasureVolume(const TopoDS_Shape& shape) {
   return MeasureOf(EnclosedBy(shape));
-}
-
-Bnd_Box BoxOf(const TopoDS_Shape& shape) {
-  Bnd_Box box;
-  BRepBndLib::AddOptimal(shape, box, false, false);
-  return box;
 }
 
 // ---- How faces meet

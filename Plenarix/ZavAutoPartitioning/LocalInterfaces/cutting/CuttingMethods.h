@@ -15,6 +15,7 @@ class CuttingMethods {
   // The partition is the body that the volume is a part of; its other volumes show what is printed on this one.
   CuttingMethods(ZavfynSweepableElementContext& elements, const ZavBody& partition, CutterMaker& maker);
   ZavBody* MakeCutter(const Element& element, int method);
+  static const char* GetName(int method);  // in the names of what it cuts
 
  private:
   enum End { Start, Target };
@@ -42,16 +43,17 @@ class CuttingMethods {
   // Beside the ends
   Faces GetConvexEnds(const Element& element) const;
   ZavBody* OffsetNeighbours(const Element& element);
+  ZavBody* MakeSliceTowards(const Element& element, const Faces& faces, const ZavBody& of, double distance);
   ZavBody* OffsetRibbon(const Element& element);
   ZavBody* CutInMeetingZone(const Element& element);
   ZavBody* ConnectStartTarget(const Element& element);
 
   // Square to faces, along edges
-  ZavBody* StandAlong(const Element& element, const Edges& edges, const Faces& standsOn);
+  ZavBody* StandAlong(const Element& element, const Edges& edges, const Faces& standsOn, double besides = 0);
   ZavBody* CutFromDrawing(const Element& element);
   Edges GetPrintedEdges(const Element& element, Faces& print) const;
   Edges GetOppositeSidesOfWall(const Element& element, Faces& wall) const;
-  ZavBody* CutAlongFillets(const Element& element, bool onlyConcave);
+  ZavBody* CutAlongFillets(const Element& element, bool onlyConcave, double besides = 0);
   ZavBody* CutAlongNeighbourFillets(const Element& element);
   ZavBody* CutAtBorders(const Element& element);
 

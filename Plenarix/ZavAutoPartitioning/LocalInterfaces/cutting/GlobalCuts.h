@@ -3,6 +3,7 @@
 
 class ZavfynSweepableElementContext;
 
-// What follows the cylinders of a volume instead of a single element: planes that part holes running across each other,
-// or that slice a shaft at its shoulders. Null when there is nothing of the kind.
-ZavBody* MakeGlobalCutter(ZavfynSweepableElementContext& elements, CutterMaker& maker);
+// What follows the cylinders of a volume instead of a single element. Null when there is nothing of the kind.
+ZavBody* MakeSeparatingCutter(ZavfynSweepableElementContext& elements,
+                              CutterMaker& maker);                                        // holes that cross in space
+ZavBody* MakeSlicingCutter(ZavfynSweepableElementContext& elements, CutterMaker& maker);  // a shaft at its shoulders

@@ -25,6 +25,7 @@ class ZavfynBodyPartitionAdvancedTree {
     bool isComputed = false;                                                  // looked at, and cut if need be
     int step = 0;                                                             // that made it
     std::unique_ptr<ZavfynSweepableElementContext> elements, filletElements;  // the second ones run out into fillets
+    ZavfynBodyPartitionSignature cut;  // without element where none, or no single one, led to the pieces
     std::vector<ZavfynBodyPartitionSignature> forbidden;
     std::unique_ptr<ZavfynAPSweepableBody> sweepable;  // with all its directions; null before it was judged
     std::unique_ptr<ZavfynAPSweepableBody> agreed;     // with those that fit to its neighbours
@@ -58,11 +59,18 @@ class ZavfynBodyPartitionAdvancedTree {
   const char* GetGradeLetter() const;
   bool HasZeroLength() const;  // a border that a mesh would have to follow shrinks to nothing
 
+  // --- For developers -------------------------------------------------------------------------------------------
+  void NameBodies();                      // "R.2.1" is the first piece of the second piece of the input
+  std::string DescribeRollBacks() const;  // empty without any
+  int GetDepth() const;                   // of the pieces below the input
+  int GetNbSweepableElements() const;     // of the input; 0 when it has several volumes
+
  private:
   bool Compute(Node& node, int depth);  // false when the volume needs a cut and no rule makes one
   bool NeedsCut(Node& node);
   bool IsTurnedPart(Node& node);
-  bool Saw(Node& node, ZavfynBodyPartitionSignature& cut);
+  bool Saw(Node& node);
+  void ReportProgress();
   void AddStep(ZavPersistentBody* partition);
   std::shared_ptr<Node> MakeNode(ZavCell* volume);  // of the latest body
   void CompleteLeaves();

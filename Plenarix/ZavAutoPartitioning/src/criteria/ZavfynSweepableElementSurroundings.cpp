@@ -5,6 +5,7 @@
 #include "ZavGeometricTools.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynModifyFaceUtil.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynSweepableElement.h"
 
 void ZavfynSweepableElementShapeType::Compute() {
@@ -59,8 +60,10 @@ void ZavfynSweepableElementNeighbourSimilarity::Compute() {
 
 // --- The rest of the body ---------------------------------------------------------------------------------------
 
-static double DistanceToNearest(const ZavListPtrZavFace& faces, const ZavMathPoint& from, const ZavMathVector& along) {
-  const std::vector<double> hits = ZavFindHits({from, along.Normalized()}, faces);
+static double DistanceToNearest(const ZavListPtrZavFace& faces, const ZavMathPoint& from, const ZavMathVector& along,
+                                bool onlyAhead = false) {
+  std::vector<double> hits = ZavFindHits({from, along.Normalized()}, faces);
+  if (onlyAhead) std::erase_if(hits, [](double hit) { return hit <= ZavGetDefaultTolerance().GetResolution(); });
   const auto isNearer = [](double a, double b) { return std::abs(a) < std::abs(b); };
   return hits.empty() ? 0 : std::abs(*std::min_element(hits.begin(), hits.end(), isNearer));
 }
@@ -74,9 +77,14 @@ void ZavfynSweepableElementExtrapolationImpact::Compute() {
   const ZavListPtrZavFace band = element.GetRibbonFaces();
   _Ribbon = DistanceToNearest(others, element.GetCenter(), element.GetAxis().GetThirdDirection());
   _Neighbour = 0;
-  for (const ZavFace* face : band) {
+  const bool isGreatest = GetWeekVersioning("AP_NeighbourImpact", 21, false);  // outwards; else the mean of both ways
+  for (ZavFace* face : band) {
     ZavMathVector normal;
-    face->EvalNormal(face->GetInnerParam(), normal);
-    _Neighbour += DistanceToNearest(others, face->GetInnerPoint(), normal) / band.Size();
+    if (isGreatest)
+      normal = ZavfynModifyFaceUtil::ComputeNormalVsShell(face, element.GetBody());
+    else
+      face->EvalNormal(face->GetInnerParam(), normal);
+    const double distance = DistanceToNearest(others, face->GetInnerPoint(), normal, isGreatest);
+    _Neighbour = isGreatest ? std::max(_Neighbour, distance) : _Neighbour + distance / band.Size();
   }
 }

@@ -16,6 +16,7 @@
 #include "ZavTopParallel.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynModifyFaceUtil.h"
+#include "ZavfynProjectPilot.h"
 
 using Utilities = ZavRiloShapeUtilities;
 
@@ -81,7 +82,7 @@ ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
   const auto extension = ZavCreateFuzzyExtrapolOpe(_Volume.GetFactory(), &data, skin);
   extension->Append(borders, box);
   ZavBody* longer = Run(extension);
-  return longer ? longer : skin;
+  return longer || GetWeekVersioning("AP_IR1230016_3", 0, false) ? longer : skin;
 }
 
 ZavBody* CutterMaker::StandOn(const Faces& faces, const Edges& edges) {

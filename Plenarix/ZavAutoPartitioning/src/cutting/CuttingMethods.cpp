@@ -1,5 +1,7 @@
 #include "CuttingMethods.h"
 
+#include <numbers>
+
 #include "TopologicalBasic.h"
 #include "ZavJexTopoUtilities.h"
 #include "ZavRiloMirrorUtilities.h"
@@ -46,6 +48,23 @@ ZavBody* CuttingMethods::MakeCutter(const Element& element, int method) {
   }
 }
 
+const char* CuttingMethods::GetName(int method) {
+  constexpr const char* Names[] = {"RibbonExtrapol",
+                                   "NeighbourExtrapol",
+                                   "ConvexNeighbourExtrapol",
+                                   "StartTargetExtrapol",
+                                   "StartTargetNeighbourExtrapol",
+                                   "AxialCutting",
+                                   "NeighbourOffset",
+                                   "RibbonOffset",
+                                   "FromDrawing",
+                                   "MeetingZone",
+                                   "ConvexFilletTrack",
+                                   "StartTargetBorder",
+                                   "StartTargetConnection"};
+  return Names[method - 1];
+}
+
 // --- Faces and edges of an element ------------------------------------------------------------------------------
 
 CuttingMethods::Faces CuttingMethods::GetEnd(const Element& element, End end) const {
@@ -66,7 +85,12 @@ bool CuttingMethods::IsConcave(const ZavEdge* edge) const {
 // --- Longer walls -----------------------------------------------------------------------------------------------
 
 ZavBody* CuttingMethods::ExtendRibbon(const Element& element) {
-  if (element.IsBordedByFillet()) return CutAlongFillets(element, true);
+  if (element.IsBordedByFillet()) {
+    constexpr double Least = 4 * std::numbers::pi / 9, Most = 5 * std::numbers::pi / 9;
+    const double angle = element.GetConcaveContactAngles().least, slack = ZavGetDefaultTolerance().GetEpsilonAngle();
+    const bool isUpright = element.IsFloor() && angle > Least + slack && angle < Most - slack;
+    return CutAlongFillets(element, true, isUpright ? 2 * element.GetBorderingFilletValue() : 0);
+  }
   Edges beyond;
   Utilities::GetEdges(element.GetContactCells(), beyond);
   beyond.AppendIfAbsent(element.GetClosingEdges());

@@ -115,18 +115,21 @@ CuttingMethods::Faces CuttingMethods::GetConvexEnds(const Element& element) cons
 // Two slices below an end, as deep as the element is large.
 ZavBody* CuttingMethods::OffsetNeighbours(const Element& element) {
   const Faces ends = GetConvexEnds(element);
-  ZavMathVector outwards;
+  ZavBody* slice = MakeSliceTowards(element, ends, _Volume, element.GetSize());
+  return slice ? _Maker.Unite({slice, MakeSliceTowards(element, ends, _Volume, 1.1 * element.GetSize())}) : nullptr;
+}
+
+// Parallel to faces of a body, on the side where the element lies.
+ZavBody* CuttingMethods::MakeSliceTowards(const Element& element, const Faces& faces, const ZavBody& of,
+                                          double distance) {
+  ZavMathVector normal;
   ZavMathPoint at;
-  if (ends.IsEmpty() || !Utilities::EvalAverageNormal(ends, &_Volume, outwards, at)) return nullptr;
-  const double side = (element.GetCenter() - at).Dot(outwards) < 0 ? -1 : 1;
-  ZavListPtrZavBody slices;
-  for (const double share : {1.0, 1.1})
-    if (ZavBody* moved = _Maker.Offset(ends, side * share * element.GetSize())) {
-      Faces faces;
-      moved->GetAllFaces(faces);
-      slices.Append(_Maker.Finish(_Maker.GoOn(faces), {}));
-    }
-  return slices.IsEmpty() || !slices[1] ? nullptr : _Maker.Unite(slices);
+  if (faces.IsEmpty() || !Utilities::EvalAverageNormal(faces, &of, normal, at)) return nullptr;
+  const ZavBody* moved = _Maker.Offset(faces, (element.GetCenter() - at).Dot(normal) < 0 ? -distance : distance);
+  if (!moved) return nullptr;
+  Faces ofMoved;
+  moved->GetAllFaces(ofMoved);
+  return _Maker.Finish(_Maker.GoOn(ofMoved), {});
 }
 
 // Along curves that run a millimetre inside the larger end.

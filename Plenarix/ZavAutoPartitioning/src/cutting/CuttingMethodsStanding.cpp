@@ -4,6 +4,7 @@
 
 #include "CuttingMethods.h"
 #include "TopologicalBasic.h"
+#include "ZavBodyChecker.h"
 #include "ZavJexTopoUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynAPUtilities.h"
@@ -13,8 +14,9 @@ using Utilities = ZavRiloShapeUtilities;
 using TopoUtilities = ZavJexTopoUtilities;
 using std::numbers::pi;
 
-// Every connected chain makes a cutter of its own, which has to end on the walls of the band that it begins at.
-ZavBody* CuttingMethods::StandAlong(const Element& element, const Edges& edges, const Faces& standsOn) {
+// Every connected chain makes a cutter of its own, which has to end on the walls of the band that it begins at. A
+// second one may go beside it.
+ZavBody* CuttingMethods::StandAlong(const Element& element, const Edges& edges, const Faces& standsOn, double besides) {
   std::vector<Edges> chains;
   Utilities::GetGroupsOfConnexEdges(edges, chains);
   ZavListPtrZavBody cutters;
@@ -29,13 +31,12 @@ ZavBody* CuttingMethods::StandAlong(const Element& element, const Edges& edges, 
       Utilities::GetVerticesFromFace(wall, ofWall);
       if (Utilities::HaveCommonElements(ofWall, vertices)) walls.Append(wall);
     }
+    Faces faces;
+    skin->GetAllFaces(faces);
     ZavBody* cutter = _Maker.Finish(skin, walls);
-    if (!cutter) {  // it has to go on sideways
-      Faces faces;
-      skin->GetAllFaces(faces);
-      cutter = _Maker.Finish(_Maker.GoOn(faces), walls);
-    }
-    if (cutter) cutters.Append(cutter);
+    if (!cutter) cutter = _Maker.Finish(_Maker.GoOn(faces), walls);  // it has to go on sideways
+    if (cutter && ZavBodyChecker::IsValid(cutter)) cutters.Append(cutter);
+    if (besides > 0) cutters.Append(MakeSliceTowards(element, faces, *skin, besides));
   }
   return _Maker.Unite(cutters);
 }
@@ -110,14 +111,14 @@ CuttingMethods::Edges CuttingMethods::GetOppositeSidesOfWall(const Element& elem
 
 // --- Fillets ----------------------------------------------------------------------------------------------------
 
-ZavBody* CuttingMethods::CutAlongFillets(const Element& element, bool onlyConcave) {
+ZavBody* CuttingMethods::CutAlongFillets(const Element& element, bool onlyConcave, double besides) {
   Faces ends = element.GetStartFaces(), fillets;
   ends.AppendIfAbsent(element.GetTargetFaces());
   Utilities::GetFaces(onlyConcave ? element.GetConcaveContactCells() : element.GetContactCells(), fillets);
   Edges edges;
   Utilities::GetCommonEdges(ends, fillets, edges);
   TopoUtilities::GetCommonSmoothEdges(ends, element.GetFilletRibbonFaces(), &_Volume, edges);
-  return edges.IsEmpty() ? nullptr : StandAlong(element, edges, ends);
+  return edges.IsEmpty() ? nullptr : StandAlong(element, edges, ends, besides);
 }
 
 ZavBody* CuttingMethods::CutAlongNeighbourFillets(const Element& element) {

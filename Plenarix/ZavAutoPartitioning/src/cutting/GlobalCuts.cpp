@@ -141,9 +141,18 @@ Planes MergeEquivalent(const Planes& planes, const Cylinders& cylinders) {
   return merged;
 }
 
-// A flat side of the volume that parts the cylinders just as well makes a tidier cut.
+// A flat side of the volume that parts the cylinders just as well makes a tidier cut. Only where most planes are
+// parallel.
 void TakeSides(const ZavfynSweepableElementContext& elements, const Cylinders& cylinders, Planes& planes) {
-  for (ZavMathPlane& plane : planes)
+  std::vector<std::ptrdiff_t> alike;
+  for (const ZavMathPlane& plane : planes)
+    alike.push_back(std::count_if(planes.begin(), planes.end(), [&](const ZavMathPlane& other) {
+      return other.GetNormal().IsParallel(plane.GetNormal());
+    }));
+  const std::ptrdiff_t most = *std::max_element(alike.begin(), alike.end());
+  for (std::size_t i = 0; i < planes.size(); ++i) {
+    if (alike[i] < most) continue;
+    ZavMathPlane& plane = planes[i];
     for (const ZavfynSweepableElementSide* side : elements.GetSides()) {
       ZavMathPlane ofSide;
       if (!GetSidePlane(*side, ofSide) || !plane.GetNormal().IsParallel(ofSide.GetNormal()) ||
@@ -153,12 +162,13 @@ void TakeSides(const ZavfynSweepableElementContext& elements, const Cylinders& c
       plane = ofSide;
       break;
     }
+  }
 }
 
 // Where a cylinder ends far from the plane, a further one cuts the gap in two.
-void AddPlanesInGaps(const Cylinders& cylinders, Planes& planes) {
-  const Planes before = planes;
-  for (const ZavMathPlane& plane : before) {
+Planes FindPlanesInGaps(const Cylinders& cylinders, const Planes& planes) {
+  Planes inGaps;
+  for (const ZavMathPlane& plane : planes) {
     const ZavfynAPCylinder* nearest = nullptr;
     ZavMathPoint end;
     double gap = 0;
@@ -173,10 +183,11 @@ void AddPlanesInGaps(const Cylinders& cylinders, Planes& planes) {
       const double distance = nearest->GetAxisEndNearPlane(other, at);
       return distance > 0 && distance < gap && ZavGetDefaultTolerance().IsZero(at.DistanceTo(end));
     };
-    if (std::any_of(before.begin(), before.end(), isNearer)) continue;
+    if (std::any_of(planes.begin(), planes.end(), isNearer)) continue;
     const ZavMathPlane inGap(end.GetMiddle(plane.Project(end)), plane.GetNormal());
-    if (!IsMet(cylinders, inGap)) planes.push_back(inGap);
+    if (!IsMet(cylinders, inGap)) inGaps.push_back(inGap);
   }
+  return inGaps;
 }
 
 ZavBody* SeparateCylinders(ZavfynSweepableElementContext& elements, const Cylinders& cylinders, CutterMaker& maker) {
@@ -184,8 +195,9 @@ ZavBody* SeparateCylinders(ZavfynSweepableElementContext& elements, const Cylind
   std::erase_if(planes, [&](const ZavMathPlane& plane) { return IsMet(cylinders, plane); });
   if (planes.empty()) return nullptr;
   planes = MergeEquivalent(planes, cylinders);
+  const Planes inGaps = FindPlanesInGaps(cylinders, planes);
   TakeSides(elements, cylinders, planes);
-  AddPlanesInGaps(cylinders, planes);
+  planes.insert(planes.end(), inGaps.begin(), inGaps.end());
   ZavListPtrZavBody cutters;
   for (const ZavMathPlane& plane : planes) cutters.Append(maker.Finish(maker.MakePlane(plane), {}));
   return maker.Unite(cutters);
@@ -231,11 +243,10 @@ std::vector<const ZavfynSweepableElementSide*> FindSlicingSides(ZavfynSweepableE
 }
 
 ZavBody* SliceAlongSides(ZavfynSweepableElementContext& elements, const Cylinders& cylinders, CutterMaker& maker) {
-  if (elements.GetParallelCylinderGroups().size() != 1) return nullptr;
   ZavHoxHashTableWithAssoc<ZavSurface, Faces> surfaces;
   for (const ZavfynSweepableElementSide* side : FindSlicingSides(elements, cylinders))
     surfaces[side->GetFaces()[1]->GetSurface()].Append(side->GetFaces());
-  if (surfaces.Size() < 2) return nullptr;
+  if (surfaces.Size() < (GetWeekVersioning("AP_IR1230016_2", 0, false) ? 1 : 2)) return nullptr;
   ZavListPtrZavBody slices;
   for (const auto& [surface, faces] : surfaces)
     if (ZavBody* slice = maker.Finish(maker.GoOn(faces), faces); slice && slice->GetNbDomains() == 1)
@@ -243,17 +254,24 @@ ZavBody* SliceAlongSides(ZavfynSweepableElementContext& elements, const Cylinder
   return maker.Unite(slices);
 }
 
-}  // namespace
-
-ZavBody* MakeGlobalCutter(ZavfynSweepableElementContext& elements, CutterMaker& maker) {
-  if (elements.GetParallelCylinderGroups().empty()) return nullptr;
+Cylinders FindCylinders(const ZavfynSweepableElementContext& elements) {
   Faces all, round;
   elements.GetBody()->GetAllFaces(all);
   for (ZavFace* face : all)
     if (face->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder) round.Append(face);
   Cylinders cylinders;
   ZavfynAPCylinder::CreateCylinders(round, cylinders);
-  if (GetWeekVersioning("AP_StageCylinder"))
-    if (ZavBody* cutter = SeparateCylinders(elements, cylinders, maker)) return cutter;
-  return SliceAlongSides(elements, cylinders, maker);
+  return cylinders;
+}
+
+}  // namespace
+
+ZavBody* MakeSeparatingCutter(ZavfynSweepableElementContext& elements, CutterMaker& maker) {
+  if (!GetWeekVersioning("AP_StageCylinder") || elements.GetParallelCylinderGroups().size() < 2) return nullptr;
+  return SeparateCylinders(elements, FindCylinders(elements), maker);
+}
+
+ZavBody* MakeSlicingCutter(ZavfynSweepableElementContext& elements, CutterMaker& maker) {
+  if (elements.GetParallelCylinderGroups().size() != 1) return nullptr;
+  return SliceAlongSides(elements, FindCylinders(elements), maker);
 }

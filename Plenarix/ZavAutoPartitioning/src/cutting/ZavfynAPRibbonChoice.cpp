@@ -1,6 +1,7 @@
 #include "ZavfynAPRibbonChoice.h"
 
 #include <array>
+#include <cmath>
 
 #include "ZavError.h"
 #include "ZavfynSweepableElementContext.h"
@@ -25,6 +26,9 @@ namespace {
 int Compare(double a, double b) {
   return ZavGetDefaultTolerance().IsEqual(a, b) ? 0 : a < b ? -1 : 1;
 }
+int CompareAngles(double a, double b) {
+  return std::abs(a - b) <= ZavGetDefaultTolerance().GetEpsilonAngle() ? 0 : a < b ? -1 : 1;
+}
 
 struct Selector {
   double (Element::*measure)() const;
@@ -47,8 +51,10 @@ constexpr Selector Selectors[] = {{&Element::GetSize, false},
 void SortBySelector(int number, Elements& elements) {
   if (number < FirstSelector) return;  // a feature orders nothing
   const Selector& selector = Selectors[number - FirstSelector];
+  const bool isByFlatness = selector.measure == &Element::GetAveragePlanarDeviation;
   elements.QuickSort([&](const Element* a, const Element* b) {
-    const int first = Compare((a->*selector.measure)(), (b->*selector.measure)());
+    int first = (isByFlatness ? CompareAngles : Compare)((a->*selector.measure)(), (b->*selector.measure)());
+    if (!first && isByFlatness) first = CompareAngles(a->GetMaxPlanarDeviation(), b->GetMaxPlanarDeviation());
     if (first) return selector.greatestFirst ? -first : first;
     for (const auto measure :
          {&Element::GetSize, &Element::GetThickness, &Element::GetRibbonImpact, &Element::GetNeighbourImpact})

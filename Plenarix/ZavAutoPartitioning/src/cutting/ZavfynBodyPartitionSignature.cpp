@@ -8,8 +8,11 @@ void ZavfynBodyPartitionSignature::Dump(ZavHoxOutput& output) const {
 }
 
 void ZavfynBodyPartitionSignature::Exchange(ZavOperatorRecord& record, const ZavfynSweepableElementContext& elements) {
+  bool hasElement = element != nullptr;
   int number = element ? element->GetNumber() : 0;
-  record.Long(number, "");
+  record.Flag(hasElement, "");
+  if (hasElement) record.Long(number, "");
   record.Long(method, "");
   element = static_cast<const ZavfynSweepableElement*>(elements.GetElementChain()->FindByNumber(number));
+  if (hasElement && !element) ZAV_THROW(InvalidInputData);
 }

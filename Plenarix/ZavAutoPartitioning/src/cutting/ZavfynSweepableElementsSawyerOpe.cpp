@@ -1,19 +1,25 @@
 #include "ZavfynSweepableElementsSawyerOpe.h"
 
+#include <numbers>
+
 #include "CuttingMethods.h"
 #include "GlobalCuts.h"
 #include "OperatorIdentifiers.h"
 #include "RecordPart.h"
+#include "RuleFiles.h"
 #include "VolumesInRun.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynAPCuttingMethodChoice.h"
 #include "ZavfynAPRibbonChoice.h"
+#include "ZavfynAPUtilities.h"
 #include "ZavfynAutoPartitioningQualityCheckerOpe.h"
 #include "ZavfynBodyPartitionSignature.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 #include "ZavfynVolumeUtil.h"
 
@@ -49,7 +55,8 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   int GetTraceNumber() const override { return 72; }
   bool TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker);
   bool CutAlong(const Element& element, CuttingMethods& methods);
-  bool Cut(ZavBody* cutter, const Element* element = nullptr, int method = 0);
+  bool Cut(ZavBody* cutter, const std::string& name, const Element* element = nullptr, int method = 0);
+  bool AreEndsWhole(const Element& element, ZavPersistentBody* result);
   bool HasNewFlaw(const ZavListPtrZavCell& pieces, bool mayHaveZeroAngle);
   void SetPieces(const ZavListPtrZavCell& pieces);
 
@@ -64,16 +71,19 @@ int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
   if (!given && !_Hunted) return 1;
   const BorrowedElements borrowed(given ? *given : *_Hunted, this);
   CutterMaker maker(*GetInputBodyWithCheck(), GetSoftwareConfiguration());
-  if (Cut(MakeGlobalCutter(borrowed.Get(), maker)) || TryElements(borrowed.Get(), maker)) return 0;
-  return 1;
+  const auto cutAll = [&](auto make, const char* name) { return Cut(make(borrowed.Get(), maker), name); };
+  const bool works = cutAll(MakeSeparatingCutter, "Global_CylindersSeparation") ||
+                     cutAll(MakeSlicingCutter, "Global_SalamiSlice") || TryElements(borrowed.Get(), maker);
+  return works ? 0 : 1;
 }
 
 bool ZavfynSweepableElementsSawyerImpl::TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker) {
   constexpr int MostAttempts = 30;
   CuttingMethods methods(elements, *partition->GetBody(), maker);
+  const auto rules = GetCuttingRules<ZavfynAPRibbonChoice>("RibbonChoice", configuration);
   ZavListPtrZavfynSweepableElement tried;
   while (tried.Size() < MostAttempts && !IsStopped()) {
-    const auto candidates = ZavfynAPRibbonChoice::GetBuiltIn(configuration).Choose(elements, tried);
+    const auto candidates = rules.Choose(elements, tried);
     if (candidates.IsEmpty()) return false;
     if (CutAlong(*candidates[1], methods)) return true;
     tried.Append(candidates[1]);
@@ -86,9 +96,10 @@ bool ZavfynSweepableElementsSawyerImpl::CutAlong(const Element& element, Cutting
   std::vector<int> excluded;
   for (const Signature& each : forbidden)
     if (each.element == &element) excluded.push_back(each.method);
-  const ZavfynAPCuttingMethodChoice& choice = ZavfynAPCuttingMethodChoice::GetBuiltIn(configuration);
-  while (const int method = IsStopped() ? 0 : choice.Choose(element, excluded)) {
-    const bool works = Cut(methods.MakeCutter(element, method), &element, method);
+  const auto rules = GetCuttingRules<ZavfynAPCuttingMethodChoice>("CuttingMethodChoice", configuration);
+  while (const int method = IsStopped() ? 0 : rules.Choose(element, excluded)) {
+    const std::string name = "Elt#" + std::to_string(element.GetNumber()) + "_" + CuttingMethods::GetName(method);
+    const bool works = Cut(methods.MakeCutter(element, method), name, &element, method);
     FYNTraceMessage1Run("-- Sawyer: Cutting Body " + std::to_string(GetInputBody()->GetTag()) + ", Sweepable Element " +
                         std::to_string(element.GetNumber()) + ", using " + Element::GetCuttingMethodKeyword(method) +
                         " - " + (works ? "OK" : "KO"));
@@ -107,7 +118,47 @@ static bool HasSliver(const ZavListPtrZavCell& volumes) {
                      [&](const ZavCell* volume) { return !ZavfynVolumeUtil::GetInnerPoint(volume, inside); });
 }
 
-bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const Element* element, int method) {
+// New borders that meet the cut at less than 60 degrees.
+static bool HasGrazingSplit(ZavHoxJournalList& journal, const ZavBody& cut) {
+  constexpr double Least = std::numbers::pi / 3;
+  journal.Tass();
+  const ZavHoxJournalItem* item = nullptr;
+  while ((item = journal.Next(item))) {
+    const ZavListPtrZavGeometry& halves = item->GetLastObjs();
+    if (item->GetType() != ZavJournal_Subdivision || halves.Size() != 2) continue;
+    ZavFace *first = ZavCast<ZavFace>(halves[1]), *second = ZavCast<ZavFace>(halves[2]);
+    if (!first || !second) continue;
+    ZavListPtrZavEdge between;
+    ZavRiloShapeUtilities::GetCommonEdges({first}, {second}, between);
+    for (ZavEdge* edge : between) {
+      ZavListPtrZavFace around;
+      cut.GetBnddFaces(edge, around);
+      around.Remove(ZavListPtrZavFace{first, second});
+      if (around.Size() != 1) continue;
+      const auto normalOf = [&](const ZavFace* face) {
+        return ZavfynAPUtilities::ComputeAverageNormalAlongEdges(face, {edge});
+      };
+      for (const ZavFace* half : {first, second}) {
+        const double angle = normalOf(half).GetAngleTo(normalOf(around[1]));
+        if (std::min(angle, std::numbers::pi - angle) < Least - ZavGetDefaultTolerance().GetEpsilonAngle()) return true;
+      }
+    }
+  }
+  return false;
+}
+
+// What the ends of an element go on as must not cut these themselves.
+bool ZavfynSweepableElementsSawyerImpl::AreEndsWhole(const Element& element, ZavPersistentBody* result) {
+  for (const ZavListPtrZavFace& end : {element.GetStartFaces(), element.GetTargetFaces()}) {
+    ZavListPtrZavCell images;
+    for (ZavFace* face : end) GetPersistentCellInfra()->GetCellImages(face, partition, result, images);
+    if (images.Size() != end.Size()) return false;
+  }
+  return true;
+}
+
+bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& name, const Element* element,
+                                            int method) {
   if (!cutter) return false;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
@@ -122,13 +173,17 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const Element* elem
   ZavfynVolumeUtil::GetVolumesInside(volume[1], made, pieces);
   // Round walls that bend away from their neighbours leave thin wedges that the mesh can bear.
   const bool mayBeThin = element && (method == 3 || (method == 2 && element->IsClosed() && !element->IsPlanar()));
-  if (pieces.Size() < 2 || HasSliver(made) || HasNewFlaw(pieces, mayBeThin)) {
+  constexpr int AlongEnds = 4;
+  if (pieces.Size() < 2 || HasSliver(made) || (method == AlongEnds && !AreEndsWhole(*element, result)) ||
+      (GetWeekVersioning("AP_Limited", 0, false) && HasGrazingSplit(journal, *result->GetBody())) ||
+      HasNewFlaw(pieces, mayBeThin)) {
     GetPersistentCellInfra()->RemoveBody(result);
     return false;
   }
   cutPartition = result;
   signature = {element, method};
   SetPieces(pieces);
+  GetResultPersistentBody()->GetBody()->SetName("CutBody_" + name);
   return true;
 }
 
@@ -175,15 +230,18 @@ namespace {
 struct SawyerInputs {
   static constexpr short Newest = 3;
   std::shared_ptr<ZavfynSweepableElementContext> elements;  // none: found anew
-  ZavBody* partition = nullptr;
   Configuration configuration = Configuration::Normal;
   std::vector<Signature> forbidden;
 
   void Exchange(ZavOperatorRecord& record) {
-    record.Object(partition);
-    if (!partition) ZAV_THROW(InvalidInputData);
     ZavfynSweepableElementContext::Exchange(record, elements);
-    record.Kind(configuration, "");
+    if (record.Since(2)) {
+      int number = static_cast<int>(configuration);
+      record.Long(number, "");
+      if (number < 1 || number > 3) ZAV_THROW(InvalidInputData);
+      configuration = static_cast<Configuration>(number);
+    }
+    if (!record.Since(3)) return;
     forbidden.resize(record.Count(elements ? static_cast<int>(forbidden.size()) : 0, ""));
     if (!elements && !forbidden.empty()) ZAV_THROW(InvalidInputData);
     for (Signature& each : forbidden) each.Exchange(record, *elements);
@@ -198,7 +256,7 @@ void ZavfynSweepableElementsSawyerImpl::RequireDefinitionOfInputAndOutputObjects
 
 void ZavfynSweepableElementsSawyerImpl::WriteInput(ZavMathStream& stream) {
   ZavfynAnalysisImpl::WriteInput(stream);
-  ZavWriteInputs(stream, SawyerInputs{Lent(given), partition->GetBody(), configuration, forbidden});
+  ZavWriteInputs(stream, SawyerInputs{Lent(given), configuration, forbidden});
 }
 
 void ZavfynSweepableElementsSawyerImpl::Dump(ZavHoxOutput& output) {
@@ -216,7 +274,7 @@ std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavLoadfynSweepableElementsSaw
   return ZavLoadOperator<ZavfynSweepableElementsSawyerOpe, SawyerInputs>(
       stream, 1, [&](auto& recorded, SawyerInputs& inputs) {
         auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(recorded.factory, recorded.data, *recorded.GetBody(),
-                                                             inputs.partition);
+                                                             recorded.GetBody(2));
         sawyer->SetInputContext(inputs.elements.get());
         sawyer->SetDefaultConfiguration(inputs.configuration);
         sawyer->SetForbiddenSignatureList(inputs.forbidden);

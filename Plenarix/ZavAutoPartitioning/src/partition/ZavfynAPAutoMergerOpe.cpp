@@ -157,7 +157,9 @@ namespace {
 struct MergerInputs {
   static constexpr short Newest = 3;
   ZavListPtrZavFace toKeep;
-  void Exchange(ZavOperatorRecord& record) { record.Objects(toKeep); }
+  void Exchange(ZavOperatorRecord& record) {
+    if (record.Since(1)) record.Objects(toKeep);
+  }
 };
 }  // namespace
 

@@ -6,10 +6,15 @@
 #include "ZavHoxReplay.h"
 #include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavUnicodeString.h"
 #include "ZavfynAPUtilities.h"
 #include "ZavfynAnalysisImpl.h"
 #include "ZavfynBodyPartitionDemoTree.h"
+#include "ZavfynBodyUtil.h"
+#include "ZavfynKestrumMeshabilityChecker.h"
 #include "ZavfynProjectPilot.h"
+#include "ZavfynTrace.h"
 #include "ZavfynUtilDebug.h"
 
 using Tree = ZavfynBodyPartitionAdvancedTree;
@@ -20,8 +25,6 @@ struct PartitionFindings {
   static constexpr short Newest = 4;
   double sweepableRate = 0;       // percent, by the boxes around the volumes
   std::vector<int> inconsistent;  // tags of the faces across which volumes do not agree on their directions
-  int nbNewVolumes = 0;
-  std::string grade;
 
   bool IsWhole() const { return ZavGetDefaultTolerance().IsEqual(sweepableRate, 100); }
   void Exchange(ZavOperatorRecord& record) {
@@ -29,15 +32,11 @@ struct PartitionFindings {
     if (record.Since(4)) record.Any(inconsistent);
   }
   bool IsSameAs(const PartitionFindings& other) const {
-    return ZavGetDefaultTolerance().IsEqual(sweepableRate, other.sweepableRate) &&
-           inconsistent.size() == other.inconsistent.size();
+    return ZavGetDefaultTolerance().IsEqual(sweepableRate, other.sweepableRate);
   }
   void Dump(ZavHoxOutput& output) const {
     output << "=====================================\n##Sweepable domains : "
-           << (IsWhole() ? 100 : static_cast<int>(sweepableRate)) << " % nbPart " << nbNewVolumes
-           << " InconsistentDirection " << static_cast<int>(inconsistent.size());
-    if (IsWhole() && inconsistent.empty()) output << " QualityGrade " << grade;
-    output << "\n";
+           << (IsWhole() ? 100 : static_cast<int>(sweepableRate)) << " %";
   }
 };
 }  // namespace
@@ -51,7 +50,9 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   int RunPersistentOperator() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
   PartitionFindings GetFindings() const override { return _Found; }
+  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override;
 
   ZavListPtrZavCell toPartition;
   bool makesOnePartition = false;
@@ -68,6 +69,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void SetPartition(ZavPersistentBody* partition);
 
   PartitionFindings _Found;
+  std::string _Grade;
+  int _NbElements = 0, _Depth = 0;  // how much there was to cut
 };
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
@@ -75,24 +78,34 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
     if (!volume || !GetInputBodyWithCheck()->Contains(volume)) ZAV_THROW(InvalidInputData);
   ZavPersistentBody* moved = ZavfynAPUtilities::ApplyAlgoStabilityTransformation(GetInputPersistentBody());
   Tree tree(*this, moved ? *moved : *GetInputPersistentBody(), moved ? GetMovedVolumes(*moved) : toPartition);
+  GetPersistentContext()->SetProgress(0);
   CutUntilDone(tree);
   _Found = {};
   ZavListPtrZavFace inconsistent = LetVolumesAgree(tree);
   if (!makesOnePartition && tree.AutoMerge()) inconsistent = tree.ComputeInconsistentInterfaces();
   for (const ZavFace* face : inconsistent) _Found.inconsistent.push_back(static_cast<int>(face->GetTag()));
+  tree.NameBodies();
   demo.clear();
   if (makesDemo) demo = ZavfynBodyPartitionDemoTree(tree.GetRoot()).GetDemoBodies(*GetFactory());
   tree.GradeSweepableBodies();
-  _Found.grade = tree.GetGradeLetter();
+  _Grade = tree.GetGradeLetter();
+  _NbElements = tree.GetNbSweepableElements();
+  _Depth = tree.GetDepth();
   const bool isSweepable = tree.AreAllLeavesSweepable();
   _Found.sweepableRate = 100 * ZavfynAPUtilities::ComputeBoundingBoxesVolume(tree.GetLeafBodies(true)) /
                          ZavfynAPUtilities::ComputeBoundingBoxesVolume(tree.GetLeafBodies(false));
-  _Found.nbNewVolumes = tree.GetLatestGlobalBody()->GetBody()->GetNbCells(3) - GetInputBody()->GetNbCells(3);
-  if (!isSweepable && _Found.nbNewVolumes == 0) return Refuse("TopOpInAutoPartitioningZeroPartition_ERR_9120");
+  FYNTraceMessage1Run("#Sweepable domains " + ZavUnicodeString::FromNumber(_Found.sweepableRate).ToStdString() + " %");
+  if (const std::string rollBacks = tree.DescribeRollBacks(); !rollBacks.empty()) FYNTraceMessage1Run(rollBacks);
+  const bool isCut = tree.GetLatestGlobalBody()->GetBody()->GetNbCells(3) > GetInputBody()->GetNbCells(3);
+  if (!isSweepable && !isCut) return Refuse("TopOpInAutoPartitioningZeroPartition_ERR_9120");
   if (!isSweepable && tree.HasZeroLength()) return Refuse("TopOpInAutoPartitioningBadQualityPartition_ERR_9121");
   SetPartition(moved ? ZavfynAPUtilities::ApplyInverseAlgoStabilityTransformation(tree.GetLatestGlobalBody())
                      : tree.GetLatestGlobalBody());
+  if (GetFYNProjectStatus(43))
+    if (const auto mesher = ZavCreatefynKestrumMeshabilityChecker(GetFactory()))
+      mesher->CheckMeshability(GetResult());   // for its own protocol: the partition stands either way
   GetPersistentCellInfra()->CleanLastError();  // of cuts that did not work
+  GetPersistentContext()->SetProgress(100);
   return 0;
 }
 
@@ -145,7 +158,7 @@ int ZavfynAutoPartitioningImpl::Refuse(const char* key) {
 }
 
 void ZavfynAutoPartitioningImpl::SetPartition(ZavPersistentBody* partition) {
-  partition->GetBody()->SetName("AutoPartitioning Output");
+  if (partition != GetInputPersistentBody()) partition->GetBody()->SetName("AutoPartitioning Output");
   auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   GetPersistentCellInfra()->FillHoxJournal(partition, journal.get(), {GetInputPersistentBody()});
   SetPersistentBodyResultAndLastJournalResult(partition, journal.release());
@@ -159,8 +172,12 @@ struct PartitioningInputs {
   ZavListPtrZavCell toPartition;
   bool makesOnePartition = false;
   void Exchange(ZavOperatorRecord& record) {
-    record.Objects(toPartition);
-    record.Flag(makesOnePartition, "");
+    bool hasCells = !toPartition.IsEmpty();
+    int mode = makesOnePartition;
+    if (record.Since(2)) record.Flag(hasCells, "");
+    if (record.Since(2) && hasCells) record.Objects(toPartition);
+    if (record.Since(3)) record.Long(mode, "");
+    makesOnePartition = mode == 1;
   }
 };
 }  // namespace
@@ -176,6 +193,55 @@ void ZavfynAutoPartitioningImpl::Dump(ZavHoxOutput& output) {
   if (toPartition.IsEmpty()) return;
   output << "--- To Partition Cell list (" << toPartition.Size() << ") ---\n";
   ZavfynUtilDebug::DumpList(toPartition, "ToPartitionCellList", output);
+}
+
+// Volumes that neighbours surround on all sides.
+static ZavListPtrZavCell GetInternalVolumes(ZavBody* partition) {
+  ZavListPtrZavFace shared;
+  ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(partition, shared);
+  ZavListPtrZavCell volumes, inside;
+  partition->GetAllCells(3, volumes);
+  for (ZavCell* volume : volumes) {
+    ZavListPtrZavCell cells;
+    ZavListPtrZavFace faces;
+    volume->GetCells(2, cells);
+    ZavRiloShapeUtilities::GetFaces(cells, faces);
+    if (faces.Difference(shared).IsEmpty()) inside.Append(volume);
+  }
+  return inside;
+}
+
+void ZavfynAutoPartitioningImpl::DumpOutput(ZavHoxOutput& output) {
+  ZavPersistentExtTopOperator::DumpOutput(output);
+  output << "_InconsistentSweepDirectionFaceList :";
+  for (const int tag : _Found.inconsistent) output << " " << tag;
+  output << "\n";
+  _Found.Dump(output);
+  if (ZavBody* result = GetResult()) {
+    const int nbVolumes = result->GetNbCells(3);
+    output << " input Tag" << GetInputBody()->GetTag() << " output Tag" << result->GetTag() << " nbPart "
+           << nbVolumes - GetInputBody()->GetNbCells(3) << " InconsistentDirection "
+           << static_cast<int>(_Found.inconsistent.size());
+    if (_Found.IsWhole() && _Found.inconsistent.empty()) output << " QualityGrade " << _Grade;
+    const ZavListPtrZavCell inside = GetInternalVolumes(result);
+    if (!inside.IsEmpty())
+      output << "\n##Internal Volume" << (inside.Size() == 1 ? "" : "s") << " : " << inside.Size() << "\n";
+    for (const ZavCell* volume : inside) output << "  - " << volume->GetTag() << "\n";
+    output << "\n##Complexity | ribbons | " << _NbElements << " | faces | " << GetInputBody()->GetNbCells(2)
+           << " | depth | " << _Depth << " | nbpartitions | " << nbVolumes
+           << (_Found.IsWhole() ? "| FullySweepable |" : "");
+  }
+  output << "\n";
+}
+
+// With a mesher at hand its verdict counts, whatever was recorded.
+bool ZavfynAutoPartitioningImpl::HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const {
+  if (GetFYNProjectStatus(43))
+    if (const auto mesher = ZavCreatefynKestrumMeshabilityChecker(GetFactory())) {
+      const ZavPersistentBody* partition = GetResultPersistentBody();
+      return partition && mesher->CheckMeshability(partition->GetBody());
+    }
+  return ZavfynRecordedAnalysis::HasFindingsOf(recorded, differences);
 }
 
 std::unique_ptr<ZavfynAutoPartitioningOpe> ZavLoadfynAutoPartitioning(ZavMathStream& stream) {

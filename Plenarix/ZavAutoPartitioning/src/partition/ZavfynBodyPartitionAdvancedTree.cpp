@@ -64,21 +64,32 @@ bool Tree::Compute(Node& node, int depth) {
   if (depth == 0) return true;
   for (;;) {
     const int before = GetStep();
-    ZavfynBodyPartitionSignature cut;
+    bool isCut = false;
     if (!node.isFrozen && !node.isComputed) {
       if (_Run.IsStopped()) ZAV_THROW(Interrupt);
       CheckSweepability(node);
       node.isComputed = true;
-      if (NeedsCut(node) && !Saw(node, cut)) return false;
+      isCut = NeedsCut(node);
+      if (isCut && !Saw(node)) return false;
     }
+    ReportProgress();
     const int below = depth == AnyDepth || node.isFrozen || node.pieces.size() < 2 ? depth : depth - 1;
     bool areCut = true;
     for (const std::shared_ptr<Node>& piece : std::vector(node.pieces)) areCut &= Compute(*piece, below);
-    if (areCut || !_Backtracks || !cut.element) return true;
-    node.forbidden.push_back(cut);
+    if (areCut || !_Backtracks || !isCut || !node.cut.element) return true;
+    node.forbidden.push_back(node.cut);
+    node.cut = {};
     RollBack(before);
     node.isComputed = false;
   }
+}
+
+// There are about four elements for each cut.
+void Tree::ReportProgress() {
+  int expected = 0;
+  for (const std::shared_ptr<Node>& volume : _Root.pieces)
+    if (volume->elements) expected += volume->elements->GetNbSweepableElements() / 4;
+  if (expected > 0) _Run.GetPersistentContext()->SetProgress(std::min(100.0, 100.0 * GetStep() / expected));
 }
 
 bool Tree::NeedsCut(Node& node) {
@@ -98,7 +109,7 @@ bool Tree::IsTurnedPart(Node& node) {
 }
 
 // First along the faces as they are, then along the fillets between them.
-bool Tree::Saw(Node& node, ZavfynBodyPartitionSignature& cut) {
+bool Tree::Saw(Node& node) {
   const auto sawAlong = [&](ZavfynSweepableElementContext* elements) {
     if (!elements) return false;
     const auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(_Run.GetFactory(), _Run.GetOwnTopData(), *node.body,
@@ -107,7 +118,7 @@ bool Tree::Saw(Node& node, ZavfynBodyPartitionSignature& cut) {
     sawyer->SetDefaultConfiguration(_Configuration);
     sawyer->SetForbiddenSignatureList(node.forbidden);
     if (_Run.RunInside(*sawyer) != 0) return false;
-    cut = sawyer->GetResultCuttingSignature();
+    node.cut = sawyer->GetResultCuttingSignature();
     AddStep(sawyer->GetCuttedGlobalPBody());
     return true;
   };
@@ -151,6 +162,7 @@ void Tree::AddStep(ZavPersistentBody* partition) {
     return byVertices ? byVertices : count(b, 2) - count(a, 2);
   });
   _Steps.push_back(partition);
+  partition->GetBody()->SetName("GlobalCutBody #" + std::to_string(GetStep()));
   for (ZavCell* volume : volumes) {
     ZavMathPoint inside;
     const bool hasInside = ZavfynVolumeUtil::GetInnerPoint(volume, inside);
@@ -296,4 +308,57 @@ bool Tree::HasZeroLength() const {
     }
   }
   return false;
+}
+
+// --- For developers ---------------------------------------------------------------------------------------------
+
+static void NamePieces(const Node& node, const std::string& name) {
+  for (std::size_t i = 0; i < node.pieces.size(); ++i) {
+    const bool isCut = node.isFrozen || node.isComputed;
+    const std::string ofPiece = isCut ? name + "." + std::to_string(i + 1) : name;
+    node.pieces[i]->body->GetBody()->SetName(ofPiece);
+    NamePieces(*node.pieces[i], ofPiece);
+  }
+}
+
+// The input keeps its own name.
+void Tree::NameBodies() {
+  NamePieces(GetRoot(), "R");
+}
+
+static std::string DescribeRollBacksOf(const Node& node) {
+  std::string text;
+  const auto isOf = [](const ZavfynBodyPartitionSignature& cut, const ZavfynSweepableElementContext* elements) {
+    return cut.element && &cut.element->GetElementContext() == elements;
+  };
+  for (const bool ofFillets : {false, true}) {
+    const ZavfynSweepableElementContext* elements = (ofFillets ? node.filletElements : node.elements).get();
+    std::string failures;
+    for (const ZavfynBodyPartitionSignature& each : node.forbidden)
+      if (isOf(each, elements)) failures += std::to_string(each.element->GetNumber()) + ", ";
+    if (failures.empty()) continue;
+    text += "##RollBack -- On Body :" + std::to_string(node.body->GetBody()->GetTag()) +
+            (ofFillets ? " Defeature" : " Basic") + "; Failure from SE : " + failures;
+    if (isOf(node.cut, elements)) text += "Success from SE : " + std::to_string(node.cut.element->GetNumber());
+  }
+  for (const std::shared_ptr<Node>& piece : node.pieces) text += DescribeRollBacksOf(*piece);
+  return text;
+}
+
+std::string Tree::DescribeRollBacks() const {
+  return DescribeRollBacksOf(_Root);
+}
+
+static int DepthOf(const Node& node) {
+  int deepest = 0;
+  for (const std::shared_ptr<Node>& piece : node.pieces) deepest = std::max(deepest, 1 + DepthOf(*piece));
+  return deepest;
+}
+
+int Tree::GetDepth() const {
+  return DepthOf(GetRoot());
+}
+
+int Tree::GetNbSweepableElements() const {
+  return GetRoot().elements ? GetRoot().elements->GetNbSweepableElements() : 0;
 }

@@ -1,4 +1,4 @@
-// The box around a shape that turns with it; declared in ShapeQueriesKernel.h. The kernel finds its axes quickly, but
+// Tight boxes around a shape, along the main axes and along its own; declared in ShapeQueriesKernel.h. The kernel
 // searches every round face for its farthest points, which are known for simple surfaces.
 
 #include <BRepAdaptor_Curve.hxx>
@@ -82,15 +82,15 @@ void AddInside(const TopoDS_Face& face, Bnd_Box& box) {
   }
 }
 
-Bnd_Box TightBox(const TopoDS_Shape& shape) {
+}  // namespace
+
+Bnd_Box BoxOf(const TopoDS_Shape& shape) {
   Bnd_Box box;
   for (const TopoDS_Shape& vertex : PartsOf(shape, TopAbs_VERTEX)) box.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex)));
   for (const BRepAdaptor_Curve& curve : CurvesOf(shape)) BndLib_Add3dCurve::AddOptimal(curve, 0, box);
   for (const TopoDS_Shape& face : PartsOf(shape, TopAbs_FACE)) AddInside(TopoDS::Face(face), box);
   return box;
 }
-
-}  // namespace
 
 Bnd_OBB OrientedBoxOf(const TopoDS_Shape& shape) {
   Bnd_OBB box;
@@ -100,7 +100,7 @@ Bnd_OBB OrientedBoxOf(const TopoDS_Shape& shape) {
   const gp_Ax3 axes(box.Center(), box.ZDirection(), box.XDirection());
   gp_Trsf intoAxes;
   intoAxes.SetTransformation(axes);
-  const Bnd_Box tight = TightBox(shape.Moved(intoAxes));
+  const Bnd_Box tight = BoxOf(shape.Moved(intoAxes));
   const gp_Pnt low = tight.CornerMin(), high = tight.CornerMax();
   const gp_Pnt centre = gp_Pnt((low.XYZ() + high.XYZ()) / 2).Transformed(intoAxes.Inverted());
   return Bnd_OBB(centre, axes.XDirection(), axes.YDirection(), axes.Direction(), (high.X() - low.X()) / 2,

@@ -1,0 +1,33 @@
+#pragma once
+#include <fstream>
+#include <string>
+#include <vector>
+
+#include "ZavError.h"
+#include "ZavfynAutoPartition_Configuration.h"
+#include "ZavfynProjectPilot.h"
+#include "ZavfynTrace.h"
+
+// The cutting rules that count. For developers, project level 88 takes them from the folder that the debug variable
+// "AUTO_PARTITIONING_RULES" names, so that others can be tried without building anew: "RibbonChoice.fynap" and
+// "CuttingMethodChoice.fynap", with "_FinalCheck" or "_InconsistentSweepDirection" before the dot for these
+// configurations. A file with a line that is no rule has no rules at all, and the trace names the line.
+template <class Choice>
+Choice GetCuttingRules(const std::string& kind, ZavfynAutoPartition_Configuration configuration) {
+  const char* folder = GetFYNProjectLevel(88) ? ZavMathDebug::stringGetEnv("AUTO_PARTITIONING_RULES") : nullptr;
+  if (!folder) return Choice::GetBuiltIn(configuration);
+  constexpr const char* Endings[] = {"", "_FinalCheck", "_InconsistentSweepDirection"};
+  std::ifstream file(folder + ("/" + kind) + Endings[static_cast<int>(configuration) - 1] + ".fynap");
+  std::vector<std::string> lines;
+  for (std::string line; std::getline(file, line);) {
+    if (line.empty()) continue;
+    lines.push_back(line);
+    try {
+      static_cast<void>(Choice(std::vector<std::string>{line}));
+    } catch (const ZavError&) {
+      FYNTraceMessage1Run("ERROR: Unrecognized rule: " + line);
+      return Choice({});
+    }
+  }
+  return Choice(lines);
+}
