@@ -16,9 +16,11 @@ std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreatePatternAdvancedRecognizer(
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateStampRecognizer();  // needs declared drafts
 // The creator and the soil stay the caller's.
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateDRepSeedAgent(ZavDRepCreator* creator, ZavDRepSoil* soil);
-
-// These can be handed on, but a run with them is refused so far.
-std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateBRepCopyAdvancedRecognizer(const ZavListPtrZavFace& faces);
-std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCellManifoldGroupSplitter(ZavIPJexTrimByThick* trim);
-std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCutoutAdvancedRecognizer();
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCutoutAdvancedRecognizer();  // groups of the extrusion layer
+// Groups of the sheet layer, each with a ZavSheetManifoldAttribute. Needs declared fillets; finds nothing on a body
+// that is no sheet.
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateWallAndBendRecognizer();
+// The faces stay without meaning, whatever other agents see in them.
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateBRepCopyAdvancedRecognizer(const ZavListPtrZavFace& faces);
+// Can be handed on, but a run with it is refused.
+std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateCellManifoldGroupSplitter(ZavIPJexTrimByThick* trim);

@@ -1,26 +1,36 @@
 #pragma once
 #include "ZavManifold.h"
-#include "ZavRecordedBodyOperator.h"
+#include "ZavRecognizerOperator.h"
+
+struct ZavMinimalRibbons {
+  static constexpr short Newest = 1;
+  ZavListPtrZavDeclarativeManifold ribbons;
+  void Exchange(ZavOperatorRecord& record) { record.Objects(ribbons); }
+  void Dump(ZavHoxOutput& output) const;
+  bool Matches(const ZavMinimalRibbons& recorded, ZavHoxOutput& output) const;
+};
 
 // Finds among fillets those that can come off by themselves: plain ribbons that end freely or in a corner whose ribbons
 // were all built in one go, and that nothing runs on from. The corners are listed with them.
 //
 //   auto op = ZavCreateMinimalRibbonFinderOpe(&factory, &data, body, fillets);
 //   if (op->Run() == 0) op->GetListOfMinimalRibbonDM(first);
-class ZavMinimalRibbonFinderOpe : public ZavRecordedBodyOperator {
+class ZavMinimalRibbonFinderOpe : public ZavRecognizerOperator<ZavMinimalRibbons> {
  public:
   ZavMinimalRibbonFinderOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                             const ZavListPtrZavDeclarativeManifold& fillets)
-      : ZavRecordedBodyOperator(factory, data, body), _Fillets(fillets) {}
+      : ZavRecognizerOperator(factory, data, body), _Fillets(fillets) {}
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
   int RunOperator() override;  // 1 for a body that nobody has described
 
   void GetListOfMinimalRibbonDM(ZavListPtrZavDeclarativeManifold& ribbons) const { ribbons = _Found; }
 
  protected:
   ZavBody* Compute() override;  // no body
+  ZavMinimalRibbons GetFindings() const override { return {_Found}; }
 
  private:
   ZavListPtrZavDeclarativeManifold _Fillets, _Found;

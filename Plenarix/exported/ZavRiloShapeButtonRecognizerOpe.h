@@ -2,11 +2,19 @@
 #include <memory>
 #include <vector>
 
-#include "ZavRecordedBodyOperator.h"
+#include "ZavRecognizerOperator.h"
 #include "ZavRiloShapeButtonData.h"
 
 class ZavPersistentBody;
 class ZavRiloInfra;
+
+struct ZavRiloShapeButtons {
+  static constexpr short Newest = 2;
+  std::vector<ZavRiloShapeButtonData> buttons;
+  void Exchange(ZavOperatorRecord& record);
+  void Dump(ZavHoxOutput& output) const;
+  bool Matches(const ZavRiloShapeButtons& recorded, ZavHoxOutput&) const;  // in any order
+};
 
 // Finds the buttons that one element of a live body belongs to: a cap has one, the face that caps stand on may have
 // several. Fillets around their feet do not matter.
@@ -15,13 +23,14 @@ class ZavRiloInfra;
 //   op->SetInputCell(face);
 //   if (op->Run() == 0)
 //     for (const ZavRiloShapeButtonData& button : op->GetResultButtonDataList()) ...
-class ZavRiloShapeButtonRecognizerOpe : public ZavRecordedBodyOperator {
+class ZavRiloShapeButtonRecognizerOpe : public ZavRecognizerOperator<ZavRiloShapeButtons> {
  public:
   ZavRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body, const ZavTopData* data);
   ~ZavRiloShapeButtonRecognizerOpe() override;
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
 
   void SetInputCellManifold(ZavCellManifold* manifold) { _Input = manifold; }
   void SetInputCell(ZavCell* cell);
@@ -31,6 +40,7 @@ class ZavRiloShapeButtonRecognizerOpe : public ZavRecordedBodyOperator {
 
  protected:
   ZavBody* Compute() override;  // no body
+  ZavRiloShapeButtons GetFindings() const override { return {_Buttons}; }
 
  private:
   void AnalyseTop(ZavPersistentBody* input, ZavPersistentBody* bared, ZavCellManifold* top,

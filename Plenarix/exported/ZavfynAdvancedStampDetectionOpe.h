@@ -1,9 +1,17 @@
 #pragma once
+#include <optional>
+
 #include "ZavManifold.h"
-#include "ZavRiloShapeOperator.h"
+#include "ZavRecognizerOperator.h"
 #include "ZavfynAdvancedStampData.h"
 
-class ZavfynAdvancedStampDetectionImpl;
+struct ZavAdvancedStampEnds {
+  static constexpr short Newest = 1;
+  std::optional<ZavfynAdvancedStampData> top, bottom;
+  void Exchange(ZavOperatorRecord& record);
+  void Dump(ZavHoxOutput& output) const;
+  bool Matches(const ZavAdvancedStampEnds& recorded, ZavHoxOutput& output) const;
+};
 
 // Tells whether cell manifolds lie at the top or at the bottom of a stamp: a wall with draft whose rim is rounded, by a
 // constant fillet that runs out into plain faces. What is in doubt is no stamp. Makes no body.
@@ -11,22 +19,36 @@ class ZavfynAdvancedStampDetectionImpl;
 //   auto op = ZavCreateZavfynAdvancedStampDetectionOpe(&factory, topData, body, manifolds);
 //   op->Run();
 //   if (auto top = op->GetTopAdvancedStampData()) ...
-class ZavfynAdvancedStampDetectionOpe : public ZavRiloShapeOperator {
+class ZavfynAdvancedStampDetectionOpe : public ZavRecognizerOperator<ZavAdvancedStampEnds> {
  public:
-  ZavfynAdvancedStampDetectionOpe(ZavGeoFactory* factory, const ZavTopData& data,
-                                  std::unique_ptr<ZavfynAdvancedStampDetectionImpl> implementation);
+  ZavfynAdvancedStampDetectionOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                  const ZavListPtrZavCellManifold& manifolds)
+      : ZavRecognizerOperator(factory, data, body), _Manifolds(manifolds) {}
+  static const ZavString* GetDefaultOperatorId();
+  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
 
-  bool IsOnTopAdvancedStamp() const;
-  bool IsOnBottomAdvancedStamp() const;
+  void SetInputCellManifoldList(const ZavListPtrZavCellManifold& manifolds, bool append);
+  void GetInputCellManifoldList(ZavListPtrZavCellManifold& manifolds) const { manifolds = _Manifolds; }
+
+  // Of the last run.
+  bool IsOnTopAdvancedStamp() const { return _Found.top.has_value(); }
+  bool IsOnBottomAdvancedStamp() const { return _Found.bottom.has_value(); }
   std::unique_ptr<ZavfynAdvancedStampData> GetTopAdvancedStampData() const;  // null without one
   std::unique_ptr<ZavfynAdvancedStampData> GetBottomAdvancedStampData() const;
 
-  ZavExtHoxReplay* IsRecordable(short&, short&) override { return nullptr; }
+ protected:
+  ZavBody* Compute() override;
+  ZavAdvancedStampEnds GetFindings() const override { return _Found; }
 
  private:
-  ZavfynAdvancedStampDetectionImpl& Implementation() const;
+  ZavListPtrZavCellManifold _Manifolds;
+  ZavAdvancedStampEnds _Found;
 };
 
 // Throws an internal error when anything is missing.
 std::unique_ptr<ZavfynAdvancedStampDetectionOpe> ZavCreateZavfynAdvancedStampDetectionOpe(
     ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body, const ZavListPtrZavCellManifold& manifolds);
+std::unique_ptr<ZavfynAdvancedStampDetectionOpe> ZavLoadfynAdvancedStampDetection(ZavMathStream& stream,
+                                                                                  double scale = 1);

@@ -9,10 +9,10 @@
 // --- Layers -----------------------------------------------------------------------------------------------------
 
 namespace {
-enum LayerId { Pattern, Offset, AdvancedStamp, Extrusion, Logo, RigidBlock, VolatileDraft, Thread };
+enum LayerId { Pattern, Offset, AdvancedStamp, Extrusion, Logo, RigidBlock, VolatileDraft, Thread, Sheet };
 const ZavCellManifoldGroupLayer Layers[] = {
-    {"Pattern", false}, {"Offset", false},    {"AdvancedStamp", true}, {"Extrusion", true},
-    {"Logo", true},     {"RigidBlock", true}, {"VolatileDraft", true}, {"Thread", true},
+    {"Pattern", false},   {"Offset", false},       {"AdvancedStamp", true}, {"Extrusion", true}, {"Logo", true},
+    {"RigidBlock", true}, {"VolatileDraft", true}, {"Thread", true},        {"Sheet", true},
 };
 }  // namespace
 

@@ -11,6 +11,7 @@
 #include "ZavOffsetManifoldAttribute.h"
 #include "ZavOperatorRecord.h"
 #include "ZavPatternManifoldAttribute.h"
+#include "ZavSheetManifoldAttribute.h"
 #include "ZavThinWallDraftGroupManifoldAttribute.h"
 
 namespace {
@@ -151,6 +152,7 @@ SharedPtr<ZavManifoldAttribute> MakeAttribute(const std::string& name) {
       &Make<ZavOffsetLateralFacesManifoldAttribute>,
       &Make<ZavFormManifoldAttribute>,
       &Make<ZavThinWallDraftGroupManifoldAttribute>,
+      &Make<ZavSheetManifoldAttribute>,
   };
   for (const auto make : makers)
     if (auto made = make(); name == made->GetName()) return made;

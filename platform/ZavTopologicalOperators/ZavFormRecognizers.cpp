@@ -161,6 +161,17 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   }
 }
 
+void ZavCutoutAdvancedRecognizer::Declare(Declarer& declarer) const {
+  for (const FormFeature& feature : declarer.known.Forms()) {
+    if (feature.exits.empty()) continue;
+    const std::optional<Extrusion> extrusion = ExtrusionOf(feature);
+    if (feature.kind == FormKind::Hole)
+      declarer.DeclareHole(feature);
+    else if (extrusion && !extrusion->adds)
+      declarer.Declare(*extrusion, ZavFormManifoldAttribute::Pocket, feature.radii);
+  }
+}
+
 void ZavShaftsAndGroovesManifoldCreator::Declare(Declarer& declarer) const {
   for (const Revolution& revolution : RecogniseRevolutions(declarer.known.graph)) {
     const auto isHole = [&](const TopoDS_Face& face) {

@@ -71,6 +71,16 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   bool _FindsRounded = true, _FindsStock = true;
 };
 
+// What was cut right through, of any contour.
+class ZavCutoutAdvancedRecognizer : public ZavFormManifoldCreator {
+ public:
+  int GetPriority() const override { return 20; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
+};
+
 // Shafts and grooves: faces turned about one axis, wholly or in part. Holes are none.
 class ZavShaftsAndGroovesManifoldCreator : public ZavFormManifoldCreator {
  public:

@@ -99,6 +99,8 @@ class ZavIPJexDigitizationChamfer : public ZavIPJexFeature_3D {
 
 class ZavIPJexDigitizationDraft : public ZavIPJexFeature_3D {
  public:
+  virtual int GetDraftType() const = 0;            // 0: hinged on faces
+  virtual int GetDraftCode2() const = 0;           // 0: by one angle
   virtual bool GetAngle(double& angle) const = 0;  // radians
   virtual bool GetPullingDirection(ZavMathDirection& direction) const = 0;
   virtual HRESULT GetFacesToDraft(ZavListPtr<ZavFace>& faces) const = 0;

@@ -8,6 +8,9 @@
 #include "IsSolid.h"
 #include "RecognisedScene.h"
 #include "ZavBodyKernel.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathStream.h"
+#include "ZavRecognizerAdvBridges.h"
 #include "ZavRiloShapeGlobalButtonNavigator.h"
 
 namespace {
@@ -51,4 +54,30 @@ TEST_F(Buttons, ASupportKnowsAllOfThem) {
   const auto buttons = Navigator(body);
   EXPECT_TRUE(buttons->GetButtonDataOfFace(FaceAt(body, {30, 30, 45})));
   EXPECT_EQ(buttons->GetButtonDataListOfFace(FaceAt(body, {1, 1, 40})).size(), 2u);
+}
+
+TEST_F(Buttons, CanBeRecorded) {
+  ZavBody* body = scene.Recognised(Capped(scene.Block(100, 60, 40), 30, 30));
+  const auto recogniser = [&](const ZavMathPoint& at) {
+    auto op = ZavCreateRiloShapeButtonRecognizerOpe(&scene.factory, body, &scene.topData);
+    op->SetInputCell(FaceAt(body, at));
+    EXPECT_EQ(op->Run(), 0);
+    return op;
+  };
+  const auto found = recogniser({30, 30, 45});
+  ZavMathStream findings;
+  found->WriteOutput(findings);
+  for (const ZavMathPoint& at : {ZavMathPoint(30, 30, 45), ZavMathPoint(90, 30, 40), ZavMathPoint(50, 0, 20)}) {
+    ZavMathStream recorded(findings.GetBytes());
+    ZavHoxOutput text;
+    EXPECT_EQ(recogniser(at)->ValidateOutput(recorded, text), at.GetZ() != 20);
+  }
+  ZavHoxOutput text;
+  found->DumpOutput(text);
+  EXPECT_NE(text.GetText().find("# Number of Button Data : 1\n"), std::string::npos);
+
+  const auto bridge = ZavCreateRiloShapeButtonRecognizerAdvBridge(&scene.factory, body, &scene.configuration);
+  bridge->SetInputCellManifold(body->GetLiveBody()->GetCellManifold(FaceAt(body, {30, 30, 45})));
+  ASSERT_EQ(bridge->Run(), 0);
+  EXPECT_TRUE(bridge->GetResultButtonData());
 }

@@ -1,14 +1,15 @@
 #pragma once
-#include "HRESULT.h"
+#include <memory>
+#include <vector>
+
+#include "ZavDRepCreator.h"
 #include "ZavHoxVirtual.h"
-#include "ZavListPtrTypes.h"
 
+class ZavBody;
 class ZavCellManifoldsManager;
-class ZavDRepSoil;
 class ZavGeoFactory;
-class ZavLiveBody;
 
-// Finds seeds on the output of a manager. The seeds are the caller's.
+// Finds seeds on the output of a manager. They live as long as it does.
 class ZavDRepSeedCreator : public ZavHoxVirtual {
  public:
   virtual HRESULT CreateDRepSeeds() { return E_FAIL; }
@@ -16,10 +17,11 @@ class ZavDRepSeedCreator : public ZavHoxVirtual {
   void SetCellManifoldsManager(ZavCellManifoldsManager* manager) { _Manager = manager; }
   void SetDRepSoil(ZavDRepSoil* soil) { _Soil = soil; }
   ZavDRepSoil* GetDRepSoil() const { return _Soil; }
-  void GetCreatedSeeds(ZavListPtrZavDRepSeed& seeds) const { seeds.Append(_Seeds); }
+  void GetCreatedSeeds(ZavListPtrZavDRepSeed& seeds) const;  // appends
 
  protected:
-  void AppendSeed(ZavDRepSeed* seed) { _Seeds.Append(seed); }
+  void AppendSeed(std::unique_ptr<ZavDRepSeed> seed) { _Seeds.push_back(std::move(seed)); }
+  void DeleteSeeds() { _Seeds.clear(); }
   // Null, and reported, without manager.
   ZavCellManifoldsManager* GetCellManifoldsManager() const;
   ZavBody* GetOutputBody() const;
@@ -28,12 +30,6 @@ class ZavDRepSeedCreator : public ZavHoxVirtual {
 
  private:
   ZavCellManifoldsManager* _Manager = nullptr;
-  ZavListPtrZavDRepSeed _Seeds;
+  std::vector<std::unique_ptr<ZavDRepSeed>> _Seeds;
   ZavDRepSoil* _Soil = nullptr;
-};
-
-// Walls and bends of a folded sheet. Not recognised yet: a run says so.
-class ZavWallBendDRepSeedCreator : public ZavDRepSeedCreator {
- public:
-  HRESULT CreateDRepSeeds() override;
 };

@@ -1,7 +1,24 @@
 #pragma once
+#include <optional>
+
 #include "ZavCellManifoldGroup.h"
 #include "ZavMathPlane.h"
-#include "ZavRecordedBodyOperator.h"
+#include "ZavRecognizerOperator.h"
+
+// The drafts on the two sides of thin walls, with the planes between flat ones.
+struct ZavThinWallDraftGroups {
+  struct Wall {
+    ZavListPtrZavDeclarativeManifold sides[2];
+    std::optional<ZavMathPlane> mirrorPlane;
+    void Exchange(ZavOperatorRecord& record);
+    bool operator==(const Wall& other) const;  // whichever side comes first
+  };
+  static constexpr short Newest = 1;
+  std::vector<Wall> walls;
+  void Exchange(ZavOperatorRecord& record) { record.Items(walls, ""); }
+  void Dump(ZavHoxOutput& output) const;
+  bool Matches(const ZavThinWallDraftGroups& recorded, ZavHoxOutput& output) const;
+};
 
 // Finds drafts that face each other across a thin wall, lean by the same angle against the same pull, and so have to be
 // taken off together: hinged on their own feet, the two sides of a rib would not be parallel to what the designer drew.
@@ -11,14 +28,15 @@
 //   op->Run();
 //   ... take the drafts off ...
 //   ZavDraftGroupRecognizerOpe::ClearDraftGroups(&factory, configuration, body, drafts);
-class ZavDraftGroupRecognizerOpe : public ZavRecordedBodyOperator {
+class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraftGroups> {
  public:
   ZavDraftGroupRecognizerOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                              const ZavListPtrZavDeclarativeManifold& drafts)
-      : ZavRecordedBodyOperator(factory, data, body), _Drafts(drafts) {}
+      : ZavRecognizerOperator(factory, data, body), _Drafts(drafts) {}
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
 
   // Off: the result is another body that shares all its cells. Default: the body itself gets the groups.
   void SetInputLiveBodyIsEditable(bool editable) { _InPlace = editable; }
@@ -32,10 +50,12 @@ class ZavDraftGroupRecognizerOpe : public ZavRecordedBodyOperator {
 
  protected:
   ZavBody* Compute() override;  // null when there are no such drafts
+  ZavThinWallDraftGroups GetFindings() const override { return _Found; }
 
  private:
   ZavListPtrZavDeclarativeManifold _Drafts;
   bool _InPlace = true;
+  ZavThinWallDraftGroups _Found;
 };
 
 // Null, and noted, when something is missing.

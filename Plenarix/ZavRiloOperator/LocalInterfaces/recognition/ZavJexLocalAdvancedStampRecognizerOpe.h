@@ -2,21 +2,30 @@
 #include <optional>
 
 #include "ZavJexAdvancedStampLiveData.h"
-#include "ZavRecordedBodyOperator.h"
+#include "ZavRecognizerOperator.h"
+
+struct ZavLocalAdvancedStamp {
+  static constexpr short Newest = 1;
+  std::optional<ZavJexAdvancedStampLiveData> stamp;
+  void Exchange(ZavOperatorRecord& record);
+  void Dump(ZavHoxOutput& output) const;
+  bool Matches(const ZavLocalAdvancedStamp& recorded, ZavHoxOutput&) const { return stamp == recorded.stamp; }
+};
 
 // Finds out whether one element of a live body is the top of a stamp: a small region surrounded by walls that lean
 // alike against one pull, with or without a rounded rim between. The drafts must be declared.
 //
 //   auto op = ZavCreateJexLocalAdvancedStampRecognizerOpe(&factory, &data, body, manifold);
 //   if (op->Run() == 0) op->GetResultAdvancedStampLiveData()->drafts;
-class ZavJexLocalAdvancedStampRecognizerOpe : public ZavRecordedBodyOperator {
+class ZavJexLocalAdvancedStampRecognizerOpe : public ZavRecognizerOperator<ZavLocalAdvancedStamp> {
  public:
   ZavJexLocalAdvancedStampRecognizerOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                         ZavCellManifold* manifold)
-      : ZavRecordedBodyOperator(factory, data, body), _Input(manifold) {}
+      : ZavRecognizerOperator(factory, data, body), _Input(manifold) {}
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
   void SetInputCellManifold(ZavCellManifold* manifold) { _Input = manifold; }
   int RunOperator() override;  // 1 for what is no top of a stamp
 
@@ -26,6 +35,7 @@ class ZavJexLocalAdvancedStampRecognizerOpe : public ZavRecordedBodyOperator {
 
  protected:
   ZavBody* Compute() override;  // no body
+  ZavLocalAdvancedStamp GetFindings() const override { return {_Result}; }
 
  private:
   ZavCellManifold* _Input;

@@ -55,6 +55,8 @@ class ZavDigitizationDraft : public ZavIPJexDigitizationDraft {
   int GetType() const override { return Draft; }
   ZavIPJexDigitizationDraft* GetAsDigitizationDraft() override { return this; }
   HRESULT IsSolid(bool& solid) const override { return solid = true, S_OK; }
+  int GetDraftType() const override { return 0; }
+  int GetDraftCode2() const override { return 0; }
   bool GetAngle(double& angle) const override { return angle = _Angle, true; }
   bool GetPullingDirection(ZavMathDirection& direction) const override { return direction = _Pulling, true; }
   HRESULT GetFacesToDraft(ZavListPtrZavFace& faces) const override { return faces = _Faces, S_OK; }

@@ -22,6 +22,8 @@ class ZavRiloRemoveGroup : public ZavRiloRemoveSpecificFeature {
   virtual void ComputeAdditionalCellsToRemove(ZavListPtrZavCellManifold&) const {}
 
  private:
+  ZavPersistentBody* CreateEmptyBody();
+
   Groups _Groups;
 };
 

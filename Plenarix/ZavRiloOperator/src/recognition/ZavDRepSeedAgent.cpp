@@ -3,6 +3,7 @@
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepCreator.h"
 #include "ZavError.h"
+#include "ZavWallBendDRepSeedCreator.h"
 
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavDRepSeedAgent::Clone() const {
   return std::make_unique<ZavDRepSeedAgent>(_Infra);

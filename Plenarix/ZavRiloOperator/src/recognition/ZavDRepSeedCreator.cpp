@@ -3,7 +3,10 @@
 #include "ZavBody.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavHoxnull.h"
-#include "ZavTopOpIntError.h"
+
+void ZavDRepSeedCreator::GetCreatedSeeds(ZavListPtrZavDRepSeed& seeds) const {
+  for (const auto& seed : _Seeds) seeds.Append(seed.get());
+}
 
 ZavCellManifoldsManager* ZavDRepSeedCreator::GetCellManifoldsManager() const {
   if (!_Manager) ZavHoxnull();
@@ -18,8 +21,4 @@ ZavLiveBody* ZavDRepSeedCreator::GetOutputLiveBody() const {
 ZavGeoFactory* ZavDRepSeedCreator::GetFactory() const {
   const ZavBody* body = GetOutputBody();
   return body ? body->GetFactory() : nullptr;
-}
-
-HRESULT ZavWallBendDRepSeedCreator::CreateDRepSeeds() {
-  throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
 }

@@ -1,9 +1,11 @@
 #include "ZavDeclarativeManifoldAgentFactories.h"
 
+#include "ZavCopyRecognizers.h"
 #include "ZavDRepSeedAgent.h"
+#include "ZavFormRecognizers.h"
 #include "ZavPatternAdvancedRecognizer.h"
-#include "ZavSheetRecognizers.h"
 #include "ZavStampRecognizer.h"
+#include "ZavWallAndBendRecognizer.h"
 
 using Agent = std::unique_ptr<ZavDeclarativeManifoldAgent>;
 

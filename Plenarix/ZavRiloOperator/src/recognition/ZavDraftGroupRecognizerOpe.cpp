@@ -6,6 +6,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavCellManifoldGroupOperator.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
@@ -119,9 +120,9 @@ const ZavString* ZavDraftGroupRecognizerOpe::GetDefaultOperatorId() {
 }
 
 ZavBody* ZavDraftGroupRecognizerOpe::Compute() {
+  _Found.walls.clear();
   if (!_Body->GetLiveBody() || !_Body->IsVolumic()) return nullptr;
   ZavBody* current = _Body;
-  bool found = false;
   for (const Wall& wall : WallSearch(*_Body, _Drafts).Run()) {
     ZavListPtrZavCellManifoldGroup sides;
     const auto add = [&](const ZavListPtrZavCellManifold& manifolds, ZavManifoldAttribute* attribute) {
@@ -142,9 +143,14 @@ ZavBody* ZavDraftGroupRecognizerOpe::Compute() {
     }
     if (made.Contains(nullptr)) continue;
     sides = made;
-    found |= add({}, SharedPtr<Attribute>::Take(new Attribute(Describe(*_Body, wall))).get()) != nullptr;
+    const auto attribute = SharedPtr<Attribute>::Take(new Attribute(Describe(*_Body, wall)));
+    if (!add({}, attribute.get())) continue;
+    ZavThinWallDraftGroups::Wall& told = _Found.walls.emplace_back();
+    told.mirrorPlane = attribute->GetWall().mirrorPlane;
+    for (const int side : {0, 1})
+      ZavRiloShapeUtilities::GetDeclManifolds(wall.sides[side], _Body->GetLiveBody(), told.sides[side]);
   }
-  return found ? current : nullptr;
+  return _Found.walls.empty() ? nullptr : current;
 }
 
 void ZavDraftGroupRecognizerOpe::GetDraftGroups(const ZavLiveBody& live, ZavListPtrZavCellManifoldGroup& groups) {
@@ -207,6 +213,69 @@ struct Inputs {
 void ZavDraftGroupRecognizerOpe::WriteInput(ZavMathStream& stream) {
   ZavRecordedBodyOperator::WriteInput(stream);
   ZavWriteInputs(stream, Inputs{_InPlace, _Drafts});
+}
+
+void ZavDraftGroupRecognizerOpe::Dump(ZavHoxOutput& output) {
+  ZavRecordedBodyOperator::Dump(output);
+  output << "\n-----------------------------------------------\n"
+         << "              DraftGroupRecognizer             \n"
+         << "-----------------------------------------------\n"
+         << "SET MyBody   tag" << _Body->GetTag() << "\n\nBEGIN DRAFT_GROUP_RECOGNIZER\n  INITBODY     MyBody\n\n";
+  if (_InPlace) output << "  SET LIVEBODY_EDITABLE  1\n\n";
+  if (!_Drafts.IsEmpty()) {
+    output << "  # _ListOfDraftManifolds.Size() = " << _Drafts.Size() << "\n";
+    ZavDumpTags(output, "  SET INPUT_DM  tag", _Drafts);
+    output << "\n";
+  }
+  output << "  COMPUTE      0\nEND DRAFT_GROUP_RECOGNIZER\n\n";
+}
+
+void ZavThinWallDraftGroups::Wall::Exchange(ZavOperatorRecord& record) {
+  for (auto& side : sides) record.Objects(side);
+  bool hasPlane = mirrorPlane.has_value();
+  record.Flag(hasPlane, "");
+  if (hasPlane) record.Plane(mirrorPlane ? *mirrorPlane : mirrorPlane.emplace());
+}
+
+bool ZavThinWallDraftGroups::Wall::operator==(const Wall& other) const {
+  const auto holds = [&](int first) {
+    return sides[0].IsSameSet(other.sides[first]) && sides[1].IsSameSet(other.sides[1 - first]);
+  };
+  if (mirrorPlane.has_value() != other.mirrorPlane.has_value() || (!holds(0) && !holds(1))) return false;
+  return !mirrorPlane || (mirrorPlane->GetNormal().IsParallel(other.mirrorPlane->GetNormal(), SameAngle) &&
+                          std::abs(mirrorPlane->SignedDistanceTo(other.mirrorPlane->GetOrigin())) < 1e-3);
+}
+
+void ZavThinWallDraftGroups::Dump(ZavHoxOutput& output) const {
+  output << "\n";
+  for (size_t i = 0; i < walls.size(); ++i) {
+    output << "DraftGroup#" << static_cast<int>(i + 1) << "\n";
+    for (const int side : {0, 1}) {
+      output << "  Side[" << side << "] =";
+      for (const ZavDeclarativeManifold* draft : walls[i].sides[side])
+        for (const ZavCellManifold* manifold : draft->GetCellManifolds()) output << " tag" << manifold->GetTag();
+      output << "\n";
+    }
+    if (walls[i].mirrorPlane)
+      output << "  _MirrorPlane = " << walls[i].mirrorPlane->GetOrigin() << " " << walls[i].mirrorPlane->GetNormal()
+             << "\n";
+    output << "\n";
+  }
+}
+
+bool ZavThinWallDraftGroups::Matches(const ZavThinWallDraftGroups& recorded, ZavHoxOutput& output) const {
+  const int found = static_cast<int>(walls.size()), expected = static_cast<int>(recorded.walls.size());
+  if (found != expected)
+    output << "ZavDraftGroupRecognizerImpl::ValidateOutput(), ERROR, nbThinWallDraftGroups = " << found
+           << " != REF = " << expected << "\n";
+  bool matches = found == expected;
+  for (int i = 0; i < expected; ++i) {
+    if (std::find(walls.begin(), walls.end(), recorded.walls[i]) != walls.end()) continue;
+    output << "ZavDraftGroupRecognizerImpl::ValidateOutput(), ERROR, REFERENCE Group#" << i + 1
+           << ", cannot find equivalent group in result\n";
+    matches = false;
+  }
+  return matches;
 }
 
 std::unique_ptr<ZavDraftGroupRecognizerOpe> ZavLoadZavDraftGroupRecognizerOpe(ZavMathStream& stream, double scale) {

@@ -4,12 +4,14 @@
 #include <cmath>
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynInputs.h"
 
 using Manifolds = ZavListPtrZavCellManifold;
 
@@ -125,6 +127,32 @@ struct Inputs {
 void ZavJexLocalAdvancedStampRecognizerOpe::WriteInput(ZavMathStream& stream) {
   ZavRecordedBodyOperator::WriteInput(stream);
   ZavWriteInputs(stream, Inputs{_Input});
+}
+
+void ZavJexLocalAdvancedStampRecognizerOpe::Dump(ZavHoxOutput& output) {
+  ZavRecordedBodyOperator::Dump(output);
+  ZavDumpBanner(output, 38, "#    Local AdvancedStamp Recognizer     ");
+  output << "Input CellManifold tag :\n";
+  if (_Input) output << _Input->GetTag() << "\n\n";
+}
+
+void ZavLocalAdvancedStamp::Exchange(ZavOperatorRecord& record) {
+  bool isStamp = stamp.has_value();
+  record.Flag(isStamp, "");
+  if (!isStamp) return;
+  ZavJexAdvancedStampLiveData& data = stamp ? *stamp : stamp.emplace();
+  for (Manifolds* part : {&data.top, &data.fillets, &data.drafts, &data.support}) record.Objects(*part);
+  record.Double(data.filletRadius, "FilletRadius");
+}
+
+void ZavLocalAdvancedStamp::Dump(ZavHoxOutput& output) const {
+  ZavDumpBanner(output, 33, "#  Local AdvancedStamp Recognizer  ");
+  if (!stamp) return;
+  ZavDumpTags(output, "Top :", stamp->top);
+  ZavDumpTags(output, "Fillets :", stamp->fillets);
+  ZavDumpTags(output, "Drafts :", stamp->drafts);
+  ZavDumpTags(output, "Support :", stamp->support);
+  output << "Fillet radius : " << stamp->filletRadius << "\n";
 }
 
 std::unique_ptr<ZavJexLocalAdvancedStampRecognizerOpe> ZavLoadLocalAdvancedStampRecognizer(ZavMathStream& stream,

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
@@ -145,6 +146,37 @@ struct Inputs {
 void ZavMinimalRibbonFinderOpe::WriteInput(ZavMathStream& stream) {
   ZavRecordedBodyOperator::WriteInput(stream);
   ZavWriteInputs(stream, Inputs{_Fillets});
+}
+
+void ZavMinimalRibbonFinderOpe::Dump(ZavHoxOutput& output) {
+  ZavRecordedBodyOperator::Dump(output);
+  output << "\n-----------------------------------------------\n"
+         << "              MinimalRibbonFinder              \n"
+         << "-----------------------------------------------\n"
+         << "SET MyBody   tag" << _Body->GetTag() << "\n\nBEGIN MINIMAL_RIBBON_FINDER\n  INITBODY     MyBody\n\n";
+  if (!_Fillets.IsEmpty()) {
+    output << "  # _ListOfInputDM.Size() = " << _Fillets.Size() << "\n";
+    ZavDumpTags(output, "  SET INPUT_DM  tag", _Fillets);
+    output << "\n";
+  }
+  output << "  COMPUTE      0\nEND MINIMAL_RIBBON_FINDER\n\n";
+}
+
+void ZavMinimalRibbons::Dump(ZavHoxOutput& output) const {
+  output << "\nLIST OF MINIMAL RIBBONS\n-----------------------\n\n"
+         << "  # Nb DeclarativeManifolds = " << ribbons.Size() << "\n";
+  ZavDumpTags(output, "  SET SELECTED_DM   tag", ribbons);
+}
+
+bool ZavMinimalRibbons::Matches(const ZavMinimalRibbons& recorded, ZavHoxOutput& output) const {
+  if (ribbons.IsSameSet(recorded.ribbons)) return true;
+  output << "\nZavMinimalRibbonFinderImpl::ValidateOutput() MISMATCH - MINIMAL RIBBON DM\n";
+  for (const ZavDeclarativeManifold* missing : recorded.ribbons.Difference(ribbons))
+    output << "- DM_" << missing->GetTag() << " does not belong to the list of minimal ribbons\n";
+  for (const ZavDeclarativeManifold* added : ribbons.Difference(recorded.ribbons))
+    output << "+ DM_" << added->GetTag() << " does not belong to the list of expected minimal ribbons\n";
+  output << "\n";
+  return false;
 }
 
 std::unique_ptr<ZavMinimalRibbonFinderOpe> ZavLoadZavMinimalRibbonFinderOpe(ZavMathStream& stream, double scale) {

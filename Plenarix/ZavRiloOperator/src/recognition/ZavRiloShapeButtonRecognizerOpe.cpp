@@ -6,6 +6,7 @@
 #include "OperatorIdentifiers.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
@@ -14,12 +15,13 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynInputs.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
 using Recognizer = ZavRiloShapeButtonRecognizerOpe;
 
 Recognizer::ZavRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body, const ZavTopData* data)
-    : ZavRecordedBodyOperator(factory, data, body) {}
+    : ZavRecognizerOperator(factory, data, body) {}
 
 Recognizer::~ZavRiloShapeButtonRecognizerOpe() = default;
 
@@ -174,6 +176,57 @@ struct Inputs {
 void Recognizer::WriteInput(ZavMathStream& stream) {
   ZavRecordedBodyOperator::WriteInput(stream);
   ZavWriteInputs(stream, Inputs{_Input});
+}
+
+void Recognizer::Dump(ZavHoxOutput& output) {
+  ZavRecordedBodyOperator::Dump(output);
+  ZavDumpBanner(output, 26, "#     ButtonRecognizer      ");
+  output << "\n";
+  if (_Input) output << "# Input CellManifold : " << _Input->GetTag() << "\n# --------------------------\n";
+}
+
+void ZavRiloShapeButtons::Exchange(ZavOperatorRecord& record) {
+  const int count = record.Count(static_cast<int>(buttons.size()), "");
+  if (record.Before(2)) return;  // they named the buttons only
+  for (int i = 0; i < count; ++i) {
+    ZavListPtrZavCellManifold top, supports;
+    ZavMathPoint centre;
+    ZavMathPlane rim;
+    double radius = 0, rimRadius = 0;
+    int side = ZavRiloShapeButtonData::Bump;
+    if (!record.IsReading()) {
+      const ZavRiloShapeButtonData& button = buttons[i];
+      top = button.GetTopCellManifoldList(), supports = button.GetSupportCellManifoldList();
+      side = button.GetButtonSide(), centre = button.GetSphereCenter(), radius = button.GetSphereRadius();
+      rim = button.GetCircularEdgePlane(), rimRadius = button.GetCircularEdgeRadius();
+    }
+    record.Objects(top);
+    record.Objects(supports);
+    record.Short(side, "Side");
+    record.Point(centre, "SphereCenter");
+    record.Length(radius, "SphereRadius");
+    record.Plane(rim, "Rim");
+    record.Length(rimRadius, "RimRadius");
+    if (record.IsReading()) buttons.emplace_back(top, supports, side, centre, radius, ZavMathCircle(rim, rimRadius));
+  }
+}
+
+void ZavRiloShapeButtons::Dump(ZavHoxOutput& output) const {
+  ZavDumpBanner(output, 27, "#      ButtonRecognizer      ");
+  output << "\n# Number of Button Data : " << static_cast<int>(buttons.size()) << "\n";
+  for (const ZavRiloShapeButtonData& button : buttons) {
+    ZavDumpTags(output, "Top :", button.GetTopCellManifoldList());
+    ZavDumpTags(output, "Supports :", button.GetSupportCellManifoldList());
+    output << "Side : " << button.GetButtonSide() << "\nSphere : " << button.GetSphereCenter() << " "
+           << button.GetSphereRadius() << "\nRim : " << button.GetCircularEdgeCenter() << " "
+           << button.GetCircularEdgeRadius() << "\n";
+  }
+  output << "# ---------------------------\n";
+}
+
+bool ZavRiloShapeButtons::Matches(const ZavRiloShapeButtons& recorded, ZavHoxOutput&) const {
+  return std::is_permutation(buttons.begin(), buttons.end(), recorded.buttons.begin(), recorded.buttons.end(),
+                             [](const auto& a, const auto& b) { return a.IsEquivalentTo(b); });
 }
 
 std::unique_ptr<Recognizer> ZavLoadRiloShapeButtonRecognizer(ZavMathStream& stream, double scale) {

@@ -2,41 +2,34 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "OperatorIdentifiers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
+#include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloFilletUtilities.h"
-#include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynInputs.h"
 
 using Utilities = ZavRiloShapeUtilities;
 
-class ZavfynAdvancedStampDetectionImpl : public ZavRiloShapeExtTopOperator {
- public:
-  ZavfynAdvancedStampDetectionImpl(ZavGeoFactory* factory, ZavBody* body, ZavSoftwareConfiguration* configuration,
-                                   const ZavListPtrZavCellManifold& manifolds)
-      : ZavRiloShapeExtTopOperator(factory, ZavListPtrZavBody{body}, configuration), _Manifolds(manifolds) {}
-  const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::fynAdvancedStampDetection; }
-  void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) override {}
+namespace {
 
-  int RunPersistentOperator() override {
-    top.reset(), bottom.reset();
-    _Body = GetInputBodyWithCheck();
-    _Live = _Body->GetLiveBody();
-    if (!_Live) return 0;
-    for (const ZavCellManifold* manifold : _Manifolds) {
+class StampSearch {
+ public:
+  StampSearch(const ZavBody& body, ZavAdvancedStampEnds& found)
+      : _Body(&body), _Live(body.GetLiveBody()), top(found.top), bottom(found.bottom) {}
+
+  void Run(const ZavListPtrZavCellManifold& manifolds) {
+    for (const ZavCellManifold* manifold : manifolds) {
       ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
       if (!feature || DetectOn(*feature)) continue;
       top.reset(), bottom.reset();
       break;
     }
-    return 0;
   }
-
-  std::optional<ZavfynAdvancedStampData> top, bottom;
 
  private:
   // False when it is in doubt which stamp it is.
@@ -142,43 +135,132 @@ class ZavfynAdvancedStampDetectionImpl : public ZavRiloShapeExtTopOperator {
     ZavMathPoint high, low;
     Utilities::EvalAverageNormal(round, _Body, normal, high);
     Utilities::EvalAverageNormal(wall, _Body, normal, low);
-    return (high - low) * draft.GetPullingDirection() >= -GetFactory()->GetTolerance()->GetResolution();
+    return (high - low) * draft.GetPullingDirection() >= -_Body->GetFactory()->GetTolerance()->GetResolution();
   }
 
-  ZavListPtrZavCellManifold _Manifolds;
-  const ZavBody* _Body = nullptr;
-  ZavLiveBody* _Live = nullptr;
+  const ZavBody* _Body;
+  ZavLiveBody* _Live;
+  std::optional<ZavfynAdvancedStampData>&top, &bottom;
 };
 
-ZavfynAdvancedStampDetectionOpe::ZavfynAdvancedStampDetectionOpe(
-    ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavfynAdvancedStampDetectionImpl> implementation)
-    : ZavRiloShapeOperator(factory, data, std::move(implementation)) {}
+}  // namespace
 
-ZavfynAdvancedStampDetectionImpl& ZavfynAdvancedStampDetectionOpe::Implementation() const {
-  return static_cast<ZavfynAdvancedStampDetectionImpl&>(*GetLiveImplementation());
+using Front = ZavfynAdvancedStampDetectionOpe;
+
+const ZavString* Front::GetDefaultOperatorId() {
+  return &OperatorIdentifiers::fynAdvancedStampDetection;
+}
+
+void Front::SetInputCellManifoldList(const ZavListPtrZavCellManifold& manifolds, bool append) {
+  if (!append) _Manifolds.RemoveAll();
+  _Manifolds.Append(manifolds);
+}
+
+ZavBody* Front::Compute() {
+  _Found = {};
+  if (_Body->GetLiveBody()) StampSearch(*_Body, _Found).Run(_Manifolds);
+  return nullptr;
 }
 
 static std::unique_ptr<ZavfynAdvancedStampData> CopyOf(const std::optional<ZavfynAdvancedStampData>& data) {
   return data ? std::make_unique<ZavfynAdvancedStampData>(*data) : nullptr;
 }
 
-bool ZavfynAdvancedStampDetectionOpe::IsOnTopAdvancedStamp() const {
-  return Implementation().top.has_value();
+std::unique_ptr<ZavfynAdvancedStampData> Front::GetTopAdvancedStampData() const {
+  return CopyOf(_Found.top);
 }
-bool ZavfynAdvancedStampDetectionOpe::IsOnBottomAdvancedStamp() const {
-  return Implementation().bottom.has_value();
-}
-std::unique_ptr<ZavfynAdvancedStampData> ZavfynAdvancedStampDetectionOpe::GetTopAdvancedStampData() const {
-  return CopyOf(Implementation().top);
-}
-std::unique_ptr<ZavfynAdvancedStampData> ZavfynAdvancedStampDetectionOpe::GetBottomAdvancedStampData() const {
-  return CopyOf(Implementation().bottom);
+std::unique_ptr<ZavfynAdvancedStampData> Front::GetBottomAdvancedStampData() const {
+  return CopyOf(_Found.bottom);
 }
 
-std::unique_ptr<ZavfynAdvancedStampDetectionOpe> ZavCreateZavfynAdvancedStampDetectionOpe(
-    ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body, const ZavListPtrZavCellManifold& manifolds) {
+std::unique_ptr<Front> ZavCreateZavfynAdvancedStampDetectionOpe(ZavGeoFactory* factory, const ZavTopData& data,
+                                                                ZavBody* body,
+                                                                const ZavListPtrZavCellManifold& manifolds) {
   if (!factory || !body) ZAV_THROW(InvalidInternalData);
-  return std::make_unique<ZavfynAdvancedStampDetectionOpe>(
-      factory, data,
-      std::make_unique<ZavfynAdvancedStampDetectionImpl>(factory, body, data.GetSoftwareConfiguration(), manifolds));
+  return std::make_unique<Front>(factory, &data, body, manifolds);
 }
+
+// --- Records ----------------------------------------------------------------------------------------------------
+
+static void Exchange(ZavOperatorRecord& record, std::optional<ZavfynAdvancedStampData>& end, const char* key) {
+  bool isThere = end.has_value();
+  record.Flag(isThere, key);
+  if (!isThere) return;
+  ZavBoneFillet* fillet = end ? end->GetFillet() : nullptr;
+  ZavDraftManifold* draft = end ? end->GetDraft() : nullptr;
+  ZavListPtrZavFace faces = end ? end->GetTopFaces() : ZavListPtrZavFace();
+  std::vector<ZavfynAdvancedStampData::Rim> rims = end ? end->GetRims() : std::vector<ZavfynAdvancedStampData::Rim>();
+  record.Object(fillet);
+  record.Object(draft);
+  record.Objects(faces);
+  rims.resize(record.Count(static_cast<int>(rims.size()), ""));
+  for (ZavfynAdvancedStampData::Rim& rim : rims) {
+    record.Object(rim.edge);
+    record.Objects(rim.faces);
+  }
+  if (record.IsReading()) end.emplace(nullptr, fillet, draft, faces, std::move(rims));
+}
+
+void ZavAdvancedStampEnds::Exchange(ZavOperatorRecord& record) {
+  ::Exchange(record, top, "IsOnTopAdvStamp");
+  ::Exchange(record, bottom, "IsOnBottomAdvStamp");
+}
+
+static void Dump(ZavHoxOutput& output, const std::optional<ZavfynAdvancedStampData>& end) {
+  if (!end) return void(output << "NULL\n");
+  if (end->GetFillet()) output << "Fillet : " << end->GetFillet()->GetTag() << "\n";
+  if (end->GetDraft()) output << "Draft : " << end->GetDraft()->GetTag() << "\n";
+  ZavDumpTags(output, "Support :", end->GetTopFaces());
+}
+
+void ZavAdvancedStampEnds::Dump(ZavHoxOutput& output) const {
+  ZavDumpBanner(output, 26, "#     AdvancedStamp Detection");
+  output << "\nIsOnTopAdvancedStamp ? " << top.has_value() << "\n\nIsOnBottomAdvancedStamp ? " << bottom.has_value()
+         << "\n\nTop AdvancedStampData : \n";
+  ::Dump(output, top);
+  output << "Bottom AdvancedStampData : \n";
+  ::Dump(output, bottom);
+}
+
+bool ZavAdvancedStampEnds::Matches(const ZavAdvancedStampEnds& recorded, ZavHoxOutput& output) const {
+  const auto agree = [&](const auto& found, const auto& expected, const char* flag, const char* data) {
+    const bool both = found && expected;
+    if (found.has_value() == expected.has_value() &&
+        (!both || (found->GetFillet() == expected->GetFillet() && found->GetDraft() == expected->GetDraft() &&
+                   found->GetTopFaces().IsSameSet(expected->GetTopFaces()))))
+      return true;
+    output << "ERROR Validate Output : reference and result '" << (both ? data : flag) << "' are not the same.\n";
+    return false;
+  };
+  return agree(top, recorded.top, "IsOnTopAdvStamp", "TopAdvStampData") &&
+         agree(bottom, recorded.bottom, "IsOnBotAdvStamp", "BotAdvStampData");
+}
+
+namespace {
+
+struct Inputs {
+  static constexpr short Newest = 1;
+  ZavListPtrZavCellManifold manifolds;
+  void Exchange(ZavOperatorRecord& record) { record.Objects(manifolds); }
+};
+
+}  // namespace
+
+void Front::WriteInput(ZavMathStream& stream) {
+  ZavRecordedBodyOperator::WriteInput(stream);
+  ZavWriteInputs(stream, Inputs{_Manifolds});
+}
+
+void Front::Dump(ZavHoxOutput& output) {
+  ZavRecordedBodyOperator::Dump(output);
+  ZavDumpBanner(output, 26, "#     AdvancedStamp Detection");
+  ZavDumpTags(output, "\n_InputCMList", _Manifolds);
+}
+
+std::unique_ptr<Front> ZavLoadfynAdvancedStampDetection(ZavMathStream& stream, double scale) {
+  return ZavLoadOperator<Front, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
+    return ZavCreateZavfynAdvancedStampDetectionOpe(recorded.factory, recorded.data, recorded.GetBody(),
+                                                    inputs.manifolds);
+  });
+}
+ZAV_REPLAY_LOADER(fynAdvancedStampDetection)

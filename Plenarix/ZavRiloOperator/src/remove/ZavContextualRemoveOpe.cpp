@@ -9,8 +9,10 @@
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRecognizers.h"
 #include "ZavRemoveFeatureResultData.h"
 #include "ZavRiloInfra.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
 namespace {
@@ -53,9 +55,17 @@ void ZavContextualRemoveOpe::GetContextualFeatureFollowers(Followers& followers)
   for (const auto& follower : _Followers) followers.push_back(follower.get());
 }
 
+// Drafts too, where the rules for some kind of part are to be followed: all of these know drafts.
 ZavBody* ZavContextualRemoveOpe::Recognise() const {
   ZavTopData data(GetSoftwareConfiguration());
-  const auto op = ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, _Input, ZavDRepBehavior::Defeaturing);
+  ZavDeclarativeManifoldAgents drafts;
+  if (ZavGetEnvInteger("K3R_Drop2_CONTEXT_DEFEATURING") != 0) {
+    auto agent = std::make_unique<ZavDraftAdvancedRecognizer>();
+    agent->SetAllowRemoteNeutral(true);
+    drafts.push_back(std::move(agent));
+  }
+  const auto op = ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, _Input, ZavDRepBehavior::Defeaturing,
+                                                      nullptr, 0, &drafts);
   return op && op->Run() == 0 ? op->GetResult() : nullptr;
 }
 
@@ -67,10 +77,11 @@ void ZavContextualRemoveOpe::SelectFaces(const ZavBody& body, ZavListPtrZavFace 
   for (ZavDeclarativeManifold* feature : features) {
     const ZavBoneFillet* fillet = feature->GetAsBoneFillet();
     const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer();
-    if (!fillet && !chamfer) continue;
+    if (!fillet && !chamfer && !feature->GetAsDraftManifold()) continue;
     ZavListPtrZavFace faces;
     feature->GetFaces(faces);
-    if ((fillet ? !IsPlainFillet(*fillet) : !IsPlainChamfer(*chamfer)) || HasHoles(faces)) {
+    const bool isPlain = fillet ? IsPlainFillet(*fillet) : chamfer && IsPlainChamfer(*chamfer);
+    if (!isPlain || HasHoles(faces)) {
       kept.Append(faces);
       continue;
     }

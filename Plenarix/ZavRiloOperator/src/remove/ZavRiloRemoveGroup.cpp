@@ -5,6 +5,7 @@
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavFormManifoldAttribute.h"
+#include "ZavGeoFactory.h"
 #include "ZavJexAdvancedStampFollower.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
@@ -36,6 +37,12 @@ ZavListPtrZavFace ZavRiloRemoveGroup::GetFacesOfGroups(const ZavLiveBody& live, 
   return GetFacesWithin(live, manifolds);
 }
 
+ZavPersistentBody* ZavRiloRemoveGroup::CreateEmptyBody() {
+  ZavBody* empty = GetFactory()->CreateBody();
+  empty->Completed();
+  return GetLiveInfra().CreatePersistentBodyWithNoInfo(empty);
+}
+
 int ZavRiloRemoveGroup::RunPersistentOperator() {
   ZavPersistentBody* const input = GetInputPersistentBodyWithCheck();
   SetPersistentResultBody(_Groups.IsEmpty() ? input : nullptr);
@@ -49,7 +56,9 @@ int ZavRiloRemoveGroup::RunPersistentOperator() {
 
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   ZavListPtrZavFace left;
-  ZavPersistentBody* result = RemoveFaces(input, GetAllFacesToRemove(), journal, left);
+  const bool leavesNothing = GetAllFacesToRemove().Size() == input->GetBody()->GetNbCells(2);
+  ZavPersistentBody* result =
+      leavesNothing ? CreateEmptyBody() : RemoveFaces(input, GetAllFacesToRemove(), journal, left);
   SetPersistentResultBody(result);
   if (!left.IsEmpty()) SetListOfManifoldsFailedToRemove(_Groups);
   DeleteFeatureFollowers();

@@ -1,0 +1,110 @@
+#include "ZavWallBendDRepSeedCreator.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavOffsetAnalyzerOpe.h"
+#include "ZavSheetSeeds.h"
+
+using Creator = ZavWallBendDRepSeedCreator;
+
+static const ZavBoneFillet* FilletOf(const ZavCellManifold* manifold) {
+  ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+  return feature ? feature->GetAsBoneFillet() : nullptr;
+}
+
+// The wall that holds a side of a bend. Pieces between which a notch runs up to the bend are one wall. -1 for none.
+int Creator::FindWall(const Manifolds& support) {
+  int found = -1;
+  for (int i = 0; i < static_cast<int>(_Walls.size()); ++i) {
+    if (_Walls[i].Intersection(support).IsEmpty()) continue;
+    if (found >= 0) _Walls[found].Append(_Walls[i]), _Walls[i].RemoveAll();
+    if (found < 0) found = i;
+  }
+  return found;
+}
+
+HRESULT Creator::SortFacesOfSkinsByFutureGroups(const Manifolds& skin) {
+  _Walls.clear(), _Bends.clear();
+  Manifolds fillets;
+  for (ZavCellManifold* manifold : skin)
+    if (FilletOf(manifold))
+      fillets.Append(manifold);
+    else
+      _Walls.push_back({manifold});
+  for (const bool joinsWalls : {true, false})  // all pieces of walls are together before bends are compared
+    for (ZavCellManifold* manifold : fillets) {
+      const ZavBoneFillet& fillet = *FilletOf(manifold);
+      Bend bend{{manifold}, {}, {}, fillet.GetRadius()};
+      fillet.GetSupports(bend.supports[0], bend.supports[1]);
+      for (const int side : {0, 1}) bend.walls[side] = FindWall(bend.supports[side]);
+      if (bend.walls[0] < 0 || bend.walls[1] < 0 || bend.walls[0] == bend.walls[1]) return E_FAIL;
+      if (joinsWalls) continue;
+      if (bend.walls[0] > bend.walls[1])
+        std::swap(bend.walls[0], bend.walls[1]), std::swap(bend.supports[0], bend.supports[1]);
+      const auto same = std::find_if(_Bends.begin(), _Bends.end(), [&](const Bend& other) {
+        return std::equal(bend.walls, bend.walls + 2, other.walls) && std::abs(bend.radius - other.radius) < 0.01;
+      });
+      if (same == _Bends.end()) {
+        _Bends.push_back(bend);
+        continue;
+      }
+      same->fillets.Append(manifold);
+      for (const int side : {0, 1}) same->supports[side].AppendIfAbsent(bend.supports[side]);
+    }
+  return S_OK;
+}
+
+Creator::Manifolds Creator::GetOtherSide(const ZavOffsetAnalyzerOpe& sheet, const Manifolds& manifolds) const {
+  ZavListPtrZavFace faces, behind;
+  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+  for (const ZavFace* face : faces) sheet.GetFacesOnOtherSide(face, behind);
+  Manifolds others;
+  GetOutputLiveBody()->GetCellManifolds(behind, others);
+  return others;
+}
+
+void Creator::AppendBendSeed(const ZavOffsetAnalyzerOpe& sheet, const Bend& bend, int near) {
+  const int side = bend.walls[0] == near ? 0 : 1;
+  const Manifolds behind = GetOtherSide(sheet, bend.fillets);
+  Manifolds beside;
+  GetOutputLiveBody()->GetCellManifoldsNeighbourhood(behind, beside);
+  const auto limitsBehind = [&](int wall) { return beside.Intersection(GetOtherSide(sheet, _Walls[wall])); };
+  AppendSeed(std::make_unique<ZavBendDRepSeed>(
+      ZavBendDRepSeed::Side{bend.fillets, bend.supports[side], bend.supports[1 - side]},
+      ZavBendDRepSeed::Side{behind, limitsBehind(near), limitsBehind(bend.walls[1 - side])}, sheet.GetThickness()));
+}
+
+HRESULT Creator::CreateDRepSeeds() {
+  DeleteSeeds();
+  if (!GetDRepSoil()) ZAV_THROW(InvalidInternalData);
+  const ZavLiveBody* live = GetOutputLiveBody();
+  if (!live) return E_FAIL;
+  ZavOffsetAnalyzerOpe sheet(*GetOutputBody(), GetDRepSoil()->GetReferenceFace());
+  if (sheet.Run() != 0) return E_FAIL;
+  Manifolds skin;
+  live->GetCellManifolds(sheet.GetFirstSkin(), skin);
+  if (SortFacesOfSkinsByFutureGroups(skin) != S_OK) return E_FAIL;
+
+  std::vector<int> reached{FindWall({live->GetCellManifold(sheet.GetFirstSkin()[1])})};
+  if (reached[0] < 0) return E_FAIL;  // a bend
+  for (size_t i = 0; i < reached.size(); ++i) {
+    const int wall = reached[i];
+    AppendSeed(
+        std::make_unique<ZavWallDRepSeed>(_Walls[wall], GetOtherSide(sheet, _Walls[wall]), sheet.GetThickness()));
+    for (const Bend& bend : _Bends) {
+      if (bend.walls[0] != wall && bend.walls[1] != wall) continue;
+      const int far = bend.walls[0] == wall ? bend.walls[1] : bend.walls[0];
+      const auto known = std::find(reached.begin(), reached.end(), far);
+      if (known < reached.begin() + i) continue;  // told from there
+      AppendBendSeed(sheet, bend, wall);
+      if (known == reached.end()) reached.push_back(far);
+    }
+  }
+  const auto isLeft = [](const Manifolds& wall) { return !wall.IsEmpty(); };
+  if (std::count_if(_Walls.begin(), _Walls.end(), isLeft) == static_cast<int>(reached.size())) return S_OK;
+  DeleteSeeds();
+  return E_FAIL;
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include "ZavHoxOutput.h"
+#include "ZavOperatorOutputs.h"
+#include "ZavRecordedBodyOperator.h"
+
+// An operator that finds something on a body and makes none. What one run found can be recorded, and another run, after
+// a change of the program for example, can be compared with it.
+//
+// Findings are described as inputs are (see ZavOperatorRecord.h), and besides say what they look like and how they
+// differ:
+//
+//   struct Findings {
+//     static constexpr short Newest = 1;
+//     void Exchange(ZavOperatorRecord& record);
+//     void Dump(ZavHoxOutput& output) const;
+//     bool Matches(const Findings& recorded, ZavHoxOutput& output) const;  // tells the output what does not
+//   };
+template <class Findings>
+class ZavRecognizerOperator : public ZavRecordedBodyOperator {
+ public:
+  using ZavRecordedBodyOperator::ZavRecordedBodyOperator;
+
+  void WriteOutput(ZavMathStream& stream) const { ZavWriteInputs(stream, GetFindings()); }
+  using ZavRecordedBodyOperator::ValidateOutput;
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
+    Findings expected;
+    return ZavReadOutputs(recorded, *GetFactory(), expected) >= 0 && GetFindings().Matches(expected, output);
+  }
+  void DumpOutput(ZavHoxOutput& output) override {
+    ZavRecordedBodyOperator::DumpOutput(output);
+    GetFindings().Dump(output);
+  }
+  // What was recorded.
+  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
+    Findings expected;
+    if (ZavReadOutputs(recorded, *GetFactory(), expected) >= 0) expected.Dump(output);
+  }
+
+ protected:
+  virtual Findings GetFindings() const = 0;
+};
+
+// " tag1 tag2 …" with a name before, in scripts that set up a run again.
+template <class T>
+void ZavDumpTags(ZavHoxOutput& output, const char* name, const ZavListPtr<T>& objects) {
+  output << name;
+  for (const T* object : objects)
+    if (object) output << " " << object->GetTag();
+  output << "\n";
+}
