@@ -39,7 +39,8 @@ class Hinges {
       TopTools_IndexedMapOfShape edges;
       TopExp::MapShapes(cell, TopAbs_EDGE, edges);
       const auto common = std::find_if(edges.cbegin(), edges.cend(), [&](auto& edge) { return own.Contains(edge); });
-      if (common != edges.cend()) return IsFlat(cell) ? FlatPlane(cell) : PlaneOf(TopoDS::Edge(*common), _Direction);
+      if (common == edges.cend()) continue;
+      return IsFlat(cell) && !IsUpright(cell) ? FlatPlane(cell) : PlaneOf(TopoDS::Edge(*common), _Direction);
     }
     const auto continuesFirst = [&](const TopoDS_Shape& other) {
       return IsFlat(other) && OnSameSurface(TopoDS::Face(other), TopoDS::Face(_Cells[0]));
@@ -49,7 +50,18 @@ class Hinges {
     return FlatPlane(_Cells[0]);
   }
 
+  std::vector<TopoDS_Face> GetFaces() const {
+    std::vector<TopoDS_Face> faces;
+    for (const TopoDS_Shape& cell : _Cells)
+      if (cell.ShapeType() == TopAbs_FACE) faces.push_back(TopoDS::Face(cell));
+    return faces;
+  }
+
  private:
+  // A wall that the face bends away from.
+  bool IsUpright(const TopoDS_Shape& cell) const {
+    return FlatPlane(cell).Axis().Direction().IsNormal(_Direction, SmoothAngle);
+  }
   static bool IsFlat(const TopoDS_Shape& cell) {
     return cell.ShapeType() == TopAbs_FACE && FormOf(TopoDS::Face(cell)).kind == SurfaceKind::Plane;
   }
@@ -74,7 +86,7 @@ ZavBody* ZavIPJexDynAdvancedDraft::Compute() {
       }
       if (!domain.neutralBody) throw KernelFailure("nothing is neutral");
       const Hinges hinges(*domain.neutralBody, direction);
-      for (const TopoDS_Face& face : faces) drafts.push_back({{face}, hinges.For(face), direction, angle});
+      for (const TopoDS_Face& face : faces) drafts.push_back({{face}, hinges.For(face), direction, angle, hinges.GetFaces()});
     }
     return Draft(ZavShapeOf(*_Body), drafts);
   });

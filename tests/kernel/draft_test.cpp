@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeWedge.hxx>
+#include <TopoDS_Solid.hxx>
 #include <cmath>
 #include <gp_Pln.hxx>
 
@@ -71,6 +73,10 @@ TEST(Draft, NamesWhatCannotLean) {
     EXPECT_TRUE(failure.culprits[0].IsSame(top));
   }
   EXPECT_THROW(Draft(block, {{{FaceAt(block, 100, 30, 20)}, Ground, gp::DZ(), M_PI / 2}}), KernelFailure);
+  const TopoDS_Shape roof = BRepPrimAPI_MakeWedge(10, 8, 20, 5, 0, 5, 20).Solid();
+  EXPECT_THROW(Draft(roof, {{{FaceAt(roof, 2.5, 4, 10), FaceAt(roof, 7.5, 4, 10)}, gp_Pln(gp::ZOX()), gp::DY(), 0}}),
+               KernelFailure)
+      << "upright, its sides never meet";
 }
 
 }  // namespace

@@ -39,6 +39,9 @@ class DraftRedo : public RedoTest {
     infra.GetAllFollowerList(Number, followers);
     return followers;
   }
+  ZavBody* LeaningUpperHalf() {
+    return Leaned(scene, scene.Block({0, 0, 20}, {100, 60, 40}), {{100, 30, 30}}, {50, 30, 20}, 5);
+  }
   ZavBody* LeaningBlock() { return Leaned(scene, scene.Block(100, 60, 40), {{100, 30, 20}}, {50, 30, 0}, 5); }
 };
 
@@ -54,6 +57,13 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
     int faces, uprightFaces;
   } cases[] = {
       {"a side", LeaningBlock(), {{98, 30, 20}}, 235800.544, 240000, 6, 6},
+      {"a side above an upright one",
+       scene.Joined(scene.Block(100, 60, 20), LeaningUpperHalf()),
+       {{99, 30, 30}},
+       238950.136,
+       240000,
+       7,
+       7},
       {"a hole that widens",
        Leaned(scene, plate, {{50, 35, 5}}, {1, 1, 0}, 5),
        {{50, 35.4, 5}, {50, 24.6, 5}},

@@ -53,8 +53,11 @@ std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vecto
   const auto change = [&](const TopoDS_Face& face, const FaceDraft& pull) {
     if (face.IsNull() || graph.FindFace(face) < 0) throw KernelFailure("the face does not belong to the solid", {face});
     for (const TopoDS_Face& part : ContinuedFace(graph, face)) {
-      const auto same = [&](const SurfaceChange& known) { return known.face.IsSame(part); };
-      if (std::any_of(changes.begin(), changes.end(), same)) continue;
+      const auto isPart = [&](const TopoDS_Face& other) { return other.IsSame(part); };
+      const auto same = [&](const SurfaceChange& known) { return isPart(known.face); };
+      if (std::any_of(changes.begin(), changes.end(), same) ||
+          std::any_of(pull.still.begin(), pull.still.end(), isPart))
+        continue;
       const SurfaceForm form = FormOf(part);
       const bool flat = form.kind == SurfaceKind::Plane;
       const bool round = form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone;
@@ -71,6 +74,9 @@ std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vecto
 }
 
 std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
+  constexpr double Least = 1e-4;  // below it, the kernel leaves the face as it is
+  if (std::any_of(drafts.begin(), drafts.end(), [](const FaceDraft& draft) { return std::abs(draft.angle) <= Least; }))
+    return {};
   try {
     OCC_CATCH_SIGNALS
     BRepOffsetAPI_DraftAngle maker(solid);

@@ -14,6 +14,7 @@ struct FaceDraft {
   gp_Pln neutral;
   gp_Dir direction;
   double angle = 0;
+  std::vector<TopoDS_Face> still = {};  // stay where they are, also where they continue one of the faces
 };
 
 // All at once. Smooth neighbours follow.

@@ -2,6 +2,8 @@
 
 #include <BRepTools.hxx>
 #include <cmath>
+#include <limits>
+#include <numbers>
 
 #include "GroupsKernel.h"
 
@@ -24,6 +26,64 @@ std::vector<int> FlatFacesBeside(const FaceGraph& graph, const std::vector<int>&
         seen.push_back(next);
     }
   return found;
+}
+
+// How long walls and a face run along each other.
+double ContactLength(const FaceGraph& graph, const std::vector<int>& walls, int face) {
+  double length = 0;
+  for (const int link : graph.LinksOf(face))
+    if (std::find(walls.begin(), walls.end(), graph.Across(link, face)) != walls.end())
+      length += MeasureLength(graph.Links()[link].edge).amount;
+  return length;
+}
+
+// Upright walls that drafted ones bend away from, with how far along `away` the edge between them lies.
+std::vector<std::pair<int, double>> UprightWallsBeside(const FaceGraph& graph, const std::vector<int>& walls,
+                                                       const gp_Vec& away, const std::vector<SurfaceForm>& forms) {
+  std::vector<std::pair<int, double>> found;
+  for (const int wall : walls)
+    for (const int link : graph.LinksOf(wall)) {
+      const int next = graph.Across(link, wall);
+      if (next < 0 || std::find(walls.begin(), walls.end(), next) != walls.end()) continue;
+      const auto heightAt = [&](int vertex) { return gp_Vec(graph.PointOf(vertex).XYZ()) * away; };
+      const FaceGraph::Link& edge = graph.Links()[link];
+      if (forms[next].kind != SurfaceKind::Plane ||
+          std::abs(heightAt(edge.start) - heightAt(edge.end)) > LengthTolerance ||
+          std::abs(BendAt(graph, link)) > std::numbers::pi / 4)  // folded back, not bent
+        continue;
+      const std::optional<double> lean = LeanOf(graph.Face(next), gp_Dir(away));
+      if (lean && std::abs(*lean) <= SmoothAngle) found.emplace_back(next, heightAt(edge.start));
+    }
+  return found;
+}
+
+// Where walls were turned: the flat faces across the pull where the body is widest, or upright walls there.
+std::vector<int> NeutralFaces(const FaceGraph& graph, const std::vector<int>& walls, const gp_Dir& pull, double angle,
+                              const std::vector<SurfaceForm>& forms) {
+  const gp_Vec away = gp_Vec(pull) * (angle > 0 ? 1 : -1);
+  std::vector<std::pair<int, double>> flat, upright = UprightWallsBeside(graph, walls, away, forms);
+  for (const int face : FlatFacesBeside(graph, walls, pull, forms))
+    flat.emplace_back(face, gp_Vec(forms[face].frame.Location().XYZ()) * away);
+  const auto keepWidest = [](std::vector<std::pair<int, double>>& faces) {
+    double lowest = std::numeric_limits<double>::infinity();
+    for (const auto& [face, at] : faces) lowest = std::min(lowest, at);
+    std::erase_if(faces, [&](const auto& each) { return each.second > lowest + LengthTolerance; });
+    return lowest;
+  };
+  const double lowestFlat = keepWidest(flat), lowestUpright = keepWidest(upright);
+  const auto contact = [&](const auto& faces, const std::vector<int>& with) {
+    double length = 0;
+    for (const auto& [face, at] : faces) length += ContactLength(graph, with, face);
+    return length;
+  };
+  // At one height, slivers between fillets do not count against the wall.
+  const bool bends =
+      std::all_of(walls.begin(), walls.end(), [&](int wall) { return contact(upright, {wall}) > 0; }) &&
+      (lowestUpright < lowestFlat - LengthTolerance ||
+       (lowestUpright <= lowestFlat + LengthTolerance && contact(flat, walls) < 0.1 * contact(upright, walls)));
+  std::vector<int> neutral;
+  for (const auto& [face, at] : bends ? upright : flat) AddOnce(neutral, face);
+  return neutral;
 }
 
 // Their area, and where they face across a pull on the whole.
@@ -76,14 +136,7 @@ std::vector<DraftedWalls> RecogniseDrafts(const FaceGraph& graph, const gp_Dir& 
     draft.angle = *leans[walls[0]];
     for (int wall : walls) draft.faces.push_back(graph.Face(wall));
     // A wall turned about its widest place loses material only; that is how designers do it.
-    const auto height = [&](int face) {
-      return gp_Vec(forms[face].frame.Location().XYZ()) * gp_Vec(pull) * (draft.angle > 0 ? 1 : -1);
-    };
-    double lowest = 1e100;
-    for (int face : FlatFacesBeside(graph, walls, pull, forms)) {
-      if (height(face) < lowest - LengthTolerance) draft.neutral.clear(), lowest = height(face);
-      if (height(face) <= lowest + LengthTolerance) draft.neutral.push_back(graph.Face(face));
-    }
+    for (int face : NeutralFaces(graph, walls, pull, draft.angle, forms)) draft.neutral.push_back(graph.Face(face));
   }
   return drafts;
 }

@@ -14,7 +14,7 @@ struct DraftedWalls {
   std::vector<TopoDS_Face> faces;
   double angle = 0;  // as above
   std::vector<TopoDS_Face>
-      neutral;  // where the body is widest: the flat faces across `pull` that the walls were turned about
+      neutral;  // where the body is widest: flat faces across `pull`, or upright walls that these bend away from
 };
 
 // Walls that lean by more than the smooth angle and at most by `most`.

@@ -16,8 +16,9 @@ class ZavfynRemoveDraftGroup : public ZavfynRemoveRedoDraftGroup {
         _NeutralPlane(neutralPlane) {}
 
   // The body without the drafts. Null when they cannot go; why, stands in the infrastructure unless a removal in part
-  // is allowed. Where not all faces can go at once, they go one connected piece after the other.
-  ZavPersistentBody* Run(ZavPersistentBody* body);
+  // is allowed. Where not all faces can go at once, they go one connected piece after the other. Drafts that are to
+  // return stay where they would become one face with a wall beside them.
+  ZavPersistentBody* Run(ZavPersistentBody* body, bool isToReturn = false);
   // Appends what went, as it is on a body of the edit.
   void GetRemovedFaces(ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
 
@@ -25,7 +26,7 @@ class ZavfynRemoveDraftGroup : public ZavfynRemoveRedoDraftGroup {
   ZavPersistentBody* Straighten(ZavPersistentBody* body, const ZavListPtrZavFace& faces);
   ZavPersistentBody* StraightenPieces(ZavPersistentBody* body, const ZavListPtrZavFace& faces);
 
-  bool _Partial;
+  bool _Partial, _IsToReturn = false;
   std::optional<ZavMathPlane> _NeutralPlane;
   ZavListPtrZavFace _Removed;  // of the group's body
 };

@@ -17,14 +17,21 @@ using Context = ZavfynRemoveDraftContext;
 
 // Faces that an upright wall swallows would not return with the draft.
 static bool HasLostFaces(const ZavPersistentCellInfra& infra, ZavPersistentBody* before, ZavPersistentBody* after,
-                         const ZavListPtrZavFace& straightened) {
+                         const ZavListPtrZavFace& straightened, bool isToReturn) {
+  const auto imagesOf = [&](ZavFace* face) {
+    ZavListPtrZavCell images;
+    infra.GetCellImages(face, before, after, images);
+    return images;
+  };
   ZavListPtrZavFace others;
+  ZavListPtrZavCell upright;
+  if (isToReturn)
+    for (ZavFace* face : straightened) upright.AppendIfAbsent(imagesOf(face));
   before->GetBody()->GetAllFaces(others);
   others.Remove(straightened);
   return std::any_of(others.begin(), others.end(), [&](ZavFace* face) {
-    ZavListPtrZavCell images;
-    infra.GetCellImages(face, before, after, images);
-    return images.IsEmpty();
+    const ZavListPtrZavCell images = imagesOf(face);
+    return images.IsEmpty() || !images.Intersection(upright).IsEmpty();
   });
 }
 
@@ -53,7 +60,7 @@ ZavPersistentBody* Group::Straighten(ZavPersistentBody* body, const ZavListPtrZa
     if (!_Partial) infra.SetLastError(error.Clone(), faces);
   }
   infra.RemoveBody(neutral);
-  if (result && HasLostFaces(infra, body, result, faces)) infra.RemoveBody(result);
+  if (result && HasLostFaces(infra, body, result, faces, _IsToReturn)) infra.RemoveBody(result);
   return result;
 }
 
@@ -74,7 +81,8 @@ ZavPersistentBody* Group::StraightenPieces(ZavPersistentBody* body, const ZavLis
   return current == body ? nullptr : current;
 }
 
-ZavPersistentBody* Group::Run(ZavPersistentBody* body) {
+ZavPersistentBody* Group::Run(ZavPersistentBody* body, bool isToReturn) {
+  _IsToReturn = isToReturn;
   _Removed.RemoveAll();
   if (!body) ZAV_THROW(InvalidInternalData);
   const ZavListPtrZavFace faces = Represent(GetData().faces, body);

@@ -206,7 +206,7 @@ ZavPersistentBody* ZavRiloRemoveDraft::RunRemoveDraft(ZavPersistentBody* body, c
   ZavPersistentBody* const input = GetInputPersistentBodyWithCheck();
   ZavPersistentBody* current = body;
   for (ZavfynRemoveDraftGroup& group : _Context.GetGroups()) {
-    if (ZavPersistentBody* next = group.Run(current))
+    if (ZavPersistentBody* next = group.Run(current, GetFollowersCreation()))
       current = next;
     else if (!GetPartialRemoveAllowed())
       break;
