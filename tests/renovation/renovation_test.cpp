@@ -215,7 +215,7 @@ INSTANTIATE_TEST_SUITE_P(
     Renovation, CleanSolid,
     testing::Values(Case{"Block", Clean, {0}, 6, 12, 8, 240000}, Case{"SplitTop", SplitTop, {0}, 6, 12, 8, 240000},
                     Case{"HigherPiece", [](Scene& scene) { return SplitTop(scene, 0.09); }, {0}, 6, 12, 8, 240000},
-                    Case{"TwoLegs", TwoLegs, {0}, 10, 24, 16, 216016},
+                    Case{"TwoLegs", TwoLegs, {0}, 10, 24, 16, 216048},
                     Case{"FilletInStrips", FilletInStrips, all, 7, 15, 10, 239463.495, fillet},
                     Case{"QuartersApart", QuartersApart, all, 6, 12, 8, 296548.668, end},
                     Case{"FreeFormStrips", FreeFormStrips, {0, 2}, 7, 15, 10, 239463.495, fillet},

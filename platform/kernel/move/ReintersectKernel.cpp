@@ -272,6 +272,12 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
   throw KernelFailure("The change leaves nothing of the face.", gone);
 }
 
+int SolidsIn(const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape solids;
+  TopExp::MapShapes(shape, TopAbs_SOLID, solids);
+  return solids.Extent();
+}
+
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
 void Reintersection::Rearrange(KernelResult& result) {
   std::vector<TopoDS_Face> all, crossed;
@@ -282,6 +288,8 @@ void Reintersection::Rearrange(KernelResult& result) {
   result.Then(ToNormalForm(result.shape));
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
+  // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
+  if (SolidsIn(result.shape) > SolidsIn(_Solid)) throw KernelFailure("The solid would fall into pieces.");
   if (!IsPlausible(result)) throw KernelFailure(WRONG_SIDE);
 }
 

@@ -1,15 +1,18 @@
 #include "VolumeKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2dAdaptor_Curve.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Precision.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Vertex.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -66,7 +69,11 @@ class FaceMoments {
       if (edge.Orientation() != TopAbs_FORWARD && edge.Orientation() != TopAbs_REVERSED) continue;
       double first = 0, last = 0;
       const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, _Face, first, last);
-      if (!image.IsNull()) Add(sum, Along(image, first, last), edge.Orientation() == TopAbs_REVERSED ? -1 : 1);
+      if (image.IsNull()) continue;
+      const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
+      Add(sum, Along(image, first, last), sign);
+      if (BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() && !BRep_Tool::Degenerated(edge))
+        Add(sum, UpTo(edge, image, first, last), sign);
     }
     return sum;
   }
@@ -88,6 +95,23 @@ class FaceMoments {
     for (int i = ends.Lower(); i < ends.Upper(); i++)
       Add(exact, Refined(curve, ends(i), ends(i + 1), pieces[i - ends.Lower()], tolerance, DEPTH), 1);
     return exact;
+  }
+
+  // Faces may end a little beside their common edge. What the gap hides would grow with its distance from the origin.
+  Moments UpTo(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, double first, double last) const {
+    const BRepAdaptor_Curve border(edge);
+    Moments sum{};
+    Integrate(first, last, std::max(4, border.NbIntervals(GeomAbs_C2)), [&](double t, double width) {
+      gp_Pnt2d at;
+      gp_Vec2d onwards;
+      image->D1(t, at, onwards);
+      gp_Pnt point;
+      gp_Vec alongU, alongV;
+      _Surface.D1(at.X(), at.Y(), point, alongU, alongV);
+      const gp_Vec tangent = alongU * onwards.X() + alongV * onwards.Y();
+      Add(sum, ConeOf(gp_Vec(_Origin, point), gp_Vec(point, border.Value(t)).Crossed(tangent)), width);
+    });
+    return sum;
   }
 
   Moments Refined(const Geom2dAdaptor_Curve& curve, double first, double last, const Moments& whole, double tolerance,
@@ -137,8 +161,11 @@ class FaceMoments {
     gp_Pnt point;
     gp_Vec alongU, alongV;
     _Surface.D1(u, v, point, alongU, alongV);
-    const gp_Vec place(_Origin, point);
-    const double x = place.X(), y = place.Y(), z = place.Z(), cone = place.Dot(alongU.Crossed(alongV));
+    return ConeOf(gp_Vec(_Origin, point), alongU.Crossed(alongV));
+  }
+
+  static Moments ConeOf(const gp_Vec& place, const gp_Vec& section) {
+    const double x = place.X(), y = place.Y(), z = place.Z(), cone = place.Dot(section);
     const double third = cone / 3, fourth = cone / 4, fifth = cone / 5;
     return {third,         x * fourth,    y * fourth,    z * fourth,    x * x * fifth,
             y * y * fifth, z * z * fifth, x * y * fifth, x * z * fifth, y * z * fifth};
@@ -164,7 +191,8 @@ class Properties : public GProp_GProps {
 }  // namespace
 
 GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {
-  const gp_Pnt origin;
+  const TopExp_Explorer corner(shape, TopAbs_VERTEX);  // near the solid, so that small gaps count little
+  const gp_Pnt origin = corner.More() ? BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())) : gp_Pnt();
   Moments sum{};
   for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
     const TopAbs_Orientation side = it.Current().Orientation();
