@@ -36,6 +36,8 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
   // Only these faces may go; or, frozen, all but these. Not part of a record: a run that is repeated has no area.
   void SetWorkArea(const ZavListPtrZavFace& faces, bool frozen);
   void SetRecognizeOnly(bool only);  // finds and counts, and leaves the body as it is; default: no
+  void DeleteRunOptionsByDestructor(
+      bool on);  // hands the options over to the operator; default: they stay the caller's
 
   // --- After a run ----------------------------------------------------------------------------------------------
   // Each replaces the list; faces of the input.
@@ -46,8 +48,13 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
   // Counts of an earlier run, which DumpOutput and ValidateOutput compare with.
   void SetExpectedRunCounts(const ZavDefeatureRunCounts& counts);
   void WriteOutput(ZavMathStream& stream) const;
-  // Whether the last run came out as a recorded one did. Differences are written out.
+  // What a recorded run found. Later runs are compared with its counts.
+  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output);
+  using ZavPersistentOperator::DumpOutput;
+  // Whether the last run came out as a recorded one did. Differences are written out. The environment may ask to
+  // compare less than that: ZavDefeatureOpe_LooseBodiesMappingForHoxReplay.
   bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
+  int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
   // For whoever looks at the bodies: what should have gone, what is left of it, and what it belongs to.
   HRESULT ColorizeInputBody() const;
   HRESULT ColorizeResultBody() const;

@@ -9,6 +9,7 @@ namespace {
 
 constexpr int FewestCharacters = 3;
 constexpr double GreatestHeight = 0.2;  // of a character, as a share of its size
+constexpr size_t WallsOfBox = 4;        // discs and oblong shapes have no more
 
 struct Character {
   int form;
@@ -16,6 +17,7 @@ struct Character {
   bool adds;
   double height, size, area;  // of its walls
   Bnd_Box box;
+  bool isPlain;
 };
 
 std::vector<Character> CharactersOf(const std::vector<FormFeature>& forms) {
@@ -24,7 +26,7 @@ std::vector<Character> CharactersOf(const std::vector<FormFeature>& forms) {
     if (forms[i].bases.size() != 1 || !forms[i].exits.empty()) continue;
     const std::optional<Extrusion> shape = ExtrusionOf(forms[i]);
     if (!shape || shape->depth < LengthTolerance) continue;
-    Character character{i, forms[i].bases[0], shape->adds, shape->depth, 0, 0, {}};
+    Character character{i, forms[i].bases[0], shape->adds, shape->depth, 0, 0, {}, shape->walls.size() <= WallsOfBox};
     for (const TopoDS_Face& face : forms[i].faces) character.box.Add(BoxOf(face));
     for (const TopoDS_Face& wall : shape->walls) character.area += MeasureArea(wall).amount;
     character.size = std::sqrt(character.box.SquareExtent());
@@ -52,7 +54,8 @@ std::vector<Logo> RecogniseLogos(const std::vector<FormFeature>& forms) {
     const bool areAlike = std::all_of(members.begin(), members.end(), [&](int i) {
       return std::abs(characters[i].area - first.area) < 1e-3 * first.area;
     });
-    if (int(members.size()) < FewestCharacters || areAlike) continue;
+    const bool arePlain = std::all_of(members.begin(), members.end(), [&](int i) { return characters[i].isPlain; });
+    if (int(members.size()) < FewestCharacters || areAlike || arePlain) continue;
     Logo logo{{}, first.height, 0};
     Bnd_Box box;
     for (int i : members) logo.forms.push_back(characters[i].form), box.Add(characters[i].box);

@@ -9,5 +9,6 @@ struct Logo {
   double size = 0;         // its greatest extent along the face
 };
 
-// Several low shapes beside each other on one face, all of one height and not all alike: equal ones are a pattern.
+// Several low shapes beside each other on one face, all of one height and not all alike: equal ones are a pattern. At
+// least one has more corners than a box: boxes alone are the components of a board.
 std::vector<Logo> RecogniseLogos(const std::vector<FormFeature>& forms);

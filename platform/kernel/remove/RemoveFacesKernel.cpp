@@ -334,7 +334,7 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
                         bool forNow) {
   if (!IsSkin(body) || faces.empty()) {
     const KernelResult removed = Remove(body, faces, left, forNow);
-    if (!forNow && CrossesItself(body, removed.shape))
+    if (!forNow && (TurnsFaces(body, removed) || CrossesItself(body, removed.shape)))
       throw CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
     return removed;
   }

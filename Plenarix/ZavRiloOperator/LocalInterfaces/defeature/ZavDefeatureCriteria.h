@@ -64,6 +64,7 @@ class ZavDefeatureWallCriterion : public ZavDefeatureCriterion {
   explicit ZavDefeatureWallCriterion(const Names& names) : _Names(names) {}
 
   void Set(const double* maxThickness);
+  bool IsOn() const { return _On; }
   bool Get(bool& hasMax, double& maxThickness) const;  // false when it is off
 
   HRESULT AddTo(ZavJexJsonObject& document) const override;

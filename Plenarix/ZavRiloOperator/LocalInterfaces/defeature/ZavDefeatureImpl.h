@@ -22,6 +22,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   void AppendFilter(ZavPJexDefeatureSelectionFilter* filter);  // stays the caller's; null is passed over
   ZavDefeatureInputs GetInputs() const;
   void SetInputs(ZavDefeatureInputs inputs);  // from a record; keeps what they hold
+  void DeleteRunOptionsByDestructor(bool on);
   void WriteInput(ZavMathStream& stream) override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   ZavListPtrZavFace inputFaces, stoppingFaces, workArea;
@@ -45,19 +46,23 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   // --- Dumps ----------------------------------------------------------------------------------------------------
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
+  void DumpRecordedOutput(ZavMathStream& recorded,
+                          ZavHoxOutput& output);  // from now on it is what a run is compared with
   HRESULT ColorizeInputBody() const;
   HRESULT ColorizeResultBody() const;
 
  private:
-  void Prepare();
+  void Prepare(bool withoutBubbles);
   void FindFacesOfZone(ZavListPtrZavFace& picked);
   void AddFiltersOfOptions();
   void AddFiltersOfEnvironment();
-  void TakeResult();
+  bool TakeResult();  // false when it runs through a void that was put aside
   void ReportUnremovedFaces();
+  void WriteReport() const;
   void Colorize(const ZavListPtrZavFace& faces, ZavPersistentBody* body, const ZavHoxDebug::Color (&colors)[3]) const;
 
-  ZavDefeatureRunOptions* _Options;      // the caller's
+  ZavDefeatureRunOptions* _Options;  // the caller's, unless it handed them over
+  std::unique_ptr<ZavDefeatureRunOptions> _OptionsToDelete;
   ZavDefeatureRunOptions _OptionsOfRun;  // with what the environment adds
   bool _RecognizeOnly = false;
   ZavDefeatureInputs _Kept;

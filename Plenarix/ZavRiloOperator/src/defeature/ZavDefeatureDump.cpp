@@ -5,10 +5,12 @@
 #include "ZavDefeatureImpl.h"
 #include "ZavDefeatureSelectionFilter.h"
 #include "ZavHoxOutput.h"
+#include "ZavOperatorOutputs.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavfynDefeatureContext.h"
-#include "ZavfynDftrRecognizedFeature.h"
+#include "ZavfynDftrPairingManifolds.h"
 #include "ZavfynDftrStatistics.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynUtilDebug.h"
 
 using Filter = ZavDefeatureFilterForms;
@@ -58,8 +60,35 @@ void ZavDefeatureImpl::DumpOutput(ZavHoxOutput& output) {
   output << "\nDREP BEHAVIOR\n-------------\n\n";
   GetDefeatureContext().GetBehaviourManager().DumpChosen(output);
   ZavfynDftrStatistics::Dump(GetDefeatureContext(), expectedCounts ? &*expectedCounts : nullptr, output);
+  if (ZavGetEnvInteger("ZavHox_SHL_PCSMode")) return;
   ColorizeInputBody();
-  ColorizeResultBody();
+  if (!_RecognizeOnly) ColorizeResultBody();
+}
+
+static void DumpExpected(ZavHoxOutput& output, const std::string& what, const char* name, const Faces& faces) {
+  const std::string title = "EXPECTED LIST OF " + what + " FACES";
+  output << "\n" << title << "\n" << std::string(title.size(), '-') << "\n\n";
+  output << "  # Nb " << name << " faces = " << faces.Size() << "\n";
+  for (const ZavFace* face : faces)
+    if (face) output << "  SET " << what << "_FACE   tag" << face->GetTag() << "\n";
+}
+
+void ZavDefeatureImpl::DumpRecordedOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
+  ZavDefeatureOutputs expected;
+  const short version = ZavReadOutputs(recorded, *GetFactory(), expected);
+  if (version < 0) return;
+  DumpExpected(output, "PROPAGATED", "propagated", expected.propagatedFaces);
+  if (!expected.unremovableFaces.IsEmpty() && !_RecognizeOnly)
+    DumpExpected(output, "UNREMOVABLE", "unremovable", expected.unremovableFaces);
+  if (version >= 9) expectedCounts = expected.counts;
+  if (expectedCounts) {
+    output << "\nEXPECTED SUCCESS RATE\n---------------------\n\n";
+    ZavfynDftrStatistics::DumpRates(*expectedCounts, nullptr, output);
+  }
+  if (version < 18) return;
+  output << "\nEXPECTED INDUSTRIAL CONTEXT\n---------------------------\n\n";
+  if (const char* name = ZavDeclarativeContext::GetContextIndustryName(expected.industry))
+    output << "  SET CHOSEN_INDUSTRY  " << name << "\n";
 }
 
 // --- Colours ----------------------------------------------------------------------------------------------------
@@ -89,6 +118,8 @@ HRESULT ZavDefeatureImpl::ColorizeInputBody() const {
   if (!_RecognizeOnly) Colorize(GetUnremovableFaces(), GetInputPersistentBody(), {{15, 0, 0}, {15, 8, 0}, {15, 5, 5}});
   for (const ZavfynDftrRecognizedFeature* feature : GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>())
     feature->ColorFaces(GetInputPersistentBody());
+  for (const ZavfynDftrPairingManifolds* pair : GetDefeatureContext().GetAll<ZavfynDftrPairingManifolds>())
+    pair->ColorPairing();
   return S_OK;
 }
 

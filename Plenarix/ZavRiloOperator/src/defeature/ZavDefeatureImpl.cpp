@@ -1,19 +1,22 @@
 #include "ZavDefeatureImpl.h"
 
+#include <algorithm>
+
 #include "OperatorIdentifiers.h"
 #include "ZavDefeatureDraftVariable.h"
 #include "ZavDefeatureOptions.h"
 #include "ZavDefeatureSelectionFilter.h"
 #include "ZavHoxnull.h"
-#include "ZavMessageCatalogue.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPersistentCellInfra.h"
-#include "ZavPersistentUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopOpInError.h"
 #include "ZavfynDefeatureContext.h"
 #include "ZavfynDftrDRepUtil.h"
 #include "ZavfynDftrDefeatureEngine.h"
+#include "ZavfynDftrHealingUtil.h"
+#include "ZavfynDftrHtmlReport.h"
+#include "ZavfynDftrSecondaryDomain.h"
 #include "ZavfynDftrStatistics.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
@@ -65,6 +68,12 @@ void ZavDefeatureImpl::SetInputs(ZavDefeatureInputs inputs) {
   for (const ZavDefeatureInputs::Filter& each : _Kept.filters) AppendFilter(each.filter.get());
 }
 
+void ZavDefeatureImpl::DeleteRunOptionsByDestructor(bool on) {
+  if (_Kept.options.get() == _Options) return;  // read from a record: its own anyhow
+  _OptionsToDelete.release();
+  if (on) _OptionsToDelete.reset(_Options);
+}
+
 void ZavDefeatureImpl::RequireDefinitionOfInputAndOutputObjects() {
   AddInputBody(GetInputBody(), 33);
   ZavPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
@@ -89,15 +98,18 @@ int ZavDefeatureImpl::RunPersistentOperator() {
     explicit Behaviour(ZavfynDftrDRepBehaviourManager& its) : manager(its) { manager.Apply(); }
     ~Behaviour() { manager.Restore(); }
   } const behaviour(GetDefeatureContext().GetBehaviourManager());
-  Prepare();
-  for (ZavfynDftrDefeatureEngine* engine : GetDefeatureContext().GetAll<ZavfynDftrDefeatureEngine>()) engine->Run();
-  TakeResult();
+  for (const bool withoutBubbles : {true, false}) {
+    Prepare(withoutBubbles);
+    for (ZavfynDftrDefeatureEngine* engine : GetDefeatureContext().GetAll<ZavfynDftrDefeatureEngine>()) engine->Run();
+    if (TakeResult()) break;
+  }
   ReportUnremovedFaces();
+  WriteReport();
   FYNTraceLevel1or2(TraceNumber, 3);
   return 0;
 }
 
-void ZavDefeatureImpl::Prepare() {
+void ZavDefeatureImpl::Prepare(bool withoutBubbles) {
   ZavfynDefeatureContext& context = GetDefeatureContext();
   context.DeleteAllElements();
   context.SetProgress(0);
@@ -111,7 +123,11 @@ void ZavDefeatureImpl::Prepare() {
     if (!GetInputBodyWithCheck()->Contains(face)) ZAV_THROW(InvalidInputData);
   FindFacesOfZone(picked);
 
-  ZavPersistentBody* live = ZavfynDftrDRepUtil::CreateDRep(context, GetInputPersistentBody());
+  ZavPersistentBody* cleaned = nullptr;
+  if (withoutBubbles && context.GetSettings()[Settings::RemoveBubbles])
+    cleaned = ZavfynDftrHealingUtil::CleanInputBody(context, GetInputPersistentBody(), picked);
+  context.PutName(cleaned, "DFTR::INPUT_CLEANED");
+  ZavPersistentBody* live = ZavfynDftrDRepUtil::CreateDRep(context, cleaned ? cleaned : GetInputPersistentBody());
   context.PutName(live, "DFTR::INPUT_LIVE");
   auto* body = new ZavfynDftrWorkBody(context, live, ZavfynDftrWorkBody::Initial);  // the chain owns it
   ZavListPtrZavPersistentFace identities;
@@ -184,22 +200,27 @@ ZavListPtrZavPJexDefeatureSelectionFilter ZavDefeatureImpl::GetFilters(int kind)
 // --- Outcome ----------------------------------------------------------------------------------------------------
 
 // A body that lost nothing comes back itself.
-void ZavDefeatureImpl::TakeResult() {
+bool ZavDefeatureImpl::TakeResult() {
   ZavfynDefeatureContext& context = GetDefeatureContext();
-  ZavPersistentBody* result = nullptr;
-  for (const ZavfynDftrWorkBody* body : context.GetAll<ZavfynDftrWorkBody>())
-    if (body->GetStatus() == ZavfynDftrWorkBody::Defeatured) result = body->GetPersistentBody();
-  if (!result) ZAV_THROW(InvalidInternalData);
+  const std::vector<ZavfynDftrWorkBody*> bodies = context.GetAll<ZavfynDftrWorkBody>();  // the prepared one first
+  const auto found = std::find_if(bodies.begin(), bodies.end(), [](const ZavfynDftrWorkBody* body) {
+    return body->GetStatus() == ZavfynDftrWorkBody::Defeatured;
+  });
+  if (found == bodies.end()) ZAV_THROW(InvalidInternalData);
+  ZavfynDftrWorkBody* defeatured = *found;
   ZavListPtrZavFace before, after;
-  GetInputBody()->GetAllFaces(before);
-  result->GetBody()->GetAllFaces(after);
-  if (before.IsSameSet(after)) result = GetInputPersistentBody();
+  bodies.front()->GetBody()->GetAllFaces(before);
+  defeatured->GetBody()->GetAllFaces(after);
+  const bool isChanged = !before.IsSameSet(after);
+  if (isChanged && !ZavfynDftrHealingUtil::RestoreBubbles(defeatured, *bodies.front())) return false;
+  ZavPersistentBody* result = isChanged ? defeatured->GetPersistentBody() : GetInputPersistentBody();
   context.PutName(result, "DFTR::RESULT");
   auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   if (result != GetInputPersistentBody())
     GetPersistentCellInfra()->FillHoxJournal(result, journal.get(), GetInputPersistentBodies());
   SetPersistentBodyResultAndLastJournalResult(result, journal.release());
   context.SetProgress(100);
+  return true;
 }
 
 ZavListPtrZavFace ZavDefeatureImpl::GetPropagatedFaces() const {
@@ -211,20 +232,29 @@ ZavListPtrZavFace ZavDefeatureImpl::GetUnremovableFaces() const {
                                 [](const auto& face) { return face.GetStatus() != FaceToRemove::Removed; });
 }
 
-// A warning that shows the faces that should have gone.
+// A warning that shows the faces that should have gone, and the voids that a run leaves alone.
 void ZavDefeatureImpl::ReportUnremovedFaces() {
-  const int level = GetDefeatureContext().GetSettings()[Settings::Warnings];
+  const ZavfynDefeatureContext& context = GetDefeatureContext();
+  const int level = context.GetSettings()[Settings::Warnings];
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   if (level >= 1) infra.SetLastWarning(std::unique_ptr<ZavError>());
-  if (level < 2 || IsRecognizeOnly()) return;
-  const ZavListPtrZavFace left =
-      FaceToRemove::GetFaces(GetDefeatureContext(), GetResultPersistentBody(),
-                             [](const auto& face) { return face.GetStatus() != FaceToRemove::Removed; });
-  if (left.IsEmpty()) return;
-  auto diagnosis = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis("TopOpInDefeature_ERR_9102"));
-  diagnosis->SetLocation({ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(ZavListPtrZavCell(left))});
-  diagnosis->SetRequest(ZavMessageText(ZavError("TopOpInDefeature_ERR_9100")));
+  if (level < 2) return;
+  ZavListPtrZavCell left;
+  if (!IsRecognizeOnly())
+    left = ZavListPtrZavCell(FaceToRemove::GetFaces(context, GetResultPersistentBody(), [](const auto& face) {
+      return face.GetStatus() != FaceToRemove::Removed;
+    }));
   auto warning = std::make_unique<ZavTopOpInError>("TopOpInDefeature_ERR_9101");
-  warning->AppendDiagnosis(diagnosis);
-  infra.SetLastWarning(std::move(warning), ZavListPtrZavCell(left));
+  for (const SharedPtr<ZavHoxDiagnosis>& diagnosis :
+       {ZavfynDftrSecondaryDomain::CreateUntouchedDomainsDiagnosis(context),
+        context.Diagnose("TopOpInDefeature_ERR_9102", left)})
+    if (diagnosis.get()) warning->AppendDiagnosis(diagnosis);
+  if (!warning->GetDiagnoses().empty()) infra.SetLastWarning(std::move(warning), left);
+}
+
+void ZavDefeatureImpl::WriteReport() const {
+  const ZavHoxIsUnderXJW::Test* test = ZavHoxIsUnderXJW::GetTest();
+  if (test && GetDefeatureContext().GetSettings()[Settings::HtmlReport])
+    ZavfynDftrHtmlReport::Write(*test, ZavfynDftrStatistics::Compute(GetDefeatureContext()),
+                                expectedCounts ? &*expectedCounts : nullptr);
 }

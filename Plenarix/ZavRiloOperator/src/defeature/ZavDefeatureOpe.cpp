@@ -7,10 +7,13 @@
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavOperatorOutputs.h"
+#include "ZavTopCheckJournal.h"
 #include "ZavfynDefeatureContext.h"
+#include "ZavfynDefeatureDebug.h"
 #include "ZavfynDftrStatistics.h"
 
 using Front = ZavDefeatureOpe;
+using LooseCheck = ZavfynDefeatureDebug;
 
 Front::ZavDefeatureOpe(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavDefeatureImpl> implementation)
     : ZavPersistentOperator(factory, data, std::move(implementation)) {}
@@ -50,6 +53,9 @@ void Front::SetWorkArea(const ZavListPtrZavFace& faces, bool frozen) {
 }
 void Front::SetRecognizeOnly(bool only) {
   if (ZavDefeatureImpl* implementation = GetImpl()) implementation->SetRecognizeOnly(only);
+}
+void Front::DeleteRunOptionsByDestructor(bool on) {
+  if (ZavDefeatureImpl* implementation = GetImpl()) implementation->DeleteRunOptionsByDestructor(on);
 }
 
 void Front::GetPropagatedFaceList(ZavListPtrZavFace& faces) const {
@@ -106,6 +112,17 @@ void Front::WriteOutput(ZavMathStream& stream) const {
   if (const ZavDefeatureImpl* implementation = GetImpl()) ZavWriteInputs(stream, implementation->GetOutputs());
 }
 
+void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
+  if (ZavDefeatureImpl* implementation = GetImpl()) implementation->DumpRecordedOutput(recorded, output);
+}
+
+int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+  LooseCheck::LooseCheckOptions options;
+  if (!recorded || !LooseCheck::GetLooseCheckOptions(options, output))
+    return ZavPersistentOperator::ValidateOutput(recorded, output);
+  return LooseCheck::CheckLooseBodies(GetResult(), recorded->GetOutputBody(), options, output) ? 0 : 1;
+}
+
 static void TellMissing(ZavHoxOutput& output, const char* sign, const ZavListPtrZavFace& faces, const char* list) {
   for (const ZavFace* face : faces)
     output << sign << " F_" << face->GetTag() << " does not belong to the list of " << list << " faces\n";
@@ -127,6 +144,8 @@ bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const 
     output << "\n";
   }
   bool mismatch = false;
-  if (version >= 9) now.counts.Map(expected.counts, mismatch);
+  LooseCheck::LooseCheckOptions loose;
+  const bool alsoCounts = !LooseCheck::GetLooseCheckOptions(loose, output) || loose.Stat;
+  if (version >= 9 && alsoCounts) now.counts.Map(expected.counts, mismatch);
   return isSame && !mismatch && (version < 18 || now.industry == expected.industry);
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include <unordered_map>
 
+#include "ZavHoxDiagnosis.h"
 #include "ZavfynContext.h"
 #include "ZavfynDefeatureSettings.h"
 #include "ZavfynDftrDRepBehaviourManager.h"
@@ -37,6 +38,9 @@ class ZavfynDefeatureContext : public ZavfynPersistentContext {
   static constexpr double LengthTolerance = 1e-3, AngleTolerance = 1e-3;
 
   void CheckInterruption(int checkpoint);  // throws when the caller wants to stop
+
+  // Shows faces that stay, with the reason of this key. Null without any.
+  SharedPtr<ZavHoxDiagnosis> Diagnose(const char* key, const ZavListPtrZavCell& faces) const;
 
   // Names for whoever watches a run; nothing unless debug bodies are asked for.
   bool HasDebugNames() const;

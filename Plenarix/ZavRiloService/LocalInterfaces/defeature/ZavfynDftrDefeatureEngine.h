@@ -3,7 +3,8 @@
 #include "ZavfynDftrWorkBody.h"
 
 // Recognises what the options ask for on a prepared body, and takes it off: features first, then the picked faces that
-// belong to none.
+// belong to none. Bodies are cut in pieces for that only where ForceSplitBody asks for it: cutting and joining costs
+// more than it saves, also with ten thousand faces.
 class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
  public:
   static constexpr auto InChain = ZavfynDefeatureContext::DefeatureEngine;
@@ -15,6 +16,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
  private:
   using Features = std::vector<ZavfynDftrRecognizedFeature*>;
   void Recognize();
+  void Heal();
   ZavListPtrZavFace GetFaces(const Features& features) const;  // that are still there
   void RemoveFeatures(const Features& features);
   void RemoveFeatures(const Features& features, bool areAlone);
@@ -23,7 +25,9 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void RemovePickedFaces();
   void StraightenDrafts(const Features& drafts);
   void MergeSplitEdges(const ZavfynDftrWorkBody& input);
+  void CreateDebugBodies() const;
   bool Remove(const ZavListPtrZavFace& faces, bool isAlone);
+  bool Take(ZavfynDftrWorkBody* next);
 
   ZavfynDftrWorkBody* _Current;
 };

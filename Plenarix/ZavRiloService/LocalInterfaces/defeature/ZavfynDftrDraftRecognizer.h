@@ -8,7 +8,10 @@ class ZavfynDftrDraftRecognizer : public ZavfynDftrFeatureRecognizer {
       : ZavfynDftrFeatureRecognizer(body, ZavfynDftrFeatureKind::Draft) {}
   void Recognize() override;
 
+ protected:
+  bool MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b, ZavFacePairing pairing) const override;
+
  private:
   bool IsRejected(const ZavDraftManifold& draft) const;
-  bool IsOnThinWall(const ZavDraftManifold& draft, const double* maxThickness) const;
+  bool IsHeldByFillet(const ZavDraftManifold& draft) const;
 };

@@ -31,12 +31,20 @@ class ZavfynDftrFeatureRecognizer : public ZavfynDftrElement {
 
   bool IsPicked(const Faces& faces) const { return !faces.Intersection(_Picked).IsEmpty(); }
   const Faces& GetPickedFaces() const { return _Picked; }
+  Faces GetFacesToGo() const;  // with those of the features that were found so far
   bool IsFrozen(const Faces& faces) const { return !faces.Intersection(_Frozen).IsEmpty(); }
   const Faces& GetFrozenFaces() const { return _Frozen; }
   ZavfynDftrRecognizedFeature* Record(const Faces& faces);  // as one feature; null without faces
-  // Features that run along this one on the other side of a wall, which may be so thick. Null: as the part tells.
-  ZavListPtrZavDeclarativeManifold GetFeaturesAcrossWall(const ZavDeclarativeManifold& feature,
-                                                         const double* maxThickness) const;
+
+  // Whether it matters to a filter, or to who watches the run, what runs along each other on both sides of a wall.
+  bool NeedsWalls() const;
+  // Notes which of these features do.
+  void PairAcrossWalls(const ZavListPtrZavDeclarativeManifold& features);
+  virtual bool MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b, ZavFacePairing pairing) const {
+    return false;
+  }
+  // Whether a filter leaves such features on the part, and this is one.
+  bool IsOnWall(const ZavDeclarativeManifold& feature, const ZavDefeatureWallCriterion& walls) const;
 
  private:
   ZavfynDftrWorkBody& _Body;

@@ -1,17 +1,12 @@
 #pragma once
-#include <string>
-
 #include "ZavDefeatureRunCounts.h"
+#include "ZavHoxIsUnderXJW.h"
 
-// A page with a table for each run of a test: what went, beside what should have gone.
+// A page beside the output of a test, with a table for each of its runs: what went, and what should have gone. The
+// output "dir/test." has the page dir/test_Report.html; the first scenario starts a new one, later ones are added.
 class ZavfynDftrHtmlReport {
  public:
-  struct Test {
-    std::string output;  // "dir/test." gives dir/test_Report.html
-    std::string name;
-    int scenario = 1;  // the first one starts a new page, later ones are added
-    std::string scenarioName, workspaceLog;
-  };
   // False, and nothing written, without name or output or when the file cannot be opened. A reference may be missing.
-  static bool Write(const Test& test, const ZavDefeatureRunCounts& counts, const ZavDefeatureRunCounts* expected);
+  static bool Write(const ZavHoxIsUnderXJW::Test& test, const ZavDefeatureRunCounts& counts,
+                    const ZavDefeatureRunCounts* expected);
 };

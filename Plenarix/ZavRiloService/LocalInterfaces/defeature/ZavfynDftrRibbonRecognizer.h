@@ -15,7 +15,7 @@ class ZavfynDftrRibbonRecognizer : public ZavfynDftrFeatureRecognizer {
   virtual bool IsRejected(ZavDeclarativeManifold& ribbon) const = 0;
 
  private:
-  ZavListPtrZavDeclarativeManifold GetAcceptedRibbons() const;
+  ZavListPtrZavDeclarativeManifold GetAcceptedRibbons();
   Faces Propagate(const Faces& faces) const;
 };
 
@@ -28,9 +28,7 @@ class ZavfynDftrFilletRecognizer : public ZavfynDftrRibbonRecognizer {
   bool IsSelectAll() const override;
   bool IsOwnKind(ZavDeclarativeManifold& ribbon) const override;
   bool IsRejected(ZavDeclarativeManifold& ribbon) const override;
-
- private:
-  bool HasTwinAcrossWall(const ZavBoneFillet& fillet, const double* maxThickness) const;
+  bool MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b, ZavFacePairing pairing) const override;
 };
 
 class ZavfynDftrChamferRecognizer : public ZavfynDftrRibbonRecognizer {

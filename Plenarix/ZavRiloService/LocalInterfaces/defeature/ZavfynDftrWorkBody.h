@@ -19,6 +19,9 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavLiveBody* GetLiveBody() const { return ZavLiveBody::GetLiveBody(GetBody()); }
 
   ZavWallAnalyzer& GetWalls();
+  double GetThicknessBound();  // of what counts as a wall when the caller does not say
+  // Whether the part is a thin wall, and the feature lies where its two sides end beside each other.
+  bool IsRimOfWall(const ZavDeclarativeManifold& feature);
 
   // Those of the faces that hang together with fillets or chamfers that stay: these have to come off for a while.
   ZavListPtrZavFace GetFacesBesideRibbons(const ZavListPtrZavFace& faces) const;
@@ -30,6 +33,9 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavfynDftrWorkBody* Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
                                  const ZavMathDirection& pulling);
   ZavfynDftrWorkBody* MergeAcross(const ZavListPtrZavVertex& vertices);  // the edges that meet there become one
+  ZavfynDftrWorkBody* Heal(const ZavListPtrZavEdge& edges,
+                           const ZavListPtrZavVertex& vertices);  // see ZavTopHealOperator
+  ZavfynDftrWorkBody* ReplaceSurfaces(const std::vector<std::pair<ZavFace*, ZavSurface*>>& changes);
   // A body that was made from this one by other means. Null, and removed, when it has lost others than these faces.
   ZavfynDftrWorkBody* Accept(const ZavListPtrZavFace& mayGo, ZavPersistentBody* edited);
 

@@ -2,6 +2,8 @@
 
 #include "ZavDefeatureImpl.h"
 #include "ZavError.h"
+#include "ZavMessageCatalogue.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynUtilDebug.h"
@@ -29,6 +31,14 @@ void ZavfynDefeatureContext::DeleteAllElements() {
 
 void ZavfynDefeatureContext::CheckInterruption(int checkpoint) {
   if (IsInterrupted(false, checkpoint, "ZavRiloService/defeature")) ZAV_THROW(Interrupt);
+}
+
+SharedPtr<ZavHoxDiagnosis> ZavfynDefeatureContext::Diagnose(const char* key, const ZavListPtrZavCell& faces) const {
+  if (faces.IsEmpty()) return {};
+  auto diagnosis = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis(key));
+  diagnosis->SetLocation({ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(faces)});
+  diagnosis->SetRequest(ZavMessageText(ZavError("TopOpInDefeature_ERR_9100")));
+  return diagnosis;
 }
 
 bool ZavfynDefeatureContext::HasDebugNames() const {

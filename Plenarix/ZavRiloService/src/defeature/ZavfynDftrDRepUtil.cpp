@@ -1,8 +1,13 @@
 #include "ZavfynDftrDRepUtil.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDRepNavigatorInterface.h"
+#include "ZavDefeatureImpl.h"
 #include "ZavDefeatureRunOptions.h"
+#include "ZavDefeatureSelectionFilter.h"
 #include "ZavError.h"
 #include "ZavFormRecognizers.h"
 #include "ZavPersistentCellInfra.h"
@@ -10,10 +15,34 @@
 #include "ZavfynDefeatureContext.h"
 #include "ZavfynProjectPilot.h"
 
+using Context = ZavfynDefeatureContext;
 using Settings = ZavfynDefeatureSettings;
+
+// Which radii a fillet may have, as far as test switches let the run tell: those that the filters ask for, or those of
+// about the size of what was picked.
+static void AdjustLimits(const ZavfynDefeatureContext& context, ZavDeclarativeContext& declared) {
+  const Settings& settings = context.GetSettings();
+  if (settings[Settings::AdaptContextToSelection] && declared.GetIndustry() == ZavIndustry_Default) {
+    const int factor = ZavMathDebug::integerGetEnv("ZavfynDftrDRepUtil_MaxRadiusScaleFactor");
+    double greatest = 0;
+    for (const ZavFace* face : context.GetOwner().inputFaces)
+      if (double radius = 0, minor = 0;
+          face->GetSurface()->GetRadius(radius) || face->GetSurface()->GetTorus(minor, radius))
+        greatest = std::max(greatest, radius);
+    if (greatest > Context::LengthTolerance) declared.SetFilletRadiusMax((factor ? factor : 10) * greatest);
+  }
+  if (!settings[Settings::CustomContextThresholds]) return;
+  double least = std::numeric_limits<double>::infinity(), greatest = 0;
+  for (ZavPJexDefeatureSelectionFilter* filter : context.GetOwner().GetFilters(ZavDefeatureFilterForms::Fillet))
+    if (double low = 0, high = 0; static_cast<ZavDefeatureFilletSelectionFilter*>(filter)->radius.Get(low, high))
+      least = std::min(least, low), greatest = std::max(greatest, high);
+  if (greatest >= least) declared.SetFilletRadiusMin(least), declared.SetFilletRadiusMax(greatest);
+}
 
 ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& context, ZavPersistentBody* input) {
   context.CheckInterruption(22301001);
+  if (ZavDeclarativeContext* declared = context.GetBehaviourManager().GetEditingBehaviour()->GetDeclarativeContext())
+    AdjustLimits(context, *declared);
   const ZavDefeatureRunOptions& options = context.GetRunOptions();
   ZavDRepBehavior* behaviour = context.GetBehaviourManager().GetEditingBehaviour();
 

@@ -1,21 +1,31 @@
 #include "ZavfynDftrDefeatureEngine.h"
 
+#include <algorithm>
+
 #include "ZavDefeatureImpl.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynDftrDraftRecognizer.h"
 #include "ZavfynDftrExtrusionRecognizer.h"
 #include "ZavfynDftrHealingUtil.h"
+#include "ZavfynDftrPairingManifolds.h"
 #include "ZavfynDftrRibbonRecognizer.h"
 #include "ZavfynDftrUtil.h"
 #include "ZavfynTrace.h"
+#include "ZavfynUtilDebug.h"
 
 using FaceToRemove = ZavfynDftrFaceToRemove;
 using Settings = ZavfynDefeatureSettings;
 
 static bool IsDraft(const ZavfynDftrRecognizedFeature* feature) {
   return feature->GetKind() == ZavfynDftrFeatureKind::Draft;
+}
+
+static bool IsLogo(const ZavfynDftrRecognizedFeature* feature) {
+  return feature->GetKind() == ZavfynDftrFeatureKind::Logo;
 }
 
 void ZavfynDftrDefeatureEngine::Run() {
@@ -25,12 +35,19 @@ void ZavfynDftrDefeatureEngine::Run() {
     Features features = GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>(), drafts;
     std::copy_if(features.begin(), features.end(), std::back_inserter(drafts), IsDraft);
     std::erase_if(features, IsDraft);
+    Heal();
+    if (GetDefeatureContext().GetSettings()[Settings::RemoveLogosSeparately]) {
+      const auto others = std::stable_partition(features.begin(), features.end(), IsLogo);
+      RemoveFeatures({features.begin(), others});
+      features.erase(features.begin(), others);
+    }
     RemoveFeatures(features);
     RemovePickedFaces();
     StraightenDrafts(drafts);
     MergeSplitEdges(*input);
   }
   _Current->SetStatus(ZavfynDftrWorkBody::Defeatured);
+  CreateDebugBodies();
 }
 
 void ZavfynDftrDefeatureEngine::Recognize() {
@@ -51,6 +68,28 @@ void ZavfynDftrDefeatureEngine::Recognize() {
       FYNTraceMessage1Run(error.what());
     }
   }
+  // They name features of this body, which the run replaces.
+  if (!GetDefeatureContext().GetSettings()[Settings::DebugPairingManifolds])
+    GetDefeatureContext().GetAdmin(ZavfynDefeatureContext::ManiPair)->DeleteAllObjects();
+}
+
+// What surrounds the faces that shall go is about to be extended: it is made exact first.
+void ZavfynDftrDefeatureEngine::Heal() {
+  const Settings& settings = GetDefeatureContext().GetSettings();
+  const auto isToGo = [](const FaceToRemove&) { return true; };
+  const ZavListPtrZavFace faces = FaceToRemove::GetFaces(GetDefeatureContext(), _Current->GetPersistentBody(), isToGo);
+  if (settings[Settings::CanonicDetectionAndReplacement]) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), _Current->GetBody(), around);
+    ZavListPtrZavDeclarativeManifold features;
+    for (const ZavFace* face : around) features.Append(_Current->GetLiveBody()->GetDeclarativeManifold(face));
+    features.RemoveNulls();
+    features.RemoveDuplicates();
+    Take(ZavfynDftrHealingUtil::RunCanonicDetectionAndReplacement(*_Current, features));
+  }
+  if (settings[Settings::Healing])
+    Take(ZavfynDftrHealingUtil::HealWorkBody(*_Current,
+                                             ZavfynDftrHealingUtil::AnalyseBorderGaps(*_Current->GetBody(), faces)));
 }
 
 ZavListPtrZavFace ZavfynDftrDefeatureEngine::GetFaces(const Features& features) const {
@@ -84,12 +123,8 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
 }
 
 bool ZavfynDftrDefeatureEngine::NeedsSplit() const {
-  constexpr int ManyFaces = 10000;
   const ZavBody& body = *_Current->GetBody();
-  if (!body.IsVolumic() || body.GetNbDomains() != 1) return false;
-  const ZavfynDefeatureSettings& settings = GetDefeatureContext().GetSettings();
-  return settings[Settings::ForceSplitBody] ||
-         (settings[Settings::PerfosLevel] >= 2 && body.GetNbCells(2) >= ManyFaces);
+  return GetDefeatureContext().GetSettings()[Settings::ForceSplitBody] && body.IsVolumic() && body.GetNbDomains() == 1;
 }
 
 // Cuts the body in pieces, takes off in each the features that lie wholly in it, and joins the pieces again. Whatever
@@ -121,10 +156,7 @@ void ZavfynDftrDefeatureEngine::RemoveFeaturesInSplitBody(const Features& featur
     defeatured.Append(erased ? erased->GetPersistentBody() : piece);
   }
   if (removed.IsEmpty()) return Util::RemoveBodies(context, pieces);
-  ZavfynDftrWorkBody* merged = _Current->Accept(removed, Util::MergeBodies(context, defeatured));
-  if (!merged) return;
-  _Current = merged;
-  FaceToRemove::UpdateAll(context, _Current->GetPersistentBody());
+  Take(_Current->Accept(removed, Util::MergeBodies(context, defeatured)));
 }
 
 void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
@@ -135,8 +167,7 @@ void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
         draft->GetDraft().neutral, _Current->GetPersistentBody(), neutral);
     ZavfynDftrWorkBody* upright =
         _Current->Straighten(draft->GetFaces(_Current->GetPersistentBody(), false), neutral, draft->GetDraft().pulling);
-    if (!upright) continue;
-    _Current = upright;
+    if (!Take(upright)) continue;
     for (FaceToRemove* face : draft->GetFacesToRemove()) face->SetStatus(FaceToRemove::Removed);
   }
 }
@@ -147,8 +178,7 @@ void ZavfynDftrDefeatureEngine::MergeSplitEdges(const ZavfynDftrWorkBody& input)
   ZavListPtrZavFace before, after;
   input.GetBody()->GetAllFaces(before);
   _Current->GetBody()->GetAllFaces(after);
-  if (ZavfynDftrWorkBody* merged = ZavfynDftrHealingUtil::SimplifyVertices(*_Current, after.Difference(before)))
-    _Current = merged;
+  Take(ZavfynDftrHealingUtil::SimplifyVertices(*_Current, after.Difference(before)));
 }
 
 void ZavfynDftrDefeatureEngine::RemovePickedFaces() {
@@ -161,10 +191,30 @@ void ZavfynDftrDefeatureEngine::RemovePickedFaces() {
 
 // Where ribbons do not return as they were, the faces go without touching them.
 bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool isAlone) {
-  ZavfynDftrWorkBody* erased = isAlone ? _Current->CloseOver(faces) : _Current->Erase(faces, false);
-  if (!erased && !isAlone) erased = _Current->Erase(faces, true);
-  if (!erased) return false;
-  _Current = erased;
+  if (isAlone) return Take(_Current->CloseOver(faces));
+  const bool onlyStraight = GetDefeatureContext().GetSettings()[Settings::DisableRemoveRedo];
+  return (!onlyStraight && Take(_Current->Erase(faces, false))) || Take(_Current->Erase(faces, true));
+}
+
+// Goes on with a newer body. False for null.
+bool ZavfynDftrDefeatureEngine::Take(ZavfynDftrWorkBody* next) {
+  if (!next) return false;
+  _Current = next;
   FaceToRemove::UpdateAll(GetDefeatureContext(), _Current->GetPersistentBody());
   return true;
+}
+
+// One for each feature, on the input: "FILLET1_REMOVED".
+void ZavfynDftrDefeatureEngine::CreateDebugBodies() const {
+  const ZavfynDefeatureContext& context = GetDefeatureContext();
+  if (!context.HasDebugNames()) return;
+  ZavPersistentBody* input = context.GetOwner().GetInputPersistentBody();
+  for (const ZavfynDftrRecognizedFeature* feature : context.GetAll<ZavfynDftrRecognizedFeature>()) {
+    feature->ColorFaces(input);
+    const ZavListPtrZavCell faces(feature->GetFaces(input));
+    const bool isGone = feature->GetStatus() == ZavfynDftrRecognizedFeature::Removed;
+    ZavfynUtilDebug::PutNameOnBody(
+        ZavPersistentUtilities(context.GetFactory()).CreateBodyFromCellPack(faces),
+        feature->GetName() + std::to_string(feature->GetNumber()) + (isGone ? "_REMOVED" : ""));
+  }
 }

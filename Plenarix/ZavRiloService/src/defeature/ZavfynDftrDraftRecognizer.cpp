@@ -1,10 +1,13 @@
 #include "ZavfynDftrDraftRecognizer.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "ZavDefeatureRunOptions.h"
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynDftrPairingManifolds.h"
 
 using Context = ZavfynDefeatureContext;
 
@@ -12,6 +15,7 @@ void ZavfynDftrDraftRecognizer::Recognize() {
   GetDefeatureContext().CheckInterruption(22304001);
   ZavListPtrZavDeclarativeManifold features;
   GetWorkBody().GetLiveBody()->GetDeclarativeManifolds(features);
+  if (NeedsWalls()) PairAcrossWalls(features);
   for (ZavDeclarativeManifold* feature : features) {
     const ZavDraftManifold* draft = feature->GetAsDraftManifold();
     Faces faces, neutral;
@@ -31,8 +35,7 @@ bool ZavfynDftrDraftRecognizer::IsRejected(const ZavDraftManifold& draft) const 
   const double angle = std::abs(draft.GetDraftAngle()) / ZavDegreeToRadian;
   return !PassesFilters<ZavDefeatureDraftSelectionFilter>([&](const ZavDefeatureDraftSelectionFilter& filter) {
     ZavMathDirection wanted;
-    double tolerance = 0, thickness = 0;
-    bool hasMax = false;
+    double tolerance = 0;
     if (!filter.angle.Holds(angle, angle, Context::AngleTolerance / ZavDegreeToRadian)) return false;
     if (filter.pulling.Get(wanted, tolerance)) {
       // A wall that leans outwards was pulled the other way.
@@ -40,12 +43,53 @@ bool ZavfynDftrDraftRecognizer::IsRejected(const ZavDraftManifold& draft) const 
           draft.GetDraftAngle() < 0 ? -draft.GetPullingDirection() : draft.GetPullingDirection();
       if (pulled.GetAngleTo(wanted) > tolerance * ZavDegreeToRadian + Context::AngleTolerance) return false;
     }
-    return !filter.walls.Get(hasMax, thickness) || !IsOnThinWall(draft, hasMax ? &thickness : nullptr);
+    return !filter.walls.IsOn() ||
+           (!IsOnWall(draft, filter.walls) && !GetWorkBody().IsRimOfWall(draft) && !IsHeldByFillet(draft));
   });
 }
 
-bool ZavfynDftrDraftRecognizer::IsOnThinWall(const ZavDraftManifold& draft, const double* maxThickness) const {
-  const ZavListPtrZavDeclarativeManifold across = GetFeaturesAcrossWall(draft, maxThickness);
-  return std::any_of(across.begin(), across.end(),
-                     [](ZavDeclarativeManifold* other) { return other->GetAsDraftManifold() != nullptr; });
+// Two sides that lean the same way.
+bool ZavfynDftrDraftRecognizer::MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b,
+                                        ZavFacePairing pairing) const {
+  const bool alsoNearly = GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::FilterThinWallDrafts];
+  return a.GetAsDraftManifold() && b.GetAsDraftManifold() &&
+         (pairing == ZavFacePairing::Offset || (alsoNearly && pairing == ZavFacePairing::QuasiOffset));
+}
+
+static bool RestsOn(const ZavBoneFillet& fillet, const ZavDeclarativeManifold* side) {
+  ZavListPtrZavCellManifold first, second;
+  fillet.GetSupports(first, second);
+  first.Append(second);
+  return std::any_of(first.begin(), first.end(),
+                     [&](const ZavCellManifold* each) { return each->GetDeclarativeManifold() == side; });
+}
+
+// Whether a fillet on it stays because it has a twin on the other side of the wall; unless that twin rests on a draft
+// that leans against this one.
+bool ZavfynDftrDraftRecognizer::IsHeldByFillet(const ZavDraftManifold& draft) const {
+  const ZavLiveBody& live = *GetWorkBody().GetLiveBody();
+  const auto isToGo = [&](const ZavDeclarativeManifold& feature) {
+    Faces faces;
+    feature.GetFaces(faces);
+    return !faces.Intersection(GetFacesToGo()).IsEmpty();
+  };
+  Faces own, around;
+  draft.GetFaces(own);
+  ZavListPtrZavDeclarativeManifold leaning;
+  for (const ZavFace* face : own)
+    for (const ZavWallAnalyzer::Opposite& wall : GetWorkBody().GetWalls().GetOppositeFaces(face))
+      if (wall.pairing == ZavFacePairing::Draft) leaning.AppendIfAbsent(live.GetDeclarativeManifold(wall.face));
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), GetWorkBody().GetBody(), around);
+  return std::any_of(around.begin(), around.end(), [&](const ZavFace* face) {
+    ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+    const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+    if (!fillet || !RestsOn(*fillet, &draft) || isToGo(*fillet)) return false;
+    const auto twins = ZavfynDftrPairingManifolds::GetPairedManifolds(GetDefeatureContext(), *fillet,
+                                                                      std::numeric_limits<double>::infinity());
+    return !twins.IsEmpty() && std::none_of(twins.begin(), twins.end(), [&](ZavDeclarativeManifold* twin) {
+      return std::any_of(leaning.begin(), leaning.end(), [&](const ZavDeclarativeManifold* side) {
+        return side && twin->GetAsBoneFillet() && RestsOn(*twin->GetAsBoneFillet(), side);
+      });
+    });
+  });
 }

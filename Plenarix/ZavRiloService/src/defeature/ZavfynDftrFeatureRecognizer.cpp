@@ -1,7 +1,11 @@
 #include "ZavfynDftrFeatureRecognizer.h"
 
+#include <algorithm>
+
 #include "ZavDefeatureImpl.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynDftrPairingManifolds.h"
 
 ZavfynDftrFeatureRecognizer::ZavfynDftrFeatureRecognizer(ZavfynDftrWorkBody& body, ZavfynDftrFeatureKind kind)
     : ZavfynDftrElement(body.GetDefeatureContext(), InChain), _Body(body), _Kind(kind) {
@@ -10,6 +14,11 @@ ZavfynDftrFeatureRecognizer::ZavfynDftrFeatureRecognizer(ZavfynDftrWorkBody& bod
   _Frozen = owner.GetStoppingFacesIn(body.GetPersistentBody());
   _Picked = ZavfynDftrFaceToRemove::GetFaces(GetDefeatureContext(), body.GetPersistentBody(),
                                              [](const auto& face) { return !face.IsPropagated(); });
+}
+
+ZavfynDftrFeatureRecognizer::Faces ZavfynDftrFeatureRecognizer::GetFacesToGo() const {
+  return ZavfynDftrFaceToRemove::GetFaces(GetDefeatureContext(), _Body.GetPersistentBody(),
+                                          [](const auto&) { return true; });
 }
 
 ZavfynDftrRecognizedFeature* ZavfynDftrFeatureRecognizer::Record(const Faces& faces) {
@@ -23,20 +32,45 @@ ZavfynDftrRecognizedFeature* ZavfynDftrFeatureRecognizer::Record(const Faces& fa
   return toRemove.IsEmpty() ? nullptr : new ZavfynDftrRecognizedFeature(context, _Kind, toRemove);  // the chain owns it
 }
 
-ZavListPtrZavDeclarativeManifold ZavfynDftrFeatureRecognizer::GetFeaturesAcrossWall(
-    const ZavDeclarativeManifold& feature, const double* maxThickness) const {
-  constexpr double Unevenness = 1.2;  // of the thickness that a part has in most places
-  ZavWallAnalyzer& walls = _Body.GetWalls();
-  const double most = maxThickness ? *maxThickness : Unevenness * walls.GetGlobalThickness();
-  Faces faces;
-  feature.GetFaces(faces);
-  ZavListPtrZavDeclarativeManifold across;
-  for (const ZavFace* face : faces)
-    for (const ZavWallAnalyzer::Opposite& wall : walls.GetOppositeFaces(face)) {
-      ZavDeclarativeManifold* other = _Body.GetLiveBody()->GetDeclarativeManifold(wall.face);
-      if (other && other != &feature && wall.pairing != ZavFacePairing::None &&
-          wall.thickness <= most + ZavfynDefeatureContext::LengthTolerance)
-        across.AppendIfAbsent(other);
-    }
-  return across;
+// --- Walls ------------------------------------------------------------------------------------------------------
+
+static bool Touch(const ZavDeclarativeManifold& a, const ZavDeclarativeManifold& b) {
+  ZavListPtrZavFace ofA, ofB;
+  a.GetFaces(ofA), b.GetFaces(ofB);
+  ZavListPtrZavEdge common;
+  ZavRiloShapeUtilities::GetCommonEdges(ofA, ofB, common);
+  return !common.IsEmpty();
+}
+
+bool ZavfynDftrFeatureRecognizer::NeedsWalls() const {
+  return GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::ForcePairingsDetection] ||
+         std::any_of(_Filters.begin(), _Filters.end(), [](ZavPJexDefeatureSelectionFilter* filter) {
+           const auto* fillets = dynamic_cast<const ZavDefeatureFilletSelectionFilter*>(filter);
+           const auto* drafts = dynamic_cast<const ZavDefeatureDraftSelectionFilter*>(filter);
+           return (fillets && fillets->walls.IsOn()) || (drafts && drafts->walls.IsOn());
+         });
+}
+
+void ZavfynDftrFeatureRecognizer::PairAcrossWalls(const ZavListPtrZavDeclarativeManifold& features) {
+  using Pairing = ZavfynDftrPairingManifolds;
+  for (ZavDeclarativeManifold* feature : features) {
+    Faces faces;
+    feature->GetFaces(faces);
+    for (const ZavFace* face : faces)
+      for (const ZavWallAnalyzer::Opposite& wall : _Body.GetWalls().GetOppositeFaces(face)) {
+        ZavDeclarativeManifold* other = _Body.GetLiveBody()->GetDeclarativeManifold(wall.face);
+        if (other && other != feature && MayPair(*feature, *other, wall.pairing) && !Touch(*feature, *other) &&
+            !Pairing::IsKnown(GetDefeatureContext(), feature, other))
+          new Pairing(GetDefeatureContext(), _Kind, *feature, *other, wall.pairing, wall.thickness);  // the chain's
+      }
+  }
+}
+
+bool ZavfynDftrFeatureRecognizer::IsOnWall(const ZavDeclarativeManifold& feature,
+                                           const ZavDefeatureWallCriterion& walls) const {
+  bool hasMax = false;
+  double thickness = 0;
+  if (!walls.Get(hasMax, thickness)) return false;
+  if (!hasMax) thickness = _Body.GetThicknessBound();
+  return !ZavfynDftrPairingManifolds::GetPairedManifolds(GetDefeatureContext(), feature, thickness).IsEmpty();
 }

@@ -1,6 +1,122 @@
 #include "ZavfynDftrHealingUtil.h"
 
+#include <algorithm>
+
 #include "TopologicalBasic.h"
+#include "ZavDefeatureImpl.h"
+#include "ZavEdgeCurveQuality.h"
+#include "ZavGeoFactory.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavTolerance.h"
+#include "ZavfynDftrSecondaryDomain.h"
+#include "ZavfynXTrimUtil.h"
+
+using Util = ZavfynDftrHealingUtil;
+using WorkBody = ZavfynDftrWorkBody;
+using Domain = ZavfynDftrSecondaryDomain;
+
+static ZavListPtrZavEdge GetBorder(const ZavListPtrZavFace& faces) {
+  ZavListPtrZavEdge edges;
+  for (const ZavFace* face : faces) {
+    ZavListPtrZavCell border;
+    face->GetCells(1, border);
+    for (ZavCell* edge : border) edges.Append(edge->GetAsEdge());
+  }
+  edges.RemoveDuplicates();
+  return edges;
+}
+
+static ZavListPtrZavVertex GetEnds(const ZavListPtrZavEdge& edges) {
+  ZavListPtrZavVertex vertices;
+  for (const ZavEdge* edge : edges) vertices.Append({edge->GetStartVertex(), edge->GetEndVertex()});
+  vertices.RemoveNulls();
+  vertices.RemoveDuplicates();
+  return vertices;
+}
+
+// --- Voids ------------------------------------------------------------------------------------------------------
+
+static ZavPersistentBody* CreateSolid(ZavfynDefeatureContext& context, const ZavListPtrZavDomain& shells,
+                                      const ZavListPtrZavPersistentBody& origins) {
+  ZavBody* body = context.GetFactory()->CreateBody();
+  body->CreateDomain(3)->AddCell(context.GetFactory()->CreateVolume(shells));
+  body->Completed();
+  return context.GetPersistentCellInfra()->CreatePersistentBodyFromJournal(body, origins, nullptr);
+}
+
+ZavPersistentBody* Util::CleanInputBody(ZavfynDefeatureContext& context, ZavPersistentBody* input,
+                                        const ZavListPtrZavFace& picked) {
+  constexpr double GreatestBubble = 0.5;  // as a share of the faces outside
+  const ZavBody& body = *input->GetBody();
+  if (!body.IsVolumic() || body.GetNbDomains() != 1 || body.GetNbCells(3) != 1) return nullptr;
+  ZavListPtrZavDomain shells, kept;
+  std::vector<int> sides;
+  body.GetDomain(1)->GetShells(shells, &sides);
+  for (int i = 1; i <= shells.Size(); ++i) {
+    const bool isInner = sides[i - 1] < 0;
+    const bool isPicked =
+        std::any_of(picked.begin(), picked.end(), [&](const ZavFace* face) { return shells[i]->Contains(face); });
+    const bool isBubble = isInner && !isPicked && shells[i]->GetNbCells() < GreatestBubble * shells[1]->GetNbCells();
+    if (isInner) new Domain(context, shells[i], isBubble);  // the chain owns it
+    if (!isBubble) kept.Append(shells[i]);
+  }
+  return kept.Size() == shells.Size() ? nullptr : CreateSolid(context, kept, {input});
+}
+
+bool Util::RestoreBubbles(WorkBody*& result, const WorkBody& before) {
+  ZavfynDefeatureContext& context = result->GetDefeatureContext();
+  std::vector<Domain*> bubbles = context.GetAll<Domain>();
+  std::erase_if(bubbles, [](const Domain* domain) { return !domain->IsBubble(); });
+  if (bubbles.empty()) return true;
+  ZavListPtrZavFace old, now;
+  before.GetBody()->GetAllFaces(old), result->GetBody()->GetAllFaces(now);
+  const ZavPersistentBody* changed = ZavfynXTrimUtil::CreatePersistentBodyFromCellPack(
+      result->GetPersistentBody(), ZavListPtrZavCell(now.Difference(old)));
+
+  ZavListPtrZavDomain shells;
+  result->GetBody()->GetDomain(1)->GetShells(shells);
+  for (const Domain* bubble : bubbles) {
+    ZavListPtrZavCell faces, corners;
+    bubble->GetShell()->GetCells(faces, 2), bubble->GetShell()->GetCells(corners, 0);
+    const ZavPersistentBody* skin = context.GetPersistentCellInfra()->CreatePersistentBodyWithNoInfo(
+        ZavPersistentUtilities(context.GetFactory()).CreateBodyFromCellPack(faces));
+    if (changed && ZavfynXTrimUtil::AreBodiesIntersecting(changed, skin)) return false;
+    if (result->GetBody()->Locate(corners[1]->GetAsVertex()->GetPoint()) < 0) shells.Append(bubble->GetShell());
+  }
+  const ZavListPtrZavPersistentBody origins{result->GetPersistentBody(), context.GetOwner().GetInputPersistentBody()};
+  WorkBody* restored = result->Accept({}, CreateSolid(context, shells, origins));
+  if (restored) result = restored;
+  return restored != nullptr;
+}
+
+// --- Gaps -------------------------------------------------------------------------------------------------------
+
+Util::Gaps Util::AnalyseBorderGaps(const ZavBody& body, const ZavListPtrZavFace& faces) {
+  using Quality = ZavEdgeCurveQuality;
+  constexpr double Tolerance = ZavfynDefeatureContext::LengthTolerance;
+  Gaps gaps;
+  ZavListPtrZavEdge smooth;
+  for (ZavEdge* edge : GetBorder(faces)) {
+    if (!TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth()) continue;
+    smooth.Append(edge);
+    const double gap = Quality::GetMaximumGap(*edge, body);
+    if (gap > Tolerance) gaps.edges.Append(edge);
+    gaps.largestAtEdge = std::max(gaps.largestAtEdge, gap);
+  }
+  for (ZavVertex* vertex : GetEnds(smooth)) {
+    const double gap = Quality::GetMaximumGap(*vertex, body);
+    if (gap > Tolerance / 2) gaps.vertices.Append(vertex);
+    gaps.largestAtVertex = std::max(gaps.largestAtVertex, gap);
+  }
+  return gaps;
+}
+
+WorkBody* Util::HealWorkBody(WorkBody& body, const Gaps& gaps) {
+  return gaps.IsEmpty() ? nullptr : body.Heal(gaps.edges, gaps.vertices);
+}
+
+// --- Edges in pieces --------------------------------------------------------------------------------------------
 
 static bool IsOneEdge(const ZavBody& body, const ZavEdge* a, const ZavEdge* b, const ZavVertex* between) {
   ZavListPtrZavCell common;
@@ -15,14 +131,9 @@ static bool IsOneEdge(const ZavBody& body, const ZavEdge* a, const ZavEdge* b, c
   return sharpness.GetConvexity() != 0 && sharpness == TopologicalBasic::GetGlobalSharpness(b, &body);
 }
 
-ZavListPtrZavVertex ZavfynDftrHealingUtil::FindRemovableVertices(const ZavBody& body, const ZavListPtrZavEdge& edges) {
-  ZavListPtrZavVertex vertices, removable;
-  for (const ZavEdge* edge : edges) {
-    vertices.Append(edge->GetStartVertex());
-    vertices.Append(edge->GetEndVertex());
-  }
-  vertices.RemoveDuplicates();
-  for (ZavVertex* vertex : vertices) {
+ZavListPtrZavVertex Util::FindRemovableVertices(const ZavBody& body, const ZavListPtrZavEdge& edges) {
+  ZavListPtrZavVertex removable;
+  for (ZavVertex* vertex : GetEnds(edges)) {
     ZavListPtrZavEdge around;
     body.GetEdgesAround(vertex, around);
     if (around.Size() == 2 && around.Difference(edges).IsEmpty() && IsOneEdge(body, around[1], around[2], vertex))
@@ -31,13 +142,48 @@ ZavListPtrZavVertex ZavfynDftrHealingUtil::FindRemovableVertices(const ZavBody& 
   return removable;
 }
 
-ZavfynDftrWorkBody* ZavfynDftrHealingUtil::SimplifyVertices(ZavfynDftrWorkBody& body, const ZavListPtrZavFace& faces) {
-  ZavListPtrZavEdge edges;
-  for (const ZavFace* face : faces) {
-    ZavListPtrZavCell border;
-    face->GetCells(1, border);
-    for (ZavCell* edge : border) edges.Append(edge->GetAsEdge());
+WorkBody* Util::SimplifyVertices(WorkBody& body, const ZavListPtrZavFace& faces) {
+  return body.MergeAcross(FindRemovableVertices(*body.GetBody(), GetBorder(faces)));
+}
+
+// --- Cones ------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Cone {
+  ZavMathPoint apex;
+  ZavMathAxis axis;
+  double halfAngle = 0;
+
+  bool Read(const ZavSurface& surface) { return surface.GetCone(apex, halfAngle) && surface.GetAxisSystem(axis); }
+  bool IsSameAs(const Cone& other) const {
+    using Context = ZavfynDefeatureContext;
+    return std::abs(halfAngle - other.halfAngle) <= Context::AngleTolerance &&
+           (apex - other.apex).Norm() <= Context::LengthTolerance &&
+           axis.GetThirdDirection().GetAngleTo(other.axis.GetThirdDirection()) <= Context::AngleTolerance;
   }
-  edges.RemoveDuplicates();
-  return body.MergeAcross(FindRemovableVertices(*body.GetBody(), edges));
+};
+
+bool IsFreeForm(const ZavSurface& surface) {
+  return surface.GetType() != surface.GetCanonicalType();
+}
+
+}  // namespace
+
+WorkBody* Util::RunCanonicDetectionAndReplacement(WorkBody& body, const ZavListPtrZavDeclarativeManifold& features) {
+  std::vector<std::pair<ZavFace*, ZavSurface*>> changes;
+  for (const ZavDeclarativeManifold* feature : features) {
+    ZavListPtrZavFace faces;
+    feature->GetFaces(faces);
+    std::vector<Cone> cones;
+    for (const ZavFace* face : faces)
+      if (Cone cone; IsFreeForm(*face->GetSurface()) && cone.Read(*face->GetSurface())) cones.push_back(cone);
+    if (cones.empty() || int(cones.size()) < faces.Size() ||
+        !std::all_of(cones.begin(), cones.end(), [&](const Cone& cone) { return cone.IsSameAs(cones[0]); }))
+      continue;
+    ZavSurface* surface = body.GetDefeatureContext().GetFactory()->CreateCone(
+        ZavMathAxis(cones[0].apex, cones[0].axis.GetThirdDirection()), cones[0].halfAngle);
+    for (ZavFace* face : faces) changes.push_back({face, surface});
+  }
+  return body.ReplaceSurfaces(changes);
 }

@@ -8,6 +8,7 @@
 #include "ZavfynDefeatureContext.h"
 
 using Counts = ZavDefeatureRunCounts;
+using Test = ZavHoxIsUnderXJW::Test;
 
 namespace {
 
@@ -100,7 +101,7 @@ std::string ReadEarlierRuns(const std::string& fileName, int scenario) {
   return runs >= scenario ? std::string() : page.substr(0, page.find(BodyEnd));
 }
 
-void PutHead(std::ostream& page, const ZavfynDftrHtmlReport::Test& test) {
+void PutHead(std::ostream& page, const Test& test) {
   page << Head << "    <h2>XJW Name: " << test.name << "</h2>\n    <hr>\n";
   if (!test.workspaceLog.empty()) page << "    <p>WORKSPACE LOG : <b>" << test.workspaceLog << "</b></p>\n";
   const std::time_t now = std::time(nullptr);

@@ -28,12 +28,15 @@ void ZavfynDftrRibbonRecognizer::Recognize() {
 }
 
 // Corners belong to their ribbons.
-ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons() const {
+ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons() {
   const ZavLiveBody& live = *GetWorkBody().GetLiveBody();
-  ZavListPtrZavDeclarativeManifold features, accepted;
+  ZavListPtrZavDeclarativeManifold features, own, accepted;
   live.GetDeclarativeManifolds(features);
   for (ZavDeclarativeManifold* feature : features)
-    if (IsOwnKind(*feature) && !IsRejected(*feature)) accepted.Append(feature);
+    if (IsOwnKind(*feature)) own.Append(feature);
+  if (NeedsWalls()) PairAcrossWalls(own);
+  for (ZavDeclarativeManifold* ribbon : own)
+    if (!IsRejected(*ribbon)) accepted.Append(ribbon);
   ZavListPtrZavDeclarativeManifold corners;
   for (ZavDeclarativeManifold* feature : features) {
     const ZavJointFillet* corner = feature->GetAsJointFillet();
@@ -78,24 +81,19 @@ bool ZavfynDftrFilletRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) cons
   if (FAILED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*ribbon.GetAsBoneFillet(), size))) return true;
   if (options.HasMaxRadius && size.greatestRadius > options.FilletMaxRadius + Context::LengthTolerance) return true;
   return !PassesFilters<ZavDefeatureFilletSelectionFilter>([&](const ZavDefeatureFilletSelectionFilter& filter) {
-    bool hasMax = false;
-    double thickness = 0;
-    if (filter.walls.Get(hasMax, thickness) &&
-        HasTwinAcrossWall(*ribbon.GetAsBoneFillet(), hasMax ? &thickness : nullptr))
-      return false;
-    return filter.radius.Holds(size.leastRadius, size.greatestRadius, Context::LengthTolerance) &&
+    return !IsOnWall(ribbon, filter.walls) &&
+           filter.radius.Holds(size.leastRadius, size.greatestRadius, Context::LengthTolerance) &&
            filter.length.Holds(size.length, size.length, Context::LengthTolerance) &&
            filter.angle.Holds(size.leastAngle, size.greatestAngle, Context::AngleTolerance);
   });
 }
 
-// The two rounds of a bent wall: one bulges, the other fills a corner, and neither goes without the other.
-bool ZavfynDftrFilletRecognizer::HasTwinAcrossWall(const ZavBoneFillet& fillet, const double* maxThickness) const {
-  const ZavListPtrZavDeclarativeManifold across = GetFeaturesAcrossWall(fillet, maxThickness);
-  return std::any_of(across.begin(), across.end(), [&](ZavDeclarativeManifold* other) {
-    const ZavBoneFillet* twin = other->GetAsBoneFillet();
-    return twin && twin->GetDefinition().convexity == -fillet.GetDefinition().convexity;
-  });
+// The two rounds of a bent wall: one bulges, the other fills a corner.
+bool ZavfynDftrFilletRecognizer::MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b,
+                                         ZavFacePairing pairing) const {
+  const ZavBoneFillet *one = a.GetAsBoneFillet(), *other = b.GetAsBoneFillet();
+  return pairing != ZavFacePairing::None && one && other && one->GetKind() == other->GetKind() &&
+         one->GetDefinition().convexity * other->GetDefinition().convexity <= 0;
 }
 
 // --- Chamfers ---------------------------------------------------------------------------------------------------

@@ -4,16 +4,37 @@
 
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavManifold.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopFaceReplaceSurface.h"
+#include "ZavTopHealOperator.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavTopSimplify.h"
 
 ZavWallAnalyzer& ZavfynDftrWorkBody::GetWalls() {
   if (!_Walls) _Walls = std::make_unique<ZavWallAnalyzer>(*GetBody());
   return *_Walls;
+}
+
+double ZavfynDftrWorkBody::GetThicknessBound() {
+  constexpr double Unevenness = 1.2;  // of the thickness that a part has in most places
+  return Unevenness * GetWalls().GetGlobalThickness();
+}
+
+bool ZavfynDftrWorkBody::IsRimOfWall(const ZavDeclarativeManifold& feature) {
+  if (!GetWalls().IsThinWalled()) return false;
+  ZavListPtrZavFace faces, around;
+  feature.GetFaces(faces);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), GetBody(), around);
+  return std::any_of(around.begin(), around.end(), [&](const ZavFace* side) {
+    const std::vector<ZavWallAnalyzer::Opposite>& walls = GetWalls().GetOppositeFaces(side);
+    return std::any_of(walls.begin(), walls.end(), [&](const ZavWallAnalyzer::Opposite& wall) {
+      return wall.thickness <= GetThicknessBound() && around.Contains(wall.face);
+    });
+  });
 }
 
 // `create` makes the edit of this body. Others' edits are undone when they cost a face.
@@ -42,7 +63,10 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Accept(const ZavListPtrZavFace& mayGo, Z
   if (!edited || edited == _Body) return nullptr;
   ZavfynDefeatureContext& context = GetDefeatureContext();
   const bool isLive = ZavLiveBody::GetLiveBody(edited->GetBody());
-  if (HasLostOthers(mayGo, edited) || (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
+  // Walls that run through each other where something went are cut up; a part without a feature has no more faces.
+  const bool isCutUp = !mayGo.IsEmpty() && edited->GetBody()->GetNbCells(2) > GetBody()->GetNbCells(2);
+  if (isCutUp || HasLostOthers(mayGo, edited) ||
+      (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
     context.GetPersistentCellInfra()->RemoveBody(edited);
     return nullptr;
   }
@@ -103,6 +127,23 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::MergeAcross(const ZavListPtrZavVertex& v
   return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     auto op = ZavCreateTopSimplify(factory, data, body);
     op->SetCellsToMergeAcross(vertices);
+    return op;
+  });
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::Heal(const ZavListPtrZavEdge& edges, const ZavListPtrZavVertex& vertices) {
+  return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+    auto op = ZavCreateTopHealOperator(factory, data, body);
+    op->AddEdges(edges), op->AddVertices(vertices);
+    return op;
+  });
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::ReplaceSurfaces(const std::vector<std::pair<ZavFace*, ZavSurface*>>& changes) {
+  if (changes.empty()) return nullptr;
+  return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+    auto op = ZavCreateFaceReplaceSurfaceOperator(factory, data, body);
+    for (const auto& [face, surface] : changes) op->Append(face, surface);
     return op;
   });
 }

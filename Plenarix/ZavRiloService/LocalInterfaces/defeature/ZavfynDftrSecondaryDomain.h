@@ -1,0 +1,22 @@
+#pragma once
+#include "ZavDomain.h"
+#include "ZavHoxDiagnosis.h"
+#include "ZavfynDftrElement.h"
+
+// An inner skin of the input, which a run leaves as it is. Those of small voids are put aside meanwhile.
+class ZavfynDftrSecondaryDomain : public ZavfynDftrElement {
+ public:
+  static constexpr auto InChain = ZavfynDefeatureContext::SecondaryDom;
+
+  ZavfynDftrSecondaryDomain(ZavfynDefeatureContext& context, ZavDomain* shell, bool isBubble)
+      : ZavfynDftrElement(context, InChain), _Shell(shell), _IsBubble(isBubble) {}
+  ZavDomain* GetShell() const { return _Shell; }
+  bool IsBubble() const { return _IsBubble; }
+
+  // Null when there is none.
+  static SharedPtr<ZavHoxDiagnosis> CreateUntouchedDomainsDiagnosis(const ZavfynDefeatureContext& context);
+
+ private:
+  ZavDomain* _Shell;
+  bool _IsBubble;
+};
