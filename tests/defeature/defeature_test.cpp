@@ -203,8 +203,11 @@ TEST_F(Defeature, LetteringGoesAndPinsStay) {
   filter->SetHeightInterval(0.4, 0.6), filter->SetSizeInterval(20, 25);
   ExpectResult(*op, 120000, 6);
 
-  ZavBody* pins = Joined(Joined(Joined(block, bar(20, 20, 3, 3)), bar(25, 20, 3, 3)), bar(30, 20, 3, 3));
-  ExpectResult(*Create(pins), Volume(pins), FaceCount(pins));
+  // Pins are all alike, the components of a board all boxes.
+  for (const double longer : {0., 2.}) {
+    ZavBody* pins = Joined(Joined(Joined(block, bar(20, 20, 3 + longer, 3)), bar(27, 20, 3, 3)), bar(32, 20, 3, 3));
+    ExpectResult(*Create(pins), Volume(pins), FaceCount(pins));
+  }
 }
 
 TEST_F(Defeature, DraftsArePutUpright) {
@@ -233,6 +236,25 @@ TEST_F(Defeature, DraftsArePutUpright) {
   ExpectResult(*Create(drafted), Volume(draft(block, {50, 60, 20}, 2)), 6);
 }
 
+// Those of a rib stay, others go.
+TEST_F(Defeature, DraftsOnBothSidesOfAWallMayStay) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  const auto draft = [&](ZavBody* body, const ZavMathPoint& side, const ZavMathPoint& neutral) {
+    auto op = ZavCreateRiloShapeDraftFaceOpe(&factory, &topData, body, {FaceAt(body, side)}, 2 * ZavDegreeToRadian);
+    op->SetNeutral(ZavListPtrZavFace{FaceAt(body, neutral)});
+    op->SetDRepBehavior(&behavior);
+    return op->Run() == 0 ? op->GetResult() : body;
+  };
+  ZavBody* ribbed = Joined(Block(100, 60, 20), Block({40, 10, 20}, {43, 50, 40}));
+  for (const double x : {40., 43.}) ribbed = draft(ribbed, {x, 30, 30}, {10, 30, 20});
+  const auto filter = ZavCreateDefeatureDraftSelectionFilter();
+  filter->SetThinWallDraftsFiltering(nullptr);
+  const auto op = Create(draft(ribbed, {100, 30, 10}, {50, 30, 0}));
+  op->AppendSelectionFilter(filter.get());
+  ExpectResult(*op, Volume(ribbed), FaceCount(ribbed));
+  EXPECT_EQ(CountsOf(*op).NbRemovedDrafts, 1);
+}
+
 // Both rounds of a bent wall stay, others go.
 TEST_F(Defeature, RoundsOnBothSidesOfAWallMayStay) {
   AskForAllFillets();
@@ -243,6 +265,19 @@ TEST_F(Defeature, RoundsOnBothSidesOfAWallMayStay) {
   const auto op = Create(shell);
   op->AppendSelectionFilter(filter.get());
   ExpectResult(*op, Volume(shell) + 40 * (1 - M_PI / 4), FaceCount(shell) - 1);
+}
+
+// The wall is so thin that an inner corner, once sharp, would reach through the round outside.
+TEST_F(Defeature, RoundsStayWhereTheSolidWouldCutItself) {
+  AskForAllFillets();
+  options->SetFilletRadiusInterval(2.9, 3.1);
+  ZavBody* outside = Filleted(Block(40, 30, 20), {EdgeAt{0, 0, 10}, EdgeAt{40, 30, 10}}, 2.5);
+  ZavBody* inside =
+      Filleted(Block({0.6, 0.6, 0.6}, {39.4, 29.4, 20}), {EdgeAt{0.6, 0.6, 10}, EdgeAt{39.4, 29.4, 10}}, 3);
+  ZavBody* can = Cut(outside, inside);
+  const auto op = Create(can);
+  ExpectResult(*op, Volume(can), FaceCount(can));
+  EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 2);
 }
 
 // Holes of electronic parts have a radius of 10 at most, those of engines 75.
@@ -323,8 +358,11 @@ TEST_F(Defeature, ComesOutAsRecorded) {
   const auto again = ZavLoadZavDefeatureOpe(record);
   ASSERT_TRUE(again);
   ExpectResult(*again, 60000 - 50 * M_PI * 10 - 4 * M_PI * 10, 12);
-  ZavMathStream same(output.GetBytes()), other(output.GetBytes());
-  ZavHoxOutput told;
+  ZavMathStream same(output.GetBytes()), other(output.GetBytes()), shown(output.GetBytes());
+  ZavHoxOutput told, expected;
+  again->DumpOutput(shown, expected);
+  EXPECT_NE(expected.GetText().find("\n  # Nb propagated faces = 2\n  SET PROPAGATED_FACE   tag"), std::string::npos);
+  EXPECT_NE(expected.GetText().find("\nHOLES \t\t: 1/1 (100%)\n"), std::string::npos) << expected.GetText();
   EXPECT_TRUE(again->ValidateOutput(same, told)) << told.GetText();
   again->SetStoppingFaceList({});
   const ZavHoxOutputCapture counts;
@@ -348,10 +386,32 @@ TEST_F(Defeature, NothingGoesOutsideTheWorkArea) {
 
 TEST_F(Defeature, AVoidStaysWhereItIs) {
   ZavBody* cube = Filleted(Block(40, 40, 40), {EdgeAt{0, 0, 20}}, 5);
-  ZavBody* hollow = Cut(cube, Block({15, 15, 15}, {20, 20, 20}));
+  ZavBody* hollow = Cut(cube, Cylinder(20, 20, 2, 5, 15));
   const auto op = Create(hollow);
   op->SetInputFaceList({FaceAt(hollow, {1.464, 1.464, 20})});
-  ExpectResult(*op, 64000 - 125, 12);
+  ExpectResult(*op, 64000 - 20 * M_PI, 10);
+  EXPECT_TRUE(op->GetResult()->Contains(FaceAt(hollow, {20, 20, 15})));
+  const auto* warning =
+      dynamic_cast<const ZavTopOpInError*>(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning());
+  ASSERT_TRUE(warning);
+  EXPECT_EQ(warning->GetDiagnoses()[0]->GetKey(), "TopOpInDefeature_ERR_9103");
+
+  // One that was picked goes.
+  op->SetInputFaceList({FaceAt(hollow, {20, 20, 15}), FaceAt(hollow, {20, 20, 20}), FaceAt(hollow, {20, 18, 17}),
+                        FaceAt(hollow, {20, 22, 17})});
+  ExpectResult(*op, Volume(cube), 7);
+}
+
+// A round that fills a corner, with a void in it, goes with the void, unless that lies only partly in it.
+TEST_F(Defeature, NoVoidIsCutOpen) {
+  AskForAllFillets();
+  ZavBody* corner = Filleted(Cut(Block(100, 60, 40), Block({20, -1, 20}, {101, 61, 41})), {EdgeAt{20, 30, 20}}, 15);
+  ExpectResult(*Create(Cut(corner, Cylinder(23, 30, 1, 2, 21))), 144000, 8);
+  for (ZavBody* hollow : {Cut(corner, Cylinder(23, 30, 1, 5, 18)), Cut(corner, Block({21, 20, 21}, {23, 40, 23}))}) {
+    const auto op = Create(hollow);
+    ExpectResult(*op, Volume(hollow), FaceCount(hollow));
+    EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 1);
+  }
 }
 
 }  // namespace

@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "Solids.h"
+#include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavfynDefeatureDebug.h"
+#include "ZavfynProjectPilot.h"
 
 // A difference fails the check only where it was asked for.
 TEST(LooseBodies, DifferAsFarAsAsked) {
@@ -29,4 +31,30 @@ TEST(LooseBodies, DifferAsFarAsAsked) {
     EXPECT_EQ(ZavfynDefeatureDebug::CheckLooseBodies(each.computed, each.expected, each.options, trace), each.isSame);
     EXPECT_THAT(trace.GetText(), testing::HasSubstr(each.text));
   }
+}
+
+TEST(LooseBodies, AreComparedWhereTheEnvironmentAsksForIt) {
+  using Options = ZavfynDefeatureDebug::LooseCheckOptions;
+  const auto asks = [](const char* wish, Options& options) {
+    const ZavScopedSwitch set = ZavScopedSwitch::Environment("ZavDefeatureOpe_LooseBodiesMappingForHoxReplay", wish);
+    ZavHoxOutput trace;
+    return ZavfynDefeatureDebug::GetLooseCheckOptions(options, trace);
+  };
+  Options options;
+  ZavHoxOutput trace;
+  EXPECT_FALSE(ZavfynDefeatureDebug::GetLooseCheckOptions(options, trace));
+  EXPECT_FALSE(asks("Stat=off", options));
+  EXPECT_TRUE(asks("Vtx,Stat=off", options));
+  EXPECT_TRUE(options.Vtx && !options.Stat && !options.Fac);
+  EXPECT_TRUE(asks("FullCheck", options));
+  EXPECT_TRUE(options.Mas && options.Dim && options.Stat);
+  EXPECT_NE(asks("Vol,FMA3=enabled", options), asks("Vol,FMA3=disabled", options));
+  {
+    const ZavScopedSwitch system = ZavScopedSwitch::Environment("QTRB", "linux");
+    EXPECT_FALSE(asks("Vol,OS=win", options));
+    EXPECT_TRUE(asks("Vol,OS=win,OS=linux", options));
+  }
+  const ZavScopedSwitch list = ZavScopedSwitch::Environment("ZavDefeatureOpe_LooseBodiesMappingList", "pump cover");
+  const ZavRunUnderTest run({.output = "", .name = "parts", .scenarioName = "bottle", .workspaceLog = ""});
+  EXPECT_FALSE(asks("Vol", options));
 }

@@ -43,6 +43,17 @@ class BodyOperators : public testing::Test {
   ZavBody* block = scene.Block(100, 60, 40);
 };
 
+// What a whole boss is taken off for must not be longer than its own bore is deep.
+TEST_F(BodyOperators, AHollowDoesNotGrowThroughItsWalls) {
+  ZavBody* cup =
+      scene.Cut(scene.Joined(scene.Cylinder(0, 0, 40, 5), scene.Cylinder(0, 0, 20, 40)), scene.Cylinder(0, 0, 16, 36));
+  const auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(
+      &scene.factory, &scene.topData, cup,
+      {FaceAt(cup, {0, 20, 20}), FaceAt(cup, {0, -20, 20}), FaceAt(cup, {0, 0, 40})});
+  op->SetForNow();
+  EXPECT_THROW(op->Run(), ZavTopOpInError);
+}
+
 }  // namespace
 
 TEST_F(BodyOperators, CombineBodies) {

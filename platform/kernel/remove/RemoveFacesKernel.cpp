@@ -3,6 +3,7 @@
 #include <BRepAlgoAPI_Defeaturing.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom_Line.hxx>
@@ -10,6 +11,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -24,6 +26,7 @@
 #include "GainKernel.h"
 #include "GapGain.h"
 #include "GapKernel.h"
+#include "HopelessGaps.h"
 #include "InnerBordersKernel.h"
 #include "InputGuard.h"
 #include "NormalFormKernel.h"
@@ -53,6 +56,19 @@ std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
     groups.push_back(group);
   }
   return groups;
+}
+
+HopelessGaps::Gap GapOf(const FaceNet& net, const std::vector<int>& faces) {
+  std::vector<TopoDS_Face> removed, around;
+  std::set<int> others;
+  for (int face : faces) {
+    removed.push_back(net.Face(face));
+    for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
+      others.insert(net.Across(edge.Current(), face));
+  }
+  for (int face : others)
+    if (face >= 0) around.push_back(net.Face(face));
+  return HopelessGaps::GapOf(removed, around);
 }
 
 // The faces with those that hang on them alone: the top of a boss when its side goes, with the hole in it.
@@ -313,7 +329,10 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
       now.push_back(images.IsEmpty() ? TopoDS_Shape(given[index]) : images.First());
     }
     const bool isHopeless = group.isBlocked || std::clock() > end || HasNoEnd(net, group);
-    const auto removed = isHopeless ? std::nullopt : RemoveByKernel(steps.shape, now);
+    static thread_local HopelessGaps hopeless;
+    const auto removed = isHopeless
+                             ? std::nullopt
+                             : hopeless.Run(GapOf(net, group.faces), [&] { return RemoveByKernel(steps.shape, now); });
     if (removed) {
       steps.Then(*removed);
     } else {
@@ -330,11 +349,48 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   return steps;
 }
 
+// Whether a hollow grew through the walls around it: the solid lost more than it had. The whole is measured only when
+// the loss may be so great, or when no face stayed that could tell.
+bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  constexpr double LITTLE = 1e-3;  // of the room that a solid takes up; thin sheets have more
+  TopTools_MapOfOrientedShape old;
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) old.Add(face.Current());
+  TopExp_Explorer kept(after, TopAbs_FACE);
+  while (kept.More() && !old.Contains(kept.Current())) kept.Next();
+  if (kept.More()) {
+    const auto [gone, come] = FacesExchanged(before, after);
+    if (gone.empty()) return false;
+    Bnd_Box box;
+    BRepBndLib::Add(before, box);
+    const gp_XYZ extent = box.CornerMax().XYZ() - box.CornerMin().XYZ();
+    const gp_Pln near(PointAt(gone.front(), InnerParameter(gone.front())), gp::DZ());
+    if (GainBetween(gone, come, near).amount > -LITTLE * extent.X() * extent.Y() * extent.Z()) return false;
+  }
+  return MeasureVolume(after).amount < 0;
+}
+
+// A void in a rib, or in the round of an inner corner, that was taken off.
+bool LeavesVoidOutside(const TopoDS_Shape& solid) {
+  if (solid.NbChildren() < 2) return false;
+  std::vector<TopoDS_Shape> voids;
+  TopoDS_Shape outer = solid.EmptyCopied();
+  for (TopoDS_Iterator shell(solid, Standard_False); shell.More(); shell.Next())
+    if (MeasureVolume(shell.Value()).amount > 0)
+      BRep_Builder().Add(outer, shell.Value());
+    else
+      voids.push_back(shell.Value());
+  return std::any_of(voids.begin(), voids.end(), [&](const TopoDS_Shape& each) {
+    const TopExp_Explorer corner(each, TopAbs_VERTEX);
+    return LocateInSolid(outer, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) > 0;
+  });
+}
+
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow) {
   if (!IsSkin(body) || faces.empty()) {
     const KernelResult removed = Remove(body, faces, left, forNow);
-    if (!forNow && (TurnsFaces(body, removed) || CrossesItself(body, removed.shape)))
+    if (IsInsideOut(body, removed.shape) || LeavesVoidOutside(removed.shape) ||
+        (!forNow && CrossesItself(body, removed.shape)))
       throw CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
     return removed;
   }

@@ -73,6 +73,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
                                          bool startsOver);
   ZavPersistentBody* TakeOutOfShell(ZavPersistentBody* body, const Faces& faces);
   bool TouchesThread() const;
+  bool IsSpoilt(const ZavBody& result) const;
   bool MayChangeDimension() const { return options.allowDimensionChange && !(_Dimension == 3 && _OnlyRibbons); }
   Faces Represent(const ZavListPtrZavPersistentFace& faces, ZavPersistentBody* body) const;
   ZavPersistentBody* CreateEmptyBody();
@@ -102,7 +103,6 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   // Of the current pass.
   ZavListPtrZavPersistentFace _FacesToErase, _RibbonFaces;
   bool _OnlyRibbons = false;  // everything selected is a ribbon
-  bool _MustBeSound = false;  // ribbons left alone can end up crossing what fills the gap
   ZavRiloInfra::Followers _FollowersOfThisPass;
   int _Dimension = -1;
   // The last closure that left faces: a pass that starts from the same body need not try again.

@@ -83,6 +83,11 @@ static constexpr const char* CannotErase = "TopOpInDirectEditEraseOpe_ERR_8425";
 static constexpr const char* CannotClose = "TopOpInDirectEditEraseOpe_ERR_8805";
 static constexpr int TraceNumber = 9;
 
+// A body that was not sound to begin with need not become it.
+bool ZavRiloShapeSingleEraseFaceImpl::IsSpoilt(const ZavBody& result) const {
+  return !ZavBodyChecker::IsValid(&result, GetInputBody()) && ZavBodyChecker::IsValid(GetInputBody());
+}
+
 int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
   FYNTraceLevel1or2(TraceNumber, 6);
   _ClosureSuccess = _DimensionChanged = _OnlyRibbons = false;
@@ -100,7 +105,11 @@ int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
     body = RemoveSelectedRibbons(body);
   }
   ZavPersistentBody* result = Erase(body);
-  if (result && _MustBeSound && !ZavBodyChecker::IsValid(result->GetBody(), GetInputBody())) result = nullptr;
+  // Ribbons come off as if they were to return: without the round in it, the corner of a thin wall may stick out.
+  if (result && (options.straightRemoval || _OnlyRibbons) && IsSpoilt(*result->GetBody())) {
+    infra.SetLastError(CannotErase, ZavListPtrZavCell(GetFacesToModify()));
+    result = nullptr;
+  }
   if (result) ForgetErasedRibbons();
   // Steps that failed on the way, and were not needed after all, are not the caller's business.
   if (result && !hadError) infra.CleanLastError();

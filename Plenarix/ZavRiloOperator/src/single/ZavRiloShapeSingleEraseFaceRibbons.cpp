@@ -210,15 +210,14 @@ int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
   const auto outcome = std::make_tuple(_ClosureSuccess, _DimensionChanged, _NotErasedFaces);
   const ZavPersistentBody* result = GetResultPersistentBody();
   const int stayed = CountFacesThatStay(GetResultPersistentBody());
-  const auto runStraight = [&](bool straight) { options.straightRemoval = _MustBeSound = straight; };
-  runStraight(true);
+  options.straightRemoval = true;
   try {
     status = RunInPlace(status, stayed);
   } catch (...) {
-    runStraight(false);
+    options.straightRemoval = false;
     throw;
   }
-  runStraight(false);
+  options.straightRemoval = false;
   if (GetResultPersistentBody() == result) std::tie(_ClosureSuccess, _DimensionChanged, _NotErasedFaces) = outcome;
   return status;
 }

@@ -48,12 +48,12 @@ bool ZavfynDftrDraftRecognizer::IsRejected(const ZavDraftManifold& draft) const 
   });
 }
 
-// Two sides that lean the same way.
+// The sides of a wall, whether they lean the same way or against each other.
 bool ZavfynDftrDraftRecognizer::MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b,
                                         ZavFacePairing pairing) const {
   const bool alsoNearly = GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::FilterThinWallDrafts];
-  return a.GetAsDraftManifold() && b.GetAsDraftManifold() &&
-         (pairing == ZavFacePairing::Offset || (alsoNearly && pairing == ZavFacePairing::QuasiOffset));
+  return a.GetAsDraftManifold() && b.GetAsDraftManifold() && pairing != ZavFacePairing::None &&
+         (alsoNearly || pairing != ZavFacePairing::QuasiOffset);
 }
 
 static bool RestsOn(const ZavBoneFillet& fillet, const ZavDeclarativeManifold* side) {
