@@ -12,5 +12,5 @@ bool ZavBodyChecker::IsValid(const ZavBody* body, const ZavBody* previous) {
   const TopoDS_Shape before = previous ? ZavShapeOf(*previous) : TopoDS_Shape();
   const bool cellsAreSound =
       previous && body->IsVolumic() ? ChangeIsSound(before, shape) : BRepCheck_Analyzer(shape).IsValid();
-  return cellsAreSound && !IntersectsItself(shape, before);
+  return cellsAreSound && !HasVoidOutside(OnlySolidOf(shape)) && !IntersectsItself(shape, before);
 }

@@ -3,7 +3,6 @@
 #include <BRepAlgoAPI_Defeaturing.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom_Line.hxx>
@@ -369,28 +368,12 @@ bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   return MeasureVolume(after).amount < 0;
 }
 
-// A void in a rib, or in the round of an inner corner, that was taken off.
-bool LeavesVoidOutside(const TopoDS_Shape& solid) {
-  if (solid.NbChildren() < 2) return false;
-  std::vector<TopoDS_Shape> voids;
-  TopoDS_Shape outer = solid.EmptyCopied();
-  for (TopoDS_Iterator shell(solid, Standard_False); shell.More(); shell.Next())
-    if (MeasureVolume(shell.Value()).amount > 0)
-      BRep_Builder().Add(outer, shell.Value());
-    else
-      voids.push_back(shell.Value());
-  return std::any_of(voids.begin(), voids.end(), [&](const TopoDS_Shape& each) {
-    const TopExp_Explorer corner(each, TopAbs_VERTEX);
-    return LocateInSolid(outer, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) > 0;
-  });
-}
-
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow) {
   if (!IsSkin(body) || faces.empty()) {
     const KernelResult removed = Remove(body, faces, left, forNow);
-    if (IsInsideOut(body, removed.shape) || LeavesVoidOutside(removed.shape) ||
-        (!forNow && CrossesItself(body, removed.shape)))
+    if (IsInsideOut(body, removed.shape) ||
+        (!forNow && (HasVoidOutside(removed.shape) || CrossesItself(body, removed.shape))))
       throw CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
     return removed;
   }

@@ -234,3 +234,18 @@ TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape) {
   solid.Next();
   return solid.More() ? TopoDS_Shape() : found;
 }
+
+bool HasVoidOutside(const TopoDS_Shape& solid) {
+  if (solid.IsNull() || solid.NbChildren() < 2) return false;
+  std::vector<TopoDS_Shape> voids;
+  TopoDS_Shape outer = solid.EmptyCopied();
+  for (TopoDS_Iterator shell(solid, Standard_False); shell.More(); shell.Next())
+    if (MeasureVolume(shell.Value()).amount > 0)
+      BRep_Builder().Add(outer, shell.Value());
+    else
+      voids.push_back(shell.Value());
+  return std::any_of(voids.begin(), voids.end(), [&](const TopoDS_Shape& each) {
+    const TopExp_Explorer corner(each, TopAbs_VERTEX);
+    return LocateInSolid(outer, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) > 0;
+  });
+}

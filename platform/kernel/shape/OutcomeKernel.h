@@ -31,5 +31,8 @@ bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after);  /
 // The kernel's check of one face. Of a face with very many wires only the outer and the new ones are looked at.
 bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire);
 
+// Whether a void was left behind where the solid around it is gone: in a rib, or in the round of an inner corner.
+bool HasVoidOutside(const TopoDS_Shape& solid);
+
 // The solid in a shape that holds exactly one; null otherwise.
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape);
