@@ -44,7 +44,9 @@ InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
     OCC_CATCH_SIGNALS
     BRepAlgoAPI_BuilderAlgo fuse;
     TopTools_ListOfShape both;
-    both.Append(skin), both.Append(solid);
+    both.Append(skin);
+    for (TopExp_Explorer shell(solid, TopAbs_SHELL); shell.More(); shell.Next())
+      both.Append(shell.Current());  // without the solid, which would be built anew for nothing
     fuse.SetArguments(both);
     fuse.SetNonDestructive(Standard_True);
     fuse.Build();

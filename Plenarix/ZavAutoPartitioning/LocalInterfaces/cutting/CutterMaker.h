@@ -1,4 +1,5 @@
 #pragma once
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -9,7 +10,8 @@
 class ZavSoftwareConfiguration;
 
 // Makes the skins that a volume is cut with, out of its own faces and edges. A finished cutter lies inside the volume
-// and ends on its faces. Everything that it made dies with it; what cannot be made is null.
+// and ends on its faces. Everything that it made dies with it; what cannot be made is null. Many elements of a volume
+// ask for the same: that is made once, and is the same body every time.
 //
 //   CutterMaker maker(*volume, configuration);
 //   ZavBody* cutter = maker.Finish(maker.GoOn(walls), walls);  // the walls, until they leave the volume
@@ -55,12 +57,15 @@ class CutterMaker {
   ZavBody* Keep(ZavBody* made);
   ZavBody* Extract(const Faces& faces);
   ZavBody* GoOnTogether(const Faces& faces, const Edges& beyond);
-  std::unique_ptr<ZavRelimitByVolume> Trim(ZavBody* skin);
+  ZavRelimitByVolume* Trim(ZavBody* skin);  // null when nothing lies inside
   template <class IsKept>
   ZavBody* KeepParts(ZavBody* cutter, IsKept isKept);
 
   ZavBody& _Volume;
   ZavSoftwareConfiguration* _Configuration;
   ZavListPtrZavBody _Made;
+  std::vector<std::pair<ZavMathPlane, ZavBody*>> _Planes;
+  std::map<std::vector<const ZavGeometry*>, ZavBody*> _Longer, _Parts, _United;  // by what they were made of
+  std::map<const ZavBody*, std::unique_ptr<ZavRelimitByVolume>> _Trimmed;
   std::optional<std::vector<ZavMathPlane>> _MirrorPlanes;
 };

@@ -28,6 +28,13 @@ std::unique_ptr<ZavfynSweepableElementContext> HuntElements(
 using SweepableBodies = std::vector<std::unique_ptr<ZavfynAPSweepableBody>>;
 ZavListPtrZavfynAPSweepableBody PointersTo(const SweepableBodies& volumes);
 
+// The volume of a partition that was taken out as a body of its own, which may have made another object of it. Null
+// when there is none.
+ZavCell* FindVolume(const ZavBody& partition, const ZavBody& alone);
+
+// What each of the volumes that a cut replaced became, among those that it made.
+std::vector<ZavListPtrZavCell> FindPieces(const ZavListPtrZavCell& replaced, const ZavListPtrZavCell& made);
+
 // Finds all directions of a volume, with what the others of its partition print on it. Null when the caller stopped it.
 std::unique_ptr<ZavfynAPSweepableBody> JudgeVolume(ZavfynAnalysisImpl& run, ZavPersistentBody& partition,
                                                    ZavPersistentBody& volume, ZavListPtrZavPersistentBody others,

@@ -16,10 +16,11 @@ class ZavfynBodyPartitionAdvancedTree {
   static constexpr int AnyDepth = -1;
 
   struct Node {
-    explicit Node(ZavPersistentBody* volume) : body(volume) {}
+    Node(ZavPersistentBody* alone, ZavCell* inPartition) : body(alone), volume(inPartition) {}
     bool IsSweepable() const { return sweepable && sweepable->HasSweepDirection(); }
 
     ZavPersistentBody* body;  // one volume
+    ZavCell* volume;          // the same in the partition; null for a root of several
     std::vector<std::shared_ptr<Node>> pieces;
     bool isFrozen = false;                                                    // not to be cut
     bool isComputed = false;                                                  // looked at, and cut if need be

@@ -1,5 +1,7 @@
 #include "CutterMaker.h"
 
+#include <algorithm>
+
 #include "ZavBodyAnalyzer.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavDistanceBodyBody.h"
@@ -21,12 +23,28 @@
 using Utilities = ZavRiloShapeUtilities;
 
 CutterMaker::~CutterMaker() {
+  _Trimmed.clear();
   for (ZavBody* body : _Made) _Volume.GetFactory()->Remove(body);
 }
 
 ZavBody* CutterMaker::Keep(ZavBody* made) {
   if (made) _Made.AppendIfAbsent(made);
   return made;
+}
+
+// Makes what is not known yet.
+template <class Known, class Make>
+static auto& Once(Known& known, const typename Known::key_type& of, Make make) {
+  const auto found = known.find(of);
+  return found == known.end() ? known.emplace(of, make()).first->second : found->second;
+}
+
+template <class... Lists>
+static std::vector<const ZavGeometry*> KeyOf(const Lists&... lists) {
+  std::vector<const ZavGeometry*> key;
+  (key.insert(key.end(), lists.begin(), lists.end()), ...);
+  std::sort(key.begin(), key.end());
+  return key;
 }
 
 // A refusal is no cutter; the caller tries something else.
@@ -50,7 +68,15 @@ ZavBody* CutterMaker::Extract(const Faces& faces) {
   return Keep(ZavfynBodyUtil::CreateBodyByExtract(faces, &_Volume));
 }
 ZavBody* CutterMaker::MakePlane(const ZavMathPlane& plane) {
-  return Keep(ZavfynModifyFaceUtil::CreateBodyFromMathPlane(plane, _Volume.GetFactory(), &_Volume));
+  const auto isSame = [&](const auto& known) {
+    return plane.GetNormal().IsParallel(known.first.GetNormal()) &&
+           ZavGetDefaultTolerance().IsZero(plane.DistanceTo(known.first.GetOrigin()));
+  };
+  const auto known = std::find_if(_Planes.begin(), _Planes.end(), isSame);
+  if (known != _Planes.end()) return known->second;
+  ZavBody* made = ZavfynModifyFaceUtil::CreateBodyFromMathPlane(plane, _Volume.GetFactory(), &_Volume);
+  _Planes.emplace_back(plane, made);
+  return Keep(made);
 }
 ZavBody* CutterMaker::MakeCylinder(const ZavMathAxis& axis, double radius) {
   return radius > 0 ? Keep(ZavfynModifyFaceUtil::CreateBodyCylinder(axis, radius, &_Volume)) : nullptr;
@@ -72,17 +98,20 @@ ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
         return surface->IsSameAs(face->GetSurface());
       }))
     return MakePlane(plane);
-  ZavBody* skin = Extract(faces);
   Edges borders;
   Utilities::GetBorders(faces, borders);
   if (!beyond.IsEmpty()) borders = borders.Intersection(beyond);
-  if (borders.IsEmpty()) return skin;
-  ZavBody* box = Keep(ZavfynModifyFaceUtil::ComputeBodyFromBoundingBox(_Volume.GetBoundingBox(), _Volume.GetFactory()));
-  const ZavTopData data(_Configuration);
-  const auto extension = ZavCreateFuzzyExtrapolOpe(_Volume.GetFactory(), &data, skin);
-  extension->Append(borders, box);
-  ZavBody* longer = Run(extension);
-  return longer || GetWeekVersioning("AP_IR1230016_3", 0, false) ? longer : skin;
+  return Once(_Longer, KeyOf(faces, borders), [&] {
+    ZavBody* skin = Extract(faces);
+    if (borders.IsEmpty()) return skin;
+    ZavBody* box =
+        Keep(ZavfynModifyFaceUtil::ComputeBodyFromBoundingBox(_Volume.GetBoundingBox(), _Volume.GetFactory()));
+    const ZavTopData data(_Configuration);
+    const auto extension = ZavCreateFuzzyExtrapolOpe(_Volume.GetFactory(), &data, skin);
+    extension->Append(borders, box);
+    ZavBody* longer = Run(extension);
+    return longer || GetWeekVersioning("AP_IR1230016_3", 0, false) ? longer : skin;
+  });
 }
 
 ZavBody* CutterMaker::StandOn(const Faces& faces, const Edges& edges) {
@@ -125,12 +154,15 @@ ZavBody* CutterMaker::MakeParallel(const Faces& faces, const Edges& wire, double
 
 // --- Finished cutters -------------------------------------------------------------------------------------------
 
-std::unique_ptr<ZavRelimitByVolume> CutterMaker::Trim(ZavBody* skin) {
-  const ZavTopData data(_Configuration);
-  auto trim = ZavCreateRelimitByVolume(_Volume.GetFactory(), &data, skin, &_Volume);
-  if (!trim) return nullptr;
-  trim->SetMode(ZavRelimitMode::Inside);
-  return Run(trim) ? std::move(trim) : nullptr;
+ZavRelimitByVolume* CutterMaker::Trim(ZavBody* skin) {
+  if (!skin) return nullptr;
+  const auto& trimmed = Once(_Trimmed, skin, [&] {
+    const ZavTopData data(_Configuration);
+    auto trim = ZavCreateRelimitByVolume(_Volume.GetFactory(), &data, skin, &_Volume);
+    if (trim) trim->SetMode(ZavRelimitMode::Inside);
+    return Run(trim) ? std::move(trim) : nullptr;
+  });
+  return trimmed.get();
 }
 
 template <class IsKept>
@@ -147,11 +179,15 @@ ZavBody* CutterMaker::KeepParts(ZavBody* cutter, IsKept isKept) {
     if (isKept(borders)) kept.Append(part);
   }
   if (kept.IsEmpty()) return nullptr;
-  return kept.Size() == parts.Size() ? cutter : Keep(ZavfynBodyUtil::CreateBodyWithDomains(kept, _Volume.GetFactory()));
+  if (kept.Size() == parts.Size()) return cutter;
+  ZavListPtrZavCell cells;
+  for (const ZavDomain* part : kept) part->GetCells(cells, 2);
+  return Once(_Parts, KeyOf(cells),
+              [&] { return Keep(ZavfynBodyUtil::CreateBodyWithDomains(kept, _Volume.GetFactory())); });
 }
 
 ZavBody* CutterMaker::Finish(ZavBody* skin, const Faces& from, const Faces& to) {
-  const auto trimmed = Trim(skin);
+  ZavRelimitByVolume* trimmed = Trim(skin);
   if (!trimmed) return nullptr;
   const ZavRelimitByVolume::Border& border = trimmed->GetBorder();
   const auto endsInside = [](const auto& each) { return each.second.IsEmpty(); };
@@ -165,7 +201,7 @@ ZavBody* CutterMaker::Finish(ZavBody* skin, const Faces& from, const Faces& to) 
 }
 
 ZavBody* CutterMaker::FinishAt(ZavBody* skin, const Edges& edges) {
-  const auto trimmed = Trim(skin);
+  ZavRelimitByVolume* trimmed = Trim(skin);
   if (!trimmed) return nullptr;
   const auto touches = [&](const Edges& borders) {
     const auto distance = ZavHoxCreateDistanceBodyBodyOp(borders, edges);
@@ -179,8 +215,12 @@ ZavBody* CutterMaker::Unite(const ZavListPtrZavBody& cutters) {
   const ZavTopData data(_Configuration);
   ZavBody* all = nullptr;
   for (ZavBody* cutter : cutters) {
-    if (!cutter) continue;
-    all = all ? Run(ZavCreateCompatibleForHox(_Volume.GetFactory(), &data, all, cutter)) : cutter;
+    if (!cutter || cutter == all) continue;
+    if (all)
+      all = Once(_United, KeyOf(ZavListPtrZavBody{all, cutter}),
+                 [&] { return Run(ZavCreateCompatibleForHox(_Volume.GetFactory(), &data, all, cutter)); });
+    else
+      all = cutter;
     if (!all) return nullptr;
   }
   return all;

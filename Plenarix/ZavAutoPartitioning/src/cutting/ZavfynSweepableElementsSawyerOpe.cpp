@@ -1,6 +1,7 @@
 #include "ZavfynSweepableElementsSawyerOpe.h"
 
 #include <numbers>
+#include <set>
 
 #include "CuttingMethods.h"
 #include "GlobalCuts.h"
@@ -8,6 +9,7 @@
 #include "RecordPart.h"
 #include "RuleFiles.h"
 #include "VolumesInRun.h"
+#include "ZavBodyChecker.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -21,7 +23,6 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
-#include "ZavfynVolumeUtil.h"
 
 using Configuration = ZavfynAutoPartition_Configuration;
 using Signature = ZavfynBodyPartitionSignature;
@@ -61,11 +62,16 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   void SetPieces(const ZavListPtrZavCell& pieces);
 
   std::unique_ptr<ZavfynSweepableElementContext> _Hunted;  // the signature names one of its elements
+  ZavCell* _Volume = nullptr;                              // in the partition
+  std::set<std::pair<const ZavBody*, bool>> _Refused;      // cutters of this run, and whether they might leave wedges
 };
 
 int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
   signature = {};
   cutPartition = nullptr;
+  _Refused.clear();
+  _Volume = FindVolume(*partition->GetBody(), *GetInputBodyWithCheck());
+  if (!_Volume) return 1;
   SetPersistentResultBody(nullptr);
   _Hunted = given ? nullptr : HuntElements(*this, *GetInputPersistentBody());
   if (!given && !_Hunted) return 1;
@@ -111,11 +117,22 @@ bool ZavfynSweepableElementsSawyerImpl::CutAlong(const Element& element, Cutting
 
 // --- The cut ----------------------------------------------------------------------------------------------------
 
-// Volumes too thin to be told apart, also beside the one that was cut.
-static bool HasSliver(const ZavListPtrZavCell& volumes) {
-  ZavMathPoint inside;
-  return std::any_of(volumes.begin(), volumes.end(),
-                     [&](const ZavCell* volume) { return !ZavfynVolumeUtil::GetInnerPoint(volume, inside); });
+// Every new volume has an inside, also beside the one that was cut, and none of the material is lost.
+static bool FillVolumes(const ZavListPtrZavCell& made, const ZavListPtrZavCell& replaced) {
+  const auto volumeOf = [](const ZavCell* cell) { return static_cast<const ZavVolume*>(cell)->GetVolume(); };
+  const auto isThin = [&](ZavCell* cell) {
+    double area = 0;
+    ZavListPtrZavCell faces;
+    cell->GetCells(2, faces);
+    for (ZavCell* face : faces) area += face->GetAsFace()->GetArea();
+    return 2 * volumeOf(cell) < 10 * ZavGetDefaultTolerance().GetResolution() * area;
+  };
+  if (std::any_of(made.begin(), made.end(), isThin)) return false;
+  double change = 0, sum = 0;
+  for (const ZavCell* cell : made) change += volumeOf(cell);
+  for (const ZavCell* cell : replaced) change -= volumeOf(cell), sum += volumeOf(cell);
+  constexpr double Tolerable = 1e-4;  // round faces are measured to a few digits only
+  return std::abs(change) < Tolerable * sum;
 }
 
 // New borders that meet the cut at less than 60 degrees.
@@ -159,25 +176,31 @@ bool ZavfynSweepableElementsSawyerImpl::AreEndsWhole(const Element& element, Zav
 
 bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& name, const Element* element,
                                             int method) {
-  if (!cutter) return false;
+  // Round walls that bend away from their neighbours leave thin wedges that the mesh can bear.
+  const bool mayBeThin = element && (method == 3 || (method == 2 && element->IsClosed() && !element->IsPlanar()));
+  if (!cutter || _Refused.contains({cutter, mayBeThin})) return false;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, partition->GetBody(), cutter);
   ZavPersistentBody* result = GetPersistentCellInfra()->RunTopOperator(cut.get(), {partition}, GetPersistentContext());
-  if (!result) return false;
-  ZavListPtrZavCell volume, made, before, pieces;
-  GetInputBody()->GetAllCells(3, volume);
-  result->GetBody()->GetAllCells(3, made);
+  if (result == partition) result = nullptr;  // not touched
+  ZavListPtrZavCell before, after, pieces;
   partition->GetBody()->GetAllCells(3, before);
-  made.Remove(before);
-  ZavfynVolumeUtil::GetVolumesInside(volume[1], made, pieces);
-  // Round walls that bend away from their neighbours leave thin wedges that the mesh can bear.
-  const bool mayBeThin = element && (method == 3 || (method == 2 && element->IsClosed() && !element->IsPlanar()));
+  if (result) result->GetBody()->GetAllCells(3, after);
+  const ZavListPtrZavCell made = after.Difference(before), replaced = before.Difference(after);
+  int nbPieces = 0;
+  if (const int place = result ? replaced.Locate(_Volume) : 0) {
+    const std::vector<ZavListPtrZavCell> all = FindPieces(replaced, made);
+    pieces = all[place - 1];
+    for (const ZavListPtrZavCell& each : all) nbPieces += each.Size();
+  }
   constexpr int AlongEnds = 4;
-  if (pieces.Size() < 2 || HasSliver(made) || (method == AlongEnds && !AreEndsWhole(*element, result)) ||
+  if (pieces.Size() < 2 || nbPieces != made.Size() || !FillVolumes(made, replaced) ||
+      (method == AlongEnds && !AreEndsWhole(*element, result)) ||
       (GetWeekVersioning("AP_Limited", 0, false) && HasGrazingSplit(journal, *result->GetBody())) ||
       HasNewFlaw(pieces, mayBeThin)) {
-    GetPersistentCellInfra()->RemoveBody(result);
+    if (method != AlongEnds) _Refused.insert({cutter, mayBeThin});
+    if (result) GetPersistentCellInfra()->RemoveBody(result);
     return false;
   }
   cutPartition = result;
@@ -206,8 +229,10 @@ bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(const ZavListPtrZavCell& piec
     ZavBody* alone = ZavfynBodyUtil::CreateBodyByExtract({piece});
     ZavListPtrZavFace faces;
     alone->GetAllFaces(faces);
-    const bool isBad = hasFlaw(*alone, faces.Difference(before));
+    const bool isBad = hasFlaw(*alone, faces.Difference(before)),
+               isSound = ZavBodyChecker::IsValid(alone, GetInputBody());
     GetFactory()->Remove(alone);
+    if (!isSound) return true;
     if (isBad) return !hasFlaw(*GetInputBody(), {});  // it may have been there before
   }
   return false;

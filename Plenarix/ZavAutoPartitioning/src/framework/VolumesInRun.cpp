@@ -1,9 +1,11 @@
 #include "VolumesInRun.h"
 
+#include "ZavPersistentCellInfra.h"
 #include "ZavfynAPSweepableBodyQualityCheckerOpe.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynSweepDirectionCheckerOpe.h"
 #include "ZavfynSweepabilityCheckerOpe.h"
+#include "ZavfynVolumeUtil.h"
 
 std::unique_ptr<ZavfynSweepableElementContext> HuntElements(ZavfynAnalysisImpl& run, ZavPersistentBody& volume,
                                                             ZavfynAutoPartitioningDefeaturingMode mode) {
@@ -17,6 +19,32 @@ ZavListPtrZavfynAPSweepableBody PointersTo(const SweepableBodies& volumes) {
   ZavListPtrZavfynAPSweepableBody pointers;
   for (const auto& volume : volumes) pointers.Append(volume.get());
   return pointers;
+}
+
+ZavCell* FindVolume(const ZavBody& partition, const ZavBody& alone) {
+  ZavListPtrZavCell volumes, own;
+  partition.GetAllCells(3, volumes);
+  alone.GetAllCells(3, own);
+  if (own.Size() != 1) return nullptr;
+  if (volumes.Contains(own[1])) return own[1];
+  ZavMathPoint inside;
+  if (!ZavfynVolumeUtil::GetInnerPoint(own[1], inside)) return nullptr;
+  const auto found = std::find_if(volumes.begin(), volumes.end(),
+                                  [&](const ZavCell* volume) { return ZavfynVolumeUtil::Contains(volume, inside); });
+  return found == volumes.end() ? nullptr : *found;
+}
+
+std::vector<ZavListPtrZavCell> FindPieces(const ZavListPtrZavCell& replaced, const ZavListPtrZavCell& made) {
+  if (replaced.Size() == 1) return {made};
+  std::vector<ZavListPtrZavCell> pieces(replaced.Size());
+  for (ZavCell* volume : made) {
+    ZavMathPoint inside;
+    if (!ZavfynVolumeUtil::GetInnerPoint(volume, inside)) continue;
+    const auto whole = std::find_if(replaced.begin(), replaced.end(),
+                                    [&](const ZavCell* each) { return ZavfynVolumeUtil::Contains(each, inside); });
+    if (whole != replaced.end()) pieces[whole - replaced.begin()].Append(volume);
+  }
+  return pieces;
 }
 
 std::unique_ptr<ZavfynAPSweepableBody> JudgeVolume(ZavfynAnalysisImpl& run, ZavPersistentBody& partition,

@@ -12,21 +12,16 @@
 using Tree = ZavfynBodyPartitionAdvancedTree;
 using Node = Tree::Node;
 
-static ZavCell* VolumeOf(const ZavPersistentBody* body) {
-  ZavListPtrZavCell volumes;
-  body->GetBody()->GetAllCells(3, volumes);
-  if (volumes.Size() != 1) ZAV_THROW(InvalidInternalData);
-  return volumes[1];
-}
-
 Tree::ZavfynBodyPartitionAdvancedTree(ZavfynAnalysisImpl& run, ZavPersistentBody& body, const ZavListPtrZavCell& toCut)
-    : _Run(run), _Root(&body), _Steps{&body} {
+    : _Run(run), _Root(&body, nullptr), _Steps{&body} {
   _Root.isFrozen = true;
   ZavListPtrZavPersistentBody volumes;
   ZavfynBodyUtil::GetMonoVolumePBodyList(&body, volumes);
   for (ZavPersistentBody* volume : volumes) {
-    _Root.pieces.push_back(std::make_shared<Node>(volume));
-    _Root.pieces.back()->isFrozen = !toCut.IsEmpty() && !toCut.Contains(VolumeOf(volume));
+    ZavCell* inInput = FindVolume(*body.GetBody(), *volume->GetBody());
+    if (!inInput) ZAV_THROW(InvalidInternalData);
+    _Root.pieces.push_back(std::make_shared<Node>(volume, inInput));
+    _Root.pieces.back()->isFrozen = !toCut.IsEmpty() && !toCut.Contains(inInput);
   }
 }
 
@@ -138,7 +133,7 @@ static ZavListPtrZavCell GetNewVolumes(const ZavPersistentBody* before, const Za
 std::shared_ptr<Node> Tree::MakeNode(ZavCell* volume) {
   ZavPersistentBody* alone =
       _Run.GetPersistentCellInfra()->CreateExtractPersistentBody(GetLatestGlobalBody(), ZavListPtrZavCell{volume});
-  auto node = std::make_shared<Node>(alone);
+  auto node = std::make_shared<Node>(alone, volume);
   node->step = GetStep();
   return node;
 }
@@ -146,32 +141,31 @@ std::shared_ptr<Node> Tree::MakeNode(ZavCell* volume) {
 // Cuts also print borders on the volumes beside them, or split these too. Large pieces come first.
 void Tree::AddStep(ZavPersistentBody* partition) {
   std::vector<Node*> changed;
+  ZavListPtrZavCell replaced;
   for (Node* leaf : GetLeaves())
-    if (!partition->Contains(VolumeOf(leaf->body)))
-      changed.push_back(leaf);
+    if (!partition->Contains(leaf->volume))
+      changed.push_back(leaf), replaced.Append(leaf->volume);
     else if (leaf->IsSweepable())
       leaf->sweepable.reset(), leaf->isComputed = false;  // it may have other neighbours now
-  ZavListPtrZavCell volumes = GetNewVolumes(GetLatestGlobalBody(), partition);
   const auto count = [](ZavCell* volume, int dimension) {
     ZavListPtrZavCell cells;
     volume->GetCells(dimension, cells);
     return cells.Size();
   };
-  volumes.QuickSort([&](ZavCell* a, ZavCell* b) {
-    const int byVertices = count(b, 0) - count(a, 0);
-    return byVertices ? byVertices : count(b, 2) - count(a, 2);
-  });
+  std::vector<ZavListPtrZavCell> pieces = FindPieces(replaced, GetNewVolumes(GetLatestGlobalBody(), partition));
   _Steps.push_back(partition);
   partition->GetBody()->SetName("GlobalCutBody #" + std::to_string(GetStep()));
-  for (ZavCell* volume : volumes) {
-    ZavMathPoint inside;
-    const bool hasInside = ZavfynVolumeUtil::GetInnerPoint(volume, inside);
-    const auto whole = std::find_if(changed.begin(), changed.end(), [&](const Node* leaf) {
-      return hasInside && ZavfynVolumeUtil::Contains(VolumeOf(leaf->body), inside);
+  for (std::size_t i = 0; i < changed.size(); ++i) {
+    if (pieces[i].IsEmpty()) ZAV_THROW(InvalidInternalData);
+    pieces[i].QuickSort([&](ZavCell* a, ZavCell* b) {
+      const int byVertices = count(b, 0) - count(a, 0);
+      return byVertices ? byVertices : count(b, 2) - count(a, 2);
     });
-    if (whole == changed.end()) ZAV_THROW(InvalidInternalData);
-    (*whole)->pieces.push_back(MakeNode(volume));
-    (*whole)->pieces.back()->isFrozen = (*whole)->isFrozen;
+    changed[i]->isComputed = true;  // now its pieces are looked at
+    for (ZavCell* volume : pieces[i]) {
+      changed[i]->pieces.push_back(MakeNode(volume));
+      changed[i]->pieces.back()->isFrozen = changed[i]->isFrozen;
+    }
   }
 }
 
@@ -209,9 +203,9 @@ bool Tree::AutoMerge() {
   ZavHoxHashTableWithAssoc<ZavCell, std::shared_ptr<Node>> joined;
   for (ZavCell* volume : volumes) joined.Insert(volume, MakeNode(volume));
   for (Node* leaf : leaves) {
-    if (merged->Contains(VolumeOf(leaf->body))) continue;
+    if (merged->Contains(leaf->volume)) continue;
     ZavMathPoint inside;
-    const bool hasInside = ZavfynVolumeUtil::GetInnerPoint(VolumeOf(leaf->body), inside);
+    const bool hasInside = ZavfynVolumeUtil::GetInnerPoint(leaf->volume, inside);
     const auto whole = std::find_if(volumes.begin(), volumes.end(), [&](const ZavCell* volume) {
       return hasInside && ZavfynVolumeUtil::Contains(volume, inside);
     });
