@@ -19,6 +19,7 @@
 #include <IntTools_Context.hxx>
 #include <Precision.hxx>
 #include <ShapeAnalysis_Surface.hxx>
+#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -533,10 +534,28 @@ int LocateInSolid(const TopoDS_Shape& solid, const gp_Pnt& point, double toleran
   return classifier.State() == TopAbs_IN ? -1 : classifier.State() == TopAbs_ON ? 0 : 1;
 }
 
+static std::optional<Nearest> CompareWhole(const TopoDS_Shape& first, const TopoDS_Shape& second) {
+  try {
+    OCC_CATCH_SIGNALS
+    const BRepExtrema_DistShapeShape extrema(first, second);
+    if (!extrema.IsDone() || extrema.NbSolution() == 0) return {};
+    return Nearest{extrema.Value(), extrema.PointOnShape1(1), extrema.PointOnShape2(1)};
+  } catch (const Standard_Failure&) {
+    return {};
+  }
+}
+
+// Parallel edges that end beside each other can be too much for the kernel; there a vertex is nearest.
 Nearest NearestPoints(const TopoDS_Shape& first, const TopoDS_Shape& second) {
-  const BRepExtrema_DistShapeShape extrema(first, second);
-  if (!extrema.IsDone() || extrema.NbSolution() == 0) throw KernelFailure("no nearest points", {first, second});
-  return {extrema.Value(), extrema.PointOnShape1(1), extrema.PointOnShape2(1)};
+  if (const auto nearest = CompareWhole(first, second)) return *nearest;
+  std::optional<Nearest> best;
+  const auto consider = [&](const std::optional<Nearest>& found) {
+    if (found && (!best || found->distance < best->distance)) best = found;
+  };
+  for (TopExp_Explorer it(first, TopAbs_VERTEX); it.More(); it.Next()) consider(CompareWhole(it.Current(), second));
+  for (TopExp_Explorer it(second, TopAbs_VERTEX); it.More(); it.Next()) consider(CompareWhole(first, it.Current()));
+  if (!best) throw KernelFailure("no nearest points", {first, second});
+  return *best;
 }
 
 EdgeFoot ProjectOnEdge(const TopoDS_Edge& edge, const gp_Pnt& point) {

@@ -229,8 +229,7 @@ bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(const ZavListPtrZavCell& piec
     ZavBody* alone = ZavfynBodyUtil::CreateBodyByExtract({piece});
     ZavListPtrZavFace faces;
     alone->GetAllFaces(faces);
-    const bool isBad = hasFlaw(*alone, faces.Difference(before)),
-               isSound = ZavBodyChecker::IsValid(alone, GetInputBody());
+    const bool isBad = hasFlaw(*alone, faces.Difference(before)), isSound = ZavBodyChecker::IsValid(alone);
     GetFactory()->Remove(alone);
     if (!isSound) return true;
     if (isBad) return !hasFlaw(*GetInputBody(), {});  // it may have been there before
