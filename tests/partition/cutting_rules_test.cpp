@@ -2,12 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "Solids.h"
+#include "TemporaryFile.h"
 #include "ZavError.h"
 #include "ZavfynAPCuttingMethodChoice.h"
 #include "ZavfynAPRibbonChoice.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynSweepableElementContext.h"
 #include "ZavfynSweepableElementsHunterOpe.h"
+#include "ZavfynSweepableElementsSawyerOpe.h"
+#include "ZavfynTrace.h"
 
 using Configuration = ZavfynAutoPartition_Configuration;
 
@@ -66,4 +72,31 @@ TEST_F(CuttingRules, ChooseTheFirstThatHolds) {
   const int neighbours = ZavfynSweepableElement::GetCuttingMethodNumber("neighbourextrapolation");
   EXPECT_EQ(methods.Choose(*boss, {}), neighbours);
   EXPECT_EQ(methods.Choose(*boss, {neighbours}), ZavfynSweepableElement::GetCuttingMethodNumber("axial"));
+}
+
+TEST(CuttingRuleFiles, TakeThePlaceOfTheBuiltInRules) {
+  const TemporaryFolder folder;
+  const ZavScopedSwitch fromFiles = ZavScopedSwitch::Level(88, 1);
+  const ZavScopedSwitch where = ZavScopedSwitch::Environment("AUTO_PARTITIONING_RULES", folder / "");
+  const struct {
+    const char *elements, *methods;
+    bool cuts;
+    const char* trace;
+  } cases[] = {
+      {"closed&protrusion\n", "neighbourextrapolation\n", true, "using neighbourextrapolation - OK"},
+      {"sphere\n", "neighbourextrapolation\n", false, ""},
+      {"closed&protrusion\nclosed&round\n", "neighbourextrapolation\n", false,
+       "ERROR: Unrecognized rule: closed&round"},
+      {"closed&protrusion\n", "sawing\n", false, "ERROR: Unrecognized rule: sawing"},
+  };
+  for (const auto& [ofElements, ofMethods, cuts, expected] : cases) {
+    std::ofstream(folder / "RibbonChoice.fynap") << ofElements;
+    std::ofstream(folder / "CuttingMethodChoice.fynap") << ofMethods;
+    Scene scene;
+    ZavBody* plate = scene.Joined(scene.Block(100, 100, 20), scene.Cylinder(50, 50, 20, 30, 20));
+    ZavHoxOutput text;
+    const ZavScopedTrace trace(text);
+    EXPECT_EQ(ZavCreatefynSweepableElementsSawyerOpe(&scene.factory, scene.topData, *plate)->Run() == 0, cuts);
+    EXPECT_NE(text.GetText().find(expected), std::string::npos) << text.GetText();
+  }
 }

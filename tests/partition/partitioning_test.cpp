@@ -13,6 +13,7 @@
 #include "ZavfynAutoPartitioningOpe.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
+#include "ZavfynTrace.h"
 
 using std::numbers::pi;
 
@@ -77,6 +78,22 @@ const Case Cases[] = {
      {120000 - 2000 * pi, 1000 * pi}},
     {"Pocket", [](Scene& s) { return PlateWithPocket(s, false); }, {104000, 6400}},
     {"RoundPocket", [](Scene& s) { return PlateWithPocket(s, true); }, {104429.2037, 6228.3185}},
+    {"Tray",  // walls that run on into each other round its corners go on below as one
+     [](Scene& s) {
+       ZavBody* outer = s.Filleted(s.Block(60, 40, 15), {{0, 0, 7}, {60, 0, 7}, {0, 40, 7}, {60, 40, 7}}, 6);
+       ZavBody* inner =
+           s.Filleted(s.Block({2, 2, 2}, {58, 38, 20}), {{2, 2, 9}, {58, 2, 9}, {2, 38, 9}, {58, 38, 9}}, 4);
+       return s.Cut(outer, inner);
+     },
+     {5502.4778, 4004.5310}},
+    {"Table",
+     [](Scene& s) {
+       ZavBody* table = s.Block({0, 0, 50}, {100, 60, 60});
+       for (const auto& [x, y] : {std::pair(10, 10), {90, 10}, {10, 50}, {90, 50}})
+         table = s.Joined(table, s.Cylinder(x, y, 4, 50));
+       return table;
+     },
+     {60000, 800 * pi, 800 * pi, 800 * pi, 800 * pi}},
     {"ShallowHole",
      [](Scene& s) { return s.Cut(s.Block(100, 60, 80), s.Cylinder(50, 30, 10, 20, 70)); },
      {300000, 180000 - 3000 * pi, 2000 * pi}},
@@ -131,13 +148,17 @@ TEST(PartitioningOf, SolidsThatSweepCutsNothing) {
       scene.Cut(scene.Block(100, 50, 100), scene.Block({20, -1, 20}, {101, 51, 101})),
   };
   for (ZavBody* body : solids) {
+    const std::string name = body->GetName();
     const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
     ASSERT_EQ(op->Run(), 0);
     EXPECT_EQ(op->GetResult(), body);
     EXPECT_EQ(op->GetLastError(), nullptr);
+    EXPECT_EQ(body->GetName(), name);
     ZavHoxOutput output;
     op->DumpOutput(output);
-    EXPECT_NE(output.GetText().find("##Sweepable domains : 100 %"), std::string::npos);
+    for (const char* part : {"##Sweepable domains : 100 %", " nbPart 0 InconsistentDirection 0 QualityGrade A",
+                             "| depth | 0 | nbpartitions | 1| FullySweepable |"})
+      EXPECT_NE(output.GetText().find(part), std::string::npos) << output.GetText();
   }
 }
 
@@ -208,6 +229,19 @@ TEST_F(ShaftWithCollar, IsLeftAloneWhenTheCallerStops) {
   op->GetPersistentOperatorImpl()->GetPersistentContext()->SetInterruptCallback([](int) { return true; });
   EXPECT_EQ(op->Run(), 1);
   EXPECT_EQ(op->GetResult(), nullptr);
+}
+
+TEST_F(ShaftWithCollar, TellsHowFarItIs) {
+  std::vector<double> progress;
+  op->GetPersistentOperatorImpl()->GetPersistentContext()->SetProgressCallback(
+      [&](double percent) { progress.push_back(percent); });
+  ZavHoxOutput text;
+  const ZavScopedTrace trace(text);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_GT(progress.size(), 1);  // also on the way
+  EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
+  EXPECT_EQ(progress.back(), 100);
+  EXPECT_NE(text.GetText().find("#Sweepable domains 100 %"), std::string::npos);
 }
 
 TEST_F(ShaftWithCollar, HasAJournalOfItsFaces) {

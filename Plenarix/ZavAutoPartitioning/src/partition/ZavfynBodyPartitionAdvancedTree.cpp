@@ -79,12 +79,12 @@ bool Tree::Compute(Node& node, int depth) {
   }
 }
 
-// There are about four elements for each cut.
+// There are about four elements for each cut. Only a finished run is at 100 percent.
 void Tree::ReportProgress() {
   int expected = 0;
   for (const std::shared_ptr<Node>& volume : _Root.pieces)
     if (volume->elements) expected += volume->elements->GetNbSweepableElements() / 4;
-  if (expected > 0) _Run.GetPersistentContext()->SetProgress(std::min(100.0, 100.0 * GetStep() / expected));
+  if (expected > 0) _Run.GetPersistentContext()->SetProgress(std::min(99.0, 100.0 * GetStep() / expected));
 }
 
 bool Tree::NeedsCut(Node& node) {
