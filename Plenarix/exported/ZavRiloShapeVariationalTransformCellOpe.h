@@ -41,7 +41,10 @@ class ZavRiloShapeVariationalTransformCellOpe
   void AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal);
   void AppendPersistentWorkBody(ZavPersistentBody* body);
   void SetAllBodySystemsInSession(const ZavListPtrZavRiloShapeBodySystem& systems);  // stay the caller's
-  // Names for features of the result, or names that go. E_FAIL for an empty list.
+  // New values for features of the input, which get them before anything moves; see ZavManifoldModification. 1 for an
+  // empty list, else 0.
+  int AppendManifoldModification(const ZavListPtrZavManifoldModification& changes);
+  // Names for features of the result, or names that go. E_FAIL for an empty list. A value that is named is also given.
   HRESULT AppendDRepLabelRequest(const ZavListPtrZavDRepLabelRequest& requests);
   HRESULT RemoveDRepLabelRequest(const ZavListPtrZavDRepLabelRequest& requests);
 

@@ -7,6 +7,7 @@
 
 class ZavBody;
 class ZavDeclarativeManifold;
+class ZavManifoldModification;
 
 // Asks for a name of a feature, or of one of its values, or that the name goes.
 class ZavDRepLabelRequest : public ZavCounted {
@@ -14,6 +15,7 @@ class ZavDRepLabelRequest : public ZavCounted {
   ZavDRepLabelRequest(ZavBody* body, ZavDeclarativeManifold* manifold, const std::string& label,
                       std::optional<int> parameterKey = {})
       : _Body(body), _Manifold(manifold), _Label(label), _ParameterKey(parameterKey) {}
+  virtual ZavManifoldModification* GetAsManifoldModification() { return nullptr; }  // null unless it changes a value
   ZavBody* GetBody() const { return _Body; }
   ZavDeclarativeManifold* GetManifold() const { return _Manifold; }
   const std::string& GetDRepLabel() const { return _Label; }

@@ -112,6 +112,15 @@ TEST_F(Runner, ResultsFindTheSystemOfTheirInputs) {
   EXPECT_TRUE(IsSolid(other.GetBody(4), 60000, 6));
 }
 
+TEST_F(Runner, BodiesThatNoSystemHoldsAreRefused) {
+  ZavBody* stranger = scene.Block({0, 100, 0}, {10, 110, 10});
+  const auto move = Move(stranger, {10, 105, 5}, {5, 0, 0});
+  const auto runner = Run({move.get()}, {&part});
+  EXPECT_NE(runner->Run(), 0);
+  EXPECT_NE(runner->GetLastErrorText().find("is not in Session"), std::string::npos) << runner->GetLastErrorText();
+  EXPECT_EQ(part.GetBody(4), block);
+}
+
 TEST_F(Runner, WhatAnEarlierOperatorTookAwayIsMissedByName) {
   ZavBody* plate = scene.Drilled(block, {{25, 30, 5}});
   ZavRiloShapeBodySystem system(nullptr, nullptr, nullptr, plate);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <numbers>
+
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
@@ -10,6 +12,7 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavJexDRepLabelUtilities.h"
+#include "ZavManifoldModification.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavVariationalManager.h"
 
@@ -134,6 +137,45 @@ TEST_F(VariationalMoves, NameFeaturesOfTheResult) {
   ASSERT_NE(found, nullptr);
   ZavCast<ZavDeclarativeManifold>(found)->GetFaces(named);
   EXPECT_EQ(named, ZavListPtrZavFace{FaceAt(result, {50, 1.5, 38.5})});
+}
+
+// The edge at y = 0 is rounded at 5; the side at x = 100 makes it longer.
+TEST_F(VariationalMoves, GiveFeaturesNewValuesOnTheWay) {
+  const auto describe =
+      ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, scene.Filleted(block, {{50, 0, 40}}, 5));
+  ASSERT_EQ(describe->Run(), 0);
+  ZavBody* live = describe->GetResult();
+  ZavDeclarativeManifold* fillet = live->GetLiveBody()->GetDeclarativeManifold(FaceAt(live, {50, 1.5, 38.5}));
+  const auto changeTo = [&](double radius, const char* name) {
+    const auto value = SharedPtr<ZavManifoldParameter>::Take(
+        new ZavManifoldValue(ZavManifoldParameter::FilletRadius, fillet, radius));
+    return SharedPtr<ZavManifoldModification>::Take(new ZavManifoldModification(live, value.get(), name));
+  };
+  const double corner = 1 - std::numbers::pi / 4;
+  for (const double out : {0., 10.}) {
+    SCOPED_TRACE(out);
+    const ZavListPtrZavCell cells = out > 0 ? ZavListPtrZavCell{FaceAt(live, {100, 30, 20})} : ZavListPtrZavCell();
+    const auto move = Move(live, cells, By(out, 0));
+    EXPECT_EQ(move->AppendManifoldModification({}), 1);
+    EXPECT_EQ(move->AppendManifoldModification({changeTo(8, "").get()}), 0);
+    ZavMathStream record;
+    move->WriteInput(record);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    const double volume = (100 + out) * (2400 - 64 * corner);
+    EXPECT_TRUE(IsSolid(move->GetResult(), volume, 7));
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeVariationalTransformCell), volume, 0.01);
+  }
+
+  const auto named = Move(live, {FaceAt(live, {100, 30, 20})}, By(10, 0));
+  ASSERT_EQ(named->AppendDRepLabelRequest({changeTo(6, "Grip").get()}), S_OK);
+  ASSERT_EQ(named->Run(), 0) << named->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(named->GetResult(), 110 * (2400 - 36 * corner), 7));
+  EXPECT_NE(ZavJexDRepLabelUtilities().GetManifold("Grip", {named->GetResult()}), nullptr);
+
+  const auto tooLarge = Move(live, {}, ZavMathTransformation());
+  tooLarge->AppendManifoldModification({changeTo(70, "").get()});
+  EXPECT_NE(tooLarge->Run(), 0);
+  EXPECT_EQ(tooLarge->GetResult(), nullptr);
 }
 
 // What somebody else has made of the input in the meantime.

@@ -1,7 +1,7 @@
 #pragma once
 #include "OwnedBodySystems.h"
 #include "SharedPtr.h"
-#include "ZavDRepLabelRequest.h"
+#include "ZavManifoldModification.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavfynRevolPrismData.h"
@@ -25,6 +25,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
     ZavDeclarativeManifold* manifold = nullptr;
     std::string name;
     int key = -1;  // of one value; -1 for the feature as a whole
+    std::vector<SharedPtr<ZavManifoldParameter>> wanted = {};  // its new value, if it is to get one
     void Exchange(ZavOperatorRecord& record);
   };
   struct Inputs {
@@ -37,7 +38,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
     ZavfynRevolPrismData filling;
     CallingMode callingMode = MoveCell;
     OwnedBodySystems systems;
-    std::vector<Label> publish, remove;
+    std::vector<Label> publish, remove, changes;
     std::vector<Move> others;
     ZavRiloShapeModifyFaceInputs driver;
     void Exchange(ZavOperatorRecord& record);
@@ -57,6 +58,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal);
   void AppendPersistentWorkBody(ZavPersistentBody* body);
   HRESULT AppendLabels(const ZavListPtrZavDRepLabelRequest& requests, bool remove);
+  int AppendChanges(const ZavListPtrZavManifoldModification& changes);
   void GiveInputs(Inputs& inputs, bool isNew);
 
   ZavfynRevolPrismData filling;
@@ -85,7 +87,15 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void Start();
   void MoveComputation();
   void RefuseLostFixedCells();
-  std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part);
+  void RefuseMissedMoves();
+
+  using Changes = std::vector<SharedPtr<ZavManifoldModification>>;
+  class ChangeThenMove;
+  std::vector<Move> FindMovesIn(int part) const;
+  Changes GetChanges() const;
+  std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, Changes& left);
+  std::unique_ptr<ZavRiloShapeOperator> CreateMover(ZavPersistentBody* body, const std::vector<Move>& moves,
+                                                    bool isFromNonManifold);
 
   CallingMode _CallingMode = MoveCell;
   ZavListPtrZavCell _CellsToTransform, _CellsToFix;
@@ -95,4 +105,5 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   ZavPersistentBody *_WorkBody = nullptr, *_WorkSource = nullptr;  // the source: the input, not yet described anew
   std::shared_ptr<ZavHoxJournalList> _WorkJournal;
   std::vector<SharedPtr<ZavDRepLabelRequest>> _Publish, _Remove;
+  Changes _Changes;
 };

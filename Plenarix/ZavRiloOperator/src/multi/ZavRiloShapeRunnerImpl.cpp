@@ -262,11 +262,17 @@ ZavRiloShapeBodySystem* Impl::FindBodySystem(int index, const ZavListPtrZavBody&
   for (const Systems* systems : {&_Systems, &_Session})
     for (ZavRiloShapeBodySystem* system : *systems)
       if (holds(system)) return system;
-  if (atPlace) return atPlace;
-  if (bodies.Size() == 1 && _Systems.Size() == 1 && _Systems[1] && !_Systems[1]->GetBody(4)) return _Systems[1];
-  if (!bodies.IsEmpty())
-    ZavHoxOutput::GetOut() << "Error Runner From Input : The body tag:" << bodies[1]->GetTag()
-                           << " is not in Session\n";
+  // What is made from nothing goes where the caller wants it; a foreign body only where it takes nobody's place.
+  if (atPlace && (bodies.IsEmpty() || !atPlace->GetLastBody())) return atPlace;
+  if (bodies.Size() == 1 && _Systems.Size() == 1 && _Systems[1] && !_Systems[1]->GetBody(_Systems[1]->GetNbBodies()))
+    return _Systems[1];
+  if (!bodies.IsEmpty()) {
+    const std::string reason = "The body tag:" + std::to_string(bodies[1]->GetTag()) + " is not in Session";
+    ZavHoxOutput::GetOut() << "Error Runner From Input : " << reason << "\n";
+    ZavHoxInputError error("TopOpIntInvalidInput");
+    error.AddParameter(reason);
+    GetPersistentCellInfra()->SetLastError(error.Clone());
+  }
   ZAV_THROW(InvalidInputData);
 }
 

@@ -8,13 +8,16 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
+#include "ZavManifoldEditor.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeMultiFrame.h"
+#include "ZavRiloShapeSingleCombineImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavSurface.h"
 #include "ZavVariationalManager.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynManifoldEditorUtilities.h"
 #include "ZavfynVariationalTransformCellContext.h"
 
 using Impl = ZavRiloShapeVariationalTransformCellImpl;
@@ -148,66 +151,198 @@ void Impl::MoveComputation() {
   }
 }
 
-// --- One mover for each domain ----------------------------------------------------------------------------------
+// --- One son for each domain ------------------------------------------------------------------------------------
 
 void Impl::CreateSingleOperators() {
   MoveComputation();
   impactDetected = false;
+  Changes left = GetChanges();
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
-    std::unique_ptr<ZavRiloShapeOperator> son = noTopologicalBuild ? nullptr : CreateSon(i);
+    std::unique_ptr<ZavRiloShapeOperator> son = noTopologicalBuild ? nullptr : CreateSon(i, left);
     impactDetected |= son != nullptr;
     AppendInteface(std::move(son), GetSingleInputPBodyWithoutLiveCheck(i));
   }
   GetCellContext().SetDuplicateMode(!noTopologicalBuild);
+  if (noTopologicalBuild || left.empty()) return;
+  ZavHoxInputError error("TopOpIntInvalidInput");
+  error.AddParameter("a value belongs to no feature of the edited bodies");
+  GetPersistentCellInfra()->SetLastError(error.Clone());
+  ZAV_THROW(InternalOperator);
 }
 
-// Null where nothing moves.
-std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i) {
-  std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> son;
-  const auto create = [&]() -> ZavRiloShapeSingleTransformFaceOpe& {
-    if (son) return *son;
-    const ZavTopData data = CreateTopDataForSon();
-    son = ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, GetSingleInputPBodyWithLiveCheck(i),
-                                                   ZavListPtrZavFace(), ZavMathTransformation(), &GetLiveInfra());
-    if (!son) ZAV_THROW(InvalidInternalData);
-    son->SetIsoTopologicalBuildOnly(isoTopologicalBuildOnly);
-    if (IsFromNonManifoldLump(i)) son->SetFromNonManifoldLump(true);
-    son->SetHasToReplicate();
-    return *son;
-  };
+std::vector<Impl::Move> Impl::FindMovesIn(int i) const {
   const Context& context = GetCellContext();
-  const ZavBody& part = *GetSingleInputPBodyWithoutLiveCheck(i)->GetBody();
+  ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
+  std::vector<Move> moves;
   for (const auto& list : context.GetFaceLists()) {
     ZavListPtrZavFace local;
-    GetLocalListOfFacesToModify(GetSingleInputPBodyWithoutLiveCheck(i), local, &list.faces);
+    GetLocalListOfFacesToModify(part, local, &list.faces);
     if (!local.IsEmpty())
-      create().AppendOtherTransformation(local, list.transformation, list.revolPrism, list.upToBody);
+      moves.push_back({ZavListPtrZavCell(local), list.transformation, list.revolPrism, list.upToBody});
   }
-  for (const auto& list : context.GetEdgeLists()) {
-    ZavListPtrZavEdge local;
-    for (ZavCell* cell : list.cells)
-      if (part.Contains(cell)) local.Append(cell->GetAsEdge());
-    const bool isMove = !list.transformation.IsIdentity();  // an edge that stays asks for nothing
-    if (!local.IsEmpty() && (son || isMove))
-      create().AppendOtherTransformation(local, list.transformation, list.revolPrism);
-  }
-  for (const auto& list : context.GetVertexLists()) {
-    ZavListPtrZavVertex local;
-    for (ZavCell* cell : list.cells)
-      if (part.Contains(cell)) local.Append(cell->GetAsVertex());
-    const bool isMove = !list.transformation.IsIdentity();
-    if (!local.IsEmpty() && (son || isMove))
-      create().AppendOtherTransformation(local, list.transformation, list.revolPrism);
+  const auto addThin = [&](const Context::CellLists& lists) {
+    for (const auto& list : lists) {
+      ZavListPtrZavCell local;
+      for (ZavCell* cell : list.cells)
+        if (part->GetBody()->Contains(cell)) local.Append(cell);
+      const bool isMove = !list.transformation.IsIdentity();  // an edge that stays asks for nothing
+      if (!local.IsEmpty() && (!moves.empty() || isMove))
+        moves.push_back({local, list.transformation, list.revolPrism, nullptr});
+    }
+  };
+  addThin(context.GetEdgeLists());
+  addThin(context.GetVertexLists());
+  return moves;
+}
+
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateMover(ZavPersistentBody* body, const std::vector<Move>& moves,
+                                                        bool isFromNonManifold) {
+  const ZavTopData data = CreateTopDataForSon();
+  auto son = ZavCreateRiloShapeSingleTransformFaceOpe(GetFactory(), &data, body, ZavListPtrZavFace(),
+                                                      ZavMathTransformation(), &GetLiveInfra());
+  if (!son) ZAV_THROW(InvalidInternalData);
+  son->SetIsoTopologicalBuildOnly(isoTopologicalBuildOnly);
+  if (isFromNonManifold) son->SetFromNonManifoldLump(true);
+  son->SetHasToReplicate();
+  for (const Move& move : moves) {
+    ZavListPtrZavFace faces;
+    ZavListPtrZavEdge edges;
+    ZavListPtrZavVertex vertices;
+    for (ZavCell* cell : move.cells) {
+      if (ZavFace* face = cell->GetAsFace()) faces.Append(face);
+      if (ZavEdge* edge = cell->GetAsEdge()) edges.Append(edge);
+      if (ZavVertex* vertex = cell->GetAsVertex()) vertices.Append(vertex);
+    }
+    if (!faces.IsEmpty()) son->AppendOtherTransformation(faces, move.transformation, move.filling, move.upTo);
+    if (!edges.IsEmpty()) son->AppendOtherTransformation(edges, move.transformation, move.filling);
+    if (!vertices.IsEmpty()) son->AppendOtherTransformation(vertices, move.transformation, move.filling);
   }
   return son;
 }
 
-// --- Names of features ------------------------------------------------------------------------------------------
+// The features of a domain get their new values first; then what moves there moves.
+class Impl::ChangeThenMove : public ZavRiloShapeSingleCombineImpl {
+ public:
+  ChangeThenMove(Impl& owner, ZavPersistentBody* body, const Changes& changes, const std::vector<Move>& moves,
+                 bool isFromNonManifold)
+      : ZavRiloShapeSingleCombineImpl(owner.GetFactory(), ZavListPtrZavPersistentBody{body},
+                                      owner.GetSoftwareConfiguration(), owner.GetLiveInfra()),
+        _Owner(owner),
+        _Changes(changes),
+        _Moves(moves),
+        _IsFromNonManifold(isFromNonManifold) {}
+
+ protected:
+  int RunAllPassZavRiloShapeOperator() override {
+    ZavPersistentBody *before = GetInputPersistentBody(), *changed = GiveValues(before);
+    if (_Moves.empty()) return SetResultBeforeRedoFeature(changed), 0;
+    std::vector<Move> moves = _Moves;
+    for (Move& move : moves) {
+      ZavListPtrZavCell images;
+      for (ZavCell* cell : move.cells) GetPersistentCellInfra()->GetCellImages(cell, before, changed, images);
+      move.cells = images;
+    }
+    const auto mover = _Owner.CreateMover(changed, moves, _IsFromNonManifold);
+    SetResultBeforeRedoFeature(RunInside(*mover));
+    return 0;
+  }
+
+ private:
+  ZavPersistentBody* RunInside(ZavRiloShapeOperator& op) {
+    _Owner.TransfertDataToSonOperator(&op);
+    ZavPersistentBody* result = nullptr;
+    if (GetLiveInfra().RunSameInfraOperator(&op, result, GetPersistentContext()) != 0 || !result)
+      ZAV_THROW(InternalOperator);
+    return result;
+  }
+  ZavPersistentBody* GiveValues(ZavPersistentBody* body);
+
+  Impl& _Owner;
+  Changes _Changes;
+  std::vector<Move> _Moves;
+  bool _IsFromNonManifold;
+};
+
+static ZavListPtrZavFace FacesOf(const ZavManifoldModification& change) {
+  ZavListPtrZavFace faces;
+  if (change.GetManifold()) change.GetManifold()->GetFaces(faces);
+  return faces;
+}
+
+ZavPersistentBody* Impl::ChangeThenMove::GiveValues(ZavPersistentBody* body) {
+  ZavListPtrZavCellManifold selected;
+  for (const auto& change : _Changes)
+    body->GetBody()->GetLiveBody()->GetCellManifolds(ZavListPtrZavCell(FacesOf(*change)), selected);
+  selected.RemoveDuplicates();
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto editor = ZavCreateManifoldEditor(GetFactory(), &data, body, GetLiveInfra());
+  if (!editor || editor->RetrieveManifoldUpdaters(selected) != S_OK) ZAV_THROW(InvalidInternalData);
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  bool anyNew = false;
+  for (const auto& change : _Changes) {
+    HRESULT given = E_FAIL;
+    for (ZavManifoldParameter* parameter : parameters) {
+      ZavListPtrZavFace faces;
+      if (parameter->GetDeclaration()) parameter->GetDeclaration()->GetFaces(faces);
+      if (parameter->GetKey() == change->GetWanted()->GetKey() && parameter->GetId() == change->GetWanted()->GetId() &&
+          faces.IsSameSet(FacesOf(*change)))
+        given = change->GiveTo(*parameter);
+    }
+    if (given == E_FAIL) {
+      ZavHoxInputError error("TopOpIntInvalidInput");
+      error.AddParameter("the feature cannot get this value");
+      GetPersistentCellInfra()->SetLastError(error.Clone(), ZavListPtrZavCell(FacesOf(*change)));
+      ZAV_THROW(InternalOperator);
+    }
+    anyNew |= given == S_OK;
+  }
+  return anyNew ? RunInside(*editor) : body;
+}
+
+// Null where nothing moves and no value changes. Takes the changes that it finds a feature for.
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, Changes& left) {
+  const std::vector<Move> moves = FindMovesIn(i);
+  const ZavBody& part = *GetSingleInputPBodyWithoutLiveCheck(i)->GetBody();
+  Changes local;
+  std::erase_if(left, [&](const auto& change) {
+    const ZavListPtrZavFace faces = FacesOf(*change);
+    const bool isHere = !faces.IsEmpty() && part.Contains(faces[1]);
+    if (isHere) local.push_back(change);
+    return isHere;
+  });
+  if (moves.empty() && local.empty()) return nullptr;
+  ZavPersistentBody* body = GetSingleInputPBodyWithLiveCheck(i);
+  if (local.empty()) return CreateMover(body, moves, IsFromNonManifoldLump(i));
+  const ZavTopData data = CreateTopDataForSon();
+  return std::make_unique<ZavRiloShapeOperator>(
+      GetFactory(), data, std::make_unique<ChangeThenMove>(*this, body, local, moves, IsFromNonManifoldLump(i)));
+}
+
+// --- Values and names of features -------------------------------------------------------------------------------
+
+int Impl::AppendChanges(const ZavListPtrZavManifoldModification& changes) {
+  if (changes.IsEmpty()) return 1;
+  for (ZavManifoldModification* change : changes)
+    if (change) _Changes.emplace_back(change);
+  _HasChanged = true;
+  return 0;
+}
+
+// A value that is published is also given. The last one wins.
+Impl::Changes Impl::GetChanges() const {
+  Changes all = _Changes;
+  for (const auto& request : _Publish)
+    if (ZavManifoldModification* change = request->GetAsManifoldModification()) all.emplace_back(change);
+  return all;
+}
 
 HRESULT Impl::AppendLabels(const ZavListPtrZavDRepLabelRequest& requests, bool remove) {
   if (requests.IsEmpty()) return E_FAIL;
   for (ZavDRepLabelRequest* request : requests)
     if (request) (remove ? _Remove : _Publish).emplace_back(request);
+  _HasChanged = true;
   return S_OK;
 }
 
@@ -283,10 +418,40 @@ void Impl::RefuseLostFixedCells() {
   ZAV_THROW(InternalOperator);
 }
 
+// An edge on the border of a face that stays flat would end up where it was.
+void Impl::RefuseMissedMoves() {
+  ZavListPtrZavCell missed;
+  for (ZavfynBodyFollower& follower : ZavfynInputs<ZavfynBodyFollower>(GetCellContext().GetBodyFollowers())) {
+    ZavPersistentBody *before = follower.GetInputPersistentBody(), *after = follower.GetUnifyResult();
+    if (!before || !after) continue;
+    for (const auto& list : GetCellContext().GetEdgeLists())
+      for (ZavCell* cell : list.cells) {
+        if (list.transformation.IsIdentity() || !before->GetBody()->Contains(cell)) continue;
+        const ZavEdge& edge = *cell->GetAsEdge();
+        const ZavCrvLimits limits = edge.GetLimits();
+        const ZavMathPoint to = list.transformation * edge.GetPointAt((limits.GetLow() + limits.GetHigh()) / 2);
+        ZavListPtrZavCell images;
+        GetPersistentCellInfra()->GetCellImages(cell, before, after, images);
+        const auto isThere = [&](ZavCell* image) {
+          ZavMathPoint foot;
+          double at = 0;
+          const ZavCurve* curve = image->GetAsEdge()->GetCurve();
+          return curve->GetParamOfPoint(to, at) && (curve->Eval(at, foot), true) &&
+                 foot.DistanceTo(to) <= GetFactory()->GetResolution();
+        };
+        if (!images.IsEmpty() && std::none_of(images.begin(), images.end(), isThere)) missed.Append(cell);
+      }
+  }
+  if (missed.IsEmpty()) return;
+  const ZavVariationalError error("a cell cannot get to its new place", missed);
+  GetPersistentCellInfra()->SetLastError(error.Clone(), missed);
+  ZAV_THROW(InternalOperator);
+}
+
 // Callers follow the cells of their own body, also when the work went on from another one.
 int Impl::RunPersistentOperator() {
   const int status = ZavRiloShapeModifyFaceImpl::RunPersistentOperator();
-  if (status == 0) RefuseLostFixedCells();
+  if (status == 0) RefuseLostFixedCells(), RefuseMissedMoves();
   if (status != 0 || !_WorkBody || !GetResultPersistentBody()) return status;
   auto cells = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   GetPersistentCellInfra()->FillHoxJournal(GetResultPersistentBody(), cells.get(), {_WorkSource});
@@ -321,6 +486,7 @@ void Impl::Label::Exchange(ZavOperatorRecord& record) {
   else
     record.GetStream().WriteString(name);
   record.Long(key, "");
+  ZavfynManifoldEditorUtilities::RecordParameters(record, wanted);
 }
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
@@ -341,6 +507,7 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   systems.Exchange(record);
   record.Items(publish, "");
   record.Items(remove, "");
+  record.Items(changes, "");
   record.Items(others, "nbInputFaceList");
   driver.Exchange(record);
 }
@@ -348,11 +515,14 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
-  const auto labelsOf = [](const std::vector<SharedPtr<ZavDRepLabelRequest>>& requests) {
+  const auto labelsOf = [](const auto& requests) {
     std::vector<Label> labels;
-    for (const auto& request : requests)
+    for (const auto& request : requests) {
       labels.push_back({request->GetBody(), request->GetManifold(), request->GetDRepLabel(),
                         request->GetParameterKey().value_or(-1)});
+      if (const ZavManifoldModification* change = request->GetAsManifoldModification())
+        labels.back().wanted.emplace_back(change->GetWanted());
+    }
     return labels;
   };
   Inputs inputs;
@@ -361,7 +531,8 @@ void Impl::WriteInput(ZavMathStream& stream) {
   inputs.isoTopologicalBuildOnly = isoTopologicalBuildOnly;
   inputs.workBody = _WorkBody ? _WorkBody->GetBody() : nullptr, inputs.workJournal = _WorkJournal;
   inputs.upTo = GetUpToBody(), inputs.filling = filling, inputs.callingMode = _CallingMode, inputs.systems = systems;
-  inputs.publish = labelsOf(_Publish), inputs.remove = labelsOf(_Remove), inputs.others = _Others;
+  inputs.publish = labelsOf(_Publish), inputs.remove = labelsOf(_Remove), inputs.changes = labelsOf(_Changes);
+  inputs.others = _Others;
   inputs.driver = ZavRiloShapeModifyFaceInputs(*this);
   ZavWriteInputs(stream, std::move(inputs), isFirst);
 }
@@ -374,13 +545,16 @@ void Impl::GiveInputs(Inputs& in, bool isNew) {
   if (!isNew) return;
   if (in.workBody) AppendWorkBody(in.workBody, in.workJournal.get());
   systems = in.systems;
+  const auto requestOf = [](const Label& label) {
+    const std::optional<int> key = label.key < 0 ? std::nullopt : std::optional(label.key);
+    return SharedPtr<ZavDRepLabelRequest>::Take(
+        label.wanted.empty() ? new ZavDRepLabelRequest(label.body, label.manifold, label.name, key)
+                             : new ZavManifoldModification(label.body, label.wanted[0].get(), label.name));
+  };
   for (const bool remove : {false, true})
-    for (const Label& label : remove ? in.remove : in.publish) {
-      const std::optional<int> key = label.key < 0 ? std::nullopt : std::optional(label.key);
-      const auto request =
-          SharedPtr<ZavDRepLabelRequest>::Take(new ZavDRepLabelRequest(label.body, label.manifold, label.name, key));
-      AppendLabels({request.get()}, remove);
-    }
+    for (const Label& label : remove ? in.remove : in.publish) AppendLabels({requestOf(label).get()}, remove);
+  for (const Label& label : in.changes)
+    if (const auto request = requestOf(label)) AppendChanges({request->GetAsManifoldModification()});
 }
 
 // --- Dumps ------------------------------------------------------------------------------------------------------
@@ -412,6 +586,7 @@ void Impl::Dump(ZavHoxOutput& output) {
     other.transformation.Dump(output);
     DumpCells(output, "InputCellsToModify", other.cells);
   }
+  for (const auto& change : GetChanges()) change->GetWanted()->Dump(output);
   ZavRiloShapeModifyFaceImpl::Dump(output);
 }
 

@@ -75,6 +75,10 @@ HRESULT Front::RemoveDRepLabelRequest(const ZavListPtrZavDRepLabelRequest& reque
   Impl* implementation = ZavImplementationOf<Impl>(*this);
   return implementation ? implementation->AppendLabels(requests, true) : E_FAIL;
 }
+int Front::AppendManifoldModification(const ZavListPtrZavManifoldModification& changes) {
+  Impl* implementation = ZavImplementationOf<Impl>(*this);
+  return implementation ? implementation->AppendChanges(changes) : 1;
+}
 
 // --- What moved -------------------------------------------------------------------------------------------------
 
