@@ -20,7 +20,9 @@ class ZavMathStream;
 //   filter->SetRadiusInterval(0, 2), op->AppendSelectionFilter(filter.get());
 //   if (op->Run() == 0) result = op->GetResult();
 //
-// Every run starts from the present options. Options and filters stay the caller's and must outlive the runs.
+// A skin inside the solid, as that of a void, stays as it is and is told in a warning. Very large bodies are worked on
+// as a whole: in pieces it would take longer. Every run starts from the present options. Options and filters stay the
+// caller's and must outlive the runs.
 class ZavDefeatureOpe : public ZavPersistentOperator {
  public:
   ZavDefeatureOpe(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavDefeatureImpl> implementation);

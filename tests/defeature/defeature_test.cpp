@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavDefeatureOpe.h"
 #include "ZavHoxDebug.h"
+#include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
@@ -339,6 +342,20 @@ TEST_F(Defeature, TellsHowToRunItAgainAndWhatCameOfIt) {
   EXPECT_NE(result.GetText().find("HOLES \t\t: 2/2 (100%) (  > REFERENCE )\n"), std::string::npos) << result.GetText();
   EXPECT_NE(result.GetText().find("  SET REMOVED_HOLES  2  2\t# HOLES : 2/2 (100%)\n"), std::string::npos);
   EXPECT_EQ(*ZavHoxDebug::GetColor(FaceAt(plate, {20, 18, 5})), (ZavHoxDebug::Color{8, 14, 8}));
+}
+
+TEST_F(Defeature, ReportsToAHarness) {
+  const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");
+  const ZavScopedSwitch report = ZavScopedSwitch::Environment("ZavfynDefeature_HtmlReport", "1");
+  const std::string page = testing::TempDir() + "defeature_run_Report.html";
+  AskForAllHoles();
+  const auto op = Create(FourHoles());
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_FALSE(std::filesystem::exists(page));
+  const ZavRunUnderTest run(
+      {.output = testing::TempDir() + "defeature_run.", .name = "plate", .scenarioName = "", .workspaceLog = ""});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(std::filesystem::remove(page));
 }
 
 TEST_F(Defeature, ComesOutAsRecorded) {

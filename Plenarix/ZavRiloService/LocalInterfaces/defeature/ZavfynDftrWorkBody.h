@@ -42,6 +42,7 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
  private:
   template <class Create>
   ZavfynDftrWorkBody* Run(const ZavListPtrZavFace& mayGo, const Create& create);
+  bool IsPlausible(const ZavBody& after) const;
   bool HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
 
   ZavPersistentBody* _Body;

@@ -193,7 +193,8 @@ void ZavfynDftrDefeatureEngine::RemovePickedFaces() {
 bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool isAlone) {
   if (isAlone) return Take(_Current->CloseOver(faces));
   const bool onlyStraight = GetDefeatureContext().GetSettings()[Settings::DisableRemoveRedo];
-  return (!onlyStraight && Take(_Current->Erase(faces, false))) || Take(_Current->Erase(faces, true));
+  if (!onlyStraight && Take(_Current->Erase(faces, false))) return true;
+  return (onlyStraight || !_Current->GetFacesBesideRibbons(faces).IsEmpty()) && Take(_Current->Erase(faces, true));
 }
 
 // Goes on with a newer body. False for null.

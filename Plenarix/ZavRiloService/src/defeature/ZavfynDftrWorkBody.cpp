@@ -5,6 +5,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavManifold.h"
+#include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
@@ -63,9 +64,8 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Accept(const ZavListPtrZavFace& mayGo, Z
   if (!edited || edited == _Body) return nullptr;
   ZavfynDefeatureContext& context = GetDefeatureContext();
   const bool isLive = ZavLiveBody::GetLiveBody(edited->GetBody());
-  // Walls that run through each other where something went are cut up; a part without a feature has no more faces.
-  const bool isCutUp = !mayGo.IsEmpty() && edited->GetBody()->GetNbCells(2) > GetBody()->GetNbCells(2);
-  if (isCutUp || HasLostOthers(mayGo, edited) ||
+  const bool isPlausible = mayGo.IsEmpty() || IsPlausible(*edited->GetBody());
+  if (!isPlausible || HasLostOthers(mayGo, edited) ||
       (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
     context.GetPersistentCellInfra()->RemoveBody(edited);
     return nullptr;
@@ -146,6 +146,20 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::ReplaceSurfaces(const std::vector<std::p
     for (const auto& [face, surface] : changes) op->Append(face, surface);
     return op;
   });
+}
+
+// Walls that run through each other where something went are cut up, and round ones may meet far outside. A part
+// without its small features has no more faces, and is not larger.
+bool ZavfynDftrWorkBody::IsPlausible(const ZavBody& after) const {
+  constexpr double Overhang = 0.1;  // of the size of the part: sharp ridges stand out a little
+  if (after.GetNbCells(2) > GetBody()->GetNbCells(2)) return false;
+  ZavMathBox room = GetBody()->GetBoundingBox();
+  room.Inflate(Overhang * room.GetDiagonal());
+  ZavListPtrZavFace before, now;
+  GetBody()->GetAllFaces(before), after.GetAllFaces(now);
+  const ZavListPtrZavFace grown = now.Difference(before);
+  return std::all_of(grown.begin(), grown.end(),
+                     [&](const ZavFace* face) { return room.IsContaining(face->GetBoundingBox()); });
 }
 
 // Faces that lay between the erased ones go with them.
