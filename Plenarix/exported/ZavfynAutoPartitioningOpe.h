@@ -14,6 +14,8 @@ class ZavfynAutoPartitioningImpl;
 //   checker->Run();
 //   for (int i = 1; i <= checker->GetSweepableBodyNumber(); ++i) canSweep = checker->GetSweepDirectionsNumber(i) > 0;
 //
+// Solids with many free-form faces take minutes. ZavRiloShapeOperator.h shows how to watch a run and to stop it.
+//
 // Rounded and chamfered rims cannot be swept, and stay. Take them off first:
 //
 //   auto defeature = ZavCreateDefeatureOpe(&factory, &topData, body, options);  // see ZavDefeatureOpe.h

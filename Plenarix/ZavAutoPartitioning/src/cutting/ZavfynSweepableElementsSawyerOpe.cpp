@@ -57,6 +57,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   bool TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker);
   bool CutAlong(const Element& element, CuttingMethods& methods);
   bool Cut(ZavBody* cutter, const std::string& name, const Element* element = nullptr, int method = 0);
+  ZavListPtrZavCell GetPieces(ZavPersistentBody* result) const;
   bool AreEndsWhole(const Element& element, ZavPersistentBody* result);
   bool HasNewFlaw(const ZavListPtrZavCell& pieces, bool mayHaveZeroAngle);
   void SetPieces(const ZavListPtrZavCell& pieces);
@@ -174,33 +175,27 @@ bool ZavfynSweepableElementsSawyerImpl::AreEndsWhole(const Element& element, Zav
   return true;
 }
 
+// Round walls that bend away from their neighbours leave thin wedges that the mesh can bear.
+static bool MayLeaveWedges(const Element* element, int method) {
+  return element && (method == 3 || (method == 2 && element->IsClosed() && !element->IsPlanar()));
+}
+
 bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& name, const Element* element,
                                             int method) {
-  // Round walls that bend away from their neighbours leave thin wedges that the mesh can bear.
-  const bool mayBeThin = element && (method == 3 || (method == 2 && element->IsClosed() && !element->IsPlanar()));
-  if (!cutter || _Refused.contains({cutter, mayBeThin})) return false;
+  const std::pair<const ZavBody*, bool> attempt{cutter, MayLeaveWedges(element, method)};
+  if (!cutter || _Refused.contains(attempt)) return false;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, partition->GetBody(), cutter);
   ZavPersistentBody* result = GetPersistentCellInfra()->RunTopOperator(cut.get(), {partition}, GetPersistentContext());
-  if (result == partition) result = nullptr;  // not touched
-  ZavListPtrZavCell before, after, pieces;
-  partition->GetBody()->GetAllCells(3, before);
-  if (result) result->GetBody()->GetAllCells(3, after);
-  const ZavListPtrZavCell made = after.Difference(before), replaced = before.Difference(after);
-  int nbPieces = 0;
-  if (const int place = result ? replaced.Locate(_Volume) : 0) {
-    const std::vector<ZavListPtrZavCell> all = FindPieces(replaced, made);
-    pieces = all[place - 1];
-    for (const ZavListPtrZavCell& each : all) nbPieces += each.Size();
-  }
+  if (!result || result == partition) return _Refused.insert(attempt), false;
+  const ZavListPtrZavCell pieces = GetPieces(result);
+  const bool isGrazing = GetWeekVersioning("AP_Limited", 0, false) && HasGrazingSplit(journal, *result->GetBody());
+  const bool works = pieces.Size() > 1 && !isGrazing && !HasNewFlaw(pieces, attempt.second);
+  if (!works) _Refused.insert(attempt);
   constexpr int AlongEnds = 4;
-  if (pieces.Size() < 2 || nbPieces != made.Size() || !FillVolumes(made, replaced) ||
-      (method == AlongEnds && !AreEndsWhole(*element, result)) ||
-      (GetWeekVersioning("AP_Limited", 0, false) && HasGrazingSplit(journal, *result->GetBody())) ||
-      HasNewFlaw(pieces, mayBeThin)) {
-    if (method != AlongEnds) _Refused.insert({cutter, mayBeThin});
-    if (result) GetPersistentCellInfra()->RemoveBody(result);
+  if (!works || (method == AlongEnds && !AreEndsWhole(*element, result))) {
+    GetPersistentCellInfra()->RemoveBody(result);
     return false;
   }
   cutPartition = result;
@@ -208,6 +203,20 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   SetPieces(pieces);
   GetResultPersistentBody()->GetBody()->SetName("CutBody_" + name);
   return true;
+}
+
+// What the volume was cut into. None when the cut loses anything, also of the volumes beside it.
+ZavListPtrZavCell ZavfynSweepableElementsSawyerImpl::GetPieces(ZavPersistentBody* result) const {
+  ZavListPtrZavCell before, after;
+  partition->GetBody()->GetAllCells(3, before);
+  result->GetBody()->GetAllCells(3, after);
+  const ZavListPtrZavCell made = after.Difference(before), replaced = before.Difference(after);
+  const int place = replaced.Locate(_Volume);
+  if (!place || !FillVolumes(made, replaced)) return {};
+  const std::vector<ZavListPtrZavCell> pieces = FindPieces(replaced, made);
+  int nbPieces = 0;
+  for (const ZavListPtrZavCell& each : pieces) nbPieces += each.Size();
+  return nbPieces == made.Size() ? pieces[place - 1] : ZavListPtrZavCell();
 }
 
 // Faces that meet without an angle between them, or edges that no mesh can follow.
@@ -231,8 +240,7 @@ bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(const ZavListPtrZavCell& piec
     alone->GetAllFaces(faces);
     const bool isBad = hasFlaw(*alone, faces.Difference(before)), isSound = ZavBodyChecker::IsValid(alone);
     GetFactory()->Remove(alone);
-    if (!isSound) return true;
-    if (isBad) return !hasFlaw(*GetInputBody(), {});  // it may have been there before
+    if (!isSound || (isBad && !hasFlaw(*GetInputBody(), {}))) return true;  // a flaw may have been there before
   }
   return false;
 }
