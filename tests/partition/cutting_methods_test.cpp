@@ -33,6 +33,16 @@ const Cut Cuts[] = {
      {60, 30, 15},
      {50, 30, 10},
      200 * pi},
+    {"ribbonextrapolation",
+     [](Scene& s) {  // a spool whose neck is rounded towards both flanges
+       ZavBody* spool =
+           s.Joined(s.Joined(s.Cylinder(0, 0, 30, 10), s.Cylinder(0, 0, 10, 40, 10)), s.Cylinder(0, 0, 30, 10, 50));
+       return s.Filleted(spool, {{10, 0, 10}, {-10, 0, 10}, {10, 0, 50}, {-10, 0, 50}}, 3);
+     },
+     {10, 0, 30},
+     {20, 0, 10},
+     1360 * pi,  // around the neck through both flanges, and once more within it
+     true},
     {"neighbourextrapolation",
      [](Scene& s) { return s.Joined(s.Block(100, 100, 20), s.Cylinder(50, 50, 20, 30, 20)); },
      {70, 50, 35},
@@ -72,7 +82,8 @@ TEST_P(CuttingMethodsOf, EndsOnTheSkinOfTheSolid) {
   for (const ZavfynSweepableElement* each : elements->GetSweepableElements()) {
     ZavListPtrZavFace ends = each->GetStartFaces();
     ends.Append(each->GetTargetFaces());
-    if (each->GetRibbonFaces().Contains(FaceAt(body, cut.onBand)) && ends.Contains(FaceAt(body, cut.onStart)))
+    if (each->GetRibbonFaces().Contains(FaceAt(body, cut.onBand)) && ends.Contains(FaceAt(body, cut.onStart)) &&
+        (!element || each->GetAllFaces().Size() < element->GetAllFaces().Size()))
       element = each;
   }
   ASSERT_TRUE(element);
@@ -83,5 +94,6 @@ TEST_P(CuttingMethodsOf, EndsOnTheSkinOfTheSolid) {
   EXPECT_NEAR(Area(cutter), cut.area, 1e-4 * cut.area);
 }
 
-INSTANTIATE_TEST_SUITE_P(By, CuttingMethodsOf, testing::ValuesIn(Cuts),
-                         [](const auto& info) { return std::string(info.param.method); });
+INSTANTIATE_TEST_SUITE_P(By, CuttingMethodsOf, testing::ValuesIn(Cuts), [](const auto& info) {
+  return info.param.method + std::string(info.param.alongFillets ? "_at_fillets" : "");
+});

@@ -122,10 +122,14 @@ ZavBody* CuttingMethods::OffsetNeighbours(const Element& element) {
 // Parallel to faces of a body, on the side where the element lies.
 ZavBody* CuttingMethods::MakeSliceTowards(const Element& element, const Faces& faces, const ZavBody& of,
                                           double distance) {
-  ZavMathVector normal;
-  ZavMathPoint at;
-  if (faces.IsEmpty() || !Utilities::EvalAverageNormal(faces, &of, normal, at)) return nullptr;
-  const ZavBody* moved = _Maker.Offset(faces, (element.GetCenter() - at).Dot(normal) < 0 ? -distance : distance);
+  if (faces.IsEmpty()) return nullptr;
+  double towards = 0;  // face by face, because the normals of a whole cylinder have no mean
+  for (const ZavFace* face : faces) {
+    ZavMathVector normal;
+    if (of.GetOutwardNormal(face, face->GetInnerParam(), normal))
+      towards += (element.GetCenter() - face->GetInnerPoint()).Dot(normal);
+  }
+  const ZavBody* moved = _Maker.Offset(faces, towards < 0 ? -distance : distance);
   if (!moved) return nullptr;
   Faces ofMoved;
   moved->GetAllFaces(ofMoved);
