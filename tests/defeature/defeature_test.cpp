@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepTools.hxx>
 #include <filesystem>
 
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavDefeatureOpe.h"
 #include "ZavHoxDebug.h"
@@ -342,6 +345,17 @@ TEST_F(Defeature, TellsHowToRunItAgainAndWhatCameOfIt) {
   EXPECT_NE(result.GetText().find("HOLES \t\t: 2/2 (100%) (  > REFERENCE )\n"), std::string::npos) << result.GetText();
   EXPECT_NE(result.GetText().find("  SET REMOVED_HOLES  2  2\t# HOLES : 2/2 (100%)\n"), std::string::npos);
   EXPECT_EQ(*ZavHoxDebug::GetColor(FaceAt(plate, {20, 18, 5})), (ZavHoxDebug::Color{8, 14, 8}));
+}
+
+// Other systems write round faces as free forms, which cannot close the gap of a fillet.
+TEST_F(Defeature, ConesAroundAFeatureBecomeTrueOnes) {
+  const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");
+  const ZavScopedSwitch cones = ZavScopedSwitch::Environment("ZavfynDefeature_CanonicDetectionAndReplacement", "1");
+  ZavBody* boss = Filleted(Joined(Block(100, 60, 20), Cone(50, 30, 15, 10, 20, 20)), {EdgeAt{50, 15, 20}}, 3);
+  const std::string file = testing::TempDir() + "free_form_boss.brep";
+  BRepTools::Write(BRepBuilderAPI_NurbsConvert(ZavShapeOf(*boss), true).Shape(), file.c_str());
+  AskForAllFillets();
+  ExpectResult(*Create(Read(file)), 120000 + M_PI * 20 / 3 * (225 + 150 + 100), 9);
 }
 
 TEST_F(Defeature, ReportsToAHarness) {

@@ -1,9 +1,15 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Solid.hxx>
+#include <numbers>
 
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -11,6 +17,7 @@
 #include "ZavBodyKernel.h"
 #include "ZavCloseOperator.h"
 #include "ZavDynBoolean.h"
+#include "ZavEdgeCurveQuality.h"
 #include "ZavJexMultiBodyMergerOpe.h"
 #include "ZavNewTopAssemble.h"
 #include "ZavRelimitByVolume.h"
@@ -18,6 +25,7 @@
 #include "ZavThick.h"
 #include "ZavTopClashOperator.h"
 #include "ZavTopFaceReplaceSurface.h"
+#include "ZavTopHealOperator.h"
 #include "ZavTopMoveFaces.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
@@ -42,6 +50,40 @@ class BodyOperators : public testing::Test {
   Scene scene;
   ZavBody* block = scene.Block(100, 60, 40);
 };
+
+// The hole is wider than its edges tell.
+TEST_F(BodyOperators, HealingClosesGapsOnTheSurfacesThatAreThere) {
+  constexpr double Radius = 5.004;
+  ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 20), {{50, 30, 5}});
+  const TopoDS_Shape shape = ZavShapeOf(*drilled);
+  const BRep_Builder builder;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
+    TopLoc_Location place;
+    const auto wall =
+        Handle(Geom_CylindricalSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(face.Current()), place));
+    if (wall.IsNull()) continue;
+    wall->SetRadius(Radius);
+    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+      builder.UpdateEdge(TopoDS::Edge(edge.Current()), 0.005);
+  }
+  const std::string file = testing::TempDir() + "wide_hole.brep";
+  BRepTools::Write(shape, file.c_str());
+  ZavBody* gaping = scene.Read(file);
+  const auto gapOf = [](const ZavBody* body, ZavListPtrZavEdge& edges) {
+    double gap = 0;
+    body->GetAllEdges(edges);
+    for (const ZavEdge* edge : edges) gap = std::max(gap, ZavEdgeCurveQuality::GetMaximumGap(*edge, *body));
+    return gap;
+  };
+  ZavListPtrZavEdge edges, healed;
+  EXPECT_NEAR(gapOf(gaping, edges), 0.004, 1e-6);
+  auto op = ZavCreateTopHealOperator(&scene.factory, &scene.topData, gaping);
+  op->AddEdges(edges);
+  const ZavBody* result = ResultOf(std::move(op));
+  ASSERT_TRUE(result);
+  EXPECT_LT(gapOf(result, healed), 1e-6);
+  EXPECT_NEAR(Volume(result), 120000 - std::numbers::pi * Radius * Radius * 20, 0.001);
+}
 
 // What a whole boss is taken off for must not be longer than its own bore is deep.
 TEST_F(BodyOperators, AHollowDoesNotGrowThroughItsWalls) {

@@ -112,8 +112,16 @@ Util::Gaps Util::AnalyseBorderGaps(const ZavBody& body, const ZavListPtrZavFace&
   return gaps;
 }
 
+// Where faces only nearly touch each other, no edge between them is exact.
 WorkBody* Util::HealWorkBody(WorkBody& body, const Gaps& gaps) {
-  return gaps.IsEmpty() ? nullptr : body.Heal(gaps.edges, gaps.vertices);
+  WorkBody* healed = gaps.IsEmpty() ? nullptr : body.Heal(gaps.edges, gaps.vertices);
+  if (!healed) return nullptr;
+  ZavListPtrZavEdge before, now;
+  body.GetBody()->GetAllEdges(before), healed->GetBody()->GetAllEdges(now);
+  double left = 0;
+  for (const ZavEdge* edge : now.Difference(before))
+    left = std::max(left, ZavEdgeCurveQuality::GetMaximumGap(*edge, *healed->GetBody()));
+  return left < std::max(gaps.largestAtEdge, gaps.largestAtVertex) / 2 ? healed : nullptr;
 }
 
 // --- Edges in pieces --------------------------------------------------------------------------------------------
