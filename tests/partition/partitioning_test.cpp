@@ -13,6 +13,7 @@
 #include "ZavfynAutoPartitioningOpe.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 
 using std::numbers::pi;
@@ -160,6 +161,21 @@ TEST(PartitioningOf, SolidsThatSweepCutsNothing) {
                              "| depth | 0 | nbpartitions | 1| FullySweepable |"})
       EXPECT_NE(output.GetText().find(part), std::string::npos) << output.GetText();
   }
+}
+
+// What is still being tried out, and off, must not harm what works without it.
+TEST(PartitioningOf, SimpleSolidsWorksWithEveryTrialSwitch) {
+  for (const char* name : {"AP_AutoMerger_Quality", "AP_IR1230016_2", "AP_IR1230016_3", "AP_Limited",
+                           "AP_MaxDiagUsingOBB", "AP_NeighbourImpact", "AP_SmoothModel"})
+    for (const Case& each : {Cases[0], Cases[3]}) {  // a plate with a boss, and one with a blind hole
+      SCOPED_TRACE(std::string(name) + " " + each.name);
+      const ZavScopedSwitch on = ZavScopedSwitch::Named(name, 1);
+      Scene scene;
+      ZavBody* body = each.make(scene);
+      const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+      ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+      ExpectSweptPartition(scene, body, op->GetResult(), each.volumes);
+    }
 }
 
 TEST(PartitioningOf, SomeVolumesLeavesTheOthers) {
