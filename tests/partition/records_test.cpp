@@ -6,6 +6,7 @@
 
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorRecord.h"
@@ -86,6 +87,28 @@ TEST(RecordedCuts, AreMadeAgain) {
 
   const auto all = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *plate);
   ExpectSameReplay(*all);
+}
+
+// A cut along no single element is recorded without one; an element that is not there makes a damaged record.
+TEST(RecordedCuts, NameTheirElementByNumber) {
+  Scene scene;
+  const auto hunter = ZavCreatefynSweepableElementsHunterOpe(&scene.factory, scene.topData, *scene.Block(10, 20, 30));
+  ASSERT_EQ(hunter->Run(), 0);
+  const auto elements = hunter->GetOutputContext();
+  const auto reread = [&](bool hasElement, int number) {
+    ZavMathStream written;
+    written.WriteBoolean(hasElement);
+    if (hasElement) written.WriteLong(number);
+    written.WriteLong(5);
+    ZavMathStream recorded(written.GetBytes());
+    ZavOperatorRecord record(recorded, scene.factory);
+    ZavfynBodyPartitionSignature signature;
+    signature.Exchange(record, *elements);
+    return signature;
+  };
+  EXPECT_EQ(reread(true, 2), (ZavfynBodyPartitionSignature{elements->GetSweepableElements()[2], 5}));
+  EXPECT_EQ(reread(false, 0), (ZavfynBodyPartitionSignature{nullptr, 5}));
+  EXPECT_THROW(reread(true, 99), ZavError);
 }
 
 // Each element used to bring sides of its own, with two numbers that nobody needs.
