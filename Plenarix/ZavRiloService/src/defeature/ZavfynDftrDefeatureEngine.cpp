@@ -113,10 +113,13 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   RemoveFeatures(others, false);
 }
 
-// All at once, or else in halves: a feature that cannot go does not keep the others.
+// All at once, or else in halves: a feature that cannot go does not keep the others. It takes much longer to fail than to
+// succeed, so that the last two are not tried together.
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool areAlone) {
   GetDefeatureContext().CheckInterruption(22308002);
-  if (GetFaces(features).IsEmpty() || Remove(GetFaces(features), areAlone) || features.size() < 2) return;
+  if (GetFaces(features).IsEmpty()) return;
+  const bool areLastTwo = !areAlone && features.size() == 2;
+  if ((!areLastTwo && Remove(GetFaces(features), areAlone)) || features.size() < 2) return;
   const auto middle = features.begin() + static_cast<std::ptrdiff_t>(features.size() / 2);
   RemoveFeatures({features.begin(), middle}, areAlone);
   RemoveFeatures({middle, features.end()}, areAlone);

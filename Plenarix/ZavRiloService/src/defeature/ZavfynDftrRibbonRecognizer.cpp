@@ -75,10 +75,21 @@ bool ZavfynDftrFilletRecognizer::IsOwnKind(ZavDeclarativeManifold& ribbon) const
   return ribbon.GetAsBoneFillet() != nullptr;
 }
 
+// Such rounds of cast parts follow a wall that was thickened.
+static bool LiesOnWrappedSurface(const ZavDeclarativeManifold& ribbon) {
+  ZavListPtrZavFace faces;
+  ribbon.GetFaces(faces);
+  return std::any_of(faces.begin(), faces.end(),
+                     [](const ZavFace* face) { return face->GetSurface()->GetType() == ZavTypeId_WrappingSurface; });
+}
+
 bool ZavfynDftrFilletRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) const {
   const ZavDefeatureRunOptions& options = GetRunOptions();
   ZavRiloAdvancedFilletUtilities::Dimensions size;
   if (FAILED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*ribbon.GetAsBoneFillet(), size))) return true;
+  if (GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::SpecializedFiltersForCastedParts] && NeedsWalls() &&
+      LiesOnWrappedSurface(ribbon))
+    return true;
   if (options.HasMaxRadius && size.greatestRadius > options.FilletMaxRadius + Context::LengthTolerance) return true;
   return !PassesFilters<ZavDefeatureFilletSelectionFilter>([&](const ZavDefeatureFilletSelectionFilter& filter) {
     return !IsOnWall(ribbon, filter.walls) &&
