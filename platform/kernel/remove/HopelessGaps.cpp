@@ -12,12 +12,13 @@ HopelessGaps::Gap HopelessGaps::GapOf(const std::vector<TopoDS_Face>& removed, c
   return gap;
 }
 
-bool HopelessGaps::Contains(const Gap& gap) const {
-  return std::find(_Gaps.begin(), _Gaps.end(), gap) != _Gaps.end();
+const HopelessGaps::Failure* HopelessGaps::Find(const Gap& gap) const {
+  const auto found = std::find_if(_Failures.begin(), _Failures.end(), [&](const Failure& f) { return f.gap == gap; });
+  return found == _Failures.end() ? nullptr : &*found;
 }
 
-void HopelessGaps::Add(const Gap& gap) {
+void HopelessGaps::Add(const Failure& failure) {
   constexpr size_t MOST = 50;  // their faces stay in memory
-  _Gaps.push_back(gap);
-  if (_Gaps.size() > MOST) _Gaps.pop_front();
+  _Failures.push_back(failure);
+  if (_Failures.size() > MOST) _Failures.pop_front();
 }

@@ -13,19 +13,26 @@ class HopelessGaps {
   using Gap = std::vector<Handle(TopoDS_TShape)>;
   static Gap GapOf(const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& around);
 
-  bool Contains(const Gap& gap) const;
-  // Runs a search that answers something empty when it fails.
+  // Runs a search that answers something empty when it fails. `reason` is what the search said then.
   template <class Search>
-  auto Run(const Gap& gap, const Search& search) -> decltype(search()) {
-    if (Contains(gap)) return {};
+  auto Run(const Gap& gap, const Search& search, bool* reason = nullptr) -> decltype(search()) {
+    if (const Failure* known = Find(gap)) {
+      if (reason) *reason = known->reason;
+      return {};
+    }
     const std::clock_t start = std::clock();
     auto found = search();
-    if (!found && std::clock() - start > LONG * CLOCKS_PER_SEC) Add(gap);
+    if (!found && std::clock() - start > LONG * CLOCKS_PER_SEC) Add({gap, reason && *reason});
     return found;
   }
 
  private:
   static constexpr double LONG = 0.1;  // seconds
-  void Add(const Gap& gap);
-  std::deque<Gap> _Gaps;  // the newest ones
+  struct Failure {
+    Gap gap;
+    bool reason;
+  };
+  const Failure* Find(const Gap& gap) const;
+  void Add(const Failure& failure);
+  std::deque<Failure> _Failures;  // the newest ones
 };

@@ -135,7 +135,9 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
     progress = false;
     std::vector<Group> left;
     for (Group& group : groups) {
-      auto closed = CloseGap(net, group.faces, &group.isTwisted);
+      static thread_local HopelessGaps hopeless;
+      auto closed = hopeless.Run(
+          GapOf(net, group.faces), [&] { return CloseGap(net, group.faces, &group.isTwisted); }, &group.isTwisted);
       if (!closed)
         if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
           if ((closed = CloseGap(net, more))) group.faces = more;
