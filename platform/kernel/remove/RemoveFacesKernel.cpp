@@ -370,12 +370,27 @@ bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   return MeasureVolume(after).amount < 0;
 }
 
+// Whether a round neighbour left its place: it closes the gap with the far side of its surface.
+bool LeavesItsPlace(const TopoDS_Shape& before, const KernelResult& outcome) {
+  for (TopExp_Explorer it(before, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    const TopTools_ListOfShape& images = outcome.history->Modified(face);
+    if (images.IsEmpty() || FormOf(face).kind == SurfaceKind::Plane) continue;
+    const gp_Pnt inside = PointAt(face, InnerParameter(face));
+    if (std::none_of(images.begin(), images.end(),
+                     [&](const TopoDS_Shape& image) { return LocateInFace(TopoDS::Face(image), inside) <= 0; }))
+      return true;
+  }
+  return false;
+}
+
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow) {
   if (!IsSkin(body) || faces.empty()) {
     const KernelResult removed = Remove(body, faces, left, forNow);
     if (IsInsideOut(body, removed.shape) ||
-        (!forNow && (HasVoidOutside(removed.shape) || CrossesItself(body, removed.shape))))
+        (!forNow &&
+         (HasVoidOutside(removed.shape) || LeavesItsPlace(body, removed) || CrossesItself(body, removed.shape))))
       throw CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
     return removed;
   }
