@@ -5,7 +5,8 @@
 #include "ZavRiloShapeOperator.h"
 
 // Repairs body systems whose bodies overlap: in each system, the bodies that clash are cut by each other and share
-// their cells afterwards. The systems are updated; those without a clash stay as they are.
+// their cells afterwards. The systems are updated; those without a clash stay as they are. Domains of one and the same
+// body that overlap are no clash here: see ZavRiloShapeClashStatusOpe.
 //
 //   ZavRiloShapeBodySystem part(nullptr, nullptr, blade, block);
 //   auto solve = ZavCreateRiloShapeSolveSystemOpe(&factory, &data, {&part});

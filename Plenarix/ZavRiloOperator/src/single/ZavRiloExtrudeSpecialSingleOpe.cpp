@@ -1,9 +1,11 @@
 #include "ZavRiloExtrudeSpecialSingleOpe.h"
 
 #include <algorithm>
+#include <string>
 
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavMoveChecker.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleCombineImpl.h"
 #include "ZavTopSweepFaces.h"
@@ -27,6 +29,9 @@ class SpecialSingleImpl : public ZavRiloShapeSingleCombineImpl {
 
  protected:
   int RunAllPassZavRiloShapeOperator() override;
+  std::string FindFaultOfResult(const ZavBody& result) const override {
+    return ZavMoveChecker(*GetInputBody(), result).FindFault();
+  }
 
  private:
   ZavPersistentBody* Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how, const ZavBody* skin = nullptr);
