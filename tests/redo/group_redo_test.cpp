@@ -12,6 +12,7 @@
 #include "ZavJexSpecInfra.h"
 #include "ZavRecognizers.h"
 #include "ZavRiloRemoveFeatureOpe.h"
+#include "ZavRiloRemoveGroupOpe.h"
 #include "ZavfynContext.h"
 
 namespace {
@@ -102,6 +103,21 @@ TEST_F(GroupRedo, StampsRiseWithTheirSupportOrKeepTheirTop) {
     EXPECT_TRUE(IsSolid(bared->GetBody(), 240000, 6));
     EXPECT_TRUE(IsSolid(Redone(Moved(bared, {1, 1, 40}, {0, 0, 5})), keepsTop ? 275110.556 : 280807.166, 11));
   }
+}
+
+TEST_F(GroupRedo, AFeatureThatIsTheWholeBodyLeavesNothing) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  input = Described(block);
+  ZavListPtrZavCellManifold manifolds;
+  block->GetLiveBody()->GetCellManifolds(2, manifolds);
+  const auto group = std::make_shared<ZavCellManifoldGroup>(
+      &scene.factory, 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldLogoLayer(), manifolds);
+  block->GetLiveBody()->AddGroup(group);
+  const auto op = ZavCreateRiloRemoveLogoOpe(&scene.factory, &scene.topData, input, {group.get()}, &infra, Number);
+  ZavPersistentBody* result = nullptr;
+  infra.RunSameInfraOperator(op.get(), result);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(FaceCount(result->GetBody()), 0);
 }
 
 // Of the stamp, only the new top is known: the walls lean as they did, and reach down to the old foot.
