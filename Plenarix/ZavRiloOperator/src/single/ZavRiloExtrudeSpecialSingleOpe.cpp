@@ -30,6 +30,7 @@ class SpecialSingleImpl : public ZavRiloShapeSingleCombineImpl {
  protected:
   int RunAllPassZavRiloShapeOperator() override;
   std::string FindFaultOfResult(const ZavBody& result) const override {
+    if (!result.IsVolumic() || !(result.GetVolume() > 0)) return "The change leaves no solid.";
     return ZavMoveChecker(*GetInputBody(), result).FindFault();
   }
 
