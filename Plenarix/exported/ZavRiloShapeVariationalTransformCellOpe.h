@@ -28,7 +28,7 @@ class ZavRiloShapeVariationalTransformCellOpe
                                  const ZavfynRevolPrismData& data = {}, ZavPersistentBody* upToBody = nullptr);
   void AppendOtherTransformation(const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation);
 
-  // --- Filling the gap behind faces, while the ones around them stay --------------------------------------------
+  // --- Filling the gap behind faces, while the ones around them stay; refused for edges and vertices -----------
   void SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body);  // null clears it
   void SetRevolPrismMode(ZavRiloShapeRevolPrismMode mode, double angle = 0, const ZavMathAxis* axis = nullptr);
   void SetRevolPrismData(const ZavfynRevolPrismData& data);

@@ -15,6 +15,7 @@
 #include "ZavManifoldModification.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavVariationalManager.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
@@ -106,6 +107,19 @@ TEST_F(VariationalMoves, KeepFixedCellsWhereTheyAre) {
   const auto lean = ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, block, {side}, false);
   lean->AppendOtherTransformation(ZavListPtrZavEdge{EdgeNear(block, {100, 30, 40})}, By(10, 0));
   EXPECT_NE(lean->Run(), 0) << "the side would lean";
+}
+
+// They would lean or stay, as if nobody had asked for more.
+TEST_F(VariationalMoves, OfEdgesLeaveNoWallsBehind) {
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 30, 40})}, block);
+  ZavEdge* border = EdgeNear(skin, {100, 30, 40});
+  for (const bool filled : {true, false}) {
+    const auto move = Move(skin, {border}, filled ? Up(10) : By(10, 0));
+    if (filled) move->SetRevolPrismMode(ZavRiloShapeRevolPrismMode_Prism);
+    EXPECT_NE(move->Run(), 0);
+    EXPECT_EQ(move->GetResult(), nullptr);
+    EXPECT_EQ(move->GetLastErrorCells(), ZavListPtrZavCell{border});
+  }
 }
 
 // Where a drag begins.

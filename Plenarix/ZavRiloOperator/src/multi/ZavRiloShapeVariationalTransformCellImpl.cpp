@@ -130,6 +130,16 @@ void Impl::MoveComputation() {
     moves.push_back({_CellsToTransform, _Transformation, filling, GetUpToPersistentBody()});
   moves.insert(moves.end(), _Others.begin(), _Others.end());
 
+  for (const Move& move : moves) {
+    if (!move.filling.IsOn() && !move.upTo) continue;
+    ZavListPtrZavCell thin;
+    for (ZavCell* cell : move.cells)
+      if (cell->GetDimension() < 2) thin.Append(cell);
+    if (thin.IsEmpty()) continue;
+    const ZavVariationalError error("only faces leave walls behind or go up to a body", thin);
+    GetPersistentCellInfra()->SetLastError(error.Clone(), thin);
+    ZAV_THROW(InternalOperator);
+  }
   const ZavTopData data(GetSoftwareConfiguration());
   const auto manager = ZavCreateVariationalManager(GetFactory(), &data);
   if (!manager) ZAV_THROW(InvalidInternalData);
