@@ -88,6 +88,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavRiloInfra::Followers GetRibbonFollowers() const;
   void ForgetFollowers(const ZavRiloInfra::Followers& followers);
   void ForgetErasedRibbons();
+  void WarnOfLossElsewhere();
 
   // Gaps, edges and vertices.
   ZavPersistentBody* CloseGap(ZavPersistentBody* body, Faces& open, Closure& closure);

@@ -8,6 +8,7 @@
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavHashTable.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
@@ -202,7 +203,30 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentAfterRedoFeature() {
   ZAV_THROW(InternalOperator);
 }
 
+// Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere.
+void ZavRiloShapeSingleEraseFaceImpl::WarnOfLossElsewhere() {
+  ZavPersistentBody *const input = GetInputPersistentBody(), *const result = GetResultPersistentBody();
+  if (!result || !result->GetBody() || GetInputPersistentBodyAfterRemove() == input) return;
+  Faces before, after, gone;
+  input->GetBody()->GetAllFaces(before);
+  result->GetBody()->GetAllFaces(after);
+  const ZavFaceHashTable here(after);
+  for (ZavFace* face : before) {
+    if (here.Contains(face)) continue;
+    ZavListPtrZavPersistentFace identity;
+    CreatePersistentFacesList({face}, identity);
+    if (Represent(identity, result).IsEmpty()) gone.Append(face);
+  }
+  const Faces selected = Represent(GetPersistentFacesToModify(), input);
+  std::vector<Faces> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, groups);
+  for (const Faces& group : groups)
+    if (group.Intersection(selected).IsEmpty())
+      GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", ZavListPtrZavCell(group));
+}
+
 int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
+  if (status == 0 && !options.straightRemoval && CanRunInPlace()) WarnOfLossElsewhere();
   const ZavError* warning = GetLiveInfra().GetLastWarning();
   if (status != 0 || options.straightRemoval || !CanRunInPlace() || !warning ||
       warning->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807")
