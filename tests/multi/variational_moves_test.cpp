@@ -161,8 +161,8 @@ TEST_F(VariationalMoves, GiveFeaturesNewValuesOnTheWay) {
   ZavBody* live = describe->GetResult();
   ZavDeclarativeManifold* fillet = live->GetLiveBody()->GetDeclarativeManifold(FaceAt(live, {50, 1.5, 38.5}));
   const auto changeTo = [&](double radius, const char* name) {
-    const auto value = SharedPtr<ZavManifoldParameter>::Take(
-        new ZavManifoldValue(ZavManifoldParameter::FilletRadius, fillet, radius));
+    const auto value =
+        SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldValue(ZavManifoldParameter::FilletRadius, fillet, radius));
     return SharedPtr<ZavManifoldModification>::Take(new ZavManifoldModification(live, value.get(), name));
   };
   const double corner = 1 - std::numbers::pi / 4;
