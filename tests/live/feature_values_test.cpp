@@ -10,6 +10,7 @@
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavError.h"
 #include "ZavHVertex.h"
+#include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
 #include "ZavMathConstants.h"
@@ -230,6 +231,16 @@ TEST_F(FeatureValues, OfTheRoundBackOfAWallAreShownOnly) {
   EXPECT_EQ(radius->SetValue(4), E_FAIL);
 }
 
+TEST_F(FeatureValues, ThatProgramsHaveNamedAreShownOnly) {
+  ZavBody* body = Recognised(Rounded(scene));
+  ZavLiveBody* live = body->GetLiveBody();
+  const ZavMathPoint round(50, 1.4, 38.6);
+  ASSERT_EQ(ZavJexDRepLabelUtilities().PushLabelRequest(
+                live, "Clearance", {live->GetDeclarativeManifold(FaceAt(body, round))}, {Key::FilletRadius}),
+            S_OK);
+  EXPECT_EQ(ValueOf(*Edit(body, round), Key::FilletRadius)->SetValue(4), E_FAIL);
+}
+
 // Asked for after the values were, as callers do.
 TEST_F(FeatureValues, LeaveFeaturesAloneWhenAskedTo) {
   const auto editor = Edit(Recognised(Rounded(scene)), {50, 1.4, 38.6});
@@ -344,6 +355,42 @@ TEST_F(FeatureValues, LeanDraftedSidesAnew) {
       EXPECT_NEAR(ValueOf(*next, Key::DraftAngle)->GetValue(), angle * ZavDegreeToRadian, 1e-9);
     else
       EXPECT_TRUE(ValueOf(*next, Key::PlaneOffset)) << "upright, it is a plane like any other";
+  }
+}
+
+// A leaning side with a round rim: with a larger radius, or leaning more, it gives way when the top is to stay.
+TEST_F(FeatureValues, MayLeaveTheTopOfAStampWhereItIs) {
+  const double lean = 10 * ZavDegreeToRadian;
+  ZavBody* block = scene.Block(100, 60, 40);
+  const auto draft =
+      ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {100, 30, 20})}, lean);
+  draft->SetNeutral({FaceAt(block, {50, 30, 0})});
+  draft->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(draft->Run(), 0);
+  ZavBody* leaning = draft->GetResult();
+  ZavDynFilletRadius radius(5);
+  const auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, leaning);
+  fillet->SetDRepBehavior(&scene.behavior);
+  fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(leaning, {100 - 40 * std::tan(lean), 30, 40})}, {&radius}));
+  ASSERT_EQ(fillet->Run(), 0);
+  ZavBody* stamp = fillet->GetResult();
+  // How far the rim of the top is from the sharp edge that the fillet rounds.
+  const auto setback = [](double radius, double lean) { return radius * std::tan(pi / 4 - lean / 2); };
+  const double end = 100 - 40 * std::tan(lean) - setback(5, lean);
+  const ZavMathPoint onRound(end + 5 * std::sin(pi / 5), 30, 35 + 5 * std::cos(pi / 5));
+  for (const bool keeps : {false, true}) {
+    SCOPED_TRACE(keeps);
+    const auto editor = Edit(stamp, onRound);
+    ValueOf(*editor, Key::FilletRadius)->SetValue(8);
+    Value<ZavManifoldKeepTopValueImpl>(*editor, Key::KeepStampTop)->SetValue(keeps);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    ZavBody* result = editor->GetResult();
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_EQ(FaceCount(result), 7);
+    const double wanted = keeps ? end : end + setback(5, lean) - setback(8, lean);
+    const ZavFace* top = FaceAt(result, {10, 30, 40});
+    EXPECT_EQ(top->Locate({wanted - 0.01, 30, 40}), -1);
+    EXPECT_EQ(top->Locate({wanted + 0.01, 30, 40}), 1);
   }
 }
 

@@ -4,6 +4,8 @@
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 
+class ZavKeepTopUpdater;
+
 // Changes the values of features of one domain. Those that rest on others come off and return with their new values;
 // updaters do the rest on the bared body, one after the other.
 class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
@@ -57,11 +59,13 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  private:
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
+  void LockPublishedValues();
   void RefuseLostFeatures();
   void RefuseVaryingBesidePatterns();
 
   ZavListPtrZavCellManifold _Selected;
   std::vector<std::unique_ptr<ZavManifoldUpdater>> _Updaters, _FormerUpdaters;
+  ZavKeepTopUpdater* _KeepTop = nullptr;  // one of the updaters
   ZavManifoldUpdater::Parameters _Appended;
   ZavListPtrZavFace _FacesOfLastRun;
   ZavListPtrZavDeclarativeManifold _TakenOff;  // ribbons, for this run

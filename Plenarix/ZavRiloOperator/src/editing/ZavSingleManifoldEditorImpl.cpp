@@ -9,7 +9,9 @@
 #include "ZavDraftManifoldUpdater.h"
 #include "ZavError.h"
 #include "ZavFilletUpdater.h"
+#include "ZavJexDRepLabelUtilities.h"
 #include "ZavJexSpecInfra.h"
+#include "ZavKeepTopUpdater.h"
 #include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPatternUpdater.h"
@@ -18,6 +20,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynInputs.h"
+#include "ZavfynProjectPilot.h"
 
 using Impl = ZavSingleManifoldEditorImpl;
 using Features = ZavListPtrZavDeclarativeManifold;
@@ -62,6 +65,14 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
   if (!canonic.IsEmpty()) _Updaters.push_back(std::make_unique<ZavCanonicUpdater>(body, canonic));
   if (buttons->HasButtons()) _Updaters.push_back(std::move(buttons));
   if (!drafts.IsEmpty()) _Updaters.push_back(std::make_unique<ZavDraftManifoldUpdater>(body, drafts));
+  _KeepTop = nullptr;
+  Features ofStamps = fillets;
+  ofStamps.Append(drafts);
+  if (!ofStamps.IsEmpty() && GetFYNProjectLevel(89) != 0) {
+    auto keeper = std::make_unique<ZavKeepTopUpdater>(body, ofStamps, GetNumOperatorId());
+    _KeepTop = keeper.get();
+    _Updaters.push_back(std::move(keeper));
+  }
   ZavListPtrZavCellManifoldGroup patterns;
   for (const auto& pattern : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldPatternNavigators())
     if (std::any_of(selected.begin(), selected.end(),
@@ -69,7 +80,23 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
       patterns.Append(pattern->GetNetworkGroup());
   if (!patterns.IsEmpty()) _Updaters.push_back(std::make_unique<ZavPatternUpdater>(body, patterns, GetNumOperatorId()));
   for (const auto& updater : _Updaters) updater->ComputeParameters();
+  LockPublishedValues();
   return S_OK;
+}
+
+// Values that programs gave names to are theirs.
+void Impl::LockPublishedValues() {
+  const ZavJexDRepLabelUtilities labels(GetSoftwareConfiguration());
+  ZavListPtrZavManifoldParameter parameters;
+  GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* parameter : parameters) {
+    const ZavManifold* owner = parameter->GetDeclaration();
+    if (!owner) owner = parameter->GetDeclarationCMG();
+    std::vector<int> keys;
+    if (labels.IsPublishedManifold(GetLiveBodyHox(), owner, &keys) &&
+        std::find(keys.begin(), keys.end(), parameter->GetKey()) != keys.end())
+      parameter->SetEditable(false);
+  }
 }
 
 void Impl::GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const {
@@ -128,6 +155,8 @@ void Impl::TreatmentBeforeRun() {
     infra.GetSpecInfra()->AppendParameter(GetNumOperatorId(), parameter);
     if (const ZavDeclarativeManifold* feature = parameter->GetDeclaration()) feature->GetFaces(faces);
   }
+  if (_KeepTop)
+    for (const ZavDeclarativeManifold* wall : _KeepTop->GetWalls()) wall->GetFaces(faces);
   faces.RemoveDuplicates();
   SetInputFacesToModify(faces);
 }
@@ -136,6 +165,7 @@ void Impl::TreatmentBeforeRun() {
 void Impl::TreatmentBeforeRemoveFeature() {
   RefuseVaryingBesidePatterns();
   SetAllowPatternRemoveRedo(false);
+  if (_KeepTop) AppendIgnoredManifoldsToRFSettings(ZavListPtrZavManifold(_KeepTop->GetWalls()));
 }
 
 // A fillet that runs along instances of a pattern would differ from one to the next.

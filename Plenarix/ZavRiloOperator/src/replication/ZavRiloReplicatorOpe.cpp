@@ -57,7 +57,8 @@ class Replicator : public ZavRiloShapeExtTopOperator {
       if (!done.insert(sources[i]).second) continue;
       for (const ZavRiloShapeHyperNavigator& navigator : _Navigators) {
         ZavManifoldParameter* image = navigator.ReplicateParameter(*sources[i], parameters);
-        if (!image || done.contains(image) || (isCallers(image) && given.Contains(image))) continue;
+        if (!image || !image->GetEditable() || done.contains(image) || (isCallers(image) && given.Contains(image)))
+          continue;
         any |= navigator.UpdateManifoldParameter(*sources[i], *image);
         navigator.ForbidReplicateForDuplication() ? void(done.insert(image)) : sources.push_back(image);
       }
