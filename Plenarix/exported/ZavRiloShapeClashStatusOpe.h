@@ -50,6 +50,7 @@ class ZavRiloShapeClashStatus : public ZavHoxVirtual {
   void Stream(ZavMathStream& stream) const;
   void UnStream(ZavMathStream& stream, const ZavGeoFactory& factory, ZavSoftwareConfiguration* configuration);
   void Dump(ZavHoxOutput& output) const;
+  bool AreEqual(const ZavRiloShapeClashStatus* reference, ZavHoxOutput& differences) const;  // body by body
 
  private:
   std::vector<std::unique_ptr<ZavfynSystemClashStatus>> _Systems;

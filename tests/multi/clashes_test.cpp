@@ -178,4 +178,22 @@ TEST_F(Clashes, AreFoundAndSolvedAgainFromRecords) {
   EXPECT_NEAR(VolumeOfReplay(solved, ZavLoadRiloShapeSolveClash), 1500, 0.01);
 }
 
+TEST_F(Clashes, AreComparedWithThoseOfAnEarlierRun) {
+  ZavRiloShapeBodySystem before(nullptr, nullptr, nullptr, apart),
+      after(nullptr, nullptr, nullptr, Together({a, Cube(5)}));
+  const auto find = [&](ZavRiloShapeBodySystem& now) {
+    auto op = ZavCreateRiloShapeClashStatusOpe(&scene.factory, &scene.topData, {&before}, {&now});
+    EXPECT_EQ(op->Run(), 0);
+    return op;
+  };
+  ZavMathStream found;
+  find(after)->WriteOutput(found);
+  for (const bool same : {true, false}) {
+    ZavMathStream recorded(found.GetBytes());
+    ZavHoxOutput differences;
+    EXPECT_EQ(find(same ? after : before)->ValidateOutput(recorded, differences), same);
+    EXPECT_EQ(differences.GetText(), same ? "" : "  Error : 0 Clash Result / 1 Clash Reference\n");
+  }
+}
+
 }  // namespace

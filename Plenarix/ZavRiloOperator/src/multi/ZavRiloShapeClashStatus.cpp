@@ -122,3 +122,21 @@ void Status::Dump(ZavHoxOutput& output) const {
   if (_Systems.empty()) output << "No clash, then no bodyClashStatus recorded\n";
   for (const auto& system : _Systems) system->Dump(output);
 }
+
+bool Status::AreEqual(const ZavRiloShapeClashStatus* reference, ZavHoxOutput& differences) const {
+  if (!reference) return differences << "  Error : ClashStatus Result / No ClashStatus Reference\n", false;
+  std::vector<ZavfynBodyClashStatus*> mine, others;
+  GetAllBodyClashStatus(mine);
+  reference->GetAllBodyClashStatus(others);
+  if (mine.size() != others.size()) {
+    differences << "  Error : " << mine.size() << " Clash Result / " << others.size() << " Clash Reference\n";
+    return false;
+  }
+  bool areEqual = true;
+  for (std::size_t i = 0; i < mine.size(); ++i) {
+    if (mine[i]->AreEqual(others[i], differences)) continue;
+    differences << "  Error : BodyClashStatus(" << i + 1 << ") isn't equal to the Reference\n";
+    areEqual = false;
+  }
+  return areEqual;
+}

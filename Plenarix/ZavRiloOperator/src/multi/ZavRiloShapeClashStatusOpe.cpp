@@ -4,6 +4,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "OwnedBodySystems.h"
+#include "RecordedClashStatus.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
@@ -49,6 +50,7 @@ ZavListPtrZavDomain DomainsOf(const ZavBody* body) {
 
 class ZavRiloShapeClashStatusImpl : public ZavfynAnalysisImpl {
  public:
+  using Findings = RecordedClashStatus<ZavRiloShapeClashStatus>;
   ZavRiloShapeClashStatusImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body, SystemInputs& given)
       : ZavfynAnalysisImpl(factory, data, body), _Inputs(given) {}
 
@@ -58,6 +60,10 @@ class ZavRiloShapeClashStatusImpl : public ZavfynAnalysisImpl {
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override { result->Dump(output); }
+  void WriteFindings(ZavMathStream& stream) const override { ZavWriteInputs(stream, Findings{result}); }
+  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override {
+    return Findings::IsSame(result.get(), recorded, *GetFactory(), differences);
+  }
 
   std::shared_ptr<ZavRiloShapeClashStatus> result = std::make_shared<ZavRiloShapeClashStatus>();
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "OperatorIdentifiers.h"
+#include "RecordedClashStatus.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -50,6 +51,7 @@ ZavListPtrZavDomain DomainsOf(const ZavBody* body) {
 
 class ZavRiloShapeComputeClashImpl : public ZavfynAnalysisImpl {
  public:
+  using Findings = RecordedClashStatus<ZavfynBodyClashStatus>;
   ZavRiloShapeComputeClashImpl(ZavGeoFactory* factory, const ZavTopData& data, ClashInputs& given)
       : ZavfynAnalysisImpl(factory, data, *given.current), inputs(given) {}
 
@@ -59,6 +61,12 @@ class ZavRiloShapeComputeClashImpl : public ZavfynAnalysisImpl {
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
+  void WriteFindings(ZavMathStream& stream) const override {
+    ZavWriteInputs(stream, Findings{{std::shared_ptr<void>(), status.get()}});  // it stays the operator's
+  }
+  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override {
+    return Findings::IsSame(status.get(), recorded, *GetFactory(), differences);
+  }
 
   ClashInputs inputs;
   std::unique_ptr<ZavfynBodyClashStatus> status;
