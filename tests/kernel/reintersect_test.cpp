@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -124,6 +125,20 @@ TEST(MoveFaces, WhatLeavesNoSoundSolidIsRefused) {
   EXPECT_THROW(MoveFaces(plate, {FaceAt(plate, 50, 5, 10)}, Shift(0, 0, -10)), KernelFailure) << "flat";
   EXPECT_THROW(MoveFaces(plate, {FaceAt(plate, 50, 5, 10)}, Shift(0, 0, -20)), KernelFailure) << "inside out";
   EXPECT_THROW(MoveFaces(plate, {FaceAt(Block(1, 1, 1), 1, 0, 0)}, Shift(1, 0, 0)), KernelFailure) << "not its face";
+}
+
+TEST(MoveFaces, ASolidDoesNotFallIntoPieces) {
+  TopoDS_Shape link = Block(10, 10, 10);  // two blocks and a web between them, which is thicker at one end
+  for (const TopoDS_Shape& part : {Block(10, 10, 10).Moved(Shift(20, 0, 0)), Block(10, 2, 5).Moved(Shift(10, 4, 0)),
+                                   Block(5, 4, 5).Moved(Shift(15, 4, 0))})
+    link = BRepAlgoAPI_Fuse(link, part);
+  link = ToNormalForm(link).shape;
+  try {
+    MoveFaces(link, {FaceAt(link, 15, 4, 2)}, Shift(0, 3, 0));
+    ADD_FAILURE();
+  } catch (const KernelFailure& failure) {
+    EXPECT_STREQ(failure.what(), "The solid would fall into pieces.");
+  }
 }
 
 TEST(MoveFaces, MovesWithinTheirOwnPlaneChangeNothing) {

@@ -1,5 +1,6 @@
 #include "GapFaces.h"
 
+#include <BRepBndLib.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
@@ -357,7 +358,8 @@ class GapFaces {
                              const std::vector<std::pair<int, TopoDS_Face>>& faces) {
     for (const auto& [index, face] : faces) {
       if (face.IsNull()) continue;
-      const Bnd_Box box = RoughBoxOf(face);
+      Bnd_Box box;
+      BRepBndLib::Add(face, box, false);
       for (const Stretch& stretch : stretches)
         if (stretch.faces[0] != index && stretch.faces[1] != index && !box.IsOut(stretch.box) && Pierces(stretch, face))
           return true;
@@ -372,20 +374,12 @@ class GapFaces {
     for (const Loop& loop : _Rim.Loops()) changed.insert(loop.face);
     for (int face = 0; face < _Rim.NbFaces() && !all.IsVoid(); face++) {
       if (_Rim.Face(face).IsNull() || _Rim.Removed().contains(face) || changed.contains(face)) continue;
-      const Bnd_Box box = RoughBoxOf(_Rim.Face(face));
+      const Bnd_Box& box = _Rim.BoxOf(face);
       if (box.IsOut(all)) continue;
       for (const Stretch& stretch : stretches)
         if (!box.IsOut(stretch.box) && Pierces(stretch, _Rim.Face(face))) return true;
     }
     return false;
-  }
-
-  static Bnd_Box RoughBoxOf(const TopoDS_Face& face) {
-    Bnd_Box box;
-    for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
-      box.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
-    if (!box.IsVoid()) box.Enlarge(std::sqrt(box.SquareExtent()));  // round faces bulge
-    return box;
   }
 
   static bool Pierces(const Stretch& stretch, const TopoDS_Face& face) {

@@ -1,6 +1,7 @@
 #include "GapRim.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBndLib.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -122,6 +123,12 @@ const std::vector<double>& GapRim::Crossings(const Handle(Geom_Curve) & curve, i
   auto [found, isNew] = _Piercings.try_emplace(std::pair(curve, face));
   if (isNew) found->second = CrossingsOf(curve, SurfaceOf(face));
   return found->second;
+}
+
+const Bnd_Box& GapRim::BoxOf(int face) const {
+  Bnd_Box& box = _Boxes[face];
+  if (box.IsVoid()) BRepBndLib::Add(_Net.Face(face), box, false);
+  return box;
 }
 
 const Handle(Geom_Surface) & GapRim::SurfaceOf(int face) const {
