@@ -33,7 +33,8 @@ class ZavContextualRemoveOpe : public ZavBodyOperator {
   ZavBody* GetBodyWithoutContextuals() const { return _Result; }
   // The last feature that came off first. They stay the operator's.
   void GetContextualFeatureFollowers(Followers& followers) const;
-  // Faces of the body as it was recognised, which shares those of the input. Drafts always stay.
+  // Faces of the body as it was recognised, which shares those of the input. Corners that went with their fillets count
+  // as fillets. Drafts always stay.
   void GetRemovedFilletFaces(ZavListPtrZavFace& faces) const { faces = _Removed[0]; }
   void GetRemovedChamferFaces(ZavListPtrZavFace& faces) const { faces = _Removed[1]; }
   void GetRemovedDraftFaces(ZavListPtrZavFace& faces) const { faces.RemoveAll(); }
@@ -50,7 +51,8 @@ class ZavContextualRemoveOpe : public ZavBodyOperator {
     bool Contains(double size) const { return (min <= 0 || size >= min) && (max <= 0 || size <= max); }
   };
   ZavBody* Recognise() const;
-  void SelectFaces(const ZavBody& body, ZavListPtrZavFace (&selected)[2]);
+  struct Selection;
+  Selection SelectFaces(const ZavBody& body) const;
   void WarnOfKept(const ZavListPtrZavFace& faces);
 
   ZavBody* _Input;

@@ -15,6 +15,7 @@ class ZavRiloShapeAdvancedStampOpe : public ZavRecordedBodyOperator {
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
+  void Dump(ZavHoxOutput& output) override;
   void SetNoDRepCreation() { _DeclaresGroup = false; }  // no group; drafts and fillets all the same
 
  protected:
@@ -29,4 +30,8 @@ class ZavRiloShapeAdvancedStampOpe : public ZavRecordedBodyOperator {
 std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* top,
     const ZavfynAdvancedStampInputSpecificData& parameters);
+// The same from single values. The radius counts only with `hasFillet`; angles are radians.
+std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* top, double filletRadius, bool hasFillet,
+    const ZavMathDirection& direction, double draftAngle, double height);
 std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavLoadRiloShapeAdvancedStamp(ZavMathStream& stream, double scale = 1);

@@ -1,9 +1,12 @@
 #include "ZavDistanceBodyBody.h"
 
+#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <Bnd_Box.hxx>
 #include <Precision.hxx>
 #include <TopoDS_Vertex.hxx>
+#include <algorithm>
+#include <vector>
 
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
@@ -28,17 +31,24 @@ std::unique_ptr<ZavDistanceBodyBody> ZavHoxCreateDistanceBodyBodyOp(const ZavLis
   return std::make_unique<ZavDistanceBodyBody>(first, second);
 }
 
-ZavCell* ZavFindNearestCell(const ZavMathPoint& point, const ZavListPtrZavCell& cells, double& distance) {
+ZavCell* ZavFindNearestCell(const ZavMathPoint& point, const ZavListPtrZavCell& cells, double& distance,
+                            double nearEnough) {
   const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(KernelPoint(point));
   Bnd_Box at;
   at.Add(KernelPoint(point));
-  ZavCell* nearest = nullptr;
-  distance = 0;
+  std::vector<std::pair<double, ZavCell*>> candidates;
   for (ZavCell* cell : cells) {
     if (!cell || !cell->IsAlive()) continue;
-    const TopoDS_Shape& shape = ZavShapeOf(*cell);
-    if (nearest && BoxOf(shape).Distance(at) >= distance) continue;
-    const double found = NearestPoints(vertex, shape).distance;
+    Bnd_Box box;  // a rough one will do
+    BRepBndLib::Add(ZavShapeOf(*cell), box, false);
+    candidates.emplace_back(box.Distance(at), cell);
+  }
+  std::stable_sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.first < b.first; });
+  ZavCell* nearest = nullptr;
+  distance = 0;
+  for (const auto& [atLeast, cell] : candidates) {
+    if (nearest && (atLeast >= distance || distance <= nearEnough)) break;
+    const double found = NearestPoints(vertex, ZavShapeOf(*cell)).distance;
     if (!nearest || found < distance - Precision::Confusion()) nearest = cell, distance = found;
   }
   return nearest;

@@ -25,5 +25,6 @@ class ZavDistanceBodyBody {
 std::unique_ptr<ZavDistanceBodyBody> ZavHoxCreateDistanceBodyBodyOp(const ZavListPtrZavCell& first,
                                                                     const ZavListPtrZavCell& second);
 
-// The cell nearest to a point, the first of equally near ones. Null when there is none.
-ZavCell* ZavFindNearestCell(const ZavMathPoint& point, const ZavListPtrZavCell& cells, double& distance);
+// The cell nearest to a point, or one that is near enough. Null when there is none.
+ZavCell* ZavFindNearestCell(const ZavMathPoint& point, const ZavListPtrZavCell& cells, double& distance,
+                            double nearEnough = 0);

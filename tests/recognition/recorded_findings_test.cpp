@@ -87,6 +87,29 @@ TEST_F(Findings, OfDraftsAcrossThinWalls) {
     return op;
   };
   Compare(*recogniser(FeaturesOf(body)), *recogniser({}), "DraftGroup#1\n  Side[0] = tag");
+
+  // Dropping the groups again can be recorded too.
+  const auto nbGroups = [&](const ZavBody* on) {
+    ZavListPtrZavCellManifoldGroup groups;
+    ZavDraftGroupRecognizerOpe::GetDraftGroups(*on->GetLiveBody(), groups);
+    return groups.Size();
+  };
+  const auto find = recogniser(FeaturesOf(body));
+  ASSERT_EQ(find->Run(), 0);
+  ASSERT_EQ(nbGroups(find->GetResult()), 1);
+  const auto drop = ZavCreateDraftGroupRecognizerOpe(&scene.factory, &scene.topData, find->GetResult(), {});
+  drop->SetOperationType(ZavDraftGroupRecognizerOpe::DraftGroupsCleanup);
+  ZavMathStream out;
+  ASSERT_TRUE(ZavSaveHoxReplay(*drop, out));
+  ASSERT_EQ(drop->Run(), 0);
+  EXPECT_EQ(nbGroups(drop->GetResult()), 0);
+  ZavMathStream in(out.GetBytes());
+  const auto again = ZavRebindOnLoadHoxReplay(in);
+  ASSERT_TRUE(again);
+  ASSERT_EQ(again->GetReplayDefinition()->Run(), 0);
+  EXPECT_EQ(nbGroups(again->GetReplayDefinition()->GetResult()), 0);
+  drop->SetOperationType(0);
+  EXPECT_EQ(drop->Run(), 1);
 }
 
 TEST_F(Findings, OfRibbonsThatComeOffByThemselves) {

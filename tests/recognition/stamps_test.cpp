@@ -6,6 +6,7 @@
 #include "LeanedBody.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavJexLocalAdvancedStampRecognizerOpe.h"
 #include "ZavLiveBody.h"
@@ -78,9 +79,12 @@ TEST(Stamps, AreBuiltFromTheirTop) {
   StampsOn(op->GetResult())[1]->GetFaces(faces);
   EXPECT_EQ(faces.Size(), 5);
 
-  const auto rounded = ZavCreateRiloShapeAdvancedStampOpe(&scene.factory, &scene.topData, top,
-                                                          {{0, 0, 1}, 10 * ZavDegreeToRadian, 8, 1});
+  const auto rounded = ZavCreateRiloShapeAdvancedStampOpe(&scene.factory, &scene.topData, top, 1, true, {0, 0, 1},
+                                                          10 * ZavDegreeToRadian, 8);
   rounded->SetNoDRepCreation();
+  ZavHoxOutput text;
+  rounded->Dump(text);
+  EXPECT_NE(text.GetText().find("AdvancedStamp DRep creation mode : NO\n"), std::string::npos);
   ASSERT_EQ(rounded->Run(), 0);
   EXPECT_GT(FaceCount(rounded->GetResult()), 9);
   EXPECT_TRUE(IsValid(rounded->GetResult()));

@@ -54,7 +54,7 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
     ZavBody* body;
     std::vector<ZavMathPoint> picked;
     double volume, upright;
-    int faces, uprightFaces;
+    int faces, uprightFaces, followers = 1;
   } cases[] = {
       {"a side", LeaningBlock(), {{98, 30, 20}}, 235800.544, 240000, 6, 6},
       {"a side above an upright one",
@@ -64,6 +64,15 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
        240000,
        7,
        7},
+      {"a part of a side, between two steps",
+       scene.Cut(scene.Block(100, 60, 40),
+                 scene.Cut(scene.Block({90, 20, 0}, {100, 40, 40}),
+                           Leaned(scene, scene.Block({80, 20, 0}, {100, 40, 40}), {{100, 30, 20}}, {90, 30, 0}, 5))),
+       {{98, 30, 20}},
+       238600.181,
+       240000,
+       10,
+       8},
       {"a hole that widens",
        Leaned(scene, plate, {{50, 35, 5}}, {1, 1, 0}, 5),
        {{50, 35.4, 5}, {50, 24.6, 5}},
@@ -77,7 +86,8 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
        235538.695,
        240000,
        7,
-       6},
+       6,
+       2},
   };
   for (const auto& each : cases) {
     SCOPED_TRACE(each.name);
@@ -87,7 +97,7 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
     ZavPersistentBody* bared = Off(each.picked);
     ASSERT_TRUE(bared) << Refusal();
     EXPECT_TRUE(IsSolid(bared->GetBody(), each.upright, each.uprightFaces));
-    EXPECT_EQ(Followers().Size(), each.faces - each.uprightFaces + 1);
+    EXPECT_EQ(Followers().Size(), each.followers);
     ZavBody* back = Redone(bared);
     ASSERT_TRUE(back);
     EXPECT_TRUE(IsSolid(back, each.volume, each.faces));

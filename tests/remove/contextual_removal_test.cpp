@@ -1,7 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <TopoDS_Face.hxx>
+#include <cmath>
+
 #include "IsSolid.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavContextualRedoOpe.h"
 #include "ZavContextualRemoveOpe.h"
 
@@ -41,6 +50,39 @@ TEST(ContextualRemoval, TakesOffWhatIsWithinTheLimitsAndTellsWhereItWas) {
     EXPECT_NEAR(edges[1]->GetLength(), 40, 1e-6);
     EXPECT_TRUE(redo->GetContextualLocation());
   }
+}
+
+// The socket of a star screw: twelve rounds that lean on nothing but each other.
+static ZavBody* StarSocketed(Scene& scene, const ZavBody* block, double depth) {
+  constexpr double Lobe = 1.4, LobeAt = 5.6, DentAt = 7.485;
+  const auto at = [&](double distance, int part) {
+    const double angle = part * M_PI / 6;
+    return gp_Pnt(50 + distance * std::cos(angle), 30 + distance * std::sin(angle), 40 - depth);
+  };
+  const double dent = at(LobeAt, 0).Distance(at(DentAt, 1)) - Lobe;
+  const auto between = [&](int part) {  // a lobe and the dent after or before it
+    const int lobe = part % 2 ? part + 1 : part, other = part % 2 ? part : part + 1;
+    const gp_Vec towards(at(LobeAt, lobe), at(DentAt, other));
+    return at(LobeAt, lobe).Translated(towards.Normalized() * Lobe);
+  };
+  BRepBuilderAPI_MakeWire outline;
+  for (int part = 0; part < 12; ++part) {
+    const gp_Pnt middle = at(part % 2 ? DentAt - dent : LobeAt + Lobe, part);
+    outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(between(part + 11), middle, between(part)).Value()));
+  }
+  const TopoDS_Face foot = BRepBuilderAPI_MakeFace(outline.Wire());
+  return scene.Cut(block, ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(foot, gp_Vec(0, 0, depth + 5)).Shape()));
+}
+
+TEST(ContextualRemoval, RoundsWithoutWallsBetweenThemStay) {
+  Scene scene;
+  const double solid = Volume(StarSocketed(scene, scene.Block(100, 60, 40), 8));
+  ASSERT_LT(solid, 240000 - 8 * 80);
+  const auto remove =
+      ZavCreateContextualRemoveOpe(&scene.factory, &scene.topData,
+                                   scene.Filleted(StarSocketed(scene, scene.Block(100, 60, 40), 8), {{0, 0, 20}}, 3));
+  ASSERT_EQ(remove->Run(), 0);
+  EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), solid, 19));
 }
 
 TEST(ContextualRemoval, BothLengthsOfAChamferCount) {

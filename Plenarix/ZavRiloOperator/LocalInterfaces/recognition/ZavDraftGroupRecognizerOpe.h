@@ -37,11 +37,16 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
   const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
+  int RunOperator() override;  // 1 for a body that nobody has described, and when there is nothing to do
+
+  // What a run does, in this order; the values add up. Neutral surfaces are known as soon as there is a group.
+  enum OperationType { DraftsGrouping = 1, DraftGroupsCleanup = 4 };
+  void SetOperationType(int types) { _Operations = types; }  // default: DraftsGrouping
 
   // Off: the result is another body that shares all its cells. Default: the body itself gets the groups.
   void SetInputLiveBodyIsEditable(bool editable) { _InPlace = editable; }
 
-  // Drops the groups that hold one of the drafts; without drafts, all.
+  // Drops the groups that hold one of the drafts; without drafts, all. The body itself loses them.
   static void ClearDraftGroups(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body,
                                const ZavListPtrZavDeclarativeManifold& drafts, ZavHoxJournalList* journal = nullptr);
   // Where the sides of a wall stay as they are when they stand upright. E_FAIL for another group.
@@ -53,7 +58,12 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
   ZavThinWallDraftGroups GetFindings() const override { return _Found; }
 
  private:
+  ZavBody* CreateGroups();
+  ZavBody* RemoveGroups(ZavBody* from) const;
+  std::unique_ptr<class ZavCellManifoldGroupOperator> CreateGroupOperator(ZavBody* on) const;
+
   ZavListPtrZavDeclarativeManifold _Drafts;
+  int _Operations = DraftsGrouping;
   bool _InPlace = true;
   ZavThinWallDraftGroups _Found;
 };

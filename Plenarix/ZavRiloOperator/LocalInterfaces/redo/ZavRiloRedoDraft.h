@@ -19,6 +19,8 @@ class ZavRiloRedoDraft : public ZavRiloRedoSpecificFeature {
   };
   ZavfynRedoDraftGroup::Data GetDraftGroupData(const ZavRiloContextualFeatureFollower& follower) const;
   std::vector<Draft> MergeEquivalentDraftFollowers() const;
+  static ZavListPtrZavFace GetStepsThatWent(const Followers& followers);
+  ZavPersistentBody* RestoreWithSteps(ZavPersistentBody* body, const Followers& followers, ZavListPtrZavFace faces);
 
   ZavfynRedoDraftContext _Context;
 };

@@ -67,6 +67,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void RefuseMovesOfFeaturesAlone();
   ZavRiloInfra::Followers GetRibbonFollowers() const;
   void MarkRibbonsToChange() const;
+  void WarnOfFacesThatWent() const;
   bool AllowsLocalBuild() const;
   bool StaysNearItsFaces() const;
   void AddFacesThatVanish(ZavListPtrZavFace& faces) const;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <sstream>
 
+#include "ZavDistanceBodyBody.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavIPJexDynAdvancedDraft.h"
@@ -15,6 +16,20 @@ using Context = ZavfynRemoveDraftContext;
 
 // --- One group --------------------------------------------------------------------------------------------------
 
+// Where only a part of a side leans, small walls lead to the rest of it. Nothing is left of them once it stands
+// upright.
+static bool IsStep(const ZavFace& face, const ZavListPtrZavFace& leaning, const ZavListPtrZavCell& upright) {
+  ZavListPtrZavCell corners, ofLeaning;
+  face.GetCells(0, corners);
+  for (const ZavFace* each : leaning) each->GetCells(0, ofLeaning);
+  return std::all_of(corners.begin(), corners.end(), [&](ZavCell* corner) {
+    constexpr double Same = 1e-3;
+    double distance = 0;
+    return ofLeaning.Contains(corner) ||
+           (ZavFindNearestCell(corner->GetAsVertex()->GetPoint(), upright, distance, Same) && distance <= Same);
+  });
+}
+
 // Faces that an upright wall swallows would not return with the draft.
 static bool HasLostFaces(const ZavPersistentCellInfra& infra, ZavPersistentBody* before, ZavPersistentBody* after,
                          const ZavListPtrZavFace& straightened, bool isToReturn) {
@@ -25,13 +40,13 @@ static bool HasLostFaces(const ZavPersistentCellInfra& infra, ZavPersistentBody*
   };
   ZavListPtrZavFace others;
   ZavListPtrZavCell upright;
-  if (isToReturn)
-    for (ZavFace* face : straightened) upright.AppendIfAbsent(imagesOf(face));
+  for (ZavFace* face : straightened) upright.AppendIfAbsent(imagesOf(face));
   before->GetBody()->GetAllFaces(others);
   others.Remove(straightened);
   return std::any_of(others.begin(), others.end(), [&](ZavFace* face) {
     const ZavListPtrZavCell images = imagesOf(face);
-    return images.IsEmpty() || !images.Intersection(upright).IsEmpty();
+    return images.IsEmpty() ? !IsStep(*face, straightened, upright)
+                            : isToReturn && !images.Intersection(upright).IsEmpty();
   });
 }
 

@@ -15,12 +15,16 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavThinWallDraftGroupManifoldAttribute.h"
 #include "ZavWallAnalyzer.h"
+#include "ZavfynProjectPilot.h"
 
 using Attribute = ZavThinWallDraftGroupManifoldAttribute;
 
 namespace {
 
 constexpr double SameAngle = 1e-3;  // radians
+
+// Below it, only drafts of one face each are compared.
+constexpr int LevelWithSeveralFaces = 2;
 
 bool HaveSameValues(const ZavDraftManifold& a, const ZavDraftManifold& b) {
   return a.GetPullingDirection().IsParallel(b.GetPullingDirection(), SameAngle) &&
@@ -48,10 +52,12 @@ struct Wall {
 class WallSearch {
  public:
   WallSearch(const ZavBody& body, const ZavListPtrZavDeclarativeManifold& drafts) : _Body(body), _Walls(body) {
+    const int level = ZavGetEnvInteger("ZavDraftGroupRecognizer_DraftGroupingLevel");
     for (ZavDeclarativeManifold* feature : drafts)
       if (const ZavDraftManifold* draft = feature ? feature->GetAsDraftManifold() : nullptr) {
         ZavListPtrZavFace faces;
         draft->GetFaces(faces);
+        if (faces.Size() > 1 && level < LevelWithSeveralFaces) continue;
         for (ZavFace* face : faces)
           if (_DraftOf.emplace(face, draft).second) _Faces.Append(face);
       }
@@ -119,17 +125,31 @@ const ZavString* ZavDraftGroupRecognizerOpe::GetDefaultOperatorId() {
   return &OperatorIdentifiers::ZavDraftGroupRecognizerOpe;
 }
 
-ZavBody* ZavDraftGroupRecognizerOpe::Compute() {
+int ZavDraftGroupRecognizerOpe::RunOperator() {
   _Found.walls.clear();
-  if (!_Body->GetLiveBody() || !_Body->IsVolumic()) return nullptr;
+  const bool hasTask = _Operations & (DraftsGrouping | DraftGroupsCleanup);
+  return _Body->GetLiveBody() && hasTask ? ZavRecognizerOperator::RunOperator() : 1;
+}
+
+ZavBody* ZavDraftGroupRecognizerOpe::Compute() {
+  ZavBody* const grouped = _Operations & DraftsGrouping ? CreateGroups() : nullptr;
+  return _Operations & DraftGroupsCleanup ? RemoveGroups(grouped ? grouped : _Body) : grouped;
+}
+
+std::unique_ptr<ZavCellManifoldGroupOperator> ZavDraftGroupRecognizerOpe::CreateGroupOperator(ZavBody* on) const {
+  auto op = ZavCreateCellManifoldGroupOperator(
+      GetFactory(), &GetTopData(), on, ZavCellManifoldGroupLayerCatalog::GetCellManifoldVolatileDraftGroupLayer());
+  if (_InPlace || on != _Body) op->InputLiveBodyIsModifiable();
+  return op;
+}
+
+ZavBody* ZavDraftGroupRecognizerOpe::CreateGroups() {
+  if (!_Body->IsVolumic()) return nullptr;
   ZavBody* current = _Body;
   for (const Wall& wall : WallSearch(*_Body, _Drafts).Run()) {
     ZavListPtrZavCellManifoldGroup sides;
     const auto add = [&](const ZavListPtrZavCellManifold& manifolds, ZavManifoldAttribute* attribute) {
-      const auto op = ZavCreateCellManifoldGroupOperator(
-          GetFactory(), &GetTopData(), current,
-          ZavCellManifoldGroupLayerCatalog::GetCellManifoldVolatileDraftGroupLayer());
-      if (_InPlace || current != _Body) op->InputLiveBodyIsModifiable();
+      const auto op = CreateGroupOperator(current);
       op->AddGroup(manifolds, sides, {}, {}, attribute);
       if (op->Run() != 0 || !op->GetResult()) return static_cast<ZavCellManifoldGroup*>(nullptr);
       current = op->GetResult();
@@ -160,25 +180,30 @@ void ZavDraftGroupRecognizerOpe::GetDraftGroups(const ZavLiveBody& live, ZavList
     if (group->GetManifoldAttribute<Attribute>()) groups.Append(group);
 }
 
-void ZavDraftGroupRecognizerOpe::ClearDraftGroups(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration,
-                                                  ZavBody* body, const ZavListPtrZavDeclarativeManifold& drafts,
-                                                  ZavHoxJournalList* journal) {
-  if (!factory || !body || !body->GetLiveBody()) return ZavHoxnull();
+ZavBody* ZavDraftGroupRecognizerOpe::RemoveGroups(ZavBody* from) const {
   ZavListPtrZavCellManifold drafted;
-  for (const ZavDeclarativeManifold* draft : drafts) drafted.Append(draft->GetCellManifolds());
-  ZavListPtrZavCellManifoldGroup groups;
-  GetDraftGroups(*body->GetLiveBody(), groups);
-  const ZavTopData data(configuration, journal);
+  for (const ZavDeclarativeManifold* draft : _Drafts) drafted.Append(draft->GetCellManifolds());
+  ZavListPtrZavCellManifoldGroup groups, gone;
+  GetDraftGroups(*from->GetLiveBody(), groups);
   for (ZavCellManifoldGroup* group : groups) {
     ZavListPtrZavCellManifold held;
     group->GetAllCellManifolds(held);
-    if (!drafts.IsEmpty() && held.Intersection(drafted).IsEmpty()) continue;
-    const auto op = ZavCreateCellManifoldGroupOperator(
-        factory, &data, body, ZavCellManifoldGroupLayerCatalog::GetCellManifoldVolatileDraftGroupLayer());
-    op->InputLiveBodyIsModifiable();
-    op->RemoveGroupWithAllChildren(group);
-    op->Run();
+    if (_Drafts.IsEmpty() || !held.Intersection(drafted).IsEmpty()) gone.Append(group);
   }
+  if (gone.IsEmpty()) return from;
+  const auto op = CreateGroupOperator(from);
+  for (ZavCellManifoldGroup* group : gone) op->RemoveGroupWithAllChildren(group);
+  return op->Run() == 0 ? op->GetResult() : nullptr;
+}
+
+void ZavDraftGroupRecognizerOpe::ClearDraftGroups(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration,
+                                                  ZavBody* body, const ZavListPtrZavDeclarativeManifold& drafts,
+                                                  ZavHoxJournalList* journal) {
+  const ZavTopData data(configuration, journal);
+  const auto op = ZavCreateDraftGroupRecognizerOpe(factory, &data, body, drafts);
+  if (!op) return;
+  op->SetOperationType(DraftGroupsCleanup);
+  op->Run();
 }
 
 HRESULT ZavDraftGroupRecognizerOpe::ComputeNeutralSurface(const ZavCellManifoldGroup* group, ZavMathPlane& neutral) {
@@ -200,9 +225,11 @@ namespace {
 
 struct Inputs {
   static constexpr short Newest = 1;
+  int operations = ZavDraftGroupRecognizerOpe::DraftsGrouping;
   bool inPlace = true;
   ZavListPtrZavDeclarativeManifold drafts;
   void Exchange(ZavOperatorRecord& record) {
+    record.Short(operations, "");
     record.Flag(inPlace, "");
     record.Objects(drafts);
   }
@@ -212,7 +239,7 @@ struct Inputs {
 
 void ZavDraftGroupRecognizerOpe::WriteInput(ZavMathStream& stream) {
   ZavRecordedBodyOperator::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_InPlace, _Drafts});
+  ZavWriteInputs(stream, Inputs{_Operations, _InPlace, _Drafts});
 }
 
 void ZavDraftGroupRecognizerOpe::Dump(ZavHoxOutput& output) {
@@ -221,6 +248,8 @@ void ZavDraftGroupRecognizerOpe::Dump(ZavHoxOutput& output) {
          << "              DraftGroupRecognizer             \n"
          << "-----------------------------------------------\n"
          << "SET MyBody   tag" << _Body->GetTag() << "\n\nBEGIN DRAFT_GROUP_RECOGNIZER\n  INITBODY     MyBody\n\n";
+  output << "  # Operation types : 1 - DraftsGrouping, 2 - NeutralSurfaceComputation, 4 - DraftGroupsCleanup \n"
+         << "  SET OPERATION_TYPE  " << _Operations << "\n\n";
   if (_InPlace) output << "  SET LIVEBODY_EDITABLE  1\n\n";
   if (!_Drafts.IsEmpty()) {
     output << "  # _ListOfDraftManifolds.Size() = " << _Drafts.Size() << "\n";
@@ -281,7 +310,9 @@ bool ZavThinWallDraftGroups::Matches(const ZavThinWallDraftGroups& recorded, Zav
 std::unique_ptr<ZavDraftGroupRecognizerOpe> ZavLoadZavDraftGroupRecognizerOpe(ZavMathStream& stream, double scale) {
   return ZavLoadOperator<ZavDraftGroupRecognizerOpe, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
     auto op = ZavCreateDraftGroupRecognizerOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.drafts);
-    if (op) op->SetInputLiveBodyIsEditable(inputs.inPlace);
+    if (!op) return op;
+    op->SetInputLiveBodyIsEditable(inputs.inPlace);
+    op->SetOperationType(inputs.operations);
     return op;
   });
 }

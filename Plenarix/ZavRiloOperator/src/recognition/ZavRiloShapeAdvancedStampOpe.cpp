@@ -4,11 +4,13 @@
 #include "ZavCellManifoldGroup.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavError.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRecognizers.h"
+#include "ZavfynInputs.h"
 
 const ZavString* ZavRiloShapeAdvancedStampOpe::GetDefaultOperatorId() {
   return &OperatorIdentifiers::RiloShapeAdvancedStamp;
@@ -56,6 +58,13 @@ std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe
   return std::make_unique<ZavRiloShapeAdvancedStampOpe>(factory, data, top, parameters);
 }
 
+std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* top, double filletRadius, bool hasFillet,
+    const ZavMathDirection& direction, double draftAngle, double height) {
+  return ZavCreateRiloShapeAdvancedStampOpe(factory, data, top,
+                                            {direction, draftAngle, height, hasFillet ? filletRadius : 0});
+}
+
 // --- Records ----------------------------------------------------------------------------------------------------
 
 namespace {
@@ -78,6 +87,14 @@ struct Inputs {
 void ZavRiloShapeAdvancedStampOpe::WriteInput(ZavMathStream& stream) {
   ZavRecordedBodyOperator::WriteInput(stream);
   ZavWriteInputs(stream, Inputs{_Parameters, _DeclaresGroup});
+}
+
+void ZavRiloShapeAdvancedStampOpe::Dump(ZavHoxOutput& output) {
+  ZavRecordedBodyOperator::Dump(output);
+  ZavDumpBanner(output, 29, "#     LiveAdvancedStamp        ");
+  output << "\nDirection : " << _Parameters.direction << "\nDraft angle : " << _Parameters.draftAngle
+         << "\nHeight : " << _Parameters.height << "\nFillet radius : " << _Parameters.filletRadius
+         << "\nAdvancedStamp DRep creation mode : " << (_DeclaresGroup ? "YES" : "NO") << "\n";
 }
 
 std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavLoadRiloShapeAdvancedStamp(ZavMathStream& stream, double scale) {

@@ -52,11 +52,48 @@ std::vector<ZavRiloRedoDraft::Draft> ZavRiloRedoDraft::MergeEquivalentDraftFollo
   return drafts;
 }
 
+// Steps beside the drafts that went with them.
+ZavListPtrZavFace ZavRiloRedoDraft::GetStepsThatWent(const Followers& followers) {
+  ZavListPtrZavFace steps;
+  for (ZavRiloContextualFeatureFollower* follower : followers) {
+    ZavPersistentBody *before = follower->GetInitialPersistentBodyWithContextualFeature(),
+                      *after = follower->GetInitialPersistentBodyWithoutContextualFeature();
+    if (!before || !after) continue;
+    ZavListPtrZavFace faces, beside;
+    follower->GetAsDraftFollower()->GetDraftManifold()->GetFaces(faces);
+    ZavRiloShapeUtilities::GetAdjacentFaces(faces, before->GetBody(), beside);
+    for (ZavFace* face : beside) {
+      ZavListPtrZavFace images;
+      ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, before, after, images);
+      if (images.IsEmpty()) steps.AppendIfAbsent(face);
+    }
+  }
+  return steps;
+}
+
+// Leaned by its values, the whole side would lean: the draft returns as the piece that it took out of it.
+ZavPersistentBody* ZavRiloRedoDraft::RestoreWithSteps(ZavPersistentBody* body, const Followers& followers,
+                                                      ZavListPtrZavFace faces) {
+  for (ZavRiloContextualFeatureFollower* follower : followers)
+    follower->GetAsDraftFollower()->GetDraftManifold()->GetFaces(faces);
+  try {
+    return RestoreFaces(body, followers[1]->GetInitialPersistentBodyWithContextualFeature(), faces, true);
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+    GetLiveInfra().SetLastWarning(error.Clone(), faces);
+    return nullptr;
+  }
+}
+
 int ZavRiloRedoDraft::RunPersistentOperator() {
   ZavPersistentBody* current = nullptr;
   for (const Draft& draft : MergeEquivalentDraftFollowers()) {
-    ZavfynRedoDraftGroup& group = _Context.AppendRedoDraftGroup(draft.data);
-    ZavPersistentBody* next = group.ComputeDraft(GetLiveInfra(), current ? current : GetInputPersistentBody());
+    ZavPersistentBody* const body = current ? current : GetInputPersistentBody();
+    ZavPersistentBody* next = nullptr;
+    if (const ZavListPtrZavFace steps = GetStepsThatWent(draft.followers); !steps.IsEmpty())
+      next = RestoreWithSteps(body, draft.followers, steps);
+    else
+      next = _Context.AppendRedoDraftGroup(draft.data).ComputeDraft(GetLiveInfra(), body);
     for (ZavRiloContextualFeatureFollower* follower : draft.followers)
       if (follower->IsMarked()) follower->SetRedoStatus(next != nullptr);
     if (next) current = next;

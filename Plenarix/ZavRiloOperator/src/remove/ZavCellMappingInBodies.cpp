@@ -41,7 +41,7 @@ int ZavCellMappingInBodies::RunOperator() {
     for (const ZavMathPoint& point : SamplePoints(*cell)) {
       constexpr double Same = 0.0015;
       double distance = 0;
-      ZavCell* found = ZavFindNearestCell(point, candidates, distance);
+      ZavCell* found = ZavFindNearestCell(point, candidates, distance, Same);
       if (found) (distance <= Same ? there : nearest).AppendIfAbsent(found);
     }
     if (!there.IsEmpty() || !nearest.IsEmpty()) _Images[cell] = there.IsEmpty() ? nearest : there;

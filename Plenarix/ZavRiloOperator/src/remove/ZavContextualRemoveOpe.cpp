@@ -6,11 +6,14 @@
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavHoxDiagnosis.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRecognizers.h"
 #include "ZavRemoveFeatureResultData.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynRemoveFeatureSettings.h"
@@ -43,6 +46,28 @@ bool HasHoles(const ZavListPtrZavFace& faces) {
   return std::any_of(faces.begin(), faces.end(), [](const ZavFace* face) { return face->GetNbLoops() > 1; });
 }
 
+// Rounds that lean on nothing but each other, like those around the socket of a star screw: they are its wall, and
+// without them the socket would be gone.
+ZavListPtrZavDeclarativeManifold GetRoundsWithoutWalls(const ZavListPtrZavDeclarativeManifold& features) {
+  ZavListPtrZavDeclarativeManifold rounds;
+  for (ZavDeclarativeManifold* feature : features)
+    if (feature->GetAsBoneFillet()) rounds.Append(feature);
+  const auto leansOnWall = [&](const ZavDeclarativeManifold* round) {
+    ZavListPtrZavCellManifold supports, others;
+    ZavRiloBoneUtilities::GetSupports(round, supports, others);
+    supports.Append(others);
+    return std::any_of(supports.begin(), supports.end(), [&](const ZavCellManifold* support) {
+      return !rounds.Contains(support->GetDeclarativeManifold());
+    });
+  };
+  for (int before = -1; before != rounds.Size();) {
+    before = rounds.Size();
+    for (ZavDeclarativeManifold* round : ZavListPtrZavDeclarativeManifold(rounds))
+      if (leansOnWall(round)) rounds.Remove(round);
+  }
+  return rounds;
+}
+
 }  // namespace
 
 ZavContextualRemoveOpe::ZavContextualRemoveOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
@@ -69,29 +94,46 @@ ZavBody* ZavContextualRemoveOpe::Recognise() const {
   return op && op->Run() == 0 ? op->GetResult() : nullptr;
 }
 
-// Features that cannot be handled at all are named; those of other sizes are none of the caller's business.
-void ZavContextualRemoveOpe::SelectFaces(const ZavBody& body, ZavListPtrZavFace (&selected)[2]) {
-  ZavListPtrZavFace kept;
+// Faces by the kind of their feature: of fillets, of chamfers, of drafts.
+struct ZavContextualRemoveOpe::Selection {
+  ZavListPtrZavFace toRemove[2], toKeep[3];
+
+  void Trace(ZavHoxOutput& output) const {
+    static constexpr const char* Kinds[] = {"Fillet", "Chamfer", "Draft"};
+    const auto list = [&](const char* kind, const char* which, const ZavListPtrZavFace& faces) {
+      output << " :Recog" << kind << "Faces" << which << ": ";
+      for (const ZavFace* face : faces) output << face->GetTag() << " ";
+    };
+    for (const int kind : {0, 1, 2}) list(Kinds[kind], "NOT_ToRemove", toKeep[kind]);
+    for (const int kind : {0, 1}) list(Kinds[kind], "ToRemove", toRemove[kind]);
+  }
+};
+
+// Features that cannot be handled at all are kept; those of other sizes are none of the caller's business.
+ZavContextualRemoveOpe::Selection ZavContextualRemoveOpe::SelectFaces(const ZavBody& body) const {
+  Selection selection;
   ZavListPtrZavDeclarativeManifold features;
   body.GetLiveBody()->GetDeclarativeManifolds(features);
+  const ZavListPtrZavDeclarativeManifold withoutWalls = GetRoundsWithoutWalls(features);
   for (ZavDeclarativeManifold* feature : features) {
     const ZavBoneFillet* fillet = feature->GetAsBoneFillet();
     const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer();
     if (!fillet && !chamfer && !feature->GetAsDraftManifold()) continue;
+    const int kind = fillet ? 0 : chamfer ? 1 : 2;
     ZavListPtrZavFace faces;
     feature->GetFaces(faces);
     const bool isPlain = fillet ? IsPlainFillet(*fillet) : chamfer && IsPlainChamfer(*chamfer);
-    if (!isPlain || HasHoles(faces)) {
-      kept.Append(faces);
+    if (!isPlain || HasHoles(faces) || withoutWalls.Contains(feature)) {
+      selection.toKeep[kind].AppendIfAbsent(faces);
       continue;
     }
     const bool fits =
         fillet ? _Radii.Contains(fillet->GetRadius())
                : _Lengths.Contains(chamfer->GetDefinition().firstValue) &&
                      (chamfer->GetDefinition().type == 2 || _Lengths.Contains(chamfer->GetDefinition().secondValue));
-    if (fits) selected[fillet ? 0 : 1].AppendIfAbsent(faces);
+    if (fits) selection.toRemove[kind].AppendIfAbsent(faces);
   }
-  if (!kept.IsEmpty()) WarnOfKept(kept);
+  return selection;
 }
 
 void ZavContextualRemoveOpe::WarnOfKept(const ZavListPtrZavFace& faces) {
@@ -109,10 +151,13 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   for (int kind : {0, 1}) _Removed[kind].RemoveAll(), _Unremoved[kind].RemoveAll();
   ZavBody* recognised = Recognise();
   if (!recognised) return ZavHoxnull(), nullptr;
-  ZavListPtrZavFace selected[2];
-  SelectFaces(*recognised, selected);
-  ZavListPtrZavFace all = selected[0];
-  all.Append(selected[1]);
+  ZavHoxOutput& output = ZavHoxOutput::GetOut();
+  const Selection selection = SelectFaces(*recognised);
+  selection.Trace(output);
+  ZavListPtrZavFace all, kept;
+  for (const ZavListPtrZavFace& faces : selection.toRemove) all.Append(faces);
+  for (const ZavListPtrZavFace& faces : selection.toKeep) kept.AppendIfAbsent(faces);
+  if (!kept.IsEmpty()) WarnOfKept(kept);
   if (all.IsEmpty()) return nullptr;
 
   ZavDRepBehavior defeaturing(nullptr, ZavDRepBehavior::Defeaturing);
@@ -128,23 +173,35 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   _Result = recognised;
   try {
     const ZavPersistentBody* bared = _Infra->RemoveFeature(input, faces, settings, nullptr, &outcome);
+    if (!bared) output << "Remove Fillet & Chamfer Failed\n";
+    if (bared == input) output << "Nothing changed in Remove Filet & Chamfer\n";
     if (bared && bared->GetBody()) _Result = bared->GetBody();
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
   }
   _Infra->SetDRepBehavior(nullptr);
-  ZavListPtrZavFace gone, left;
+  ZavListPtrZavFace gone, left, corners;
   outcome.GetInputBodyRemovedSuccessFaceList(gone);
   outcome.GetInputBodyRemovedFailureFaceList(left);
+  outcome.GetInputBodyAdditionalRemovedFaceList(corners);
   for (int kind : {0, 1}) {
-    _Removed[kind] = selected[kind].Intersection(gone);
-    _Unremoved[kind] = outcome.IsComputed() ? selected[kind].Intersection(left) : selected[kind];
+    const ZavListPtrZavFace& selected = selection.toRemove[kind];
+    _Removed[kind] = selected.Intersection(gone);
+    _Unremoved[kind] = outcome.IsComputed() ? selected.Intersection(left) : selected;
   }
+  _Removed[0].AppendIfAbsent(corners);
   ZavRiloInfra::Followers followers;
   _Infra->GetContextualFeatureFollowers(followers);
   followers.Reverse();
-  for (ZavRiloContextualFeatureFollower* follower : followers)
+  int nbFillets = 0, nbChamfers = 0;
+  for (ZavRiloContextualFeatureFollower* follower : followers) {
     _Followers.push_back(std::make_unique<ContextualFeatureFollower>(follower));
+    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
+    if (ribbon && ribbon->GetBoneManifold()) ++(ribbon->GetBoneManifold()->GetAsBoneFillet() ? nbFillets : nbChamfers);
+  }
+  output << " :NbFilletsRecog: " << selection.toRemove[0].Size()
+         << " :NbChamfersRecog: " << selection.toRemove[1].Size()
+         << " :NbDraftsRecog: 0  :NbFilletFollowers: " << nbFillets << " :NbChamferFollowers: " << nbChamfers << "\n";
   return _Result;
 }
 

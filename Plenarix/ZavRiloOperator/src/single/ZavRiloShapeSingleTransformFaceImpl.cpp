@@ -17,6 +17,7 @@
 #include "ZavPersistentCellCellFollower.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentCellsBasedCellManifoldsManager.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRecognizers.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloFilletUtilities.h"
@@ -269,8 +270,27 @@ void ZavRiloShapeSingleTransformFaceImpl::MarkRibbonsToChange() const {
         follower->SetMarked(true);
 }
 
+// A plain face that went with the features around it stays behind.
+void ZavRiloShapeSingleTransformFaceImpl::WarnOfFacesThatWent() const {
+  const ZavLiveBody* live = GetInputBody()->GetLiveBody();
+  const auto& options = _Context->options;
+  ZavPersistentBody* bared = GetInputPersistentBodyAfterRemove();
+  if (!live || !bared || (options.duplicateMode && !options.pasteMode)) return;
+  ZavListPtrZavCell gone;
+  for (ZavFace* face : GetInputFacesToModify()) {
+    ZavListPtrZavFace now;
+    ZavListPtrZavDeclarativeManifold resting;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, GetInputPersistentBody(), bared, now);
+    if (!now.IsEmpty() || ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern({face}, live)) continue;
+    ZavRiloShapeUtilities::GetContManifolds({live->GetCellManifold(face)}, resting);
+    if (resting.IsEmpty()) gone.Append(face);
+  }
+  if (!gone.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningPatternRestrictionLiveOpe_WNG_8435", gone);
+}
+
 int ZavRiloShapeSingleTransformFaceImpl::RunFirstPassSpecificPart() {
   MarkRibbonsToChange();
+  WarnOfFacesThatWent();
   if (_Context->options.cloningMode) SetCreationModeForJournal(true);
   _Context->SetInputWorkPersistentBody(GetInputPersistentBodyAfterRemove());
   _Context->SetInputPersistentBodyWithRibbons(GetInputPersistentBody());
@@ -461,7 +481,8 @@ bool ZavRiloShapeSingleTransformFaceImpl::RunCreatePattern(ZavPersistentBody*& r
     if (ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list.faces, live)) return false;
     ZavPersistentBody* object = infra.CreateExtractPersistentBody(input, ZavListPtrZavCell(list.faces));
     if (!object || ZavPersistentCellsBasedCellManifoldsManager(&infra, {input}, object).CreateImageManifolds() != S_OK)
-      return false;
+      return infra.SetLastWarning("TopOpInWarningPatternCreationLiveOpe_WNG_8434", ZavListPtrZavCell(list.faces)),
+             false;
     objects.Append(object);
     steps.Append(&list.transformation);
   }
