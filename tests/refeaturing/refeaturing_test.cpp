@@ -12,6 +12,7 @@
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavRefeatureSeed.h"
 #include "ZavRefeaturingInputs.h"
+#include "ZavTopDrill.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRefeaturing.h"
 #include "ZavfynProjectPilot.h"
@@ -49,8 +50,8 @@ class Refeaturing : public testing::Test, protected Scene {
     EXPECT_EQ(op->InitInteractiveRefeaturing(), 0);
     return op;
   }
-  Operator FoundInPasses(ZavBody* body) {
-    Operator op = Create(body);
+  Operator FoundInPasses(ZavBody* body, const Types& types = {ZavRftFeatType_FilletCst}) {
+    Operator op = Create(body, types);
     op->InitInteractiveRefeaturing_Inc();
     EXPECT_EQ(op->RecognizeInc(), 0);
     EXPECT_EQ(op->BuildGraphInc(), 0);
@@ -66,6 +67,12 @@ class Refeaturing : public testing::Test, protected Scene {
   }
   static ZavHoxFeatSpecFilletCst* FilletOf(ZavTopRefeaturing& op, int index) {
     return dynamic_cast<ZavHoxFeatSpecFilletCst*>(SpecOf(op, index));
+  }
+  static ZavHoxFeatSpecFilletCst* UpdatedFilletOf(ZavTopRefeaturing& op, int index, ZavBody* body) {
+    ZavRftStatusType status;
+    ZavHoxFeatSpec* spec;
+    op.GetUpdatedSpec(index, body, status, spec);
+    return dynamic_cast<ZavHoxFeatSpecFilletCst*>(spec);
   }
   static ZavListPtrZavEdge EdgesOf(const ZavHoxFeatSpecFilletCst& spec) {
     ZavListPtrZavEdge edges;
@@ -201,11 +208,35 @@ TEST_F(Refeaturing, CallersPutFeaturesBackByThemselves) {
   ASSERT_TRUE(six);
   EXPECT_NEAR(Volume(six), 239227.433, 0.01);
   op->SetFeatureResult(2, five->GetInputBody(), six, &own);
+  ExpectFillet(UpdatedFilletOf(*op, 1, six), 3, 1, 239227.433);
+}
 
-  ZavRftStatusType status;
-  ZavHoxFeatSpec* three;
-  op->GetUpdatedSpec(1, six, status, three);
-  ExpectFillet(static_cast<ZavHoxFeatSpecFilletCst*>(three), 3, 1, 239227.433);
+// The small fillet runs along the large ones, or around the hole: also once these have come back in another size.
+TEST_F(Refeaturing, FeaturesLeanOnOthersThatCameBackInAnotherSize) {
+  ZavBody* round = Rounded(Uprights, 5);
+  const Operator fillets = Found(Filleted(round, {Front}, 2));
+  ASSERT_EQ(fillets->GetNbRekFeatures(), 2);
+  EXPECT_EQ(EdgesOf(*FilletOf(*fillets, 1)).Size(), 8);
+  const ZavHoxFeatSpecFilletCst* five = FilletOf(*fillets, 2);
+  ZavHoxJournalList own(&configuration);
+  ZavBody* eight = PutBack(*five, 8, own);
+  ASSERT_TRUE(eight);
+  fillets->SetFeatureResult(2, five->GetInputBody(), eight, &own);
+  ExpectFillet(UpdatedFilletOf(*fillets, 1, eight), 2, 8, Volume(eight));
+
+  ZavBody* drilled = Cut(Block(100, 60, 40), Cylinder(50, 30, 5, 16, 25));
+  const Operator both =
+      FoundInPasses(Filleted(drilled, {{55, 30, 40}}, 1), {ZavRftFeatType_HoleBasic, ZavRftFeatType_FilletCst});
+  ASSERT_TRUE(FilletOf(*both, 1));
+  both->RecognizeInc(), both->BuildGraphInc();
+  ASSERT_EQ(both->GetNbRekFeatures(), 2);
+  ZavBody* plain = SpecOf(*both, 2)->GetInputBody();
+  ZavHoxJournalList journal(&configuration);
+  const ZavTopData data(&configuration, &journal);
+  const auto drill = ZavCreateTopDrill(&factory, &data, plain, ZavMathLine({50, 30, 40}, {0, 0, -1}), 14, 15);
+  ASSERT_EQ(drill->Run(), 0);
+  both->SetFeatureResult(2, plain, drill->GetResult(), &journal);
+  ExpectFillet(UpdatedFilletOf(*both, 1, drill->GetResult()), 1, 2, Volume(drill->GetResult()));
 }
 
 TEST_F(Refeaturing, RefusesWrongValuesAndOrders) {

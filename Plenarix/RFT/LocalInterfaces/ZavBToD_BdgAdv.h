@@ -19,7 +19,7 @@ class ZavBToD_BdgAdv : public ZavBToD_Bdg {
 
   void SetMode(int mode) override { _Mode = mode; }  // as what kind of part it is read: 2, 4 or any other
   int AddFeatureType(int type) override;             // its place among those asked for; unknown ones find nothing
-  void SetReferenceFace(ZavFace* face) override;     // for walls and bends, which are not recognised yet
+  void SetReferenceFace(ZavFace* face) override;     // where walls and bends begin
   int Run() override;                                // 0 on success; without a result otherwise
   void GetResult(ZavBody*& result) override;         // hands it over: once
 

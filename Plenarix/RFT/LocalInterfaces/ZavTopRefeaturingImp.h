@@ -51,12 +51,14 @@ class ZavTopRefeaturingImp : public ZavExtTopOperator {
   void BuildGraph(bool inPasses);
 
   // --- Features come off ----------------------------------------------------------------------------------------
-  ZavPersistentBody* GetCurrentBody() const { return _Defeatured.empty() ? _Root : _Defeatured.back(); }
+  ZavPersistentBody* GetBodyBefore(std::size_t index) const { return index > 1 ? _Defeatured[index - 2] : _Root; }
+  ZavPersistentBody* GetCurrentBody() const { return GetBodyBefore(_Defeatured.size() + 1); }
   void DefeatureNext();
   ZavPersistentBody* TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body);
   ZavPersistentBody* Defeature(ZavPstFeatSpec& spec, ZavPersistentBody* body);
-  bool Refeature(ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without);
-  void RefeatureBySeed(ZavPstFeatSpec& spec, ZavPersistentBody* without);
+  void RefeatureBySeed(ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without);
+  void AcceptResult(const ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without, ZavBody* result,
+                    const ZavHoxJournalList* journal);
 
   ZavBody* _Body;
   ZavDomain* _Shell = nullptr;
@@ -71,5 +73,5 @@ class ZavTopRefeaturingImp : public ZavExtTopOperator {
   std::unique_ptr<ZavTopRftContainer> _Container;
   std::vector<ZavPersistentBody*> _Defeatured;  // by specification; the same body again where the feature stays
 
-  ZavTopHealPerf _RecognitionTime, _GraphTime, _DefeatureTime, _RefeatureTime;
+  ZavTopHealPerf _TotalTime, _RunTime, _RecognitionTime, _GraphTime, _DefeatureTime, _RefeatureTime, _CheckTime;
 };

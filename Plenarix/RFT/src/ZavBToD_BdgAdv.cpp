@@ -11,6 +11,7 @@
 #include "ZavFormRecognizers.h"
 #include "ZavHoxnull.h"
 #include "ZavRecognizers.h"
+#include "ZavWallAndBendRecognizer.h"
 
 int ZavBToD_BdgAdv::AddFeatureType(int type) {
   if (!_FeatureTypes.Contains(type)) _FeatureTypes.Append(type);
@@ -48,7 +49,11 @@ void ZavBToD_BdgAdv::Recognise() {
   add(Slots, [] { return std::make_unique<ZavSlotManifoldCreator>(); });
   add(Notches, [] { return std::make_unique<ZavNotchManifoldCreator>(); });
   add(Cutouts, ZavCreateCutoutAdvancedRecognizer);
-  add(WallsAndBends, ZavCreateWallAndBendRecognizer);
+  add(WallsAndBends, [&] {
+    auto sheet = std::make_unique<ZavWallAndBendRecognizer>();
+    sheet->SetRefFace(_ReferenceFace);
+    return sheet;
+  });
   if (op->Run() == 0) _Result = op->GetResult();
 }
 

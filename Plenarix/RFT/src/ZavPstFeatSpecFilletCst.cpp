@@ -79,13 +79,20 @@ static ZavListPtrZavEdge EdgesBetween(const ZavRftRibbon& ribbon, ZavPersistentB
   return made.IsEmpty() ? edges : made;
 }
 
+// Edges that ran along a feature which has come back in another size are others now.
 ZavListPtrZavEdge Spec::GetSuperEdges(ZavRftRibbon& ribbon, ZavPersistentBody* body) const {
   ZavPersistentCellInfra& infra = GetContainer().GetPersistentCellInfra();
   ZavListPtrZavEdge edges;
-  infra.GetListOfPersistentEdgesRepresentation(ribbon.superEdges, body, edges);
-  if (!edges.IsEmpty()) return edges;
+  const bool areAllThere =
+      std::all_of(ribbon.superEdges.begin(), ribbon.superEdges.end(), [&](ZavPersistentEdge* identity) {
+        ZavListPtrZavEdge here;
+        infra.GetListOfPersistentEdgesRepresentation({identity}, body, here);
+        edges.AppendIfAbsent(here);
+        return !here.IsEmpty();
+      });
+  if (areAllThere && !edges.IsEmpty()) return edges;
   edges = EdgesBetween(ribbon, body, GetContainer());
-  infra.GetListOfPersistentEdgesInContainer(edges, body, ribbon.superEdges);
+  if (ribbon.superEdges.IsEmpty()) infra.GetListOfPersistentEdgesInContainer(edges, body, ribbon.superEdges);
   return edges;
 }
 

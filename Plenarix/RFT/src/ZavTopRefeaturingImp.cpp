@@ -17,18 +17,31 @@ using Imp = ZavTopRefeaturingImp;
 
 Imp::ZavTopRefeaturingImp(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
     : ZavExtTopOperator(factory, data.GetSoftwareConfiguration()), _Body(body) {
+  _TotalTime.Start();
   SetTopData(data);
   if (!ZavTopTools::IsAHoxExactTopology(body)) THROW(NotImplemented);
   ZavHoxOutput::GetOut() << "\n" << std::string(29, ' ') << "Refeaturing : iPart = " << body->GetTag() << "\n";
 }
 
 Imp::~ZavTopRefeaturingImp() {
+  _TotalTime.Stop();
+  if (_Status == UnderWay) _RunTime.Stop();
   if (!ZavMathDebug::IsEnv("Refeat_DbgPerf", "Yes")) return;
   ZavHoxOutput& out = ZavHoxOutput::GetOut();
-  _RecognitionTime.Print(out, " Perfs p_Recog : ");
-  _GraphTime.Print(out, " Perfs p_Graph : ");
-  _DefeatureTime.Print(out, " Perfs p_Defeat : ");
-  _RefeatureTime.Print(out, " Perfs p_Refeat: ");
+  _TotalTime.Print(out, " Perfs p_Total : ");
+  _RunTime.Print(out, " Perfs p_Run     : ");
+  const std::pair<const char*, const ZavTopHealPerf*> steps[]{{" Perfs p_Recog : ", &_RecognitionTime},
+                                                              {" Perfs p_Graph : ", &_GraphTime},
+                                                              {" Perfs p_Defeat : ", &_DefeatureTime},
+                                                              {" Perfs p_Refeat: ", &_RefeatureTime},
+                                                              {" Perfs p_Check: ", &_CheckTime}};
+  int shares = 0;
+  double time = 0;
+  for (const auto& [label, step] : steps) {
+    shares += step->Print(out, label, _RunTime.GetTime());
+    time += step->GetTime();
+  }
+  out << "\nSomme des % = " << shares << "\n\n\nSomme precise des temps de Run= " << time << "\n\n";
 }
 
 // --- Settings ---------------------------------------------------------------------------------------------------
@@ -55,6 +68,7 @@ void Imp::SetMode(ZavRftModeType mode) {
 void Imp::Start() {
   if (_Status != New || !_Shell || _FeatureTypes.Size() == 0) THROW(InvalidInput);
   _Status = UnderWay;
+  _RunTime.Start();
   _Infra = std::make_unique<ZavPersistentCellInfra>(GetFactory(), GetSoftwareConfiguration());
   _Root = _Infra->AppendInputBody(_Body);
   _Container = std::make_unique<ZavTopRftContainer>(*_Infra, _Root);
@@ -85,6 +99,7 @@ int Imp::RunOperator() {
   if (result != _Root && GetTopData().GetJournal()) _Infra->FillHoxJournal(result, GetTopData().GetJournal(), {_Root});
   SetResult(result->GetBody());
   _Status = Done;
+  _RunTime.Stop();
   ZavHoxOutput::GetOut() << "\n\n\n" << std::string(26, ' ') << "Refeaturing :  Fin du Run\n";
   return 0;
 }

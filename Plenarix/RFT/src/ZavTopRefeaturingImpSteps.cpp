@@ -1,11 +1,13 @@
 #include "ZavDefeatureOpe.h"
 #include "ZavHoxFeatSpecFilletCst.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRefeatureSeed.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRefeaturingImp.h"
 #include "ZavTopRftChecker.h"
+#include "ZavfynProjectPilot.h"
 
 #define THROW(Kind) throw ZavTopOpIntError(ZavTopOpIntError::Kind, __FILE__, __LINE__)
 
@@ -39,8 +41,14 @@ int Imp::GetNbRekFeatures() const {
 
 // --- Off --------------------------------------------------------------------------------------------------------
 
+static void Trace(const char* what, const ZavPersistentBody* body) {
+  if (ZavMathDebug::IsEnv("Refeat_DbgMode", "Yes"))
+    ZavHoxOutput::GetOut() << "\nZavTopRefeaturingImp::" << what << " = " << body->GetBody()->GetTag() << "\n";
+}
+
 // Null when it cannot come off.
 ZavPersistentBody* Imp::Defeature(ZavPstFeatSpec& spec, ZavPersistentBody* body) {
+  Trace("Defeature : InputBody", body);
   ZavListPtrZavPersistentFace identities;
   spec.GetFeatureFaces(identities);
   ZavListPtrZavFace faces, left;
@@ -54,17 +62,20 @@ ZavPersistentBody* Imp::Defeature(ZavPstFeatSpec& spec, ZavPersistentBody* body)
   ZavPersistentBody* result = _Infra->RunTopOperator(op.get(), {body});
   if (!result) return nullptr;
   op->GetUnremovableFaceList(left);
-  return left.IsEmpty() ? result : nullptr;
+  if (!left.IsEmpty()) return nullptr;
+  Trace("Defeature : ResBody", result);
+  return result;
 }
 
-// Whether the feature can be put back as it was.
-bool Imp::Refeature(ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without) {
-  ZavPersistentBody* again = spec.GetResult(without);
-  return ZavTopRftChecker(*_Container, before->GetBody(), without->GetBody()).Check(again->GetBody());
+// What a caller has made of a body without the feature.
+void Imp::AcceptResult(const ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without,
+                       ZavBody* result, const ZavHoxJournalList* journal) {
+  ZavPersistentBody* again = _Infra->CreatePersistentBodyFromJournal(result, {without}, journal);
+  ZavTopRftChecker(*_Container, before, without, again).Identify(spec);
 }
 
 // Errors of the seed are the caller's.
-void Imp::RefeatureBySeed(ZavPstFeatSpec& spec, ZavPersistentBody* without) {
+void Imp::RefeatureBySeed(ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without) {
   ZavHoxFeatSpec* onBody = spec.GetSpec(without);
   if (!_SeedFactory || !onBody->IsATypeOf(ZavRftFeatType_FilletCst)) return;
   ZavRefeatureSeed* seed = _SeedFactory->CreateSeed(static_cast<const ZavHoxFeatSpecFilletCst&>(*onBody));
@@ -72,19 +83,24 @@ void Imp::RefeatureBySeed(ZavPstFeatSpec& spec, ZavPersistentBody* without) {
   seed->SetDefeaturedBody(without->GetBody());
   _SeedFactory->ReceiveSeed(*seed);
   seed->Compute();
-  if (!seed->GetResBody()) return;
+  if (!seed->GetSpec() || !seed->GetResBody()) return;
   if (!seed->GetResJournal()) THROW(InvalidInput);
-  _Infra->CreatePersistentBodyFromJournal(seed->GetResBody(), {without}, seed->GetResJournal());
+  AcceptResult(spec, before, without, seed->GetResBody(), seed->GetResJournal());
 }
 
-// Null when it cannot come off, or could not be put back.
+// Null when it cannot come off, or could not be put back as it was.
 ZavPersistentBody* Imp::TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body) {
-  ZavPersistentBody* result = nullptr;
-  Guard(_DefeatureTime, [&] { result = Defeature(spec, body); });
-  if (!result) return nullptr;
-  bool comesBack = false;
-  Guard(_RefeatureTime, [&] { comesBack = _OnSeed ? spec.GetSpec(result) != nullptr : Refeature(spec, body, result); });
-  return comesBack ? result : nullptr;
+  ZavPersistentBody *without = nullptr, *again = nullptr;
+  Guard(_DefeatureTime, [&] { without = Defeature(spec, body); });
+  if (!without) return nullptr;
+  if (_OnSeed) return Guard(_RefeatureTime, [&] { spec.GetSpec(without); }) ? without : nullptr;
+  Guard(_RefeatureTime, [&] { again = spec.GetResult(without); });
+  if (!again) return nullptr;
+  Trace("Refeature : ResBody", again);
+  const ZavTopRftChecker checker(*_Container, body, without, again);
+  bool isAsBefore = false;
+  Guard(_CheckTime, [&] { isAsBefore = checker.Check(); });
+  return isAsBefore ? without : nullptr;
 }
 
 // A feature that stays leaves the body as it is for the next one.
@@ -95,7 +111,7 @@ void Imp::DefeatureNext() {
   if (!result && _Mode == ZavRftModeType_Strict) THROW(BadTopology);
   const auto comesOff = [&](ZavPstFeatSpec& piece) { return TakeOff(piece, body) != nullptr; };
   if (!result && !spec.IsProcessed() && spec.KeepPieces(comesOff)) result = TakeOff(spec, body);
-  if (result && _OnSeed) RefeatureBySeed(spec, result);
+  if (result && _OnSeed) RefeatureBySeed(spec, body, result);
   if (!result) spec.MarkProcessed();
   _Defeatured.push_back(result ? result : body);
 }
@@ -134,8 +150,10 @@ void Imp::GetUpdatedSpec(int index, ZavBody* body, ZavRftStatusType& status, Zav
 }
 
 void Imp::SetFeatureResult(int index, ZavBody* body, ZavBody* result, ZavHoxJournalList* journal) {
-  if (!_Container || index < 1 || index > _Container->GetNbPersistentSpecs()) THROW(InvalidInput);
+  ZavHoxOutput::GetOut() << "\n Dump avant SetFeatureResult\n";
+  if (!_Container || index < 1 || index > static_cast<int>(_Defeatured.size())) THROW(InvalidInput);
   ZavPersistentBody* known = _Infra->GetPersistentBodyFromBody(body);
   if (!known || !result || !journal) return ZavHoxnull();
-  _Infra->CreatePersistentBodyFromJournal(result, {known}, journal);
+  AcceptResult(_Container->GetPersistentSpec(index), GetBodyBefore(index), known, result, journal);
+  ZavHoxOutput::GetOut() << "\n Dump apres SetFeatureResult\n";
 }

@@ -1,0 +1,62 @@
+#include "ZavBodiesMapping.h"
+
+#include <vector>
+
+#include "ZavDistanceBodyBody.h"
+#include "ZavHoxnull.h"
+
+// Inside the cell, so that cells beside it are farther away.
+static std::vector<ZavMathPoint> SamplePoints(ZavCell& cell) {
+  constexpr int Count = 5;
+  std::vector<ZavMathPoint> points;
+  if (const ZavEdge* edge = cell.GetAsEdge()) {
+    const ZavCrvLimits limits = edge->GetLimits();
+    for (int k = 1; k <= Count; ++k)
+      points.push_back(edge->GetPointAt(limits.GetLow() + k * (limits.GetHigh() - limits.GetLow()) / (Count + 1)));
+  } else if (const ZavFace* face = cell.GetAsFace()) {
+    double u1, v1, u2, v2;
+    face->GetSurLimits().GetExtremities(u1, v1, u2, v2);
+    points.push_back(face->GetInnerPoint());
+    for (int u = 1; u <= Count; ++u)
+      for (int v = 1; v <= Count; ++v) {
+        const ZavSurParam at{u1 + u * (u2 - u1) / (Count + 1), v1 + v * (v2 - v1) / (Count + 1)};
+        if (face->Locate(at) == -1) points.push_back(face->GetSurface()->EvalPoint(at));
+      }
+  }
+  return points;
+}
+
+void ZavBodiesMapping::Find(ZavCell* cell, ZavListPtrZavCell& there, ZavListPtrZavCell& nearest) const {
+  if (!cell || !_From->Contains(cell)) return;
+  if (_To->Contains(cell)) {
+    there.Append(cell);
+    return;
+  }
+  ZavListPtrZavCell candidates;
+  if (_Targets.IsEmpty()) _To->GetAllCells(cell->GetDimension(), candidates);
+  for (ZavCell* target : _Targets)
+    if (target->GetDimension() == cell->GetDimension()) candidates.Append(target);
+  for (const ZavMathPoint& point : SamplePoints(*cell)) {
+    double distance = 0;
+    ZavCell* found = ZavFindNearestCell(point, candidates, distance, _Tolerance);
+    if (found) (distance <= _Tolerance ? there : nearest).AppendIfAbsent(found);
+  }
+}
+
+void ZavBodiesMapping::GetImages(ZavCell* cell, ZavListPtrZavCell& images) const {
+  images.RemoveAll();
+  ZavListPtrZavCell nearest;
+  Find(cell, images, nearest);
+}
+
+void ZavBodiesMapping::GetNearestImages(ZavCell* cell, ZavListPtrZavCell& images) const {
+  images.RemoveAll();
+  ZavListPtrZavCell nearest;
+  Find(cell, images, nearest);
+  if (images.IsEmpty()) images = nearest;
+}
+
+std::unique_ptr<ZavBodiesMapping> ZavCreateBodiesMapping(const ZavBody* from, const ZavBody* to) {
+  if (!from || !to) return ZavHoxnull(), nullptr;
+  return std::make_unique<ZavBodiesMapping>(from, to);
+}
