@@ -6,8 +6,11 @@
 #include <numbers>
 
 #include "IsSolid.h"
+#include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavError.h"
 #include "ZavRiloTopDeformationOpe.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
@@ -65,8 +68,93 @@ TEST_F(Deformation, OfAffineMapsIsExact) {
   }
 }
 
+// Twice as wide above as below.
+const MapOf Widening([](double x, double y, double z) {
+  const double wider = 1 + z / 40;
+  return ZavMathPoint(x * wider, y * wider, z);
+});
+
+TEST_F(Deformation, LeavesPlainFormsAndWhatDoesNotMove) {
+  // A pocket at one end; from x = 50 on, the plate bends up.
+  ZavBody* plate = scene.Cut(scene.Drilled(block, {{80, 30, 5}}), scene.Block({10, 10, 30}, {30, 50, 50}));
+  const auto bend = [](double x, double y, double z) {
+    return ZavMathPoint(x, y, z + (x > 50 ? std::pow(x - 50, 4) / 1e6 : 0));
+  };
+  const ZavBody* bent = Deform(plate, bend);
+  EXPECT_TRUE(bent->Contains(FaceAt(plate, {20, 30, 30}))) << "the floor of the pocket";
+  EXPECT_TRUE(FaceAt(bent, {100, 30, 26.25})->GetSurface()->IsPlane());
+  EXPECT_FALSE(FaceAt(bent, {80, 10, 40.81})->GetSurface()->IsPlane());
+  EXPECT_EQ(Deform(plate, [](double x, double y, double z) { return ZavMathPoint(x, y, z); })->GetNbCells(2), 13);
+}
+
+TEST_F(Deformation, KeepsRigidZones) {
+  ZavBody* plate = scene.Drilled(block, {{30, 30, 5}});
+  ZavBody* hole = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(plate, {35, 30, 20})}, plate);
+  const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, plate, &Widening);
+  op->SetSubBodiesToMove(hole);
+  ZavMathStream record;
+  op->WriteInput(record);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsValid(op->GetResult()));
+  ZavListPtrZavFace faces;
+  op->GetResult()->GetAllFaces(faces);
+  int halves = 0;
+  for (const ZavFace* face : faces) halves += face->GetSurface()->GetType() == ZavTypeId_Cylinder;
+  EXPECT_EQ(halves, 2);
+  EXPECT_TRUE(op->GetNotKeptRigidZones().IsEmpty());
+  EXPECT_TRUE(op->GetRigidZonesWithSmoothCommonEdges().IsEmpty());
+  ZavListPtrZavEdge spoilt;
+  EXPECT_EQ(op->GetOpenEdges(spoilt) + op->GetSharpEdges(spoilt), 0);
+  EXPECT_TRUE(spoilt.IsEmpty());
+  EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRiloShapeTopDeformation), Volume(op->GetResult()), 0.1);
+
+  ZavBody* other = scene.Block(5, 5, 10);
+  op->SetSubBodiesToMove(ZavfynBodyUtil::CreateBodyByExtract({FaceAt(other, {5, 2, 5})}, other));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetNotKeptRigidZones().Size(), 1) << "it is none of this plate";
+}
+
+// Of parts from elsewhere, whose fillets are found on the way.
+TEST_F(Deformation, BuildsFilletsAnewOnImportedBodies) {
+  ZavDRepBehavior imported(nullptr, ZavDRepBehavior::DirectEditingOfImports);
+  ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, round, &Widening);
+  for (ZavDRepBehavior* behavior : {&scene.behavior, &imported}) {
+    op->SetDRepBehavior(behavior);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsValid(op->GetResult()));
+    const int type = FaceAt(op->GetResult(), {100, 1.46, 38.54})->GetSurface()->GetType();
+    EXPECT_EQ(type == ZavTypeId_Cylinder, behavior == &imported);
+  }
+}
+
+TEST_F(Deformation, TellsHowWellFacesMeet) {
+  ZavBody* plate = scene.Drilled(block, {{50, 30, 10}});
+  const MapOf wave(
+      [](double x, double y, double z) { return ZavMathPoint(x, y, z + 3 * std::sin(x / 5) * std::cos(y / 7)); });
+  for (const double tolerance : {0., 1.}) {
+    const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, plate, &wave);
+    const ZavApproxStrategy strategy{tolerance};
+    op->SetApproxStrategy(&strategy);
+    op->SetWarningForNewGap();
+    ZavEdge* edge = EdgeNear(plate, {50, 40, 40});
+    double gap = -1, bend = -1;
+    EXPECT_EQ(op->G0MaxError(edge, gap), 1) << "before a run";
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_EQ(op->G0MaxError(edge, gap), 0);
+    EXPECT_EQ(op->G1MaxError(edge, bend), 0);
+    ZavListPtrZavEdge open;
+    op->GetOpenEdges(open);
+    EXPECT_EQ(gap <= 0.001, tolerance == 0) << gap;
+    EXPECT_EQ(open.IsEmpty(), tolerance == 0);
+    EXPECT_EQ(op->GetLastWarning() == nullptr, tolerance == 0);
+    EXPECT_NEAR(bend, std::numbers::pi / 2, 0.7) << "it was a right angle";
+  }
+}
+
 TEST_F(Deformation, IsRefusedWithoutAMap) {
-  const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, block, nullptr);
+  const ZavSpaceDeformationTopoMap* const none = nullptr;
+  const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, block, none);
   EXPECT_NE(op->Run(), 0);
   EXPECT_EQ(op->GetResult(), nullptr);
   EXPECT_FALSE(op->GetLastErrorText().empty());

@@ -1,6 +1,7 @@
 #include "DeformKernel.h"
 
 #include <BRepBuilderAPI_GTransform.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepLib.hxx>
 #include <BRepTools.hxx>
@@ -9,6 +10,7 @@
 #include <BRep_Tool.hxx>
 #include <BSplCLib.hxx>
 #include <BSplSLib.hxx>
+#include <Eigen/Dense>
 #include <Geom2d_Curve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -17,103 +19,166 @@
 #include <TColStd_Array1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_Array2OfPnt.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <set>
 
 #include "OutcomeKernel.h"
+#include "PlainFormsKernel.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
 
-using Map = std::function<gp_Pnt(const gp_Pnt&)>;
-constexpr int Degree = 3, MostSpans = 64;
+constexpr int Degree = 3;
 
-// Knots in even steps, and the parameters at which a spline on them is held.
-struct Steps {
-  Steps(double from, double to, int spans)
-      : knots(1, spans + 1), multiplicities(1, spans + 1), flat(1, spans + 2 * Degree + 1), held(1, spans + Degree) {
-    for (int i = 1; i <= spans + 1; i++) {
-      knots(i) = from + (to - from) * (i - 1) / spans;
-      multiplicities(i) = i == 1 || i == spans + 1 ? Degree + 1 : 1;
-    }
-    for (int i = 1; i <= flat.Length(); i++) flat(i) = knots(std::clamp(i - Degree, 1, spans + 1));
-    BSplCLib::BuildSchoenbergPoints(Degree, flat, held);
+// Where a spline is divided. It starts with even steps and becomes finer only where it has to.
+class Division {
+ public:
+  // No step is longer than this part of the whole.
+  Division(double from, double to, double longest) {
+    constexpr int Fewest = 2, Most = 64;
+    const int steps = longest > 0 ? std::clamp(int(std::ceil(1 / longest)), Fewest, Most) : Fewest;
+    for (int i = 0; i <= steps; i++) _Knots.push_back(from + (to - from) * i / steps);
   }
-  double Between(int i) const { return (held(i) + held(i + 1)) / 2; }
 
-  TColStd_Array1OfReal knots;
-  TColStd_Array1OfInteger multiplicities;
-  TColStd_Array1OfReal flat, held;
+  // The knots with their multiplicities, and the parameters at which the spline is held.
+  struct Steps {
+    explicit Steps(const std::vector<double>& at)
+        : knots(1, int(at.size())),
+          multiplicities(1, int(at.size())),
+          flat(1, int(at.size()) + 2 * Degree),
+          held(1, int(at.size()) + Degree - 1) {
+      const int count = int(at.size());
+      for (int i = 1; i <= count; i++) {
+        knots(i) = at[i - 1];
+        multiplicities(i) = i == 1 || i == count ? Degree + 1 : 1;
+      }
+      for (int i = 1; i <= flat.Length(); i++) flat(i) = knots(std::clamp(i - Degree, 1, count));
+      BSplCLib::BuildSchoenbergPoints(Degree, flat, held);
+    }
+    TColStd_Array1OfReal knots;
+    TColStd_Array1OfInteger multiplicities;
+    TColStd_Array1OfReal flat, held;
+  };
+  Steps GetSteps() const { return Steps(_Knots); }
+
+  // Parameters at which to test how well it follows; as many in each step.
+  std::vector<double> GetTests() const {
+    std::vector<double> tests;
+    for (std::size_t i = 1; i < _Knots.size(); i++)
+      for (const double part : {0.2, 0.5, 0.8}) tests.push_back(_Knots[i - 1] + part * (_Knots[i] - _Knots[i - 1]));
+    return tests;
+  }
+  // False when it would become too fine.
+  bool Halve(const std::set<double>& around) {
+    constexpr std::size_t MostKnots = 400;
+    std::set<double> finer(_Knots.begin(), _Knots.end());
+    for (const double at : around) {
+      const auto end = std::upper_bound(_Knots.begin(), _Knots.end(), at);
+      if (end != _Knots.begin() && end != _Knots.end()) finer.insert((*std::prev(end) + *end) / 2);
+    }
+    _Knots.assign(finer.begin(), finer.end());
+    return _Knots.size() <= MostKnots;
+  }
+
+ private:
+  std::vector<double> _Knots;
 };
 
 // The same parameters lead to the same points as before, moved by the map: curves on the surface keep their places.
-Handle(Geom_Surface)
-    Moved(const Handle(Geom_Surface) & surface, const Map& map, double tolerance, const double (&box)[4]) {
+Handle(Geom_Surface) Moved(const Handle(Geom_Surface) & surface, const SpaceMap& map, double tolerance,
+                           const double (&box)[4], double longest) {
   const auto at = [&](double u, double v) { return map(surface->Value(u, v)); };
-  for (int spans = 1; spans <= MostSpans; spans *= 2) {
-    const Steps u(box[0], box[1], spans), v(box[2], box[3], spans);
+  Division alongU(box[0], box[1], longest), alongV(box[2], box[3], longest);
+  for (;;) {
+    const Division::Steps u = alongU.GetSteps(), v = alongV.GetSteps();
     TColgp_Array2OfPnt poles(1, u.held.Length(), 1, v.held.Length());
     for (int i = 1; i <= u.held.Length(); i++)
       for (int j = 1; j <= v.held.Length(); j++) poles(i, j) = at(u.held(i), v.held(j));
     int problem = 0;
     BSplSLib::Interpolate(Degree, Degree, u.flat, v.flat, u.held, v.held, poles, problem);
-    if (problem) break;
+    if (problem) return nullptr;
     Handle(Geom_Surface) moved =
         new Geom_BSplineSurface(poles, u.knots, v.knots, u.multiplicities, v.multiplicities, Degree, Degree);
-    double error = 0;
-    for (int i = 1; i < u.held.Length(); i++)
-      for (int j = 1; j < v.held.Length(); j++)
-        error = std::max(error, moved->Value(u.Between(i), v.Between(j)).Distance(at(u.Between(i), v.Between(j))));
-    if (error < tolerance) return moved;
+    // On the lines on which it is held one way, only the steps of the other way can be too coarse.
+    std::set<double> coarseU, coarseV;
+    const auto leaves = [&](double i, double j) { return moved->Value(i, j).Distance(at(i, j)) > tolerance / 2; };
+    for (const double i : alongU.GetTests())
+      if (std::any_of(v.held.begin(), v.held.end(), [&](double j) { return leaves(i, j); })) coarseU.insert(i);
+    for (const double j : alongV.GetTests())
+      if (std::any_of(u.held.begin(), u.held.end(), [&](double i) { return leaves(i, j); })) coarseV.insert(j);
+    if (coarseU.empty() && coarseV.empty()) return moved;
+    if (!alongU.Halve(coarseU) || !alongV.Halve(coarseV)) return nullptr;
   }
-  return nullptr;
 }
 
-Handle(Geom_Curve) Moved(const Handle(Geom_Curve) & curve, const Map& map, double tolerance, double from, double to) {
-  for (int spans = 1; spans <= 4 * MostSpans; spans *= 2) {
-    const Steps t(from, to, spans);
+Handle(Geom_Curve) Moved(const Handle(Geom_Curve) & curve, const SpaceMap& map, double tolerance, double from,
+                         double to, double longest) {
+  for (Division along(from, to, longest);;) {
+    const Division::Steps t = along.GetSteps();
     TColgp_Array1OfPnt poles(1, t.held.Length());
     TColStd_Array1OfInteger contacts(1, t.held.Length());
     contacts.Init(0);
     for (int i = 1; i <= t.held.Length(); i++) poles(i) = map(curve->Value(t.held(i)));
     int problem = 0;
     BSplCLib::Interpolate(Degree, t.flat, t.held, contacts, poles, problem);
-    if (problem) break;
+    if (problem) return nullptr;
     Handle(Geom_Curve) moved = new Geom_BSplineCurve(poles, t.knots, t.multiplicities, Degree);
-    double error = 0;
-    for (int i = 1; i < t.held.Length(); i++)
-      error = std::max(error, moved->Value(t.Between(i)).Distance(map(curve->Value(t.Between(i)))));
-    if (error < tolerance) return moved;
+    std::set<double> coarse;
+    for (const double i : along.GetTests())
+      if (moved->Value(i).Distance(map(curve->Value(i))) > tolerance) coarse.insert(i);
+    if (coarse.empty()) return moved;
+    if (!along.Halve(coarse)) return nullptr;
   }
-  return nullptr;
 }
 
 class Deformation : public BRepTools_Modification {
  public:
-  // Each surface and curve keeps well within the tolerance, so that they still meet within it.
-  Deformation(const Map& map, double tolerance) : _Map(map), _Fit(tolerance / 100), _Tolerance(tolerance / 10) {}
+  Deformation(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how, double detail)
+      : _Map(map), _Fit(how.tolerance / 20), _Tolerance(how.tolerance / 5), _Detail(detail), _Tell(how.progress) {
+    for (const TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
+      TopExp::MapShapesAndAncestors(shape, type, TopAbs_FACE, _FacesAround);
+    for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next(), ++_NbFaces)
+      if (how.plain && !_Moves.Contains(face.Current()))
+        if (const auto move = MoveOf(PointsOn(TopoDS::Face(face.Current())), map)) _Moves.Add(face.Current(), *move);
+  }
 
   bool NewSurface(const TopoDS_Face& face, Handle(Geom_Surface) & surface, TopLoc_Location& location, double& tolerance,
                   bool& turnsWires, bool& turnsFace) override {
-    double box[4];
-    BRepTools::UVBounds(face, box[0], box[1], box[2], box[3]);
-    surface = Moved(BRep_Tool::Surface(face), _Map, _Fit, box);
-    if (surface.IsNull()) throw KernelFailure("a face cannot follow the map closely enough", {face});
-    location = TopLoc_Location(), tolerance = std::max(BRep_Tool::Tolerance(face), _Tolerance),
+    if (_Tell) _Tell(100.0 * ++_Done / _NbFaces);
+    if (Stays(face)) return false;
+    surface = BRep_Tool::Surface(face);
+    if (const gp_Trsf* move = _Moves.Seek(face)) {
+      surface = Handle(Geom_Surface)::DownCast(surface->Transformed(*move));
+    } else {
+      double box[4];
+      BRepTools::UVBounds(face, box[0], box[1], box[2], box[3]);
+      surface = Moved(surface, _Map, _Fit, box, LongestStep(face));
+      if (surface.IsNull()) throw KernelFailure("a face cannot follow the map closely enough", {face});
+    }
+    location = TopLoc_Location(), tolerance = std::max(BRep_Tool::Tolerance(face), _Tolerance);
     turnsWires = turnsFace = false;
     return true;
   }
   bool NewCurve(const TopoDS_Edge& edge, Handle(Geom_Curve) & curve, TopLoc_Location& location,
                 double& tolerance) override {
+    if (AllStayAround(edge)) return false;
     double from = 0, to = 0;
     const Handle(Geom_Curve) old = BRep_Tool::Curve(edge, from, to);
     if (old.IsNull()) return false;  // at a pole
-    curve = Moved(old, _Map, _Fit, from, to);
+    if (const auto move = _Moves.IsEmpty() ? std::nullopt : MoveOf(PointsOn(edge), _Map))
+      curve = Handle(Geom_Curve)::DownCast(old->Transformed(*move));
+    else
+      curve = Moved(old, _Map, _Fit, from, to, LongestStep(edge));
     if (curve.IsNull()) throw KernelFailure("an edge cannot follow the map closely enough", {edge});
     location = TopLoc_Location(), tolerance = std::max(BRep_Tool::Tolerance(edge), _Tolerance);
     return true;
   }
   bool NewPoint(const TopoDS_Vertex& vertex, gp_Pnt& point, double& tolerance) override {
+    if (AllStayAround(vertex)) return false;
     point = _Map(BRep_Tool::Pnt(vertex)), tolerance = std::max(BRep_Tool::Tolerance(vertex), _Tolerance);
     return true;
   }
@@ -132,63 +197,126 @@ class Deformation : public BRepTools_Modification {
   }
 
  private:
-  const Map& _Map;
-  double _Fit, _Tolerance;
+  bool Stays(const TopoDS_Shape& face) const {
+    const gp_Trsf* move = _Moves.Seek(face);
+    return move && move->Form() == gp_Identity;
+  }
+  bool AllStayAround(const TopoDS_Shape& cell) const {
+    const TopTools_ListOfShape* faces = _FacesAround.Seek(cell);
+    return faces && std::all_of(faces->begin(), faces->end(), [&](const auto& face) { return Stays(face); });
+  }
+  double LongestStep(const TopoDS_Shape& part) const {  // as a part of the whole
+    return _Detail > 0 ? _Detail / 2 / std::max(std::sqrt(BoxOf(part).SquareExtent()), _Detail) : 0;
+  }
+
+  const SpaceMap& _Map;
+  // Each surface and curve keeps well within the tolerance, so that they still meet within it.
+  const double _Fit, _Tolerance, _Detail;
+  const std::function<void(double)> _Tell;
+  int _NbFaces = 0, _Done = 0;
+  NCollection_IndexedDataMap<TopoDS_Shape, gp_Trsf, TopTools_ShapeMapHasher> _Moves;  // of faces that are not deformed
+  TopTools_IndexedDataMapOfShapeListOfShape _FacesAround;
 };
 
-// The linear map that agrees with this one all over a box; false when there is none.
-bool IsAffine(const Map& map, const Bnd_Box& box, gp_GTrsf& linear) {
-  const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
-  const gp_XYZ size = high.XYZ() - low.XYZ(), start = map(low).XYZ();
-  gp_XYZ columns[3];
-  for (int i = 0; i < 3; i++) {
-    const double length = std::max(size.Coord(i + 1), 1.0);
-    gp_XYZ along = low.XYZ();
-    along.SetCoord(i + 1, along.Coord(i + 1) + length);
-    columns[i] = (map(gp_Pnt(along)).XYZ() - start) / length;
+// The linear map that agrees with this one all over a shape; false when there is none.
+bool IsAffine(const SpaceMap& map, const TopoDS_Shape& shape, gp_GTrsf& linear) {
+  std::vector<gp_Pnt> points;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
+    const std::vector<gp_Pnt> on = PointsOn(TopoDS::Face(face.Current()));
+    points.insert(points.end(), on.begin(), on.end());
   }
-  gp_XYZ shift = start;
-  for (int i = 0; i < 3; i++) shift -= columns[i] * low.Coord(i + 1);
-  const auto apply = [&](const gp_XYZ& p) {
-    return columns[0] * p.X() + columns[1] * p.Y() + columns[2] * p.Z() + shift;
-  };
-  constexpr int Tests = 4;
-  const double close = 1e-9 * (1 + start.Modulus() + size.Modulus());
-  for (int i = 0; i <= Tests; i++)
-    for (int j = 0; j <= Tests; j++)
-      for (int k = 0; k <= Tests; k++) {
-        const gp_XYZ at = low.XYZ() + gp_XYZ(size.X() * i / Tests, size.Y() * j / Tests, size.Z() * k / Tests);
-        if ((map(gp_Pnt(at)).XYZ() - apply(at)).Modulus() > close) return false;
-      }
-  for (int column = 1; column <= 3; column++)
-    for (int row = 1; row <= 3; row++) linear.SetValue(row, column, columns[column - 1].Coord(row));
-  linear.SetTranslationPart(shift);
+  if (points.empty()) return false;
+  const int count = int(points.size());
+  Eigen::MatrixXd from(count, 4), to(count, 3);
+  for (int i = 0; i < count; i++) {
+    const gp_Pnt& point = points[i];
+    const gp_Pnt image = map(point);
+    from.row(i) << point.X(), point.Y(), point.Z(), 1;
+    to.row(i) << image.X(), image.Y(), image.Z();
+  }
+  const Eigen::ColPivHouseholderQR<Eigen::MatrixXd> solver(from);
+  if (solver.rank() < 4) return false;  // of a flat skin nothing is known beside it
+  const Eigen::Matrix<double, 4, 3> fit = solver.solve(to);
+  if ((from * fit - to).cwiseAbs().maxCoeff() > 1e-9 * (1 + to.cwiseAbs().maxCoeff())) return false;
+  for (int row = 1; row <= 3; row++)
+    for (int column = 1; column <= 4; column++) linear.SetValue(row, column, fit(column - 1, row - 1));
   return true;
+}
+
+KernelResult Bend(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how, double detail) {
+  BRepTools_Modifier modifier(shape);
+  modifier.SetMutableInput(true);  // nothing that stays gets anything new, so it need not be copied
+  modifier.Perform(new Deformation(shape, map, how, detail));
+  if (!modifier.IsDone()) throw KernelFailure("the body cannot follow the map");
+  const TopoDS_Shape moved = modifier.ModifiedShape(shape);
+  if (how.plain) MakeFormsPlain(moved, shape);
+  BRepLib::SameParameter(moved, how.tolerance);
+  const auto imageOf = [&](const TopoDS_Shape& cell) {
+    TopTools_ListOfShape images;
+    images.Append(modifier.ModifiedShape(cell));
+    return images;
+  };
+  return OutcomeOf({shape}, moved, {imageOf, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
+}
+
+bool IsIdentity(const gp_GTrsf& linear) {
+  for (int row = 1; row <= 3; row++)
+    for (int column = 1; column <= 4; column++)
+      if (std::abs(linear.Value(row, column) - (row == column)) > 1e-9) return false;
+  return true;
+}
+
+// Moves, scalings and mirror images, which all surfaces know how to follow.
+std::optional<gp_Trsf> SimilarityOf(const gp_GTrsf& linear) {
+  const gp_Mat part = linear.VectorialPart();
+  const double scale = std::cbrt(part.Determinant());
+  for (int i = 1; i <= 3; i++)
+    for (int j = i; j <= 3; j++)
+      if (std::abs(part.Column(i).Dot(part.Column(j)) - (i == j ? scale * scale : 0)) > 1e-9 * scale * scale)
+        return std::nullopt;
+  gp_Trsf similar;
+  const auto at = [&](int row, int column) { return linear.Value(row, column); };
+  similar.SetValues(at(1, 1), at(1, 2), at(1, 3), at(1, 4), at(2, 1), at(2, 2), at(2, 3), at(2, 4), at(3, 1), at(3, 2),
+                    at(3, 3), at(3, 4));
+  return similar;
+}
+
+KernelResult Stretch(const TopoDS_Shape& shape, const gp_GTrsf& linear, const Deforming& how) {
+  if (std::abs(linear.VectorialPart().Determinant()) < 1e-12) throw KernelFailure("the map flattens the body");
+  if (const auto similar = how.plain ? SimilarityOf(linear) : std::nullopt) {
+    BRepBuilderAPI_Transform transform(shape, *similar, true);
+    return OutcomeOf({shape}, transform);
+  }
+  BRepBuilderAPI_GTransform transform(shape, linear, true);
+  if (how.plain) MakeFormsPlain(transform.Shape(), shape);
+  return OutcomeOf({shape}, transform);
+}
+
+// With the other half of each round face.
+std::vector<std::vector<TopoDS_Face>> Continued(const TopoDS_Shape& shape,
+                                                const std::vector<std::vector<TopoDS_Face>>& zones) {
+  if (zones.empty()) return {};
+  const FaceGraph graph(shape);
+  std::vector<std::vector<TopoDS_Face>> whole(zones.size());
+  for (std::size_t i = 0; i < zones.size(); i++)
+    for (const TopoDS_Face& face : zones[i]) {
+      const std::vector<TopoDS_Face> faces = ContinuedFace(graph, face);
+      whole[i].insert(whole[i].end(), faces.begin(), faces.end());
+    }
+  return whole;
 }
 
 }  // namespace
 
-KernelResult Deform(const TopoDS_Shape& shape, const Map& map, double tolerance) {
+KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Deforming& how) {
   try {
     OCC_CATCH_SIGNALS
+    const RigidZones zones(given, Continued(shape, how.rigid), how.rigidTogether);
+    const SpaceMap map = how.rigid.empty() ? given : SpaceMap(std::cref(zones));
     gp_GTrsf linear;
-    KernelResult result;
-    if (IsAffine(map, BoxOf(shape), linear)) {
-      if (std::abs(linear.VectorialPart().Determinant()) < 1e-12) throw KernelFailure("the map flattens the body");
-      BRepBuilderAPI_GTransform transform(shape, linear, true);
-      result = OutcomeOf({shape}, transform);
-    } else {
-      BRepTools_Modifier modifier(shape, new Deformation(map, tolerance));
-      if (!modifier.IsDone()) throw KernelFailure("the body cannot follow the map");
-      const TopoDS_Shape moved = modifier.ModifiedShape(shape);
-      BRepLib::SameParameter(moved, tolerance);
-      const auto imageOf = [&](const TopoDS_Shape& cell) {
-        TopTools_ListOfShape images;
-        images.Append(modifier.ModifiedShape(cell));
-        return images;
-      };
-      result = OutcomeOf({shape}, moved, {imageOf, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
-    }
+    const bool isAffine = IsAffine(map, shape, linear);
+    if (isAffine && how.plain && IsIdentity(linear)) return {shape};
+    const KernelResult result = isAffine ? Stretch(shape, linear, how) : Bend(shape, map, how, zones.GetFinestDetail());
     if (!BRepCheck_Analyzer(result.shape).IsValid()) throw KernelFailure("the map folds the body");
     return result;
   } catch (const Standard_Failure&) {

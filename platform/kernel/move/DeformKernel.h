@@ -1,10 +1,16 @@
 #pragma once
-#include <functional>
-#include <gp_Pnt.hxx>
-
 #include "ResultKernel.h"
+#include "RigidZonesKernel.h"
 
-// Sends every point of a shape where the map says; faces, edges and corners stay the same ones. Affine maps give exact
-// surfaces, others free forms that keep within the tolerance. Refuses maps that are too wild for that, and those that
-// fold the shape.
-KernelResult Deform(const TopoDS_Shape& shape, const std::function<gp_Pnt(const gp_Pnt&)>& map, double tolerance);
+struct Deforming {
+  double tolerance = 1e-3;                      // how closely free forms follow the map
+  std::vector<std::vector<TopoDS_Face>> rigid;  // zones that move as they are
+  bool rigidTogether = false;                   // as one, instead of each its own way
+  bool plain = true;                            // planes, round faces, lines and circles remain so wherever they can
+  std::function<void(double)> progress = {};    // hears how far it has got, in percent
+};
+
+// Sends every point of a shape where the map says; faces, edges and corners stay the same ones, and faces that
+// neither move nor border on one that does stay the same objects. Affine maps give exact surfaces, others free forms.
+// Refuses maps that are too wild for that, and those that fold the shape.
+KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how);

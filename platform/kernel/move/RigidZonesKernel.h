@@ -1,0 +1,41 @@
+#pragma once
+// Parts of a shape that move as they are while the space around them is deformed.
+
+#include <Bnd_Box.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <functional>
+#include <gp_Pnt.hxx>
+#include <gp_Trsf.hxx>
+#include <optional>
+#include <vector>
+
+using SpaceMap = std::function<gp_Pnt(const gp_Pnt&)>;
+
+// The move that the map amounts to at these points; none when it bends or stretches what they belong to.
+std::optional<gp_Trsf> MoveOf(const std::vector<gp_Pnt>& points, const SpaceMap& map);
+
+std::vector<gp_Pnt> PointsOn(const TopoDS_Edge& edge);
+std::vector<gp_Pnt> PointsOn(const TopoDS_Face& face);  // with those of its edges
+
+// A map with stiff places. The box around each zone moves as the map moves it on the whole; from there outwards the map
+// takes over little by little, within the size of the box. Zones whose boxes overlap are one.
+class RigidZones {
+ public:
+  // They keep their places to one another when they go together.
+  RigidZones(const SpaceMap& map, const std::vector<std::vector<TopoDS_Face>>& zones, bool together);
+
+  gp_Pnt operator()(const gp_Pnt& point) const;
+  double GetFinestDetail() const;  // no smaller thing happens to space than this; 0 when there are no zones
+
+ private:
+  struct Zone {
+    Bnd_Box box;
+    std::vector<gp_Pnt> points;
+    gp_Trsf move;
+    double reach = 0;  // in which the map takes over
+    double ShareAt(const gp_Pnt& point) const;
+  };
+  SpaceMap _Map;
+  std::vector<Zone> _Zones;
+};

@@ -1,0 +1,109 @@
+#include "PlainFormsKernel.h"
+
+#include <BRepLib.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2dConvert.hxx>
+#include <Geom2d_BSplineCurve.hxx>
+#include <Geom2d_TrimmedCurve.hxx>
+#include <GeomLProp_SLProps.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <TColStd_Array1OfReal.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <gp_Pln.hxx>
+
+namespace {
+
+constexpr double Flat = 1e-7;
+
+bool IsPlane(const TopoDS_Face& face) {
+  return !Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(face)).IsNull();
+}
+
+void ForgetCurveOn(const TopoDS_Face& face, const TopoDS_Edge& edge) {
+  BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)(), face, BRep_Tool::Tolerance(edge));
+}
+
+// The normal keeps its side.
+void MakePlane(const TopoDS_Face& face) {
+  constexpr int Steps = 8;
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  double u[2], v[2];
+  BRepTools::UVBounds(face, u[0], u[1], v[0], v[1]);
+  GeomLProp_SLProps middle(surface, (u[0] + u[1]) / 2, (v[0] + v[1]) / 2, 1, Precision::Confusion());
+  if (!middle.IsNormalDefined()) return;
+  const gp_Pln plane(middle.Value(), middle.Normal());
+  for (int i = 0; i <= Steps; i++)
+    for (int j = 0; j <= Steps; j++)
+      if (plane.Distance(surface->Value(u[0] + (u[1] - u[0]) * i / Steps, v[0] + (v[1] - v[0]) * j / Steps)) > Flat)
+        return;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    ForgetCurveOn(face, TopoDS::Edge(edge.Current()));
+  BRep_Builder().UpdateFace(face, new Geom_Plane(plane), TopLoc_Location(), BRep_Tool::Tolerance(face));
+}
+
+// Straight, and run through evenly.
+bool IsLine(const Handle(Geom_Curve) & curve, double from, double to) {
+  constexpr int Steps = 8;
+  const gp_Pnt start = curve->Value(from);
+  const gp_Vec way(start, curve->Value(to));
+  for (int i = 1; i < Steps; i++)
+    if (curve->Value(from + (to - from) * i / Steps).Distance(start.Translated(way * i / Steps)) > Flat) return false;
+  return way.Magnitude() > Precision::Confusion();
+}
+
+Handle(Geom2d_Curve) Stretched(const Handle(Geom2d_Curve) & curve, double from, double to, double length) {
+  Handle(Geom2d_BSplineCurve) spline = Geom2dConvert::CurveToBSplineCurve(new Geom2d_TrimmedCurve(curve, from, to));
+  TColStd_Array1OfReal knots(1, spline->NbKnots());
+  spline->Knots(knots);
+  for (double& knot : knots) knot = (knot - from) / (to - from) * length;
+  spline->SetKnots(knots);
+  return spline;
+}
+
+void MakeLine(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  double from = 0, to = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, from, to);
+  if (curve.IsNull() || !Handle(Geom_Line)::DownCast(curve).IsNull() || !IsLine(curve, from, to)) return;
+  BRep_Builder builder;
+  const gp_Pnt start = curve->Value(from);
+  const gp_Vec way(start, curve->Value(to));
+  const double tolerance = BRep_Tool::Tolerance(edge);
+  for (const TopoDS_Shape& shape : faces) {
+    const TopoDS_Face& face = TopoDS::Face(shape);
+    if (IsPlane(face)) {
+      ForgetCurveOn(face, edge);
+      continue;
+    }
+    const Handle(Geom2d_Curve) on = BRep_Tool::CurveOnSurface(edge, face, from, to);
+    if (!on.IsNull()) builder.UpdateEdge(edge, Stretched(on, from, to, way.Magnitude()), face, tolerance);
+  }
+  builder.UpdateEdge(edge, new Geom_Line(start, way), tolerance);
+  builder.Range(edge, 0, way.Magnitude());
+}
+
+}  // namespace
+
+void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
+  TopTools_IndexedMapOfShape old, faces;
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapes(before, old);
+  TopExp::MapShapes(fresh, TopAbs_FACE, faces);
+  TopExp::MapShapesAndAncestors(fresh, TopAbs_EDGE, TopAbs_FACE, edges);
+  for (int i = 1; i <= faces.Extent(); i++)
+    if (!old.Contains(faces(i)) && !IsPlane(TopoDS::Face(faces(i)))) MakePlane(TopoDS::Face(faces(i)));
+  for (int i = 1; i <= edges.Extent(); i++)
+    if (!old.Contains(edges.FindKey(i))) MakeLine(TopoDS::Edge(edges.FindKey(i)), edges(i));
+  for (int i = 1; i <= faces.Extent(); i++) {
+    const TopoDS_Face& face = TopoDS::Face(faces(i));
+    if (old.Contains(face) || !IsPlane(face)) continue;
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge.Current()), face);
+  }
+}
