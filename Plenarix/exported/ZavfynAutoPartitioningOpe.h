@@ -24,6 +24,8 @@ class ZavfynAutoPartitioningOpe : public ZavfynAnalysisFront<ZavfynAutoPartition
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;
   static const ZavString& GetDefaultOperatorId();
+  using ZavfynAnalysisFront::ValidateOutput;
+  int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
 
   void SetOnePartitionMode();  // a single cut, to look at; default: as many as it takes
 

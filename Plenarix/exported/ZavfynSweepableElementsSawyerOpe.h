@@ -27,6 +27,8 @@ class ZavfynSweepableElementsSawyerOpe : public ZavfynAnalysisFront<ZavfynSweepa
   ZavfynBodyPartitionSignature GetResultCuttingSignature() const;
   // The whole partition with the cut in it, when the volume is a part of one.
   ZavPersistentBody* GetCuttedGlobalPBody() const;
+  // For developers: what was tried, as rows for a ZavfynDebugGraph. Empty unless somebody asked for one.
+  const std::string& DumpForGraph() const;
 };
 
 std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavCreatefynSweepableElementsSawyerOpe(ZavGeoFactory* factory,

@@ -1,14 +1,21 @@
 // Solids cut into volumes that can be swept.
 
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <fstream>
 #include <functional>
 #include <numbers>
+#include <sstream>
 
 #include "SweptVolumes.h"
+#include "TemporaryFile.h"
 #include "ZavBodyKernel.h"
 #include "ZavError.h"
+#include "ZavHoxDebug.h"
+#include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathBox.h"
+#include "ZavMathStream.h"
+#include "ZavTopCheckJournal.h"
 #include "ZavfynAPAutoMergerOpe.h"
 #include "ZavfynAutoPartitioningOpe.h"
 #include "ZavfynBodyUtil.h"
@@ -302,5 +309,63 @@ TEST(AutoMerger, JoinsHalvesUnlessTheWallIsToStay) {
     EXPECT_NEAR(Volume(merger->GetResult()), 120000, 0.01);
     EXPECT_EQ(volumes.GetNbItems(), stays ? 0 : 1);
     EXPECT_EQ(FaceCount(merger->GetResult()), stays ? 11 : 6);
+  }
+}
+
+// --- What developers see ----------------------------------------------------------------------------------------
+
+TEST_F(ShaftWithCollar, IsDrawnWithItsCuts) {
+  const TemporaryFolder folder;
+  const std::string path = folder / "cuts.dot";
+  const ZavScopedSwitch drawn = ZavScopedSwitch::Environment("DebugGraph", path);
+  ASSERT_EQ(op->Run(), 0);
+  std::stringstream graph;
+  graph << std::ifstream(path).rdbuf();
+  for (const char* part : {"Element : ", " | Cutting Method : neighbourextrapolation", "CPU Time : ", "R.1 #",
+                           "Sweepable Volume", "GlobalCutBody #1", "Number of Volumes : 3", "Sweepability Rate : 100%"})
+    EXPECT_NE(graph.str().find(part), std::string::npos) << part << "\n" << graph.str();
+}
+
+TEST_F(ShaftWithCollar, IsColouredByHowWellItSweeps) {
+  ZavHoxOutput text;
+  const ZavScopedTrace trace(text);
+  ASSERT_EQ(op->Run(), 0);
+  ZavListPtrZavFace faces;
+  op->GetResult()->GetAllFaces(faces);
+  for (const ZavFace* face : faces) {
+    ASSERT_TRUE(ZavHoxDebug::GetColor(face));
+    EXPECT_GT(ZavHoxDebug::GetColor(face)->green, 4);
+  }
+}
+
+// A harness that repeats recorded runs reads at a glance whether other rules made them better.
+TEST_F(ShaftWithCollar, TellsWhetherARecordedRunWasBetter) {
+  ASSERT_EQ(op->Run(), 0);
+  const struct {
+    double rate;
+    int nbVolumes;  // of the recorded partition; 0 when it is not there any more
+    const char* change;
+  } cases[] = {
+      {100, 3, ""},
+      {100, 5, " Improvement - Same Result Rate : 100 and less partitions : 2 < 4\n"},
+      {100, 2, " Regression - Same Result Rate : 100 but more partitions : 2 > 1\n"},
+      {80, 2, " Improvement - Result Rate higher than previous one : 100 > 80 but more partitions : 2 > 1\n"},
+      {80, 0, " Improvement - Result Rate higher than previous one : 100 > 80\n"},
+  };
+  for (const auto& [rate, nbVolumes, change] : cases) {
+    const ZavRunUnderTest run({.output = "", .name = "shafts", .scenarioName = "collar", .workspaceLog = ""});
+    ZavListPtrZavBody volumes;
+    for (int i = 0; i < nbVolumes; ++i) volumes.Append(scene.Block({10. * i, 0, 0}, {10. * i + 10, 10, 10}));
+    ZavTopCheckJournal recorded(nbVolumes == 3 ? op->GetResult() : nbVolumes > 0 ? scene.Glued(volumes) : nullptr);
+    ZavMathStream written;
+    written.OpenWriteStreamHeader(1, "");
+    written.WriteShort(3, "iVersion");  // without the faces across which volumes disagree
+    written.WriteDouble(rate);
+    written.CloseWriteStreamHeader();
+    ZavMathStream findings(written.GetBytes());
+    ZavHoxOutput unused, text;
+    op->ValidateOutput(&recorded, unused);
+    EXPECT_EQ(op->ValidateOutput(findings, text), rate == 100);
+    EXPECT_EQ(text.GetText(), change[0] ? std::string("AP_Rate--collar") + change : "");
   }
 }

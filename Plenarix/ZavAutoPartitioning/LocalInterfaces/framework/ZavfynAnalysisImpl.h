@@ -25,6 +25,9 @@ class ZavfynAnalysisImpl : public ZavPersistentExtTopOperator {
   int RunInside(ZavPersistentOperator& op);
   ZavTopData GetOwnTopData() const { return ZavTopData(GetSoftwareConfiguration()); }  // without the caller's journal
   bool IsStopped() const;                                                              // by the caller
+  // By developers, with the debug variable "AUTO_PARTITIONING_DEBUG_MODE": they get marks on bodies and files about
+  // them. Never by a harness.
+  static bool IsWatched();
 
  protected:
   const ZavTolerance& GetTolerance() const;

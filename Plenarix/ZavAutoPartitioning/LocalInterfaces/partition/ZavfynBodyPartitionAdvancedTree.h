@@ -7,6 +7,7 @@
 #include "ZavfynBodyPartitionSignature.h"
 
 class ZavfynAnalysisImpl;
+class ZavfynDebugGraph;
 
 // A body that is being cut into volumes that can be swept. Every volume that was cut has its pieces below it; the
 // leaves make up the partition. Each cut is a step with a body of its own: the whole partition as it was after it.
@@ -31,6 +32,7 @@ class ZavfynBodyPartitionAdvancedTree {
     std::unique_ptr<ZavfynAPSweepableBody> sweepable;  // with all its directions; null before it was judged
     std::unique_ptr<ZavfynAPSweepableBody> agreed;     // with those that fit to its neighbours
     std::unique_ptr<ZavfynAPSweepableBody> graded;
+    std::string attempts;  // to cut it, as rows for the debug graph; empty unless there is one
   };
 
   // The volumes that are not to be cut stay as they are, but for borders that cuts beside them print on them.
@@ -63,8 +65,11 @@ class ZavfynBodyPartitionAdvancedTree {
   // --- For developers -------------------------------------------------------------------------------------------
   void NameBodies();                      // "R.2.1" is the first piece of the second piece of the input
   std::string DescribeRollBacks() const;  // empty without any
-  int GetDepth() const;                   // of the pieces below the input
-  int GetNbSweepableElements() const;     // of the input; 0 when it has several volumes
+  void AddToDebugGraph(ZavfynDebugGraph& graph, bool isMerged) const;
+  void WriteTraces() const;            // files about the elements of all volumes
+  void ColorizeLeaves() const;         // marks the faces by how well their volumes can be swept
+  int GetDepth() const;                // of the pieces below the input
+  int GetNbSweepableElements() const;  // of the input; 0 when it has several volumes
 
  private:
   bool Compute(Node& node, int depth);  // false when the volume needs a cut and no rule makes one

@@ -7,8 +7,11 @@
 #include "ZavTolerance.h"
 #include "ZavfynAPCylinder.h"
 #include "ZavfynAPPlane.h"
+#include "ZavfynAnalysisImpl.h"
+#include "ZavfynModifyFaceUtil.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynSweepableElementContext.h"
+#include "ZavfynUtilDebug.h"
 
 using Utilities = ZavRiloShapeUtilities;
 using Element = ZavfynSweepableElement;
@@ -190,14 +193,29 @@ Planes FindPlanesInGaps(const Cylinders& cylinders, const Planes& planes) {
   return inGaps;
 }
 
+// Stay in the factory for developers to look at.
+void ShowPlanes(const Planes& planes, const std::string& name, const ZavHoxDebug::Color& color, const ZavBody& volume) {
+  if (!ZavfynAnalysisImpl::IsWatched()) return;
+  for (std::size_t i = 0; i < planes.size(); ++i) {
+    ZavBody* shown = ZavfynModifyFaceUtil::CreateBodyFromMathPlane(planes[i], volume.GetFactory(), &volume);
+    Faces faces;
+    shown->GetAllFaces(faces);
+    ZavfynUtilDebug::PutNameOnBody(shown, name + std::to_string(i + 1));
+    ZavfynUtilDebug::PutColorOnList(faces, color.red, color.green, color.blue);
+  }
+}
+
 ZavBody* SeparateCylinders(ZavfynSweepableElementContext& elements, const Cylinders& cylinders, CutterMaker& maker) {
   Planes planes = FindSeparationPlanes(elements);
+  ShowPlanes(planes, "unselectedPlaneCutting#", {12, 2, 1}, *elements.GetBody());
   std::erase_if(planes, [&](const ZavMathPlane& plane) { return IsMet(cylinders, plane); });
   if (planes.empty()) return nullptr;
   planes = MergeEquivalent(planes, cylinders);
+  ShowPlanes(planes, "mergedPlane#", {13, 7, 2}, *elements.GetBody());
   const Planes inGaps = FindPlanesInGaps(cylinders, planes);
   TakeSides(elements, cylinders, planes);
   planes.insert(planes.end(), inGaps.begin(), inGaps.end());
+  ShowPlanes(planes, "PlaneCutting#", {0, 4, 7}, *elements.GetBody());
   ZavListPtrZavBody cutters;
   for (const ZavMathPlane& plane : planes) cutters.Append(maker.Finish(maker.MakePlane(plane), {}));
   return maker.Unite(cutters);

@@ -50,10 +50,12 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
 
   Signature signature;
   ZavPersistentBody* cutPartition = nullptr;
+  std::string attempts;
 
  private:
   const char* GetTitle() const override { return "|     Sweepable Elements Sawyer Operator    |"; }
   int GetTraceNumber() const override { return 72; }
+  void AddAttemptToDebugGraph(int element, const std::string& method, bool works);
   bool TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker);
   bool CutAlong(const Element& element, CuttingMethods& methods);
   bool Cut(ZavBody* cutter, const std::string& name, const Element* element = nullptr, int method = 0);
@@ -67,21 +69,43 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   std::set<std::pair<const ZavBody*, bool>> _Refused;      // cutters of this run, and whether they might leave wedges
 };
 
+// In a debug graph.
+static bool IsDrawn() {
+  return ZavMathDebug::stringGetEnv("DebugGraph") != nullptr;
+}
+
 int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
   signature = {};
   cutPartition = nullptr;
+  attempts.clear();
   _Refused.clear();
   _Volume = FindVolume(*partition->GetBody(), *GetInputBodyWithCheck());
   if (!_Volume) return 1;
   SetPersistentResultBody(nullptr);
   _Hunted = given ? nullptr : HuntElements(*this, *GetInputPersistentBody());
   if (!given && !_Hunted) return 1;
+  const unsigned begin = GetCPUTime();
   const BorrowedElements borrowed(given ? *given : *_Hunted, this);
+  if (IsWatched()) borrowed.Get().ShowSidesAndElements();
   CutterMaker maker(*GetInputBodyWithCheck(), GetSoftwareConfiguration());
-  const auto cutAll = [&](auto make, const char* name) { return Cut(make(borrowed.Get(), maker), name); };
+  const auto cutAll = [&](auto make, const char* name) {
+    ZavBody* cutter = make(borrowed.Get(), maker);
+    const bool works = Cut(cutter, name);
+    if (cutter) AddAttemptToDebugGraph(0, "Global Analysis", works);
+    return works;
+  };
   const bool works = cutAll(MakeSeparatingCutter, "Global_CylindersSeparation") ||
                      cutAll(MakeSlicingCutter, "Global_SalamiSlice") || TryElements(borrowed.Get(), maker);
+  if (IsDrawn())
+    attempts += "<TR><TD ALIGN=\"LEFT\">CPU Time : " + std::to_string(GetCPUTime() - begin) + " ms </TD></TR>";
   return works ? 0 : 1;
+}
+
+void ZavfynSweepableElementsSawyerImpl::AddAttemptToDebugGraph(int element, const std::string& method, bool works) {
+  if (!IsDrawn()) return;
+  attempts += std::string("<TR><TD ALIGN=\"LEFT\"><FONT COLOR=\"") +
+              (works ? "forestgreen\" POINT-SIZE=\"14.0" : "firebrick3\" POINT-SIZE=\"12.0") +
+              "\">Element : " + std::to_string(element) + " | Cutting Method : " + method + "</FONT></TD></TR>";
 }
 
 bool ZavfynSweepableElementsSawyerImpl::TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker) {
@@ -110,6 +134,7 @@ bool ZavfynSweepableElementsSawyerImpl::CutAlong(const Element& element, Cutting
     FYNTraceMessage1Run("-- Sawyer: Cutting Body " + std::to_string(GetInputBody()->GetTag()) + ", Sweepable Element " +
                         std::to_string(element.GetNumber()) + ", using " + Element::GetCuttingMethodKeyword(method) +
                         " - " + (works ? "OK" : "KO"));
+    AddAttemptToDebugGraph(element.GetNumber(), Element::GetCuttingMethodKeyword(method), works);
     if (works) return true;
     excluded.push_back(method);
   }
@@ -338,6 +363,9 @@ Signature Front::GetResultCuttingSignature() const {
 }
 ZavPersistentBody* Front::GetCuttedGlobalPBody() const {
   return Implementation().cutPartition;
+}
+const std::string& Front::DumpForGraph() const {
+  return Implementation().attempts;
 }
 
 std::unique_ptr<Front> ZavCreatefynSweepableElementsSawyerOpe(ZavGeoFactory* factory, const ZavTopData& data,

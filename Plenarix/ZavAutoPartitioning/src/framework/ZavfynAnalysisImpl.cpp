@@ -1,9 +1,11 @@
 #include "ZavfynAnalysisImpl.h"
 
 #include "ZavGeoFactory.h"
+#include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavfynContext.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 
 ZavfynAnalysisImpl::ZavfynAnalysisImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body)
@@ -33,6 +35,10 @@ int ZavfynAnalysisImpl::RunInside(ZavPersistentOperator& op) {
 
 bool ZavfynAnalysisImpl::IsStopped() const {
   return GetPersistentContext()->IsInterrupted(false, -1);
+}
+
+bool ZavfynAnalysisImpl::IsWatched() {
+  return ZavMathDebug::integerGetEnv("AUTO_PARTITIONING_DEBUG_MODE") != 0 && !ZavHoxIsUnderXJW::IsUnderXJW();
 }
 
 const ZavTolerance& ZavfynAnalysisImpl::GetTolerance() const {

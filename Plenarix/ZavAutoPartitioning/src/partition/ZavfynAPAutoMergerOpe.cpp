@@ -53,6 +53,7 @@ class ZavfynAPAutoMergerImpl : public ZavfynRecordedAnalysis<MergedFaces> {
 
  private:
   const char* GetTitle() const override { return "|               Auto  Merger                |"; }
+  void MarkMergedFaces() const;
   bool JudgeVolumes();
   SweepableBodies GradeVolumes(ZavListPtrZavFace& inconsistent);
   template <class IsMerged>
@@ -92,10 +93,17 @@ int ZavfynAPAutoMergerImpl::RunPersistentOperator() {
     runPass(_Merged.unsweepable, [](auto&, auto& each, auto&) { return MergeDecisions::IsOfLowQuality(each); });
 
   _Volumes.clear();
+  if (IsWatched()) MarkMergedFaces();
   auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   GetPersistentCellInfra()->FillHoxJournal(_Current, journal.get(), {GetInputPersistentBody()});
   SetPersistentBodyResultAndLastJournalResult(_Current, journal.release());
   return status;
+}
+
+void ZavfynAPAutoMergerImpl::MarkMergedFaces() const {
+  ZavfynUtilDebug::PutColorOnList(_Merged.unsweepable, 9, 6, 5);
+  ZavfynUtilDebug::PutColorOnList(_Merged.ribbonCompatible, 8, 4, 1);
+  ZavfynUtilDebug::PutColorOnList(_Merged.startTargetCompatible, 8, 4, 1);
 }
 
 // False when the caller stopped it.

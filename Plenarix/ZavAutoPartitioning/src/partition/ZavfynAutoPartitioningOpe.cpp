@@ -1,17 +1,22 @@
 #include "ZavfynAutoPartitioningOpe.h"
 
+#include <optional>
+
 #include "OperatorIdentifiers.h"
 #include "RecordPart.h"
+#include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopCheckJournal.h"
 #include "ZavUnicodeString.h"
 #include "ZavfynAPUtilities.h"
 #include "ZavfynAnalysisImpl.h"
 #include "ZavfynBodyPartitionDemoTree.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynDebugGraph.h"
 #include "ZavfynKestrumMeshabilityChecker.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
@@ -25,11 +30,13 @@ struct PartitionFindings {
   static constexpr short Newest = 4;
   double sweepableRate = 0;       // percent, by the boxes around the volumes
   std::vector<int> inconsistent;  // tags of the faces across which volumes do not agree on their directions
+  bool knowsInconsistent = true;  // old records do not
 
   bool IsWhole() const { return ZavGetDefaultTolerance().IsEqual(sweepableRate, 100); }
   void Exchange(ZavOperatorRecord& record) {
     record.Double(sweepableRate, "");
-    if (record.Since(4)) record.Any(inconsistent);
+    knowsInconsistent = record.Since(4);
+    if (knowsInconsistent) record.Any(inconsistent);
   }
   bool IsSameAs(const PartitionFindings& other) const {
     return ZavGetDefaultTolerance().IsEqual(sweepableRate, other.sweepableRate);
@@ -58,6 +65,13 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   bool makesOnePartition = false;
   bool makesDemo = false;
   std::vector<ZavListPtrZavBody> demo;
+  // From the body that a recorded run gave.
+  std::optional<int> recordedNbNewVolumes;
+  bool looksAsRecorded = false;
+
+  int GetNbNewVolumes(const ZavBody& partition) const {
+    return partition.GetNbCells(3) - GetInputBody()->GetNbCells(3);
+  }
 
  private:
   const char* GetTitle() const override { return "|     Auto Partitioning Operator    |"; }
@@ -65,6 +79,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   ZavListPtrZavCell GetMovedVolumes(const ZavPersistentBody& moved) const;
   void CutUntilDone(Tree& tree);
   ZavListPtrZavFace LetVolumesAgree(Tree& tree);
+  void ShowToDevelopers(const Tree& tree, const ZavListPtrZavFace& inconsistent, bool isMerged) const;
   int Refuse(const char* key);
   void SetPartition(ZavPersistentBody* partition);
 
@@ -82,11 +97,13 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   CutUntilDone(tree);
   _Found = {};
   ZavListPtrZavFace inconsistent = LetVolumesAgree(tree);
-  if (!makesOnePartition && tree.AutoMerge()) inconsistent = tree.ComputeInconsistentInterfaces();
+  const bool isMerged = !makesOnePartition && tree.AutoMerge();
+  if (isMerged) inconsistent = tree.ComputeInconsistentInterfaces();
   for (const ZavFace* face : inconsistent) _Found.inconsistent.push_back(static_cast<int>(face->GetTag()));
   tree.NameBodies();
   demo.clear();
-  if (makesDemo) demo = ZavfynBodyPartitionDemoTree(tree.GetRoot()).GetDemoBodies(*GetFactory());
+  if (makesDemo || (ZavHoxIsUnderXJW::IsUnderXJW() && ZavMathDebug::IsEnv("AUTO_PARTITIONING_DEMO_MODE", "1")))
+    demo = ZavfynBodyPartitionDemoTree(tree.GetRoot()).GetDemoBodies(*GetFactory());
   tree.GradeSweepableBodies();
   _Grade = tree.GetGradeLetter();
   _NbElements = tree.GetNbSweepableElements();
@@ -94,9 +111,8 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   const bool isSweepable = tree.AreAllLeavesSweepable();
   _Found.sweepableRate = 100 * ZavfynAPUtilities::ComputeBoundingBoxesVolume(tree.GetLeafBodies(true)) /
                          ZavfynAPUtilities::ComputeBoundingBoxesVolume(tree.GetLeafBodies(false));
-  FYNTraceMessage1Run("#Sweepable domains " + ZavUnicodeString::FromNumber(_Found.sweepableRate).ToStdString() + " %");
-  if (const std::string rollBacks = tree.DescribeRollBacks(); !rollBacks.empty()) FYNTraceMessage1Run(rollBacks);
-  const bool isCut = tree.GetLatestGlobalBody()->GetBody()->GetNbCells(3) > GetInputBody()->GetNbCells(3);
+  ShowToDevelopers(tree, inconsistent, isMerged);
+  const bool isCut = GetNbNewVolumes(*tree.GetLatestGlobalBody()->GetBody()) > 0;
   if (!isSweepable && !isCut) return Refuse("TopOpInAutoPartitioningZeroPartition_ERR_9120");
   if (!isSweepable && tree.HasZeroLength()) return Refuse("TopOpInAutoPartitioningBadQualityPartition_ERR_9121");
   SetPartition(moved ? ZavfynAPUtilities::ApplyInverseAlgoStabilityTransformation(tree.GetLatestGlobalBody())
@@ -151,6 +167,21 @@ ZavListPtrZavFace ZavfynAutoPartitioningImpl::LetVolumesAgree(Tree& tree) {
   return faces;
 }
 
+void ZavfynAutoPartitioningImpl::ShowToDevelopers(const Tree& tree, const ZavListPtrZavFace& inconsistent,
+                                                  bool isMerged) const {
+  if (const auto graph = ZavfynDebugGraph::CreateIfAskedFor()) tree.AddToDebugGraph(*graph, isMerged);
+  if (IsWatched()) tree.WriteTraces();
+  if (!GetFYNTraceOuput()) return;
+  const char* scenario = ZavMathXJW::GetCurrentScenario();
+  FYNTraceMessage1Run("#Sweepable domains " + ZavUnicodeString::FromNumber(_Found.sweepableRate).ToStdString() + " %" +
+                      (scenario ? std::string(" CaseName ") + scenario : ""));
+  if (const std::string rollBacks = tree.DescribeRollBacks(); !rollBacks.empty()) FYNTraceMessage1Run(rollBacks);
+  tree.ColorizeLeaves();
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(inconsistent, borders);
+  ZavfynUtilDebug::PutColorOnList(borders, 15, 0, 0);
+}
+
 int ZavfynAutoPartitioningImpl::Refuse(const char* key) {
   GetPersistentCellInfra()->SetLastError(key);
   SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
@@ -187,12 +218,21 @@ void ZavfynAutoPartitioningImpl::WriteInput(ZavMathStream& stream) {
   ZavWriteInputs(stream, PartitioningInputs{toPartition, makesOnePartition});
 }
 
+// Where a harness runs several, tags alone say little.
+static std::string OfScenario(const char* before = "_") {
+  const char* scenario = ZavMathXJW::GetCurrentScenario();
+  return scenario ? std::string(before) + scenario : "";
+}
+
 void ZavfynAutoPartitioningImpl::Dump(ZavHoxOutput& output) {
   ZavfynAnalysisImpl::Dump(output);
   output << "--- Run Mode ---\n" << (makesOnePartition ? "# One Partition\n" : "# All Partitions\n");
-  if (toPartition.IsEmpty()) return;
-  output << "--- To Partition Cell list (" << toPartition.Size() << ") ---\n";
-  ZavfynUtilDebug::DumpList(toPartition, "ToPartitionCellList", output);
+  if (!toPartition.IsEmpty()) {
+    output << "--- To Partition Cell list (" << toPartition.Size() << ") ---\n";
+    ZavfynUtilDebug::DumpList(toPartition, "ToPartitionCellList", output);
+  }
+  output << "##AutoPartitionInput :  inputBody Tag" << GetInputBody()->GetTag() << OfScenario() << "\n";
+  if (ZavfynAPUtilities::IsAlgoStabilityCheckActive()) ZavfynAPUtilities::DumpAlgoStabilityTransformation(output);
 }
 
 // Volumes that neighbours surround on all sides.
@@ -218,30 +258,65 @@ void ZavfynAutoPartitioningImpl::DumpOutput(ZavHoxOutput& output) {
   output << "\n";
   _Found.Dump(output);
   if (ZavBody* result = GetResult()) {
-    const int nbVolumes = result->GetNbCells(3);
-    output << " input Tag" << GetInputBody()->GetTag() << " output Tag" << result->GetTag() << " nbPart "
-           << nbVolumes - GetInputBody()->GetNbCells(3) << " InconsistentDirection "
+    output << OfScenario(" for ") << " input Tag" << GetInputBody()->GetTag() << OfScenario() << " output Tag"
+           << result->GetTag() << OfScenario() << " nbPart " << GetNbNewVolumes(*result) << " InconsistentDirection "
            << static_cast<int>(_Found.inconsistent.size());
     if (_Found.IsWhole() && _Found.inconsistent.empty()) output << " QualityGrade " << _Grade;
     const ZavListPtrZavCell inside = GetInternalVolumes(result);
     if (!inside.IsEmpty())
       output << "\n##Internal Volume" << (inside.Size() == 1 ? "" : "s") << " : " << inside.Size() << "\n";
     for (const ZavCell* volume : inside) output << "  - " << volume->GetTag() << "\n";
-    output << "\n##Complexity | ribbons | " << _NbElements << " | faces | " << GetInputBody()->GetNbCells(2)
-           << " | depth | " << _Depth << " | nbpartitions | " << nbVolumes
+    output << "\n##Complexity" << OfScenario(" | ") << " | ribbons | " << _NbElements << " | faces | "
+           << GetInputBody()->GetNbCells(2) << " | depth | " << _Depth << " | nbpartitions | " << result->GetNbCells(3)
            << (_Found.IsWhole() ? "| FullySweepable |" : "");
   }
   output << "\n";
 }
 
-// With a mesher at hand its verdict counts, whatever was recorded.
+// In words that say at a glance whether a change of the rules did any good.
+static std::string DescribeChange(double rate, double before, int nbNew, const std::optional<int>& nbNewBefore) {
+  const auto text = [](double number) { return ZavUnicodeString::FromNumber(number).ToStdString(); };
+  const bool isSame = ZavGetDefaultTolerance().IsEqual(rate, before), isWorse = !isSame && rate < before;
+  const int more = nbNewBefore ? nbNew - *nbNewBefore : 0;
+  std::string change = isWorse               ? " Regression - "
+                       : !isSame || more < 0 ? " Improvement - "
+                       : more > 0            ? " Regression - "
+                                             : " Neutral - ";
+  if (isSame)
+    change += "Same Result Rate : " + text(rate);
+  else
+    change += std::string("Result Rate ") + (isWorse ? "lower" : "higher") + " than previous one : " + text(rate) +
+              (isWorse ? " < " : " > ") + text(before);
+  if (!nbNewBefore) return change;
+  if (more == 0) return change + " and same number of partitions : " + std::to_string(nbNew);
+  return change + ((more > 0) == isWorse ? " and " : " but ") + (more > 0 ? "more" : "less") +
+         " partitions : " + std::to_string(nbNew) + (more > 0 ? " > " : " < ") + std::to_string(*nbNewBefore);
+}
+
+// Only the share that can be swept counts. With a mesher at hand its verdict does, whatever was recorded.
 bool ZavfynAutoPartitioningImpl::HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const {
   if (GetFYNProjectStatus(43))
     if (const auto mesher = ZavCreatefynKestrumMeshabilityChecker(GetFactory())) {
       const ZavPersistentBody* partition = GetResultPersistentBody();
       return partition && mesher->CheckMeshability(partition->GetBody());
     }
-  return ZavfynRecordedAnalysis::HasFindingsOf(recorded, differences);
+  PartitionFindings before;
+  if (ZavReadOutputs(recorded, *GetFactory(), before) < 0) return false;
+  const bool isSame = _Found.IsSameAs(before);
+  const int moreIssues =
+      before.knowsInconsistent ? static_cast<int>(_Found.inconsistent.size() - before.inconsistent.size()) : 0;
+  const char* scenario = ZavMathXJW::GetCurrentScenario();
+  if (!scenario || (isSame && looksAsRecorded && moreIssues == 0)) return isSame;
+  const ZavPersistentBody* partition = GetResultPersistentBody();
+  differences << "AP_Rate--" << scenario
+              << DescribeChange(_Found.sweepableRate, before.sweepableRate,
+                                partition ? GetNbNewVolumes(*partition->GetBody()) : 0, recordedNbNewVolumes);
+  if (moreIssues != 0)
+    differences << (moreIssues > 0 ? " - More" : " - Less")
+                << " interface issues : " << static_cast<int>(_Found.inconsistent.size())
+                << (moreIssues > 0 ? " > " : " < ") << static_cast<int>(before.inconsistent.size());
+  differences << "\n";
+  return isSame;
 }
 
 std::unique_ptr<ZavfynAutoPartitioningOpe> ZavLoadfynAutoPartitioning(ZavMathStream& stream) {
@@ -271,6 +346,29 @@ void Front::SetDemoMode(bool demo) {
 const std::vector<ZavListPtrZavBody>& Front::GetDemoBodies() const {
   return Implementation().demo;
 }
+
+// Leaves the faces between volumes in the factory, for developers to compare.
+static void ShowInterfaces(const ZavBody* partition, const std::string& name) {
+  ZavListPtrZavFace between;
+  ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(partition, between);
+  if (between.IsEmpty()) return;
+  ZavfynUtilDebug::PutNameOnBody(ZavfynBodyUtil::CreateBodyByExtract(between, partition), name);
+}
+
+int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+  if (GetFYNProjectStatus(43)) return 0;  // a mesher judges instead
+  if (!recorded) ZAV_THROW(InvalidInternalData);
+  const int status = ZavfynAnalysisFront::ValidateOutput(recorded, output);
+  ZavfynAutoPartitioningImpl& run = Implementation();
+  const ZavBody* before = recorded->GetOutputBody();
+  run.looksAsRecorded = before && status == 0;
+  run.recordedNbNewVolumes = before ? std::optional(run.GetNbNewVolumes(*before)) : std::nullopt;
+  if (status == 0 || !before || !GetResult()) return status;
+  ShowInterfaces(GetResult(), "Result Interfaces");
+  ShowInterfaces(before, "Reference Interfaces");
+  return status;
+}
+
 const ZavError* Front::GetLastError() const {
   return Implementation().GetPersistentCellInfra()->GetLastError();
 }

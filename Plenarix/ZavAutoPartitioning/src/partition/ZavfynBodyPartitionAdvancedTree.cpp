@@ -112,7 +112,9 @@ bool Tree::Saw(Node& node) {
     sawyer->SetInputContext(elements);
     sawyer->SetDefaultConfiguration(_Configuration);
     sawyer->SetForbiddenSignatureList(node.forbidden);
-    if (_Run.RunInside(*sawyer) != 0) return false;
+    const int status = _Run.RunInside(*sawyer);
+    node.attempts += sawyer->DumpForGraph();
+    if (status != 0) return false;
     node.cut = sawyer->GetResultCuttingSignature();
     AddStep(sawyer->GetCuttedGlobalPBody());
     return true;
@@ -120,6 +122,7 @@ bool Tree::Saw(Node& node) {
   if (sawAlong(node.elements.get())) return true;
   if (!node.filletElements)
     node.filletElements = HuntElements(_Run, *node.body, ZavfynAutoPartitioningDefeaturingMode::OnlyFillets);
+  if (!node.attempts.empty()) node.attempts += "<TR><TD>From Defeatured Analysis</TD></TR>";
   return sawAlong(node.filletElements.get());
 }
 
@@ -302,57 +305,4 @@ bool Tree::HasZeroLength() const {
     }
   }
   return false;
-}
-
-// --- For developers ---------------------------------------------------------------------------------------------
-
-static void NamePieces(const Node& node, const std::string& name) {
-  for (std::size_t i = 0; i < node.pieces.size(); ++i) {
-    const bool isCut = node.isFrozen || node.isComputed;
-    const std::string ofPiece = isCut ? name + "." + std::to_string(i + 1) : name;
-    node.pieces[i]->body->GetBody()->SetName(ofPiece);
-    NamePieces(*node.pieces[i], ofPiece);
-  }
-}
-
-// The input keeps its own name.
-void Tree::NameBodies() {
-  NamePieces(GetRoot(), "R");
-}
-
-static std::string DescribeRollBacksOf(const Node& node) {
-  std::string text;
-  const auto isOf = [](const ZavfynBodyPartitionSignature& cut, const ZavfynSweepableElementContext* elements) {
-    return cut.element && &cut.element->GetElementContext() == elements;
-  };
-  for (const bool ofFillets : {false, true}) {
-    const ZavfynSweepableElementContext* elements = (ofFillets ? node.filletElements : node.elements).get();
-    std::string failures;
-    for (const ZavfynBodyPartitionSignature& each : node.forbidden)
-      if (isOf(each, elements)) failures += std::to_string(each.element->GetNumber()) + ", ";
-    if (failures.empty()) continue;
-    text += "##RollBack -- On Body :" + std::to_string(node.body->GetBody()->GetTag()) +
-            (ofFillets ? " Defeature" : " Basic") + "; Failure from SE : " + failures;
-    if (isOf(node.cut, elements)) text += "Success from SE : " + std::to_string(node.cut.element->GetNumber());
-  }
-  for (const std::shared_ptr<Node>& piece : node.pieces) text += DescribeRollBacksOf(*piece);
-  return text;
-}
-
-std::string Tree::DescribeRollBacks() const {
-  return DescribeRollBacksOf(_Root);
-}
-
-static int DepthOf(const Node& node) {
-  int deepest = 0;
-  for (const std::shared_ptr<Node>& piece : node.pieces) deepest = std::max(deepest, 1 + DepthOf(*piece));
-  return deepest;
-}
-
-int Tree::GetDepth() const {
-  return DepthOf(GetRoot());
-}
-
-int Tree::GetNbSweepableElements() const {
-  return GetRoot().elements ? GetRoot().elements->GetNbSweepableElements() : 0;
 }
