@@ -1,5 +1,6 @@
 #pragma once
 #include <Eigen/Core>
+#include <atomic>
 #include <map>
 #include <utility>
 #include <vector>
@@ -31,5 +32,5 @@ class QelCADSketchLogger : public QelCADObjLogger<QelCADSketchLogger> {
  private:
   friend QelCADObjLogger<QelCADSketchLogger>;
   static QelCADObjOutput& Output();
-  static unsigned unnamedSketchCounter;
+  static std::atomic<unsigned> unnamedSketchCounter;
 };

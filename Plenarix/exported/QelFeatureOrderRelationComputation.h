@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <limits>
 
 #include "QelDigitizationFillet.h"
@@ -59,5 +60,5 @@ class QelFeatureOrderRelationComputation {
   QelPrecedenceMap _PrecedenceMap;
   QelPrereqMap _PrereqMap;
   QelFilletPrereqMap _FilletPrereqMap;
-  inline static int _maxTime = std::numeric_limits<int>::max();
+  inline static std::atomic<int> _maxTime = std::numeric_limits<int>::max();
 };

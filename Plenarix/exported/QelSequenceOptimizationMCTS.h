@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <functional>
 #include <random>
 
@@ -93,5 +94,5 @@ class QelSequenceOptimizationMCTS {
   Ranking _ExplorableSequences, _AdmissibleSequences;
   std::size_t _MaxSequencesKept = 0;
   std::mt19937 _Generator{0};
-  inline static int _maxTime = std::numeric_limits<int>::max();
+  inline static std::atomic<int> _maxTime = std::numeric_limits<int>::max();
 };

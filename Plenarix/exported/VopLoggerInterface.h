@@ -1,8 +1,9 @@
 #pragma once
+#include <atomic>
 #include <fstream>
 #include <ios>
+#include <mutex>
 #include <ostream>
-#include <sstream>
 #include <string>
 #include <utility>
 
@@ -13,7 +14,7 @@
 //   VopLoggerInterface::log_info(1) << "found " << n << " features" << std::endl;
 //   VopLoggerInterface::log_info(2) << "not shown" << std::endl;
 //
-// For one thread at a time.
+// Threads may log at once: each message is written whole when it ends.
 class VopLoggerInterface {
  public:
   enum LogLevel { Plain = 0, Debug = 1, Info = 2, Warning = 3, Error = 4 };
@@ -28,7 +29,7 @@ class VopLoggerInterface {
 
   template <class Value>
   VopLoggerInterface& operator<<(const Value& value) {
-    if (_Active) *_Current << value;
+    if (std::ostream* message = Message()) *message << value;
     return *this;
   }
   VopLoggerInterface& operator<<(std::ostream& (*manipulator)(std::ostream&));  // ends the message
@@ -39,16 +40,16 @@ class VopLoggerInterface {
   static bool checkVerbosity(int verbosity);
 
   // Colours, and whether they outlive a change of output. Default: on a terminal only.
-  static std::pair<bool, bool> getColor() { return {getInstance()._Color, getInstance()._KeepColor}; }
+  static std::pair<bool, bool> getColor();
   static void setColor(bool color, bool keep);
 
   // Default: standard output. A file is opened by the first message that shows; when that fails, an error says so on
   // standard error and messages go there. The stream must outlive its use.
   static void setOutput(std::ostream& stream);
   static void setOutput(const std::string& path, std::ios::openmode mode = std::ios::out);
-  static std::string getOutputPath() { return getInstance()._OutputPath; }
+  static std::string getOutputPath();
 
-  // Gathers messages until popBuffer hands them over.
+  // Gathers the messages of this thread until popBuffer hands them over.
   static void pushBuffer();
   static std::string popBuffer();
 
@@ -60,19 +61,17 @@ class VopLoggerInterface {
 
  private:
   VopLoggerInterface();
+  static std::ostream* Message();  // what this thread says now, null when it is not shown
   void ofstreamOpen();
   bool isOstreamTty() const;
   void Redirect(std::ostream& stream);
-  void SwitchColor(const char* escape);
 
+  mutable std::mutex _Output;  // guards what follows but the verbosity
   std::ostream* _Main;
-  std::ostream* _Current;  // the main stream or the buffer
   std::ofstream _File;
   bool _FilePending = false;
   std::string _OutputPath;
   std::ios::openmode _OpenMode = std::ios::out;
-  std::ostringstream _Buffer;
-  int _Verbosity = -1;
-  bool _Active = true;
   bool _Color = false, _KeepColor = false, _ColorSet = false;
+  std::atomic<int> _Verbosity = -1;
 };

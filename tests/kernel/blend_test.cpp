@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 
 #include "BlendKernel.h"
@@ -46,6 +47,18 @@ TEST(Blend, RoundsEdges) {
   for (const auto& it : cases) {
     EXPECT_TRUE(IsSolid(it.shape, it.volume, it.faces)) << it.name;
   }
+}
+
+// A round of 3 along a free-form corner that is rounded at 3 has no width there; the builder would search for ever.
+TEST(Blend, RefusesRoundsThatShrinkToAPointOnFreeForms) {
+  const TopoDS_Shape block = Block(40, 30, 20);
+  const TopoDS_Shape corner = Fillet(block, {{{EdgeAt(block, 40, 0, 10)}, 3}}).shape;
+  const TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(corner, true).Shape();
+  for (const double radius : {3.0, 3.0002}) {
+    EXPECT_THROW(Fillet(free, {{{EdgeAt(free, 20, 0, 20)}, radius}}), KernelFailure) << radius;
+  }
+  EXPECT_TRUE(IsSolid(Fillet(free, {{{EdgeAt(free, 20, 0, 20)}, 2}}).shape, Volume(corner) - 58.381, 10, 0.1));
+  EXPECT_TRUE(IsValid(Fillet(corner, {{{EdgeAt(corner, 20, 0, 20)}, 3}}).shape)) << "a piece of a sphere";
 }
 
 TEST(Blend, BuildsManyRibbonsGroupByGroup) {

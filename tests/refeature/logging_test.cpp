@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <fstream>
 #include <iostream>
 #include <sstream>
+#include <thread>
 
 #include "Geometry2D.h"
 #include "QelCADExtrude.h"
@@ -81,6 +83,31 @@ TEST_F(Logging, GathersMessagesInABuffer) {
   EXPECT_EQ(VopLoggerInterface::popBuffer(), "kept\n");
   EXPECT_FALSE(std::filesystem::exists(folder / "late.txt"));
   EXPECT_EQ(log.str(), "");
+}
+
+TEST_F(Logging, KeepsTheMessagesOfThreadsApart) {
+  constexpr int Threads = 4, Messages = 500;
+  std::vector<std::thread> threads;
+  for (int k = 0; k < Threads; ++k)
+    threads.emplace_back([k] {
+      if (k == 0) VopLoggerInterface::pushBuffer();
+      for (int i = 0; i < Messages; ++i) {
+        VopLoggerInterface::log_info(0) << "thread " << k << " says " << i << std::endl;
+        VopLoggerInterface::setVerbosity(0);
+        VopLoggerInterface::log_info(1) << "hidden" << std::endl;
+      }
+      if (k > 0) return;
+      EXPECT_THAT(VopLoggerInterface::popBuffer(), StartsWith(" INFO   - thread 0 says 0\n"));
+    });
+  for (std::thread& thread : threads) thread.join();
+  std::istringstream lines(log.str());
+  std::vector<int> next(Threads, 0);
+  for (std::string line; std::getline(lines, line);) {
+    int k = -1, i = -1;
+    ASSERT_EQ(std::sscanf(line.c_str(), " INFO   - thread %d says %d", &k, &i), 2) << line;
+    EXPECT_EQ(i, next.at(k)++);
+  }
+  EXPECT_THAT(next, testing::ElementsAre(0, Messages, Messages, Messages));
 }
 
 TEST_F(Logging, OpensItsFileWithTheFirstMessage) {

@@ -1,6 +1,7 @@
 #include "BlendKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
@@ -12,6 +13,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <set>
 
@@ -399,6 +401,41 @@ double UpToCorner(double length, const std::vector<TopoDS_Edge>& edges, const Fa
 
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
 
+// Whether the ball that rolls along an edge would only turn on the spot, so that its way on the face is a point.
+bool TurnsOnTheSpot(const FaceGraph& graph, int link, const TopoDS_Face& face, const TopoDS_Face& other,
+                    double radius) {
+  constexpr int STEPS = 4;
+  const TopoDS_Edge& edge = graph.Links()[link].edge;
+  std::vector<gp_Pnt> contacts;
+  for (int i = 0; i <= STEPS; i++) {
+    const double parameter = ParameterAt(edge, double(i) / STEPS), bend = BendAt(graph, link, double(i) / STEPS);
+    const gp_Vec normal = OutwardNormal(face, ParameterOn(face, edge, parameter));
+    const gp_Vec across = OutwardNormal(other, ParameterOn(other, edge, parameter));
+    const gp_Vec inwards = (normal * normal.Dot(across) - across) * (bend > 0 ? 1 : -1);
+    if (inwards.Magnitude() < SmoothAngle) return false;
+    const gp_Vec way = inwards.Normalized() * (radius * std::tan(std::abs(bend) / 2));
+    contacts.push_back(BRepAdaptor_Curve(edge).Value(parameter).Translated(way));
+    if (contacts.front().Distance(contacts.back()) > LengthTolerance) return false;
+  }
+  return true;
+}
+
+// Around a corner that is rounded at 3, a round of 3 is a piece of a sphere. The builder knows that of planes,
+// cylinders and cones; on other surfaces it searches without end for a place where the way of the ball has a length.
+void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
+  const auto isSimple = [](const TopoDS_Face& face) { return BRepAdaptor_Surface(face).GetType() <= GeomAbs_Cone; };
+  for (const TopoDS_Edge& edge : ribbon.edges)
+    for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
+      const int link = graph.FindLink(next);
+      const TopoDS_Face &first = graph.Face(graph.Links()[link].first),
+                        &second = graph.Face(graph.Links()[link].second);
+      if (isSimple(first) && isSimple(second)) continue;
+      if (TurnsOnTheSpot(graph, link, first, second, ribbon.radius) ||
+          TurnsOnTheSpot(graph, link, second, first, ribbon.radius))
+        throw KernelFailure("a free-form edge is bent at the radius of its round", {next});
+    }
+}
+
 template <class Ribbon>
 KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ribbon>>& groups,
                      const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
@@ -513,6 +550,8 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
     return BlendSolids<FilletRibbon>(solids, ribbons, [&](auto& one, auto& now) { return Fillet(one, now, safe); });
   if (const auto groups = GroupsApart(graph, ribbons, ReachOf(ribbons)); groups.size() > 1)
     return FilletInOrder(solid, groups, safe);
+  for (const FilletRibbon& ribbon : ribbons)
+    if (ribbon.radii.empty()) RefuseEndless(graph, ribbon);
   std::vector<TopoDS_Shape> faulty;
   // The kernel builds another corner, or none, when it gets inner and outer edges the other way round.
   std::vector<FilletRibbon> sorted = ribbons;

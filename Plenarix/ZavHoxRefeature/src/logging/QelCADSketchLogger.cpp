@@ -53,7 +53,7 @@ void WriteLines(std::ofstream& file, std::size_t index, std::size_t points) {
 
 }  // namespace
 
-unsigned QelCADSketchLogger::unnamedSketchCounter = 0;
+std::atomic<unsigned> QelCADSketchLogger::unnamedSketchCounter = 0;
 
 QelCADObjOutput& QelCADSketchLogger::Output() {
   static QelCADObjOutput output("sketch_logging", "sketch_");

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <iostream>
+#include <sstream>
 
 namespace {
 
@@ -13,9 +14,21 @@ constexpr std::array<const char*, 5> Headers{"", " DEBUG  - ", " INFO   - ", "WA
 constexpr std::array<const char*, 5> Colors{"\033[37m", "\033[95m", "\033[92m", "\033[93m", "\033[91m"};
 constexpr const char* DefaultColor = "\033[0m";
 
+// What a thread says is put together here, so that no other speaks in between.
+struct Speaker {
+  std::ostringstream message;
+  VopLoggerInterface::LogLevel level = VopLoggerInterface::Plain;
+  bool isActive = true;
+  bool isGathering = false;
+  std::string gathered;
+
+  std::string Said() { return std::exchange(message, {}).str(); }
+};
+thread_local Speaker speaker;
+
 }  // namespace
 
-VopLoggerInterface::VopLoggerInterface() : _Main(&std::cout), _Current(&std::cout) {
+VopLoggerInterface::VopLoggerInterface() : _Main(&std::cout) {
   _Color = isOstreamTty();
 }
 
@@ -30,37 +43,49 @@ bool VopLoggerInterface::isOstreamTty() const {
          (_Main->rdbuf() == std::cerr.rdbuf() && isatty(STDERR_FILENO));
 }
 
-// Only a terminal sees colours: files, streams and the buffer hold the plain text.
-void VopLoggerInterface::SwitchColor(const char* escape) {
-  if (_Color && _Current == _Main && isOstreamTty()) *_Current << escape;
-}
-
 bool VopLoggerInterface::checkVerbosity(int verbosity) {
   const int threshold = getVerbosity();
   return threshold < 0 || std::max(verbosity, 0) <= threshold;
 }
 
 VopLoggerInterface& VopLoggerInterface::log(LogLevel level, int verbosity) {
-  VopLoggerInterface& logger = getInstance();
   const char* header = Headers.at(level);
-  logger._Active = checkVerbosity(verbosity);
-  if (!logger._Active) return logger;
-  if (logger._FilePending && logger._Current == logger._Main) logger.ofstreamOpen();
-  logger.SwitchColor(Colors[level]);
-  return logger << header;
+  speaker.level = level;
+  speaker.isActive = checkVerbosity(verbosity);
+  return getInstance() << header;
+}
+
+std::ostream* VopLoggerInterface::Message() {
+  return speaker.isActive ? &speaker.message : nullptr;
 }
 
 VopLoggerInterface& VopLoggerInterface::operator<<(std::ostream& (*manipulator)(std::ostream&)) {
-  if (_Active) {
-    SwitchColor(DefaultColor);
-    *_Current << manipulator;
+  if (!std::exchange(speaker.isActive, true)) return *this;
+  speaker.message << manipulator;
+  const std::string text = speaker.Said();
+  if (speaker.isGathering) {
+    speaker.gathered += text;
+    return *this;
   }
-  _Active = true;
+  const std::lock_guard alone(_Output);
+  if (_FilePending) ofstreamOpen();
+  // Only a terminal sees colours: files, streams and buffers hold the plain text.
+  if (_Color && isOstreamTty())
+    *_Main << Colors[speaker.level] << text << DefaultColor << std::flush;
+  else
+    *_Main << text << std::flush;
   return *this;
+}
+
+std::pair<bool, bool> VopLoggerInterface::getColor() {
+  const VopLoggerInterface& logger = getInstance();
+  const std::lock_guard alone(logger._Output);
+  return {logger._Color, logger._KeepColor};
 }
 
 void VopLoggerInterface::setColor(bool color, bool keep) {
   VopLoggerInterface& logger = getInstance();
+  const std::lock_guard alone(logger._Output);
   logger._Color = color;
   logger._KeepColor = keep;
   logger._ColorSet = true;
@@ -68,22 +93,31 @@ void VopLoggerInterface::setColor(bool color, bool keep) {
 
 void VopLoggerInterface::Redirect(std::ostream& stream) {
   _FilePending = false;
-  _Main = _Current = &stream;
+  _Main = &stream;
   if (!_KeepColor) _ColorSet = _Color = false;
   if (!_ColorSet) _Color = isOstreamTty();
 }
 
 void VopLoggerInterface::setOutput(std::ostream& stream) {
+  popBuffer();
   VopLoggerInterface& logger = getInstance();
+  const std::lock_guard alone(logger._Output);
   logger.Redirect(stream);
   logger._File.close();
 }
 
 void VopLoggerInterface::setOutput(const std::string& path, std::ios::openmode mode) {
   VopLoggerInterface& logger = getInstance();
+  const std::lock_guard alone(logger._Output);
   logger._OutputPath = path;
   logger._OpenMode = mode;
   logger._FilePending = true;
+}
+
+std::string VopLoggerInterface::getOutputPath() {
+  const VopLoggerInterface& logger = getInstance();
+  const std::lock_guard alone(logger._Output);
+  return logger._OutputPath;
 }
 
 void VopLoggerInterface::ofstreamOpen() {
@@ -98,14 +132,11 @@ void VopLoggerInterface::ofstreamOpen() {
 }
 
 void VopLoggerInterface::pushBuffer() {
-  VopLoggerInterface& logger = getInstance();
-  logger._Buffer.clear();
-  logger._Buffer.str("");
-  logger._Current = &logger._Buffer;
+  speaker.isGathering = true;
+  speaker.gathered.clear();
 }
 
 std::string VopLoggerInterface::popBuffer() {
-  VopLoggerInterface& logger = getInstance();
-  logger._Current = logger._Main;
-  return logger._Buffer.str();
+  if (std::exchange(speaker.isGathering, false)) speaker.gathered += speaker.Said();
+  return speaker.gathered;
 }
