@@ -111,6 +111,20 @@ TEST_F(Defeature, RibbonsThatMeetInACornerAreOne) {
   EXPECT_EQ(CountsOf(*op).NbFilletFaces, 4);
 }
 
+TEST_F(Defeature, WhoFindsTheRibbonsThatGoTogetherMayBeChosen) {
+  AskForAllFillets();
+  const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");
+  ZavBody* corner = Filleted(Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{0, 30, 40}, EdgeAt{0, 0, 20}}, 5);
+  for (const char* known : {"1", "2"}) {
+    const ZavScopedSwitch choice = ZavScopedSwitch::Environment("ZavfynDefeature_RibbonPropagator", known);
+    ExpectResult(*Create(corner), 240000, 6);
+  }
+  const ZavScopedSwitch choice = ZavScopedSwitch::Environment("ZavfynDefeature_RibbonPropagator", "4");
+  const ZavHoxOutputCapture written;
+  ExpectResult(*Create(corner), Volume(corner), 10);
+  EXPECT_NE(written.GetText().find("ERROR. Undefined propagator choice"), std::string::npos);
+}
+
 TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
   const auto filter = ZavCreateDefeatureChamferSelectionFilter();
@@ -240,6 +254,20 @@ TEST_F(Defeature, DraftsArePutUpright) {
   options = ZavCreateDefeatureRunOptions();
   const ZavScopedSwitch set = ZavScopedSwitch::Environment("ZavDefeature_AddDraftFilter", "[Angle:4,6]");
   ExpectResult(*Create(drafted), Volume(draft(block, {50, 60, 20}, 2)), 6);
+}
+
+// Rounded corners lean with the walls, and stand upright with them.
+TEST_F(Defeature, DraftsThatHangTogetherGoTogether) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  ZavBody* block = Filleted(Block(100, 60, 40), {EdgeAt{0, 0, 20}, EdgeAt{100, 0, 20}}, 10);
+  auto draft =
+      ZavCreateRiloShapeDraftFaceOpe(&factory, &topData, block, {FaceAt(block, {50, 0, 20})}, 3 * ZavDegreeToRadian);
+  draft->SetNeutral(ZavListPtrZavFace{FaceAt(block, {50, 30, 0})});
+  draft->SetDRepBehavior(&behavior);
+  ASSERT_EQ(draft->Run(), 0);
+  const auto op = Create(draft->GetResult());
+  ExpectResult(*op, Volume(block), FaceCount(block));
+  EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 0);
 }
 
 // Those of a rib stay, others go.

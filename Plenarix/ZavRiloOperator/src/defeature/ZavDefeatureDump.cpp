@@ -123,13 +123,16 @@ HRESULT ZavDefeatureImpl::ColorizeInputBody() const {
   return S_OK;
 }
 
+// What is left of a removed draft is green.
 HRESULT ZavDefeatureImpl::ColorizeResultBody() const {
   ZavPersistentBody* result = GetResultPersistentBody();
   if (!result) return E_FAIL;
-  const auto left = [](const ZavfynDftrFaceToRemove& face) {
-    return face.GetStatus() != ZavfynDftrFaceToRemove::Removed;
+  const auto facesOf = [&](bool areRemoved) {
+    return ZavfynDftrFaceToRemove::GetFaces(GetDefeatureContext(), result, [&](const ZavfynDftrFaceToRemove& face) {
+      return areRemoved == (face.GetStatus() == ZavfynDftrFaceToRemove::Removed);
+    });
   };
-  Colorize(ZavfynDftrFaceToRemove::GetFaces(GetDefeatureContext(), result, left), result,
-           {{15, 0, 0}, {15, 8, 0}, {15, 5, 5}});
+  ZavfynUtilDebug::PutColorOnList(facesOf(true), 0, 15, 0);
+  Colorize(facesOf(false), result, {{15, 0, 0}, {15, 8, 0}, {15, 5, 5}});
   return S_OK;
 }

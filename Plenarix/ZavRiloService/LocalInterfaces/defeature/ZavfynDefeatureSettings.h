@@ -5,6 +5,8 @@
 // the variable ZavfynDefeaturePilot, single switches follow variables: ZavfynDefeature_Warnings and so on.
 class ZavfynDefeatureSettings : public ZavHoxVirtual {
  public:
+  // What RibbonFiltering, JournalCorrectionLevel, QuasiOffsetPostFiltering, FilterTolerances, PairingManifolds,
+  // UseFacePairingAnalyzerOpe, PairingGroups, LogoFiltering and PerfosLevel once switched on is always on.
   enum Pilot {
     PerfosLevel,
     RibbonFiltering,

@@ -22,8 +22,10 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void RemoveFeatures(const Features& features, bool areAlone);
   bool NeedsSplit() const;
   void RemoveFeaturesInSplitBody(const Features& features);
-  void RemovePickedFaces();
-  void StraightenDrafts(const Features& drafts);
+  void RemoveSingleFaces();
+  ZavListPtrZavManifold GetDraftManifolds(const ZavfynDftrRecognizedFeature& draft) const;
+  void RemoveDrafts(const Features& drafts);
+  void StraightenDraft(const ZavfynDftrRecognizedFeature& draft);
   void MergeSplitEdges(const ZavfynDftrWorkBody& input);
   void CreateDebugBodies() const;
   bool Remove(const ZavListPtrZavFace& faces, bool isAlone);

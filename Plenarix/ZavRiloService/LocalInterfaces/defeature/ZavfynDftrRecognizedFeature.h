@@ -23,7 +23,8 @@ class ZavfynDftrRecognizedFeature : public ZavfynDftrElement {
   ZavListPtrZavFace GetFaces(ZavPersistentBody* body, bool alsoRemoved = true) const;
 
   Status GetStatus() const { return _Status; }
-  void UpdateStatus();  // removed once all its faces are; never back
+  void UpdateStatus();           // removed once all its faces are; never back
+  void SetFacesRemoved() const;  // for what went although its faces are still there
 
   void ColorFaces(ZavPersistentBody* body) const;  // each kind in its colour
 

@@ -17,6 +17,7 @@ class ZavfynDftrRibbonRecognizer : public ZavfynDftrFeatureRecognizer {
  private:
   ZavListPtrZavDeclarativeManifold GetAcceptedRibbons();
   Faces Propagate(const Faces& faces) const;
+  Faces SimulateRemoval(const Faces& faces) const;
 };
 
 class ZavfynDftrFilletRecognizer : public ZavfynDftrRibbonRecognizer {

@@ -30,6 +30,9 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavfynDftrWorkBody* CloseOver(const ZavListPtrZavFace& faces);  // touches nothing but the faces around: fast
   // Ribbons beside the faces come off and return; straight, they stay on.
   ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces, bool straight);
+  // As features: what hangs together, as the sides of a pocket or of a rib, is put upright together.
+  ZavfynDftrWorkBody* RemoveDrafts(const ZavListPtrZavManifold& drafts, bool straight);
+  // One wall after the other turns about its neutral faces.
   ZavfynDftrWorkBody* Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
                                  const ZavMathDirection& pulling);
   ZavfynDftrWorkBody* MergeAcross(const ZavListPtrZavVertex& vertices);  // the edges that meet there become one

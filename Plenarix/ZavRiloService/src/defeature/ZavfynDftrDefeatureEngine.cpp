@@ -41,9 +41,9 @@ void ZavfynDftrDefeatureEngine::Run() {
       RemoveFeatures({features.begin(), others});
       features.erase(features.begin(), others);
     }
-    RemoveFeatures(features);
-    RemovePickedFaces();
-    StraightenDrafts(drafts);
+    if (GetDefeatureContext().GetSettings()[Settings::NRF]) RemoveFeatures(features);
+    RemoveSingleFaces();
+    RemoveDrafts(drafts);
     MergeSplitEdges(*input);
   }
   _Current->SetStatus(ZavfynDftrWorkBody::Defeatured);
@@ -113,8 +113,8 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   RemoveFeatures(others, false);
 }
 
-// All at once, or else in halves: a feature that cannot go does not keep the others. It takes much longer to fail than to
-// succeed, so that the last two are not tried together.
+// All at once, or else in halves: a feature that cannot go does not keep the others. It takes much longer to fail than
+// to succeed, so that the last two are not tried together.
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool areAlone) {
   GetDefeatureContext().CheckInterruption(22308002);
   if (GetFaces(features).IsEmpty()) return;
@@ -162,17 +162,41 @@ void ZavfynDftrDefeatureEngine::RemoveFeaturesInSplitBody(const Features& featur
   Take(_Current->Accept(removed, Util::MergeBodies(context, defeatured)));
 }
 
-void ZavfynDftrDefeatureEngine::StraightenDrafts(const Features& drafts) {
-  for (const ZavfynDftrRecognizedFeature* draft : drafts) {
-    GetDefeatureContext().CheckInterruption(22308003);
-    ZavListPtrZavFace neutral;
-    GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
-        draft->GetDraft().neutral, _Current->GetPersistentBody(), neutral);
-    ZavfynDftrWorkBody* upright =
-        _Current->Straighten(draft->GetFaces(_Current->GetPersistentBody(), false), neutral, draft->GetDraft().pulling);
-    if (!Take(upright)) continue;
-    for (FaceToRemove* face : draft->GetFacesToRemove()) face->SetStatus(FaceToRemove::Removed);
+ZavListPtrZavManifold ZavfynDftrDefeatureEngine::GetDraftManifolds(const ZavfynDftrRecognizedFeature& draft) const {
+  ZavListPtrZavManifold manifolds;
+  for (const ZavFace* face : draft.GetFaces(_Current->GetPersistentBody(), false))
+    if (ZavDeclarativeManifold* feature = _Current->GetLiveBody()->GetDeclarativeManifold(face);
+        feature && feature->GetAsDraftManifold())
+      manifolds.AppendIfAbsent(feature);
+  return manifolds;
+}
+
+// Their faces stay, and are no drafts any more. What does not come off together is put upright one by one.
+void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
+  GetDefeatureContext().CheckInterruption(22308003);
+  const Settings& settings = GetDefeatureContext().GetSettings();
+  ZavListPtrZavManifold manifolds;
+  Features named;
+  for (ZavfynDftrRecognizedFeature* draft : drafts) {
+    const ZavListPtrZavManifold own = GetDraftManifolds(*draft);
+    if (!own.IsEmpty()) named.push_back(draft);
+    manifolds.AppendIfAbsent(own);
   }
+  const bool isStraight = settings[Settings::DisableRemoveRedoForDrafts] || settings[Settings::DisableRemoveRedo];
+  if (settings[Settings::NRF] >= 2 && Take(_Current->RemoveDrafts(manifolds, isStraight)))
+    for (const ZavfynDftrRecognizedFeature* draft : named)
+      if (GetDraftManifolds(*draft).IsEmpty()) draft->SetFacesRemoved();
+  for (const ZavfynDftrRecognizedFeature* draft : drafts)
+    if (draft->GetStatus() == ZavfynDftrRecognizedFeature::Pending) StraightenDraft(*draft);
+}
+
+void ZavfynDftrDefeatureEngine::StraightenDraft(const ZavfynDftrRecognizedFeature& draft) {
+  GetDefeatureContext().CheckInterruption(22308003);
+  ZavListPtrZavFace neutral;
+  GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
+      draft.GetDraft().neutral, _Current->GetPersistentBody(), neutral);
+  const ZavListPtrZavFace faces = draft.GetFaces(_Current->GetPersistentBody(), false);
+  if (Take(_Current->Straighten(faces, neutral, draft.GetDraft().pulling))) draft.SetFacesRemoved();
 }
 
 // Where a feature ended at an edge, the edge may be left in pieces. Faces that the run did not touch stay as they are.
@@ -184,10 +208,12 @@ void ZavfynDftrDefeatureEngine::MergeSplitEdges(const ZavfynDftrWorkBody& input)
   Take(ZavfynDftrHealingUtil::SimplifyVertices(*_Current, after.Difference(before)));
 }
 
-void ZavfynDftrDefeatureEngine::RemovePickedFaces() {
+// Those that were picked and belong to no feature; where features are not removed as such, theirs too.
+void ZavfynDftrDefeatureEngine::RemoveSingleFaces() {
   GetDefeatureContext().CheckInterruption(22308001);
-  const auto isAlone = [](const FaceToRemove& face) {
-    return face.GetStatus() == FaceToRemove::Pending && !face.HasFeature();
+  const bool alsoOfFeatures = !GetDefeatureContext().GetSettings()[Settings::NRF];
+  const auto isAlone = [&](const FaceToRemove& face) {
+    return face.GetStatus() == FaceToRemove::Pending && (alsoOfFeatures || !face.HasFeature());
   };
   Remove(FaceToRemove::GetFaces(GetDefeatureContext(), _Current->GetPersistentBody(), isAlone), false);
 }

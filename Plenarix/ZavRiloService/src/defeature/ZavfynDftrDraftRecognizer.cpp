@@ -39,8 +39,9 @@ bool ZavfynDftrDraftRecognizer::IsRejected(const ZavDraftManifold& draft) const 
     if (!filter.angle.Holds(angle, angle, Context::AngleTolerance / ZavDegreeToRadian)) return false;
     if (filter.pulling.Get(wanted, tolerance)) {
       // A wall that leans outwards was pulled the other way.
-      const ZavMathDirection pulled =
-          draft.GetDraftAngle() < 0 ? -draft.GetPullingDirection() : draft.GetPullingDirection();
+      const bool isReversed = draft.GetDraftAngle() < 0 &&
+                              GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::DraftFiltering] >= 4;
+      const ZavMathDirection pulled = isReversed ? -draft.GetPullingDirection() : draft.GetPullingDirection();
       if (pulled.GetAngleTo(wanted) > tolerance * ZavDegreeToRadian + Context::AngleTolerance) return false;
     }
     return !filter.walls.IsOn() ||

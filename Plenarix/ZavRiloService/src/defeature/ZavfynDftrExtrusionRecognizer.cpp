@@ -38,7 +38,9 @@ bool ZavfynDftrHoleRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& g
   if (!hole) return true;
   const double least = hole->GetDiameter() / 2, greatest = hole->GetSecondDiameter() / 2;
   const ZavTolerance tolerance(Context::LengthTolerance);
-  if (const auto* limits = GetDefeatureContext().GetBehaviourManager().GetIndustryLimits())
+  const ZavfynDefeatureSettings& settings = GetDefeatureContext().GetSettings();
+  const auto* limits = GetDefeatureContext().GetBehaviourManager().GetIndustryLimits();
+  if (limits && settings[ZavfynDefeatureSettings::CustomLimitValues])
     if (tolerance.IsGreater(limits->leastHoleRadius, least) ||
         tolerance.IsGreater(greatest, limits->greatestHoleRadius))
       return true;
@@ -47,7 +49,8 @@ bool ZavfynDftrHoleRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& g
         return filter.radius.Holds(least, greatest, Context::LengthTolerance) &&
                filter.depth.Holds(hole->GetDepth(), hole->GetDepth(), Context::LengthTolerance);
       });
-  return !passes || (GetRunOptions().FilterOutTubularHoles && IsBoreOfTube(*hole));
+  const bool mayBeBore = GetRunOptions().FilterOutTubularHoles && settings[ZavfynDefeatureSettings::HoleFiltering] >= 4;
+  return !passes || (mayBeBore && IsBoreOfTube(*hole));
 }
 
 // Whether a thin wall of one thickness runs around all of it: then the hole is what the part is for.

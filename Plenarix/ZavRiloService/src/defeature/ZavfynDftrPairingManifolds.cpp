@@ -24,5 +24,6 @@ void Pairing::ColorPairing() const {
   ZavListPtrZavFace faces;
   _First->GetFaces(faces), _Second->GetFaces(faces);
   const bool isDraft = _Kind == ZavfynDftrFeatureKind::Draft;
-  ZavfynUtilDebug::PutColorOnList(faces, 15, isDraft ? 8 : 15, _Pairing == ZavFacePairing::QuasiOffset ? 10 : 1);
+  const int blue = _Pairing == ZavFacePairing::QuasiOffset ? 10 : _Kind == ZavfynDftrFeatureKind::Chamfer ? 15 : 1;
+  ZavfynUtilDebug::PutColorOnList(faces, 15, isDraft ? 8 : 15, blue);
 }

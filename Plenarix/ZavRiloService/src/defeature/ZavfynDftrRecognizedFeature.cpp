@@ -34,6 +34,10 @@ void ZavfynDftrRecognizedFeature::UpdateStatus() {
     _Status = Removed;
 }
 
+void ZavfynDftrRecognizedFeature::SetFacesRemoved() const {
+  for (ZavfynDftrFaceToRemove* face : _Faces) face->SetStatus(ZavfynDftrFaceToRemove::Removed);
+}
+
 void ZavfynDftrRecognizedFeature::SetDraft(const Draft& draft) {
   _Draft = draft;
   for (ZavfynDftrFaceToRemove* face : _Faces) face->SetStatus(ZavfynDftrFaceToRemove::PendingThroughDraft);

@@ -4,10 +4,13 @@
 
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
+#include "ZavHoxJournalList.h"
+#include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldRibbonPropagationOpe.h"
 #include "ZavRiloAdvancedFilletUtilities.h"
 #include "ZavRiloFilletUtilities.h"
+#include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeUtilities.h"
 
 using Context = ZavfynDefeatureContext;
@@ -27,7 +30,7 @@ void ZavfynDftrRibbonRecognizer::Recognize() {
   for (const Faces& group : groups) Record(group);
 }
 
-// Corners belong to their ribbons.
+// Corners belong to their ribbons. What has a frozen face stays whole.
 ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons() {
   const ZavLiveBody& live = *GetWorkBody().GetLiveBody();
   ZavListPtrZavDeclarativeManifold features, own, accepted;
@@ -35,13 +38,18 @@ ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons(
   for (ZavDeclarativeManifold* feature : features)
     if (IsOwnKind(*feature)) own.Append(feature);
   if (NeedsWalls()) PairAcrossWalls(own);
+  const auto isFrozen = [&](const ZavDeclarativeManifold& feature) {
+    Faces faces;
+    feature.GetFaces(faces);
+    return IsFrozen(faces);
+  };
   for (ZavDeclarativeManifold* ribbon : own)
-    if (!IsRejected(*ribbon)) accepted.Append(ribbon);
+    if (!IsRejected(*ribbon) && !isFrozen(*ribbon)) accepted.Append(ribbon);
   ZavListPtrZavDeclarativeManifold corners;
   for (ZavDeclarativeManifold* feature : features) {
     const ZavJointFillet* corner = feature->GetAsJointFillet();
     ZavListPtrZavBoneFillet ribbons;
-    if (corner) ZavRiloFilletUtilities::GetBones(corner, &live, ribbons);
+    if (corner && !isFrozen(*feature)) ZavRiloFilletUtilities::GetBones(corner, &live, ribbons);
     if (std::any_of(ribbons.begin(), ribbons.end(), [&](auto* ribbon) { return accepted.Contains(ribbon); }))
       corners.Append(feature);
   }
@@ -49,9 +57,21 @@ ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons(
   return accepted;
 }
 
-// All that was built in one go with these ribbons, but nothing that lies on a frozen face.
+// All that was built in one go with these ribbons, but nothing that lies on a frozen face. A test switch says who finds
+// it out.
 ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::Propagate(const Faces& faces) const {
   Context& context = GetDefeatureContext();
+  enum Propagator { Default, RemovalInSimulation, RibbonPropagation };
+  const ZavfynDefeatureSettings& settings = context.GetSettings();
+  int propagator = settings[ZavfynDefeatureSettings::RibbonPropagator];
+  if (propagator == Default)
+    propagator = settings[ZavfynDefeatureSettings::RibbonPropagation] ? RibbonPropagation : RemovalInSimulation;
+  if (propagator == RemovalInSimulation) return SimulateRemoval(faces);
+  if (propagator != RibbonPropagation) {
+    ZavHoxOutput::GetOut()
+        << "ZavfynDftrRibbonRecognizer::PropagateRibbonFaces() : ERROR. Undefined propagator choice\n";
+    return {};
+  }
   const ZavTopData data(context.GetSoftwareConfiguration());
   const std::unique_ptr<ZavManifoldRibbonPropagationOpe> op(
       ZavCreateManifoldRibbonPropagationOpe(context.GetFactory(), &data, GetWorkBody().GetBody(), faces));
@@ -62,6 +82,23 @@ ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::Propagate(const Fa
   if (op->Run() != 0) return reached;
   op->GetPropagatedFacesToRemove(reached);
   reached.AppendIfAbsent(faces.Difference(GetFrozenFaces()));
+  return reached;
+}
+
+ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::SimulateRemoval(const Faces& faces) const {
+  Context& context = GetDefeatureContext();
+  ZavfynRemoveFeatureSettings settings;
+  settings.SetMainOptions(true, false, true, true);
+  settings.SetDefeatureModePropagation(true);
+  ZavHoxJournalList journal(context.GetSoftwareConfiguration());
+  const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
+  const auto op = ZavCreateRiloRemoveFeatureOpe(context.GetFactory(), &data, GetWorkBody().GetBody(), faces, settings);
+  if (!op) ZAV_THROW(InvalidInternalData);
+  op->SetSimulationMode();
+  op->SetDRepBehavior(context.GetBehaviourManager().GetEditingBehaviour());
+  Faces reached;
+  if (op->Run() == 0) op->GetListOfPropagatedFacesToRemove(reached);
+  reached.AppendIfAbsent(faces);
   return reached;
 }
 
@@ -86,7 +123,7 @@ static bool LiesOnWrappedSurface(const ZavDeclarativeManifold& ribbon) {
 bool ZavfynDftrFilletRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) const {
   const ZavDefeatureRunOptions& options = GetRunOptions();
   ZavRiloAdvancedFilletUtilities::Dimensions size;
-  if (FAILED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*ribbon.GetAsBoneFillet(), size))) return true;
+  const bool hasAngle = SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*ribbon.GetAsBoneFillet(), size));
   if (GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::SpecializedFiltersForCastedParts] && NeedsWalls() &&
       LiesOnWrappedSurface(ribbon))
     return true;
@@ -95,15 +132,18 @@ bool ZavfynDftrFilletRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) cons
     return !IsOnWall(ribbon, filter.walls) &&
            filter.radius.Holds(size.leastRadius, size.greatestRadius, Context::LengthTolerance) &&
            filter.length.Holds(size.length, size.length, Context::LengthTolerance) &&
-           filter.angle.Holds(size.leastAngle, size.greatestAngle, Context::AngleTolerance);
+           (hasAngle ? filter.angle.Holds(size.leastAngle, size.greatestAngle, Context::AngleTolerance)
+                     : !filter.angle.IsOn());
   });
 }
 
-// The two rounds of a bent wall: one bulges, the other fills a corner.
+// The two rounds of a bent wall: one bulges, the other fills a corner. The other may be too large for a fillet.
 bool ZavfynDftrFilletRecognizer::MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b,
                                          ZavFacePairing pairing) const {
   const ZavBoneFillet *one = a.GetAsBoneFillet(), *other = b.GetAsBoneFillet();
-  return pairing != ZavFacePairing::None && one && other && one->GetKind() == other->GetKind() &&
+  if (!one) return false;
+  if (!other) return pairing == ZavFacePairing::Offset;
+  return pairing != ZavFacePairing::None && one->GetKind() == other->GetKind() &&
          one->GetDefinition().convexity * other->GetDefinition().convexity <= 0;
 }
 

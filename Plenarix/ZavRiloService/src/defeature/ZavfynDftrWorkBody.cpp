@@ -21,8 +21,9 @@ ZavWallAnalyzer& ZavfynDftrWorkBody::GetWalls() {
 }
 
 double ZavfynDftrWorkBody::GetThicknessBound() {
-  constexpr double Unevenness = 1.2;  // of the thickness that a part has in most places
-  return Unevenness * GetWalls().GetGlobalThickness();
+  // By which a wall may be thicker than the part is in most places.
+  const double unevenness = GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::ThicknessAnalysis] ? 1.2 : 1.5;
+  return unevenness * GetWalls().GetGlobalThickness();
 }
 
 bool ZavfynDftrWorkBody::IsRimOfWall(const ZavDeclarativeManifold& feature) {
@@ -90,15 +91,29 @@ ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesBesideRibbons(const ZavListPtrZavF
   return beside;
 }
 
+// Of faces or of features.
+template <class Cells>
+static std::unique_ptr<ZavRiloShapeEraseFaceOpe> CreateEraser(ZavGeoFactory* factory, const ZavTopData* data,
+                                                              ZavBody* body, const Cells& cells, bool straight) {
+  auto op = ZavCreateRiloShapeEraseFaceOpe(factory, data, body, cells);
+  op->SetAllowDimensionChange(false);
+  op->SetClosureMode(2);
+  op->SetAllowPartialErase(true);
+  op->SetStraightRemoval(straight);
+  return op;
+}
+
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces, bool straight) {
   if (faces.IsEmpty()) return nullptr;
   return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-    auto op = ZavCreateRiloShapeEraseFaceOpe(factory, data, body, faces);
-    op->SetAllowDimensionChange(false);
-    op->SetClosureMode(2);
-    op->SetAllowPartialErase(true);
-    op->SetStraightRemoval(straight);
-    return op;
+    return CreateEraser(factory, data, body, faces, straight);
+  });
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::RemoveDrafts(const ZavListPtrZavManifold& drafts, bool straight) {
+  if (drafts.IsEmpty()) return nullptr;
+  return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+    return CreateEraser(factory, data, body, drafts, straight);
   });
 }
 
