@@ -146,12 +146,15 @@ TEST_F(Offsets, OfAFilletAloneChangeItsRadius) {
 
 TEST_F(Offsets, ThatLeaveNoBodyAreRefused) {
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
+  ZavBody* wall = scene.Joined(scene.Block(20, 10, 30), scene.Cylinder(20, 5, 5, 30));
   const struct {
     const char* name;
     ZavBody* body;
     ZavMathPoint at;
     double value;
-  } cases[] = {{"nothing left", block, {50, 30, 40}, -40}, {"a fillet without place", round, {50, 1.46, 38.54}, -40}};
+  } cases[] = {{"nothing left", block, {50, 30, 40}, -40},
+               {"a fillet without place", round, {50, 1.46, 38.54}, -40},
+               {"the round back of a wall that keeps its thickness", wall, {25, 5, 15}, 1}};
   for (const auto& [name, body, at, value] : cases) {
     SCOPED_TRACE(name);
     const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, at)}, value);

@@ -13,6 +13,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavOperatorInputs.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -86,11 +87,17 @@ void Impl::CheckBeforeRemoveFeature() {
   if (_Options.shell && ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(GetInputFacesToModify(), live))
     ZAV_THROW(InvalidInternalData);  // an opening that the other instances would need, too
   if (_Options.ChangesWholeDomain()) return;
-  // Fillets and chamfers by themselves change their values, not their place.
+  // Fillets and chamfers by themselves change their values, not their place. The round back of a wall has none: it is as
+  // wide as the wall.
   ZavListPtrZavCellManifold all, others;
   _Offsets.GetInputCellManifolds(all, live, true);
   _Offsets.GetInputCellManifolds(others, live, false);
-  _OnlyRibbons = !all.IsEmpty() && others.IsEmpty();
+  const bool hasBack = std::any_of(all.begin(), all.end(), [](ZavCellManifold* manifold) {
+    ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+    const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+    return fillet && ZavRiloFilletUtilities::IsBackOfWall(fillet);
+  });
+  _OnlyRibbons = !all.IsEmpty() && others.IsEmpty() && !hasBack;
   if (_OnlyRibbons) SetAllowRemoveRedoFeature(false);
 }
 
