@@ -25,4 +25,5 @@ struct ZavDynDraftDomain {
   ZavDynDraftRibbon ribbon;
   ZavBody* neutralBody = nullptr;
   std::optional<ZavMathPlane> neutralPlane;
+  ZavListPtrZavFace limitingFaces = {};  // continue the faces and stay upright; else whole sides lean
 };

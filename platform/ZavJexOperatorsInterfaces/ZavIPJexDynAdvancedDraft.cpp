@@ -79,14 +79,16 @@ ZavBody* ZavIPJexDynAdvancedDraft::Compute() {
     for (const ZavDynDraftDomain& domain : _Domains) {
       const gp_Dir direction(KernelVector(domain.pullingDirection));
       const double angle = domain.ribbon.angle.angle;
-      const std::vector<TopoDS_Face> faces = ZavFacesOf(*_Body, domain.ribbon.angle.faces);
+      const std::vector<TopoDS_Face> faces = ZavFacesOf(*_Body, domain.ribbon.angle.faces),
+                                     limits = ZavFacesOf(*_Body, domain.limitingFaces);
       if (domain.neutralPlane) {
-        drafts.push_back({faces, gp_Pln(KernelAxes(*domain.neutralPlane)), direction, angle});
+        drafts.push_back({faces, gp_Pln(KernelAxes(*domain.neutralPlane)), direction, angle, {}, limits});
         continue;
       }
       if (!domain.neutralBody) throw KernelFailure("nothing is neutral");
       const Hinges hinges(*domain.neutralBody, direction);
-      for (const TopoDS_Face& face : faces) drafts.push_back({{face}, hinges.For(face), direction, angle, hinges.GetFaces()});
+      for (const TopoDS_Face& face : faces)
+        drafts.push_back({{face}, hinges.For(face), direction, angle, hinges.GetFaces(), limits});
     }
     return Draft(ZavShapeOf(*_Body), drafts);
   });

@@ -42,6 +42,11 @@ class DraftRedo : public RedoTest {
   ZavBody* LeaningUpperHalf() {
     return Leaned(scene, scene.Block({0, 0, 20}, {100, 60, 40}), {{100, 30, 30}}, {50, 30, 20}, 5);
   }
+  // Steps lead to the upright rest of the side.
+  ZavBody* LeaningPart() {
+    const ZavBody* leaning = Leaned(scene, scene.Block({80, 20, 0}, {100, 40, 40}), {{100, 30, 20}}, {90, 30, 0}, 5);
+    return scene.Cut(scene.Block(100, 60, 40), scene.Cut(scene.Block({90, 20, 0}, {100, 40, 40}), leaning));
+  }
   ZavBody* LeaningBlock() { return Leaned(scene, scene.Block(100, 60, 40), {{100, 30, 20}}, {50, 30, 0}, 5); }
 };
 
@@ -64,15 +69,7 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
        240000,
        7,
        7},
-      {"a part of a side, between two steps",
-       scene.Cut(scene.Block(100, 60, 40),
-                 scene.Cut(scene.Block({90, 20, 0}, {100, 40, 40}),
-                           Leaned(scene, scene.Block({80, 20, 0}, {100, 40, 40}), {{100, 30, 20}}, {90, 30, 0}, 5))),
-       {{98, 30, 20}},
-       238600.181,
-       240000,
-       10,
-       8},
+      {"a part of a side, between two steps", LeaningPart(), {{98, 30, 20}}, 238600.181, 240000, 10, 8},
       {"a hole that widens",
        Leaned(scene, plate, {{50, 35, 5}}, {1, 1, 0}, 5),
        {{50, 35.4, 5}, {50, 24.6, 5}},
@@ -112,6 +109,12 @@ TEST_F(DraftRedo, ADraftHingesOnWhereItsNeutralFaceIsNow) {
   ASSERT_TRUE(bared) << Refusal();
   EXPECT_TRUE(IsSolid(Redone(Moved(bared, {50, 30, 0}, {0, 0, -10})), 293438.350, 6));
   EXPECT_TRUE(IsSolid(Moved(input, {50, 30, 0}, {0, 0, -10})->GetBody(), 296063.010, 6));
+
+  infra.CleanFollowersForOperator(Number);
+  input = Described(LeaningPart());
+  bared = Off({{98, 30, 20}});
+  ASSERT_TRUE(bared) << Refusal();
+  EXPECT_TRUE(IsSolid(Redone(Moved(bared, {50, 30, 0}, {0, 0, -10})), 297812.783, 10));
 }
 
 // Such a draft loses its meaning but not its lean until it returns.

@@ -1,15 +1,25 @@
 #include "DraftKernel.h"
 
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
+#include <BRepPrimAPI_MakeHalfSpace.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Tool.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
 #include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Solid.hxx>
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <optional>
 
+#include "CombineKernel.h"
 #include "OutcomeKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
@@ -103,6 +113,73 @@ KernelResult DraftBelowFillets(const TopoDS_Shape& solid, std::vector<FaceDraft>
   return lifted.PutBack(ReplaceSurfaces(bare, ChangesOf(bare, drafts)));
 }
 
+// --- Parts of a side --------------------------------------------------------------------------------------------
+
+std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
+  TopTools_IndexedMapOfShape parts;
+  TopExp::MapShapes(shape, kind, parts);
+  return {parts.cbegin(), parts.cend()};
+}
+
+// What lies between a flat face and a plane, on one side of the face: a prism over it, cut off there. Empty when the
+// plane does not get to that side.
+TopoDS_Shape WedgeBehind(const TopoDS_Face& face, const gp_Dir& towards, const gp_Pln& plane) {
+  constexpr double Margin = 1;
+  double reach = 0;
+  for (const TopoDS_Shape& vertex : PartsOf(face, TopAbs_VERTEX)) {
+    const gp_Vec toPlane(BRep_Tool::Pnt(TopoDS::Vertex(vertex)), plane.Location());
+    reach = std::max(reach, toPlane.Dot(plane.Axis().Direction()) / towards.Dot(plane.Axis().Direction()));
+  }
+  if (reach < LengthTolerance) return {};
+  const TopoDS_Shape prism = BRepPrimAPI_MakePrism(face, gp_Vec(towards) * (reach + Margin)).Shape();
+  const gp_Pnt beforePlane = plane.Location().Translated(gp_Vec(towards) * -Margin);
+  const TopoDS_Shape half = BRepPrimAPI_MakeHalfSpace(BRepBuilderAPI_MakeFace(plane).Face(), beforePlane).Solid();
+  return Boolean(BooleanKind::Intersection, prism, half, false).shape;
+}
+
+// Where a face went that a step took off, everything else follows the step.
+KernelResult WithImage(const TopoDS_Shape& before, const KernelResult& step, const TopoDS_Face& face,
+                       const std::vector<TopoDS_Face>& images) {
+  KernelResult result;
+  result.shape = step.shape;
+  for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
+    for (const TopoDS_Shape& part : PartsOf(before, kind)) {
+      const std::vector<TopoDS_Shape> now = ImagesOf(std::vector{part}, *step.history);
+      if (part.IsSame(face))
+        for (const TopoDS_Face& image : images) result.history->AddModified(face, image);
+      else if (now.empty())
+        result.history->Remove(part);
+      else if (now.size() > 1 || !now[0].IsSame(part))
+        for (const TopoDS_Shape& image : now) result.history->AddModified(part, image);
+    }
+  return result;
+}
+
+KernelResult LeanPart(const TopoDS_Shape& solid, const TopoDS_Face& face, const FaceDraft& pull) {
+  const SurfaceForm form = FormOf(face);
+  const Handle(Geom_Surface) surface =
+      form.kind == SurfaceKind::Plane ? LeaningPlane(face, gp_Pln(form.frame), pull) : nullptr;
+  if (surface.IsNull()) throw KernelFailure("a part of a side can only lean where it is flat", {face});
+  const gp_Pln plane = Handle(Geom_Plane)::DownCast(surface)->Pln();
+  const gp_Dir outward = OutwardNormal(face, InnerParameter(face));
+  KernelResult result;
+  result.shape = solid;
+  std::vector<TopoDS_Face> leaning;
+  for (const BooleanKind kind : {BooleanKind::Difference, BooleanKind::Union}) {
+    const TopoDS_Shape wedge = WedgeBehind(face, kind == BooleanKind::Difference ? outward.Reversed() : outward, plane);
+    if (wedge.IsNull()) continue;
+    const KernelResult step = Boolean(kind, result.shape, wedge);
+    leaning = ImagesOf(leaning, *step.history);
+    for (const TopoDS_Shape& wall : PartsOf(wedge, TopAbs_FACE))
+      if (SameSurface(FormOf(TopoDS::Face(wall)), {SurfaceKind::Plane, plane.Position()}))
+        for (const TopoDS_Face& image : ImagesOf(std::vector{TopoDS::Face(wall)}, *step.history))
+          leaning.push_back(image);
+    result.Then(step);
+  }
+  if (leaning.empty()) throw KernelFailure("the face leans like this already", {face});
+  return WithImage(solid, result, face, leaning);
+}
+
 }  // namespace
 
 KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
@@ -112,6 +189,20 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
     faces.insert(faces.end(), draft.faces.begin(), draft.faces.end());
   }
   if (faces.empty()) throw KernelFailure("no face to draft");
+  const auto isWhole = [](const FaceDraft& draft) { return draft.limits.empty(); };
+  if (!std::all_of(drafts.begin(), drafts.end(), isWhole)) {
+    std::vector<FaceDraft> whole;
+    std::copy_if(drafts.begin(), drafts.end(), std::back_inserter(whole), isWhole);
+    KernelResult result;
+    result.shape = solid;
+    if (!whole.empty()) result = Draft(solid, whole);
+    for (const FaceDraft& draft : drafts)
+      for (const TopoDS_Face& face : draft.faces)
+        if (!isWhole(draft))
+          for (const TopoDS_Face& now : ImagesOf(std::vector{face}, *result.history))
+            result.Then(LeanPart(result.shape, now, draft));
+    return result;
+  }
   const std::vector<SurfaceChange> changes = ChangesOf(solid, drafts);
   const std::function<KernelResult()> ways[] = {[&] { return ReplaceSurfaces(solid, changes); },
                                                 [&] { return DraftBelowFillets(solid, drafts, faces); }};

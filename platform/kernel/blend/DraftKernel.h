@@ -15,6 +15,8 @@ struct FaceDraft {
   gp_Dir direction;
   double angle = 0;
   std::vector<TopoDS_Face> still = {};  // stay where they are, also where they continue one of the faces
+  // With these, only the faces themselves lean, which must be flat: these continue them and stay, and steps lead there.
+  std::vector<TopoDS_Face> limits = {};
 };
 
 // All at once. Smooth neighbours follow.

@@ -13,7 +13,8 @@ class ZavfynDraftInputData : public ZavfynStreamableAlgoElt {
     ZavListPtrZavFace neutralFaces = {};
     ZavListPtrZavEdge neutralWire = {};
     std::optional<ZavMathPlane> neutralPlane = {};
-    bool option = true;  // handed on to the draft as it is
+    bool option = true;                    // handed on to the draft as it is
+    ZavListPtrZavFace limitingFaces = {};  // continue the faces and stay upright; of drafts that return, never recorded
     bool HasNeutral() const { return !neutralFaces.IsEmpty() || !neutralWire.IsEmpty() || neutralPlane; }
     short Exchange(ZavOperatorRecord& record);  // the version
   };
@@ -47,7 +48,7 @@ class ZavfynDraftInputData : public ZavfynStreamableAlgoElt {
 
   Data _Data;
   ZavListPtrZavFace _PropagatedFaces;
-  ZavListPtrZavPersistentFace _PersistentFaces, _PersistentNeutralFaces;
+  ZavListPtrZavPersistentFace _PersistentFaces, _PersistentNeutralFaces, _PersistentLimitingFaces;
   ZavListPtrZavPersistentEdge _PersistentNeutralWire;
   bool _Modified = false;
 };

@@ -12,7 +12,8 @@ class ZavfynRemoveRedoDraftGroup : public ZavfynAlgoElt {
     ZavMathDirection pullingDirection{1, 0, 0};
     double angle = 0;  // radians, after the run
     ZavListPtrZavFace neutralFaces;
-    ZavPersistentBody* body = nullptr;  // holds the faces
+    ZavPersistentBody* body = nullptr;     // holds the faces
+    ZavListPtrZavFace limitingFaces = {};  // the rest of a side of which only a part leans
   };
   enum class RunStatus { NotRun, Ok, Ko };
 

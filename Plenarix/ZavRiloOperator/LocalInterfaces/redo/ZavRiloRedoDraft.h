@@ -19,8 +19,6 @@ class ZavRiloRedoDraft : public ZavRiloRedoSpecificFeature {
   };
   ZavfynRedoDraftGroup::Data GetDraftGroupData(const ZavRiloContextualFeatureFollower& follower) const;
   std::vector<Draft> MergeEquivalentDraftFollowers() const;
-  static ZavListPtrZavFace GetStepsThatWent(const Followers& followers);
-  ZavPersistentBody* RestoreWithSteps(ZavPersistentBody* body, const Followers& followers, ZavListPtrZavFace faces);
 
   ZavfynRedoDraftContext _Context;
 };

@@ -17,6 +17,7 @@ Input::ZavfynDraftInputData(ZavfynPersistentContext* context, ZavfynChainMaster*
     ZavPersistentCellInfra& infra = *context->GetPersistentCellInfra();
     infra.GetListOfPersistentFacesInContainer(_Data.faces, body, _PersistentFaces);
     infra.GetListOfPersistentFacesInContainer(_Data.neutralFaces, body, _PersistentNeutralFaces);
+    infra.GetListOfPersistentFacesInContainer(_Data.limitingFaces, body, _PersistentLimitingFaces);
     infra.GetListOfPersistentEdgesInContainer(_Data.neutralWire, body, _PersistentNeutralWire);
   }
   if (!_Data.neutralFaces.IsEmpty()) PropagateFacesToDraft();
@@ -84,6 +85,7 @@ std::unique_ptr<ZavDynDraftDomain> Input::CreateDynDraftDescription(ZavPersisten
   domain->pullingDirection = _Data.pullingDirection;
   domain->ribbon = {{{}, _Data.angle}, nullptr, _Data.option};
   infra->GetListOfPersistentFacesRepresentation(given ? *given : _PersistentFaces, body, domain->ribbon.angle.faces);
+  infra->GetListOfPersistentFacesRepresentation(_PersistentLimitingFaces, body, domain->limitingFaces);
 
   const auto extract = [&](const ZavListPtrZavCell& cells) {
     const ZavPersistentBody* neutral = cells.IsEmpty() ? nullptr : infra->CreateExtractPersistentBody(body, cells);

@@ -16,7 +16,10 @@ ZavPersistentBody* Group::ComputeDraft(ZavRiloInfra& infra, ZavPersistentBody* b
   infra.TransfertDRepBehavior(op.get());
   op->GetImpl()->SetAllowRemoveRedoFeature(false);  // what would be in the way is off already
   const ZavListPtrZavFace faces = Represent(GetData().faces, body);
-  op->AppendInputDomain({faces, GetData().pullingDirection, GetData().angle, Represent(GetData().neutralFaces, body)});
+  ZavfynDraftInputData::Data domain{faces, GetData().pullingDirection, GetData().angle};
+  domain.neutralFaces = Represent(GetData().neutralFaces, body);
+  domain.limitingFaces = Represent(GetData().limitingFaces, body);
+  op->AppendInputDomain(domain);
   ZavPersistentBody* result = nullptr;
   try {
     if (infra.RunSameInfraOperator(op.get(), result, &GetPersistentContext()) != 0) result = nullptr;

@@ -52,48 +52,44 @@ std::vector<ZavRiloRedoDraft::Draft> ZavRiloRedoDraft::MergeEquivalentDraftFollo
   return drafts;
 }
 
-// Steps beside the drafts that went with them.
-ZavListPtrZavFace ZavRiloRedoDraft::GetStepsThatWent(const Followers& followers) {
-  ZavListPtrZavFace steps;
-  for (ZavRiloContextualFeatureFollower* follower : followers) {
-    ZavPersistentBody *before = follower->GetInitialPersistentBodyWithContextualFeature(),
-                      *after = follower->GetInitialPersistentBodyWithoutContextualFeature();
-    if (!before || !after) continue;
+// Whether only a part of a side leaned: the steps to the rest of it went with the draft.
+static bool HadSteps(const ZavRiloRedoDraft::Followers& followers) {
+  return std::any_of(followers.begin(), followers.end(), [](ZavRiloContextualFeatureFollower* follower) {
+    ZavPersistentBody* const before = follower->GetInitialPersistentBodyWithContextualFeature();
+    ZavPersistentBody* const after = follower->GetInitialPersistentBodyWithoutContextualFeature();
+    if (!before || !after) return false;
     ZavListPtrZavFace faces, beside;
     follower->GetAsDraftFollower()->GetDraftManifold()->GetFaces(faces);
     ZavRiloShapeUtilities::GetAdjacentFaces(faces, before->GetBody(), beside);
-    for (ZavFace* face : beside) {
+    return std::any_of(beside.begin(), beside.end(), [&](ZavFace* face) {
       ZavListPtrZavFace images;
       ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, before, after, images);
-      if (images.IsEmpty()) steps.AppendIfAbsent(face);
-    }
-  }
-  return steps;
+      return images.IsEmpty();
+    });
+  });
 }
 
-// Leaned by its values, the whole side would lean: the draft returns as the piece that it took out of it.
-ZavPersistentBody* ZavRiloRedoDraft::RestoreWithSteps(ZavPersistentBody* body, const Followers& followers,
-                                                      ZavListPtrZavFace faces) {
-  for (ZavRiloContextualFeatureFollower* follower : followers)
-    follower->GetAsDraftFollower()->GetDraftManifold()->GetFaces(faces);
-  try {
-    return RestoreFaces(body, followers[1]->GetInitialPersistentBodyWithContextualFeature(), faces, true);
-  } catch (const ZavError& error) {
-    if (error.IsInterruption()) throw;
-    GetLiveInfra().SetLastWarning(error.Clone(), faces);
-    return nullptr;
-  }
+static ZavListPtrZavFace GetFacesThatContinue(const ZavListPtrZavFace& faces, const ZavBody* body) {
+  ZavListPtrZavFace beside, rest;
+  ZavRiloShapeUtilities::GetAdjacentFaces(faces, body, beside);
+  for (ZavFace* face : beside)
+    if (std::any_of(faces.begin(), faces.end(),
+                    [&](const ZavFace* own) { return own->GetSurface()->IsSameAs(face->GetSurface()); }))
+      rest.Append(face);
+  return rest;
 }
 
 int ZavRiloRedoDraft::RunPersistentOperator() {
   ZavPersistentBody* current = nullptr;
-  for (const Draft& draft : MergeEquivalentDraftFollowers()) {
-    ZavPersistentBody* const body = current ? current : GetInputPersistentBody();
+  for (Draft& draft : MergeEquivalentDraftFollowers()) {
+    const bool isPart = HadSteps(draft.followers);
+    if (isPart) draft.data.limitingFaces = GetFacesThatContinue(draft.data.faces, GetInputPersistentBody()->GetBody());
     ZavPersistentBody* next = nullptr;
-    if (const ZavListPtrZavFace steps = GetStepsThatWent(draft.followers); !steps.IsEmpty())
-      next = RestoreWithSteps(body, draft.followers, steps);
-    else
-      next = _Context.AppendRedoDraftGroup(draft.data).ComputeDraft(GetLiveInfra(), body);
+    if (!isPart || !draft.data.limitingFaces.IsEmpty())
+      next = _Context.AppendRedoDraftGroup(draft.data)
+                 .ComputeDraft(GetLiveInfra(), current ? current : GetInputPersistentBody());
+    else  // the edit has made one face of the side
+      GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", draft.data.faces);
     for (ZavRiloContextualFeatureFollower* follower : draft.followers)
       if (follower->IsMarked()) follower->SetRedoStatus(next != nullptr);
     if (next) current = next;
