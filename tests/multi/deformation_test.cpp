@@ -44,6 +44,9 @@ TEST_F(Deformation, FollowsTheMap) {
                              }),
                       380000, 6));
   EXPECT_TRUE(IsSolid(Deform(block, [](double x, double y, double z) { return ZavMathPoint(x, y, z); }), 240000, 6));
+  // A mirror that also bends.
+  EXPECT_TRUE(IsSolid(Deform(block, [](double x, double y, double z) { return ZavMathPoint(-x, y, z + x * x / 500); }),
+                      240000, 6, 1));
   // A turn about z that grows with the height keeps the volume.
   const auto twist = [](double x, double y, double z) {
     const double angle = z / 100, c = std::cos(angle), s = std::sin(angle);

@@ -7,6 +7,7 @@
 #include <BRepTools.hxx>
 #include <BRepTools_Modification.hxx>
 #include <BRepTools_Modifier.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <BSplCLib.hxx>
 #include <BSplSLib.hxx>
@@ -243,6 +244,22 @@ bool IsAffine(const SpaceMap& map, const TopoDS_Shape& shape, gp_GTrsf& linear) 
   return true;
 }
 
+// Where faces met loosely before, they may have come a little further apart.
+void FitTolerances(const TopoDS_Shape& moved, const TopoDS_Shape& before, double tolerance) {
+  TopTools_IndexedMapOfShape old, edges;
+  TopExp::MapShapes(before, TopAbs_EDGE, old);
+  TopExp::MapShapes(moved, TopAbs_EDGE, edges);
+  BRep_Builder builder;
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+    if (old.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
+    builder.SameParameter(edge, false);
+    BRepLib::SameParameter(edge, tolerance);
+    for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)})
+      if (!end.IsNull()) builder.UpdateVertex(end, BRep_Tool::Tolerance(edge));
+  }
+}
+
 KernelResult Bend(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how, double detail) {
   BRepTools_Modifier modifier(shape);
   modifier.SetMutableInput(true);  // nothing that stays gets anything new, so it need not be copied
@@ -250,7 +267,7 @@ KernelResult Bend(const TopoDS_Shape& shape, const SpaceMap& map, const Deformin
   if (!modifier.IsDone()) throw KernelFailure("the body cannot follow the map");
   const TopoDS_Shape moved = modifier.ModifiedShape(shape);
   if (how.plain) MakeFormsPlain(moved, shape);
-  BRepLib::SameParameter(moved, how.tolerance);
+  FitTolerances(moved, shape, how.tolerance);
   const auto imageOf = [&](const TopoDS_Shape& cell) {
     TopTools_ListOfShape images;
     images.Append(modifier.ModifiedShape(cell));
@@ -289,7 +306,21 @@ KernelResult Stretch(const TopoDS_Shape& shape, const gp_GTrsf& linear, const De
   }
   BRepBuilderAPI_GTransform transform(shape, linear, true);
   if (how.plain) MakeFormsPlain(transform.Shape(), shape);
+  FitTolerances(transform.Shape(), shape, how.tolerance);
   return OutcomeOf({shape}, transform);
+}
+
+// Maps that mirror would turn a solid inside out. It is mirrored beforehand then.
+KernelResult BendRightSideOut(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how, double detail) {
+  KernelResult bent = Bend(shape, map, how, detail);
+  if (MeasureVolume(bent.shape).amount >= 0) return bent;
+  gp_Trsf mirror;
+  mirror.SetMirror(gp_Ax2(gp::Origin(), gp::DX()));
+  BRepBuilderAPI_Transform transform(shape, mirror, true);
+  KernelResult mirrored = OutcomeOf({shape}, transform);
+  const auto back = [&](const gp_Pnt& point) { return map(point.Transformed(mirror)); };
+  mirrored.Then(Bend(mirrored.shape, back, how, detail));
+  return mirrored;
 }
 
 // With the other half of each round face.
@@ -316,8 +347,12 @@ KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Defo
     gp_GTrsf linear;
     const bool isAffine = IsAffine(map, shape, linear);
     if (isAffine && how.plain && IsIdentity(linear)) return {shape};
-    const KernelResult result = isAffine ? Stretch(shape, linear, how) : Bend(shape, map, how, zones.GetFinestDetail());
-    if (!BRepCheck_Analyzer(result.shape).IsValid()) throw KernelFailure("the map folds the body");
+    KernelResult result;
+    const auto isSound = [&] { return !result.shape.IsNull() && BRepCheck_Analyzer(result.shape).IsValid(); };
+    if (isAffine) result = Stretch(shape, linear, how);
+    // Some exact surfaces are more than the kernel's own forms can take.
+    if (!isSound()) result = BendRightSideOut(shape, map, how, zones.GetFinestDetail());
+    if (!isSound()) throw KernelFailure("the map folds the body");
     return result;
   } catch (const Standard_Failure&) {
     throw KernelFailure("the body cannot follow the map");
