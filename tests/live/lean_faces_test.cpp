@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "Solids.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
+#include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 
 namespace {
@@ -38,6 +41,24 @@ TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
     EXPECT_NEAR(draft ? draft->GetDraftAngle() : 0, degrees * ZavDegreeToRadian, 1e-9);
   }
   EXPECT_EQ(FaceAt(body, {0, 30, 20}), FaceAt(block, {0, 30, 20})) << "untouched";
+}
+
+// A side in two levels: the lower one is to lean until it lies in one plane with the other, which leans already.
+TEST_F(Drafts, SayWhenTheyBecomePartOfAnother) {
+  ZavBody* stepped = scene.Cut(block, scene.Block({95, 30, 0}, {100, 60, 40}));
+  ZavBody* leaning = Lean(stepped, {FaceAt(stepped, {100, 15, 20})}, 5);
+  const double angle = 5 * ZavDegreeToRadian;
+  const auto op =
+      ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, leaning, {FaceAt(leaning, {95, 45, 20})}, angle);
+  op->SetNeutral(ZavMathPlane({0, 0, 5 / std::tan(angle)}, {0, 0, 1}));
+  op->SetPullDir({0, 0, 1});
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 235800.544, 0.01);
+  EXPECT_EQ(FaceCount(op->GetResult()), 6);
+  const ZavError* warning = op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning();
+  ASSERT_TRUE(warning);
+  EXPECT_EQ(warning->GetKey(), "TopOpInWarningLiveDraftMergedDrafts_WNG_8816");
 }
 
 TEST_F(Drafts, OfSeveralSidesMeetInSharpCorners) {

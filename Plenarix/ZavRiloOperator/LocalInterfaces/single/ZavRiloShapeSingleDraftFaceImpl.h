@@ -34,6 +34,7 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
 
  private:
   void RepeatDraftsOnPatterns();
+  void WarnOfMergedDrafts(const ZavHoxJournalList& journal, const ZavBody& body, const ZavListPtrZavFace& drafted);
 
   ZavfynDraftContext _Drafts;
 };

@@ -13,6 +13,8 @@
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavfynJournalUtil.h"
+#include "ZavfynProjectPilot.h"
 
 using Impl = ZavRiloShapeSingleDraftFaceImpl;
 using Input = ZavfynDraftInputData;
@@ -80,6 +82,26 @@ void Impl::RepeatDraftsOnPatterns() {
 
 void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&, ZavListPtrZavCell&, std::vector<short>&) {}
 
+// Drafted faces that now lie in one surface with an older draft became part of it.
+void Impl::WarnOfMergedDrafts(const ZavHoxJournalList& journal, const ZavBody& body, const ZavListPtrZavFace& drafted) {
+  const ZavLiveBody* live = body.GetLiveBody();
+  ZavListPtrZavFace modified, absorbing;
+  ZavfynJournalUtil::ResultFacesFromModification(&journal, drafted, modified);
+  if (!live || modified.Size() >= drafted.Size()) return;
+  ZavfynJournalUtil::ResultFacesFromAbsorption(&journal, drafted, absorbing);
+  for (ZavFace* face : absorbing) {
+    ZavListPtrZavGeometry origins;
+    ZavfynJournalUtil::FindAllFirstGeometryFromLast(&journal, {face}, origins);
+    for (ZavGeometry* origin : origins) {
+      const auto* before = ZavCast<ZavFace>(origin);
+      if (!before || drafted.Contains(before) || !body.Contains(before)) continue;
+      ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(before);
+      if (feature && feature->GetAsDraftManifold())
+        return GetLiveInfra().SetLastWarning("TopOpInWarningLiveDraftMergedDrafts_WNG_8816", ZavListPtrZavCell());
+    }
+  }
+}
+
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (!body || !body->GetBody() || _Drafts.GetNbDraftInputData() == 0) return ZavHoxnull(), 1;
@@ -105,6 +127,9 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     if (infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{body}) == E_FAIL)
       ZAV_THROW(InvalidInternalData);
   }
+  if (result && GetWeekVersioning("Warning_Draft_Merge"))
+    for (const FYNDraftDomain& domain : drafted)
+      for (const auto& ribbon : domain.ribbons) WarnOfMergedDrafts(journal, *body->GetBody(), ribbon.faces);
   SetResultBeforeRedoFeature(result);
   return result ? 0 : 1;
 }
