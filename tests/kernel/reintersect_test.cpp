@@ -457,15 +457,6 @@ TEST(MoveFaces, EdgesWithinAPlaneGoWhereTheirEndsGo) {
 }
 
 // Nothing stays above the top of a plate that sinks into a slot from the side or into a void.
-TEST(MoveFaces, FacesThatMeetInOnePlaneBecomeOne) {
-  const TopoDS_Shape stepped =
-      ToNormalForm(BRepAlgoAPI_Cut(Block(100, 60, 40), Block(50, 50, 50).Moved(Shift(95, 30, 0)))).shape;
-  const TopoDS_Face low = FaceAt(stepped, 95, 45, 20);
-  const KernelResult level = MoveFaces(stepped, {low}, Shift(5, 0, 0));
-  EXPECT_TRUE(IsSolid(level.shape, 240000, 6, 1e-6));
-  EXPECT_TRUE(level.history->Modified(low).First().IsSame(FaceAt(level.shape, 100, 15, 20)));
-}
-
 TEST(MoveFaces, NoRidgeStaysBeyondAPocket) {
   const TopoDS_Shape plate = Block(100, 60, 10);
   for (double side : {-1., 20.}) {

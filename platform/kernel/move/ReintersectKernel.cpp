@@ -278,29 +278,6 @@ int SolidsIn(const TopoDS_Shape& shape) {
   return solids.Extent();
 }
 
-// Where faces have become neighbours that continue each other on one surface.
-std::vector<TopoDS_Edge> NewSeams(const FaceGraph& before, const KernelResult& result) {
-  const FaceGraph after(result.shape);
-  const auto imagesOf = [&](int face) {
-    std::vector<int> images;
-    for (const TopoDS_Shape& image : ImagesOf(std::vector<TopoDS_Shape>{before.Face(face)}, *result.history))
-      images.push_back(after.FindFace(image));
-    return images;
-  };
-  std::set<std::pair<int, int>> old;  // halves of a hole stay halves
-  for (const FaceGraph::Link& link : before.Links())
-    if (link.second >= 0 && OnSameSurface(before.Face(link.first), before.Face(link.second)))
-      for (int one : imagesOf(link.first))
-        for (int other : imagesOf(link.second)) old.insert(std::minmax(one, other));
-  std::vector<TopoDS_Edge> seams;
-  for (const FaceGraph::Link& link : after.Links())
-    if (link.second >= 0 && link.first != link.second && !old.contains(std::minmax(link.first, link.second)) &&
-        (before.FindFace(after.Face(link.first)) < 0 || before.FindFace(after.Face(link.second)) < 0) &&
-        OnSameSurface(after.Face(link.first), after.Face(link.second)))
-      seams.push_back(link.edge);
-  return seams;
-}
-
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
 void Reintersection::Rearrange(KernelResult& result) {
   std::vector<TopoDS_Face> all, crossed;
@@ -310,9 +287,6 @@ void Reintersection::Rearrange(KernelResult& result) {
   result.Then(Untangle(all, crossed));
   result.Then(ToNormalForm(result.shape));
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
-  if (const std::vector<TopoDS_Edge> seams = NewSeams(changes.graph, result); !seams.empty())
-    if (const KernelResult whole = WithoutSeams(result.shape, seams); ChangeIsSound(_Solid, whole.shape))
-      result.Then(whole);
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
   if (SolidsIn(result.shape) > SolidsIn(_Solid)) throw KernelFailure("The solid would fall into pieces.");

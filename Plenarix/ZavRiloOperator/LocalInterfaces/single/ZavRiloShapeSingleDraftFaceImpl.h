@@ -34,7 +34,7 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
 
  private:
   void RepeatDraftsOnPatterns();
-  void WarnOfMergedDrafts(const ZavHoxJournalList& journal, const ZavBody& body, const ZavListPtrZavFace& drafted);
+  void WarnOfMergedDrafts(ZavPersistentBody* before, const ZavListPtrZavFace& drafted, ZavPersistentBody* after);
 
   ZavfynDraftContext _Drafts;
 };

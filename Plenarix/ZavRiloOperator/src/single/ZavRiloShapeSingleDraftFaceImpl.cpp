@@ -1,5 +1,7 @@
 #include "ZavRiloShapeSingleDraftFaceImpl.h"
 
+#include <algorithm>
+
 #include "OperatorIdentifiers.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDraftManifoldCreatorInfraContext.h"
@@ -11,9 +13,10 @@
 #include "ZavMathConstants.h"
 #include "ZavMathTransformation.h"
 #include "ZavOperatorInputs.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
-#include "ZavfynJournalUtil.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavfynProjectPilot.h"
 
 using Impl = ZavRiloShapeSingleDraftFaceImpl;
@@ -82,24 +85,24 @@ void Impl::RepeatDraftsOnPatterns() {
 
 void Impl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&, ZavListPtrZavCell&, std::vector<short>&) {}
 
-// Drafted faces that now lie in one surface with an older draft became part of it.
-void Impl::WarnOfMergedDrafts(const ZavHoxJournalList& journal, const ZavBody& body, const ZavListPtrZavFace& drafted) {
-  const ZavLiveBody* live = body.GetLiveBody();
-  ZavListPtrZavFace modified, absorbing;
-  ZavfynJournalUtil::ResultFacesFromModification(&journal, drafted, modified);
-  if (!live || modified.Size() >= drafted.Size()) return;
-  ZavfynJournalUtil::ResultFacesFromAbsorption(&journal, drafted, absorbing);
-  for (ZavFace* face : absorbing) {
-    ZavListPtrZavGeometry origins;
-    ZavfynJournalUtil::FindAllFirstGeometryFromLast(&journal, {face}, origins);
-    for (ZavGeometry* origin : origins) {
-      const auto* before = ZavCast<ZavFace>(origin);
-      if (!before || drafted.Contains(before) || !body.Contains(before)) continue;
-      ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(before);
-      if (feature && feature->GetAsDraftManifold())
-        return GetLiveInfra().SetLastWarning("TopOpInWarningLiveDraftMergedDrafts_WNG_8816", ZavListPtrZavCell());
-    }
-  }
+// Flat faces that now lie in one plane with an older draft beside them are one with it from here on.
+void Impl::WarnOfMergedDrafts(ZavPersistentBody* before, const ZavListPtrZavFace& drafted, ZavPersistentBody* after) {
+  const ZavLiveBody* live = before->GetBody()->GetLiveBody();
+  if (!live) return;
+  ZavListPtrZavFace images, flat, beside, all;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(drafted, before, after, images);
+  for (ZavFace* face : images)
+    if (face->GetSurface()->IsPlane()) flat.Append(face);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(flat, after->GetBody(), beside);
+  before->GetBody()->GetAllFaces(all);
+  const bool joins = std::any_of(all.begin(), all.end(), [&](ZavFace* face) {
+    ZavDeclarativeManifold* feature = drafted.Contains(face) ? nullptr : live->GetDeclarativeManifold(face);
+    if (!feature || !feature->GetAsDraftManifold() || !face->GetSurface()->IsPlane()) return false;
+    ZavListPtrZavFace now;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, before, after, now);
+    return !now.Intersection(beside).IsEmpty();
+  });
+  if (joins) GetLiveInfra().SetLastWarning("TopOpInWarningLiveDraftMergedDrafts_WNG_8816", ZavListPtrZavCell());
 }
 
 int Impl::RunAllPassZavRiloShapeOperator() {
@@ -129,7 +132,7 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   }
   if (result && GetWeekVersioning("Warning_Draft_Merge"))
     for (const FYNDraftDomain& domain : drafted)
-      for (const auto& ribbon : domain.ribbons) WarnOfMergedDrafts(journal, *body->GetBody(), ribbon.faces);
+      for (const auto& ribbon : domain.ribbons) WarnOfMergedDrafts(body, ribbon.faces, result);
   SetResultBeforeRedoFeature(result);
   return result ? 0 : 1;
 }
