@@ -80,6 +80,8 @@ std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vecto
   };
   for (const FaceDraft& draft : drafts)
     for (const TopoDS_Face& face : draft.faces) change(face, draft);
+  for (const FaceDraft& draft : drafts)
+    for (const TopoDS_Face& face : draft.limits) changes.push_back({face, BRep_Tool::Surface(face)});
   return changes;
 }
 
@@ -189,7 +191,12 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
     faces.insert(faces.end(), draft.faces.begin(), draft.faces.end());
   }
   if (faces.empty()) throw KernelFailure("no face to draft");
-  const auto isWhole = [](const FaceDraft& draft) { return draft.limits.empty(); };
+  const auto isWhole = [](const FaceDraft& draft) {
+    return std::none_of(draft.limits.begin(), draft.limits.end(), [&](const TopoDS_Face& limit) {
+      return std::any_of(draft.faces.begin(), draft.faces.end(),
+                         [&](const TopoDS_Face& face) { return OnSameSurface(face, limit); });
+    });
+  };
   if (!std::all_of(drafts.begin(), drafts.end(), isWhole)) {
     std::vector<FaceDraft> whole;
     std::copy_if(drafts.begin(), drafts.end(), std::back_inserter(whole), isWhole);

@@ -15,7 +15,8 @@ struct FaceDraft {
   gp_Dir direction;
   double angle = 0;
   std::vector<TopoDS_Face> still = {};  // stay where they are, also where they continue one of the faces
-  // With these, only the faces themselves lean, which must be flat: these continue them and stay, and steps lead there.
+  // Stay although they run on smoothly from the faces, and would lean with them. Where one continues a flat face on its
+  // own plane, a step leads from there to where the face is then.
   std::vector<TopoDS_Face> limits = {};
 };
 

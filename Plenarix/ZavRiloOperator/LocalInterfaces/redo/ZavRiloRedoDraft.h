@@ -12,11 +12,13 @@ class ZavRiloRedoDraft : public ZavRiloRedoSpecificFeature {
   ZavRiloRedoDraft* GetAsRedoDraft() override { return this; }
   int RunPersistentOperator() override;
 
- private:
+  // What returns in one step.
   struct Draft {
     ZavfynRedoDraftGroup::Data data;
     Followers followers;
   };
+
+ private:
   ZavfynRedoDraftGroup::Data GetDraftGroupData(const ZavRiloContextualFeatureFollower& follower) const;
   std::vector<Draft> MergeEquivalentDraftFollowers() const;
 

@@ -69,21 +69,34 @@ static bool HadSteps(const ZavRiloRedoDraft::Followers& followers) {
   });
 }
 
-static ZavListPtrZavFace GetFacesThatContinue(const ZavListPtrZavFace& faces, const ZavBody* body) {
-  ZavListPtrZavFace beside, rest;
-  ZavRiloShapeUtilities::GetAdjacentFaces(faces, body, beside);
-  for (ZavFace* face : beside)
-    if (std::any_of(faces.begin(), faces.end(),
-                    [&](const ZavFace* own) { return own->GetSurface()->IsSameAs(face->GetSurface()); }))
-      rest.Append(face);
-  return rest;
+// Faces that run on from the upright ones, but did not lean with them: the rest of a side, and rounds that the draft
+// cut.
+static ZavListPtrZavFace GetFacesThatStay(const ZavRiloRedoDraft::Draft& draft, ZavPersistentBody* body, bool isPart) {
+  ZavRiloContextualFeatureFollower& follower = *draft.followers[1];
+  ZavPersistentBody* const before = follower.GetInitialPersistentBodyWithContextualFeature();
+  ZavListPtrZavFace leaning, beside, staying;
+  follower.GetAsDraftFollower()->GetDraftManifold()->GetFaces(leaning);
+  ZavRiloShapeUtilities::GetAdjacentFaces(draft.data.faces, body->GetBody(), beside);
+  const auto isSharp = [](const ZavListPtrZavFace& a, const ZavListPtrZavFace& b, const ZavPersistentBody* on) {
+    return ZavRiloShapeUtilities::GetFrontierContinuity(a, b, on->GetBody()) == 1;
+  };
+  for (ZavFace* face : beside) {
+    const bool continues = std::any_of(draft.data.faces.begin(), draft.data.faces.end(), [&](const ZavFace* own) {
+      return own->GetSurface()->IsSameAs(face->GetSurface());
+    });
+    ZavListPtrZavFace then;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, body, before, then);
+    if (continues ? isPart : !isSharp({face}, draft.data.faces, body) && isSharp(then, leaning, before))
+      staying.Append(face);
+  }
+  return staying;
 }
 
 int ZavRiloRedoDraft::RunPersistentOperator() {
   ZavPersistentBody* current = nullptr;
   for (Draft& draft : MergeEquivalentDraftFollowers()) {
     const bool isPart = HadSteps(draft.followers);
-    if (isPart) draft.data.limitingFaces = GetFacesThatContinue(draft.data.faces, GetInputPersistentBody()->GetBody());
+    draft.data.limitingFaces = GetFacesThatStay(draft, GetInputPersistentBody(), isPart);
     ZavPersistentBody* next = nullptr;
     if (!isPart || !draft.data.limitingFaces.IsEmpty())
       next = _Context.AppendRedoDraftGroup(draft.data)
