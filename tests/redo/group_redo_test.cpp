@@ -17,7 +17,29 @@
 
 namespace {
 
-using GroupRedo = RedoTest;
+class GroupRedo : public RedoTest {
+ protected:
+  static ZavListPtrZavCellManifoldGroup StampsOn(const ZavBody* body) {
+    ZavListPtrZavCellManifoldGroup stamps;
+    body->GetLiveBody()->GetCellManifoldGroups(ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(),
+                                               nullptr, stamps);
+    return stamps;
+  }
+  // A pad on a block, recognised as a stamp: its faces.
+  ZavListPtrZavFace DescribedPad() {
+    ZavBody* body = Leaned(scene, scene.Joined(scene.Block(100, 60, 40), scene.Block({30, 15, 40}, {70, 45, 50})),
+                           {{30, 30, 45}, {70, 30, 45}, {50, 15, 45}, {50, 45, 45}}, {1, 1, 40}, 10);
+    ZavDraftAdvancedRecognizer drafts;
+    drafts.SetPullingDirection({0, 0, 1});
+    const auto stamps = ZavCreateStampRecognizer();
+    ZavRiloInfra::ManifoldCreation how;
+    how.extraAgents = {&drafts, stamps.get()};
+    input = Described(body, how);
+    ZavListPtrZavFace faces;
+    for (const ZavCellManifoldGroup* stamp : StampsOn(body)) stamp->GetFaces(faces);
+    return faces;
+  }
+};
 
 class HoleGrid : public GroupRedo {
  protected:
@@ -77,31 +99,24 @@ TEST_F(GroupRedo, StampsRiseWithTheirSupportOrKeepTheirTop) {
   for (const bool keepsTop : {false, true}) {
     SCOPED_TRACE(keepsTop);
     infra.CleanFollowersForOperator(Number);
-    ZavBody* body = Leaned(scene, scene.Joined(scene.Block(100, 60, 40), scene.Block({30, 15, 40}, {70, 45, 50})),
-                           {{30, 30, 45}, {70, 30, 45}, {50, 15, 45}, {50, 45, 45}}, {1, 1, 40}, 10);
-    EXPECT_TRUE(IsSolid(body, 250807.166, 11));
-    input = Described(body);
-    ZavListPtrZavFace faces{FaceAt(body, {50, 30, 50}), FaceAt(body, {31, 30, 45}), FaceAt(body, {69, 30, 45}),
-                            FaceAt(body, {50, 16, 45}), FaceAt(body, {50, 44, 45})};
-    ZavLiveBody* live = body->GetLiveBody();
-    ZavListPtrZavCell cells;
-    for (ZavFace* face : faces) cells.Append(face);
-    ZavListPtrZavCellManifold manifolds;
-    live->GetCellManifolds(cells, manifolds);
-    live->AddGroup(std::make_shared<ZavCellManifoldGroup>(
-        &scene.factory, 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(), manifolds));
+    const ZavListPtrZavFace faces = DescribedPad();
+    ASSERT_EQ(faces.Size(), 5);
+    EXPECT_TRUE(IsSolid(input->GetBody(), 250807.166, 11));
     if (keepsTop) {
       infra.SetSpecInfra(std::make_unique<ZavJexSpecInfra>());
       infra.GetSpecInfra()->AppendParameter(
           Number, SharedPtr<ZavManifoldParameter>::Take(
                       new ZavManifoldKeepTopValueImpl(ZavManifoldParameter::KeepStampTop,
-                                                      manifolds[1]->GetDeclarativeManifold(), true))
+                                                      scene.FeatureAt(input->GetBody(), {50, 30, 50}), true))
                       .get());
     }
     ZavPersistentBody* bared = Off(faces);
     ASSERT_TRUE(bared) << Refusal();
     EXPECT_TRUE(IsSolid(bared->GetBody(), 240000, 6));
-    EXPECT_TRUE(IsSolid(Redone(Moved(bared, {1, 1, 40}, {0, 0, 5})), keepsTop ? 275110.556 : 280807.166, 11));
+    ZavBody* back = Redone(Moved(bared, {1, 1, 40}, {0, 0, 5}));
+    EXPECT_TRUE(IsSolid(back, keepsTop ? 275110.556 : 280807.166, 11));
+    EXPECT_EQ(StampsOn(back).Size(), 1);
+    EXPECT_TRUE(scene.FeatureAt(back, {31, 30, 47})->GetAsDraftManifold());
   }
 }
 
@@ -122,29 +137,15 @@ TEST_F(GroupRedo, AFeatureThatIsTheWholeBodyLeavesNothing) {
 
 // Of the stamp, only the new top is known: the walls lean as they did, and reach down to the old foot.
 TEST_F(GroupRedo, AStampWithAnotherTopIsBuiltAnew) {
-  ZavBody* body = Leaned(scene, scene.Joined(scene.Block(100, 60, 40), scene.Block({30, 15, 40}, {70, 45, 50})),
-                         {{30, 30, 45}, {70, 30, 45}, {50, 15, 45}, {50, 45, 45}}, {1, 1, 40}, 10);
-  ZavDraftAdvancedRecognizer drafts;
-  drafts.SetPullingDirection({0, 0, 1});
-  const auto stamps = ZavCreateStampRecognizer();
-  infra.SetDRepBehavior(&scene.behavior);
-  input = infra.AppendInputBody(body);
-  ZavRiloInfra::ManifoldCreation how;
-  how.extraAgents = {&drafts, stamps.get()};
-  ASSERT_EQ(infra.CreateManifolds(input, nullptr, nullptr, how), S_OK);
-  ZavListPtrZavCellManifoldGroup found;
-  body->GetLiveBody()->GetCellManifoldGroups(found);
-  ASSERT_EQ(found.Size(), 1);
-  ZavListPtrZavFace faces;
-  found[1]->GetFaces(faces);
-  EXPECT_EQ(faces.Size(), 5);
-
+  const ZavListPtrZavFace faces = DescribedPad();
+  ASSERT_EQ(faces.Size(), 5);
   ZavPersistentBody* bared = Off(faces);
   ASSERT_TRUE(bared) << Refusal();
   ZavRiloInfra::Followers followers;
   infra.GetAllFollowerList(Number, followers);
   ASSERT_EQ(followers.Size(), 1);
-  ZavPersistentBody* top = infra.CreateExtractPersistentBody(input, ZavListPtrZavCell{FaceAt(body, {50, 30, 50})});
+  ZavPersistentBody* top =
+      infra.CreateExtractPersistentBody(input, ZavListPtrZavCell{FaceAt(input->GetBody(), {50, 30, 50})});
   followers[1]->GetAsAdvancedStampFollower()->SetNewInputShapePBody(infra.CreatePersistentBodyFromTransfo(top, Up(5)));
   const double slope = std::tan(10 * ZavDegreeToRadian), x = 40 - 20 * slope, y = 30 - 20 * slope;  // of the top
   const auto area = [&](double below) { return (x + 2 * below * slope) * (y + 2 * below * slope); };
