@@ -1,7 +1,8 @@
 #include <gtest/gtest.h>
 
-#include "RecognisedScene.h"
+#include "FinWithRoundBacks.h"
 #include "ZavMinimalRibbonFinderOpe.h"
+#include "ZavfynProjectPilot.h"
 
 // Ribbons (B) and corners (J) in the order in which they are found.
 TEST(MinimalRibbons, AreThoseThatComeOffByThemselves) {
@@ -31,5 +32,20 @@ TEST(MinimalRibbons, AreThoseThatComeOffByThemselves) {
       for (ZavDeclarativeManifold* feature : found) kinds += feature->GetAsBoneFillet() ? 'B' : 'J';
       EXPECT_EQ(kinds, each.found);
     }
+  }
+}
+
+// The two sides of a fin's foot go together with the corners around its backs, unless that is switched off.
+TEST(MinimalRibbons, AreCompletedAtTheEndsOfWalls) {
+  RecognisedScene scene;
+  ZavBody* body = FinWithRoundBacks(scene);
+  ZavListPtrZavDeclarativeManifold features, found;
+  body->GetLiveBody()->GetDeclarativeManifolds(features);
+  const auto op = ZavCreateMinimalRibbonFinderOpe(&scene.factory, &scene.topData, body, features);
+  for (const char* value : {"1", "0"}) {
+    const auto option = ZavScopedSwitch::Environment("ZavMinimalRibbonFinder_CompleteMinimalRibbons", value);
+    ASSERT_EQ(op->Run(), 0);
+    op->GetListOfMinimalRibbonDM(found);
+    EXPECT_EQ(found.Size(), value[0] == '1' ? 4 : 0);
   }
 }
