@@ -17,10 +17,12 @@ class ZavPstFeatSpec : public ZavRftObj {
 
   virtual void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const = 0;  // what has to go
   virtual bool Owns(const ZavListPtrZavPersistentFace& faces) const = 0;       // any of them, corners apart
-  // Of a feature in several pieces, keeps those that come off by themselves, and leaves the others to a specification
-  // of their own, that stays on the body. False when that changes nothing.
+  // Takes the feature off piece by piece: a failure is dear, and shall not spoil the others. What does not come off
+  // stays on the body, as a specification of its own where other pieces went.
   using ComesOff = std::function<bool(ZavPstFeatSpec&)>;
-  virtual bool KeepPieces(const ComesOff& comesOff) { return false; }
+  virtual void TakeOff(const ComesOff& comesOff) {
+    if (!comesOff(*this)) MarkProcessed();
+  }
 
   // How to put it back on a body without it; made once for each body. Throws when that cannot be told.
   ZavHoxFeatSpec* GetSpec(ZavPersistentBody* body);

@@ -15,7 +15,7 @@ class ZavPstFeatSpecFilletCst : public ZavPstFeatSpec {
 
   void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const override;
   bool Owns(const ZavListPtrZavPersistentFace& faces) const override;
-  bool KeepPieces(const ComesOff& comesOff) override;
+  void TakeOff(const ComesOff& comesOff) override;
 
  private:
   std::unique_ptr<ZavHoxFeatSpec> MakeSpec(ZavPersistentBody* body) override;

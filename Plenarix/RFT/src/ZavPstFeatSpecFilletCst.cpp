@@ -44,22 +44,20 @@ int Spec::SplitByConnectivity() const {
   return static_cast<int>(sets.size());
 }
 
-bool Spec::KeepPieces(const ComesOff& comesOff) {
-  const std::vector<Ribbons> sets = GetConnectedSets();
-  if (sets.size() < 2) return false;
+void Spec::TakeOff(const ComesOff& comesOff) {
   Ribbons off, staying;
-  for (const Ribbons& set : sets) {
-    Spec alone(GetContainer());
-    alone._Ribbons = set, alone._Radius = _Radius;
-    Ribbons& fate = comesOff(alone) ? off : staying;
-    fate.insert(fate.end(), set.begin(), set.end());
+  for (Ribbons& set : GetConnectedSets()) {
+    Spec piece(GetContainer());
+    piece._Ribbons = std::move(set), piece._Radius = _Radius;
+    Ribbons& fate = comesOff(piece) ? off : staying;
+    std::move(piece._Ribbons.begin(), piece._Ribbons.end(), std::back_inserter(fate));
   }
-  if (off.empty() || staying.empty()) return false;
+  if (off.empty()) return MarkProcessed();
+  _Ribbons = std::move(off);
+  if (staying.empty()) return;
   Spec& behind = GetContainer().CreatePersistentFilletSpec();
   behind._Ribbons = std::move(staying), behind._Radius = _Radius;
   behind.MarkProcessed();
-  _Ribbons = std::move(off);
-  return true;
 }
 
 // Two sides may also meet in edges that were never round: those were there at the beginning.

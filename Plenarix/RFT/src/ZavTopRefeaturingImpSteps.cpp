@@ -103,17 +103,19 @@ ZavPersistentBody* Imp::TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body) {
   return isAsBefore ? without : nullptr;
 }
 
-// A feature that stays leaves the body as it is for the next one.
+// What stays leaves the body as it is for the next one.
 void Imp::DefeatureNext() {
   ZavPstFeatSpec& spec = _Container->GetPersistentSpec(static_cast<int>(_Defeatured.size()) + 1);
-  ZavPersistentBody* const body = GetCurrentBody();
-  ZavPersistentBody* result = spec.IsProcessed() ? nullptr : TakeOff(spec, body);
-  if (!result && _Mode == ZavRftModeType_Strict) THROW(BadTopology);
-  const auto comesOff = [&](ZavPstFeatSpec& piece) { return TakeOff(piece, body) != nullptr; };
-  if (!result && !spec.IsProcessed() && spec.KeepPieces(comesOff)) result = TakeOff(spec, body);
-  if (result && _OnSeed) RefeatureBySeed(spec, body, result);
-  if (!result) spec.MarkProcessed();
-  _Defeatured.push_back(result ? result : body);
+  ZavPersistentBody *const body = GetCurrentBody(), *left = body;
+  const auto comesOff = [&](ZavPstFeatSpec& piece) {
+    ZavPersistentBody* without = TakeOff(piece, left);
+    if (!without && _Mode == ZavRftModeType_Strict) THROW(BadTopology);
+    if (without) left = without;
+    return without != nullptr;
+  };
+  if (!spec.IsProcessed()) spec.TakeOff(comesOff);
+  if (!spec.IsProcessed() && _OnSeed) RefeatureBySeed(spec, body, left);
+  _Defeatured.push_back(left);
 }
 
 void Imp::DefeatureAll() {
