@@ -37,6 +37,17 @@ class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSpli
   // --- After a run that kept both sides; in place of the list ---------------------------------------------------
   void GetPositiveDomainList(ZavListPtrZavDomain& domains) const;
   void GetNegativeDomainList(ZavListPtrZavDomain& domains) const;
+
+  // --- Comparing with a recorded run ----------------------------------------------------------------------------
+  void WriteOutput(ZavMathStream& stream) const;  // which domains lie on which side
+  using ZavRiloShapeModifyFaceFront::DumpOutput;
+  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
+  // Keeps the recorded result, which the comparison of sides needs: as many domains on either side, at the same places.
+  int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);
+
+ private:
+  ZavBody* _Recorded = nullptr;
 };
 
 std::unique_ptr<ZavRiloShapeSplitOpe> ZavCreateRiloShapeSplitOpe(ZavGeoFactory* factory, const ZavTopData* data,

@@ -9,11 +9,14 @@
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathStream.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeSingleCompatibleOpe.h"
 #include "ZavRiloShapeSplitOpe.h"
+#include "ZavTopCheckJournal.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -58,6 +61,25 @@ TEST_F(Combined, ABladeKeepsBothSidesOrTheOneItPointsTo) {
 
   EXPECT_NEAR(Volume(split(ZavDynSplit_FirstSide)->GetResult()), 161716.815, 0.01);
   EXPECT_NEAR(Volume(split(ZavDynSplit_SecondSide)->GetResult()), 65716.815, 0.01);
+}
+
+TEST_F(Combined, SidesOfASplitAreComparedWithThoseOfAnEarlierOne) {
+  const auto split = [&](double x) {
+    auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, BladeAt(x), ZavDynSplit_BothSides);
+    EXPECT_EQ(op->Run(), 0);
+    return op;
+  };
+  const auto first = split(30);
+  ZavMathStream sides;
+  first->WriteOutput(sides);
+  ZavTopCheckJournal result(first->GetResult());
+  for (const double x : {30, 50}) {
+    const auto again = split(x);
+    ZavMathStream recorded(sides.GetBytes());
+    ZavHoxOutput differences;
+    again->ValidateOutput(&result, differences);
+    EXPECT_EQ(again->ValidateOutput(recorded, differences), x == 30) << x;
+  }
 }
 
 TEST_F(Combined, ABladeThatEndsInsideIsRefused) {

@@ -25,6 +25,12 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
     ZavRiloShapeModifyFaceInputs others;
     void Exchange(ZavOperatorRecord& record);
   };
+  struct Outputs {
+    static constexpr short Newest = 3;
+    ZavListPtrZavDomain positive, negative;
+    void Exchange(ZavOperatorRecord& record);
+  };
+  Outputs GetOutputs() const;
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;

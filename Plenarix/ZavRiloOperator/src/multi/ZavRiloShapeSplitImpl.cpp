@@ -129,6 +129,19 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   others.Exchange(record);
 }
 
+Impl::Outputs Impl::GetOutputs() const {
+  Outputs outputs;
+  GetSideDomains(true, outputs.positive);
+  GetSideDomains(false, outputs.negative);
+  return outputs;
+}
+
+void Impl::Outputs::Exchange(ZavOperatorRecord& record) {
+  if (record.Before(3)) return;
+  record.CountedObjects(positive, "");
+  record.CountedObjects(negative, "");
+}
+
 void Impl::WriteInput(ZavMathStream& stream) {
   if (FirstWriteInput(stream)) ZavRiloShapeInputsImpl::WriteInput(stream);
   ZavWriteInputs(stream, Inputs{_Blades.GetInputsToRecord(), ZavRiloShapeModifyFaceInputs(*this)});

@@ -1,9 +1,14 @@
 #include "ZavRiloShapeSplitOpe.h"
 
+#include <algorithm>
+
+#include "ZavBodiesMapping.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
+#include "ZavOperatorOutputs.h"
 #include "ZavRiloShapeMultiFrame.h"
 #include "ZavRiloShapeSplitImpl.h"
+#include "ZavTopCheckJournal.h"
 
 using Front = ZavRiloShapeSplitOpe;
 using Impl = ZavRiloShapeSplitImpl;
@@ -40,6 +45,58 @@ void Front::GetPositiveDomainList(ZavListPtrZavDomain& domains) const {
 }
 void Front::GetNegativeDomainList(ZavListPtrZavDomain& domains) const {
   GetSide(*this, false, domains);
+}
+
+// --- Recorded results -------------------------------------------------------------------------------------------
+
+void Front::WriteOutput(ZavMathStream& stream) const {
+  if (const Impl* implementation = ZavImplementationOf<Impl>(*this))
+    ZavWriteInputs(stream, implementation->GetOutputs());
+}
+
+static void DumpSide(const ZavListPtrZavDomain& domains, const char* side, ZavHoxOutput& output) {
+  for (int i = 1; i <= domains.Size(); ++i)
+    output << side << " domain num : " << i << " " << domains[i]->GetTag() << "\n----------------------------\n";
+}
+
+void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
+  Impl::Outputs outputs;
+  if (ZavReadOutputs(recorded, *(_Recorded ? _Recorded->GetFactory() : GetFactory()), outputs) < 0) return;
+  DumpSide(outputs.positive, "Positive", output);
+  DumpSide(outputs.negative, "Negative", output);
+}
+
+int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+  if (recorded) _Recorded = recorded->GetOutputBody();
+  return ZavRiloShapeModifyFaceFront::ValidateOutput(recorded, output);
+}
+
+static bool AreWhereTheyWere(const ZavListPtrZavDomain& before, const ZavListPtrZavDomain& now,
+                             ZavBodiesMapping& mapping) {
+  ZavListPtrZavCell faces;
+  for (const ZavDomain* domain : now) domain->GetCells(faces, 2);
+  mapping.SetTargets(faces);
+  return before.Size() == now.Size() && std::all_of(before.begin(), before.end(), [&](const ZavDomain* domain) {
+           ZavListPtrZavCell own;
+           domain->GetCells(own, 2);
+           return std::all_of(own.begin(), own.end(), [&](ZavCell* face) {
+             ZavListPtrZavCell images;
+             mapping.GetImages(face, images);
+             return !images.IsEmpty();
+           });
+         });
+}
+
+bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  Impl::Outputs before;
+  const auto mapping = implementation && _Recorded ? ZavCreateBodiesMapping(_Recorded, GetResult()) : nullptr;
+  if (!mapping || ZavReadOutputs(recorded, *_Recorded->GetFactory(), before) < 0) return false;
+  const Impl::Outputs now = implementation->GetOutputs();
+  const bool isSame = AreWhereTheyWere(before.positive, now.positive, *mapping) &&
+                      AreWhereTheyWere(before.negative, now.negative, *mapping);
+  if (!isSame) output << "  Error : other domains lie on the positive and negative side than were recorded\n";
+  return isSame;
 }
 
 // --- Creation ---------------------------------------------------------------------------------------------------
