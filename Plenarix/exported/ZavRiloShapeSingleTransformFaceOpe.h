@@ -38,9 +38,10 @@ class ZavRiloShapeSingleTransformFaceOpe : public ZavRiloShapeOperator {
   void SetMathTransformation(const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data = {});
   void AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
                                  const ZavfynRevolPrismData& data = {}, ZavPersistentBody* upToBody = nullptr);
-  // Flat faces beside moved edges and vertices lean so that these get to their places.
+  // Flat faces beside moved edges and vertices lean so that these get to their places. Edges on the border of a skin
+  // can also leave walls behind or go up to a body; in their surface they just make the skin larger or smaller.
   void AppendOtherTransformation(const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation,
-                                 const ZavfynRevolPrismData& data = {});
+                                 const ZavfynRevolPrismData& data = {}, ZavPersistentBody* upToBody = nullptr);
   void AppendOtherTransformation(const ZavListPtrZavVertex& vertices, const ZavMathTransformation& transformation,
                                  const ZavfynRevolPrismData& data = {});
   void AppendSurfaceResult(const ZavListPtrZavFace& faces, ZavSurface* surface, const ZavSurLimits& limits,

@@ -9,7 +9,8 @@
 class ZavRiloInfra;
 
 // Moves faces, edges and vertices, each group its own way, and lets the rest of the body follow as it must. Flat faces
-// beside moved edges and vertices lean. What would need constraints to be solved is refused by name.
+// beside moved edges and vertices lean; on skins, borders that stay in their surface make it larger or smaller, and
+// edges can leave walls behind or go up to a body. What would need constraints to be solved is refused by name.
 //
 //   auto move = ZavCreateRiloShapeVariationalTransformCellOpe(&factory, &data, block, {topEdge}, outwards);
 //   if (move->Run() == 0) leaning = move->GetResult();

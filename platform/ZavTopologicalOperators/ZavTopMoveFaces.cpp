@@ -5,6 +5,7 @@
 #include "LeadFacesKernel.h"
 #include "OperatorKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SkinBorderKernel.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
 
@@ -48,10 +49,26 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
   return result;
 }
 
+// None unless there is nothing else to do. On a skin, what stays on its surfaces bends no face.
+std::vector<BorderMove> ZavTopMoveFaces::FindBorderMoves() const {
+  const TopoDS_Shape& shape = ZavShapeOf(*_Body);
+  std::vector<BorderMove> border;
+  if (!IsSkin(shape) || !_Moves.empty() || !_Surfaces.empty()) return border;
+  for (const CellMove& each : _CellMoves) {
+    ZavCheckCells(*_Body, each.cells);
+    for (const ZavCell* cell : each.cells) {
+      border.push_back({ZavShapeOf(*cell), KernelTransformation(each.move)});
+      if (!each.places.empty() || each.move.IsIdentity() || !StaysOnSkin(shape, border.back())) return {};
+    }
+  }
+  return border;
+}
+
 ZavBody* ZavTopMoveFaces::Compute() {
   return ZavRunAlgorithm(*this, {_Body}, "MoveFaces", "TopOpIntBadTopology", [&] {
     const auto move = [&](const TopoDS_Shape& solid, const BRepTools_History& way) { return Move(solid, way); };
     const TopoDS_Shape& shape = ZavShapeOf(*_Body);
+    if (const std::vector<BorderMove> border = FindBorderMoves(); !border.empty()) return MoveBorder(shape, border);
     try {
       return move(shape, BRepTools_History());
     } catch (const KernelFailure&) {  // on an open skin that is good for changes that leave the faces their neighbours

@@ -5,6 +5,7 @@
 #include "ZavMathTransformation.h"
 
 class BRepTools_History;
+struct BorderMove;
 struct KernelResult;
 class TopoDS_Shape;
 
@@ -19,7 +20,8 @@ class ZavTopMoveFaces : public ZavBodyOperator {
   void Append(ZavFace* face, ZavSurface* surface) {
     _Surfaces.push_back({face, surface});
   }  // its direction does not matter
-  // Edges or vertices: the flat faces beside them lean so that they get there.
+  // Edges or vertices: the flat faces beside them lean so that they get there. Those on the border of a skin that stay
+  // on its surfaces make it larger or smaller.
   void Append(const ZavListPtrZavCell& cells, const ZavMathTransformation& move) {
     _CellMoves.push_back({cells, move, {}});
   }
@@ -45,6 +47,7 @@ class ZavTopMoveFaces : public ZavBodyOperator {
     ZavFace* face;
     ZavSurface* surface;
   };
+  std::vector<BorderMove> FindBorderMoves() const;
   KernelResult Move(const TopoDS_Shape& solid, const BRepTools_History& way) const;
 
   ZavBody* _Body;

@@ -1,6 +1,7 @@
 #include "ZavTopSweepFaces.h"
 
 #include "OperatorKernel.h"
+#include "SweepBorderKernel.h"
 #include "SweepFacesKernel.h"
 #include "ZavMathKernel.h"
 
@@ -39,6 +40,12 @@ ZavBody* ZavTopSweepFaces::Compute() {
   way.solidFromSkin = _Filling.requireVolumicResult;
   way.keepRest = _Filling.keepDanglingFaces;
   if (_Limit) way.upTo = ZavShapeOf(*_Limit);
-  return ZavRunAlgorithm(*this, {_Body}, "SweepFaces", "TopOpIntBadTopology",
-                         [&] { return SweepFaces(ZavShapeOf(*_Body), ZavFacesOf(*_Body, _Faces), way); });
+  return ZavRunAlgorithm(*this, {_Body}, "SweepFaces", "TopOpIntBadTopology", [&] {
+    const TopoDS_Shape& shape = ZavShapeOf(*_Body);
+    if (_Edges.IsEmpty()) return SweepFaces(shape, ZavFacesOf(*_Body, _Faces), way);
+    ZavCheckCells(*_Body, ZavListPtrZavCell(_Edges));
+    std::vector<TopoDS_Edge> edges;
+    for (const ZavEdge* edge : _Edges) edges.push_back(ZavEdgeOf(*edge));
+    return SweepBorder(shape, edges, way);
+  });
 }

@@ -47,11 +47,14 @@ class ZavfynTransformFaceInputCellList : public ZavfynAlgoElt {
   ZavListPtrZavCell cells;
   ZavMathTransformation transformation;
   ZavfynRevolPrismData revolPrism;
+  ZavPersistentBody* upToBody = nullptr;  // of edges
   ZavCurve* curve = nullptr;  // of edges, with the piece that they get; against it when the orientation is negative
   ZavCrvLimits limits;
   short orientation = 1;
   std::optional<ZavMathPoint> point;  // of a vertex
   std::vector<int> additionalData;
+
+  bool LeavesWall() const { return revolPrism.IsOn() || upToBody; }  // between the old place and the new one
 };
 
 // The inputs of a transformation of faces. An input for faces that were given before replaces that one.

@@ -155,6 +155,7 @@ bool ZavfynTransformFaceEngine::RunMoves(ZavPersistentBody*& body) const {
   }
   for (const auto& lists : {_Context.GetEdgeLists(), _Context.GetVertexLists()})
     for (const CellList& list : lists) {
+      if (list.LeavesWall()) continue;
       const ZavListPtrZavCell cells = CellsIn(body, list.cells);
       for (ZavCell* cell : cells) {
         if (list.curve) op->Append(cell->GetAsEdge(), PlacesOf(list));
@@ -217,6 +218,30 @@ bool ZavfynTransformFaceEngine::RunSweeps(ZavPersistentBody*& body) const {
     if (list.upToBody) op->SetLimit(list.upToBody->GetBody());
     if (!Run(op.get(), body)) return false;
   }
+  return true;
+}
+
+// Edges on the border of a skin; nothing else can leave a wall behind.
+bool ZavfynTransformFaceEngine::RunWalls(ZavPersistentBody*& body) const {
+  for (const auto& lists : {_Context.GetEdgeLists(), _Context.GetVertexLists()})
+    for (const CellList& list : lists) {
+      const ZavListPtrZavCell cells = CellsIn(body, list.cells);
+      if (!list.LeavesWall() || cells.IsEmpty()) continue;
+      ZavListPtrZavEdge edges;
+      for (ZavCell* cell : cells) {
+        if (!cell->GetAsEdge())
+          return _Context.GetPersistentCellInfra()->SetLastError("TopOpIntInvalidInput", cells), false;
+        edges.Append(cell->GetAsEdge());
+      }
+      // Without a wall to make, the skin itself goes on up to the target.
+      const ZavMathTransformation way = list.revolPrism.IsOn() ? list.transformation : ZavMathTransformation();
+      ZavfynStepData data(_Context.GetSoftwareConfiguration());
+      const auto op = ZavCreateTopSweepFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top,
+                                             body->GetBody(), {}, way, list.revolPrism);
+      op->SetEdges(edges);
+      if (list.upToBody) op->SetLimit(list.upToBody->GetBody());
+      if (!Run(op.get(), body)) return false;
+    }
   return true;
 }
 
@@ -409,7 +434,7 @@ int ZavfynTransformFaceEngine::RunAllPassZavRiloShapeOperator(ZavPersistentBody*
   } else if (_Context.options.CopyFaces()) {
     done = RunCopies(result);
   } else {
-    done = RunMoves(result) && RunSweeps(result) && RunSkins(result);
+    done = RunMoves(result) && RunSweeps(result) && RunWalls(result) && RunSkins(result);
   }
   if (done && _Context.options.bodyToExtrapolateForReference)
     Extrapolate(_Context.options.bodyToExtrapolateForReference->GetBody(), _Context.GetInputWorkPersistentBody());

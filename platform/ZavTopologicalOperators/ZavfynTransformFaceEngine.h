@@ -31,6 +31,7 @@ class ZavfynTransformFaceEngine {
   bool RunSweeps(ZavPersistentBody*& body) const;
   bool RunLeaningSweep(const ZavfynTransformFaceInputFaceList& list, const ZavListPtrZavFace& faces,
                        ZavPersistentBody*& body) const;
+  bool RunWalls(ZavPersistentBody*& body) const;
   bool RunSkins(ZavPersistentBody*& body) const;
   bool RunCopies(ZavPersistentBody*& body) const;
   bool RunPaste(ZavPersistentBody*& body) const;

@@ -109,17 +109,46 @@ TEST_F(VariationalMoves, KeepFixedCellsWhereTheyAre) {
   EXPECT_NE(lean->Run(), 0) << "the side would lean";
 }
 
-// They would lean or stay, as if nobody had asked for more.
-TEST_F(VariationalMoves, OfEdgesLeaveNoWallsBehind) {
+// The skin is 100 x 60, at z = 40; its border edge at x = 100 moves.
+TEST_F(VariationalMoves, OfBordersChangeSkins) {
   ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 30, 40})}, block);
-  ZavEdge* border = EdgeNear(skin, {100, 30, 40});
-  for (const bool filled : {true, false}) {
-    const auto move = Move(skin, {border}, filled ? Up(10) : By(10, 0));
-    if (filled) move->SetRevolPrismMode(ZavRiloShapeRevolPrismMode_Prism);
-    EXPECT_NE(move->Run(), 0);
-    EXPECT_EQ(move->GetResult(), nullptr);
-    EXPECT_EQ(move->GetLastErrorCells(), ZavListPtrZavCell{border});
+  ZavBody *beside = scene.Block({130, -50, 0}, {150, 100, 100}), *above = scene.Block({-50, -50, 70}, {150, 100, 100});
+  ZavCell *border = EdgeNear(skin, {100, 30, 40}), *corner = VertexNear(skin, {100, 60, 40});
+  const ZavMathAxis hinge({100, 0, 50}, {1, 0, 0}, {0, 0, 1}, {0, -1, 0});
+  constexpr auto None = ZavRiloShapeRevolPrismMode_None, Prism = ZavRiloShapeRevolPrismMode_Prism,
+                 Revolution = ZavRiloShapeRevolPrismMode_Revolution;
+  const struct {
+    const char* name;
+    ZavCell* cell;
+    ZavMathTransformation by;
+    ZavRiloShapeRevolPrismMode wall;
+    ZavBody* upTo;
+    double area;  // 0: refused
+    int faces;
+  } cases[] = {{"longer", border, By(10, 0), None, nullptr, 6600, 1},
+               {"shorter", border, By(-10, 0), None, nullptr, 5400, 1},
+               {"a corner pulled out", corner, By(10, 0), None, nullptr, 6300, 1},
+               {"up to a body", border, By(1, 0), None, beside, 7800, 1},
+               {"a wall", border, Up(10), Prism, nullptr, 6600, 2},
+               {"a wall up to a body", border, Up(1), Prism, above, 7800, 2},
+               {"a quarter of a tube", border, {}, Revolution, nullptr, 6000 + 300 * std::numbers::pi, 2},
+               {"a wall behind a corner", corner, Up(10), Prism, nullptr, 0, 0}};
+  for (const auto& [name, cell, by, wall, upTo, area, faces] : cases) {
+    SCOPED_TRACE(name);
+    const auto move = Move(skin, {cell}, by);
+    if (upTo) move->SetUpToBody(by, upTo);
+    move->SetRevolPrismMode(wall, wall == Revolution ? std::numbers::pi / 2 : 0, &hinge);
+    EXPECT_EQ(move->Run() == 0, area > 0) << move->GetLastErrorText();
+    ASSERT_EQ(move->GetResult() != nullptr, area > 0);
+    if (!area) continue;
+    EXPECT_TRUE(IsValid(move->GetResult()));
+    EXPECT_NEAR(Area(move->GetResult()), area, 0.01);
+    EXPECT_EQ(FaceCount(move->GetResult()), faces);
   }
+  const auto inside = Move(block, {EdgeNear(block, {100, 30, 40})}, Up(10));
+  inside->SetRevolPrismMode(Prism);
+  EXPECT_NE(inside->Run(), 0) << "a solid has no place for a wall";
+  EXPECT_EQ(inside->GetResult(), nullptr);
 }
 
 // Where a drag begins.

@@ -29,7 +29,7 @@ void Context::RecordMove(const ZavListPtrZavCell& cells, const ZavMathTransforma
       if (cell->GetDimension() == dimension) thin.Append(cell);
     if (thin.IsEmpty()) continue;
     auto* list = new ZavfynTransformFaceInputCellList(this, GetAdmin(dimension == 1 ? 2 : 3));
-    list->cells = thin, list->transformation = move, list->revolPrism = filling;
+    list->cells = thin, list->transformation = move, list->revolPrism = filling, list->upToBody = upTo;
   }
 }
 

@@ -130,16 +130,6 @@ void Impl::MoveComputation() {
     moves.push_back({_CellsToTransform, _Transformation, filling, GetUpToPersistentBody()});
   moves.insert(moves.end(), _Others.begin(), _Others.end());
 
-  for (const Move& move : moves) {
-    if (!move.filling.IsOn() && !move.upTo) continue;
-    ZavListPtrZavCell thin;
-    for (ZavCell* cell : move.cells)
-      if (cell->GetDimension() < 2) thin.Append(cell);
-    if (thin.IsEmpty()) continue;
-    const ZavVariationalError error("only faces leave walls behind or go up to a body", thin);
-    GetPersistentCellInfra()->SetLastError(error.Clone(), thin);
-    ZAV_THROW(InternalOperator);
-  }
   const ZavTopData data(GetSoftwareConfiguration());
   const auto manager = ZavCreateVariationalManager(GetFactory(), &data);
   if (!manager) ZAV_THROW(InvalidInternalData);
@@ -195,9 +185,9 @@ std::vector<Impl::Move> Impl::FindMovesIn(int i) const {
       ZavListPtrZavCell local;
       for (ZavCell* cell : list.cells)
         if (part->GetBody()->Contains(cell)) local.Append(cell);
-      const bool isMove = !list.transformation.IsIdentity();  // an edge that stays asks for nothing
+      const bool isMove = !list.transformation.IsIdentity() || list.LeavesWall();  // else it asks for nothing
       if (!local.IsEmpty() && (!moves.empty() || isMove))
-        moves.push_back({local, list.transformation, list.revolPrism, nullptr});
+        moves.push_back({local, list.transformation, list.revolPrism, list.upToBody});
     }
   };
   addThin(context.GetEdgeLists());
@@ -224,7 +214,7 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateMover(ZavPersistentBody* body,
       if (ZavVertex* vertex = cell->GetAsVertex()) vertices.Append(vertex);
     }
     if (!faces.IsEmpty()) son->AppendOtherTransformation(faces, move.transformation, move.filling, move.upTo);
-    if (!edges.IsEmpty()) son->AppendOtherTransformation(edges, move.transformation, move.filling);
+    if (!edges.IsEmpty()) son->AppendOtherTransformation(edges, move.transformation, move.filling, move.upTo);
     if (!vertices.IsEmpty()) son->AppendOtherTransformation(vertices, move.transformation, move.filling);
   }
   return son;
@@ -436,7 +426,7 @@ void Impl::RefuseMissedMoves() {
     if (!before || !after) continue;
     for (const auto& list : GetCellContext().GetEdgeLists())
       for (ZavCell* cell : list.cells) {
-        if (list.transformation.IsIdentity() || !before->GetBody()->Contains(cell)) continue;
+        if (list.LeavesWall() || list.transformation.IsIdentity() || !before->GetBody()->Contains(cell)) continue;
         const ZavEdge& edge = *cell->GetAsEdge();
         const ZavCrvLimits limits = edge.GetLimits();
         const ZavMathPoint to = list.transformation * edge.GetPointAt((limits.GetLow() + limits.GetHigh()) / 2);

@@ -64,10 +64,10 @@ static CellList* RecordCells(const Front& front, const ZavListPtrZavCell& cells,
 }
 
 void Front::AppendOtherTransformation(const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation,
-                                      const ZavfynRevolPrismData& data) {
+                                      const ZavfynRevolPrismData& data, ZavPersistentBody* upToBody) {
   CellList* list = RecordCells(*this, ZavListPtrZavCell(edges), 1, CellList::Transformation);
   if (!list) return;
-  list->transformation = transformation, list->revolPrism = data;
+  list->transformation = transformation, list->revolPrism = data, list->upToBody = upToBody;
   GetImpl()->AddInputEdgesToModify(edges);
 }
 
