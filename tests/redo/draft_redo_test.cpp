@@ -13,6 +13,7 @@
 #include "ZavRiloRemoveDraft.h"
 #include "ZavRiloRemoveDraftOpe.h"
 #include "ZavRiloRemoveFeatureOpe.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavfynContext.h"
 
 namespace {
@@ -109,6 +110,21 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
     EXPECT_TRUE(IsSolid(back, each.volume, each.faces));
     EXPECT_TRUE(back->GetLiveBody()->GetDeclarativeManifold(FaceAt(back, each.picked[0]))->GetAsDraftManifold());
   }
+}
+
+TEST_F(DraftRedo, ASlopeIsASlopeAgainWhenItsDraftGoes) {
+  ZavBody* slope = LeaningBlock();
+  const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, slope, {FaceAt(slope, {98, 30, 20})},
+                                                 10 * ZavDegreeToRadian);
+  op->SetNeutral({FaceAt(slope, {50, 30, 0})});
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 231536.305, 6));
+  input = infra.AppendInputBody(op->GetResult());
+  ZavPersistentBody* bared = Off({{96, 30, 20}});
+  ASSERT_TRUE(bared) << Refusal();
+  EXPECT_TRUE(IsSolid(bared->GetBody(), 235800.544, 6));
+  EXPECT_TRUE(IsSolid(Redone(bared), 231536.305, 6));
 }
 
 // Left on the body, the side only gets longer.

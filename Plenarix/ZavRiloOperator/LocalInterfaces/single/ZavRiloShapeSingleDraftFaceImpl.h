@@ -2,6 +2,8 @@
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynDraftContext.h"
 
+struct FYNDraftDomain;
+
 // Leans faces of one domain. Fillets and chamfers beside them are taken off and put back.
 class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl, public ZavfynDraftContext::Receiver {
  public:
@@ -34,6 +36,7 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
 
  private:
   void RepeatDraftsOnPatterns();
+  void RememberOldLeans(ZavPersistentBody* before, const FYNDraftDomain& domain, ZavPersistentBody* after);
   void WarnOfMergedDrafts(ZavPersistentBody* before, const ZavListPtrZavFace& drafted, ZavPersistentBody* after);
 
   ZavfynDraftContext _Drafts;

@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleDraftFaceImpl.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "OperatorIdentifiers.h"
 #include "ZavDRepNavigator.h"
@@ -14,6 +15,7 @@
 #include "ZavMathTransformation.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRiloDraftUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -105,6 +107,29 @@ void Impl::WarnOfMergedDrafts(ZavPersistentBody* before, const ZavListPtrZavFace
   if (joins) GetLiveInfra().SetLastWarning("TopOpInWarningLiveDraftMergedDrafts_WNG_8816", ZavListPtrZavCell());
 }
 
+// Faces that leaned before they became a draft: whoever takes it off again gets them back as they were.
+void Impl::RememberOldLeans(ZavPersistentBody* before, const FYNDraftDomain& domain, ZavPersistentBody* after) {
+  const ZavLiveBody *old = before->GetBody()->GetLiveBody(), *live = after->GetBody()->GetLiveBody();
+  for (const auto& ribbon : domain.ribbons)
+    for (ZavFace* face : ribbon.faces) {
+      ZavListPtrZavFace now;
+      ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({face}, before, after, now);
+      ZavDeclarativeManifold* feature = now.IsEmpty() ? nullptr : live->GetDeclarativeManifold(now[1]);
+      ZavDraftManifold* draft = feature ? feature->GetAsDraftManifold() : nullptr;
+      ZavDeclarativeManifold* former = old->GetDeclarativeManifold(face);
+      ZavMathVector normal;
+      if (!draft || !face->GetSurface()->IsPlane() ||
+          !before->GetBody()->GetOutwardNormal(face, face->GetInnerParam(), normal))
+        continue;
+      if (former && former->GetAsDraftManifold()) {
+        draft->SetUndrafted(former->GetAsDraftManifold()->GetUndrafted());
+      } else if (const double angle = std::asin(std::clamp(normal * ZavMathVector(domain.pulling), -1.0, 1.0));
+                 std::abs(angle) > 1e-6) {
+        ZavRiloDraftUtilities::SetRemoveDraftData(draft, domain.pulling, angle);
+      }
+    }
+}
+
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (!body || !body->GetBody() || _Drafts.GetNbDraftInputData() == 0) return ZavHoxnull(), 1;
@@ -129,6 +154,7 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     infra.AddAgent(std::move(agent));
     if (infra.CreateManifolds(result, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{body}) == E_FAIL)
       ZAV_THROW(InvalidInternalData);
+    for (const FYNDraftDomain& domain : drafted) RememberOldLeans(body, domain, result);
   }
   if (result && GetWeekVersioning("Warning_Draft_Merge"))
     for (const FYNDraftDomain& domain : drafted)
