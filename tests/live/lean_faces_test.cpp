@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numbers>
 
 #include "Solids.h"
 #include "ZavLiveBody.h"
@@ -66,6 +67,18 @@ TEST_F(Drafts, OfSeveralSidesMeetInSharpCorners) {
   ZavBody* result = Lean(block, sides, 3);
   EXPECT_NEAR(Volume(result), 226817.983, 0.01);
   EXPECT_EQ(FaceCount(result), 6);
+}
+
+TEST_F(Drafts, OfOneWallOfARoundedSlotTakeTheOthersAlong) {
+  const double radius = 5, length = 20, height = 40, slope = std::tan(5 * ZavDegreeToRadian), pi = std::numbers::pi;
+  ZavBody* slot = scene.Joined(scene.Joined(scene.Block({40, 25, 0}, {60, 35, 40}), scene.Cylinder(40, 30, 5, 40)),
+                               scene.Cylinder(60, 30, 5, 40));
+  ZavBody* slotted = scene.Cut(block, slot);
+  ZavBody* result = Lean(slotted, {FaceAt(slotted, {50, 25, 20})}, 5);
+  const double top = radius + height * slope;  // it widens upwards
+  const double gone = length * (radius + top) * height + pi * height * (radius * radius + radius * top + top * top) / 3;
+  EXPECT_NEAR(Volume(result), 240000 - gone, 0.01);
+  EXPECT_EQ(FaceCount(result), FaceCount(slotted));
 }
 
 TEST_F(Drafts, KeepFilletsBesideTheFace) {

@@ -115,6 +115,36 @@ KernelResult DraftBelowFillets(const TopoDS_Shape& solid, std::vector<FaceDraft>
   return lifted.PutBack(ReplaceSurfaces(bare, ChangesOf(bare, drafts)));
 }
 
+// Walls that run on smoothly from the drafted ones, as around a slot with round ends: they can only lean together.
+std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<FaceDraft> drafts) {
+  const FaceGraph graph(solid);
+  bool grows = false;
+  for (FaceDraft& draft : drafts) {
+    const auto isIn = [](const std::vector<TopoDS_Face>& faces, const TopoDS_Face& face) {
+      return std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& other) { return other.IsSame(face); });
+    };
+    const auto isWall = [&](const TopoDS_Face& face) {
+      const SurfaceForm form = FormOf(face);
+      if (form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone)
+        return form.frame.Direction().IsParallel(draft.direction, 1e-6);
+      return form.kind == SurfaceKind::Plane && !form.frame.Direction().IsParallel(draft.direction, M_PI / 4);
+    };
+    for (size_t i = 0; i < draft.faces.size(); i++) {
+      const int face = graph.FindFace(draft.faces[i]);
+      for (int link : graph.LinksOf(face)) {
+        const int next = graph.Across(link, face);
+        if (next < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth || isIn(draft.faces, graph.Face(next)) ||
+            isIn(draft.still, graph.Face(next)) || !isWall(graph.Face(next)))
+          continue;
+        draft.faces.push_back(graph.Face(next));
+        grows = true;
+      }
+    }
+  }
+  if (!grows) throw KernelFailure("no wall runs on smoothly");
+  return drafts;
+}
+
 // --- Parts of a side --------------------------------------------------------------------------------------------
 
 std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
@@ -211,8 +241,11 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
     return result;
   }
   const std::vector<SurfaceChange> changes = ChangesOf(solid, drafts);
-  const std::function<KernelResult()> ways[] = {[&] { return ReplaceSurfaces(solid, changes); },
-                                                [&] { return DraftBelowFillets(solid, drafts, faces); }};
+  const std::function<KernelResult()> ways[] = {
+      [&] { return ReplaceSurfaces(solid, changes); },
+      [&] { return DraftBelowFillets(solid, drafts, faces); },
+      [&] { return ReplaceSurfaces(solid, ChangesOf(solid, WithSmoothWalls(solid, drafts))); },
+  };
   for (const auto& way : ways) {
     try {
       return way();
