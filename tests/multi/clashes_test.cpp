@@ -5,9 +5,13 @@
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavJexMultiBodyMergerOpe.h"
+#include "ZavLiveBody.h"
+#include "ZavLiveBodyValidityServices.h"
 #include "ZavRiloShapeClashStatusOpe.h"
 #include "ZavRiloShapeSolveClashOpe.h"
 #include "ZavRiloShapeUtilities.h"
@@ -194,6 +198,33 @@ TEST_F(Clashes, AreComparedWithThoseOfAnEarlierRun) {
     EXPECT_EQ(find(same ? after : before)->ValidateOutput(recorded, differences), same);
     EXPECT_EQ(differences.GetText(), same ? "" : "  Error : 0 Clash Result / 1 Clash Reference\n");
   }
+}
+
+// An interrupted edit has left the moved cube unfinished.
+TEST_F(Clashes, OfUnsoundBodiesGiveUnsoundBodies) {
+  ZavBody* moved = Together({a, Cube(5)});
+  ZavLiveBodyValidityServices::SetNotValid(moved, 3);
+  EXPECT_EQ(ZavLiveBodyValidityServices::GetStatus(OnlyResult(*Solve(Compare(apart, moved), ZavClashSolver_Union))), 3);
+}
+
+// The plate has a grid of holes and a rounded edge; two blocks run into it, one of them right through the round.
+TEST_F(Clashes, BesidePatternsKeepFeatures) {
+  ZavBody* plate = scene.Drilled(scene.Block(120, 80, 10), {{20, 20, 5}, {60, 20, 5}, {20, 60, 5}, {60, 60, 5}});
+  const auto recognition = ZavCreateAdvancedBRepToDRepOperator(
+      &scene.factory, &scene.topData, scene.Filleted(plate, {{60, 0, 10}}, 3), ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recognition->Run(), 0);
+  plate = recognition->GetResult();
+  ZavBody *side = scene.Block({110, 10, 2}, {140, 30, 30}), *front = scene.Block({30, -20, 2}, {50, 10, 10});
+  const Status status =
+      Compare(Together({plate, scene.Block({200, 0, 0}, {220, 20, 10}), scene.Block({200, 50, 0}, {220, 70, 10})}),
+              Together({plate, side, front}));
+  const ZavBody* united = OnlyResult(*Solve(status, ZavClashSolver_Union));
+  EXPECT_TRUE(IsSolid(united, Volume(scene.Joined(scene.Joined(plate, side), front)), 26));
+  ASSERT_TRUE(united->GetLiveBody());
+  EXPECT_TRUE(ZavDRepNavigator(united->GetLiveBody()).LiveBodyHasPatterns());
+  ZavFace* round = FaceAt(united, {80, 0.88, 9.12});
+  const ZavDeclarativeManifold* fillet = united->GetLiveBody()->GetDeclarativeManifold(round);
+  EXPECT_TRUE(fillet && fillet->IsATypeOf(ZavTypeId_BoneFillet));
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDRepLabelRequest.h"
+#include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavJexDRepLabelUtilities.h"
@@ -219,6 +220,32 @@ TEST_F(VariationalMoves, GiveFeaturesNewValuesOnTheWay) {
   tooLarge->AppendManifoldModification({changeTo(70, "").get()});
   EXPECT_NE(tooLarge->Run(), 0);
   EXPECT_EQ(tooLarge->GetResult(), nullptr);
+}
+
+TEST_F(VariationalMoves, DescribeTheSessionForAnotherIndustry) {
+  const auto industry = [&](int which) {
+    return SharedPtr<ZavDeclarativeContext>::Take(
+        ZavDeclarativeContext::ZavCreateDeclarativeContext(which, &scene.configuration, &scene.factory));
+  };
+  const auto plastic = industry(ZavIndustry_Plastic), metal = industry(ZavIndustry_PowerTrain);
+  ZavDRepBehavior before(plastic.get(), ZavDRepBehavior::DirectEditing),
+      after(metal.get(), ZavDRepBehavior::DirectEditing);
+  ZavListPtrZavBody session;
+  for (const double x : {0., 200.}) {
+    const auto describe =
+        ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, scene.Block({x, 0, 0}, {x + 50, 50, 50}));
+    describe->SetDRepBehavior(&before);
+    ASSERT_EQ(describe->Run(), 0);
+    session.Append(describe->GetResult());
+  }
+  const auto change = Move(session[1], {}, {});
+  change->SetDRepBehavior(&after);
+  change->SetBodiesInSession(session);
+  ASSERT_EQ(change->Run(), 0) << change->GetLastErrorText();
+  ZavListPtrZavBody results;
+  change->GetBodyResults(results);
+  ASSERT_EQ(results.Size(), 2);
+  for (const ZavBody* result : results) EXPECT_EQ(result->GetLiveBody()->GetIndustry(), ZavIndustry_PowerTrain);
 }
 
 // What somebody else has made of the input in the meantime.

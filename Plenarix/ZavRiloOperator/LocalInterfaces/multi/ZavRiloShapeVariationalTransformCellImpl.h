@@ -85,6 +85,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
 
  private:
   void Start();
+  void AddSession(int industry);
   void MoveComputation();
   void RefuseLostFixedCells();
   void RefuseMissedMoves();

@@ -4,20 +4,25 @@
 
 #include "ClosedWireFilling.h"
 #include "OperatorIdentifiers.h"
+#include "ZavDRepNavigator.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
+#include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
 #include "ZavRiloShapeFrame.h"
 #include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyClashUtil.h"
+#include "ZavfynBodyJournalUtil.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynJournalUtil.h"
 #include "ZavfynModifyFaceContext.h"
 #include "ZavfynModifyFaceUtil.h"
+#include "ZavfynRemoveFeatureSettings.h"
 
 namespace {
 
@@ -93,6 +98,7 @@ class SolveBodyClashImpl : public ZavRiloShapeExtVectorialOperator {
   ZavPersistentBody* RunBoolean(ZavPersistentBody* part, ZavPersistentBody* tool, int option);
   ZavPersistentBody* Unite(const ZavListPtrZavDomain& untouched, const ZavListPtrZavDomain& modified);
   ZavPersistentBody* PutTogether(const Bodies& pieces);
+  ZavPersistentBody* RebuildAroundPatterns(ZavPersistentBody* united, const Bodies& pieces);
   ZavPersistentBody* DrawClosure(ZavPersistentBody* united);
   void SetSolution(ZavPersistentBody* result);
 
@@ -210,7 +216,28 @@ ZavPersistentBody* SolveBodyClashImpl::PutTogether(const Bodies& pieces) {
     united = ZavfynModifyFaceUtil::CallMultiBodyMerger(pieces, GetPersistentContext());
   }
   if (!united) ZAV_THROW(InternalOperator);
-  return united;
+  return areAll(&ZavfynBodyUtil::IsVolumic) ? RebuildAroundPatterns(united, pieces) : united;
+}
+
+// Where a body with patterns changed beside them, its fillets are built anew, so that all instances still look the
+// same.
+ZavPersistentBody* SolveBodyClashImpl::RebuildAroundPatterns(ZavPersistentBody* united, const Bodies& pieces) {
+  ZavPersistentBody* described = united;
+  if (!GetPersistentContext()->CastToModifyFaceContext()->Describe(described, pieces)) return united;
+  ZavLiveBody* live = described->GetBody()->GetLiveBody();
+  if (!live || !ZavDRepNavigator(live).LiveBodyHasPatterns()) return united;
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  GetPersistentCellInfra()->FillHoxJournal(described, &journal, pieces);
+  ZavListPtrZavFace changed;
+  ZavfynBodyJournalUtil::CollectChangedFaces(&journal, GetPersistentContext(), changed, 1);
+  if (changed.IsEmpty() || ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(changed, live)) return united;
+  ZavListPtrZavPersistentFace identities;
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(changed, described, identities);
+  const ZavfynRemoveFeatureSettings settings(GetNumOperatorId(), GetPersistentContext());
+  ZavPersistentBody* bared = GetLiveInfra().RemoveFeature(described, identities, settings);
+  if (!bared || bared == described) return united;
+  ZavPersistentBody* redone = GetLiveInfra().RedoFeature(bared, GetNumOperatorId(), {described});
+  return redone ? redone : united;
 }
 
 // Wires that close with the edit become faces.

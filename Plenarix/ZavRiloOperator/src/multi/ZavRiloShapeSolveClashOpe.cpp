@@ -7,6 +7,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
+#include "ZavLiveBodyValidityServices.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
@@ -63,6 +64,7 @@ class SolveClashImpl : public ZavRiloShapeExtVectorialOperator {
   OwnedBodySystems created;
 
  private:
+  void TransfertBodyValidityStatus() override;
   void PrepareRunnerData();
   void CreateBodySystems();
   Status _Status;
@@ -74,6 +76,15 @@ int SolveClashImpl::RunPersistentOperator() {
   RunLiveShapeRunner();
   CreateBodySystems();
   return 0;
+}
+
+// What an interrupted edit left behind is no sounder when its clashes are solved.
+void SolveClashImpl::TransfertBodyValidityStatus() {
+  ZavListPtrZavBody toTest, forComparing;
+  _Status->GetBodyList(toTest, forComparing);
+  for (const ZavBody* body : toTest)
+    if (const int status = ZavLiveBodyValidityServices::GetStatus(body))
+      return GetPersistentCellInfra()->SetInvalidBodyDetected(status);
 }
 
 void SolveClashImpl::PrepareRunnerData() {

@@ -111,13 +111,32 @@ void Impl::GetSelectedCells(ZavListPtrZavCell& cells) const {
 
 // --- What moves -------------------------------------------------------------------------------------------------
 
+static bool IsOfAnotherIndustry(const ZavBody* body, int industry) {
+  const int before = body && body->GetLiveBody() ? body->GetLiveBody()->GetIndustry() : 0;
+  return industry && before && industry != before;
+}
+
+// All bodies that are edited together change their industry together.
+void Impl::AddSession(int industry) {
+  ZavListPtrZavBody alone;
+  for (const ZavRiloShapeBodySystem* system : systems.Get())
+    if (system && system->GetNbBodies() == 1) system->AppendBodies(alone);
+  if (const ZavListPtrZavBody* session = GetBodiesInSession())
+    for (ZavBody* body : session->Difference(alone)) {
+      if (body == GetInputBody() || !IsOfAnotherIndustry(body, industry)) continue;
+      AppendInputBodyInPersistentCellInfra(body);
+      AddSelectedCellsFromBody({}, body, true);
+    }
+}
+
 bool Impl::JustBeforeRunPersistentOperator() {
   if (GetNumberOfRun() > 1 && _HasChanged) StartOver();
   _HasChanged = false;
-  const ZavBody* input = GetInputBody();
   const int industry = GetDeclarativeContext() ? GetDeclarativeContext()->GetIndustry() : 0;
-  const int before = input && input->GetLiveBody() ? input->GetLiveBody()->GetIndustry() : 0;
-  if (_CellsToTransform.IsEmpty() && industry && before && industry != before) _CallingMode = ChangeOfDRepIndustry;
+  if (_CellsToTransform.IsEmpty() && IsOfAnotherIndustry(GetInputBody(), industry)) {
+    _CallingMode = ChangeOfDRepIndustry;
+    AddSession(industry);
+  }
   return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
 }
 
