@@ -6,6 +6,7 @@
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavGeometricTools.h"
+#include "ZavRiloDrawClosureOpe.h"
 #include "ZavRiloShapeSolveSystemOpe.h"
 #include "ZavRiloShapeValidateOpe.h"
 #include "ZavTopCurveOperator.h"
@@ -52,6 +53,28 @@ TEST_F(ValidBodies, GetAFaceWhereALineClosesThem) {
     ASSERT_EQ(again->Run(), 0);
     EXPECT_NEAR(Area(again->GetResult()), closes ? 250 : 200, 1e-6);
   }
+}
+
+// The search for the face tells which ways it went.
+TEST_F(ValidBodies, TraceHowALineCloses) {
+  const auto together = ZavCreateRiloShapeValidate(
+      &scene.factory, &scene.topData, {FaceOf(cube, {5, 5, 0}), FaceOf(cube, {0, 5, 5}), Line({10, 0, 0}, {0, 0, 10})});
+  together->DisableDrawClosure();
+  ASSERT_EQ(together->Run(), 0);
+  ZavListPtrZavDomain wires;
+  ZavListPtrZavCell edges;
+  together->GetResult()->GetDomains(1, 1, wires);
+  ASSERT_EQ(wires.Size(), 1);
+  wires[1]->GetCells(edges, 1);
+  const auto close = ZavCreateRiloDrawClosureOpe(&scene.factory, &scene.topData, together->GetResult(),
+                                                 ZavfynBodyUtil::CreateBodyByExtract(edges, together->GetResult()));
+  close->SetDebugMode();
+  testing::internal::CaptureStdout();
+  ASSERT_EQ(close->Run(), 0) << close->GetLastErrorText();
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_NEAR(Area(close->GetResult()), 50, 1e-6);
+  EXPECT_NE(told.find(" --> "), std::string::npos);
+  EXPECT_NE(told.find(" OK !"), std::string::npos);
 }
 
 TEST_F(ValidBodies, OfOneSystemAreCutByEachOther) {

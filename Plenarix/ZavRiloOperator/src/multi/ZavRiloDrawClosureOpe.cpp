@@ -4,6 +4,7 @@
 #include <deque>
 
 #include "ClosedWireFilling.h"
+#include "EdgePathTraces.h"
 #include "OperatorIdentifiers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -67,17 +68,29 @@ class DrawClosureImpl : public ZavPersistentExtTopOperator {
   void Dump(ZavHoxOutput& output) override {
     ZavPersistentExtTopOperator::Dump(output);
     const std::string line = "# -----------------------------\n";
-    output << line << "#     LiveDrawClosure          \n" << line << "\nDrawClosureInputBody";
-    for (const ZavPersistentBody* input : GetInputPersistentBodies()) output << " " << input->GetBody()->GetTag();
-    output << "\n";
+    output << line << "#     LiveDrawClosure          \n" << line << "\n";
+    DumpInputBodies(output);
+    if (_Wire) output << "DrawClosureInputWire " << _Wire->GetTag() << "\n";
+  }
+  void DumpOutput(ZavHoxOutput& output) override {
+    ZavPersistentExtTopOperator::DumpOutput(output);
+    output << " <----+----- Live DrawClosure OutputBody ----+----->\nDrawClosureOutputBody";
+    if (GetResult()) output << " " << GetResult()->GetTag();
+    output << "\n\n <-----+----- Live DrawClosure InputBody -----+----->\n";
+    DumpInputBodies(output);
   }
 
   bool debugMode = false;
 
  private:
   void SetWire(ZavPersistentBody* body);
+  void DumpInputBodies(ZavHoxOutput& output) const {
+    output << "DrawClosureInputBody";
+    for (const ZavPersistentBody* input : GetInputPersistentBodies()) output << " " << input->GetBody()->GetTag();
+    output << "\n";
+  }
   ZavListPtrZavBody SplitWire() const;
-  void SearchClosedPaths(ZavRiloEdgePathQueue& open, ZavRiloEdgePathQueue& closed) const;
+  void SearchClosedPaths(ZavRiloEdgePathQueue& open, ZavRiloEdgePathQueue& closed);
   ZavPersistentBody* Close(ZavfynEdgePath& path);
   ZavPersistentBody* PutTogether(const ZavListPtrZavPersistentBody& faces, const ZavRiloEdgePathQueue& marked);
   void SetClosure(ZavPersistentBody* result);
@@ -85,6 +98,7 @@ class DrawClosureImpl : public ZavPersistentExtTopOperator {
 
   ZavPersistentBody* _WireBody = nullptr;
   const ZavDomain* _Wire = nullptr;
+  EdgePathTraces _Traces;  // of the last run
 };
 
 void DrawClosureImpl::SetWire(ZavPersistentBody* body) {
@@ -99,10 +113,13 @@ int DrawClosureImpl::RunPersistentOperator() {
   if (!Support() || !Support()->GetBody()) ZAV_THROW(InvalidInternalData);
   if (!_Wire) return 1;
   ZavRiloEdgePathQueue open, closed, marked;
+  _Traces = EdgePathTraces(debugMode);
   const ZavListPtrZavBody pieces = SplitWire();
   for (const ZavBody* piece : pieces) {
     auto path = std::make_unique<ZavfynEdgePath>(Support(), GetPersistentCellInfra());
-    if (path->InitFromWire(piece->GetDomain(1))) open.push_back(std::move(path));
+    const bool isFine = path->InitFromWire(piece->GetDomain(1));
+    _Traces.Grow(*path);
+    isFine ? open.push_back(std::move(path)) : _Traces.GiveUp(*path, EdgePathTraces::InitialPath);
   }
   SearchClosedPaths(open, closed);
   for (ZavBody* piece : pieces) GetFactory()->Remove(piece, 0);
@@ -117,6 +134,7 @@ int DrawClosureImpl::RunPersistentOperator() {
     if (ZavPersistentBody* face = Close(*path)) faces.Append(face);
     if (path->IsMarked() && path->IsClosedOnMatterSide()) marked.push_back(std::move(path));
   }
+  _Traces.Write(ZavHoxOutput::GetOut());
   SetClosure(PutTogether(faces, marked));
   return 0;
 }
@@ -148,7 +166,7 @@ ZavListPtrZavBody DrawClosureImpl::SplitWire() const {
 
 // --- Ways to close it -------------------------------------------------------------------------------------------
 
-void DrawClosureImpl::SearchClosedPaths(ZavRiloEdgePathQueue& open, ZavRiloEdgePathQueue& closed) const {
+void DrawClosureImpl::SearchClosedPaths(ZavRiloEdgePathQueue& open, ZavRiloEdgePathQueue& closed) {
   // The number of ways can grow with every edge. In larger bodies the first ones are enough.
   constexpr int ManyDomains = 5, FewPaths = 100, MostPaths = 100000;
   const ZavBody& body = *Support()->GetBody();
@@ -160,20 +178,25 @@ void DrawClosureImpl::SearchClosedPaths(ZavRiloEdgePathQueue& open, ZavRiloEdgeP
       body.GetEdgesAround(path->GetCurrentVertex(), around);
       path->GetCandidateNextEdges(around, candidates);
     }
+    if (candidates.IsEmpty()) _Traces.GiveUp(*path, EdgePathTraces::ClosedPath);
+    const unsigned id = path->GetId();
     for (int i = 1; i <= candidates.Size(); ++i) {
       auto next = i == candidates.Size() ? std::move(path) : std::make_unique<ZavfynEdgePath>(*path);
       if (next->AcceptsNextEdge(candidates[i])) next->UpdateLineMode(candidates[i], candidates);
       next->AddEdge(candidates[i]);
+      _Traces.Grow(*next, id);
       if (!next->IsClosed()) {
         open.push_back(std::move(next));
         continue;
       }
       const auto same =
           std::find_if(closed.begin(), closed.end(), [&](const auto& each) { return next->IsSameAs(each.get()); });
-      if (same == closed.end())
+      if (same == closed.end()) {
         closed.push_back(std::move(next));
-      else
+      } else {
         (*same)->SetMarked(true);
+        _Traces.GiveUp(*next, EdgePathTraces::DuplicatePath);
+      }
     }
     if (taken >= enough && !closed.empty()) break;
   }
@@ -190,10 +213,12 @@ ZavPersistentBody* DrawClosureImpl::Close(ZavfynEdgePath& path) {
   ZavPersistentBody* face = nullptr;
   if (wire && (!path.HasHalfLines() || path.CloseWithHalfLines(wire)))
     face = FillClosedWire(wire, *GetPersistentContext());
+  else
+    _Traces.GiveUp(path, EdgePathTraces::MatterLine);
   if (face) {
     const bool fits =
         path.SetClosureBody(face) == S_OK && (path.CheckMatterSide(Support()), path.IsClosedOnMatterSide());
-    if (!fits) infra.RemoveBody(face), face = nullptr;
+    if (!fits) infra.RemoveBody(face), face = nullptr, _Traces.GiveUp(path, EdgePathTraces::MatterSide);
   }
   if (!face) infra.RemoveBody(wire);
   return face;

@@ -37,6 +37,7 @@ class ValidateImpl : public ZavRiloShapeSingleCombineImpl {
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
+  void DumpOutput(ZavHoxOutput& output) override;
 
  protected:
   int RunAllPassZavRiloShapeOperator() override;
@@ -153,6 +154,14 @@ void ValidateImpl::Dump(ZavHoxOutput& output) {
   if (_DrawBody) output << "  Special POSTDRAW Mode : [InputDrawBody=tag" << _DrawBody->GetBody()->GetTag() << "]\n";
   output << "  _DrawClosureON = " << (_DrawClosure ? "TRUE" : "FALSE") << "\n\n";
   DumpInputBodies(output);
+}
+
+void ValidateImpl::DumpOutput(ZavHoxOutput& output) {
+  ZavRiloShapeSingleCombineImpl::DumpOutput(output);
+  output << "  _DrawClosureON = " << (_DrawClosure ? "TRUE" : "FALSE")
+         << "\n\n <----+----- LiveValidate OutputBody ----+----->\n\nValidateOutputBodyList";
+  if (GetResult()) output << " " << GetResult()->GetTag();
+  output << "\n";
 }
 
 }  // namespace
