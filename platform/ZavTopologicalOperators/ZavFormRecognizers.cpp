@@ -80,9 +80,11 @@ class ZavFormManifoldCreator::Declarer {
         extrusion.contour.empty() ? TopoDS::Edge(TopoDS_Iterator(extrusion.profile).Value()) : extrusion.contour[0];
     const gp_Pnt start = MiddlePoint(first);
     form.axis = ZavMathLine(FromKernel(start), FromKernel(gp_Vec(extrusion.direction)));
-    if (axis) {
-      const ZavMathLine line(FromKernel(axis->Location()), form.axis.GetDirection());
-      form.axis = ZavMathLine(line.Project(FromKernel(start)), form.axis.GetDirection());
+    if (axis) {  // of the round faces themselves: the profile of a turned hole ends exactly there
+      const bool isOpposite = axis->Direction().Dot(extrusion.direction) < 0;
+      const ZavMathLine line(FromKernel(axis->Location()),
+                             FromKernel(gp_Vec(isOpposite ? axis->Direction().Reversed() : axis->Direction())));
+      form.axis = ZavMathLine(line.Project(FromKernel(start)), line.GetDirection());
     }
     Add(std::move(form), profile);
   }

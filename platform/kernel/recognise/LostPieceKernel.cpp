@@ -11,11 +11,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
+#include "SilhouetteKernel.h"
 
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
+constexpr double Worth = 0.01;  // part of the solid's volume for which alone a prism is worth while
+constexpr int MostTries = 30;   // of such prisms
 constexpr int MostFaces = 300;  // of a piece that is put together from several prisms
 
 double VolumeOf(const TopoDS_Shape& shape) {
@@ -43,18 +47,18 @@ class Piece {
     }
   }
 
-  std::vector<Prism> Explain() const {
+  CutPrisms Explain() const {
     std::vector<Prism> wholes;
     for (int face = 0; face < _Graph.NbFaces(); ++face)
       if (const std::optional<Prism> whole = SweptFrom(_Graph.Face(face))) wholes.push_back(*whole);
-    if (wholes.empty()) return _Graph.NbFaces() <= MostFaces ? PutTogether() : std::vector<Prism>();
+    if (wholes.empty()) return PutTogether();
     // From an open side down to the floor, as it would be milled.
     const auto merit = [&](const Prism& prism) {
       const gp_Pnt inner = InnerPoint(prism.profile);
       return _From.stock.IsOnSurface(inner) -
              _From.stock.IsOnSurface(inner.Translated(gp_Vec(prism.direction) * prism.depth));
     };
-    return {*std::max_element(wholes.begin(), wholes.end(), [&](auto& a, auto& b) { return merit(a) < merit(b); })};
+    return {{*std::max_element(wholes.begin(), wholes.end(), [&](auto& a, auto& b) { return merit(a) < merit(b); })}};
   }
 
  private:
@@ -87,20 +91,34 @@ class Piece {
 
   // Of all prisms that explain a face the one that gains most is taken, again and again; when all faces are explained,
   // others for the rest.
-  std::vector<Prism> PutTogether() const {
+  CutPrisms PutTogether() const {
     const double least = 10 * Exact * _Volume;
-    std::vector<Offer> offers = MakeOffers();
+    std::vector<Offer> offers = _Graph.NbFaces() <= MostFaces ? MakeOffers() : std::vector<Offer>();
     std::vector<gp_Pnt> unexplained = _Sides;
     std::vector<Prism> chosen;
     TopoDS_Shape rest = _Shape;
-    double left = _Volume;
+    double left = _Volume, worth = least;
+    std::vector<Offer> others;
+    int tries = -1;  // unlimited
     while (left > least) {
       const auto explains = [&](const Offer& offer) {
         return unexplained.empty() || std::any_of(unexplained.begin(), unexplained.end(), [&](const gp_Pnt& side) {
                  return offer.prism.Locate(side) != Prism::Apart;
                });
       };
-      std::erase_if(offers, [&](const Offer& offer) { return offer.gain <= least || !explains(offer); });
+      const auto idle = std::stable_partition(offers.begin(), offers.end(), explains);
+      others.insert(others.end(), idle, offers.end());
+      offers.erase(idle, offers.end());
+      std::erase_if(offers, [&](const Offer& offer) { return offer.gain <= worth; });
+      if (offers.empty() && tries < 0 && left > _From.Enough()) {
+        // No prism makes the faces that are left. What takes much away still brings the solid nearer.
+        unexplained.clear();
+        worth = Worth * _From.volume;
+        tries = MostTries;
+        for (const Prism& gap : _From.Gaps()) others.push_back({.prism = gap, .gain = gap.Volume(), .isFree = true});
+        std::swap(offers, others);
+        continue;
+      }
       if (offers.empty()) break;
       const auto best = std::max_element(offers.begin(), offers.end(),
                                          [](const Offer& a, const Offer& b) { return a.gain < b.gain; });
@@ -110,7 +128,13 @@ class Piece {
       }
       const TopoDS_Shape solid = best->prism.Solid();
       if (best->measured != chosen.size()) {
-        best->gain = VolumeOf(Overlap(rest, solid));
+        if (tries >= 0 && tries-- == 0) break;
+        const TopoDS_Shape overlap = OrNone([&] { return Overlap(rest, solid); });
+        if (overlap.IsNull()) {
+          offers.erase(best);
+          continue;
+        }
+        best->gain = VolumeOf(overlap);
         best->measured = chosen.size();
         const bool liesInPiece = best->prism.Volume() - best->gain <= least;
         if (!best->isFree && !liesInPiece && !IsFree(best->prism, solid, least)) {
@@ -125,11 +149,11 @@ class Piece {
       chosen.push_back(best->prism);
       // A boolean may fail without a word: the rest then stays as it was, and only counts as less.
       left -= best->gain;
-      const TopoDS_Shape less = Minus(rest, solid);
+      const TopoDS_Shape less = OrNone([&] { return Minus(rest, solid); });
       if (const double volume = VolumeOf(less); std::abs(volume - left) <= least) rest = less, left = volume;
       offers.erase(best);
     }
-    return chosen;
+    return {std::move(chosen), left};
   }
 
   bool ReachesIntoCore(const Prism& prism) const {
@@ -138,7 +162,9 @@ class Piece {
   }
   // Pads inside the prism are no hindrance: they are put on afterwards.
   bool IsFree(const Prism& prism, const TopoDS_Shape& solid, double least) const {
-    double inside = VolumeOf(Overlap(solid, _From.solid));
+    const TopoDS_Shape common = OrNone([&] { return Overlap(solid, _From.solid); });
+    if (common.IsNull()) return false;
+    double inside = VolumeOf(common);
     for (const Prism& pad : _From.pads) {
       if (inside <= least) return true;
       const gp_Pnt foot = InnerPoint(pad.profile);
@@ -241,6 +267,16 @@ class Piece {
 
 }  // namespace
 
-std::vector<Prism> PrismsOf(const TopoDS_Shape& piece, const std::vector<gp_Pnt>& sides, const CutSolid& from) {
+const std::vector<Prism>& CutSolid::Gaps() const {
+  if (_Gaps) return *_Gaps;
+  _Gaps.emplace();
+  for (const gp_Dir& direction : _Directions) {
+    const std::vector<Prism> gaps = GapsAlong(solid, stock.solid, direction);
+    _Gaps->insert(_Gaps->end(), gaps.begin(), gaps.end());
+  }
+  return *_Gaps;
+}
+
+CutPrisms PrismsOf(const TopoDS_Shape& piece, const std::vector<gp_Pnt>& sides, const CutSolid& from) {
   return Piece(piece, sides, from).Explain();
 }

@@ -1,7 +1,6 @@
 #include "OpenFormsKernel.h"
 
 #include <BRepTools.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -11,12 +10,14 @@
 
 #include "CombineKernel.h"
 #include "LostPieceKernel.h"
+#include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "StockKernel.h"
 
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
+constexpr std::size_t MostViews = 6;
 
 // Knows what explains each face of the solid, and tells what the solid has of a prism that was cut away.
 class Cutter {
@@ -48,7 +49,11 @@ class Cutter {
   }
 
   CutSolid Surroundings(const TopoDS_Shape& solid, const Stock& stock) const {
-    CutSolid cut{solid, stock, {}, _Pads};
+    std::vector<gp_Dir> directions;
+    for (const WallDirection& along : WallDirections(_Graph)) directions.push_back(along.direction);
+    if (directions.size() > MostViews) directions.resize(MostViews);
+    CutSolid cut(solid, stock, std::move(directions));
+    cut.pads = _Pads;
     std::vector<gp_Pnt> points = _Inner;
     for (const FaceGraph::Link& link : _Graph.Links()) points.push_back(MiddlePoint(link.edge));
     for (const gp_Pnt& point : points)
@@ -175,40 +180,59 @@ class Cutter {
   std::vector<Prism> _Pads;               // raised ones among them
 };
 
-// What the kernel cannot work out stays unexplained.
-template <class Work>
-void Try(const Work& work) {
-  try {
-    OCC_CATCH_SIGNALS
-    work();
-  } catch (const Standard_Failure&) {
-  } catch (const KernelFailure&) {
+}  // namespace
+
+namespace {
+
+struct Cuts {
+  OpenForms forms;
+  double left = 0;         // volume that they leave beside the solid
+  bool areEnough = false;  // it is no more than rounded edges may leave
+};
+
+Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, Cutter& cutter) {
+  Cuts found;
+  cutter.SetStock(stock);
+  if (stock.block) found.forms.stock.push_back(cutter.Block(*stock.block));
+  const CutSolid around = cutter.Surroundings(solid, stock);
+  if (!cutter.OpenSides().empty()) {
+    const KernelResult rest = Boolean(BooleanKind::Difference, stock.solid, solid, false);
+    const double least = Exact * MeasureVolume(stock.solid).amount;
+    for (TopExp_Explorer it(rest.shape, TopAbs_SOLID); it.More(); it.Next()) {
+      const std::vector<gp_Pnt> sides = cutter.OpenSides(it.Current(), *rest.history);
+      const double volume = MeasureVolume(it.Current()).amount;
+      if (sides.empty() || volume <= least) continue;
+      found.left += volume;
+      OrNone([&] {
+        const CutPrisms cuts = PrismsOf(Simplify(it.Current()).shape, sides, around);
+        for (const Prism& prism : cuts.prisms)
+          if (std::optional<Extrusion> cut = cutter.Cut(prism)) found.forms.cuts.push_back(std::move(*cut));
+        found.left += cuts.left - volume;
+      });
+    }
   }
+  found.areEnough = found.left <= around.Enough();
+  return found;
 }
 
 }  // namespace
 
 OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms) {
-  OpenForms found;
-  Try([&] {
+  Cuts found;
+  OrNone([&] {
     Cutter cutter(graph, forms);
     if (cutter.NeedsNoCuts()) return;
     const std::optional<Stock> stock = StockOf(solid, graph);
     if (!stock) return;
-    cutter.SetStock(*stock);
-    if (stock->block) found.stock.push_back(cutter.Block(*stock->block));
-    if (cutter.OpenSides().empty()) return;
-    const CutSolid around = cutter.Surroundings(solid, *stock);
-    const KernelResult rest = Boolean(BooleanKind::Difference, stock->solid, solid, false);
-    const double least = Exact * MeasureVolume(stock->solid).amount;
-    for (TopExp_Explorer it(rest.shape, TopAbs_SOLID); it.More(); it.Next()) {
-      const std::vector<gp_Pnt> sides = cutter.OpenSides(it.Current(), *rest.history);
-      if (sides.empty() || MeasureVolume(it.Current()).amount <= least) continue;
-      Try([&] {
-        for (const Prism& prism : PrismsOf(Simplify(it.Current()).shape, sides, around))
-          if (std::optional<Extrusion> cut = cutter.Cut(prism)) found.cuts.push_back(std::move(*cut));
-      });
-    }
+    found = CutsFrom(*stock, solid, cutter);
+    if (found.areEnough) return;
+    // What no cut explains may never have been there: the outline of the solid leaves less to cut than a block.
+    OrNone([&] {
+      const std::optional<Stock> outline = OutlineStockOf(solid, graph);
+      if (!outline) return;
+      Cuts other = CutsFrom(*outline, solid, cutter);
+      if (other.left < found.left) found = std::move(other);
+    });
   });
-  return found;
+  return std::move(found.forms);
 }

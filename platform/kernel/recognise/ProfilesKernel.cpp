@@ -2,8 +2,8 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Section.hxx>
-#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
@@ -12,7 +12,6 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
@@ -23,6 +22,8 @@
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
+
+#include "OrNoneKernel.h"
 
 namespace {
 
@@ -209,18 +210,6 @@ Range ExtentOf(const std::vector<TopoDS_Edge>& edges, const gp_Dir& direction) {
   for (const TopoDS_Edge& edge : edges)
     ForPointsOf(edge, [&](const gp_Pnt& point) { extent.Add(gp_Vec(point.XYZ()) * gp_Vec(direction)); });
   return extent;
-}
-
-// What the kernel cannot make is not there.
-template <class Work>
-auto OrNone(const Work& work) -> decltype(work()) {
-  try {
-    OCC_CATCH_SIGNALS
-    return work();
-  } catch (const Standard_Failure&) {
-  } catch (const KernelFailure&) {
-  }
-  return {};
 }
 
 }  // namespace

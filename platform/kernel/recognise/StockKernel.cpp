@@ -9,11 +9,13 @@
 #include <cmath>
 
 #include "ProfilesKernel.h"
+#include "SilhouetteKernel.h"
 #include "WallRingsKernel.h"
 
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
+constexpr int MostViews = 6;
 
 struct Block {
   Prism prism;
@@ -150,4 +152,18 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
     if (MeasureVolume(Minus(solid, stock.solid)).amount <= Exact * MeasureVolume(stock.solid).amount)
       return Stock{stock.solid, {}};
   return Stock{block->prism.Solid(), block->prism};
+}
+
+std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& graph) {
+  std::optional<Prism> smallest;
+  int views = 0;
+  for (const WallDirection& along : WallDirections(graph)) {
+    if (++views > MostViews) break;
+    const std::optional<Prism> hull = HullAlong(solid, along.direction);
+    if (hull && (!smallest || hull->Volume() < smallest->Volume())) smallest = hull;
+  }
+  if (!smallest) return {};
+  const TopoDS_Shape stock = smallest->Solid();
+  if (MeasureVolume(Minus(solid, stock)).amount > Exact * MeasureVolume(stock).amount) return {};
+  return Stock{stock, smallest};
 }

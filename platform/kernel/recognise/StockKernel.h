@@ -14,3 +14,6 @@ struct Stock {
 // Else that block or the pad or shaft of the body that has the most of its surface. Nothing for a solid without flat
 // faces.
 std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph);
+
+// The outline of the solid as seen along one of its walls, as high as the solid: the smallest such prism.
+std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& graph);

@@ -1,0 +1,17 @@
+#pragma once
+#include <Standard_ErrorHandler.hxx>
+#include <Standard_Failure.hxx>
+
+#include "ResultKernel.h"
+
+// Does a piece of work whose outcome may be missing: what the kernel cannot make is not there.
+template <class Work>
+auto OrNone(const Work& work) -> decltype(work()) {
+  try {
+    OCC_CATCH_SIGNALS
+    return work();
+  } catch (const Standard_Failure&) {
+  } catch (const KernelFailure&) {
+  }
+  return decltype(work())();
+}

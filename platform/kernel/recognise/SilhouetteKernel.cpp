@@ -1,0 +1,105 @@
+#include "SilhouetteKernel.h"
+
+#include <BOPAlgo_Tools.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepLib.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <HLRAlgo_Projector.hxx>
+#include <HLRBRep_Algo.hxx>
+#include <HLRBRep_HLRToShape.hxx>
+#include <IntCurvesFace_ShapeIntersector.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <gp_Lin.hxx>
+
+#include "CombineKernel.h"
+#include "OrNoneKernel.h"
+#include "ProfilesKernel.h"
+
+namespace {
+
+// All that is seen of the solid, drawn in the plane.
+TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
+  const Handle(HLRBRep_Algo) view = new HLRBRep_Algo;
+  view->Add(solid);
+  view->Projector(HLRAlgo_Projector(frame.Ax2()));
+  view->Update();
+  view->Hide();
+  HLRBRep_HLRToShape seen(view);
+  TopoDS_Compound drawing;
+  BRep_Builder().MakeCompound(drawing);
+  for (const TopoDS_Shape& lines :
+       {seen.VCompound(), seen.Rg1LineVCompound(), seen.RgNLineVCompound(), seen.OutLineVCompound()}) {
+    if (lines.IsNull()) continue;
+    BRepLib::BuildCurves3d(lines);
+    BRep_Builder().Add(drawing, lines);
+  }
+  gp_Trsf intoPlace;
+  intoPlace.SetTransformation(frame);
+  return BRepBuilderAPI_Transform(drawing, intoPlace.Inverted(), true).Shape();
+}
+
+// Its plane lies where the solid begins.
+gp_Ax3 FrameAt(const TopoDS_Shape& solid, const gp_Dir& direction, double& height) {
+  gp_Trsf into;
+  into.SetTransformation(gp_Ax3(gp::Origin(), direction));
+  const Bnd_Box box = BoxOf(solid.Moved(into));
+  const double start = box.CornerMin().Z();
+  height = box.CornerMax().Z() - start;
+  return {gp_Pnt(direction.XYZ() * start), direction};
+}
+
+}  // namespace
+
+static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
+  TopoDS_Shape wires, cells;
+  if (BOPAlgo_Tools::EdgesToWires(DrawingOf(solid, frame), wires) != 0 || !BOPAlgo_Tools::WiresToFaces(wires, cells))
+    return {};
+  IntCurvesFace_ShapeIntersector sides;
+  sides.Load(solid, 1e-7);
+  const double largest = BoxOf(solid).SquareExtent();
+  std::vector<TopoDS_Shape> covered;
+  for (TopExp_Explorer it(cells, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& cell = TopoDS::Face(it.Current());
+    if (MeasureArea(cell).amount > largest) continue;  // everything outside
+    sides.PerformNearest(gp_Lin(PointAt(cell, InnerParameter(cell)), frame.Direction()), -1e100, 1e100);
+    if (sides.NbPnt() > 0) covered.push_back(cell);
+  }
+  if (covered.empty()) return {};
+  ShapeUpgrade_UnifySameDomain merger(covered.size() > 1 ? GeneralFuse(covered).shape : covered[0]);
+  merger.Build();
+  std::vector<TopoDS_Face> shadow;
+  for (TopExp_Explorer it(merger.Shape(), TopAbs_FACE); it.More(); it.Next())
+    shadow.push_back(TopoDS::Face(it.Current()));
+  return shadow;
+}
+
+std::vector<TopoDS_Face> SilhouetteOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
+  return OrNone([&] { return ShadowOf(solid, frame); });
+}
+
+std::optional<Prism> HullAlong(const TopoDS_Shape& solid, const gp_Dir& direction) {
+  double height = 0;
+  const std::vector<TopoDS_Face> shadow = SilhouetteOf(solid, FrameAt(solid, direction, height));
+  if (shadow.size() != 1) return {};
+  const TopoDS_Face outline = FlatFaceIn(BRepTools::OuterWire(shadow[0]));
+  return outline.IsNull() ? std::nullopt : std::optional(Prism{outline, direction, height});
+}
+
+std::vector<Prism> GapsAlong(const TopoDS_Shape& solid, const TopoDS_Shape& stock, const gp_Dir& direction) {
+  double height = 0;
+  const gp_Ax3 frame = FrameAt(stock, direction, height);
+  const std::vector<TopoDS_Face> all = SilhouetteOf(stock, frame), own = SilhouetteOf(solid, frame);
+  if (all.size() != 1 || own.empty()) return {};
+  return OrNone([&] {
+    TopoDS_Shape rest = all[0];
+    for (const TopoDS_Face& shadow : own) rest = Minus(rest, shadow);
+    std::vector<Prism> gaps;
+    for (TopExp_Explorer it(rest, TopAbs_FACE); it.More(); it.Next())
+      if (it.Current().NbChildren() == 1) gaps.push_back({TopoDS::Face(it.Current()), direction, height});
+    return gaps;
+  });
+}

@@ -1,0 +1,51 @@
+// What solids look like from afar, and what can be cut away beside them.
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "CombineKernel.h"
+#include "KernelSolids.h"
+#include "SilhouetteKernel.h"
+
+using kernel_test::Cylinder;
+
+namespace {
+
+TopoDS_Shape Block(const gp_Pnt& from, const gp_Pnt& to) {
+  return BRepPrimAPI_MakeBox(from, to).Solid();
+}
+
+// A plate with a hole and, below its end, a narrower foot.
+TopoDS_Shape Bracket() {
+  const TopoDS_Shape plate = Minus(Block({0, 0, 20}, {60, 2, 30}), Cylinder({10, -1, 25}, 3, 4, gp::DY()));
+  return Boolean(BooleanKind::Union, plate, Block({45, -6, 0}, {60, 0, 20.5})).shape;
+}
+
+TEST(Silhouette, ShowsOutlineAndHoles) {
+  const std::vector<TopoDS_Face> front = SilhouetteOf(Bracket(), gp_Ax3(gp::Origin(), gp::DY()));
+  ASSERT_EQ(front.size(), 1u);
+  EXPECT_EQ(front[0].NbChildren(), 2);
+  EXPECT_NEAR(MeasureArea(front[0]).amount, 600 - 9 * std::numbers::pi + 300, 1e-3);
+}
+
+TEST(Silhouette, FollowsRoundSolids) {
+  const std::vector<TopoDS_Face> side = SilhouetteOf(Cylinder({0, 0, 0}, 5, 20), gp_Ax3(gp::Origin(), gp::DX()));
+  ASSERT_EQ(side.size(), 1u);
+  EXPECT_NEAR(MeasureArea(side[0]).amount, 200, 0.2);
+}
+
+TEST(Silhouette, TellsHullAndGaps) {
+  const TopoDS_Shape bracket = Bracket();
+  const std::optional<Prism> hull = HullAlong(bracket, gp::DY());
+  ASSERT_TRUE(hull);
+  EXPECT_NEAR(hull->Volume(), 900 * 8, 1e-2);
+  double volume = 0;
+  for (const Prism& gap : GapsAlong(bracket, Block({0, -6, 0}, {60, 2, 30}), gp::DY())) {
+    EXPECT_NEAR(MeasureVolume(Overlap(gap.Solid(), bracket)).amount, 0, 1e-3);
+    volume += gap.Volume();
+  }
+  EXPECT_NEAR(volume, (45 * 20 + 9 * std::numbers::pi) * 8, 1e-2);
+}
+
+}  // namespace
