@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRep_Builder.hxx>
 #include <TopoDS_Compound.hxx>
 
 #include "KernelSolids.h"
+#include "RemoveFacesKernel.h"
 #include "SelfIntersectionKernel.h"
 
 using namespace kernel_test;
@@ -26,4 +28,23 @@ TEST(SelfIntersection, IsFoundAmongFacesThatAreNew) {
   EXPECT_TRUE(IntersectsItself(with(8), block));
   const TopoDS_Shape crossing = with(8);
   EXPECT_FALSE(IntersectsItself(crossing, crossing)) << "nothing is new";
+}
+
+// A pin stands in one of two holes. The plate stays the same but for the hole that is closed.
+TEST(SelfIntersection, IsFoundWhereAFlatFaceWasClosed) {
+  const TopoDS_Shape one = BRepAlgoAPI_Cut(Block(40, 20, 5), Cylinder({10, 10, -1}, 4, 7)).Shape();
+  const TopoDS_Shape plate = ToNormalForm(BRepAlgoAPI_Cut(one, Cylinder({30, 10, -1}, 4, 7)).Shape()).shape;
+  const TopoDS_Shape pin = Cylinder({10, 10, -3}, 2, 11);
+  const auto with = [&](const TopoDS_Shape& part) {
+    BRep_Builder builder;
+    TopoDS_Compound both;
+    builder.MakeCompound(both);
+    builder.Add(both, part);
+    builder.Add(both, pin);
+    return both;
+  };
+  for (const double x : {10., 30.}) {
+    const std::vector<TopoDS_Face> walls{FaceAt(plate, {x, 14, 2.5}), FaceAt(plate, {x, 6, 2.5})};
+    EXPECT_EQ(IntersectsItself(with(RemoveFaces(plate, walls).shape), with(plate)), x == 10) << x;
+  }
 }

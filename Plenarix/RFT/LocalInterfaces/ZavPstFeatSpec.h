@@ -15,14 +15,14 @@ class ZavPstFeatSpec : public ZavRftObj {
  public:
   using ZavRftObj::ZavRftObj;
 
+  virtual ZavRftFeatType GetSpecType() const = 0;
   virtual void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const = 0;  // what has to go
   virtual bool Owns(const ZavListPtrZavPersistentFace& faces) const = 0;       // any of them, corners apart
-  // Takes the feature off piece by piece: a failure is dear, and shall not spoil the others. What does not come off
-  // stays on the body, as a specification of its own where other pieces went.
+  // Takes the feature off piece by piece: a failure is dear, and shall not spoil the others. Where some may stay, those
+  // become a specification of their own, that stays on the body. False, and nothing has changed, where none came off or
+  // one would have to stay.
   using ComesOff = std::function<bool(ZavPstFeatSpec&)>;
-  virtual void TakeOff(const ComesOff& comesOff) {
-    if (!comesOff(*this)) MarkProcessed();
-  }
+  virtual bool TakeOff(const ComesOff& comesOff, bool maySomeStay) { return comesOff(*this); }
 
   // How to put it back on a body without it; made once for each body. Throws when that cannot be told.
   ZavHoxFeatSpec* GetSpec(ZavPersistentBody* body);

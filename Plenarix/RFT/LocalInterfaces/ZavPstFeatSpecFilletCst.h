@@ -13,9 +13,10 @@ class ZavPstFeatSpecFilletCst : public ZavPstFeatSpec {
   // nothing is made.
   int SplitByConnectivity() const;
 
+  ZavRftFeatType GetSpecType() const override { return ZavRftFeatType_FilletCst; }
   void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const override;
   bool Owns(const ZavListPtrZavPersistentFace& faces) const override;
-  void TakeOff(const ComesOff& comesOff) override;
+  bool TakeOff(const ComesOff& comesOff, bool maySomeStay) override;
 
  private:
   std::unique_ptr<ZavHoxFeatSpec> MakeSpec(ZavPersistentBody* body) override;

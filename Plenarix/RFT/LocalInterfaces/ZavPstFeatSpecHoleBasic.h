@@ -8,6 +8,7 @@ class ZavPstFeatSpecHoleBasic : public ZavPstFeatSpec {
   ZavPstFeatSpecHoleBasic(ZavTopRftContainer& container, const ZavRftHole& hole)
       : ZavPstFeatSpec(container, HoleSpec), _Hole(hole) {}
 
+  ZavRftFeatType GetSpecType() const override { return ZavRftFeatType_HoleBasic; }
   void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const override;
   bool Owns(const ZavListPtrZavPersistentFace& faces) const override;
 

@@ -44,20 +44,45 @@ int Spec::SplitByConnectivity() const {
   return static_cast<int>(sets.size());
 }
 
-void Spec::TakeOff(const ComesOff& comesOff) {
+static double SizeOf(const std::vector<ZavRftRibbon>& set) {
+  double area = 0;
+  for (const ZavRftRibbon& ribbon : set)
+    for (const ZavFace* face : ribbon.faces) area += face->GetArea();
+  return area;
+}
+
+// Of sets that are alike, the first goes alone. Where it comes off, the others most likely do so together.
+bool Spec::TakeOff(const ComesOff& comesOff, bool maySomeStay) {
   Ribbons off, staying;
-  for (Ribbons& set : GetConnectedSets()) {
+  using Sets = std::vector<Ribbons>;
+  const auto take = [&](Sets::const_iterator first, Sets::const_iterator last) {
     Spec piece(GetContainer());
-    piece._Ribbons = std::move(set), piece._Radius = _Radius;
-    Ribbons& fate = comesOff(piece) ? off : staying;
-    std::move(piece._Ribbons.begin(), piece._Ribbons.end(), std::back_inserter(fate));
+    piece._Radius = _Radius;
+    for (; first != last; ++first) piece._Ribbons.insert(piece._Ribbons.end(), first->begin(), first->end());
+    const bool goes = comesOff(piece);
+    if (goes) std::move(piece._Ribbons.begin(), piece._Ribbons.end(), std::back_inserter(off));
+    return goes;
+  };
+  Sets sets = GetConnectedSets();
+  for (auto set = sets.begin(); set != sets.end();) {
+    const double size = SizeOf(*set);
+    const auto end = std::stable_partition(
+        set, sets.end(), [&](const Ribbons& other) { return std::abs(SizeOf(other) - size) < 1e-3 * size; });
+    const bool goAllAtOnce = end - set > 2 && take(set, set + 1) && (++set, take(set, end));
+    if (goAllAtOnce) set = end;
+    for (; set != end; ++set) {
+      if (take(set, set + 1)) continue;
+      if (!maySomeStay) return false;
+      staying.insert(staying.end(), set->begin(), set->end());
+    }
   }
-  if (off.empty()) return MarkProcessed();
+  if (off.empty()) return false;
   _Ribbons = std::move(off);
-  if (staying.empty()) return;
+  if (staying.empty()) return true;
   Spec& behind = GetContainer().CreatePersistentFilletSpec();
   behind._Ribbons = std::move(staying), behind._Radius = _Radius;
   behind.MarkProcessed();
+  return true;
 }
 
 // Two sides may also meet in edges that were never round: those were there at the beginning.

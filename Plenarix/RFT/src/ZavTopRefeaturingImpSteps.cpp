@@ -57,6 +57,8 @@ ZavPersistentBody* Imp::Defeature(ZavPstFeatSpec& spec, ZavPersistentBody* body)
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto options = ZavCreateDefeatureRunOptions();
+  (spec.GetSpecType() == ZavRftFeatType_FilletCst) ? options->SetRecognizeFillets(true)
+                                                   : options->SetRecognizeHoles(true);
   const auto op = ZavCreateDefeatureOpe(GetFactory(), &data, body->GetBody(), options.get());
   op->SetInputFaceList(faces);
   ZavPersistentBody* result = _Infra->RunTopOperator(op.get(), {body});
@@ -109,11 +111,13 @@ void Imp::DefeatureNext() {
   ZavPersistentBody *const body = GetCurrentBody(), *left = body;
   const auto comesOff = [&](ZavPstFeatSpec& piece) {
     ZavPersistentBody* without = TakeOff(piece, left);
-    if (!without && _Mode == ZavRftModeType_Strict) THROW(BadTopology);
     if (without) left = without;
     return without != nullptr;
   };
-  if (!spec.IsProcessed()) spec.TakeOff(comesOff);
+  if (!spec.IsProcessed() && !spec.TakeOff(comesOff, _Mode == ZavRftModeType_Lenient)) {
+    if (_Mode == ZavRftModeType_Strict) THROW(BadTopology);
+    spec.MarkProcessed();
+  }
   if (!spec.IsProcessed() && _OnSeed) RefeatureBySeed(spec, body, left);
   _Defeatured.push_back(left);
 }

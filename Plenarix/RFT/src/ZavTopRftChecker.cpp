@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "ZavBodiesMapping.h"
-#include "ZavMassProperties.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavTopRftContainer.h"
 
@@ -39,9 +38,9 @@ void ZavTopRftChecker::Identify(const ZavPstFeatSpec& feature) const {
 bool ZavTopRftChecker::Check() const {
   // Fillets that come off together may differ a little in radius.
   constexpr double ShareOfFeature = 0.01, ShareOfBody = 1e-4, Rounding = 1e-9;
-  const auto volumeOf = [](const ZavPersistentBody* body) { return ZavMassProperties3D(*body->GetBody()).GetVolume(); };
-  const double before = volumeOf(_Before);
-  const double feature = std::abs(volumeOf(_Without) - before), difference = std::abs(volumeOf(_Again) - before);
+  const double before = _Before->GetBody()->GetVolume();
+  const double feature = std::abs(_Without->GetBody()->GetVolume() - before);
+  const double difference = std::abs(_Again->GetBody()->GetVolume() - before);
   if (difference > std::min(ShareOfFeature * feature, ShareOfBody * before) + Rounding * before) return false;
 
   ZavListPtrZavFace wanted, there;
