@@ -32,7 +32,7 @@ TEST(WellFormed, TellsShapesThatAFileMadeUp) {
   builder.MakeEdge(edge);
   EXPECT_FALSE(IsWellFormed(within(edge))) << "an edge without curve";
   builder.UpdateEdge(edge, new Geom_Line(gp::OX()), 1e-7);
-  builder.Range(edge, 2, 1);
+  builder.Range(edge, 1 + 1e-9, 1);
   EXPECT_FALSE(IsWellFormed(within(edge))) << "an edge that ends before it begins";
   TopoDS_Vertex vertex;
   builder.MakeVertex(vertex, {0, std::numeric_limits<double>::quiet_NaN(), 0}, 1e-7);

@@ -44,6 +44,7 @@
 
 #include "CrashGuard.h"
 #include "InputGuard.h"
+#include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
@@ -135,6 +136,7 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
     if (old.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known))
       kept.Add(edges.FindKey(i));
   }
+  if (KeepWhatMakesNoFace(result.shape, kept)) throw KernelFailure("a body runs through itself", inputs);
   InputGuard guard(result.shape);
   ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);
   unifier.KeepShapes(kept);

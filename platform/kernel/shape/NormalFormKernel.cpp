@@ -31,6 +31,7 @@
 
 #include "GainKernel.h"
 #include "InputGuard.h"
+#include "MergeableFaces.h"
 #include "OutcomeKernel.h"
 #include "PlacementKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -327,10 +328,13 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
     open.Add(seam);
     for (TopoDS_Iterator end(seam); end.More(); end.Next()) open.Add(end.Value());
   }
-  ShapeUpgrade_UnifySameDomain unify(shape, true, true, false);
+  TopTools_MapOfShape kept;
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
     for (TopExp_Explorer it(shape, type); it.More(); it.Next())
-      if (!open.Contains(it.Current())) unify.KeepShape(it.Current());
+      if (!open.Contains(it.Current())) kept.Add(it.Current());
+  KeepWhatMakesNoFace(shape, kept);
+  ShapeUpgrade_UnifySameDomain unify(shape, true, true, false);
+  unify.KeepShapes(kept);
   unify.Build();
   KernelResult result;
   result.shape = unify.Shape();

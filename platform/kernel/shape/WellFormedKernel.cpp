@@ -6,7 +6,6 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_TFace.hxx>
 #include <BRep_TVertex.hxx>
-#include <Precision.hxx>
 #include <TopoDS_ListOfShape.hxx>
 #include <TopoDS_TShape.hxx>
 #include <cmath>
@@ -30,7 +29,7 @@ bool HasGeometry(const Handle(BRep_CurveRepresentation) & curve) {
   if (curve->IsCurveOnClosedSurface() && curve->PCurve2().IsNull()) return false;
   if (curve->IsRegularity() && (curve->Surface().IsNull() || curve->Surface2().IsNull())) return false;
   const auto bounded = Handle(BRep_GCurve)::DownCast(curve);
-  return bounded.IsNull() || bounded->First() <= bounded->Last() + Precision::Confusion();
+  return bounded.IsNull() || bounded->First() <= bounded->Last();
 }
 
 bool HasGeometry(const TopoDS_Shape& shape) {

@@ -1,0 +1,8 @@
+#pragma once
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS_Shape.hxx>
+
+// Finds faces of one round surface that are no piece of it together, as where a solid runs through itself. Merging them,
+// the kernel loses its way around them, and crashes or never ends: their edges join those to keep. True when there were
+// any.
+bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept);
