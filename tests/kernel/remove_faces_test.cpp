@@ -259,10 +259,17 @@ TEST(RemoveFaces, DoesNotRunThroughOtherFaces) {
     const TopoDS_Shape room = Boolean(BooleanKind::Intersection, lens, Block(60, 34, 30).Moved(place)).shape;
     const TopoDS_Shape vessel = Boolean(BooleanKind::Difference, block, room).shape;
     const std::vector<TopoDS_Face> end = {FaceAt(vessel, 30, 0, 10)};
-    if (wall < 35)
-      EXPECT_THROW(RemoveFaces(vessel, end), CrossingFailure);
-    else
+    if (wall > 35) {
       EXPECT_EQ(FaceCount(RemoveFaces(vessel, end).shape), 11);
+      continue;
+    }
+    EXPECT_THROW(RemoveFaces(vessel, end), CrossingFailure);
+    // It does not hold others back.
+    const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, vessel, Cylinder({28, 13, -6}, 1, 40)).shape;
+    std::vector<TopoDS_Face> faces = RoundFaces(drilled, 1), left;
+    faces.push_back(FaceAt(drilled, 30, 0, 10));
+    EXPECT_EQ(FaceCount(RemoveFaces(drilled, faces, &left).shape), FaceCount(vessel));
+    EXPECT_EQ(left.size(), 1u);
   }
 }
 

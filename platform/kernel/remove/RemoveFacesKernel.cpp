@@ -384,14 +384,59 @@ bool LeavesItsPlace(const TopoDS_Shape& before, const KernelResult& outcome) {
   return false;
 }
 
+bool IsSound(const TopoDS_Shape& body, const KernelResult& removed, bool forNow) {
+  return !IsInsideOut(body, removed.shape) &&
+         (forNow ||
+          (!HasVoidOutside(removed.shape) && !LeavesItsPlace(body, removed) && !CrossesItself(body, removed.shape)));
+}
+
+CrossingFailure CrossingOf(const std::vector<TopoDS_Face>& faces) {
+  return CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
+}
+
+// Some gaps seem closed and spoil the whole. So that they do not hold the others back, these are closed half by half,
+// until the bad ones are alone or time is up.
+KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                             std::vector<TopoDS_Face>& left, std::clock_t end) {
+  const KernelResult removed = Remove(body, faces, &left, false);
+  if (IsSound(body, removed, false)) return removed;
+  const FaceNet net(OnlySolidOf(body));
+  std::set<int> waiting;
+  for (const TopoDS_Face& face : faces) waiting.insert(net.FindFace(face));
+  for (const TopoDS_Face& face : left) waiting.erase(net.FindFace(face));  // one try is enough
+  const std::vector<Group> groups = GroupsOf(net, waiting);
+  if (groups.size() < 2 || std::clock() > end) throw CrossingOf(faces);
+  KernelResult steps;
+  steps.shape = body;
+  const auto middle = groups.begin() + groups.size() / 2;
+  for (const auto& [first, last] : {std::pair(groups.begin(), middle), std::pair(middle, groups.end())}) {
+    std::vector<TopoDS_Face> half, now, stuck;
+    for (auto group = first; group != last; ++group)
+      for (const int face : group->faces) {
+        const TopoDS_Shape image = ImageOf(net.Face(face), *steps.history);
+        if (!image.IsNull()) half.push_back(net.Face(face)), now.push_back(TopoDS::Face(image));
+      }
+    if (now.empty()) continue;
+    try {
+      steps.Then(RemoveWhatCanGo(steps.shape, now, stuck, end));
+    } catch (const KernelFailure&) {
+      stuck = now;
+    }
+    for (size_t i = 0; i < now.size(); i++)
+      if (std::any_of(stuck.begin(), stuck.end(), [&](const TopoDS_Face& face) { return face.IsSame(now[i]); }))
+        left.push_back(half[i]);
+  }
+  if (left.size() == faces.size()) throw CrossingOf(faces);
+  return steps;
+}
+
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow) {
   if (!IsSkin(body) || faces.empty()) {
+    if (left && !forNow)
+      return RemoveWhatCanGo(body, faces, *left, std::clock() + std::clock_t(PATIENCE_FOR_ALL * CLOCKS_PER_SEC));
     const KernelResult removed = Remove(body, faces, left, forNow);
-    if (IsInsideOut(body, removed.shape) ||
-        (!forNow &&
-         (HasVoidOutside(removed.shape) || LeavesItsPlace(body, removed) || CrossesItself(body, removed.shape))))
-      throw CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
+    if (!IsSound(body, removed, forNow)) throw CrossingOf(faces);
     return removed;
   }
   if (left) left->clear();
