@@ -1,6 +1,7 @@
 #include "ZavSingleManifoldEditorImpl.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "OperatorIdentifiers.h"
 #include "ZavButtonManifoldUpdater.h"
@@ -257,10 +258,14 @@ void Impl::RefuseLostFeatures() {
   ZavPersistentBody *before = GetInputPersistentBody(), *after = GetResultPersistentBody();
   const ZavLiveBody* live = after->GetBody()->GetLiveBody();
   if (!live) return;
-  Features ribbons = _TakenOff;
-  for (const ZavManifoldParameter* parameter : GetChangedParameters())
-    if (ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration()))
-      ribbons.AppendIfAbsent(parameter->GetDeclaration());
+  Features ribbons = _TakenOff, resized;
+  for (ZavManifoldParameter* parameter : GetChangedParameters()) {
+    if (!ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration())) continue;
+    ribbons.AppendIfAbsent(parameter->GetDeclaration());
+    const ZavManifoldValue* size = parameter->GetAsValue();
+    if (size && parameter->GetActive() && std::abs(size->GetValue() - size->GetInitialValue()) > 1e-9)
+      resized.AppendIfAbsent(parameter->GetDeclaration());
+  }
   Features failed;  // as the redo says itself
   for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this))
     if (const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower(); ribbon && !follower->GetRedoStatus())
@@ -271,9 +276,10 @@ void Impl::RefuseLostFeatures() {
     ZavListPtrZavFace faces, now;
     ribbon->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
-    if (HasRibbon(*live, now)) continue;
+    const bool stays = resized.Contains(ribbon) && now.IsSameSet(faces);  // it is as it was, in spite of its new value
+    if (!stays && HasRibbon(*live, now)) continue;
     lost.Append(faces);
-    isCertain |= failed.Contains(ribbon);
+    isCertain |= stays || failed.Contains(ribbon);
   }
   const bool areFewer = after->GetBody()->GetNbCells(2) < before->GetBody()->GetNbCells(2);
   if (lost.IsEmpty() || (!isCertain && !areFewer)) return;
