@@ -276,7 +276,7 @@ void Impl::RefuseLostFeatures() {
     ZavListPtrZavFace faces, now;
     ribbon->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
-    const bool stays = resized.Contains(ribbon) && now.IsSameSet(faces);  // it is as it was, in spite of its new value
+    const bool stays = _TopologicalBuild && resized.Contains(ribbon) && now.IsSameSet(faces);  // in spite of its value
     if (!stays && HasRibbon(*live, now)) continue;
     lost.Append(faces);
     isCertain |= stays || failed.Contains(ribbon);
