@@ -12,6 +12,7 @@
 #include "ZavHoxDebug.h"
 #include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
@@ -329,6 +330,7 @@ TEST_F(Defeature, KindsOfPartsLimitWhatIsAHole) {
   const auto op = Create(plate);
   ExpectResult(*op, 60000, 6);
   EXPECT_EQ(op->GetChosenIndustry(), ZavIndustry_PowerTrain);
+  EXPECT_EQ(op->GetResult()->GetLiveBody()->GetIndustry(), ZavIndustry_PowerTrain);
 }
 
 TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {

@@ -199,7 +199,7 @@ ZavListPtrZavPJexDefeatureSelectionFilter ZavDefeatureImpl::GetFilters(int kind)
 
 // --- Outcome ----------------------------------------------------------------------------------------------------
 
-// A body that lost nothing comes back itself.
+// A body that lost nothing comes back itself, though gaps were closed on the way.
 bool ZavDefeatureImpl::TakeResult() {
   ZavfynDefeatureContext& context = GetDefeatureContext();
   const std::vector<ZavfynDftrWorkBody*> bodies = context.GetAll<ZavfynDftrWorkBody>();  // the prepared one first
@@ -208,10 +208,9 @@ bool ZavDefeatureImpl::TakeResult() {
   });
   if (found == bodies.end()) ZAV_THROW(InvalidInternalData);
   ZavfynDftrWorkBody* defeatured = *found;
-  ZavListPtrZavFace before, after;
-  bodies.front()->GetBody()->GetAllFaces(before);
-  defeatured->GetBody()->GetAllFaces(after);
-  const bool isChanged = !before.IsSameSet(after);
+  const std::vector<FaceToRemove*> faces = context.GetAll<FaceToRemove>();
+  const bool isChanged = std::any_of(
+      faces.begin(), faces.end(), [](const FaceToRemove* face) { return face->GetStatus() == FaceToRemove::Removed; });
   if (isChanged && !ZavfynDftrHealingUtil::RestoreBubbles(defeatured, *bodies.front())) return false;
   ZavPersistentBody* result = isChanged ? defeatured->GetPersistentBody() : GetInputPersistentBody();
   context.PutName(result, "DFTR::RESULT");

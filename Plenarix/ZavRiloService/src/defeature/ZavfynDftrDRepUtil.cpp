@@ -10,6 +10,7 @@
 #include "ZavDefeatureSelectionFilter.h"
 #include "ZavError.h"
 #include "ZavFormRecognizers.h"
+#include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRecognizers.h"
 #include "ZavfynDefeatureContext.h"
@@ -70,7 +71,9 @@ ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& contex
   ZavPersistentBody* live =
       context.GetPersistentCellInfra()->RunTopOperatorRethrowingError(op.get(), {input}, &context);
   if (!live) ZAV_THROW(InvalidInternalData);
-  context.GetBehaviourManager().SetChosenIndustry(ChooseIndustry(context, *live->GetBody()));
+  const int industry = ChooseIndustry(context, *live->GetBody());
+  context.GetBehaviourManager().SetChosenIndustry(industry);
+  ZavLiveBody::GetLiveBody(live->GetBody())->SetIndustry(industry);
   return live;
 }
 

@@ -113,16 +113,21 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   RemoveFeatures(others, false);
 }
 
-// All at once, or else in halves: a feature that cannot go does not keep the others. It takes much longer to fail than
-// to succeed, so that the last two are not tried together.
+// All at once, or else what is left in halves: a feature that cannot go does not keep the others. It takes much longer
+// to fail than to succeed, so that the last two are not tried together, nor any again of which none could go.
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool areAlone) {
   GetDefeatureContext().CheckInterruption(22308002);
-  if (GetFaces(features).IsEmpty()) return;
+  const ZavListPtrZavFace faces = GetFaces(features);
+  if (faces.IsEmpty()) return;
   const bool areLastTwo = !areAlone && features.size() == 2;
-  if ((!areLastTwo && Remove(GetFaces(features), areAlone)) || features.size() < 2) return;
-  const auto middle = features.begin() + static_cast<std::ptrdiff_t>(features.size() / 2);
-  RemoveFeatures({features.begin(), middle}, areAlone);
-  RemoveFeatures({middle, features.end()}, areAlone);
+  const bool isAccepted = !areLastTwo && Remove(faces, areAlone);
+  Features left;
+  std::copy_if(features.begin(), features.end(), std::back_inserter(left),
+               [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
+  if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) return;
+  const auto middle = left.begin() + static_cast<std::ptrdiff_t>(left.size() / 2);
+  RemoveFeatures({left.begin(), middle}, areAlone);
+  RemoveFeatures({middle, left.end()}, areAlone);
 }
 
 bool ZavfynDftrDefeatureEngine::NeedsSplit() const {
