@@ -274,6 +274,14 @@ double ExtentOf(const TopoDS_Face& face, int parameter) {
   return high[parameter] - low[parameter];
 }
 
+// A narrow face that runs out into a point.
+bool IsSplinter(const TopoDS_Face& face, int parameter) {
+  constexpr double Narrow = 0.01;
+  int edges = 0;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) edges++;
+  return edges <= 3 && ExtentOf(face, parameter) < Narrow;
+}
+
 // Edges that part two pieces of one round surface although both together would not close on themselves: what is left
 // where a closed surface had been divided and then cut.
 std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep) {
@@ -313,7 +321,8 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools
     if (across < 0) continue;
     const double together = extentOf(a, across) + extentOf(b, across);
     if (together > 2 * std::numbers::pi - NARROW_SLIT) continue;
-    if (!BRepCheck_Analyzer(faces[a]).IsValid() || !BRepCheck_Analyzer(faces[b]).IsValid())
+    if (IsSplinter(faces[a], across) || IsSplinter(faces[b], across) || !BRepCheck_Analyzer(faces[a]).IsValid() ||
+        !BRepCheck_Analyzer(faces[b]).IsValid())
       continue;  // merging might never end
     group[groupOf(b)] = groupOf(a);
     extents[{groupOf(a), across}] = together;

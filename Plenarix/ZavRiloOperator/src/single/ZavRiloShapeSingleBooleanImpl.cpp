@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "ZavBodyChecker.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynBoolean.h"
@@ -84,6 +85,13 @@ ZavPersistentBody* Impl::Combine(ZavPersistentBody* part) {
                                                                         : ZavDynBooleanType::Intersection;
   const auto boolean = ZavCreateDynBoolean(GetFactory(), &data, type, part->GetBody(), GetTool()->GetBody());
   return GetPersistentCellInfra()->RunTopOperator(boolean.get(), {part, GetTool()}, GetPersistentContext());
+}
+
+// Nearly tangent faces can leave borders that do not close.
+std::string Impl::FindFaultOfResult(const ZavBody& result) const {
+  const ZavBody* part = GetInputBody();
+  const bool isFine = !result.IsVolumic() || ZavBodyChecker::IsValid(&result, part) || !ZavBodyChecker::IsValid(part);
+  return isFine ? std::string() : "the bodies make no sound one together";
 }
 
 int Impl::RunAllPassZavRiloShapeOperator() {
