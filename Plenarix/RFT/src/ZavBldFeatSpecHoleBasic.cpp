@@ -39,6 +39,13 @@ void ZavBldFeatSpecHoleBasic::Build(const ZavManifoldNavigator& navigator, const
                                    body->GetBody()->GetBoundingBox().GetDiagonal(), *GetContainer().GetFactory());
   _Hole.axis = ZavMathLine(mouth, form.axis.GetDirection());
   _Hole.diameter = hole->GetDiameter(), _Hole.depth = hole->GetDepth(), _Hole.type = hole->GetDeclarativeType();
+  const ZavMathDirection along = _Hole.axis.GetDirection();
+  const double start = ZavMathVector(mouth - ZavMathPoint()).Dot(along);
+  for (const ZavFace* wall : FacesOf(form.walls)) {
+    double from = 0, to = 0;
+    if (!wall->GetExtentAlong(along, from, to)) continue;
+    _Hole.above = std::max(_Hole.above, start - from), _Hole.below = std::max(_Hole.below, to - start - _Hole.depth);
+  }
 
   const auto identify = [&](const ZavListPtrZavCellManifold& manifolds, ZavListPtrZavPersistentFace& identities) {
     GetContainer().GetPersistentCellInfra().GetListOfPersistentFacesInContainer(FacesOf(manifolds), body, identities);

@@ -1,7 +1,5 @@
 #include "ZavPstFeatSpecHoleBasic.h"
 
-#include <algorithm>
-
 #include "ZavHoxFeatSpecHoleBasic.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavTopDrill.h"
@@ -33,12 +31,9 @@ std::unique_ptr<ZavHoxFeatSpec> Spec::MakeSpec(ZavPersistentBody* body) {
   return spec;
 }
 
-// Then the drill starts above the point, or comes out below the far side.
-static bool LeansAny(const ZavListPtrZavFace& faces, const ZavMathVector& direction) {
-  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
-    ZavMathPlane plane;
-    return !face->GetSurface()->GetPlane(plane) || std::abs(plane.GetNormal().Dot(direction)) < 1 - 1e-9;
-  });
+// The drill has to come out of a face that leans, but not to reach the next wall.
+static double Clear(double beyond, double diameter) {
+  return beyond < 1e-3 ? 0 : beyond + 0.01 * diameter;
 }
 
 ZavPersistentBody* Spec::ApplySpec(const ZavHoxFeatSpec& spec, ZavPersistentBody* body) {
@@ -47,11 +42,8 @@ ZavPersistentBody* Spec::ApplySpec(const ZavHoxFeatSpec& spec, ZavPersistentBody
     ThrowInvalidInput();
   ZavMathPoint point;
   ZavMathVector direction;
-  ZavListPtrZavFace supports, exits;
-  hole.GetPoint(point), hole.GetExtrDir(direction), hole.GetExtrusionSupps(supports);
-  GetContainer().GetPersistentCellInfra().GetListOfPersistentFacesRepresentation(_Hole.exits, body, exits);
-  const double above = LeansAny(supports, direction) ? hole.GetDiameter() : 0;
-  const double below = LeansAny(exits, direction) ? hole.GetDiameter() : 0;
+  hole.GetPoint(point), hole.GetExtrDir(direction);
+  const double above = Clear(_Hole.above, hole.GetDiameter()), below = Clear(_Hole.below, hole.GetDiameter());
   ZavHoxJournalList journal(GetContainer().GetConfiguration());
   const ZavTopData data(GetContainer().GetConfiguration(), &journal);
   const ZavMathLine axis(point + direction * -above, direction);

@@ -61,6 +61,7 @@ ZavPersistentBody* Imp::Defeature(ZavPstFeatSpec& spec, ZavPersistentBody* body)
                                                    : options->SetRecognizeHoles(true);
   const auto op = ZavCreateDefeatureOpe(GetFactory(), &data, body->GetBody(), options.get());
   op->SetInputFaceList(faces);
+  op->SetWorkArea(faces, false);
   ZavPersistentBody* result = _Infra->RunTopOperator(op.get(), {body});
   if (!result) return nullptr;
   op->GetUnremovableFaceList(left);
