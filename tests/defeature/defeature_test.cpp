@@ -257,8 +257,8 @@ TEST_F(Defeature, DraftsArePutUpright) {
   ExpectResult(*Create(drafted), Volume(draft(block, {50, 60, 20}, 2)), 6);
 }
 
-// Rounded corners lean with the walls, and stand upright with them.
-TEST_F(Defeature, DraftsThatHangTogetherGoTogether) {
+// Rounded corners lean with the wall, and stand upright with it; also where drafts are taken one by one.
+TEST_F(Defeature, RoundsBesideADraftStayOn) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
   ZavBody* block = Filleted(Block(100, 60, 40), {EdgeAt{0, 0, 20}, EdgeAt{100, 0, 20}}, 10);
   auto draft =
@@ -266,9 +266,13 @@ TEST_F(Defeature, DraftsThatHangTogetherGoTogether) {
   draft->SetNeutral(ZavListPtrZavFace{FaceAt(block, {50, 30, 0})});
   draft->SetDRepBehavior(&behavior);
   ASSERT_EQ(draft->Run(), 0);
-  const auto op = Create(draft->GetResult());
-  ExpectResult(*op, Volume(block), FaceCount(block));
-  EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 0);
+  const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");
+  for (const char* level : {"1", "2"}) {
+    const ZavScopedSwitch removal = ZavScopedSwitch::Environment("ZavfynDefeature_NRF", level);
+    const auto op = Create(draft->GetResult());
+    ExpectResult(*op, Volume(block), FaceCount(block));
+    EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 0);
+  }
 }
 
 // Those of a rib stay, others go.

@@ -2,10 +2,13 @@
 
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
 
 #include "GroupsKernel.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
 
 namespace {
 
@@ -93,7 +96,10 @@ void LiftedFillets::Lift(const Fillets& fillets, const std::vector<FilletStep>& 
       const auto [from, to] = EndsOf(edges[0]);
       const gp_Vec along =
           ribbon.start.Distance(from) < ribbon.start.Distance(to) ? gp_Vec(from, to) : gp_Vec(to, from);
-      lifted.back().fillets.push_back({{edges, ribbon.radius, ribbon.radii}, along});
+      std::vector<TopoDS_Face> own;
+      for (int bone : ribbon.bones)
+        own.insert(own.end(), fillets.bones[bone].faces.begin(), fillets.bones[bone].faces.end());
+      lifted.back().fillets.push_back({{edges, ribbon.radius, ribbon.radii}, along, own});
     }
   }
   Advance(removal);
@@ -109,18 +115,61 @@ void LiftedFillets::Advance(const KernelResult& next) {
   for (Step& step : _Steps) step.since.Then(next);
 }
 
+namespace {
+
+struct Return {
+  std::vector<TopoDS_Face> olds, news;
+};
+
+const TopoDS_Face& Nearest(const std::vector<TopoDS_Face>& faces, const TopoDS_Face& to) {
+  const auto middleOf = [](const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); };
+  const gp_Pnt middle = middleOf(to);
+  return *std::min_element(faces.begin(), faces.end(), [&](const TopoDS_Face& a, const TopoDS_Face& b) {
+    return middleOf(a).SquareDistance(middle) < middleOf(b).SquareDistance(middle);
+  });
+}
+
+// A fillet that is back on its edge is the same as before.
+void Record(const std::vector<Return>& returns, BRepTools_History& history) {
+  for (const auto& [olds, news] : returns) {
+    if (olds.empty() || news.empty()) continue;
+    TopTools_MapOfShape known;
+    for (const TopoDS_Face& face : news) {
+      const TopoDS_Face& old = Nearest(olds, face);
+      history.AddModified(old, face);
+      known.Add(old);
+    }
+    for (const TopoDS_Face& old : olds)
+      if (!known.Contains(old)) history.AddModified(old, Nearest(news, old));
+  }
+}
+
+}  // namespace
+
 KernelResult LiftedFillets::PutBack(const KernelResult& edit) {
   Advance(edit);
+  std::vector<Return> returns;
   for (; !_Steps.empty(); _Steps.pop_back()) {
     std::vector<FilletRibbon> ribbons;
-    for (auto& [ribbon, along] : _Steps.back().fillets) {
+    std::vector<Return> own;
+    for (auto& [ribbon, along, faces] : _Steps.back().fillets) {
       ribbon.edges = ImagesOf(ribbon.edges, *_Steps.back().since.history);
       if (ribbon.edges.empty()) continue;
       const auto [from, to] = EndsOf(ribbon.edges[0]);
       if (ribbon.edges.size() == 1 && gp_Vec(from, to) * along < 0) ribbon.edges[0].Reverse();
       ribbons.push_back(ribbon);
+      own.push_back({faces, {}});
     }
-    if (!ribbons.empty()) Advance(Fillet(_Now.shape, ribbons));
+    if (ribbons.empty()) continue;
+    const KernelResult rounded = Fillet(_Now.shape, ribbons);
+    for (Return& each : returns) each.news = ImagesOf(each.news, *rounded.history);
+    for (size_t i = 0; i < ribbons.size(); i++)
+      for (const TopoDS_Edge& edge : ribbons[i].edges)
+        for (const TopoDS_Shape& face : rounded.history->Generated(edge))
+          if (face.ShapeType() == TopAbs_FACE) AddOnce(own[i].news, TopoDS::Face(face));
+    returns.insert(returns.end(), own.begin(), own.end());
+    Advance(rounded);
   }
+  Record(returns, *_Now.history);
   return _Now;
 }

@@ -22,8 +22,9 @@ class LiftedFillets {
 
  private:
   struct Lifted {
-    FilletRibbon ribbon;  // on the shape right after it was taken off
-    gp_Vec along;         // where a varying radius runs to on a single edge
+    FilletRibbon ribbon;             // on the shape right after it was taken off
+    gp_Vec along;                    // where a varying radius runs to on a single edge
+    std::vector<TopoDS_Face> faces;  // of the input
   };
   struct Step {
     std::vector<Lifted> fillets;
