@@ -248,7 +248,8 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
   };
   for (const auto& way : ways) {
     try {
-      return way();
+      const KernelResult result = way();
+      if (ChangeIsSound(solid, result.shape)) return result;
     } catch (const KernelFailure&) {
     }
   }
