@@ -1,10 +1,12 @@
 #include "ZavRiloDraftUtilities.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "ZavBody.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloShapeUtilities.h"
 
 bool ZavRiloDraftUtilities::GetTargetDraftValues(const ZavDraftManifold* draft, ZavMathDirection& pulling,
                                                  double& angle, int numOperatorId, const ZavJexSpecInfra* specInfra) {
@@ -46,6 +48,27 @@ bool ZavRiloDraftUtilities::ComputeRemoveDraftData(const ZavBody* body, const Za
   direction = normal;
   angle = 0;
   return true;
+}
+
+void ZavRiloDraftUtilities::GetRoundsDraftedWith(const ZavDraftManifold* draft, const ZavBody* body,
+                                                 ZavListPtrZavDeclarativeManifold& rounds) {
+  constexpr double Same = 1e-4;  // radians
+  ZavListPtrZavFace faces, beside;
+  ZavListPtrZavDeclarativeManifold features;
+  draft->GetFaces(faces);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(faces, body, beside);
+  ZavRiloShapeUtilities::GetDeclManifolds(beside, body->GetLiveBody(), features);
+  for (ZavDeclarativeManifold* feature : features) {
+    ZavListPtrZavFace round;
+    feature->GetFaces(round);
+    const bool leansAlong = std::all_of(round.begin(), round.end(), [&](const ZavFace* face) {
+      ZavMathDirection axis;
+      double angle = 0;
+      return GetConeInfo(face->GetSurface(), axis, angle) && axis.IsParallel(draft->GetPullingDirection(), Same) &&
+             std::abs(std::abs(angle) - std::abs(draft->GetDraftAngle())) < Same;
+    });
+    if (feature->GetAsBoneFillet() && leansAlong) rounds.AppendIfAbsent(feature);
+  }
 }
 
 HRESULT ZavRiloDraftUtilities::GetNeutralCandidates(const ZavBody* body, const ZavDraftManifold* draft,

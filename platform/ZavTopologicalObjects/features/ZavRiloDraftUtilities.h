@@ -21,6 +21,10 @@ class ZavRiloDraftUtilities {
   static bool ComputeRemoveDraftData(const ZavBody* body, const ZavFace* face, ZavMathDirection& direction,
                                      double& angle);
 
+  // Appends the fillets beside a draft that were drafted with it: round corners that get narrower as the walls lean.
+  static void GetRoundsDraftedWith(const ZavDraftManifold* draft, const ZavBody* body,
+                                   ZavListPtrZavDeclarativeManifold& rounds);
+
   // Faces that could be the hinge: neighbours that cross the pulling direction. E_FAIL when the body does not hold the
   // draft.
   static HRESULT GetNeutralCandidates(const ZavBody* body, const ZavDraftManifold* draft,

@@ -26,7 +26,11 @@ ZavfynRedoDraftGroup::Data ZavRiloRedoDraft::GetDraftGroupData(const ZavRiloCont
         before, each.GetInitialPersistentBodyWithContextualFeature(), GetInputPersistentBody(), after);
     return after;
   };
-  ZavfynRedoDraftGroup::Data data{now(draft.GetCellManifolds()), draft.GetPullingDirection(), draft.GetDraftAngle(),
+  ZavListPtrZavCellManifold leaning = draft.GetCellManifolds();
+  ZavListPtrZavDeclarativeManifold rounds;
+  ZavRiloDraftUtilities::GetRoundsDraftedWith(&draft, each.GetInitialBodyWithContextualFeature(), rounds);
+  for (const ZavDeclarativeManifold* round : rounds) leaning.Append(round->GetCellManifolds());
+  ZavfynRedoDraftGroup::Data data{now(leaning), draft.GetPullingDirection(), draft.GetDraftAngle(),
                                   now(draft.GetNeutralCellManifolds()), GetInputPersistentBody()};
   ZavRiloDraftUtilities::GetTargetDraftValues(&draft, data.pullingDirection, data.angle, GetNumOperatorId(),
                                               GetPersistentCellInfra()->GetSpecInfra());

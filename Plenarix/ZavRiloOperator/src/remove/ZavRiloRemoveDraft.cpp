@@ -112,8 +112,10 @@ bool ZavRiloRemoveDraft::RunsIntoOtherFeature(const ZavDraftManifold& draft) con
   ZavListPtrZavFace faces, beside;
   draft.GetFaces(faces);
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(faces, live->GetBody(), beside);
-  ZavListPtrZavDeclarativeManifold others;
+  ZavListPtrZavDeclarativeManifold others, along;
   ZavRiloShapeUtilities::GetDeclManifolds(beside, live, others);
+  ZavRiloDraftUtilities::GetRoundsDraftedWith(&draft, live->GetBody(), along);
+  others.Remove(along);
   return std::any_of(others.begin(), others.end(), [&](ZavDeclarativeManifold* other) {
     return !other->GetAsDraftManifold() || !AreCompatibleDrafts(draft, *other->GetAsDraftManifold());
   });
@@ -125,9 +127,13 @@ void ZavRiloRemoveDraft::AppendGroup(const ZavDraftManifold& first, const Drafts
   data.pullingDirection = first.GetPullingDirection();
   ZavRiloDraftUtilities::GetRemoveDraftData(&first, data.pullingDirection, data.angle);
   for (const ZavDeclarativeManifold* draft : drafts) {
+    Drafts rounds;
     draft->GetFaces(data.faces);
+    ZavRiloDraftUtilities::GetRoundsDraftedWith(&AsDraft(*draft), data.body->GetBody(), rounds);
+    for (const ZavDeclarativeManifold* round : rounds) round->GetFaces(data.faces);
     data.neutralFaces.AppendIfAbsent(GetNeutralFaces(AsDraft(*draft)));
   }
+  data.faces.RemoveDuplicates();
   _Context.AppendRemoveDraftGroup(data, GetPartialRemoveAllowed());
 }
 

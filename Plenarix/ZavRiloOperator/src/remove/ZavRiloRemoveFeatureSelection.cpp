@@ -13,6 +13,7 @@
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloChamferUtilities.h"
+#include "ZavRiloDraftUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
@@ -160,6 +161,12 @@ void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
     if (HasDraft(features)) {  // it cannot stand up below the fillets that run out of it
       Features resting;
       RunRibbonPropagation(resting, heavy);
+      for (ZavDeclarativeManifold* feature : Features(features))
+        if (const ZavDraftManifold* draft = feature->GetAsDraftManifold()) {
+          Features along;
+          ZavRiloDraftUtilities::GetRoundsDraftedWith(draft, GetInputBody(), along);
+          resting.Remove(along);
+        }
       features.AppendIfAbsent(resting);
     }
   } else {
