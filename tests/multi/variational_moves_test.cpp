@@ -222,6 +222,33 @@ TEST_F(VariationalMoves, GiveFeaturesNewValuesOnTheWay) {
   EXPECT_EQ(tooLarge->GetResult(), nullptr);
 }
 
+// Both blocks have a rounded edge; the operator works on the first one.
+TEST_F(VariationalMoves, GiveFeaturesOfSeveralBodiesNewValues) {
+  ZavListPtrZavBody bodies;
+  std::vector<SharedPtr<ZavManifoldModification>> changes;
+  ZavListPtrZavManifoldModification asked;
+  for (const double x : {0., 200.}) {
+    ZavBody* round = scene.Filleted(scene.Block({x, 0, 0}, {x + 100, 60, 40}), {{x + 50, 0, 40}}, 5);
+    const auto describe = ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, round);
+    ASSERT_EQ(describe->Run(), 0);
+    bodies.Append(describe->GetResult());
+    ZavDeclarativeManifold* fillet = describe->GetResult()->GetLiveBody()->GetDeclarativeManifold(
+        FaceAt(describe->GetResult(), {x + 50, 1.5, 38.5}));
+    const auto radius =
+        SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldValue(ZavManifoldParameter::FilletRadius, fillet, 8.));
+    changes.push_back(
+        SharedPtr<ZavManifoldModification>::Take(new ZavManifoldModification(describe->GetResult(), radius.get(), "")));
+    asked.Append(changes.back().get());
+  }
+  const auto change = Move(bodies[1], {}, {});
+  change->AppendManifoldModification(asked);
+  ASSERT_EQ(change->Run(), 0) << change->GetLastErrorText();
+  ZavListPtrZavBody results;
+  change->GetBodyResults(results);
+  ASSERT_EQ(results.Size(), 2);
+  for (ZavBody* result : results) EXPECT_TRUE(IsSolid(result, 100 * (2400 - 64 * (1 - std::numbers::pi / 4)), 7));
+}
+
 TEST_F(VariationalMoves, DescribeTheSessionForAnotherIndustry) {
   const auto industry = [&](int which) {
     return SharedPtr<ZavDeclarativeContext>::Take(

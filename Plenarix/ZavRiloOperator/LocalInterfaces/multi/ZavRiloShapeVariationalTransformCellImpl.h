@@ -73,6 +73,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
+  void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;
 
  protected:
   void CreateSingleOperators() override;
@@ -80,6 +81,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells) override;
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() override;
+  void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const override;
   int RunVariationalBRepUpdate() override { return 0; }  // this is it
   int ApplyDRepLabelRequest() override;
 

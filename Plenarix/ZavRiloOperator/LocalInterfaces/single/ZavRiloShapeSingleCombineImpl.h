@@ -1,4 +1,6 @@
 #pragma once
+#include <algorithm>
+
 #include "ZavHoxOutput.h"
 #include "ZavOperatorRecord.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
@@ -21,6 +23,17 @@ class ZavRiloShapeSingleCombineImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  protected:
   int RunFirstPassSpecificPart() override { return 0; }
+  // The kernel can lose most of a solid on the way. A union holds both bodies, a difference what the tool leaves.
+  static bool MayBeUnion(const ZavBody& a, const ZavBody& b, const ZavBody& result) {
+    const double most = a.GetVolume() + b.GetVolume(), slack = 1e-4 * most;
+    return !result.IsVolumic() ||
+           (result.GetVolume() > std::max(a.GetVolume(), b.GetVolume()) - slack && result.GetVolume() < most + slack);
+  }
+  static bool MayBeDifference(const ZavBody& part, const ZavBody& tool, const ZavBody& result) {
+    const double slack = 1e-4 * part.GetVolume();
+    return !result.IsVolumic() || (result.GetVolume() > part.GetVolume() - tool.GetVolume() - slack &&
+                                   result.GetVolume() < part.GetVolume() + slack);
+  }
   // Records keep the field; patterns are never edited on their reference.
   static void ExchangeReferenceEdition(ZavOperatorRecord& record) {
     bool isFromReference = false;

@@ -97,6 +97,21 @@ ZavPersistentBody* Impl::GetInputPersistentBodyForFirstBodyFollower() {
   return _WorkBody ? _WorkBody : GetInputPersistentBody();
 }
 
+// Names and values may belong to features of other bodies.
+void Impl::AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {
+  const auto add = [&](const auto& requests) {
+    for (const auto& request : requests)
+      if (request->GetBody() && request->GetBody() != GetInputBody()) bodies.AppendIfAbsent(request->GetBody());
+  };
+  add(_Publish), add(_Remove), add(_Changes);
+}
+
+void Impl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) {
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
+    if (const ZavRiloShapeOperator* son = GetSingleOperator(i))
+      son->GetLiveImplementation()->GetListOfMovingCellAreaOnInput(areas);
+}
+
 // Those of the work body are not the input's.
 void Impl::GetSelectedCells(ZavListPtrZavCell& cells) const {
   cells.Append(_CellsToTransform);

@@ -81,12 +81,16 @@ int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {
     const bool goesIn =
         BeginsInMaterial(*skin->GetBody(), *added->GetBody(), *result->GetBody(), GetFactory()->GetResolution()) ||
         ZavfynBodyClashUtil::RelimitByVolume(added->GetBody(), result->GetBody(), GetPersistentContext());
+    const ZavBody &before = *result->GetBody(), &tool = *added->GetBody();
     result = goesIn ? ZavfynModifyFaceUtil::CallNewBooleanDiff(result, added, GetPersistentContext())
                     : ZavfynModifyFaceUtil::CallNewBooleanUnion(result, added, GetPersistentContext());
+    if (result &&
+        !(goesIn ? MayBeDifference(before, tool, *result->GetBody()) : MayBeUnion(before, tool, *result->GetBody())))
+      result = nullptr;
   }
   if ((!result || result->GetBody()->GetNbDomains() == 0) && !GetPersistentCellInfra()->GetLastError()) {
     ZavHoxInputError error("TopOpIntBadTopology");
-    error.AddParameter("nothing would be left of the solid");
+    error.AddParameter("nothing would be left of the solid that is sound");
     GetPersistentCellInfra()->SetLastError(error.Clone(), ZavListPtrZavCell(GetInputFacesToModify()));
     ZAV_THROW(InternalOperator);
   }

@@ -89,9 +89,13 @@ ZavPersistentBody* Impl::Combine(ZavPersistentBody* part) {
 
 // Nearly tangent faces can leave borders that do not close.
 std::string Impl::FindFaultOfResult(const ZavBody& result) const {
-  const ZavBody* part = GetInputBody();
-  const bool isFine = !result.IsVolumic() || ZavBodyChecker::IsValid(&result, part) || !ZavBodyChecker::IsValid(part);
-  return isFine ? std::string() : "the bodies make no sound one together";
+  const ZavBody *part = GetInputBody(), *tool = GetTool()->GetBody();
+  if (!part->IsVolumic() || !tool->IsVolumic()) return {};
+  const bool hasRightSize = _Option == ZavClashSolver_Union        ? MayBeUnion(*part, *tool, result)
+                            : _Option == ZavClashSolver_Difference ? MayBeDifference(*part, *tool, result)
+                                                                   : true;
+  const bool isSound = ZavBodyChecker::IsValid(&result, part) || !ZavBodyChecker::IsValid(part);
+  return hasRightSize && isSound ? std::string() : "the bodies make no sound one together";
 }
 
 int Impl::RunAllPassZavRiloShapeOperator() {
