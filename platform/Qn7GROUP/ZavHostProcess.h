@@ -3,14 +3,15 @@
 // The library lives in somebody else's process: it installs no signal handler and starts no timer there, and different
 // factories may be used in different threads at once.
 //
-// A program that prefers to go on after a crash of the geometry kernel may allow more, once, at its start:
+// The geometry kernel crashes in about one of a thousand fillets on real parts, and the process with it; a few others
+// it builds without end. A program that prefers to go on may allow more, once, at its start:
 //
 //   int main() {
 //     ZavSurviveKernelCrashes();
 //
-// Then a kernel builder that follows a bad pointer, or searches without end, is left by a jump out of a signal handler,
-// and the edit is refused. What it had allocated is lost, and destructors on the way are skipped. SIGSEGV, SIGBUS,
-// SIGFPE and a real-time signal belong to the library while such a builder runs, so that this is for programs with one
-// thread and without handlers of their own, like tools for the command line.
+// Then whatever is known to fail like that is tried in a copy of the process first (`fork`), and the edit is refused
+// when the copy does not come back in time. Threads and signal handlers of the program may be as they like; it sees a
+// child process end now and then. These steps take twice the time, and in a program that holds gigabytes a little
+// longer.
 void ZavSurviveKernelCrashes(bool allowed = true);
 bool ZavMaySurviveKernelCrashes();

@@ -1,10 +1,9 @@
 #include <gtest/gtest.h>
 
-#include <Geom_BezierCurve.hxx>
-#include <Standard_ErrorHandler.hxx>
-#include <TColgp_Array1OfPnt.hxx>
 #include <csignal>
+#include <cstdlib>
 #include <stdexcept>
+#include <thread>
 
 #include "CrashGuard.h"
 #include "ResultKernel.h"
@@ -30,40 +29,44 @@ TEST_F(CrashGuard, LeavesTheSignalsOfTheHostAloneUnlessItIsAllowed) {
 }
 
 TEST_F(CrashGuard, TurnsACrashIntoAnAnswer) {
-  struct sigaction before, after;
-  sigaction(SIGSEGV, nullptr, &before);
+  static int caught = 0;
+  struct sigaction own = {}, before, after;
+  own.sa_handler = [](int) { ++caught; };
+  sigaction(SIGSEGV, &own, &before);
   EXPECT_TRUE(SurvivesCrash([] {}));
   EXPECT_FALSE(SurvivesCrash([] { raise(SIGSEGV); }));
-  EXPECT_FALSE(SurvivesCrash([] {
-    EXPECT_FALSE(SurvivesCrash([] { raise(SIGFPE); }));
-    raise(SIGSEGV);
-  })) << "the outer guard still holds";
+  EXPECT_FALSE(SurvivesCrash([] { std::abort(); })) << "as when the heap is damaged";
   EXPECT_THROW(SurvivesCrash([] { throw std::runtime_error("as usual"); }), std::runtime_error);
-  sigaction(SIGSEGV, nullptr, &after);
-  EXPECT_EQ(before.sa_handler, after.sa_handler);
+  sigaction(SIGSEGV, &before, &after);
+  EXPECT_EQ(after.sa_handler, own.sa_handler);
+  EXPECT_EQ(caught, 0);
 }
 
-TEST_F(CrashGuard, LeavesNoOpenTryBlockInTheKernel) {
-  Standard_ErrorHandler outer;
-  EXPECT_FALSE(SurvivesCrash([] {
-    Standard_ErrorHandler skipped, inner;
-    raise(SIGSEGV);
-  }));
-  EXPECT_TRUE(Standard_ErrorHandler::IsInTryBlock());
-  outer.Unlink();
-  EXPECT_FALSE(Standard_ErrorHandler::IsInTryBlock());
+// Such threads could not be reached by a signal, and such programs take the news of the child away.
+TEST_F(CrashGuard, HoldsWhateverTheHostDoesWithItsSignals) {
+  struct sigaction ignored = {}, before;
+  ignored.sa_handler = SIG_IGN;
+  sigaction(SIGCHLD, &ignored, &before);
+  std::thread([] {
+    sigset_t all;
+    sigfillset(&all);
+    pthread_sigmask(SIG_SETMASK, &all, nullptr);
+    int done = 0;
+    EXPECT_FALSE(SurvivesCrash([] { raise(SIGSEGV); }));
+    EXPECT_TRUE(SurvivesCrash([&] { ++done; }));
+    EXPECT_EQ(done, 1);
+  }).join();
+  sigaction(SIGCHLD, &before, nullptr);
 }
 
 TEST_F(CrashGuard, GivesUpWorkWithoutEnd) {
-  TColgp_Array1OfPnt poles(1, 20);
-  for (int i = 1; i <= 20; i++) poles(i) = gp_Pnt(i, i % 3, i % 5);
-  const Handle(Geom_BezierCurve) curve = new Geom_BezierCurve(poles);
-  gp_Pnt point;
+  const volatile bool isBusy = true;
   const auto endless = [&] {
-    for (double t = 0;; t = t < 1 ? t + 1e-6 : 0) curve->D0(t, point);
+    while (isBusy) {
+    }
   };
-  for (int i = 0; i < 3; i++) EXPECT_THROW(SurvivesCrash(endless, 0.05), KernelFailure);
-  EXPECT_TRUE(SurvivesCrash([&] { curve->D0(0.5, point); }, 0.05));
+  EXPECT_THROW(SurvivesCrash(endless, 0.05), KernelFailure);
+  EXPECT_TRUE(SurvivesCrash([] {}, 0.05));
 }
 
 }  // namespace

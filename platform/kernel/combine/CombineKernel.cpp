@@ -140,8 +140,8 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   InputGuard guard(result.shape);
   ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);
   unifier.KeepShapes(kept);
-  // Better with its seams than broken, or not at all.
-  if (!SurvivesCrash([&] { unifier.Build(); }) || !NewFacesAreSound(result.shape, unifier.Shape())) return;
+  unifier.Build();
+  if (!NewFacesAreSound(result.shape, unifier.Shape())) return;  // better with its seams than broken
   const Handle(BRepTools_History) history = unifier.History();
   result.Then(guard.Separated(StepOf({result.shape}, unifier.Shape(),
                                      {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
