@@ -274,7 +274,8 @@ void Run(const Options& options) {
   }
   const std::vector<TopoDS_Face> picked = ContinuedFace(graph, NearestFace(graph, *options.face));
   const TopoDS_Shape& result = ZavShapeOf(*Edited(session, body, picked, options));
-  const bool valid = BRepCheck_Analyzer(result).IsValid();
+  bool valid = false;  // damaged files may hold edges that crash this check, too
+  SurvivesCrash([&] { valid = BRepCheck_Analyzer(result).IsValid(); });
   if (valid && !options.out.empty()) Write(result, options.out);
 
   PrintState("before", solid);
