@@ -52,7 +52,6 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   using Features = ZavListPtrZavDeclarativeManifold;
 
   void KeepSelection(const ZavListPtrZavFace& faces);
-  void RefuseOldConfigurations() const;
   int GetDRepApplication() const;          // -1 without behaviour
   bool IsSequentialRemovalByDRep() const;  // features go for good from a body that is being simplified
   bool IsInterruptedAt(int checkpoint) const;
@@ -90,11 +89,18 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   void ReportProgress(int left) const;  // features
   void SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass, ZavPersistentBody* body) const;
 
+  // As the first configurations have it.
+  bool RemovesInOnePass() const;
+  bool RunSinglePassRemoval(ZavListPtrZavManifold remaining, ZavPersistentBody*& result);
+  bool PeelsFilletsAsBefore() const;
+  bool DoSequentialRemoval(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);
+
   // Fillets, one set after the other.
   bool DoSequentialRemoval_V2(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);
   Features NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool& boss) const;
   bool RunFilletRemovalPass(ZavPersistentBody* body, const Features& fillets, ZavPersistentBody*& result,
                             Features& failed);
+  static Features GetHangingTogether(const ZavLiveBody& live, const Features& features, const Features& others);
   void MoveOn(ZavPersistentBody*& current, ZavPersistentBody* next, const ZavPersistentBody* first);
   void SetAside(const Features& unremovable, const ZavLiveBody& live, Features& remaining) const;
 

@@ -63,14 +63,6 @@ void ZavRiloRemoveFeature::KeepSelection(const ZavListPtrZavFace& faces) {
 
 // --- Run --------------------------------------------------------------------------------------------------------
 
-// Configurations from before the passes worked differently throughout; running them this way would edit old models
-// otherwise.
-void ZavRiloRemoveFeature::RefuseOldConfigurations() const {
-  if (GetHoxLevel(GetSoftwareConfiguration(), "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ ||
-      GetHoxLevel(GetSoftwareConfiguration()) < ZavHoxVersionLevel_RemoveFeature_001)
-    throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
-}
-
 int ZavRiloRemoveFeature::GetDRepApplication() const {
   const ZavDRepBehavior* behavior = GetLiveInfra().GetDRepBehavior();
   return behavior ? behavior->GetDeclarativeApplication() : ZavDRepBehavior::None;
@@ -97,7 +89,6 @@ static bool IsEndless(const ZavListPtrZavDeclarativeManifold& features, const Za
 }
 
 int ZavRiloRemoveFeature::RunPersistentOperator() {
-  RefuseOldConfigurations();
   if (_OwnResultData && resultData == _OwnResultData.get()) resultData = nullptr;  // of the run before
   _Followers.clear();
   _ForceTypes.clear();
@@ -125,7 +116,7 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
     if (settings.GetFollowersCreation() && !settings.GetSimulationMode() && IsEndless(features, _SelectedFaces))
       SetErrorsOnUnremovedManifolds(toRemove, GetInputPersistentBodyWithCheck());
     else
-      succeeded = RunPasses(toRemove, result);
+      succeeded = RemovesInOnePass() ? RunSinglePassRemoval(toRemove, result) : RunPasses(toRemove, result);
   }
   if (!succeeded) ForgetSecondaryDMs();
   DumpStatus(succeeded, result);
@@ -237,7 +228,8 @@ bool ZavRiloRemoveFeature::RemovePass(Kind kind, const ZavListPtrZavManifold& pa
                                (!settings.GetSimulationMode() && !HasActivatedParameterOnSelection()))) {
     Features fillets;
     for (ZavManifold* each : pass) fillets.Append(static_cast<ZavDeclarativeManifold*>(each));
-    return DoSequentialRemoval_V2(fillets, body, result);
+    return PeelsFilletsAsBefore() ? DoSequentialRemoval(fillets, body, result)
+                                  : DoSequentialRemoval_V2(fillets, body, result);
   }
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   // Nobody puts these drafts back, so that the two sides of a wall may stand elsewhere than on their feet.

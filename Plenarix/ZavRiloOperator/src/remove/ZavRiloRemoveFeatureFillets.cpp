@@ -128,8 +128,8 @@ static void PropagateFailedDeclarativeManifolds(const ZavLiveBody& live, const F
 }
 
 // What hangs together with these, over faces of the others.
-static Features PropagateManifoldsThroughFaces(const ZavLiveBody& live, const Features& features,
-                                               const Features& others) {
+Features ZavRiloRemoveFeature::GetHangingTogether(const ZavLiveBody& live, const Features& features,
+                                                  const Features& others) {
   ZavListPtrZavFace faces, among, reached;
   Features connected;
   ZavRiloShapeUtilities::GetFaces(features, faces);
@@ -180,7 +180,7 @@ bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPe
       ReportProgress(_NbWaiting + remaining.Size());
     }
     const ZavLiveBody& live = *current->GetBody()->GetLiveBody();
-    const Features hanging = alone ? failed : PropagateManifoldsThroughFaces(live, failed, remaining);
+    const Features hanging = alone ? failed : GetHangingTogether(live, failed, remaining);
     if (!bared && !isLastTry && !hanging.Intersection(remaining).Difference(pass).IsEmpty()) {
       together = hanging.Intersection(remaining);
       continue;

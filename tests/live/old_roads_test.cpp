@@ -1,0 +1,55 @@
+// Models that were made with an older configuration are edited as they were then, and give the same solids.
+
+#include <gtest/gtest.h>
+
+#include "IsSolid.h"
+#include "Roads.h"
+#include "Solids.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+namespace {
+
+ZavBody* Result(ZavRiloShapeOperator& op, Scene& scene) {
+  op.SetDRepBehavior(&scene.behavior);
+  return op.Run() == 0 ? op.GetResult() : nullptr;
+}
+
+ZavBody* Raised(Scene& scene, ZavBody* body, double height, double by = 5) {
+  return Result(*ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                    {FaceAt(body, {50, 30, height})}, Up(by)),
+                scene);
+}
+
+ZavBody* Erased(Scene& scene, ZavBody* body, const std::vector<ZavMathPoint>& at) {
+  ZavListPtrZavFace faces;
+  for (const ZavMathPoint& point : at) faces.AppendIfAbsent(FaceAt(body, point));
+  return Result(*ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, faces), scene);
+}
+
+}  // namespace
+
+TEST(OldRoads, LeadToTheSameSolids) {
+  for (const Road& road : AllRoads()) {
+    SCOPED_TRACE(road.name);
+    Scene scene;
+    road.choose(scene.configuration);
+    ZavBody* block = scene.Block(100, 60, 40);
+    EXPECT_TRUE(IsSolid(Raised(scene, block, 40), 270000, 6));
+    EXPECT_TRUE(IsSolid(Raised(scene, scene.Filleted(block, {{50, 0, 40}}, 5), 40), 269463.495, 7));
+    EXPECT_TRUE(IsSolid(Raised(scene, scene.Chamfered(block, {{50, 0, 40}}, 5), 40), 268750, 7));
+    EXPECT_TRUE(
+        IsSolid(Raised(scene, scene.Filleted(block, {{50, 0, 40}, {0, 30, 40}, {0, 0, 20}}, 5), 40), 268921.091, 10));
+
+    ZavBody* rounded = scene.Filleted(scene.Filleted(block, {{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}}, 8),
+                                      {{50, 0, 40}}, 3);
+    EXPECT_TRUE(IsSolid(rounded, 237219.083, 18));
+    EXPECT_TRUE(IsSolid(Raised(scene, rounded, 40), 266944.393, 18));
+
+    ZavBody* boss =
+        scene.Filleted(scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(50, 30, 15, 25)), {{50, 45, 10}}, 3);
+    EXPECT_TRUE(IsSolid(boss, 70793.039, 11));
+    EXPECT_TRUE(IsSolid(Raised(scene, boss, 25), 74327.331, 11));
+    EXPECT_TRUE(IsSolid(Erased(scene, boss, {{50, 45.9, 10.9}, {50, 14.1, 10.9}}), 70602.875, 9));
+  }
+}
