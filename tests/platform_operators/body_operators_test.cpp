@@ -16,9 +16,11 @@
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCloseOperator.h"
+#include "ZavDisconnectOneCellOnly.h"
 #include "ZavDynBoolean.h"
 #include "ZavEdgeCurveQuality.h"
 #include "ZavJexMultiBodyMergerOpe.h"
+#include "ZavMathBox.h"
 #include "ZavNewTopAssemble.h"
 #include "ZavRelimitByVolume.h"
 #include "ZavShellOperator.h"
@@ -274,4 +276,30 @@ TEST_F(BodyOperators, RefuseFacesOfAnotherBody) {
       EXPECT_THAT(error.what(), testing::HasSubstr("another body"));
       EXPECT_EQ(error.GetCells().Size(), 1);
     }
+}
+
+// A skin that ends a little beside the walls, and one that runs elsewhere.
+TEST_F(BodyOperators, OneVolumeIsCutAndItsNeighbourIsNot) {
+  ZavBody* both = scene.Glued({scene.Block(50, 60, 40), scene.Block({50, 0, 0}, {100, 60, 40})});
+  const auto skinOf = [&](const ZavMathPoint& from, const ZavMathPoint& to) {
+    ZavBody* frame = scene.Block(from, to);
+    return ZavfynBodyUtil::CreateBodyByExtract({FaceAt(frame, {75, from.GetY(), 20})}, frame);
+  };
+  const ZavListPtrZavBody skins{skinOf({50.002, 20, 0.002}, {99.998, 25, 39.998}), skinOf({60, 80, 0}, {90, 90, 40})};
+  ZavListPtrZavCell volumes;
+  both->GetAllCells(3, volumes);
+  ZavCell* right = volumes[volumes[1]->GetBoundingBox().GetBoxCenter().GetX() > 50 ? 1 : 2];
+  EXPECT_THROW(ZavCreateDisconnectOneCellOnly(&scene.factory, &scene.topData, both, right, skins)->Run(),
+               ZavTopOpInError);
+  const auto cut = ZavCreateDisconnectOneCellOnly(&scene.factory, &scene.topData, both, right, skins);
+  cut->UseSmartProjection(true);
+  ASSERT_EQ(cut->Run(), 0);
+  std::vector<double> amounts;
+  volumes.RemoveAll();
+  cut->GetResult()->GetAllCells(3, volumes);
+  for (const ZavCell* volume : volumes) amounts.push_back(static_cast<const ZavVolume*>(volume)->GetVolume());
+  EXPECT_THAT(amounts, testing::UnorderedElementsAre(testing::DoubleNear(120000, 10), testing::DoubleNear(40000, 10),
+                                                     testing::DoubleNear(80000, 10)));
+  EXPECT_TRUE(IsValid(cut->GetResult()));
+  EXPECT_EQ(FaceCount(cut->GetResult()), 16);  // 5, 4 and 4 on the outside; the neighbour shares two, the pieces one
 }

@@ -321,7 +321,12 @@ double ZavBody::GetArea() const {
 }
 
 ZavMathBox ZavBody::GetBoundingBox() const {
-  return _Kernel->shape.IsNull() ? ZavMathBox() : FromKernel(BoxOf(_Kernel->shape));
+  if (_Kernel->shape.IsNull()) return ZavMathBox();
+  const auto hasFaces = [](const ZavDomain* domain) { return domain->GetDimension() >= 2; };
+  if (!std::all_of(_Domains.begin(), _Domains.end(), hasFaces)) return FromKernel(BoxOf(_Kernel->shape));
+  ZavMathBox box;  // the boxes of most faces are known from other bodies
+  for (const ZavCell* face : _Kernel->cells[2]) box.AddInside(face->GetBoundingBox());
+  return box;
 }
 
 ZavMathOBB ZavBody::GetOrientedBox() const {

@@ -115,7 +115,9 @@ void ZavCell::GetBoundedDomains(const ZavBody* body, ZavListPtrZavDomain& domain
 }
 
 ZavMathBox ZavCell::GetBoundingBox() const {
-  return IsAlive() ? FromKernel(BoxOf(_Kernel->shape)) : ZavMathBox();
+  if (!IsAlive()) return ZavMathBox();
+  if (!_Kernel->box) _Kernel->box = BoxOf(_Kernel->shape);
+  return FromKernel(*_Kernel->box);
 }
 bool ZavCell::GetExtentAlong(const ZavMathDirection& direction, double& from, double& to) const {
   if (!IsAlive()) return false;
@@ -274,8 +276,16 @@ bool ZavFace::EvalNormal(const ZavSurParam& at, ZavMathVector& normal) const {
   return surface && surface->EvalNormal(at, normal);
 }
 
+// The shape of a cell never changes, and free-form faces take long to measure.
+template <class Measure>
+static double AmountOf(const ZavCell& cell, const Measure& measure) {
+  auto& amount = const_cast<ZavCell&>(cell).GetKernel().amount;
+  if (!amount) amount = measure(cell.GetKernel().shape).amount;
+  return *amount;
+}
+
 double ZavFace::GetArea() const {
-  return IsAlive() ? MeasureArea(GetKernel().shape).amount : 0;
+  return IsAlive() ? AmountOf(*this, MeasureArea) : 0;
 }
 
 int ZavFace::GetNbLoops() const {
@@ -308,5 +318,5 @@ ZavVolume::ZavVolume(ZavGeoFactory* factory, unsigned long tag, std::unique_ptr<
     : ZavCell(factory, tag, std::move(kernel)) {}
 
 double ZavVolume::GetVolume() const {
-  return IsAlive() ? MeasureVolume(GetKernel().shape).amount : 0;
+  return IsAlive() ? AmountOf(*this, MeasureVolume) : 0;
 }

@@ -1,5 +1,7 @@
 #pragma once
+#include <Bnd_Box.hxx>
 #include <TopoDS_Shape.hxx>
+#include <optional>
 #include <vector>
 
 #include "ZavCell.h"
@@ -19,4 +21,6 @@ struct ZavCell::Kernel {
   unsigned long mark = 0;           // of the walk that met it last
   ZavGeometry* geometry = nullptr;  // surface or curve, once somebody asked
   std::unique_ptr<Loops> loops;
+  std::optional<Bnd_Box> box;
+  std::optional<double> amount;  // area or volume
 };

@@ -11,8 +11,27 @@ using Utilities = ZavRiloShapeUtilities;
 
 // --- Around an axis ---------------------------------------------------------------------------------------------
 
+// Whether a band runs around less than half of its axis. A plane through that would halve it, and each half again, for
+// as long as something else keeps them from being swept.
+static bool IsNarrow(const ZavfynSweepableElement& element) {
+  const ZavMathLine axis(element.GetAxis().GetOrigin(), element.GetAxis().GetThirdDirection());
+  std::vector<ZavMathVector> ways;
+  ZavMathVector middle;
+  ZavListPtrZavEdge edges;
+  Utilities::GetEdgesFromFaces(element.GetRibbonFaces(), edges);
+  for (const ZavEdge* edge : edges) {
+    const ZavMathPoint at = edge->GetMiddlePoint();
+    const ZavMathVector way = at - axis.Project(at);
+    if (!ZavGetDefaultTolerance().IsZero(way.Norm())) ways.push_back(way.Normalized()), middle += ways.back();
+  }
+  constexpr double Narrow = 0.17;  // up to 160 degrees
+  return std::all_of(ways.begin(), ways.end(),
+                     [&](const ZavMathVector& way) { return way.Dot(middle.Normalized()) > Narrow; });
+}
+
 // A core, and a sheath where there is room for one, with a plane between them that halves what is left.
 ZavBody* CuttingMethods::CutAxially(const Element& element) {
+  if (!element.IsClosed() && IsNarrow(element)) return nullptr;
   const double inner = FindAxialRadius(element, true), outer = FindAxialRadius(element, false);
   ZavBody* cutter = MakeAxialPlane(element);
   if (!cutter) return element.IsSphere() ? MakeAxialCylinder(element, inner) : nullptr;

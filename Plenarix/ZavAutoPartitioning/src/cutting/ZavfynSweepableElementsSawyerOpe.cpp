@@ -11,6 +11,7 @@
 #include "VolumesInRun.h"
 #include "ZavBodyChecker.h"
 #include "ZavCompatibleForHox.h"
+#include "ZavDisconnectOneCellOnly.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavPersistentCellInfra.h"
@@ -59,6 +60,8 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   bool TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker);
   bool CutAlong(const Element& element, CuttingMethods& methods);
   bool Cut(ZavBody* cutter, const std::string& name, const Element* element = nullptr, int method = 0);
+  ZavPersistentBody* RelimitByVolume(ZavBody* cutter, const ZavTopData& data);
+  ZavPersistentBody* SplitVolumeByTool(ZavBody* cutter, const ZavTopData& data);
   ZavListPtrZavCell GetPieces(ZavPersistentBody* result) const;
   bool AreEndsWhole(const Element& element, ZavPersistentBody* result);
   bool HasNewFlaw(const ZavListPtrZavCell& pieces, bool mayHaveZeroAngle);
@@ -210,9 +213,7 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   const std::pair<const ZavBody*, bool> attempt{cutter, MayLeaveWedges(element, method)};
   if (!cutter || _Refused.contains(attempt)) return false;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
-  const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, partition->GetBody(), cutter);
-  ZavPersistentBody* result = GetPersistentCellInfra()->RunTopOperator(cut.get(), {partition}, GetPersistentContext());
+  ZavPersistentBody* result = RelimitByVolume(cutter, ZavTopData(GetSoftwareConfiguration(), &journal));
   if (!result || result == partition) return _Refused.insert(attempt), false;
   const ZavListPtrZavCell pieces = GetPieces(result);
   const bool isGrazing = GetWeekVersioning("AP_Limited", 0, false) && HasGrazingSplit(journal, *result->GetBody());
@@ -228,6 +229,26 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   SetPieces(pieces);
   GetResultPersistentBody()->GetBody()->SetName("CutBody_" + name);
   return true;
+}
+
+// The whole partition cut at once or, where the kernel refuses that, the volume for itself.
+ZavPersistentBody* ZavfynSweepableElementsSawyerImpl::RelimitByVolume(ZavBody* cutter, const ZavTopData& data) {
+  const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, partition->GetBody(), cutter);
+  ZavPersistentBody* result = GetPersistentCellInfra()->RunTopOperator(cut.get(), {partition}, GetPersistentContext());
+  return result ? result : SplitVolumeByTool(cutter, data);
+}
+
+ZavPersistentBody* ZavfynSweepableElementsSawyerImpl::SplitVolumeByTool(ZavBody* cutter, const ZavTopData& data) {
+  ZavListPtrZavDomain domains;
+  ZavListPtrZavBody parts;
+  ZavfynBodyUtil::GetAllDomains(cutter, domains);
+  for (ZavDomain* domain : domains) parts.Append(ZavfynBodyUtil::CreateBodyWithDomains({domain}, GetFactory()));
+  const auto split = ZavCreateDisconnectOneCellOnly(GetFactory(), &data, partition->GetBody(), _Volume, parts);
+  split->UseSmartProjection(true);
+  ZavPersistentBody* result =
+      GetPersistentCellInfra()->RunTopOperator(split.get(), {partition}, GetPersistentContext());
+  for (ZavBody* part : parts) GetFactory()->Remove(part);
+  return result;
 }
 
 // What the volume was cut into. None when the cut loses anything, also of the volumes beside it.
@@ -263,9 +284,11 @@ bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(const ZavListPtrZavCell& piec
     ZavBody* alone = ZavfynBodyUtil::CreateBodyByExtract({piece});
     ZavListPtrZavFace faces;
     alone->GetAllFaces(faces);
-    const bool isBad = hasFlaw(*alone, faces.Difference(before)), isSound = ZavBodyChecker::IsValid(alone);
+    // A flaw may have been there before.
+    const bool isBad = (hasFlaw(*alone, faces.Difference(before)) && !hasFlaw(*GetInputBody(), {})) ||
+                       !ZavBodyChecker::IsValid(alone, GetInputBody());
     GetFactory()->Remove(alone);
-    if (!isSound || (isBad && !hasFlaw(*GetInputBody(), {}))) return true;  // a flaw may have been there before
+    if (isBad) return true;
   }
   return false;
 }
