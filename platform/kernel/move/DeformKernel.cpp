@@ -136,10 +136,13 @@ Handle(Geom_Curve) Moved(const Handle(Geom_Curve) & curve, const SpaceMap& map, 
   }
 }
 
+// The size of the smallest thing that the map does to a part of space, as far as that is known; 0 when it is not.
+using DetailIn = std::function<double(const Bnd_Box&)>;
+
 class Deformation : public BRepTools_Modification {
  public:
-  Deformation(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how, double detail)
-      : _Map(map), _Fit(how.tolerance / 20), _Tolerance(how.tolerance / 5), _Detail(detail), _Tell(how.progress) {
+  Deformation(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how, const DetailIn& detailIn)
+      : _Map(map), _Fit(how.tolerance / 20), _Tolerance(how.tolerance / 5), _DetailIn(detailIn), _Tell(how.progress) {
     for (const TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
       TopExp::MapShapesAndAncestors(shape, type, TopAbs_FACE, _FacesAround);
     for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next(), ++_NbFaces)
@@ -207,12 +210,15 @@ class Deformation : public BRepTools_Modification {
     return faces && std::all_of(faces->begin(), faces->end(), [&](const auto& face) { return Stays(face); });
   }
   double LongestStep(const TopoDS_Shape& part) const {  // as a part of the whole
-    return _Detail > 0 ? _Detail / 2 / std::max(std::sqrt(BoxOf(part).SquareExtent()), _Detail) : 0;
+    const Bnd_Box box = BoxOf(part);
+    const double detail = _DetailIn(box);
+    return detail > 0 ? detail / 2 / std::max(std::sqrt(box.SquareExtent()), detail) : 0;
   }
 
   const SpaceMap& _Map;
   // Each surface and curve keeps well within the tolerance, so that they still meet within it.
-  const double _Fit, _Tolerance, _Detail;
+  const double _Fit, _Tolerance;
+  const DetailIn _DetailIn;
   const std::function<void(double)> _Tell;
   int _NbFaces = 0, _Done = 0;
   NCollection_IndexedDataMap<TopoDS_Shape, gp_Trsf, TopTools_ShapeMapHasher> _Moves;  // of faces that are not deformed
@@ -260,10 +266,10 @@ void FitTolerances(const TopoDS_Shape& moved, const TopoDS_Shape& before, double
   }
 }
 
-KernelResult Bend(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how, double detail) {
+KernelResult Bend(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how, const DetailIn& detailIn) {
   BRepTools_Modifier modifier(shape);
   modifier.SetMutableInput(true);  // nothing that stays gets anything new, so it need not be copied
-  modifier.Perform(new Deformation(shape, map, how, detail));
+  modifier.Perform(new Deformation(shape, map, how, detailIn));
   if (!modifier.IsDone()) throw KernelFailure("the body cannot follow the map");
   const TopoDS_Shape moved = modifier.ModifiedShape(shape);
   if (how.plain) MakeFormsPlain(moved, shape);
@@ -311,15 +317,17 @@ KernelResult Stretch(const TopoDS_Shape& shape, const gp_GTrsf& linear, const De
 }
 
 // Maps that mirror would turn a solid inside out. It is mirrored beforehand then.
-KernelResult BendRightSideOut(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how, double detail) {
-  KernelResult bent = Bend(shape, map, how, detail);
+KernelResult BendRightSideOut(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how,
+                              const DetailIn& detailIn) {
+  KernelResult bent = Bend(shape, map, how, detailIn);
   if (MeasureVolume(bent.shape).amount >= 0) return bent;
   gp_Trsf mirror;
   mirror.SetMirror(gp_Ax2(gp::Origin(), gp::DX()));
   BRepBuilderAPI_Transform transform(shape, mirror, true);
   KernelResult mirrored = OutcomeOf({shape}, transform);
   const auto back = [&](const gp_Pnt& point) { return map(point.Transformed(mirror)); };
-  mirrored.Then(Bend(mirrored.shape, back, how, detail));
+  const auto detailBack = [&](const Bnd_Box& box) { return detailIn(box.Transformed(mirror)); };
+  mirrored.Then(Bend(mirrored.shape, back, how, detailBack));
   return mirrored;
 }
 
@@ -344,6 +352,7 @@ KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Defo
     OCC_CATCH_SIGNALS
     const RigidZones zones(given, Continued(shape, how.rigid), how.rigidTogether);
     const SpaceMap map = how.rigid.empty() ? given : SpaceMap(std::cref(zones));
+    const auto detailIn = [&](const Bnd_Box& box) { return zones.GetFinestDetail(box); };
     gp_GTrsf linear;
     const bool isAffine = IsAffine(map, shape, linear);
     if (isAffine && how.plain && IsIdentity(linear)) return {shape};
@@ -351,7 +360,7 @@ KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Defo
     const auto isSound = [&] { return !result.shape.IsNull() && BRepCheck_Analyzer(result.shape).IsValid(); };
     if (isAffine) result = Stretch(shape, linear, how);
     // Some exact surfaces are more than the kernel's own forms can take.
-    if (!isSound()) result = BendRightSideOut(shape, map, how, zones.GetFinestDetail());
+    if (!isSound()) result = BendRightSideOut(shape, map, how, detailIn);
     if (!isSound()) throw KernelFailure("the map folds the body");
     return result;
   } catch (const Standard_Failure&) {

@@ -132,8 +132,9 @@ gp_Pnt RigidZones::operator()(const gp_Pnt& point) const {
   return _Map(point);
 }
 
-double RigidZones::GetFinestDetail() const {
+double RigidZones::GetFinestDetail(const Bnd_Box& box) const {
   double finest = 0;
-  for (const Zone& zone : _Zones) finest = finest == 0 ? zone.reach : std::min(finest, zone.reach);
+  for (const Zone& zone : _Zones)
+    if (GapBetween(zone.box, box) < zone.reach) finest = finest == 0 ? zone.reach : std::min(finest, zone.reach);
   return finest;
 }

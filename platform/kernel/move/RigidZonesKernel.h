@@ -26,7 +26,8 @@ class RigidZones {
   RigidZones(const SpaceMap& map, const std::vector<std::vector<TopoDS_Face>>& zones, bool together);
 
   gp_Pnt operator()(const gp_Pnt& point) const;
-  double GetFinestDetail() const;  // no smaller thing happens to space than this; 0 when there are no zones
+  // No smaller thing than this happens to space in a box on account of the zones; 0 when they do not reach there.
+  double GetFinestDetail(const Bnd_Box& box) const;
 
  private:
   struct Zone {
