@@ -46,6 +46,14 @@ class Defeature : public testing::Test, protected Scene {
   ZavBody* TwoRounds() {
     return Filleted(Filleted(Block(100, 60, 20), {EdgeAt{0, 0, 10}}, 3), {EdgeAt{100, 60, 10}}, 8);
   }
+  ZavBody* Drafted(ZavBody* body, const ZavMathPoint& side, double degrees, const ZavMathPoint& neutral) {
+    auto op =
+        ZavCreateRiloShapeDraftFaceOpe(&factory, &topData, body, {FaceAt(body, side)}, degrees * ZavDegreeToRadian);
+    op->SetNeutral(ZavListPtrZavFace{FaceAt(body, neutral)});
+    op->SetDRepBehavior(&behavior);
+    EXPECT_EQ(op->Run(), 0);
+    return op->GetResult();
+  }
   ZavBody* FourHoles() { return Drilled(Block(100, 60, 10), {{20, 20, 2}, {20, 40, 2}, {70, 20, 5}, {70, 40, 5}}); }
 
   std::unique_ptr<ZavPJexDefeatureRunOptions> options = ZavCreateDefeatureRunOptions();
@@ -110,6 +118,18 @@ TEST_F(Defeature, RibbonsThatMeetInACornerAreOne) {
   ExpectResult(*op, 240000, 6);
   EXPECT_EQ(CountsOf(*op).NbFilletRibbons, 1);
   EXPECT_EQ(CountsOf(*op).NbFilletFaces, 4);
+}
+
+// The rounds of a corner part where its walls begin to lean.
+TEST_F(Defeature, LedgesBetweenRoundsGoWithThem) {
+  AskForAllFillets();
+  ZavBody* upper = Block({0, 0, 5}, {40, 40, 15});
+  for (const ZavMathPoint& side : {ZavMathPoint{20, 0, 10}, ZavMathPoint{0, 20, 10}})
+    upper = Drafted(upper, side, 10, {20, 20, 5});
+  ZavBody* sharp = Joined(Block(40, 40, 5), upper);
+  ZavBody* round = Filleted(sharp, {EdgeAt{0, 0, 2.5}, EdgeAt{0.9, 0.9, 10}}, 2);
+  ASSERT_EQ(FaceCount(round), 11);
+  ExpectResult(*Create(round), Volume(sharp), 8);
 }
 
 TEST_F(Defeature, WhoFindsTheRibbonsThatGoTogetherMayBeChosen) {
@@ -235,11 +255,7 @@ TEST_F(Defeature, DraftsArePutUpright) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
   ZavBody* block = Block(100, 60, 40);
   const auto draft = [&](ZavBody* body, const ZavMathPoint& side, double degrees) {
-    auto op =
-        ZavCreateRiloShapeDraftFaceOpe(&factory, &topData, body, {FaceAt(body, side)}, degrees * ZavDegreeToRadian);
-    op->SetNeutral(ZavListPtrZavFace{FaceAt(body, {50, 30, 0})});
-    op->SetDRepBehavior(&behavior);
-    return op->Run() == 0 ? op->GetResult() : nullptr;
+    return Drafted(body, side, degrees, {50, 30, 0});
   };
   ZavBody* drafted = draft(draft(block, {100, 30, 20}, 5), {50, 60, 20}, 2);
   const auto filter = ZavCreateDefeatureDraftSelectionFilter();
@@ -261,15 +277,11 @@ TEST_F(Defeature, DraftsArePutUpright) {
 TEST_F(Defeature, RoundsBesideADraftStayOn) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
   ZavBody* block = Filleted(Block(100, 60, 40), {EdgeAt{0, 0, 20}, EdgeAt{100, 0, 20}}, 10);
-  auto draft =
-      ZavCreateRiloShapeDraftFaceOpe(&factory, &topData, block, {FaceAt(block, {50, 0, 20})}, 3 * ZavDegreeToRadian);
-  draft->SetNeutral(ZavListPtrZavFace{FaceAt(block, {50, 30, 0})});
-  draft->SetDRepBehavior(&behavior);
-  ASSERT_EQ(draft->Run(), 0);
+  ZavBody* leaning = Drafted(block, {50, 0, 20}, 3, {50, 30, 0});
   const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");
   for (const char* level : {"1", "2"}) {
     const ZavScopedSwitch removal = ZavScopedSwitch::Environment("ZavfynDefeature_NRF", level);
-    const auto op = Create(draft->GetResult());
+    const auto op = Create(leaning);
     ExpectResult(*op, Volume(block), FaceCount(block));
     EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 0);
   }
@@ -278,17 +290,11 @@ TEST_F(Defeature, RoundsBesideADraftStayOn) {
 // Those of a rib stay, others go.
 TEST_F(Defeature, DraftsOnBothSidesOfAWallMayStay) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
-  const auto draft = [&](ZavBody* body, const ZavMathPoint& side, const ZavMathPoint& neutral) {
-    auto op = ZavCreateRiloShapeDraftFaceOpe(&factory, &topData, body, {FaceAt(body, side)}, 2 * ZavDegreeToRadian);
-    op->SetNeutral(ZavListPtrZavFace{FaceAt(body, neutral)});
-    op->SetDRepBehavior(&behavior);
-    return op->Run() == 0 ? op->GetResult() : body;
-  };
   ZavBody* ribbed = Joined(Block(100, 60, 20), Block({40, 10, 20}, {43, 50, 40}));
-  for (const double x : {40., 43.}) ribbed = draft(ribbed, {x, 30, 30}, {10, 30, 20});
+  for (const double x : {40., 43.}) ribbed = Drafted(ribbed, {x, 30, 30}, 2, {10, 30, 20});
   const auto filter = ZavCreateDefeatureDraftSelectionFilter();
   filter->SetThinWallDraftsFiltering(nullptr);
-  const auto op = Create(draft(ribbed, {100, 30, 10}, {50, 30, 0}));
+  const auto op = Create(Drafted(ribbed, {100, 30, 10}, 2, {50, 30, 0}));
   op->AppendSelectionFilter(filter.get());
   ExpectResult(*op, Volume(ribbed), FaceCount(ribbed));
   EXPECT_EQ(CountsOf(*op).NbRemovedDrafts, 1);

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "TopologicalBasic.h"
 #include "ZavDefeatureImpl.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
+#include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -113,11 +115,43 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   RemoveFeatures(others, false);
 }
 
+// Whether two of the faces end there, and leave next to nothing else of its border.
+static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, const ZavBody& body) {
+  constexpr double Most = 0.8;
+  constexpr int MostEdges = 6;
+  ZavListPtrZavCell edges;
+  face.GetCells(1, edges);
+  if (edges.Size() > MostEdges) return false;
+  ZavListPtrZavFace ending;
+  double length = 0, shared = 0;
+  for (ZavCell* cell : edges) {
+    const ZavEdge* edge = cell->GetAsEdge();
+    ZavFace* next = body.GetAdjacentFace(&face, edge);
+    length += edge->GetLength();
+    if (!faces.Contains(next) || TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth()) continue;
+    shared += edge->GetLength();
+    ending.AppendIfAbsent(next);
+  }
+  const double size = face.GetBoundingBox().GetDiagonal();
+  return ending.Size() == 2 && shared > Most * length &&
+         std::all_of(ending.begin(), ending.end(),
+                     [&](const ZavFace* each) { return size < each->GetBoundingBox().GetDiagonal(); });
+}
+
+// Where a wall begins to lean, the rounds of its corners part and leave a ledge between them. It goes with them.
+static ZavListPtrZavFace WithLedges(const ZavListPtrZavFace& faces, const ZavBody& body) {
+  ZavListPtrZavFace around, all = faces;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, around);
+  for (ZavFace* face : around)
+    if (IsLedgeBetween(faces, *face, body)) all.Append(face);
+  return all;
+}
+
 // All at once, or else what is left in halves: a feature that cannot go does not keep the others. It takes much longer
 // to fail than to succeed, so that the last two are not tried together, nor any again of which none could go.
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool areAlone) {
   GetDefeatureContext().CheckInterruption(22308002);
-  const ZavListPtrZavFace faces = GetFaces(features);
+  const ZavListPtrZavFace faces = WithLedges(GetFaces(features), *_Current->GetBody());
   if (faces.IsEmpty()) return;
   const bool areLastTwo = !areAlone && features.size() == 2;
   const bool isAccepted = !areLastTwo && Remove(faces, areAlone);
