@@ -38,9 +38,12 @@ class ZavRiloShapeVariationalTransformCellOpe
   // --- How ------------------------------------------------------------------------------------------------------
   void SetNoTopologicalBuild();                // only finds out what moves: there is no result. Default: builds it
   void SetIsoTopologicalBuildOnly(bool only);  // refuses results that are not arranged as the input is. Default: no
-  // Works on another body than the input, to which the journal leads; the cells are those of that body.
+  // Works on another body than the input, to which the journal leads; the cells may be those of either.
   void AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal);
   void AppendPersistentWorkBody(ZavPersistentBody* body);
+  // Earlier bodies of the same infrastructure and, in parallel, what they have become: cells may be named on either.
+  void SetAssociatedPersistentBodyListForCellTracker(const ZavListPtr<ZavPersistentBody>& inputs,
+                                                     const ZavListPtr<ZavPersistentBody>& outputs);
   void SetAllBodySystemsInSession(const ZavListPtrZavRiloShapeBodySystem& systems);  // stay the caller's
   // New values for features of the input, which get them before anything moves; see ZavManifoldModification. 1 for an
   // empty list, else 0.

@@ -14,6 +14,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavManifoldModification.h"
+#include "ZavRiloInfra.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavVariationalManager.h"
 #include "ZavfynBodyUtil.h"
@@ -283,15 +284,34 @@ TEST_F(VariationalMoves, MayGoOnFromAnotherBody) {
   ZavHoxJournalList journal(&scene.configuration), way(&scene.configuration);
   scene.journal.Duplicate(&way);
   const ZavTopData data(&scene.configuration, &journal);
-  const auto second = ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &data, block,
-                                                                    {FaceAt(higher, {100, 30, 20})}, By(10, 0));
-  second->SetDRepBehavior(&scene.behavior);
-  second->AppendWorkBody(higher, &way);
-  ASSERT_EQ(second->Run(), 0) << second->GetLastErrorText();
-  EXPECT_TRUE(IsSolid(second->GetResult(), 110 * 60 * 50, 6));
-  ZavListPtrZavGeometry images;
-  journal.FindLasts(FaceAt(block, {50, 30, 40}), images);
-  EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(second->GetResult(), {50, 30, 50})});
+  for (const ZavBody* named : {higher, block}) {  // its cells or those of the input
+    journal.RemoveAll();
+    const auto second = ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &data, block,
+                                                                      {FaceAt(named, {100, 30, 20})}, By(10, 0));
+    second->SetDRepBehavior(&scene.behavior);
+    second->AppendWorkBody(higher, &way);
+    ASSERT_EQ(second->Run(), 0) << second->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(second->GetResult(), 110 * 60 * 50, 6));
+    ZavListPtrZavGeometry images;
+    journal.FindLasts(FaceAt(block, {50, 30, 40}), images);
+    EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(second->GetResult(), {50, 30, 50})});
+  }
+}
+
+TEST_F(VariationalMoves, InALargerEditMayNameCellsOfEarlierBodies) {
+  ZavRiloInfra infra(scene.factory, &scene.configuration);
+  infra.SetDRepBehavior(&scene.behavior);
+  ZavPersistentBody* input = infra.AppendInputBody(block);
+  const auto moveIn = [&](ZavPersistentBody* body, const ZavMathPoint& face, const ZavMathTransformation& by) {
+    return ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, body, {FaceAt(block, face)},
+                                                         by, infra);
+  };
+  ZavPersistentBody *higher = nullptr, *wider = nullptr;
+  ASSERT_EQ(infra.RunSameInfraOperator(moveIn(input, {50, 30, 40}, Up(10)).get(), higher, nullptr), 0);
+  const auto next = moveIn(higher, {50, 30, 40}, Up(5));
+  next->SetAssociatedPersistentBodyListForCellTracker({input}, {higher});
+  ASSERT_EQ(infra.RunSameInfraOperator(next.get(), wider, nullptr), 0) << next->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(wider->GetBody(), 100 * 60 * 55, 6));
 }
 
 // Its edges go with it when it comes off.

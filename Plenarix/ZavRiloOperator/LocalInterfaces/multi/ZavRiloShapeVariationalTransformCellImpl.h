@@ -57,6 +57,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void AppendOtherTransformation(const Move& move);
   void AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal);
   void AppendPersistentWorkBody(ZavPersistentBody* body);
+  void SetTrackedBodies(const Bodies& inputs, const Bodies& outputs);
   HRESULT AppendLabels(const ZavListPtrZavDRepLabelRequest& requests, bool remove);
   int AppendChanges(const ZavListPtrZavManifoldModification& changes);
   void GiveInputs(Inputs& inputs, bool isNew);
@@ -89,6 +90,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void Start();
   void AddSession(int industry);
   void MoveComputation();
+  ZavListPtrZavCell FollowCells(const ZavListPtrZavCell& cells) const;
   void RefuseLostFixedCells();
   void RefuseMissedMoves();
 
@@ -107,6 +109,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   std::vector<Move> _Others;
   ZavPersistentBody *_WorkBody = nullptr, *_WorkSource = nullptr;  // the source: the input, not yet described anew
   std::shared_ptr<ZavHoxJournalList> _WorkJournal;
+  std::vector<std::pair<ZavPersistentBody*, ZavPersistentBody*>> _Tracked;  // earlier bodies, and what they became
   std::vector<SharedPtr<ZavDRepLabelRequest>> _Publish, _Remove;
   Changes _Changes;
 };

@@ -93,6 +93,14 @@ void Impl::AppendPersistentWorkBody(ZavPersistentBody* body) {
   _WorkSource = GetInputPersistentBody(), _WorkBody = body, _HasChanged = true;
 }
 
+void Impl::SetTrackedBodies(const Bodies& inputs, const Bodies& outputs) {
+  if (inputs.Size() != outputs.Size() || inputs.Contains(nullptr) || outputs.Contains(nullptr))
+    ZAV_THROW(InvalidInputData);
+  _Tracked.clear();
+  for (int i = 1; i <= inputs.Size(); ++i) _Tracked.emplace_back(inputs[i], outputs[i]);
+  _HasChanged = true;
+}
+
 ZavPersistentBody* Impl::GetInputPersistentBodyForFirstBodyFollower() {
   return _WorkBody ? _WorkBody : GetInputPersistentBody();
 }
@@ -112,16 +120,20 @@ void Impl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas)
       son->GetLiveImplementation()->GetListOfMovingCellAreaOnInput(areas);
 }
 
-// Those of the work body are not the input's.
+// Those of the work body, or of an earlier one, are not the input's.
 void Impl::GetSelectedCells(ZavListPtrZavCell& cells) const {
   cells.Append(_CellsToTransform);
   cells.Append(_CellsToFix);
   for (const Move& other : _Others) cells.Append(other.cells);
-  if (!_WorkBody) return;
-  ZavListPtrZavCell elsewhere;
+  const auto isOfAnotherBody = [&](const ZavCell* cell) {
+    return (_WorkBody && _WorkBody->GetBody()->Contains(cell)) ||
+           std::any_of(_Tracked.begin(), _Tracked.end(),
+                       [&](const auto& way) { return way.first->GetBody()->Contains(cell); });
+  };
+  ZavListPtrZavCell own;
   for (ZavCell* cell : cells)
-    if (!cell || !_WorkBody->GetBody()->Contains(cell)) elsewhere.Append(cell);
-  cells = elsewhere;
+    if (!cell || !isOfAnotherBody(cell)) own.Append(cell);
+  cells = own;
 }
 
 // --- What moves -------------------------------------------------------------------------------------------------
@@ -155,6 +167,29 @@ bool Impl::JustBeforeRunPersistentOperator() {
   return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
 }
 
+// Cells of earlier bodies stand for what has become of them in the one that is edited.
+ZavListPtrZavCell Impl::FollowCells(const ZavListPtrZavCell& cells) const {
+  auto ways = _Tracked;
+  if (_WorkBody) ways.emplace_back(_WorkSource, _WorkBody);
+  ZavListPtrZavCell followed;
+  for (ZavCell* cell : cells) {
+    ZavListPtrZavCell images{cell};
+    for (const auto& [from, to] : ways) {
+      if (to->GetBody()->Contains(cell) || !from->GetBody()->Contains(cell)) continue;
+      images.RemoveAll();
+      GetPersistentCellInfra()->GetCellImages(cell, from, to, images);
+      break;
+    }
+    if (images.IsEmpty()) {
+      const ZavVariationalError error("a cell has gone in the meantime", {cell});
+      GetPersistentCellInfra()->SetLastError(error.Clone(), {cell});
+      ZAV_THROW(InternalOperator);
+    }
+    followed.AppendIfAbsent(images);
+  }
+  return followed;
+}
+
 void Impl::MoveComputation() {
   Context& context = GetCellContext();
   context.DeleteMoves();
@@ -163,6 +198,7 @@ void Impl::MoveComputation() {
   if (!_CellsToTransform.IsEmpty())
     moves.push_back({_CellsToTransform, _Transformation, filling, GetUpToPersistentBody()});
   moves.insert(moves.end(), _Others.begin(), _Others.end());
+  for (Move& move : moves) move.cells = FollowCells(move.cells);
 
   const ZavTopData data(GetSoftwareConfiguration());
   const auto manager = ZavCreateVariationalManager(GetFactory(), &data);
@@ -174,7 +210,7 @@ void Impl::MoveComputation() {
     // A gap that is filled lets everything around it stay.
     manager->SetFirstGeometriesToMove(move.cells, move.filling.IsOn() ? nullptr : body, move.transformation);
   }
-  manager->SetGeometriesToFix(_CellsToFix, _FixOnlyIfPossible);
+  manager->SetGeometriesToFix(FollowCells(_CellsToFix), _FixOnlyIfPossible);
   if (manager->Run() != 0) {
     GetPersistentCellInfra()->SetLastError(manager->GetError()->Clone(), manager->GetError()->GetCells());
     ZAV_THROW(InternalOperator);
@@ -437,7 +473,7 @@ void Impl::RefuseLostFixedCells() {
   for (ZavfynBodyFollower& follower : ZavfynInputs<ZavfynBodyFollower>(GetCellContext().GetBodyFollowers())) {
     ZavPersistentBody *before = follower.GetInputPersistentBody(), *after = follower.GetUnifyResult();
     if (!before || !after || before == after) continue;
-    for (ZavCell* cell : _CellsToFix) {
+    for (ZavCell* cell : FollowCells(_CellsToFix)) {
       if (!before->GetBody()->Contains(cell)) continue;
       ZavListPtrZavCell images;
       GetPersistentCellInfra()->GetCellImages(cell, before, after, images);

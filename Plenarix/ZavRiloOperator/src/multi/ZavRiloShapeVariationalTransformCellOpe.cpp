@@ -64,6 +64,10 @@ void Front::AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal) {
 void Front::AppendPersistentWorkBody(ZavPersistentBody* body) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->AppendPersistentWorkBody(body);
 }
+void Front::SetAssociatedPersistentBodyListForCellTracker(const ZavListPtr<ZavPersistentBody>& inputs,
+                                                          const ZavListPtr<ZavPersistentBody>& outputs) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetTrackedBodies(inputs, outputs);
+}
 void Front::SetAllBodySystemsInSession(const ZavListPtrZavRiloShapeBodySystem& systems) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->systems = OwnedBodySystems(systems);
 }
