@@ -139,6 +139,36 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   }
 }
 
+// Ends that no pad or shaft makes are cut off with a surface.
+TEST_F(Reconstruction, SplitsSlantedAndRoundEnds) {
+  ZavBody* above = Turned(scene.Block({-100, -100, 40}, {100, 100, 200}), {{0, 0, 40}, {0, 1, 0}}, 0.4);
+  ZavBody* below = Turned(scene.Block({-100, -100, -200}, {100, 100, -30}), {{0, 0, -30}, {1, 0, 0}}, 0.3);
+  ZavBody* beyondRound =
+      scene.Cut(scene.Block({-30, -30, 10}, {30, 30, 90}),
+                Turned(scene.Cylinder(0, 0, 25, 80, -40), {{0, 0, 0}, {1, 0, 0}}, 1.5707963267948966));
+  ZavBody* tube = scene.Cut(scene.Cylinder(0, 0, 10, 60), scene.Cylinder(0, 0, 6, 62, -1));
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    int features;
+  } cases[] = {
+      {"bar", scene.Cut(scene.Cylinder(0, 0, 10, 60), above), 2},
+      {"tube", scene.Cut(tube, above), 3},
+      {"both ends", scene.Cut(scene.Cut(scene.Cylinder(0, 0, 10, 100, -50), above), below), 3},
+      {"round end", scene.Cut(scene.Cylinder(0, 0, 10, 60), beyondRound), 2},
+  };
+  int splits = 0;
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_EQ(match.count, one.features) << match.features;
+    EXPECT_LT(match.error, Exact) << match.features;
+    EXPECT_EQ(match.uncovered, 0);
+    splits += match.features.find("split") != std::string::npos;
+  }
+  EXPECT_GE(splits, 3);
+}
+
 TEST_F(Reconstruction, DoesNotDependOnThePlaceOfASolid) {
   for (ZavBody* solid : {Without(Without(Block(), {40, -1, 30}, {60, 61, 50}), {-1, 25, 30}, {101, 35, 50}),
                          scene.Drilled(Without(Block(), {70, 40, 25}, {101, 61, 41}), {{15, 30, 5}}),

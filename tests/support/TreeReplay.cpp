@@ -65,7 +65,7 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
   return {};
 }
 
-// The open profile of a split as a skin. Its normals point to the right of the profile, seen against the direction.
+// The open profile of a split as a skin. Its normals point to the left of the profile, seen against the direction.
 TopoDS_Shape SheetOf(ZavIPJexDigitizationSplit& split) {
   ZavIPJexProfileSurface* surface = nullptr;
   ZavBody* wire = nullptr;
@@ -81,7 +81,7 @@ TopoDS_Shape SheetOf(ZavIPJexDigitizationSplit& split) {
                   second + Beyond);
 }
 
-// Takes away what lies on the side that the normals of the sheet point to. Null when the sheet does not cut through.
+// Leaves what lies on the side that the normals of the sheet point to. Null when the sheet does not cut through.
 TopoDS_Shape Split(const TopoDS_Shape& solid, const TopoDS_Shape& sheet) {
   BRepAlgoAPI_Splitter splitter;
   TopTools_ListOfShape solids, sheets;
@@ -98,7 +98,7 @@ TopoDS_Shape Split(const TopoDS_Shape& solid, const TopoDS_Shape& sheet) {
   const auto isBeyond = [&](const TopoDS_Shape& piece) {
     for (TopExp_Explorer face(piece, TopAbs_FACE); face.More(); face.Next())
       for (const TopoDS_Shape& cut : cuts)
-        if (cut.IsEqual(face.Current().Reversed())) return true;
+        if (cut.IsEqual(face.Current())) return true;
     return false;
   };
   bool cutsThrough = false;

@@ -1,15 +1,21 @@
 #include "LostPieceKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepTools.hxx>
+#include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <ElSLib.hxx>
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Lin.hxx>
+#include <gp_Pln.hxx>
+#include <iterator>
 
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
@@ -18,9 +24,10 @@
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
-constexpr double Worth = 0.01;  // part of the solid's volume for which alone a prism is worth while
-constexpr int MostTries = 30;   // of such prisms
-constexpr int MostFaces = 300;  // of a piece that is put together from several prisms
+// Parts of the solid's volume: what is worth a further prism when all faces are explained, and when some cannot be.
+constexpr double Visible = 1e-4, Worth = 0.01;
+constexpr std::size_t EnoughSamples = 20;  // in a prism, to tell its volume
+constexpr int MostFaces = 300;             // of a piece that is put together from several prisms
 
 double VolumeOf(const TopoDS_Shape& shape) {
   return MeasureVolume(shape).amount;
@@ -64,9 +71,9 @@ class Piece {
  private:
   struct Offer {
     Prism prism;
-    double gain;           // at most
-    size_t measured = -1;  // how many prisms had been chosen when the gain was
-    bool isFree = false;   // known not to cut into the solid
+    bool isFree = false;                  // known not to cut into the solid
+    std::vector<std::size_t> holds = {};  // samples of the piece
+    double gain = 0;                      // volume that it would take from the rest, roughly
   };
 
   static gp_Pnt InnerPoint(const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); }
@@ -90,16 +97,18 @@ class Piece {
   }
 
   // Of all prisms that explain a face the one that gains most is taken, again and again; when all faces are explained,
-  // others for the rest.
+  // others for the rest. Samples tell roughly what each would gain: booleans are left to the best one.
   CutPrisms PutTogether() const {
     const double least = 10 * Exact * _Volume;
-    std::vector<Offer> offers = _Graph.NbFaces() <= MostFaces ? MakeOffers() : std::vector<Offer>();
+    const std::vector<gp_Pnt> samples = SamplesOf(_Shape);
+    std::vector<bool> isTaken(samples.size());
+    std::vector<Offer> offers = _Graph.NbFaces() <= MostFaces ? MakeOffers() : std::vector<Offer>(), others;
+    FindSamples(samples, offers);
     std::vector<gp_Pnt> unexplained = _Sides;
     std::vector<Prism> chosen;
     TopoDS_Shape rest = _Shape;
     double left = _Volume, worth = least;
-    std::vector<Offer> others;
-    int tries = -1;  // unlimited
+    bool isGivenUp = false;
     while (left > least) {
       const auto explains = [&](const Offer& offer) {
         return unexplained.empty() || std::any_of(unexplained.begin(), unexplained.end(), [&](const gp_Pnt& side) {
@@ -107,53 +116,93 @@ class Piece {
                });
       };
       const auto idle = std::stable_partition(offers.begin(), offers.end(), explains);
-      others.insert(others.end(), idle, offers.end());
+      others.insert(others.end(), std::make_move_iterator(idle), std::make_move_iterator(offers.end()));
       offers.erase(idle, offers.end());
+      for (Offer& offer : offers) {
+        const auto isLeft = [&](std::size_t sample) { return !isTaken[sample]; };
+        const auto count = std::count_if(offer.holds.begin(), offer.holds.end(), isLeft);
+        const double volume = offer.prism.Volume();
+        offer.gain =
+            offer.holds.size() < EnoughSamples ? volume : std::min(volume, count * _Volume / double(samples.size()));
+      }
       std::erase_if(offers, [&](const Offer& offer) { return offer.gain <= worth; });
-      if (offers.empty() && tries < 0 && left > _From.Enough()) {
+      if (offers.empty() && unexplained.empty() && !others.empty() && left > Visible * _From.volume) {
+        worth = Visible * _From.volume;
+        std::swap(offers, others);
+        continue;
+      }
+      if (offers.empty() && !isGivenUp && left > _From.Enough()) {
         // No prism makes the faces that are left. What takes much away still brings the solid nearer.
+        isGivenUp = true;
         unexplained.clear();
         worth = Worth * _From.volume;
-        tries = MostTries;
-        for (const Prism& gap : _From.Gaps()) others.push_back({.prism = gap, .gain = gap.Volume(), .isFree = true});
         std::swap(offers, others);
+        std::vector<Offer> gaps;
+        for (const Prism& gap : _From.Gaps()) gaps.push_back({.prism = gap, .isFree = true});
+        FindSamples(samples, gaps);
+        offers.insert(offers.end(), std::make_move_iterator(gaps.begin()), std::make_move_iterator(gaps.end()));
         continue;
       }
       if (offers.empty()) break;
       const auto best = std::max_element(offers.begin(), offers.end(),
                                          [](const Offer& a, const Offer& b) { return a.gain < b.gain; });
-      if (!best->isFree && ReachesIntoCore(best->prism)) {
-        offers.erase(best);
-        continue;
-      }
-      const TopoDS_Shape solid = best->prism.Solid();
-      if (best->measured != chosen.size()) {
-        if (tries >= 0 && tries-- == 0) break;
-        const TopoDS_Shape overlap = OrNone([&] { return Overlap(rest, solid); });
-        if (overlap.IsNull()) {
-          offers.erase(best);
-          continue;
-        }
-        best->gain = VolumeOf(overlap);
-        best->measured = chosen.size();
-        const bool liesInPiece = best->prism.Volume() - best->gain <= least;
-        if (!best->isFree && !liesInPiece && !IsFree(best->prism, solid, least)) {
-          offers.erase(best);
-          continue;
-        }
-        best->isFree = true;
-      }
-      if (std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return other.gain > best->gain; }))
-        continue;  // the rest only shrinks: what was more before may be less now
-      std::erase_if(unexplained, [&](const gp_Pnt& side) { return best->prism.Locate(side) != Prism::Apart; });
-      chosen.push_back(best->prism);
+      const Offer offer = std::move(*best);
+      offers.erase(best);
+      if (!offer.isFree && ReachesIntoCore(offer.prism)) continue;
+      const TopoDS_Shape solid = offer.prism.Solid();
+      const TopoDS_Shape overlap = OrNone([&] { return Overlap(rest, solid); });
+      const double gain = overlap.IsNull() ? 0 : VolumeOf(overlap);
+      if (gain <= worth) continue;
+      const bool liesInPiece = offer.prism.Volume() - gain <= least;
+      if (!offer.isFree && !liesInPiece && !IsFree(offer.prism, solid, least)) continue;
+      std::erase_if(unexplained, [&](const gp_Pnt& side) { return offer.prism.Locate(side) != Prism::Apart; });
+      for (const std::size_t sample : offer.holds) isTaken[sample] = true;
+      chosen.push_back(offer.prism);
       // A boolean may fail without a word: the rest then stays as it was, and only counts as less.
-      left -= best->gain;
+      left -= gain;
       const TopoDS_Shape less = OrNone([&] { return Minus(rest, solid); });
       if (const double volume = VolumeOf(less); std::abs(volume - left) <= least) rest = less, left = volume;
-      offers.erase(best);
     }
     return {std::move(chosen), left};
+  }
+
+  // Points spread evenly through a solid.
+  static std::vector<gp_Pnt> SamplesOf(const TopoDS_Shape& solid) {
+    constexpr int Steps = 20;          // each way
+    constexpr double Offset = 0.4637;  // not on edges that lie in the middle of something
+    const Bnd_Box box = BoxOf(solid);
+    const gp_XYZ low = box.CornerMin().XYZ(), step = (box.CornerMax().XYZ() - low) / Steps;
+    IntCurvesFace_ShapeIntersector sides;
+    sides.Load(solid, 1e-7);
+    std::vector<gp_Pnt> samples;
+    for (int i = 0; i < Steps * Steps; ++i) {
+      const gp_Pnt start(low.X() + (i % Steps + Offset) * step.X(), low.Y() + (i / Steps + Offset) * step.Y(), low.Z());
+      sides.Perform(gp_Lin(start, gp::DZ()), -1, Steps * step.Z() + 1);
+      std::vector<double> crossings;
+      for (int n = 1; n <= sides.NbPnt(); ++n) crossings.push_back(sides.WParameter(n));
+      std::sort(crossings.begin(), crossings.end());
+      for (int k = 0; k < Steps; ++k) {
+        const double height = (k + Offset) * step.Z();
+        const auto below = std::lower_bound(crossings.begin(), crossings.end(), height) - crossings.begin();
+        if (below % 2 == 1) samples.push_back(start.Translated({0, 0, height}));
+      }
+    }
+    return samples;
+  }
+  static void FindSamples(const std::vector<gp_Pnt>& samples, std::vector<Offer>& offers) {
+    for (Offer& offer : offers) {
+      const Prism& prism = offer.prism;
+      const double start = prism.Start();
+      const BRepTopAdaptor_FClass2d profile(prism.profile, 1e-7);
+      const gp_Pln plane = BRepAdaptor_Surface(prism.profile, false).Plane();
+      for (std::size_t i = 0; i < samples.size(); ++i) {
+        const double height = Along(samples[i], prism.direction) - start;
+        if (height < 0 || height > prism.depth) continue;
+        double u, v;
+        ElSLib::Parameters(plane, samples[i], u, v);
+        if (profile.Perform({u, v}) == TopAbs_IN) offer.holds.push_back(i);
+      }
+    }
   }
 
   bool ReachesIntoCore(const Prism& prism) const {
@@ -174,13 +223,14 @@ class Piece {
   }
   std::vector<Offer> MakeOffers() const {
     std::vector<Offer> offers;
-    const auto add = [&](const Prism& prism) {
-      if (prism.depth > LengthTolerance && !prism.profile.IsNull()) offers.push_back({prism, prism.Volume()});
+    const auto add = [&](const Prism& prism, bool isFree = false) {
+      if (prism.depth > LengthTolerance && !prism.profile.IsNull())
+        offers.push_back({.prism = prism, .isFree = isFree});
     };
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
       if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+      add(CutOff(_Graph.Face(face)), true);  // the first one of two that gain as much is taken
       add(SweptThroughAir(_Graph.Face(face)));
-      add(CutOff(_Graph.Face(face)));
     }
     for (const WallDirection& along : WallDirections(_Graph)) add(CutAcross(along.direction));
     return offers;
@@ -225,6 +275,9 @@ class Piece {
     const double start = Along(InnerPoint(face), along);
     for (TopExp_Explorer corner(_From.solid, TopAbs_VERTEX); corner.More(); corner.Next())
       if (Along(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), along) > start + LengthTolerance) return {};
+    gp_Trsf into;
+    into.SetTransformation(gp_Ax3(gp::Origin(), along));
+    if (BoxOf(_From.solid.Moved(into)).CornerMax().Z() > start + LengthTolerance) return {};
     const gp_Ax3 frame(gp::Origin(), along, FormOf(face).frame.XDirection());
     const Bnd_Box box = BoxAlong(frame);
     const gp_Pnt low = box.CornerMin(), high = box.CornerMax();

@@ -17,7 +17,7 @@
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
-constexpr std::size_t MostViews = 6;
+constexpr std::size_t MostViews = 3;
 
 // Knows what explains each face of the solid, and tells what the solid has of a prism that was cut away.
 class Cutter {
@@ -228,7 +228,7 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
     if (found.areEnough) return;
     // What no cut explains may never have been there: the outline of the solid leaves less to cut than a block.
     OrNone([&] {
-      const std::optional<Stock> outline = OutlineStockOf(solid, graph);
+      const std::optional<Stock> outline = OutlineStockOf(solid, graph, 0.7 * MeasureVolume(stock->solid).amount);
       if (!outline) return;
       Cuts other = CutsFrom(*outline, solid, cutter);
       if (other.left < found.left) found = std::move(other);

@@ -48,11 +48,13 @@ struct Piece {
   gp_Pnt2d from, to;
   gp_Pnt2d centre = {}, middle = {};
   double radius = 0;
+  bool endsBeside = false;  // between it and the axis there is none of what is turned
 };
 
 class HalfSection {
  public:
-  explicit HalfSection(const Revolution& revolution) : _Frame(revolution.axis.Location(), revolution.axis.Direction()) {
+  explicit HalfSection(const Revolution& revolution)
+      : _Frame(revolution.axis.Location(), revolution.axis.Direction()), _Adds(revolution.adds) {
     for (const TopoDS_Face& face : revolution.faces) Add(face);
     for (const TopoDS_Face& cap : revolution.caps) AddCap(cap);
   }
@@ -64,7 +66,8 @@ class HalfSection {
     const auto add = [&](const gp_Pnt2d& from, const gp_Pnt2d& to) {
       if (!Meet(from, to)) chain.push_back({from, to});
     };
-    if (ReachesAxis(chain, first) && ReachesAxis(chain, last)) {
+    if (!chain.front().endsBeside && !chain.back().endsBeside && ReachesAxis(chain, first) &&
+        ReachesAxis(chain, last)) {
       const gp_Pnt2d foot(0, first.Y()), head(0, last.Y());
       if (!Meet(first, last) && Meet(head, foot)) return {};
       add(last, head), add(head, foot), add(foot, first);
@@ -103,7 +106,12 @@ class HalfSection {
         if (at.Y() < low.Y()) low = at;
         if (at.Y() > high.Y()) high = at;
       });
-      return Add(Piece{low, high});
+      const gp_Pnt2d inner = InnerParameter(face);
+      const gp_Pnt place = PointAt(face, inner);
+      const gp_Vec outwards(_Frame.Location().Translated(gp_Vec(_Frame.Direction()) * Flat(place).Y()), place);
+      Piece piece{low, high};
+      piece.endsBeside = (gp_Vec(OutwardNormal(face, inner)).Dot(outwards) < 0) == _Adds;
+      return Add(piece);
     }
     if (form.kind != SurfaceKind::Sphere && form.kind != SurfaceKind::Torus) return;
     const bool isSphere = form.kind == SurfaceKind::Sphere;
@@ -202,6 +210,7 @@ class HalfSection {
   }
 
   gp_Ax3 _Frame;
+  bool _Adds;
   std::vector<Piece> _Pieces;
 };
 

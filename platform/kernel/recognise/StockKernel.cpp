@@ -15,7 +15,7 @@
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
-constexpr int MostViews = 6;
+constexpr int MostViews = 3;
 
 struct Block {
   Prism prism;
@@ -154,7 +154,7 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
   return Stock{block->prism.Solid(), block->prism};
 }
 
-std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& graph) {
+std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& graph, double largest) {
   std::optional<Prism> smallest;
   int views = 0;
   for (const WallDirection& along : WallDirections(graph)) {
@@ -162,7 +162,7 @@ std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& 
     const std::optional<Prism> hull = HullAlong(solid, along.direction);
     if (hull && (!smallest || hull->Volume() < smallest->Volume())) smallest = hull;
   }
-  if (!smallest) return {};
+  if (!smallest || smallest->Volume() > largest) return {};
   const TopoDS_Shape stock = smallest->Solid();
   if (MeasureVolume(Minus(solid, stock)).amount > Exact * MeasureVolume(stock).amount) return {};
   return Stock{stock, smallest};

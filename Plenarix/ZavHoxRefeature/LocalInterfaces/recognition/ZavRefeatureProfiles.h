@@ -19,11 +19,14 @@ class ZavRefeatureProfiles {
   // The wire lies in a half-plane that ends at the axis; the first coordinate is the distance from it.
   std::shared_ptr<QelDigitizationProfile> CreateForRevolve(ZavBody* wire, const ZavMathLine& axis, bool removes);
 
+  // An open wire that lies across the direction; the sketch runs as the wire does.
+  std::shared_ptr<QelDigitizationProfile> CreateForSplit(ZavBody* wire, const ZavMathVector& direction);
+
   ZavTopData& GetTopData() { return _TopData; }  // without journal
 
  private:
   std::optional<ZavMathPoint> FindPointInside(ZavBody* wire);
-  std::shared_ptr<QelDigitizationProfile> Create(ZavBody* wire, const ZavMathPlane& plane, bool removes);
+  std::shared_ptr<QelDigitizationProfile> Create(ZavBody* wire, const ZavMathPlane& plane, std::optional<bool> removes);
 
   ZavGeoFactory* _Factory;
   ZavTopData _TopData;

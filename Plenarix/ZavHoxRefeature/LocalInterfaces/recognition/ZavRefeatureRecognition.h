@@ -4,7 +4,7 @@
 #include "ZavBody.h"
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavFormRecognition.h"
-#include "ZavRefeatureProfiles.h"
+#include "ZavRefeatureSplits.h"
 
 class ZavTopConstructionElementsForFeature;
 
@@ -29,7 +29,8 @@ class ZavRefeatureRecognition {
   void RemoveRedundantExternalPadsWithDeco();
 
   const QelCandidateList& GetCandidates() const { return _Candidates; }
-  double GetSmallestExtrudeLength() const { return _SmallestExtrudeLength; }  // -1 when there is none
+  const QelCandidateList& GetExtraSplits() const { return _Splits.GetExtraCandidates(); }  // tried on the finished tree
+  double GetSmallestExtrudeLength() const { return _SmallestExtrudeLength; }               // -1 when there is none
 
  private:
   using Elements = ZavTopConstructionElementsForFeature;
@@ -57,6 +58,7 @@ class ZavRefeatureRecognition {
   ZavBody* _Body;
   ZavGeoFactory* _Factory;
   ZavRefeatureProfiles _Profiles;
+  ZavRefeatureSplits _Splits;
   std::shared_ptr<ZavFormRecognition> _Known;
   Triangles _Triangles;
   QelCandidateList _Candidates;

@@ -97,6 +97,7 @@ void ZavHoxRefeatureImpl::CreateFeatureTree() {
   if (shortest > 0 && (_SmallestExtrudeLength < 0 || shortest < _SmallestExtrudeLength))
     _SmallestExtrudeLength = shortest;
   _Inference->setSmallestExtrudeLength(_SmallestExtrudeLength);
+  _Inference->SetPostProcessSplits(_Recognition->GetExtraSplits());
   if (!candidates.empty()) _BestSequence = _Inference->optimizeFeatureTree(candidates, {});
   _CADFeatureTree =
       _Inference->generateFeatureTree(_BestSequence.getSequenceFeatures(), _BestSequence.getSequenceFillets());

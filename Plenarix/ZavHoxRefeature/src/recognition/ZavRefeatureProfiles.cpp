@@ -36,6 +36,13 @@ std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::CreateForRevolve(Z
   return Create(wire, ZavMathPlane(axis.GetOrigin(), *inside - axis.Project(*inside), axis.GetDirection()), removes);
 }
 
+std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::CreateForSplit(ZavBody* wire,
+                                                                             const ZavMathVector& direction) {
+  ZavListPtrZavVertex ends;
+  wire->GetAllVertices(ends);
+  return Create(wire, ZavMathPlane(ends[1]->GetPoint(), direction), {});
+}
+
 std::optional<ZavMathPoint> ZavRefeatureProfiles::FindPointInside(ZavBody* wire) {
   std::optional<ZavMathPoint> inside;
   if (IsSingleClosedWire(wire)) try {
@@ -52,8 +59,9 @@ std::optional<ZavMathPoint> ZavRefeatureProfiles::FindPointInside(ZavBody* wire)
   return inside;
 }
 
+// An open profile neither adds nor removes.
 std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::Create(ZavBody* wire, const ZavMathPlane& plane,
-                                                                     bool removes) {
+                                                                     std::optional<bool> removes) {
   const ZavMathVector center = plane.GetOrigin() - ZavMathPoint();
   const auto frame =
       std::make_shared<QelCADPlane>(E(center), E(plane.GetFirstDirection()), E(plane.GetSecondDirection()));
@@ -61,16 +69,18 @@ std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::Create(ZavBody* wi
       ZavHoxCreateTessBody(wire, _TopData.GetSoftwareConfiguration(), ZavHoxTessellateParam(_Sag)));
   std::vector<Eigen::Vector2d> points =
       QelPointsOfWire(*wire, *frame, [&](const ZavEdge* edge) { return tessellation->GetEdgePoints(edge); });
-  if ((QelTurnOf(points) < 0) != removes) std::reverse(points.begin(), points.end());
+  if (removes && (QelTurnOf(points) < 0) != *removes) std::reverse(points.begin(), points.end());
   double length = 0;
   ZavListPtrZavEdge edges;
   wire->GetAllEdges(edges);
   for (const ZavEdge* edge : edges) length += edge->GetLength();
 
-  auto profile = std::make_shared<QelDigitizationProfile>(frame, true, 0);
+  auto profile = std::make_shared<QelDigitizationProfile>(frame, removes.has_value(), 0);
   profile->SetFactory(_Factory);
   profile->SetTopData(&_TopData);
   profile->setProfileBody(wire);
-  profile->addSegment(std::make_shared<QelCADSketchBRep>(wire, frame, points, length));
+  const auto segment = std::make_shared<QelCADSketchBRep>(wire, frame, points, length);
+  segment->setIsClosed(removes.has_value());
+  profile->addSegment(segment);
   return profile;
 }

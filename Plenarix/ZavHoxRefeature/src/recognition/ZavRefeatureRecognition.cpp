@@ -63,6 +63,7 @@ ZavRefeatureRecognition::ZavRefeatureRecognition(ZavBody* body, ZavGeoFactory* f
     : _Body(body),
       _Factory(factory),
       _Profiles(factory, data, sag),
+      _Splits(body, factory, _Profiles),
       _Known(std::make_shared<ZavFormRecognition>(*body)) {}
 
 ZavRefeatureRecognition::~ZavRefeatureRecognition() {
@@ -75,6 +76,7 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   const auto analyzer = ZavCreateBodyAnalyzer(_Factory, _Profiles.GetTopData().GetSoftwareConfiguration(), {_Body});
   analyzer->SetRecognition(_Known);
   for (const ZavMathDirection& pilot : analyzer->GetPilotDirections()) RecognizeFeatures(&pilot);
+  if (ZavGetEnvInteger("K3R_SPLIT") != 0) _Splits.RecognizeSurfacicFeatures(_Candidates);
 }
 
 void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* direction) {
@@ -128,6 +130,7 @@ void ZavRefeatureRecognition::RecognizeNotch(const ZavCellManifoldNotchNavigator
   if (!candidate) return;
   ZavListPtrZavFace faces = Ask(notch, &ZavFormNavigator::GetExtrusionFaces);
   _Walls.AppendIfAbsent(faces);
+  _Splits.AddCut(faces);
   faces.Append(Across(Ask(notch, &ZavFormNavigator::GetExtrusionEnds), notch.GetExtrusionDirection(),
                       " Non-Planar or Non-Orthogonal End of Notch"));
   candidate->SetFeatureBrepFaces(faces);
@@ -143,6 +146,10 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
   const ZavMathDirection& direction = form.GetExtrusionDirectionForApp();
   ZavListPtrZavFace faces = Ask(form, &ZavFormNavigator::GetExtrusionFaces);
   _Walls.AppendIfAbsent(faces);
+  if (removes)
+    _Splits.AddCut(faces);
+  else if (isDirected)
+    _Splits.AddPad(faces, direction);
   faces.Append(Across(Ask(form, &ZavFormNavigator::GetExtrusionEnds), direction,
                       " Non-Planar or Non-Orthogonal End of Pad/Pocket"));
   if (isDirected && !removes) {  // it reaches through the body: where it begins and comes out is a part of it
@@ -164,6 +171,7 @@ void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& el
   ZavListPtrZavFace faces = Ask(hole, &ZavFormNavigator::GetExtrusionFaces);
   _Walls.AppendIfAbsent(faces);
   faces.Append(Ask(hole, &ZavFormNavigator::GetTransitionFaces));
+  _Splits.AddCut(faces);
   faces.Append(Across(Ask(hole, &ZavFormNavigator::GetExtrusionEnds), hole.GetAxis().GetDirection(),
                       " Non-Orthogonal Planar End of Hole"));
   if (isPlain) {
@@ -189,6 +197,12 @@ void ZavRefeatureRecognition::RecognizeShaftOrGroove(const ZavCellManifoldShafts
   if (!candidate) return;
   ZavListPtrZavFace faces = Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetRevolutionFaces);
   _Walls.AppendIfAbsent(faces);
+  if (removes) {
+    _Splits.AddCut(faces);
+  } else {
+    _Splits.AddLimits(limits);
+    _Splits.AddPad(faces, turned.GetAxis().GetDirection());
+  }
   faces.Append(Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetCapFaces));
   candidate->SetFeatureBrepFaces(faces);
   candidate->SetFeatureLateralBrepFaces(limits);
