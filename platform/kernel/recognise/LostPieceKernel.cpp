@@ -8,7 +8,6 @@
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <ElSLib.hxx>
-#include <IntCurvesFace_ShapeIntersector.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -19,6 +18,7 @@
 
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
+#include "RaysKernel.h"
 #include "SilhouetteKernel.h"
 
 namespace {
@@ -172,15 +172,11 @@ class Piece {
     constexpr double Offset = 0.4637;  // not on edges that lie in the middle of something
     const Bnd_Box box = BoxOf(solid);
     const gp_XYZ low = box.CornerMin().XYZ(), step = (box.CornerMax().XYZ() - low) / Steps;
-    IntCurvesFace_ShapeIntersector sides;
-    sides.Load(solid, 1e-7);
+    Rays rays(solid);
     std::vector<gp_Pnt> samples;
     for (int i = 0; i < Steps * Steps; ++i) {
       const gp_Pnt start(low.X() + (i % Steps + Offset) * step.X(), low.Y() + (i / Steps + Offset) * step.Y(), low.Z());
-      sides.Perform(gp_Lin(start, gp::DZ()), -1, Steps * step.Z() + 1);
-      std::vector<double> crossings;
-      for (int n = 1; n <= sides.NbPnt(); ++n) crossings.push_back(sides.WParameter(n));
-      std::sort(crossings.begin(), crossings.end());
+      const std::vector<double> crossings = rays.Cross(gp_Lin(start, gp::DZ()), -1, Steps * step.Z() + 1);
       for (int k = 0; k < Steps; ++k) {
         const double height = (k + Offset) * step.Z();
         const auto below = std::lower_bound(crossings.begin(), crossings.end(), height) - crossings.begin();
@@ -247,13 +243,12 @@ class Piece {
         const gp_Pnt border = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
         places.push_back(border.Translated(gp_Vec(border, inner) * 0.01));
       }
-    IntCurvesFace_ShapeIntersector sides;
-    sides.Load(_From.solid, 1e-7);
+    Rays rays(_From.solid);
     double depth = BoxAlong(along).CornerMax().Z() - Along(inner, along);
     for (const gp_Pnt& place : places) {
       if (LocateInFace(face, place) >= 0) continue;
-      sides.PerformNearest(gp_Lin(place, along), 2 * LengthTolerance, depth);
-      if (sides.NbPnt() > 0) depth = std::min(depth, sides.WParameter(1));
+      const std::vector<double> crossings = rays.Cross(gp_Lin(place, along), 2 * LengthTolerance, depth);
+      if (!crossings.empty()) depth = std::min(depth, crossings.front());
     }
     if (face.NbChildren() == 1) return {face, along, depth};
     return {FlatFaceIn(BRepTools::OuterWire(face)), along, depth};

@@ -8,16 +8,17 @@
 #include <HLRAlgo_Projector.hxx>
 #include <HLRBRep_Algo.hxx>
 #include <HLRBRep_HLRToShape.hxx>
-#include <IntCurvesFace_ShapeIntersector.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
+#include <cmath>
 #include <gp_Lin.hxx>
 
 #include "CombineKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
+#include "RaysKernel.h"
 
 namespace {
 
@@ -58,15 +59,16 @@ static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3
   TopoDS_Shape wires, cells;
   if (BOPAlgo_Tools::EdgesToWires(DrawingOf(solid, frame), wires) != 0 || !BOPAlgo_Tools::WiresToFaces(wires, cells))
     return {};
-  IntCurvesFace_ShapeIntersector sides;
-  sides.Load(solid, 1e-7);
-  const double largest = BoxOf(solid).SquareExtent();
+  Rays rays(solid);
+  const Bnd_Box box = BoxOf(solid);
+  const double largest = box.SquareExtent();
+  const double farAway = std::sqrt(largest) + frame.Location().Distance(box.CornerMin());
   std::vector<TopoDS_Shape> covered;
   for (TopExp_Explorer it(cells, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& cell = TopoDS::Face(it.Current());
     if (MeasureArea(cell).amount > largest) continue;  // everything outside
-    sides.PerformNearest(gp_Lin(PointAt(cell, InnerParameter(cell)), frame.Direction()), -1e100, 1e100);
-    if (sides.NbPnt() > 0) covered.push_back(cell);
+    const gp_Lin sight(PointAt(cell, InnerParameter(cell)), frame.Direction());
+    if (!rays.Cross(sight, -farAway, farAway).empty()) covered.push_back(cell);
   }
   if (covered.empty()) return {};
   ShapeUpgrade_UnifySameDomain merger(covered.size() > 1 ? GeneralFuse(covered).shape : covered[0]);

@@ -42,10 +42,17 @@ class ZavRefeatureRecognition {
   void RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form, bool isDirected,
                             Elements& elements);
   void RecognizeHole(ZavHoleNavigator& hole, Elements& elements);
+  // The whole body as a pad with its own outline, for one of which recognised features explain less than half.
+  bool ShouldWeCheckSilhouetteBasedPads() const;
+  void RecognizeSilhouettePad(const ZavMathDirection& direction);
 
   ZavBody* ProfileOf(const ZavFormNavigator& feature, Elements& elements);
   // Null, and no candidate, for a profile from which nothing can be swept.
-  std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavFormNavigator& feature, ZavBody* profile, bool removes);
+  std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavFormNavigator& feature, ZavBody* profile, bool removes) {
+    return AddExtrude(feature.GetAxis().GetDirection(), feature.GetDepth(), profile, removes);
+  }
+  std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavMathDirection& direction, double depth, ZavBody* profile,
+                                                     bool removes);
   std::shared_ptr<QelDigitizationRevolve> AddRevolve(const ZavMathLine& axis, ZavBody* profile, bool removes);
   void NoteLength(double length);
   void NoteLimits(const ZavFormNavigator& feature, QelDigitizationProfileShape& candidate) const;

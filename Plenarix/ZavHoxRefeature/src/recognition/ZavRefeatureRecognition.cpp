@@ -13,7 +13,10 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
+#include "ZavTopBoundary.h"
 #include "ZavTopConstructionElementsForFeature.h"
+#include "ZavTopSilhouette.h"
 #include "ZavfynProjectPilot.h"
 
 namespace {
@@ -75,7 +78,10 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   RecognizeFeatures(nullptr);
   const auto analyzer = ZavCreateBodyAnalyzer(_Factory, _Profiles.GetTopData().GetSoftwareConfiguration(), {_Body});
   analyzer->SetRecognition(_Known);
-  for (const ZavMathDirection& pilot : analyzer->GetPilotDirections()) RecognizeFeatures(&pilot);
+  const std::vector<ZavMathDirection> pilots = analyzer->GetPilotDirections();
+  for (const ZavMathDirection& pilot : pilots) RecognizeFeatures(&pilot);
+  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1 && ShouldWeCheckSilhouetteBasedPads())
+    for (const ZavMathDirection& pilot : pilots) RecognizeSilhouettePad(pilot);
   if (ZavGetEnvInteger("K3R_SPLIT") != 0) _Splits.RecognizeSurfacicFeatures(_Candidates);
 }
 
@@ -215,17 +221,52 @@ ZavBody* ZavRefeatureRecognition::ProfileOf(const ZavFormNavigator& feature, Ele
   return profile;
 }
 
-std::shared_ptr<QelDigitizationExtrude> ZavRefeatureRecognition::AddExtrude(const ZavFormNavigator& feature,
-                                                                            ZavBody* profile, bool removes) {
-  const ZavMathDirection& direction = feature.GetAxis().GetDirection();
+bool ZavRefeatureRecognition::ShouldWeCheckSilhouetteBasedPads() const {
+  ZavListPtrZavFace explained;
+  for (const auto& candidate : _Candidates) explained.AppendIfAbsent(FacesOf(candidate->getCADProfileSurface()));
+  double area = 0;
+  for (const ZavFace* face : explained) area += face->GetArea();
+  return area < 0.5 * _Body->GetArea();
+}
+
+void ZavRefeatureRecognition::RecognizeSilhouettePad(const ZavMathDirection& direction) {
+  ZavListPtrZavFace faces, own;
+  _Body->GetAllFaces(faces);
+  double low = 1e100, high = -1e100, from = 0, to = 0;
+  for (const ZavFace* face : faces)
+    if (face->GetExtentAlong(direction, from, to)) low = std::min(low, from), high = std::max(high, to);
+  const ZavMathPlane plane(ZavMathPoint() + direction * low, direction);
+  const auto silhouette = ZavCreateTopSilhouette(_Factory, &_Profiles.GetTopData(), _Body, plane);
+  if (silhouette->Run() != 0 || !silhouette->GetResult()) return;
+  const auto boundary = ZavCreateTopBoundary(_Factory, &_Profiles.GetTopData(), silhouette->GetResult());
+  ZavBody* outline = boundary->Run() == 0 ? boundary->GetResult() : nullptr;
+  _Factory->Remove(silhouette->GetResult());
+  if (!outline) return;
+  _TemporaryBodies.Append(outline);
+  const auto pad = AddExtrude(direction, high - low, outline, false);
+  if (!pad) return;  // one can look through the body
+  const double tolerance = 1e-3 * _Body->GetBoundingBox().GetDiagonal();
+  for (ZavFace* face : faces) {
+    ZavMathVector normal;
+    const Eigen::Vector3d place = E(face->GetInnerPoint() - ZavMathPoint());
+    if (_Body->GetOutwardNormal(face, face->GetInnerParam(), normal) &&
+        (pad->coversPoint(place, E(normal), tolerance) || pad->isLimitFace(place, E(normal), tolerance)))
+      own.Append(face);
+  }
+  pad->SetFeatureBrepFaces(own);
+}
+
+std::shared_ptr<QelDigitizationExtrude> ZavRefeatureRecognition::AddExtrude(const ZavMathDirection& direction,
+                                                                            double depth, ZavBody* profile,
+                                                                            bool removes) {
   const auto sketch = _Profiles.CreateForExtrude(profile, direction, removes);
   if (!sketch) return nullptr;
   auto candidate = std::make_shared<QelDigitizationExtrude>(sketch, false);
   candidate->setActionType(removes ? Remove : Add);
   candidate->setExtrudeDirection(E(direction));
-  candidate->setExtrudeLengths(feature.GetDepth(), 0);
+  candidate->setExtrudeLengths(depth, 0);
   _Candidates.push_back(candidate);
-  NoteLength(feature.GetDepth());
+  NoteLength(depth);
   return candidate;
 }
 
