@@ -26,8 +26,8 @@ namespace {
 constexpr double Exact = 1e-6;  // part of a volume that does not count
 // Parts of the solid's volume: what is worth a further prism when all faces are explained, and when some cannot be.
 constexpr double Visible = 1e-4, Worth = 0.01;
-constexpr std::size_t EnoughSamples = 20;  // in a prism, to tell its volume
-constexpr int MostFaces = 300;             // of a piece that is put together from several prisms
+constexpr double Doubt = 1.2, EnoughSamples = 20;  // how far samples may be wrong: a factor, and a number of them
+constexpr int MostFaces = 300;                     // of a piece that is put together from several prisms
 
 double VolumeOf(const TopoDS_Shape& shape) {
   return MeasureVolume(shape).amount;
@@ -73,7 +73,9 @@ class Piece {
     Prism prism;
     bool isFree = false;                  // known not to cut into the solid
     std::vector<std::size_t> holds = {};  // samples of the piece
-    double gain = 0;                      // volume that it would take from the rest, roughly
+    bool isSampled = false;
+    double gain = 1e100;        // volume that it would take from the rest, at most
+    std::size_t measured = -1;  // how many prisms had been chosen when that was worked out exactly
   };
 
   static gp_Pnt InnerPoint(const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); }
@@ -97,7 +99,7 @@ class Piece {
   }
 
   // Of all prisms that explain a face the one that gains most is taken, again and again; when all faces are explained,
-  // others for the rest. Samples tell roughly what each would gain: booleans are left to the best one.
+  // others for the rest. Samples tell what each can gain at most: booleans are left to the best ones.
   CutPrisms PutTogether() const {
     const double least = 10 * Exact * _Volume;
     const std::vector<gp_Pnt> samples = SamplesOf(_Shape);
@@ -120,10 +122,9 @@ class Piece {
       offers.erase(idle, offers.end());
       for (Offer& offer : offers) {
         const auto isLeft = [&](std::size_t sample) { return !isTaken[sample]; };
-        const auto count = std::count_if(offer.holds.begin(), offer.holds.end(), isLeft);
-        const double volume = offer.prism.Volume();
-        offer.gain =
-            offer.holds.size() < EnoughSamples ? volume : std::min(volume, count * _Volume / double(samples.size()));
+        const auto count = double(std::count_if(offer.holds.begin(), offer.holds.end(), isLeft));
+        const double most = (Doubt * count + EnoughSamples) * _Volume / double(samples.size());
+        offer.gain = std::min({offer.gain, offer.prism.Volume(), offer.isSampled ? most : 1e100});
       }
       std::erase_if(offers, [&](const Offer& offer) { return offer.gain <= worth; });
       if (offers.empty() && unexplained.empty() && !others.empty() && left > Visible * _From.volume) {
@@ -146,20 +147,31 @@ class Piece {
       if (offers.empty()) break;
       const auto best = std::max_element(offers.begin(), offers.end(),
                                          [](const Offer& a, const Offer& b) { return a.gain < b.gain; });
+      if (!best->isFree && ReachesIntoCore(best->prism)) {
+        offers.erase(best);
+        continue;
+      }
+      const TopoDS_Shape solid = best->prism.Solid();
+      if (best->measured != chosen.size()) {
+        const TopoDS_Shape overlap = OrNone([&] { return Overlap(rest, solid); });
+        best->gain = overlap.IsNull() ? 0 : VolumeOf(overlap);
+        best->measured = chosen.size();
+        const bool liesInPiece = best->prism.Volume() - best->gain <= least;
+        if (best->gain <= worth || (!best->isFree && !liesInPiece && !IsFree(best->prism, solid, least))) {
+          offers.erase(best);
+          continue;
+        }
+        best->isFree = true;
+      }
+      if (std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return other.gain > best->gain; }))
+        continue;  // the rest only shrinks: what was more before may be less now
       const Offer offer = std::move(*best);
       offers.erase(best);
-      if (!offer.isFree && ReachesIntoCore(offer.prism)) continue;
-      const TopoDS_Shape solid = offer.prism.Solid();
-      const TopoDS_Shape overlap = OrNone([&] { return Overlap(rest, solid); });
-      const double gain = overlap.IsNull() ? 0 : VolumeOf(overlap);
-      if (gain <= worth) continue;
-      const bool liesInPiece = offer.prism.Volume() - gain <= least;
-      if (!offer.isFree && !liesInPiece && !IsFree(offer.prism, solid, least)) continue;
       std::erase_if(unexplained, [&](const gp_Pnt& side) { return offer.prism.Locate(side) != Prism::Apart; });
       for (const std::size_t sample : offer.holds) isTaken[sample] = true;
       chosen.push_back(offer.prism);
       // A boolean may fail without a word: the rest then stays as it was, and only counts as less.
-      left -= gain;
+      left -= offer.gain;
       const TopoDS_Shape less = OrNone([&] { return Minus(rest, solid); });
       if (const double volume = VolumeOf(less); std::abs(volume - left) <= least) rest = less, left = volume;
     }
@@ -188,6 +200,11 @@ class Piece {
   static void FindSamples(const std::vector<gp_Pnt>& samples, std::vector<Offer>& offers) {
     for (Offer& offer : offers) {
       const Prism& prism = offer.prism;
+      // Free-form borders take too long to ask.
+      offer.isSampled = !samples.empty();
+      for (TopExp_Explorer edge(prism.profile, TopAbs_EDGE); edge.More(); edge.Next())
+        if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Ellipse) offer.isSampled = false;
+      if (!offer.isSampled) continue;
       const double start = prism.Start();
       const BRepTopAdaptor_FClass2d profile(prism.profile, 1e-7);
       const gp_Pln plane = BRepAdaptor_Surface(prism.profile, false).Plane();

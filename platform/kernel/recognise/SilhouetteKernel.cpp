@@ -1,10 +1,13 @@
 #include "SilhouetteKernel.h"
 
 #include <BOPAlgo_Tools.hxx>
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepLib.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <HLRAlgo_Projector.hxx>
 #include <HLRBRep_Algo.hxx>
 #include <HLRBRep_HLRToShape.hxx>
@@ -21,6 +24,18 @@
 #include "RaysKernel.h"
 
 namespace {
+
+// Lines and arcs come as free curves, which take far longer to work with.
+TopoDS_Shape Plain(const TopoDS_Edge& edge) {
+  const BRepAdaptor_Curve curve(edge);
+  const gp_Pnt start = curve.Value(curve.FirstParameter()), end = curve.Value(curve.LastParameter());
+  const CurveKind kind = FormOf(edge, 1e-5).kind;
+  if (start.Distance(end) > LengthTolerance && kind == CurveKind::Line) return BRepBuilderAPI_MakeEdge(start, end);
+  if (start.Distance(end) > LengthTolerance && kind == CurveKind::Circle)
+    if (const GC_MakeArcOfCircle arc(start, curve.Value(ParameterAt(edge, 0.5)), end); arc.IsDone())
+      return BRepBuilderAPI_MakeEdge(arc.Value());
+  return edge;
+}
 
 // All that is seen of the solid, drawn in the plane.
 TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
@@ -40,7 +55,12 @@ TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
   }
   gp_Trsf intoPlace;
   intoPlace.SetTransformation(frame);
-  return BRepBuilderAPI_Transform(drawing, intoPlace.Inverted(), true).Shape();
+  TopoDS_Compound plain;
+  BRep_Builder().MakeCompound(plain);
+  for (TopExp_Explorer it(BRepBuilderAPI_Transform(drawing, intoPlace.Inverted(), true).Shape(), TopAbs_EDGE);
+       it.More(); it.Next())
+    BRep_Builder().Add(plain, Plain(TopoDS::Edge(it.Current())));
+  return plain;
 }
 
 // Its plane lies where the solid begins.
@@ -83,10 +103,17 @@ std::vector<TopoDS_Face> SilhouetteOf(const TopoDS_Shape& solid, const gp_Ax3& f
   return OrNone([&] { return ShadowOf(solid, frame); });
 }
 
+// Of lines and arcs alone. Prisms with free-form walls take the kernel very long to cut with.
+static bool IsPlain(const TopoDS_Face& face) {
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Ellipse) return false;
+  return true;
+}
+
 std::optional<Prism> HullAlong(const TopoDS_Shape& solid, const gp_Dir& direction) {
   double height = 0;
   const std::vector<TopoDS_Face> shadow = SilhouetteOf(solid, FrameAt(solid, direction, height));
-  if (shadow.size() != 1) return {};
+  if (shadow.size() != 1 || !IsPlain(shadow[0])) return {};
   const TopoDS_Face outline = FlatFaceIn(BRepTools::OuterWire(shadow[0]));
   return outline.IsNull() ? std::nullopt : std::optional(Prism{outline, direction, height});
 }
@@ -101,7 +128,8 @@ std::vector<Prism> GapsAlong(const TopoDS_Shape& solid, const TopoDS_Shape& stoc
     for (const TopoDS_Face& shadow : own) rest = Minus(rest, shadow);
     std::vector<Prism> gaps;
     for (TopExp_Explorer it(rest, TopAbs_FACE); it.More(); it.Next())
-      if (it.Current().NbChildren() == 1) gaps.push_back({TopoDS::Face(it.Current()), direction, height});
+      if (it.Current().NbChildren() == 1 && IsPlain(TopoDS::Face(it.Current())))
+        gaps.push_back({TopoDS::Face(it.Current()), direction, height});
     return gaps;
   });
 }
