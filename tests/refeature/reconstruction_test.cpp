@@ -216,6 +216,30 @@ TEST_F(Reconstruction, ExplainsLessWithASearchSwitchedOff) {
   }
 }
 
+// Without the search for what is open at a side, two others can stand in.
+TEST_F(Reconstruction, FindsMoreWhenAsked) {
+  const ZavScopedSwitch noNotches = ZavScopedSwitch::Environment("K3R_NOTCH", "0");
+  ZavBody* bevelled = scene.Chamfered(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 6);
+  ZavBody* step = Without(Block(), {70, 40, 25}, {101, 61, 41});
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    const char* features;
+  } cases[] = {
+      {"K3R_RecogMoreSplits", bevelled, "extrude+ split split split split"},
+      {"K3R_RecogMorePocketsPlaneSupp", step, "extrude+ extrude-"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    EXPECT_GT(MatchTree(scene, one.solid).error, Exact);
+    const ZavScopedSwitch on = ZavScopedSwitch::Environment(one.name, "1");
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_EQ(match.features, one.features);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_EQ(match.uncovered, 0);
+  }
+}
+
 // A shaft with bevelled ends is a pad along its axis, too, but for the bevels.
 TEST_F(Reconstruction, DropsPadsThatAShaftExplainsBetter) {
   ZavRefeatureRecognition recognition(BevelledShaft(), &scene.factory, scene.topData, 0.01);

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "QelDigitizationExtrude.h"
 #include "QelDigitizationRevolve.h"
 #include "ZavBody.h"
@@ -42,10 +44,13 @@ class ZavRefeatureRecognition {
   void RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form, bool isDirected,
                             Elements& elements);
   void RecognizeHole(ZavHoleNavigator& hole, Elements& elements);
+  // Pockets that stand open at a side, by a flat floor across the direction and the walls that rise from it.
+  void FindAndCreatePocketWithPlanarSupport(ZavFace* floor, const ZavMathDirection& direction);
   // The whole body as a pad with its own outline, for one of which recognised features explain less than half.
   bool ShouldWeCheckSilhouetteBasedPads() const;
   void RecognizeSilhouettePad(const ZavMathDirection& direction);
 
+  ZavBody* TakeBoundary(ZavBody* skin);
   ZavBody* ProfileOf(const ZavFormNavigator& feature, Elements& elements);
   // Null, and no candidate, for a profile from which nothing can be swept.
   std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavFormNavigator& feature, ZavBody* profile, bool removes) {
@@ -61,6 +66,8 @@ class ZavRefeatureRecognition {
   void ForPadsAndRevolutions(const Visit& visit) const;  // every pair of an external pad and a revolution
   bool HaveSameWalls(const ZavListPtrZavFace& first, const ZavListPtrZavFace& second) const;
   void Drop(const QelCandidateList& dropped);
+  // Faces that candidates explain: those of one kind, or all.
+  ZavListPtrZavFace GetExplainedFaces(std::optional<QelDigitizationProfileShape::ActionType> type = {}) const;
 
   ZavBody* _Body;
   ZavGeoFactory* _Factory;

@@ -1,6 +1,7 @@
 #include "ZavRefeatureRecognition.h"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 #include <numeric>
 
@@ -17,6 +18,7 @@
 #include "ZavTopBoundary.h"
 #include "ZavTopConstructionElementsForFeature.h"
 #include "ZavTopSilhouette.h"
+#include "ZavTopologicalAutomaticFill.h"
 #include "ZavfynProjectPilot.h"
 
 namespace {
@@ -80,6 +82,12 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   analyzer->SetRecognition(_Known);
   const std::vector<ZavMathDirection> pilots = analyzer->GetPilotDirections();
   for (const ZavMathDirection& pilot : pilots) RecognizeFeatures(&pilot);
+  if (ZavGetEnvInteger("K3R_RecogMorePocketsPlaneSupp") > 0) {
+    ZavListPtrZavFace faces;
+    _Body->GetAllFaces(faces);
+    for (const ZavMathDirection& pilot : pilots)
+      for (ZavFace* face : faces) FindAndCreatePocketWithPlanarSupport(face, pilot);
+  }
   if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1 && ShouldWeCheckSilhouetteBasedPads())
     for (const ZavMathDirection& pilot : pilots) RecognizeSilhouettePad(pilot);
   if (ZavGetEnvInteger("K3R_SPLIT") != 0) _Splits.RecognizeSurfacicFeatures(_Candidates);
@@ -221,11 +229,55 @@ ZavBody* ZavRefeatureRecognition::ProfileOf(const ZavFormNavigator& feature, Ele
   return profile;
 }
 
+// The border of a skin, which goes.
+ZavBody* ZavRefeatureRecognition::TakeBoundary(ZavBody* skin) {
+  const auto boundary = ZavCreateTopBoundary(_Factory, &_Profiles.GetTopData(), skin);
+  ZavBody* border = boundary && boundary->Run() == 0 ? boundary->GetResult() : nullptr;
+  if (skin) _Factory->Remove(skin);
+  if (border) _TemporaryBodies.Append(border);
+  return border;
+}
+
+void ZavRefeatureRecognition::FindAndCreatePocketWithPlanarSupport(ZavFace* floor, const ZavMathDirection& direction) {
+  const auto turnOf = [&](const ZavFace* face, ZavMathVector& normal) {
+    return _Body->GetOutwardNormal(face, face->GetInnerParam(), normal) ? normal.Dot(direction) : 2;
+  };
+  ZavMathVector up, normal;
+  if (!floor->GetSurface()->IsPlane() || std::abs(std::abs(turnOf(floor, up)) - 1) > 1e-6) return;
+  ZavListPtrZavEdge rim;
+  floor->GetLoopEdges(1, rim);
+  ZavListPtrZavFace walls;
+  for (const ZavEdge* edge : rim) {
+    ZavFace* wall = _Body->GetAdjacentFace(floor, edge);
+    if (wall && std::abs(turnOf(wall, normal)) < TopologicalBasic::SmoothAngle &&
+        TopologicalBasic::GetGlobalSharpness(edge, _Body).GetConvexity() == -1)
+      walls.AppendIfAbsent(wall);
+  }
+  if (walls.IsEmpty() || walls.Difference(GetExplainedFaces(Remove)).IsEmpty()) return;
+  double from = 0, to = 0, top = -1e100;
+  for (const ZavFace* wall : walls)
+    if (wall->GetExtentAlong(up, from, to)) top = std::max(top, to);
+  const double depth = top - (floor->GetInnerPoint() - ZavMathPoint()).Dot(up);
+  if (depth < 0.1) return;
+  const auto fill = ZavCreateTopologicalAutomaticFill(_Factory, &_Profiles.GetTopData(), _Body, rim);
+  ZavBody* profile = fill->Run() == 0 ? TakeBoundary(fill->GetResult()) : nullptr;
+  const auto pocket = profile ? AddExtrude(up, depth, profile, true) : nullptr;
+  if (!pocket) return;
+  walls.Append(floor);
+  pocket->SetFeatureBrepFaces(walls);
+}
+
+ZavListPtrZavFace ZavRefeatureRecognition::GetExplainedFaces(
+    std::optional<QelDigitizationProfileShape::ActionType> type) const {
+  ZavListPtrZavFace faces;
+  for (const auto& candidate : _Candidates)
+    if (!type || candidate->getActionType() == *type) faces.AppendIfAbsent(FacesOf(candidate->getCADProfileSurface()));
+  return faces;
+}
+
 bool ZavRefeatureRecognition::ShouldWeCheckSilhouetteBasedPads() const {
-  ZavListPtrZavFace explained;
-  for (const auto& candidate : _Candidates) explained.AppendIfAbsent(FacesOf(candidate->getCADProfileSurface()));
   double area = 0;
-  for (const ZavFace* face : explained) area += face->GetArea();
+  for (const ZavFace* face : GetExplainedFaces()) area += face->GetArea();
   return area < 0.5 * _Body->GetArea();
 }
 
@@ -238,11 +290,8 @@ void ZavRefeatureRecognition::RecognizeSilhouettePad(const ZavMathDirection& dir
   const ZavMathPlane plane(ZavMathPoint() + direction * low, direction);
   const auto silhouette = ZavCreateTopSilhouette(_Factory, &_Profiles.GetTopData(), _Body, plane);
   if (silhouette->Run() != 0 || !silhouette->GetResult()) return;
-  const auto boundary = ZavCreateTopBoundary(_Factory, &_Profiles.GetTopData(), silhouette->GetResult());
-  ZavBody* outline = boundary->Run() == 0 ? boundary->GetResult() : nullptr;
-  _Factory->Remove(silhouette->GetResult());
+  ZavBody* outline = TakeBoundary(silhouette->GetResult());
   if (!outline) return;
-  _TemporaryBodies.Append(outline);
   const auto pad = AddExtrude(direction, high - low, outline, false);
   if (!pad) return;  // one can look through the body
   const double tolerance = 1e-3 * _Body->GetBoundingBox().GetDiagonal();
