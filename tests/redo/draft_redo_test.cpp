@@ -35,6 +35,15 @@ class DraftRedo : public RedoTest {
     settings.SetStraightRemoval(true);
     return RedoTest::Off(faces, settings);
   }
+  ZavPersistentBody* OffForGood(const std::vector<ZavMathPoint>& picked) {
+    ZavDRepBehavior simplifying(nullptr, ZavDRepBehavior::Defeaturing);
+    infra.SetDRepBehavior(&simplifying);
+    ZavfynRemoveFeatureSettings settings;
+    settings.SetFollowersCreation(false);
+    ZavPersistentBody* bared = Off(picked, settings);
+    infra.SetDRepBehavior(&scene.behavior);
+    return bared;
+  }
   ZavRiloInfra::Followers Followers() {
     ZavRiloInfra::Followers followers;
     infra.GetAllFollowerList(Number, followers);
@@ -181,17 +190,19 @@ TEST_F(DraftRedo, ThinWallsKeepTheirVolume) {
                          {{50, 28, 50}, {50, 32, 50}}, {1, 1, 40}, 1);
   ASSERT_TRUE(IsSolid(body, 245841.438, 11));
   input = Described(body);
-  ZavDRepBehavior simplifying(nullptr, ZavDRepBehavior::Defeaturing);
-  infra.SetDRepBehavior(&simplifying);
-  ZavfynRemoveFeatureSettings settings;
-  settings.SetFollowersCreation(false);
-  ZavPersistentBody* bared = Off({{50, 28.1, 50}, {50, 31.9, 50}}, settings);
-  infra.SetDRepBehavior(&scene.behavior);
+  ZavPersistentBody* bared = OffForGood({{50, 28.1, 50}, {50, 31.9, 50}});
   ASSERT_TRUE(bared) << Refusal();
   EXPECT_TRUE(IsSolid(bared->GetBody(), 245841.438, 11));
   const double apart = FaceAt(bared->GetBody(), {50, 32, 41})->GetInnerPoint().GetY() -
                        FaceAt(bared->GetBody(), {50, 28, 41})->GetInnerPoint().GetY();
   EXPECT_NEAR(apart, 3.651, 0.001);
+}
+
+TEST_F(DraftRedo, RoundsStayWhenADraftGoesForGood) {
+  input = Described(scene.Filleted(LeaningBlock(), {{96.5, 30, 40}}, 5));
+  ZavPersistentBody* bared = OffForGood({{98, 30, 20}});
+  ASSERT_TRUE(bared) << Refusal();
+  EXPECT_TRUE(IsSolid(bared->GetBody(), 240000 - (1 - ZavMathPI / 4) * 25 * 60, 7));
 }
 
 // The first draft lies across its pull, so that nothing can hinge it.

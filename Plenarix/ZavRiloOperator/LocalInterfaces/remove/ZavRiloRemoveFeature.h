@@ -67,6 +67,7 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   void AddChamfersAcrossThinWalls(Features& features) const;
   void AddFilletsAcrossThinWalls(Features& features) const;
   void KeepThoseThatStopMidway(Features& toRemove) const;
+  void GetRibbonsRestingOnDrafts(const Features& drafts, Features& ribbons, Features& heavy);
   void ForceManifoldTypes(Features& features);
   void FilterManifoldsBySimulatingGroups(const ZavListPtrZavManifold& groups, Features& features);
   bool HasActivatedParameterOnSelection() const;
@@ -82,7 +83,7 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
                                                                          ZavHoxJournalList& journal) const;
   bool RunSpecificRemover(ZavRiloRemoveSpecificFeatureOpe& remover, int checkpoint, ZavPersistentBody*& result);
   bool ExtendRemainingAfterFailedPass(ZavListPtrZavManifold& remaining, const ZavListPtrZavManifold& pass,
-                                      const ZavPersistentBody& body) const;
+                                      const ZavListPtrZavManifold& postponed, ZavPersistentBody* body);
   void FollowDataToNewBody(ZavPersistentBody* from, ZavPersistentBody* to);
   void UpdateParameterSecondaryDMs(ZavPersistentBody* from, ZavPersistentBody* to);
   void ForgetSecondaryDMs();

@@ -9,6 +9,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloDraftFollower.h"
 #include "ZavRiloDraftUtilities.h"
 #include "ZavRiloInfra.h"
@@ -117,6 +118,7 @@ bool ZavRiloRemoveDraft::RunsIntoOtherFeature(const ZavDraftManifold& draft) con
   ZavRiloDraftUtilities::GetRoundsDraftedWith(&draft, live->GetBody(), along);
   others.Remove(along);
   return std::any_of(others.begin(), others.end(), [&](ZavDeclarativeManifold* other) {
+    if (!GetFollowersCreation() && ZavRiloBoneUtilities::IsRibbon(other)) return false;  // it follows the wall
     return !other->GetAsDraftManifold() || !AreCompatibleDrafts(draft, *other->GetAsDraftManifold());
   });
 }

@@ -160,7 +160,7 @@ bool ZavRiloRemoveFeature::RunPasses(ZavListPtrZavManifold remaining, ZavPersist
       FollowDataToNewBody(current, bared);
       current = bared;
       ReportProgress(remaining.Size());
-    } else if (!ExtendRemainingAfterFailedPass(remaining, pass, *current)) {
+    } else if (!ExtendRemainingAfterFailedPass(remaining, pass, postponed, current)) {
       remaining.Remove(pass);
       postponed.Append(pass);
     }
@@ -321,24 +321,33 @@ bool ZavRiloRemoveFeature::RunSpecificRemover(ZavRiloRemoveSpecificFeatureOpe& r
 // A feature may only come off together with what holds it: then that joins the removal, and the pass is tried again.
 bool ZavRiloRemoveFeature::ExtendRemainingAfterFailedPass(ZavListPtrZavManifold& remaining,
                                                           const ZavListPtrZavManifold& pass,
-                                                          const ZavPersistentBody& body) const {
-  const int before = remaining.Size();
-  Features features;
+                                                          const ZavListPtrZavManifold& postponed,
+                                                          ZavPersistentBody* body) {
+  Features features, drafts;
   ZavListPtrZavCellManifoldGroup groups;
   ZavRiloShapeUtilities::SortManifolds(pass, features, groups);
+  ZavRiloShapeUtilities::GetDraftsManifold(pass, drafts);
+  ZavListPtrZavManifold joining;
   for (ZavDeclarativeManifold* feature : features)
     if (ZavRiloGetFeatureKind(feature, _ForceTypes) == Kind::Fillet) {
-      remaining.AppendIfAbsent(ZavListPtrZavManifold(sensitiveManifolds));
+      joining.Append(ZavListPtrZavManifold(sensitiveManifolds));
       break;
     }
+  if (!drafts.IsEmpty() && body == GetInputPersistentBody()) {
+    Features resting, heavy;
+    GetRibbonsRestingOnDrafts(drafts, resting, heavy);
+    joining.Append(ZavListPtrZavManifold(resting));
+  }
   ZavListPtrZavCellManifold held, around;
   for (const ZavCellManifoldGroup* group : groups) group->GetAllCellManifolds(held);
-  if (!held.IsEmpty()) body.GetBody()->GetLiveBody()->GetCellManifoldsNeighbourhood(held, around);
+  if (!held.IsEmpty()) body->GetBody()->GetLiveBody()->GetCellManifoldsNeighbourhood(held, around);
   for (const ZavCellManifold* each : around) {
     ZavDeclarativeManifold* ribbon = each->GetDeclarativeManifold();
     const Kind kind = ribbon ? ZavRiloGetFeatureKind(ribbon) : Kind::None;
-    if (kind == Kind::Fillet || kind == Kind::Chamfer) remaining.AppendIfAbsent(ribbon);
+    if (kind == Kind::Fillet || kind == Kind::Chamfer) joining.Append(ribbon);
   }
+  const int before = remaining.Size();
+  remaining.AppendIfAbsent(joining.Difference(postponed));  // those could not go either
   return remaining.Size() > before;
 }
 

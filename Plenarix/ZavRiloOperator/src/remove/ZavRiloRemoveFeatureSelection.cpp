@@ -158,16 +158,12 @@ void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
     ZavListPtrZavCellManifoldGroup groups;
     ZavRiloShapeUtilities::SortManifolds(settings.GetNotMandatoryManifoldsToRemove(), notMandatory, groups);
     features.Remove(notMandatory);
-    if (HasDraft(features)) {  // it cannot stand up below the fillets that run out of it
+    if (HasDraft(features)) {
       Features resting;
-      RunRibbonPropagation(resting, heavy);
-      for (ZavDeclarativeManifold* feature : Features(features))
-        if (const ZavDraftManifold* draft = feature->GetAsDraftManifold()) {
-          Features along;
-          ZavRiloDraftUtilities::GetRoundsDraftedWith(draft, GetInputBody(), along);
-          resting.Remove(along);
-        }
-      features.AppendIfAbsent(resting);
+      GetRibbonsRestingOnDrafts(features, resting, heavy);
+      // A draft cannot stand up and return below the fillets that run out of it. For good, it can try.
+      for (ZavDeclarativeManifold* ribbon : resting)
+        if (settings.GetFollowersCreation() || ribbon->GetAsBoneChamfer()) features.AppendIfAbsent(ribbon);
     }
   } else {
     RunRibbonPropagation(features, heavy);
@@ -182,6 +178,17 @@ void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
   ForceManifoldTypes(heavy);
   features.AppendIfAbsent(heavy);
   _HeavyManifolds.AppendIfAbsent(heavy);
+}
+
+// Without the rounds that lean with them.
+void ZavRiloRemoveFeature::GetRibbonsRestingOnDrafts(const Features& drafts, Features& ribbons, Features& heavy) {
+  RunRibbonPropagation(ribbons, heavy);
+  for (ZavDeclarativeManifold* feature : drafts)
+    if (const ZavDraftManifold* draft = feature->GetAsDraftManifold()) {
+      Features along;
+      ZavRiloDraftUtilities::GetRoundsDraftedWith(draft, GetInputBody(), along);
+      ribbons.Remove(along);
+    }
 }
 
 void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& heavy) {
