@@ -36,7 +36,7 @@ bool ZavRiloRemoveFeature::RunSinglePassRemoval(ZavListPtrZavManifold remaining,
       remaining = ZavPersistentUtilities::FollowManifoldList(remaining, current, bared);
       FollowDataToNewBody(current, bared);
       current = bared;
-    } else if (kind == ZavRiloFeatureKind::None || !ExtendRemainingAfterFailedPass(remaining, pass, *current)) {
+    } else if (kind == ZavRiloFeatureKind::None || !ExtendRemainingAfterFailedPass(remaining, pass, {}, current)) {
       SetErrorsOnUnremovedManifolds(remaining, current);
       return false;
     }
