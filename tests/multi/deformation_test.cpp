@@ -56,6 +56,14 @@ TEST_F(Deformation, FollowsTheMap) {
   EXPECT_TRUE(IsSolid(Deform(plate, twist), 240000 - std::numbers::pi * 4000, 8, 1));
 }
 
+TEST_F(Deformation, AlsoTakesSkins) {
+  ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 30, 0}), FaceAt(block, {0, 30, 20})}, block);
+  const auto fold = [](double x, double y, double z) { return ZavMathPoint(x + z, 2 * y, z - x / 2); };
+  const ZavBody* folded = Deform(skin, fold);
+  EXPECT_NEAR(Area(folded), 120 * 100 * std::sqrt(1.25) + 120 * 40 * std::sqrt(2), 0.01);
+  EXPECT_TRUE(FaceAt(folded, fold(50, 30, 0))->GetSurface()->IsPlane());
+}
+
 TEST_F(Deformation, OfAffineMapsIsExact) {
   const auto shear = [](double x, double y, double z) { return ZavMathPoint(2 * x, y + z, z); };
   ZavBody* sheared = Deform(scene.Cylinder(0, 0, 10, 20), shear);

@@ -320,7 +320,7 @@ KernelResult Stretch(const TopoDS_Shape& shape, const gp_GTrsf& linear, const De
 KernelResult BendRightSideOut(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how,
                               const DetailIn& detailIn) {
   KernelResult bent = Bend(shape, map, how, detailIn);
-  if (MeasureVolume(bent.shape).amount >= 0) return bent;
+  if (!TopExp_Explorer(shape, TopAbs_SOLID).More() || MeasureVolume(bent.shape).amount >= 0) return bent;
   gp_Trsf mirror;
   mirror.SetMirror(gp_Ax2(gp::Origin(), gp::DX()));
   BRepBuilderAPI_Transform transform(shape, mirror, true);
