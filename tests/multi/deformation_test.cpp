@@ -9,8 +9,11 @@
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavError.h"
+#include "ZavRiloShapeExtTopOperator.h"
+#include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloTopDeformationOpe.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynContext.h"
 
 namespace {
 
@@ -136,6 +139,21 @@ TEST_F(Deformation, BuildsFilletsAnewOnImportedBodies) {
     EXPECT_TRUE(IsValid(op->GetResult()));
     const int type = FaceAt(op->GetResult(), {100, 1.46, 38.54})->GetSurface()->GetType();
     EXPECT_EQ(type == ZavTypeId_Cylinder, behavior == &imported);
+  }
+}
+
+TEST_F(Deformation, LeavesItsBestResultWhenItIsStopped) {
+  ZavRiloShapeRunOptions options;
+  options.SetBestResultAsked(true);
+  for (const int stop : {7000012, 7000001}) {  // before and after fillets came off
+    SCOPED_TRACE(stop);
+    const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, block, &Widening);
+    op->SetRunOptions(&options);
+    op->GetLiveImplementation()->GetPersistentContext()->SetInterruptCallback(
+        [=](int checkpoint) { return checkpoint == stop; });
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(IsSolid(op->GetResult(), 560000, 6));
+    op->SetRunOptions(nullptr);
   }
 }
 

@@ -140,12 +140,18 @@ TEST_F(VariationalMoves, OfBordersChangeSkins) {
     const auto move = Move(skin, {cell}, by);
     if (upTo) move->SetUpToBody(by, upTo);
     move->SetRevolPrismMode(wall, wall == Revolution ? std::numbers::pi / 2 : 0, &hinge);
+    ZavMathStream record;
+    move->WriteInput(record);
     EXPECT_EQ(move->Run() == 0, area > 0) << move->GetLastErrorText();
     ASSERT_EQ(move->GetResult() != nullptr, area > 0);
     if (!area) continue;
     EXPECT_TRUE(IsValid(move->GetResult()));
     EXPECT_NEAR(Area(move->GetResult()), area, 0.01);
     EXPECT_EQ(FaceCount(move->GetResult()), faces);
+    RecordToRead stream(record);
+    const auto again = ZavLoadRiloShapeVariationalTransformCell(stream);
+    ASSERT_EQ(again->Run(), 0) << again->GetLastErrorText();
+    EXPECT_NEAR(Area(again->GetResult()), area, 0.01);
   }
   const auto inside = Move(block, {EdgeNear(block, {100, 30, 40})}, Up(10));
   inside->SetRevolPrismMode(Prism);

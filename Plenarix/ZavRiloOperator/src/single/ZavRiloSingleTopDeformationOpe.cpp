@@ -36,6 +36,7 @@ class SingleTopDeformationImpl : public ZavRiloShapeSingleModifyFaceImpl, public
   bool MayLeaveFeaturesInPlace() const override { return _HasTriedToBare; }
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
+  void RunOnlyMovingFacesForBestResult() override;
 
  private:
   void Take(const ZavSpaceDeformationTopoMap* map) {
@@ -85,6 +86,15 @@ int SingleTopDeformationImpl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* result = GetPersistentCellInfra()->RunTopOperator(deform.get(), {body}, GetPersistentContext());
   SetResultBeforeRedoFeature(result);
   return result ? 0 : 1;
+}
+
+// The deformed body, with its features as the map leaves them or without those that came off already.
+void SingleTopDeformationImpl::RunOnlyMovingFacesForBestResult() {
+  if (!GetInputPersistentBodyAfterRemove()) SetInputPersistentBodyAfterRemove(GetInputPersistentBody(), nullptr);
+  if (!GetResultBeforeRedoFeature() && RunAllPassZavRiloShapeOperator() != 0)
+    return SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
+  GetLiveContextWithCheck().SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
+  SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
 }
 
 int SingleTopDeformationImpl::RunPersistentOperator() {
