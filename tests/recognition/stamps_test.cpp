@@ -43,6 +43,16 @@ TEST(Stamps, AreRecognisedWhereTheSwitchAsksForThem) {
   }
 }
 
+TEST(Stamps, AWholeBodyIsNone) {
+  Scene scene;
+  const ZavScopedSwitch asked = ZavScopedSwitch::Named("GetAdvancedStampLevel", 1);
+  ZavBody* wedge =
+      Leaned(scene, scene.Block(100, 60, 40), {{100, 30, 20}, {0, 30, 20}, {50, 0, 20}, {50, 60, 20}}, {50, 30, 0}, 10);
+  const auto op = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, wedge, ZavDRepBehavior::General);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(StampsOn(op->GetResult()).IsEmpty());
+}
+
 TEST(Stamps, AreFoundFromTheirTopAloneAndAgainFromARecord) {
   Scene scene;
   const ZavScopedSwitch stamps = ZavScopedSwitch::Named("GetAdvancedStampLevel", 1);

@@ -13,6 +13,7 @@
 #include "ZavBodyKernel.h"
 #include "ZavContextualRedoOpe.h"
 #include "ZavContextualRemoveOpe.h"
+#include "ZavHoxOutput.h"
 
 TEST(ContextualRemoval, TakesOffWhatIsWithinTheLimitsAndTellsWhereItWas) {
   Scene scene;
@@ -24,7 +25,9 @@ TEST(ContextualRemoval, TakesOffWhatIsWithinTheLimitsAndTellsWhereItWas) {
   remove->SetFilletRadiusInterval(2, 5);
   for (int run = 1; run <= 2; ++run) {
     SCOPED_TRACE(run);
+    ZavHoxOutputCapture told;
     ASSERT_EQ(remove->Run(), 0);
+    EXPECT_NE(told.GetText().find(" :NbFilletsRecog: 1 "), std::string::npos);
     EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 239682.389, 8));
     ZavListPtrZavFace removed, left;
     remove->GetRemovedFilletFaces(removed);

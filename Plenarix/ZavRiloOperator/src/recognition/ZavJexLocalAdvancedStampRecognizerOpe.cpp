@@ -94,6 +94,7 @@ ZavBody* ZavJexLocalAdvancedStampRecognizerOpe::Compute() {
   live->GetCellManifoldsNeighbourhood(all, stamp.support);
   ZavListPtrZavFace faces, whole;
   ZavRiloShapeUtilities::GetFaces(all, faces);
+  if (faces.Size() + 1 >= _Body->GetNbCells(2)) return nullptr;  // it stands on nothing: a whole body
   const auto isWhole = [&](ZavRiloShapeSelectFacePropagateMode mode) {
     return ZavRiloShapeSelectFaces(_Body, faces, mode, whole) == S_OK && whole.Size() == faces.Size();
   };
