@@ -171,12 +171,14 @@ class SkinExtension {
   }
 
   // All points of the edge go on by the length, each across the edge.
-  CurvePiece Beside(const TopoDS_Edge& edge, const TopoDS_Face& ground, const SurfaceForm& form) const {
-    const Sheet sheet(WholeSurfaceOf(ground));
+  CurvePiece Beside(const TopoDS_Edge& edge, int face, const SurfaceForm& form) {
+    const TopoDS_Face& old = _Graph.Face(face);
+    const Sheet sheet(WholeSurfaceOf(GroundOf(face)));
     return CurveThrough([&](double s) {
       const double at = ParameterAt(edge, s);
       const gp_Pnt point = BRepAdaptor_Curve(edge).Value(at);
-      return Walked(form, sheet, point, gp_Vec(TangentAt(edge, at)).Crossed(OutwardNormal(ground, point)));
+      return Walked(form, sheet, point,
+                    gp_Vec(TangentAt(edge, at)).Crossed(OutwardNormal(old, ParameterOn(old, edge, at))));
     });
   }
 
@@ -203,7 +205,7 @@ class SkinExtension {
     } else if (curve.kind == CurveKind::Circle && (form.kind == SurfaceKind::Sphere || IsAround(curve, form))) {
       limit = new Geom_Plane(advance.reached, curve.frame.Direction());
     } else {
-      advance.border = GoneOn(Beside(edge, GroundOf(face), form), GroundOf(face));
+      advance.border = GoneOn(Beside(edge, face, form), GroundOf(face));
       if (advance.border.IsNull()) throw KernelFailure("the surface does not go on like that", {edge});
       return advance;
     }

@@ -13,8 +13,11 @@ void ZavfynSweepableElementSmooth::Compute() {
 }
 
 void ZavfynSweepableElementSize::Compute() {
-  _OrientedSize = 2 * GetSweepableElement().GetOrientedBox().GetHalfLengths().Norm();
   _Size = GetSweepableElement().GetBoundingBox().GetDiagonal();
+}
+
+double ZavfynSweepableElementSize::GetOrientedSize() const {
+  return 2 * GetSweepableElement().GetOrientedBox().GetHalfLengths().Norm();
 }
 
 void ZavfynSweepableElementThickness::Compute() {
