@@ -1,7 +1,9 @@
 #include "ZavPstFeatSpecFilletCst.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
+#include <map>
 
 #include "ZavHoxFeatSpecFilletCst.h"
 #include "ZavIPJexDynAdvancedFillet.h"
@@ -44,11 +46,16 @@ int Spec::SplitByConnectivity() const {
   return static_cast<int>(sets.size());
 }
 
-static double SizeOf(const std::vector<ZavRftRibbon>& set) {
-  double area = 0;
+// The same for fillets that are alike.
+static long SizeOf(const std::vector<ZavRftRibbon>& set) {
+  double length = 0;
   for (const ZavRftRibbon& ribbon : set)
-    for (const ZavFace* face : ribbon.faces) area += face->GetArea();
-  return area;
+    for (const ZavFace* face : ribbon.faces) {
+      ZavListPtrZavCell border;
+      face->GetCells(1, border);
+      for (ZavCell* edge : border) length += edge->GetAsEdge()->GetLength();
+    }
+  return std::lround(1000 * std::log(length));
 }
 
 // Of sets that are alike, the first goes alone. Where it comes off, the others most likely do so together.
@@ -63,14 +70,12 @@ bool Spec::TakeOff(const ComesOff& comesOff, bool maySomeStay) {
     if (goes) std::move(piece._Ribbons.begin(), piece._Ribbons.end(), std::back_inserter(off));
     return goes;
   };
-  Sets sets = GetConnectedSets();
-  for (auto set = sets.begin(); set != sets.end();) {
-    const double size = SizeOf(*set);
-    const auto end = std::stable_partition(
-        set, sets.end(), [&](const Ribbons& other) { return std::abs(SizeOf(other) - size) < 1e-3 * size; });
-    const bool goAllAtOnce = end - set > 2 && take(set, set + 1) && (++set, take(set, end));
-    if (goAllAtOnce) set = end;
-    for (; set != end; ++set) {
+  std::map<long, Sets> alike;
+  for (const Ribbons& set : GetConnectedSets()) alike[SizeOf(set)].push_back(set);
+  for (const auto& [size, sets] : alike) {
+    auto set = sets.begin();
+    if (sets.size() > 2 && take(set, set + 1) && take(++set, sets.end())) continue;
+    for (; set != sets.end(); ++set) {
       if (take(set, set + 1)) continue;
       if (!maySomeStay) return false;
       staying.insert(staying.end(), set->begin(), set->end());
