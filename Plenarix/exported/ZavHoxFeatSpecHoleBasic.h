@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavCell.h"
+#include "ZavCellManifoldHoleNavigatorInterface.h"
 #include "ZavHoxFeatSpec.h"
 #include "ZavMathPoint.h"
 #include "ZavMathVector.h"
@@ -18,10 +19,11 @@ class ZavHoxFeatSpecHoleBasic : public ZavHoxFeatSpec {
   void SetExtrDir(const ZavMathVector& direction) { _Direction = direction; }
   void GetPoint(ZavMathPoint& point) const { point = _Point; }  // where the axis meets the support
   void SetPoint(const ZavMathPoint& point) { _Point = point; }
-  int GetHoleType() const { return _HoleType; }
-  void SetHoleType(int type) { _HoleType = type; }
-  int GetClogType() const { return _ClogType; }  // 0 a through hole, 1 closed by a flat end, 2 by another one
-  void SetClogType(int type) { _ClogType = type; }
+  ZavDeclarativeType GetHoleType() const { return _HoleType; }
+  void SetHoleType(ZavDeclarativeType type) { _HoleType = type; }
+  using ClogType = ZavCellManifoldHoleNavigatorInterface::ZavHoleClogType;
+  ClogType GetClogType() const { return _ClogType; }  // how it is closed
+  void SetClogType(ClogType type) { _ClogType = type; }
 
   void GetExtrusionFaces(ZavListPtrZavFace& faces) const { Read(_Walls, faces); }
   void SetExtrusionFaces(const ZavListPtrZavFace& faces) { Set(_Walls, faces, true); }
@@ -39,6 +41,7 @@ class ZavHoxFeatSpecHoleBasic : public ZavHoxFeatSpec {
   double _Diameter = 0, _Depth = 0;
   ZavMathVector _Direction{-77, -77, -77};  // never set
   ZavMathPoint _Point{0, 0, 0};
-  int _HoleType = 0, _ClogType = 0;
+  ZavDeclarativeType _HoleType{};
+  ClogType _ClogType{};
   ZavListPtrZavFace _Walls, _Supports, _Clogs, _Exits;
 };

@@ -51,8 +51,18 @@ void ZavFormNavigator::GetContourEdges(ZavListPtrZavEdge& edges, bool& planar) c
   });
 }
 
-int ZavHoleNavigator::GetDeclarativeType() const {
-  return _Form.radii.size() > 1 ? Stepped : _Form.transitions.IsEmpty() ? Plain : Shaped;
+ZavDeclarativeType ZavHoleNavigator::GetDeclarativeType() const {
+  if (_Form.radii.size() > 1) return ZavDeclarativeType_SteppedHole;
+  return _Form.transitions.IsEmpty() ? ZavDeclarativeType_PlainHole : ZavDeclarativeType_ShapedHole;
+}
+
+ZavHoleNavigator::ZavHoleClogType ZavHoleNavigator::GetClogType() const {
+  if (_Form.ends.IsEmpty()) return Through;
+  ZavListPtrZavFace ends;
+  for (const ZavCellManifold* end : _Form.ends) end->GetFaces(ends);
+  return std::all_of(ends.begin(), ends.end(), [](const ZavFace* end) { return end->GetSurface()->IsPlane(); })
+             ? FlatEnd
+             : OtherEnd;
 }
 
 double ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetAngle() const {

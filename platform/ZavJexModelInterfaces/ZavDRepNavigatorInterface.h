@@ -48,11 +48,6 @@ class ZavFormNavigator {
 
 class ZavHoleNavigator : public ZavFormNavigator, public ZavCellManifoldHoleNavigatorInterface {
  public:
-  enum Type : int {
-    Plain = 11,
-    Shaped = 12,
-    Stepped = 13
-  };  // one cylinder; one with cones or blends; several cylinders
   using ZavFormNavigator::GetAxis;
   using ZavFormNavigator::ZavFormNavigator;
   HRESULT GetAxis(ZavMathLine& axis, double& length) const override {
@@ -61,7 +56,8 @@ class ZavHoleNavigator : public ZavFormNavigator, public ZavCellManifoldHoleNavi
   HRESULT GetDiameterAndDepth(double& diameter, double& depth) const override {
     return diameter = GetDiameter(), depth = _Form.depth, S_OK;
   }
-  int GetDeclarativeType() const;
+  ZavDeclarativeType GetDeclarativeType() const override;
+  ZavHoleClogType GetClogType() const override;
   double GetDiameter() const { return _Form.radii.empty() ? 0 : 2 * _Form.radii.front(); }
   double GetSecondDiameter() const { return _Form.radii.empty() ? 0 : 2 * _Form.radii.back(); }  // the largest one
   bool IsThrough() const { return !_Form.exits.IsEmpty(); }
@@ -86,7 +82,7 @@ class ZavCellManifoldNotchNavigatorInterface : public ZavFormNavigator {
 class ZavCellManifoldSlotNavigatorInterface : public ZavFormNavigator {
  public:
   using ZavFormNavigator::ZavFormNavigator;
-  double GetWidth() const { return 2 * _Form.radii.front(); }   // between the straight walls
+  double GetWidth() const { return 2 * _Form.radii.front(); }  // between the straight walls
   double GetLength() const { return 2 * _Form.radii.back(); }  // from tip to tip
   bool IsBlind() const { return _Form.exits.IsEmpty(); }
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavCellManifoldHoleNavigatorInterface.h"
 #include "ZavMathLine.h"
 #include "ZavPersistentCell.h"
 
@@ -7,6 +8,7 @@ struct ZavRftHole {
   ZavMathLine axis;  // from the face in which it begins into the material
   double diameter = 0, depth = 0;
   double above = 0, below = 0;  // how far its walls reach beyond that, where it begins or ends in a face that leans
-  int type = 0;
+  ZavDeclarativeType type{};
+  ZavCellManifoldHoleNavigatorInterface::ZavHoleClogType clog{};
   ZavListPtrZavPersistentFace walls, supports, clogs, exits;
 };

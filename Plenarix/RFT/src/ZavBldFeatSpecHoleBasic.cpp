@@ -11,7 +11,7 @@
 
 bool ZavBldFeatSpecHoleBasic::IsBasicHole(const ZavHoleNavigator& hole) {
   const ZavListPtrZavFace ends = FacesOf(hole.GetForm().ends);
-  return hole.GetDeclarativeType() == ZavHoleNavigator::Plain && FacesOf(hole.GetForm().supports).Size() == 1 &&
+  return hole.GetDeclarativeType() == ZavDeclarativeType_PlainHole && FacesOf(hole.GetForm().supports).Size() == 1 &&
          std::all_of(ends.begin(), ends.end(), [](const ZavFace* end) { return end->GetSurface()->IsPlane(); });
 }
 
@@ -38,7 +38,8 @@ void ZavBldFeatSpecHoleBasic::Build(const ZavManifoldNavigator& navigator, const
   const ZavMathPoint mouth = Mouth(form.axis, *FacesOf(form.supports)[1],
                                    body->GetBody()->GetBoundingBox().GetDiagonal(), *GetContainer().GetFactory());
   _Hole.axis = ZavMathLine(mouth, form.axis.GetDirection());
-  _Hole.diameter = hole->GetDiameter(), _Hole.depth = hole->GetDepth(), _Hole.type = hole->GetDeclarativeType();
+  _Hole.diameter = hole->GetDiameter(), _Hole.depth = hole->GetDepth(), _Hole.type = hole->GetDeclarativeType(),
+  _Hole.clog = hole->GetClogType();
   const ZavMathDirection along = _Hole.axis.GetDirection();
   const double start = ZavMathVector(mouth - ZavMathPoint()).Dot(along);
   for (const ZavFace* wall : FacesOf(form.walls)) {

@@ -25,7 +25,7 @@ std::unique_ptr<ZavHoxFeatSpec> Spec::MakeSpec(ZavPersistentBody* body) {
   auto spec = std::make_unique<ZavHoxFeatSpecHoleBasic>(body->GetBody());
   spec->SetDiameter(_Hole.diameter), spec->SetDepth(_Hole.depth);
   spec->SetPoint(_Hole.axis.GetOrigin()), spec->SetExtrDir(_Hole.axis.GetDirection());
-  spec->SetHoleType(_Hole.type), spec->SetClogType(_Hole.clogs.IsEmpty() ? 0 : 1);
+  spec->SetHoleType(_Hole.type), spec->SetClogType(_Hole.clog);
   spec->SetExtrusionSupps(here(_Hole.supports));
   spec->SetExtrusionExits(here(_Hole.exits));
   return spec;

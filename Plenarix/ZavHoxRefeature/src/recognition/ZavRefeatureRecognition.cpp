@@ -179,7 +179,7 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
 }
 
 void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& elements) {
-  const bool isPlain = hole.GetDeclarativeType() == ZavHoleNavigator::Plain;
+  const bool isPlain = hole.GetDeclarativeType() == ZavDeclarativeType_PlainHole;
   if (!isPlain) ZavHoxOutput::GetOut() << "### Advanced hole case ! \n";
   ZavBody* profile = ProfileOf(hole, elements);
   ZavListPtrZavFace faces = Ask(hole, &ZavFormNavigator::GetExtrusionFaces);
