@@ -13,7 +13,7 @@ enum ZavDeclarativeType : int {
 // A hole that was recognised on a solid. Lives as long as the recognition that found it.
 class ZavCellManifoldHoleNavigatorInterface {
  public:
-  enum ZavHoleClogType : int { Through = 0, FlatEnd = 1, OtherEnd = 2 };
+  enum ZavHoleClogType : int { Through = 0, FlatEnd = 1, OtherEnd = 2 };  // how it is closed
 
   virtual ~ZavCellManifoldHoleNavigatorInterface() = default;
 

@@ -57,12 +57,12 @@ ZavDeclarativeType ZavHoleNavigator::GetDeclarativeType() const {
 }
 
 ZavHoleNavigator::ZavHoleClogType ZavHoleNavigator::GetClogType() const {
-  if (_Form.ends.IsEmpty()) return Through;
+  if (IsThrough()) return Through;
   ZavListPtrZavFace ends;
   for (const ZavCellManifold* end : _Form.ends) end->GetFaces(ends);
-  return std::all_of(ends.begin(), ends.end(), [](const ZavFace* end) { return end->GetSurface()->IsPlane(); })
-             ? FlatEnd
-             : OtherEnd;
+  const bool isFlat = !ends.IsEmpty() && std::all_of(ends.begin(), ends.end(),
+                                                     [](const ZavFace* end) { return end->GetSurface()->IsPlane(); });
+  return isFlat ? FlatEnd : OtherEnd;
 }
 
 double ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetAngle() const {

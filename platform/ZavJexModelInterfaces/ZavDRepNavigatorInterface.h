@@ -56,8 +56,8 @@ class ZavHoleNavigator : public ZavFormNavigator, public ZavCellManifoldHoleNavi
   HRESULT GetDiameterAndDepth(double& diameter, double& depth) const override {
     return diameter = GetDiameter(), depth = _Form.depth, S_OK;
   }
-  ZavDeclarativeType GetDeclarativeType() const override;
-  ZavHoleClogType GetClogType() const override;
+  ZavDeclarativeType GetDeclarativeType() const;
+  ZavHoleClogType GetClogType() const;
   double GetDiameter() const { return _Form.radii.empty() ? 0 : 2 * _Form.radii.front(); }
   double GetSecondDiameter() const { return _Form.radii.empty() ? 0 : 2 * _Form.radii.back(); }  // the largest one
   bool IsThrough() const { return !_Form.exits.IsEmpty(); }

@@ -408,4 +408,34 @@ TEST_F(Refeaturing, TheBridgeFindsFilletsByItself) {
   EXPECT_FALSE(recognised);
 }
 
+TEST_F(Refeaturing, TheBridgeFindsWhatItIsAskedFor) {
+  ZavBody* plate = Block(100, 60, 10);
+  ZavBody* sheet = Cut(Block(60, 80, 40), Block({2, -1, 2}, {61, 81, 41}));
+  sheet = Filleted(Filleted(sheet, {{2, 40, 2}}, 3), {{0, 40, 0}}, 5);
+  using Bridge = ZavBToD_BdgAdv;
+  struct {
+    Bridge::FeatureType type;
+    ZavBody* body;
+    int found;
+  } cases[]{{Bridge::Holes, Drilled(plate, {{30, 30, 5}}), 1},
+            {Bridge::PadsAndPockets, Cut(plate, Block({20, 20, 5}, {50, 40, 11})), 1},
+            {Bridge::Notches, Cut(plate, Block({30, -1, 5}, {60, 20, 11})), 1},
+            {Bridge::Cutouts, Cut(plate, Block({20, 20, -1}, {50, 40, 11})), 1},
+            {Bridge::WallsAndBends, sheet, 3}};
+  for (const auto& [type, body, found] : cases) {
+    SCOPED_TRACE(type);
+    const std::unique_ptr<ZavBToD_Bdg> bridge(ZavBToD_BdgAdvCreate(&factory, &topData, body));
+    EXPECT_EQ(bridge->AddFeatureType(5), 1);  // nobody knows this kind
+    EXPECT_EQ(bridge->AddFeatureType(type), 2);
+    EXPECT_EQ(bridge->AddFeatureType(type), 2);
+    if (type == Bridge::WallsAndBends) bridge->SetReferenceFace(FaceAt(body, {0, 40, 30}));
+    ASSERT_EQ(bridge->Run(), 0);
+    ZavBody* recognised;
+    bridge->GetResult(recognised);
+    const auto navigator = ZavPJexCreateDRepNavigatorInterface(&configuration, recognised);
+    ASSERT_TRUE(navigator);
+    EXPECT_EQ(navigator->GetGroupNavigators().size(), found);
+  }
+}
+
 }  // namespace
