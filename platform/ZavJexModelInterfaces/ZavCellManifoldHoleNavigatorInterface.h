@@ -17,8 +17,6 @@ class ZavCellManifoldHoleNavigatorInterface {
 
   virtual ~ZavCellManifoldHoleNavigatorInterface() = default;
 
-  virtual ZavDeclarativeType GetDeclarativeType() const = 0;
-  virtual ZavHoleClogType GetClogType() const = 0;                       // how it is closed
   virtual HRESULT GetAxis(ZavMathLine& axis, double& length) const = 0;  // from the mouth into the hole
   virtual HRESULT GetDiameterAndDepth(double& diameter, double& depth) const = 0;
 };

@@ -5,6 +5,7 @@
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavFormRecognizers.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRecognizers.h"
 #include "ZavTopOpIntError.h"
@@ -49,8 +50,10 @@ bool Imp::IsKnown(const ZavListPtrZavPersistentFace& faces) const {
 void Imp::BuildGraph(bool inPasses) {
   const double tolerance = 10 * _Container->GetResolution();
   std::vector<std::vector<const ZavRftRibbon*>> groups;  // by the radius of their first fillet
+  int number = 0;
   for (const auto& builder : _Container->GetFilletBuilders()) {
     const ZavRftRibbon& ribbon = builder->GetRibbon();
+    ZavHoxOutput::GetOut() << "\nBldFil#" << ++number << "  Rad = " << ribbon.radius;
     if (IsKnown(ribbon.strip)) continue;
     const auto group = std::find_if(groups.begin(), groups.end(), [&](const auto& each) {
       return each[0]->kind == ribbon.kind && std::abs(each[0]->radius - ribbon.radius) < tolerance;
