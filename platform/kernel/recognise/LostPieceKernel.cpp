@@ -27,6 +27,7 @@ constexpr double Exact = 1e-6;  // part of a volume that does not count
 // Parts of the solid's volume: what is worth a further prism when all faces are explained, and when some cannot be.
 constexpr double Visible = 1e-4, Worth = 0.01;
 constexpr double Doubt = 1.2, EnoughSamples = 20;  // how far samples may be wrong: a factor, and a number of them
+constexpr int MostTries = 15;                      // of prisms, for a piece that they cannot explain
 constexpr int MostFaces = 300;                     // of a piece that is put together from several prisms
 
 double VolumeOf(const TopoDS_Shape& shape) {
@@ -111,6 +112,7 @@ class Piece {
     TopoDS_Shape rest = _Shape;
     double left = _Volume, worth = least;
     bool isGivenUp = false;
+    int tries = 0;  // since then
     while (left > least) {
       const auto explains = [&](const Offer& offer) {
         return unexplained.empty() || std::any_of(unexplained.begin(), unexplained.end(), [&](const gp_Pnt& side) {
@@ -153,6 +155,7 @@ class Piece {
       }
       const TopoDS_Shape solid = best->prism.Solid();
       if (best->measured != chosen.size()) {
+        if (isGivenUp && ++tries > MostTries) break;
         const TopoDS_Shape overlap = OrNone([&] { return Overlap(rest, solid); });
         best->gain = overlap.IsNull() ? 0 : VolumeOf(overlap);
         best->measured = chosen.size();
