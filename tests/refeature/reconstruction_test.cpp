@@ -153,6 +153,7 @@ TEST_F(Reconstruction, SplitsSlantedAndRoundEnds) {
     int features;
   } cases[] = {
       {"bar", scene.Cut(scene.Cylinder(0, 0, 10, 60), above), 2},
+      {"bar with a flat", Without(scene.Cut(scene.Cylinder(0, 0, 10, 60), above), {7, -20, -1}, {20, 20, 70}), 2},
       {"tube", scene.Cut(tube, above), 3},
       {"both ends", scene.Cut(scene.Cut(scene.Cylinder(0, 0, 10, 100, -50), above), below), 3},
       {"round end", scene.Cut(scene.Cylinder(0, 0, 10, 60), beyondRound), 2},

@@ -90,7 +90,12 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   }
   if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1 && ShouldWeCheckSilhouetteBasedPads())
     for (const ZavMathDirection& pilot : pilots) RecognizeSilhouettePad(pilot);
-  if (ZavGetEnvInteger("K3R_SPLIT") != 0) _Splits.RecognizeSurfacicFeatures(_Candidates);
+  if (ZavGetEnvInteger("K3R_SPLIT") != 0) {
+    // In front: of a split and a cut that explain the same, the split is never too small.
+    QelCandidateList splits;
+    _Splits.RecognizeSurfacicFeatures(splits);
+    _Candidates.insert(_Candidates.begin(), splits.begin(), splits.end());
+  }
 }
 
 void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* direction) {
