@@ -1,13 +1,16 @@
 #include "SkinBorderKernel.h"
 
+#include <BRepCheck_Analyzer.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 
 #include "CombineKernel.h"
+#include "ExtendKernel.h"
 #include "LeadFacesKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -24,39 +27,75 @@ bool StaysOnSkin(const TopoDS_Shape& skin, const BorderMove& move) {
   });
 }
 
-// On the walls that a thickened skin has along its border, free edges are edges of solid faces.
-KernelResult MoveBorder(const TopoDS_Shape& skin, const std::vector<BorderMove>& moves) {
+namespace {
+
+// The walls that a thickened skin has along its border lead the edges and corners there.
+KernelResult MoveWalls(const TopoDS_Shape& solid, const TopTools_MapOfShape& own, const BRepTools_History& way,
+                       const std::vector<BorderMove>& moves) {
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, around);
+  TopExp::MapShapesAndUniqueAncestors(solid, TopAbs_VERTEX, TopAbs_EDGE, around);
+  const auto isWall = [&](const TopoDS_Shape& face) { return !own.Contains(face); };
+  KernelResult result;
+  result.shape = solid;
+  std::vector<LedCell> led;
+  for (const BorderMove& move : moves) {
+    const TopoDS_Shape cell = ImageOf(move.cell, way);
+    const TopTools_ListOfShape* next = around.Seek(cell);
+    if (!next) throw KernelFailure("the border cannot be moved", {move.cell});
+    for (const TopoDS_Shape& each : *next) {
+      if (cell.ShapeType() == TopAbs_VERTEX) {
+        const TopTools_ListOfShape& faces = around.FindFromKey(each);
+        if (std::all_of(faces.begin(), faces.end(), isWall)) led.push_back(Led(each, move.motion));
+      } else if (isWall(each)) {
+        const std::vector<TopoDS_Face> wall = ImagesOf(std::vector{TopoDS::Face(each)}, *result.history);
+        result.Then(MoveFaces(result.shape, wall, move.motion));
+      }
+    }
+  }
+  if (!led.empty()) result.Then(ReplaceSurfaces(result.shape, SurfacesLedBy(result.shape, led)));
+  return result;
+}
+
+KernelResult MoveThickened(const TopoDS_Shape& skin, const std::vector<BorderMove>& moves) {
   const double thickness = std::sqrt(BoxOf(skin).SquareExtent()) / 10;
-  const auto thicken = [&](const TopoDS_Shape& shape) { return Thicken(shape, 0, thickness); };
   return WorkAsSolid(
       skin,
       [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
-        TopTools_IndexedDataMapOfShapeListOfShape around;
-        TopExp::MapShapesAndAncestors(solid, TopAbs_EDGE, TopAbs_FACE, around);
-        TopExp::MapShapesAndUniqueAncestors(solid, TopAbs_VERTEX, TopAbs_EDGE, around);
         TopTools_MapOfShape own;
         for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) own.Add(ImageOf(face.Current(), way));
-        const auto isWall = [&](const TopoDS_Shape& face) { return !own.Contains(face); };
-        KernelResult result;
-        result.shape = solid;
-        std::vector<LedCell> led;
-        for (const BorderMove& move : moves) {
-          const TopoDS_Shape cell = ImageOf(move.cell, way);
-          const TopTools_ListOfShape* next = around.Seek(cell);
-          if (!next) throw KernelFailure("the border cannot be moved", {move.cell});
-          for (const TopoDS_Shape& each : *next) {
-            if (cell.ShapeType() == TopAbs_EDGE) {
-              if (isWall(each))
-                result.Then(
-                    MoveFaces(result.shape, ImagesOf(std::vector{TopoDS::Face(each)}, *result.history), move.motion));
-              continue;
-            }
-            const TopTools_ListOfShape& faces = around.FindFromKey(each);
-            if (std::all_of(faces.begin(), faces.end(), isWall)) led.push_back(Led(each, move.motion));
-          }
-        }
-        if (!led.empty()) result.Then(ReplaceSurfaces(result.shape, SurfacesLedBy(result.shape, led)));
-        return result;
+        return MoveWalls(solid, own, way, moves);
       },
-      thicken);
+      [&](const TopoDS_Shape& shape) { return Thicken(shape, 0, thickness); });
+}
+
+// By how far the middle of an edge gets away from the faces.
+KernelResult GrowAt(const TopoDS_Shape& skin, const BorderMove& move) {
+  const FaceGraph graph(skin);
+  const int link = graph.FindLink(move.cell), face = graph.Links()[link].first;
+  const TopoDS_Edge edge = graph.EdgeOn(link, face);
+  const gp_Pnt middle = MiddlePoint(edge);
+  const gp_Vec out = gp_Vec(TangentAt(edge, ParameterAt(edge, 0.5))).Crossed(OutwardNormal(graph.Face(face), middle));
+  const double length = gp_Vec(middle, middle.Transformed(move.motion)) * out;
+  return ExtendSkin(skin, {edge}, {.length = length, .propagates = false});
+}
+
+}  // namespace
+
+KernelResult MoveBorder(const TopoDS_Shape& skin, const std::vector<BorderMove>& moves) {
+  const bool wasSound = BRepCheck_Analyzer(skin).IsValid();
+  const auto attempt = [&](const auto& way) {
+    try {
+      KernelResult moved = way();
+      return !wasSound || BRepCheck_Analyzer(moved.shape).IsValid() ? moved : KernelResult();
+    } catch (const KernelFailure&) {
+      return KernelResult();
+    }
+  };
+  KernelResult moved = attempt([&] { return MoveThickened(skin, moves); });
+  const BorderMove& first = moves.front();
+  if (moved.shape.IsNull() && moves.size() == 1 && first.cell.ShapeType() == TopAbs_EDGE)
+    moved = attempt([&] { return GrowAt(skin, first); });
+  if (moved.shape.IsNull()) throw KernelFailure("the faces cannot follow their border", {first.cell});
+  return moved;
 }
