@@ -280,6 +280,25 @@ TEST_F(Refeaturing, AHoleComesBackAsPointDirectionWidthAndDepth) {
   hole->GetPoint(point), hole->GetExtrDir(direction);
   EXPECT_LT(point.DistanceTo({50, 30, 40}), 1e-6);
   EXPECT_NEAR(direction.GetZ(), -1, 1e-9);
+  EXPECT_EQ(hole->GetClogType(), ZavCellManifoldHoleNavigatorInterface::FlatEnd);
+
+  const auto drill = ZavCreateTopDrill(&factory, &topData, hole->GetInputBody(), ZavMathLine(point, direction),
+                                       hole->GetDiameter(), hole->GetDepth());
+  ASSERT_EQ(drill->Run(), 0);
+  EXPECT_NEAR(Volume(drill->GetResult()), 238821.903, 0.01);
+  EXPECT_EQ(FaceCount(drill->GetResult()), 9);
+}
+
+// The narrow hole ends in the round wall of the bore, and must not touch its far side when it is put back. The bore can
+// come off only after it.
+TEST_F(Refeaturing, AHoleComesOffBeforeTheBoreThatItRunsInto) {
+  ZavBody* bored = Drilled(Block(100, 60, 40), {{50, 30, 2.1}});
+  const auto drill = ZavCreateTopDrill(&factory, &topData, bored, ZavMathLine({100, 30, 20}, {-1, 0, 0}), 4, 50);
+  ASSERT_EQ(drill->Run(), 0);
+  const Operator op = Found(drill->GetResult(), {ZavRftFeatType_HoleBasic});
+  ASSERT_EQ(op->GetNbRekFeatures(), 2);
+  EXPECT_NEAR(Volume(SpecOf(*op, 1)->GetInputBody()), Volume(bored), 0.01);
+  EXPECT_NEAR(Volume(SpecOf(*op, 2)->GetInputBody()), 240000, 0.01);
 }
 
 // A counterbore stays; a hole that leaves through a face that leans comes off like others.

@@ -46,7 +46,8 @@ bool Imp::IsKnown(const ZavListPtrZavPersistentFace& faces) const {
 }
 
 // Fillets of nearly one radius become one specification, the smallest first. In passes, only the smallest ones get
-// their turn, and each set that hangs together comes off by itself. Holes come after all fillets.
+// their turn, and each set that hangs together comes off by itself. Holes come after all fillets, narrow ones before
+// the bores that they run into.
 void Imp::BuildGraph(bool inPasses) {
   const double tolerance = 10 * _Container->GetResolution();
   std::vector<std::vector<const ZavRftRibbon*>> groups;  // by the radius of their first fillet
@@ -74,6 +75,9 @@ void Imp::BuildGraph(bool inPasses) {
     if (inPasses) _Container->SplitFilletSpec(spec);
   }
   if (inPasses && !groups.empty()) return;
+  std::vector<const ZavRftHole*> holes;
   for (const auto& builder : _Container->GetHoleBuilders())
-    if (!IsKnown(builder->GetHole().walls)) _Container->CreatePersistentHoleSpec(builder->GetHole());
+    if (!IsKnown(builder->GetHole().walls)) holes.push_back(&builder->GetHole());
+  std::stable_sort(holes.begin(), holes.end(), [](auto* a, auto* b) { return a->diameter < b->diameter; });
+  for (const ZavRftHole* hole : holes) _Container->CreatePersistentHoleSpec(*hole);
 }
