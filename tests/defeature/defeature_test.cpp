@@ -325,6 +325,25 @@ TEST_F(Defeature, RoundsStayWhereTheSolidWouldCutItself) {
   EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 2);
 }
 
+// The small round along the rim hangs together with inner corners that cannot go.
+TEST_F(Defeature, RoundsGoWithoutTheFilletsThatTheyEndIn) {
+  AskForAllFillets();
+  const auto small = ZavCreateDefeatureFilletSelectionFilter(), inner = ZavCreateDefeatureFilletSelectionFilter();
+  small->SetRadiusInterval(0.1, 0.3), inner->SetRadiusInterval(2.9, 3.1);
+  ZavBody* outside = Filleted(Block(40, 30, 20), {EdgeAt{0, 0, 10}, EdgeAt{40, 30, 10}}, 2.5);
+  ZavBody* inside =
+      Filleted(Block({0.6, 0.6, 0.6}, {39.4, 29.4, 20}), {EdgeAt{0.6, 0.6, 10}, EdgeAt{39.4, 29.4, 10}}, 3);
+  ZavBody* can = Cut(outside, inside);
+  ZavBody* rounded = Filleted(can,
+                              {EdgeAt{20, 0.6, 20}, EdgeAt{20, 29.4, 20}, EdgeAt{0.6, 15, 20}, EdgeAt{39.4, 15, 20},
+                               EdgeAt{1.479, 1.479, 20}, EdgeAt{38.521, 28.521, 20}},
+                              0.2);
+  const auto op = Create(rounded);
+  op->AppendSelectionFilter(small.get()), op->AppendSelectionFilter(inner.get());
+  ExpectResult(*op, Volume(can), FaceCount(can));
+  EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 2);
+}
+
 // Holes of electronic parts have a radius of 10 at most, those of engines 75.
 TEST_F(Defeature, KindsOfPartsLimitWhatIsAHole) {
   AskForAllHoles();

@@ -20,6 +20,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   ZavListPtrZavFace GetFaces(const Features& features) const;  // that are still there
   void RemoveFeatures(const Features& features);
   void RemoveFeatures(const Features& features, bool areAlone);
+  void RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature);
   bool NeedsSplit() const;
   void RemoveFeaturesInSplitBody(const Features& features);
   void RemoveSingleFaces();

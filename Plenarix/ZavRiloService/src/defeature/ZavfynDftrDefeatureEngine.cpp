@@ -1,6 +1,7 @@
 #include "ZavfynDftrDefeatureEngine.h"
 
 #include <algorithm>
+#include <map>
 
 #include "TopologicalBasic.h"
 #include "ZavDefeatureImpl.h"
@@ -9,6 +10,7 @@
 #include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynDftrDraftRecognizer.h"
 #include "ZavfynDftrExtrusionRecognizer.h"
@@ -158,10 +160,41 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
   Features left;
   std::copy_if(features.begin(), features.end(), std::back_inserter(left),
                [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
-  if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) return;
+  if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) {
+    if (!areAlone)
+      for (const ZavfynDftrRecognizedFeature* feature : left) RemoveByConvexity(*feature);
+    return;
+  }
   const auto middle = left.begin() + static_cast<std::ptrdiff_t>(left.size() / 2);
   RemoveFeatures({left.begin(), middle}, areAlone);
   RemoveFeatures({middle, left.end()}, areAlone);
+}
+
+// 1 for a round, -1 for a fillet in a corner; of where they meet, that of one of them. 0 for other faces.
+static int GetConvexity(const ZavLiveBody& live, const ZavFace* face) {
+  ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+  if (!feature) return 0;
+  ZavListPtrZavBoneFillet fillets;
+  if (const ZavJointFillet* corner = feature->GetAsJointFillet())
+    ZavRiloFilletUtilities::GetBones(corner, &live, fillets);
+  else if (ZavBoneFillet* fillet = feature->GetAsBoneFillet())
+    fillets.Append(fillet);
+  return fillets.IsEmpty() ? 0 : fillets[1]->GetDefinition().convexity;
+}
+
+// Rounds that end in fillets hang together with them. Where they cannot go in one step, each kind is tried alone.
+void ZavfynDftrDefeatureEngine::RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature) {
+  std::map<int, ZavListPtrZavPersistentFace> kinds;
+  ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
+  for (ZavFace* face : feature.GetFaces(_Current->GetPersistentBody(), false))
+    infra.GetListOfPersistentFacesInContainer({face}, _Current->GetPersistentBody(),
+                                              kinds[GetConvexity(*_Current->GetLiveBody(), face)]);
+  if (kinds.size() < 2) return;
+  for (const auto& [convexity, identities] : kinds) {
+    ZavListPtrZavFace faces;
+    infra.GetListOfPersistentFacesRepresentation(identities, _Current->GetPersistentBody(), faces);
+    if (!faces.IsEmpty()) Remove(WithLedges(faces, *_Current->GetBody()), false);
+  }
 }
 
 bool ZavfynDftrDefeatureEngine::NeedsSplit() const {
