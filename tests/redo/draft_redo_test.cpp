@@ -53,9 +53,10 @@ class DraftRedo : public RedoTest {
     return Leaned(scene, scene.Block({0, 0, 20}, {100, 60, 40}), {{100, 30, 30}}, {50, 30, 20}, 5);
   }
   // Steps lead to the upright rest of the side.
-  ZavBody* LeaningPart() {
-    const ZavBody* leaning = Leaned(scene, scene.Block({80, 20, 0}, {100, 40, 40}), {{100, 30, 20}}, {90, 30, 0}, 5);
-    return scene.Cut(scene.Block(100, 60, 40), scene.Cut(scene.Block({90, 20, 0}, {100, 40, 40}), leaning));
+  ZavBody* LeaningPart() { return WithLeaningPart(scene.Block(100, 60, 40)); }
+  ZavBody* WithLeaningPart(const ZavBody* body) {
+    const ZavBody* leaning = Leaned(scene, scene.Block({80, 20, 0}, {100, 40, 60}), {{100, 30, 20}}, {90, 30, 0}, 5);
+    return scene.Cut(body, scene.Cut(scene.Block({90, 20, 0}, {100, 40, 60}), leaning));
   }
   ZavBody* LeaningBlock() { return Leaned(scene, scene.Block(100, 60, 40), {{100, 30, 20}}, {50, 30, 0}, 5); }
 };
@@ -106,6 +107,13 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
        237802.477,
        10,
        10},
+      {"a part of a side below a slanted face",
+       WithLeaningPart(scene.Chamfered(scene.Block(100, 60, 60), {{100, 30, 60}}, 25)),
+       {{98, 30, 20}},
+       340075.509,
+       341250,
+       11,
+       9},
       {"a hole that widens",
        Leaned(scene, plate, {{50, 35, 5}}, {1, 1, 0}, 5),
        {{50, 35.4, 5}, {50, 24.6, 5}},

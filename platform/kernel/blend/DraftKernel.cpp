@@ -1,10 +1,13 @@
 #include "DraftKernel.h"
 
+#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeHalfSpace.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
@@ -187,6 +190,30 @@ KernelResult WithImage(const TopoDS_Shape& before, const KernelResult& step, con
   return result;
 }
 
+bool IsLimit(const FaceDraft& pull, const TopoDS_Face& face) {
+  return std::any_of(pull.limits.begin(), pull.limits.end(), [&](auto& limit) { return limit.IsSame(face); });
+}
+
+// The face, and strips of its plane beyond edges where slanted neighbours fall away: the leaning face ends there later.
+std::vector<TopoDS_Face> AreasToLean(const FaceGraph& graph, int own, const FaceDraft& pull, double width) {
+  std::vector<TopoDS_Face> areas{graph.Face(own)};
+  const gp_Vec outward = OutwardNormal(areas[0], InnerParameter(areas[0]));
+  for (const int link : graph.LinksOf(own)) {
+    const int beside = graph.Across(link, own);
+    if (beside < 0 || IsLimit(pull, graph.Face(beside)) || FormOf(graph.Links()[link].edge).kind != CurveKind::Line ||
+        std::abs(BendAt(graph, link) - M_PI / 2) < SmoothAngle || BendAt(graph, link) < 0)
+      continue;
+    const gp_Pnt& start = graph.PointOf(graph.Links()[link].start);
+    const gp_Pnt& end = graph.PointOf(graph.Links()[link].end);
+    gp_Vec beyond = gp_Vec(start, end).Crossed(outward).Normalized() * width;
+    const gp_Vec fromInside(PointAt(areas[0], InnerParameter(areas[0])), start);
+    if (beyond.Dot(fromInside) < 0) beyond.Reverse();
+    areas.push_back(BRepBuilderAPI_MakeFace(
+        BRepBuilderAPI_MakePolygon(start, end, end.Translated(beyond), start.Translated(beyond), true).Wire()));
+  }
+  return areas;
+}
+
 KernelResult LeanPart(const TopoDS_Shape& solid, const TopoDS_Face& face, const FaceDraft& pull) {
   const SurfaceForm form = FormOf(face);
   const Handle(Geom_Surface) surface =
@@ -194,21 +221,35 @@ KernelResult LeanPart(const TopoDS_Shape& solid, const TopoDS_Face& face, const 
   if (surface.IsNull()) throw KernelFailure("a part of a side can only lean where it is flat", {face});
   const gp_Pln plane = Handle(Geom_Plane)::DownCast(surface)->Pln();
   const gp_Dir outward = OutwardNormal(face, InnerParameter(face));
+  const FaceGraph graph(solid);
+  const int own = graph.FindFace(face);
+  Bnd_Box box;
+  BRepBndLib::Add(face, box);
+  const double width = std::sqrt(box.SquareExtent()) * std::tan(std::abs(pull.angle)) * 4;
   KernelResult result;
   result.shape = solid;
   std::vector<TopoDS_Face> leaning;
-  for (const BooleanKind kind : {BooleanKind::Difference, BooleanKind::Union}) {
-    const TopoDS_Shape wedge = WedgeBehind(face, kind == BooleanKind::Difference ? outward.Reversed() : outward, plane);
-    if (wedge.IsNull()) continue;
-    const KernelResult step = Boolean(kind, result.shape, wedge);
-    leaning = ImagesOf(leaning, *step.history);
-    for (const TopoDS_Shape& wall : PartsOf(wedge, TopAbs_FACE))
-      if (SameSurface(FormOf(TopoDS::Face(wall)), {SurfaceKind::Plane, plane.Position()}))
-        for (const TopoDS_Face& image : ImagesOf(std::vector{TopoDS::Face(wall)}, *step.history))
-          leaning.push_back(image);
-    result.Then(step);
-  }
+  for (const BooleanKind kind : {BooleanKind::Difference, BooleanKind::Union})
+    for (const TopoDS_Face& area : AreasToLean(graph, own, pull, width)) {
+      if (kind == BooleanKind::Union && !area.IsSame(face)) continue;  // beyond its edges there is nothing to add to
+      const TopoDS_Shape wedge =
+          WedgeBehind(area, kind == BooleanKind::Difference ? outward.Reversed() : outward, plane);
+      if (wedge.IsNull()) continue;
+      const KernelResult step = Boolean(kind, result.shape, wedge);
+      std::vector<TopoDS_Face> walls = leaning;
+      for (const TopoDS_Shape& wall : PartsOf(wedge, TopAbs_FACE))
+        if (SameSurface(FormOf(TopoDS::Face(wall)), {SurfaceKind::Plane, plane.Position()}))
+          walls.push_back(TopoDS::Face(wall));
+      leaning = ImagesOf(walls, *step.history);
+      result.Then(step);
+    }
   if (leaning.empty()) throw KernelFailure("the face leans like this already", {face});
+  const auto nbSteps = std::count_if(graph.LinksOf(own).begin(), graph.LinksOf(own).end(), [&](int link) {
+    const int beside = graph.Across(link, own);
+    return beside >= 0 && IsLimit(pull, graph.Face(beside));
+  });
+  if (static_cast<int>(PartsOf(result.shape, TopAbs_FACE).size()) != graph.NbFaces() + nbSteps)
+    throw KernelFailure("the faces around do not end where this part of the side would lean", {face});
   return WithImage(solid, result, face, leaning);
 }
 

@@ -23,6 +23,7 @@ ZavPersistentBody* Group::ComputeDraft(ZavRiloInfra& infra, ZavPersistentBody* b
   ZavPersistentBody* result = nullptr;
   try {
     if (infra.RunSameInfraOperator(op.get(), result, &GetPersistentContext()) != 0) result = nullptr;
+    if (!result) infra.SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", faces);
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
     infra.SetLastWarning(error.Clone(), faces);

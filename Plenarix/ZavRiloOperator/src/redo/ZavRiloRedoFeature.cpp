@@ -68,12 +68,15 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   if (std::any_of(waiting.begin(), waiting.end(), CameOff) && !infra.IsPersistentBodyAlreadyLive(input) &&
       (infra.CreateManifolds(edited, nullptr, GetPersistentContext()) != S_OK || !edited))
     return ZavHoxnull(), 1;
+  const ZavError* const warningBefore = infra.GetLastWarning();
   edited = RunFeatureStages(edited);
   if (!edited) return 1;
+  const bool hasLostOthers = infra.GetLastWarning() && infra.GetLastWarning() != warningBefore &&
+                             infra.GetLastWarning()->GetKey() == FeatureLost;
   FindOrder(passes);
   ZavPersistentBody* result = RunPasses(passes, edited);
   if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, edited)) result = better;
-  WarnOfLost(AllLost(passes), result);
+  if (!hasLostOthers || !AllLost(passes).IsEmpty()) WarnOfLost(AllLost(passes), result);
   bool allAreBack = true;
   for (const Pass& pass : passes)
     for (ZavRiloContextualFeatureFollower* follower : pass.followers) {
