@@ -55,6 +55,12 @@ class Reconstruction : public testing::Test {
     return ZavfynBodyUtil::TransformBody(body, ZavMathTransformation(axis, angle), &scene.factory);
   }
 
+  // What to cut from the top of something for a round end.
+  ZavBody* BeyondRound() {
+    return scene.Cut(scene.Block({-30, -30, 10}, {30, 30, 90}),
+                     Turned(scene.Cylinder(0, 0, 25, 80, -40), {{0, 0, 0}, {1, 0, 0}}, 1.5707963267948966));
+  }
+
   Scene scene;
 };
 
@@ -143,9 +149,6 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
 TEST_F(Reconstruction, SplitsSlantedAndRoundEnds) {
   ZavBody* above = Turned(scene.Block({-100, -100, 40}, {100, 100, 200}), {{0, 0, 40}, {0, 1, 0}}, 0.4);
   ZavBody* below = Turned(scene.Block({-100, -100, -200}, {100, 100, -30}), {{0, 0, -30}, {1, 0, 0}}, 0.3);
-  ZavBody* beyondRound =
-      scene.Cut(scene.Block({-30, -30, 10}, {30, 30, 90}),
-                Turned(scene.Cylinder(0, 0, 25, 80, -40), {{0, 0, 0}, {1, 0, 0}}, 1.5707963267948966));
   ZavBody* tube = scene.Cut(scene.Cylinder(0, 0, 10, 60), scene.Cylinder(0, 0, 6, 62, -1));
   const struct {
     const char* name;
@@ -156,7 +159,7 @@ TEST_F(Reconstruction, SplitsSlantedAndRoundEnds) {
       {"bar with a flat", Without(scene.Cut(scene.Cylinder(0, 0, 10, 60), above), {7, -20, -1}, {20, 20, 70}), 2},
       {"tube", scene.Cut(tube, above), 3},
       {"both ends", scene.Cut(scene.Cut(scene.Cylinder(0, 0, 10, 100, -50), above), below), 3},
-      {"round end", scene.Cut(scene.Cylinder(0, 0, 10, 60), beyondRound), 2},
+      {"round end", scene.Cut(scene.Cylinder(0, 0, 10, 60), BeyondRound()), 2},
   };
   int splits = 0;
   for (const auto& one : cases) {
@@ -208,6 +211,7 @@ TEST_F(Reconstruction, ExplainsLessWithASearchSwitchedOff) {
       {"K3R_PartialRevolves",
        Without(scene.Joined(Shaft({{20, 10}}), scene.Cone(0, 0, 15, 5, 20, 10)), {-30, -30, -1}, {0, 30, 40})},
       {"K3R_RecogMorePads", AllRounded()},
+      {"K3R_SPLIT", scene.Cut(scene.Cylinder(0, 0, 10, 60), BeyondRound())},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);

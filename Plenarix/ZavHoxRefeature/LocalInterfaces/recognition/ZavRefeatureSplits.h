@@ -17,7 +17,7 @@ class ZavRefeatureSplits {
   // split off.
   void AddPad(const ZavListPtrZavFace& walls, const ZavMathVector& direction);
   // Where a shaft that turns only in part begins and ends.
-  void AddLimits(const ZavListPtrZavFace& limits) { AddFaceSet(limits); }
+  void AddLimits(const ZavListPtrZavFace& limits);
   // Faces that pockets, holes and grooves make. No further splits are sought there.
   void AddCut(const ZavListPtrZavFace& faces) { _CutFaces.AppendIfAbsent(faces); }
 
@@ -44,6 +44,7 @@ class ZavRefeatureSplits {
   ZavRefeatureProfiles& _Profiles;
   std::vector<ZavListPtrZavFace> _FaceSets;
   ZavListPtrZavFace _CutFaces, _SplitFaces;  // made by cuts; made by splits found so far
+  ZavListPtrZavFace _Limits;                 // of shafts that turn in part
   QelCandidateList _Extra;
   ZavListPtrZavBody _TemporaryBodies;
 };

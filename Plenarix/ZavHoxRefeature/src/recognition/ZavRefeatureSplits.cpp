@@ -55,6 +55,11 @@ void ZavRefeatureSplits::AddFaceSet(const ZavListPtrZavFace& faces) {
   if (!faces.IsEmpty() && std::none_of(_FaceSets.begin(), _FaceSets.end(), isSame)) _FaceSets.push_back(faces);
 }
 
+void ZavRefeatureSplits::AddLimits(const ZavListPtrZavFace& limits) {
+  AddFaceSet(limits);
+  _Limits.AppendIfAbsent(limits);
+}
+
 void ZavRefeatureSplits::AddPad(const ZavListPtrZavFace& walls, const ZavMathVector& direction) {
   ZavListPtrZavCell cells;
   for (ZavFace* wall : walls) cells.Append(wall);
@@ -157,7 +162,14 @@ void ZavRefeatureSplits::RecognizePlanarExtrude(const ZavListPtrZavFace& faces, 
   const double beyond = std::max(reach, Beyond);
   const auto line = ZavPJexCreateTopLineOperatorFromPoints(
       _Factory, &_Profiles.GetTopData(), foot + along * (from - beyond), foot + along * (to + beyond));
-  if (line->Run() == 0) AddCandidate(line->GetResult(), up, high - low, reach, faces, candidates);
+  if (line->Run() != 0) return;
+  // The shaft was whole where something else stands beside its limit now.
+  const bool goesOn = ZavGetEnvInteger("K3R_PlanarFaceSplit_LargeExtrusionLimits") != 0 &&
+                      std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+                        return _Limits.Contains(face) && IsAnyOuterBoundaryEdgeConcave(face);
+                      });
+  AddCandidate(line->GetResult(), up, high - low, goesOn ? _Body->GetBoundingBox().GetDiagonal() : reach, faces,
+               candidates);
 }
 
 void ZavRefeatureSplits::RecognizeSurfacicExtrude(const ZavListPtrZavFace& faces, double reach,
