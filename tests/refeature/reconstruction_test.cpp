@@ -145,10 +145,12 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   }
 }
 
-// Ends that no pad or shaft makes are cut off with a surface.
-TEST_F(Reconstruction, SplitsSlantedAndRoundEnds) {
+// Where a pad or shaft ends in something that it does not make, a surface cuts it off.
+TEST_F(Reconstruction, SplitsEndsAndPartShafts) {
   ZavBody* above = Turned(scene.Block({-100, -100, 40}, {100, 100, 200}), {{0, 0, 40}, {0, 1, 0}}, 0.4);
   ZavBody* below = Turned(scene.Block({-100, -100, -200}, {100, 100, -30}), {{0, 0, -30}, {1, 0, 0}}, 0.3);
+  ZavBody* cone = scene.Joined(Shaft({{20, 10}}), scene.Cone(0, 0, 15, 5, 20, 10));
+  ZavBody* half = Without(Shaft({{20, 50}, {10, 30}}), {-30, -30, -1}, {30, 0, 90});
   ZavBody* tube = scene.Cut(scene.Cylinder(0, 0, 10, 60), scene.Cylinder(0, 0, 6, 62, -1));
   const struct {
     const char* name;
@@ -160,6 +162,9 @@ TEST_F(Reconstruction, SplitsSlantedAndRoundEnds) {
       {"tube", scene.Cut(tube, above), 3},
       {"both ends", scene.Cut(scene.Cut(scene.Cylinder(0, 0, 10, 100, -50), above), below), 3},
       {"round end", scene.Cut(scene.Cylinder(0, 0, 10, 60), BeyondRound()), 2},
+      {"half a shaft on a plate", scene.Joined(half, scene.Block({-40, -40, -5}, {40, 40, 0})), 3},
+      {"three quarters of a cone", Without(cone, {-30, -30, -1}, {0, 0, 90}), 2},
+      {"a quarter", Without(Without(cone, {-30, -30, -1}, {30, 0, 90}), {-30, -1, -1}, {0, 30, 90}), 2},
   };
   int splits = 0;
   for (const auto& one : cases) {
@@ -170,7 +175,7 @@ TEST_F(Reconstruction, SplitsSlantedAndRoundEnds) {
     EXPECT_EQ(match.uncovered, 0);
     splits += match.features.find("split") != std::string::npos;
   }
-  EXPECT_GE(splits, 3);
+  EXPECT_GE(splits, 7);
 }
 
 TEST_F(Reconstruction, DoesNotDependOnThePlaceOfASolid) {
