@@ -5,6 +5,7 @@
 #include <BRepLib.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
@@ -205,6 +206,23 @@ Tool MirrorImage(const Tool& tool, const gp_Pln& plane) {
   return {AsSolid(BRepBuilderAPI_Transform(tool.shape, mirror, true).Shape()), tool.kind, {}};
 }
 
+// A bent face that shows the way its front here and its back there passes over some places twice: no solid comes of it.
+bool TurnsItsBack(const TopoDS_Face& face, const gp_Vec& way) {
+  constexpr int Steps = 12;
+  constexpr double Grazing = 0.01;  // of the cosine
+  if (way.Magnitude() < LengthTolerance || FormOf(face).kind == SurfaceKind::Plane) return false;
+  double box[4];
+  BRepTools::UVBounds(face, box[0], box[1], box[2], box[3]);
+  bool front = false, back = false;
+  for (int i = 0; i <= Steps; i++)
+    for (int j = 0; j <= Steps; j++) {
+      const gp_Pnt2d at(box[0] + (box[1] - box[0]) * i / Steps, box[2] + (box[3] - box[2]) * j / Steps);
+      const double cosine = gp_Vec(OutwardNormal(face, at)) * way.Normalized();
+      if (std::abs(cosine) > Grazing && LocateInFace(face, at) <= 0) (cosine > 0 ? front : back) = true;
+    }
+  return front && back;
+}
+
 // `walls` and the rest of a skin as one skin, or a solid with the rest beside it.
 KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep) {
   KernelResult swept;
@@ -216,6 +234,8 @@ KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>&
   for (const TopoDS_Shape& face : FacesIn(skin))
     if (!isIn(starts, face)) rest.push_back(face);
   for (const TopoDS_Face& face : faces) {
+    if (sweep.solidFromSkin && !sweep.angle && TurnsItsBack(face, sweep.along))
+      throw KernelFailure("a bent face moves across itself", {face});
     Tool tool = sweep.upTo.IsNull() ? SweptFace(face, sweep) : SweptUpTo(face, sweep);
     tool.kind = BooleanKind::Union;
     if (swept.shape.IsNull()) {

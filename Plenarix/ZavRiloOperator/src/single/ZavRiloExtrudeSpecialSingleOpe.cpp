@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "ZavBodyChecker.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavMoveChecker.h"
@@ -76,6 +77,13 @@ int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {
   ZavfynRevolPrismData solid = filling;
   solid.requireVolumicResult = true, solid.keepDanglingFaces = false;
   ZavPersistentBody* added = Sweep(skin, solid);
+  // A round face that moves across itself passes over the same places twice.
+  if (added != skin && (!(added->GetBody()->GetVolume() > 0) || !ZavBodyChecker::IsValid(added->GetBody()))) {
+    ZavHoxInputError error("TopOpIntBadTopology");
+    error.AddParameter("the way of the faces makes no sound body");
+    GetPersistentCellInfra()->SetLastError(error.Clone(), ZavListPtrZavCell(GetInputFacesToModify()));
+    ZAV_THROW(InternalOperator);
+  }
   ZavPersistentBody* result = Sweep(volume, filling, skin->GetBody());
   if (added != skin) {
     const bool goesIn =
