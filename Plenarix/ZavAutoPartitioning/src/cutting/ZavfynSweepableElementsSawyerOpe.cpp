@@ -64,7 +64,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   ZavPersistentBody* SplitVolumeByTool(ZavBody* cutter, const ZavTopData& data);
   ZavListPtrZavCell GetPieces(ZavPersistentBody* result) const;
   bool AreEndsWhole(const Element& element, ZavPersistentBody* result);
-  bool HasNewFlaw(const ZavListPtrZavCell& pieces, bool mayHaveZeroAngle);
+  bool HasNewFlaw(ZavPersistentBody* result, const ZavListPtrZavCell& pieces, bool mayHaveZeroAngle);
   void SetPieces(const ZavListPtrZavCell& pieces);
 
   std::unique_ptr<ZavfynSweepableElementContext> _Hunted;  // the signature names one of its elements
@@ -217,7 +217,7 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   if (!result || result == partition) return _Refused.insert(attempt), false;
   const ZavListPtrZavCell pieces = GetPieces(result);
   const bool isGrazing = GetWeekVersioning("AP_Limited", 0, false) && HasGrazingSplit(journal, *result->GetBody());
-  const bool works = pieces.Size() > 1 && !isGrazing && !HasNewFlaw(pieces, attempt.second);
+  const bool works = pieces.Size() > 1 && !isGrazing && !HasNewFlaw(result, pieces, attempt.second);
   if (!works) _Refused.insert(attempt);
   constexpr int AlongEnds = 4;
   if (!works || (method == AlongEnds && !AreEndsWhole(*element, result))) {
@@ -265,8 +265,32 @@ ZavListPtrZavCell ZavfynSweepableElementsSawyerImpl::GetPieces(ZavPersistentBody
   return nbPieces == made.Size() ? pieces[place - 1] : ZavListPtrZavCell();
 }
 
-// Faces that meet without an angle between them, or edges that no mesh can follow.
-bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(const ZavListPtrZavCell& pieces, bool mayHaveZeroAngle) {
+static bool IsTooShort(double length) {
+  return length <= 10 * ZavGetDefaultTolerance().GetResolution();  // no mesh can follow
+}
+
+// A corner without an angle, or an edge that is too short.
+static bool IsFlawed(const ZavFace* face) {
+  for (int loop = 1; loop <= face->GetNbLoops(); ++loop) {
+    ZavListPtrZavEdge edges;
+    face->GetLoopEdges(loop, edges);
+    for (int i = 1; i <= edges.Size(); ++i) {
+      const ZavEdge *edge = edges[i], *next = edges[i % edges.Size() + 1];
+      if (IsTooShort(edge->GetLength())) return true;
+      for (const ZavVertex* corner : {edge->GetStartVertex(), edge->GetEndVertex()})
+        if (edge != next && (corner == next->GetStartVertex() || corner == next->GetEndVertex()) &&
+            ZavfynAPUtilities::ComputeCornerAngleInFace(corner, edge, next, face) <=
+                ZavGetDefaultTolerance().GetEpsilonAngle())
+          return true;
+    }
+  }
+  return false;
+}
+
+// Faces that meet without an angle between them, or edges that are too short. What is left of a face that had a flaw
+// before may keep it.
+bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(ZavPersistentBody* result, const ZavListPtrZavCell& pieces,
+                                                   bool mayHaveZeroAngle) {
   const ZavTolerance& tolerance = ZavGetDefaultTolerance();
   const auto hasFlaw = [&](ZavBody& body, const ZavListPtrZavFace& faces) {
     const auto checker = ZavCreatefynAutoPartitioningQualityCheckerOpe(GetFactory(), GetOwnTopData(), body, faces);
@@ -276,16 +300,20 @@ bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(const ZavListPtrZavCell& piec
     checker->GetResultQualityStatus()->GetMinAngle(angle, sharp);
     checker->GetResultQualityStatus()->GetMinEdgeSize(length, shortest);
     return (!mayHaveZeroAngle && !sharp.IsEmpty() && angle <= tolerance.GetEpsilonAngle()) ||
-           (!shortest.IsEmpty() && length <= 10 * tolerance.GetResolution());
+           (!shortest.IsEmpty() && IsTooShort(length));
   };
-  ZavListPtrZavFace before;
+  ZavListPtrZavFace before, flawed;
+  ZavListPtrZavCell ofFlawed;
   GetInputBody()->GetAllFaces(before);
+  for (ZavFace* face : before)
+    if (IsFlawed(face)) GetPersistentCellInfra()->GetCellImages(face, partition, result, ofFlawed);
+  ZavRiloShapeUtilities::GetFaces(ofFlawed, flawed);
   for (ZavCell* piece : pieces) {
     ZavBody* alone = ZavfynBodyUtil::CreateBodyByExtract({piece});
     ZavListPtrZavFace faces;
     alone->GetAllFaces(faces);
-    // A flaw may have been there before.
-    const bool isBad = (hasFlaw(*alone, faces.Difference(before)) && !hasFlaw(*GetInputBody(), {})) ||
+    const ZavListPtrZavFace made = faces.Difference(before);
+    const bool isBad = (!ZavRiloShapeUtilities::HaveCommonElements(made, flawed) && hasFlaw(*alone, made)) ||
                        !ZavBodyChecker::IsValid(alone, GetInputBody());
     GetFactory()->Remove(alone);
     if (isBad) return true;
