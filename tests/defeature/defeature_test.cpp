@@ -417,6 +417,17 @@ TEST_F(Defeature, ConesAroundAFeatureBecomeTrueOnes) {
   ExpectResult(*Create(Read(file)), 120000 + M_PI * 20 / 3 * (225 + 150 + 100), 9);
 }
 
+TEST_F(Defeature, NamesItsBodiesForWhoeverWatches) {
+  const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");
+  const ZavScopedSwitch bodies = ZavScopedSwitch::Environment("ZavfynDefeature_CreateDebugBodies", "1");
+  AskForAllHoles();
+  const auto op = Create(FourHoles());
+  ExpectResult(*op, 60000, 6);
+  const auto* name = op->GetResult()->FindAttribute<std::string>("Name");
+  ASSERT_TRUE(name);
+  EXPECT_EQ(*name, "DFTR::RESULT");
+}
+
 TEST_F(Defeature, ReportsToAHarness) {
   const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");
   const ZavScopedSwitch report = ZavScopedSwitch::Environment("ZavfynDefeature_HtmlReport", "1");

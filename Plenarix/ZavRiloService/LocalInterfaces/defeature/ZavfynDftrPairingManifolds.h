@@ -25,9 +25,12 @@ class ZavfynDftrPairingManifolds : public ZavfynDftrElement {
                                                              const ZavDeclarativeManifold& feature,
                                                              double maxThickness);
 
+  // For whoever watches a run: both in one colour, and as a body of their own.
   void ColorPairing() const;
+  void CreatePairingDebugBody() const;
 
  private:
+  ZavListPtrZavFace GetFaces() const;
   ZavDeclarativeManifold* Beside(const ZavDeclarativeManifold* feature) const {  // null when it is none of the two
     return feature == _First ? _Second : feature == _Second ? _First : nullptr;
   }

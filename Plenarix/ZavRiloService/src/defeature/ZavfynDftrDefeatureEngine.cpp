@@ -310,6 +310,8 @@ bool ZavfynDftrDefeatureEngine::Take(ZavfynDftrWorkBody* next) {
 void ZavfynDftrDefeatureEngine::CreateDebugBodies() const {
   const ZavfynDefeatureContext& context = GetDefeatureContext();
   if (!context.HasDebugNames()) return;
+  for (const ZavfynDftrPairingManifolds* pair : context.GetAll<ZavfynDftrPairingManifolds>())
+    pair->CreatePairingDebugBody();
   ZavPersistentBody* input = context.GetOwner().GetInputPersistentBody();
   for (const ZavfynDftrRecognizedFeature* feature : context.GetAll<ZavfynDftrRecognizedFeature>()) {
     feature->ColorFaces(input);

@@ -1,5 +1,9 @@
 #include "ZavfynDftrPairingManifolds.h"
 
+#include <algorithm>
+#include <string>
+
+#include "ZavPersistentUtilities.h"
 #include "ZavfynUtilDebug.h"
 
 using Pairing = ZavfynDftrPairingManifolds;
@@ -20,10 +24,21 @@ ZavListPtrZavDeclarativeManifold Pairing::GetPairedManifolds(const ZavfynDefeatu
   return paired;
 }
 
-void Pairing::ColorPairing() const {
+ZavListPtrZavFace Pairing::GetFaces() const {
   ZavListPtrZavFace faces;
   _First->GetFaces(faces), _Second->GetFaces(faces);
+  return faces;
+}
+
+void Pairing::CreatePairingDebugBody() const {
+  const bool isDraft = _Kind == ZavfynDftrFeatureKind::Draft;
+  ZavfynUtilDebug::PutNameOnBody(
+      ZavPersistentUtilities(GetDefeatureContext().GetFactory()).CreateBodyFromCellPack(ZavListPtrZavCell(GetFaces())),
+      (isDraft ? "DFTR::PairingDrafts_" : "DFTR::PairingRibbons_") + std::to_string(GetNumber()));
+}
+
+void Pairing::ColorPairing() const {
   const bool isDraft = _Kind == ZavfynDftrFeatureKind::Draft;
   const int blue = _Pairing == ZavFacePairing::QuasiOffset ? 10 : _Kind == ZavfynDftrFeatureKind::Chamfer ? 15 : 1;
-  ZavfynUtilDebug::PutColorOnList(faces, 15, isDraft ? 8 : 15, blue);
+  ZavfynUtilDebug::PutColorOnList(GetFaces(), 15, isDraft ? 8 : 15, blue);
 }
