@@ -18,6 +18,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void Recognize();
   void Heal();
   ZavListPtrZavFace GetFaces(const Features& features) const;  // that are still there
+  ZavListPtrZavFace WithLedges(const ZavListPtrZavFace& faces) const;
   void RemoveFeatures(const Features& features);
   void RemoveFeatures(const Features& features, bool areAlone);
   void RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature);

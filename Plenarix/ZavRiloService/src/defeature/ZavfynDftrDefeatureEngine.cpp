@@ -140,11 +140,14 @@ static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, 
                      [&](const ZavFace* each) { return size < each->GetBoundingBox().GetDiagonal(); });
 }
 
-// Where a wall begins to lean, the rounds of its corners part and leave a ledge between them. It goes with them.
-static ZavListPtrZavFace WithLedges(const ZavListPtrZavFace& faces, const ZavBody& body) {
+// Where a wall begins to lean, the rounds of its corners part and leave a ledge between them. It goes with them, unless
+// the caller keeps it.
+ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithLedges(const ZavListPtrZavFace& faces) const {
+  const ZavBody& body = *_Current->GetBody();
   ZavListPtrZavFace around, all = faces;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, around);
-  for (ZavFace* face : around)
+  for (ZavFace* face :
+       around.Difference(GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Current->GetPersistentBody())))
     if (IsLedgeBetween(faces, *face, body)) all.Append(face);
   return all;
 }
@@ -153,7 +156,7 @@ static ZavListPtrZavFace WithLedges(const ZavListPtrZavFace& faces, const ZavBod
 // to fail than to succeed, so that the last two are not tried together, nor any again of which none could go.
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool areAlone) {
   GetDefeatureContext().CheckInterruption(22308002);
-  const ZavListPtrZavFace faces = WithLedges(GetFaces(features), *_Current->GetBody());
+  const ZavListPtrZavFace faces = WithLedges(GetFaces(features));
   if (faces.IsEmpty()) return;
   const bool areLastTwo = !areAlone && features.size() == 2;
   const bool isAccepted = !areLastTwo && Remove(faces, areAlone);
@@ -193,7 +196,7 @@ void ZavfynDftrDefeatureEngine::RemoveByConvexity(const ZavfynDftrRecognizedFeat
   for (const auto& [convexity, identities] : kinds) {
     ZavListPtrZavFace faces;
     infra.GetListOfPersistentFacesRepresentation(identities, _Current->GetPersistentBody(), faces);
-    if (!faces.IsEmpty()) Remove(WithLedges(faces, *_Current->GetBody()), false);
+    if (!faces.IsEmpty()) Remove(WithLedges(faces), false);
   }
 }
 
