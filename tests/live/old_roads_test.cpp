@@ -21,9 +21,15 @@ ZavBody* Raised(Scene& scene, ZavBody* body, double height, double by = 5) {
                 scene);
 }
 
-ZavBody* Erased(Scene& scene, ZavBody* body, const std::vector<ZavMathPoint>& at) {
-  ZavListPtrZavFace faces;
-  for (const ZavMathPoint& point : at) faces.AppendIfAbsent(FaceAt(body, point));
+ZavListPtrZavFace RoundFacesOf(const ZavBody* body) {
+  ZavListPtrZavFace all, round;
+  body->GetAllFaces(all);
+  for (ZavFace* face : all)
+    if (!face->GetSurface()->IsPlane()) round.Append(face);
+  return round;
+}
+
+ZavBody* Erased(Scene& scene, ZavBody* body, const ZavListPtrZavFace& faces) {
   return Result(*ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, faces), scene);
 }
 
@@ -46,10 +52,19 @@ TEST(OldRoads, LeadToTheSameSolids) {
     EXPECT_TRUE(IsSolid(rounded, 237219.083, 18));
     EXPECT_TRUE(IsSolid(Raised(scene, rounded, 40), 266944.393, 18));
 
+    EXPECT_TRUE(IsSolid(Erased(scene, rounded, RoundFacesOf(rounded)), 240000, 6));
+
+    // The second one runs on over the first and down the upright edge.
+    ZavBody* twice = scene.Filleted(scene.Filleted(block, {{100, 30, 40}}, 5), {{50, 0, 40}}, 3);
+    EXPECT_TRUE(IsSolid(twice, 239413.877, 10));
+    EXPECT_TRUE(IsSolid(Raised(scene, twice, 40), 269404.220, 10));
+    EXPECT_TRUE(IsSolid(Erased(scene, twice, RoundFacesOf(twice)), 240000, 6));
+
     ZavBody* boss =
         scene.Filleted(scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(50, 30, 15, 25)), {{50, 45, 10}}, 3);
     EXPECT_TRUE(IsSolid(boss, 70793.039, 11));
     EXPECT_TRUE(IsSolid(Raised(scene, boss, 25), 74327.331, 11));
-    EXPECT_TRUE(IsSolid(Erased(scene, boss, {{50, 45.9, 10.9}, {50, 14.1, 10.9}}), 70602.875, 9));
+    EXPECT_TRUE(
+        IsSolid(Erased(scene, boss, {FaceAt(boss, {50, 45.9, 10.9}), FaceAt(boss, {50, 14.1, 10.9})}), 70602.875, 9));
   }
 }

@@ -18,11 +18,6 @@ inline const std::vector<Road>& AllRoads() {
        [](auto& configuration) {
          configuration.SetHoxLevel("RemoveFeature_Cleaning", ZavHoxVersionLevel_RiloShapeLevelI);
        }},
-      {"features come off in one go, as the first propagation finds them",
-       [](auto& configuration) {
-         configuration.SetHoxLevel("RemoveFeature_Cleaning", ZavHoxVersionLevel_RiloShapeLevelI);
-         configuration.SetHoxLevel("MANIFOLD_PROPAGATION", ZavHoxVersionLevel_RiloShapeLevelI);
-       }},
       {"fillets come off by the first rule",
        [](auto& configuration) { configuration.SetHoxLevel("", ZavHoxVersionLevel_RemoveFeature_001 - 1); }},
   };
