@@ -9,6 +9,7 @@
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyAnalyzer.h"
 #include "ZavDeclarativeContext.h"
+#include "ZavError.h"
 #include "ZavFormRecognizers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -45,6 +46,16 @@ ZavListPtrZavFace Ask(const Navigator& navigator, Query query) {
   ZavListPtrZavCellManifold manifolds;
   (navigator.*query)(manifolds);
   return FacesOf(manifolds);
+}
+
+// Null when the operator refuses, or could not be made.
+template <class Operator>
+ZavBody* ResultOf(const std::unique_ptr<Operator>& op) {
+  try {
+    return op && op->Run() == 0 ? op->GetResult() : nullptr;
+  } catch (const ZavError&) {
+    return nullptr;
+  }
 }
 
 // Flat faces across a direction; the others are named in the trace.
@@ -236,8 +247,7 @@ ZavBody* ZavRefeatureRecognition::ProfileOf(const ZavFormNavigator& feature, Ele
 
 // The border of a skin, which goes.
 ZavBody* ZavRefeatureRecognition::TakeBoundary(ZavBody* skin) {
-  const auto boundary = ZavCreateTopBoundary(_Factory, &_Profiles.GetTopData(), skin);
-  ZavBody* border = boundary && boundary->Run() == 0 ? boundary->GetResult() : nullptr;
+  ZavBody* border = ResultOf(ZavCreateTopBoundary(_Factory, &_Profiles.GetTopData(), skin));
   if (skin) _Factory->Remove(skin);
   if (border) _TemporaryBodies.Append(border);
   return border;
@@ -264,8 +274,8 @@ void ZavRefeatureRecognition::FindAndCreatePocketWithPlanarSupport(ZavFace* floo
     if (wall->GetExtentAlong(up, from, to)) top = std::max(top, to);
   const double depth = top - (floor->GetInnerPoint() - ZavMathPoint()).Dot(up);
   if (depth < 0.1) return;
-  const auto fill = ZavCreateTopologicalAutomaticFill(_Factory, &_Profiles.GetTopData(), _Body, rim);
-  ZavBody* profile = fill->Run() == 0 ? TakeBoundary(fill->GetResult()) : nullptr;
+  ZavBody* profile =
+      TakeBoundary(ResultOf(ZavCreateTopologicalAutomaticFill(_Factory, &_Profiles.GetTopData(), _Body, rim)));
   const auto pocket = profile ? AddExtrude(up, depth, profile, true) : nullptr;
   if (!pocket) return;
   walls.Append(floor);
@@ -293,9 +303,7 @@ void ZavRefeatureRecognition::RecognizeSilhouettePad(const ZavMathDirection& dir
   for (const ZavFace* face : faces)
     if (face->GetExtentAlong(direction, from, to)) low = std::min(low, from), high = std::max(high, to);
   const ZavMathPlane plane(ZavMathPoint() + direction * low, direction);
-  const auto silhouette = ZavCreateTopSilhouette(_Factory, &_Profiles.GetTopData(), _Body, plane);
-  if (silhouette->Run() != 0 || !silhouette->GetResult()) return;
-  ZavBody* outline = TakeBoundary(silhouette->GetResult());
+  ZavBody* outline = TakeBoundary(ResultOf(ZavCreateTopSilhouette(_Factory, &_Profiles.GetTopData(), _Body, plane)));
   if (!outline) return;
   const auto pad = AddExtrude(direction, high - low, outline, false);
   if (!pad) return;  // one can look through the body
