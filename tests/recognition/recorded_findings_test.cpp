@@ -97,6 +97,13 @@ TEST_F(Findings, OfDraftsAcrossThinWalls) {
   const auto find = recogniser(FeaturesOf(body));
   ASSERT_EQ(find->Run(), 0);
   ASSERT_EQ(nbGroups(find->GetResult()), 1);
+  ZavListPtrZavCellManifoldGroup groups;
+  ZavDraftGroupRecognizerOpe::GetDraftGroups(*find->GetResult()->GetLiveBody(), groups);
+  ZavBody* neutral = nullptr;
+  ASSERT_EQ(ZavDraftGroupRecognizerOpe::ComputeNeutralSurface(&scene.factory, &scene.configuration, find->GetResult(),
+                                                              groups[1], neutral),
+            S_OK);
+  EXPECT_NEAR(FaceAt(neutral, {50, 30, 50})->GetInnerPoint().GetZ(), 50, 1e-6);  // half way up the rib
   const auto drop = ZavCreateDraftGroupRecognizerOpe(&scene.factory, &scene.topData, find->GetResult(), {});
   drop->SetOperationType(ZavDraftGroupRecognizerOpe::DraftGroupsCleanup);
   ZavMathStream out;

@@ -39,8 +39,9 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
   void Dump(ZavHoxOutput& output) override;
   int RunOperator() override;  // 1 for a body that nobody has described, and when there is nothing to do
 
-  // What a run does, in this order; the values add up. Neutral surfaces are known as soon as there is a group.
-  enum OperationType { DraftsGrouping = 1, DraftGroupsCleanup = 4 };
+  // What a run does, in this order; the values add up. Neutral surfaces are the result only when nothing else is asked:
+  // of the groups on the body that hold one of the drafts.
+  enum OperationType { DraftsGrouping = 1, NeutralSurfaceComputation = 2, DraftGroupsCleanup = 4 };
   void SetOperationType(int types) { _Operations = types; }  // default: DraftsGrouping
 
   // Off: the result is another body that shares all its cells. Default: the body itself gets the groups.
@@ -51,6 +52,9 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
                                const ZavListPtrZavDeclarativeManifold& drafts, ZavHoxJournalList* journal = nullptr);
   // Where the sides of a wall stay as they are when they stand upright. E_FAIL for another group.
   static HRESULT ComputeNeutralSurface(const ZavCellManifoldGroup* group, ZavMathPlane& neutral);
+  // The same as a skin across the wall.
+  static HRESULT ComputeNeutralSurface(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body,
+                                       const ZavCellManifoldGroup* group, ZavBody*& neutral);
   static void GetDraftGroups(const ZavLiveBody& live, ZavListPtrZavCellManifoldGroup& groups);
 
  protected:
@@ -59,7 +63,9 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
 
  private:
   ZavBody* CreateGroups();
+  ZavBody* CreateNeutralSurfaces() const;
   ZavBody* RemoveGroups(ZavBody* from) const;
+  ZavListPtrZavCellManifoldGroup GetGroupsOfDrafts(const ZavBody* body) const;
   std::unique_ptr<class ZavCellManifoldGroupOperator> CreateGroupOperator(ZavBody* on) const;
 
   ZavListPtrZavDeclarativeManifold _Drafts;

@@ -10,10 +10,13 @@
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavMathConstants.h"
 #include "ZavOperatorInputs.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavThinWallDraftGroupManifoldAttribute.h"
+#include "ZavTopSkin.h"
 #include "ZavWallAnalyzer.h"
 #include "ZavfynProjectPilot.h"
 
@@ -127,11 +130,14 @@ const ZavString* ZavDraftGroupRecognizerOpe::GetDefaultOperatorId() {
 
 int ZavDraftGroupRecognizerOpe::RunOperator() {
   _Found.walls.clear();
-  const bool hasTask = _Operations & (DraftsGrouping | DraftGroupsCleanup);
-  return _Body->GetLiveBody() && hasTask ? ZavRecognizerOperator::RunOperator() : 1;
+  const bool hasTask = _Operations & (DraftsGrouping | NeutralSurfaceComputation | DraftGroupsCleanup);
+  if (!_Body->GetLiveBody() || !hasTask) return 1;
+  const int status = ZavRecognizerOperator::RunOperator();
+  return _Operations == NeutralSurfaceComputation && !GetResult() ? 1 : status;
 }
 
 ZavBody* ZavDraftGroupRecognizerOpe::Compute() {
+  if (_Operations == NeutralSurfaceComputation) return CreateNeutralSurfaces();
   ZavBody* const grouped = _Operations & DraftsGrouping ? CreateGroups() : nullptr;
   return _Operations & DraftGroupsCleanup ? RemoveGroups(grouped ? grouped : _Body) : grouped;
 }
@@ -180,16 +186,40 @@ void ZavDraftGroupRecognizerOpe::GetDraftGroups(const ZavLiveBody& live, ZavList
     if (group->GetManifoldAttribute<Attribute>()) groups.Append(group);
 }
 
-ZavBody* ZavDraftGroupRecognizerOpe::RemoveGroups(ZavBody* from) const {
+// All, without drafts.
+ZavListPtrZavCellManifoldGroup ZavDraftGroupRecognizerOpe::GetGroupsOfDrafts(const ZavBody* body) const {
   ZavListPtrZavCellManifold drafted;
   for (const ZavDeclarativeManifold* draft : _Drafts) drafted.Append(draft->GetCellManifolds());
-  ZavListPtrZavCellManifoldGroup groups, gone;
-  GetDraftGroups(*from->GetLiveBody(), groups);
+  ZavListPtrZavCellManifoldGroup groups, own;
+  GetDraftGroups(*body->GetLiveBody(), groups);
   for (ZavCellManifoldGroup* group : groups) {
     ZavListPtrZavCellManifold held;
     group->GetAllCellManifolds(held);
-    if (_Drafts.IsEmpty() || !held.Intersection(drafted).IsEmpty()) gone.Append(group);
+    if (_Drafts.IsEmpty() || !held.Intersection(drafted).IsEmpty()) own.Append(group);
   }
+  return own;
+}
+
+ZavBody* ZavDraftGroupRecognizerOpe::CreateNeutralSurfaces() const {
+  ZavListPtrZavCell faces;
+  for (const ZavCellManifoldGroup* group : GetGroupsOfDrafts(_Body)) {
+    ZavListPtrZavCellManifold manifolds;
+    ZavMathBox box;
+    group->GetAllCellManifolds(manifolds);
+    for (const ZavCellManifold* manifold : manifolds) box.AddInside(manifold->GetBoundingBox());
+    const ZavMathPlane& neutral = group->GetManifoldAttribute<Attribute>()->GetWall().neutralPlane;
+    const auto skin =
+        ZavCreateTopSkin(GetFactory(), &GetTopData(),
+                         ZavMathPlane(neutral.Project(box.GetBoxCenter()), neutral.GetNormal()), box.GetDiagonal());
+    if (skin && skin->Run() == 0 && skin->GetResult()) skin->GetResult()->GetAllCells(2, faces);
+  }
+  return faces.IsEmpty()
+             ? nullptr
+             : ZavPersistentUtilities(GetFactory(), GetSoftwareConfiguration()).CreateBodyFromCellPack(faces);
+}
+
+ZavBody* ZavDraftGroupRecognizerOpe::RemoveGroups(ZavBody* from) const {
+  const ZavListPtrZavCellManifoldGroup gone = GetGroupsOfDrafts(from);
   if (gone.IsEmpty()) return from;
   const auto op = CreateGroupOperator(from);
   for (ZavCellManifoldGroup* group : gone) op->RemoveGroupWithAllChildren(group);
@@ -211,6 +241,23 @@ HRESULT ZavDraftGroupRecognizerOpe::ComputeNeutralSurface(const ZavCellManifoldG
   if (!attribute) return E_FAIL;
   neutral = attribute->GetWall().neutralPlane;
   return S_OK;
+}
+
+HRESULT ZavDraftGroupRecognizerOpe::ComputeNeutralSurface(ZavGeoFactory* factory,
+                                                          ZavSoftwareConfiguration* configuration, ZavBody* body,
+                                                          const ZavCellManifoldGroup* group, ZavBody*& neutral) {
+  neutral = nullptr;
+  if (!group || !group->GetManifoldAttribute<Attribute>()) return E_FAIL;
+  ZavListPtrZavFace faces;
+  ZavListPtrZavDeclarativeManifold drafts;
+  group->GetFaces(faces);
+  ZavRiloShapeUtilities::GetDeclManifolds(faces, body ? body->GetLiveBody() : nullptr, drafts);
+  const ZavTopData data(configuration);
+  const auto op = ZavCreateDraftGroupRecognizerOpe(factory, &data, body, drafts);
+  if (!op) return E_FAIL;
+  op->SetOperationType(NeutralSurfaceComputation);
+  if (op->Run() == 0) neutral = op->GetResult();
+  return neutral ? S_OK : E_FAIL;
 }
 
 std::unique_ptr<ZavDraftGroupRecognizerOpe> ZavCreateDraftGroupRecognizerOpe(
