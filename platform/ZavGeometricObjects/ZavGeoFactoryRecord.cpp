@@ -10,6 +10,8 @@
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <cstdint>
+#include <cstring>
 #include <istream>
 #include <iterator>
 #include <ostream>
@@ -57,6 +59,32 @@ bool HasTriangles(const std::string& shapes) {
       if (shapes.compare(at + section.size(), 1, "0") != 0) return true;
   return false;
 }
+
+// The kernel's reader makes room for as many poles as it is told to expect. No number in a record can be larger than
+// the record, and before the shapes begin, no rows times columns either.
+class HonestNumbers : public std::stringbuf {
+ public:
+  explicit HonestNumbers(const std::string& bytes)
+      : std::stringbuf(bytes, std::ios::in),
+        _Size(static_cast<std::int64_t>(bytes.size())),
+        _Shapes(bytes.find("TShapes")) {}
+
+ protected:
+  std::streamsize xsgetn(char* to, std::streamsize size) override {
+    const std::streamsize got = std::stringbuf::xsgetn(to, size);
+    std::int32_t number = 0;
+    if (got == sizeof(number)) std::memcpy(&number, to, sizeof(number));
+    const bool isBeforeShapes = static_cast<size_t>(gptr() - eback()) < _Shapes;
+    if (number > _Size || (isBeforeShapes && std::int64_t(number) * _Last > _Size)) Refuse("a number beyond its size");
+    _Last = number;
+    return got;
+  }
+
+ private:
+  const std::int64_t _Size;
+  const size_t _Shapes;
+  std::int64_t _Last = 0;
+};
 
 TopoDS_Compound CompoundOf(const std::vector<TopoDS_Shape>& shapes) {
   TopoDS_Compound compound;
@@ -186,7 +214,9 @@ class ZavGeoFactory::Reader {
     std::string bytes;
     _Stream.ReadString(bytes, "Shapes");
     if (HasTriangles(bytes)) Refuse("shapes of another kind");
-    std::istringstream stream(bytes);
+    HonestNumbers numbers(bytes);
+    std::istream stream(&numbers);
+    stream.exceptions(std::ios::failbit | std::ios::badbit);  // else the kernel reads on beyond the end
     TopoDS_Shape all;
     BinTools::Read(all, stream);
     if (!IsWellFormed(all)) Refuse("shapes that do not hang together");
@@ -320,6 +350,9 @@ void ZavGeoFactory::Read(std::istream& stream, double scale) {
   } catch (const Standard_Failure&) {
     _Kernel = std::move(before);
     Refuse("shapes that the kernel cannot read");
+  } catch (const std::ios::failure&) {
+    _Kernel = std::move(before);
+    Refuse("shapes that end too early");
   } catch (const std::bad_alloc&) {
     _Kernel = std::move(before);
     Refuse("more than fits into memory");

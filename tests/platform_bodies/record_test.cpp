@@ -1,9 +1,14 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <cstdint>
+#include <cstring>
 #include <sstream>
 
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavBodyKernel.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavfynBodyUtil.h"
@@ -102,4 +107,27 @@ TEST_F(Record, RefusesDamageAndStaysEmpty) {
   }
   std::istringstream stream(bytes);
   EXPECT_THROW(scene.factory.Read(stream), ZavError);  // it holds something
+}
+
+// The kernel's reader makes room for them before it looks whether they are there.
+TEST_F(Record, RefusesMorePolesThanItCanHold) {
+  ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*scene.Block(100, 60, 40)), true).Shape());
+  std::string bytes = Write();
+  const size_t poles =
+      bytes.find(std::string("\2\0\0\0\2\0\0\0", 8), bytes.find("Curves "));  // of a line, and its knots
+  ASSERT_NE(poles, std::string::npos);
+  bytes[poles + 3] = 0x70;
+  bytes.replace(bytes.find("PLXR") + 5, 8, 8,
+                '\0');  // its checksum is not to be looked at, and the one at the end right
+  std::uint64_t sum = 0xcbf29ce484222325u;
+  for (size_t i = 0; i < bytes.size() - 8; ++i) sum = (sum ^ static_cast<unsigned char>(bytes[i])) * 0x100000001b3u;
+  std::memcpy(&bytes[bytes.size() - 8], &sum, 8);
+  ZavGeoFactory factory;
+  std::istringstream stream(bytes);
+  try {
+    factory.Read(stream);
+    ADD_FAILURE() << "it was read";
+  } catch (const ZavError& error) {
+    EXPECT_THAT(error.GetParameters(), testing::ElementsAre("a number beyond its size"));
+  }
 }

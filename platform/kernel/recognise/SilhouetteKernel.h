@@ -1,6 +1,8 @@
 #pragma once
 // What a solid looks like from afar.
 
+#include <optional>
+
 #include "PrismKernel.h"
 
 // The shadow that a solid throws along the main direction of a frame onto its plane: flat faces, with holes where one
