@@ -21,6 +21,7 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
+#include "ZavfynSweepableElementsSawyerOpe.h"
 #include "ZavfynTrace.h"
 
 using std::numbers::pi;
@@ -367,5 +368,22 @@ TEST_F(ShaftWithCollar, TellsWhetherARecordedRunWasBetter) {
     op->ValidateOutput(&recorded, unused);
     EXPECT_EQ(op->ValidateOutput(findings, text), rate == 100);
     EXPECT_EQ(text.GetText(), change[0] ? std::string("AP_Rate--collar") + change : "");
+  }
+}
+
+TEST(WatchedCut, LeavesThePlanesThatWereTried) {
+  for (const bool isWatched : {false, true}) {
+    const ZavScopedSwitch watched = ZavScopedSwitch::Environment("AUTO_PARTITIONING_DEBUG_MODE", isWatched ? "1" : "0");
+    Scene scene;
+    ZavBody* body = Cases[std::size(Cases) - 1].make(scene);  // two holes across each other
+    ASSERT_EQ(ZavCreatefynSweepableElementsSawyerOpe(&scene.factory, scene.topData, *body)->Run(), 0);
+    ZavListPtrZavBody bodies;
+    scene.factory.GetBodies(bodies);
+    EXPECT_EQ(std::any_of(bodies.begin(), bodies.end(),
+                          [](const ZavBody* each) {
+                            const auto* name = each->FindAttribute<std::string>("Name");
+                            return name && *name == "PlaneCutting#1";
+                          }),
+              isWatched);
   }
 }
