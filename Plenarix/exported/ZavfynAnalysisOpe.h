@@ -12,6 +12,9 @@ class ZavfynAnalysisOpe : public ZavPersistentOperator {
   void WriteOutput(ZavMathStream& stream);
   using ZavPersistentOperator::ValidateOutput;
   bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);
+  // Tells what was recorded; nothing at level 0.
+  using ZavPersistentOperator::DumpOutput;
+  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level);
 };
 
 // The same for one kind of implementation, which is known where the front's methods are defined.

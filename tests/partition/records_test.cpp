@@ -87,6 +87,13 @@ TEST(RecordedCuts, AreMadeAgain) {
 
   const auto all = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *plate);
   ExpectSameReplay(*all);
+  ZavMathStream findings;
+  all->WriteOutput(findings);
+  ZavMathStream toRead(findings.GetBytes());
+  ZavHoxOutput text;
+  all->DumpOutput(toRead, text, 1);
+  EXPECT_NE(text.GetText().find("->Size () = 0\n"), std::string::npos) << text.GetText();
+  EXPECT_NE(text.GetText().find("##Reference Sweepable domains : 100 %"), std::string::npos) << text.GetText();
 }
 
 // A cut along no single element is recorded without one; an element that is not there makes a damaged record.

@@ -20,6 +20,7 @@ class ZavfynAnalysisImpl : public ZavPersistentExtTopOperator {
   // ZavfynRecordedAnalysis.
   virtual void WriteFindings(ZavMathStream&) const {}
   virtual bool HasFindingsOf(ZavMathStream&, ZavHoxOutput&) const { return true; }
+  virtual void DumpFindingsOf(ZavMathStream&, ZavHoxOutput&) const {}
 
   // Runs another operator that was made in the same infrastructure; 0 on success.
   int RunInside(ZavPersistentOperator& op);
@@ -44,6 +45,10 @@ class ZavfynRecordedAnalysis : public ZavfynAnalysisImpl {
 
   void DumpOutput(ZavHoxOutput& output) override { GetFindings().Dump(output); }
   void WriteFindings(ZavMathStream& stream) const override { ZavWriteInputs(stream, GetFindings()); }
+  void DumpFindingsOf(ZavMathStream& recorded, ZavHoxOutput& output) const override {
+    Findings before;
+    if (ZavReadOutputs(recorded, *GetFactory(), before) >= 0) output << "Reference:\n", before.Dump(output);
+  }
   bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override {
     Findings before;
     if (ZavReadOutputs(recorded, *GetFactory(), before) < 0) return false;

@@ -60,6 +60,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void DumpOutput(ZavHoxOutput& output) override;
   PartitionFindings GetFindings() const override { return _Found; }
   bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override;
+  void DumpFindingsOf(ZavMathStream& recorded, ZavHoxOutput& output) const override;
 
   ZavListPtrZavCell toPartition;
   bool makesOnePartition = false;
@@ -271,6 +272,15 @@ void ZavfynAutoPartitioningImpl::DumpOutput(ZavHoxOutput& output) {
            << (_Found.IsWhole() ? "| FullySweepable |" : "");
   }
   output << "\n";
+}
+
+void ZavfynAutoPartitioningImpl::DumpFindingsOf(ZavMathStream& recorded, ZavHoxOutput& output) const {
+  PartitionFindings before;
+  if (ZavReadOutputs(recorded, *GetFactory(), before) < 0) return;
+  if (before.knowsInconsistent)
+    output << "\n_pRefInconsistentSweepDirectionFaceList->Size () = " << static_cast<int>(before.inconsistent.size())
+           << "\n";
+  output << "=====================================\n##Reference Sweepable domains : " << before.sweepableRate << " %";
 }
 
 // In words that say at a glance whether a change of the rules did any good.
