@@ -1,5 +1,7 @@
 #include "ZavTopRefeaturingImp.h"
 
+#include <utility>
+
 #include "HoxTkCompatCtx.h"
 #include "ZavBody.h"
 #include "ZavDomain.h"
