@@ -160,7 +160,7 @@ static bool FillVolumes(const ZavListPtrZavCell& made, const ZavListPtrZavCell& 
   double change = 0, sum = 0;
   for (const ZavCell* cell : made) change += volumeOf(cell);
   for (const ZavCell* cell : replaced) change -= volumeOf(cell), sum += volumeOf(cell);
-  constexpr double Tolerable = 1e-4;  // round faces are measured to a few digits only
+  constexpr double Tolerable = 1e-4;  // new edges follow free-form walls to a few digits only
   return std::abs(change) < Tolerable * sum;
 }
 
