@@ -431,12 +431,14 @@ TEST_F(Refeaturing, TheBridgeFindsWhatItIsAskedFor) {
   ZavBody* plate = Block(100, 60, 10);
   ZavBody* sheet = Cut(Block(60, 80, 40), Block({2, -1, 2}, {61, 81, 41}));
   sheet = Filleted(Filleted(sheet, {{2, 40, 2}}, 3), {{0, 40, 0}}, 5);
+  ZavBody* slot = Cut(Drilled(plate, {{30, 30, 5}, {60, 30, 5}}), Block({30, 25, -1}, {60, 35, 11}));
   using Bridge = ZavBToD_BdgAdv;
   struct {
     Bridge::FeatureType type;
     ZavBody* body;
     int found;
   } cases[]{{Bridge::Holes, Drilled(plate, {{30, 30, 5}}), 1},
+            {Bridge::Slots, slot, 1},
             {Bridge::PadsAndPockets, Cut(plate, Block({20, 20, 5}, {50, 40, 11})), 1},
             {Bridge::Notches, Cut(plate, Block({30, -1, 5}, {60, 20, 11})), 1},
             {Bridge::Cutouts, Cut(plate, Block({20, 20, -1}, {50, 40, 11})), 1},

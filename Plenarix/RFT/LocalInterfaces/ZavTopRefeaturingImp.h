@@ -42,6 +42,9 @@ class ZavTopRefeaturingImp : public ZavExtTopOperator {
  private:
   enum Status { New = 0, UnderWay = 1, Done = 80 };
   void Start();
+  static bool IsDebugMode();
+  static void Trace(const char* what, const ZavPersistentBody* body);
+  void DumpJournal(ZavPersistentBody* before, ZavPersistentBody* again) const;
   // Runs a step and measures it. False when it refused; its error ends there.
   static bool Guard(ZavTopHealPerf& time, const std::function<void()>& step);
 

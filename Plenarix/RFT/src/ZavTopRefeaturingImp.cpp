@@ -22,7 +22,13 @@ Imp::ZavTopRefeaturingImp(ZavGeoFactory* factory, const ZavTopData& data, ZavBod
   _TotalTime.Start();
   SetTopData(data);
   if (!ZavTopTools::IsAHoxExactTopology(body)) THROW(NotImplemented);
-  ZavHoxOutput::GetOut() << "\n" << std::string(29, ' ') << "Refeaturing : iPart = " << body->GetTag() << "\n";
+  const std::string rule = IsDebugMode() ? "\n" + std::string(91, '=') : "";
+  ZavHoxOutput::GetOut() << (rule.empty() ? "" : "\n") << rule << rule << "\n"
+                         << std::string(29, ' ') << "Refeaturing : iPart = " << body->GetTag() << rule << rule << "\n";
+}
+
+bool Imp::IsDebugMode() {
+  return ZavMathDebug::IsEnv("Refeat_DbgMode", "Yes");
 }
 
 Imp::~ZavTopRefeaturingImp() {
@@ -103,6 +109,7 @@ int Imp::RunOperator() {
   _Status = Done;
   _RunTime.Stop();
   ZavHoxOutput::GetOut() << "\n\n\n" << std::string(26, ' ') << "Refeaturing :  Fin du Run\n";
+  for (int line = 0; line < 2 && IsDebugMode(); ++line) ZavHoxOutput::GetOut() << std::string(91, '=') << "\n";
   return 0;
 }
 

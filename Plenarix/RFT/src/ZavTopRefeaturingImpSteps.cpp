@@ -7,7 +7,6 @@
 #include "ZavTopOpIntError.h"
 #include "ZavTopRefeaturingImp.h"
 #include "ZavTopRftChecker.h"
-#include "ZavfynProjectPilot.h"
 
 #define THROW(Kind) throw ZavTopOpIntError(ZavTopOpIntError::Kind, __FILE__, __LINE__)
 
@@ -41,9 +40,18 @@ int Imp::GetNbRekFeatures() const {
 
 // --- Off --------------------------------------------------------------------------------------------------------
 
-static void Trace(const char* what, const ZavPersistentBody* body) {
-  if (ZavMathDebug::IsEnv("Refeat_DbgMode", "Yes"))
+void Imp::Trace(const char* what, const ZavPersistentBody* body) {
+  if (IsDebugMode())
     ZavHoxOutput::GetOut() << "\nZavTopRefeaturingImp::" << what << " = " << body->GetBody()->GetTag() << "\n";
+}
+
+// What became of the body's cells while a feature went and came back.
+void Imp::DumpJournal(ZavPersistentBody* before, ZavPersistentBody* again) const {
+  if (!IsDebugMode()) return;
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  _Infra->FillHoxJournal(again, &journal, {before});
+  ZavHoxOutput::GetOut() << "\nConcatJournal apres Tass\n";
+  journal.Dump(ZavHoxOutput::GetOut());
 }
 
 // Null when it cannot come off.
@@ -100,6 +108,7 @@ ZavPersistentBody* Imp::TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body) {
   Guard(_RefeatureTime, [&] { again = spec.GetResult(without); });
   if (!again) return nullptr;
   Trace("Refeature : ResBody", again);
+  DumpJournal(body, again);
   const ZavTopRftChecker checker(*_Container, body, without, again);
   bool isAsBefore = false;
   Guard(_CheckTime, [&] { isAsBefore = checker.Check(); });
