@@ -6,6 +6,7 @@
 #include <BRep_Tool.hxx>
 #include <BinTools.hxx>
 #include <Standard_Failure.hxx>
+#include <Standard_OutOfMemory.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -347,6 +348,9 @@ void ZavGeoFactory::Read(std::istream& stream, double scale) {
   std::swap(_Kernel, before);
   try {
     Reader(*this, Verified(std::string(std::istreambuf_iterator<char>(stream), {})), scale).Read();
+  } catch (const Standard_OutOfMemory&) {
+    _Kernel = std::move(before);
+    Refuse("more than fits into memory");
   } catch (const Standard_Failure&) {
     _Kernel = std::move(before);
     Refuse("shapes that the kernel cannot read");

@@ -8,6 +8,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <atomic>
 #include <chrono>
 #include <csignal>
@@ -16,6 +17,7 @@
 #include <fstream>
 #include <iostream>
 #include <random>
+#include <stdexcept>
 
 #include "QelCADEdgeFillet.h"
 #include "QelCADExtrude.h"
@@ -26,6 +28,7 @@
 #include "QelCADSketchLine.h"
 #include "QelCADSplit.h"
 #include "RecordedOperators.h"
+#include "ZavBodyKernel.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavJexJsonObject.h"
@@ -84,20 +87,30 @@ void ReadTree(const std::string& text) {
 
 std::vector<Reader> Readers() {
   std::vector<Reader> readers;
-  for (const recorded::Kind& kind : recorded::kinds) {
-    recorded::Maker maker;
+  const auto add = [&](const std::string& name, const recorded::Kind& kind, recorded::Maker& maker) {
     ZavMathStream record;
     kind.make(maker)->WriteInput(record);
-    readers.push_back({kind.name, record.GetBytes(), [&kind](const std::string& bytes) {
+    readers.push_back({name, record.GetBytes(), [&kind](const std::string& bytes) {
                          const auto keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
                          try {
                            ZavMathStream stream(bytes);
                            stream.SetReplay(keeper.get());
                            kind.load(stream);
-                         } catch (const ZavError&) {
+                         } catch (const ZavError& error) {
+                           for (const std::string& reason : error.GetParameters())
+                             if (reason == "more than fits into memory") throw std::length_error(reason);
                          }
                        }});
+  };
+  for (const recorded::Kind& kind : recorded::kinds) {
+    recorded::Maker maker;
+    add(kind.name, kind, maker);
   }
+  recorded::Maker freeForms;
+  const TopoDS_Shape& block = ZavShapeOf(*freeForms.scene.Block(100, 60, 40));
+  freeForms.block = ZavBodyOf(freeForms.scene.factory, BRepBuilderAPI_NurbsConvert(block, true).Shape());
+  freeForms.side = {FaceAt(freeForms.block, {50, 0, 10})};
+  add("free forms", recorded::kinds[0], freeForms);
   readers.push_back({"feature tree", TreeText(), ReadTree, true});
   return readers;
 }
