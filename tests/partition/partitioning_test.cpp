@@ -387,3 +387,12 @@ TEST(WatchedCut, LeavesThePlanesThatWereTried) {
               isWatched);
   }
 }
+
+// At a tip faces have corners, but no normal.
+TEST(PartitioningOf, APlateWithASpikeCutsTheSpikeOff) {
+  Scene scene;
+  ZavBody* body = scene.Joined(scene.Block(100, 100, 20), scene.Cone(50, 50, 20, 0, 30, 20));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(VolumesOf(op->GetResult()).back(), 200000, 0.1);
+}

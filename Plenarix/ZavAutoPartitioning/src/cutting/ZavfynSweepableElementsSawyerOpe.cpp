@@ -277,11 +277,11 @@ static bool IsFlawed(const ZavFace* face) {
     for (int i = 1; i <= edges.Size(); ++i) {
       const ZavEdge *edge = edges[i], *next = edges[i % edges.Size() + 1];
       if (IsTooShort(edge->GetLength())) return true;
-      for (const ZavVertex* corner : {edge->GetStartVertex(), edge->GetEndVertex()})
-        if (edge != next && (corner == next->GetStartVertex() || corner == next->GetEndVertex()) &&
-            ZavfynAPUtilities::ComputeCornerAngleInFace(corner, edge, next, face) <=
-                ZavGetDefaultTolerance().GetEpsilonAngle())
-          return true;
+      const ZavVertex* corner = edge->GetOrientationOn(face) == -1 ? edge->GetStartVertex() : edge->GetEndVertex();
+      const bool doMeet = edge != next && (corner == next->GetStartVertex() || corner == next->GetEndVertex());
+      if (doMeet &&
+          ZavfynAPUtilities::ComputeAngleBetweenEdges(corner, edge, next) <= ZavGetDefaultTolerance().GetEpsilonAngle())
+        return true;
     }
   }
   return false;
