@@ -14,6 +14,9 @@ class ZavRiloDraftFollower;
 //   if (auto* located = op->GetContextualFeature()) located->GetAsDigitizationFillet()->GetEdges(edges);
 class ZavContextualRedoOpe : public ZavBodyOperator {
  public:
+  ZAV_META_CLASS(ZavContextualRedoOpe, ZavBodyOperator)
+  bool GivesBodyAsResult() const override { return false; }
+
   ZavContextualRedoOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                        ZavIPJexContextualFeatureFollower* follower)
       : ZavBodyOperator(factory, data), _Body(body), _Follower(follower), _Data(data ? *data : ZavTopData()) {}

@@ -24,6 +24,7 @@ class ZavRiloInfra;
 class ZavContextualRemoveOpe : public ZavBodyOperator {
  public:
   using Followers = std::vector<ZavIPJexContextualFeatureFollower*>;
+  ZAV_META_CLASS(ZavContextualRemoveOpe, ZavBodyOperator)
   ZavContextualRemoveOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body);
   ~ZavContextualRemoveOpe() override;
 

@@ -21,7 +21,7 @@ class ZavMinimalRibbonFinderOpe : public ZavRecognizerOperator<ZavMinimalRibbons
                             const ZavListPtrZavDeclarativeManifold& fillets)
       : ZavRecognizerOperator(factory, data, body), _Fillets(fillets) {}
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   int RunOperator() override;  // 1 for a body that nobody has described

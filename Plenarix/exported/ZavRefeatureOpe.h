@@ -18,6 +18,7 @@ class ZavRefeatureOpe : public ZavTopOperator {
   ZavRefeatureOpe(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> implementation);
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  bool GivesBodyAsResult() const override { return false; }
 
   // Null before a run. The tree, its features and their profiles live as long as the operator.
   ZavIPJexFeatureTree* GetFeatureTree() const;

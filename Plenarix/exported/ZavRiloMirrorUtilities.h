@@ -7,6 +7,8 @@
 
 class ZavMathPlane;
 class ZavMathTransformation;
+class ZavPersistentBody;
+class ZavRiloInfra;
 
 // Finds what lies on the other side of a mirror in some bodies, and the plane of symmetry between picked cells. Looks
 // only; the bodies stay the caller's and must live as long.
@@ -47,3 +49,7 @@ class ZavRiloMirrorUtilities {
 // Null without body. Bodies that are open beside it are looked through, too.
 std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavBody* body,
                                                                      const ZavListPtrZavBody& bodiesInSession = {});
+// Without bodies there is nothing to look through; planes between picked cells are found all the same.
+std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities();
+// On a body of a larger edit.
+std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavPersistentBody* body, ZavRiloInfra& infra);

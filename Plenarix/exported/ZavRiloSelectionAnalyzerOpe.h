@@ -3,6 +3,7 @@
 
 #include "HRESULT.h"
 #include "ZavBody.h"
+#include "ZavListPtrTypes.h"
 #include "ZavTopOperator.h"
 
 // Tells which edits a selection allows, so that a program can offer them: moving, drafting, rounding or chamfering. The
@@ -14,6 +15,8 @@
 class ZavRiloSelectionAnalyzerOpe : public ZavTopOperator {
  public:
   using ZavTopOperator::ZavTopOperator;
+  ZAV_META_CLASS(ZavRiloSelectionAnalyzerOpe, ZavTopOperator)
+  bool GivesBodyAsResult() const override { return false; }
 
   // Neutral faces of a draft may be named with what is to lean. E_FAIL without body or cells.
   HRESULT Append(ZavBody* body, const ZavListPtrZavCell& cells, const ZavListPtrZavCell* neutralCells = nullptr);
@@ -33,5 +36,10 @@ class ZavRiloSelectionAnalyzerOpe : public ZavTopOperator {
 std::unique_ptr<ZavRiloSelectionAnalyzerOpe> ZavCreateRiloSelectionAnalyzer(ZavGeoFactory* factory,
                                                                             const ZavTopData* data);
 
+// With a selection on each body. Without one for every body, the run answers E_FAIL for all services.
+std::unique_ptr<ZavRiloSelectionAnalyzerOpe> ZavCreateRiloSelectionAnalyzer(ZavGeoFactory* factory,
+                                                                            const ZavTopData* data,
+                                                                            const ZavListPtrZavBody& bodies,
+                                                                            const ZavListPtrListPOfZavCell& cells);
 // Makes the operator again from its record, `scale` times as large; null for a record of an unknown version.
 std::unique_ptr<ZavRiloSelectionAnalyzerOpe> ZavLoadZavRiloSelectionAnalyzer(ZavMathStream& stream, double scale = 1);

@@ -86,3 +86,7 @@ class ZavRiloShapeBodySystem : public ZavHoxVirtual {
   std::vector<Entry> _Slots;
   bool _Modified = false, _Frozen = false, _ClashSolved = false;
 };
+
+std::unique_ptr<ZavRiloShapeBodySystem> ZavCreateRiloShapeBodySystem(ZavBody* body);
+std::unique_ptr<ZavRiloShapeBodySystem> ZavCreateRiloShapeBodySystem(ZavBody* points, ZavBody* wires, ZavBody* skins,
+                                                                     ZavBody* volumes);

@@ -28,7 +28,7 @@ class ZavRiloShapeButtonRecognizerOpe : public ZavRecognizerOperator<ZavRiloShap
   ZavRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body, const ZavTopData* data);
   ~ZavRiloShapeButtonRecognizerOpe() override;
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 

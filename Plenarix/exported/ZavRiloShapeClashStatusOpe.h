@@ -65,6 +65,8 @@ using ZavRiloShapeClashStatusObj = ZavRiloShapeClashStatus;
 class ZavRiloShapeClashStatusOpe : public ZavfynAnalysisFront<ZavRiloShapeClashStatusImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;
+  ZAV_META_CLASS(ZavRiloShapeClashStatusOpe, ZavfynAnalysisFront)
+  bool GivesBodyAsResult() const override { return false; }
   static const ZavString& GetDefaultOperatorId();
 
   std::shared_ptr<ZavRiloShapeClashStatus> GetClashStatus() const;  // lives on without the operator

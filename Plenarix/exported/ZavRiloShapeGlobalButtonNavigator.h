@@ -4,20 +4,20 @@
 #include <vector>
 
 #include "ZavRiloShapeButtonRecognizerOpe.h"
+#include "ZavRiloShapeGlobalButtonNavigatorInterface.h"
 
 // The buttons of one live body. Looks for them when it is asked, and remembers what it found, also where there is none.
 //
 //   const auto buttons = ZavCreateRiloShapeGlobalButtonNavigator(live, configuration, &factory);
 //   if (const ZavRiloShapeButtonData* button = buttons->GetButtonDataOfFace(face)) button->GetSphereRadius();
-class ZavRiloShapeGlobalButtonNavigator {
+class ZavRiloShapeGlobalButtonNavigator : public ZavRiloShapeGlobalButtonNavigatorInterface {
  public:
   ZavRiloShapeGlobalButtonNavigator(ZavLiveBody& live, ZavSoftwareConfiguration* configuration, ZavGeoFactory& factory);
 
-  // What is handed out stays the navigator's, until the next question.
-  std::vector<const ZavRiloShapeButtonData*> GetButtonDataListOfCellManifold(ZavCellManifold* manifold);
-  std::vector<const ZavRiloShapeButtonData*> GetButtonDataListOfFace(ZavFace* face);
-  const ZavRiloShapeButtonData* GetButtonDataOfCellManifold(ZavCellManifold* manifold);  // null without one
-  const ZavRiloShapeButtonData* GetButtonDataOfFace(ZavFace* face);
+  std::vector<const ZavRiloShapeButtonData*> GetButtonDataListOfCellManifold(ZavCellManifold* manifold) override;
+  std::vector<const ZavRiloShapeButtonData*> GetButtonDataListOfFace(ZavFace* face) override;
+  const ZavRiloShapeButtonData* GetButtonDataOfCellManifold(ZavCellManifold* manifold) override;
+  const ZavRiloShapeButtonData* GetButtonDataOfFace(ZavFace* face) override;
 
   int GetNbSearches() const { return _NbSearches; }  // how often it had to look
 
@@ -31,4 +31,7 @@ class ZavRiloShapeGlobalButtonNavigator {
 
 // Throws without live body.
 std::unique_ptr<ZavRiloShapeGlobalButtonNavigator> ZavCreateRiloShapeGlobalButtonNavigator(
+    ZavLiveBody* live, ZavSoftwareConfiguration* configuration, ZavGeoFactory* factory);
+// The same for callers that need not know the class.
+std::unique_ptr<ZavRiloShapeGlobalButtonNavigatorInterface> ZavCreateRiloShapeGlobalButtonNavigatorInterface(
     ZavLiveBody* live, ZavSoftwareConfiguration* configuration, ZavGeoFactory* factory);

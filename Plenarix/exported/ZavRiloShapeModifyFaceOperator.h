@@ -14,7 +14,8 @@ class ZavRiloShapeModifyFaceOperator : public ZavRiloShapeVectorialOperator {
 
   // Cells of a further body, edited like the others. Only before the first run.
   void AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body);
-  void SetNoSplitInDomains();  // the body is edited as a whole. Default: domain by domain
+  bool IsInMultiBodiesContext() const { return true; }  // whatever its bodies are
+  void SetNoSplitInDomains();                           // the body is edited as a whole. Default: domain by domain
 };
 
 // Gives a front its run-time class.

@@ -70,8 +70,14 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   const ZavError* GetLastWarning() const;
   std::string GetLastWarningText() const;
   const ZavListPtrZavCell& GetLastWarningCells() const;
+  bool HasConsistentResult(const ZavError*& reason) const override;
+  std::unique_ptr<ZavTopOpInError> GetWarning() const override;  // the last warning, with all diagnoses
 
   // --- After a run ----------------------------------------------------------------------------------------------
+  ZavHoxJournalList* GetCMJournal() const;  // from the inputs to the result; the operator's, null without result
+  void GetInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody& notToCopy) const {
+    ReadInputBodies(toCopy, notToCopy);
+  }
   int GetInterruptLevel() const;  // 0: complete; see ZavRiloShapeInterruptLevel
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) const;
   ZavPersistentBody* ComputeAndRunBrotherOperator(const ZavListPtrZavCell& cells);

@@ -1,8 +1,11 @@
 #pragma once
 #include <memory>
 
+#include "ZavHoxVirtualItf.h"
 #include "ZavRiloShapeBodySystem.h"
 #include "ZavRiloShapeOperator.h"
+
+class ZavRiloInfra;
 
 // Runs several operators as one, and brings what they make back into the body systems that their inputs came from. An
 // operator whose input an earlier one has changed goes on from there: it need not know of the others. When one of them
@@ -36,5 +39,17 @@ std::unique_ptr<ZavRiloShapeRunnerOpe> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory
                                                                    const ZavListPtrZavRiloShapeBodySystem& systems,
                                                                    bool absorption, bool preview);
 
+// The same with interface objects of live operators, as programs have them that know no classes. The runner holds them
+// until it is gone, so the caller may let go at once. A run with one that is null or stands for something else is
+// refused.
+std::unique_ptr<ZavRiloShapeRunnerOpe> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                   const ZavListPtr<ZavHoxVirtualItf>& operators,
+                                                                   const ZavListPtrZavRiloShapeBodySystem& systems,
+                                                                   bool absorption, bool preview);
+// Always throws: within a larger edit its operators run one by one.
+std::unique_ptr<ZavRiloShapeRunnerOpe> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                                   const ZavListPtr<ZavHoxVirtualItf>& operators,
+                                                                   const ZavListPtrZavRiloShapeBodySystem& systems,
+                                                                   bool absorption, ZavRiloInfra& infra, bool preview);
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
 std::unique_ptr<ZavRiloShapeRunnerOpe> ZavLoadRiloShapeRunner(ZavMathStream& stream, double scale = 1);

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "ZavMathTransformation.h"
+#include "ZavRiloShapeDRepPatternLevel.h"
 #include "ZavRiloShapeOperator.h"
 #include "ZavfynRevolPrismData.h"
 
@@ -12,15 +13,6 @@ class ZavHoxJournalList;
 class ZavMathPoint;
 class ZavRiloInfra;
 class ZavRiloShapeSingleTransformFaceImpl;
-
-// How far copies became a pattern that later edits know.
-enum ZavRiloShapeDRepPatternLevel : int {
-  ZavRiloShapeDRepPatternLevel_Unknown = -1,
-  ZavRiloShapeDRepPatternLevel_None = 0,  // not wanted, or not possible
-  ZavRiloShapeDRepPatternLevel_Possible = 1,
-  ZavRiloShapeDRepPatternLevel_Partial = 3,  // in some domains
-  ZavRiloShapeDRepPatternLevel_Complete = 4,
-};
 
 // Moves cells of one domain, copies them, or puts the domain onto another body. Callers with whole bodies use the
 // operator of the same name without "Single".

@@ -17,7 +17,6 @@ class ZavDeformationFront : public Base {
   void SetApproxStrategy(const ZavApproxStrategy* strategy);  // default, and for null: within the factory's resolution
   void SetProgressBarAuthorized(bool authorized);             // tells how far it has got face by face. Default: off
   void SetWarningForNewGap();                                 // warns of edges at which the faces came apart
-  void SetFreezeMode(int) {}                                  // nothing to choose: bodies never change afterwards
   // Faces of the body that move without changing their form; the faces around them take that over smoothly. Each domain
   // of the zone goes its own way unless they go together. Answers 0.
   int SetSubBodiesToMove(ZavBody* rigidZone, bool together = false);

@@ -39,7 +39,7 @@ class ZavTopRefeaturing : public ZavTopOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 
   void SetShell(ZavDomain* shell);           // the one to treat; once, and needed

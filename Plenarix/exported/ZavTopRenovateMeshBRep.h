@@ -55,7 +55,7 @@ class ZavTopRenovateMeshBRep : public ZavTopOperator {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 
   // Each throws "TopOpIntInvalidInput" for a value that is refused, and changes nothing then.

@@ -25,7 +25,7 @@ class ZavfynAdvancedStampDetectionOpe : public ZavRecognizerOperator<ZavAdvanced
                                   const ZavListPtrZavCellManifold& manifolds)
       : ZavRecognizerOperator(factory, data, body), _Manifolds(manifolds) {}
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
 

@@ -1,4 +1,7 @@
 #pragma once
+#include <optional>
+
+#include "ZavMathStream.h"
 #include "ZavPersistentOperator.h"
 
 // Front of the operators that judge a body and leave it as it is. They make no result body; what they found is asked
@@ -15,6 +18,11 @@ class ZavfynAnalysisOpe : public ZavPersistentOperator {
   // Tells what was recorded; nothing at level 0.
   using ZavPersistentOperator::DumpOutput;
   void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level);
+  // Keeps a record, with which all runs are compared from then on, whatever else is given. False for an empty one.
+  bool ReadReferenceOutput(const ZavMathStream& recorded);
+
+ private:
+  std::optional<ZavMathStream> _Reference;
 };
 
 // The same for one kind of implementation, which is known where the front's methods are defined.

@@ -23,6 +23,7 @@ class ZavfynAutoPartitioningImpl;
 class ZavfynAutoPartitioningOpe : public ZavfynAnalysisFront<ZavfynAutoPartitioningImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;
+  ZAV_META_CLASS(ZavfynAutoPartitioningOpe, ZavfynAnalysisFront)
   static const ZavString& GetDefaultOperatorId();
   using ZavfynAnalysisFront::ValidateOutput;
   int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;

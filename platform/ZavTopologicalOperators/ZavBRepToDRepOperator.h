@@ -14,6 +14,8 @@ class ZavExtBRepToDRepOperator;
 //   ZavLiveBody* live = op->GetResult()->GetLiveBody();
 class ZavBRepToDRepOperator : public ZavTopOperator {
  public:
+  ZAV_META_CLASS(ZavBRepToDRepOperator, ZavTopOperator)
+
   ZavBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body);
 
   // Without agents of the caller's: fillets, chamfers and canonical faces, within the limits of the DRep behaviour.

@@ -14,7 +14,12 @@ ZavExtTopOperator::ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfigur
     : _Factory(factory), _Configuration(configuration) {}
 
 ZavExtTopOperator::~ZavExtTopOperator() {
+  RemoveAllWarnings();
+}
+
+void ZavExtTopOperator::RemoveAllWarnings() {
   for (ZavHoxDiagnosis* warning : _Warnings) warning->Release();
+  _Warnings.clear();
 }
 
 void ZavExtTopOperator::AppendWarning(ZavHoxDiagnosis* warning) {
@@ -28,13 +33,18 @@ const ZavString* ZavExtTopOperator::GetOperatorId() const {
   return &none;
 }
 
-void ZavExtTopOperator::AddInputObject(ZavGeometry* object, int) {
-  if (object) _InputObjects.AppendIfAbsent(object);
+void ZavExtTopOperator::AddInputObject(ZavGeometry* object, int checkJournalType) {
+  if (object && _InputObjects.AppendIfAbsent(object)) _InputTypes.push_back(checkJournalType);
+}
+
+void ZavExtTopOperator::GetInputObjects(int checkJournalType, ZavListPtrZavGeometry& objects) const {
+  for (int i = 1; i <= _InputObjects.Size(); ++i)
+    if (checkJournalType == 0 || _InputTypes[i - 1] == checkJournalType) objects.Append(_InputObjects[i]);
 }
 
 void ZavExtTopOperator::SetFullyDefinedForInputAndOutputObjects(bool defined) {
   _FullyDefined = defined;
-  if (!defined) _InputObjects.RemoveAll();
+  if (!defined) _InputObjects.RemoveAll(), _InputTypes.clear();
 }
 
 // The bodies of the factory go into the record, so that it can be run again anywhere; everything else names their cells

@@ -36,6 +36,7 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   void SetWarningMode(int mode) { _WarningMode = mode; }
   void AppendWarning(ZavHoxDiagnosis* warning);  // takes a reference of its own
   const std::vector<ZavHoxDiagnosis*>& GetWarnings() const { return _Warnings; }
+  void RemoveAllWarnings();
 
   // --- Records and dumps. Overrides call the base first. --------------------------------------------------------
   virtual const ZavString* GetOperatorId() const;
@@ -44,6 +45,7 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   void AddInputBody(ZavBody* body, int checkJournalType = 32) { AddInputObject(body, checkJournalType); }
   void AddInputObject(ZavGeometry* object, int checkJournalType = 32);
   const ZavListPtrZavGeometry& GetInputObjects() const { return _InputObjects; }
+  void GetInputObjects(int checkJournalType, ZavListPtrZavGeometry& objects) const;  // of one type, or 0 for all
   bool IsFullyDefinedForInputAndOutputObjects() const { return _FullyDefined; }
   void SetFullyDefinedForInputAndOutputObjects(bool defined);
   virtual void WriteInput(ZavMathStream& stream);
@@ -70,6 +72,7 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   int _WarningMode = 0;
   std::vector<ZavHoxDiagnosis*> _Warnings;
   ZavListPtrZavGeometry _InputObjects;
+  std::vector<int> _InputTypes;  // parallel
   bool _FullyDefined = false;
   bool _ReadReplayMode = false;
   std::unique_ptr<ZavHoxXJWScaleManager> _ScaleManager;

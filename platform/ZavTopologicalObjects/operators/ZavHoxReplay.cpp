@@ -20,12 +20,13 @@ ZavHoxReplayLoader::ZavHoxReplayLoader(const char* identifier, Load* load) {
 bool ZavSaveHoxReplay(ZavTopOperator& op, ZavMathStream& stream) {
   short first = 0, second = 0;
   const auto factory = SharedPtr<ZavExtHoxReplay>::Take(op.IsRecordable(first, second));
-  if (!factory || !op.GetOperatorId()) return false;
+  if (!factory || !op.GetKindIdentifier()) return false;
   ZavMathStream record;
   record.SetReplay(stream.GetReplay());
   op.WriteInput(record);
-  stream.WriteString(op.GetOperatorId()->ToStdString(), "Operator");
+  stream.WriteString(op.GetKindIdentifier()->ToStdString(), "Operator");
   stream.WriteStream(record, "Record");
+  op.CountReplay();
   return true;
 }
 

@@ -1,6 +1,7 @@
 #include "ZavPersistentOperator.h"
 
 #include "ZavHoxnull.h"
+#include "ZavfynContext.h"
 
 ZavPersistentOperator::ZavPersistentOperator(ZavGeoFactory* factory, const ZavTopData& data,
                                              std::unique_ptr<ZavPersistentExtTopOperator> implementation)
@@ -19,4 +20,19 @@ ZavPersistentBody* ZavPersistentOperator::GetResultPersistentBody() const {
   ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (!implementation) ZavHoxnull();
   return implementation ? implementation->GetResultPersistentBody() : nullptr;
+}
+
+void ZavPersistentOperator::EnableInterrupt(InterruptCheck check) {
+  const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
+  ZavfynPersistentContext* context = implementation ? implementation->GetPersistentContext() : nullptr;
+  if (!context) return ZavHoxnull();
+  if (!check) return context->SetInterruptCallback({});
+  context->SetInterruptCallback(
+      [context, check](int checkpoint) { return check(checkpoint, static_cast<int>(context->GetProgress())) != 0; });
+}
+
+void ZavPersistentOperator::ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody&) const {
+  const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
+  if (!implementation) return ZavHoxnull();
+  implementation->GetRefInputBodies(toCopy);
 }

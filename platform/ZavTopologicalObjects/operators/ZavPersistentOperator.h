@@ -12,4 +12,6 @@ class ZavPersistentOperator : public ZavTopOperator {
   ZavPersistentExtTopOperator* GetPersistentOperatorImpl() const;
   ZavPersistentBody* GetResultPersistentBody() const;
   virtual ZavPersistentOperator* GetAsPersistentOperator() { return this; }
+  void EnableInterrupt(InterruptCheck check) override;
+  void ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody& notToCopy) const override;
 };

@@ -2,16 +2,21 @@
 
 #include <sstream>
 
+#include "HoxTkCompatCtx.h"
+#include "ZavCellManifoldsManager.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxCellTracker.h"
+#include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavHoxnull.h"
 #include "ZavMathStream.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopCheckJournal.h"
+#include "ZavTopOpInError.h"
 
 ZavTopOperator::ZavTopOperator(ZavGeoFactory* factory, const ZavTopData& data,
                                std::unique_ptr<ZavExtTopOperator> implementation)
@@ -44,7 +49,14 @@ static void Forward(ZavExtTopOperator* implementation, Call call) {
 }
 
 int ZavTopOperator::Run() {
-  return RunOperator();
+  if (!GetFailsafeMode()) return RunOperator();
+  _FailsafeDiagnoses.clear();
+  HoxTkCompatCtx guard;
+  int status = 1;
+  if (!guard.Run([&] { status = RunOperator(); }))
+    _FailsafeDiagnoses.push_back(SharedPtr<ZavHoxDiagnosis>::Take(
+        new ZavHoxDiagnosis(guard.GetError()->GetKey(), guard.GetError()->GetCatalogue())));
+  return status;
 }
 
 int ZavTopOperator::RunOperator() {
@@ -69,7 +81,7 @@ void ZavTopOperator::SetWarningMode(int mode) {
 int ZavTopOperator::GetWarningMode() const {
   return Forward(RequireExtensible(), 0, [](auto& implementation) { return implementation.GetWarningMode(); });
 }
-const ZavString* ZavTopOperator::GetOperatorId() const {
+const ZavString* ZavTopOperator::GetKindIdentifier() const {
   return Forward(RequireExtensible(), static_cast<const ZavString*>(nullptr),
                  [](auto& implementation) { return implementation.GetOperatorId(); });
 }
@@ -112,6 +124,110 @@ int ZavTopOperator::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& o
 void ZavTopOperator::SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager) {
   std::unique_ptr<ZavHoxXJWScaleManager> owned(manager);
   Forward(RequireExtensible(), [&](auto& implementation) { implementation.SetHoxXJWScaleManager(owned.release()); });
+}
+
+// --- What a program asks of any operator ------------------------------------------------------------------------
+
+void ZavTopOperator::GetFailsafeDiagnosis(ZavListPtrZavHoxDiagnosis& diagnoses) const {
+  for (const auto& diagnosis : _FailsafeDiagnoses) diagnoses.Append(diagnosis.get());
+}
+
+ZavExtTopOperator* ZavTopOperator::GetExtensible(bool require) const {
+  return _Implementation || !require ? _Implementation.get() : RequireExtensible();
+}
+
+void ZavTopOperator::SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration) {
+  ZavTopData data(configuration, _TopData.GetJournal());
+  data.SetDRepBehavior(_TopData.GetDRepBehavior());
+  _TopData = data;
+}
+
+void ZavTopOperator::GetInputObjectsForJournal(bool& defined, ZavListPtrZavGeometry& objects,
+                                               int checkJournalType) const {
+  ZavExtTopOperator* implementation = RequireExtensible();
+  if (!implementation) return ZavHoxnull(), void(defined = false);
+  if (!implementation->IsFullyDefinedForInputAndOutputObjects())
+    implementation->RequireDefinitionOfInputAndOutputObjects();
+  defined = implementation->IsFullyDefinedForInputAndOutputObjects();
+  implementation->GetInputObjects(checkJournalType, objects);
+}
+
+void ZavTopOperator::ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody&) const {
+  bool defined = false;
+  ZavListPtrZavGeometry objects;
+  GetInputObjectsForJournal(defined, objects, 0);
+  for (ZavGeometry* object : objects)
+    if (ZavBody* body = ZavCast<ZavBody>(object)) toCopy.AppendIfAbsent(body);
+}
+
+ZavBody* ZavTopOperator::GetResult(ZavHoxJournalList* journal) {
+  ZavBody* result = GetResult();
+  if (result && journal && GetJournal() && journal != GetJournal()) GetJournal()->Duplicate(journal);
+  return result;
+}
+
+bool ZavTopOperator::GivesValidJournalAsResult(ZavHoxJournalList** journal) const {
+  if (journal) *journal = GetJournal();
+  return GetJournal() != nullptr;
+}
+
+bool ZavTopOperator::HasConsistentResult(const ZavError*& reason) const {
+  reason = nullptr;
+  ZavExtTopOperator* implementation = RequireExtensible();
+  return implementation && implementation->GetResult() && BasicCheckJournal(nullptr) == 0;
+}
+
+int ZavTopOperator::BasicCheckJournal(ZavHoxOutput* output) const {
+  ZavExtTopOperator* implementation = RequireExtensible();
+  const ZavBody* result = implementation ? implementation->GetResult() : nullptr;
+  if (!result || !GetJournal()) return 0;
+  ZavListPtrZavGeometry lasts;
+  GetJournal()->FindAllLastGeometry(lasts);
+  int missing = 0;
+  for (ZavGeometry* object : lasts) {
+    const ZavCell* cell = ZavCast<ZavCell>(object);
+    if (!cell || result->Contains(cell)) continue;
+    ++missing;
+    if (output) *output << "The result lacks the cell " << cell->GetTag() << " of the journal\n";
+  }
+  return missing;
+}
+
+std::unique_ptr<ZavTopOpInError> ZavTopOperator::GetWarning() const {
+  const ZavExtTopOperator* implementation = RequireExtensible();
+  if (!implementation || implementation->GetWarnings().empty()) return nullptr;
+  const ZavHoxDiagnosis& first = *implementation->GetWarnings().front();
+  auto warning = std::make_unique<ZavTopOpInError>(first.GetKey(), first.GetCatalogue());
+  for (ZavHoxDiagnosis* each : implementation->GetWarnings())
+    warning->AppendDiagnosis(SharedPtr<ZavHoxDiagnosis>(each));
+  return warning;
+}
+void ZavTopOperator::AppendWarning(ZavHoxDiagnosis* warning) {
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.AppendWarning(warning); });
+}
+void ZavTopOperator::RemoveAllWarning() {
+  Forward(RequireExtensible(), [](auto& implementation) { implementation.RemoveAllWarnings(); });
+}
+
+void ZavTopOperator::CreateManifolds(const ZavListPtrZavBody& origins, ZavBody* body, const ZavHoxJournalList* cells,
+                                     ZavHoxJournalList* manifolds) {
+  if (!body) return ZavHoxnull();
+  ZavCellManifoldsManager manager(body, origins, cells);
+  for (const auto& agent : _Agents) manager.AddAgent(agent->Clone());
+  manager.CreateImageManifolds(manifolds);
+}
+HRESULT ZavTopOperator::AppendDeclarativeManifoldAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent) {
+  if (!agent) return E_FAIL;
+  _Agents.push_back(std::move(agent));
+  return S_OK;
+}
+
+std::unique_ptr<ZavHoxCellTracker> ZavTopOperator::CreateCellTracker() {
+  const ZavBody* result = _TracksCells ? GetResult() : nullptr;
+  if (!result) return nullptr;
+  auto tracker = ZavCreateCellTracker(GetSoftwareConfiguration());
+  tracker->Init(result, GetJournal());
+  return tracker;
 }
 
 // --- Replay -----------------------------------------------------------------------------------------------------

@@ -1,18 +1,28 @@
 #pragma once
-#include "ZavExtTopOperator.h"
+#include <memory>
+#include <vector>
 
+#include "HRESULT.h"
+#include "SharedPtr.h"
+#include "ZavExtTopOperator.h"
+#include "ZavHoxOperator.h"
+
+class ZavDeclarativeManifoldAgent;
+class ZavError;
 class ZavExtHoxReplay;
+class ZavHoxCellTracker;
 class ZavHoxVirtualMetaClass;
 class ZavPersistentExtTopOperator;
+class ZavTopOpInError;
 
-// The front of every operator: what callers create, configure, run, read and delete. Holds no state of its own; the
-// implementation that it owns does.
+// The front of every operator: what callers create, configure, run, read and delete. The implementation that it owns
+// does the work; the front holds what programs note on it.
 //
 //   ZavHoxJournalList journal(configuration);
 //   ZavTopData data(configuration, &journal);
 //   std::unique_ptr<ZavTopOperator> op(ZavCreate...(&factory, &data, body, ...));
 //   if (op->Run() == 0) result = op->GetResult();  // in the caller's factory; the input is untouched
-class ZavTopOperator : public ZavHoxVirtual {
+class ZavTopOperator : public ZavHoxOperator {
  public:
   // Everything stays the caller's but the implementation.
   ZavTopOperator(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> implementation);
@@ -37,7 +47,57 @@ class ZavTopOperator : public ZavHoxVirtual {
   // The implementation, or null: a front without one reports the null condition and answers neutral values.
   virtual ZavExtTopOperator* RequireExtensible() const { return _Implementation.get(); }
 
-  virtual const ZavString* GetOperatorId() const;
+  const ZavString* GetKindIdentifier() const override;
+
+  // --- What a program asks of any operator ----------------------------------------------------------------------
+  // Asked during a run with the number of the checkpoint and how far the run is, in percent; another answer than 0
+  // stops it. Null for none. Only live operators can be stopped.
+  using InterruptCheck = unsigned char (*)(int checkpoint, int percent);
+  virtual void EnableInterrupt(InterruptCheck check) {}
+  // Platform errors no longer leave Run: it answers 1 and keeps them as diagnoses. Default: off.
+  virtual void SetFailsafeMode(bool failsafe) { _FailsafeMode = failsafe; }
+  virtual bool GetFailsafeMode() const { return _FailsafeMode; }
+  virtual void GetFailsafeDiagnosis(ZavListPtr<ZavHoxDiagnosis>& diagnoses) const;  // stay the operator's
+
+  virtual ZavTopOperator* IsTopological() { return this; }
+  // The implementation that is there; with `require` also one that has to be supplied first.
+  ZavExtTopOperator* GetExtensible(bool require) const;
+  void GetTopData(ZavTopData& data) const { data = _TopData; }
+  // For who reads them here: runs stay in the factory of their input, and with the configuration of their creation.
+  void DefineFactory(ZavGeoFactory* factory) { _Factory = factory; }
+  virtual void SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration);
+  // Whether a program may change the result. Kept for the program alone: nobody changes a body. Default: 1, frozen.
+  void SetFreezeMode(int mode) { _FreezeMode = mode; }
+  int GetFreezeMode() const { return _FreezeMode; }
+
+  // What the operator declares as its inputs; type 0 for all, see AddInputObject. `defined` tells whether it did.
+  virtual void GetInputObjectsForJournal(bool& defined, ZavListPtrZavGeometry& objects, int checkJournalType) const;
+  virtual void ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody& notToCopy) const;
+
+  ZavBody* GetResult(ZavHoxJournalList* journal);  // which receives a copy of the operator's items
+  ZavBody* GetLiveResult(ZavHoxJournalList* journal) { return GetResult(journal); }
+  virtual bool GivesBodyAsResult() const { return true; }  // false for those that only find something out
+  virtual bool GivesValidJournalAsResult(ZavHoxJournalList** journal) const;
+  // Whether there is a result that its journal leads to. If not, `reason` is what the last run failed with, or null.
+  virtual bool HasConsistentResult(const ZavError*& reason) const;
+  int BasicCheckJournal(ZavHoxOutput* output) const;  // cells that the journal leads to and the result lacks
+
+  // The warnings of the last run, with their diagnoses; null when there are none.
+  virtual std::unique_ptr<ZavTopOpInError> GetWarning() const;
+  void AppendWarning(ZavHoxDiagnosis* warning);
+  void RemoveAllWarning();
+
+  // Gives a body the meaning that its faces had in others; journals of cells and, to be filled, of cell manifolds.
+  // Agents recognise what is new there.
+  void CreateManifolds(const ZavListPtrZavBody& origins, ZavBody* body, const ZavHoxJournalList* cells,
+                       ZavHoxJournalList* manifolds);
+  HRESULT AppendDeclarativeManifoldAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);  // E_FAIL for null
+
+  void EnableCellTracker(bool enable) { _TracksCells = enable; }  // default: off
+  bool IsCellTrackerEnable() const { return _TracksCells; }
+  virtual std::unique_ptr<ZavHoxCellTracker> CreateCellTracker();  // of the last result; null while off
+
+  // --- Records and dumps ----------------------------------------------------------------------------------------
   // Null when runs of this operator are never recorded.
   virtual ZavExtHoxReplay* IsRecordable(short& first, short& second);
   virtual void RequireDefinitionOfInputAndOutputObjects();
@@ -68,4 +128,8 @@ class ZavTopOperator : public ZavHoxVirtual {
   ZavGeoFactory* _Factory;
   ZavTopData _TopData;
   std::unique_ptr<ZavExtTopOperator> _Implementation;
+  bool _FailsafeMode = false, _TracksCells = false;
+  int _FreezeMode = 1;
+  std::vector<SharedPtr<ZavHoxDiagnosis>> _FailsafeDiagnoses;
+  std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _Agents;
 };

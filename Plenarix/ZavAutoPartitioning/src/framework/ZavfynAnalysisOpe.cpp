@@ -17,5 +17,14 @@ void ZavfynAnalysisOpe::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output
 }
 
 bool ZavfynAnalysisOpe::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
-  return static_cast<ZavfynAnalysisImpl&>(*RequireExtensible()).HasFindingsOf(recorded, output);
+  const auto& implementation = static_cast<ZavfynAnalysisImpl&>(*RequireExtensible());
+  if (!_Reference) return implementation.HasFindingsOf(recorded, output);
+  ZavMathStream reference = *_Reference;  // reading moves on
+  return implementation.HasFindingsOf(reference, output);
+}
+
+bool ZavfynAnalysisOpe::ReadReferenceOutput(const ZavMathStream& recorded) {
+  if (recorded.IsEmpty()) return false;
+  _Reference = recorded;
+  return true;
 }

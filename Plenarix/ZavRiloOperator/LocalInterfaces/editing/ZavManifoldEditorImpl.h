@@ -19,6 +19,8 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   void AppendParameter(ZavManifoldParameter& parameter);
   HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const;
   void SetNoTopologicalBuild();
+  HRESULT SetLocationCell(ZavCell* cell, const ZavManifold* manifold);
+  HRESULT CreateUXDRep(ZavBody*& shown, ZavListPtrZavManifoldParameter& parameters);
 
   struct Inputs {
     static constexpr short Newest = 3;
@@ -56,5 +58,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
 
   ZavListPtrZavCellManifold _Selected, _Given;  // with what goes along elsewhere; by the caller
   bool _IsRetrieving = false;
+  ZavCell* _Location = nullptr;
+  ZavListPtrZavManifoldParameter _LocationParameters;
   ZavManifoldUpdater::Parameters _HandedOut;  // callers may still hold those of an earlier selection
 };

@@ -1,6 +1,10 @@
 #pragma once
+#include <vector>
+
 #include "OwnedBodySystems.h"
+#include "SharedPtr.h"
 #include "ZavHoxReplay.h"
+#include "ZavHoxVirtualItf.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
 #include "ZavRiloShapeInputs.h"
 
@@ -27,6 +31,7 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
   void SetVariationalMode() { _VariationalMode = true; }
   // Of a record: they go with this operator.
   void Own(std::vector<std::unique_ptr<ZavHoxReplay>> operators, const OwnedBodySystems& systems);
+  void Hold(ZavHoxVirtualItf* op) { _Held.emplace_back(op); }  // as long as this operator
   const Operators& GetOperators() const { return _Operators; }
   static SharedPtr<ZavExtHoxReplay> CreateSession(ZavGeoFactory& factory, ZavSoftwareConfiguration* configuration);
 
@@ -61,6 +66,7 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
   void RunDispatchBody();
   void ForgetIntermediateResults();
 
+  std::vector<SharedPtr<ZavHoxVirtualItf>> _Held;  // goes last
   Operators _Operators;
   Systems _Systems, _Session;
   OwnedBodySystems _InputSystems;

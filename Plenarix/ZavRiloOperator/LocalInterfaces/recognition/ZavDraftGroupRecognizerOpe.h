@@ -34,7 +34,7 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
                              const ZavListPtrZavDeclarativeManifold& drafts)
       : ZavRecognizerOperator(factory, data, body), _Drafts(drafts) {}
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   int RunOperator() override;  // 1 for a body that nobody has described, and when there is nothing to do

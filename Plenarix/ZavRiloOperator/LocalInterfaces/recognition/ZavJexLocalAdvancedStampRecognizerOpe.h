@@ -23,7 +23,7 @@ class ZavJexLocalAdvancedStampRecognizerOpe : public ZavRecognizerOperator<ZavLo
                                         ZavCellManifold* manifold)
       : ZavRecognizerOperator(factory, data, body), _Input(manifold) {}
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void SetInputCellManifold(ZavCellManifold* manifold) { _Input = manifold; }

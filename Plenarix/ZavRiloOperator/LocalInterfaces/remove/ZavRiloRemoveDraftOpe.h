@@ -8,7 +8,7 @@ class ZavRiloRemoveDraftOpe : public ZavRiloRemoveSpecificFeatureOpe {
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
 };
 
 // Null when something is missing.

@@ -8,8 +8,7 @@ class ZavRiloRemoveSpecificRibbonsOpe : public ZavRiloRemoveSpecificFeatureOpe {
  public:
   ZavRiloRemoveSpecificRibbonsOpe(ZavGeoFactory* factory, const ZavTopData& data,
                                   std::unique_ptr<ZavRiloRemoveSpecificRibbons> implementation);
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  ZAV_META_CLASS(ZavRiloRemoveSpecificRibbonsOpe, ZavRiloShapeOperator)
 
   // The faces that the last run chose to take, without those that it cut out of a skin.
   void OLDMETHODGetListOfPropagatedFacesToRemove(ZavListPtrZavFace& faces) const;
@@ -19,10 +18,9 @@ class ZavRiloRemoveSpecificRibbonsOpe : public ZavRiloRemoveSpecificFeatureOpe {
 class ZavRiloRemoveFilletOpe : public ZavRiloRemoveSpecificRibbonsOpe {
  public:
   using ZavRiloRemoveSpecificRibbonsOpe::ZavRiloRemoveSpecificRibbonsOpe;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  ZAV_META_CLASS(ZavRiloRemoveFilletOpe, ZavRiloShapeOperator)
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
 };
 std::unique_ptr<ZavRiloRemoveFilletOpe> ZavCreateRiloRemoveFilletOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                      ZavPersistentBody* body,
@@ -32,10 +30,9 @@ std::unique_ptr<ZavRiloRemoveFilletOpe> ZavCreateRiloRemoveFilletOpe(ZavGeoFacto
 class ZavRiloRemoveChamferOpe : public ZavRiloRemoveSpecificRibbonsOpe {
  public:
   using ZavRiloRemoveSpecificRibbonsOpe::ZavRiloRemoveSpecificRibbonsOpe;
-  static ZavHoxVirtualMetaClass& StaticMetaClass();
-  ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
+  ZAV_META_CLASS(ZavRiloRemoveChamferOpe, ZavRiloShapeOperator)
   static const ZavString* GetDefaultOperatorId();
-  const ZavString* GetOperatorId() const override { return GetDefaultOperatorId(); }
+  const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
 };
 std::unique_ptr<ZavRiloRemoveChamferOpe> ZavCreateRiloRemoveChamferOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                        ZavPersistentBody* body,

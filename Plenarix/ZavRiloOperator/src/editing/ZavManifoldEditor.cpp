@@ -51,6 +51,15 @@ void Front::SetNoTopologicalBuild() {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetNoTopologicalBuild();
 }
 
+HRESULT Front::SetLocationCell(ZavCell* cell, ZavManifold* manifold) {
+  Impl* implementation = ZavImplementationOf<Impl>(*this);
+  return implementation ? implementation->SetLocationCell(cell, manifold) : E_FAIL;
+}
+HRESULT Front::CreateUXDRep(ZavBody*& shown, ZavListPtrZavManifoldParameter& parameters) {
+  Impl* implementation = ZavImplementationOf<Impl>(*this);
+  return implementation ? implementation->CreateUXDRep(shown, parameters) : E_FAIL;
+}
+
 static constexpr int TraceNumber = 16;
 
 std::unique_ptr<Front> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {

@@ -13,6 +13,7 @@
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavSingleManifoldEditor.h"
+#include "ZavfynBodyUtil.h"
 
 using Impl = ZavManifoldEditorImpl;
 using Base = ZavRiloShapeModifyFaceImpl;
@@ -137,6 +138,42 @@ HRESULT Impl::IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected,
 void Impl::SetNoTopologicalBuild() {
   SetAllowRemoveRedoFeature(false);
   for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->SetNoTopologicalBuild();
+}
+
+// --- Showing a feature while its values change ------------------------------------------------------------------
+
+HRESULT Impl::SetLocationCell(ZavCell* cell, const ZavManifold* manifold) {
+  if (!cell || !manifold) return E_FAIL;
+  _Location = cell;
+  ZavListPtrZavManifoldParameter parameters;
+  GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* parameter : parameters) {
+    const ZavDeclarativeManifold* feature = parameter->GetDeclaration();
+    if (feature && (feature == manifold || ZavListPtrZavCell(FacesOf(*parameter)).Contains(cell)))
+      _LocationParameters.AppendIfAbsent(parameter);
+  }
+  return S_OK;
+}
+
+HRESULT Impl::CreateUXDRep(ZavBody*& shown, ZavListPtrZavManifoldParameter& parameters) {
+  shown = nullptr;
+  parameters = _LocationParameters;
+  if (!_Location || parameters.IsEmpty()) return E_FAIL;
+  ZavBody* body = GetInputBodyWithCheck();
+  ZavCell* cell = _Location;
+  if (GetResultPersistentBody() && GetResult()) {
+    ZavListPtrZavCell images;
+    GetPersistentCellInfra()->GetCellImages(cell, GetInputPersistentBody(), GetResultPersistentBody(), images);
+    body = GetResult();
+    if (!images.IsEmpty()) cell = images[1];
+  }
+  const ZavLiveBody* live = body->GetLiveBody();
+  const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(cell) : nullptr;
+  ZavListPtrZavFace faces;
+  if (feature) feature->GetFaces(faces);
+  if (faces.IsEmpty()) return E_FAIL;
+  shown = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(faces), body);
+  return shown ? S_OK : E_FAIL;
 }
 
 // --- The run ----------------------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 #include "ZavDeclOpFactory.h"
+#include "ZavIPJexDeclOpeItfBldrImpl.h"
 #include "ZavOMModule.h"
 
 // What the library enters in the object modeler when it is loaded.
-static const ZavOMModule TheModule{ZavDeclOpFactory::Register};
+static const ZavOMModule TheModule{ZavDeclOpFactory::Register, ZavRegisterInterfaceBuilder};

@@ -7,6 +7,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
+#include "ZavTopOpInError.h"
 
 ZavHoxVirtualMetaClass& ZavRiloShapeOperator::StaticMetaClass() {
   static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeOperator", &ZavPersistentOperator::StaticMetaClass());
@@ -71,6 +72,23 @@ const ZavListPtrZavCell& ZavRiloShapeOperator::GetLastWarningCells() const {
   const auto* infra = InfraOf(*this);
   return infra ? infra->GetLastWarningCells() : NoCells;
 }
+bool ZavRiloShapeOperator::HasConsistentResult(const ZavError*& reason) const {
+  const bool consistent = ZavPersistentOperator::HasConsistentResult(reason);
+  reason = GetLastError();
+  return consistent && !reason;
+}
+std::unique_ptr<ZavTopOpInError> ZavRiloShapeOperator::GetWarning() const {
+  std::unique_ptr<ZavTopOpInError> diagnosed = ZavPersistentOperator::GetWarning();
+  const ZavError* last = GetLastWarning();
+  if (!last) return diagnosed;
+  const auto* known = dynamic_cast<const ZavTopOpInError*>(last);
+  auto warning = known ? std::make_unique<ZavTopOpInError>(*known)
+                       : std::make_unique<ZavTopOpInError>(last->GetKey(), last->GetCatalogue());
+  if (!known) warning->SetCells(GetLastWarningCells());
+  if (diagnosed)
+    for (const auto& diagnosis : diagnosed->GetDiagnoses()) warning->AppendDiagnosis(diagnosis);
+  return warning;
+}
 
 // --- Options and answers ----------------------------------------------------------------------------------------
 
@@ -92,6 +110,10 @@ void ZavRiloShapeOperator::SetWumBaseServices(ZavWumBaseServices* services) {
 bool ZavRiloShapeOperator::GetAllowPreviousBodyResult() const {
   const auto* implementation = GetLiveImplementation();
   return !implementation || implementation->GetAllowPreviousBodyResult();
+}
+ZavHoxJournalList* ZavRiloShapeOperator::GetCMJournal() const {
+  const auto* implementation = GetPersistentOperatorImpl();
+  return implementation ? implementation->GetJournalForLastResult() : nullptr;
 }
 int ZavRiloShapeOperator::GetInterruptLevel() const {
   const auto* implementation = GetLiveImplementation();

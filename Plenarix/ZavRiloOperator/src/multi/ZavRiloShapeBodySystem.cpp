@@ -239,3 +239,11 @@ std::unique_ptr<ZavHoxJournalList> ZavRiloShapeBodySystem::CreateSystemJournal(
   }
   return journal;
 }
+
+std::unique_ptr<ZavRiloShapeBodySystem> ZavCreateRiloShapeBodySystem(ZavBody* body) {
+  return std::make_unique<ZavRiloShapeBodySystem>(body);
+}
+std::unique_ptr<ZavRiloShapeBodySystem> ZavCreateRiloShapeBodySystem(ZavBody* points, ZavBody* wires, ZavBody* skins,
+                                                                     ZavBody* volumes) {
+  return std::make_unique<ZavRiloShapeBodySystem>(points, wires, skins, volumes);
+}

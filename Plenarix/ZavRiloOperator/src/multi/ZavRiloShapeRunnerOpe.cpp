@@ -1,6 +1,7 @@
 #include "ZavRiloShapeRunnerOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavError.h"
 #include "ZavHoxnull.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeRunnerImpl.h"
@@ -38,8 +39,8 @@ ZavExtHoxReplay* Front::IsRecordable(short& first, short& second) {
   const Impl* implementation = ImplOf(*this);
   if (!implementation) return nullptr;
   const auto& operators = implementation->GetOperators();
-  const bool onlyErases = operators.Size() == 1 && operators[1] && operators[1]->GetOperatorId() &&
-                          *operators[1]->GetOperatorId() == OperatorIdentifiers::RiloShapeEraseFace;
+  const bool onlyErases = operators.Size() == 1 && operators[1] && operators[1]->GetKindIdentifier() &&
+                          *operators[1]->GetKindIdentifier() == OperatorIdentifiers::RiloShapeEraseFace;
   return implementation->IsLastRun() || onlyErases ? ZavRiloShapeVectorialOperator::IsRecordable(first, second)
                                                    : nullptr;
 }
@@ -52,6 +53,26 @@ std::unique_ptr<Front> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory* factory, const
   return std::make_unique<Front>(
       factory, *data,
       std::make_unique<Impl>(factory, data->GetSoftwareConfiguration(), operators, systems, absorption, preview));
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory* factory, const ZavTopData* data,
+                                                   const ZavListPtr<ZavHoxVirtualItf>& operators,
+                                                   const ZavListPtrZavRiloShapeBodySystem& systems, bool absorption,
+                                                   bool preview) {
+  ZavListPtr<ZavRiloShapeOperator> behind;
+  for (ZavHoxVirtualItf* op : operators)
+    behind.Append(op ? dynamic_cast<ZavRiloShapeOperator*>(op->GetInternalData().GetObject()) : nullptr);
+  auto front = ZavCreateRiloShapeRunnerOpe(factory, data, behind, systems, absorption, preview);
+  if (!front) return nullptr;
+  for (ZavHoxVirtualItf* op : operators)
+    if (op) ImplOf(*front)->Hold(op);
+  return front;
+}
+
+std::unique_ptr<Front> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory*, const ZavTopData*,
+                                                   const ZavListPtr<ZavHoxVirtualItf>&,
+                                                   const ZavListPtrZavRiloShapeBodySystem&, bool, ZavRiloInfra&, bool) {
+  ZAV_THROW(InvalidInternalData);
 }
 
 // An operator that cannot be made again would leave the others in the wrong places: there is no runner then.

@@ -54,6 +54,17 @@ std::unique_ptr<Front> ZavCreateRiloSelectionAnalyzer(ZavGeoFactory* factory, co
   return std::make_unique<Front>(factory, *data, std::make_unique<Impl>(factory, data->GetSoftwareConfiguration()));
 }
 
+std::unique_ptr<Front> ZavCreateRiloSelectionAnalyzer(ZavGeoFactory* factory, const ZavTopData* data,
+                                                      const ZavListPtrZavBody& bodies,
+                                                      const ZavListPtrListPOfZavCell& cells) {
+  auto front = ZavCreateRiloSelectionAnalyzer(factory, data);
+  if (!front || bodies.Size() != cells.Size()) return front;
+  for (int i = 1; i <= bodies.Size(); ++i)
+    if (!cells[i] || front->Append(bodies[i], *cells[i]) != S_OK)
+      return ZavCreateRiloSelectionAnalyzer(factory, data);  // part of a selection says nothing
+  return front;
+}
+
 // --- Records ----------------------------------------------------------------------------------------------------
 
 ZavExtHoxReplay* Front::IsRecordable(short& first, short& second) {

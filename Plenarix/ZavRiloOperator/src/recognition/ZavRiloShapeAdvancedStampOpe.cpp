@@ -10,6 +10,7 @@
 #include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRecognizers.h"
+#include "ZavRiloShapeExtTopOperator.h"
 #include "ZavfynInputs.h"
 
 const ZavString* ZavRiloShapeAdvancedStampOpe::GetDefaultOperatorId() {
@@ -29,44 +30,6 @@ static ZavFace* FindFoot(const ZavBody& stamp, const ZavMathDirection& up) {
   return nullptr;
 }
 
-ZavBody* ZavRiloShapeAdvancedStampOpe::Compute() {
-  const auto builder = ZavCreateJexAdvancedStampOpe(GetFactory(), &GetTopData(), _Body, _Parameters);
-  if (!builder) ZAV_THROW(InvalidInternalData);
-  ZavBody* stamp = builder->Run() == 0 ? builder->GetResult() : nullptr;
-  if (!stamp) return nullptr;
-  ZavCellManifoldsManager manager(stamp, {});
-  if (_Parameters.filletRadius > 0) manager.AddAgent(ZavCreateFilletAdvancedRecognizer());
-  auto drafts = std::make_unique<ZavDraftAdvancedRecognizer>();
-  drafts->SetPullingDirection(_Parameters.direction);
-  manager.AddAgent(std::move(drafts));
-  manager.AddAgent(ZavCreateCanonicAdvancedRecognizer());
-  if (manager.CreateImageManifolds() != S_OK) ZAV_THROW(InvalidInternalData);
-  if (!_DeclaresGroup) return stamp;
-  ZavLiveBody& live = *stamp->GetLiveBody();
-  ZavListPtrZavCellManifold manifolds;
-  live.GetCellManifolds(2, manifolds);
-  if (ZavFace* foot = FindFoot(*stamp, _Parameters.direction)) manifolds.Remove(live.GetCellManifold(foot));
-  live.AddGroup(std::make_shared<ZavCellManifoldGroup>(
-      GetFactory(), 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(), manifolds));
-  return stamp;
-}
-
-std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe(
-    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* top,
-    const ZavfynAdvancedStampInputSpecificData& parameters) {
-  if (!factory || !data || !top) return ZavHoxnull(), nullptr;
-  return std::make_unique<ZavRiloShapeAdvancedStampOpe>(factory, data, top, parameters);
-}
-
-std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe(
-    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* top, double filletRadius, bool hasFillet,
-    const ZavMathDirection& direction, double draftAngle, double height) {
-  return ZavCreateRiloShapeAdvancedStampOpe(factory, data, top,
-                                            {direction, draftAngle, height, hasFillet ? filletRadius : 0});
-}
-
-// --- Records ----------------------------------------------------------------------------------------------------
-
 namespace {
 
 struct Inputs {
@@ -82,20 +45,94 @@ struct Inputs {
   }
 };
 
+class Impl : public ZavRiloShapeExtTopOperator {
+ public:
+  Impl(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* top,
+       const ZavfynAdvancedStampInputSpecificData& parameters)
+      : ZavRiloShapeExtTopOperator(factory, ZavListPtrZavBody{top}, configuration), _Inputs{parameters, true} {}
+  void SetNoDRepCreation() { _Inputs.declaresGroup = false; }
+
+  const ZavString* GetOperatorId() const override { return ZavRiloShapeAdvancedStampOpe::GetDefaultOperatorId(); }
+  ZavBody* GetResult() override { return _Stamp; }  // a body of its own, whatever becomes of the top
+  int RunPersistentOperator() override {
+    _Stamp = nullptr;
+    _Stamp = Build();
+    return _Stamp ? 0 : 1;
+  }
+
+  void RequireDefinitionOfInputAndOutputObjects() override {
+    AddInputBody(GetInputBody());
+    ZavRiloShapeExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
+  }
+  void WriteInput(ZavMathStream& stream) override {
+    ZavRiloShapeExtTopOperator::WriteInput(stream);
+    ZavWriteInputs(stream, _Inputs);
+  }
+  void Dump(ZavHoxOutput& output) override;
+
+ private:
+  ZavBody* Build();
+
+  Inputs _Inputs;
+  ZavBody* _Stamp = nullptr;
+};
+
+ZavBody* Impl::Build() {
+  const auto builder =
+      ZavCreateJexAdvancedStampOpe(GetFactory(), &GetTopData(), GetInputBodyWithCheck(), _Inputs.parameters);
+  if (!builder) ZAV_THROW(InvalidInternalData);
+  ZavBody* stamp = builder->Run() == 0 ? builder->GetResult() : nullptr;
+  if (!stamp) return nullptr;
+  ZavCellManifoldsManager manager(stamp, {});
+  if (_Inputs.parameters.filletRadius > 0) manager.AddAgent(ZavCreateFilletAdvancedRecognizer());
+  auto drafts = std::make_unique<ZavDraftAdvancedRecognizer>();
+  drafts->SetPullingDirection(_Inputs.parameters.direction);
+  manager.AddAgent(std::move(drafts));
+  manager.AddAgent(ZavCreateCanonicAdvancedRecognizer());
+  if (manager.CreateImageManifolds() != S_OK) ZAV_THROW(InvalidInternalData);
+  if (!_Inputs.declaresGroup) return stamp;
+  ZavLiveBody& live = *stamp->GetLiveBody();
+  ZavListPtrZavCellManifold manifolds;
+  live.GetCellManifolds(2, manifolds);
+  if (ZavFace* foot = FindFoot(*stamp, _Inputs.parameters.direction)) manifolds.Remove(live.GetCellManifold(foot));
+  live.AddGroup(std::make_shared<ZavCellManifoldGroup>(
+      GetFactory(), 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(), manifolds));
+  return stamp;
+}
+
+void Impl::Dump(ZavHoxOutput& output) {
+  const ZavfynAdvancedStampInputSpecificData& in = _Inputs.parameters;
+  ZavRiloShapeExtTopOperator::Dump(output);
+  ZavDumpBanner(output, 29, "#     LiveAdvancedStamp        ");
+  output << "\nDirection : " << in.direction << "\nDraft angle : " << in.draftAngle << "\nHeight : " << in.height
+         << "\nFillet radius : " << in.filletRadius
+         << "\nAdvancedStamp DRep creation mode : " << (_Inputs.declaresGroup ? "YES" : "NO") << "\n";
+}
+
 }  // namespace
 
-void ZavRiloShapeAdvancedStampOpe::WriteInput(ZavMathStream& stream) {
-  ZavRecordedBodyOperator::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Parameters, _DeclaresGroup});
+void ZavRiloShapeAdvancedStampOpe::SetNoDRepCreation() {
+  if (auto* implementation = static_cast<Impl*>(RequireExtensible())) implementation->SetNoDRepCreation();
 }
 
-void ZavRiloShapeAdvancedStampOpe::Dump(ZavHoxOutput& output) {
-  ZavRecordedBodyOperator::Dump(output);
-  ZavDumpBanner(output, 29, "#     LiveAdvancedStamp        ");
-  output << "\nDirection : " << _Parameters.direction << "\nDraft angle : " << _Parameters.draftAngle
-         << "\nHeight : " << _Parameters.height << "\nFillet radius : " << _Parameters.filletRadius
-         << "\nAdvancedStamp DRep creation mode : " << (_DeclaresGroup ? "YES" : "NO") << "\n";
+std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe(
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* top,
+    const ZavfynAdvancedStampInputSpecificData& parameters) {
+  if (!factory || !data || !top) return ZavHoxnull(), nullptr;
+  return std::make_unique<ZavRiloShapeAdvancedStampOpe>(
+      factory, *data, std::make_unique<Impl>(factory, data->GetSoftwareConfiguration(), top, parameters));
 }
+
+std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavCreateRiloShapeAdvancedStampOpe(ZavGeoFactory* factory,
+                                                                                 const ZavTopData* data, ZavBody* top,
+                                                                                 double filletRadius, bool hasFillet,
+                                                                                 const ZavMathDirection& direction,
+                                                                                 double draftAngle, double height) {
+  return ZavCreateRiloShapeAdvancedStampOpe(factory, data, top,
+                                            {direction, draftAngle, height, hasFillet ? filletRadius : 0});
+}
+
+// --- Records ----------------------------------------------------------------------------------------------------
 
 std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavLoadRiloShapeAdvancedStamp(ZavMathStream& stream, double scale) {
   return ZavLoadOperator<ZavRiloShapeAdvancedStampOpe, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {

@@ -57,3 +57,8 @@ std::unique_ptr<Navigator> ZavCreateRiloShapeGlobalButtonNavigator(ZavLiveBody* 
   if (!live || !factory) ZAV_THROW(InvalidInternalData);
   return std::make_unique<Navigator>(*live, configuration, *factory);
 }
+
+std::unique_ptr<ZavRiloShapeGlobalButtonNavigatorInterface> ZavCreateRiloShapeGlobalButtonNavigatorInterface(
+    ZavLiveBody* live, ZavSoftwareConfiguration* configuration, ZavGeoFactory* factory) {
+  return ZavCreateRiloShapeGlobalButtonNavigator(live, configuration, factory);
+}

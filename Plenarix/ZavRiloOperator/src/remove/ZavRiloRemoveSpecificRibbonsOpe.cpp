@@ -13,16 +13,6 @@ void ZavRiloRemoveSpecificRibbonsOpe::OLDMETHODGetListOfPropagatedFacesToRemove(
     faces = remover->CastToZavRiloRemoveSpecificRibbons()->GetPropagatedFacesToRemove();
 }
 
-#define ZAV_META_CLASS(Class)                                                                  \
-  ZavHoxVirtualMetaClass& Class::StaticMetaClass() {                                           \
-    static ZavHoxVirtualMetaClass metaClass(#Class, &ZavRiloShapeOperator::StaticMetaClass()); \
-    return metaClass;                                                                          \
-  }
-ZAV_META_CLASS(ZavRiloRemoveSpecificRibbonsOpe)
-ZAV_META_CLASS(ZavRiloRemoveFilletOpe)
-ZAV_META_CLASS(ZavRiloRemoveChamferOpe)
-#undef ZAV_META_CLASS
-
 const ZavString* ZavRiloRemoveFilletOpe::GetDefaultOperatorId() {
   return &OperatorIdentifiers::ZavRiloRemoveFillet;
 }

@@ -5,6 +5,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
 #include "ZavMathTransformation.h"
+#include "ZavRiloInfra.h"
 
 namespace {
 
@@ -127,4 +128,10 @@ std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavBody* bo
   ZavListPtrZavBody bodies{body};
   bodies.AppendIfAbsent(bodiesInSession);
   return std::make_unique<ZavRiloMirrorUtilities>(bodies);
+}
+std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavPersistentBody* body, ZavRiloInfra& infra) {
+  return ZavCreateRiloMirrorUtilities(body ? infra.GetBodyFromPersistentBody(body) : nullptr);
+}
+std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities() {
+  return std::make_unique<ZavRiloMirrorUtilities>(ZavListPtrZavBody{});
 }

@@ -1,0 +1,14 @@
+#pragma once
+#include "ZavIPRiloShapeModifyFaceOperator.h"
+
+class ZavRiloShapeExtTopOperator;
+
+// Breaks edges by chamfers; see ZavRiloShapeChamferOpe.h.
+// clang-format off
+#define ZavIPRiloShapeChamferOpeMethods(METHOD)                                                                    \
+  METHOD(HRESULT, AppendRibbon, (ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperator* owner), ribbon, owner)   \
+  METHOD(void, AppendRibbons,                                                                                      \
+         (const ZavListPtrZavDynChamferRibbon& ribbons, ZavListPtrZavDynChamferRibbon& refused), ribbons, refused) \
+  METHOD(void, GetRibbons, (ZavListPtrZavDynChamferRibbon& ribbons), ribbons)
+// clang-format on
+ZAV_INTERFACE(ZavIPRiloShapeChamferOpe, ZavIPRiloShapeModifyFaceOperator);
