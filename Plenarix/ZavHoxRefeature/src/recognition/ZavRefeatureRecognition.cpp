@@ -26,6 +26,7 @@ namespace {
 
 constexpr auto Add = QelDigitizationProfileShape::Add, Remove = QelDigitizationProfileShape::Remove;
 constexpr int FeatureTreeApplication = 19;
+constexpr std::size_t MostViews = 3;  // of a body, along its largest walls
 
 Eigen::Vector3d E(const ZavMathVector& vector) {
   return {vector.GetX(), vector.GetY(), vector.GetZ()};
@@ -100,7 +101,7 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
       for (ZavFace* face : faces) FindAndCreatePocketWithPlanarSupport(face, pilot);
   }
   if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1 && ShouldWeCheckSilhouetteBasedPads())
-    for (const ZavMathDirection& pilot : pilots) RecognizeSilhouettePad(pilot);
+    for (std::size_t i = 0; i < std::min(pilots.size(), MostViews); ++i) RecognizeSilhouettePad(pilots[i]);
   if (ZavGetEnvInteger("K3R_SPLIT") != 0) {
     // In front: of a split and a cut that explain the same, the split is never too small.
     QelCandidateList splits;
