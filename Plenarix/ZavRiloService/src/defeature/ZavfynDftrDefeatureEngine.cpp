@@ -185,11 +185,15 @@ static int GetConvexity(const ZavLiveBody& live, const ZavFace* face) {
   return fillets.IsEmpty() ? 0 : fillets[1]->GetDefinition().convexity;
 }
 
-// Rounds that end in fillets hang together with them. Where they cannot go in one step, each kind is tried alone.
+// Rounds that end in fillets hang together with them. Where they cannot go in one step, each kind is tried alone,
+// unless that would take minutes: it costs time for every face of the feature and of the body.
 void ZavfynDftrDefeatureEngine::RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature) {
+  constexpr int MostWork = 3000;
+  const ZavListPtrZavFace all = feature.GetFaces(_Current->GetPersistentBody(), false);
+  if (all.Size() * _Current->GetBody()->GetNbCells(2) > MostWork) return;
   std::map<int, ZavListPtrZavPersistentFace> kinds;
   ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
-  for (ZavFace* face : feature.GetFaces(_Current->GetPersistentBody(), false))
+  for (ZavFace* face : all)
     infra.GetListOfPersistentFacesInContainer({face}, _Current->GetPersistentBody(),
                                               kinds[GetConvexity(*_Current->GetLiveBody(), face)]);
   if (kinds.size() < 2) return;
