@@ -31,9 +31,15 @@ double Utilities::ComputeOrientedAngleInLoop(const ZavVertex* vertex, const ZavE
   // A loop has the face on its left, seen against the face's own normal.
   ZavSurParam at;
   ZavMathVector normal;
-  if (!first || !face || !first->GetParamOnFace(face, first->GetParamOfVertex(vertex), at) ||
-      !face->EvalNormal(at, normal))
+  if (!first || !face || !first->GetParamOnFace(face, first->GetParamOfVertex(vertex), at))
     ZAV_THROW(InvalidInternalData);
+  if (!face->EvalNormal(at, normal)) {  // at a tip there is none, but there is beside it
+    constexpr double Beside = 1e-3;
+    const ZavSurParam inner = face->GetInnerParam();
+    const ZavSurParam near(at.GetParamU() + Beside * (inner.GetParamU() - at.GetParamU()),
+                           at.GetParamV() + Beside * (inner.GetParamV() - at.GetParamV()));
+    if (!face->EvalNormal(near, normal)) ZAV_THROW(InvalidInternalData);
+  }
   return (-TangentAwayFrom(vertex, first)).GetAngleTo(TangentAwayFrom(vertex, second), -normal);
 }
 

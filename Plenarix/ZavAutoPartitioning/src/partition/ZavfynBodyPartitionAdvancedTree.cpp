@@ -1,6 +1,7 @@
 #include "ZavfynBodyPartitionAdvancedTree.h"
 
 #include "VolumesInRun.h"
+#include "ZavError.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynAPAutoMergerOpe.h"
@@ -112,7 +113,12 @@ bool Tree::Saw(Node& node) {
     sawyer->SetInputContext(elements);
     sawyer->SetDefaultConfiguration(_Configuration);
     sawyer->SetForbiddenSignatureList(node.forbidden);
-    const int status = _Run.RunInside(*sawyer);
+    int status = 1;
+    try {
+      status = _Run.RunInside(*sawyer);
+    } catch (const ZavError& error) {  // a volume that confuses it stays, and the others are cut
+      if (error.IsInterruption()) throw;
+    }
     node.attempts += sawyer->DumpForGraph();
     if (status != 0) return false;
     node.cut = sawyer->GetResultCuttingSignature();
