@@ -274,12 +274,14 @@ double ExtentOf(const TopoDS_Face& face, int parameter) {
   return high[parameter] - low[parameter];
 }
 
-// A narrow face that runs out into a point.
+// A narrow face that runs out into a point, unless it is a mere chip.
 bool IsSplinter(const TopoDS_Face& face, int parameter) {
-  constexpr double Narrow = 0.01;
+  constexpr double Narrow = 0.01, Chip = 0.1;
   int edges = 0;
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) edges++;
-  return edges <= 3 && ExtentOf(face, parameter) < Narrow;
+  double longest = 0;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next(), edges++)
+    longest = std::max(longest, MeasureLength(edge.Current()).amount);
+  return edges <= 3 && longest > Chip && ExtentOf(face, parameter) < Narrow;
 }
 
 // Edges that part two pieces of one round surface although both together would not close on themselves: what is left
