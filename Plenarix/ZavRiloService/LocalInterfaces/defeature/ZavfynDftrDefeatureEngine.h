@@ -26,6 +26,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void RemoveFeaturesInSplitBody(const Features& features);
   void RemoveSingleFaces();
   ZavListPtrZavManifold GetDraftManifolds(const ZavfynDftrRecognizedFeature& draft) const;
+  ZavListPtrZavCellManifold GetSupportsOfStuckRibbons() const;
   void RemoveDrafts(const Features& drafts);
   void StraightenDraft(const ZavfynDftrRecognizedFeature& draft);
   void MergeSplitEdges(const ZavfynDftrWorkBody& input);

@@ -10,6 +10,7 @@
 #include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynDftrDraftRecognizer.h"
@@ -250,14 +251,31 @@ ZavListPtrZavManifold ZavfynDftrDefeatureEngine::GetDraftManifolds(const ZavfynD
   return manifolds;
 }
 
+// A ribbon that was to go and could not would have to be built again on what a draft leaves: it holds the others back.
+ZavListPtrZavCellManifold ZavfynDftrDefeatureEngine::GetSupportsOfStuckRibbons() const {
+  const ZavListPtrZavFace stuck =
+      FaceToRemove::GetFaces(GetDefeatureContext(), _Current->GetPersistentBody(),
+                             [](const FaceToRemove& face) { return face.GetStatus() != FaceToRemove::Removed; });
+  ZavListPtrZavDeclarativeManifold features;
+  ZavListPtrZavCellManifold supports;
+  ZavRiloShapeUtilities::GetDeclManifolds(stuck, _Current->GetLiveBody(), features);
+  for (const ZavDeclarativeManifold* feature : features)
+    if (ZavRiloBoneUtilities::IsRibbon(feature)) feature->GetContextCellManifolds(supports);
+  return supports;
+}
+
 // Their faces stay, and are no drafts any more. What does not come off together is put upright one by one.
 void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
   GetDefeatureContext().CheckInterruption(22308003);
   const Settings& settings = GetDefeatureContext().GetSettings();
+  const ZavListPtrZavCellManifold held = GetSupportsOfStuckRibbons();
   ZavListPtrZavManifold manifolds;
   Features named;
   for (ZavfynDftrRecognizedFeature* draft : drafts) {
-    const ZavListPtrZavManifold own = GetDraftManifolds(*draft);
+    ZavListPtrZavManifold own;
+    for (ZavManifold* manifold : GetDraftManifolds(*draft))
+      if (held.Intersection(static_cast<ZavDeclarativeManifold*>(manifold)->GetCellManifolds()).IsEmpty())
+        own.Append(manifold);
     if (!own.IsEmpty()) named.push_back(draft);
     manifolds.AppendIfAbsent(own);
   }
