@@ -4,6 +4,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "RecordPart.h"
+#include "ZavBodyChecker.h"
 #include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -80,6 +81,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   ZavListPtrZavCell GetMovedVolumes(const ZavPersistentBody& moved) const;
   void CutUntilDone(Tree& tree);
   ZavListPtrZavFace LetVolumesAgree(Tree& tree);
+  bool TakeBackFlawedCuts(Tree& tree) const;
   void ShowToDevelopers(const Tree& tree, const ZavListPtrZavFace& inconsistent, bool isMerged) const;
   int Refuse(const char* key);
   void SetPartition(ZavPersistentBody* partition);
@@ -98,6 +100,7 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   CutUntilDone(tree);
   _Found = {};
   ZavListPtrZavFace inconsistent = LetVolumesAgree(tree);
+  if (TakeBackFlawedCuts(tree)) inconsistent = tree.ComputeInconsistentInterfaces();
   const bool isMerged = !makesOnePartition && tree.AutoMerge();
   if (isMerged) inconsistent = tree.ComputeInconsistentInterfaces();
   for (const ZavFace* face : inconsistent) _Found.inconsistent.push_back(static_cast<int>(face->GetTag()));
@@ -166,6 +169,16 @@ ZavListPtrZavFace ZavfynAutoPartitioningImpl::LetVolumesAgree(Tree& tree) {
     faces = now;
   }
   return faces;
+}
+
+// Each piece was sound when it was cut. Where it harmed a neighbour all the same, the last cuts go until nothing is
+// harmed.
+bool ZavfynAutoPartitioningImpl::TakeBackFlawedCuts(Tree& tree) const {
+  const auto isSound = [&] { return ZavBodyChecker::IsValid(tree.GetLatestGlobalBody()->GetBody()); };
+  const int last = tree.GetStep();
+  if (isSound() || !ZavBodyChecker::IsValid(GetInputBody())) return false;
+  while (tree.GetStep() > 0 && !isSound()) tree.RollBack(tree.GetStep() - 1);
+  return tree.GetStep() < last;
 }
 
 void ZavfynAutoPartitioningImpl::ShowToDevelopers(const Tree& tree, const ZavListPtrZavFace& inconsistent,
