@@ -72,7 +72,8 @@ std::unique_ptr<ZavRiloShapeVariationalTransformCellOpe> ZavCreateRiloShapeVaria
     ZavRiloShapeRevolPrismMode mode = ZavRiloShapeRevolPrismMode_None);
 // Keeps the cells where they are, while others move; with `ifPossible` they may follow all the same.
 std::unique_ptr<ZavRiloShapeVariationalTransformCellOpe> ZavCreateRiloShapeVariationalTransformCellOpe(
-    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavCell& cells, bool ifPossible);
+    ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavCell& cells, bool ifPossible,
+    ZavRiloShapeRevolPrismMode mode = ZavRiloShapeRevolPrismMode_None);
 std::unique_ptr<ZavRiloShapeVariationalTransformCellOpe> ZavCreateRiloShapeVariationalTransformCellOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, const ZavListPtrZavCell& cells,
     ZavRiloInfra& infra);

@@ -44,6 +44,7 @@
 #include "ZavIPRiloShapeVariationalTransformCellOpe.h"
 #include "ZavIPRiloTopDeformationOpe.h"
 #include "ZavLiveBody.h"
+#include "ZavMathPlane.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeClashStatusOpe.h"
 #include "ZavRiloShapeUtilities.h"
@@ -83,6 +84,9 @@ TEST_F(Builder, MakesOperatorsOnBodies) {
   Expect(builder->CreateRiloExtrudeOpe(factory, data, Up(1), ZavRiloShapeRevolPrismMode_Prism));
   Expect(builder->CreateRiloShapeVariationalTransformCellOpe(factory, data, block, {edge[1]}, Up(1)));
   Expect(builder->CreateRiloShapeVariationalTransformCellOpe(factory, data, block, {edge[1]}, true));
+  const auto fix = Held(builder->CreateRiloShapeVariationalTransformCellOpe(factory, data, block, {edge[1]}, true,
+                                                                            ZavRiloShapeRevolPrismMode_Prism));
+  EXPECT_EQ(fix->SetBothSideParam(true, ZavMathPlane()), S_OK) << "refused without mode";
   Expect(builder->CreateRiloShapeThicknessFaceOpe(f, d, b, top));
   Expect(builder->CreateRiloShapeThicknessFaceOpe(factory, data, block, top, 1));
   Expect(builder->CreateRiloShapeThicknessFaceOpe(f, d, b, top, 1));

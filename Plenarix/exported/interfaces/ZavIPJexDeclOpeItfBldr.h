@@ -118,8 +118,8 @@ inline constexpr GUID IID_ZavIPJexDeclOpeItfBldr = ZavInterfaceIdentifier("ZavIP
          factory, data, body, cells, transformation, mode)                                                           \
   METHOD(ZavIPRiloShapeVariationalTransformCellOpe*, CreateRiloShapeVariationalTransformCellOpe,                     \
          (ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavCell& cells,             \
-          bool ifPossible),                                                                                          \
-         factory, data, body, cells, ifPossible)                                                                     \
+          bool ifPossible, ZavRiloShapeRevolPrismMode mode = ZavRiloShapeRevolPrismMode_None),                       \
+         factory, data, body, cells, ifPossible, mode)                                                               \
   /* --- Other edits of faces --- */                                                                                 \
   METHOD(ZavIPRiloShapeThicknessFaceOpe*, CreateRiloShapeThicknessFaceOpe,                                           \
          (ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body, const ZavListPtrZavFace& faces), &factory,  \

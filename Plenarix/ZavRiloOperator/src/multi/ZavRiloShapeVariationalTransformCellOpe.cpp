@@ -155,9 +155,11 @@ std::unique_ptr<Front> ZavCreateRiloShapeVariationalTransformCellOpe(
 
 std::unique_ptr<Front> ZavCreateRiloShapeVariationalTransformCellOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                      ZavBody* body, const ZavListPtrZavCell& cells,
-                                                                     bool ifPossible) {
+                                                                     bool ifPossible, ZavRiloShapeRevolPrismMode mode) {
   auto front = ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
-  if (front) ZavImplementationOf<Impl>(*front)->SetCellsToFix(cells, ifPossible, Impl::ConstraintUpdate);
+  if (!front) return nullptr;
+  ZavImplementationOf<Impl>(*front)->SetCellsToFix(cells, ifPossible, Impl::ConstraintUpdate);
+  front->SetRevolPrismMode(mode);
   return front;
 }
 
