@@ -5,6 +5,7 @@
 #include <numbers>
 #include <numeric>
 
+#include "OperatorResult.h"
 #include "TopologicalBasic.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyAnalyzer.h"
@@ -47,16 +48,6 @@ ZavListPtrZavFace Ask(const Navigator& navigator, Query query) {
   ZavListPtrZavCellManifold manifolds;
   (navigator.*query)(manifolds);
   return FacesOf(manifolds);
-}
-
-// Null when the operator refuses, or could not be made.
-template <class Operator>
-ZavBody* ResultOf(const std::unique_ptr<Operator>& op) {
-  try {
-    return op && op->Run() == 0 ? op->GetResult() : nullptr;
-  } catch (const ZavError&) {
-    return nullptr;
-  }
 }
 
 // Flat faces across a direction; the others are named in the trace.

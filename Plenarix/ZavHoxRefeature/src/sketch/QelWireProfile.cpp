@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "OperatorResult.h"
 #include "QelCADSketchArc.h"
 #include "QelCADSketchBRep.h"
 #include "QelCADSketchCircle.h"
@@ -40,16 +41,6 @@ class Scratch {
   ZavGeoFactory& _Factory;
   ZavListPtrZavBody _Bodies;
 };
-
-// Null when the operator refuses; the caller tells what is missing.
-template <class Operator>
-ZavBody* ResultOf(const std::unique_ptr<Operator>& op) {
-  try {
-    return op && op->Run() == 0 ? op->GetResult() : nullptr;
-  } catch (const ZavError&) {
-    return nullptr;
-  }
-}
 
 struct PieceMaker {
   const QelCADPlane& plane;
