@@ -167,7 +167,8 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
   TopTools_IndexedMapOfShape edges;
   TopExp::MapShapes(body, TopAbs_EDGE, edges);
   const double patience = 2 + 0.01 * edges.Extent();  // seconds; far more than it takes
-  if (!SurvivesCrash([&] { maker.Build(); }, patience) || !maker.IsDone()) return {};
+  const auto isDone = [&] { return maker.IsDone(); };
+  if (!SurvivesCrash([&] { maker.Build(); }, patience, isDone) || !isDone()) return {};
   const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
   if (shape.IsNull()) return {};
   MendArcs(body, shape);

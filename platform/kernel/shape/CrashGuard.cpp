@@ -36,43 +36,45 @@ void LeaveTheHost() {
   setrlimit(RLIMIT_CORE, &none);
 }
 
-enum class Rehearsal { WentWell, Crashed, NeverEnded };
+enum class Rehearsal { WentWell, Failed, Crashed, NeverEnded };
+using Outcome = std::atomic<Rehearsal>;
 
 // A copy of the process does the work and is thrown away. What the kernel breaks there is never missed.
-Rehearsal Rehearse(const std::function<void()>& work, double patience) {
-  void* const shared =
-      mmap(nullptr, sizeof(std::atomic<bool>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+Rehearsal Rehearse(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
+  void* const shared = mmap(nullptr, sizeof(Outcome), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw KernelFailure("there is no memory to try the work first");
-  std::atomic<bool>& ended = *new (shared) std::atomic<bool>(false);
+  std::atomic<Rehearsal>& outcome = *new (shared) Outcome(Rehearsal::Crashed);
   const pid_t copy = fork();
   if (copy == 0) {
     LeaveTheHost();
     EndAfter(ITIMER_PROF, patience);
     EndAfter(ITIMER_REAL, 10 + 10 * patience);  // another thread may have held a lock when the copy was made
+    Rehearsal end = Rehearsal::WentWell;
     try {
       work();
+      if (succeeded && !succeeded()) end = Rehearsal::Failed;
     } catch (...) {  // it will be thrown again
     }
-    ended = true;
+    outcome = end;
     _exit(0);
   }
   int status = 0;
   while (copy > 0 && waitpid(copy, &status, 0) < 0 && errno == EINTR) {
   }  // or the host has asked first: the copy is gone then, too
-  const bool wentWell = ended;
-  munmap(shared, sizeof(std::atomic<bool>));
+  const Rehearsal end = outcome;
+  munmap(shared, sizeof(Outcome));
   if (copy < 0) throw KernelFailure("there is no process to try the work first");
-  if (wentWell) return Rehearsal::WentWell;
+  if (end != Rehearsal::Crashed) return end;
   const bool isLate = WIFSIGNALED(status) && (WTERMSIG(status) == SIGPROF || WTERMSIG(status) == SIGALRM);
   return isLate ? Rehearsal::NeverEnded : Rehearsal::Crashed;
 }
 
 }  // namespace
 
-bool SurvivesCrash(const std::function<void()>& work, double patience) {
+bool SurvivesCrash(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
   if (ZavMaySurviveKernelCrashes()) {
-    const Rehearsal rehearsal = Rehearse(work, patience);
-    if (rehearsal == Rehearsal::Crashed) return false;
+    const Rehearsal rehearsal = Rehearse(work, patience, succeeded);
+    if (rehearsal == Rehearsal::Crashed || rehearsal == Rehearsal::Failed) return false;
     if (rehearsal == Rehearsal::NeverEnded) throw KernelFailure("the kernel does not come to an end");
   }
   work();
