@@ -5,6 +5,7 @@
 
 #include "ZavBody.h"
 
+class MirroredWholes;
 class ZavMathPlane;
 class ZavMathTransformation;
 class ZavPersistentBody;
@@ -23,7 +24,8 @@ class ZavRiloMirrorUtilities {
 
   // Itself for a cell that the mirror maps onto itself; null when there is nothing.
   ZavCell* GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& mirror) const;
-  // Appends what there is, each once. False when some cells have no counterpart.
+  // Appends what there is, each once. False when some cells have no counterpart. That of a face has the same outline,
+  // whatever is cut out within it; halves of a hole may get both halves of the other one.
   bool MirrorCells(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror, ZavListPtrZavCell& images) const;
   // To show what a mirror covers: appends faces that have an image, with it; of other faces the edges that have one. Of
   // wires edges, or their ends. The borders without image of such cells go to the other list.
@@ -37,6 +39,8 @@ class ZavRiloMirrorUtilities {
   static bool IsSymmetric(ZavBody* body, const ZavMathPlane& mirror);
 
  private:
+  ZavListPtrZavCell GetImages(const ZavCell* cell, const ZavMathPlane& mirror) const;
+
   struct Place {
     double key;  // of the middle of its vertices
     ZavCell* cell;
@@ -44,6 +48,7 @@ class ZavRiloMirrorUtilities {
   std::array<std::vector<Place>, 4> _Places;  // by dimension, in order of their keys
   ZavListPtrZavBody _Bodies;
   double _Tolerance = 0;
+  mutable std::shared_ptr<const MirroredWholes> _Wholes;  // made when it is needed
 };
 
 // Null without body. Bodies that are open beside it are looked through, too.

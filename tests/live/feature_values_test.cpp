@@ -420,6 +420,36 @@ TEST_F(FeatureValues, AreTheSameBeyondAMirror) {
   for (const double x : {35, 75}) EXPECT_LE(FaceAt(move->GetResult(), {x, 30, 5})->Locate({x, 30, 5}), 0);
 }
 
+// Circles are split at other places on the other side.
+TEST_F(FeatureValues, AreTheSameBeyondADiagonal) {
+  ZavBody* plate = Recognised(scene.Drilled(scene.Block(60, 60, 10), {{20, 40, 5}, {40, 20, 5}}));
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({0, 0, 0}, {1, -1, 0}));
+  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
+  editor->SetDRepBehavior(&scene.behavior);
+  editor->SetWumBaseServices(&services);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters({plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {25, 40, 5}))}),
+            S_OK);
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(6);
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_NEAR(Volume(editor->GetResult()), 36000 - 720 * pi, 0.01);
+}
+
+// One side has a pocket that the other one lacks.
+TEST_F(FeatureValues, AndMovesReachSidesThatDifferWithin) {
+  ZavBody* block = scene.Cut(Block(scene), scene.Block({90, 20, 10}, {101, 40, 30}));
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  for (const auto& [x, way] : {std::pair{0, -10}, {100, 10}}) {
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, block,
+                                                         {FaceAt(block, {x + 0.0, 10, 20})}, By(way, 0));
+    move->SetDRepBehavior(&scene.behavior);
+    move->SetWumBaseServices(&services);
+    ASSERT_EQ(move->Run(), 0);
+    EXPECT_NEAR(Volume(move->GetResult()), 280000, 0.01) << x;
+  }
+}
+
 TEST_F(FeatureValues, OfAPatternReachItsMirrorImage) {
   ZavBody* plate = WithRows(scene.Block(100, 60, 10), {{20, 15, 5}, {20, 45, 5}}, 25);
   ZavWumBaseServices services;

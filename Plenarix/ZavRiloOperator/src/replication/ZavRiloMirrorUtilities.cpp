@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MirroredWholes.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
 #include "ZavMathTransformation.h"
@@ -82,10 +83,18 @@ bool ZavRiloMirrorUtilities::MirrorCells(const ZavListPtrZavCell& cells, const Z
                                          ZavListPtrZavCell& images) const {
   bool hasAll = true;
   for (const ZavCell* cell : cells) {
-    ZavCell* image = GetSymmetricCell(cell, mirror);
-    image ? void(images.AppendIfAbsent(image)) : void(hasAll = false);
+    const ZavListPtrZavCell found = GetImages(cell, mirror);
+    images.AppendIfAbsent(found);
+    hasAll &= !found.IsEmpty();
   }
   return hasAll;
+}
+
+ZavListPtrZavCell ZavRiloMirrorUtilities::GetImages(const ZavCell* cell, const ZavMathPlane& mirror) const {
+  if (ZavCell* image = GetSymmetricCell(cell, mirror)) return {image};
+  if (!cell || cell->GetDimension() == 0 || cell->GetDimension() == 3) return {};
+  if (!_Wholes) _Wholes = std::make_shared<MirroredWholes>(_Bodies, _Tolerance);
+  return _Wholes->GetImages(cell, ZavMathTransformation(mirror));
 }
 
 void ZavRiloMirrorUtilities::GetSymmetricCells(const ZavMathPlane& mirror, ZavListPtrZavCell& cells,
@@ -117,9 +126,11 @@ ZavBody* ZavRiloMirrorUtilities::GetBody(const ZavCell* cell) const {
 }
 
 bool ZavRiloMirrorUtilities::IsSymmetric(ZavBody* body, const ZavMathPlane& mirror) {
-  ZavListPtrZavCell cells, images;
+  ZavListPtrZavCell cells;
   body->GetAllCells(std::min(body->GetHighestDimension(), 2), cells);
-  return ZavRiloMirrorUtilities({body}).MirrorCells(cells, mirror, images);
+  const ZavRiloMirrorUtilities sides({body});
+  return std::all_of(cells.begin(), cells.end(),
+                     [&](const ZavCell* cell) { return !sides.GetImages(cell, mirror).IsEmpty(); });
 }
 
 std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavBody* body,
