@@ -71,7 +71,6 @@ const Table& UnsetVariables() {
                               {"K3R_SPLIT", 1},
                               {"WQX_DFTRDRAFT_ADDREMOVE", 1},
                               {"ZavDefeature_EnableWorkArea", 1},
-                              {"ZavDraftGroupRecognizer_DraftGroupingLevel", 3},
                               {"ZavMinimalRibbonFinder_CompleteMinimalRibbons", 1},
                               {"ZavMinimalRibbonFinder_Robustness", 1}};
   return table;

@@ -39,7 +39,7 @@ TEST(OldRoads, LeadToTheSameSolids) {
   for (const Road& road : AllRoads()) {
     SCOPED_TRACE(road.name);
     Scene scene;
-    road.choose(scene.configuration);
+    const RoadTaken taken(road, scene.configuration);
     ZavBody* block = scene.Block(100, 60, 40);
     EXPECT_TRUE(IsSolid(Raised(scene, block, 40), 270000, 6));
     EXPECT_TRUE(IsSolid(Raised(scene, scene.Filleted(block, {{50, 0, 40}}, 5), 40), 269463.495, 7));

@@ -6,6 +6,7 @@
 #include "IsSolid.h"
 #include "LeanedBody.h"
 #include "RedoTest.h"
+#include "Roads.h"
 #include "ZavHoxOutput.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavMathConstants.h"
@@ -130,19 +131,23 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
        6,
        2},
   };
-  for (const auto& each : cases) {
-    SCOPED_TRACE(each.name);
-    infra.CleanFollowersForOperator(Number);
-    input = Described(each.body);
-    EXPECT_TRUE(IsSolid(each.body, each.volume, each.faces));
-    ZavPersistentBody* bared = Off(each.picked);
-    ASSERT_TRUE(bared) << Refusal();
-    EXPECT_TRUE(IsSolid(bared->GetBody(), each.upright, each.uprightFaces));
-    EXPECT_EQ(Followers().Size(), each.followers);
-    ZavBody* back = Redone(bared);
-    ASSERT_TRUE(back);
-    EXPECT_TRUE(IsSolid(back, each.volume, each.faces));
-    EXPECT_TRUE(back->GetLiveBody()->GetDeclarativeManifold(FaceAt(back, each.picked[0]))->GetAsDraftManifold());
+  for (const Road& road : AllRoads()) {
+    SCOPED_TRACE(road.name);
+    const RoadTaken taken(road, scene.configuration);
+    for (const auto& each : cases) {
+      SCOPED_TRACE(each.name);
+      infra.CleanFollowersForOperator(Number);
+      input = Described(each.body);
+      EXPECT_TRUE(IsSolid(each.body, each.volume, each.faces));
+      ZavPersistentBody* bared = Off(each.picked);
+      ASSERT_TRUE(bared) << Refusal();
+      EXPECT_TRUE(IsSolid(bared->GetBody(), each.upright, each.uprightFaces));
+      EXPECT_EQ(Followers().Size(), each.followers);
+      ZavBody* back = Redone(bared);
+      ASSERT_TRUE(back);
+      EXPECT_TRUE(IsSolid(back, each.volume, each.faces));
+      EXPECT_TRUE(back->GetLiveBody()->GetDeclarativeManifold(FaceAt(back, each.picked[0]))->GetAsDraftManifold());
+    }
   }
 }
 
@@ -176,20 +181,29 @@ TEST_F(DraftRedo, ADraftHingesOnWhereItsNeutralFaceIsNow) {
   EXPECT_TRUE(IsSolid(Redone(Moved(bared, {50, 30, 0}, {0, 0, -10})), 297812.783, 10));
 }
 
-// Such a draft loses its meaning but not its lean until it returns.
+// Such a draft loses its meaning but not its lean until it returns. Before, it came off like any other.
 TEST_F(DraftRedo, ADraftReturnsWithTheAngleThatTheEditAsksFor) {
-  input = Described(LeaningBlock());
-  ZavDeclarativeManifold* draft =
-      input->GetBody()->GetLiveBody()->GetDeclarativeManifold(FaceAt(input->GetBody(), {98, 30, 20}));
-  const double angle = 8 * ZavMathPI / 180;
-  infra.SetSpecInfra(std::make_unique<ZavJexSpecInfra>());
-  infra.GetSpecInfra()->AppendParameter(
-      Number,
-      SharedPtr<ZavManifoldValue>::Take(new ZavManifoldValue(ZavManifoldParameter::DraftAngle, draft, angle)).get());
-  ZavPersistentBody* bared = Off({{98, 30, 20}});
-  ASSERT_TRUE(bared) << Refusal();
-  EXPECT_TRUE(IsSolid(bared->GetBody(), 235800.544, 6));
-  EXPECT_TRUE(IsSolid(Redone(bared), 240000 - 0.5 * 40 * 40 * std::tan(angle) * 60, 6));
+  const Road newest{"the newest", {}};
+  const Road before{"before", {{"RemoveDeclarativeManifold", ZavHoxVersionLevel_RiloShape}}, {[] {
+                      return ZavScopedSwitch::Named("GetWQXDRepDraft", 1);
+                    }}};
+  for (const Road* road : {&newest, &before}) {
+    SCOPED_TRACE(road->name);
+    const RoadTaken taken(*road, scene.configuration);
+    infra.CleanFollowersForOperator(Number);
+    input = Described(LeaningBlock());
+    ZavDeclarativeManifold* draft =
+        input->GetBody()->GetLiveBody()->GetDeclarativeManifold(FaceAt(input->GetBody(), {98, 30, 20}));
+    const double angle = 8 * ZavMathPI / 180;
+    infra.SetSpecInfra(std::make_unique<ZavJexSpecInfra>());
+    infra.GetSpecInfra()->AppendParameter(
+        Number,
+        SharedPtr<ZavManifoldValue>::Take(new ZavManifoldValue(ZavManifoldParameter::DraftAngle, draft, angle)).get());
+    ZavPersistentBody* bared = Off({{98, 30, 20}});
+    ASSERT_TRUE(bared) << Refusal();
+    EXPECT_TRUE(IsSolid(bared->GetBody(), road == &newest ? 235800.544 : 240000, 6));
+    EXPECT_TRUE(IsSolid(Redone(bared), 240000 - 0.5 * 40 * 40 * std::tan(angle) * 60, 6));
+  }
 }
 
 // A rib whose sides lean towards each other stands upright about its middle, where nobody puts the draft back.
@@ -204,6 +218,13 @@ TEST_F(DraftRedo, ThinWallsKeepTheirVolume) {
   const double apart = FaceAt(bared->GetBody(), {50, 32, 41})->GetInnerPoint().GetY() -
                        FaceAt(bared->GetBody(), {50, 28, 41})->GetInnerPoint().GetY();
   EXPECT_NEAR(apart, 3.651, 0.001);
+
+  const RoadTaken eachOnItsFoot({"", {{"CreateAllRemoveDraftGroups", ZavHoxVersionLevel_Defeature}}},
+                                scene.configuration);
+  input = Described(body);
+  bared = OffForGood({{50, 28.1, 50}, {50, 31.9, 50}});
+  ASSERT_TRUE(bared) << Refusal();
+  EXPECT_TRUE(IsSolid(bared->GetBody(), 246400, 11));
 }
 
 TEST_F(DraftRedo, RoundsStayWhenADraftGoesForGood) {

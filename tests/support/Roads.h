@@ -1,25 +1,59 @@
 #pragma once
-#include <functional>
+#include <memory>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "ZavHoxVersionLevel.h"
 #include "ZavSoftwareConfiguration.h"
+#include "ZavfynProjectPilot.h"
 
 // Old models keep the configuration that they were made with. Each of these lets edits take another road than today's.
 struct Road {
   const char* name;
-  std::function<void(ZavSoftwareConfiguration&)> choose;
+  std::vector<std::pair<std::string, int>> levels;  // of single behaviours; the empty name is for all others
+  std::vector<ZavScopedSwitch (*)()> switches = {};
+};
+
+// For as long as it lives, and for whatever uses the configuration.
+class RoadTaken {
+ public:
+  RoadTaken(const Road& road, ZavSoftwareConfiguration& configuration) : _Road(road), _Configuration(configuration) {
+    for (const auto& [behaviour, level] : road.levels) configuration.SetHoxLevel(behaviour, level);
+    for (const auto make : road.switches)
+      _Switches.push_back(std::unique_ptr<ZavScopedSwitch>(new ZavScopedSwitch(make())));
+  }
+  ~RoadTaken() {
+    for (const auto& [behaviour, level] : _Road.levels)
+      _Configuration.SetHoxLevel(behaviour, ZavHoxVersionLevel_Current);
+  }
+
+ private:
+  const Road _Road;
+  ZavSoftwareConfiguration& _Configuration;
+  std::vector<std::unique_ptr<ZavScopedSwitch>> _Switches;
 };
 
 inline const std::vector<Road>& AllRoads() {
   static const std::vector<Road> roads = {
-      {"the newest", [](auto&) {}},
-      {"features come off in one go",
-       [](auto& configuration) {
-         configuration.SetHoxLevel("RemoveFeature_Cleaning", ZavHoxVersionLevel_RiloShapeLevelI);
-       }},
-      {"fillets come off by the first rule",
-       [](auto& configuration) { configuration.SetHoxLevel("", ZavHoxVersionLevel_RemoveFeature_001 - 1); }},
+      {"the newest", {}},
+      {"features come off in one go", {{"RemoveFeature_Cleaning", ZavHoxVersionLevel_RiloShapeLevelI}}},
+      {"fillets come off by the first rule", {{"", ZavHoxVersionLevel_RemoveFeature_001 - 1}}},
+      {"ribbons return without their live operators",
+       {{"LiveFillet_In_RedoFeature", ZavHoxVersionLevel_RiloShape},
+        {"LiveChamfer_In_RedoFeature", ZavHoxVersionLevel_RiloShapeLevelB}}},
+      {"drafts come off by their geometry alone, and one by one",
+       {{"RemoveDeclarativeManifold", ZavHoxVersionLevel_RiloShape},
+        {"DowngradeDM", ZavHoxVersionLevel_RiloShape},
+        {"CreateAllRemoveDraftGroups", ZavHoxVersionLevel_Defeature}},
+       {[] { return ZavScopedSwitch::Named("GetWQXDRepDraft", 1); },
+        [] { return ZavScopedSwitch::Named("IsDraftGroupingStopped", 1); }}},
+      {"drafts need not touch to come off together", {}, {[] {
+         return ZavScopedSwitch::Named("IsDraftGroupingStopped", 3);
+       }}},
+      {"drafts with new values only lose their meaning", {}, {[] {
+         return ZavScopedSwitch::Named("IsForcedSkipRemoveDraft", 1);
+       }}},
   };
   return roads;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavDynChamferRibbon.h"
 #include "ZavRiloRedoSpecificRibbons.h"
 
 // Puts chamfers back, with the values that they had or that the edit asks for, each measured on its old side.
@@ -21,4 +22,6 @@ class ZavRiloRedoChamfer : public ZavRiloRedoSpecificRibbons {
     bool swapped = false;
   };
   Target GetTarget(const ZavBoneChamfer* bone) const;
+  std::vector<ZavDynChamferRibbon> CreateRibbons(const RibbonPlaces& ordered, ZavPersistentBody& body,
+                                                 bool& approximate) const;
 };

@@ -28,4 +28,5 @@ class ZavRiloRedoFillet : public ZavRiloRedoSpecificRibbons {
   ZavDynEdgeFilletRibbon CreateNewRibbon(const RibbonPlace& place, ZavPersistentBody& body) const;
   bool RunIntoEachOther(const RibbonPlace& one, const RibbonPlace& other, ZavPersistentBody& body) const;
   std::optional<ZavDynEdgeFilletRibbon> MergeFollowers(const RibbonPlaces& group, ZavPersistentBody& body) const;
+  std::vector<ZavDynEdgeFilletRibbon> CreateRibbons(const RibbonPlaces& ordered, ZavPersistentBody& body) const;
 };

@@ -3,6 +3,8 @@
 
 #include "ZavRiloRedoSpecificFeature.h"
 
+class ZavRiloShapeOperator;
+
 // Puts ribbons back, fillets or chamfers. Finds the edges of the edited body where each of them belongs, has them built
 // by the derived class, and tells every follower which faces stand for its ribbon now. Ribbons that are lost leave a
 // warning.
@@ -44,6 +46,9 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   // of the body.
   virtual ZavPersistentBody* CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
                                                   ZavHoxJournalList& journal) = 0;
+
+  // Runs an operator that was given the ribbons, in redo mode. Null when it cannot build them.
+  ZavPersistentBody* RunLiveOperator(ZavRiloShapeOperator& op, ZavPersistentBody& body, ZavHoxJournalList& journal);
 
   // Whether the edit wants two ribbons to have the same values; true when one of them is of another kind.
   virtual bool HaveSameTargetValues(const ZavDeclarativeManifold* one, const ZavDeclarativeManifold* other) const {

@@ -20,6 +20,7 @@ class ZavRiloRemoveDraft : public ZavRiloRemoveSpecificFeature {
 
  private:
   // Edition.
+  bool ReachesAddRemoveEdit(const char* behaviour) const;
   bool IsLeanedFurther(const ZavDraftManifold& draft) const;
   ZavPersistentBody* DowngradeDM(Drafts& downgraded);
 

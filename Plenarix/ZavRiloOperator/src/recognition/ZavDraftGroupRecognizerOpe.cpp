@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <unordered_map>
 
 #include "OperatorIdentifiers.h"
@@ -15,6 +16,7 @@
 #include "ZavOperatorInputs.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavThinWallDraftGroupManifoldAttribute.h"
 #include "ZavTopSkin.h"
 #include "ZavWallAnalyzer.h"
@@ -26,8 +28,14 @@ namespace {
 
 constexpr double SameAngle = 1e-3;  // radians
 
-// Below it, only drafts of one face each are compared.
-constexpr int LevelWithSeveralFaces = 2;
+// Else only drafts of one face each are compared.
+bool ComparesSeveralFaces(const ZavSoftwareConfiguration* configuration) {
+  constexpr int LevelWithSeveralFaces = 2;
+  if (const char* level = ZavMathDebug::stringGetEnv("ZavDraftGroupRecognizer_DraftGroupingLevel"))
+    return std::atoi(level) >= LevelWithSeveralFaces;
+  return GetHoxLevel(configuration, "ZavDGRContext::GetDraftGroupingLevel") >=
+         ZavHoxVersionLevel_Defeature_DraftGroupingDrop2;
+}
 
 bool HaveSameValues(const ZavDraftManifold& a, const ZavDraftManifold& b) {
   return a.GetPullingDirection().IsParallel(b.GetPullingDirection(), SameAngle) &&
@@ -54,13 +62,13 @@ struct Wall {
 
 class WallSearch {
  public:
-  WallSearch(const ZavBody& body, const ZavListPtrZavDeclarativeManifold& drafts) : _Body(body), _Walls(body) {
-    const int level = ZavGetEnvInteger("ZavDraftGroupRecognizer_DraftGroupingLevel");
+  WallSearch(const ZavBody& body, const ZavListPtrZavDeclarativeManifold& drafts, bool ofSeveralFaces)
+      : _Body(body), _Walls(body) {
     for (ZavDeclarativeManifold* feature : drafts)
       if (const ZavDraftManifold* draft = feature ? feature->GetAsDraftManifold() : nullptr) {
         ZavListPtrZavFace faces;
         draft->GetFaces(faces);
-        if (faces.Size() > 1 && level < LevelWithSeveralFaces) continue;
+        if (faces.Size() > 1 && !ofSeveralFaces) continue;
         for (ZavFace* face : faces)
           if (_DraftOf.emplace(face, draft).second) _Faces.Append(face);
       }
@@ -152,7 +160,8 @@ std::unique_ptr<ZavCellManifoldGroupOperator> ZavDraftGroupRecognizerOpe::Create
 ZavBody* ZavDraftGroupRecognizerOpe::CreateGroups() {
   if (!_Body->IsVolumic()) return nullptr;
   ZavBody* current = _Body;
-  for (const Wall& wall : WallSearch(*_Body, _Drafts).Run()) {
+  const bool ofSeveralFaces = ComparesSeveralFaces(GetSoftwareConfiguration());
+  for (const Wall& wall : WallSearch(*_Body, _Drafts, ofSeveralFaces).Run()) {
     ZavListPtrZavCellManifoldGroup sides;
     const auto add = [&](const ZavListPtrZavCellManifold& manifolds, ZavManifoldAttribute* attribute) {
       const auto op = CreateGroupOperator(current);

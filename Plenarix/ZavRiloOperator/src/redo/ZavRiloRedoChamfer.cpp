@@ -8,6 +8,8 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloChamferUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeChamferOpe.h"
+#include "ZavSoftwareConfiguration.h"
 
 // What became of one side of a ribbon.
 static ZavListPtrZavFace GetSupportFaces(const ZavListPtrZavCellManifold& support, const ZavRiloBoneFollower& follower,
@@ -41,18 +43,17 @@ bool ZavRiloRedoChamfer::HaveSameTargetValues(const ZavDeclarativeManifold* one,
          (same(first.first, second.first) || same(first.second, second.second));
 }
 
-ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
-                                                            ZavHoxJournalList& journal) {
-  ZavRiloInfra& infra = GetLiveInfra();
-  const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto op = ZavPJexCreateDynAdvancedChamfer(GetFactory(), &data, body.GetBody());
-  if (!op) return nullptr;
+// The first value of each is measured on the first side, or on whatever took its place. Empty when one of them has lost
+// its sides.
+std::vector<ZavDynChamferRibbon> ZavRiloRedoChamfer::CreateRibbons(const RibbonPlaces& ordered, ZavPersistentBody& body,
+                                                                   bool& approximate) const {
+  std::vector<ZavDynChamferRibbon> ribbons;
   for (const RibbonPlace& place : ordered) {
     const ZavBoneChamfer* bone = place.follower->GetBoneManifold()->GetAsBoneChamfer();
     if (!bone) continue;
     const Target target = GetTarget(bone);
     constexpr int Approximate = 8;
-    op->SetApproximate(target.type == Approximate);
+    approximate = target.type == Approximate;
     const int type = target.type < Approximate ? target.type : ZavDynChamfer_TwoLengths;
     ZavListPtrZavCellManifold supports[2];
     bone->GetSupports(supports[target.swapped], supports[!target.swapped]);
@@ -61,13 +62,37 @@ ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& 
     for (ZavEdge* edge : place.edges) {
       ZavListPtrZavFace sides;
       body.GetBody()->GetBnddFaces(edge, sides);
-      // The first value is measured on the first side, or on whatever took its place.
       ZavListPtrZavFace measured = firstSide.Intersection(sides);
       if (measured.IsEmpty()) measured = sides.Difference(secondSide);
-      if (measured.IsEmpty()) return nullptr;
-      op->Append(ZavDynChamferRibbon({edge}, {measured[1]}, static_cast<ZavDynTypeChamfer>(type), target.first,
-                                     target.second, place.follower->IsPropagationManual() ? 0 : 1));
+      if (measured.IsEmpty()) return {};
+      ribbons.push_back(ZavDynChamferRibbon({edge}, {measured[1]}, static_cast<ZavDynTypeChamfer>(type), target.first,
+                                            target.second, place.follower->IsPropagationManual() ? 0 : 1));
     }
   }
-  return infra.RunTopOperatorRethrowingError(op.get(), {&body}, GetPersistentContext());
+  return ribbons;
+}
+
+ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
+                                                            ZavHoxJournalList& journal) {
+  bool approximate = false;
+  const std::vector<ZavDynChamferRibbon> ribbons = CreateRibbons(ordered, body, approximate);
+  if (ribbons.empty()) return nullptr;
+  if (GetHoxLevel(GetSoftwareConfiguration(), "LiveChamfer_In_RedoFeature") >= ZavHoxVersionLevel_RiloShapeLevelC) {
+    const ZavTopData data(GetSoftwareConfiguration());
+    const auto op = ZavCreateRiloShapeChamferOpe(GetFactory(), &data, &body, GetLiveInfra());
+    for (const ZavDynChamferRibbon& ribbon : ribbons) {
+      auto given = std::make_unique<ZavDynChamferRibbon>(ribbon);
+      if (op->AppendRibbon(given.get()) != S_OK) return nullptr;
+      given.release();
+    }
+    op->SetRedoFeatureMode();
+    if (approximate) op->SetApproxChamferMode();
+    return RunLiveOperator(*op, body, journal);
+  }
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto op = ZavPJexCreateDynAdvancedChamfer(GetFactory(), &data, body.GetBody());
+  if (!op) return nullptr;
+  op->SetApproximate(approximate);
+  for (const ZavDynChamferRibbon& ribbon : ribbons) op->Append(ribbon);
+  return GetLiveInfra().RunTopOperatorRethrowingError(op.get(), {&body}, GetPersistentContext());
 }

@@ -14,7 +14,9 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSoftwareConfiguration.h"
 
 using Edges = ZavListPtrZavEdge;
 using Utilities = ZavRiloShapeUtilities;
@@ -251,12 +253,9 @@ std::optional<ZavDynEdgeFilletRibbon> ZavRiloRedoFillet::MergeFollowers(const Ri
 
 // --- Building ---------------------------------------------------------------------------------------------------
 
-ZavPersistentBody* ZavRiloRedoFillet::CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
-                                                           ZavHoxJournalList& journal) {
-  const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto op = ZavPJexCreateDynAdvancedFillet(GetFactory(), &data, body.GetBody());
-  if (!op) return nullptr;
-  op->SetRibbonsReorderTracker(GetStructure()->GetRedoFeatureRibbonsReorderTracker());
+std::vector<ZavDynEdgeFilletRibbon> ZavRiloRedoFillet::CreateRibbons(const RibbonPlaces& ordered,
+                                                                     ZavPersistentBody& body) const {
+  std::vector<ZavDynEdgeFilletRibbon> ribbons;
   std::vector<bool> consumed(ordered.size(), false);
   for (size_t i = 0; i < ordered.size(); ++i) {
     if (consumed[i]) continue;
@@ -267,10 +266,32 @@ ZavPersistentBody* ZavRiloRedoFillet::CreateSpecificRibbon(const RibbonPlaces& o
         group.push_back(ordered[k]), members.push_back(k);
     const std::optional<ZavDynEdgeFilletRibbon> merged =
         group.size() > 1 ? MergeFollowers(group, body) : std::optional<ZavDynEdgeFilletRibbon>();
-    op->Append(merged ? *merged : CreateNewRibbon(ordered[i], body));
+    ribbons.push_back(merged ? *merged : CreateNewRibbon(ordered[i], body));
     if (merged)
       for (const size_t member : members) consumed[member] = true;
   }
+  return ribbons;
+}
+
+ZavPersistentBody* ZavRiloRedoFillet::CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
+                                                           ZavHoxJournalList& journal) {
+  const std::vector<ZavDynEdgeFilletRibbon> ribbons = CreateRibbons(ordered, body);
+  if (GetHoxLevel(GetSoftwareConfiguration(), "LiveFillet_In_RedoFeature") >= ZavHoxVersionLevel_RiloShapeLevelA) {
+    const ZavTopData data(GetSoftwareConfiguration());
+    const auto op = ZavCreateRiloShapeFilletOpe(GetFactory(), &data, &body, GetLiveInfra());
+    for (const ZavDynEdgeFilletRibbon& ribbon : ribbons) {
+      auto given = std::make_unique<ZavDynEdgeFilletRibbon>(ribbon);
+      if (op->AppendRibbon(given.get()) != S_OK) return nullptr;
+      given.release();
+    }
+    op->SetRedoFeatureMode(true);
+    return RunLiveOperator(*op, body, journal);
+  }
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto op = ZavPJexCreateDynAdvancedFillet(GetFactory(), &data, body.GetBody());
+  if (!op) return nullptr;
+  op->SetRibbonsReorderTracker(GetStructure()->GetRedoFeatureRibbonsReorderTracker());
+  for (const ZavDynEdgeFilletRibbon& ribbon : ribbons) op->Append(ribbon);
   return GetLiveInfra().RunTopOperatorRethrowingError(op.get(), {&body}, GetPersistentContext());
 }
 

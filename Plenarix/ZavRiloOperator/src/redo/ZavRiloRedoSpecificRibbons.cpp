@@ -8,6 +8,7 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeOperator.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynJournalUtil.h"
 #include "ZavfynLiveContext.h"
@@ -143,6 +144,20 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::TryRibbons(const RibbonPlaces& pl
   }
   journal.RemoveAll();
   return nullptr;
+}
+
+ZavPersistentBody* ZavRiloRedoSpecificRibbons::RunLiveOperator(ZavRiloShapeOperator& op, ZavPersistentBody& body,
+                                                               ZavHoxJournalList& journal) {
+  ZavRiloInfra& infra = GetLiveInfra();
+  std::unique_ptr<ZavError> error = infra.GetLastError() ? infra.GetLastError()->Clone() : nullptr;
+  const ZavListPtrZavCell cells = infra.GetLastErrorCells();
+  ZavPersistentBody* result = nullptr;
+  if (infra.RunSameInfraOperator(&op, result, GetPersistentContext()) != 0 || !result) {
+    infra.SetLastError(std::move(error), cells);  // they may yet be built one by one
+    return nullptr;
+  }
+  infra.FillHoxJournal(result, &journal, {&body});
+  return result;
 }
 
 // --- Which faces stand for the ribbons --------------------------------------------------------------------------

@@ -14,6 +14,8 @@
 #include "ZavRiloDraftUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSoftwareConfiguration.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 
 using Drafts = ZavRiloRemoveDraft::Drafts;
@@ -50,6 +52,14 @@ static const ZavDraftManifold& AsDraft(const ZavDeclarativeManifold& feature) {
   return static_cast<const ZavDraftManifold&>(feature);
 }
 
+// Before, drafts that got new values came off like all others.
+bool ZavRiloRemoveDraft::ReachesAddRemoveEdit(const char* behaviour) const {
+  return GetWQXDRepDraft() == 2 ||
+         GetHoxLevel(GetSoftwareConfiguration(), behaviour) >= ZavHoxVersionLevel_LiveDraft_AddRemoveEdit;
+}
+
+static constexpr double SameDirection = 1e-6;  // radians
+
 static double FoldedAngle(const ZavMathDirection& a, const ZavMathDirection& b) {  // opposite directions are the same
   const double angle = a.GetAngleTo(b);
   return std::min(angle, ZavMathPI - angle);
@@ -63,6 +73,9 @@ bool ZavRiloRemoveDraft::IsLeanedFurther(const ZavDraftManifold& draft) const {
   if (!ZavRiloDraftUtilities::GetRemoveDraftData(&draft, before, angleBefore)) return false;
   ZavRiloDraftUtilities::GetTargetDraftValues(&draft, target, targetAngle, GetNumOperatorIdForFollowers(),
                                               GetPersistentCellInfra()->GetSpecInfra());
+  if (IsFilterAddRemove() == 0 &&
+      GetHoxLevel(GetSoftwareConfiguration(), "DowngradeDM") < ZavHoxVersionLevel_LiveDraft_AddRemoveEdit)
+    return FoldedAngle(target, before) >= SameDirection;
   const auto exceeds = [&](const ZavMathDirection& direction, double angle) {
     const double turn = FoldedAngle(direction, before);
     return turn > 1e-9 && turn + std::abs(angleBefore) > std::abs(angle);
@@ -72,12 +85,14 @@ bool ZavRiloRemoveDraft::IsLeanedFurther(const ZavDraftManifold& draft) const {
 
 // Null when no draft gets new values.
 ZavPersistentBody* ZavRiloRemoveDraft::DowngradeDM(Drafts& downgraded) {
+  const bool isForced = IsForcedSkipRemoveDraft() != 0;
+  if (!isForced && !ReachesAddRemoveEdit("RemoveDeclarativeManifold")) return nullptr;
   ZavMathDirection target;
   double angle = 0;
   for (ZavDeclarativeManifold* draft : _Drafts)
     if (ZavRiloDraftUtilities::GetTargetDraftValues(&AsDraft(*draft), target, angle, GetNumOperatorIdForFollowers(),
                                                     GetPersistentCellInfra()->GetSpecInfra()) &&
-        !IsLeanedFurther(AsDraft(*draft)))
+        (isForced || !IsLeanedFurther(AsDraft(*draft))))
       downgraded.Append(draft);
   if (downgraded.IsEmpty()) return nullptr;
   ZavRiloInfra& infra = GetLiveInfra();
@@ -99,8 +114,7 @@ static ZavListPtrZavFace GetNeutralFaces(const ZavDraftManifold& draft) {
 }
 
 static bool IsSameDirection(const ZavDraftManifold& a, const ZavDraftManifold& b) {
-  constexpr double AngularTolerance = 1e-6;
-  return a.GetPullingDirection().GetAngleTo(b.GetPullingDirection()) <= AngularTolerance;
+  return a.GetPullingDirection().GetAngleTo(b.GetPullingDirection()) <= SameDirection;
 }
 
 static bool AreCompatibleDrafts(const ZavDraftManifold& a, const ZavDraftManifold& b) {
@@ -140,8 +154,9 @@ void ZavRiloRemoveDraft::AppendGroup(const ZavDraftManifold& first, const Drafts
 }
 
 // The drafts that go with the first one: all that hang together with it, where they all touch the neutral faces or none
-// does.
+// does. They need not hang together, or each goes alone, where a switch says so.
 Drafts ZavRiloRemoveDraft::PropagateDraftGroup(const ZavDraftManifold& seed, const Drafts& open) const {
+  constexpr int Unconnected = 3;
   Drafts alike;
   ZavListPtrZavFace candidates, own, neutral;
   const ZavFace* hinge = GetNeutralFaces(seed)[1];
@@ -154,6 +169,7 @@ Drafts ZavRiloRemoveDraft::PropagateDraftGroup(const ZavDraftManifold& seed, con
     draft->GetFaces(candidates);
     neutral.AppendIfAbsent(others);
   }
+  if (IsDraftGroupingStopped() != 0) return IsDraftGroupingStopped() == Unconnected ? alike : Drafts{open[1]};
   seed.GetFaces(own);
   ZavListPtrZavFace reached;
   ZavRiloShapeUtilities::PropagateFacesAmongFaces(own, candidates, reached);
@@ -170,6 +186,9 @@ Drafts ZavRiloRemoveDraft::PropagateDraftGroup(const ZavDraftManifold& seed, con
 }
 
 void ZavRiloRemoveDraft::CreateThinWallGroups(Drafts& open) {
+  if (GetFYNProjectLevel(83) == 0 && GetHoxLevel(GetSoftwareConfiguration(), "CreateAllRemoveDraftGroups") <
+                                         ZavHoxVersionLevel_Defeature_DraftGroupingDrop1)
+    return;
   const ZavLiveBody& live = *GetInputLiveBodyWithCheck();
   ZavListPtrZavCellManifoldGroup walls;
   ZavDraftGroupRecognizerOpe::GetDraftGroups(live, walls);
