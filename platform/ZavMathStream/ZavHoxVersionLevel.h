@@ -92,6 +92,7 @@ enum ZavHoxVersionLevel : int {
   ZavHoxVersionLevel_LiveFillet_JointFollowers,
   ZavHoxVersionLevel_LiveFillet_SequentialRemoval,
   ZavHoxVersionLevel_LiveFillet_VRO_VJ,
+  ZavHoxVersionLevel_LiveInterFeatureOrder_LogoFirst,
   ZavHoxVersionLevel_ManifoldPropag_SplitRibbonRemoveDupFunction,
   ZavHoxVersionLevel_ManifoldPropagate_ThroughWallPropag_01,
   ZavHoxVersionLevel_RematchPersistentCells_Drop1,

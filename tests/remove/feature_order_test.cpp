@@ -5,7 +5,7 @@
 #include "ZavFormRecognizers.h"
 #include "ZavLiveBody.h"
 #include "ZavRecognizers.h"
-#include "ZavRiloComputeInterFeatureOrder.h"
+#include "ZavRiloInterFeatureOrderOpe.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavfynProjectPilot.h"
 
@@ -44,8 +44,11 @@ TEST(FeatureOrder, OneKindComesOffAfterTheOther) {
   const auto passes = [&](const ZavManifoldForceTypes& forced) {
     ZavListPtrZavManifold left = features, next;
     std::vector<std::pair<Kind, int>> kinds;
-    for (Kind kind; (kind = ZavRiloComputeInterFeatureOrder(left, forced, next)) != Kind::None; left.Remove(next))
-      kinds.push_back({kind, next.Size()});
+    for (;; left.Remove(next)) {
+      EXPECT_EQ(ZavRiloComputeInterFeatureOrder(&scene.factory, &scene.configuration, body, left, next, forced), S_OK);
+      if (next.IsEmpty()) break;
+      kinds.push_back({ZavRiloGetFeatureKind(next[1], forced), next.Size()});
+    }
     return kinds;
   };
   using Passes = std::vector<std::pair<Kind, int>>;
@@ -54,6 +57,14 @@ TEST(FeatureOrder, OneKindComesOffAfterTheOther) {
     EXPECT_EQ(passes({}), (Passes{{Kind::Chamfer, 2}, {Kind::Fillet, 1}, {Kind::Hole, 1}, {Kind::Pattern, 1}}));
     EXPECT_EQ(passes({{{plane}, ZavManifoldForceTypeData::Hole}}),
               (Passes{{Kind::Chamfer, 2}, {Kind::Fillet, 1}, {Kind::Hole, 2}, {Kind::Pattern, 1}}));
+    const ZavManifoldForceTypes logo = {{{plane}, ZavManifoldForceTypeData::Logo}};
+    EXPECT_EQ(passes(logo).front(), std::pair(Kind::Logo, 1));
+    scene.configuration.SetHoxLevel("LiveInterFeatureOrder", ZavHoxVersionLevel_LiveInterFeatureOrder_LogoFirst - 1);
+    EXPECT_EQ(passes(logo),
+              (Passes{{Kind::Chamfer, 2}, {Kind::Fillet, 1}, {Kind::Hole, 1}, {Kind::Logo, 1}, {Kind::Pattern, 1}}));
+    ZavListPtrZavManifold next;
+    EXPECT_EQ(ZavRiloComputeInterFeatureOrder(&scene.factory, &scene.configuration, body, {nullptr}, next), E_FAIL);
+    EXPECT_EQ(ZavRiloComputeInterFeatureOrder(&scene.factory, &scene.configuration, nullptr, features, next), E_FAIL);
   }
   const ZavScopedSwitch some = ZavScopedSwitch::Level(18, 1);
   EXPECT_EQ(passes({}), (Passes{{Kind::Chamfer, 2}, {Kind::Fillet, 1}, {Kind::Pattern, 1}}));

@@ -1,6 +1,6 @@
 #pragma once
 #include "ZavRemoveFeatureResultData.h"
-#include "ZavRiloComputeInterFeatureOrder.h"
+#include "ZavRiloInterFeatureOrderOpe.h"
 #include "ZavRiloRemoveSpecificFeature.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
@@ -74,6 +74,7 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
 
   // Passes.
   bool RunPasses(ZavListPtrZavManifold remaining, ZavPersistentBody*& result);
+  ZavRiloFeatureKind ChooseBuiltLast(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const;
   ZavRiloFeatureKind ChooseNextPass(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const;
   bool RemovePass(ZavRiloFeatureKind kind, const ZavListPtrZavManifold& pass, ZavPersistentBody* body,
                   ZavPersistentBody*& result);

@@ -211,9 +211,16 @@ static ZavListPtrZavManifold GetRoundedChamfers(const ZavListPtrZavManifold& fea
   return rounded;
 }
 
+Kind ZavRiloRemoveFeature::ChooseBuiltLast(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const {
+  if (FAILED(ZavRiloComputeInterFeatureOrder(GetFactory(), GetSoftwareConfiguration(), GetInputBody(), remaining, pass,
+                                             _ForceTypes)))
+    ZAV_THROW(InvalidInternalData);
+  return pass.IsEmpty() ? Kind::None : ZavRiloGetFeatureKind(pass[1], _ForceTypes);
+}
+
 Kind ZavRiloRemoveFeature::ChooseNextPass(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const {
-  Kind kind = ZavRiloComputeInterFeatureOrder(remaining.Difference(GetRoundedChamfers(remaining)), _ForceTypes, pass);
-  if (kind == Kind::None) kind = ZavRiloComputeInterFeatureOrder(remaining, _ForceTypes, pass);
+  Kind kind = ChooseBuiltLast(remaining.Difference(GetRoundedChamfers(remaining)), pass);
+  if (kind == Kind::None) kind = ChooseBuiltLast(remaining, pass);
   if (kind == Kind::Chamfer && settings.GetFollowersCreation()) KeepChamfersApart(pass);
   const ZavListPtrZavManifold light = pass.Difference(_HeavyManifolds);
   if (!light.IsEmpty()) pass = light;

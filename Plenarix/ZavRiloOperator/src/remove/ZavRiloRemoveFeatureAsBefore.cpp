@@ -25,7 +25,7 @@ bool ZavRiloRemoveFeature::RunSinglePassRemoval(ZavListPtrZavManifold remaining,
   ZavPersistentBody* current = GetInputPersistentBodyWithCheck();
   while (!remaining.IsEmpty()) {
     ZavListPtrZavManifold pass;
-    const ZavRiloFeatureKind kind = ZavRiloComputeInterFeatureOrder(remaining, _ForceTypes, pass);
+    const ZavRiloFeatureKind kind = ChooseBuiltLast(remaining, pass);
     ZavPersistentBody* bared = nullptr;
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     if (kind != ZavRiloFeatureKind::None &&
