@@ -9,6 +9,7 @@
 #include "ZavRfoBFil.h"
 #include "ZavRfoBari.h"
 #include "ZavRfoBoss.h"
+#include "ZavRfoLevel.h"
 #include "ZavRfoLnkr.h"
 #include "ZavRfoPairedMarch.h"
 #include "ZavRfoRaid.h"
@@ -122,6 +123,33 @@ TEST_F(RibbonFeatures, ARingOpensAtItsTwoLowestCorners) {
   }
 }
 
+// Since then several ribbons may run around one boss, and a border that levels off at a corner still goes down.
+TEST_F(RibbonFeatures, BossesOfOldModelsFollowStricterRules) {
+  ZavBody* boss = scene.Joined(scene.Block(100, 60, 10), scene.Cone(50, 30, 12, 8, 20, 10));
+  ZavBody* rounded = scene.Recognised(scene.Filleted(scene.Filleted(boss, {{38, 30, 10}}, 2), {{42, 30, 30}}, 1));
+  for (const bool old : {false, true}) {
+    if (old) scene.configuration.SetHoxLevel("", ZavRfoLevel_SharedBosses - 1);
+    RibbonModel& plate = Build(rounded);
+    ZavRfoBari* analysis = plate.container.CreateBari();
+    ASSERT_TRUE(analysis->Check());
+    ASSERT_EQ(analysis->GetBundles().Size(), 2);
+    analysis->Propagate();
+    EXPECT_EQ(analysis->GetBundles()[1]->IsClosed(), true);
+    EXPECT_EQ(analysis->GetBundles()[2]->IsValid(), !old);
+
+    ZavRfoBoss& found = *plate.container.GetBoss(1);
+    // Two wide fillets that meet where a narrow one ends.
+    ZavBody* narrow = scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5);
+    RibbonModel corner(scene, scene.Recognised(scene.Filleted(narrow, {{50, 0, 40}, {100, 30, 40}}, 8)));
+    corner.BuildRibbons();
+    ASSERT_EQ(corner.container.GetNbJoins(), 1);
+    const ZavTopRfoEdg* edge = corner.EdgAt({50, 60, 0});
+    ZavRfoRingMarch march(found, true, 3, false, 0.001);
+    EXPECT_TRUE(march.Accept({edge, -1, found.GetFirstFace(), corner.container.GetBone(1), nullptr}));
+    EXPECT_EQ(march.Accept({edge, 2, found.GetFirstFace(), nullptr, corner.container.GetJoin(1)}), !old);
+  }
+}
+
 TEST_F(RibbonFeatures, WithoutAConeThereIsNoBoss) {
   RibbonModel& block = Build(scene.Recognised(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5)));
   EXPECT_FALSE(block.container.CreateBari()->Check());
@@ -147,10 +175,15 @@ TEST_F(RibbonFeatures, TheFootAroundAStiffenerGoesAsOne) {
   for (ZavDeclarativeManifold* feature : features)
     if (feature->GetAsBoneFillet() || feature->GetAsJointFillet()) fillets.Append(feature);
   const ZavTopData data(&scene.configuration);
-  const std::unique_ptr<ZavRibFilOrder> order(ZavCreateRibFilOrder(&scene.factory, &data, body));
-  order->SetInputs(fillets);
-  order->SetSpec(ZavRibFilOrder::SpecStiffeners);
-  ASSERT_EQ(order->Run(), 0);
+  std::unique_ptr<ZavRibFilOrder> order;
+  for (const int level : {ZavRfoLevel_Stiffeners - 1, int{ZavHoxVersionLevel_Current}}) {
+    scene.configuration.SetHoxLevel("", level);
+    order.reset(ZavCreateRibFilOrder(&scene.factory, &data, body));
+    order->SetInputs(fillets);
+    order->SetSpec(ZavRibFilOrder::SpecStiffeners);
+    ASSERT_EQ(order->Run(), 0);
+    EXPECT_EQ(order->GetOrder().size(), 1u);
+  }
   ASSERT_EQ(order->GetOrder().size(), 1u);
   ZavListPtrZavDeclarativeManifold foot;
   for (ZavDeclarativeManifold* fillet : fillets)

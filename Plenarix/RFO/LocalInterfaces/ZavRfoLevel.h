@@ -10,7 +10,9 @@ enum ZavRfoLevel : int {
   ZavRfoLevel_IncrementalStiffeners,
   ZavRfoLevel_BossSupports,
   ZavRfoLevel_BossMarch,
-  ZavRfoLevel_Bosses1,  // generations of the boss analysis
+  ZavRfoLevel_SharedBosses,  // several bundles may run around one boss
+  ZavRfoLevel_Inflexions,    // a border that levels off on its way down goes on down
+  ZavRfoLevel_Bosses1,       // generations of the boss analysis
   ZavRfoLevel_Bosses2,
   ZavRfoLevel_Bosses3,
   ZavRfoLevel_StepTieBreaks,  // radii and neighbours decide where the solid does not
@@ -27,9 +29,10 @@ enum ZavRfoLevel : int {
   ZavRfoLevel_CascadeMorePairs,
   ZavRfoLevel_CascadeEndOnEnd,
   ZavRfoLevel_ConvexityAgreement,
-  ZavRfoLevel_Stiffeners,
+  ZavRfoLevel_Stiffeners,      // each has its own ends instead of those of all
   ZavRfoLevel_BossCorners,     // corners of a ring are told by the boss instead of by their three edges
   ZavRfoLevel_SpecialJoints,   // a ring without corners is no ring around a boss
+  ZavRfoLevel_ClosedSkins,     // rings are told by their outer borders instead of by two borders of any kind
   ZavRfoLevel_SkinUpdate,      // a bundle with too many borders is passed over instead of ending the run
   ZavRfoLevel_JoinsOnlyCheck,  // a bundle of corners alone does not come off
   ZavRfoLevel_StiffenerCrossings,

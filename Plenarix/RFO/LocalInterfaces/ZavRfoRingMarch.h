@@ -1,4 +1,6 @@
 #pragma once
+#include "ZavRfoBoss.h"
+#include "ZavRfoLevel.h"
 #include "ZavRfoMarch.h"
 
 // Of a ring that is whole. Its border along the boss runs down to a corner and up again, over the top, and down and up
@@ -10,7 +12,11 @@ class ZavRfoRingMarch : public ZavRfoMarch {
                                                 const ZavListPtrZavRfoJoin& crossings);
 
   ZavRfoRingMarch(const ZavRfoBoss& boss, bool capTouches, int generation, bool refined, double resolution)
-      : ZavRfoMarch(boss, capTouches), _Generation(generation), _Refined(refined), _ShortEdge(50 * resolution) {}
+      : ZavRfoMarch(boss, capTouches),
+        _Generation(generation),
+        _Refined(refined),
+        _KnowsInflexions(boss.Reaches(ZavRfoLevel_Inflexions)),
+        _ShortEdge(50 * resolution) {}
 
   ZavListPtrZavRfoJoin GetLowestJoints() const override;
   void TraceOutcome(ZavHoxOutput& output) const override;
@@ -33,6 +39,7 @@ class ZavRfoRingMarch : public ZavRfoMarch {
 
   int _Generation;
   bool _Refined;  // corners that may be no lowest ones do not open the ring
+  bool _KnowsInflexions;
   double _ShortEdge;
   State _State = Beside;
   bool _OverTop = false;  // between the two valleys

@@ -24,8 +24,13 @@ bool ZavRfoBari::Check() {
 }
 
 void ZavRfoBari::Propagate() {
+  const bool areShared = Reaches(ZavRfoLevel_SharedBosses);
   for (int i = 1; i <= _BFils.Size(); ++i) {
     ZavRfoBoss* boss = _Cones[i]->GetBoss();
+    if (boss && !areShared) {
+      _BFils[i]->Invalidate();
+      continue;
+    }
     if (!boss) {
       boss = GetContainer()->CreateBoss();
       boss->SetFirstFace(_Cones[i]);

@@ -22,15 +22,19 @@ bool ZavRfoRaid::Check() {
 
 void ZavRfoRaid::Propagate() {
   if (_BFils.IsEmpty()) ThrowInvalidInput();
+  ZavListPtrZavTopRfoFac told;
   for (int i = 1; i <= _BFils.Size(); ++i) {
     // A fin that is round at both ends is one stiffener, told by the first of them.
-    if (_Ends1[i]->GetStiffener() || _Ends2[i]->GetStiffener()) {
+    if (!told.AppendIfAbsent(_Ends1[i]) || !told.AppendIfAbsent(_Ends2[i])) {
       _BFils[i]->Invalidate();
       continue;
     }
     ZavListPtrZavTopRfoFac faces;
     _BFils[i]->GetFaceWrappers(faces);
-    faces.Append(_Ends1[i]), faces.Append(_Ends2[i]);
+    if (Reaches(ZavRfoLevel_Stiffeners))
+      faces.Append(_Ends1[i]), faces.Append(_Ends2[i]);
+    else
+      faces.AppendIfAbsent(_Ends1), faces.AppendIfAbsent(_Ends2);
     ZavRfoStif* stiffener = GetContainer()->CreateStif();
     stiffener->SetFaces(faces);
     _BFils[i]->SetStiffener(stiffener);

@@ -13,7 +13,7 @@
 
 bool ZavRfoRingMarch::Follow(const ZavRfoStride& stride) {
   ZavRfoStride step = stride;
-  if (step.variation == 2 && _State == Down && (!step.joint || step.joint->GetNbMaxTypeBones() < 3))
+  if (_KnowsInflexions && step.variation == 2 && _State == Down && (!step.joint || step.joint->GetNbMaxTypeBones() < 3))
     step.variation = -2;
   if (!Step(step)) return false;
   Valley& valley = _Valleys[_Current];

@@ -173,7 +173,7 @@ void ZavRibBFil::UpdateSkin() {
 bool ZavRibBFil::IsClosed() {
   if (_RBones.IsEmpty()) return false;
   UpdateSkin();
-  return _Skin->HasSeveralOuterWires();
+  return Reaches(ZavRfoLevel_ClosedSkins) ? _Skin->HasSeveralOuterWires() : _Skin->GetNbWires() == 2;
 }
 
 bool ZavRibBFil::SkinContainsFace(const ZavTopRibFac* face) const {
