@@ -3,8 +3,8 @@
 #include "ZavOperatorOutputs.h"
 #include "ZavRecordedBodyOperator.h"
 
-// An operator that finds something on a body and makes none. What one run found can be recorded, and another run, after
-// a change of the program for example, can be compared with it.
+// An operator that finds something on a body; most make none. What one run found can be recorded, and another run,
+// after a change of the program for example, can be compared with it.
 //
 // Findings are described as inputs are (see ZavOperatorRecord.h), and besides say what they look like and how they
 // differ:
@@ -15,25 +15,25 @@
 //     void Dump(ZavHoxOutput& output) const;
 //     bool Matches(const Findings& recorded, ZavHoxOutput& output) const;  // tells the output what does not
 //   };
-template <class Findings>
-class ZavRecognizerOperator : public ZavRecordedBodyOperator {
+template <class Findings, class Base = ZavRecordedBodyOperator>
+class ZavRecognizerOperator : public Base {
  public:
-  using ZavRecordedBodyOperator::ZavRecordedBodyOperator;
+  using Base::Base;
 
   void WriteOutput(ZavMathStream& stream) const { ZavWriteInputs(stream, GetFindings()); }
-  using ZavRecordedBodyOperator::ValidateOutput;
+  using Base::ValidateOutput;
   bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
     Findings expected;
-    return ZavReadOutputs(recorded, *GetFactory(), expected) >= 0 && GetFindings().Matches(expected, output);
+    return ZavReadOutputs(recorded, *this->GetFactory(), expected) >= 0 && GetFindings().Matches(expected, output);
   }
   void DumpOutput(ZavHoxOutput& output) override {
-    ZavRecordedBodyOperator::DumpOutput(output);
+    Base::DumpOutput(output);
     GetFindings().Dump(output);
   }
   // What was recorded.
   void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
     Findings expected;
-    if (ZavReadOutputs(recorded, *GetFactory(), expected) >= 0) expected.Dump(output);
+    if (ZavReadOutputs(recorded, *this->GetFactory(), expected) >= 0) expected.Dump(output);
   }
 
  protected:

@@ -1,10 +1,20 @@
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "HRESULT.h"
 #include "ZavBody.h"
 #include "ZavListPtrTypes.h"
-#include "ZavTopOperator.h"
+#include "ZavRecognizerOperator.h"
+
+// One answer for each service: moving, drafting, rounding, chamfering. 1 it can work, 0 it cannot, -1 nobody knows yet.
+struct ZavWorkableServices {
+  static constexpr short Newest = 2;
+  std::vector<short> answers;
+  void Exchange(ZavOperatorRecord& record);
+  void Dump(ZavHoxOutput& output) const;
+  bool Matches(const ZavWorkableServices& recorded, ZavHoxOutput& output) const;
+};
 
 // Tells which edits a selection allows, so that a program can offer them: moving, drafting, rounding or chamfering. The
 // bodies must know their features. Run throws for a selection that none of them could ever work on.
@@ -12,9 +22,9 @@
 //   auto analyzer = ZavCreateRiloSelectionAnalyzer(&factory, &topData);
 //   analyzer->Append(body, {edge});
 //   if (analyzer->Run() == 0 && analyzer->IsFilletWorkable() == S_OK) menu.Offer(Fillet);
-class ZavRiloSelectionAnalyzerOpe : public ZavTopOperator {
+class ZavRiloSelectionAnalyzerOpe : public ZavRecognizerOperator<ZavWorkableServices, ZavTopOperator> {
  public:
-  using ZavTopOperator::ZavTopOperator;
+  using ZavRecognizerOperator::ZavRecognizerOperator;
   ZAV_META_CLASS(ZavRiloSelectionAnalyzerOpe, ZavTopOperator)
   bool GivesBodyAsResult() const override { return false; }
 
@@ -31,6 +41,9 @@ class ZavRiloSelectionAnalyzerOpe : public ZavTopOperator {
   void GetWorkableServices(HRESULT* move, HRESULT* draft, HRESULT* fillet, HRESULT* chamfer) const;
 
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
+
+ protected:
+  ZavWorkableServices GetFindings() const override;
 };
 
 std::unique_ptr<ZavRiloSelectionAnalyzerOpe> ZavCreateRiloSelectionAnalyzer(ZavGeoFactory* factory,

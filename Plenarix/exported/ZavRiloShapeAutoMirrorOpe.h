@@ -4,18 +4,27 @@
 
 #include "ZavBody.h"
 #include "ZavMathPlane.h"
+#include "ZavRecognizerOperator.h"
 #include "ZavRiloShapeOperator.h"
 
 class ZavRiloInfra;
+
+struct ZavPlanesOfSymmetry {
+  static constexpr short Newest = 3;
+  std::vector<ZavMathPlane> planes;
+  void Exchange(ZavOperatorRecord& record);
+  void Dump(ZavHoxOutput& output) const;
+  bool Matches(const ZavPlanesOfSymmetry& recorded, ZavHoxOutput& output) const;  // in any order
+};
 
 // Finds the planes that mirror a body, or some of its faces, onto itself. Makes no body.
 //
 //   auto op = ZavCreateRiloShapeAutoMirrorOpe(&factory, &topData, body);
 //   if (op->Run() == 0)
 //     for (const ZavMathPlane& plane : op->GetPlaneOfSymmetryList()) services.AppendMirrorPlane(plane);
-class ZavRiloShapeAutoMirrorOpe : public ZavRiloShapeOperator {
+class ZavRiloShapeAutoMirrorOpe : public ZavRecognizerOperator<ZavPlanesOfSymmetry, ZavRiloShapeOperator> {
  public:
-  using ZavRiloShapeOperator::ZavRiloShapeOperator;
+  using ZavRecognizerOperator::ZavRecognizerOperator;
   static ZavHoxVirtualMetaClass& StaticMetaClass();
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
@@ -24,10 +33,8 @@ class ZavRiloShapeAutoMirrorOpe : public ZavRiloShapeOperator {
   std::vector<ZavMathPlane> GetPlaneOfSymmetryList() const;
   bool GetPlaneOfSymmetry(ZavMathPlane& plane) const;  // false, and the plane as it was, unless there is just one
 
-  // Records the planes that a run found, and compares another run with that. Differences are written to the output.
-  void WriteOutput(ZavMathStream& stream) const;
-  using ZavRiloShapeOperator::ValidateOutput;
-  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
+ protected:
+  ZavPlanesOfSymmetry GetFindings() const override { return {GetPlaneOfSymmetryList()}; }
 };
 
 std::unique_ptr<ZavRiloShapeAutoMirrorOpe> ZavCreateRiloShapeAutoMirrorOpe(ZavGeoFactory* factory,

@@ -24,6 +24,17 @@ class ZavRiloShapeDRepGroupOpe : public ZavRiloShapeModifyFaceOperator {
                       const std::vector<short>& contextualFlags = {}, ZavManifoldAttribute* attribute = nullptr);
   HRESULT RemoveGroup(ZavCellManifoldGroup* group);  // E_FAIL for none, and for one that is named already
   HRESULT RemoveGroup(const ZavListPtrZavCellManifoldGroup& groups);  // up to the first one that is refused
+
+  // Records what became of the groups. Another run can be compared with that once it was compared with the recorded
+  // result: groups that hold other faces, and more or fewer of them, are told to the output.
+  void WriteOutput(ZavMathStream& stream) const;
+  using ZavRiloShapeModifyFaceOperator::DumpOutput;
+  void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
+  int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);
+
+ private:
+  ZavBody* _Recorded = nullptr;  // result of the run that is compared with
 };
 
 std::unique_ptr<ZavRiloShapeDRepGroupOpe> ZavCreateRiloShapeDRepGroupOpe(ZavGeoFactory* factory, const ZavTopData* data,

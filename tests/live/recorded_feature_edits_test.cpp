@@ -17,6 +17,7 @@
 #include "ZavRiloShapeDRepDependencyUpdaterOpe.h"
 #include "ZavRiloShapeDRepGroupOpe.h"
 #include "ZavSingleManifoldEditor.h"
+#include "ZavTopCheckJournal.h"
 #include "ZavTopMoveFaces.h"
 
 namespace {
@@ -150,5 +151,42 @@ TEST_F(RecordedFeatureEdits, PlanesOfSymmetryAreComparedWithThoseFoundBefore) {
     ZavHoxOutput difference;
     EXPECT_EQ(find(body)->ValidateOutput(read, difference), same);
     EXPECT_EQ(difference.GetText().empty(), same);
+  }
+}
+
+TEST_F(RecordedFeatureEdits, AnswersToASelectionAreComparedWithEarlierOnes) {
+  const auto analyze = [&](ZavCell* cell) {
+    auto analyzer = ZavCreateRiloSelectionAnalyzer(&scene.factory, &scene.topData);
+    EXPECT_EQ(analyzer->Append(round, {cell}), S_OK);
+    EXPECT_EQ(analyzer->Run(), 0);
+    return analyzer;
+  };
+  ZavMathStream record;
+  analyze(EdgeNear(round, {50, 60, 40}))->WriteOutput(record);
+  for (const auto& [at, same] : {std::pair{ZavMathPoint(50, 60, 0), true}, {ZavMathPoint(50, 5, 40), false}}) {
+    ZavMathStream read(record.GetBytes());
+    ZavHoxOutput difference;
+    EXPECT_EQ(analyze(EdgeNear(round, at))->ValidateOutput(read, difference), same);
+    EXPECT_EQ(difference.GetText().empty(), same);
+  }
+}
+
+TEST_F(RecordedFeatureEdits, GroupsAreComparedWithEarlierOnes) {
+  const auto group = [&](const ZavMathPoint& at) {
+    auto op = ZavCreateRiloShapeDRepGroupOpe(&scene.factory, &scene.topData, round);
+    EXPECT_EQ(op->AppendGroup({round->GetLiveBody()->GetCellManifold(FaceAt(round, at))}), S_OK);
+    EXPECT_EQ(op->Run(), 0);
+    return op;
+  };
+  const auto first = group({50, 60, 20});
+  ZavMathStream record;
+  first->WriteOutput(record);
+  ZavTopCheckJournal result(first->GetResult());
+  for (const auto& [at, same] : {std::pair{ZavMathPoint(50, 60, 20), true}, {ZavMathPoint(0, 30, 20), false}}) {
+    const auto again = group(at);
+    ZavMathStream read(record.GetBytes());
+    ZavHoxOutput difference;
+    EXPECT_EQ(again->ValidateOutput(&result, difference), 0);
+    EXPECT_EQ(again->ValidateOutput(read, difference), same) << difference.GetText();
   }
 }

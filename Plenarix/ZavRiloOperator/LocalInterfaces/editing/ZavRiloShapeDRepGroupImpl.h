@@ -1,5 +1,8 @@
 #pragma once
+#include <memory>
+
 #include "ZavCellManifoldGroup.h"
+#include "ZavHoxJournalList.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 
@@ -25,6 +28,13 @@ class ZavRiloShapeDRepGroupImpl : public ZavRiloShapeModifyFaceImpl {
     void Exchange(ZavOperatorRecord& record);
   };
 
+  struct Outputs {
+    static constexpr short Newest = 2;
+    std::shared_ptr<const ZavHoxJournalList> groups;  // what became of them; null in old records
+    void Exchange(ZavOperatorRecord& record);
+  };
+  Outputs GetOutputs() const { return {_GroupJournal}; }
+
   int RunPersistentOperator() override;
   int GetNbInput() const override { return toRemove.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
@@ -37,4 +47,6 @@ class ZavRiloShapeDRepGroupImpl : public ZavRiloShapeModifyFaceImpl {
  private:
   void CreateSingleOperators() override {}
   void TransfertInputToSingleOperators() override {}
+
+  std::shared_ptr<const ZavHoxJournalList> _GroupJournal;  // of the last run
 };

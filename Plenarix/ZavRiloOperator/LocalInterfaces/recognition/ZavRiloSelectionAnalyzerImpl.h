@@ -33,7 +33,6 @@ class ZavRiloSelectionAnalyzerImpl : public ZavExtTopOperator {
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
-  void DumpOutput(ZavHoxOutput& output) override;
 
  private:
   void Forbid(std::initializer_list<Service> services);

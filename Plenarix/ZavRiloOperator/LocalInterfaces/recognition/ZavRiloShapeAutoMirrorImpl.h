@@ -17,11 +17,6 @@ class ZavRiloShapeAutoMirrorImpl : public ZavRiloShapeExtTopOperator {
     ZavListPtrZavFace faces;
     void Exchange(ZavOperatorRecord& record);
   };
-  struct Outputs {
-    static constexpr short Newest = 3;
-    std::vector<ZavMathPlane> planes;
-    void Exchange(ZavOperatorRecord& record);
-  };
 
   int RunPersistentOperator() override;
   const std::vector<ZavMathPlane>& GetCandidates() const { return _Candidates; }  // all of them, in a fixed order
@@ -31,7 +26,6 @@ class ZavRiloShapeAutoMirrorImpl : public ZavRiloShapeExtTopOperator {
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
-  void DumpOutput(ZavHoxOutput& output) override;
 
  private:
   std::vector<ZavMathPlane> _Candidates;

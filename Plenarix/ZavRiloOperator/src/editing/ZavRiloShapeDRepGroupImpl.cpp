@@ -7,6 +7,7 @@
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynInputs.h"
 
 using Impl = ZavRiloShapeDRepGroupImpl;
@@ -31,6 +32,10 @@ int Impl::RunPersistentOperator() {
   for (const Group& group : toCreate)
     op->AddGroup(group.manifolds, {}, group.contextual, group.contextualFlags, group.attribute.get());
   ZavPersistentBody* result = GetLiveInfra().RunTopOperator(op.get(), {input}, GetPersistentContext());
+  auto groups = std::make_shared<ZavHoxJournalList>(GetSoftwareConfiguration());
+  if (result) op->FillCellManifoldGroupJournal(groups.get());
+  groups->Tass();
+  _GroupJournal = std::move(groups);
   SetPersistentBodyResultAndLastJournalResult(result, journal.release());
   return result ? 0 : 1;
 }
@@ -72,6 +77,14 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   record.Items(toCreate, "nbInputsCreation");
   record.CountedObjects(toRemove, "nbInputsDeletion");
   others.Exchange(record);
+}
+
+void Impl::Outputs::Exchange(ZavOperatorRecord& record) {
+  if (record.Before(2)) return;
+  if (record.IsReading())
+    groups = ZavfynBodyUtil::UnStreamJournal(record.GetStream(), record.GetFactory(), nullptr);
+  else
+    ZavfynBodyUtil::StreamJournal(record.GetStream(), groups.get());
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {

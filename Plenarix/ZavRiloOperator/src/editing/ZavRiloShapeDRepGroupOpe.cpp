@@ -3,10 +3,14 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "ZavBodiesMapping.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
+#include "ZavOperatorOutputs.h"
 #include "ZavRiloShapeDRepGroupImpl.h"
 #include "ZavRiloShapeMultiFrame.h"
+#include "ZavTopCheckJournal.h"
 
 using Front = ZavRiloShapeDRepGroupOpe;
 using Impl = ZavRiloShapeDRepGroupImpl;
@@ -38,6 +42,57 @@ HRESULT Front::RemoveGroup(const ZavListPtrZavCellManifoldGroup& groups) {
   return std::all_of(groups.begin(), groups.end(), [&](auto* group) { return RemoveGroup(group) == S_OK; }) ? S_OK
                                                                                                             : E_FAIL;
 }
+
+// --- Recorded results -------------------------------------------------------------------------------------------
+
+void Front::WriteOutput(ZavMathStream& stream) const {
+  if (const Impl* implementation = ZavImplementationOf<Impl>(*this))
+    ZavWriteInputs(stream, implementation->GetOutputs());
+}
+
+void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
+  Impl::Outputs outputs;
+  const ZavGeoFactory* factory = _Recorded ? _Recorded->GetFactory() : GetFactory();
+  if (ZavReadOutputs(recorded, *factory, outputs) >= 0 && outputs.groups) outputs.groups->Dump(output);
+}
+
+int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+  if (recorded) _Recorded = recorded->GetOutputBody();
+  return ZavRiloShapeModifyFaceOperator::ValidateOutput(recorded, output);
+}
+
+// The faces of each group that is new or changed, and how many went.
+static std::pair<std::vector<ZavListPtrZavFace>, int> OutcomeOf(const ZavHoxJournalList* groups) {
+  std::vector<ZavListPtrZavFace> made;
+  int gone = 0;
+  for (const ZavHoxJournalItem* item = groups ? groups->Next(nullptr) : nullptr; item; item = groups->Next(item)) {
+    gone += item->GetLastObjs().IsEmpty();
+    for (ZavGeometry* last : item->GetLastObjs())
+      if (const auto* group = ZavCast<ZavCellManifoldGroup>(last)) group->GetFaces(made.emplace_back());
+  }
+  return {made, gone};
+}
+
+bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  Impl::Outputs expected;
+  const auto mapping = implementation && _Recorded ? ZavCreateBodiesMapping(_Recorded, GetResult()) : nullptr;
+  if (!mapping || ZavReadOutputs(recorded, *_Recorded->GetFactory(), expected) < 0) return false;
+  const auto [before, goneBefore] = OutcomeOf(expected.groups.get());
+  const auto [now, gone] = OutcomeOf(implementation->GetOutputs().groups.get());
+  const auto areSame = [&](const ZavListPtrZavFace& one, const ZavListPtrZavFace& other) {
+    ZavListPtrZavCell images;
+    for (ZavFace* face : one) mapping->GetImages(face, images);
+    images.RemoveDuplicates();
+    return images.IsSameSet(ZavListPtrZavCell(other));
+  };
+  const bool isSame =
+      goneBefore == gone && std::is_permutation(before.begin(), before.end(), now.begin(), now.end(), areSame);
+  if (!isSame) output << "  Error : other groups were made or dissolved than were recorded\n";
+  return isSame;
+}
+
+// --- Creation ---------------------------------------------------------------------------------------------------
 
 static constexpr int TraceNumber = 56;
 

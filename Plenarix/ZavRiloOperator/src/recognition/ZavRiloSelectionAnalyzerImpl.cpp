@@ -178,10 +178,3 @@ void Impl::Dump(ZavHoxOutput& output) {
     if (!selection.neutralCells.IsEmpty()) DumpCells(output, "NeutralCells", selection.neutralCells);
   }
 }
-
-void Impl::DumpOutput(ZavHoxOutput& output) {
-  static constexpr const char* Names[] = {
-      " IsMoveWorkable   \t = ", " IsDraftWorkable  \t = ", " IsFilletWorkable \t = ", " IsChamferWorkable = "};
-  for (size_t i = 0; i < answers.size(); ++i)
-    output << Names[i] << (answers[i] == Undecided ? "E_FAIL" : answers[i] == Yes ? "S_OK" : "S_FALSE") << "\n";
-}

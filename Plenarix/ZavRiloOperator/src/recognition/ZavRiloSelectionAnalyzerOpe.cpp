@@ -1,5 +1,7 @@
 #include "ZavRiloSelectionAnalyzerOpe.h"
 
+#include <iterator>
+
 #include "ZavDeclOpFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -82,3 +84,24 @@ std::unique_ptr<Front> ZavLoadZavRiloSelectionAnalyzer(ZavMathStream& stream, do
   });
 }
 ZAV_REPLAY_LOADER(ZavRiloSelectionAnalyzer)
+
+ZavWorkableServices Front::GetFindings() const {
+  const auto& answers = ImplementationOf(*this).answers;
+  return {{answers.begin(), answers.end()}};
+}
+
+void ZavWorkableServices::Exchange(ZavOperatorRecord& record) {
+  if (!record.Before(1)) record.Any(answers);
+}
+
+void ZavWorkableServices::Dump(ZavHoxOutput& output) const {
+  static constexpr const char* Names[] = {
+      " IsMoveWorkable   \t = ", " IsDraftWorkable  \t = ", " IsFilletWorkable \t = ", " IsChamferWorkable = "};
+  for (size_t i = 0; i < std::size(Names) && answers.size() >= std::size(Names); ++i)
+    output << Names[i] << (answers[i] == Impl::Yes ? "S_OK" : answers[i] == Impl::No ? "S_FALSE" : "E_FAIL") << "\n";
+}
+
+bool ZavWorkableServices::Matches(const ZavWorkableServices& recorded, ZavHoxOutput& output) const {
+  if (answers != recorded.answers) output << "Other services can work than were recorded\n";
+  return answers == recorded.answers;
+}

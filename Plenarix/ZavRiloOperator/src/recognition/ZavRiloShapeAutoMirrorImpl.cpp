@@ -95,14 +95,6 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   if (record.Since(3)) record.CountedObjects(faces, "NbInputFaces");
 }
 
-void Impl::Outputs::Exchange(ZavOperatorRecord& record) {
-  bool found = !planes.empty();
-  if (record.Since(2)) record.Flag(found, "resultOK");
-  if (!found && !record.Before(2)) return;
-  planes.resize(record.Count(static_cast<int>(planes.size()), "nbPlanes"));
-  for (ZavMathPlane& plane : planes) record.Plane(plane, record.Before(2) ? "mirroMathPlane" : "mirrorMathPlane");
-}
-
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtTopOperator::WriteInput(stream);
   ZavWriteInputs(stream, Inputs{_InputFacesForReplay});
@@ -114,17 +106,4 @@ void Impl::Dump(ZavHoxOutput& output) {
   if (faces > 0) output << "# InputFaceList : " << faces << (faces == 1 ? " Face\n" : " Faces\n");
   for (const ZavFace* face : GetInputFacesToModify()) output << "# Face : " << face->GetTag() << "\n";
   ZavRiloShapeExtTopOperator::Dump(output);
-}
-
-void Impl::DumpOutput(ZavHoxOutput& output) {
-  ZavDumpBanner(output, 21, "#     AutoMirror       ");
-  const Planes planes = GetPlaneOfSymmetryList();
-  if (!planes.empty()) output << "Number of planes of symmetry : " << static_cast<int>(planes.size()) << "\n";
-  for (size_t i = 0; i < planes.size(); ++i) {
-    const ZavMathPoint& origin = planes[i].GetOrigin();
-    const ZavMathDirection& normal = planes[i].GetNormal();
-    output << "Result plane of symmetry num " << static_cast<int>(i + 1) << " : \n"
-           << origin.GetX() << " " << origin.GetY() << " " << origin.GetZ() << ", " << normal.GetX() << " "
-           << normal.GetY() << " " << normal.GetZ() << "\n";
-  }
 }

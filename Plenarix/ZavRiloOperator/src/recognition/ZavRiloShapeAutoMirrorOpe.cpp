@@ -10,6 +10,7 @@
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeAutoMirrorImpl.h"
 #include "ZavRiloShapeMathUtilities.h"
+#include "ZavfynInputs.h"
 
 using Front = ZavRiloShapeAutoMirrorOpe;
 using Impl = ZavRiloShapeAutoMirrorImpl;
@@ -60,24 +61,33 @@ std::unique_ptr<Front> ZavLoadRiloShapeAutoMirror(ZavMathStream& stream, double 
 }
 ZAV_REPLAY_LOADER(RiloShapeAutoMirror)
 
-void Front::WriteOutput(ZavMathStream& stream) const {
-  ZavWriteInputs(stream, Impl::Outputs{GetPlaneOfSymmetryList()});
+void ZavPlanesOfSymmetry::Exchange(ZavOperatorRecord& record) {
+  if (record.Before(1)) return;
+  bool found = !planes.empty();
+  if (record.Since(2)) record.Flag(found, "resultOK");
+  if (!found && !record.Before(2)) return;
+  planes.resize(record.Count(static_cast<int>(planes.size()), "nbPlanes"));
+  for (ZavMathPlane& plane : planes) record.Plane(plane, record.Before(2) ? "mirroMathPlane" : "mirrorMathPlane");
 }
 
-bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
-  Impl::Outputs expected;
-  ZavOperatorRecord record(recorded, *GetFactory());
-  recorded.OpenReadStreamHeader(1, "");
-  const short version = record.Version(Impl::Outputs::Newest);
-  if (version < 1 || version > Impl::Outputs::Newest) return ZavHoxnull(), false;
-  expected.Exchange(record);
-  recorded.CloseReadStreamHeader();
-  const std::vector<ZavMathPlane> found = GetPlaneOfSymmetryList();
-  const bool isSame = std::is_permutation(
-      found.begin(), found.end(), expected.planes.begin(), expected.planes.end(),
-      [&](const auto& a, const auto& b) { return ZavRiloShapeMathUtilities::AreSamePlane(a, b, GetFactory()); });
+void ZavPlanesOfSymmetry::Dump(ZavHoxOutput& output) const {
+  ZavDumpBanner(output, 21, "#     AutoMirror       ");
+  if (!planes.empty()) output << "Number of planes of symmetry : " << static_cast<int>(planes.size()) << "\n";
+  for (size_t i = 0; i < planes.size(); ++i) {
+    const ZavMathPoint& origin = planes[i].GetOrigin();
+    const ZavMathDirection& normal = planes[i].GetNormal();
+    output << "Result plane of symmetry num " << static_cast<int>(i + 1) << " : \n"
+           << origin.GetX() << " " << origin.GetY() << " " << origin.GetZ() << ", " << normal.GetX() << " "
+           << normal.GetY() << " " << normal.GetZ() << "\n";
+  }
+}
+
+bool ZavPlanesOfSymmetry::Matches(const ZavPlanesOfSymmetry& recorded, ZavHoxOutput& output) const {
+  const bool isSame =
+      std::is_permutation(planes.begin(), planes.end(), recorded.planes.begin(), recorded.planes.end(),
+                          [](const auto& a, const auto& b) { return ZavRiloShapeMathUtilities::AreSamePlane(a, b); });
   if (!isSame)
-    output << "Planes of symmetry: " << static_cast<int>(found.size()) << " instead of "
-           << static_cast<int>(expected.planes.size()) << ", or others\n";
+    output << "Planes of symmetry: " << static_cast<int>(planes.size()) << " instead of "
+           << static_cast<int>(recorded.planes.size()) << ", or others\n";
   return isSame;
 }
