@@ -6,7 +6,7 @@
 class ZavGeoFactory;
 class ZavSoftwareConfiguration;
 
-// Recognisers of buttons and stamps for other libraries.
+// Recognisers of buttons, stamps and planes of symmetry for other libraries.
 //
 //   const auto stamps = ZavCreateJexLocalAdvancedStampRecognizerAdvBridge(factory, body, configuration, manifold);
 //   if (stamps->Run() == 0) stamps->GetResultAdvancedStampLiveData()->drafts;
@@ -14,3 +14,4 @@ std::unique_ptr<ZavRiloShapeButtonRecognizerBridge> ZavCreateRiloShapeButtonReco
     ZavGeoFactory* factory, ZavBody* body, ZavSoftwareConfiguration* configuration);  // throws without factory or body
 std::unique_ptr<ZavJexLocalAdvancedStampRecognizerBridge> ZavCreateJexLocalAdvancedStampRecognizerAdvBridge(
     ZavGeoFactory& factory, ZavBody& body, ZavSoftwareConfiguration* configuration, ZavCellManifold* manifold);
+std::unique_ptr<ZavRiloMirrorUtilitiesBridge> ZavCreateRiloMirrorUtilitiesAdvBridge(ZavBody& body);

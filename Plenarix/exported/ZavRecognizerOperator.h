@@ -3,7 +3,7 @@
 #include "ZavOperatorOutputs.h"
 #include "ZavRecordedBodyOperator.h"
 
-// An operator that finds something on a body; most make none. What one run found can be recorded, and another run,
+// An operator that finds something on a body and makes none. What one run found can be recorded, and another run,
 // after a change of the program for example, can be compared with it.
 //
 // Findings are described as inputs are (see ZavOperatorRecord.h), and besides say what they look like and how they
@@ -19,6 +19,7 @@ template <class Findings, class Base = ZavRecordedBodyOperator>
 class ZavRecognizerOperator : public Base {
  public:
   using Base::Base;
+  bool GivesBodyAsResult() const override { return false; }
 
   void WriteOutput(ZavMathStream& stream) const { ZavWriteInputs(stream, GetFindings()); }
   using Base::ValidateOutput;

@@ -4,15 +4,17 @@
 #include <vector>
 
 #include "ZavBody.h"
+#include "ZavListPtrTypes.h"
 
 class MirroredWholes;
+class ZavCellManifold;
 class ZavMathPlane;
 class ZavMathTransformation;
 class ZavPersistentBody;
 class ZavRiloInfra;
 
-// Finds what lies on the other side of a mirror in some bodies, and the plane of symmetry between picked cells. Looks
-// only; the bodies stay the caller's and must live as long.
+// Finds what lies on the other side of a mirror in some bodies, and planes of symmetry: between picked cells, or of a
+// whole body. Looks only; the bodies stay the caller's and must live as long.
 //
 //   const auto sides = ZavCreateRiloMirrorUtilities(body);
 //   ZavMathPlane mirror;
@@ -21,24 +23,46 @@ class ZavRiloInfra;
 class ZavRiloMirrorUtilities {
  public:
   explicit ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies);
+  void AppendBody(ZavBody* body);  // one more to look through; nothing for one that is known
 
+  // --- The other side -------------------------------------------------------------------------------------------
   // Itself for a cell that the mirror maps onto itself; null when there is nothing.
   ZavCell* GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& mirror) const;
+  // One entry for each cell, null for those without an image.
+  void GetSymmetricCellList(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror,
+                            ZavListPtrZavCell& images) const;
   // Appends what there is, each once. False when some cells have no counterpart. That of a face has the same outline,
   // whatever is cut out within it; halves of a hole may get both halves of the other one.
   bool MirrorCells(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror, ZavListPtrZavCell& images) const;
+  // The same for features' own parts; null when there is none, or when it is split up there.
+  ZavCellManifold* GetSymmetricCellManifold(const ZavCellManifold* manifold, const ZavMathPlane& mirror) const;
+  // What has an image in the bodies, each followed by it.
+  void GetAllSymmetricFaces(const ZavMathPlane& mirror, ZavListPtrZavFace& faces) const;
+  void GetAllSymmetricEdges(const ZavMathPlane& mirror, ZavListPtrZavEdge& edges) const;
+  void GetAllSymmetricVertices(const ZavMathPlane& mirror, ZavListPtrZavVertex& vertices) const;
   // To show what a mirror covers: appends faces that have an image, with it; of other faces the edges that have one. Of
   // wires edges, or their ends. The borders without image of such cells go to the other list.
   void GetSymmetricCells(const ZavMathPlane& mirror, ZavListPtrZavCell& cells,
                          ZavListPtrZavCell* without = nullptr) const;
   ZavBody* GetBody(const ZavCell* cell) const;  // the first one that holds it; null when none does
-  // The plane of symmetry of a flat face, of two vertices, of two faces, or of a face and a vertex. Halves of a hole
-  // count as one face on a body that knows its features. E_FAIL, and the plane as it was, for anything else and where
-  // there is none.
-  HRESULT ComputePlaneOfSymmetry(const ZavListPtrZavCell& cells, ZavMathPlane& plane) const;
   static bool IsSymmetric(ZavBody* body, const ZavMathPlane& mirror);
 
+  // --- Planes of symmetry ---------------------------------------------------------------------------------------
+  // That of a flat face, of two vertices, of two faces, or of a face and a vertex. Halves of a hole count as one face
+  // on a body that knows its features. E_FAIL, and the plane as it was, for anything else and where there is none.
+  HRESULT ComputePlaneOfSymmetry(const ZavListPtrZavCell& cells, ZavMathPlane& plane) const;
+  HRESULT ComputePlaneOfSymmetry(const ZavListPtrZavCellManifold& manifolds, ZavMathPlane& plane) const;
+  // Whether there is one, to tell users while they pick.
+  HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCell& cells) const;
+  HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCellManifold& manifolds) const;
+  // Of the whole first body, or of some of its faces: up to three that are square to each other.
+  std::vector<ZavMathPlane> ComputePlaneOfSymmetryList(const ZavListPtrZavFace& faces = {}) const;
+  // Of the whole first body. False, and the plane as it was, unless there is just one.
+  bool ComputePlaneOfSymmetry(ZavMathPlane& plane) const;
+
  private:
+  template <class T>
+  void GetAllSymmetric(const ZavMathPlane& mirror, ZavListPtr<T>& cells) const;
   ZavListPtrZavCell GetImages(const ZavCell* cell, const ZavMathPlane& mirror) const;
 
   struct Place {

@@ -26,7 +26,6 @@ class ZavRiloSelectionAnalyzerOpe : public ZavRecognizerOperator<ZavWorkableServ
  public:
   using ZavRecognizerOperator::ZavRecognizerOperator;
   ZAV_META_CLASS(ZavRiloSelectionAnalyzerOpe, ZavTopOperator)
-  bool GivesBodyAsResult() const override { return false; }
 
   // Neutral faces of a draft may be named with what is to lean. E_FAIL without body or cells.
   HRESULT Append(ZavBody* body, const ZavListPtrZavCell& cells, const ZavListPtrZavCell* neutralCells = nullptr);

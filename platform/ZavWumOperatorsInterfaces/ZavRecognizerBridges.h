@@ -1,5 +1,8 @@
 #pragma once
+#include <vector>
+
 #include "ZavListPtrTypes.h"
+#include "ZavMathPlane.h"
 
 class ZavRiloShapeButtonData;
 struct ZavJexAdvancedStampLiveData;
@@ -22,4 +25,10 @@ class ZavJexLocalAdvancedStampRecognizerBridge {
   virtual void SetInputCellManifold(ZavCellManifold* manifold) = 0;
   virtual const ZavJexAdvancedStampLiveData* GetResultAdvancedStampLiveData() const = 0;
   virtual void GetAnalyzedCellManifoldList(ZavListPtrZavCellManifold& manifolds) const = 0;
+};
+
+class ZavRiloMirrorUtilitiesBridge {
+ public:
+  virtual ~ZavRiloMirrorUtilitiesBridge() = default;
+  virtual std::vector<ZavMathPlane> ComputePlaneOfSymmetryList() const = 0;  // square to each other; often none
 };

@@ -14,6 +14,7 @@
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
 #include "ZavMathConstants.h"
+#include "ZavRecognizerAdvBridges.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloPatternChecker.h"
 #include "ZavRiloSelectionAnalyzerOpe.h"
@@ -556,6 +557,10 @@ TEST(PlaneOfSymmetry, StandsBetweenWhatIsPicked) {
   Scene scene;
   ZavBody* block = scene.Drilled(scene.Block(100, 60, 40), {{25, 20, 5}, {75, 20, 5}});
   const ZavRiloMirrorUtilities utilities({block});
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, block, ZavDRepBehavior::DirectEditing);
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavLiveBody& live = *recogniser->GetResult()->GetLiveBody();
   const auto face = [&](double x, double y, double z) { return FaceAt(block, {x, y, z}); };
   const struct {
     const char* name;
@@ -572,12 +577,18 @@ TEST(PlaneOfSymmetry, StandsBetweenWhatIsPicked) {
     ZavMathPlane plane({1, 2, 3}, {0, 1, 0});
     const HRESULT found = utilities.ComputePlaneOfSymmetry(picked, plane);
     EXPECT_EQ(found, normal.Norm() > 0 ? S_OK : E_FAIL);
+    EXPECT_EQ(utilities.CheckPlaneOfSymmetryInput(picked), found);
+    ZavListPtrZavCellManifold manifolds;
+    ZavMathPlane same;
+    for (ZavCell* cell : picked) manifolds.AppendIfAbsent(live.RequireCellManifold(cell));
+    EXPECT_EQ(utilities.ComputePlaneOfSymmetry(manifolds, same), found);
     if (found != S_OK) {
       EXPECT_EQ(plane.GetOrigin(), ZavMathPoint(1, 2, 3));
       continue;
     }
     EXPECT_NEAR(plane.DistanceTo(origin), 0, 1e-6);
     EXPECT_NEAR(normal.Cross(plane.GetNormal()).Norm(), 0, 1e-6);
+    EXPECT_TRUE(ZavRiloShapeMathUtilities::AreSamePlane(plane, same));
   }
 }
 
@@ -591,6 +602,17 @@ TEST(PlaneOfSymmetry, ShowsWhatItCovers) {
   EXPECT_FALSE(covered.Contains(FaceAt(block, {50, 50, 40}))) << "its hole has no image";
   EXPECT_TRUE(covered.Contains(EdgeNear(block, {50, 60, 40})));
   EXPECT_TRUE(without.Contains(EdgeNear(block, {25, 25, 40})));
+
+  const ZavMathPlane middle({50, 0, 0}, {1, 0, 0});
+  ZavListPtrZavFace faces;
+  ZavListPtrZavVertex corners;
+  sides->GetAllSymmetricFaces(middle, faces);
+  sides->GetAllSymmetricVertices(middle, corners);
+  EXPECT_EQ(faces.Size(), 4) << "all but the top, the bottom and the hole";
+  EXPECT_EQ(corners.Size(), 8);
+  ZavListPtrZavCell images;
+  sides->GetSymmetricCellList({FaceAt(block, {0, 30, 20}), FaceAt(block, {30, 20, 20})}, middle, images);
+  EXPECT_TRUE(images == ZavListPtrZavCell({FaceAt(block, {100, 30, 20}), nullptr}));
 }
 
 TEST(PlaneOfSymmetry, OfWholeBodiesAreSquareToEachOther) {
@@ -621,6 +643,9 @@ TEST(PlaneOfSymmetry, OfWholeBodiesAreSquareToEachOther) {
     EXPECT_LE(found.size(), 3u);
     ZavMathPlane only;
     EXPECT_EQ(op->GetPlaneOfSymmetry(only), planes.size() == 1);
+    EXPECT_EQ(ZavRiloMirrorUtilities({body}).ComputePlaneOfSymmetryList(faces).size(), found.size());
+    if (!faces.IsEmpty()) continue;
+    EXPECT_EQ(ZavCreateRiloMirrorUtilitiesAdvBridge(*body)->ComputePlaneOfSymmetryList().size(), found.size());
   }
 }
 

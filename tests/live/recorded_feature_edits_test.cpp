@@ -6,6 +6,7 @@
 
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
@@ -16,9 +17,11 @@
 #include "ZavRiloShapeCleanGeomOpe.h"
 #include "ZavRiloShapeDRepDependencyUpdaterOpe.h"
 #include "ZavRiloShapeDRepGroupOpe.h"
+#include "ZavRiloShapeMirrorNavigatorOpe.h"
 #include "ZavSingleManifoldEditor.h"
 #include "ZavTopCheckJournal.h"
 #include "ZavTopMoveFaces.h"
+#include "ZavWumBaseServices.h"
 
 namespace {
 
@@ -99,6 +102,14 @@ TEST_F(RecordedFeatureEdits, GiveTheSameAgain) {
                                                 ZavListPtrZavFace{FaceAt(round, {50, 30, 0})});
        },
        "Number of planes of symmetry : 3"},
+      {"mirror image",
+       [&]() -> Operator {
+         auto op = ZavCreateRiloShapeMirrorNavigatorOpe(&scene.factory, &scene.topData, round,
+                                                        ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+         op->SetCellToMirror(FaceAt(round, {0, 30, 20}));
+         return op;
+       },
+       "Symmetric cell : "},
       {"free forms", [&]() -> Operator { return ZavCreateRiloCleanGeomOpe(&scene.factory, &scene.topData, round); },
        "CleanGeomTrace,Plan,6,0,0"},
       {"own edit",
@@ -135,6 +146,32 @@ TEST_F(RecordedFeatureEdits, GiveTheSameAgain) {
     EXPECT_NE(outcome.find(each.part), std::string::npos) << outcome;
     EXPECT_EQ(OutcomeOf(*replay->GetReplayDefinition()), outcome);
   }
+}
+
+// Of a mirror that the caller's data model names.
+TEST_F(RecordedFeatureEdits, ImagesBeyondAMirrorAreComparedWithEarlierOnes) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({0, 0, 0}, {1, 0, 0}));
+  const int middle = services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  const auto op = ZavCreateRiloShapeMirrorNavigatorOpe(&scene.factory, &scene.topData, round);
+  op->SetWumBaseServices(&services);
+  op->SetMirror(middle);
+  const auto find = [&](const ZavMathPoint& at) {
+    op->SetCellManifoldToMirror(round->GetLiveBody()->GetCellManifold(FaceAt(round, at)));
+    EXPECT_EQ(op->Run(), 0);
+    return op->GetSymmetricCellManifold();
+  };
+  EXPECT_EQ(find({0, 30, 20}), round->GetLiveBody()->GetCellManifold(FaceAt(round, {100, 30, 20})));
+  ZavMathStream record;
+  op->WriteOutput(record);
+  for (const double x : {0, 100}) {
+    find({x, 30, 20});
+    ZavMathStream read(record.GetBytes());
+    ZavHoxOutput difference;
+    EXPECT_EQ(op->ValidateOutput(read, difference), x == 0);
+  }
+  op->SetMirror(7);
+  EXPECT_THROW(op->GetMirrorPlane(), ZavError);
 }
 
 TEST_F(RecordedFeatureEdits, PlanesOfSymmetryAreComparedWithThoseFoundBefore) {

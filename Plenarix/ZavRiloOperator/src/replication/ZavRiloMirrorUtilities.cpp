@@ -4,7 +4,9 @@
 
 #include "MirroredWholes.h"
 #include "ZavGeoFactory.h"
+#include "ZavHashTable.h"
 #include "ZavHoxnull.h"
+#include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
 #include "ZavRiloInfra.h"
 
@@ -54,18 +56,22 @@ double KeyOf(const ZavMathPoint& point) {
 }  // namespace
 
 ZavRiloMirrorUtilities::ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies) {
+  for (ZavBody* body : bodies) AppendBody(body);
+}
+
+void ZavRiloMirrorUtilities::AppendBody(ZavBody* body) {
+  if (!body || !_Bodies.AppendIfAbsent(body)) return;
+  _Tolerance = body->GetFactory()->GetResolution();
+  _Wholes.reset();
   ZavListPtrZavCell cells;
-  for (ZavBody* body : bodies) {
-    if (!body) continue;
-    body->GetAllCells(-1, cells);
-    _Bodies.AppendIfAbsent(body);
-    _Tolerance = body->GetFactory()->GetResolution();
-  }
+  body->GetAllCells(-1, cells);
   cells.RemoveDuplicates();
   for (ZavCell* cell : cells) _Places[cell->GetDimension()].push_back({KeyOf(MiddleOf(cell)), cell});
   for (auto& places : _Places)
     std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) { return a.key < b.key; });
 }
+
+// --- The other side ---------------------------------------------------------------------------------------------
 
 ZavCell* ZavRiloMirrorUtilities::GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& plane) const {
   if (!cell) return nullptr;
@@ -77,6 +83,11 @@ ZavCell* ZavRiloMirrorUtilities::GetSymmetricCell(const ZavCell* cell, const Zav
   for (; place != places.end() && place->key <= key + 2 * _Tolerance; ++place)
     if (IsImage(cell, place->cell, mirror, _Tolerance)) return place->cell;
   return nullptr;
+}
+
+void ZavRiloMirrorUtilities::GetSymmetricCellList(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror,
+                                                  ZavListPtrZavCell& images) const {
+  for (const ZavCell* cell : cells) images.Append(GetSymmetricCell(cell, mirror));
 }
 
 bool ZavRiloMirrorUtilities::MirrorCells(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror,
@@ -95,6 +106,45 @@ ZavListPtrZavCell ZavRiloMirrorUtilities::GetImages(const ZavCell* cell, const Z
   if (!cell || cell->GetDimension() == 0 || cell->GetDimension() == 3) return {};
   if (!_Wholes) _Wholes = std::make_shared<MirroredWholes>(_Bodies, _Tolerance);
   return _Wholes->GetImages(cell, ZavMathTransformation(mirror));
+}
+
+ZavCellManifold* ZavRiloMirrorUtilities::GetSymmetricCellManifold(const ZavCellManifold* manifold,
+                                                                  const ZavMathPlane& mirror) const {
+  ZavListPtrZavCell images;
+  if (!manifold || !MirrorCells(manifold->GetCells(), mirror, images) || images.IsEmpty()) return nullptr;
+  ZavCellManifold* found = nullptr;
+  for (const ZavCell* image : images) {
+    const ZavLiveBody* live = ZavLiveBody::GetLiveBody(GetBody(image));
+    ZavCellManifold* holding = live ? live->GetCellManifold(image) : nullptr;
+    if (!holding || (found && holding != found)) return nullptr;
+    found = holding;
+  }
+  return found;
+}
+
+template <class T>
+void ZavRiloMirrorUtilities::GetAllSymmetric(const ZavMathPlane& mirror, ZavListPtr<T>& cells) const {
+  const int dimension = std::is_same_v<T, ZavFace> ? 2 : std::is_same_v<T, ZavEdge> ? 1 : 0;
+  ZavHashTable<T> found;
+  for (const ZavBody* body : _Bodies) {
+    ZavListPtrZavCell all;
+    body->GetAllCells(dimension, all);
+    for (ZavCell* cell : all) {
+      if (found.Contains(static_cast<T*>(cell))) continue;
+      ZavCell* image = GetSymmetricCell(cell, mirror);
+      if (image) found.Insert(static_cast<T*>(cell)), found.Insert(static_cast<T*>(image));
+    }
+  }
+  for (T* cell : found) cells.Append(cell);
+}
+void ZavRiloMirrorUtilities::GetAllSymmetricFaces(const ZavMathPlane& mirror, ZavListPtrZavFace& faces) const {
+  GetAllSymmetric(mirror, faces);
+}
+void ZavRiloMirrorUtilities::GetAllSymmetricEdges(const ZavMathPlane& mirror, ZavListPtrZavEdge& edges) const {
+  GetAllSymmetric(mirror, edges);
+}
+void ZavRiloMirrorUtilities::GetAllSymmetricVertices(const ZavMathPlane& mirror, ZavListPtrZavVertex& vertices) const {
+  GetAllSymmetric(mirror, vertices);
 }
 
 void ZavRiloMirrorUtilities::GetSymmetricCells(const ZavMathPlane& mirror, ZavListPtrZavCell& cells,
@@ -132,6 +182,8 @@ bool ZavRiloMirrorUtilities::IsSymmetric(ZavBody* body, const ZavMathPlane& mirr
   return std::all_of(cells.begin(), cells.end(),
                      [&](const ZavCell* cell) { return !sides.GetImages(cell, mirror).IsEmpty(); });
 }
+
+// --- Creation ---------------------------------------------------------------------------------------------------
 
 std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavBody* body,
                                                                      const ZavListPtrZavBody& bodiesInSession) {

@@ -1,10 +1,14 @@
-// Planes of symmetry of what a user picked.
+// Planes of symmetry of what a user picked, and of whole bodies.
 
 #include <cmath>
+#include <optional>
 
+#include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
+#include "ZavRecognizerAdvBridges.h"
 #include "ZavRiloMirrorUtilities.h"
+#include "ZavRiloShapeAutoMirrorOpe.h"
 #include "ZavRiloShapeMathUtilities.h"
 
 namespace {
@@ -93,7 +97,22 @@ Plane PlaneOf(const std::vector<Picked>& picked) {
   return ZavMathPlane(vertex.centre.GetMiddle(plane.Project(vertex.centre)), plane.GetNormal());
 }
 
+Picked PickedOf(const ZavListPtrZavFace& whole) {
+  const ZavSurface* surface = whole[1]->GetSurface();
+  if (surface->GetCanonicalType() == ZavTypeId_Sphere) return {Picked{{}, surface}.GetAxis().GetOrigin(), surface};
+  return {ZavRiloShapeMathUtilities::GetCenter(whole), surface};
+}
+
+HRESULT Answer(const std::vector<Picked>& picked, ZavMathPlane& plane) {
+  const Plane found = PlaneOf(picked);
+  if (!found) return E_FAIL;
+  plane = *found;
+  return S_OK;
+}
+
 }  // namespace
+
+// --- Between what is picked -------------------------------------------------------------------------------------
 
 HRESULT ZavRiloMirrorUtilities::ComputePlaneOfSymmetry(const ZavListPtrZavCell& cells, ZavMathPlane& plane) const {
   std::vector<Picked> picked;
@@ -108,13 +127,70 @@ HRESULT ZavRiloMirrorUtilities::ComputePlaneOfSymmetry(const ZavListPtrZavCell& 
     if (const ZavCellManifold* manifold = live ? live->GetCellManifold(face) : nullptr) manifold->GetFaces(whole);
     whole.RemoveDuplicates();
     seen.Append(whole);
-    const ZavMathPoint centre = face->GetSurface()->GetCanonicalType() == ZavTypeId_Sphere
-                                    ? Picked{{}, face->GetSurface()}.GetAxis().GetOrigin()
-                                    : ZavRiloShapeMathUtilities::GetCenter(whole);
-    picked.push_back({centre, face->GetSurface()});
+    picked.push_back(PickedOf(whole));
   }
-  const Plane found = PlaneOf(picked);
-  if (!found) return E_FAIL;
-  plane = *found;
-  return S_OK;
+  return Answer(picked, plane);
+}
+
+HRESULT ZavRiloMirrorUtilities::ComputePlaneOfSymmetry(const ZavListPtrZavCellManifold& manifolds,
+                                                       ZavMathPlane& plane) const {
+  std::vector<Picked> picked;
+  for (const ZavCellManifold* manifold : manifolds) {
+    ZavListPtrZavFace faces;
+    if (manifold) manifold->GetFaces(faces);
+    ZavCell* first = manifold && !manifold->GetCells().IsEmpty() ? manifold->GetCells()[1] : nullptr;
+    if (const ZavVertex* vertex = first ? first->GetAsVertex() : nullptr)
+      picked.push_back({vertex->GetPoint()});
+    else if (!faces.IsEmpty())
+      picked.push_back(PickedOf(faces));
+    else
+      return E_FAIL;
+  }
+  return Answer(picked, plane);
+}
+
+HRESULT ZavRiloMirrorUtilities::CheckPlaneOfSymmetryInput(const ZavListPtrZavCell& cells) const {
+  ZavMathPlane unused;
+  return ComputePlaneOfSymmetry(cells, unused);
+}
+HRESULT ZavRiloMirrorUtilities::CheckPlaneOfSymmetryInput(const ZavListPtrZavCellManifold& manifolds) const {
+  ZavMathPlane unused;
+  return ComputePlaneOfSymmetry(manifolds, unused);
+}
+
+// --- Of whole bodies --------------------------------------------------------------------------------------------
+
+std::vector<ZavMathPlane> ZavRiloMirrorUtilities::ComputePlaneOfSymmetryList(const ZavListPtrZavFace& faces) const {
+  if (_Bodies.IsEmpty()) ZAV_THROW(InvalidInternalData);
+  const ZavTopData data(nullptr);
+  const auto op = ZavCreateRiloShapeAutoMirrorOpe(_Bodies[1]->GetFactory(), &data, _Bodies[1], faces);
+  if (op->Run() != 0) return {};
+  return op->GetPlaneOfSymmetryList();
+}
+
+bool ZavRiloMirrorUtilities::ComputePlaneOfSymmetry(ZavMathPlane& plane) const {
+  const std::vector<ZavMathPlane> planes = ComputePlaneOfSymmetryList();
+  if (planes.size() == 1) plane = planes[0];
+  return planes.size() == 1;
+}
+
+// --- For other libraries ----------------------------------------------------------------------------------------
+
+namespace {
+
+class ZavRiloMirrorUtilitiesAdvBridge : public ZavRiloMirrorUtilitiesBridge {
+ public:
+  explicit ZavRiloMirrorUtilitiesAdvBridge(ZavBody& body) : _Utilities({&body}) {}
+  std::vector<ZavMathPlane> ComputePlaneOfSymmetryList() const override {
+    return _Utilities.ComputePlaneOfSymmetryList();
+  }
+
+ private:
+  ZavRiloMirrorUtilities _Utilities;
+};
+
+}  // namespace
+
+std::unique_ptr<ZavRiloMirrorUtilitiesBridge> ZavCreateRiloMirrorUtilitiesAdvBridge(ZavBody& body) {
+  return std::make_unique<ZavRiloMirrorUtilitiesAdvBridge>(body);
 }
