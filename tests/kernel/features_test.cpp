@@ -4,6 +4,8 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <cmath>
 
 #include "BlendKernel.h"
 #include "ChamferFeaturesKernel.h"
@@ -190,6 +192,22 @@ TEST(Chamfers, MayLeaveLittleOfAShaftEnd) {
   const Chamfers found = ChamfersOf(Chamfer(shaft, {{{EdgeAt(shaft, 0, 8, 15), EdgeAt(shaft, 0, -8, 15)}, 5}}).shape);
   ASSERT_EQ(found.chamfers.size(), 1u);
   EXPECT_EQ(found.chamfers[0].faces.size(), 2u);
+}
+
+TEST(Chamfers, AreNoSidesOfAHexagonKey) {
+  for (double turn : {0., 0.5}) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (int corner = 0; corner < 6; corner++)
+      outline.Add(gp_Pnt(2 * std::cos((corner + turn) * M_PI / 3), 2 * std::sin((corner + turn) * M_PI / 3), 0));
+    outline.Close();
+    const TopoDS_Face profile = BRepBuilderAPI_MakeFace(outline.Wire());
+    const TopoDS_Shape leg = BRepPrimAPI_MakePrism(profile, gp_Vec(0, 0, -20)).Shape();
+    const gp_Ax1 axis(gp_Pnt(5, 0, 0), gp::DY());
+    const TopoDS_Shape bend = BRepPrimAPI_MakeRevol(profile, axis, M_PI / 2).Shape();
+    const TopoDS_Shape key = Join({leg, bend}).shape;
+    EXPECT_TRUE(IsValid(key));
+    EXPECT_TRUE(ChamfersOf(key).chamfers.empty()) << turn;
+  }
 }
 
 TEST(Chamfers, FollowSmoothEdgesAndMeetInCorners) {

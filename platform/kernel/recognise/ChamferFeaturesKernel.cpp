@@ -206,16 +206,16 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   }
   if (!first[0]->isRounded && !first[1]->isRounded) MeasureOnRoundSupports(first, chamfer);
   // What takes away as much as it leaves is a shape of its own: the side of a nut, a wedge. Even chamfers may be
-  // larger, and may run along a thin wall.
+  // larger, and those of a square edge may run along a thin wall or leave little of a shaft's end.
   const auto leaves = [&](int side, double times) {
     return ReachesFurther(first[side]->support, *first[side], times * chamfer.lengths[side]);
   };
   const bool even = std::abs(angles[0] - angles[1]) < 0.1 * Degree;
-  const bool isShaftEnd = even && direction.form.kind == SurfaceKind::Cone;  // no side of a nut is round
-  const double enough = isShaftEnd ? 0.5 : even ? 1.5 : 2;
+  const bool isSquare = even && std::abs(angles[0] - 45 * Degree) < 0.1 * Degree;
+  const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5 : even ? 1.5 : 2;
   const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
-  if (!fits[0] && !(even && leaves(0, 0.5) && leaves(1, 4))) return {};
-  if (!fits[1] && !(even && leaves(1, 0.5) && leaves(0, 4))) return {};
+  if (!fits[0] && !(isSquare && leaves(0, 0.5) && leaves(1, 4))) return {};
+  if (!fits[1] && !(isSquare && leaves(1, 0.5) && leaves(0, 4))) return {};
   return chamfer;
 }
 

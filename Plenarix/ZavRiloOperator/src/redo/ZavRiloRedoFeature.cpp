@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <optional>
+#include <set>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -335,7 +336,10 @@ class Neighbours {
       ZavListPtrZavFace around;
       ZavRiloShapeUtilities::GetConnectedFaces(faces, initial.GetBody(), around);
       for (const ZavFace* face : around)
-        if (const auto found = ribbonOn.find(face); found != ribbonOn.end()) _Of[follower].push_back(found->second);
+        if (const auto found = ribbonOn.find(face); found != ribbonOn.end()) {
+          _Of[follower].push_back(found->second);
+          _Pairs.emplace_back(follower, found->second);
+        }
     }
   }
   const std::vector<Follower*>& Of(const Follower* follower) const {
@@ -343,9 +347,20 @@ class Neighbours {
     const auto found = _Of.find(follower);
     return found == _Of.end() ? none : found->second;
   }
+  // Who comes before whom among those that touch. Orders that agree in it give the same solid.
+  template <class Passes>
+  std::vector<int> Compare(const Passes& order) const {
+    std::unordered_map<const Follower*, int> at;
+    for (size_t i = 0; i < order.size(); ++i)
+      for (const Follower* follower : order[i].followers) at[follower] = static_cast<int>(i);
+    std::vector<int> compared;
+    for (const auto& [one, other] : _Pairs) compared.push_back((at[one] > at[other]) - (at[one] < at[other]));
+    return compared;
+  }
 
  private:
   std::unordered_map<const Follower*, std::vector<Follower*>> _Of;
+  std::vector<std::pair<const Follower*, const Follower*>> _Pairs;
 };
 
 // What was built in one go: ribbons of one size that touch. Large ones first.
@@ -453,14 +468,15 @@ void ZavRiloRedoFeature::FindOrder(Passes& passes) {
   ZavRiloInfra& infra = GetLiveInfra();
   std::unique_ptr<ZavError> warning = infra.GetLastWarning() ? infra.GetLastWarning()->Clone() : nullptr;
   const ZavListPtrZavCell cells = infra.GetLastWarningCells();
-  const double wanted = Measure(*initial), enough = 1e-5 * std::abs(wanted - Measure(*bared));
-  constexpr int MostTrials = 12;
-  int trials = 0, fewest = std::numeric_limits<int>::max();
+  const double wanted = Measure(*initial), enough = 1e-4 * std::abs(wanted - Measure(*bared));
+  constexpr size_t MostTrials = 12;
+  std::set<std::vector<int>> tried;
+  int fewest = std::numeric_limits<int>::max();
   double least = 0;
   // Keeps the order when it loses less or comes nearer.
   const auto isBetter = [&](Passes order) {
-    if (GetInterruptionRequested() || trials == MostTrials) return false;
-    ++trials;
+    if (GetInterruptionRequested() || tried.size() == MostTrials || !tried.insert(neighbours.Compare(order)).second)
+      return false;
     ZavPersistentBody* result = RunPasses(order, bared);
     const double miss = std::abs(Measure(*result) - wanted);
     if (result != bared) infra.RemoveBody(result);
