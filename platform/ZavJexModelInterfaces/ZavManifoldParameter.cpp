@@ -13,6 +13,7 @@
 #include "ZavMathStream.h"
 
 void ZavManifoldParameter::SetActive(bool active, int origin) {
+  if (origin == ByCaller && !_Editable) return;
   if (_Active != active) MarkChanged(origin);
   _Active = active;
 }

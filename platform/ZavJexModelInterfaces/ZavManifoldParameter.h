@@ -80,7 +80,7 @@ class ZavManifoldParameter : public ZavCounted {
   bool GetHasChangedSystem() const { return _Changed == BySystem; }
   bool GetHasChangedSimilar() const { return _Changed == ByReplication; }
   bool GetActive() const { return _Active; }  // an inactive one keeps its value, which does not count
-  void SetActive(bool active, int origin = ByCaller);
+  void SetActive(bool active, int origin = ByCaller);  // nothing when callers must not edit it
   // For a value that its feature does not have yet, but could get.
   void StartInactive() {
     _Active = false;

@@ -239,7 +239,11 @@ TEST_F(FeatureValues, ThatProgramsHaveNamedAreShownOnly) {
   ASSERT_EQ(ZavJexDRepLabelUtilities().PushLabelRequest(
                 live, "Clearance", {live->GetDeclarativeManifold(FaceAt(body, round))}, {Key::FilletRadius}),
             S_OK);
-  EXPECT_EQ(ValueOf(*Edit(body, round), Key::FilletRadius)->SetValue(4), E_FAIL);
+  const auto editor = Edit(body, round);
+  EXPECT_EQ(ValueOf(*editor, Key::FilletRadius)->SetValue(4), E_FAIL);
+  ZavManifoldHValue* atEnd = RadiusAt(*editor, 100);
+  atEnd->SetActive(true);
+  EXPECT_TRUE(atEnd->SetValue(4) == E_FAIL && !atEnd->GetActive()) << "nor may it vary";
 }
 
 // Asked for after the values were, as callers do.

@@ -6,6 +6,9 @@
 #include <set>
 
 #include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavLiveBody.h"
+#include "ZavManifoldEditor.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeRunOptions.h"
@@ -14,6 +17,7 @@
 
 namespace {
 
+using Key = ZavManifoldParameter::Key;
 using Edit = std::unique_ptr<ZavRiloShapeOperator>;
 
 class InterruptedEdits : public testing::Test {
@@ -27,6 +31,22 @@ class InterruptedEdits : public testing::Test {
     return bodies.Size();
   }
 
+  ZavBody* FeaturesOf(ZavBody* body) {
+    const auto op =
+        ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, body, ZavDRepBehavior::DirectEditing);
+    EXPECT_EQ(op->Run(), 0);
+    return op->GetResult();
+  }
+  Edit NewValue(ZavBody* body, const ZavMathPoint& at, int key, double value) {
+    auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
+    EXPECT_EQ(editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(FaceAt(body, at))}), S_OK);
+    ZavListPtrZavManifoldParameter parameters;
+    editor->GetManifoldParameters(parameters);
+    for (ZavManifoldParameter* each : parameters)
+      if (each->GetKey() == key) each->GetAsValue()->SetValue(value);
+    return editor;
+  }
+
   Scene scene;
 };
 
@@ -36,6 +56,8 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
   ZavBody* block = scene.Block(100, 60, 40);
   ZavBody* round = scene.Filleted(block, {{50, 0, 40}}, 5);
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}});
+  ZavBody* known = FeaturesOf(round);
+  ZavBody* drilled = FeaturesOf(plate);
   const struct {
     const char* name;
     std::function<Edit()> make;
@@ -60,7 +82,17 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
                                                       ZavListPtrZavEdge{EdgeNear(block, {50, 0, 40})}, {},
                                                       ZavDynChamfer_TwoLengths, 5, 5);
                 },
-                238750}};
+                238750},
+               {"radius of a fillet",
+                [&] {
+                  return NewValue(known, {50, 1.4, 38.6}, Key::FilletRadius, 8);
+                },
+                238626.548},
+               {"radius of a hole",
+                [&] {
+                  return NewValue(drilled, {30, 30, 5}, Key::CylinderRadius, 6);
+                },
+                58083.628}};
   for (const auto& it : cases) {
     SCOPED_TRACE(it.name);
     const auto make = [&] {

@@ -180,17 +180,19 @@ HRESULT Impl::CreateUXDRep(ZavBody*& shown, ZavListPtrZavManifoldParameter& para
 
 int Impl::RunPersistentOperator() {
   const ZavListPtrZavManifoldParameter parameters = GetAllParameters();
-  // Whatever stops the run, even an error on its way to the caller, gives the old values back.
-  struct Settling {
-    const ZavListPtrZavManifoldParameter& parameters;
-    bool done = false;
-    ~Settling() {
-      for (ZavManifoldParameter* parameter : parameters) done ? parameter->Accept() : parameter->Restore();
-    }
-  } settling{parameters};
-  const int status = Base::RunPersistentOperator();
-  settling.done = status == 0;
-  return status;
+  const auto settle = [&](void (ZavManifoldParameter::*how)()) {
+    for (ZavManifoldParameter* parameter : parameters) (parameter->*how)();
+  };
+  // Whatever fails gives the old values back. A run that was stopped goes on with the new ones.
+  try {
+    const int status = Base::RunPersistentOperator();
+    if (!GetInterruptionRequested())
+      settle(status == 0 ? &ZavManifoldParameter::Accept : &ZavManifoldParameter::Restore);
+    return status;
+  } catch (const ZavError& error) {
+    if (!error.IsInterruption()) settle(&ZavManifoldParameter::Restore);
+    throw;
+  }
 }
 
 // Instances that come and go make previews look odd until the last run.

@@ -94,8 +94,9 @@ void Impl::LockPublishedValues() {
     const ZavManifold* owner = parameter->GetDeclaration();
     if (!owner) owner = parameter->GetDeclarationCMG();
     std::vector<int> keys;
-    if (labels.IsPublishedManifold(GetLiveBodyHox(), owner, &keys) &&
-        std::find(keys.begin(), keys.end(), parameter->GetKey()) != keys.end())
+    if (!labels.IsPublishedManifold(GetLiveBodyHox(), owner, &keys)) continue;
+    const int key = parameter->GetKey();  // a fillet with a name must not begin to vary either
+    if (key == ZavManifoldParameter::FilletLocalRadius || std::find(keys.begin(), keys.end(), key) != keys.end())
       parameter->SetEditable(false);
   }
 }
@@ -241,7 +242,7 @@ bool Impl::MayLeaveFeaturesInPlace() const {
 
 void Impl::CleanAfterRedoFeature() {
   if (!GetResultPersistentBody() || !GetResultPersistentBody()->GetBody()) return;
-  RefuseLostFeatures();
+  if (!GetInterruptionRequested()) RefuseLostFeatures();
   if (!GetResultPersistentBody()->GetBody()->GetLiveBody()) return;
   for (const auto& updater : _Updaters) updater->UpdateDeclaration(GetResultPersistentBody());
 }

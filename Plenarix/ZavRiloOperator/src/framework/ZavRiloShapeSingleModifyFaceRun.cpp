@@ -530,6 +530,10 @@ int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
 // The result of a run that does not put features back.
 int ZavRiloShapeSingleModifyFaceImpl::SetLastResult() {
   RepeatOnOtherInstances(_ResultBeforeRedoFeature);
+  // Callers may remove what they get; the next run starts from the bared body again.
+  if (_ResultBeforeRedoFeature && _ResultBeforeRedoFeature == _InputPersistentBodyAfterRemove &&
+      _ResultBeforeRedoFeature != GetInputPersistentBody())
+    _ResultBeforeRedoFeature = GetLiveInfra().CreatePersistentBodyWithSameCells(_ResultBeforeRedoFeature);
   if (!_ResultBeforeRedoFeature || !CreateManifoldsForBodyBeforeRedo() || !JoinWithRest(_ResultBeforeRedoFeature))
     return 1;
   _RemoveFeatureAgain = FurtherRemoval::None;
