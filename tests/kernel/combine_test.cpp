@@ -3,13 +3,16 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <cmath>
 #include <functional>
 #include <gp_Pln.hxx>
 
 #include "CombineKernel.h"
 #include "HollowKernel.h"
+#include "JoinVolumesKernel.h"
 #include "KernelSolids.h"
 
 using namespace kernel_test;
@@ -128,6 +131,39 @@ TEST(Combine, SplitsASolidBySides) {
   EXPECT_EQ(missed.above.size(), 0u);
   EXPECT_EQ(missed.below.size(), 1u);
   EXPECT_EQ(CellsOf(GeneralFuse({block, Cylinder({50, 30, 0}, 10, 60)}).shape, TopAbs_SOLID).size(), 3u);
+}
+
+// Faces that continue each other where a wall stood become one, and leave the borders to further solids as they are.
+TEST(Combine, KeepsJoinedSlicesGluedToTheNextOne) {
+  const struct {
+    TopoDS_Shape solid;
+    std::size_t sides;
+  } cases[] = {{BRepPrimAPI_MakeTorus(20, 5).Solid(), 4},
+               {BRepPrimAPI_MakeSphere(10).Solid(), 2},
+               {BRepPrimAPI_MakeCone(10, 5, 10).Solid(), 2},
+               {Cylinder(gp::Origin(), 10, 10), 2},
+               {Block(10, 10, 10), 4}};
+  for (const auto& [solid, sides] : cases) {
+    TopoDS_Shape slices = ToNormalForm(solid).shape;
+    for (const double height : {1, 3}) slices = CutBySkin(slices, Plane({0, 0, height}, gp::DZ(), 50)).shape;
+    ASSERT_EQ(CellsOf(slices, TopAbs_SOLID).size(), 3);
+    const auto walls = [](const TopoDS_Shape& solids) {
+      TopTools_IndexedDataMapOfShapeListOfShape around;
+      TopExp::MapShapesAndUniqueAncestors(solids, TopAbs_FACE, TopAbs_SOLID, around);
+      std::vector<TopoDS_Face> between;
+      for (int i = 1; i <= around.Extent(); i++)
+        if (around(i).Extent() == 2) between.push_back(TopoDS::Face(around.FindKey(i)));
+      return between;
+    };
+    std::vector<TopoDS_Face> lower = walls(slices);
+    std::erase_if(lower, [](const TopoDS_Face& wall) { return PointAt(wall, InnerParameter(wall)).Z() > 2; });
+    const TopoDS_Shape joined = JoinAcross(slices, lower).shape;
+    EXPECT_EQ(CellsOf(joined, TopAbs_SOLID).size(), 2);
+    EXPECT_EQ(walls(joined).size(), 1);
+    EXPECT_TRUE(BRepCheck_Analyzer(joined).IsValid());
+    EXPECT_EQ(CellsOf(joined, TopAbs_FACE).size(), CellsOf(slices, TopAbs_FACE).size() - sides - 1);
+    EXPECT_NEAR(Volume(joined), Volume(slices), 1e-6);
+  }
 }
 
 TEST(Combine, ClosesAndFills) {

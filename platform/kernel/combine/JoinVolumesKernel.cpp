@@ -1,6 +1,10 @@
 #include "JoinVolumesKernel.h"
 
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <Geom_Curve.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -49,27 +53,90 @@ std::vector<std::vector<TopoDS_Shape>> ShellsOf(const std::vector<TopoDS_Shape>&
   return shells;
 }
 
-// Edges where a wall stood and two faces now continue each other. Those that a further solid needs stay.
-std::vector<TopoDS_Shape> SeamsOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& parts,
-                                  const Parents& solidsOfEdge, const Parents& solidsOfVertex) {
-  const auto isOwn = [&](const TopoDS_Shape& cell, const Parents& parents) {
+// What the solids around edges and vertices are, to tell the cells that only some of them use.
+struct Surroundings {
+  Parents ofFace, ofEdge, ofVertex;
+
+  bool AreOnlyOf(const std::vector<TopoDS_Shape>& parts, const TopoDS_Shape& cell) const {
+    const Parents& parents = cell.ShapeType() == TopAbs_FACE   ? ofFace
+                             : cell.ShapeType() == TopAbs_EDGE ? ofEdge
+                                                               : ofVertex;
+    const TopTools_ListOfShape* around = parents.Seek(cell);
     const auto isPart = [&](const TopoDS_Shape& parent) {
       return std::any_of(parts.begin(), parts.end(), [&](const TopoDS_Shape& part) { return part.IsSame(parent); });
     };
-    const TopTools_ListOfShape& around = parents.FindFromKey(cell);
-    return std::all_of(around.begin(), around.end(), isPart);
-  };
+    return !around || std::all_of(around->begin(), around->end(), isPart);
+  }
+};
+
+// Edges where a wall stood and two faces now continue each other. Those that a further solid needs stay.
+std::vector<TopoDS_Shape> SeamsOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& parts,
+                                  const Surroundings& surroundings) {
   std::vector<TopoDS_Shape> seams;
   const FaceGraph graph(solid);
   for (const FaceGraph::Link& link : graph.Links()) {
-    if (link.second < 0 || solidsOfEdge.FindFromKey(link.edge).Extent() < 2) continue;  // it was no border of a wall
+    if (link.second < 0 || surroundings.ofEdge.FindFromKey(link.edge).Extent() < 2) continue;  // no border of a wall
     if (!OnSameSurface(graph.Face(link.first), graph.Face(link.second))) continue;
-    bool isFree = isOwn(link.edge, solidsOfEdge);
+    bool isFree = surroundings.AreOnlyOf(parts, link.edge);
     for (TopExp_Explorer end(link.edge, TopAbs_VERTEX); end.More(); end.Next())
-      isFree = isFree && isOwn(end.Current(), solidsOfVertex);
+      isFree = isFree && surroundings.AreOnlyOf(parts, end.Current());
     if (isFree) seams.push_back(link.edge);
   }
   return seams;
+}
+
+// Whether an edge can take the place of its copy: on all faces around that its image lies where the copy's does.
+bool CanReplace(const TopoDS_Edge& copy, const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  double first, last, copyFirst, copyLast;
+  if (BRep_Tool::Curve(edge, first, last) != BRep_Tool::Curve(copy, copyFirst, copyLast)) return false;
+  if (first != copyFirst || last != copyLast) return false;
+  return std::all_of(faces.begin(), faces.end(), [&](const TopoDS_Shape& each) {
+    const TopoDS_Face& face = TopoDS::Face(each);
+    if (FormOf(face).kind == SurfaceKind::Plane) return true;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last),
+                               ofCopy = BRep_Tool::CurveOnSurface(copy, face, copyFirst, copyLast);
+    return !image.IsNull() && !ofCopy.IsNull() &&
+           image->Value(first).IsEqual(ofCopy->Value(copyFirst), LengthTolerance) &&
+           image->Value(last).IsEqual(ofCopy->Value(copyLast), LengthTolerance);
+  });
+}
+
+// Merged faces get copies of the edges around them. These would part the solid from its neighbours, so the edges and
+// faces that these use come back.
+KernelResult Reglued(const KernelResult& merged, const TopoDS_Shape& before,
+                     const std::function<bool(const TopoDS_Shape&)>& isShared) {
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  TopTools_IndexedMapOfShape old, now;
+  TopExp::MapShapes(before, old), TopExp::MapShapes(merged.shape, now);
+  TopExp::MapShapesAndUniqueAncestors(merged.shape, TopAbs_EDGE, TopAbs_FACE, around);
+  const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
+  for (int i = 1; i <= old.Extent(); i++) {
+    const TopoDS_Shape& cell = old(i);
+    if (cell.ShapeType() < TopAbs_FACE || cell.ShapeType() == TopAbs_WIRE || now.Contains(cell) || !isShared(cell))
+      continue;
+    const std::vector<TopoDS_Shape> images = ImagesOf({cell}, *merged.history);
+    const bool isEdge = cell.ShapeType() == TopAbs_EDGE;
+    if (images.size() != 1 ||
+        (isEdge && !CanReplace(TopoDS::Edge(images.front()), TopoDS::Edge(cell), around.FindFromKey(images.front()))))
+      throw KernelFailure("the solid would come off its neighbours", {cell});
+    changes->Replace(images.front().Oriented(TopAbs_FORWARD), cell.Oriented(TopAbs_FORWARD));
+  }
+  KernelResult glued = merged;
+  glued.Then({changes->Apply(merged.shape), changes->History()});
+  return StepOf({before}, glued.shape,
+                {[&](const TopoDS_Shape& cell) { return glued.history->Modified(cell); },
+                 [&](const TopoDS_Shape& cell) { return glued.history->Generated(cell); }});
+}
+
+void MergeAcrossSeams(KernelResult& solid, const std::vector<TopoDS_Shape>& parts, const Surroundings& surroundings) {
+  const std::vector<TopoDS_Shape> seams = SeamsOf(solid.shape, parts, surroundings);
+  if (seams.empty()) return;
+  try {
+    const KernelResult tidy = Reglued(Simplify(solid.shape, 1e-5, seams), solid.shape,
+                                      [&](const TopoDS_Shape& cell) { return !surroundings.AreOnlyOf(parts, cell); });
+    if (ChangeIsSound(solid.shape, tidy.shape)) solid.Then(tidy);
+  } catch (const KernelFailure&) {  // the seams stay
+  }
 }
 
 Parents ParentsOf(const TopoDS_Shape& solids, TopAbs_ShapeEnum type) {
@@ -88,8 +155,9 @@ KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Fac
   const std::function<int(int)> groupOf = [&](int solid) {
     return groups[solid] == solid ? solid : groups[solid] = groupOf(groups[solid]);
   };
-  const Parents ofFace = ParentsOf(solids, TopAbs_FACE), ofEdge = ParentsOf(solids, TopAbs_EDGE),
-                ofVertex = ParentsOf(solids, TopAbs_VERTEX);
+  const Surroundings surroundings{ParentsOf(solids, TopAbs_FACE), ParentsOf(solids, TopAbs_EDGE),
+                                  ParentsOf(solids, TopAbs_VERTEX)};
+  const Parents& ofFace = surroundings.ofFace;
   for (const TopoDS_Face& wall : walls) {
     if (!ofFace.Contains(wall) || ofFace.FindFromKey(wall).Extent() != 2)
       throw KernelFailure("a face does not lie between two volumes", {wall});
@@ -112,11 +180,7 @@ KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Fac
         continue;
       }
       KernelResult one = JoinNeighbours(ShellsOf(SkinOf(parts)), true);
-      if (const std::vector<TopoDS_Shape> seams = SeamsOf(one.shape, parts, ofEdge, ofVertex); !seams.empty()) try {
-          const KernelResult tidy = Simplify(one.shape, 1e-5, seams);
-          if (ChangeIsSound(one.shape, tidy.shape)) one.Then(tidy);
-        } catch (const KernelFailure&) {  // the seams stay
-        }
+      MergeAcrossSeams(one, parts, surroundings);
       result.history->Merge(one.history);
       BRep_Builder().Add(joined, one.shape);
     }
