@@ -6,6 +6,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRep_TEdge.hxx>
 #include <cmath>
 #include <functional>
 #include <gp_Pln.hxx>
@@ -14,6 +15,8 @@
 #include "HollowKernel.h"
 #include "JoinVolumesKernel.h"
 #include "KernelSolids.h"
+#include "RuledSkinKernel.h"
+#include "WiresKernel.h"
 
 using namespace kernel_test;
 
@@ -164,6 +167,23 @@ TEST(Combine, KeepsJoinedSlicesGluedToTheNextOne) {
     EXPECT_EQ(CellsOf(joined, TopAbs_FACE).size(), CellsOf(slices, TopAbs_FACE).size() - sides - 1);
     EXPECT_NEAR(Volume(joined), Volume(slices), 1e-6);
   }
+}
+
+TEST(Combine, SpansWiresAndLeavesTheirEdgesAlone) {
+  const TopoDS_Shape low = Cylinder({0, 0, 0}, 10, 10), high = Cylinder({0, 0, 20}, 10, 10);
+  const auto wireAt = [](const TopoDS_Shape& solid, const gp_Pnt& point) {
+    return TopoDS::Wire(JoinWires({EdgeAt(solid, point)}, 1e-3).shape);
+  };
+  const auto countImages = [&] {
+    int count = 0;
+    for (const TopoDS_Shape& solid : {low, high})
+      for (const TopoDS_Shape& edge : CellsOf(solid, TopAbs_EDGE))
+        count += Handle(BRep_TEdge)::DownCast(edge.TShape())->Curves().Extent();
+    return count;
+  };
+  const int before = countImages();
+  EXPECT_NEAR(AreaOf(SkinBetween(wireAt(low, {0, 10, 10}), wireAt(high, {0, 10, 20})).shape), 100 * M_PI, 1e-3);
+  EXPECT_EQ(countImages(), before);
 }
 
 TEST(Combine, ClosesAndFills) {

@@ -1,6 +1,7 @@
 #include "RuledSkinKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
@@ -126,8 +127,8 @@ KernelResult SkinBetween(const TopoDS_Wire& from, const TopoDS_Wire& to) {
   try {
     OCC_CATCH_SIGNALS
     BRepOffsetAPI_ThruSections loft(Standard_False, Standard_True);
-    loft.AddWire(from);
-    loft.AddWire(to);
+    for (const TopoDS_Wire& wire : {from, to})  // copies, as it changes the edges that it is given
+      loft.AddWire(TopoDS::Wire(BRepBuilderAPI_Copy(wire, false).Shape()));
     loft.Build();
     if (!loft.IsDone()) throw KernelFailure("the wires cannot be joined by a skin", {from, to});
     return ToNormalForm(loft.Shape());
