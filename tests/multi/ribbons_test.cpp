@@ -362,6 +362,8 @@ TEST_F(Ribbons, LimitsOfAnIndustryAreNamed) {
       EXPECT_EQ(InfraOf(*op).LastErrorContains("TopOpInExceedIndustryContext_ERR_8416"), !allowed);
     }
   }
+  scene.configuration.SetHoxLevel("ForbidRibbonIfInvalid", 1);
+  EXPECT_EQ(run(*Fillet(block, {{{100, 0, 20}, 5}})), 0);
 }
 
 TEST_F(Ribbons, WhatCannotBeBuiltNamesItsEdge) {

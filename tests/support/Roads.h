@@ -54,6 +54,10 @@ inline const std::vector<Road>& AllRoads() {
       {"drafts with new values only lose their meaning", {}, {[] {
          return ZavScopedSwitch::Named("IsForcedSkipRemoveDraft", 1);
        }}},
+      {"faces go before their ribbons are looked at", {{"EraseFaceNotInFirstPass", ZavHoxVersionLevel_RiloShape}}},
+      {"no trial tells which ribbons come off with erased faces",
+       {{"EraseFace", ZavHoxVersionLevel_RiloShape}, {"EraseLateral", 1}}},
+      {"drafts only stay on faces that move by themselves", {{"LSSingleTransformFace", ZavHoxVersionLevel_RiloShape}}},
   };
   return roads;
 }

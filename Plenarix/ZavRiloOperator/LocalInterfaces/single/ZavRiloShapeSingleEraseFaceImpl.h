@@ -1,7 +1,17 @@
 #pragma once
+#include "ZavHoxVersionLevel.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeEraseOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavSoftwareConfiguration.h"
+
+// Since when erasing works as told below. Models from before keep the ways that they were edited with.
+enum ZavRiloEraseLevel : int {
+  ZavRiloEraseLevel_RibbonsBeside = ZavHoxVersionLevel_RiloShape,  // ribbons beside an open gap come off for another try
+  ZavRiloEraseLevel_AfterRemoval,                                  // in every pass, not in the first one only
+  ZavRiloEraseLevel_Simulation,  // a trial tells which selected ribbons come off as features; once all of them did
+  ZavRiloEraseLevel_HolesBesideRibbons,
+};
 
 // Takes faces, edges and vertices off one domain. On the bared body, in every pass:
 //
@@ -56,10 +66,15 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override { faces = _FacesToErase; }
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
-  int RunFirstPassSpecificPart() override { return 0; }
-  int RunAllPassZavRiloShapeOperator() override;
+  int RunFirstPassSpecificPart() override { return ErasesInFirstPass() ? RunErase() : 0; }
+  int RunAllPassZavRiloShapeOperator() override { return ErasesInFirstPass() ? 0 : RunErase(); }
 
  private:
+  bool Reaches(const char* behaviour, ZavRiloEraseLevel level) const {
+    return GetHoxLevel(GetSoftwareConfiguration(), behaviour) >= level;
+  }
+  bool ErasesInFirstPass() const { return !Reaches("EraseFaceNotInFirstPass", ZavRiloEraseLevel_AfterRemoval); }
+  int RunErase();
   void RepeatOnPatterns();
   using Faces = ZavListPtrZavFace;
   // Crossing: the faces around could only close the gap by running through others. Then no hole may take its place.

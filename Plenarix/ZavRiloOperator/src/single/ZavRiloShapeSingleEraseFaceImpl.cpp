@@ -88,8 +88,8 @@ bool ZavRiloShapeSingleEraseFaceImpl::IsSpoilt(const ZavBody& result) const {
   return !ZavBodyChecker::IsValid(&result, GetInputBody()) && ZavBodyChecker::IsValid(GetInputBody());
 }
 
-int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
-  FYNTraceLevel1or2(TraceNumber, 6);
+int ZavRiloShapeSingleEraseFaceImpl::RunErase() {
+  FYNTraceLevel1or2(TraceNumber, ErasesInFirstPass() ? 4 : 6);
   _ClosureSuccess = _DimensionChanged = _OnlyRibbons = false;
   _NotErasedFaces.RemoveAll();
   _RibbonFaces.RemoveAll();
@@ -114,7 +114,7 @@ int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
   // Steps that failed on the way, and were not needed after all, are not the caller's business.
   if (result && !hadError) infra.CleanLastError();
   SetResultBeforeRedoFeature(result);
-  FYNTraceLevel1or2(TraceNumber, 7);
+  FYNTraceLevel1or2(TraceNumber, ErasesInFirstPass() ? 5 : 7);
   return result ? 0 : 1;
 }
 
@@ -204,7 +204,8 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody
     _ClosureSuccess = result->GetBody()->GetNbDomains() >= body->GetBody()->GetNbDomains();
   } else {
     const bool startsOver = body == _OpenGap.body && !_OnlyRibbons && !options.straightRemoval &&
-                            GetNumOfIterationInThisRun() == 1 && AskForRibbonsBeside();
+                            GetNumOfIterationInThisRun() == 1 &&
+                            Reaches("EraseLateral", ZavRiloEraseLevel_RibbonsBeside) && AskForRibbonsBeside();
     result = DecideAboutOpenGaps(body, result, open, startsOver);
   }
   if (result && TouchesThread()) GetLiveInfra().SetLastWarning("TopOpInWarningThreadGroupImpactEraseOpe_WNG_8443");
@@ -222,7 +223,9 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::DecideAboutOpenGaps(ZavPersi
   }
   ZavListPtrZavPersistentFace identities;
   infra.GetListOfPersistentFacesInContainer(open, before, identities);
-  if (options.closureMode != ZavRiloShapeEraseOptions::OnlyClosure && (_Dimension != 3 || MayChangeDimension())) {
+  const bool mayOpen = !startsOver || Reaches("EraseFace", ZavRiloEraseLevel_HolesBesideRibbons);
+  if (mayOpen && options.closureMode != ZavRiloShapeEraseOptions::OnlyClosure &&
+      (_Dimension != 3 || MayChangeDimension())) {
     ZavPersistentBody* rest = TakeOutOfShell(closed, Represent(identities, closed));
     _DimensionChanged = _Dimension == 3 && rest != closed;
     return rest;

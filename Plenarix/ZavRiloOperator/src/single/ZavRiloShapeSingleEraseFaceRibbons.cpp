@@ -89,9 +89,24 @@ static bool IsLoneCorner(const ZavLiveBody& live, const ZavFace* face, const Zav
   return faces.Intersection(selected).IsEmpty();
 }
 
+static ZavListPtrZavFace GetRibbonsAmong(const ZavListPtrZavFace& faces, const ZavLiveBody& live) {
+  ZavListPtrZavFace ribbons;
+  for (ZavFace* face : faces) {
+    const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+    if (feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_JointFillet) ||
+                    feature->IsATypeOf(ZavTypeId_BoneChamfer)))
+      ribbons.Append(face);
+  }
+  return ribbons;
+}
+
 void ZavRiloShapeSingleEraseFaceImpl::FindSelectedRibbons(ZavPersistentBody* body) {
   const Faces faces = Represent(_FacesToErase, body);
-  Faces ribbons = faces.IsEmpty() ? Faces() : SimulateRemoval(body, faces, true);
+  Faces ribbons;
+  if (!Reaches("EraseFace", ZavRiloEraseLevel_Simulation))
+    ribbons = GetRibbonsAmong(faces, *body->GetBody()->GetLiveBody());
+  else if (!faces.IsEmpty())
+    ribbons = SimulateRemoval(body, faces, true);
   for (ZavFace* face : Faces(ribbons))
     if (IsLoneCorner(*body->GetBody()->GetLiveBody(), face, faces)) ribbons.Remove(face);
   const Faces others = faces.Difference(ribbons);

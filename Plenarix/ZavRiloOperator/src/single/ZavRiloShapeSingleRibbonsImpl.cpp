@@ -5,11 +5,13 @@
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxVersionLevel.h"
 #include "ZavHoxnull.h"
 #include "ZavRibbonsReorderTracker.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopOperator.h"
 #include "ZavfynJournalUtil.h"
@@ -38,6 +40,8 @@ bool Impl::Append(ZavDynFilletRibbon* ribbon, const ZavListPtrZavEdge& edges, Za
 }
 
 bool Impl::RefuseOutside(const ZavDeclarativeContext::Range& range, double value, double resolution) {
+  if (GetHoxLevel(GetSoftwareConfiguration(), "ForbidRibbonIfInvalid") < ZavHoxVersionLevel_RiloShapeLevelM)
+    return false;  // older models may hold such ribbons
   const auto isBelow = [&](double a, double b) {
     return b - a > std::max(std::abs(a), std::abs(b)) * ZavGetDefaultTolerance().GetRelative() + resolution;
   };

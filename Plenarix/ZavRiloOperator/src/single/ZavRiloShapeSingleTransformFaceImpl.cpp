@@ -9,6 +9,7 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavGlobalDRepModification.h"
+#include "ZavHoxVersionLevel.h"
 #include "ZavHoxnull.h"
 #include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
@@ -26,6 +27,7 @@
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynLocalBuildServices.h"
 #include "ZavfynProjectPilot.h"
@@ -217,18 +219,43 @@ void ZavRiloShapeSingleTransformFaceImpl::ComputeAdditionalPFaceListForCreateBor
       CreatePersistentFacesList(GetFacesOfBodyInSkin(list, *GetInputBody()), faces);
 }
 
+static ZavListPtrZavManifold GetDrafts(const ZavListPtrZavFace& faces, const ZavLiveBody& live) {
+  ZavListPtrZavManifold drafts;
+  for (const ZavFace* face : faces) {
+    ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+    if (feature && feature->IsATypeOf(ZavTypeId_DraftManifold)) drafts.AppendIfAbsent(feature);
+  }
+  return drafts;
+}
+
+// Models from before all drafts stayed: only flat ones that are pulled one way and move without anything else.
+static ZavListPtrZavManifold GetDraftsKeptBefore(const ZavListPtrZavFace& faces, const ZavLiveBody& live) {
+  const ZavListPtrZavManifold drafts = GetDrafts(faces, live);
+  ZavListPtrZavManifold kept;
+  ZavListPtrZavFace drafted;
+  for (ZavManifold* each : drafts) {
+    const auto& draft = static_cast<const ZavDraftManifold&>(*each);
+    const auto& first = static_cast<const ZavDraftManifold&>(*drafts[1]);
+    if (!draft.GetPullingDirection().IsParallel(first.GetPullingDirection())) return {};
+    ZavListPtrZavFace own;
+    draft.GetFaces(own);
+    if (own.Size() == 1 && own[1]->GetSurface()->IsPlane()) kept.Append(each);
+    drafted.Append(own);
+  }
+  return faces.Difference(drafted).IsEmpty() ? kept : ZavListPtrZavManifold();
+}
+
 // A drafted face takes its draft along instead of losing and regaining it.
 void ZavRiloShapeSingleTransformFaceImpl::KeepDraftsOfMovedFaces() {
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
   if (!live || !GetFYNProjectStatus(84) || GetFYNProjectLevel(84) == 0) return;
+  const bool all = GetHoxLevel(GetSoftwareConfiguration(), "LSSingleTransformFace") >=
+                   ZavHoxVersionLevel_RiloShape_NewNeutralDraftMove;
   ZavListPtrZavManifold drafts;
   for (const FaceList& list : _Context->GetFaceLists()) {
     if (list.kind != FaceList::Transformation || list.transformation.IsIdentity() || list.transformation.IsScaling())
       continue;
-    for (const ZavFace* face : list.faces) {
-      ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
-      if (feature && feature->IsATypeOf(ZavTypeId_DraftManifold)) drafts.AppendIfAbsent(feature);
-    }
+    drafts.AppendIfAbsent(all ? GetDrafts(list.faces, *live) : GetDraftsKeptBefore(list.faces, *live));
   }
   if (!drafts.IsEmpty()) AppendIgnoredManifoldsToRFSettings(drafts);
 }
