@@ -7,9 +7,10 @@
 
 // Since when erasing works as told below. Models from before keep the ways that they were edited with.
 enum ZavRiloEraseLevel : int {
-  ZavRiloEraseLevel_RibbonsBeside = ZavHoxVersionLevel_RiloShape,  // ribbons beside an open gap come off for another try
-  ZavRiloEraseLevel_AfterRemoval,                                  // in every pass, not in the first one only
-  ZavRiloEraseLevel_Simulation,  // a trial tells which selected ribbons come off as features; once all of them did
+  ZavRiloEraseLevel_RibbonsBeside =
+      ZavHoxVersionLevel_RiloShape,  // ribbons beside an open gap come off for another try
+  ZavRiloEraseLevel_AfterRemoval,    // in every pass, not in the first one only
+  ZavRiloEraseLevel_Simulation,      // a trial tells which selected ribbons come off as features; once all of them did
   ZavRiloEraseLevel_HolesBesideRibbons,
 };
 
@@ -66,8 +67,8 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override { faces = _FacesToErase; }
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
-  int RunFirstPassSpecificPart() override { return ErasesInFirstPass() ? RunErase() : 0; }
-  int RunAllPassZavRiloShapeOperator() override { return ErasesInFirstPass() ? 0 : RunErase(); }
+  int RunFirstPassSpecificPart() override;
+  int RunAllPassZavRiloShapeOperator() override;
 
  private:
   bool Reaches(const char* behaviour, ZavRiloEraseLevel level) const {
@@ -75,6 +76,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   }
   bool ErasesInFirstPass() const { return !Reaches("EraseFaceNotInFirstPass", ZavRiloEraseLevel_AfterRemoval); }
   int RunErase();
+  bool _ErasedInFirstPass = false;
   void RepeatOnPatterns();
   using Faces = ZavListPtrZavFace;
   // Crossing: the faces around could only close the gap by running through others. Then no hole may take its place.

@@ -1,5 +1,7 @@
 #include "ZavRiloShapeSingleEraseFaceImpl.h"
 
+#include <utility>
+
 #include "OperatorIdentifiers.h"
 #include "ZavBodyChecker.h"
 #include "ZavCellManifoldGroup.h"
@@ -86,6 +88,16 @@ static constexpr int TraceNumber = 9;
 // A body that was not sound to begin with need not become it.
 bool ZavRiloShapeSingleEraseFaceImpl::IsSpoilt(const ZavBody& result) const {
   return !ZavBodyChecker::IsValid(&result, GetInputBody()) && ZavBodyChecker::IsValid(GetInputBody());
+}
+
+int ZavRiloShapeSingleEraseFaceImpl::RunFirstPassSpecificPart() {
+  _ErasedInFirstPass = ErasesInFirstPass();
+  return _ErasedInFirstPass ? RunErase() : 0;
+}
+
+int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
+  const bool isDone = std::exchange(_ErasedInFirstPass, false) && GetResultBeforeRedoFeature();
+  return isDone ? 0 : RunErase();
 }
 
 int ZavRiloShapeSingleEraseFaceImpl::RunErase() {
