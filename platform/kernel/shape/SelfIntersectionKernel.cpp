@@ -1,6 +1,8 @@
 #include "SelfIntersectionKernel.h"
 
-#include <BOPAlgo_ArgumentAnalyzer.hxx>
+#include <BOPAlgo_CheckerSI.hxx>
+#include <BOPDS_DS.hxx>
+#include <BOPDS_IteratorSI.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRep_Builder.hxx>
@@ -14,6 +16,56 @@
 #include <vector>
 
 #include "ShapeQueriesKernel.h"
+
+namespace {
+
+// Leaves out what was there before on both sides: most of the time would go into pairs that are known to be sound.
+class NewPairs : public BOPDS_IteratorSI {
+ public:
+  NewPairs(const BOPDS_PDS& shapes, const TopTools_IndexedMapOfShape& old) {
+    SetDS(shapes);
+    Prepare();
+    const auto isOld = [&](int index) { return old.Contains(shapes->Shape(index)); };
+    for (int kind = 0; kind < myLists.Length(); kind++) {
+      const BOPDS_VectorOfPair all = myLists(kind);
+      myLists(kind).Clear();
+      for (const BOPDS_Pair& pair : all) {
+        int first = 0, second = 0;
+        pair.Indices(first, second);
+        if (!isOld(first) || !isOld(second)) myLists(kind).Append(pair);
+      }
+    }
+  }
+};
+
+class Checker : public BOPAlgo_CheckerSI {
+ public:
+  Checker(const TopoDS_Shape& shape, const TopTools_IndexedMapOfShape& old) : _Old(old) {
+    AddArgument(shape);
+    SetNonDestructive(Standard_True);
+  }
+  bool FindsCrossing() {
+    Perform();
+    if (HasErrors()) return true;
+    for (BOPDS_MapOfPair::Iterator it(PDS()->Interferences()); it.More(); it.Next()) {
+      int first = 0, second = 0;
+      it.Value().Indices(first, second);
+      if (!PDS()->IsNewShape(first) && !PDS()->IsNewShape(second)) return true;
+    }
+    return false;
+  }
+
+ private:
+  void Init(const Message_ProgressRange& range) override {
+    BOPAlgo_CheckerSI::Init(range);
+    delete myIterator;
+    myIterator = nullptr;
+    myIterator = new NewPairs(myDS, _Old);
+  }
+  const TopTools_IndexedMapOfShape& _Old;
+};
+
+}  // namespace
 
 // What is new of a flat face that grew out of old ones lies within the borders that only one side has: a large face in
 // which a small hole was closed is not compared with all around it.
@@ -55,13 +107,9 @@ bool IntersectsItself(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
       builder.Add(suspects, faces(i));
   try {
     OCC_CATCH_SIGNALS
-    BOPAlgo_ArgumentAnalyzer analyzer;
-    analyzer.SetShape1(suspects);
-    analyzer.ArgumentTypeMode() = Standard_False;
-    analyzer.SelfInterMode() = Standard_True;
-    analyzer.SmallEdgeMode() = Standard_False;
-    analyzer.Perform();
-    return analyzer.HasFaulty();
+    TopTools_IndexedMapOfShape known;
+    if (!before.IsNull()) TopExp::MapShapes(before, known);
+    return Checker(suspects, known).FindsCrossing();
   } catch (const Standard_Failure&) {
     return true;  // what cannot be compared is not known to be sound
   }

@@ -87,7 +87,7 @@ static constexpr int TraceNumber = 9;
 
 // A body that was not sound to begin with need not become it.
 bool ZavRiloShapeSingleEraseFaceImpl::IsSpoilt(const ZavBody& result) const {
-  return !ZavBodyChecker::IsValid(&result, GetInputBody()) && ZavBodyChecker::IsValid(GetInputBody());
+  return !ZavBodyChecker::IsValid(&result, GetInputBody()) && ZavBodyChecker::IsValid(GetInputBody(), &result);
 }
 
 int ZavRiloShapeSingleEraseFaceImpl::RunFirstPassSpecificPart() {
