@@ -17,6 +17,7 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopCurveOperator.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynProjectPilot.h"
 
 namespace {
 
@@ -64,8 +65,11 @@ class Clashes : public testing::Test {
 TEST_F(Clashes, OfVolumesThatOverlapAreSolvedAsChosen) {
   ZavBody* moved = Together({a, Cube(5)});
   const std::vector<std::pair<int, int>> all{{0, 0}, {1, 0}, {2, 0}, {3, 1}};
-  for (const auto& [option, volume] : {std::pair(0, 1500.), std::pair(1, 500.), std::pair(2, 500.)}) {
-    SCOPED_TRACE(option);
+  constexpr std::tuple<int, int, double> choices[] = {{0, 0, 1500}, {0, 1, 1500}, {0, 2, 1500}, {1, 0, 500},
+                                                      {1, 2, 500},  {2, 0, 500},  {2, 2, 500}};
+  for (const auto& [option, generation, volume] : choices) {
+    SCOPED_TRACE(std::to_string(option) + " as of " + std::to_string(generation));
+    const auto combined = ZavScopedSwitch::Level(61, generation);
     const Status status = Compare(apart, moved);
     EXPECT_TRUE(status->ClashDetected());
     EXPECT_EQ(Options(*status), all);

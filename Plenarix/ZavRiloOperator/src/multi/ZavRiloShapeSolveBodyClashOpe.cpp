@@ -5,6 +5,7 @@
 #include "ClosedWireFilling.h"
 #include "OperatorIdentifiers.h"
 #include "ZavDRepNavigator.h"
+#include "ZavDynBoolean.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -22,6 +23,7 @@
 #include "ZavfynJournalUtil.h"
 #include "ZavfynModifyFaceContext.h"
 #include "ZavfynModifyFaceUtil.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
 namespace {
@@ -95,6 +97,8 @@ class SolveBodyClashImpl : public ZavRiloShapeExtVectorialOperator {
   void SortDomains(const ZavBody& current, ZavListPtrZavDomain& untouched, ZavListPtrZavDomain& modified) const;
   ZavPersistentBody* Extract(const ZavListPtrZavDomain& domains, const char* name);
   void TakeOut(const ZavListPtrZavDomain& untouched, const std::vector<ZavListPtrZavDomain>& groups);
+  ZavPersistentBody* Combine(const ZavListPtrZavDomain& untouched, const ZavListPtrZavDomain& modified, int option);
+  ZavPersistentBody* CombineOverlapping(ZavPersistentBody* part, const ZavListPtrZavDomain& modified, int option);
   ZavPersistentBody* RunBoolean(ZavPersistentBody* part, ZavPersistentBody* tool, int option);
   ZavPersistentBody* Unite(const ZavListPtrZavDomain& untouched, const ZavListPtrZavDomain& modified);
   ZavPersistentBody* PutTogether(const Bodies& pieces);
@@ -124,8 +128,7 @@ int SolveBodyClashImpl::RunPersistentOperator() {
       return 0;
     case ZavClashSolver_Difference:
     case ZavClashSolver_Intersection:
-      if (!untouched.IsEmpty() && !modified.IsEmpty())
-        SetSolution(RunBoolean(Extract(untouched, "Clash_NotModified"), Extract(modified, "Clash_Modified"), option));
+      if (!untouched.IsEmpty() && !modified.IsEmpty()) SetSolution(Combine(untouched, modified, option));
       return 0;
     case ZavClashSolver_Union:
       SetSolution(Unite(untouched, modified));
@@ -183,6 +186,39 @@ ZavPersistentBody* SolveBodyClashImpl::RunBoolean(ZavPersistentBody* part, ZavPe
   return result;
 }
 
+ZavPersistentBody* SolveBodyClashImpl::Combine(const ZavListPtrZavDomain& untouched,
+                                               const ZavListPtrZavDomain& modified, int option) {
+  ZavPersistentBody* part = Extract(untouched, "Clash_NotModified");
+  if (GetFYNProjectLevel(61) < 2 && _Status.GetBodyToTest()->IsVolumic())
+    return CombineOverlapping(part, modified, option);
+  return RunBoolean(part, Extract(modified, "Clash_Modified"), option);
+}
+
+// As it was done at first: volumes that overlap the part are combined with it without a live operator, the others join
+// the result.
+ZavPersistentBody* SolveBodyClashImpl::CombineOverlapping(ZavPersistentBody* part, const ZavListPtrZavDomain& modified,
+                                                          int option) {
+  ZavListPtrZavDomain overlapping;
+  for (ZavDomain* domain : modified)
+    if (ZavfynBodyClashUtil::ComputeClash(part->GetBody(), Extract({domain}, "Clash_MonoDom")->GetBody(),
+                                          GetPersistentContext()))
+      overlapping.Append(domain);
+  ZavPersistentBody* tool = Extract(overlapping, "Clash_NotModifClashing");
+  if (!tool) ZAV_THROW(InvalidInternalData);
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto type =
+      option == ZavClashSolver_Difference ? ZavDynBooleanType::Difference : ZavDynBooleanType::Intersection;
+  const auto boolean = ZavCreateDynBoolean(GetFactory(), &data, type, part->GetBody(), tool->GetBody());
+  ZavPersistentBody* result =
+      GetPersistentCellInfra()->RunTopOperator(boolean.get(), {part, tool}, GetPersistentContext());
+  if (!result) ZAV_THROW(InternalOperator);
+  const ZavListPtrZavDomain others = modified.Difference(overlapping);
+  if (others.IsEmpty()) return result;
+  return GetPersistentCellInfra()->CreateNewPersistentBodyByMergingPersistentBodyList(
+      {result, Extract(others, "Clash_Modified")});
+}
+
 ZavPersistentBody* SolveBodyClashImpl::Unite(const ZavListPtrZavDomain& untouched,
                                              const ZavListPtrZavDomain& modified) {
   Bodies pieces;
@@ -206,7 +242,7 @@ ZavPersistentBody* SolveBodyClashImpl::PutTogether(const Bodies& pieces) {
   };
   if (pieces.IsEmpty()) ZAV_THROW(InvalidInternalData);
   if (pieces.Size() == 1) return pieces[1];
-  if (pieces.Size() == 2 && areAll(&ZavfynBodyUtil::IsVolumic))
+  if (pieces.Size() == 2 && areAll(&ZavfynBodyUtil::IsVolumic) && GetFYNProjectLevel(61) > 0)
     return RunBoolean(pieces[2], pieces[1], ZavClashSolver_Union);
   ZavPersistentBody* united = nullptr;
   if (_Status.IsCallJoinEnabled() && areAll(&ZavfynBodyUtil::IsSurfacic)) {
