@@ -6,7 +6,9 @@
 #include "Roads.h"
 #include "Solids.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavRiloShapeUtilities.h"
 
 namespace {
 
@@ -66,5 +68,37 @@ TEST(OldRoads, LeadToTheSameSolids) {
     EXPECT_TRUE(IsSolid(Raised(scene, boss, 25), 74327.331, 11));
     EXPECT_TRUE(
         IsSolid(Erased(scene, boss, {FaceAt(boss, {50, 45.9, 10.9}), FaceAt(boss, {50, 14.1, 10.9})}), 70602.875, 9));
+  }
+}
+
+// Then one operator moves what lies in all domains of a body, instead of one for each.
+TEST(OldRoads, MoveAllDomainsAtOnce) {
+  const struct {
+    const char* name;
+    int level, value, application;
+  } roads[] = {{"never", 56, 0, ZavDRepBehavior::DirectEditing},
+               {"when there are several", 56, 1, ZavDRepBehavior::DirectEditing},
+               {"always", 51, 1, ZavDRepBehavior::DirectEditingOfImports}};
+  for (const auto& [name, level, value, application] : roads) {
+    SCOPED_TRACE(name);
+    const auto road = ZavScopedSwitch::Level(level, value);
+    Scene scene;
+    scene.behavior = ZavDRepBehavior(nullptr, application);
+    ZavBody* two = ZavRiloShapeUtilities::CreateNewBodyByMergingBodyList(
+        {scene.Block({0, 0, 0}, {100, 60, 40}), scene.Block({200, 0, 0}, {300, 60, 40})});
+    const ZavListPtrZavFace tops{FaceAt(two, {50, 30, 40}), FaceAt(two, {250, 30, 40})};
+    auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, two, tops, Up(5));
+    EXPECT_TRUE(IsSolid(Result(*move, scene), 540000, 12));
+    move->SetMathTransformation(Up(10));
+    EXPECT_TRUE(IsSolid(Result(*move, scene), 600000, 12));
+
+    ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
+    const auto offset = [&](const ZavMathPoint& at, double by) {
+      const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, plate, {FaceAt(plate, at)});
+      op->SetThicknessValue(by);
+      return Result(*op, scene);
+    };
+    EXPECT_TRUE(IsSolid(offset({55, 30, 5}, 1), 59497.345, 8));
+    EXPECT_TRUE(IsSolid(offset({20, 30, 10}, -2), 47371.681, 8));
   }
 }

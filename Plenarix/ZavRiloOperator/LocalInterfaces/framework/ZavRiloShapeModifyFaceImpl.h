@@ -116,6 +116,12 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual void CreateSingleOperators() = 0;            // calls AppendInteface for every part
   virtual void TransfertInputToSingleOperators() = 0;  // before every later run
 
+  // One operator that moves the cells of all domains at once, where the edit can be told as such a move, else null.
+  // Asked for models that were edited so at first.
+  virtual std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperatorSpecificPart(const ZavTopData& data) {
+    return nullptr;
+  }
+
   // --- Hooks, in the order of a run; they do nothing unless said otherwise --------------------------------------
   virtual void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells);  // faces join the faces to modify
   virtual void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) {}
@@ -171,6 +177,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
                                                                  ZavRiloInfra&, ZavRiloShapeModifyFaceImpl&);
   bool RunReplicator(std::unique_ptr<ZavRiloReplicatorOpe>& replicator, CreateReplicator create);
   int RunFirstPassZavRiloShapeOperator();
+  std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperator();
   void CreateAllBodyFollowers();
   void CheckListsAreParallel() const;
   void TransfertProgessBar();
@@ -183,6 +190,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void CreateVectorialBodyJournal();
 
   bool _FirstPassToDo = true, _SplitInDomains = true;
+  bool _EditsAllDomainsAtOnce = false;  // by one son, which is made anew for every run
   bool _AllowRemoveRedoFeature = true, _KeepAllSelectedRibbons = false;
   std::vector<OtherBody> _OtherBodies;
   std::vector<std::pair<ZavBody*, ZavBody*>> _GivenBodies;  // described copies, with what the caller gave

@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavRiloShapeThicknessOptions.h"
@@ -43,9 +45,12 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
   void HandOverOptions(ZavRiloShapeOperator& son) override;
+  std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperatorSpecificPart(const ZavTopData& data) override;
   bool EditsPartsWithoutCells() const override { return options.ChangesWholeDomain() && GetFacesToModify().IsEmpty(); }
 
  private:
+  std::optional<ZavMathTransformation> ComputeOneEquivalentMove(const ZavFace* face, const ZavBody& body) const;
+
   const ZavListPtrZavFace _FacesGivenAtCreation;
   ZavfynThicknessFaceContext _Offsets;
 };

@@ -44,6 +44,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override;
+  std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperatorSpecificPart(const ZavTopData& data) override;
 
  private:
   void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,

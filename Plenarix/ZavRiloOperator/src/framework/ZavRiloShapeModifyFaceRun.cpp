@@ -18,7 +18,10 @@
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   PrepareAndConfigureAllPass();
   RunReplicator();
-  if (!_FirstPassToDo) TransfertInputToSingleOperators();
+  if (_EditsAllDomainsAtOnce)
+    _FirstPassToDo = true;
+  else if (!_FirstPassToDo)
+    TransfertInputToSingleOperators();
   int status = RunFirstPassZavRiloShapeOperator();
   if (status == 0) status = RunAllPassCommunPart();
   if (status == 0) status = UnifyBodies();
@@ -122,9 +125,14 @@ bool ZavRiloShapeModifyFaceImpl::RunOffsetReplicator() {
 
 int ZavRiloShapeModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
   if (!_FirstPassToDo) return 0;
+  auto forAll = CreateTheAllDomainsOperator();
+  _EditsAllDomainsAtOnce = forAll != nullptr;
   SearchSingleBodies();
   for (Part* part : _Parts) part->op.reset(), part->isRegistered = false;
-  CreateSingleOperators();
+  if (forAll)
+    AppendInteface(std::move(forAll), GetSingleInputPBodyWithLiveCheck(1));
+  else
+    CreateSingleOperators();
   CheckListsAreParallel();
   UpdateRunOptions();
   TransfertProgessBar();
@@ -132,12 +140,18 @@ int ZavRiloShapeModifyFaceImpl::RunFirstPassZavRiloShapeOperator() {
   return 0;
 }
 
+std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeModifyFaceImpl::CreateTheAllDomainsOperator() {
+  const bool triesAll = GetFYNProjectLevel(56) != 0 && IsSeveralDomains();
+  if ((!triesAll && GetVariationalLevel() == 0) || !IsOnlyOneInputBody()) return nullptr;
+  return CreateTheAllDomainsOperatorSpecificPart(CreateTopDataForSon());
+}
+
 void ZavRiloShapeModifyFaceImpl::SearchSingleBodies() {
   DescribeInputBodies();
   CreateAllBodyFollowers();
   _Parts.clear();
   for (ZavfynBodyFollower* follower : GetFollowers()) {
-    follower->CutPersistBodyToOneDomainBodyList_V2(_SplitInDomains);
+    follower->CutPersistBodyToOneDomainBodyList_V2(_SplitInDomains && !_EditsAllDomainsAtOnce);
     for (Part& part : follower->GetParts()) _Parts.push_back(&part);
   }
 }

@@ -1,5 +1,9 @@
 #include "ZavRiloShapeThicknessFaceImpl.h"
 
+#include <algorithm>
+#include <utility>
+#include <vector>
+
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
 #include "ZavOperatorInputs.h"
@@ -7,6 +11,7 @@
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleThicknessFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavRiloShapeVariationalTransformCellOpe.h"
 
 using Impl = ZavRiloShapeThicknessFaceImpl;
 
@@ -86,6 +91,40 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   _FacesToModify.AppendIfAbsent(faces);
   StoreImagesOnOtherBodies(ZavListPtrZavCell(faces));
   return true;
+}
+
+// --- One move for all domains -----------------------------------------------------------------------------------
+
+// What the offset of a plane, a cylinder or a sphere comes to.
+std::optional<ZavMathTransformation> Impl::ComputeOneEquivalentMove(const ZavFace* face, const ZavBody& body) const {
+  const double value = _Offsets.GetValueOfFace(face);
+  ZavMathVector outwards;
+  if (!body.GetOutwardNormal(face, face->GetInnerParam(), outwards)) return {};
+  if (face->GetSurface()->IsPlane()) return ZavMathTransformation(outwards * value);
+  double radius;
+  ZavMathAxis axis;
+  if (!face->GetSurface()->GetRadius(radius) || !face->GetSurface()->GetAxisSystem(axis)) return {};
+  const bool isOuter = (face->GetInnerPoint() - axis.GetOrigin()) * outwards > 0;
+  return ZavMathTransformation(axis.GetOrigin(), 1 + (isOuter ? value : -value) / radius);
+}
+
+std::unique_ptr<ZavRiloShapeOperator> Impl::CreateTheAllDomainsOperatorSpecificPart(const ZavTopData& data) {
+  const ZavBody& body = *GetInputBody();
+  if (options.ChangesWholeDomain() || options.upToSurface || !body.IsVolumic()) return nullptr;
+  std::vector<std::pair<ZavMathTransformation, ZavListPtrZavFace>> moves;
+  for (ZavFace* face : GetFacesToModify()) {
+    const auto move = ComputeOneEquivalentMove(face, body);
+    if (!move) return nullptr;
+    auto same = std::find_if(moves.begin(), moves.end(), [&](const auto& each) { return each.first.IsSameAs(*move); });
+    if (same == moves.end()) same = moves.insert(same, {*move, {}});
+    same->second.Append(face);
+  }
+  if (moves.empty()) return nullptr;
+  auto mover =
+      ZavCreateRiloShapeVariationalTransformCellOpe(GetFactory(), &data, GetInputPersistentBody(),
+                                                    ZavListPtrZavCell(moves[0].second), moves[0].first, GetLiveInfra());
+  for (std::size_t i = 1; i < moves.size(); ++i) mover->AppendOtherTransformation(moves[i].second, moves[i].first);
+  return mover;
 }
 
 // --- One offset for each domain ---------------------------------------------------------------------------------

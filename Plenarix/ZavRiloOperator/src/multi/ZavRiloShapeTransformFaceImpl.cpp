@@ -9,6 +9,7 @@
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSelectFacesThroughOperator.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynTrace.h"
 
@@ -150,6 +151,30 @@ bool ZavRiloShapeTransformFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& n
   StoreImagesOnOtherBodies(ZavListPtrZavCell(images));
   _Context->RepeatFaces(images, *list, navigator.GetTransformation(ZavListPtrZavCell(list->faces)));
   return true;
+}
+
+// --- One mover for all domains ----------------------------------------------------------------------------------
+
+// Copies, scalings and new skins are no moves of cells.
+std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeTransformFaceImpl::CreateTheAllDomainsOperatorSpecificPart(
+    const ZavTopData& data) {
+  _Context->UpdateRepeatedFaces();
+  const auto isMove = [](const FaceList& list) {
+    return list.kind == FaceList::Transformation && !list.faces.IsEmpty() && !list.transformation.IsScaling();
+  };
+  const auto& lists = _Context->GetFaceLists();
+  const FaceList* main = lists.At(1);
+  if (_Context->options.pasteMode || _Context->options.duplicateMode || !main || main->upToBody ||
+      lists.Find([&](const FaceList& list) { return !isMove(list); }))
+    return nullptr;
+  auto mover = ZavCreateRiloShapeVariationalTransformCellOpe(GetFactory(), &data, GetInputPersistentBody(),
+                                                             ZavListPtrZavCell(main->faces), main->transformation,
+                                                             GetLiveInfra());
+  mover->SetRevolPrismData(main->revolPrism);
+  for (const FaceList& list : lists)
+    if (&list != main)
+      mover->AppendOtherTransformation(list.faces, list.transformation, list.revolPrism, list.upToBody);
+  return mover;
 }
 
 // --- One mover for each domain ----------------------------------------------------------------------------------
