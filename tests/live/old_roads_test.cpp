@@ -5,6 +5,9 @@
 #include "IsSolid.h"
 #include "Roads.h"
 #include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
@@ -101,4 +104,29 @@ TEST(OldRoads, MoveAllDomainsAtOnce) {
     EXPECT_TRUE(IsSolid(offset({55, 30, 5}, 1), 59497.345, 8));
     EXPECT_TRUE(IsSolid(offset({20, 30, 10}, -2), 47371.681, 8));
   }
+}
+
+// Such patterns have no reference that is edited for all: each instance is.
+TEST(OldRoads, EditPatternsInstanceByInstance) {
+  const auto repeated = ZavScopedSwitch::Level(64, 1);
+  Scene scene;
+  std::vector<Hole> holes;
+  for (const double y : {20, 60})
+    for (const double x : {20, 60, 100}) holes.push_back({x, y, 5});
+  ZavBody* plate = scene.Drilled(scene.Block(120, 80, 10), holes);
+  const auto describer =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::DirectEditing);
+  ASSERT_EQ(describer->Run(), 0);
+  plate = describer->GetResult();
+  std::vector<ZavListPtrZavFace> walls;
+  for (const Hole& hole : holes)
+    walls.push_back({FaceAt(plate, {hole.x, hole.y + 5, 5}), FaceAt(plate, {hole.x, hole.y - 5, 5})});
+  const auto grid = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
+      new ZavPatternManifoldSpecificationAttribute(6, ZavMathVector(40, 0, 0), ZavPatternBuilding_Iso));
+  for (short i = 3; i < 6; ++i)
+    grid->SetInstanceTransformation(i, ZavMathTransformation(ZavMathVector(40. * (i - 3), 40, 0)));
+  ASSERT_NE(ZavRiloPatternUtilities::DeclarePattern(*plate->GetLiveBody(), walls, grid), nullptr);
+  const auto wider = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, plate, walls[1]);
+  wider->SetThicknessValue(-1);
+  EXPECT_TRUE(IsSolid(Result(*wider, scene), 89214.160, 18));
 }
