@@ -22,6 +22,7 @@
 #include "ZavRiloShapeSingleFilletImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
+#include "ZavfynProjectPilot.h"
 
 namespace {
 
@@ -147,6 +148,16 @@ TEST_F(Ribbons, BothSidesOfAPlaneOfSymmetryGetThem) {
   ASSERT_EQ(fillet->UpdateRibbon(smaller.release()), S_OK);
   ASSERT_EQ(fillet->Run(), 0);
   EXPECT_NEAR(Volume(fillet->GetResult()), 240000 - 4 * 9 * corner, 0.01);
+
+  {
+    const auto atOrigin = ZavScopedSwitch::Level(54, 1);
+    ZavWumBaseServices none;
+    ZavBody* centred = scene.Block({-50, -30, -20}, {50, 30, 20});
+    auto everywhere = Fillet(centred, {{{50, 30, 0}, 5}});
+    everywhere->SetWumBaseServices(&none);
+    ASSERT_EQ(everywhere->Run(), 0);
+    EXPECT_NEAR(Volume(everywhere->GetResult()), 240000 - 4 * 25 * corner, 0.01);
+  }
 
   ZavEdge* front = EdgeNear(block, {50, 0, 40});
   ZavDynFilletRadius start(5, front->GetStartVertex()), end(10, front->GetEndVertex());

@@ -58,6 +58,7 @@ inline const std::vector<Road>& AllRoads() {
       {"no trial tells which ribbons come off with erased faces",
        {{"EraseFace", ZavHoxVersionLevel_RiloShape}, {"EraseLateral", 1}}},
       {"drafts only stay on faces that move by themselves", {{"LSSingleTransformFace", ZavHoxVersionLevel_RiloShape}}},
+      {"everything as it was at first", {{"", 1}}},
       {"all domains move at once", {}, {[] { return ZavScopedSwitch::Level(56, 1); }}},
   };
   return roads;

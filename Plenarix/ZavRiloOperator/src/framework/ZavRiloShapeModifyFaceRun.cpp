@@ -13,6 +13,7 @@
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavTopOpIntError.h"
 #include "ZavVariationalManager.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynProjectPilot.h"
 
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
@@ -34,9 +35,17 @@ int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   return status;
 }
 
+// A switch for tries: edits are mirrored at the planes of the axes where the caller names no other ones.
+static void InitMirrorPlaneForTest(ZavWumBaseServices* services) {
+  if (GetFYNProjectLevel(54) == 0 || !services || !services->GetMirrorPlanes().empty()) return;
+  for (const ZavMathVector& normal : {ZavMathVector(1, 0, 0), ZavMathVector(0, 0, 1), ZavMathVector(0, 1, 0)})
+    services->AppendMirrorPlane(ZavMathPlane(ZavMathPoint(), normal));
+}
+
 void ZavRiloShapeModifyFaceImpl::PrepareAndConfigureAllPass() {
   UpdateRunOptions();
   if (!_FirstPassToDo) return;
+  if (GetNumberOfRun() == 1) InitMirrorPlaneForTest(GetWumBaseServices());
   CheckSelectedCells();
   DescribeInputBodies();
   FillInTheFacesToModifyWithCellManifoldData();
