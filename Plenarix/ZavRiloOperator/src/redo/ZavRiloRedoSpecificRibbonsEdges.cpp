@@ -231,7 +231,7 @@ class BordersOfPickedFaces {
     if (before) {
       const bool own =
           std::any_of(before->begin(), before->end(), [&](ZavEdge* edge) { return IsEdgeOfFollower(edge); });
-      if (_IsLikeThis) return own && ContinuesLikeRibbons(group, *border, *before) ? group : Edges();
+      if (_IsLikeThis && !_Found) return own && ContinuesLikeRibbons(group, *border, *before) ? group : Edges();
       if (!own || (!_Follower.HasFullScar() && !_AsManyChains)) return {};
       return _Precise || AreNewEdgesToBeFilleted(group) ? group : Edges();
     }
