@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "IsSolid.h"
 #include "Roads.h"
 #include "Solids.h"
@@ -58,6 +60,14 @@ TEST(OldRoads, LeadToTheSameSolids) {
     EXPECT_TRUE(IsSolid(Raised(scene, rounded, 40), 266944.393, 18));
 
     EXPECT_TRUE(IsSolid(Erased(scene, rounded, RoundFacesOf(rounded)), 240000, 6));
+
+    // All built in one go: one goes, and leaves a sharp edge.
+    std::vector<EdgeAt> edges{{0, 0, 20},    {100, 0, 20}, {0, 60, 20}, {100, 60, 20},
+                              {100, 30, 40}, {50, 60, 40}, {0, 30, 40}};
+    const double withoutOne = Volume(scene.Filleted(block, edges, 5));
+    edges.push_back({50, 0, 40});
+    ZavBody* atOnce = scene.Filleted(block, edges, 5);
+    EXPECT_TRUE(IsSolid(Erased(scene, atOnce, {FaceAt(atOnce, {50, 1.46, 38.54})}), withoutOne, 15));
 
     // The second one runs on over the first and down the upright edge.
     ZavBody* twice = scene.Filleted(scene.Filleted(block, {{100, 30, 40}}, 5), {{50, 0, 40}}, 3);

@@ -38,6 +38,7 @@ inline const std::vector<Road>& AllRoads() {
   static const std::vector<Road> roads = {
       {"the newest", {}},
       {"features come off in one go", {{"RemoveFeature_Cleaning", ZavHoxVersionLevel_RiloShapeLevelI}}},
+      {"fillets come off all at once", {{"", ZavHoxVersionLevel_LiveFillet_SequentialRemoval - 1}}},
       {"fillets come off by the first rule", {{"", ZavHoxVersionLevel_RemoveFeature_001 - 1}}},
       {"ribbons return without their live operators",
        {{"LiveFillet_In_RedoFeature", ZavHoxVersionLevel_RiloShape},

@@ -40,6 +40,9 @@ class ZavfynRemoveFeatureSettings {
   // The features go for good, to simplify the body. Default: no.
   bool GetDefeatureModePropagation() const { return _DefeatureModePropagation; }
   void SetDefeatureModePropagation(bool defeature) { _DefeatureModePropagation = defeature; }
+  // All at once instead of in the order in which they were built. Default: no. Not recorded.
+  bool GetInOnePass() const { return _InOnePass; }
+  void SetInOnePass(bool on) { _InOnePass = on; }
   // The removal reads the history of a body out of its features. Default: no.
   bool GetMorvanexMode() const { return _MorvanexMode; }
   void SetMorvanexMode(bool on) { _MorvanexMode = on; }
@@ -77,7 +80,7 @@ class ZavfynRemoveFeatureSettings {
   int _NumOperatorId;
   bool _MinPropagation = false, _KeepAllSelectedFeatures = false, _AllowFilletChamferRemoveRedo = true;
   bool _StraightRemoval = false, _FollowersCreation = true, _SimulationMode = false;
-  bool _DefeatureModePropagation = false, _MorvanexMode = false;
+  bool _DefeatureModePropagation = false, _MorvanexMode = false, _InOnePass = false;
   Layers _AllowedGroups;
   ZavListPtrZavManifold _NotMandatory, _Ignored;
 };

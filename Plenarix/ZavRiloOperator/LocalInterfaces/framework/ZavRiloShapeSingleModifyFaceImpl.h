@@ -172,6 +172,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   bool CanRunInPlace() const;
   int RunInPlace(int status, int facesToBeat);  // `status` and the last result, unless more faces stay than those
   int CountFacesThatStay(ZavPersistentBody* result) const;
+  int RunAnew();  // as if it had not run yet
   // Why a result cannot be right, in words. Empty: it can.
   virtual std::string FindFaultOfResult(const ZavBody& result) const { return {}; }
   // Faces that the edit deforms on purpose: that their features no longer fit is no reason to start over.

@@ -52,8 +52,7 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   using Features = ZavListPtrZavDeclarativeManifold;
 
   void KeepSelection(const ZavListPtrZavFace& faces);
-  int GetDRepApplication() const;          // -1 without behaviour
-  bool IsSequentialRemovalByDRep() const;  // features go for good from a body that is being simplified
+  int GetDRepApplication() const;  // -1 without behaviour
   bool IsInterruptedAt(int checkpoint) const;
 
   // Selection.
@@ -91,7 +90,9 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   void ReportProgress(int left) const;  // features
   void SetErrorsOnUnremovedManifolds(const ZavListPtrZavManifold& pass, ZavPersistentBody* body) const;
 
-  // As the first configurations have it.
+  // As the configuration has it.
+  bool IsSequentialRemoval() const;
+  bool IsSequentialRemovalByDRep() const;  // features go for good from a body that is being simplified
   bool RemovesInOnePass() const;
   bool RunSinglePassRemoval(ZavListPtrZavManifold remaining, ZavPersistentBody*& result);
   bool PeelsFilletsAsBefore() const;

@@ -99,13 +99,15 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   void FindSelectedRibbons(ZavPersistentBody* body);
   Faces SimulateRemoval(ZavPersistentBody* body, const Faces& faces, bool straight);
   ZavPersistentBody* RemoveNamedFeatures(ZavPersistentBody* body);
-  ZavfynRemoveFeatureSettings GetRibbonSettings(const ZavPersistentBody& body, bool straight) const;
+  ZavfynRemoveFeatureSettings GetRibbonSettings(const ZavPersistentBody& body, bool straight);
   ZavPersistentBody* RemoveSelectedRibbons(ZavPersistentBody* body);
   bool AskForRibbonsBeside();
   ZavRiloInfra::Followers GetRibbonFollowers() const;
   void ForgetFollowers(const ZavRiloInfra::Followers& followers);
   void ForgetErasedRibbons();
   void WarnOfLossElsewhere();
+  bool HaveRibbonsComeBack() const;
+  int EraseInOnePass(int status);
 
   // Gaps, edges and vertices.
   ZavPersistentBody* CloseGap(ZavPersistentBody* body, Faces& open, Closure& closure);
@@ -121,6 +123,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   // Of the current pass.
   ZavListPtrZavPersistentFace _FacesToErase, _RibbonFaces;
   bool _OnlyRibbons = false;  // everything selected is a ribbon
+  bool _HaveRibbonsComeBack = false;
   ZavRiloInfra::Followers _FollowersOfThisPass;
   int _Dimension = -1;
   // The last closure that left faces: a pass that starts from the same body need not try again.

@@ -143,10 +143,8 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
     status = RunAllIterations();
   }
   if (status != 0 && _FeaturesStay && !GetInterruptionRequested()) {  // with this run's values they do not
-    StartOver();
-    GetLiveInfra().CleanLastError();
     _FeaturesMustGo = true;
-    status = RunAllIterations();
+    status = RunAnew();
   }
   status = RunWithFeaturesInPlace(status);
 
@@ -169,6 +167,12 @@ bool ZavRiloShapeSingleModifyFaceImpl::CheckResult() {
   error.AddParameter(fault);
   GetLiveInfra().SetLastError(error.Clone());
   return false;
+}
+
+int ZavRiloShapeSingleModifyFaceImpl::RunAnew() {
+  StartOver();
+  GetLiveInfra().CleanLastError();
+  return RunAllIterations();
 }
 
 int ZavRiloShapeSingleModifyFaceImpl::RunAllIterations() {

@@ -68,11 +68,6 @@ int ZavRiloRemoveFeature::GetDRepApplication() const {
   return behavior ? behavior->GetDeclarativeApplication() : ZavDRepBehavior::None;
 }
 
-bool ZavRiloRemoveFeature::IsSequentialRemovalByDRep() const {
-  return !settings.GetSimulationMode() && !settings.GetFollowersCreation() &&
-         GetDRepApplication() == ZavDRepBehavior::Defeaturing;
-}
-
 bool ZavRiloRemoveFeature::IsInterruptedAt(int checkpoint) const {
   return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRemoveFeature");
 }
@@ -230,9 +225,7 @@ Kind ZavRiloRemoveFeature::ChooseNextPass(const ZavListPtrZavManifold& remaining
 // False when the run was stopped. Without a result nothing went.
 bool ZavRiloRemoveFeature::RemovePass(Kind kind, const ZavListPtrZavManifold& pass, ZavPersistentBody* body,
                                       ZavPersistentBody*& result) {
-  static const bool isForced = ZavMathDebug::integerGetEnv("K3R_AlgoSequentialRemoval") != 0;
-  if (kind == Kind::Fillet && ((isForced && settings.GetMorvanexMode()) ||
-                               (!settings.GetSimulationMode() && !HasActivatedParameterOnSelection()))) {
+  if (kind == Kind::Fillet && IsSequentialRemoval()) {
     Features fillets;
     for (ZavManifold* each : pass) fillets.Append(static_cast<ZavDeclarativeManifold*>(each));
     return PeelsFilletsAsBefore() ? DoSequentialRemoval(fillets, body, result)
@@ -240,7 +233,7 @@ bool ZavRiloRemoveFeature::RemovePass(Kind kind, const ZavListPtrZavManifold& pa
   }
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   // Nobody puts these drafts back, so that the two sides of a wall may stand elsewhere than on their feet.
-  const bool findsWalls = kind == Kind::Draft && IsSequentialRemovalByDRep();
+  const bool findsWalls = kind == Kind::Draft && IsSequentialRemovalByDRep() && !settings.GetFollowersCreation();
   Features drafts;
   ZavRiloShapeUtilities::GetDraftsManifold(pass, drafts);
   const ZavTopData data(GetSoftwareConfiguration());

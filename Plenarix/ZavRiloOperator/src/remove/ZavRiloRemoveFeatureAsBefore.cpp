@@ -1,6 +1,7 @@
 // How features came off at first. Models keep the configuration that they were made with, and their records replay with
 // it.
 
+#include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
@@ -8,10 +9,29 @@
 #include "ZavRiloRemoveFeature.h"
 #include "ZavRiloRemoveSpecificFeatureOpe.h"
 #include "ZavSoftwareConfiguration.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 
 bool ZavRiloRemoveFeature::RemovesInOnePass() const {
-  return GetHoxLevel(GetSoftwareConfiguration(), "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ;
+  return settings.GetInOnePass() ||
+         GetHoxLevel(GetSoftwareConfiguration(), "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ;
+}
+
+// Whether fillets come off one after the other, or all in one go.
+bool ZavRiloRemoveFeature::IsSequentialRemoval() const {
+  static const bool isForced = ZavMathDebug::integerGetEnv("K3R_AlgoSequentialRemoval") != 0;
+  if (isForced && settings.GetMorvanexMode()) return true;
+  if (GetHoxLevel(GetSoftwareConfiguration()) < ZavHoxVersionLevel_LiveFillet_SequentialRemoval)
+    return IsSequentialRemovalByDRep();
+  return !settings.GetSimulationMode() && !HasActivatedParameterOnSelection();
+}
+
+// At first only simplifications did so.
+bool ZavRiloRemoveFeature::IsSequentialRemovalByDRep() const {
+  if (settings.GetSimulationMode() || GetDRepApplication() != ZavDRepBehavior::Defeaturing) return false;
+  const int level = GetHoxLevel(GetSoftwareConfiguration(), "SEQUENTIAL_RemoveFeature");
+  if (level < ZavHoxVersionLevel_RiloShapeLevelD) return false;
+  return level < ZavHoxVersionLevel_RiloShapeLevelJ || !settings.GetFollowersCreation();
 }
 
 bool ZavRiloRemoveFeature::PeelsFilletsAsBefore() const {

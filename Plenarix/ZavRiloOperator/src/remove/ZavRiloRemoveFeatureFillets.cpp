@@ -197,7 +197,8 @@ bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPe
 void ZavRiloRemoveFeature::MoveOn(ZavPersistentBody*& current, ZavPersistentBody* next,
                                   const ZavPersistentBody* first) {
   UpdateParameterSecondaryDMs(current, next);
-  if (current != first && IsSequentialRemovalByDRep() && !settings.GetMorvanexMode())
+  if (current != first && IsSequentialRemovalByDRep() && !settings.GetFollowersCreation() &&
+      !settings.GetMorvanexMode())
     GetLiveInfra().RemoveBody(current, true);
   current = next;
 }

@@ -102,7 +102,7 @@ int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
 
 int ZavRiloShapeSingleEraseFaceImpl::RunErase() {
   FYNTraceLevel1or2(TraceNumber, ErasesInFirstPass() ? 4 : 6);
-  _ClosureSuccess = _DimensionChanged = _OnlyRibbons = false;
+  _ClosureSuccess = _DimensionChanged = _OnlyRibbons = _HaveRibbonsComeBack = false;
   _NotErasedFaces.RemoveAll();
   _RibbonFaces.RemoveAll();
   if (GetNumOfIterationInThisRun() == 1) _OpenGap = {};

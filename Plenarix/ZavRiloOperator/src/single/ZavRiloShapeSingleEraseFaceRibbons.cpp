@@ -34,10 +34,11 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentBeforeRemoveFeature() {
 
 // A drafted face is to vanish, not to stand upright.
 ZavfynRemoveFeatureSettings ZavRiloShapeSingleEraseFaceImpl::GetRibbonSettings(const ZavPersistentBody& body,
-                                                                               bool straight) const {
+                                                                               bool straight) {
   ZavfynRemoveFeatureSettings settings(GetNumOperatorId(), &GetLiveContextWithCheck());
   settings.SetMainOptions(false, false, true, false);
   settings.SetStraightRemoval(straight);
+  settings.SetInOnePass(GetRemoveFeatureSettings().GetInOnePass());
   ZavListPtrZavDeclarativeManifold features, drafts;
   if (const ZavLiveBody* live = body.GetBody()->GetLiveBody()) live->GetDeclarativeManifolds(features);
   ZavRiloShapeUtilities::GetDraftsManifold(features, drafts);
@@ -201,19 +202,45 @@ void ZavRiloShapeSingleEraseFaceImpl::ForgetErasedRibbons() {
   ForgetFollowers(erased);
 }
 
-// A ribbon can come back although it was not asked to, with those that it was built with. Nothing was erased then.
-void ZavRiloShapeSingleEraseFaceImpl::TreatmentAfterRedoFeature() {
+// A ribbon can come back although it was not asked to: those that it was built with run on over its edge. Nothing was
+// erased then.
+bool ZavRiloShapeSingleEraseFaceImpl::HaveRibbonsComeBack() const {
   ZavPersistentBody* result = GetResultAfterRedoFeature();
-  if (!result || !nonManifoldFaces.IsEmpty()) return;
-  ZavListPtrZavPersistentFace left;
-  CreatePersistentFacesList(_NotErasedFaces, left);
+  if (!result || !result->GetBody() || !nonManifoldFaces.IsEmpty()) return false;
+  Faces selected = Faces(GetFacesToModify()).Difference(_NotErasedFaces), there;
   for (ZavManifold* manifold : options.manifolds)  // the faces of a draft stay
     if (const auto* draft = ZavCast<ZavDraftManifold>(manifold)) {
       Faces faces;
       draft->GetFaces(faces);
-      CreatePersistentFacesList(faces, left);
+      selected.Remove(faces);
     }
-  if (Represent(GetPersistentFacesToModify().Difference(left), result).IsEmpty()) return;
+  ZavListPtrZavPersistentFace identities;
+  CreatePersistentFacesList(selected, identities);
+  if (!Represent(identities, result).IsEmpty()) return true;
+  result->GetBody()->GetAllFaces(there);
+  const ZavLiveBody* live = GetInputBody()->GetLiveBody();
+  return std::any_of(selected.begin(), selected.end(), [&](ZavFace* face) {
+    const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(face) : nullptr;
+    return feature && feature->IsATypeOf(ZavTypeId_BoneFillet) &&
+           std::any_of(there.begin(), there.end(), [&](const ZavFace* other) {
+             return other->GetSurface()->IsSameAs(face->GetSurface()) && other->Locate(face->GetInnerPoint()) < 0;
+           });
+  });
+}
+
+void ZavRiloShapeSingleEraseFaceImpl::TreatmentAfterRedoFeature() {
+  _HaveRibbonsComeBack = HaveRibbonsComeBack();
+}
+
+// Taken off in one go with those that it was built with, a ribbon leaves them separate edges to return on.
+int ZavRiloShapeSingleEraseFaceImpl::EraseInOnePass(int status) {
+  if (status != 0 || !_HaveRibbonsComeBack) return status;
+  if (!IsLocalBuild()) {
+    GetRemoveFeatureSettings().SetInOnePass(true);
+    status = RunAnew();
+    GetRemoveFeatureSettings().SetInOnePass(false);
+  }
+  if (status != 0 || !_HaveRibbonsComeBack) return status;
   GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(GetFacesToModify()));
   ZAV_THROW(InternalOperator);
 }
@@ -241,6 +268,7 @@ void ZavRiloShapeSingleEraseFaceImpl::WarnOfLossElsewhere() {
 }
 
 int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
+  status = EraseInOnePass(status);
   if (status == 0 && !options.straightRemoval && CanRunInPlace()) WarnOfLossElsewhere();
   const ZavError* warning = GetLiveInfra().GetLastWarning();
   if (status != 0 || options.straightRemoval || !CanRunInPlace() || !warning ||
