@@ -3,6 +3,9 @@
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepGProp.hxx>
@@ -19,7 +22,9 @@
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <vector>
 
 #include "NormalFormKernel.h"
 
@@ -154,6 +159,20 @@ TEST(NormalForm, EdgesWithoutALengthAreTakenOut) {
   const TopoDS_Shape solid = ToSolid(written).shape;
   EXPECT_EQ(Count(solid, TopAbs_EDGE), 12);
   EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+}
+
+// As booleans leave them where a corner was cut off by next to nothing: each end is replaced by one that was replaced
+// already.
+TEST(NormalForm, RingsOfEdgesWithoutALengthAreTakenOut) {
+  BRepBuilderAPI_MakePolygon ring(gp_Pnt(5, 5, 0), gp_Pnt(5, 5 + 3e-6, 0), gp_Pnt(5 + 3e-6, 5, 0), true);
+  std::vector<TopoDS_Edge> sides;
+  for (TopoDS_Iterator side(ring.Wire()); side.More(); side.Next()) sides.push_back(TopoDS::Edge(side.Value()));
+  TopoDS_Compound drawing;
+  BRep_Builder().MakeCompound(drawing);
+  for (int side : {0, 2, 1}) BRep_Builder().Add(drawing, sides[side]);
+  const TopoDS_Vertex far = BRepBuilderAPI_MakeVertex(gp_Pnt(9, 9, 0));
+  BRep_Builder().Add(drawing, BRepBuilderAPI_MakeEdge(TopExp::FirstVertex(sides[0]), far).Edge());
+  EXPECT_EQ(Count(ToNormalForm(drawing).shape, TopAbs_EDGE), 1);
 }
 
 }  // namespace

@@ -115,6 +115,8 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   for (double x : {30, 50, 70}) board = scene.Joined(board, scene.Block({x, 20, 2}, {x + 10, 40, 6}));
   ZavBody* nose = Turned(scene.Joined(scene.Cylinder(0, 0, 10, 30), scene.Cone(0, 0, 10, 5, 10, 30)),
                          {{0, 0, 0}, {0, 1, 0}}, 1.5707963267948966);  // along x
+  ZavBody* ramp = scene.Cut(scene.Block(100, 60, 60),
+                            Turned(scene.Block({-100, -100, 30}, {200, 100, 200}), {{0, 0, 30}, {0, 1, 0}}, 0.2));
   const struct {
     const char* name;
     ZavBody* solid;
@@ -135,6 +137,7 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"conical hole", scene.Cut(Block(), scene.Cone(50, 30, 5, 10, 40)), "extrude+ hole"},
       {"bevelled block", bevelled, "extrude+ extrude- extrude- extrude- extrude-"},
       {"board", board, "extrude+ extrude- extrude+ extrude+ extrude+"},
+      {"post at the corner of a ramp", scene.Joined(ramp, scene.Block(20, 20, 60)), "extrude+ extrude+"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);

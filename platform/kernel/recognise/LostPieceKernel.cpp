@@ -5,11 +5,13 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepTools.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <ElSLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
@@ -28,6 +30,7 @@ constexpr double Exact = 1e-6;  // part of a volume that does not count
 constexpr double Visible = 1e-4, Worth = 0.01;
 constexpr double Doubt = 1.2, EnoughSamples = 20;  // how far samples may be wrong: a factor, and a number of them
 constexpr int MostTries = 15;                      // of prisms, for a piece that they cannot explain
+constexpr std::size_t MostGrooves = 5;             // ways in which one may run through a piece
 constexpr int MostFaces = 300;                     // of a piece that is put together from several prisms
 
 double VolumeOf(const TopoDS_Shape& shape) {
@@ -72,11 +75,13 @@ class Piece {
  private:
   struct Offer {
     Prism prism;
-    bool isFree = false;                  // known not to cut into the solid
-    std::vector<std::size_t> holds = {};  // samples of the piece
+    bool isFree = false;                     // known not to cut into the solid
+    std::vector<std::size_t> explains = {};  // sides
+    std::vector<std::size_t> holds = {};     // samples of the piece
     bool isSampled = false;
-    double gain = 1e100;        // volume that it would take from the rest, at most
-    std::size_t measured = -1;  // how many prisms had been chosen when that was worked out exactly
+    double gain = 1e100;       // volume that it would take from the rest, at most
+    TopoDS_Shape own = {};     // what it would take, when that was worked out exactly,
+    std::size_t measured = 0;  // and how many prisms had been chosen then
   };
 
   static gp_Pnt InnerPoint(const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); }
@@ -107,17 +112,17 @@ class Piece {
     std::vector<bool> isTaken(samples.size());
     std::vector<Offer> offers = _Graph.NbFaces() <= MostFaces ? MakeOffers() : std::vector<Offer>(), others;
     FindSamples(samples, offers);
-    std::vector<gp_Pnt> unexplained = _Sides;
+    std::vector<bool> isExplained(_Sides.size());
     std::vector<Prism> chosen;
-    TopoDS_Shape rest = _Shape;
+    std::vector<TopoDS_Shape> solids;  // of them
     double left = _Volume, worth = least;
     bool isGivenUp = false;
     int tries = 0;  // since then
     while (left > least) {
+      const bool isAllExplained = std::find(isExplained.begin(), isExplained.end(), false) == isExplained.end();
       const auto explains = [&](const Offer& offer) {
-        return unexplained.empty() || std::any_of(unexplained.begin(), unexplained.end(), [&](const gp_Pnt& side) {
-                 return offer.prism.Locate(side) != Prism::Apart;
-               });
+        return isAllExplained || std::any_of(offer.explains.begin(), offer.explains.end(),
+                                             [&](std::size_t side) { return !isExplained[side]; });
       };
       const auto idle = std::stable_partition(offers.begin(), offers.end(), explains);
       others.insert(others.end(), std::make_move_iterator(idle), std::make_move_iterator(offers.end()));
@@ -129,7 +134,7 @@ class Piece {
         offer.gain = std::min({offer.gain, offer.prism.Volume(), offer.isSampled ? most : 1e100});
       }
       std::erase_if(offers, [&](const Offer& offer) { return offer.gain <= worth; });
-      if (offers.empty() && unexplained.empty() && !others.empty() && left > Visible * _From.volume) {
+      if (offers.empty() && isAllExplained && !others.empty() && left > Visible * _From.volume) {
         worth = Visible * _From.volume;
         std::swap(offers, others);
         continue;
@@ -137,7 +142,7 @@ class Piece {
       if (offers.empty() && !isGivenUp && left > _From.Enough()) {
         // No prism makes the faces that are left. What takes much away still brings the solid nearer.
         isGivenUp = true;
-        unexplained.clear();
+        isExplained.assign(_Sides.size(), true);
         worth = Worth * _From.volume;
         std::swap(offers, others);
         std::vector<Offer> gaps;
@@ -153,32 +158,56 @@ class Piece {
         offers.erase(best);
         continue;
       }
-      const TopoDS_Shape solid = best->prism.Solid();
-      if (best->measured != chosen.size()) {
+      if (best->own.IsNull() || best->measured != chosen.size()) {
         if (isGivenUp && ++tries > MostTries) break;
-        const TopoDS_Shape overlap = OrNone([&] { return Overlap(rest, solid); });
-        best->gain = overlap.IsNull() ? 0 : VolumeOf(overlap);
-        best->measured = chosen.size();
-        const bool liesInPiece = best->prism.Volume() - best->gain <= least;
-        if (best->gain <= worth || (!best->isFree && !liesInPiece && !IsFree(best->prism, solid, least))) {
+        const bool isNew = best->own.IsNull();
+        Measure(*best, solids);
+        if (best->gain <= worth || (isNew && !best->isFree && !IsFree(best->prism, least))) {
           offers.erase(best);
           continue;
         }
-        best->isFree = true;
       }
       if (std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return other.gain > best->gain; }))
         continue;  // the rest only shrinks: what was more before may be less now
       const Offer offer = std::move(*best);
       offers.erase(best);
-      std::erase_if(unexplained, [&](const gp_Pnt& side) { return offer.prism.Locate(side) != Prism::Apart; });
+      for (const std::size_t side : offer.explains) isExplained[side] = true;
       for (const std::size_t sample : offer.holds) isTaken[sample] = true;
       chosen.push_back(offer.prism);
-      // A boolean may fail without a word: the rest then stays as it was, and only counts as less.
+      solids.push_back(offer.prism.Solid());
       left -= offer.gain;
-      const TopoDS_Shape less = OrNone([&] { return Minus(rest, solid); });
-      if (const double volume = VolumeOf(less); std::abs(volume - left) <= least) rest = less, left = volume;
     }
     return {std::move(chosen), left};
+  }
+
+  // What the prism has of this piece and the chosen ones have not. One that does not reach into the solid has all that
+  // the stock has of it, which takes far less than asking the piece with its many faces.
+  void Measure(Offer& offer, const std::vector<TopoDS_Shape>& chosen) const {
+    offer.own = OrNone([&] {
+      const bool isNew = offer.own.IsNull();
+      TopoDS_Shape own = isNew ? InPiece(Overlap(_From.stock.solid, offer.prism.Solid())) : offer.own;
+      const Bnd_Box box = BoxOf(own);
+      const auto leaveOut = [&](const TopoDS_Shape& other) {
+        if (!box.IsOut(BoxOf(other))) own = Minus(own, other);
+      };
+      if (isNew)
+        for (const Prism& pad : _From.pads) leaveOut(pad.Solid());
+      for (std::size_t i = offer.measured; i < chosen.size(); ++i) leaveOut(chosen[i]);
+      return own;
+    });
+    offer.gain = offer.own.IsNull() ? 0 : VolumeOf(offer.own);
+    offer.measured = chosen.size();
+  }
+
+  // Of solids that lie where the solid does not reach. Pieces do not meet in faces: one point of a solid's surface
+  // tells.
+  TopoDS_Shape InPiece(const TopoDS_Shape& solids) const {
+    TopoDS_Compound own;
+    BRep_Builder().MakeCompound(own);
+    for (TopExp_Explorer it(solids, TopAbs_SOLID); it.More(); it.Next())
+      if (LocateInSolid(_Shape, InnerPoint(TopoDS::Face(TopExp_Explorer(it.Current(), TopAbs_FACE).Current()))) <= 0)
+        BRep_Builder().Add(own, it.Current());
+    return own;
   }
 
   // Points spread evenly through a solid.
@@ -226,8 +255,8 @@ class Piece {
                        [&](const gp_Pnt& point) { return prism.Holds(point) && prism.Locate(point) == Prism::Apart; });
   }
   // Pads inside the prism are no hindrance: they are put on afterwards.
-  bool IsFree(const Prism& prism, const TopoDS_Shape& solid, double least) const {
-    const TopoDS_Shape common = OrNone([&] { return Overlap(solid, _From.solid); });
+  bool IsFree(const Prism& prism, double least) const {
+    const TopoDS_Shape common = OrNone([&] { return Overlap(prism.Solid(), _From.solid); });
     if (common.IsNull()) return false;
     double inside = VolumeOf(common);
     for (const Prism& pad : _From.pads) {
@@ -240,15 +269,19 @@ class Piece {
   std::vector<Offer> MakeOffers() const {
     std::vector<Offer> offers;
     const auto add = [&](const Prism& prism, bool isFree = false) {
-      if (prism.depth > LengthTolerance && !prism.profile.IsNull())
-        offers.push_back({.prism = prism, .isFree = isFree});
+      if (!(prism.depth > LengthTolerance) || prism.profile.IsNull()) return;
+      Offer& offer = offers.emplace_back(Offer{.prism = prism, .isFree = isFree});
+      for (std::size_t side = 0; side < _Sides.size(); ++side)
+        if (prism.Locate(_Sides[side]) != Prism::Apart) offer.explains.push_back(side);
     };
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
       if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
       add(CutOff(_Graph.Face(face)), true);  // the first one of two that gain as much is taken
       add(SweptThroughAir(_Graph.Face(face)));
     }
-    for (const WallDirection& along : WallDirections(_Graph)) add(CutAcross(along.direction));
+    std::vector<WallDirection> directions = WallDirections(_Graph);  // the largest walls first
+    if (directions.size() > MostGrooves) directions.resize(MostGrooves);
+    for (const WallDirection& along : directions) add(CutAcross(along.direction));
     return offers;
   }
 

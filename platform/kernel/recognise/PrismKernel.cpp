@@ -5,11 +5,15 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <cmath>
 
+#include "Patience.h"
+
 double Along(const gp_Pnt& point, const gp_Dir& direction) {
   return gp_Vec(point.XYZ()).Dot(gp_Vec(direction));
 }
 
 namespace {
+
+constexpr double MostSeconds = 5;  // for one boolean
 
 // The kernel widens tolerances of what it is given, unless it is told not to.
 TopoDS_Shape Combine(BOPAlgo_Operation operation, const TopoDS_Shape& a, const TopoDS_Shape& b) {
@@ -20,7 +24,8 @@ TopoDS_Shape Combine(BOPAlgo_Operation operation, const TopoDS_Shape& a, const T
   boolean.SetTools(second);
   boolean.SetOperation(operation);
   boolean.SetNonDestructive(true);
-  boolean.Build();
+  const Handle(Patience) patience = new Patience(MostSeconds);
+  boolean.Build(patience->Start());
   if (!boolean.IsDone()) throw KernelFailure("the bodies cannot be combined", {a, b});
   return boolean.Shape();
 }

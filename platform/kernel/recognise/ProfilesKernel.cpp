@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Section.hxx>
+#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -264,11 +265,16 @@ TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
 }
 
 TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height, double place) {
+  const gp_Pln plane(gp_Pnt(direction.XYZ() * height), direction);
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
-  for (const TopoDS_Face& wall : walls) BRep_Builder().Add(all, wall);
+  for (const TopoDS_Face& wall : walls) {
+    Bnd_Box box;  // a tight one takes too long
+    BRepBndLib::Add(wall, box);
+    if (!box.IsOut(plane)) BRep_Builder().Add(all, wall);
+  }
   const std::vector<TopoDS_Edge> edges = OrNone([&] {
-    BRepAlgoAPI_Section section(all, gp_Pln(gp_Pnt(direction.XYZ() * height), direction), false);
+    BRepAlgoAPI_Section section(all, plane, false);
     section.SetNonDestructive(true);
     section.Build();
     std::vector<TopoDS_Edge> found;

@@ -385,9 +385,13 @@ void TakeSpecksOut(KernelResult& result) {
   const std::vector<TopoDS_Edge> specks = SpecksOf(result.shape);
   if (specks.empty()) return;
   const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
+  // Specks may hang together, even in a ring.
+  const auto now = [&](TopoDS_Shape vertex) {
+    for (TopoDS_Shape next = changes->Value(vertex); !next.IsSame(vertex); next = changes->Value(vertex)) vertex = next;
+    return vertex;
+  };
   for (const TopoDS_Edge& speck : specks) {
-    const TopoDS_Shape start = changes->Value(TopExp::FirstVertex(speck)),
-                       end = changes->Value(TopExp::LastVertex(speck));
+    const TopoDS_Shape start = now(TopExp::FirstVertex(speck)), end = now(TopExp::LastVertex(speck));
     const double apart = BRep_Tool::Pnt(TopoDS::Vertex(start)).Distance(BRep_Tool::Pnt(TopoDS::Vertex(end)));
     BRep_Builder().UpdateVertex(TopoDS::Vertex(start), 1.01 * apart);
     if (!start.IsSame(end)) changes->Replace(end.Oriented(TopAbs_FORWARD), start.Oriented(TopAbs_FORWARD));

@@ -16,16 +16,24 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   void PreferRevolveThanExtrude(bool prefer) { _PreferExtrude = !prefer; }
 
   // Of the last run; empty or null before one.
-  ZavFeatureTree* GetFeatureTree() const { return _FeatureTree.get(); }
-  const QelCADFeatureTree* GetQelFeatureTree() const { return _CADFeatureTree.get(); }
-  const QelFeatureSequence& GetBestSequence() const { return _BestSequence; }
+  ZavFeatureTree* GetFeatureTree() const { return _Outcome.tree.get(); }
+  const QelCADFeatureTree* GetQelFeatureTree() const { return _Outcome.model.get(); }
+  const QelFeatureSequence& GetBestSequence() const { return _Outcome.sequence; }
   const std::vector<QelFeatureDomains>& GetFeaturesDomains() const;
   const QelMeshPartition& GetPartition() const;
   const QelMesh* GetQelMesh() const { return _Mesh.get(); }
 
  private:
   std::unique_ptr<QelMesh> CreateMesh();
-  void CreateFeatureTree();
+  struct Outcome {
+    std::unique_ptr<QelFeatureTreeInference> inference;
+    QelFeatureSequence sequence;  // the best one
+    std::shared_ptr<QelCADFeatureTree> model;
+    std::unique_ptr<ZavFeatureTree> tree;
+    double GetMerit() const;  // area that it explains, less some for what it makes twice
+  };
+  Outcome CreateFeatureTree();
+  ZavListPtrZavFace FindUncoveredFaces() const;
   void CheckCoverage();
   void WarnOf(const char* key, const ZavListPtrZavFace& faces);
 
@@ -35,8 +43,5 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   std::unique_ptr<QelMesh> _Mesh;
   ZavRefeatureRecognition::Triangles _TrianglesOf;
   std::unique_ptr<ZavRefeatureRecognition> _Recognition;
-  std::unique_ptr<QelFeatureTreeInference> _Inference;
-  QelFeatureSequence _BestSequence;
-  std::shared_ptr<QelCADFeatureTree> _CADFeatureTree;
-  std::unique_ptr<ZavFeatureTree> _FeatureTree;
+  Outcome _Outcome;
 };

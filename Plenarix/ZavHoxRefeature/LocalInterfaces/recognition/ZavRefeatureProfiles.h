@@ -22,6 +22,7 @@ class ZavRefeatureProfiles {
   // An open wire that lies across the direction; the sketch runs as the wire does.
   std::shared_ptr<QelDigitizationProfile> CreateForSplit(ZavBody* wire, const ZavMathVector& direction);
 
+  double GetSag() const { return _Sag; }
   ZavTopData& GetTopData() { return _TopData; }  // without journal
 
  private:

@@ -25,6 +25,9 @@ class ZavRefeatureRecognition {
   void SetTriangles(const Triangles& triangles) { _Triangles = triangles; }
 
   void RecognizeAllFeatures();
+  // Afterwards, for a body that these do not explain: rougher candidates, which would only compete with better ones
+  // elsewhere. False when there are none.
+  bool RecognizeMore();
   // Where an extrusion of the whole body and a revolution explain the same faces, one of them goes.
   void UpdateFeaturesListBasedOnPreference(bool preferExtrude);
   // A pad whose edges are rounded or bevelled goes when one shaft has all of it, the roundings and bevels too.
@@ -44,8 +47,21 @@ class ZavRefeatureRecognition {
   void RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form, bool isDirected,
                             Elements& elements);
   void RecognizeHole(ZavHoleNavigator& hole, Elements& elements);
+  // Pads whose foot nothing tells, by a flat top across the direction with walls all around that go down from it.
+  void CreateZezExtrudeWithSetOfFaces(ZavFace* top, const ZavMathDirection& direction) {
+    RecognizeOnFlatFace(top, GetWallsAround(top, direction, 1, true), false);
+  }
   // Pockets that stand open at a side, by a flat floor across the direction and the walls that rise from it.
-  void FindAndCreatePocketWithPlanarSupport(ZavFace* floor, const ZavMathDirection& direction);
+  void FindAndCreatePocketWithPlanarSupport(ZavFace* floor, const ZavMathDirection& direction) {
+    RecognizeOnFlatFace(floor, GetWallsAround(floor, direction, -1, false), true);
+  }
+  // Faces that run along the direction and meet the flat face in edges of one convexity; with `isClosed` all do, or
+  // there are none.
+  ZavListPtrZavFace GetWallsAround(const ZavFace* face, const ZavMathDirection& direction, int convexity,
+                                   bool isClosed);
+  void RecognizeOnFlatFace(ZavFace* face, const ZavListPtrZavFace& walls, bool removes);
+  ZavBody* CopyRim(ZavFace* face);
+  void SetFacesOn(QelDigitizationExtrude& candidate) const;  // those that lie on its surface
   // The whole body as a pad with its own outline, for one of which recognised features explain less than half.
   bool ShouldWeCheckSilhouetteBasedPads() const;
   void RecognizeSilhouettePad(const ZavMathDirection& direction);
@@ -75,6 +91,7 @@ class ZavRefeatureRecognition {
   ZavRefeatureSplits _Splits;
   std::shared_ptr<ZavFormRecognition> _Known;
   Triangles _Triangles;
+  std::vector<ZavMathDirection> _Pilots;  // along which parts of the body were extruded, the largest walls first
   QelCandidateList _Candidates;
   ZavListPtrZavFace _Walls;  // extruded and turned faces of all features found
   double _SmallestExtrudeLength = -1;

@@ -45,8 +45,8 @@ ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopDat
 }
 
 int ZavHoxRefeatureImpl::RunOperator() {
-  _FeatureTree.reset(), _CADFeatureTree.reset(), _Inference.reset(), _Recognition.reset();
-  _BestSequence = {};
+  _Outcome = {};
+  _Recognition.reset();
   _TrianglesOf.clear();
   _SmallestExtrudeLength = -1;
   _Mesh = CreateMesh();
@@ -59,7 +59,9 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->RecognizeAllFeatures();
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
-  CreateFeatureTree();
+  _Outcome = CreateFeatureTree();
+  if (!FindUncoveredFaces().IsEmpty() && _Recognition->RecognizeMore())
+    if (Outcome other = CreateFeatureTree(); other.GetMerit() > _Outcome.GetMerit()) _Outcome = std::move(other);
   CheckCoverage();
   return 0;
 }
@@ -89,43 +91,53 @@ std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
   return mesh;
 }
 
-void ZavHoxRefeatureImpl::CreateFeatureTree() {
+ZavHoxRefeatureImpl::Outcome ZavHoxRefeatureImpl::CreateFeatureTree() {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
-  _Inference = std::make_unique<QelFeatureTreeInference>(
+  Outcome outcome;
+  outcome.inference = std::make_unique<QelFeatureTreeInference>(
       *_Mesh, QelFeatureTreeInferenceParameters::getParametersFromCategory("Uniform"));
   const double shortest = _Recognition->GetSmallestExtrudeLength();
   if (shortest > 0 && (_SmallestExtrudeLength < 0 || shortest < _SmallestExtrudeLength))
     _SmallestExtrudeLength = shortest;
-  _Inference->setSmallestExtrudeLength(_SmallestExtrudeLength);
-  _Inference->SetPostProcessSplits(_Recognition->GetExtraSplits());
-  if (!candidates.empty()) _BestSequence = _Inference->optimizeFeatureTree(candidates, {});
-  _CADFeatureTree =
-      _Inference->generateFeatureTree(_BestSequence.getSequenceFeatures(), _BestSequence.getSequenceFillets());
-  _FeatureTree = std::make_unique<ZavFeatureTree>(_CADFeatureTree.get());
+  outcome.inference->setSmallestExtrudeLength(_SmallestExtrudeLength);
+  outcome.inference->SetPostProcessSplits(_Recognition->GetExtraSplits());
+  if (!candidates.empty()) outcome.sequence = outcome.inference->optimizeFeatureTree(candidates, {});
+  outcome.model = outcome.inference->generateFeatureTree(outcome.sequence.getSequenceFeatures(),
+                                                         outcome.sequence.getSequenceFillets());
+  outcome.tree = std::make_unique<ZavFeatureTree>(outcome.model.get());
+  return outcome;
+}
+
+double ZavHoxRefeatureImpl::Outcome::GetMerit() const {
+  const double weight =
+      QelFeatureTreeInferenceParameters::getParametersFromCategory("Uniform").optimization.complexityWeight;
+  const double cover = sequence.computeCurrentCoverArea(inference->getPartition());
+  return cover - weight * sequence.computeComplexityTerm(cover);
 }
 
 const std::vector<QelFeatureDomains>& ZavHoxRefeatureImpl::GetFeaturesDomains() const {
   static const std::vector<QelFeatureDomains> none;
-  return _Inference && _Inference->getOptimization() ? _Inference->getOptimization()->getElementaryFeaturesDomains()
-                                                     : none;
+  const QelFeatureTreeInference* inference = _Outcome.inference.get();
+  return inference && inference->getOptimization() ? inference->getOptimization()->getElementaryFeaturesDomains()
+                                                   : none;
 }
 
 const QelMeshPartition& ZavHoxRefeatureImpl::GetPartition() const {
   static const QelMeshPartition none;
-  return _Inference ? _Inference->getPartition() : none;
+  return _Outcome.inference ? _Outcome.inference->getPartition() : none;
 }
 
-// Every face should belong to one feature, and lie on what the tree makes.
-void ZavHoxRefeatureImpl::CheckCoverage() {
-  ZavListPtrZavFace seen, twice, uncovered;
-  for (const auto& feature : _CADFeatureTree->getFeatures()) {
+// Faces that belong to no feature or do not lie on what the tree makes.
+ZavListPtrZavFace ZavHoxRefeatureImpl::FindUncoveredFaces() const {
+  ZavListPtrZavFace seen, uncovered;
+  for (const auto& feature : _Outcome.model->getFeatures()) {
     ZavListPtrZavFace faces;
     feature->GetFeatureBrepFaces(faces);
-    for (ZavFace* face : faces)
-      if (!seen.AppendIfAbsent(face)) twice.AppendIfAbsent(face);
+    seen.AppendIfAbsent(faces);
   }
   std::vector<char> isMade(_Mesh->getFaces().size());
-  for (const unsigned region : _BestSequence.getSequenceDomains().getDomainRegions(QelFeatureDomains::PositiveCover))
+  for (const unsigned region :
+       _Outcome.sequence.getSequenceDomains().getDomainRegions(QelFeatureDomains::PositiveCover))
     for (const unsigned triangle : GetPartition()[region]->getFaceIndices()) isMade[triangle] = true;
   const double tolerance = 2 * SketchSag * _Mesh->computeBoundingSphere().second;
   for (const auto& [face, triangles] : _TrianglesOf) {
@@ -135,12 +147,24 @@ void ZavHoxRefeatureImpl::CheckCoverage() {
       if (isMade[triangle]) made += _Mesh->getFaceArea(triangle);
     }
     for (unsigned triangle = triangles.first; triangle < triangles.second && made >= MostlyMade * area; ++triangle)
-      if (!isMade[triangle] && IsOnSurface(_BestSequence.getSequenceFeatures(), _Mesh->getFaceBarycenter(triangle),
+      if (!isMade[triangle] && IsOnSurface(_Outcome.sequence.getSequenceFeatures(), _Mesh->getFaceBarycenter(triangle),
                                            _Mesh->getFaceNormal(triangle), tolerance))
         made += _Mesh->getFaceArea(triangle);
     if (!seen.Contains(face) || made < MadeEnough * area) uncovered.Append(face);
   }
-  WarnOf("TopOpInRefeatureOpePartialResult_WNG_9165", uncovered);
+  return uncovered;
+}
+
+// Every face should belong to one feature.
+void ZavHoxRefeatureImpl::CheckCoverage() {
+  ZavListPtrZavFace seen, twice;
+  for (const auto& feature : _Outcome.model->getFeatures()) {
+    ZavListPtrZavFace faces;
+    feature->GetFeatureBrepFaces(faces);
+    for (ZavFace* face : faces)
+      if (!seen.AppendIfAbsent(face)) twice.AppendIfAbsent(face);
+  }
+  WarnOf("TopOpInRefeatureOpePartialResult_WNG_9165", FindUncoveredFaces());
   WarnOf("TopOpInRefeatureOpePartialResult_WNG_9166", twice);
 }
 

@@ -4,8 +4,10 @@
 #include <cmath>
 #include <numbers>
 #include <numeric>
+#include <tuple>
 
 #include "OperatorResult.h"
+#include "QelWireProfile.h"
 #include "TopologicalBasic.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyAnalyzer.h"
@@ -17,10 +19,12 @@
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavTopBoundary.h"
 #include "ZavTopConstructionElementsForFeature.h"
 #include "ZavTopSilhouette.h"
 #include "ZavTopologicalAutomaticFill.h"
+#include "ZavfynBodyUtil.h"
 #include "ZavfynProjectPilot.h"
 
 namespace {
@@ -48,6 +52,23 @@ ZavListPtrZavFace Ask(const Navigator& navigator, Query query) {
   ZavListPtrZavCellManifold manifolds;
   (navigator.*query)(manifolds);
   return FacesOf(manifolds);
+}
+
+// From either end, a solid is the same.
+bool IsSameSolid(const QelDigitizationExtrude& first, const QelDigitizationExtrude& second) {
+  constexpr double Same = 1e-6;
+  const auto measure = [](const QelDigitizationExtrude& extrude) {
+    const auto [along, against] = extrude.getExtrudeLengths();
+    const QelCADSketch& profile = *extrude.getProfile();
+    const Eigen::Vector3d middle =
+        profile.getPlane()->unprojectPoint({0, 0}) + extrude.getExtrudeDirection() * ((along - against) / 2);
+    return std::tuple(middle, along + against, std::abs(QelTurnOf(profile.getSegments().at(0)->getPoints())));
+  };
+  const auto [middle, length, area] = measure(first);
+  const auto [otherMiddle, otherLength, otherArea] = measure(second);
+  return std::abs(first.getExtrudeDirection().dot(second.getExtrudeDirection())) > 1 - Same &&
+         std::abs(length - otherLength) < 1e-3 && std::abs(area - otherArea) < Same * area &&
+         second.containsPoint(middle, 1e-3);
 }
 
 // Flat faces across a direction; the others are named in the trace.
@@ -83,22 +104,31 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   RecognizeFeatures(nullptr);
   const auto analyzer = ZavCreateBodyAnalyzer(_Factory, _Profiles.GetTopData().GetSoftwareConfiguration(), {_Body});
   analyzer->SetRecognition(_Known);
-  const std::vector<ZavMathDirection> pilots = analyzer->GetPilotDirections();
-  for (const ZavMathDirection& pilot : pilots) RecognizeFeatures(&pilot);
-  if (ZavGetEnvInteger("K3R_RecogMorePocketsPlaneSupp") > 0) {
-    ZavListPtrZavFace faces;
-    _Body->GetAllFaces(faces);
-    for (const ZavMathDirection& pilot : pilots)
+  _Pilots = analyzer->GetPilotDirections();
+  for (const ZavMathDirection& pilot : _Pilots) RecognizeFeatures(&pilot);
+  ZavListPtrZavFace faces;
+  _Body->GetAllFaces(faces);
+  if (ZavGetEnvInteger("K3R_RecogMorePocketsPlaneSupp") > 0)
+    for (const ZavMathDirection& pilot : _Pilots)
       for (ZavFace* face : faces) FindAndCreatePocketWithPlanarSupport(face, pilot);
-  }
   if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1 && ShouldWeCheckSilhouetteBasedPads())
-    for (std::size_t i = 0; i < std::min(pilots.size(), MostViews); ++i) RecognizeSilhouettePad(pilots[i]);
+    for (std::size_t i = 0; i < std::min(_Pilots.size(), MostViews); ++i) RecognizeSilhouettePad(_Pilots[i]);
   if (ZavGetEnvInteger("K3R_SPLIT") != 0) {
     // In front: of a split and a cut that explain the same, the split is never too small.
     QelCandidateList splits;
     _Splits.RecognizeSurfacicFeatures(splits);
     _Candidates.insert(_Candidates.begin(), splits.begin(), splits.end());
   }
+}
+
+bool ZavRefeatureRecognition::RecognizeMore() {
+  const std::size_t before = _Candidates.size();
+  ZavListPtrZavFace faces;
+  _Body->GetAllFaces(faces);
+  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 0 && ZavGetEnvInteger("K3R_REVOLVE_ONLY") == 0)
+    for (const ZavMathDirection& pilot : _Pilots)
+      for (ZavFace* face : faces) CreateZezExtrudeWithSetOfFaces(face, pilot);
+  return _Candidates.size() > before;
 }
 
 void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* direction) {
@@ -245,33 +275,90 @@ ZavBody* ZavRefeatureRecognition::TakeBoundary(ZavBody* skin) {
   return border;
 }
 
-void ZavRefeatureRecognition::FindAndCreatePocketWithPlanarSupport(ZavFace* floor, const ZavMathDirection& direction) {
-  const auto turnOf = [&](const ZavFace* face, ZavMathVector& normal) {
-    return _Body->GetOutwardNormal(face, face->GetInnerParam(), normal) ? normal.Dot(direction) : 2;
+ZavListPtrZavFace ZavRefeatureRecognition::GetWallsAround(const ZavFace* face, const ZavMathDirection& direction,
+                                                          int convexity, bool isClosed) {
+  const auto turnOf = [&](const ZavFace* one) {
+    ZavMathVector normal;
+    return _Body->GetOutwardNormal(one, one->GetInnerParam(), normal) ? std::abs(normal.Dot(direction)) : 2;
   };
-  ZavMathVector up, normal;
-  if (!floor->GetSurface()->IsPlane() || std::abs(std::abs(turnOf(floor, up)) - 1) > 1e-6) return;
-  ZavListPtrZavEdge rim;
-  floor->GetLoopEdges(1, rim);
   ZavListPtrZavFace walls;
+  if (!face->GetSurface()->IsPlane() || std::abs(turnOf(face) - 1) > 1e-6) return walls;
+  ZavListPtrZavEdge rim;
+  face->GetLoopEdges(1, rim);
   for (const ZavEdge* edge : rim) {
-    ZavFace* wall = _Body->GetAdjacentFace(floor, edge);
-    if (wall && std::abs(turnOf(wall, normal)) < TopologicalBasic::SmoothAngle &&
-        TopologicalBasic::GetGlobalSharpness(edge, _Body).GetConvexity() == -1)
+    ZavFace* wall = _Body->GetAdjacentFace(face, edge);
+    if (wall && turnOf(wall) < TopologicalBasic::SmoothAngle &&
+        TopologicalBasic::GetGlobalSharpness(edge, _Body).GetConvexity() == convexity)
       walls.AppendIfAbsent(wall);
+    else if (isClosed)
+      return {};
   }
-  if (walls.IsEmpty() || walls.Difference(GetExplainedFaces(Remove)).IsEmpty()) return;
-  double from = 0, to = 0, top = -1e100;
-  for (const ZavFace* wall : walls)
-    if (wall->GetExtentAlong(up, from, to)) top = std::max(top, to);
-  const double depth = top - (floor->GetInnerPoint() - ZavMathPoint()).Dot(up);
+  return walls;
+}
+
+void ZavRefeatureRecognition::RecognizeOnFlatFace(ZavFace* face, const ZavListPtrZavFace& walls, bool removes) {
+  // The walls of a pad may be those of another one that has more beside them.
+  if (walls.IsEmpty() || (removes && walls.Difference(GetExplainedFaces(Remove)).IsEmpty())) return;
+  // From the face along its walls: a pocket rises from its floor, a pad goes down from its top.
+  ZavMathVector outwards;
+  _Body->GetOutwardNormal(face, face->GetInnerParam(), outwards);
+  const ZavMathVector along = removes ? outwards : -outwards;
+  const auto reachOf = [&](const ZavListPtrZavFace& faces) {
+    double from = 0, to = 0, end = -1e100;
+    for (const ZavFace* one : faces)
+      if (one->GetExtentAlong(along, from, to)) end = std::max(end, to);
+    return end - (face->GetInnerPoint() - ZavMathPoint()).Dot(along);
+  };
+  const double depth = reachOf(walls);
   if (depth < 0.1) return;
-  ZavBody* profile =
-      TakeBoundary(ResultOf(ZavCreateTopologicalAutomaticFill(_Factory, &_Profiles.GetTopData(), _Body, rim)));
-  const auto pocket = profile ? AddExtrude(up, depth, profile, true) : nullptr;
-  if (!pocket) return;
-  walls.Append(floor);
-  pocket->SetFeatureBrepFaces(walls);
+  ZavBody* profile = CopyRim(face);
+  const auto candidate = profile ? AddExtrude(along, depth, profile, removes) : nullptr;
+  if (!candidate) return;
+  // A wall that a pad shares with something wider does not tell where the pad ends.
+  ZavListPtrZavFace own;
+  for (ZavFace* wall : walls) {
+    ZavListPtrZavEdge edges;
+    wall->GetLoopEdges(1, edges);
+    if (std::all_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+          return candidate->coversPoint(E(edge->GetMiddlePoint() - ZavMathPoint()), _Profiles.GetSag() + 1e-3);
+        }))
+      own.Append(wall);
+  }
+  if (!removes && !own.IsEmpty()) candidate->setExtrudeLengths(reachOf(own), 0);
+  if (std::any_of(_Candidates.begin(), _Candidates.end() - 1, [&](const auto& known) {
+        const auto* extrude = dynamic_cast<const QelDigitizationExtrude*>(known.get());
+        return extrude && known->getActionType() == candidate->getActionType() && IsSameSolid(*candidate, *extrude);
+      }))
+    return _Candidates.pop_back();
+  SetFacesOn(*candidate);
+}
+
+// Of a copy: filling a rim may widen its edges.
+ZavBody* ZavRefeatureRecognition::CopyRim(ZavFace* face) {
+  ZavBody* own = ZavPersistentUtilities(_Factory).CreateBodyFromCellPack(ZavListPtrZavFace{face});
+  ZavBody* skin = ZavfynBodyUtil::DuplicateBody(own, _Factory);
+  ZavListPtrZavFace faces;
+  skin->GetAllFaces(faces);
+  ZavListPtrZavEdge edges;
+  faces[1]->GetLoopEdges(1, edges);
+  ZavBody* rim =
+      TakeBoundary(ResultOf(ZavCreateTopologicalAutomaticFill(_Factory, &_Profiles.GetTopData(), skin, edges)));
+  _Factory->Remove(skin);
+  _Factory->Remove(own);
+  return rim;
+}
+
+void ZavRefeatureRecognition::SetFacesOn(QelDigitizationExtrude& candidate) const {
+  const double tolerance = 1e-3 * _Body->GetBoundingBox().GetDiagonal();
+  ZavListPtrZavFace all, own;
+  _Body->GetAllFaces(all);
+  for (ZavFace* face : all) {
+    ZavMathVector normal;
+    if (!_Body->GetOutwardNormal(face, face->GetInnerParam(), normal)) continue;
+    const Eigen::Vector3d place = E(face->GetInnerPoint() - ZavMathPoint()), out = E(normal);
+    if (candidate.coversPoint(place, out, tolerance) || candidate.isLimitFace(place, out, tolerance)) own.Append(face);
+  }
+  candidate.SetFeatureBrepFaces(own);
 }
 
 ZavListPtrZavFace ZavRefeatureRecognition::GetExplainedFaces(
@@ -289,7 +376,7 @@ bool ZavRefeatureRecognition::ShouldWeCheckSilhouetteBasedPads() const {
 }
 
 void ZavRefeatureRecognition::RecognizeSilhouettePad(const ZavMathDirection& direction) {
-  ZavListPtrZavFace faces, own;
+  ZavListPtrZavFace faces;
   _Body->GetAllFaces(faces);
   double low = 1e100, high = -1e100, from = 0, to = 0;
   for (const ZavFace* face : faces)
@@ -299,15 +386,7 @@ void ZavRefeatureRecognition::RecognizeSilhouettePad(const ZavMathDirection& dir
   if (!outline) return;
   const auto pad = AddExtrude(direction, high - low, outline, false);
   if (!pad) return;  // one can look through the body
-  const double tolerance = 1e-3 * _Body->GetBoundingBox().GetDiagonal();
-  for (ZavFace* face : faces) {
-    ZavMathVector normal;
-    const Eigen::Vector3d place = E(face->GetInnerPoint() - ZavMathPoint());
-    if (_Body->GetOutwardNormal(face, face->GetInnerParam(), normal) &&
-        (pad->coversPoint(place, E(normal), tolerance) || pad->isLimitFace(place, E(normal), tolerance)))
-      own.Append(face);
-  }
-  pad->SetFeatureBrepFaces(own);
+  SetFacesOn(*pad);
 }
 
 std::shared_ptr<QelDigitizationExtrude> ZavRefeatureRecognition::AddExtrude(const ZavMathDirection& direction,
