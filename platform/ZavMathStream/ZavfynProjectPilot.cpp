@@ -24,7 +24,10 @@ const std::unordered_map<int, int> Levels = {
     {89, 1},  // editors of fillets and drafts look for stamps
 };
 
-const std::unordered_map<int, int> Statuses = {{84, 1}};  // manifolds that a removal shall ignore are ignored
+const std::unordered_map<int, int> Statuses = {
+    {53, 1},  // the sides of a hollowed body stay at their distance in later edits
+    {84, 1},  // manifolds that a removal shall ignore are ignored
+};
 
 // Dated switches that are off, and functions that do not answer 0. All other dated ones are on.
 const Table& NamedSwitches() {

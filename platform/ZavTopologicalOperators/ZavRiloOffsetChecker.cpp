@@ -1,24 +1,67 @@
 #include "ZavRiloOffsetChecker.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "ZavDRepNavigator.h"
+#include "ZavRiloOffsetUtilities.h"
 
-int ZavRiloOffsetChecker::Run() const {
+bool ZavRiloOffsetChecker::IsComplete(const ZavCellManifoldOffsetNavigator& offset) const {
+  const ZavLiveBody* reference = offset.GetReferenceLiveBody();
+  if (!reference) return false;
+  for (short skin = 0; skin < offset.GetNumberOfSkins(); ++skin) {
+    ZavListPtrZavCellManifold elements;
+    offset.GetSkinCellManifolds(skin, elements);
+    const bool holds = std::all_of(elements.begin(), elements.end(), [&](const ZavCellManifold* element) {
+      ZavListPtrZavCellManifold origins;
+      offset.GetReferenceCellManifold(element, origins);
+      return _Live.Contains(element) && std::all_of(origins.begin(), origins.end(),
+                                                    [&](const auto* origin) { return reference->Contains(origin); });
+    });
+    if (elements.IsEmpty() || !holds) return false;
+  }
+  return true;
+}
+
+static ZavListPtrZavFace Opposite(const ZavCellManifoldOffsetNavigator& offset, const ZavCellManifold& element,
+                                  short skin) {
+  ZavListPtrZavCellManifold origins, opposite;
+  ZavListPtrZavFace faces;
+  offset.GetReferenceCellManifold(&element, origins);
+  for (const ZavCellManifold* origin : origins) offset.GetReferenceCellManifoldImages(origin, skin, opposite);
+  for (const ZavCellManifold* each : opposite) each->GetFaces(faces);
+  return faces;
+}
+
+// Skins that were approximated come near their distance only.
+bool ZavRiloOffsetChecker::IsAtDistance(const ZavCellManifoldOffsetNavigator& offset, short skin,
+                                        const ZavCellManifold& element) const {
+  constexpr double Close = 0.01;
+  const short leading = offset.GetLeadingSkin();
+  ZavListPtrZavFace faces;
+  element.GetFaces(faces);
+  const ZavListPtrZavFace there = Opposite(offset, element, leading);
+  return std::any_of(there.begin(), there.end(), [&](const ZavFace* face) {
+    const double thickness = ZavRiloOffsetUtilities::GetThickness(*_Live.GetBody(), *faces[1], *face);
+    return std::abs(thickness - offset.GetDistance(skin, leading)) < Close;
+  });
+}
+
+int ZavRiloOffsetChecker::Run() {
+  _Broken.RemoveAll();
   for (const auto& offset : ZavDRepNavigator(&_Live).GetCellManifoldOffsetNavigators()) {
-    const ZavLiveBody* reference = offset->GetReferenceLiveBody();
-    if (!reference) return 1;
+    if (!IsComplete(*offset)) return 1;
+    ZavListPtrZavCellManifold leading;
+    offset->GetSkinCellManifolds(offset->GetLeadingSkin(), leading);
     for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin) {
+      if (skin == offset->GetLeadingSkin()) continue;
       ZavListPtrZavCellManifold elements;
       offset->GetSkinCellManifolds(skin, elements);
-      const bool holds = std::all_of(elements.begin(), elements.end(), [&](const ZavCellManifold* element) {
-        ZavListPtrZavCellManifold origins;
-        offset->GetReferenceCellManifold(element, origins);
-        return _Live.Contains(element) && std::all_of(origins.begin(), origins.end(),
-                                                      [&](const auto* origin) { return reference->Contains(origin); });
-      });
-      if (elements.IsEmpty() || !holds) return 1;
+      for (const ZavCellManifold* element : elements)
+        if (!IsAtDistance(*offset, skin, *element)) element->GetFaces(_Broken);
+      for (const ZavCellManifold* element : leading)
+        if (Opposite(*offset, *element, skin).IsEmpty()) element->GetFaces(_Broken);
     }
   }
-  return 0;
+  return _Broken.IsEmpty() ? 0 : 1;
 }

@@ -1,13 +1,20 @@
 #pragma once
 #include "ZavLiveBody.h"
 
-// Tells whether the offsets of a body are what they say: no skin is missing, and each of its elements lies over one of
-// the reference.
+class ZavCellManifoldOffsetNavigator;
+
+// Tells whether the offsets of a body are what they say: no skin is missing, each of its elements lies over one of the
+// reference, and the skins are as far from each other as they should be.
 class ZavRiloOffsetChecker {
  public:
   explicit ZavRiloOffsetChecker(ZavLiveBody& live) : _Live(live) {}
-  int Run() const;  // 0 when all are valid
+  int Run();                                                           // 0 when all are valid
+  const ZavListPtrZavFace& GetBrokenFaces() const { return _Broken; }  // at another distance, after the run
 
  private:
+  bool IsComplete(const ZavCellManifoldOffsetNavigator& offset) const;
+  bool IsAtDistance(const ZavCellManifoldOffsetNavigator& offset, short skin, const ZavCellManifold& element) const;
+
   ZavLiveBody& _Live;
+  ZavListPtrZavFace _Broken;
 };

@@ -1,7 +1,9 @@
 #include "ZavCellManifoldOffsetNavigator.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "TopologicalBasic.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavOffsetManifoldAttribute.h"
@@ -46,6 +48,15 @@ void ZavCellManifoldOffsetNavigator::GetSkinFaces(short skin, ZavListPtrZavFace&
   if (const ZavCellManifoldGroup* group = GetSkin(skin)) group->GetFaces(faces);
 }
 
+bool ZavCellManifoldOffsetNavigator::HasWholeSkin(const ZavListPtrZavFace& faces) const {
+  for (short skin = 0; skin < GetNumberOfSkins(); ++skin) {
+    ZavListPtrZavFace own;
+    GetSkinFaces(skin, own);
+    if (!own.IsEmpty() && own.Difference(faces).IsEmpty()) return true;
+  }
+  return false;
+}
+
 void ZavCellManifoldOffsetNavigator::GetLateralCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const {
   for (const ZavCellManifoldGroup* member : _Offset->GetChildren())
     if (member->GetManifoldAttribute<ZavOffsetLateralFacesManifoldAttribute>())
@@ -70,6 +81,12 @@ bool ZavCellManifoldOffsetNavigator::IsNullOffset(short skin) const {
   bool isNull = false;
   VisitParts(GetSkin(skin), [&](const auto&, const auto& mark) { isNull = mark.IsNullOffset(); });
   return isNull;
+}
+
+short ZavCellManifoldOffsetNavigator::GetLeadingSkin() const {
+  short leading = GetNumberOfSkins();
+  while (--leading > 0 && !IsNullOffset(leading)) continue;
+  return leading;
 }
 
 bool ZavCellManifoldOffsetNavigator::BelongsToOffsetGroup(const ZavCellManifold* manifold, short* skin) const {
@@ -105,12 +122,24 @@ void ZavCellManifoldOffsetNavigator::GetReferenceCellManifoldImages(const ZavCel
   });
 }
 
-double ZavCellManifoldOffsetNavigator::GetFilletParameterImage(double radius, const ZavCellManifold* fillet,
-                                                               short skin) const {
-  short own = -1;
-  if (!BelongsToOffsetGroup(fillet, &own) || own < 0) return 0;
-  const ZavDeclarativeManifold* feature = fillet->GetDeclarativeManifold();
-  const auto* bone = feature ? ZavCast<ZavBoneFillet>(feature) : nullptr;
-  const double further = GetOffsetValue(skin) - GetOffsetValue(own);
-  return bone && bone->GetDefinition().convexity < 0 ? radius - further : radius + further;
+double ZavCellManifoldOffsetNavigator::GetDistance(short skin, short other) const {
+  return std::abs(GetOffsetValue(skin) - GetOffsetValue(other));
+}
+
+double ZavCellManifoldOffsetNavigator::GetFilletParameterImage(double radius, const ZavEdge* edge, short skin) const {
+  const short own = GetSkinAround(edge);
+  if (own < 0) return 0;
+  return radius - TopologicalBasic::GetGlobalSharpness(edge, _Live->GetBody()).GetConvexity() * GetDistance(own, skin);
+}
+
+short ZavCellManifoldOffsetNavigator::GetSkinAround(const ZavEdge* edge) const {
+  ZavListPtrZavFace sides;
+  _Live->GetBody()->GetBnddFaces(edge, sides);
+  short common = -1;
+  for (const ZavFace* side : sides) {
+    short skin = -1;
+    if (!BelongsToOffsetGroup(side, &skin) || skin < 0 || (common >= 0 && skin != common)) return -1;
+    common = skin;
+  }
+  return common;
 }

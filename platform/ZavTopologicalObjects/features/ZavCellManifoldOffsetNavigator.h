@@ -21,9 +21,11 @@ class ZavCellManifoldOffsetNavigator {
   ZavCellManifoldGroup* GetSkin(short skin) const;  // null when it is missing
   void GetSkinCellManifolds(short skin, ZavListPtrZavCellManifold& cellManifolds) const;
   void GetSkinFaces(short skin, ZavListPtrZavFace& faces) const;
+  bool HasWholeSkin(const ZavListPtrZavFace& faces) const;                       // whether a skin lies within them
   void GetLateralCellManifolds(ZavListPtrZavCellManifold& cellManifolds) const;  // between the skins
-  double GetOffsetValue(short skin) const;                                       // distance from the reference
+  double GetOffsetValue(short skin) const;                                       // from the reference, measured inwards
   bool IsNullOffset(short skin) const;
+  short GetLeadingSkin() const;  // the one that lies on the reference; without one the first
   bool BelongsToOffsetGroup(const ZavCellManifold* manifold,
                             short* skin = nullptr) const;  // the skin is -1 between them
   bool BelongsToOffsetGroup(const ZavCell* cell, short* skin = nullptr) const;
@@ -33,9 +35,13 @@ class ZavCellManifoldOffsetNavigator {
   void GetReferenceCellManifoldImages(const ZavCellManifold* reference, short skin,
                                       ZavListPtrZavCellManifold& images) const;
 
-  // The fillet that goes with one beside an edge, on another skin: larger outside of the bend, smaller inside. 0 or
-  // less when it vanishes there.
-  double GetFilletParameterImage(double radius, const ZavCellManifold* fillet, short skin) const;
+  // How far apart two skins are.
+  double GetDistance(short skin, short other) const;
+  // What the radius of a fillet on an edge is on another skin: smaller by the distance on a convex edge, larger on a
+  // concave one. 0 or less when it vanishes there.
+  double GetFilletParameterImage(double radius, const ZavEdge* edge, short skin) const;
+  // The skin on both sides of an edge; -1 when there is none.
+  short GetSkinAround(const ZavEdge* edge) const;
 
  private:
   ZavLiveBody* _Live;

@@ -2,12 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <set>
 
+#include "TopologicalBasic.h"
 #include "ZavDRepNavigator.h"
+#include "ZavDynChamferRibbon.h"
+#include "ZavGeoFactory.h"
 #include "ZavManifoldParameter.h"
+#include "ZavMathConstants.h"
 #include "ZavOffsetManifoldAttribute.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavProjectionPtSur.h"
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -54,6 +60,15 @@ double ZavRiloOffsetUtilities::GetOffsetValueForShellOperator(const ZavCellManif
   return 0;
 }
 
+double ZavRiloOffsetUtilities::GetThickness(const ZavBody& body, const ZavFace& face, const ZavFace& opposite) {
+  const ZavMathPoint point = face.GetInnerPoint();
+  ZavSurParam at;
+  ZavMathVector outwards;
+  if (!face.GetSurface()->GetParamOfPoint(point, at) || !body.GetOutwardNormal(&face, at, outwards)) return -1;
+  ZavProjectionPtSur across(point, *opposite.GetSurface(), outwards);
+  return across.Run() == S_OK ? std::abs(across.GetSolutions().front().distance) : -1;
+}
+
 double ZavRiloOffsetUtilities::GetSkinOffsetValue(const ZavCellManifoldGroup* skin) {
   if (skin)
     for (const ZavCellManifoldGroup* part : skin->GetChildren())
@@ -92,21 +107,101 @@ bool ZavRiloOffsetUtilities::AreSimilar(const ZavCellManifoldOffsetNavigator& of
   return !images.Intersection(b->GetCellManifolds()).IsEmpty();
 }
 
+// Sides that stay parallel change alike: a round side by the same radius, a flat one the other way, as it looks there.
 bool ZavRiloOffsetUtilities::UpdateManifoldParameter(const ZavCellManifoldOffsetNavigator& offset, short skin,
                                                      const ZavManifoldParameter* source, ZavManifoldParameter* target) {
   if (!source || !target || source->GetKey() != target->GetKey() || !source->GetHasChanged()) return false;
   if (!AreSimilar(offset, skin, source->GetDeclaration(), target->GetDeclaration())) return false;
-  if (source->GetKey() != ZavManifoldParameter::FilletRadius) return target->ReplicateValue(*source);
-  const auto* radius = source->GetAs<ZavManifoldValue>();
-  ZavManifoldValue* other = target->GetAsValue();
-  if (!radius || !other) return false;
-  const double adapted =
-      offset.GetFilletParameterImage(radius->GetValue(), source->GetDeclaration()->GetCellManifolds()[1], skin);
-  return adapted > 0 && adapted != other->GetValue() &&
-         other->SetValue(adapted, ZavManifoldParameter::ByReplication) == S_OK;
+  const auto* value = source->GetAs<ZavManifoldValue>();
+  ZavManifoldValue* own = target->GetAsValue();
+  if (!value || !own) return target->ReplicateValue(*source);
+  const bool isOpposite =
+      source->GetKey() == ZavManifoldParameter::PlaneOffset || own->GetInitialValue() * value->GetInitialValue() < 0;
+  const double change = value->GetValue() - value->GetInitialValue();
+  const double adapted = own->GetInitialValue() + (isOpposite ? -change : change);
+  if (own->GetInitialValue() > 0 && adapted <= 0) return false;  // nothing would be left of it
+  return adapted != own->GetValue() && own->SetValue(adapted, ZavManifoldParameter::ByReplication) == S_OK;
 }
 
-// The bevel stays at its distance from the one below it, as the sides do.
-double ZavRiloOffsetUtilities::ReplicateChamferLeftValue(double left, double right, double outwards) {
-  return left + outwards * (left + right - std::hypot(left, right)) / right;
+// The skin that all neighbours of a manifold lie on, but for those between the skins; -1 when there is none.
+static short SkinBeside(const ZavCellManifoldOffsetNavigator& offset, const ZavCellManifold* manifold) {
+  ZavListPtrZavFace own, around;
+  manifold->GetFaces(own);
+  ZavRiloShapeUtilities::GetConnectedFaces(own, offset.GetLiveBody()->GetBody(), around);
+  short beside = -1;
+  for (const ZavFace* face : around.Difference(own)) {
+    short skin = -1;
+    if (!offset.BelongsToOffsetGroup(face, &skin) || skin < 0) continue;
+    if (beside >= 0 && skin != beside) return -1;
+    beside = skin;
+  }
+  return beside;
+}
+
+// Whether a face looks away from another one at a distance, with material between them.
+static bool IsOpposite(const ZavBody& body, const ZavFace& face, const ZavFace& other, double distance) {
+  ZavSurParam at;
+  ZavMathVector out, outThere;
+  const ZavMathPoint point = face.GetInnerPoint();
+  if (!face.GetSurface()->GetParamOfPoint(point, at) || !body.GetOutwardNormal(&face, at, out)) return false;
+  const ZavMathPoint across = point - out * distance;
+  constexpr double Close = 0.01;
+  return other.GetSurface()->GetParamOfPoint(across, at) &&
+         other.GetSurface()->EvalPoint(at).DistanceTo(across) < Close && body.GetOutwardNormal(&other, at, outThere) &&
+         out.Dot(outThere) < -1 + Close;
+}
+
+std::vector<ZavListPtrZavCellManifold> ZavRiloOffsetUtilities::FindNewCounterparts(
+    const ZavCellManifoldOffsetNavigator& offset) {
+  const ZavLiveBody& live = *offset.GetLiveBody();
+  ZavListPtrZavCellManifold all;
+  live.GetCellManifolds(2, all);
+  std::vector<ZavListPtrZavCellManifold> added(offset.GetNumberOfSkins()), found;
+  for (ZavCellManifold* manifold : all)
+    if (!offset.BelongsToOffsetGroup(manifold))
+      if (const short skin = SkinBeside(offset, manifold); skin >= 0) added[skin].Append(manifold);
+  for (ZavCellManifold* first : added[0]) {
+    ZavListPtrZavCellManifold place{first};
+    ZavListPtrZavFace faces;
+    first->GetFaces(faces);
+    for (short skin = 1; skin < offset.GetNumberOfSkins(); ++skin)
+      for (ZavCellManifold* other : added[skin]) {
+        ZavListPtrZavFace there;
+        other->GetFaces(there);
+        if (!IsOpposite(*live.GetBody(), *faces[1], *there[1], offset.GetDistance(0, skin))) continue;
+        place.Append(other);
+        break;
+      }
+    if (place.Size() == offset.GetNumberOfSkins()) found.push_back(place);
+  }
+  return found;
+}
+
+// A chamfer cuts a triangle off the corner. The one that it cuts off on the other skin has sides at the same distance
+// from it all around, so that both have the same angles.
+bool ZavRiloOffsetUtilities::ReplicateChamferValues(const ZavCellManifoldOffsetNavigator& offset, short skin,
+                                                    const ZavDynChamferRibbon& chamfer, double& left, double& right) {
+  const auto found = std::find_if(chamfer.GetEdge().begin(), chamfer.GetEdge().end(),
+                                  [&](const ZavEdge* edge) { return offset.GetSkinAround(edge) >= 0; });
+  if (found == chamfer.GetEdge().end()) return false;
+  const ZavEdge* edge = *found;
+  const ZavBody* body = offset.GetLiveBody()->GetBody();
+  ZavListPtrZavFace sides;
+  body->GetBnddFaces(edge, sides);
+  double bend = 0;
+  if (!TopologicalBasic::GetAngle(edge, sides[1], sides[2], edge->GetLimits().GetMiddle(), bend,
+                                  body->GetShell(sides[1])))
+    return false;
+  const double corner = std::numbers::pi - bend;
+  const bool hasLeft = ZavDynChamferRibbon::IsLeftLength(chamfer.GetTypeChamfer());
+  const bool hasRight = ZavDynChamferRibbon::IsRightLength(chamfer.GetTypeChamfer());
+  const double one = hasLeft ? left : right, angle = (hasLeft ? right : left) * ZavDegreeToRadian;
+  const double other = hasLeft && hasRight ? right : one * std::sin(angle) / std::sin(corner + angle);
+  const double across = std::sqrt(one * one + other * other - 2 * one * other * std::cos(corner));
+  const double inwards = TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() *
+                         offset.GetDistance(offset.GetSkinAround(edge), skin);
+  const double ratio = 1 - inwards * (one + other - across) / (one * other * std::sin(corner));
+  if (hasLeft) left *= ratio;
+  if (hasRight) right *= ratio;
+  return ratio * std::min(one, other) > body->GetFactory()->GetResolution();
 }

@@ -6,6 +6,7 @@
 #include "ZavCellManifoldOffsetNavigator.h"
 #include "ZavPersistentCell.h"
 
+class ZavDynChamferRibbon;
 class ZavManifoldParameter;
 class ZavRiloOffsetFollower;
 
@@ -20,6 +21,8 @@ class ZavRiloOffsetUtilities {
   static double GetOffsetValueForShellOperator(const ZavCellManifoldGroup* group, const std::vector<double>& values,
                                                ZavPersistentBody* input, ZavPersistentBody* output,
                                                const ZavPersistentCellInfra& infra);
+  // How far a face lies from the surface on the other side of its wall; negative when there is none.
+  static double GetThickness(const ZavBody& body, const ZavFace& face, const ZavFace& opposite);
   static double GetSkinOffsetValue(const ZavCellManifoldGroup* skin);  // 0 when it is the reference itself
 
   static void GetImageEdgesFromEdge(const ZavCellManifoldOffsetNavigator& offset, const ZavEdge* edge, short skin,
@@ -30,9 +33,11 @@ class ZavRiloOffsetUtilities {
   // Gives the changed value of a feature to its counterpart, adapted to the skin; true when that changed.
   static bool UpdateManifoldParameter(const ZavCellManifoldOffsetNavigator& offset, short skin,
                                       const ZavManifoldParameter* source, ZavManifoldParameter* target);
-  // The lengths of a chamfer of a right-angled edge on a surface further out by a distance; negative when it vanishes.
-  static double ReplicateChamferLeftValue(double left, double right, double outwards);
-  static double ReplicateChamferRightValue(double left, double right, double outwards) {
-    return ReplicateChamferLeftValue(right, left, outwards);
-  }
+  // Faces that stand on all skins opposite each other but do not belong to the offset yet, as fillets that were added
+  // to both sides of a wall: for each such place one manifold a skin.
+  static std::vector<ZavListPtrZavCellManifold> FindNewCounterparts(const ZavCellManifoldOffsetNavigator& offset);
+  // The values of a chamfer on another skin: it stays as far from the one here as the sides do, and so keeps its shape.
+  // False when nothing is left of it there.
+  static bool ReplicateChamferValues(const ZavCellManifoldOffsetNavigator& offset, short skin,
+                                     const ZavDynChamferRibbon& chamfer, double& left, double& right);
 };

@@ -8,6 +8,8 @@ class EditedReferences {
  public:
   explicit EditedReferences(ZavRiloShapeSingleModifyFaceImpl& op) : _Operator(op) {}
   void RunEditDRepOffset();
+  // Fillets and other faces that the edit has given to both sides of a wall belong to it from now on.
+  void CompleteOffsets();
   void RunEditIsoPattern();
   // Follows the instances of the patterns that were taken off as they are now, after their number changed.
   void UpdatePatternFollower();

@@ -69,6 +69,8 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   };
   void CheckResultsAreLive() const;
   void CheckLastResults() const;
+  void CheckOffsets() const;
+  [[noreturn]] void RefuseResult(const char* key, const char* what, const ZavListPtrZavFace& faces) const;
   ZavBody* Merge(const ZavListPtrZavBody& bodies) const;
 
   std::unique_ptr<ZavHoxJournalList> _BodyJournal, _WorkCMJournal;

@@ -199,6 +199,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual ZavBody* GetFixedBodyForRebuildLimitation() { return nullptr; }
   // For operators that would tear the sides of a thin wall apart.
   virtual void ThrowIfBelongsToOffsetGroup();
+  void RefuseOnOffsets(const ZavListPtrZavCell& cells) const;  // throws when one of them belongs to an offset
 
   // --- Operators that make new skins instead of editing the body: deformed faces, circular shapes ---------------
   // In place of the faces that they stand for; after the own modification. 1 for null, which makes the run fail.
@@ -242,6 +243,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunFirstPassZavRiloShapeOperator();
   int RunFirstPassCommunPart();
   bool RunFurtherRemoveFeature();
+  void FollowOffsets();
   int RunRedoFeature();
   bool CreateManifoldsForBodyBeforeRedo();
   bool DescribeBody(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& origins);

@@ -13,6 +13,7 @@ class ZavCellManifoldOffsetCreator : public ZavDeclarativeManifoldAgent {
  public:
   enum Mode : int { Plain = 0, Shell = 1, Thickness = 2 };
 
+  // The distances are measured inwards from the body that was thickened.
   explicit ZavCellManifoldOffsetCreator(const std::vector<double>& values = {}, ZavPersistentCellInfra* infra = nullptr)
       : _Values(values), _Infra(infra) {}
 
@@ -28,7 +29,7 @@ class ZavCellManifoldOffsetCreator : public ZavDeclarativeManifoldAgent {
   int mode = Plain;
 
  private:
-  int SkinOf(const ZavFace& origin, const ZavFace& image, int type) const;
+  int SkinOf(const ZavBody& before, const ZavFace& origin, const ZavFace& image, int type) const;
 
   std::vector<double> _Values;
   ZavPersistentCellInfra* _Infra;

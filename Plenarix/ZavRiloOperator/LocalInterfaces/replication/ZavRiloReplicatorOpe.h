@@ -5,7 +5,7 @@ class ZavRiloInfra;
 class ZavRiloShapeModifyFaceImpl;
 
 // Repeats the parameters of an edit, its owner, where the body says that things go together: on the other side of a
-// mirror, on the other instances of a pattern. An edit of one skin of an offset is refused.
+// mirror, on the other instances of a pattern, on the other side of a wall.
 class ZavRiloReplicatorOpe : public ZavRiloShapeOperator {
  public:
   using ZavRiloShapeOperator::ZavRiloShapeOperator;

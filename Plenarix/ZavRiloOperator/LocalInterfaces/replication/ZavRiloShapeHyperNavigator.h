@@ -28,8 +28,10 @@ class ZavRiloShapeHyperNavigator {
   // Copies of a form are instances of a pattern already.
   bool ForbidReplicateForDuplication() const { return !_Mirrors; }
   bool IsOffsetNavigator() const { return _Offset != nullptr; }
+  bool HasWholeSkin(const ZavListPtrZavFace& faces) const;  // all of one side of the wall is among them
 
   // --- Cells and features: appends the images, each once; false when some have none -----------------------------
+  // Between the skins of an offset there is nothing that would need one.
   bool ReplicateCells(const ZavListPtrZavCell& cells, ZavListPtrZavCell& images) const;
   bool ReplicateCells(const ZavListPtrZavFace& faces, ZavListPtrZavFace& images) const;
   // With the body of each image, in parallel.
@@ -63,9 +65,14 @@ class ZavRiloShapeHyperNavigator {
                                ZavMathTransformation& image) const;
   // What the image of a face grows by when the face grows by a value: the skins of a wall keep their distance.
   double ReplicateThicknessValue(ZavFace* face, double value) const;
+  // Of a fillet on these edges.
+  double ReplicateRadius(double radius, const ZavListPtrZavEdge& at) const;
   // A copy of a tool or a target, moved as its cells are. A skin of an offset shares it.
   ZavPersistentBody* ReplicatePersistentBody(ZavPersistentBody* body, const ZavListPtrZavCell& of,
                                              ZavHoxJournalList* journal = nullptr) const;
+  // The same for a skin that takes the place of faces. On the other side of a wall it lies beside the given one.
+  ZavPersistentBody* ReplicateSkin(ZavPersistentBody* skin, const ZavListPtrZavFace& replaced,
+                                   ZavHoxJournalList* journal = nullptr) const;
 
   // --- Values of features ---------------------------------------------------------------------------------------
   // The one among the others that stands there for a value; null when there is none.
@@ -76,6 +83,8 @@ class ZavRiloShapeHyperNavigator {
   bool UpdateManifoldParameter(const ZavManifoldParameter& source, ZavManifoldParameter& image) const;
 
   // --- Ribbons: the same one on the images of its edges; null without one for each ------------------------------
+  // On the other side of a wall they are as much larger or smaller as the wall is thick; null, too, when nothing is
+  // left there.
   std::unique_ptr<ZavDynEdgeFilletRibbon> ReplicateEdgeFilletRibbon(const ZavDynEdgeFilletRibbon& ribbon) const;
   std::unique_ptr<ZavDynChamferRibbon> ReplicateChamferRibbon(const ZavDynChamferRibbon& ribbon) const;
 

@@ -47,6 +47,7 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
   ZavPersistentBody* RunThickness(ZavPersistentBody* body);
   ZavPersistentBody* RunWithManifoldEditor(ZavPersistentBody* body);
   ZavPersistentBody* RunShell(ZavPersistentBody* body);
+  void RecordOffset(ZavPersistentBody* solid, double from, double to);
   ZavPersistentBody* RunThickSurface(ZavPersistentBody* body);
   ZavPersistentBody* RunUpToSurface(ZavPersistentBody* body);
 

@@ -3,12 +3,15 @@
 #include <algorithm>
 #include <functional>
 
+#include "ZavCellManifoldGroupUtilities.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
+#include "ZavOffsetDeclaration.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternFollower.h"
 #include "ZavRiloShapeDeclarativePatternUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
@@ -105,6 +108,86 @@ void EditedReferences::RunEditDRepOffset() {
   ZavRiloInfra::Followers followers;
   infra.GetOffsetFollowerList(_Operator.GetNumOperatorId(), followers);
   for (ZavRiloContextualFeatureFollower* each : followers) each->GetAsOffsetFollower()->CleanOffsetValues();
+}
+
+namespace {
+
+// A copy of one side of a wall, which the others are measured from.
+class SkinCopy {
+ public:
+  SkinCopy(ZavRiloInfra& infra, ZavPersistentBody* body, const ZavListPtrZavFace& faces)
+      : _Infra(infra), _Skin(infra.CreateExtractPersistentBody(body, ZavListPtrZavCell(faces))) {
+    if (infra.CreateManifolds(_Skin, nullptr, nullptr, ZavRiloInfra::Bodies{body}) == E_FAIL ||
+        _Skin->GetBody()->GetLiveBody()->Duplicate(infra.GetFactory(), nullptr, _Copy, &_ToCopy) != S_OK)
+      ZAV_THROW(InvalidInternalData);
+  }
+  SkinCopy(const SkinCopy&) = delete;
+  ~SkinCopy() { _Infra.RemoveBody(_Skin); }
+
+  ZavLiveBody* GetLiveBody() const { return _Copy->GetLiveBody(); }
+  ZavListPtrZavCellManifold ImagesOf(const ZavListPtrZavCellManifold& manifolds) const {
+    const ZavLiveBody& live = *_Skin->GetBody()->GetLiveBody();
+    ZavListPtrZavCellManifold images;
+    for (const ZavCellManifold* manifold : manifolds)
+      if (ZavCellManifold* own = live.GetCellManifold(manifold->GetCells()[1]))
+        images.AppendIfAbsent(ZavRiloShapeUtilities::GetImageCellManifold(own, &_ToCopy));
+    images.RemoveNulls();
+    return images;
+  }
+
+ private:
+  ZavRiloInfra& _Infra;
+  ZavPersistentBody* _Skin;
+  ZavBody* _Copy = nullptr;
+  ZavHoxJournalList _ToCopy;
+};
+
+}  // namespace
+
+// A wall that lost a side is none any more. Unless the edit was about the whole side, that is a fault.
+static void ForgetFilledHollows(ZavLiveBody& before, ZavLiveBody& after, const ZavListPtrZavFace& edited) {
+  const auto old = ZavDRepNavigator(&before).GetCellManifoldOffsetNavigators();
+  if (std::none_of(old.begin(), old.end(), [&](const auto& offset) { return offset->HasWholeSkin(edited); })) return;
+  for (const auto& offset : ZavDRepNavigator(&after).GetCellManifoldOffsetNavigators()) {
+    ZavListPtrZavCellManifoldGroup skins;
+    std::vector<short> numbers;
+    offset->GetAllSkins(skins, numbers);
+    if (skins.Size() < offset->GetNumberOfSkins())
+      ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(after, offset->GetNetworkGroup());
+  }
+}
+
+void EditedReferences::CompleteOffsets() {
+  ZavPersistentBody* result = _Operator.GetResultPersistentBody();
+  if (!result || !_Operator.GetLiveInfra().IsPersistentBodyAlreadyLive(result)) return;
+  ZavLiveBody& live = *result->GetBody()->GetLiveBody();
+  ForgetFilledHollows(*_Operator.GetLiveBodyHox(), live, _Operator.GetFacesToModify());
+  for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators()) {
+    const std::vector<ZavListPtrZavCellManifold> added = ZavRiloOffsetUtilities::FindNewCounterparts(*offset);
+    if (added.empty()) continue;
+    const short leading = offset->GetLeadingSkin();
+    ZavListPtrZavFace faces;
+    offset->GetSkinFaces(leading, faces);
+    for (const ZavListPtrZavCellManifold& place : added) place[leading + 1]->GetFaces(faces);
+    const SkinCopy reference(_Operator.GetLiveInfra(), result, faces);
+
+    ZavOffsetDeclaration wall(offset->GetNumberOfSkins());
+    for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin) {
+      const double distance = offset->GetOffsetValue(skin);
+      ZavListPtrZavCellManifold members;
+      offset->GetSkinCellManifolds(skin, members);
+      for (ZavCellManifold* member : members) {
+        ZavListPtrZavCellManifold old, onLeading;
+        offset->GetReferenceCellManifold(member, old);
+        for (const ZavCellManifold* each : old) offset->GetReferenceCellManifoldImages(each, leading, onLeading);
+        wall.Append(skin, {{member}, reference.ImagesOf(onLeading), distance});
+      }
+      for (const ZavListPtrZavCellManifold& place : added)
+        wall.Append(skin, {{place[skin + 1]}, reference.ImagesOf({place[leading + 1]}), distance});
+    }
+    ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, offset->GetNetworkGroup());
+    wall.AddTo(live, reference.GetLiveBody());
+  }
 }
 
 // Patterns whose reference is not edited by itself: the first instance, as the edit left it, is what the others will

@@ -70,6 +70,7 @@ void ZavRiloShapeExtVectorialOperator::SetVectorialBodyJournal(const ZavHoxJourn
   _VectorialBodyJournal = std::move(copy);
   if (!journal || GetInterruptionRequested()) return;
   CheckResultsAreLive();
+  CheckOffsets();
   if (IsLastRun()) CheckLastResults();
 }
 
@@ -88,22 +89,32 @@ void ZavRiloShapeExtVectorialOperator::CheckResultsAreLive() const {
   }
 }
 
-// What a caller keeps must not hold patterns or offsets that the next edit cannot rely on.
+void ZavRiloShapeExtVectorialOperator::RefuseResult(const char* key, const char* what,
+                                                    const ZavListPtrZavFace& faces) const {
+  GetPersistentCellInfra()->SetLastError(key, ZavListPtrZavCell(faces));
+  ZavHoxOutput::GetOut() << "*** Big Error : " << what << " is not valid ***\n";
+  ZAV_THROW(InvalidInternalData);
+}
+
+// What a caller keeps must not hold patterns that the next edit cannot rely on.
 void ZavRiloShapeExtVectorialOperator::CheckLastResults() const {
-  const auto refuse = [&](const char* key, const char* what, ZavBody* body) {
-    GetPersistentCellInfra()->SetLastError(key);
-    ZavHoxOutput::GetOut() << "*** Big Error : " << what << " is not valid ***\n";
-    ZAV_THROW(InvalidInternalData);
-  };
   for (ZavBody* body : _VectorialOutputBodyList) {
     ZavLiveBody* live = body->GetLiveBody();
     if (!live) continue;
     if (const int answer = ZavRiloPatternChecker(*live).Run())
-      refuse(answer == ZavRiloPatternChecker::WrongNumberOfInstances
-                 ? "TopOpInLivePatternInstancesNumberKOLiveOpe_ERR_8441"
-                 : "TopOpInDirectEditOpeInvalidPattern_ERR_8430",
-             "Pattern", body);
-    if (ZavRiloOffsetChecker(*live).Run() != 0) refuse("TopOpInDirectEditOpeInvalidPattern_ERR_8430", "Offset", body);
+      RefuseResult(answer == ZavRiloPatternChecker::WrongNumberOfInstances
+                       ? "TopOpInLivePatternInstancesNumberKOLiveOpe_ERR_8441"
+                       : "TopOpInDirectEditOpeInvalidPattern_ERR_8430",
+                   "Pattern", {});
+  }
+}
+
+// Walls of constant thickness stay so in previews, too: a thin place is hard to see.
+void ZavRiloShapeExtVectorialOperator::CheckOffsets() const {
+  for (ZavBody* body : _VectorialOutputBodyList) {
+    if (!body->GetLiveBody()) continue;
+    ZavRiloOffsetChecker walls(*body->GetLiveBody());
+    if (walls.Run() != 0) RefuseResult("TopOpInDirectEditOpeInvalidPattern_ERR_8430", "Offset", walls.GetBrokenFaces());
   }
 }
 

@@ -143,10 +143,17 @@ void ZavRiloShapeSingleModifyFaceImpl::CheckPatternRebuildLimitation() {
 
 void ZavRiloShapeSingleModifyFaceImpl::ThrowIfBelongsToOffsetGroup() {
   if (!GetLiveBodyHox()) ZAV_THROW(InvalidInternalData);
+  RefuseOnOffsets(ZavListPtrZavCell(GetInputFacesToModify()));
+}
+
+void ZavRiloShapeSingleModifyFaceImpl::RefuseOnOffsets(const ZavListPtrZavCell& cells) const {
   ZavDRepNavigator navigator(GetLiveBodyHox());
-  for (const ZavFace* face : GetInputFacesToModify()) {
-    navigator.SetCell(face);
-    if (navigator.BelongsToOffsetGroup()) ZAV_THROW(InvalidInternalData);
+  if (!navigator.LiveBodyHasOffsets()) return;
+  for (ZavCell* cell : cells) {
+    navigator.SetCell(cell);
+    if (!navigator.BelongsToOffsetGroup()) continue;
+    GetPersistentCellInfra()->SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8430", {cell});
+    ZAV_THROW(InvalidInternalData);
   }
 }
 

@@ -15,6 +15,8 @@
 #include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetFollower.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavTopOpInError.h"
@@ -300,6 +302,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
     if (const int status = RunRemoveFeature()) return status;
   } else {
     SetInputPersistentBodyAfterRemove(GetInputPersistentBody(), nullptr);
+    if (_AllowRemoveRedoFeature) FollowOffsets();
   }
   ComputeNeedBorderFacesCreation();
   if (_NeedBorderFacesCreation) RunCreateBorderFaces();
@@ -307,6 +310,21 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
   TreatmentAfterRemoveFeature();
   _FirstPassCommonPartPending = false;
   return 0;
+}
+
+// Where no feature comes off, nobody else would tell the redo of the walls that the edit touches.
+void ZavRiloShapeSingleModifyFaceImpl::FollowOffsets() {
+  GetLiveInfra().CleanOffsetFollowersForOperator(GetNumOperatorId());
+  std::vector<std::unique_ptr<ZavRiloOffsetFollower>> offsets;
+  ZavRiloOffsetUtilities::ComputeOffsetFollowersForRemoveFeature(GetInputPersistentBody(), _PersistentFacesToModify,
+                                                                 offsets);
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers;
+  for (auto& offset : offsets) {
+    offset->SetNumOperatorIdForFollowers(GetNumOperatorId());
+    offset->SetSelectedPersistentFaces(_PersistentFacesToModify);
+    followers.push_back(std::move(offset));
+  }
+  GetLiveInfra().AddContextualFeatureFollowers(std::move(followers));
 }
 
 int ZavRiloShapeSingleModifyFaceImpl::RunRemoveFeature() {
@@ -523,6 +541,7 @@ int ZavRiloShapeSingleModifyFaceImpl::KeepResultAfterRedo() {
     EditedReferences references(*this);
     references.RunEditIsoPattern();
     references.RunEditDRepOffset();
+    references.CompleteOffsets();
   }
   ZavfynLiveContext& context = GetLiveContextWithCheck();
   if (_ResultBeforeRedoFeature != _ResultAfterRedoFeature)
@@ -542,6 +561,7 @@ int ZavRiloShapeSingleModifyFaceImpl::SetLastResult() {
     return 1;
   _RemoveFeatureAgain = FurtherRemoval::None;
   SetResultWithJournal(_ResultBeforeRedoFeature);
+  if (GetLiveBodyHox()) EditedReferences(*this).CompleteOffsets();
   return 0;
 }
 

@@ -33,6 +33,7 @@ void ZavRiloShapeEraseFaceImpl::FillSpecificInputDataWithCellManifoldData() {
 }
 
 bool ZavRiloShapeEraseFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  if (navigator.IsOffsetNavigator() && navigator.HasWholeSkin(GetInputFacesToModify())) return false;  // fills a hollow
   ZavListPtrZavCell images;
   navigator.ReplicateCells(ZavListPtrZavCell{_Replicable[i]}, images);
   images.Remove(_Replicable);

@@ -64,7 +64,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (images.IsEmpty()) return false;
 
   ZavHoxJournalList copies(GetSoftwareConfiguration());
-  ZavPersistentBody* image = navigator.ReplicatePersistentBody(_Skins.GetSubstituteBody(i), cells, &copies);
+  ZavPersistentBody* image = navigator.ReplicateSkin(_Skins.GetSubstituteBody(i), faces, &copies);
   ZavListPtrZavFace skinFaces;
   if (const ZavListPtrZavFace* given = _Skins.GetInputFaceList(i))
     ZavRiloShapeUtilities::GetLastFaces(*given, &copies, skinFaces);

@@ -38,6 +38,7 @@ void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
 
 // A blade that cuts images of what another one cuts has an image itself, unless that one is there already.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  if (navigator.IsOffsetNavigator()) return false;  // a blade cuts both sides of a wall
   ZavListPtrZavCell cells, images;
   GetInputCells(i, cells);
   navigator.ReplicateCells(cells, images);

@@ -141,13 +141,17 @@ void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) c
 // Later runs take the newest value of the move along.
 bool ZavRiloShapeTransformFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (_Context->options.duplicateMode && navigator.ForbidReplicateForDuplication()) return false;
-  const FaceList* list = _Context->GetFaceLists().At(i);
+  FaceList* list = _Context->GetFaceLists().At(i);
   if (!list || list->kind != FaceList::Transformation || list->faces.IsEmpty()) return false;
   ZavListPtrZavFace moved, images;
   _Context->GetAllInputFacesList(moved);
   if (!navigator.ReplicateCells(list->faces, images)) return false;
   images.Remove(moved);
   if (images.IsEmpty()) return false;
+  if (navigator.IsOffsetNavigator()) {  // one after the other, the sides of a wall would meet on the way
+    list->faces.Append(images);
+    return true;
+  }
   StoreImagesOnOtherBodies(ZavListPtrZavCell(images));
   _Context->RepeatFaces(images, *list, navigator.GetTransformation(ZavListPtrZavCell(list->faces)));
   return true;

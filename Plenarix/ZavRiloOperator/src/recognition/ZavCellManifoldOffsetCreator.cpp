@@ -3,31 +3,30 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ZavCellManifoldGroupUtilities.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxJournalList.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
-#include "ZavOffsetManifoldAttribute.h"
+#include "ZavOffsetDeclaration.h"
 #include "ZavPersistentCellCellFollower.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentCellsBasedCellManifoldsManager.h"
 #include "ZavRiloShapeUtilities.h"
 
-using Attribute = SharedPtr<ZavManifoldAttribute>;
-
 // The skin that a face belongs to, -1 for none. A number from the history counts; without one the distance does.
-int ZavCellManifoldOffsetCreator::SkinOf(const ZavFace& origin, const ZavFace& image, int type) const {
+int ZavCellManifoldOffsetCreator::SkinOf(const ZavBody& before, const ZavFace& origin, const ZavFace& image,
+                                         int type) const {
   const int count = static_cast<int>(_Values.size());
   if (type != 0 || mode != Shell) return type < count ? type : -1;
   constexpr double Close = 0.01;
   ZavSurParam at;
+  ZavMathVector outwards;
   const ZavMathPoint point = image.GetInnerPoint();
-  if (!origin.GetSurface()->GetParamOfPoint(point, at)) return -1;
-  const double distance = origin.GetSurface()->EvalPoint(at).DistanceTo(point);
+  if (!origin.GetSurface()->GetParamOfPoint(point, at) || !before.GetOutwardNormal(&origin, at, outwards)) return -1;
+  const double inwards = (origin.GetSurface()->EvalPoint(at) - point).Dot(outwards);
   for (int skin = 0; skin < count; ++skin)
-    if (std::abs(std::abs(_Values[skin]) - distance) < Close) return skin;
+    if (std::abs(_Values[skin] - inwards) < Close) return skin;
   return -1;
 }
 
@@ -43,7 +42,6 @@ HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
 
   ZavLiveBody& live = *manager->GetOutputLiveBody();
   ZavGeoFactory* factory = live.GetBody()->GetFactory();
-  const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldOffsetLayer();
   ZavBody* copy = nullptr;
   ZavHoxJournalList toCopy;
   if (source->Duplicate(factory, nullptr, copy, &toCopy) != S_OK) ZAV_THROW(InvalidInternalData);
@@ -59,8 +57,8 @@ HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
 
   ZavHoxOutput& out = ZavHoxOutput::GetOut();
   out << "Dump of result cells and type : \n";
-  std::vector<ZavListPtrZavCellManifoldGroup> parts(_Values.size());
-  ZavListPtrZavCellManifold onSkins, all, manifolds;
+  ZavOffsetDeclaration wall(static_cast<int>(_Values.size()), mode == Thickness ? 10 : 0);
+  ZavListPtrZavCellManifold onSkins, manifolds;
   before->GetCellManifolds(2, manifolds);
   const ZavPersistentCellCellFollower follower(&infra, {input}, output);
   for (const ZavCellManifold* manifold : manifolds) {
@@ -72,7 +70,7 @@ HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
       for (int i = 1; i <= cells.Size(); ++i) {
         out << cells[i]->GetTag() << ' ' << types[i - 1] << '\n';
         const ZavFace* face = cells[i]->GetAsFace();
-        const int skin = face ? SkinOf(*origin->GetAsFace(), *face, types[i - 1]) : -1;
+        const int skin = face ? SkinOf(*input->GetBody(), *origin->GetAsFace(), *face, types[i - 1]) : -1;
         ZavCellManifold* image = skin < 0 ? nullptr : live.GetCellManifold(face);
         if (image && !onSkins.Contains(image)) images[skin].AppendIfAbsent(image);
       }
@@ -83,27 +81,10 @@ HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
     for (size_t skin = 0; skin < images.size(); ++skin) {
       if (images[skin].IsEmpty()) continue;
       onSkins.Append(images[skin]);
-      const double value = mode == Shell ? _Values[skin] : 0;
-      const bool isNull = std::abs(value) <= factory->GetTolerance()->GetResolution();
-      parts[skin].Append(ZavCellManifoldGroupUtilities::AddGroup(
-          live, layer, images[skin], {},
-          Attribute::Take(new ZavOffsetReferenceManifoldAttribute(referencesOf(*manifold), isNull, value))));
+      wall.Append(static_cast<int>(skin), {images[skin], referencesOf(*manifold), mode == Shell ? _Values[skin] : 0});
     }
   }
   out << '\n';
-
-  ZavListPtrZavCellManifoldGroup members;
-  for (size_t skin = 0; skin < parts.size(); ++skin)
-    if (!parts[skin].IsEmpty())
-      members.Append(ZavCellManifoldGroupUtilities::AddGroup(
-          live, layer, {}, parts[skin], Attribute::Take(new ZavOffsetManifoldAttribute(static_cast<short>(skin)))));
-  live.GetCellManifolds(2, all);
-  if (const ZavListPtrZavCellManifold lateral = all.Difference(onSkins); !lateral.IsEmpty())
-    members.Append(ZavCellManifoldGroupUtilities::AddGroup(
-        live, layer, lateral, {},
-        Attribute::Take(new ZavOffsetLateralFacesManifoldAttribute(mode == Thickness ? 10 : 0))));
-  auto* specification = new ZavOffsetManifoldSpecificationAttribute(static_cast<short>(_Values.size()));
-  specification->SetReferenceOffset(copy->GetLiveBody());
-  ZavCellManifoldGroupUtilities::AddGroup(live, layer, {}, members, Attribute::Take(specification));
+  wall.AddTo(live, copy->GetLiveBody());
   return S_OK;
 }

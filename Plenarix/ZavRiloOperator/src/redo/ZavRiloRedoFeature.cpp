@@ -25,6 +25,7 @@
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloUpdateKeepTopBehavior.h"
+#include "ZavRiloUpdateOffset.h"
 #include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynUtilDebug.h"
@@ -136,10 +137,11 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(Passes& passes, Zav
   return nullptr;
 }
 
-// The features that ribbons run over return before these, each family on the body that the one before it left. Null
-// when one is lost that must return.
+// Walls get their thickness back. Then the features that ribbons run over return before these, each family on the body
+// that the one before it left. Null when one is lost that must return.
 ZavPersistentBody* ZavRiloRedoFeature::RunFeatureStages(ZavPersistentBody* body) {
   ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();
+  body = RunFeatureStage<ZavRiloUpdateOffset>(structures.offset, body, false);
   body = RunFeatureStage<ZavRiloRedoPattern>(structures.pattern, body, true);
   body = RunFeatureStage<ZavRiloRedoAdvancedStamp>(structures.advancedStamp, body, true);
   body = RunFeatureStage<ZavRiloRedoDraft>(structures.draft, body, false);
@@ -153,7 +155,8 @@ ZavPersistentBody* ZavRiloRedoFeature::RunFeatureStage(ZavBoneFollowerPersistent
                                                        ZavPersistentBody* body, bool mustReturn) {
   Followers waiting;
   structure.GetListOfContextualFollower(GetNumOperatorId(), waiting);
-  if (!body || std::none_of(waiting.begin(), waiting.end(), CameOff)) return body;
+  const bool staysOn = &structure == &GetLiveInfra().GetFollowerStructures().offset;
+  if (!body || waiting.IsEmpty() || (!staysOn && std::none_of(waiting.begin(), waiting.end(), CameOff))) return body;
   Stage stage(ZavTopData(GetSoftwareConfiguration()), body, &structure, GetLiveInfra(), GetNumOperatorId(), _Carrier);
   stage.SetPersistentFacesToKeep(facesToKeep);
   stage.SetSelectedPersistentFaces(selectedFaces);

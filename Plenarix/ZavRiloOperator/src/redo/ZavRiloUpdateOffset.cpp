@@ -6,26 +6,16 @@
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavPersistentUtilities.h"
-#include "ZavProjectionPtSur.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavThick.h"
 
-// How far a face lies from the surface on the other side of its wall; negative when there is none.
-static double ThicknessAt(const ZavBody& body, const ZavFace& face, const ZavFace& opposite) {
-  const ZavMathPoint point = face.GetInnerPoint();
-  ZavSurParam at;
-  ZavMathVector outwards;
-  if (!face.GetSurface()->GetParamOfPoint(point, at) || !body.GetOutwardNormal(&face, at, outwards)) return -1;
-  ZavProjectionPtSur across(point, *opposite.GetSurface(), outwards);
-  return across.Run() == S_OK ? std::abs(across.GetSolutions().front().distance) : -1;
-}
-
 // Null when nothing has to move, or nothing can.
-ZavPersistentBody* ZavRiloUpdateOffset::BringInLine(const ZavCellManifoldOffsetNavigator& offset,
-                                                    ZavPersistentBody* initial, ZavPersistentBody* edited) {
-  short leading = offset.GetNumberOfSkins();
-  while (--leading >= 0 && !offset.IsNullOffset(leading)) continue;
+ZavPersistentBody* ZavRiloUpdateOffset::BringInLine(const ZavRiloOffsetFollower& follower, ZavPersistentBody* edited) {
+  const ZavCellManifoldOffsetNavigator& offset = *follower.GetOffsetNavigator();
+  ZavPersistentBody* initial = follower.GetInitialPersistentBodyWithContextualFeature();
+  const short leading = offset.GetLeadingSkin();
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   ZavThick thick(GetFactory(), &data, edited->GetBody());
@@ -36,8 +26,12 @@ ZavPersistentBody* ZavRiloUpdateOffset::BringInLine(const ZavCellManifoldOffsetN
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(before, initial, edited, now);
     return now;
   };
-  for (short skin = 0; skin < offset.GetNumberOfSkins() && leading >= 0; ++skin) {
-    const double thickness = std::abs(offset.GetOffsetValue(skin) - offset.GetOffsetValue(leading));
+  ZavListPtrZavPersistentFace selected;
+  ZavListPtrZavFace edits;  // where the caller wants them to be
+  follower.GetSelectedPersistentFaces(selected);
+  GetLiveInfra().GetListOfPersistentFacesRepresentation(selected, edited, edits);
+  for (short skin = 0; skin < offset.GetNumberOfSkins(); ++skin) {
+    const double thickness = offset.GetDistance(skin, leading);
     ZavListPtrZavCellManifold manifolds;
     if (skin != leading) offset.GetSkinCellManifolds(skin, manifolds);
     for (ZavCellManifold* manifold : manifolds) {
@@ -47,9 +41,12 @@ ZavPersistentBody* ZavRiloUpdateOffset::BringInLine(const ZavCellManifoldOffsetN
         offset.GetReferenceCellManifoldImages(reference, leading, led);
       const ZavListPtrZavFace faces = facesNow({manifold}), opposite = facesNow(led);
       if (faces.IsEmpty() || opposite.IsEmpty()) continue;
-      const double now = ThicknessAt(*edited->GetBody(), *faces[1], *opposite[1]);
-      if (now < 0 || std::abs(thickness - now) <= GetFactory()->GetResolution()) continue;
-      thick.Append(faces, thickness - now);
+      const ZavListPtrZavFace& following = faces.Intersection(edits).IsEmpty() ? faces : opposite;
+      const double now = ZavRiloOffsetUtilities::GetThickness(*edited->GetBody(), *faces[1], *opposite[1]);
+      if (now < 0 || std::abs(thickness - now) <= GetFactory()->GetResolution() ||
+          !following.Intersection(edits).IsEmpty())
+        continue;
+      thick.Append(following, thickness - now);
       moves = true;
     }
   }
@@ -65,14 +62,16 @@ int ZavRiloUpdateOffset::RunPersistentOperator() {
     ZavRiloOffsetFollower* follower = each->GetAsOffsetFollower();
     if (!follower || !follower->GetOffsetNavigator()) ZAV_THROW(InvalidInternalData);
     if (follower->GetNumOperatorIdForFollowers() != GetNumOperatorId() || done.Contains(follower->GetGroup())) continue;
-    ZavPersistentBody* next = BringInLine(*follower->GetOffsetNavigator(),
-                                          follower->GetInitialPersistentBodyWithContextualFeature(), current);
+    ZavPersistentBody* next = BringInLine(*follower, current);
     if (!next) continue;
     if (current != input) infra.RemoveBody(current);
     current = next;
     done.Append(follower->GetGroup());
   }
-  if (infra.CreateManifolds(current, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{input}) == E_FAIL) return 0;
+  const bool isKnown = current == input && infra.IsPersistentBodyAlreadyLive(input);
+  if (!isKnown &&
+      infra.CreateManifolds(current, nullptr, GetPersistentContext(), ZavRiloInfra::Bodies{input}) == E_FAIL)
+    return 0;
   SetPersistentResultBody(current);
   return 0;
 }

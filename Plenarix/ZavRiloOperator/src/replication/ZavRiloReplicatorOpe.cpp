@@ -9,7 +9,6 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
-#include "ZavTopOpIntError.h"
 #include "ZavWumBaseServices.h"
 
 namespace {
@@ -115,19 +114,17 @@ Navigators NavigatePatterns(Owner& owner) {
   return navigators;
 }
 
-// The other skins of an offset cannot follow: an edit of one of them is refused.
 Navigators NavigateOffsets(Owner& owner) {
+  Navigators navigators;
   const ZavListPtrZavFace faces = GetTouchedFaces(owner);
-  for (const ZavBody* body : BodiesOf(owner)) {
-    ZavDRepNavigator navigator(body->GetLiveBody());
-    const auto isOffset = [&](const ZavFace* face) {
-      navigator.SetCell(face);
-      return navigator.BelongsToOffsetGroup();
-    };
-    if (owner.GetNbInput() > 0 && navigator.LiveBodyHasOffsets() && std::any_of(faces.begin(), faces.end(), isOffset))
-      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
-  }
-  return {};
+  for (const ZavBody* body : BodiesOf(owner))
+    for (auto& each : ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldOffsetNavigators()) {
+      const std::shared_ptr<const ZavCellManifoldOffsetNavigator> offset = std::move(each);
+      const auto isTouched = [&](const ZavFace* face) { return offset->BelongsToOffsetGroup(face); };
+      if (std::none_of(faces.begin(), faces.end(), isTouched)) continue;
+      for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin) navigators.emplace_back(offset, skin);
+    }
+  return navigators;
 }
 
 }  // namespace

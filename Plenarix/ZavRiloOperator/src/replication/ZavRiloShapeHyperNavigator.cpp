@@ -5,6 +5,7 @@
 #include <limits>
 #include <numbers>
 
+#include "ZavGeoFactory.h"
 #include "ZavHVertex.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldParameter.h"
@@ -12,6 +13,7 @@
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavThick.h"
 #include "ZavTopOpIntError.h"
 #include "ZavfynModifyFaceUtil.h"
 
@@ -28,6 +30,10 @@ ZavRiloShapeHyperNavigator::ZavRiloShapeHyperNavigator(std::shared_ptr<const Zav
 ZavRiloShapeHyperNavigator::ZavRiloShapeHyperNavigator(std::shared_ptr<const ZavCellManifoldOffsetNavigator> offset,
                                                        short skin)
     : _Offset(std::move(offset)), _Instance(skin) {}
+
+bool ZavRiloShapeHyperNavigator::HasWholeSkin(const ZavListPtrZavFace& faces) const {
+  return _Offset && _Offset->HasWholeSkin(faces);
+}
 
 // --- Cells and features -----------------------------------------------------------------------------------------
 
@@ -51,7 +57,7 @@ bool ZavRiloShapeHyperNavigator::ReplicateCells(const ZavListPtrZavCell& cells, 
     if (edge && _Pattern) ZavRiloPatternUtilities::GetImageEdgesFromEdge(*_Pattern, edge, _Instance, edges);
     if (face && _Offset) GetImagesOnSkin(*_Offset, face, _Instance, faces);
     if (edge && _Offset) ZavRiloOffsetUtilities::GetImageEdgesFromEdge(*_Offset, edge, _Instance, edges);
-    hasAll &= !faces.IsEmpty() || !edges.IsEmpty();
+    hasAll &= _Offset || !faces.IsEmpty() || !edges.IsEmpty();  // what lies between the skins has no counterpart
     images.AppendIfAbsent(ZavListPtrZavCell(faces));
     images.AppendIfAbsent(ZavListPtrZavCell(edges));
   }
@@ -152,6 +158,35 @@ ZavPersistentBody* ZavRiloShapeHyperNavigator::ReplicatePersistentBody(ZavPersis
                                                                        ZavHoxJournalList* journal) const {
   if (!body || _Offset) return body;
   return body->GetInfra()->CreatePersistentBodyFromTransfo(body, GetTransformation(of), journal);
+}
+
+// Both sides of a wall keep their distance, so that the other side needs another skin.
+ZavPersistentBody* ZavRiloShapeHyperNavigator::ReplicateSkin(ZavPersistentBody* skin, const ZavListPtrZavFace& replaced,
+                                                             ZavHoxJournalList* journal) const {
+  if (!skin || !_Offset) return ReplicatePersistentBody(skin, ZavListPtrZavCell(replaced), journal);
+  const ZavBody& body = *_Offset->GetLiveBody()->GetBody();
+  short own = -1;
+  for (const ZavFace* face : replaced) {
+    ZavSurParam at;
+    ZavMathVector outwards, along;
+    const ZavMathPoint point = face->GetInnerPoint();
+    if (!_Offset->BelongsToOffsetGroup(face, &own) || own < 0 || !face->GetSurface()->GetParamOfPoint(point, at) ||
+        !body.GetOutwardNormal(face, at, outwards))
+      continue;
+    ZavListPtrZavFace faces;
+    skin->GetBody()->GetAllFaces(faces);
+    for (const ZavFace* each : faces) {
+      if (!each->GetSurface()->GetParamOfPoint(point, at) || !skin->GetBody()->GetOutwardNormal(each, at, along))
+        continue;
+      ZavPersistentCellInfra& infra = *skin->GetInfra();
+      const ZavTopData data(infra.GetSoftwareConfiguration(), journal);
+      ZavThick beside(infra.GetFactory(), &data, skin->GetBody());
+      const double distance = _Offset->GetDistance(own, _Instance);
+      beside.SetDefaultOffsetValue(along.Dot(outwards) > 0 ? -distance : distance);
+      return infra.RunTopOperator(&beside, {skin});
+    }
+  }
+  return nullptr;
 }
 
 // --- Values of features -----------------------------------------------------------------------------------------
@@ -299,22 +334,37 @@ static ZavListPtrZavEdge ImagesOf(const ZavRiloShapeHyperNavigator& navigator, c
   return images;
 }
 
+double ZavRiloShapeHyperNavigator::ReplicateRadius(double radius, const ZavListPtrZavEdge& at) const {
+  if (!_Offset) return radius;
+  for (const ZavEdge* edge : at)
+    if (_Offset->GetSkinAround(edge) >= 0) return _Offset->GetFilletParameterImage(radius, edge, _Instance);
+  return 0;
+}
+
 std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRiloShapeHyperNavigator::ReplicateEdgeFilletRibbon(
     const ZavDynEdgeFilletRibbon& ribbon) const {
   const ZavListPtrZavEdge edges = ImagesOf(*this, ribbon.GetSupport());
-  if (edges.IsEmpty()) return nullptr;
+  if (edges.IsEmpty() || edges.IsSameSet(ribbon.GetSupport())) return nullptr;
   auto image = std::make_unique<ZavDynEdgeFilletRibbon>(ribbon);
   image->MoveTo(edges, GetTransformation(ZavListPtrZavCell(ribbon.GetSupport())));
+  for (ZavDynFilletRadius* radius : image->GetRadii()) {
+    if (!radius || !_Offset) continue;
+    radius->SetRadius(ReplicateRadius(radius->GetRadius(), ribbon.GetSupport()));
+    if (radius->GetRadius() <= _Offset->GetLiveBody()->GetBody()->GetFactory()->GetResolution()) return nullptr;
+  }
   return image;
 }
 
 std::unique_ptr<ZavDynChamferRibbon> ZavRiloShapeHyperNavigator::ReplicateChamferRibbon(
     const ZavDynChamferRibbon& ribbon) const {
   const ZavListPtrZavEdge edges = ImagesOf(*this, ribbon.GetEdge());
-  if (edges.IsEmpty()) return nullptr;
+  if (edges.IsEmpty() || edges.IsSameSet(ribbon.GetEdge())) return nullptr;
   ZavListPtrZavFace supports;
   for (ZavFace* face : ribbon.GetSupport())
     if (!ReplicateCells(ZavListPtrZavFace{face}, supports)) supports.Append(face);  // what all instances stand on
-  return std::make_unique<ZavDynChamferRibbon>(edges, supports, ribbon.GetTypeChamfer(), ribbon.GetLeftValue(),
-                                               ribbon.GetRightValue(), ribbon.GetPropagationType());
+  double left = ribbon.GetLeftValue(), right = ribbon.GetRightValue();
+  if (_Offset && !ZavRiloOffsetUtilities::ReplicateChamferValues(*_Offset, _Instance, ribbon, left, right))
+    return nullptr;
+  return std::make_unique<ZavDynChamferRibbon>(edges, supports, ribbon.GetTypeChamfer(), left, right,
+                                               ribbon.GetPropagationType());
 }

@@ -19,7 +19,10 @@ void Impl::CheckBeforeRemoveFeature() {
   if (GetInputPersistentBodies().Size() < 2) ZAV_THROW(InvalidInputData);
   for (const ZavPersistentBody* input : GetInputPersistentBodies())
     if (ZavLiveBody* live = input->GetBody()->GetLiveBody())
-      if (ZavDRepNavigator(live).LiveBodyHasOffsets()) ZAV_THROW(InvalidInternalData);
+      if (ZavDRepNavigator(live).LiveBodyHasOffsets()) {
+        GetLiveInfra().SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8430");
+        ZAV_THROW(InvalidInternalData);
+      }
 }
 
 // Volumes first: what cuts them must not have cut each other loose before.

@@ -4,7 +4,6 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavBodyChecker.h"
-#include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavFuzzyExtrapolOpe.h"
 #include "ZavOperatorInputs.h"
@@ -46,13 +45,7 @@ std::vector<const Impl::Input*> Impl::GetInputs(bool vertices) const {
 // The other side of a thin wall would stay as it is.
 void Impl::ThrowIfBelongsToOffsetGroup() {
   if (!GetLiveBodyHox()) return;
-  ZavDRepNavigator navigator(GetLiveBodyHox());
-  if (!navigator.LiveBodyHasOffsets()) return;
-  for (int i = 1; i <= _Extension.GetNbInputData(); ++i)
-    for (const ZavCell* cell : _Extension.GetInputData(i)->data.cells) {
-      navigator.SetCell(cell);
-      if (navigator.BelongsToOffsetGroup()) ZAV_THROW(InvalidInternalData);
-    }
+  for (int i = 1; i <= _Extension.GetNbInputData(); ++i) RefuseOnOffsets(_Extension.GetInputData(i)->data.cells);
 }
 
 // --- The run ----------------------------------------------------------------------------------------------------

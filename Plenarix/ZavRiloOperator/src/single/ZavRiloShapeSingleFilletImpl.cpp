@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
-#include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavFilletManifoldCreatorInfraContext.h"
 #include "ZavGeoFactory.h"
@@ -73,8 +72,6 @@ bool Impl::CheckRibbon(const ZavDynFilletRibbon& ribbon) {
 // The sides of a thin wall keep their distance only where the other side can follow: with round, constant fillets.
 void Impl::ThrowIfBelongsToOffsetGroup() {
   if (!GetLiveBodyHox()) return;
-  ZavDRepNavigator navigator(GetLiveBodyHox());
-  if (!navigator.LiveBodyHasOffsets()) return;
   for (const ZavDynFilletRibbon* ribbon : GetRibbons()) {
     const ZavDynEdgeFilletRibbon& fillet = AsFillet(*ribbon);
     const auto isLive = [](ZavDynFilletRadius* radius) { return radius && radius->GetAsZavDynLiveFilletRadius(); };
@@ -84,10 +81,7 @@ void Impl::ThrowIfBelongsToOffsetGroup() {
     for (const ZavEdge* edge : fillet.GetSupport()) {
       ZavListPtrZavFace faces;
       GetInputBody()->GetBnddFaces(edge, faces);
-      for (const ZavFace* face : faces) {
-        navigator.SetCell(face);
-        if (navigator.BelongsToOffsetGroup()) ZAV_THROW(InvalidInternalData);
-      }
+      RefuseOnOffsets(ZavListPtrZavCell(faces));
     }
   }
 }

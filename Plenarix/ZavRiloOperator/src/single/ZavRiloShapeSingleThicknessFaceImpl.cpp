@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "OperatorIdentifiers.h"
+#include "ZavCellManifoldOffsetCreator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynTrimSew.h"
 #include "ZavError.h"
@@ -24,6 +25,7 @@
 #include "ZavTopOpInError.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynManifoldEditorUtilities.h"
+#include "ZavfynProjectPilot.h"
 
 using Impl = ZavRiloShapeSingleThicknessFaceImpl;
 
@@ -87,8 +89,8 @@ void Impl::CheckBeforeRemoveFeature() {
   if (_Options.shell && ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(GetInputFacesToModify(), live))
     ZAV_THROW(InvalidInternalData);  // an opening that the other instances would need, too
   if (_Options.ChangesWholeDomain()) return;
-  // Fillets and chamfers by themselves change their values, not their place. The round back of a wall has none: it is as
-  // wide as the wall.
+  // Fillets and chamfers by themselves change their values, not their place. The round back of a wall has none: it is
+  // as wide as the wall.
   ZavListPtrZavCellManifold all, others;
   _Offsets.GetInputCellManifolds(all, live, true);
   _Offsets.GetInputCellManifolds(others, live, false);
@@ -187,6 +189,30 @@ ZavPersistentBody* Impl::RunWithManifoldEditor(ZavPersistentBody* body) {
   return GetLiveInfra().RunSameInfraOperator(editor.get(), result, GetPersistentContext()) == 0 ? result : nullptr;
 }
 
+// So that later edits of one side of the wall reach the other one. Fillets of changing radius have no counterpart that
+// could follow.
+void Impl::RecordOffset(ZavPersistentBody* solid, double from, double to) {
+  const ZavBody& body = *solid->GetBody();
+  if (!body.GetLiveBody()) return;
+  ZavListPtrZavFace kept;
+  body.GetAllFaces(kept);
+  kept.Remove(FacesOn(solid, GetFacesToModify(), GetInputPersistentBody()));
+  const auto varies = [&](const ZavFace* face) {
+    ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(face);
+    const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+    return fillet && !fillet->IsConstant();
+  };
+  if (kept.IsEmpty() || std::any_of(kept.begin(), kept.end(), varies)) return;
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavPersistentBody* reference = infra.CreateExtractPersistentBody(solid, ZavListPtrZavCell(kept));
+  if (infra.CreateManifolds(reference, nullptr, nullptr, ZavRiloInfra::Bodies{solid}) == E_FAIL)
+    ZAV_THROW(InvalidInternalData);
+  auto agent = std::make_unique<ZavCellManifoldOffsetCreator>(std::vector<double>{from, to}, &infra);
+  agent->SetLinkedObject(reference);
+  agent->mode = ZavCellManifoldOffsetCreator::Shell;
+  SetOptionalDMAgent(std::move(agent));
+}
+
 // Fillets that are smaller than the wall have to come off. They return on the outside.
 ZavPersistentBody* Impl::RunShell(ZavPersistentBody* body) {
   ZavRiloInfra& infra = GetLiveInfra();
@@ -196,7 +222,9 @@ ZavPersistentBody* Impl::RunShell(ZavPersistentBody* body) {
   ZavShellOperator shell(GetFactory(), &data, body->GetBody(), from, to);
   shell.SetOpenings(FacesOn(body, GetFacesToModify(), GetInputPersistentBody()));
   try {
-    return infra.RunTopOperatorRethrowingError(&shell, {body}, GetPersistentContext());
+    ZavPersistentBody* hollow = infra.RunTopOperatorRethrowingError(&shell, {body}, GetPersistentContext());
+    if (hollow && GetFYNProjectStatus(53)) RecordOffset(body, from, to);
+    return hollow;
   } catch (const ZavTopOpInError& error) {
     ZavListPtrZavPersistentFace tight;
     const ZavLiveBody* live = body->GetBody()->GetLiveBody();

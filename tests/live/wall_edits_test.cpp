@@ -1,0 +1,175 @@
+// Edits of hollowed bodies: what is done to one side of a wall reaches the other one.
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+#include "Solids.h"
+#include "ZavDRepNavigator.h"
+#include "ZavDynEdgeFilletRibbon.h"
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavManifoldEditor.h"
+#include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeReplaceFaceOpe.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavfynBodyUtil.h"
+
+using std::numbers::pi;
+
+namespace {
+
+class Walls : public testing::Test {
+ protected:
+  template <class Ope>
+  ZavBody* Run(const std::unique_ptr<Ope>& op) {
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0) << (op->GetLastError() ? op->GetLastError()->what() : "");
+    ZavBody* result = op->GetResult();
+    EXPECT_TRUE(result && IsValid(result));
+    return result;
+  }
+  ZavBody* Hollow(ZavBody* body, double from, double to) {
+    const auto op =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 30, 40})});
+    op->SetShellValues(from, to);
+    return Run(op);
+  }
+  ZavBody* Rounded(ZavBody* body, const ZavMathPoint& at, double radius) {
+    const auto op = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, body);
+    ZavDynFilletRadius given(radius);
+    EXPECT_EQ(op->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, at)}, {&given})), S_OK);
+    return Run(op);
+  }
+  static size_t CountOffsets(const ZavBody* body) {
+    return ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldOffsetNavigators().size();
+  }
+
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+};
+
+}  // namespace
+
+TEST_F(Walls, KeepTheirThicknessWhenOneSideMoves) {
+  ZavBody* box = Hollow(block, 0, 2);
+  ASSERT_TRUE(box);
+  ASSERT_EQ(CountOffsets(box), 1u);
+  const struct {
+    const char* name;
+    ZavListPtrZavFace faces;
+    double by, volume;
+  } cases[] = {{"outer side", {FaceAt(box, {100, 30, 20})}, 5, 105 * 60 * 40 - 101 * 56 * 38},
+               {"outer side, past the inner one", {FaceAt(box, {100, 30, 20})}, -5, 95 * 60 * 40 - 91 * 56 * 38},
+               {"inner side", {FaceAt(box, {98, 30, 20})}, 5, 105 * 60 * 40 - 101 * 56 * 38},
+               {"both", {FaceAt(box, {98, 30, 20}), FaceAt(box, {100, 30, 20})}, 5, 105 * 60 * 40 - 101 * 56 * 38}};
+  for (const auto& [name, faces, by, volume] : cases) {
+    SCOPED_TRACE(name);
+    ZavBody* result = Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, box, faces, By(by, 0)));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result), volume, 0.01);
+    EXPECT_EQ(CountOffsets(result), 1u);
+  }
+}
+
+TEST_F(Walls, KeepTheirThicknessWhenOneSideIsOffset) {
+  ZavBody* box = Hollow(block, 0, 2);
+  for (const double at : {100, 98}) {
+    SCOPED_TRACE(at);
+    ZavBody* result = Run(ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, box,
+                                                             {FaceAt(box, {at, 30, 20})}, at == 100 ? 5 : -5));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result), 105 * 60 * 40 - 101 * 56 * 38, 0.01);
+  }
+}
+
+TEST_F(Walls, AreRoundedAndBevelledOnBothSides) {
+  ZavBody* box = Hollow(block, 0, 2);
+  const double sharp = 35712, corner = 1 - pi / 4;
+  EXPECT_NEAR(Volume(Rounded(box, {100, 0, 20}, 5)), sharp - corner * (25 * 40 - 9 * 38), 0.01);
+  EXPECT_NEAR(Volume(Rounded(box, {98, 2, 20}, 3)), sharp - corner * (25 * 40 - 9 * 38), 0.01);
+  EXPECT_NEAR(Volume(Rounded(box, {100, 0, 20}, 1.5)), sharp - corner * 2.25 * 40, 0.01);  // nothing is left inside
+
+  const auto op = ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, box, {EdgeNear(box, {100, 0, 20})}, {},
+                                               ZavDynChamfer_TwoLengths, 5, 5);
+  const double inside = 5 - 2 * (2 - std::numbers::sqrt2);
+  EXPECT_NEAR(Volume(Run(op)), sharp - 25 * 40 / 2 + inside * inside / 2 * 38, 0.01);
+}
+
+// Rounded before it was hollowed, or afterwards.
+TEST_F(Walls, TakeNewValuesAndEraseFilletsOnBothSides) {
+  for (ZavBody* box :
+       {Hollow(scene.Filleted(block, {{100, 0, 20}}, 5), 0, 2), Rounded(Hollow(block, 0, 2), {100, 0, 20}, 5)}) {
+    const ZavMathPoint on(98.536, 1.464, 20);
+    const auto edit = [&](const ZavMathPoint& at, int key, double value) {
+      auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, box);
+      editor->SetDRepBehavior(&scene.behavior);
+      EXPECT_EQ(editor->RetrieveManifoldUpdaters({box->GetLiveBody()->GetCellManifold(FaceAt(box, at))}), S_OK);
+      ZavListPtrZavManifoldParameter parameters;
+      editor->GetManifoldParameters(parameters);
+      for (ZavManifoldParameter* parameter : parameters)
+        if (parameter->GetKey() == key) parameter->GetAsValue()->SetValue(value);
+      return Volume(Run(editor));
+    };
+    EXPECT_NEAR(edit(on, ZavManifoldParameter::FilletRadius, 8), 35712 - (1 - pi / 4) * (64 * 40 - 36 * 38), 0.01);
+    EXPECT_NEAR(edit({0, 30, 20}, ZavManifoldParameter::PlaneOffset, 5), 35570.792 + 5 * (60 * 40 - 56 * 38), 0.01);
+    const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, on)});
+    EXPECT_NEAR(Volume(Run(erase)), 35712, 0.01);
+  }
+}
+
+TEST_F(Walls, GetNewSkinsOnBothSides) {
+  ZavBody* box = Hollow(block, 0, 2);
+  const struct { double at, to, length; } cases[] = {{100, 104, 104}, {98, 99, 101}};
+  for (const auto& [at, to, length] : cases) {
+    const ZavBody* over = scene.Block({-10, -10, -10}, {to, 70, 50});
+    const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, {at, 30, 20})});
+    op->SetSubstituteSkin(ZavfynBodyUtil::CreateBodyByExtract({FaceAt(over, {to, 30, 20})}, over));
+    EXPECT_NEAR(Volume(Run(op)), length * 60 * 40 - (length - 4) * 56 * 38, 0.01);
+  }
+}
+
+TEST_F(Walls, GoWhenTheirHollowIsFilled) {
+  ZavBody* box = Hollow(block, 0, 2);
+  ZavListPtrZavFace inside;
+  for (const ZavMathPoint& at :
+       std::vector<ZavMathPoint>{{98, 30, 20}, {2, 30, 20}, {50, 2, 20}, {50, 58, 20}, {50, 30, 2}})
+    inside.Append(FaceAt(box, at));
+  ZavBody* solid = Run(ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, box, inside));
+  EXPECT_NEAR(Volume(solid), 240000, 0.01);
+  EXPECT_EQ(CountOffsets(solid), 0u);
+}
+
+TEST_F(Walls, AreNotMadeThinnerByEditsOfTheirSides) {
+  ZavBody* box = Hollow(scene.Filleted(block, {{100, 0, 20}}, 5), 0, 2);
+  ZavFace *outside = FaceAt(box, {0, 30, 20}), *inside = FaceAt(box, {2, 30, 20});
+  const auto refuses = [&](ZavRiloShapeOperator& op) {
+    op.SetDRepBehavior(&scene.behavior);
+    EXPECT_NE(op.Run(), 0);
+    EXPECT_EQ(op.GetResult(), nullptr);
+    ASSERT_TRUE(op.GetLastError());
+    EXPECT_EQ(op.GetLastError()->GetKey(), "TopOpInDirectEditOpeInvalidPattern_ERR_8430");
+  };
+  const auto apart = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, box, {outside}, 1);
+  apart->AppendThicknessFaceInputData({inside}, 1);
+  refuses(*apart);
+  const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, box, {outside}, 0.1);
+  draft->SetNeutral({FaceAt(box, {50, 30, 0})});
+  refuses(*draft);
+}
+
+// An operator that edits one domain knows nothing of the other side. It follows afterwards.
+TEST_F(Walls, GetTheirThicknessBackWhenOneSideAloneHasMoved) {
+  ZavBody* box = Hollow(scene.Filleted(block, {{100, 0, 20}}, 5), 0, 2);
+  for (const double x : {0, 2}) {
+    SCOPED_TRACE(x);
+    ZavBody* result = Run(ZavCreateRiloShapeSingleTransformFaceOpe(
+        &scene.factory, &scene.topData, box, ZavListPtrZavFace{FaceAt(box, {x, 30, 20})}, By(-1, 0)));
+    EXPECT_NEAR(Volume(result), 35570.792 + 60 * 40 - 56 * 38, 0.01);
+  }
+}
