@@ -75,6 +75,7 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   bool RunPasses(ZavListPtrZavManifold remaining, ZavPersistentBody*& result);
   ZavRiloFeatureKind ChooseBuiltLast(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const;
   ZavRiloFeatureKind ChooseNextPass(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const;
+  void LetHeavyOnesWait(ZavListPtrZavManifold& pass) const;
   bool RemovePass(ZavRiloFeatureKind kind, const ZavListPtrZavManifold& pass, ZavPersistentBody* body,
                   ZavPersistentBody*& result);
   std::unique_ptr<ZavRiloRemoveSpecificFeatureOpe> CreateSpecificRemover(ZavRiloFeatureKind kind,
@@ -95,6 +96,8 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   bool IsSequentialRemovalByDRep() const;  // features go for good from a body that is being simplified
   bool RemovesInOnePass() const;
   bool RunSinglePassRemoval(ZavListPtrZavManifold remaining, ZavPersistentBody*& result);
+  bool PropagatesAsBefore() const;
+  void ComputeManifoldsToRemoveByPropagation(Features& toRemove, Features& heavy) const;
   bool PeelsFilletsAsBefore() const;
   bool DoSequentialRemoval(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);
 

@@ -10,6 +10,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeOperator.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavfynJournalUtil.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynTrace.h"
@@ -187,10 +188,13 @@ void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollower(const ZavHoxJo
     infra.GetListOfPersistentCellsRepresentation(parents, &body, origins);
     grown.emplace_back(face, origins);
   }
+  // At first, only those on a ribbon's own edges were its own, not those further along the chain.
+  const bool ownsChain =
+      GetHoxLevel(GetSoftwareConfiguration(), "MatchFollowersAndBones") >= ZavHoxVersionLevel_RiloShapeLevelC;
   std::unordered_map<ZavRiloBoneFollower*, ZavListPtrZavFace> facesOf;
   for (const RibbonPlace& place : ordered) {
     ZavListPtrZavEdge chain = place.edges;
-    if (!place.follower->IsPropagationManual())
+    if (ownsChain && !place.follower->IsPropagationManual())
       ZavRiloShapeUtilities::PropagateEdge(place.edges, body.GetBody(), chain);
     for (const auto& [face, origins] : grown)
       if (ZavRiloShapeUtilities::HaveCommonElements<ZavCell>(origins, chain))

@@ -14,6 +14,7 @@
 #include "ZavRiloRedoSpecificRibbons.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavSoftwareConfiguration.h"
+#include "ZavfynProjectPilot.h"
 
 namespace {
 
@@ -322,6 +323,13 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
   for (ZavRiloBoneFollower* follower : followers) {
     ZavPersistentBody* bared = follower->GetInitialPersistentBodyWithoutContextualFeature();
     if (!bared || !bared->GetBody()) ZAV_THROW(InvalidInternalData);
+    if (GetFYNProjectLevel(77) != 0) {  // the edges are taken for what became of them
+      Edges tracked;
+      GetLiveInfra().GetListOfPersistentEdgesRepresentationByModificationAndCreation(follower->GetEdgesToFillet(),
+                                                                                     &body, tracked);
+      places.push_back({follower, tracked});
+      continue;
+    }
     Edges edges = GetEdgesToFilletFromBothSupports(*follower, *bared, body), free;
     Utilities::GetFreeBorderEdges(edges, body.GetBody(), free);
     edges.Remove(free);
@@ -336,6 +344,8 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
   Utilities::GetEdgesFromFaces(kept, around);
   for (RibbonPlace& place : places) place.edges.Remove(around);
 
+  if (GetHoxLevel(GetSoftwareConfiguration(), "CleanUpFollowedCells") < ZavHoxVersionLevel_RiloShapeLevelJ)
+    return places;
   // An edge that one ribbon has alone is not taken by a longer one.
   Edges alone;
   for (const RibbonPlace& place : places)

@@ -217,9 +217,13 @@ Kind ZavRiloRemoveFeature::ChooseNextPass(const ZavListPtrZavManifold& remaining
   Kind kind = ChooseBuiltLast(remaining.Difference(GetRoundedChamfers(remaining)), pass);
   if (kind == Kind::None) kind = ChooseBuiltLast(remaining, pass);
   if (kind == Kind::Chamfer && settings.GetFollowersCreation()) KeepChamfersApart(pass);
+  LetHeavyOnesWait(pass);
+  return kind;
+}
+
+void ZavRiloRemoveFeature::LetHeavyOnesWait(ZavListPtrZavManifold& pass) const {
   const ZavListPtrZavManifold light = pass.Difference(_HeavyManifolds);
   if (!light.IsEmpty()) pass = light;
-  return kind;
 }
 
 // False when the run was stopped. Without a result nothing went.

@@ -5,9 +5,12 @@
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRemoveFeature.h"
 #include "ZavRiloRemoveSpecificFeatureOpe.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
@@ -38,6 +41,98 @@ bool ZavRiloRemoveFeature::PeelsFilletsAsBefore() const {
   return !settings.GetFollowersCreation() &&
          GetHoxLevel(GetSoftwareConfiguration()) < ZavHoxVersionLevel_RemoveFeature_001;
 }
+
+// --- Which ribbons come off -------------------------------------------------------------------------------------
+
+bool ZavRiloRemoveFeature::PropagatesAsBefore() const {
+  return RemovesInOnePass() && !HasActivatedParameterOnSelection() &&
+         GetHoxLevel(GetSoftwareConfiguration(), "MANIFOLD_PROPAGATION") < ZavHoxVersionLevel_RemoveFillet_UsePropagOpe;
+}
+
+namespace {
+
+// From ribbons that lean on the faces to all that hang together with them. A corner comes off as a whole.
+class RibbonWalk {
+ public:
+  using Features = ZavListPtrZavDeclarativeManifold;
+  explicit RibbonWalk(const ZavLiveBody& live) : _Live(live) {}
+
+  // Those among the faces, unless all that they lean on is selected, too; and those beside them.
+  Features GetSeeds(const ZavListPtrZavFace& faces, bool keepSelected) const {
+    ZavListPtrZavCellManifold selected, around;
+    Features seeds;
+    _Live.GetCellManifolds(faces, selected);
+    _Live.GetCellManifoldsNeighbourhood(selected, around);
+    for (const ZavCellManifold* manifold : keepSelected ? ZavListPtrZavCellManifold() : selected)
+      if (ZavDeclarativeManifold* ribbon = GetRibbon(manifold))
+        if (!ContextOf(*ribbon).Difference(selected).IsEmpty()) seeds.AppendIfAbsent(ribbon);
+    for (int i = 1; i <= around.Size(); ++i) {
+      ZavDeclarativeManifold* ribbon = selected.Contains(around[i]) ? nullptr : GetRibbon(around[i]);
+      if (!ribbon) continue;
+      const ZavListPtrZavCellManifold context = ContextOf(*ribbon);
+      around.AppendIfAbsent(context.Difference(selected));
+      for (const ZavCellManifold* support : context.Intersection(selected))
+        if (ribbon->GetAsBoneChamfer() || !GetRibbon(support)) seeds.AppendIfAbsent(ribbon);
+    }
+    return seeds;
+  }
+
+  void PropagateFromSeeds(const Features& seeds) {
+    toRemove = seeds;
+    for (int i = 1; i <= toRemove.Size(); ++i) {
+      ZavDeclarativeManifold* ribbon = toRemove[i];
+      if (const ZavJointFillet* joint = ribbon->GetAsJointFillet()) PropagateThroughJoint(*joint);
+      ZavListPtrZavCellManifold around;
+      _Live.GetCellManifoldsNeighbourhood(ribbon->GetCellManifolds(), around);
+      for (const ZavCellManifold* manifold : around) {
+        ZavDeclarativeManifold* next = GetRibbon(manifold);
+        if (!next || ContextOf(*next).Intersection(ribbon->GetCellManifolds()).IsEmpty()) continue;
+        toRemove.AppendIfAbsent(next);
+        if (ribbon->GetAsBoneFillet() && next->GetAsBoneFillet() && AreSmooth(*ribbon, *next))
+          heavy.AppendIfAbsent(ribbon);
+      }
+    }
+  }
+
+  Features toRemove, heavy;  // of these, the heavy ones wait until those that run over them are off
+
+ private:
+  static ZavDeclarativeManifold* GetRibbon(const ZavCellManifold* manifold) {
+    ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
+    return ZavRiloBoneUtilities::IsRibbon(feature) && !ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet())
+               ? feature
+               : nullptr;
+  }
+  static ZavListPtrZavCellManifold ContextOf(const ZavDeclarativeManifold& ribbon) {
+    ZavListPtrZavCellManifold context;
+    ribbon.GetContextCellManifolds(context);
+    return context;
+  }
+  bool AreSmooth(const ZavDeclarativeManifold& a, const ZavDeclarativeManifold& b) const {
+    ZavListPtrZavFace one, other;
+    a.GetFaces(one), b.GetFaces(other);
+    return ZavRiloShapeUtilities::GetFrontierContinuity(one, other, _Live.GetBody()) == 2;
+  }
+  void PropagateThroughJoint(const ZavJointFillet& joint) {
+    ZavListPtrZavBoneFillet bones;
+    ZavRiloFilletUtilities::GetBones(&joint, &_Live, bones);
+    for (ZavBoneFillet* bone : bones)
+      if (!ZavRiloFilletUtilities::IsBackOfWall(bone)) toRemove.AppendIfAbsent(bone);
+  }
+
+  const ZavLiveBody& _Live;
+};
+
+}  // namespace
+
+void ZavRiloRemoveFeature::ComputeManifoldsToRemoveByPropagation(Features& toRemove, Features& heavy) const {
+  RibbonWalk walk(*GetInputLiveBodyWithCheck());
+  walk.PropagateFromSeeds(walk.GetSeeds(_SelectedFaces, settings.GetKeepAllSelectedFeatures()));
+  heavy.AppendIfAbsent(walk.heavy);
+  toRemove.AppendIfAbsent(walk.toRemove.Difference(walk.heavy));
+}
+
+// --- How they come off ------------------------------------------------------------------------------------------
 
 // What was found at the start goes, one kind after the other, and all fillets at once. When a kind cannot go, even with
 // what holds it, all stay: the edit is left to work around them.

@@ -192,6 +192,11 @@ void ZavRiloRemoveFeature::GetRibbonsRestingOnDrafts(const Features& drafts, Fea
 }
 
 void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& heavy) {
+  if (PropagatesAsBefore()) {
+    ComputeManifoldsToRemoveByPropagation(toRemove, heavy);
+    if (settings.GetFollowersCreation() && !settings.GetMinimumPropagation()) KeepThoseThatStopMidway(toRemove);
+    return;
+  }
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   const ZavTopData data(GetSoftwareConfiguration());
   const std::unique_ptr<ZavManifoldRibbonPropagationOpe> propagation(ZavCreateManifoldRibbonPropagationOpe(
