@@ -29,7 +29,8 @@ namespace {
 
 constexpr int MOST_FACES = 8;  // around an opening; the arrangements are tried one by one
 constexpr double MEETS = 1e-6;
-constexpr double SPECK = 1e-5;  // an edge between nearer corners would only be noise of the input
+constexpr double SPECK = 1e-5;          // an edge between nearer corners would only be noise of the input
+constexpr double LARGEST_SPECK = 1e-3;  // where the input is less exact
 
 bool Arrives(const FaceChanges& changes, const Opening::Spoke& spoke, int face) {
   return (changes.DirectionIn(spoke.link, face) == TopAbs_FORWARD) == changes.EndsOf(spoke.link)[1].IsSame(spoke.at);
@@ -380,10 +381,13 @@ std::optional<Opening> Arranger::Arrange(const Triangles& triangles) {
   const auto places = PlacesOf(triangles);
   if (!places) return {};
   Opening opening = _Opening;
+  double near = SPECK;
+  for (const TopoDS_Vertex& vertex : _Opening.vertices)
+    near = std::clamp(2 * BRep_Tool::Tolerance(vertex), near, LARGEST_SPECK);
   std::vector<int> cornerOf(triangles.size());
   for (size_t i = 0; i < triangles.size(); i++) {
     int corner = 0;
-    while (corner < int(opening.corners.size()) && opening.corners[corner].point.Distance((*places)[i]) > SPECK)
+    while (corner < int(opening.corners.size()) && opening.corners[corner].point.Distance((*places)[i]) > near)
       corner++;
     if (corner == int(opening.corners.size())) opening.corners.push_back(NewCorner((*places)[i]));
     cornerOf[i] = corner;

@@ -19,6 +19,7 @@
 
 #include "BordersKernel.h"
 #include "InputGuard.h"
+#include "MergeableFaces.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
@@ -317,9 +318,12 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
   InputGuard guard(solid);
   ShapeUpgrade_UnifySameDomain unify(solid, true, true, false);
   TopTools_IndexedMapOfShape edges;
+  TopTools_MapOfShape kept;
   for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
   for (int i = 1; i <= edges.Extent(); i++)
-    for (const TopoDS_Shape& image : modified(edges(i))) unify.KeepShape(image);
+    for (const TopoDS_Shape& image : modified(edges(i))) kept.Add(image);
+  KeepWhatMakesNoFace(solid, kept);
+  unify.KeepShapes(kept);
   try {
     unify.Build();
     KernelResult unified;
