@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepGProp.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -19,11 +20,14 @@
 #include <GProp_GProps.hxx>
 #include <Geom_Line.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <cmath>
+#include <numbers>
 #include <vector>
 
 #include "NormalFormKernel.h"
@@ -40,6 +44,12 @@ double Volume(const TopoDS_Shape& shape) {
   GProp_GProps properties;
   BRepGProp::VolumeProperties(shape, properties, 1e-9);
   return properties.Mass();
+}
+
+gp_Pnt CentreOf(const TopoDS_Shape& face) {
+  GProp_GProps properties;
+  BRepGProp::SurfaceProperties(face, properties);
+  return properties.CentreOfMass();
 }
 
 TopoDS_Shape DrilledBlock() {
@@ -117,12 +127,22 @@ TEST(NormalForm, SoundSolidsStaySound) {
   bodies.Append(BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(0, 20, 20), gp::DX()), 10, 60).Solid());
   parted.SetArguments(bodies);
   parted.Build();
+  BRepBuilderAPI_Sewing quarters;  // of a ball; the two round ones meet from pole to pole, and do not merge
+  for (const gp_Dir& start : {gp::DX(), gp::DY()})
+    for (TopExp_Explorer face(
+             BRepPrimAPI_MakeSphere(gp_Ax2(gp::Origin(), gp::DZ(), start), 10, std::numbers::pi / 2).Shape(),
+             TopAbs_FACE);
+         face.More(); face.Next())
+      if (std::abs(CentreOf(face.Current()).X()) > 1e-6) quarters.Add(face.Current());
+  quarters.Perform();
   const struct {
     const char* name;
     TopoDS_Shape shape;
     int faces;
-  } cases[] = {
-      {"dome", dome, 5}, {"spline rod", BRepBuilderAPI_NurbsConvert(rod).Shape(), 4}, {"parted", parted.Shape(), 13}};
+  } cases[] = {{"dome", dome, 5},
+               {"spline rod", BRepBuilderAPI_NurbsConvert(rod).Shape(), 4},
+               {"parted", parted.Shape(), 13},
+               {"half a ball", ToSolid(quarters.SewedShape()).shape, 4}};
   for (const auto& [name, shape, faces] : cases) {
     SCOPED_TRACE(name);
     const TopoDS_Shape solid = ToSolid(shape).shape;

@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -25,6 +26,7 @@
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SweepCheckKernel.h"
 
 using namespace kernel_test;
 
@@ -234,6 +236,57 @@ TEST(MoveFaces, CornersOfManyFacesOpen) {
     EXPECT_EQ(FaceCount(result), FaceCount(it.expected));
     EXPECT_NEAR(Volume(result), Volume(it.expected), 1e-4);
   }
+}
+
+// Four sides meet in the tip. When one of them moves out, a ridge takes its place, unless that would be too short.
+TEST(MoveFaces, ACornerDoesNotOpenForASpeck) {
+  const gp_Pnt corners[] = {{10, 10, 0}, {-10, 10, 0}, {-10, -10, 0}, {10, -10, 0}}, tip(0, 0, 10);
+  const auto face = [](std::initializer_list<gp_Pnt> points) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const gp_Pnt& point : points) outline.Add(point);
+    outline.Close();
+    return BRepBuilderAPI_MakeFace(outline.Wire()).Face();
+  };
+  std::vector<TopoDS_Shape> skins = {face({corners[0], corners[1], corners[2], corners[3]})};
+  for (int i = 0; i < 4; i++) skins.push_back(face({corners[i], corners[(i + 1) % 4], tip}));
+  const TopoDS_Shape pyramid = ToSolid(Sew(skins).shape).shape;
+  for (const auto& [by, edges] : {std::pair(0.1, 9u), {0.0002, 8u}}) {
+    const TopoDS_Shape result = MoveFaces(pyramid, {FaceAt(pyramid, 5, 0, 5)}, Shift(by, 0, by)).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_EQ(CellsOf(result, TopAbs_EDGE).size(), edges) << by;
+    EXPECT_GT(Volume(result), Volume(pyramid));
+  }
+}
+
+// Solids of other systems have edges that lie beside their faces, and say so in their tolerance.
+TEST(MoveFaces, NewEdgesMayStrayAsFarAsTheOldOnes) {
+  const TopoDS_Shape exact = Block(100, 60, 40);
+  std::vector<TopoDS_Shape> skins;
+  for (const TopoDS_Shape& face : CellsOf(exact, TopAbs_FACE))
+    skins.push_back(face.IsSame(FaceAt(exact, 50, 30, 40)) ? face.Moved(Shift(0, 0, 5e-4)) : face);
+  const TopoDS_Shape block = ToSolid(Sew(skins, 2e-3).shape).shape;
+  ASSERT_TRUE(IsValid(block));
+  for (const double by : {0.05, -0.05}) {
+    const TopoDS_Shape result = MoveFaces(block, {FaceAt(block, 100, 30, 20)}, Shift(by, 0, 0)).shape;
+    EXPECT_TRUE(IsSolid(result, 240000 + 2400 * by, 6, 5));
+  }
+}
+
+// The wall ends where its surface does.
+TEST(MoveFaces, SplineNeighboursAreMadeLonger) {
+  TColgp_Array1OfPnt poles(1, 4);
+  poles(1) = {0, 0, 0}, poles(2) = {10, 6, 0}, poles(3) = {20, -6, 0}, poles(4) = {30, 0, 0};
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(30, 0, 0), gp_Pnt(30, 20, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(30, 20, 0), gp_Pnt(0, 20, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 20, 0), gp_Pnt(0, 0, 0)));
+  const TopoDS_Shape bar = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 10));
+  const TopoDS_Shape block = ToSolid(BRepBuilderAPI_NurbsConvert(bar).Shape()).shape;
+  const TopoDS_Shape higher = MoveFaces(block, {FaceAt(block, 15, 10, 10)}, Shift(0, 0, 3)).shape;
+  EXPECT_TRUE(IsSolid(higher, 600 * 13, 6));
+  const TopoDS_Shape longer = MoveFaces(block, {FaceAt(block, 30, 10, 5)}, Shift(1, 0, 0)).shape;
+  EXPECT_TRUE(IsValid(longer));
+  EXPECT_NEAR(Volume(longer), 6000 + 200, 10);  // the wall runs on as it ended
 }
 
 // The straight side of a plate runs into a round corner at an angle of 1.4 degrees. Outwards it would leave that
@@ -508,6 +561,19 @@ TEST(Shares, OfAllFacesAddUpToTheVolume) {
     EXPECT_NEAR(volume, Volume(solid), 1e-3 * Volume(solid));
     EXPECT_NEAR(area, MeasureArea(solid).amount, 1e-3 * area);
   }
+}
+
+// Solids that are sound in themselves, but not what an edit should make of a block.
+TEST(MoveFaces, AreCheckedByWhatTheSolidGains) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Face right = FaceAt(block, 100, 30, 20);
+  const auto moved = [&](double by) { return MoveFaces(block, {right}, Shift(by, 0, 0)).shape; };
+  const auto isAccepted = [&](const TopoDS_Shape& after) {
+    return FaultOfMove(block, after, {{right, Shift(1, 0, 0)}}).empty();
+  };
+  EXPECT_TRUE(isAccepted(moved(1)));
+  EXPECT_FALSE(isAccepted(moved(0.5))) << "the face has not arrived";
+  EXPECT_FALSE(isAccepted(Drilled(moved(1), {{50, 30, 0}}, 15))) << "28000 are lost elsewhere";
 }
 
 TEST(OffsetFaces, AddsMaterialOutwards) {

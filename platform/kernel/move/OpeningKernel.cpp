@@ -29,7 +29,7 @@ namespace {
 
 constexpr int MOST_FACES = 8;  // around an opening; the arrangements are tried one by one
 constexpr double MEETS = 1e-6;
-constexpr double SPECK = 1e-5;          // an edge between nearer corners would only be noise of the input
+constexpr double SPECK = 5e-4;          // nobody needs an edge between nearer corners: it would only be noise
 constexpr double LARGEST_SPECK = 1e-3;  // where the input is less exact
 
 bool Arrives(const FaceChanges& changes, const Opening::Spoke& spoke, int face) {

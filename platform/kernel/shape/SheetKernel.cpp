@@ -355,7 +355,8 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
       distances(row++) = distance;
     };
     for (SheetNear& near : sheets) {
-      const Sheet::Foot foot = near.sheet->FootOf(at, near.hint);
+      // Looking everywhere is slow, and from then on the hints are good.
+      const Sheet::Foot foot = step == 0 ? near.sheet->FootOf(at, near.hint) : near.sheet->FootNear(at, near.hint);
       near.hint = foot.parameter;
       demand(foot.normal, -foot.distance);
     }
