@@ -8,6 +8,7 @@
 #include "Roads.h"
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
+#include "ZavDRepNavigator.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
@@ -139,4 +140,20 @@ TEST(OldRoads, EditPatternsInstanceByInstance) {
   const auto wider = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, plate, walls[1]);
   wider->SetThicknessValue(-1);
   EXPECT_TRUE(IsSolid(Result(*wider, scene), 89214.160, 18));
+}
+
+// What a body is known as depends on what it is edited for.
+TEST(OldRoads, DescriptionsDoNotAge) {
+  for (const bool before : {false, true}) {
+    Scene scene;
+    const RoadTaken taken({"", {{"IsOudatedBody", before ? 1 : ZavHoxVersionLevel_Current}}}, scene.configuration);
+    ZavBody* known = Raised(scene, scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5), 40);
+    ZavDRepBehavior imports(nullptr, ZavDRepBehavior::DirectEditingOfImports);
+    const auto op =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, known, {FaceAt(known, {50, 30, 45})}, Up(5));
+    op->SetDRepBehavior(&imports);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(ZavDRepNavigator(op->GetResult()->GetLiveBody()).GetDRepOptions()->application,
+              before ? ZavDRepBehavior::DirectEditing : ZavDRepBehavior::DirectEditingOfImports);
+  }
 }

@@ -347,14 +347,15 @@ bool ZavRiloShapeExtTopOperator::GetZavMathPlaneFromWumBaseServices(ZavMathPlane
 void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
   // Other applications edit a plain solid as it is, without features.
   const int application = GetDeclarativeApplication();
-  if (application != ZavDRepBehavior::DirectEditing && application != ZavDRepBehavior::DirectEditingOfImports &&
-      application != ZavDRepBehavior::Defeaturing)
+  const bool describesAll = GetFYNProjectLevel(22) != 0 && GetDRepBehavior() && !IsSonRun();
+  if (!describesAll && application != ZavDRepBehavior::DirectEditing &&
+      application != ZavDRepBehavior::DirectEditingOfImports && application != ZavDRepBehavior::Defeaturing)
     return;
   ZavListPtrZavBody bodies;
   GetRefInputBodies(bodies);
   for (int i = 1; i <= bodies.Size(); ++i) {
-    if (!IsOutdatedBody(bodies[i])) continue;
-    if (!_DirectEditingMode) ZAV_THROW(InvalidInputData);
+    if (!describesAll && !IsOutdatedBody(bodies[i])) continue;
+    if (!describesAll && !_DirectEditingMode) ZAV_THROW(InvalidInputData);
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     ZavTopData data(GetSoftwareConfiguration(), &journal);
     const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, bodies[i], application,

@@ -14,6 +14,7 @@
 #include "ZavRiloShapeModifyFaceOperator.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavVariationalUtilities.h"
 #include "ZavfynTrace.h"
 
@@ -220,8 +221,9 @@ bool ZavRiloShapeModifyFaceImpl::IsOutdatedBody(const ZavBody* body) const {
   if (!body || IsSonRun()) return false;
   ZavLiveBody* live = body->GetLiveBody();
   int reason = 0;
+  const bool canAge = GetHoxLevel(GetSoftwareConfiguration(), "IsOudatedBody") >= ZavHoxVersionLevel_RiloShapeLevelA;
   const bool outdated =
-      !live || ZavDRepNavigator(live).IsOutdated(GetSoftwareConfiguration(), GetDRepBehavior(), reason);
+      !live || (canAge && ZavDRepNavigator(live).IsOutdated(GetSoftwareConfiguration(), GetDRepBehavior(), reason));
   if (ZavHoxOutput* trace = GetFYNTraceOuput()) {
     *trace << "FYN INFO - The input body tag" << body->GetTag();
     static const char* const Reasons[] = {" ??? ", " ??? ", "It's a new Application.", "It's a new Insdustry.",
