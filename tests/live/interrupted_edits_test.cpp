@@ -138,3 +138,26 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
     }
   }
 }
+
+// Of a pattern that gets another number of instances, these are all that a stopped preview has to show.
+TEST_F(InterruptedEdits, ShowWhereInstancesWillBe) {
+  ZavBody* row = scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {50, 30, 5}, {80, 30, 5}});
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, row, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  row = recogniser->GetResult();
+  auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, row);
+  editor->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters({row->GetLiveBody()->GetCellManifold(FaceAt(row, {25, 30, 5}))}), S_OK);
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* each : parameters)
+    if (each->GetKey() == Key::PatternCount) each->GetAs<ZavManifoldIntValue>()->SetValue(2);
+  ZavRiloShapeRunOptions options;
+  options.SetBestResultAsked(true);
+  editor->SetRunOptions(&options);
+  editor->GetPersistentOperatorImpl()->GetPersistentContext()->SetInterruptCallback([](int) { return true; });
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_EQ(FaceCount(editor->GetResult()), 4);
+  for (const double x : {25, 55}) EXPECT_LE(FaceAt(editor->GetResult(), {x, 30, 5})->Locate({x, 30, 5}), 0) << x;
+}

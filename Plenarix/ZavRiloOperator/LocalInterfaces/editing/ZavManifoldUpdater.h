@@ -34,6 +34,8 @@ class ZavManifoldUpdater {
     return body;
   }
   virtual void UpdateDeclaration(ZavPersistentBody* result) {}  // what the result says of the features
+  // For a preview that was stopped: the faces that move, in their new places. Null when there are none.
+  virtual ZavPersistentBody* ShowInstances() const { return nullptr; }
 
  protected:
   ZavRiloInfra& GetInfra() const;

@@ -17,6 +17,7 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
   void ComputeParameters() override;
   ZavPersistentBody* ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
   void UpdateDeclaration(ZavPersistentBody* result) override;
+  ZavPersistentBody* ShowInstances() const override;
 
  private:
   struct Edited {
@@ -24,7 +25,11 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
     SharedPtr<ZavPatternManifoldSpecificationAttribute> specification = {};
     std::unique_ptr<ZavRiloPatternRepeater> repeater = nullptr;
     std::map<short, short> numbers = {};  // now, by those that the repeater knows
+    short model = 0, shift = 0;           // the instance that stays; between its numbers before and now
+    ZavMathTransformation back = {};      // from there to the start of the pattern
   };
+  std::vector<std::unique_ptr<Edited>> GetEdited() const;  // by the new values
+  bool Prepare(Edited& edited) const;                      // false for values that no pattern can have
   short GetKeptInstance(const ZavCellManifoldGroup* pattern) const;
   ZavPersistentBody* Modify(Edited& edited, ZavPersistentBody* body, ZavfynPersistentContext* context) const;
 

@@ -53,6 +53,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   int RunAllPassZavRiloShapeOperator() override;
   void RepeatOnOtherInstances(ZavPersistentBody*& body) override;
   void CleanAfterRedoFeature() override;
+  void RunOnlyMovingFacesForBestResult() override;
   bool MayLeaveFeaturesInPlace() const override;
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;

@@ -18,16 +18,40 @@ void ZavPatternUpdater::ComputeParameters() {
       _Parameters.push_back(parameter);
 }
 
-ZavPersistentBody* ZavPatternUpdater::ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) {
-  _Edited.clear();
+std::vector<std::unique_ptr<ZavPatternUpdater::Edited>> ZavPatternUpdater::GetEdited() const {
+  std::vector<std::unique_ptr<Edited>> edited;
   for (ZavCellManifoldGroup* pattern : _Patterns) {
     ZavCellManifoldPatternNavigator navigator(GetBody()->GetBody()->GetLiveBody(), pattern);
     navigator.SetManifoldParameters(GetInfra().GetSpecInfra(), _NumOperatorId);
-    if (!body || !navigator.PatternEditorContext()) continue;
-    _Edited.push_back(std::make_unique<Edited>(Edited{navigator}));
-    body = Modify(*_Edited.back(), body, context);
+    if (navigator.PatternEditorContext()) edited.push_back(std::make_unique<Edited>(Edited{navigator}));
   }
+  return edited;
+}
+
+ZavPersistentBody* ZavPatternUpdater::ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) {
+  _Edited = GetEdited();
+  for (const auto& edited : _Edited)
+    if (body) body = Modify(*edited, body, context);
   return body;
+}
+
+// Where instances would be that have no place is not known before the rest is edited.
+ZavPersistentBody* ZavPatternUpdater::ShowInstances() const {
+  ZavRiloInfra& infra = GetInfra();
+  ZavListPtrZavPersistentBody instances;
+  for (const auto& edited : GetEdited()) {
+    if (!Prepare(*edited)) continue;
+    ZavListPtrZavCell faces;
+    edited->pattern.GetInstanceCells(edited->model, faces);
+    ZavPersistentBody* model = infra.CreateExtractPersistentBody(GetBody(), faces);
+    for (short i = 0; model && i < edited->specification->GetNumberOfInstances(); ++i)
+      if (edited->specification->GetInstanceActivationStatus(i) == Specification::Active)
+        if (ZavPersistentBody* instance = infra.CreatePersistentBodyFromTransfo(
+                model, edited->specification->GetInstanceTransformation(i) * edited->back))
+          instances.Append(instance);
+  }
+  if (instances.Size() < 2) return instances.IsEmpty() ? nullptr : instances[1];
+  return infra.CreateNewPersistentBodyByMergingPersistentBodyList(instances);
 }
 
 short ZavPatternUpdater::GetKeptInstance(const ZavCellManifoldGroup* pattern) const {
@@ -36,34 +60,38 @@ short ZavPatternUpdater::GetKeptInstance(const ZavCellManifoldGroup* pattern) co
   return 0;
 }
 
-ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* body,
-                                             ZavfynPersistentContext* context) const {
+// Which instance stays, and the number that it has then.
+bool ZavPatternUpdater::Prepare(Edited& edited) const {
   const ZavCellManifoldPatternNavigator& old = edited.pattern;
   edited.specification = old.CreateEditedSpecification();
   const short before = old.GetNumberOfInstances(), count = edited.specification->GetNumberOfInstances();
-  short model = GetKeptInstance(old.GetNetworkGroup());
+  short& model = edited.model = GetKeptInstance(old.GetNetworkGroup());
   const bool fromEnd = model > 0 && model == before - 1, fromWithin = model > 0 && !fromEnd;
   while (model >= 0 && model < before && !old.GetInstanceGroup(model)) model += fromEnd ? -1 : 1;
-  // Between the numbers of an instance before and now. Only rings begin within themselves, and any number will do
-  // there.
-  const short shift = fromEnd ? before - count : fromWithin ? std::max(0, model - count + 1) : 0;
-  const short kept = model - shift;
-  ZavMathTransformation back;
+  // Only rings begin within themselves, and any number will do there.
+  edited.shift = fromEnd ? before - count : fromWithin ? std::max(0, model - count + 1) : 0;
+  const short kept = model - edited.shift;
   // Nobody knows where further instances of a free pattern would stand.
   const bool isFree = edited.specification->GetPatternType() == Specification::General;
-  if (count < 1 || model < 0 || model >= before || kept < 0 || kept >= count || (isFree && count > before) ||
-      edited.specification->GetInstanceTransformation(kept).GetInverse(back) != S_OK) {
+  return count >= 1 && model >= 0 && model < before && kept >= 0 && kept < count && !(isFree && count > before) &&
+         edited.specification->GetInstanceTransformation(kept).GetInverse(edited.back) == S_OK;
+}
+
+ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* body,
+                                             ZavfynPersistentContext* context) const {
+  if (!Prepare(edited)) {
     GetInfra().SetLastError("TopOpInLivePatternInstancesNumberKOLiveOpe_ERR_8441");
     return nullptr;
   }
-  edited.repeater = std::make_unique<ZavRiloPatternRepeater>(old, GetBody(), model, context);
+  const short before = edited.pattern.GetNumberOfInstances(), shift = edited.shift, kept = edited.model - shift;
+  edited.repeater = std::make_unique<ZavRiloPatternRepeater>(edited.pattern, GetBody(), edited.model, context);
   if (!edited.repeater->RemoveOthers(body)) return nullptr;
   ZavRiloPatternRepeater::Places places;
-  edited.numbers = {{model, kept}};
-  for (short i = 0; i < count; ++i) {
+  edited.numbers = {{edited.model, kept}};
+  for (short i = 0; i < edited.specification->GetNumberOfInstances(); ++i) {
     const int status = edited.specification->GetInstanceActivationStatus(i);
     if (i == kept || (status != Specification::Active && status != Specification::OutOfSupport)) continue;
-    const ZavMathTransformation way = edited.specification->GetInstanceTransformation(i) * back;
+    const ZavMathTransformation way = edited.specification->GetInstanceTransformation(i) * edited.back;
     const bool fits = edited.repeater->HasPlace(way);
     edited.specification->SetInstanceActivationStatus(i, fits ? Specification::Active : Specification::OutOfSupport);
     if (!fits) continue;

@@ -21,6 +21,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavfynInputs.h"
+#include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
 
 using Impl = ZavSingleManifoldEditorImpl;
@@ -228,6 +229,16 @@ void Impl::RepeatOnOtherInstances(ZavPersistentBody*& body) {
   ZavRiloShapeSingleModifyFaceImpl::RepeatOnOtherInstances(body);
   for (const auto& updater : _Updaters)
     if (body) body = updater->ModifyWithFeatures(body, GetPersistentContext());
+}
+
+// Of other features too little is left to look at.
+void Impl::RunOnlyMovingFacesForBestResult() {
+  for (const auto& updater : _Updaters)
+    if (ZavPersistentBody* shown = updater->ShowInstances()) {
+      GetLiveContextWithCheck().SetBestResultPersistentBody(shown, nullptr);
+      return SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
+    }
+  SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
 }
 
 // Planes and holes take what stands on them along; a fillet that gets another radius has to be built again.
