@@ -52,6 +52,7 @@ class ZavRiloMirrorUtilities {
   // on a body that knows its features. E_FAIL, and the plane as it was, for anything else and where there is none.
   HRESULT ComputePlaneOfSymmetry(const ZavListPtrZavCell& cells, ZavMathPlane& plane) const;
   HRESULT ComputePlaneOfSymmetry(const ZavListPtrZavCellManifold& manifolds, ZavMathPlane& plane) const;
+  HRESULT ComputePlaneOfSymmetryBetweenFaces(ZavFace* a, ZavFace* b, ZavMathPlane& plane) const;  // just these two
   // Whether there is one, to tell users while they pick.
   HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCell& cells) const;
   HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCellManifold& manifolds) const;

@@ -239,6 +239,13 @@ void ZavBoneFillet::Transform(const ZavMathTransformation& transformation) {
   for (LocalRadius& local : _Definition.localRadii) local.radius *= ratio, local.at = transformation * local.at;
 }
 
+void ZavBoneChamfer::SwapSides() {
+  constexpr int LengthAndAngle = 2;
+  if (_Definition.type == LengthAndAngle) return;
+  std::swap(_Definition.firstSupports, _Definition.secondSupports);
+  std::swap(_Definition.firstValue, _Definition.secondValue);
+}
+
 void ZavBoneChamfer::Transform(const ZavMathTransformation& transformation) {
   constexpr int LengthAndAngle = 2;
   _Definition.firstValue *= LengthRatio(transformation);

@@ -204,6 +204,7 @@ class ZavBoneChamfer : public ZavContextualManifold {
   void GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const {
     first = _Definition.firstSupports, second = _Definition.secondSupports;
   }
+  void SwapSides();  // of two lengths; another chamfer stays as it is
 
  private:
   Definition _Definition;

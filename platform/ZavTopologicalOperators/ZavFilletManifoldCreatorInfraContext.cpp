@@ -26,8 +26,9 @@ static ZavListPtrZavCellManifold ImagesOf(const ZavListPtrZavCellManifold& manif
   return found;
 }
 
-std::vector<ZavRibbonFollowers::Undeclared> ZavRibbonFollowers::FindUndeclared(ZavCellManifoldsManager& manager) const {
-  std::vector<Undeclared> found;
+std::vector<ZavRibbonFollowers::Followed> ZavRibbonFollowers::Find(ZavCellManifoldsManager& manager,
+                                                                   bool declared) const {
+  std::vector<Followed> found;
   ZavPersistentBody* output = manager.GetOutputPersistentBody();
   const ZavLiveBody& live = *manager.GetOutputLiveBody();
   for (ZavRiloContextualFeatureFollower* each : _Followers) {
@@ -36,27 +37,28 @@ std::vector<ZavRibbonFollowers::Undeclared> ZavRibbonFollowers::FindUndeclared(Z
     ZavListPtrZavFace faces;
     follower->GetPersistentInfra()->GetListOfPersistentFacesRepresentation(follower->GetFilletedPFaces(), output,
                                                                            faces);
-    Undeclared undeclared{follower, {}, {}, {}};
+    Followed followed{follower, {}, {}, {}};
     for (const ZavFace* face : faces)
-      if (ZavCellManifold* manifold = live.GetCellManifold(face); manifold && !manifold->GetDeclarativeManifold())
-        undeclared.own.AppendIfAbsent(manifold);
-    if (undeclared.own.IsEmpty()) continue;
+      if (ZavCellManifold* manifold = live.GetCellManifold(face);
+          manifold && (manifold->GetDeclarativeManifold() != nullptr) == declared)
+        followed.own.AppendIfAbsent(manifold);
+    if (followed.own.IsEmpty()) continue;
     ZavListPtrZavCellManifold first, second;
     if (const ZavBoneFillet* fillet = follower->GetBoneManifold()->GetAsBoneFillet())
       fillet->GetSupports(first, second);
     if (const ZavBoneChamfer* chamfer = follower->GetBoneManifold()->GetAsBoneChamfer())
       chamfer->GetSupports(first, second);
     ZavPersistentBody* before = follower->GetInitialPersistentBodyWithContextualFeature();
-    undeclared.firstSupports = ImagesOf(first, before, output, *follower->GetPersistentInfra(), live);
-    undeclared.secondSupports = ImagesOf(second, before, output, *follower->GetPersistentInfra(), live);
-    found.push_back(std::move(undeclared));
+    followed.firstSupports = ImagesOf(first, before, output, *follower->GetPersistentInfra(), live);
+    followed.secondSupports = ImagesOf(second, before, output, *follower->GetPersistentInfra(), live);
+    found.push_back(std::move(followed));
   }
   return found;
 }
 
 HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
   if (ZavFilletRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
-  for (const auto& [follower, own, first, second] : _Followers.FindUndeclared(*GetManager())) {
+  for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), false)) {
     const ZavBoneFillet* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
     if (!bone) continue;
     ZavBoneFillet::Definition definition = bone->GetDefinition();
@@ -72,7 +74,14 @@ HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
 
 HRESULT ZavChamferManifoldCreatorInfraContext::CreateImageManifolds() {
   if (ZavChamferRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
-  for (const auto& [follower, own, first, second] : _Followers.FindUndeclared(*GetManager())) {
+  // Whoever edits a chamfer twice finds its first length on the same side again.
+  for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), true)) {
+    ZavBoneChamfer* now = own[1]->GetDeclarativeManifold()->GetAsBoneChamfer();
+    if (!now || !follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer()) continue;
+    const ZavListPtrZavCellManifold& begins = now->GetDefinition().firstSupports;
+    if (begins.Intersection(first).IsEmpty() && !begins.Intersection(second).IsEmpty()) now->SwapSides();
+  }
+  for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), false)) {
     const ZavBoneChamfer* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer();
     if (!bone) continue;
     ZavBoneChamfer::Definition definition = bone->GetDefinition();

@@ -9,13 +9,13 @@ class ZavRiloContextualFeatureFollower;
 class ZavRibbonFollowers {
  public:
   void Append(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId = 0);  // 0: all of them
-  // For each follower whose rebuilt faces have no meaning yet: the feature that it followed, and those faces'
-  // manifolds.
-  struct Undeclared {
+  // For each follower whose rebuilt faces have no meaning yet, or on the contrary have one: the feature that it
+  // followed, and those faces' manifolds.
+  struct Followed {
     ZavRiloContextualFeatureFollower* follower;
     ZavListPtrZavCellManifold own, firstSupports, secondSupports;
   };
-  std::vector<Undeclared> FindUndeclared(ZavCellManifoldsManager& manager) const;
+  std::vector<Followed> Find(ZavCellManifoldsManager& manager, bool declared) const;
 
  private:
   ZavListPtr<ZavRiloContextualFeatureFollower> _Followers;

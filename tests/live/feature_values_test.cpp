@@ -19,6 +19,7 @@
 #include "ZavRiloPatternChecker.h"
 #include "ZavRiloSelectionAnalyzerOpe.h"
 #include "ZavRiloShapeAutoMirrorOpe.h"
+#include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeCircularShapeOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
@@ -26,6 +27,7 @@
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
+#include "ZavfynProjectPilot.h"
 
 using std::numbers::pi;
 using Key = ZavManifoldParameter::Key;
@@ -202,6 +204,30 @@ INSTANTIATE_TEST_SUITE_P(
       for (char& each : name) each = each == ' ' ? '_' : each;
       return name;
     });
+
+// Also when the chamfer came off for another edit and returned.
+TEST_F(FeatureValues, OfAChamferStayOnTheirSides) {
+  for (const ZavMathPoint& side : {ZavMathPoint(50, 30, 40), ZavMathPoint(50, 0, 20)}) {
+    ZavBody* block = Block(scene);
+    const auto chamfer =
+        ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, block, {EdgeNear(block, {50, 0, 40})},
+                                     {FaceAt(block, side)}, ZavDynChamfer_TwoLengths, 3, 8);
+    ASSERT_EQ(chamfer->Run(), 0);
+    ZavBody* body = Recognised(chamfer->GetResult());
+    const auto raise =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 50, 40})}, Up(5));
+    raise->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(raise->Run(), 0);
+    const bool onTop = side.GetZ() == 40;
+    const ZavMathPoint middle = onTop ? ZavMathPoint(50, 1.5, 41) : ZavMathPoint(50, 4, 43.5);
+    const auto editor = Edit(raise->GetResult(), middle);
+    EXPECT_NEAR(ValueOf(*editor, Key::ChamferFirst)->GetValue(), 3, 1e-6);
+    ValueOf(*editor, Key::ChamferFirst)->SetValue(4);
+    ASSERT_EQ(editor->Run(), 0);
+    const ZavMathPoint end = onTop ? ZavMathPoint(50, 4, 45) : ZavMathPoint(50, 8, 45);
+    EXPECT_LE(EdgeNear(editor->GetResult(), end)->GetMiddlePoint().DistanceTo(end), 1e-6);
+  }
+}
 
 TEST_F(FeatureValues, StayWhenTheNewOneHasNoPlace) {
   ZavBody* body = Recognised(Rounded(scene));
@@ -650,6 +676,25 @@ TEST(PlaneOfSymmetry, OfWholeBodiesAreSquareToEachOther) {
     EXPECT_EQ(ZavRiloMirrorUtilities({body}).ComputePlaneOfSymmetryList(faces).size(), found.size());
     if (!faces.IsEmpty()) continue;
     EXPECT_EQ(ZavCreateRiloMirrorUtilitiesAdvBridge(*body)->ComputePlaneOfSymmetryList().size(), found.size());
+  }
+}
+
+// As older configurations look for it: of two planes the one that more pairs of faces agree on.
+TEST(PlaneOfSymmetry, OfAWholeBodyCanBeVotedFor) {
+  const ZavScopedSwitch voting = ZavScopedSwitch::Level(65, 2);
+  Scene scene;
+  ZavBody* body = scene.Filleted(scene.Drilled(scene.Block(100, 60, 40), {{50, 20, 5}}), {{50, 0, 0}}, 3);
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, body, ZavDRepBehavior::DirectEditing);
+  ASSERT_EQ(recogniser->Run(), 0);
+  for (ZavBody* each : {body, recogniser->GetResult()}) {
+    const auto op = ZavCreateRiloShapeAutoMirrorOpe(&scene.factory, &scene.topData, each);
+    ASSERT_EQ(op->Run(), 0);
+    ZavMathPlane plane, picked;
+    ASSERT_TRUE(op->GetPlaneOfSymmetry(plane));
+    EXPECT_TRUE(ZavRiloShapeMathUtilities::AreSamePlane(plane, ZavMathPlane({50, 0, 0}, {1, 0, 0})));
+    EXPECT_EQ(ZavRiloMirrorUtilities({each}).ComputePlaneOfSymmetry({FaceAt(each, {50, 50, 40})}, picked), S_OK);
+    EXPECT_TRUE(ZavRiloShapeMathUtilities::AreSamePlane(plane, picked));
   }
 }
 

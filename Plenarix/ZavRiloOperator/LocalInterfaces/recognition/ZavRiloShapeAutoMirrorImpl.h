@@ -28,5 +28,6 @@ class ZavRiloShapeAutoMirrorImpl : public ZavRiloShapeExtTopOperator {
   void Dump(ZavHoxOutput& output) override;
 
  private:
+  std::vector<ZavMathPlane> FindByVotes() const;
   std::vector<ZavMathPlane> _Candidates;
 };

@@ -7,10 +7,14 @@
 #include "OperatorIdentifiers.h"
 #include "ZavBodyAnalyzer.h"
 #include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeMathUtilities.h"
 #include "ZavfynInputs.h"
+#include "ZavfynMirrorPair.h"
+#include "ZavfynProjectPilot.h"
 
 using Impl = ZavRiloShapeAutoMirrorImpl;
 using Planes = std::vector<ZavMathPlane>;
@@ -36,6 +40,8 @@ static const std::array<ZavMathVector, 3> MainAxes{{{1, 0, 0}, {0, 1, 0}, {0, 0,
 
 int Impl::RunPersistentOperator() {
   CheckSelectedCells();
+  constexpr int ByVotes = 2;
+  if (GetFYNProjectLevel(65) == ByVotes) return _Candidates = FindByVotes(), 0;
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   ZavPersistentBody* looked = GetInputPersistentBody();
   if (!GetInputFacesToModify().IsEmpty())
@@ -52,6 +58,88 @@ int Impl::RunPersistentOperator() {
   std::stable_sort(_Candidates.begin(), _Candidates.end(),
                    [&](const ZavMathPlane& a, const ZavMathPlane& b) { return keys(a) > keys(b); });
   return 0;
+}
+
+namespace {
+
+// The plane that most pairs of elements are mirrored by; the first one of several.
+template <class Element>
+class Election {
+ public:
+  // `image(element, plane)` and `between(a, b, plane)` look things up; the latter answers whether there is a plane.
+  template <class Image, class Between>
+  Planes Run(const ZavListPtr<Element>& elements, const Image& image, const Between& between) {
+    for (int i = 1; i <= elements.Size(); ++i)
+      for (int j = i + 1; j <= elements.Size(); ++j) {
+        ZavMathPlane plane;
+        Element *a = elements[i], *b = elements[j];
+        if (!VoteForKnownPlane(a, b, image) && between(a, b, plane) && image(a, plane) == b)
+          _Candidates.push_back({plane, {{a, b}}});
+      }
+    for (Element* each : elements) VoteForKnownPlane(each, each, image);
+    const auto best = std::max_element(_Candidates.begin(), _Candidates.end(),
+                                       [](const auto& a, const auto& b) { return a.voters.size() < b.voters.size(); });
+    return best == _Candidates.end() ? Planes() : Planes{best->plane};
+  }
+
+ private:
+  struct Candidate {
+    ZavMathPlane plane;
+    std::vector<ZavfynMirrorPair> voters;
+  };
+
+  template <class Image>
+  bool VoteForKnownPlane(Element* a, Element* b, const Image& image) {
+    for (Candidate& candidate : _Candidates) {
+      const auto has = [&](const Element* element) {
+        return std::any_of(candidate.voters.begin(), candidate.voters.end(),
+                           [&](const ZavfynMirrorPair& pair) { return pair.Contains(element); });
+      };
+      const auto isCounted = [&](const ZavfynMirrorPair& pair) { return pair.IndexOf(a) + pair.IndexOf(b) == 3; };
+      if (std::any_of(candidate.voters.begin(), candidate.voters.end(), isCounted)) return true;
+      if (has(a) || has(b) || image(a, candidate.plane) != b) continue;
+      candidate.voters.push_back({a, b});
+      return true;
+    }
+    return false;
+  }
+
+  std::vector<Candidate> _Candidates;
+};
+
+}  // namespace
+
+// Flat parts of features vote when all bodies know theirs, else all faces.
+Planes Impl::FindByVotes() const {
+  ZavListPtrZavBody bodies{GetInputBody()};
+  if (GetBodiesInSession()) bodies.AppendIfAbsent(*GetBodiesInSession());
+  const ZavRiloMirrorUtilities sides(bodies);
+  ZavListPtrZavFace faces;
+  ZavListPtrZavCellManifold flat;
+  bool allKnown = true;
+  for (const ZavBody* body : bodies) {
+    ZavListPtrZavFace own;
+    ZavListPtrZavCellManifold manifolds;
+    body->GetAllFaces(own);
+    faces.Append(own);
+    if (!body->GetLiveBody()) {
+      allKnown = false;
+      continue;
+    }
+    body->GetLiveBody()->GetCellManifolds(ZavListPtrZavCell(own), manifolds);
+    for (ZavCellManifold* manifold : manifolds)
+      if (manifold->GetCells()[1]->GetAsFace()->GetSurface()->GetCanonicalType() == ZavTypeId_Plane)
+        flat.Append(manifold);
+  }
+  if (allKnown)
+    return Election<ZavCellManifold>().Run(
+        flat, [&](auto* manifold, const auto& plane) { return sides.GetSymmetricCellManifold(manifold, plane); },
+        [&](auto* a, auto* b, auto& plane) {
+          return sides.ComputePlaneOfSymmetry(ZavListPtrZavCellManifold{a, b}, plane) == S_OK;
+        });
+  return Election<ZavFace>().Run(
+      faces, [&](auto* face, const auto& plane) { return sides.GetSymmetricCell(face, plane); },
+      [&](auto* a, auto* b, auto& plane) { return sides.ComputePlaneOfSymmetryBetweenFaces(a, b, plane) == S_OK; });
 }
 
 // 0 for a plane across one of the main axes.

@@ -10,6 +10,7 @@
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeAutoMirrorOpe.h"
 #include "ZavRiloShapeMathUtilities.h"
+#include "ZavfynProjectPilot.h"
 
 namespace {
 
@@ -114,7 +115,9 @@ HRESULT Answer(const std::vector<Picked>& picked, ZavMathPlane& plane) {
 
 // --- Between what is picked -------------------------------------------------------------------------------------
 
+// Some configurations take the plane of the whole body, whatever was picked.
 HRESULT ZavRiloMirrorUtilities::ComputePlaneOfSymmetry(const ZavListPtrZavCell& cells, ZavMathPlane& plane) const {
+  if (GetFYNProjectLevel(65) != 0) return ComputePlaneOfSymmetry(plane) ? S_OK : E_FAIL;
   std::vector<Picked> picked;
   ZavListPtrZavFace seen;
   for (ZavCell* cell : cells) {
@@ -147,6 +150,10 @@ HRESULT ZavRiloMirrorUtilities::ComputePlaneOfSymmetry(const ZavListPtrZavCellMa
       return E_FAIL;
   }
   return Answer(picked, plane);
+}
+
+HRESULT ZavRiloMirrorUtilities::ComputePlaneOfSymmetryBetweenFaces(ZavFace* a, ZavFace* b, ZavMathPlane& plane) const {
+  return a && b ? Answer({PickedOf({a}), PickedOf({b})}, plane) : E_FAIL;
 }
 
 HRESULT ZavRiloMirrorUtilities::CheckPlaneOfSymmetryInput(const ZavListPtrZavCell& cells) const {

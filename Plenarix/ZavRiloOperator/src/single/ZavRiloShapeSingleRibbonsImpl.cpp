@@ -7,6 +7,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxVersionLevel.h"
 #include "ZavHoxnull.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRibbonsReorderTracker.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
@@ -145,7 +146,16 @@ Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
     infra.GetListOfPersistentEdgesRepresentation(identities, &body, job.edges);
     if (job.edges.IsEmpty()) return;
     if (live) {
-      job.bone = CreateBone(ribbon, GetSides(*live, job.edges));
+      Sides sides = GetSides(*live, job.edges);
+      ZavListPtrZavFace supports;
+      ZavListPtrZavCellManifold measured;
+      ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(job.supports, GetInputPersistentBody(), &body,
+                                                                  supports);
+      live->GetCellManifolds(ZavListPtrZavCell(supports), measured);
+      // The first length of a chamfer lies on its supports.
+      if (sides.first.Intersection(measured).IsEmpty() && !sides.second.Intersection(measured).IsEmpty())
+        std::swap(sides.first, sides.second);
+      job.bone = CreateBone(ribbon, sides);
       job.bone->Transform(places.way);
     }
     jobs.push_back(std::move(job));
