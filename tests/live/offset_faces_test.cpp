@@ -76,12 +76,19 @@ TEST_F(Offsets, OfOneHoleGoForAllOfItsPattern) {
 
 TEST_F(Offsets, HollowBetweenTwoDistances) {
   ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 5);
+  ZavBody* rim = scene.Filleted(block, {{50, 0, 40}}, 5);    // the opening runs on smoothly into a wall
+  ZavBody* sharp = scene.Filleted(block, {{50, 0, 40}}, 1);  // no room for a fillet inside
+  const double inner = 96 * 56 * 36;
   const struct {
     ZavBody* body;
     double from, to, volume;
     int faces;
-  } cases[] = {
-      {block, 0, 2, 35712, 11}, {block, 2, -1, 54996, 11}, {block, -2, 0, 39552, 11}, {round, 0, 2, 35570.792, 13}};
+  } cases[] = {{block, 0, 2, 35712, 11},
+               {block, 2, -1, 54996, 11},
+               {block, -2, 0, 39552, 11},
+               {round, 0, 2, 35570.792, 13},
+               {rim, 0, 2, 240000 - 100 * 25 * (1 - pi / 4) - inner + 96 * 9 * (1 - pi / 4) - 96 * 53 * 2, 14},
+               {sharp, 0, 2, 240000 - 100 * (1 - pi / 4) - inner - 96 * 56 * 2, 12}};
   for (const auto& [body, from, to, volume, faces] : cases) {
     SCOPED_TRACE(volume);
     const auto shell =

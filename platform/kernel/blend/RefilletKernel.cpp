@@ -99,7 +99,7 @@ void LiftedFillets::Lift(const Fillets& fillets, const std::vector<FilletStep>& 
       std::vector<TopoDS_Face> own;
       for (int bone : ribbon.bones)
         own.insert(own.end(), fillets.bones[bone].faces.begin(), fillets.bones[bone].faces.end());
-      lifted.back().fillets.push_back({{edges, ribbon.radius, ribbon.radii}, along, own});
+      lifted.back().fillets.push_back({{edges, ribbon.radius, ribbon.radii}, ribbon.convex, along, own});
     }
   }
   Advance(removal);
@@ -146,13 +146,27 @@ void Record(const std::vector<Return>& returns, BRepTools_History& history) {
 
 }  // namespace
 
+void LiftedFillets::SetDepth(double inwards) {
+  for (Step& step : _Steps) {
+    for (Lifted& lifted : step.fillets) {
+      const double growth = lifted.convex ? -inwards : inwards;
+      lifted.ribbon.radius += growth;
+      for (auto& [at, radius] : lifted.ribbon.radii) radius += growth;
+    }
+    std::erase_if(step.fillets, [](const Lifted& lifted) {
+      const auto isNone = [](const auto& at) { return at.second < LengthTolerance; };
+      return lifted.ribbon.radius < LengthTolerance || std::ranges::any_of(lifted.ribbon.radii, isNone);
+    });
+  }
+}
+
 KernelResult LiftedFillets::PutBack(const KernelResult& edit) {
   Advance(edit);
   std::vector<Return> returns;
   for (; !_Steps.empty(); _Steps.pop_back()) {
     std::vector<FilletRibbon> ribbons;
     std::vector<Return> own;
-    for (auto& [ribbon, along, faces] : _Steps.back().fillets) {
+    for (auto& [ribbon, convex, along, faces] : _Steps.back().fillets) {
       ribbon.edges = ImagesOf(ribbon.edges, *_Steps.back().since.history);
       if (ribbon.edges.empty()) continue;
       const auto [from, to] = EndsOf(ribbon.edges[0]);

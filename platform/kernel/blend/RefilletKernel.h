@@ -16,13 +16,17 @@ class LiftedFillets {
   // Where faces of the input are now.
   std::vector<TopoDS_Face> Follow(const std::vector<TopoDS_Face>& faces) const;
 
+  // They return as they are on faces that went inwards by this: outer ones are smaller and may be none, inner ones
+  // larger.
+  void SetDepth(double inwards);
   // `edit` leads from the bare solid to its new shape; the answer from the input to the shape with its fillets on
   // again. A fillet whose edge is gone stays off; one that no longer fits is refused.
   KernelResult PutBack(const KernelResult& edit);
 
  private:
   struct Lifted {
-    FilletRibbon ribbon;             // on the shape right after it was taken off
+    FilletRibbon ribbon;  // on the shape right after it was taken off
+    bool convex = false;
     gp_Vec along;                    // where a varying radius runs to on a single edge
     std::vector<TopoDS_Face> faces;  // of the input
   };

@@ -68,6 +68,7 @@ class Reintersection {
 
  public:
   FaceChanges& changes;
+  bool mayFallApart = false;
 };
 
 std::set<int> Reintersection::WhollyMoved(const std::vector<TopoDS_Face>& moving) const {
@@ -213,6 +214,20 @@ std::optional<KernelResult> Reintersection::Orderly() {
   return result;
 }
 
+int SolidsIn(const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape solids;
+  TopExp::MapShapes(shape, TopAbs_SOLID, solids);
+  return solids.Extent();
+}
+
+// Whether the region is still there, as a solid beside the rest: where a solid touches itself, the kernel may divide it
+// without taking anything away.
+bool IsOnlyCutOff(const TopoDS_Shape& before, const TopoDS_Shape& after, const TopoDS_Shape& region) {
+  if (SolidsIn(after) <= SolidsIn(before)) return false;
+  const double change = MeasureVolume(after).amount - MeasureVolume(before).amount;
+  return std::abs(change) < 0.01 * MeasureVolume(region).amount;
+}
+
 // Adds or takes away what the changed faces have swept over: far quicker than sorting out all faces, but only good for
 // faces that move to one side and stay simple.
 std::optional<KernelResult> Reintersection::Swept() {
@@ -222,7 +237,7 @@ std::optional<KernelResult> Reintersection::Swept() {
   try {
     const auto [region, kind] = SweptRegion(_Work);
     KernelResult result = Boolean(kind, _Solid, region);
-    if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) return {};
+    if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More() || IsOnlyCutOff(_Solid, result.shape, region)) return {};
     // The faces went on with the region.
     TopTools_IndexedMapOfShape cells;
     TopExp::MapShapes(result.shape, cells);
@@ -272,12 +287,6 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
   throw KernelFailure("The change leaves nothing of the face.", gone);
 }
 
-int SolidsIn(const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape solids;
-  TopExp::MapShapes(shape, TopAbs_SOLID, solids);
-  return solids.Extent();
-}
-
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
 void Reintersection::Rearrange(KernelResult& result) {
   std::vector<TopoDS_Face> all, crossed;
@@ -289,7 +298,8 @@ void Reintersection::Rearrange(KernelResult& result) {
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
-  if (SolidsIn(result.shape) > SolidsIn(_Solid)) throw KernelFailure("The solid would fall into pieces.");
+  if (!mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid))
+    throw KernelFailure("The solid would fall into pieces.");
   if (!IsPlausible(result)) throw KernelFailure(WRONG_SIDE);
 }
 
@@ -411,10 +421,11 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   return Change(solid, {faces}, stage, 1, onlyOrderly);
 }
 
-KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart) {
   Groups groups;
   for (const FacesToOffset& offset : offsets) groups.push_back(offset.faces);
   return Change(solid, groups, [&](Reintersection& work, const Groups& growing, double from, double to) {
+    work.mayFallApart = mayFallApart;
     std::map<std::pair<const Geom_Surface*, double>, Handle(Geom_Surface)> grown;  // halves of one surface stay on one
     for (size_t i = 0; i < offsets.size(); i++)
       for (const TopoDS_Face& face : growing[i]) {

@@ -16,12 +16,14 @@
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                        bool onlyOrderly = false);
 
-// Outwards when positive: material is added. All go at once, so that faces may pass each other's old place.
+// Outwards when positive: material is added. All go at once, so that faces may pass each other's old place. A solid
+// that would fall into pieces is refused unless it may.
 struct FacesToOffset {
   std::vector<TopoDS_Face> faces;
   double distance;
 };
-KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets);
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
+                         bool mayFallApart = false);
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance);
 
 struct SurfaceChange {

@@ -392,7 +392,8 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
     return radius;
   };
   const auto elementary = Handle(Geom_ElementarySurface)::DownCast(surface);
-  if (elementary.IsNull()) return new Geom_OffsetSurface(surface, growth);
+  // Also where the surface bends sharply: faces seldom do there.
+  if (elementary.IsNull()) return new Geom_OffsetSurface(surface, growth, Standard_True);
   const double outwards = elementary->Position().Direct() ? growth : -growth;
   if (auto plane = Handle(Geom_Plane)::DownCast(surface)) {
     plane->Translate(gp_Vec(plane->Axis().Direction()) * outwards);
@@ -406,7 +407,9 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
   } else if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) {
     sphere->SetRadius(positive(sphere->Radius() + outwards));
   } else if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
-    torus->SetMinorRadius(positive(torus->MinorRadius() + outwards));
+    const double radius = positive(torus->MinorRadius() + outwards);
+    if (torus->MajorRadius() - radius < 1e-6) throw KernelFailure("A round face would run into itself.");
+    torus->SetMinorRadius(radius);
   }
   return surface;
 }

@@ -1,0 +1,206 @@
+#include "HollowKernel.h"
+
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <algorithm>
+#include <functional>
+#include <optional>
+
+#include "CombineKernel.h"
+#include "CrashGuard.h"
+#include "FormFeaturesKernel.h"
+#include "RefilletKernel.h"
+#include "ReintersectKernel.h"
+#include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
+
+namespace {
+
+std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const TopoDS_Shape& solid) {
+  TopTools_MapOfShape open;
+  for (const TopoDS_Face& face : openings) open.Add(face);
+  std::vector<TopoDS_Face> others;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+    if (!open.Contains(face.Current())) others.push_back(TopoDS::Face(face.Current()));
+  return others;
+}
+
+bool Shrinks(const TopoDS_Face& face, double inwards) {
+  try {
+    GrownSurface(BRep_Tool::Surface(face), face.Orientation() == TopAbs_REVERSED ? inwards : -inwards);
+    return false;
+  } catch (const KernelFailure&) {
+    return true;
+  }
+}
+
+std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& solid) {
+  return AllBut({}, solid);
+}
+
+// Round faces that are smaller than the wall.
+std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness) {
+  std::vector<TopoDS_Face> tight;
+  for (const TopoDS_Face& face : FacesIn(solid))
+    if (Shrinks(face, thickness)) tight.push_back(face);
+  return tight;
+}
+
+// What lies deeper than the thickness below all faces, those that will be openings included: so their smooth neighbours
+// stay beside them. Outer rounds smaller than the wall leave sharp corners inside.
+KernelResult Core(const TopoDS_Shape& solid, double thickness) {
+  KernelResult core;
+  core.shape = solid;
+  const std::vector<TopoDS_Face> tight = Tight(solid, thickness);
+  if (!tight.empty()) core.Then(RemoveFaces(solid, tight));
+  core.Then(OffsetFaces(core.shape, {{FacesIn(core.shape), -thickness}}, true));
+  return core;
+}
+
+// The same, with all fillets taken off and put back on the core.
+KernelResult RoundedCore(const TopoDS_Shape& solid, double thickness) {
+  LiftedFillets fillets(solid, FacesIn(solid));
+  if (fillets.IsEmpty()) throw KernelFailure("There is no fillet.");
+  fillets.SetDepth(thickness);
+  return fillets.PutBack(Core(fillets.Bare().shape, thickness));
+}
+
+// The same, with holes and pockets closed for the time being: their walls are put around them afterwards.
+KernelResult CoreAroundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness) {
+  std::vector<TopoDS_Face> holes, left;
+  for (const FormFeature& form : RecogniseForms(FaceGraph(solid))) {
+    const auto isOpening = [&](const TopoDS_Face& face) {
+      return std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return opening.IsSame(face); });
+    };
+    if ((form.kind == FormKind::Hole || form.kind == FormKind::Pocket) && std::ranges::none_of(form.faces, isOpening))
+      holes.insert(holes.end(), form.faces.begin(), form.faces.end());
+  }
+  if (holes.empty()) throw KernelFailure("There is no hole.");
+  KernelResult core = RemoveFaces(solid, holes, &left);
+  const TopoDS_Shape fillings = Boolean(BooleanKind::Difference, core.shape, solid).shape;
+  core.Then(Core(core.shape, thickness));
+  for (TopExp_Explorer filling(fillings, TopAbs_SOLID); filling.More(); filling.Next()) {
+    const TopoDS_Shape grown = OffsetFaces(filling.Current(), FacesIn(filling.Current()), thickness).shape;
+    core.Then(Boolean(BooleanKind::Difference, core.shape, grown));
+  }
+  return core;
+}
+
+// Leads the core out through an opening: along the walls beside it, but straight where they run on smoothly from it.
+KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double way) {
+  const FaceGraph graph(core);
+  const int index = graph.FindFace(opening);
+  const TopoDS_Face& face = graph.Face(index);
+  const auto isSmooth = [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; };
+  if (std::ranges::none_of(graph.LinksOf(index), isSmooth)) {
+    try {
+      return OffsetFaces(core, {face}, way);
+    } catch (const KernelFailure&) {  // straight, then
+    }
+  }
+  if (FormOf(face).kind != SurfaceKind::Plane) throw KernelFailure("A smooth opening is not flat.", {face});
+  const gp_Vec along = gp_Vec(OutwardNormal(face, InnerParameter(face))) * way;
+  KernelResult open = Boolean(BooleanKind::Union, core, BRepPrimAPI_MakePrism(face, along).Shape(), false);
+  std::vector<TopoDS_Shape> seams;  // between flat walls and what continues them
+  for (int link : graph.LinksOf(index))
+    if (!isSmooth(link) && FormOf(graph.Face(graph.Across(link, index))).kind == SurfaceKind::Plane)
+      seams.push_back(graph.Links()[link].edge);
+  seams = ImagesOf(seams, *open.history);
+  if (!seams.empty()) open.Then(Simplify(open.shape, 1e-5, seams));
+  return open;
+}
+
+KernelResult CutOut(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness,
+                    KernelResult core) {
+  for (std::vector<TopoDS_Face> left = ImagesOf(openings, *core.history); !left.empty();) {
+    const TopoDS_Face opening = left.back();
+    left.pop_back();
+    const KernelResult open = Reach(core.shape, opening, 2 * thickness);
+    left = ImagesOf(left, *open.history);
+    core.Then(open);
+  }
+  KernelResult hollow = Boolean(BooleanKind::Difference, solid, core.shape);
+  const BRepTools_History cut = *hollow.history;
+  for (const TopoDS_Face& face : FacesIn(solid))
+    for (const TopoDS_Face& within : ImagesOf(ImagesOf(std::vector<TopoDS_Face>{face}, *core.history), cut))
+      hollow.history->AddGenerated(face, within);
+  return hollow;
+}
+
+// Part of the digits of a number behind the point, in reverse: they fill a room evenly, in the same order every time.
+double Scattered(int number, int base) {
+  double place = 0, share = 1;
+  for (; number > 0; number /= base) place += (share /= base) * (number % base);
+  return place;
+}
+
+// Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
+// of each, and at places all over the solid. The kernel's own hollowing can forget the wall of a hole that reaches into
+// the room, or all of a room, and says nothing.
+bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+              double thickness) {
+  constexpr int PLACES = 300;
+  constexpr double LEAST = 0.9, MOST = 4;  // of the thickness; sharp inner corners hold more
+  if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
+  const auto isWithin = [](const TopoDS_Shape& shape, const gp_Pnt& point) { return LocateInSolid(shape, point) < 0; };
+  TopoDS_Compound all;
+  BRep_Builder().MakeCompound(all);
+  for (const TopoDS_Face& wall : walls) {
+    BRep_Builder().Add(all, wall);
+    const gp_Pnt2d middle = InnerParameter(wall);
+    const gp_Pnt behind = PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * (-thickness / 2));
+    if (!isWithin(outcome, behind) && isWithin(solid, behind)) return false;
+  }
+  const Bnd_Box box = BoxOf(solid);
+  const gp_XYZ from = box.CornerMin().XYZ(), size = box.CornerMax().XYZ() - from;
+  for (int i = 1; i <= PLACES; i++) {
+    const gp_Pnt place(from + size.Multiplied(gp_XYZ(Scattered(i, 2), Scattered(i, 3), Scattered(i, 5))));
+    if (!isWithin(solid, place)) continue;
+    const double depth = NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), all).distance;
+    if (isWithin(outcome, place) ? depth > MOST * thickness : depth < LEAST * thickness) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from,
+                           double to) {
+  const std::vector<TopoDS_Face> walls = AllBut(openings, solid);
+  KernelResult steps;
+  steps.shape = solid;
+  if (from != 0) steps.Then(OffsetFaces(solid, walls, -from));
+  std::vector<TopoDS_Face> open;
+  for (const TopoDS_Face& face : openings) {
+    if (steps.history->Modified(face).IsEmpty()) open.push_back(face);
+    for (const TopoDS_Shape& image : steps.history->Modified(face)) open.push_back(TopoDS::Face(image));
+  }
+  const double thickness = to - from;
+  const std::vector<TopoDS_Face> outer = AllBut(open, steps.shape);
+  const std::vector<TopoDS_Face> tight = Tight(steps.shape, thickness);
+  const std::function<KernelResult()> ways[] = {
+      [&] { return tight.empty() ? Hollow(steps.shape, open, thickness) : KernelResult(); },
+      [&] { return CutOut(steps.shape, open, thickness, Core(steps.shape, thickness)); },
+      [&] { return CutOut(steps.shape, open, thickness, RoundedCore(steps.shape, thickness)); },
+      [&] { return CutOut(steps.shape, open, thickness, CoreAroundHoles(steps.shape, open, thickness)); }};
+  constexpr double PATIENCE = 10;  // seconds
+  std::optional<KernelFailure> refusal;
+  for (const auto& way : ways) {
+    try {
+      KernelResult hollow;
+      if (!SurvivesCrash([&] { hollow = way(); }, PATIENCE)) continue;
+      if (hollow.shape.IsNull() || !IsHollow(hollow.shape, steps.shape, outer, thickness)) continue;
+      steps.Then(hollow);
+      return steps;
+    } catch (const KernelFailure& failure) {
+      if (!refusal) refusal = failure;
+    }
+  }
+  throw refusal.value_or(KernelFailure("The walls run into each other.", {solid}));
+}
