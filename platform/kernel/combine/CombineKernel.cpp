@@ -151,7 +151,7 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
 KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<TopoDS_Shape>& inputs, bool mergeSeams) {
   algorithm.SetRunParallel(Standard_False);
   algorithm.SetNonDestructive(Standard_True);
-  algorithm.Build();
+  BuildInTime(algorithm);
   if (algorithm.HasErrors()) throw KernelFailure("the bodies cannot be combined", inputs);
   KernelResult result = StepOf(inputs, algorithm.Shape(), ImagesOf(algorithm));
   if (mergeSeams) MergeSeams(inputs, result);

@@ -10,6 +10,7 @@
 
 #include "CombineKernel.h"
 #include "OutcomeKernel.h"
+#include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
@@ -34,7 +35,7 @@ KernelResult Contact(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   both.Append(b);
   fuse.SetArguments(both);
   fuse.SetNonDestructive(Standard_True);
-  fuse.Build();
+  BuildInTime(fuse);
   if (fuse.HasErrors()) throw KernelFailure("the bodies cannot be compared", {a, b});
   const KernelImages images = ImagesOf(fuse);
   const TopTools_IndexedMapOfShape partsOfA = PartsOf(a, images), partsOfB = PartsOf(b, images);

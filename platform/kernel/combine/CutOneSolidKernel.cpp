@@ -10,6 +10,7 @@
 
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
@@ -78,7 +79,7 @@ KernelResult CutOneSolid(const TopoDS_Shape& solids, const TopoDS_Shape& solid, 
         cut.SetArguments(arguments), cut.SetTools(tools);
         cut.SetNonDestructive(true);
         cut.SetFuzzyValue(slack);
-        cut.Build();
+        BuildInTime(cut);
         if (cut.HasErrors()) continue;
         const std::vector<TopoDS_Shape> pieces = PartsOf(cut.Shape(), TopAbs_SOLID);
         if (!AreAllOf(pieces, piece)) continue;

@@ -13,6 +13,7 @@
 #include <TopoDS_Compound.hxx>
 
 #include "OutcomeKernel.h"
+#include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
@@ -49,7 +50,7 @@ InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
       both.Append(shell.Current());  // without the solid, which would be built anew for nothing
     fuse.SetArguments(both);
     fuse.SetNonDestructive(Standard_True);
-    fuse.Build();
+    BuildInTime(fuse);
     if (fuse.HasErrors()) throw KernelFailure("the skin cannot be trimmed", {skin, solid});
     const std::vector<SolidFace> walls = CutFaces(fuse, solid);
 

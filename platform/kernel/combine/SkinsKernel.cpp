@@ -28,6 +28,7 @@
 
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
@@ -106,7 +107,7 @@ static KernelResult KeepPieces(const TopoDS_Shape& skin, const TopoDS_Shape& cut
     splitter.SetArguments(arguments);
     splitter.SetTools(tools);
     splitter.SetNonDestructive(Standard_True);
-    splitter.Build();
+    BuildInTime(splitter);
     if (splitter.HasErrors()) throw KernelFailure("the skin cannot be cut", {skin, cutter});
 
     const FaceGraph graph(splitter.Shape());

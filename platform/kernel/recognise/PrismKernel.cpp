@@ -24,8 +24,7 @@ TopoDS_Shape Combine(BOPAlgo_Operation operation, const TopoDS_Shape& a, const T
   boolean.SetTools(second);
   boolean.SetOperation(operation);
   boolean.SetNonDestructive(true);
-  const Handle(Patience) patience = new Patience(MostSeconds);
-  boolean.Build(patience->Start());
+  BuildInTime(boolean, MostSeconds);
   if (!boolean.IsDone()) throw KernelFailure("the bodies cannot be combined", {a, b});
   return boolean.Shape();
 }

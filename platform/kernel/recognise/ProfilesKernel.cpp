@@ -25,6 +25,7 @@
 #include <gp_Pln.hxx>
 
 #include "OrNoneKernel.h"
+#include "Patience.h"
 
 namespace {
 
@@ -276,7 +277,7 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
   const std::vector<TopoDS_Edge> edges = OrNone([&] {
     BRepAlgoAPI_Section section(all, plane, false);
     section.SetNonDestructive(true);
-    section.Build();
+    BuildInTime(section);
     std::vector<TopoDS_Edge> found;
     if (!section.IsDone()) return found;
     for (TopExp_Explorer edge(section.Shape(), TopAbs_EDGE); edge.More(); edge.Next())

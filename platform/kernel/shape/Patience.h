@@ -22,3 +22,10 @@ class Patience : public Message_ProgressIndicator {
   }
   const double _End;
 };
+
+// For combinations of bodies: sound ones are done within seconds. Others report an error after this time.
+template <class Algorithm>
+void BuildInTime(Algorithm& algorithm, double seconds = 30) {
+  const Handle(Patience) patience = new Patience(seconds);
+  algorithm.Build(patience->Start());
+}
