@@ -18,6 +18,7 @@
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavTopOpInError.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
 
 namespace {
@@ -136,10 +137,14 @@ TEST_F(Defeature, WhoFindsTheRibbonsThatGoTogetherMayBeChosen) {
   AskForAllFillets();
   const ZavScopedSwitch pilot = ZavScopedSwitch::Environment("ZavfynDefeaturePilot", "GetEnv");
   ZavBody* corner = Filleted(Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{0, 30, 40}, EdgeAt{0, 0, 20}}, 5);
-  for (const char* known : {"1", "2"}) {
+  options->SetSelectAllFilletFaces(false);
+  for (const char* known : {"1", "2", "3"}) {
     const ZavScopedSwitch choice = ZavScopedSwitch::Environment("ZavfynDefeature_RibbonPropagator", known);
-    ExpectResult(*Create(corner), 240000, 6);
+    const auto op = Create(corner);
+    op->SetInputFaceList({FaceAt(corner, {50, 1.464, 38.536})});
+    ExpectResult(*op, 240000, 6);
   }
+  options->SetSelectAllFilletFaces(true);
   const ZavScopedSwitch choice = ZavScopedSwitch::Environment("ZavfynDefeature_RibbonPropagator", "4");
   const ZavHoxOutputCapture written;
   ExpectResult(*Create(corner), Volume(corner), 10);
@@ -243,6 +248,13 @@ TEST_F(Defeature, LetteringGoesAndPinsStay) {
   ExpectResult(*op, Volume(marked), FaceCount(marked));
   filter->SetHeightInterval(0.4, 0.6), filter->SetSizeInterval(20, 25);
   ExpectResult(*op, 120000, 6);
+
+  // On a sheet they must not be higher than it is thick, if the part is known to be made of walls.
+  ZavBody* sheet = Cut(marked, Block({-1, -1, -1}, {101, 61, 19.6}));
+  const auto onSheet = Create(sheet);
+  ExpectResult(*onSheet, 6000 * 0.4, 6);
+  const ZavScopedSwitch walls = ZavScopedSwitch::Environment("ZavDefeature_ForceIndustrialContext", "HighTech");
+  ExpectResult(*onSheet, Volume(sheet), FaceCount(sheet));
 
   // Pins are all alike, the components of a board all boxes.
   for (const double longer : {0., 2.}) {
@@ -426,6 +438,11 @@ TEST_F(Defeature, NamesItsBodiesForWhoeverWatches) {
   const auto* name = op->GetResult()->FindAttribute<std::string>("Name");
   ASSERT_TRUE(name);
   EXPECT_EQ(*name, "DFTR::RESULT");
+  ZavHoxOutput chains;
+  const auto hollow = Create(Cut(Block(40, 40, 40), Cylinder(20, 20, 2, 5, 15)));
+  ASSERT_EQ(hollow->Run(), 0);
+  hollow->GetPersistentOperatorImpl()->GetPersistentContext()->Dump(chains);
+  EXPECT_NE(chains.GetText().find("\n  _IsInnerShell = 1\n  _IsBubble     = 0\n"), std::string::npos);
 }
 
 TEST_F(Defeature, ReportsToAHarness) {

@@ -48,6 +48,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   void DumpOutput(ZavHoxOutput& output) override;
   void DumpRecordedOutput(ZavMathStream& recorded,
                           ZavHoxOutput& output);  // from now on it is what a run is compared with
+  void ColorizeCells(const ZavBody* body) const;  // while somebody watches the run
   HRESULT ColorizeInputBody() const;
   HRESULT ColorizeResultBody() const;
 

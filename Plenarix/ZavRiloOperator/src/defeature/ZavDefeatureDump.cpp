@@ -61,6 +61,7 @@ void ZavDefeatureImpl::DumpOutput(ZavHoxOutput& output) {
   GetDefeatureContext().GetBehaviourManager().DumpChosen(output);
   ZavfynDftrStatistics::Dump(GetDefeatureContext(), expectedCounts ? &*expectedCounts : nullptr, output);
   if (ZavGetEnvInteger("ZavHox_SHL_PCSMode")) return;
+  ColorizeCells(GetInputBody());
   ColorizeInputBody();
   if (!_RecognizeOnly) ColorizeResultBody();
 }
@@ -92,6 +93,16 @@ void ZavDefeatureImpl::DumpRecordedOutput(ZavMathStream& recorded, ZavHoxOutput&
 }
 
 // --- Colours ----------------------------------------------------------------------------------------------------
+
+// Blue faces with black borders, on which the others stand out.
+void ZavDefeatureImpl::ColorizeCells(const ZavBody* body) const {
+  if (!body || !GetDefeatureContext().HasDebugNames()) return;
+  for (int dimension = 0; dimension <= 2; ++dimension) {
+    ZavListPtrZavCell cells;
+    body->GetAllCells(dimension, cells);
+    ZavfynUtilDebug::PutColorOnList(cells, 0, 0, dimension == 2 ? 15 : 0);
+  }
+}
 
 // Those that the caller picked, those that it wanted to keep, and all others.
 void ZavDefeatureImpl::Colorize(const Faces& faces, ZavPersistentBody* body,
@@ -127,6 +138,7 @@ HRESULT ZavDefeatureImpl::ColorizeInputBody() const {
 HRESULT ZavDefeatureImpl::ColorizeResultBody() const {
   ZavPersistentBody* result = GetResultPersistentBody();
   if (!result) return E_FAIL;
+  ColorizeCells(result->GetBody());
   const auto facesOf = [&](bool areRemoved) {
     return ZavfynDftrFaceToRemove::GetFaces(GetDefeatureContext(), result, [&](const ZavfynDftrFaceToRemove& face) {
       return areRemoved == (face.GetStatus() == ZavfynDftrFaceToRemove::Removed);

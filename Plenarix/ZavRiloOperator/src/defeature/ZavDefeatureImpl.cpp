@@ -20,6 +20,7 @@
 #include "ZavfynDftrStatistics.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
+#include "ZavfynUtilDebug.h"
 
 using Settings = ZavfynDefeatureSettings;
 using FaceToRemove = ZavfynDftrFaceToRemove;
@@ -66,6 +67,9 @@ void ZavDefeatureImpl::SetInputs(ZavDefeatureInputs inputs) {
   inputFaces = _Kept.faces, stoppingFaces = _Kept.stoppingFaces;
   _RecognizeOnly = _Kept.recognizeOnly;
   for (const ZavDefeatureInputs::Filter& each : _Kept.filters) AppendFilter(each.filter.get());
+  ColorizeCells(GetInputBody());
+  ZavfynUtilDebug::PutColorOnList(inputFaces, 15, 15, 15);
+  ZavfynUtilDebug::PutColorOnList(stoppingFaces, 15, 8, 0);
 }
 
 void ZavDefeatureImpl::DeleteRunOptionsByDestructor(bool on) {

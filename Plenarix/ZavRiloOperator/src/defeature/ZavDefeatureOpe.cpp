@@ -11,6 +11,7 @@
 #include "ZavfynDefeatureContext.h"
 #include "ZavfynDefeatureDebug.h"
 #include "ZavfynDftrStatistics.h"
+#include "ZavfynUtilDebug.h"
 
 using Front = ZavDefeatureOpe;
 using LooseCheck = ZavfynDefeatureDebug;
@@ -117,6 +118,11 @@ void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
 }
 
 int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+  const ZavDefeatureImpl* implementation = GetImpl();
+  if (recorded && implementation && implementation->GetDefeatureContext().HasDebugNames()) {
+    ZavfynUtilDebug::PutNameOnBody(recorded->GetOutputBody(), "DFTR::REF");
+    implementation->ColorizeCells(recorded->GetOutputBody());
+  }
   LooseCheck::LooseCheckOptions options;
   if (!recorded || !LooseCheck::GetLooseCheckOptions(options, output))
     return ZavPersistentOperator::ValidateOutput(recorded, output);

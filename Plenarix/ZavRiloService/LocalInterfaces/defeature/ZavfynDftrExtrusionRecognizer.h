@@ -44,4 +44,7 @@ class ZavfynDftrLogoRecognizer : public ZavfynDftrExtrusionRecognizer {
  protected:
   bool IsSelectAll() const override;
   bool IsRejected(const ZavCellManifoldGroupNavigator& group) const override;
+
+ private:
+  bool IsHigherThanWalls(double height) const;
 };

@@ -28,6 +28,7 @@ class ZavfynDftrPairingManifolds : public ZavfynDftrElement {
   // For whoever watches a run: both in one colour, and as a body of their own.
   void ColorPairing() const;
   void CreatePairingDebugBody() const;
+  void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
 
  private:
   ZavListPtrZavFace GetFaces() const;

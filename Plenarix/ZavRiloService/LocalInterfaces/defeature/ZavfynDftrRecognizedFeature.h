@@ -17,7 +17,8 @@ class ZavfynDftrRecognizedFeature : public ZavfynDftrElement {
                               const ZavListPtrZavfynDftrFaceToRemove& faces);
 
   ZavfynDftrFeatureKind GetKind() const { return _Kind; }
-  const char* GetName() const;  // "FILLET"
+  static const char* GetNameOf(ZavfynDftrFeatureKind kind);  // "FILLET"
+  const char* GetName() const { return GetNameOf(_Kind); }
   const ZavListPtrZavfynDftrFaceToRemove& GetFacesToRemove() const { return _Faces; }
   // Those still to be removed, or all.
   ZavListPtrZavFace GetFaces(ZavPersistentBody* body, bool alsoRemoved = true) const;

@@ -8,10 +8,10 @@ class ZavfynDftrSecondaryDomain : public ZavfynDftrElement {
  public:
   static constexpr auto InChain = ZavfynDefeatureContext::SecondaryDom;
 
-  ZavfynDftrSecondaryDomain(ZavfynDefeatureContext& context, ZavDomain* shell, bool isBubble)
-      : ZavfynDftrElement(context, InChain), _Shell(shell), _IsBubble(isBubble) {}
+  ZavfynDftrSecondaryDomain(ZavfynDefeatureContext& context, ZavDomain* shell, bool isBubble);
   ZavDomain* GetShell() const { return _Shell; }
   bool IsBubble() const { return _IsBubble; }
+  void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
 
   // Null when there is none.
   static SharedPtr<ZavHoxDiagnosis> CreateUntouchedDomainsDiagnosis(const ZavfynDefeatureContext& context);

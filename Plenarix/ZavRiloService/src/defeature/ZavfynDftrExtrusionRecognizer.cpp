@@ -99,9 +99,21 @@ bool ZavfynDftrLogoRecognizer::IsSelectAll() const {
   return GetRunOptions().SelectAllFacesFromLogos;
 }
 
+// On parts that are made of thin walls, what stands out farther than the wall is thick is no lettering: it holds
+// something.
+bool ZavfynDftrLogoRecognizer::IsHigherThanWalls(double height) const {
+  const int industry = GetDefeatureContext().GetBehaviourManager().GetChosenIndustry();
+  const bool hasWalls =
+      industry == ZavIndustry_HighTech || industry == ZavIndustry_Casted || industry == ZavIndustry_Plastic;
+  if (!hasWalls || !GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::LogoFiltering]) return false;
+  const double thickness = GetWorkBody().GetWalls().GetGlobalThickness();
+  return thickness > 0 && height > thickness + Context::LengthTolerance;
+}
+
 bool ZavfynDftrLogoRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& group) const {
   const ZavCellManifoldLogoNavigatorInterface* logo = group.GetAsLogoNavigatorInterface();
-  return !logo || !PassesFilters<ZavDefeatureLogoSelectionFilter>([&](const ZavDefeatureLogoSelectionFilter& filter) {
+  if (!logo || IsHigherThanWalls(logo->GetHeight())) return true;
+  return !PassesFilters<ZavDefeatureLogoSelectionFilter>([&](const ZavDefeatureLogoSelectionFilter& filter) {
     return filter.height.Holds(logo->GetHeight(), logo->GetHeight(), Context::LengthTolerance) &&
            filter.size.Holds(logo->GetSize(), logo->GetSize(), Context::LengthTolerance);
   });

@@ -37,6 +37,15 @@ void Pairing::CreatePairingDebugBody() const {
       (isDraft ? "DFTR::PairingDrafts_" : "DFTR::PairingRibbons_") + std::to_string(GetNumber()));
 }
 
+void Pairing::DumpObj(ZavHoxOutput& output, short level, short mode) const {
+  constexpr const char* Pairings[] = {"NO PAIRING !!!", "OFFSET", "DRAFT", "QUASI OFFSET"};  // as in ZavFacePairing
+  ZavfynDftrElement::DumpObj(output, level, mode);
+  output << "_Manifold1 = tag" << _First->GetTag() << "\n_Manifold2 = tag" << _Second->GetTag()
+         << "\n_FeatureType = " << ZavfynDftrRecognizedFeature::GetNameOf(_Kind)
+         << "\n_PairingType = " << Pairings[static_cast<int>(_Pairing)] << "\n_MaxWallThickness = " << _Thickness
+         << "\n";
+}
+
 void Pairing::ColorPairing() const {
   const bool isDraft = _Kind == ZavfynDftrFeatureKind::Draft;
   const int blue = _Pairing == ZavFacePairing::QuasiOffset ? 10 : _Kind == ZavfynDftrFeatureKind::Chamfer ? 15 : 1;

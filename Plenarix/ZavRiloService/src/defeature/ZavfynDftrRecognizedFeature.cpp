@@ -16,8 +16,8 @@ ZavfynDftrRecognizedFeature::ZavfynDftrRecognizedFeature(ZavfynDefeatureContext&
   for (ZavfynDftrFaceToRemove* face : _Faces) face->AttachFeature(this);
 }
 
-const char* ZavfynDftrRecognizedFeature::GetName() const {
-  return Kinds[static_cast<int>(_Kind)].name;
+const char* ZavfynDftrRecognizedFeature::GetNameOf(ZavfynDftrFeatureKind kind) {
+  return Kinds[static_cast<int>(kind)].name;
 }
 
 ZavListPtrZavFace ZavfynDftrRecognizedFeature::GetFaces(ZavPersistentBody* body, bool alsoRemoved) const {

@@ -11,6 +11,7 @@
 #include "ZavRiloAdvancedFilletUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloRemoveFeatureOpe.h"
+#include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
 
 using Context = ZavfynDefeatureContext;
@@ -24,7 +25,7 @@ void ZavfynDftrRibbonRecognizer::Recognize() {
   if (start.IsEmpty()) return;
   context.CheckInterruption(22306002);
   // What the filters refuse stays, though it meets the others in a corner.
-  const Faces ribbons = Propagate(start).Intersection(accepted);
+  const Faces ribbons = Propagate(start, accepted).Intersection(accepted);
   std::vector<Faces> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ribbons, groups);
   for (const Faces& group : groups) Record(group);
@@ -58,15 +59,22 @@ ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons(
 }
 
 // All that was built in one go with these ribbons, but nothing that lies on a frozen face. A test switch says who finds
-// it out.
-ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::Propagate(const Faces& faces) const {
+// it out; a selection of faces spreads over the ribbons that may go.
+ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::Propagate(const Faces& faces,
+                                                                        const Faces& accepted) const {
   Context& context = GetDefeatureContext();
-  enum Propagator { Default, RemovalInSimulation, RibbonPropagation };
+  enum Propagator { Default, RemovalInSimulation, RibbonPropagation, FaceSelection };
   const ZavfynDefeatureSettings& settings = context.GetSettings();
   int propagator = settings[ZavfynDefeatureSettings::RibbonPropagator];
   if (propagator == Default)
     propagator = settings[ZavfynDefeatureSettings::RibbonPropagation] ? RibbonPropagation : RemovalInSimulation;
   if (propagator == RemovalInSimulation) return SimulateRemoval(faces);
+  if (propagator == FaceSelection) {
+    Faces reached;
+    ZavRiloShapeSelectFaces(GetWorkBody().GetBody(), faces, ZavRiloShapeSelectFacePropagateMode::TangentAmong, reached,
+                            &accepted);
+    return reached;
+  }
   if (propagator != RibbonPropagation) {
     ZavHoxOutput::GetOut()
         << "ZavfynDftrRibbonRecognizer::PropagateRibbonFaces() : ERROR. Undefined propagator choice\n";
