@@ -518,6 +518,7 @@ TEST_F(Defeature, AVoidStaysWhereItIs) {
   op->SetInputFaceList({FaceAt(hollow, {20, 20, 15}), FaceAt(hollow, {20, 20, 20}), FaceAt(hollow, {20, 18, 17}),
                         FaceAt(hollow, {20, 22, 17})});
   ExpectResult(*op, Volume(cube), 7);
+  EXPECT_FALSE(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning());
 }
 
 // A round that fills a corner, with a void in it, goes with the void, unless that lies only partly in it.

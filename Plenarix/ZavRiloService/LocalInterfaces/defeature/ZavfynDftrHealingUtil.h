@@ -8,7 +8,7 @@ class ZavfynDftrHealingUtil {
 
   // --- Voids ----------------------------------------------------------------------------------------------------
   // A void whose skin has less than half the faces of the outer one is put aside: nothing that a run takes off lies on
-  // it, unless it was picked. Notes every inner skin as a secondary domain.
+  // it. Notes every inner skin as a secondary domain, but for those that were picked.
   static ZavPersistentBody* CleanInputBody(ZavfynDefeatureContext& context, ZavPersistentBody* input,
                                            const ZavListPtrZavFace& picked);
   // Puts them back. One that lay in what was taken off is gone with it. False when a new face runs through one.

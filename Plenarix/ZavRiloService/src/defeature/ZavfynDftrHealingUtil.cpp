@@ -49,19 +49,24 @@ ZavPersistentBody* Util::CleanInputBody(ZavfynDefeatureContext& context, ZavPers
                                         const ZavListPtrZavFace& picked) {
   constexpr double GreatestBubble = 0.5;  // as a share of the faces outside
   const ZavBody& body = *input->GetBody();
-  if (!body.IsVolumic() || body.GetNbDomains() != 1 || body.GetNbCells(3) != 1) return nullptr;
+  if (!body.IsVolumic() || body.GetNbCells(3) != body.GetNbDomains()) return nullptr;
+  const bool isAlone = body.GetNbDomains() == 1;  // several solids keep their voids in place
   ZavListPtrZavDomain shells, kept;
-  std::vector<int> sides;
-  body.GetDomain(1)->GetShells(shells, &sides);
-  for (int i = 1; i <= shells.Size(); ++i) {
-    const bool isInner = sides[i - 1] < 0;
-    const bool isPicked =
-        std::any_of(picked.begin(), picked.end(), [&](const ZavFace* face) { return shells[i]->Contains(face); });
-    const bool isBubble = isInner && !isPicked && shells[i]->GetNbCells() < GreatestBubble * shells[1]->GetNbCells();
-    if (isInner) new Domain(context, shells[i], isBubble);  // the chain owns it
-    if (!isBubble) kept.Append(shells[i]);
+  for (int domain = 1; domain <= body.GetNbDomains(); ++domain) {
+    std::vector<int> sides;
+    shells.RemoveAll();
+    body.GetDomain(domain)->GetShells(shells, &sides);
+    for (int i = 1; i <= shells.Size(); ++i) {
+      const bool isUntouched = sides[i - 1] < 0 && std::none_of(picked.begin(), picked.end(), [&](const ZavFace* face) {
+                                 return shells[i]->Contains(face);
+                               });
+      const bool isBubble =
+          isAlone && isUntouched && shells[i]->GetNbCells() < GreatestBubble * shells[1]->GetNbCells();
+      if (isUntouched) new Domain(context, shells[i], isBubble);  // the chain owns it
+      if (!isBubble) kept.Append(shells[i]);
+    }
   }
-  return kept.Size() == shells.Size() ? nullptr : CreateSolid(context, kept, {input});
+  return !isAlone || kept.Size() == shells.Size() ? nullptr : CreateSolid(context, kept, {input});
 }
 
 bool Util::RestoreBubbles(WorkBody*& result, const WorkBody& before) {
