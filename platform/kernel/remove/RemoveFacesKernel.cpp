@@ -173,14 +173,18 @@ bool IsAboveTip(const FaceNet& net, const Group& group, const SurfaceForm& cone)
   });
 }
 
-// The kernel's remover searches without end between free-form neighbours, and where several faces of one cone would
-// meet in its tip.
+// The kernel's remover searches without end between dozens of neighbours, as those of a long chain of fillets, between
+// free-form ones, and where several faces of one cone would meet in its tip.
 bool HasNoEnd(const FaceNet& net, const Group& group) {
+  constexpr size_t DOZENS = 24;
+  std::set<int> around;
   std::map<int, SurfaceForm> cones;
   for (int face : group.faces)
     for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next()) {
       const int other = net.Across(edge.Current(), face);
       if (other < 0 || cones.contains(other)) continue;
+      if (std::find(group.faces.begin(), group.faces.end(), other) == group.faces.end()) around.insert(other);
+      if (around.size() > DOZENS) return true;
       const SurfaceForm form = FormOf(net.Face(other));
       if (form.kind == SurfaceKind::Free) return true;
       if (form.kind != SurfaceKind::Cone) continue;

@@ -1,5 +1,7 @@
 #pragma once
 #include <Message_ProgressIndicator.hxx>
+#include <atomic>
+#include <chrono>
 #include <ctime>
 
 // Stops an algorithm of the kernel after some processor time: it may work for hours on free-form faces that lie almost
@@ -10,7 +12,14 @@
 class Patience : public Message_ProgressIndicator {
  public:
   explicit Patience(double seconds) : _End(Worked() + seconds) {}
-  Standard_Boolean UserBreak() override { return Worked() > _End; }
+  // Asked thousands of times a second, while reading the time of a thread takes long.
+  Standard_Boolean UserBreak() override {
+    constexpr std::chrono::milliseconds Often(5);
+    const auto now = std::chrono::steady_clock::now().time_since_epoch();
+    if (now - _Read.load() < Often) return _IsOver;
+    _Read = now;
+    return _IsOver = Worked() > _End;
+  }
 
  private:
   void Show(const Message_ProgressScope&, const Standard_Boolean) override {}
@@ -21,6 +30,8 @@ class Patience : public Message_ProgressIndicator {
     return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
   }
   const double _End;
+  std::atomic<std::chrono::steady_clock::duration> _Read{};  // the algorithm may ask from several threads
+  std::atomic<bool> _IsOver = false;
 };
 
 // For combinations of bodies: sound ones are done within seconds. Others report an error after this time.
