@@ -20,6 +20,9 @@ class ZavDynFilletRibbon : public ZavHoxVirtual {
   // Set once a replicated ribbon has taken over new values, so that it takes them over once.
   bool GetIsUpdated() const { return _IsUpdated; }
   void SetIsUpdated(bool updated) { _IsUpdated = updated; }
+  // A replicated ribbon of which nothing is left where it is, for the time being. Operators leave it out.
+  bool GetIsVanished() const { return _IsVanished; }
+  void SetIsVanished(bool vanished) { _IsVanished = vanished; }
   ZavDynReconfigFill GetReconfigFillFunction() const { return _Fill; }
   void SetReconfigFillFunction(ZavDynReconfigFill fill, bool = true) { _Fill = fill; }
 
@@ -29,6 +32,6 @@ class ZavDynFilletRibbon : public ZavHoxVirtual {
   virtual void UnStream(const ZavGeoFactory& factory, ZavMathStream& stream, int level, double scale = 1) = 0;
 
  private:
-  bool _IsUpdated = false;
+  bool _IsUpdated = false, _IsVanished = false;
   ZavDynReconfigFill _Fill = ZavDynNoFilling;
 };

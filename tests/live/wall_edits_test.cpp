@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "Solids.h"
@@ -45,6 +47,17 @@ class Walls : public testing::Test {
     ZavDynFilletRadius given(radius);
     EXPECT_EQ(op->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, at)}, {&given})), S_OK);
     return Run(op);
+  }
+  // The volume with a new value for a feature.
+  double Edited(ZavBody* body, const ZavMathPoint& at, int key, double value) {
+    const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
+    editor->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(FaceAt(body, at))}), S_OK);
+    ZavListPtrZavManifoldParameter parameters;
+    editor->GetManifoldParameters(parameters);
+    for (ZavManifoldParameter* parameter : parameters)
+      if (parameter->GetKey() == key) parameter->GetAsValue()->SetValue(value);
+    return Volume(Run(editor));
   }
   static size_t CountOffsets(const ZavBody* body) {
     return ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldOffsetNavigators().size();
@@ -101,23 +114,39 @@ TEST_F(Walls, AreRoundedAndBevelledOnBothSides) {
   EXPECT_NEAR(Volume(Run(op)), sharp - 25 * 40 / 2 + inside * inside / 2 * 38, 0.01);
 }
 
+TEST_F(Walls, FollowTheNewestRadius) {
+  ZavBody* box = Hollow(block, 0, 2);
+  const auto op = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, box);
+  const auto ribbon = [&](double radius) {
+    ZavDynFilletRadius given(radius);
+    return new ZavDynEdgeFilletRibbon({EdgeNear(box, {100, 0, 20})}, {&given});
+  };
+  ASSERT_EQ(op->AppendRibbon(ribbon(5)), S_OK);
+  for (const double radius : {5.0, 1.5, 8.0}) {  // the second one leaves nothing inside
+    SCOPED_TRACE(radius);
+    op->UpdateRibbon(ribbon(radius));
+    const double inside = std::max(radius - 2, 0.0);
+    EXPECT_NEAR(Volume(Run(op)), 35712 - (1 - pi / 4) * (radius * radius * 40 - inside * inside * 38), 0.01);
+  }
+}
+
+TEST_F(Walls, KeepTheShapeOfUnevenChamfers) {
+  ZavBody* box = Hollow(scene.Chamfered(block, {{100, 0, 20}}, 5), 0, 2);
+  // Cut off outside and, at the same distance all around, inside.
+  const double first = 8, second = 5, ratio = 1 - 2 * (first + second - std::hypot(first, second)) / (first * second);
+  EXPECT_NEAR(Edited(box, {97.5, 2.5, 20}, ZavManifoldParameter::ChamferFirst, first),
+              35712 - first * second / 2 * (40 - ratio * ratio * 38), 0.01);
+}
+
 // Rounded before it was hollowed, or afterwards.
 TEST_F(Walls, TakeNewValuesAndEraseFilletsOnBothSides) {
   for (ZavBody* box :
        {Hollow(scene.Filleted(block, {{100, 0, 20}}, 5), 0, 2), Rounded(Hollow(block, 0, 2), {100, 0, 20}, 5)}) {
     const ZavMathPoint on(98.536, 1.464, 20);
-    const auto edit = [&](const ZavMathPoint& at, int key, double value) {
-      auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, box);
-      editor->SetDRepBehavior(&scene.behavior);
-      EXPECT_EQ(editor->RetrieveManifoldUpdaters({box->GetLiveBody()->GetCellManifold(FaceAt(box, at))}), S_OK);
-      ZavListPtrZavManifoldParameter parameters;
-      editor->GetManifoldParameters(parameters);
-      for (ZavManifoldParameter* parameter : parameters)
-        if (parameter->GetKey() == key) parameter->GetAsValue()->SetValue(value);
-      return Volume(Run(editor));
-    };
-    EXPECT_NEAR(edit(on, ZavManifoldParameter::FilletRadius, 8), 35712 - (1 - pi / 4) * (64 * 40 - 36 * 38), 0.01);
-    EXPECT_NEAR(edit({0, 30, 20}, ZavManifoldParameter::PlaneOffset, 5), 35570.792 + 5 * (60 * 40 - 56 * 38), 0.01);
+    EXPECT_NEAR(Edited(box, on, ZavManifoldParameter::FilletRadius, 8), 35712 - (1 - pi / 4) * (64 * 40 - 36 * 38),
+                0.01);
+    EXPECT_NEAR(Edited(box, {0, 30, 20}, ZavManifoldParameter::PlaneOffset, 5), 35570.792 + 5 * (60 * 40 - 56 * 38),
+                0.01);
     const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, on)});
     EXPECT_NEAR(Volume(Run(erase)), 35712, 0.01);
   }

@@ -107,14 +107,79 @@ bool ZavRiloOffsetUtilities::AreSimilar(const ZavCellManifoldOffsetNavigator& of
   return !images.Intersection(b->GetCellManifolds()).IsEmpty();
 }
 
+// A chamfer cuts a triangle off the corner. The one that it cuts off on the other side of a wall has its sides at the
+// same distance from it all around, so that both have the same angles. How much larger that one is; 0 or less when
+// nothing is left of it.
+static double RatioAcross(double one, double other, double corner, double inwards) {
+  const double across = std::sqrt(one * one + other * other - 2 * one * other * std::cos(corner));
+  return 1 - inwards * (one + other - across) / (one * other * std::sin(corner));
+}
+
+static double OtherLength(double length, double angle, double corner) {
+  return length * std::sin(angle) / std::sin(corner + angle);
+}
+
+// Between the sides that a chamfer stands on, through the material.
+static double CornerOf(const ZavBody& body, const ZavBoneChamfer& chamfer) {
+  ZavMathVector out[2];
+  ZavListPtrZavCellManifold sides[2];
+  chamfer.GetSupports(sides[0], sides[1]);
+  for (int side : {0, 1}) {
+    ZavListPtrZavFace faces;
+    for (const ZavCellManifold* manifold : sides[side]) manifold->GetFaces(faces);
+    if (faces.IsEmpty() || !body.GetOutwardNormal(faces[1], faces[1]->GetInnerParam(), out[side])) return 0;
+  }
+  return std::numbers::pi - std::acos(std::clamp(out[0].Dot(out[1]), -1.0, 1.0));
+}
+
+static ZavManifoldValue* FindValue(const ZavListPtrZavManifoldParameter& all, const ZavDeclarativeManifold& feature,
+                                   int key) {
+  for (ZavManifoldParameter* each : all)
+    if (each->GetDeclaration() == &feature && each->GetKey() == key) return each->GetAsValue();
+  return nullptr;
+}
+
+// Both lengths of the other chamfer follow, whichever has changed here.
+static bool UpdateChamfer(const ZavCellManifoldOffsetNavigator& offset, short skin, const ZavBoneChamfer& source,
+                          const ZavBoneChamfer& target, const ZavListPtrZavManifoldParameter& all) {
+  using Key = ZavManifoldParameter::Key;
+  const ZavManifoldValue *first = FindValue(all, source, Key::ChamferFirst),
+                         *second = FindValue(all, source, Key::ChamferSecond);
+  ZavManifoldValue *own = FindValue(all, target, Key::ChamferFirst),
+                   *ownSecond = FindValue(all, target, Key::ChamferSecond);
+  short here = -1;
+  offset.BelongsToOffsetGroup(source.GetCellManifolds()[1], &here);
+  const double corner = CornerOf(*offset.GetLiveBody()->GetBody(), source);
+  const bool hasAngle = source.GetDefinition().type == ZavDynChamfer_LengthAngle;
+  if (!first || !second || !own || !ownSecond || here < 0 || corner <= 0 ||
+      source.GetDefinition().type != target.GetDefinition().type)
+    return false;
+  const double one = first->GetValue();
+  const double other = hasAngle ? OtherLength(one, second->GetValue() * ZavDegreeToRadian, corner) : second->GetValue();
+  const double ratio =
+      RatioAcross(one, other, corner, source.GetDefinition().convexity * offset.GetDistance(here, skin));
+  if (ratio <= 0) return false;
+  ZavListPtrZavCellManifold opposite;
+  for (const ZavCellManifold* side : source.GetDefinition().firstSupports) GetImages(offset, side, skin, opposite);
+  if (opposite.Intersection(target.GetDefinition().firstSupports).IsEmpty()) std::swap(own, ownSecond);
+  const auto set = [](ZavManifoldValue& value, double to) {
+    return value.GetValue() != to && value.SetValue(to, ZavManifoldParameter::ByReplication) == S_OK;
+  };
+  const bool changed = set(*own, one * ratio);
+  return set(*ownSecond, hasAngle ? second->GetValue() : other * ratio) || changed;
+}
+
 // Sides that stay parallel change alike: a round side by the same radius, a flat one the other way, as it looks there.
 bool ZavRiloOffsetUtilities::UpdateManifoldParameter(const ZavCellManifoldOffsetNavigator& offset, short skin,
-                                                     const ZavManifoldParameter* source, ZavManifoldParameter* target) {
+                                                     const ZavManifoldParameter* source, ZavManifoldParameter* target,
+                                                     const ZavListPtrZavManifoldParameter& all) {
   if (!source || !target || source->GetKey() != target->GetKey() || !source->GetHasChanged()) return false;
   if (!AreSimilar(offset, skin, source->GetDeclaration(), target->GetDeclaration())) return false;
   const auto* value = source->GetAs<ZavManifoldValue>();
   ZavManifoldValue* own = target->GetAsValue();
   if (!value || !own) return target->ReplicateValue(*source);
+  if (const ZavBoneChamfer* chamfer = source->GetDeclaration()->GetAsBoneChamfer())
+    return UpdateChamfer(offset, skin, *chamfer, *target->GetDeclaration()->GetAsBoneChamfer(), all);
   const bool isOpposite =
       source->GetKey() == ZavManifoldParameter::PlaneOffset || own->GetInitialValue() * value->GetInitialValue() < 0;
   const double change = value->GetValue() - value->GetInitialValue();
@@ -177,8 +242,6 @@ std::vector<ZavListPtrZavCellManifold> ZavRiloOffsetUtilities::FindNewCounterpar
   return found;
 }
 
-// A chamfer cuts a triangle off the corner. The one that it cuts off on the other skin has sides at the same distance
-// from it all around, so that both have the same angles.
 bool ZavRiloOffsetUtilities::ReplicateChamferValues(const ZavCellManifoldOffsetNavigator& offset, short skin,
                                                     const ZavDynChamferRibbon& chamfer, double& left, double& right) {
   const auto found = std::find_if(chamfer.GetEdge().begin(), chamfer.GetEdge().end(),
@@ -196,11 +259,10 @@ bool ZavRiloOffsetUtilities::ReplicateChamferValues(const ZavCellManifoldOffsetN
   const bool hasLeft = ZavDynChamferRibbon::IsLeftLength(chamfer.GetTypeChamfer());
   const bool hasRight = ZavDynChamferRibbon::IsRightLength(chamfer.GetTypeChamfer());
   const double one = hasLeft ? left : right, angle = (hasLeft ? right : left) * ZavDegreeToRadian;
-  const double other = hasLeft && hasRight ? right : one * std::sin(angle) / std::sin(corner + angle);
-  const double across = std::sqrt(one * one + other * other - 2 * one * other * std::cos(corner));
+  const double other = hasLeft && hasRight ? right : OtherLength(one, angle, corner);
   const double inwards = TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() *
                          offset.GetDistance(offset.GetSkinAround(edge), skin);
-  const double ratio = 1 - inwards * (one + other - across) / (one * other * std::sin(corner));
+  const double ratio = RatioAcross(one, other, corner, inwards);
   if (hasLeft) left *= ratio;
   if (hasRight) right *= ratio;
   return ratio * std::min(one, other) > body->GetFactory()->GetResolution();

@@ -4,6 +4,7 @@
 
 #include "HRESULT.h"
 #include "ZavCellManifoldOffsetNavigator.h"
+#include "ZavListPtrTypes.h"
 #include "ZavPersistentCell.h"
 
 class ZavDynChamferRibbon;
@@ -30,9 +31,11 @@ class ZavRiloOffsetUtilities {
   // Whether the second feature stands on the skin for the first one.
   static bool AreSimilar(const ZavCellManifoldOffsetNavigator& offset, short skin, const ZavDeclarativeManifold* a,
                          const ZavDeclarativeManifold* b);
-  // Gives the changed value of a feature to its counterpart, adapted to the skin; true when that changed.
+  // Gives the changed value of a feature to its counterpart, adapted to the skin; true when that changed. Chamfers have
+  // two values that depend on each other: both are looked for among all.
   static bool UpdateManifoldParameter(const ZavCellManifoldOffsetNavigator& offset, short skin,
-                                      const ZavManifoldParameter* source, ZavManifoldParameter* target);
+                                      const ZavManifoldParameter* source, ZavManifoldParameter* target,
+                                      const ZavListPtrZavManifoldParameter& all = {});
   // Faces that stand on all skins opposite each other but do not belong to the offset yet, as fillets that were added
   // to both sides of a wall: for each such place one manifold a skin.
   static std::vector<ZavListPtrZavCellManifold> FindNewCounterparts(const ZavCellManifoldOffsetNavigator& offset);

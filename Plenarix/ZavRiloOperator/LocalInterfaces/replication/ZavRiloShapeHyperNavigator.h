@@ -80,11 +80,13 @@ class ZavRiloShapeHyperNavigator {
                                            const ZavListPtrZavManifoldParameter& others) const;
   // Gives it the changed value, as it looks from there; true when that changed anything. Refuses values of a pattern
   // whose instances are in no order that its image could follow.
-  bool UpdateManifoldParameter(const ZavManifoldParameter& source, ZavManifoldParameter& image) const;
+  // The list holds the other values of both features.
+  bool UpdateManifoldParameter(const ZavManifoldParameter& source, ZavManifoldParameter& image,
+                               const ZavListPtrZavManifoldParameter& all) const;
 
   // --- Ribbons: the same one on the images of its edges; null without one for each ------------------------------
-  // On the other side of a wall they are as much larger or smaller as the wall is thick; null, too, when nothing is
-  // left there.
+  // On the other side of a wall they are as much larger or smaller as the wall is thick. Where nothing is left, a
+  // fillet is marked as vanished, for later runs may make it larger; a chamfer is null.
   std::unique_ptr<ZavDynEdgeFilletRibbon> ReplicateEdgeFilletRibbon(const ZavDynEdgeFilletRibbon& ribbon) const;
   std::unique_ptr<ZavDynChamferRibbon> ReplicateChamferRibbon(const ZavDynChamferRibbon& ribbon) const;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ZavCellManifoldGroupUtilities.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxJournalList.h"
@@ -12,13 +13,15 @@
 #include "ZavPersistentCellCellFollower.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentCellsBasedCellManifoldsManager.h"
+#include "ZavRiloOffsetChecker.h"
 #include "ZavRiloShapeUtilities.h"
 
-// The skin that a face belongs to, -1 for none. A number from the history counts; without one the distance does.
+// The skin that a face belongs to, -1 for none: by its distance where distances are known, else by the number that the
+// history gives it.
 int ZavCellManifoldOffsetCreator::SkinOf(const ZavBody& before, const ZavFace& origin, const ZavFace& image,
                                          int type) const {
   const int count = static_cast<int>(_Values.size());
-  if (type != 0 || mode != Shell) return type < count ? type : -1;
+  if (mode != Shell) return type < count ? type : -1;
   constexpr double Close = 0.01;
   ZavSurParam at;
   ZavMathVector outwards;
@@ -85,6 +88,10 @@ HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
     }
   }
   out << '\n';
-  wall.AddTo(live, copy->GetLiveBody());
+  ZavCellManifoldGroup* declared = onSkins.IsEmpty() ? nullptr : wall.AddTo(live, copy->GetLiveBody());
+  // Where a side ran into others or vanished, later edits could not rely on the wall.
+  if (declared && (mode != Shell || ZavRiloOffsetChecker(live).Run() == 0)) return S_OK;
+  if (declared) ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, declared);
+  factory->Remove(copy);
   return S_OK;
 }

@@ -58,7 +58,7 @@ class Replicator : public ZavRiloShapeExtTopOperator {
         ZavManifoldParameter* image = navigator.ReplicateParameter(*sources[i], parameters);
         if (!image || !image->GetEditable() || done.contains(image) || (isCallers(image) && given.Contains(image)))
           continue;
-        any |= navigator.UpdateManifoldParameter(*sources[i], *image);
+        any |= navigator.UpdateManifoldParameter(*sources[i], *image, parameters);
         navigator.ForbidReplicateForDuplication() ? void(done.insert(image)) : sources.push_back(image);
       }
     }

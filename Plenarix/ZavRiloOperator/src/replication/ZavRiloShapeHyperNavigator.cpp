@@ -301,8 +301,9 @@ bool ZavRiloShapeHyperNavigator::UpdatePatternParameter(const ZavManifoldParamet
 }
 
 bool ZavRiloShapeHyperNavigator::UpdateManifoldParameter(const ZavManifoldParameter& source,
-                                                         ZavManifoldParameter& image) const {
-  if (_Offset) return ZavRiloOffsetUtilities::UpdateManifoldParameter(*_Offset, _Instance, &source, &image);
+                                                         ZavManifoldParameter& image,
+                                                         const ZavListPtrZavManifoldParameter& all) const {
+  if (_Offset) return ZavRiloOffsetUtilities::UpdateManifoldParameter(*_Offset, _Instance, &source, &image, all);
   if (source.GetDeclarationCMG()) return UpdatePatternParameter(source, image);
   if (source.GetActive() != image.GetActive()) {
     image.SetActive(source.GetActive(), ZavManifoldParameter::ByReplication);
@@ -350,7 +351,8 @@ std::unique_ptr<ZavDynEdgeFilletRibbon> ZavRiloShapeHyperNavigator::ReplicateEdg
   for (ZavDynFilletRadius* radius : image->GetRadii()) {
     if (!radius || !_Offset) continue;
     radius->SetRadius(ReplicateRadius(radius->GetRadius(), ribbon.GetSupport()));
-    if (radius->GetRadius() <= _Offset->GetLiveBody()->GetBody()->GetFactory()->GetResolution()) return nullptr;
+    if (radius->GetRadius() <= _Offset->GetLiveBody()->GetBody()->GetFactory()->GetResolution())
+      image->SetIsVanished(true);
   }
   return image;
 }

@@ -25,13 +25,16 @@ static const ZavDynEdgeFilletRibbon& AsFillet(const ZavDynFilletRibbon& ribbon) 
 }
 
 ZavListPtrZavDynFilletRibbon Impl::GetRibbons() const {
-  ZavListPtrZavDynFilletRibbon ribbons;
+  ZavListPtrZavDynFilletRibbon ribbons, built;
   if (GetRibbonContext()) GetRibbonContext()->GetFilletRibbons(ribbons);
-  return ribbons;
+  for (ZavDynFilletRibbon* ribbon : ribbons)
+    if (!ribbon->GetIsVanished()) built.Append(ribbon);
+  return built;
 }
 
 HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner) {
-  if (!ribbon || ribbon->GetType() != ZavDynFilletRibbon::EdgeFillet || GetRibbons().Contains(ribbon)) return E_FAIL;
+  if (!ribbon || ribbon->GetType() != ZavDynFilletRibbon::EdgeFillet) return E_FAIL;
+  if (GetRibbonContext() && GetRibbonContext()->HasRibbonOnSameInputs(ribbon)) return E_FAIL;
   const ZavListPtrZavEdge edges = AsFillet(*ribbon).GetSupport();
   const ZavBody* body = GetInputBody();
   if (edges.IsEmpty() || !body || !ZavRiloShapeUtilities::IsInside(ZavListPtrZavCell(edges), body)) return E_FAIL;

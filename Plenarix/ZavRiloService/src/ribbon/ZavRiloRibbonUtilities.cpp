@@ -70,6 +70,7 @@ void ZavRiloRibbonUtilities::UpdateRibbon(ZavDynFilletRibbon* target, const ZavD
   if (radii.Size() != values.Size() || radii.Contains(nullptr) || values.Contains(nullptr))
     ZAV_THROW(InvalidInternalData);
   for (int i = 1; i <= radii.Size(); ++i) radii[i]->SetRadius(values[i]->GetRadius());
+  to->SetIsVanished(from->GetIsVanished());
   to->SetFilletRadiusType(from->GetRadiusType());
   to->SetFilletSectionType(from->GetFilletSectionType(), from->GetConicParameter());
 }
