@@ -152,6 +152,17 @@ TEST_F(Walls, TakeNewValuesAndEraseFilletsOnBothSides) {
   }
 }
 
+TEST_F(Walls, GetAnotherThickness) {
+  ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 5);
+  const double corner = 1 - pi / 4;
+  for (const double thickness : {3, 1}) {
+    ZavBody* box = Hollow(round, 0, 2);
+    const double hollow = (100 - 2 * thickness) * (60 - 2 * thickness) - corner * (5 - thickness) * (5 - thickness);
+    EXPECT_NEAR(Edited(box, {50, 30, 0}, ZavManifoldParameter::OffsetThickness, thickness),
+                (6000 - corner * 25) * 40 - hollow * (40 - thickness), 0.01);
+  }
+}
+
 TEST_F(Walls, GetNewSkinsOnBothSides) {
   ZavBody* box = Hollow(block, 0, 2);
   const struct { double at, to, length; } cases[] = {{100, 104, 104}, {98, 99, 101}};
@@ -190,6 +201,13 @@ TEST_F(Walls, AreNotMadeThinnerByEditsOfTheirSides) {
   const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, box, {outside}, 0.1);
   draft->SetNeutral({FaceAt(box, {50, 30, 0})});
   refuses(*draft);
+  const auto thin = ZavCreateManifoldEditor(&scene.factory, &scene.topData, box);
+  ASSERT_EQ(thin->RetrieveManifoldUpdaters({box->GetLiveBody()->GetCellManifold(outside)}), S_OK);
+  ZavListPtrZavManifoldParameter parameters;
+  thin->GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* parameter : parameters)
+    if (parameter->GetKey() == ZavManifoldParameter::OffsetThickness) parameter->GetAsValue()->SetValue(0.05);
+  refuses(*thin);
 }
 
 // An operator that edits one domain knows nothing of the other side. It follows afterwards.

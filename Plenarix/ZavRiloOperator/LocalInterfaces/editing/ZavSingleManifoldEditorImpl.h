@@ -49,6 +49,9 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   bool CleanAddRemoveDraftSecondaryDMs() override;
   void TreatmentBeforeRemoveFeature() override;
   void TreatmentAfterRemoveFeature() override;
+  void ThrowIfBelongsToOffsetGroup() override;
+  void CreateOptionalDMAgents() override;
+  void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override;
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RepeatOnOtherInstances(ZavPersistentBody*& body) override;
@@ -60,6 +63,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  private:
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
+  ZavListPtrZavFace GetFacesOfWalls() const;
   void LockPublishedValues();
   void RefuseLostFeatures();
   void RefuseVaryingBesidePatterns();

@@ -14,9 +14,11 @@
 #include "ZavJexSpecInfra.h"
 #include "ZavKeepTopUpdater.h"
 #include "ZavLiveBody.h"
+#include "ZavOffsetUpdater.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPatternUpdater.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRecognizers.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
@@ -81,6 +83,12 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
                     [&](const ZavCellManifold* manifold) { return pattern->BelongsToPattern(manifold); }))
       patterns.Append(pattern->GetNetworkGroup());
   if (!patterns.IsEmpty()) _Updaters.push_back(std::make_unique<ZavPatternUpdater>(body, patterns, GetNumOperatorId()));
+  ZavListPtrZavCellManifoldGroup walls;
+  for (const auto& offset : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldOffsetNavigators())
+    if (std::any_of(selected.begin(), selected.end(),
+                    [&](const ZavCellManifold* manifold) { return offset->BelongsToOffsetGroup(manifold); }))
+      walls.Append(offset->GetNetworkGroup());
+  if (!walls.IsEmpty()) _Updaters.push_back(std::make_unique<ZavOffsetUpdater>(body, walls));
   for (const auto& updater : _Updaters) updater->ComputeParameters();
   LockPublishedValues();
   return S_OK;
@@ -164,9 +172,30 @@ void Impl::TreatmentBeforeRun() {
   SetInputFacesToModify(faces);
 }
 
+// Fillets and chamfers of a wall grow and shrink with it, so that they have to be found again.
+void Impl::CreateOptionalDMAgents() {
+  if (GetFacesOfWalls().IsEmpty()) return;
+  SetOptionalDMAgent(ZavCreateFilletAdvancedRecognizer());
+  SetOptionalDMAgent(ZavCreateChamferAdvancedRecognizer());
+}
+
+void Impl::GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) {
+  faces.RemoveAll();
+  CreatePersistentFacesList(GetFacesOfWalls(), faces);
+}
+
+// Those that get another thickness.
+ZavListPtrZavFace Impl::GetFacesOfWalls() const {
+  ZavListPtrZavFace faces;
+  for (const ZavManifoldParameter* parameter : GetChangedParameters())
+    if (parameter->GetKey() == ZavManifoldParameter::OffsetThickness) parameter->GetDeclarationCMG()->GetFaces(faces);
+  return faces;
+}
+
 // Patterns are edited with all that stands on them, and never come off.
 void Impl::TreatmentBeforeRemoveFeature() {
   RefuseVaryingBesidePatterns();
+  ThrowIfBelongsToOffsetGroup();
   SetAllowPatternRemoveRedo(false);
   if (_KeepTop) AppendIgnoredManifoldsToRFSettings(ZavListPtrZavManifold(_KeepTop->GetWalls()));
 }
@@ -190,6 +219,21 @@ void Impl::RefuseVaryingBesidePatterns() {
       GetPersistentCellInfra()->SetLastError("TopOpInDirectEditManifoldEditorOpe_ERR_8424", ZavListPtrZavCell(faces));
       ZAV_THROW(InvalidInternalData);
     }
+  }
+}
+
+// The sides of a wall keep their distance only where the other side can follow: with round, constant fillets.
+void Impl::ThrowIfBelongsToOffsetGroup() {
+  if (!GetLiveBodyHox()) return;
+  for (const ZavManifoldParameter* parameter : GetChangedParameters()) {
+    const auto* kind = parameter->GetAs<ZavManifoldIntValue>();
+    const bool isKind = parameter->GetKey() == ZavManifoldParameter::FilletRadiusType ||
+                        parameter->GetKey() == ZavManifoldParameter::FilletSectionType;
+    const bool varies = parameter->GetKey() == ZavManifoldParameter::FilletLocalRadius && parameter->GetActive();
+    if (!varies && !(isKind && kind && kind->GetValue() != 0)) continue;
+    ZavListPtrZavFace faces;
+    parameter->GetDeclaration()->GetFaces(faces);
+    RefuseOnOffsets(ZavListPtrZavCell(faces));
   }
 }
 

@@ -1,0 +1,95 @@
+#include "ZavOffsetUpdater.h"
+
+#include <cmath>
+
+#include "ZavCellManifoldGroupUtilities.h"
+#include "ZavDRepNavigator.h"
+#include "ZavGeoFactory.h"
+#include "ZavOffsetDeclaration.h"
+#include "ZavRiloInfra.h"
+#include "ZavThick.h"
+
+void ZavOffsetUpdater::ComputeParameters() {
+  for (ZavCellManifoldGroup* offset : _Offsets)
+    for (const auto& parameter :
+         ZavfynManifoldEditorUtilities::CreateParameters(GetBody()->GetBody()->GetLiveBody(), offset))
+      _Parameters.push_back(parameter);
+}
+
+ZavCellManifoldOffsetNavigator ZavOffsetUpdater::Navigate(const ZavManifoldParameter& parameter) const {
+  return {GetBody()->GetBody()->GetLiveBody(), parameter.GetDeclarationCMG()};
+}
+
+static short SkinOf(const ZavManifoldParameter& parameter) {
+  return static_cast<short>(parameter.GetId() - 1);
+}
+
+// What the distance of another skin will be.
+static double NewDistance(const ZavListPtrZavManifoldParameter& changed, const ZavCellManifoldOffsetNavigator& offset,
+                          short skin) {
+  for (ZavManifoldParameter* each : changed)
+    if (each->GetDeclarationCMG() == offset.GetNetworkGroup() && SkinOf(*each) == skin)
+      return each->GetAsValue()->GetValue();
+  return offset.GetOffsetValue(skin);
+}
+
+ZavPersistentBody* ZavOffsetUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
+  ZavRiloInfra& infra = GetInfra();
+  ZavHoxJournalList journal(infra.GetSoftwareConfiguration());
+  const ZavTopData data(infra.GetSoftwareConfiguration(), &journal);
+  ZavThick thick(infra.GetFactory(), &data, body->GetBody());
+  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  for (ZavManifoldParameter* parameter : changed) {
+    const ZavCellManifoldOffsetNavigator offset = Navigate(*parameter);
+    const short skin = SkinOf(*parameter);
+    const double before = offset.GetOffsetValue(skin), now = parameter->GetAsValue()->GetValue();
+    for (short other = 0; other < offset.GetNumberOfSkins(); ++other) {
+      if (other == skin) continue;
+      const double side = before > offset.GetOffsetValue(other) ? 1 : -1;  // an inner side moves inwards
+      constexpr double Thinnest = 100;
+      if (side * (now - NewDistance(changed, offset, other)) >= Thinnest * infra.GetFactory()->GetResolution()) {
+        ZavListPtrZavFace faces;
+        offset.GetSkinFaces(skin, faces);
+        thick.Append(GetFacesNow(faces, body), side * (now - before));
+        break;
+      }
+      infra.SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8430");
+      return nullptr;
+    }
+  }
+  return changed.IsEmpty() ? body : infra.RunTopOperator(&thick, {body}, context);
+}
+
+// What came along from the input tells of the old distances.
+void ZavOffsetUpdater::UpdateDeclaration(ZavPersistentBody* result) {
+  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  if (changed.IsEmpty()) return;
+  ZavLiveBody& live = *result->GetBody()->GetLiveBody();
+  for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators()) {
+    std::vector<double> distances;
+    for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin) {
+      distances.push_back(offset->GetOffsetValue(skin));
+      ZavListPtrZavFace now;
+      offset->GetSkinFaces(skin, now);
+      for (ZavManifoldParameter* parameter : changed) {
+        ZavListPtrZavFace before;
+        Navigate(*parameter).GetSkinFaces(skin, before);
+        if (SkinOf(*parameter) == skin && !GetFacesNow(before, result).Intersection(now).IsEmpty())
+          distances.back() = parameter->GetAsValue()->GetValue();
+      }
+    }
+    ZavOffsetDeclaration wall(offset->GetNumberOfSkins());
+    for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin) {
+      ZavListPtrZavCellManifold members;
+      offset->GetSkinCellManifolds(skin, members);
+      for (ZavCellManifold* member : members) {
+        ZavListPtrZavCellManifold references;
+        offset->GetReferenceCellManifold(member, references);
+        wall.Append(skin, {{member}, references, distances[skin]});
+      }
+    }
+    ZavLiveBody* reference = offset->GetReferenceLiveBody();
+    ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, offset->GetNetworkGroup());
+    wall.AddTo(live, reference);
+  }
+}
