@@ -9,6 +9,8 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Builder.hxx>
+#include <Geom_Hyperbola.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -73,6 +75,11 @@ TEST(SurfaceForms, AreSeenBehindFreeFormSurfaces) {
     EXPECT_TRUE(OnSameSurface(given, converted));
   }
   EXPECT_FALSE(OnSameSurface(FaceAt(Block(), 0, 30, 20), FaceAt(Block(), 100, 30, 20)));
+
+  TopoDS_Face endless;
+  const Handle(Geom_Curve) curve = new Geom_Hyperbola(gp_Hypr(gp::XOY(), 20, 10));
+  BRep_Builder().MakeFace(endless, new Geom_SurfaceOfLinearExtrusion(curve, gp::DZ()), 1e-7);
+  EXPECT_EQ(FormOf(endless).kind, SurfaceKind::Free);
 }
 
 TEST(CurveForms, AreSeenBehindFreeFormCurves) {

@@ -57,8 +57,19 @@ Derivatives FirstDerivatives(const TopoDS_Face& face, const gp_Pnt2d& at) {
 
 struct Range {
   double u1, u2, v1, v2;
-  explicit Range(const TopoDS_Face& face) { BRepTools::UVBounds(face, u1, u2, v1, v2); }
+  explicit Range(const TopoDS_Face& face) {
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    Limit(u1, u2), Limit(v1, v2);
+  }
   gp_Pnt2d At(double u, double v) const { return {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}; }
+
+ private:
+  // A part tells enough of a surface that goes on for ever, and beyond it there are no numbers for some.
+  static void Limit(double& low, double& high) {
+    constexpr double Part = 10;
+    if (Precision::IsInfinite(low)) low = Precision::IsInfinite(high) ? -Part : high - 2 * Part;
+    if (Precision::IsInfinite(high)) high = low + 2 * Part;
+  }
 };
 
 // Where a periodic surface is left or entered elsewhere than the face lies.
