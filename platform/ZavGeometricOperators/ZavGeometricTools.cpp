@@ -10,6 +10,7 @@
 #include <TColgp_Array1OfPnt.hxx>
 #include <algorithm>
 
+#include "OrNoneKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavGeoFactory.h"
@@ -101,9 +102,14 @@ std::vector<double> ZavFindHits(const ZavMathLine& line, const ZavListPtrZavFace
     Bnd_Box box;
     BRepBndLib::Add(shape, box, false);
     if (box.IsOut(ray)) continue;
-    IntCurvesFace_Intersector crossing(shape, LengthTolerance);
-    crossing.Perform(ray, -reach, reach);
-    for (int i = 1; crossing.IsDone() && i <= crossing.NbPnt(); ++i) hits.push_back(crossing.WParameter(i));
+    const std::vector<double> ofFace = OrNone([&] {
+      IntCurvesFace_Intersector crossing(shape, LengthTolerance);
+      crossing.Perform(ray, -reach, reach);
+      std::vector<double> at;
+      for (int i = 1; crossing.IsDone() && i <= crossing.NbPnt(); ++i) at.push_back(crossing.WParameter(i));
+      return at;
+    });
+    hits.insert(hits.end(), ofFace.begin(), ofFace.end());
   }
   std::sort(hits.begin(), hits.end());
   return hits;

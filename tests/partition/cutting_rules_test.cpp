@@ -85,9 +85,8 @@ TEST(CuttingRuleFiles, TakeThePlaceOfTheBuiltInRules) {
   } cases[] = {
       {"closed&protrusion\n", "neighbourextrapolation\n", true, "using neighbourextrapolation - OK"},
       {"sphere\n", "neighbourextrapolation\n", false, ""},
-      {"closed&protrusion\nclosed&round\n", "neighbourextrapolation\n", false,
-       "ERROR: Unrecognized rule: closed&round"},
-      {"closed&protrusion\n", "sawing\n", false, "ERROR: Unrecognized rule: sawing"},
+      {"closed&protrusion\nclosed&round\n", "neighbourextrapolation\n", false, "ERROR: Unrecognized Feature: round"},
+      {"closed&protrusion\n", "sawing\n", false, "ERROR: Unrecognized Cutting Method: sawing"},
   };
   for (const auto& [ofElements, ofMethods, cuts, expected] : cases) {
     std::ofstream(folder / "RibbonChoice.fynap") << ofElements;

@@ -1,6 +1,7 @@
 #include "ZavfynAPFeatureCondition.h"
 
 #include "ZavError.h"
+#include "ZavfynTrace.h"
 
 using Condition = ZavfynAPFeatureCondition;
 
@@ -33,6 +34,8 @@ static bool HasFeature(const ZavfynSweepableElement& element, int feature) {
     return element.HasFeature(feature);
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
+    FYNTraceMessage1Run("ERROR: Unrecognized Feature in ZavfynAPFeatureConditionTree::CheckFeature : " +
+                        std::to_string(feature));
     return false;
   }
 }

@@ -6,6 +6,7 @@
 #include "ZavfynProjectPilot.h"
 #include "ZavfynSweepableElement.h"
 #include "ZavfynSweepableElementContext.h"
+#include "ZavfynTrace.h"
 #include "ZavfynUtilDebug.h"
 
 using Element = ZavfynSweepableElement;
@@ -91,17 +92,20 @@ constexpr const char* CuttingMethods[] = {"ribbonextrapolation",
                                           "starttargetconnection"};
 
 template <class Words, class Name>
-int NumberOf(const Words& words, const std::string& keyword, Name name) {
+int NumberOf(const Words& words, const char* kind, const std::string& keyword, Name name) {
   const auto found =
       std::find_if(std::begin(words), std::end(words), [&](auto& word) { return keyword == name(word); });
-  if (keyword.empty() || found == std::end(words)) ZAV_THROW(InvalidInternalData);
+  if (keyword.empty() || found == std::end(words)) {
+    FYNTraceMessage1Run(std::string("ERROR: Unrecognized ") + kind + ": " + keyword);
+    ZAV_THROW(InvalidInternalData);
+  }
   return static_cast<int>(found - std::begin(words)) + 1;
 }
 
 }  // namespace
 
 int Element::GetFeatureNumber(const std::string& keyword) {
-  return NumberOf(Features, keyword, [](const Feature& feature) { return feature.keyword; });
+  return NumberOf(Features, "Feature", keyword, [](const Feature& feature) { return feature.keyword; });
 }
 bool Element::HasFeature(int number) const {
   if (number < 1 || number > static_cast<int>(std::size(Features)) || !Features[number - 1].test)
@@ -109,7 +113,7 @@ bool Element::HasFeature(int number) const {
   return (this->*Features[number - 1].test)();
 }
 int Element::GetCuttingMethodNumber(const std::string& keyword) {
-  return NumberOf(CuttingMethods, keyword, [](const char* method) { return method; });
+  return NumberOf(CuttingMethods, "Cutting Method", keyword, [](const char* method) { return method; });
 }
 std::string Element::GetCuttingMethodKeyword(int number) {
   return number >= 1 && number <= static_cast<int>(std::size(CuttingMethods)) ? CuttingMethods[number - 1] : "";
