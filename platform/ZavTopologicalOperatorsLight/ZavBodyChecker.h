@@ -6,4 +6,6 @@
 class ZavBodyChecker {
  public:
   static bool IsValid(const ZavBody* body, const ZavBody* previous = nullptr);
+  // After a cut: whether what is new is sound, where only the faces along the cut can cross others.
+  static bool IsValidCut(const ZavBody* body, const ZavBody* previous, const ZavListPtrZavFace& cut);
 };

@@ -26,6 +26,9 @@ TEST(SelfIntersection, IsFoundAmongFacesThatAreNew) {
   EXPECT_FALSE(IntersectsItself(with(12)));
   EXPECT_TRUE(IntersectsItself(with(8)));
   EXPECT_TRUE(IntersectsItself(with(8), block));
+  const auto faceOf = [&](const TopoDS_Shape& both, double x) { return FaceAt(both, {x, 5, 5}); };
+  EXPECT_TRUE(CrossOthers({faceOf(with(8), 10)}, with(8)));
+  EXPECT_FALSE(CrossOthers({faceOf(with(8), 0)}, with(8))) << "others that cross do not count";
   const TopoDS_Shape crossing = with(8);
   EXPECT_FALSE(IntersectsItself(crossing, crossing)) << "nothing is new";
 }

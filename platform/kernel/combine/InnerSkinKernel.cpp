@@ -18,6 +18,8 @@
 
 namespace {
 
+constexpr double TRIM_PATIENCE = 5;  // seconds; what works takes less than two
+
 struct SolidFace {
   TopoDS_Face face;
   TopTools_IndexedMapOfShape parts;  // what the skin cut it into, with its edges
@@ -50,7 +52,7 @@ InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
       both.Append(shell.Current());  // without the solid, which would be built anew for nothing
     fuse.SetArguments(both);
     fuse.SetNonDestructive(Standard_True);
-    BuildInTime(fuse);
+    BuildInTime(fuse, TRIM_PATIENCE);
     if (fuse.HasErrors()) throw KernelFailure("the skin cannot be trimmed", {skin, solid});
     const std::vector<SolidFace> walls = CutFaces(fuse, solid);
 

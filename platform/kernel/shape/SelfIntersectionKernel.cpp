@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
@@ -44,8 +45,9 @@ class Checker : public BOPAlgo_CheckerSI {
     AddArgument(shape);
     SetNonDestructive(Standard_True);
   }
-  bool FindsCrossing() {
-    Perform();
+  bool FindsCrossing(double seconds) {
+    const Handle(Patience) patience = new Patience(seconds);
+    Perform(patience->Start());
     if (HasErrors()) return true;
     for (BOPDS_MapOfPair::Iterator it(PDS()->Interferences()); it.More(); it.Next()) {
       int first = 0, second = 0;
@@ -85,32 +87,55 @@ static Bnd_Box ChangeOf(const TopoDS_Face& face, const Bnd_Box& whole, const std
   return change.IsVoid() ? whole : change;
 }
 
-bool IntersectsItself(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
-  TopTools_IndexedMapOfShape faces, old;
-  TopExp::MapShapes(shape, TopAbs_FACE, faces);
-  if (!before.IsNull()) TopExp::MapShapes(before, TopAbs_FACE, old);
-  std::vector<TopoDS_Face> gone;
-  for (int i = 1; i <= old.Extent(); i++)
-    if (!faces.Contains(old(i))) gone.push_back(TopoDS::Face(old(i)));
-  std::vector<Bnd_Box> boxes(faces.Extent()), changed;
-  for (int i = 1; i <= faces.Extent(); i++) {
-    BRepBndLib::Add(faces(i), boxes[i - 1], Standard_False);
-    if (!old.Contains(faces(i))) changed.push_back(ChangeOf(TopoDS::Face(faces(i)), boxes[i - 1], gone));
-  }
-  if (changed.empty()) return false;
+static std::vector<Bnd_Box> BoxesOf(const TopTools_IndexedMapOfShape& faces) {
+  std::vector<Bnd_Box> boxes(faces.Extent());
+  for (int i = 1; i <= faces.Extent(); i++) BRepBndLib::Add(faces(i), boxes[i - 1], Standard_False);
+  return boxes;
+}
 
+// Compares what lies near the changes, but for pairs of cells that are known.
+static bool CrossNear(const std::vector<Bnd_Box>& changes, const TopTools_IndexedMapOfShape& faces,
+                      const std::vector<Bnd_Box>& boxes, const TopTools_IndexedMapOfShape& known, double seconds) {
+  if (changes.empty()) return false;
   BRep_Builder builder;
   TopoDS_Compound suspects;
   builder.MakeCompound(suspects);
   for (int i = 1; i <= faces.Extent(); i++)
-    if (std::any_of(changed.begin(), changed.end(), [&](const Bnd_Box& box) { return !box.IsOut(boxes[i - 1]); }))
+    if (std::any_of(changes.begin(), changes.end(), [&](const Bnd_Box& box) { return !box.IsOut(boxes[i - 1]); }))
       builder.Add(suspects, faces(i));
   try {
     OCC_CATCH_SIGNALS
-    TopTools_IndexedMapOfShape known;
-    if (!before.IsNull()) TopExp::MapShapes(before, known);
-    return Checker(suspects, known).FindsCrossing();
+    return Checker(suspects, known).FindsCrossing(seconds);
   } catch (const Standard_Failure&) {
     return true;  // what cannot be compared is not known to be sound
   }
+}
+
+bool IntersectsItself(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
+  TopTools_IndexedMapOfShape faces, old, known;
+  TopExp::MapShapes(shape, TopAbs_FACE, faces);
+  if (!before.IsNull()) TopExp::MapShapes(before, TopAbs_FACE, old), TopExp::MapShapes(before, known);
+  std::vector<TopoDS_Face> gone;
+  for (int i = 1; i <= old.Extent(); i++)
+    if (!faces.Contains(old(i))) gone.push_back(TopoDS::Face(old(i)));
+  const std::vector<Bnd_Box> boxes = BoxesOf(faces);
+  std::vector<Bnd_Box> changes;
+  for (int i = 1; i <= faces.Extent(); i++)
+    if (!old.Contains(faces(i))) changes.push_back(ChangeOf(TopoDS::Face(faces(i)), boxes[i - 1], gone));
+  constexpr double Endless = 1e9;
+  return CrossNear(changes, faces, boxes, known, Endless);
+}
+
+bool CrossOthers(const std::vector<TopoDS_Face>& these, const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape faces, all, own, known;
+  TopExp::MapShapes(shape, TopAbs_FACE, faces), TopExp::MapShapes(shape, all);
+  std::vector<Bnd_Box> changes;
+  for (const TopoDS_Face& face : these) {
+    TopExp::MapShapes(face, own);
+    BRepBndLib::Add(face, changes.emplace_back(), Standard_False);
+  }
+  for (int i = 1; i <= all.Extent(); i++)
+    if (!own.Contains(all(i))) known.Add(all(i));
+  constexpr double Patient = 5;  // seconds: many cuts are tried, and what takes longer is no good one
+  return CrossNear(changes, faces, BoxesOf(faces), known, Patient);
 }

@@ -308,17 +308,20 @@ bool ZavfynSweepableElementsSawyerImpl::HasNewFlaw(ZavPersistentBody* result, co
   for (ZavFace* face : before)
     if (IsFlawed(face)) GetPersistentCellInfra()->GetCellImages(face, partition, result, ofFlawed);
   ZavRiloShapeUtilities::GetFaces(ofFlawed, flawed);
+  ZavFaceHashTable known;
+  ZavListPtrZavFace between;
   for (ZavCell* piece : pieces) {
     ZavBody* alone = ZavfynBodyUtil::CreateBodyByExtract({piece});
     ZavListPtrZavFace faces;
     alone->GetAllFaces(faces);
     const ZavListPtrZavFace made = faces.Difference(before);
-    const bool isBad = (!ZavRiloShapeUtilities::HaveCommonElements(made, flawed) && hasFlaw(*alone, made)) ||
-                       !ZavBodyChecker::IsValid(alone, GetInputBody());
+    const bool isBad = !ZavRiloShapeUtilities::HaveCommonElements(made, flawed) && hasFlaw(*alone, made);
     GetFactory()->Remove(alone);
     if (isBad) return true;
+    for (ZavFace* face : made)
+      if (!known.Insert(face)) between.Append(face);
   }
-  return false;
+  return !ZavBodyChecker::IsValidCut(result->GetBody(), partition->GetBody(), between);
 }
 
 void ZavfynSweepableElementsSawyerImpl::SetPieces(const ZavListPtrZavCell& pieces) {
