@@ -285,6 +285,30 @@ TEST_F(Defeature, DraftsArePutUpright) {
   ExpectResult(*Create(drafted), Volume(draft(block, {50, 60, 20}, 2)), 6);
 }
 
+// Few small walls tell where a mould opens when they go around something.
+TEST_F(Defeature, SmallDraftsAreFoundAsWell) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  ZavBody* block = Block(100, 60, 40);
+  ExpectResult(*Create(Joined(block, Cone(50, 30, 10, 9, 15, 40))), 240000 + 1500 * M_PI, 9);
+
+  ZavBody* hollow = Filleted(Block({20, 20, 20}, {60, 40, 40}),
+                             {EdgeAt{20, 20, 30}, EdgeAt{60, 20, 30}, EdgeAt{20, 40, 30}, EdgeAt{60, 40, 30}}, 4);
+  const double upright = Volume(hollow);
+  for (const ZavMathPoint& side :
+       {ZavMathPoint{40, 20, 30}, ZavMathPoint{60, 30, 30}, ZavMathPoint{40, 40, 30}, ZavMathPoint{20, 30, 30}})
+    hollow = Drafted(hollow, side, -3, {40, 30, 20});
+  ExpectResult(*Create(Cut(block, hollow)), 240000 - upright, 15);
+
+  // A single wall does not, but who knows the direction may say so.
+  ZavBody* notch = Drafted(Block({20, 10, 20}, {60, 30, 41}), {40, 10, 30}, -3, {40, 20, 20});
+  const auto op = Create(Cut(block, notch));
+  ExpectResult(*op, Volume(Cut(block, notch)), 11);
+  const auto filter = ZavCreateDefeatureDraftSelectionFilter();
+  filter->SetPullingDirection({0, 0, 1}, 5);
+  op->AppendSelectionFilter(filter.get());
+  ExpectResult(*op, 240000 - 40 * 20 * 20, 11);
+}
+
 // Rounded corners lean with the wall, and stand upright with it; also where drafts are taken one by one.
 TEST_F(Defeature, RoundsBesideADraftStayOn) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);

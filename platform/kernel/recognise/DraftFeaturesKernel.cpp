@@ -90,15 +90,50 @@ std::vector<int> NeutralFaces(const FaceGraph& graph, const std::vector<int>& wa
 struct Walls {
   double area = 0;
   gp_Vec facing;
+  int sides = 0;  // more than two when they can go around something
 
   void Add(const TopoDS_Face& face, double size, const gp_Dir& pull) {
     area += size;
-    if (FormOf(face).kind != SurfaceKind::Plane) return;
-    const gp_Vec normal(OutwardNormal(face, gp_Pnt2d(0, 0)));
-    facing += (normal - gp_Vec(pull) * normal.Dot(pull)) * size;
+    const SurfaceKind kind = FormOf(face).kind;
+    if (kind != SurfaceKind::Plane && kind != SurfaceKind::Cone) return;
+    const int places = kind == SurfaceKind::Plane ? 1 : 16;
+    sides += places;
+    double u1, u2, v1, v2;
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    for (int i = 0; i < places; ++i) {
+      const gp_Vec normal(OutwardNormal(face, gp_Pnt2d(u1 + (i + 0.5) / places * (u2 - u1), (v1 + v2) / 2)));
+      facing += (normal - gp_Vec(pull) * normal.Dot(pull)) * (size / places);
+    }
   }
-  void Add(const Walls& others) { area += others.area, facing += others.facing; }
+  void Add(const Walls& others) { area += others.area, facing += others.facing, sides += others.sides; }
+  bool GoAround() const { return sides > 2 && facing.Magnitude() < 0.1 * area; }
 };
+
+// The area of those that go around something, also where rounds stand between them.
+double AreaAround(const FaceGraph& graph, const std::vector<DraftedWalls>& drafts, const std::vector<Walls>& walls) {
+  std::vector<int> draftOf(graph.NbFaces(), -1);
+  for (size_t i = 0; i < drafts.size(); ++i)
+    for (const TopoDS_Face& face : drafts[i].faces) draftOf[graph.FindFace(face)] = int(i);
+  Groups rings(drafts.size());
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    if (draftOf[face] >= 0 || FormOf(graph.Face(face)).kind == SurfaceKind::Plane) continue;
+    int first = -1;
+    for (const int link : graph.LinksOf(face)) {
+      const int next = graph.Across(link, face);
+      if (next < 0 || draftOf[next] < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
+      if (first >= 0 && std::abs(drafts[first].angle - drafts[draftOf[next]].angle) < SameAngle)
+        rings.Join(first, draftOf[next]);
+      first = draftOf[next];
+    }
+  }
+  double area = 0;
+  for (const std::vector<int>& ring : rings.Members()) {
+    Walls all;
+    for (const int i : ring) all.Add(walls[i]);
+    if (all.GoAround()) area += all.area;
+  }
+  return area;
+}
 
 }  // namespace
 
@@ -171,13 +206,14 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
   double most = 0.1 * total, mostParted = most, mostAround = 0;
   for (const Candidate& candidate : candidates) {
     Walls inwards, outwards;
-    double closed = 0;
-    for (const DraftedWalls& draft : RecogniseDrafts(graph, candidate.direction)) {
-      Walls walls;
-      for (const TopoDS_Face& face : draft.faces) walls.Add(face, areas[graph.FindFace(face)], candidate.direction);
-      if (draft.faces.size() > 2 && walls.facing.Magnitude() < 0.1 * walls.area) closed += walls.area;
-      (draft.angle > 0 ? inwards : outwards).Add(walls);
+    const std::vector<DraftedWalls> drafts = RecogniseDrafts(graph, candidate.direction);
+    std::vector<Walls> walls(drafts.size());
+    for (size_t i = 0; i < drafts.size(); ++i) {
+      for (const TopoDS_Face& face : drafts[i].faces)
+        walls[i].Add(face, areas[graph.FindFace(face)], candidate.direction);
+      (drafts[i].angle > 0 ? inwards : outwards).Add(walls[i]);
     }
+    const double closed = AreaAround(graph, drafts, walls);
     // The two sides of a slab that the pull crosses askew.
     if (inwards.facing.Dot(outwards.facing) < -0.5 * inwards.area * outwards.area) continue;
     const gp_Dir pull = inwards.area >= outwards.area ? candidate.direction : candidate.direction.Reversed();

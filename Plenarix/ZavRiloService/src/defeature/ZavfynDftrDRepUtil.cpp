@@ -40,6 +40,22 @@ static void AdjustLimits(const ZavfynDefeatureContext& context, ZavDeclarativeCo
   if (greatest >= least) declared.SetFilletRadiusMin(least), declared.SetFilletRadiusMax(greatest);
 }
 
+// One looks along each direction that a filter names, or along the likeliest one where none is named.
+static void AddDraftAgents(const ZavfynDefeatureContext& context, ZavBRepToDRepOperator& op) {
+  const ZavListPtrZavPJexDefeatureSelectionFilter filters =
+      context.GetOwner().GetFilters(ZavDefeatureFilterForms::Draft);
+  for (int i = 1; i <= std::max(filters.Size(), 1); ++i) {
+    auto agent = std::make_unique<ZavDraftAdvancedRecognizer>();
+    agent->SetAllowRemoteNeutral(context.GetSettings()[Settings::DraftFiltering] >= 2);
+    ZavMathDirection pulling;
+    double tolerance = 0;
+    if (!filters.IsEmpty() &&
+        static_cast<ZavDefeatureDraftSelectionFilter*>(filters[i])->pulling.Get(pulling, tolerance))
+      agent->SetPullingDirection(pulling);
+    op.AddDeclarativeManifoldAgent(std::move(agent));
+  }
+}
+
 ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& context, ZavPersistentBody* input) {
   context.CheckInterruption(22301001);
   if (ZavDeclarativeContext* declared = context.GetBehaviourManager().GetEditingBehaviour()->GetDeclarativeContext())
@@ -55,11 +71,7 @@ ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& contex
   op->SetDRepBehavior(behaviour);
   // Ribbons are always told apart: whatever goes, those around it come off and return.
   for (auto& agent : ZavCreateBaseAgents()) op->AddDeclarativeManifoldAgent(std::move(agent));
-  if (options.RecognizeDraft) {
-    auto drafts = std::make_unique<ZavDraftAdvancedRecognizer>();
-    drafts->SetAllowRemoteNeutral(context.GetSettings()[Settings::DraftFiltering] >= 2);
-    op->AddDeclarativeManifoldAgent(std::move(drafts));
-  }
+  if (options.RecognizeDraft) AddDraftAgents(context, *op);
   const auto recognition = std::make_shared<ZavFormRecognition>(*input->GetBody());
   const auto add = [&](std::unique_ptr<ZavFormManifoldCreator> creator) {
     creator->SetRecognition(recognition);
