@@ -142,6 +142,9 @@ TEST_F(DraftRedo, DraftsComeOffAndReturn) {
       ZavPersistentBody* bared = Off(each.picked);
       ASSERT_TRUE(bared) << Refusal();
       EXPECT_TRUE(IsSolid(bared->GetBody(), each.upright, each.uprightFaces));
+      ZavListPtrZavFace straightened;
+      bared->GetBody()->GetAllFaces(straightened);
+      for (const ZavFace* face : straightened) EXPECT_NE(face->GetSurface()->GetCanonicalType(), 0) << "a free form";
       EXPECT_EQ(Followers().Size(), each.followers);
       ZavBody* back = Redone(bared);
       ASSERT_TRUE(back);

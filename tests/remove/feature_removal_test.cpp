@@ -3,6 +3,7 @@
 #include "BossOnARidge.h"
 #include "IsSolid.h"
 #include "RecordToRead.h"
+#include "Roads.h"
 #include "ZavError.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavHoxOutput.h"
@@ -202,17 +203,21 @@ TEST_F(FeatureRemoval, SimplifiedWallsLoseRibbonsOnBothSides) {
       {"rounds", scene.Cut(scene.Filleted(outside, {{0, 0, 20}}, 10), scene.Filleted(inside, {{2, 2, 20}}, 8))},
       {"bevels", scene.Cut(scene.Chamfered(outside, {{0, 0, 20}}, 10), scene.Chamfered(inside, {{2, 2, 20}}, 8.828))},
   };
-  for (const auto& each : cases) {
-    SCOPED_TRACE(each.name);
-    ZavPersistentBody* input = Described(each.body);
-    ZavDRepBehavior simplifying(nullptr, ZavDRepBehavior::Defeaturing);
-    infra.SetDRepBehavior(&simplifying);
-    ZavfynRemoveFeatureSettings settings;
-    settings.SetFollowersCreation(false);
-    const ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, {2, 30, 20}), settings);
-    infra.SetDRepBehavior(&scene.behavior);
-    ASSERT_TRUE(bared);
-    EXPECT_NEAR(Volume(bared->GetBody()), 240000 - 96 * 56 * 36, 0.01);
+  for (const Road& road : AllRoads()) {
+    SCOPED_TRACE(road.name);
+    const RoadTaken taken(road, scene.configuration);
+    for (const auto& each : cases) {
+      SCOPED_TRACE(each.name);
+      ZavPersistentBody* input = Described(each.body);
+      ZavDRepBehavior simplifying(nullptr, ZavDRepBehavior::Defeaturing);
+      infra.SetDRepBehavior(&simplifying);
+      ZavfynRemoveFeatureSettings settings;
+      settings.SetFollowersCreation(false);
+      const ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, {2, 30, 20}), settings);
+      infra.SetDRepBehavior(&scene.behavior);
+      ASSERT_TRUE(bared);
+      EXPECT_NEAR(Volume(bared->GetBody()), 240000 - 96 * 56 * 36, 0.01);
+    }
   }
 }
 
