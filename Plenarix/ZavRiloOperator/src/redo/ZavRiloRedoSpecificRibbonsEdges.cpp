@@ -323,12 +323,14 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
   for (ZavRiloBoneFollower* follower : followers) {
     ZavPersistentBody* bared = follower->GetInitialPersistentBodyWithoutContextualFeature();
     if (!bared || !bared->GetBody()) ZAV_THROW(InvalidInternalData);
-    if (GetFYNProjectLevel(77) != 0) {  // the edges are taken for what became of them
+    if (GetFYNProjectLevel(77) != 0) {  // the edges are taken for what became of them, where anything did
       Edges tracked;
       GetLiveInfra().GetListOfPersistentEdgesRepresentationByModificationAndCreation(follower->GetEdgesToFillet(),
                                                                                      &body, tracked);
-      places.push_back({follower, tracked});
-      continue;
+      if (!tracked.IsEmpty()) {
+        places.push_back({follower, tracked});
+        continue;
+      }
     }
     Edges edges = GetEdgesToFilletFromBothSupports(*follower, *bared, body), free;
     Utilities::GetFreeBorderEdges(edges, body.GetBody(), free);

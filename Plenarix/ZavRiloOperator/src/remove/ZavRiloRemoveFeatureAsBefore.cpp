@@ -1,6 +1,10 @@
 // How features came off at first. Models keep the configuration that they were made with, and their records replay with
 // it.
 
+#include <string>
+#include <vector>
+
+#include "TopologicalBasic.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
@@ -91,6 +95,7 @@ class RibbonWalk {
         if (ribbon->GetAsBoneFillet() && next->GetAsBoneFillet() && AreSmooth(*ribbon, *next))
           heavy.AppendIfAbsent(ribbon);
       }
+      if (!ribbon->GetAsJointFillet()) toRemove.AppendIfAbsent(GetBuiltTogether(*ribbon));
     }
   }
 
@@ -118,6 +123,24 @@ class RibbonWalk {
     ZavRiloFilletUtilities::GetBones(&joint, &_Live, bones);
     for (ZavBoneFillet* bone : bones)
       if (!ZavRiloFilletUtilities::IsBackOfWall(bone)) toRemove.AppendIfAbsent(bone);
+  }
+
+  // Ribbons that end on each other in a sharp edge or a patch: left there, one would grow into the place of the other.
+  Features GetBuiltTogether(const ZavDeclarativeManifold& bone) const {
+    Features together;
+    std::vector<ZavListPtrZavEdge> ends;
+    ZavRiloBoneUtilities::GetRibbonsAtPatches(_Live, &bone, together);
+    ZavRiloBoneUtilities::GetBoneEnds(&bone, ends);
+    for (const ZavListPtrZavEdge& end : ends)
+      for (const ZavEdge* edge : end) {
+        ZavListPtrZavFace sides;
+        _Live.GetBody()->GetBnddFaces(edge, sides);
+        if (TopologicalBasic::GetGlobalSharpness(edge, _Live.GetBody()).IsSmooth()) continue;
+        for (const ZavFace* side : sides)
+          if (ZavDeclarativeManifold* other = GetRibbon(_Live.GetCellManifold(side)); other && other != &bone)
+            together.AppendIfAbsent(other);
+      }
+    return together;
   }
 
   const ZavLiveBody& _Live;
