@@ -309,6 +309,20 @@ TEST_F(Defeature, SmallDraftsAreFoundAsWell) {
   ExpectResult(*op, 240000 - 40 * 20 * 20, 11);
 }
 
+// Upright, they lie in the side again, and nothing is left between them and it.
+TEST_F(Defeature, DraftsAlongPartOfASideFallBackIntoIt) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  const auto filter = ZavCreateDefeatureDraftSelectionFilter();
+  filter->SetPullingDirection({0, 0, 1}, 180);
+  ZavBody* block = Block(100, 60, 40);
+  for (const double from : {0., 10.}) {  // where the wall begins to lean
+    ZavBody* recess = Drafted(Block({20, -10, from}, {60, 0, 40}), {40, 0, (from + 40) / 2}, -5, {40, -5, from});
+    const auto op = Create(Cut(block, recess));
+    op->AppendSelectionFilter(filter.get());
+    ExpectResult(*op, 240000, 6);
+  }
+}
+
 // Rounded corners lean with the wall, and stand upright with it; also where drafts are taken one by one.
 TEST_F(Defeature, RoundsBesideADraftStayOn) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);

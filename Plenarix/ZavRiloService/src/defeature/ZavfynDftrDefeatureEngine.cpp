@@ -287,13 +287,66 @@ void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
     if (draft->GetStatus() == ZavfynDftrRecognizedFeature::Pending) StraightenDraft(*draft);
 }
 
+static ZavListPtrZavCell GetCorners(const ZavListPtrZavFace& faces) {
+  ZavListPtrZavCell corners;
+  for (const ZavFace* face : faces) {
+    ZavListPtrZavCell own;
+    face->GetCells(0, own);
+    corners.AppendIfAbsent(own);
+  }
+  return corners;
+}
+
+// Whether upright drafted faces would lie in this side of the body, which may be in pieces: they begin at a line of it.
+static bool IsSideBehind(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& side,
+                         const ZavMathDirection& pulling) {
+  constexpr double Askew = 0.5;
+  ZavMathPlane plane;
+  if (!side[1]->GetSurface()->GetPlane(plane) ||
+      std::abs(plane.GetNormal().Dot(pulling)) > ZavfynDefeatureContext::AngleTolerance)
+    return false;
+  const ZavListPtrZavCell corners = GetCorners(side);
+  return std::all_of(drafted.begin(), drafted.end(), [&](ZavFace* face) {
+    const ZavListPtrZavCell common = GetCorners({face}).Intersection(corners);
+    if (common.Size() < 2) return false;
+    const ZavMathVector line = common[2]->GetAsVertex()->GetPoint() - common[1]->GetAsVertex()->GetPoint();
+    return std::abs(line.Dot(pulling)) < Askew * line.Norm();
+  });
+}
+
+// Faces that lean only along a part of a side have ends that stand between them and that side. Upright they fall back
+// into it, and the ends vanish.
+static ZavListPtrZavFace GetEndsOfDraft(const ZavListPtrZavFace& drafted, const ZavMathDirection& pulling,
+                                        const ZavBody& body) {
+  ZavListPtrZavFace around, others, ends;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(drafted), &body, around);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(around), &body, others);
+  others.AppendIfAbsent(around);
+  others = others.Difference(drafted);
+  for (const ZavFace* one : others) {
+    ZavListPtrZavFace side;
+    for (ZavFace* each : others)
+      if (each->GetSurface()->IsSameAs(one->GetSurface())) side.Append(each);
+    if (!IsSideBehind(drafted, side, pulling)) continue;
+    side.Append(drafted);
+    const ZavListPtrZavCell corners = GetCorners(side);
+    for (ZavFace* face : around.Difference(side))
+      if (GetCorners({face}).Difference(corners).IsEmpty()) ends.AppendIfAbsent(face);
+  }
+  return ends;
+}
+
 void ZavfynDftrDefeatureEngine::StraightenDraft(const ZavfynDftrRecognizedFeature& draft) {
   GetDefeatureContext().CheckInterruption(22308003);
   ZavListPtrZavFace neutral;
   GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
       draft.GetDraft().neutral, _Current->GetPersistentBody(), neutral);
   const ZavListPtrZavFace faces = draft.GetFaces(_Current->GetPersistentBody(), false);
-  if (Take(_Current->Straighten(faces, neutral, draft.GetDraft().pulling))) draft.SetFacesRemoved();
+  if (Take(_Current->Straighten(faces, neutral, draft.GetDraft().pulling))) return draft.SetFacesRemoved();
+  ZavListPtrZavFace ends = GetEndsOfDraft(faces, draft.GetDraft().pulling, *_Current->GetBody()).Difference(neutral);
+  if (ends.IsEmpty()) return;
+  ends.Append(faces);
+  if (!Remove(ends, true)) Remove(ends, false);
 }
 
 // Where a feature ended at an edge, the edge may be left in pieces. Faces that the run did not touch stay as they are.
