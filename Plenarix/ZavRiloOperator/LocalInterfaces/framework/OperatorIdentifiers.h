@@ -7,7 +7,7 @@
 // clang-format off
 #define ZAV_OPERATOR_IDENTIFIERS(X)                                                                                   \
   X(DeclarativeOperator) X(ZavDefeatureOpe) X(RiloCreateBorderFaces) X(RiloDrawClosure) X(RiloExtrude)                \
-  X(ZavRiloInterFeatureOrderOpe) X(RiloReplicator) X(RiloPatternReplicator) X(RiloRedoFeature)                        \
+  X(ZavRiloInterFeatureOrderOpe) X(RiloReplicator) X(RiloPatternReplicator) X(RiloOffsetReplicator) X(RiloRedoFeature) \
   X(ZavRiloRemoveAdvancedStamp) X(ZavRiloRemoveChamfer) X(ZavRiloRemoveDraft) X(RiloRemoveFeature)                    \
   X(ZavRiloRemoveFillet) X(RiloShapeAdvancedStamp) X(RiloShapeAutoMirror) X(RiloShapeButtonRecognizer)                \
   X(RiloShapeChamfer) X(RiloShapeCircularShape) X(RiloShapeClashStatus) X(RiloShapeCleanGeom) X(RiloShapeClose)       \

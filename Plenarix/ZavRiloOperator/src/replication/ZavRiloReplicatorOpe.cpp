@@ -1,8 +1,10 @@
 #include "ZavRiloReplicatorOpe.h"
 
 #include <algorithm>
+#include <cstring>
 #include <unordered_set>
 
+#include "OperatorIdentifiers.h"
 #include "ZavDRepNavigator.h"
 #include "ZavManifoldParameter.h"
 #include "ZavPatternManifoldAttribute.h"
@@ -10,6 +12,7 @@
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavWumBaseServices.h"
+#include "ZavfynInputs.h"
 
 namespace {
 
@@ -20,16 +23,27 @@ using Navigators = std::vector<ZavRiloShapeHyperNavigator>;
 // On every run each parameter goes through each navigator; those of the first run serve the later ones, too.
 class Replicator : public ZavRiloShapeExtTopOperator {
  public:
-  using CreateNavigators = Navigators(Owner&);
+  struct About {
+    const ZavString& identifier;
+    Navigators (*createNavigators)(Owner&);
+    const char* title;
+  };
   Replicator(ZavGeoFactory* factory, ZavPersistentBody* body, const ZavTopData& data, ZavRiloInfra& infra, Owner& owner,
-             CreateNavigators* create)
+             const About& about)
       : ZavRiloShapeExtTopOperator(factory, ZavListPtrZavPersistentBody{body}, data.GetSoftwareConfiguration(), infra),
         _Owner(owner),
-        _Create(create) {}
+        _About(about) {}
+
+  const ZavString* GetOperatorId() const override { return &_About.identifier; }
+  void Dump(ZavHoxOutput& output) override {
+    ZavDumpBanner(output, static_cast<int>(std::strlen(_About.title)) - 2, _About.title);
+    output << "\n";
+    ZavRiloShapeExtTopOperator::Dump(output);
+  }
 
   int RunPersistentOperator() override {
     hasReplicated = false;
-    if (GetNumberOfRun() == 1) _Navigators = _Create(_Owner);
+    if (GetNumberOfRun() == 1) _Navigators = _About.createNavigators(_Owner);
     // Images may have images in turn.
     for (int first = 1, last = _Owner.GetNbInput(); first <= last && !_Navigators.empty();) {
       for (int i = first; i <= last; ++i)
@@ -69,7 +83,7 @@ class Replicator : public ZavRiloShapeExtTopOperator {
 
  private:
   Owner& _Owner;
-  CreateNavigators* _Create;
+  About _About;
   Navigators _Navigators;
 };
 
@@ -116,12 +130,9 @@ Navigators NavigatePatterns(Owner& owner) {
 
 Navigators NavigateOffsets(Owner& owner) {
   Navigators navigators;
-  const ZavListPtrZavFace faces = GetTouchedFaces(owner);
   for (const ZavBody* body : BodiesOf(owner))
     for (auto& each : ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldOffsetNavigators()) {
       const std::shared_ptr<const ZavCellManifoldOffsetNavigator> offset = std::move(each);
-      const auto isTouched = [&](const ZavFace* face) { return offset->BelongsToOffsetGroup(face); };
-      if (std::none_of(faces.begin(), faces.end(), isTouched)) continue;
       for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin) navigators.emplace_back(offset, skin);
     }
   return navigators;
@@ -144,13 +155,15 @@ ZavExtHoxReplay* ZavRiloReplicatorOpe::IsRecordable(short& first, short& second)
   return nullptr;
 }
 
-#define ZAV_REPLICATOR(Kind, Navigate)                                                                              \
+#define ZAV_REPLICATOR(Kind, Navigate, identifier, title)                                                           \
   std::unique_ptr<ZavRiloReplicatorOpe> ZavCreateRilo##Kind##ReplicatorOpe(                                         \
       ZavGeoFactory* factory, ZavPersistentBody* body, const ZavTopData& data, ZavRiloInfra& infra, Owner& owner) { \
     return std::make_unique<ZavRiloReplicatorOpe>(                                                                  \
-        factory, data, std::make_unique<Replicator>(factory, body, data, infra, owner, &Navigate));                 \
+        factory, data,                                                                                              \
+        std::make_unique<Replicator>(factory, body, data, infra, owner,                                             \
+                                     Replicator::About{OperatorIdentifiers::identifier, &Navigate, title}));         \
   }
-ZAV_REPLICATOR(Mirror, NavigateMirrors)
-ZAV_REPLICATOR(Pattern, NavigatePatterns)
-ZAV_REPLICATOR(Offset, NavigateOffsets)
+ZAV_REPLICATOR(Mirror, NavigateMirrors, RiloReplicator, "#     Mirror Replicator           ")
+ZAV_REPLICATOR(Pattern, NavigatePatterns, RiloPatternReplicator, "#     Pattern Replicator           ")
+ZAV_REPLICATOR(Offset, NavigateOffsets, RiloOffsetReplicator, "#      Offset Replicator           ")
 #undef ZAV_REPLICATOR
