@@ -3,6 +3,7 @@
 
 #include "ZavBody.h"
 #include "ZavMathPlane.h"
+#include "ZavPlane.h"
 #include "ZavRiloShapeModifyFaceOperator.h"
 
 class ZavRiloInfra;
@@ -42,13 +43,22 @@ class ZavRiloShapeDraftFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShape
                          const ZavListPtrZavEdge& neutralWire, unsigned char option = 1);
   void AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
                          const ZavMathPlane& neutralPlane, unsigned char option = 1);
+  // The same with the surface that lies in the plane, and with the body that holds the edges, which has to be the
+  // edited one. Both may be null.
+  void AppendInputDomainExt(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                            const ZavMathPlane& neutralPlane, const ZavPlane* surface, unsigned char option = 1);
+  void AppendInputDomainExt(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                            const ZavListPtrZavEdge& neutralWire, const ZavBody* wireBody, unsigned char option = 1);
   // New values for the only draft there is; throws when there are several.
   void SetSingleInputDomain(const ZavMathDirection& direction, const double& angle);
 
-  // Without effect: faces that continue each other always lean together.
+  // Walls that run on smoothly from the faces, as around a slot with round ends, lean along where these cannot lean
+  // alone. Off: they stay, and such a draft is refused. Default: on.
   void SetInitialFacePropag(unsigned char propagate);
-  // Drafts that end at a body cannot be made: a run with one is refused. Null is ignored.
-  void AddLimiting(ZavBody* body, short kind, unsigned char option);
+  // The drafts end at a skin or at the border of a solid: the body leans only where its normals point to, or for a
+  // negative side where they do not, and a step lies between. With `grows`, a skin goes on until it leaves the body;
+  // else it has to go right through. Several leave what all of them do. Null is ignored.
+  void AddLimiting(ZavBody* body, short side, unsigned char grows);
 };
 
 std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,

@@ -1,10 +1,13 @@
 #include "ZavIPJexDynAdvancedDraft.h"
 
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 
-#include "DraftKernel.h"
+#include "ExtendKernel.h"
+#include "LimitedDraftKernel.h"
 #include "OperatorKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavMathKernel.h"
@@ -71,6 +74,16 @@ class Hinges {
   std::vector<TopoDS_Shape> _Cells;
 };
 
+// The skin in or around a body; grown, where it has a border, until it has left the solid.
+TopoDS_Shape SkinOf(const ZavBody& limit, bool grows, const TopoDS_Shape& solid) {
+  const TopoDS_Shape& shape = ZavShapeOf(limit);
+  if (limit.IsVolumic()) return TopExp_Explorer(shape, TopAbs_SHELL).Current();
+  if (!grows) return shape;
+  Bnd_Box around = BoxOf(shape);
+  around.Add(BoxOf(solid));
+  return ExtendSkin(shape, {}, {std::sqrt(around.SquareExtent())}).shape;
+}
+
 }  // namespace
 
 ZavBody* ZavIPJexDynAdvancedDraft::Compute() {
@@ -90,6 +103,11 @@ ZavBody* ZavIPJexDynAdvancedDraft::Compute() {
       for (const TopoDS_Face& face : faces)
         drafts.push_back({{face}, hinges.For(face), direction, angle, hinges.GetFaces(), limits});
     }
-    return Draft(ZavShapeOf(*_Body), drafts);
+    const TopoDS_Shape& solid = ZavShapeOf(*_Body);
+    for (FaceDraft& draft : drafts) draft.alone = !_Propagates;
+    std::vector<DraftLimit> limits;
+    for (const auto& [body, side, grows] : _Limits)
+      limits.push_back({SkinOf(*body, grows, solid), side < 0 ? KeptSide::Second : KeptSide::First});
+    return DraftUpTo(solid, drafts, limits);
   });
 }

@@ -7,11 +7,18 @@
 // Leans faces of a solid, all domains in one step. Each face is hinged on the neutral face or edge that it touches, or
 // else on the plane that all neutral faces lie in. Where a neutral face is not flat, the common edge counts, which must
 // be straight or round.
+//
+// Walls that run on smoothly from the faces lean along where these could not lean alone.
 class ZavIPJexDynAdvancedDraft : public ZavBodyOperator {
  public:
   ZavIPJexDynAdvancedDraft(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
       : ZavBodyOperator(factory, data), _Body(body) {}
   void Append(const ZavDynDraftDomain& domain) { _Domains.push_back(domain); }
+  // The drafts end at a skin or at the border of a solid: the body leans only where its normals point to, or for a
+  // negative side where they do not. With `grows`, a skin goes on until it leaves the body; else it has to be large
+  // enough.
+  void AppendLimit(ZavBody* limit, short side, bool grows) { _Limits.push_back({limit, side, grows}); }
+  void SetInitialFacePropagation(bool propagate) { _Propagates = propagate; }  // off: other walls stay. Default: on
 
  protected:
   ZavBody* Compute() override;  // refused: faces without hinge
@@ -19,6 +26,13 @@ class ZavIPJexDynAdvancedDraft : public ZavBodyOperator {
  private:
   ZavBody* _Body;
   std::vector<ZavDynDraftDomain> _Domains;
+  struct Limit {
+    ZavBody* body;
+    short side;
+    bool grows;
+  };
+  std::vector<Limit> _Limits;
+  bool _Propagates = true;
 };
 
 inline std::unique_ptr<ZavIPJexDynAdvancedDraft> ZavPJexCreateDynAdvancedDraft(ZavGeoFactory* factory,

@@ -1,5 +1,7 @@
 #include "ZavDraftManifoldCreatorInfraContext.h"
 
+#include <algorithm>
+
 #include "ZavCellManifoldsManagerKernel.h"
 #include "ZavHoxJournalList.h"
 #include "ZavMathConstants.h"
@@ -32,6 +34,14 @@ static void Declare(ZavCellManifoldsManager& manager, const ZavListPtrZavFace& f
   live.GetCellManifolds(faces, drafted);
   live.GetCellManifolds(neutralFaces, neutral);
   drafted = drafted.Intersection(manager.GetNewCellManifolds());
+  const auto leans = [&](const ZavCellManifold* manifold) {
+    ZavListPtrZavFace own;
+    manifold->GetFaces(own);
+    return ZavLeanBy(*live.GetBody(), own, pulling, angle);
+  };
+  if (std::any_of(drafted.begin(), drafted.end(), leans))  // what lies beyond a limit stayed upright
+    for (int i = drafted.Size(); i > 0; --i)
+      if (!leans(drafted[i])) drafted.RemoveAt(i);
   for (int i = drafted.Size(); i > 0; --i) {
     ZavDeclarativeManifold* meaning = drafted[i]->GetDeclarativeManifold();
     if (meaning && meaning->IsContextual())

@@ -10,6 +10,7 @@
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
+#include "ZavfynBodyUtil.h"
 
 namespace {
 
@@ -79,6 +80,52 @@ TEST_F(Drafts, OfOneWallOfARoundedSlotTakeTheOthersAlong) {
   const double gone = length * (radius + top) * height + pi * height * (radius * radius + radius * top + top * top) / 3;
   EXPECT_NEAR(Volume(result), 240000 - gone, 0.01);
   EXPECT_EQ(FaceCount(result), FaceCount(slotted));
+
+  const auto alone = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, slotted,
+                                                    {FaceAt(slotted, {50, 25, 20})}, 5 * ZavDegreeToRadian);
+  alone->SetNeutral({FaceAt(slotted, {5, 5, 0})});
+  alone->SetInitialFacePropag(0);
+  alone->SetDRepBehavior(&scene.behavior);
+  EXPECT_NE(alone->Run(), 0);
+}
+
+TEST_F(Drafts, EndAtSkins) {
+  const ZavBody* upTo = scene.Block({-1, 20, -1}, {101, 40, 41});
+  ZavBody* wide = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(upTo, {50, 40, 20})}, upTo);
+  ZavBody* small = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 60, 20})}, block);
+  const double wedge = 0.5 * 40 * 40 * std::tan(5 * ZavDegreeToRadian);
+  const struct {
+    std::vector<std::pair<ZavBody*, short>> limits;
+    double length;  // of the part that leans
+    int faces;
+  } cases[] = {{{{wide, 1}}, 20, 8},
+               {{{wide, -1}}, 40, 8},
+               {{{const_cast<ZavBody*>(upTo), 1}}, 40, 10},
+               {{{const_cast<ZavBody*>(upTo), -1}}, 20, 10}};
+  for (const auto& [limits, length, faces] : cases) {
+    SCOPED_TRACE(length);
+    const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block,
+                                                   {FaceAt(block, {100, 30, 20})}, 5 * ZavDegreeToRadian);
+    op->SetNeutral({FaceAt(block, {50, 30, 0})});
+    for (const auto& [limit, side] : limits) op->AddLimiting(limit, side, 0);
+    op->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(op->Run(), 0);
+    const ZavBody* result = op->GetResult();
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_NEAR(Volume(result), 240000 - wedge * length, 0.01);
+    EXPECT_EQ(FaceCount(result), faces);
+    for (const auto& [y, outwards] : {std::pair{50, true}, {30, false}}) {
+      const bool leans = (limits[0].second > 0) == outwards;
+      const auto* draft = ZavCast<ZavDraftManifold>(
+          result->GetLiveBody()->GetDeclarativeManifold(FaceAt(result, {leans ? 98.25 : 100.0, y * 1.0, 20})));
+      EXPECT_EQ(draft != nullptr, leans) << y;
+    }
+  }
+  const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {100, 30, 20})},
+                                                 5 * ZavDegreeToRadian);
+  op->SetNeutral({FaceAt(block, {50, 30, 0})});
+  op->AddLimiting(small, 1, 0);
+  EXPECT_NE(op->Run(), 0) << "it does not go through the block";
 }
 
 TEST_F(Drafts, KeepFilletsBesideTheFace) {

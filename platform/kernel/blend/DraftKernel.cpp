@@ -123,6 +123,7 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
   const FaceGraph graph(solid);
   bool grows = false;
   for (FaceDraft& draft : drafts) {
+    if (draft.alone) continue;
     const auto isIn = [](const std::vector<TopoDS_Face>& faces, const TopoDS_Face& face) {
       return std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& other) { return other.IsSame(face); });
     };

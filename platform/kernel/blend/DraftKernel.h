@@ -18,6 +18,7 @@ struct FaceDraft {
   // Stay although they run on smoothly from the faces, and would lean with them. Where one continues a flat face on its
   // own plane, a step leads from there to where the face is then.
   std::vector<TopoDS_Face> limits = {};
+  bool alone = false;  // walls that run on smoothly from the faces do not lean along: the draft may be refused then
 };
 
 // All at once. Smooth neighbours follow.

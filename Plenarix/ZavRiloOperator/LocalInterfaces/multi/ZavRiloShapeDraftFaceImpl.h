@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "ZavRiloShapeDraftOptions.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeInputsImpl.h"
 #include "ZavfynDraftContext.h"
@@ -23,9 +24,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   Request request;
   void AppendInputDomain(const Draft& draft) override;
   void SetSingleInputDomain(const ZavMathDirection& direction, double angle);
-  void AddLimiting(ZavBody* body) {
-    if (body) _HasLimits = true;
-  }
+  ZavRiloShapeDraftOptions options;
 
   bool JustBeforeRunPersistentOperator() override;
   int GetNbInput() const override { return _Drafts.GetNbDraftInputData(); }
@@ -47,8 +46,8 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+  void HandOverOptions(ZavRiloShapeOperator& son) override;
 
  private:
   ZavfynDraftContext _Drafts;
-  bool _HasLimits = false;
 };

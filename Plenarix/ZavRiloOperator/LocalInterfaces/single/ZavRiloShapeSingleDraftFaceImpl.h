@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavRiloShapeDraftOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynDraftContext.h"
 
@@ -13,6 +14,7 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
                                   ZavSoftwareConfiguration* configuration, ZavRiloInfra& infra);
   bool IsSingleDraftFaceImpl() const override { return true; }
   void AppendInputDomain(const ZavfynDraftInputData::Data& domain) override;
+  ZavRiloShapeDraftOptions options;
 
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;

@@ -18,6 +18,7 @@ class ZavRiloShapeSingleDraftFaceOpe
   // A positive angle takes material away on the side of the neutral element that the direction points to. For faces
   // that were given before, direction and angle are replaced.
   void AppendInputDomain(const ZavfynDraftInputData::Data& domain);
+  void SetOptions(const ZavRiloShapeDraftOptions& options);
 };
 
 std::unique_ptr<ZavRiloShapeSingleDraftFaceOpe> ZavCreateRiloShapeSingleDraftFaceOpe(ZavGeoFactory* factory,

@@ -9,7 +9,6 @@
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleDraftFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavTopOpIntError.h"
 
 using Impl = ZavRiloShapeDraftFaceImpl;
 
@@ -54,7 +53,6 @@ static ZavMathDirection LikelyDirection(const Impl::Draft& draft) {
 }
 
 bool Impl::JustBeforeRunPersistentOperator() {
-  if (_HasLimits) throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   if (request.draft.HasNeutral()) {
     Draft draft = request.draft;
     draft.pullingDirection = request.pullingDirection ? *request.pullingDirection : LikelyDirection(draft);
@@ -107,6 +105,10 @@ void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator&
   draft.faces.RemoveAll();
   ZavRiloShapeUtilities::GetFaces(cells, draft.faces);
   son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
+}
+
+void Impl::HandOverOptions(ZavRiloShapeOperator& son) {
+  son.CastToSingleDraftFaceOpe()->SetOptions(options);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

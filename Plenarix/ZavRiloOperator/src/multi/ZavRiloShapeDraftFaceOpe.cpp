@@ -56,13 +56,28 @@ void Front::AppendInputDomain(const ZavListPtrZavFace& faces, const ZavMathDirec
                               const ZavMathPlane& neutralPlane, unsigned char option) {
   Append(*this, {faces, direction, angle, {}, {}, neutralPlane, option != 0});
 }
+void Front::AppendInputDomainExt(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                                 const ZavMathPlane& neutralPlane, const ZavPlane* surface, unsigned char option) {
+  ZavMathPlane plane = neutralPlane;
+  if (surface && !surface->GetPlane(plane)) ZAV_THROW(InvalidInputData);
+  AppendInputDomain(faces, direction, angle, plane, option);
+}
+void Front::AppendInputDomainExt(const ZavListPtrZavFace& faces, const ZavMathDirection& direction, const double& angle,
+                                 const ZavListPtrZavEdge& neutralWire, const ZavBody* wireBody, unsigned char option) {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  if (implementation && wireBody && wireBody != implementation->GetInputBody()) ZAV_THROW(InvalidInputData);
+  AppendInputDomain(faces, direction, angle, neutralWire, option);
+}
 void Front::SetSingleInputDomain(const ZavMathDirection& direction, const double& angle) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetSingleInputDomain(direction, angle);
 }
 
-void Front::SetInitialFacePropag(unsigned char) {}
-void Front::AddLimiting(ZavBody* body, short, unsigned char) {
-  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->AddLimiting(body);
+void Front::SetInitialFacePropag(unsigned char propagate) {
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->options.propagates = propagate != 0;
+}
+void Front::AddLimiting(ZavBody* body, short side, unsigned char grows) {
+  Impl* implementation = ZavImplementationOf<Impl>(*this);
+  if (implementation && body) implementation->options.limits.push_back({body, side, grows != 0});
 }
 
 // --- Creation ---------------------------------------------------------------------------------------------------

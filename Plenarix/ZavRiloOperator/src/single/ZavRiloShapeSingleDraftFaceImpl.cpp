@@ -137,6 +137,8 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto op = ZavPJexCreateDynAdvancedDraft(GetFactory(), &data, body->GetBody());
+  op->SetInitialFacePropagation(options.propagates);
+  for (const auto& [limit, side, grows] : options.limits) op->AppendLimit(limit, side, grows);
   std::vector<FYNDraftDomain> drafted;
   for (int i = 1; i <= _Drafts.GetNbDraftInputData(); ++i) {
     const auto domain = _Drafts.GetDraftInputData(i)->CreateDynDraftDescription(body);

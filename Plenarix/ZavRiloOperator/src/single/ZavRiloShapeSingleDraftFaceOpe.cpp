@@ -15,6 +15,10 @@ void Front::AppendInputDomain(const ZavfynDraftInputData::Data& domain) {
   if (Impl* implementation = GetImpl()) implementation->AppendInputDomain(domain);
 }
 
+void Front::SetOptions(const ZavRiloShapeDraftOptions& options) {
+  if (Impl* implementation = GetImpl()) implementation->options = options;
+}
+
 static constexpr int TraceNumber = 8;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
