@@ -83,7 +83,7 @@ CuttingMethods::Edges CuttingMethods::GetOppositeSidesOfWall(const Element& elem
     return ZavGetDefaultTolerance().IsGreater(b->GetArea(), a->GetArea());
   });
   const std::vector<Edges> sides = ZavfynAPUtilities::GetSidesOfFace(largest);
-  if (sides.size() != 4) return {};
+  if (sides.size() != 4 || largest->GetNbLoops() != 1) return {};
   wall = {largest};
   const ZavMathVector along = element.GetAxis().GetThirdDirection();
   int across = 0;
