@@ -37,11 +37,7 @@ int GetChangeIndustryStatus();
 int GetRibbonStreamVersion();
 int IsFilterAddRemove();
 int IsForcedSkipRemoveDraft();
-int ReplaceSurfaceInGroups();
 int IsDraftGroupingStopped();
-int IsAddRemoveDraftWithContext2();
-int CheckCylinderDeDraftCase();
-int ForceReplaceDraftSurfByGeomRep();
 int DisableAddRemoveDraftEditPCSFix();
 int ComplementaryDraftShell();
 
