@@ -127,5 +127,7 @@ void Impl::Dump(ZavHoxOutput& output) {
   output << "\n  _InputFacesToModify.Size = " << GetInputFacesToModify().Size() << "\n";
   for (const ZavFace* face : GetInputFacesToModify()) output << "  _InputFacesToModify = " << face->GetTag() << "\n";
   output << "  _AllowRemovePattern = " << (_AllowRemovePattern ? "TRUE" : "FALSE") << "\n";
-  if (_Intermediate) output << "  intermediateBody = " << _Intermediate->GetTag() << "\n";
+  if (!_Intermediate) return;
+  output << "  intermediateBody = " << _Intermediate->GetTag() << "\n  intermediateJournal = \n";
+  _Journal.Dump(output);
 }

@@ -1,8 +1,11 @@
 #include "ZavPatternAdvancedRecognizer.h"
 
 #include "ZavCellManifoldsManager.h"
+#include "ZavHoxOutput.h"
+#include "ZavLiveBody.h"
 #include "ZavPrPattern.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavfynProjectPilot.h"
 
 using Specification = ZavPatternManifoldSpecificationAttribute;
 
@@ -22,6 +25,10 @@ static SharedPtr<Specification> Specify(const ZavPrPattern& pattern) {
 HRESULT ZavPatternAdvancedRecognizer::CreateImageManifolds() {
   ZavLiveBody* live = GetManager() ? GetManager()->GetOutputLiveBody() : nullptr;
   if (!live) return E_FAIL;
+  if (GetFYNProjectLevel(55) != 0 && live->GetBody()->IsSurfacic()) {
+    ZavHoxOutput::GetOut() << "No Natural Shape Pattern Recognition on Surfacic Body.\n";
+    return S_OK;
+  }
   for (const ZavPrPattern& pattern : ZavPrPattern::Recognize(*live->GetBody()))
     ZavRiloPatternUtilities::DeclarePattern(*live, pattern.GetInstances(), Specify(pattern));
   return S_OK;
