@@ -140,19 +140,24 @@ double Scattered(int number, int base) {
   return place;
 }
 
+double DistanceTo(const std::vector<TopoDS_Face>& faces, const gp_Pnt& place) {
+  TopoDS_Compound all;
+  BRep_Builder().MakeCompound(all);
+  for (const TopoDS_Face& face : faces) BRep_Builder().Add(all, face);
+  return NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), all).distance;
+}
+
 // Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
 // of each, and at places all over the solid. The kernel's own hollowing can forget the wall of a hole that reaches into
 // the room, or all of a room, and says nothing.
-bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings,
               double thickness) {
   constexpr int PLACES = 300;
   constexpr double LEAST = 0.9, MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
   const auto isWithin = [](const TopoDS_Shape& shape, const gp_Pnt& point) { return LocateInSolid(shape, point) < 0; };
-  TopoDS_Compound all;
-  BRep_Builder().MakeCompound(all);
+  const std::vector<TopoDS_Face> walls = AllBut(openings, solid);
   for (const TopoDS_Face& wall : walls) {
-    BRep_Builder().Add(all, wall);
     const gp_Pnt2d middle = InnerParameter(wall);
     const gp_Pnt behind = PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * (-thickness / 2));
     if (!isWithin(outcome, behind) && isWithin(solid, behind)) return false;
@@ -162,8 +167,13 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
   for (int i = 1; i <= PLACES; i++) {
     const gp_Pnt place(from + size.Multiplied(gp_XYZ(Scattered(i, 2), Scattered(i, 3), Scattered(i, 5))));
     if (!isWithin(solid, place)) continue;
-    const double depth = NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), all).distance;
-    if (isWithin(outcome, place) ? depth > MOST * thickness : depth < LEAST * thickness) return false;
+    const auto isWrong = [&] {
+      const double depth = DistanceTo(walls, place);
+      if (isWithin(outcome, place)) return depth > MOST * thickness;
+      // The room goes out beside walls that end at an opening.
+      return depth < LEAST * thickness && (openings.empty() || DistanceTo(openings, place) > 2 * thickness);
+    };
+    if (isWrong()) return false;
   }
   return true;
 }
@@ -172,34 +182,38 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
 
 KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from,
                            double to) {
-  const std::vector<TopoDS_Face> walls = AllBut(openings, solid);
   KernelResult steps;
   steps.shape = solid;
-  if (from != 0) steps.Then(OffsetFaces(solid, walls, -from));
-  std::vector<TopoDS_Face> open;
-  for (const TopoDS_Face& face : openings) {
-    if (steps.history->Modified(face).IsEmpty()) open.push_back(face);
-    for (const TopoDS_Shape& image : steps.history->Modified(face)) open.push_back(TopoDS::Face(image));
-  }
+  if (from != 0) steps.Then(OffsetFaces(solid, AllBut(openings, solid), -from));
+  const std::vector<TopoDS_Face> open = ImagesOf(openings, *steps.history);
   const double thickness = to - from;
-  const std::vector<TopoDS_Face> outer = AllBut(open, steps.shape);
-  const std::vector<TopoDS_Face> tight = Tight(steps.shape, thickness);
-  const std::function<KernelResult()> ways[] = {
-      [&] { return tight.empty() ? Hollow(steps.shape, open, thickness) : KernelResult(); },
-      [&] { return CutOut(steps.shape, open, thickness, Core(steps.shape, thickness)); },
-      [&] { return CutOut(steps.shape, open, thickness, RoundedCore(steps.shape, thickness)); },
-      [&] { return CutOut(steps.shape, open, thickness, CoreAroundHoles(steps.shape, open, thickness)); }};
-  constexpr double PATIENCE = 10;  // seconds
   std::optional<KernelFailure> refusal;
-  for (const auto& way : ways) {
-    try {
-      KernelResult hollow;
-      if (!SurvivesCrash([&] { hollow = way(); }, PATIENCE)) continue;
-      if (hollow.shape.IsNull() || !IsHollow(hollow.shape, steps.shape, outer, thickness)) continue;
-      steps.Then(hollow);
-      return steps;
+  const auto isDone = [&](const KernelResult& hollow) {
+    if (hollow.shape.IsNull() || !IsHollow(hollow.shape, steps.shape, open, thickness)) return false;
+    steps.Then(hollow);
+    return true;
+  };
+  if (Tight(steps.shape, thickness).empty()) try {
+      if (isDone(Hollow(steps.shape, open, thickness))) return steps;
     } catch (const KernelFailure& failure) {
-      if (!refusal) refusal = failure;
+      refusal = failure;
+    }
+  const std::function<KernelResult()> cores[] = {[&] { return Core(steps.shape, thickness); },
+                                                 [&] { return RoundedCore(steps.shape, thickness); },
+                                                 [&] { return CoreAroundHoles(steps.shape, open, thickness); }};
+  for (const auto& core : cores) {
+    constexpr double PATIENCE = 6;  // seconds
+    KernelResult hollow;
+    const auto cut = [&] {
+      try {
+        hollow = CutOut(steps.shape, open, thickness, core());
+      } catch (const KernelFailure& failure) {
+        if (!refusal) refusal = failure;
+      }
+    };
+    try {
+      if (SurvivesCrash(cut, PATIENCE, [&] { return !hollow.shape.IsNull(); }) && isDone(hollow)) return steps;
+    } catch (const KernelFailure&) {  // it takes too long
     }
   }
   throw refusal.value_or(KernelFailure("The walls run into each other.", {solid}));

@@ -264,7 +264,10 @@ ZavPersistentBody* Impl::RunUpToSurface(ZavPersistentBody* body) {
 // A stopped preview shows the faces alone where they will be.
 void Impl::RunOnlyMovingFacesForBestResult() {
   ZavfynLiveContext& context = GetLiveContextWithCheck();
-  if (GetResultBeforeRedoFeature()) return context.SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
+  if (GetResultBeforeRedoFeature()) {
+    context.SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
+    return SetInterruptLevel(ZavRiloShapeInterruptLevel_StepSkipped);
+  }
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   ZavListPtrZavPersistentBody skins;
   for (int i = 1; i <= _Offsets.GetNbInputs() && !_Options.ChangesWholeDomain(); ++i) {
