@@ -29,7 +29,7 @@ static bool MakeNoFace(const FaceGraph& solid, const std::vector<int>& faces) {
 
 // Whether a border ends just beside the line where a round surface begins anew.
 static bool EndsBesideSeam(const TopoDS_Face& face) {
-  constexpr double OnSeam = 1e-7, Beside = 1e-3;
+  constexpr double OnSeam = 1e-5, Beside = 1e-3;
   const BRepAdaptor_Surface surface(face);
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
     gp_Pnt2d ends[2];
