@@ -2,9 +2,15 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <gp_Elips.hxx>
 #include <numbers>
 
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynEdgeFilletRibbon.h"
@@ -270,6 +276,22 @@ TEST_F(FeatureValues, ThatProgramsHaveNamedAreShownOnly) {
   ZavManifoldHValue* atEnd = RadiusAt(*editor, 100);
   atEnd->SetActive(true);
   EXPECT_TRUE(atEnd->SetValue(4) == E_FAIL && !atEnd->GetActive()) << "nor may it vary";
+}
+
+// A wall along an ellipse has none of its own.
+TEST_F(FeatureValues, OfAllThatIsSelectedAreOffered) {
+  const TopoDS_Wire ellipse =
+      BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Elips(gp_Ax2({50, 40, -5}, {0, 0, 1}), 9, 5)));
+  const ZavBody* tool =
+      ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(ellipse), gp_Vec(0, 0, 50)));
+  ZavBody* body = Recognised(scene.Cut(Rounded(scene), tool));
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
+  const ZavLiveBody& live = *body->GetLiveBody();
+  ASSERT_FALSE(live.GetDeclarativeManifold(FaceAt(body, {59, 40, 20})));
+  EXPECT_EQ(editor->RetrieveManifoldUpdaters({live.GetCellManifold(FaceAt(body, {59, 40, 20})),
+                                              live.GetCellManifold(FaceAt(body, {50, 1.4, 38.6}))}),
+            S_OK);
+  EXPECT_TRUE(ValueOf(*editor, Key::FilletRadius));
 }
 
 // Asked for after the values were, as callers do.

@@ -50,10 +50,9 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
   auto buttons = std::make_unique<ZavButtonManifoldUpdater>(body, Features());
   Features canonic, drafts, fillets, others, seen;
   for (const ZavCellManifold* manifold : selected) {
-    ZavDeclarativeManifold* feature =
-        manifold && live->Contains(manifold) ? manifold->GetDeclarativeManifold() : nullptr;
-    if (!feature) return E_FAIL;
-    if (!create || !seen.AppendIfAbsent(feature) || buttons->Take(feature)) continue;
+    if (!manifold || !live->Contains(manifold)) return E_FAIL;
+    ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();  // free forms have none
+    if (!create || !feature || !seen.AppendIfAbsent(feature) || buttons->Take(feature)) continue;
     Features& kind = feature->IsATypeOf(ZavTypeId_CanonicManifold) ? canonic
                      : feature->GetAsDraftManifold()               ? drafts
                      : feature->GetAsBoneFillet()                  ? fillets
