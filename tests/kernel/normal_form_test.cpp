@@ -4,8 +4,10 @@
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
@@ -13,6 +15,8 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepTools_ReShape.hxx>
@@ -27,6 +31,7 @@
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <cmath>
+#include <gp_Elips.hxx>
 #include <numbers>
 #include <vector>
 
@@ -57,6 +62,11 @@ TopoDS_Shape DrilledBlock() {
   return BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(100, 60, 40).Solid(), BRepPrimAPI_MakeCylinder(hole, 8, 42).Solid());
 }
 
+TopoDS_Face EllipseAt(double x) {
+  const TopoDS_Edge edge = BRepBuilderAPI_MakeEdge(gp_Elips(gp_Ax2({x, 0, 0}, {0, 0, 1}), 9, 5));
+  return BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(edge).Wire());
+}
+
 TEST(NormalForm, ClosedFacesAndEdgesAreDivided) {
   struct Case {
     const char* name;
@@ -70,6 +80,8 @@ TEST(NormalForm, ClosedFacesAndEdgesAreDivided) {
       {"cone with a tip", BRepPrimAPI_MakeCone(10, 0, 30).Solid(), 3, 3141.5927},
       {"sphere", BRepPrimAPI_MakeSphere(10).Solid(), 2, 4188.7902},
       {"torus", BRepPrimAPI_MakeTorus(20, 5).Solid(), 4, 9869.6044},
+      {"elliptical rod", BRepPrimAPI_MakePrism(EllipseAt(0), gp_Vec(0, 0, 20)).Shape(), 4, 2827.4334},
+      {"bent one", BRepPrimAPI_MakeRevol(EllipseAt(50), gp_Ax1({0, 0, 0}, {0, 1, 0}), 1.0).Shape(), 4, 7068.5835},
   };
   for (const Case& c : cases) {
     SCOPED_TRACE(c.name);

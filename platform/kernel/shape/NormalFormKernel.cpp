@@ -13,12 +13,19 @@
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SweptSurface.hxx>
 #include <Precision.hxx>
 #include <ShapeAnalysis_Edge.hxx>
 #include <ShapeBuild_ReShape.hxx>
+#include <ShapeExtend.hxx>
+#include <ShapeExtend_CompositeSurface.hxx>
+#include <ShapeUpgrade_ClosedFaceDivide.hxx>
 #include <ShapeUpgrade_ShapeDivideClosed.hxx>
 #include <ShapeUpgrade_ShapeDivideClosedEdges.hxx>
+#include <ShapeUpgrade_SplitSurface.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TColGeom_HArray2OfSurface.hxx>
+#include <TColStd_HSequenceOfReal.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -28,6 +35,7 @@
 #include <map>
 #include <numbers>
 #include <numeric>
+#include <type_traits>
 
 #include "GainKernel.h"
 #include "InputGuard.h"
@@ -202,11 +210,43 @@ void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   }
 }
 
+Handle(Geom_Surface) WholeSurface(const Handle(Geom_Surface) & surface) {
+  const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface);
+  return trimmed.IsNull() ? surface : WholeSurface(trimmed->BasisSurface());
+}
+
+// The kernel's own one crashes on extrusions and surfaces of revolution, unless it may make new surfaces for the
+// pieces.
+class SurfaceSplitter : public ShapeUpgrade_SplitSurface {
+ public:
+  void Build(const Standard_Boolean segment) override {
+    const Handle(Geom_Surface) whole = WholeSurface(mySurface);
+    if (segment || !whole->IsKind(STANDARD_TYPE(Geom_SweptSurface))) return ShapeUpgrade_SplitSurface::Build(segment);
+    const int rows = myUSplitValues->Length() - 1, columns = myVSplitValues->Length() - 1;
+    Handle(TColGeom_HArray2OfSurface) pieces = new TColGeom_HArray2OfSurface(1, rows, 1, columns);
+    for (int i = 1; i <= rows; i++)
+      for (int j = 1; j <= columns; j++)
+        pieces->SetValue(
+            i, j,
+            new Geom_RectangularTrimmedSurface(whole, myUSplitValues->Value(i), myUSplitValues->Value(i + 1),
+                                               myVSplitValues->Value(j), myVSplitValues->Value(j + 1)));
+    myResSurfaces = new ShapeExtend_CompositeSurface(pieces);
+    if (rows * columns > 1) myStatus |= ShapeExtend::EncodeStatus(ShapeExtend_DONE1);
+  }
+};
+
+class ClosedFaceDivider : public ShapeUpgrade_ClosedFaceDivide {
+ public:
+  Handle(ShapeUpgrade_SplitSurface) GetSplitSurfaceTool() const override { return new SurfaceSplitter; }
+};
+
 template <class Divider>
 KernelResult Divide(const TopoDS_Shape& shape) {
   KernelResult result;
   Divider divider(shape);
   divider.SetNbSplitPoints(1);
+  if constexpr (std::is_same_v<Divider, ShapeUpgrade_ShapeDivideClosed>)
+    divider.SetSplitFaceTool(new ClosedFaceDivider);
   divider.SetSurfaceSegmentMode(false);
   if (!divider.Perform()) {
     result.shape = shape;
