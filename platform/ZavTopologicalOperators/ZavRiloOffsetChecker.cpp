@@ -33,17 +33,16 @@ static ZavListPtrZavFace Opposite(const ZavCellManifoldOffsetNavigator& offset, 
   return faces;
 }
 
-// Skins that were approximated come near their distance only.
 bool ZavRiloOffsetChecker::IsAtDistance(const ZavCellManifoldOffsetNavigator& offset, short skin,
                                         const ZavCellManifold& element) const {
-  constexpr double Close = 0.01;
   const short leading = offset.GetLeadingSkin();
   ZavListPtrZavFace faces;
   element.GetFaces(faces);
   const ZavListPtrZavFace there = Opposite(offset, element, leading);
+  const double distance = offset.GetDistance(skin, leading);
   return std::any_of(there.begin(), there.end(), [&](const ZavFace* face) {
     const double thickness = ZavRiloOffsetUtilities::GetThickness(*_Live.GetBody(), *faces[1], *face);
-    return std::abs(thickness - offset.GetDistance(skin, leading)) < Close;
+    return std::abs(thickness - distance) < ZavRiloOffsetUtilities::GetPlay(distance);
   });
 }
 

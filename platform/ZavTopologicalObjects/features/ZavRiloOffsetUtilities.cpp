@@ -69,6 +69,10 @@ double ZavRiloOffsetUtilities::GetThickness(const ZavBody& body, const ZavFace& 
   return across.Run() == S_OK ? std::abs(across.GetSolutions().front().distance) : -1;
 }
 
+double ZavRiloOffsetUtilities::GetPlay(double thickness) {
+  return std::clamp(0.05 * thickness, 0.001, 0.01);
+}
+
 double ZavRiloOffsetUtilities::GetSkinOffsetValue(const ZavCellManifoldGroup* skin) {
   if (skin)
     for (const ZavCellManifoldGroup* part : skin->GetChildren())
@@ -210,10 +214,9 @@ static bool IsOpposite(const ZavBody& body, const ZavFace& face, const ZavFace& 
   const ZavMathPoint point = face.GetInnerPoint();
   if (!face.GetSurface()->GetParamOfPoint(point, at) || !body.GetOutwardNormal(&face, at, out)) return false;
   const ZavMathPoint across = point - out * distance;
-  constexpr double Close = 0.01;
   return other.GetSurface()->GetParamOfPoint(across, at) &&
-         other.GetSurface()->EvalPoint(at).DistanceTo(across) < Close && body.GetOutwardNormal(&other, at, outThere) &&
-         out.Dot(outThere) < -1 + Close;
+         other.GetSurface()->EvalPoint(at).DistanceTo(across) < ZavRiloOffsetUtilities::GetPlay(distance) &&
+         body.GetOutwardNormal(&other, at, outThere) && out.Dot(outThere) < -0.99;
 }
 
 std::vector<ZavListPtrZavCellManifold> ZavRiloOffsetUtilities::FindNewCounterparts(

@@ -24,6 +24,8 @@ class ZavRiloOffsetUtilities {
                                                const ZavPersistentCellInfra& infra);
   // How far a face lies from the surface on the other side of its wall; negative when there is none.
   static double GetThickness(const ZavBody& body, const ZavFace& face, const ZavFace& opposite);
+  // How far a wall may be from its thickness: sides that were approximated only come near it.
+  static double GetPlay(double thickness);
   static double GetSkinOffsetValue(const ZavCellManifoldGroup* skin);  // 0 when it is the reference itself
 
   static void GetImageEdgesFromEdge(const ZavCellManifoldOffsetNavigator& offset, const ZavEdge* edge, short skin,

@@ -14,6 +14,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentCellsBasedCellManifoldsManager.h"
 #include "ZavRiloOffsetChecker.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 
 // The skin that a face belongs to, -1 for none: by its distance where distances are known, else by the number that the
@@ -22,15 +23,16 @@ int ZavCellManifoldOffsetCreator::SkinOf(const ZavBody& before, const ZavFace& o
                                          int type) const {
   const int count = static_cast<int>(_Values.size());
   if (mode != Shell) return type < count ? type : -1;
-  constexpr double Close = 0.01;
   ZavSurParam at;
   ZavMathVector outwards;
   const ZavMathPoint point = image.GetInnerPoint();
   if (!origin.GetSurface()->GetParamOfPoint(point, at) || !before.GetOutwardNormal(&origin, at, outwards)) return -1;
   const double inwards = (origin.GetSurface()->EvalPoint(at) - point).Dot(outwards);
-  for (int skin = 0; skin < count; ++skin)
-    if (std::abs(_Values[skin] - inwards) < Close) return skin;
-  return -1;
+  const auto isNearer = [&](double a, double b) { return std::abs(a - inwards) < std::abs(b - inwards); };
+  const auto nearest = std::min_element(_Values.begin(), _Values.end(), isNearer);
+  const double thickness = std::abs(_Values.back() - _Values.front());
+  const bool lies = std::abs(*nearest - inwards) < ZavRiloOffsetUtilities::GetPlay(thickness);
+  return lies ? static_cast<int>(nearest - _Values.begin()) : -1;
 }
 
 HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
