@@ -161,12 +161,18 @@ TEST_F(DraftRedo, ASlopeIsASlopeAgainWhenItsDraftGoes) {
   op->SetNeutral({FaceAt(slope, {50, 30, 0})});
   op->SetDRepBehavior(&scene.behavior);
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_TRUE(IsSolid(op->GetResult(), 231536.305, 6));
-  input = infra.AppendInputBody(op->GetResult());
-  ZavPersistentBody* bared = Off({{96, 30, 20}});
-  ASSERT_TRUE(bared) << Refusal();
-  EXPECT_TRUE(IsSolid(bared->GetBody(), 235800.544, 6));
-  EXPECT_TRUE(IsSolid(Redone(bared), 231536.305, 6));
+  ZavBody* leaning = op->GetResult();
+  for (const char* time : {"first", "after it was put back"}) {
+    SCOPED_TRACE(time);
+    EXPECT_TRUE(IsSolid(leaning, 231536.305, 6));
+    infra.CleanFollowersForOperator(Number);
+    input = infra.AppendInputBody(leaning);
+    ZavPersistentBody* bared = Off({{96, 30, 20}});
+    ASSERT_TRUE(bared) << Refusal();
+    EXPECT_TRUE(IsSolid(bared->GetBody(), 235800.544, 6));
+    leaning = Redone(bared);
+    ASSERT_TRUE(leaning);
+  }
 }
 
 // Left on the body, the side only gets longer.
