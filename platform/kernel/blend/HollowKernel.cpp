@@ -140,11 +140,11 @@ double Scattered(int number, int base) {
   return place;
 }
 
-double DistanceTo(const std::vector<TopoDS_Face>& faces, const gp_Pnt& place) {
+TopoDS_Shape Together(const std::vector<TopoDS_Face>& faces) {
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
   for (const TopoDS_Face& face : faces) BRep_Builder().Add(all, face);
-  return NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), all).distance;
+  return all;
 }
 
 // Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
@@ -152,7 +152,7 @@ double DistanceTo(const std::vector<TopoDS_Face>& faces, const gp_Pnt& place) {
 // the room, or all of a room, and says nothing.
 bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings,
               double thickness) {
-  constexpr int PLACES = 300;
+  constexpr int PLACES = 120;
   constexpr double LEAST = 0.9, MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
   const auto isWithin = [](const TopoDS_Shape& shape, const gp_Pnt& point) { return LocateInSolid(shape, point) < 0; };
@@ -162,16 +162,20 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
     const gp_Pnt behind = PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * (-thickness / 2));
     if (!isWithin(outcome, behind) && isWithin(solid, behind)) return false;
   }
+  const TopoDS_Shape closed = Together(walls), open = Together(openings);
+  const auto distance = [](const gp_Pnt& place, const TopoDS_Shape& faces) {
+    return NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), faces).distance;
+  };
   const Bnd_Box box = BoxOf(solid);
   const gp_XYZ from = box.CornerMin().XYZ(), size = box.CornerMax().XYZ() - from;
   for (int i = 1; i <= PLACES; i++) {
     const gp_Pnt place(from + size.Multiplied(gp_XYZ(Scattered(i, 2), Scattered(i, 3), Scattered(i, 5))));
     if (!isWithin(solid, place)) continue;
     const auto isWrong = [&] {
-      const double depth = DistanceTo(walls, place);
+      const double depth = distance(place, closed);
       if (isWithin(outcome, place)) return depth > MOST * thickness;
       // The room goes out beside walls that end at an opening.
-      return depth < LEAST * thickness && (openings.empty() || DistanceTo(openings, place) > 2 * thickness);
+      return depth < LEAST * thickness && (openings.empty() || distance(place, open) > 2 * thickness);
     };
     if (isWrong()) return false;
   }

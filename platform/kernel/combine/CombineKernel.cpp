@@ -652,7 +652,8 @@ KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
       thick.MakeThickSolidByJoin(solid, ListOf(faces), -thickness, OFFSET_TOLERANCE, BRepOffset_Skin, Standard_False,
                                  Standard_False, GeomAbs_Intersection, Standard_False, patience->Start());
     };
-    if (!SurvivesCrash(build) || !thick.IsDone()) throw refusal;
+    const auto isClosed = [&] { return thick.IsDone() && !OnlySolidOf(thick.Shape()).IsNull(); };
+    if (!SurvivesCrash(build, OFFSET_PATIENCE, isClosed) || !isClosed()) throw refusal;
     TopoDS_Shape hollow = OnlySolidOf(thick.Shape());
     if (hollow.IsNull()) throw refusal;
     if (openings.empty()) hollow = Between(solid, hollow, thickness > 0);
