@@ -13,8 +13,10 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <Geom_BezierSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <algorithm>
 #include <gp_Pln.hxx>
@@ -26,6 +28,7 @@
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SweepCheckKernel.h"
 
 using namespace kernel_test;
@@ -561,6 +564,17 @@ TEST(Shares, OfAllFacesAddUpToTheVolume) {
     EXPECT_NEAR(volume, Volume(solid), 1e-3 * Volume(solid));
     EXPECT_NEAR(area, MeasureArea(solid).amount, 1e-3 * area);
   }
+}
+
+// Beyond its end the surface turns back after 0.1 and covers the same points again.
+TEST(Sheets, FindFeetOnThisSideOfTheirEnd) {
+  TColgp_Array2OfPnt poles(1, 2, 1, 3);
+  for (int i : {1, 2})
+    poles(i, 1) = {i - 1., 0, 0.01}, poles(i, 2) = {i - 1., 0, 0.11}, poles(i, 3) = {i - 1., 0, 1.21};
+  const Sheet sheet(new Geom_BezierSurface(poles));
+  const gp_Pnt point = sheet.Surface()->Value(0.5, 0.02);
+  EXPECT_NEAR(sheet.Surface()->Value(0.5, -0.22).Distance(point), 0, 1e-12);
+  EXPECT_NEAR(sheet.FootOf(point, {0.5, -0.2}).parameter.Y(), 0.02, 1e-9);
 }
 
 // Solids that are sound in themselves, but not what an edit should make of a block.

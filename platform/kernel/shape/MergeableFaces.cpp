@@ -1,13 +1,15 @@
 #include "MergeableFaces.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepTools_WireExplorer.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <algorithm>
-#include <cmath>
+#include <array>
+#include <utility>
 #include <vector>
 
 #include "SelfIntersectionKernel.h"
@@ -27,19 +29,19 @@ static bool MakeNoFace(const FaceGraph& solid, const std::vector<int>& faces) {
   return IntersectsItself(all);
 }
 
-// Whether a border ends just beside the line where a round surface begins anew.
-static bool EndsBesideSeam(const TopoDS_Face& face) {
-  constexpr double OnSeam = 1e-5, Beside = 1e-3;
-  const BRepAdaptor_Surface surface(face);
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
-    gp_Pnt2d ends[2];
-    BRep_Tool::UVPoints(TopoDS::Edge(edge.Current()), face, ends[0], ends[1]);
-    for (const gp_Pnt2d& end : ends) {
-      const double u = surface.IsUPeriodic() ? std::remainder(end.X(), surface.UPeriod()) : 0;
-      const double v = surface.IsVPeriodic() ? std::remainder(end.Y(), surface.VPeriod()) : 0;
-      for (const double beside : {std::abs(u), std::abs(v)})
-        if (beside > OnSeam && beside < Beside) return true;
+// Whether two borders that follow each other do not meet in the parameters of the surface, only within the tolerance of
+// their corner.
+static bool HasGaps(const TopoDS_Face& face) {
+  constexpr double Gap = 2e-5;
+  for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next()) {
+    std::vector<std::array<gp_Pnt2d, 2>> ends;
+    for (BRepTools_WireExplorer it(TopoDS::Wire(wire.Current()), face); it.More(); it.Next()) {
+      auto& [start, end] = ends.emplace_back();
+      BRep_Tool::UVPoints(it.Current(), face, start, end);
+      if (it.Current().Orientation() == TopAbs_REVERSED) std::swap(start, end);
     }
+    for (size_t i = 0; i < ends.size(); i++)
+      if (ends[i][1].Distance(ends[(i + 1) % ends.size()][0]) > Gap) return true;
   }
   return false;
 }
@@ -60,8 +62,7 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept) {
     for (const std::vector<int>& group : PiecesOf(graph, borders)) {
       if (group.size() < 2) continue;
       const bool makesNoFace = MakeNoFace(graph, group);
-      if (!makesNoFace &&
-          std::none_of(group.begin(), group.end(), [&](int face) { return EndsBesideSeam(graph.Face(face)); }))
+      if (!makesNoFace && std::none_of(group.begin(), group.end(), [&](int face) { return HasGaps(graph.Face(face)); }))
         continue;
       found |= makesNoFace;
       for (int face : group)

@@ -141,7 +141,7 @@ Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
       ElSLib::Parameters(_Adaptor.Torus(), point, u, v);
       break;
     default: {
-      if (auto found = Search(point, hint)) return *found;
+      if (auto found = SearchInside(point, hint)) return *found;
       GeomAPI_ProjectPointOnSurf everywhere(point, _Surface);
       if (!everywhere.NbPoints()) throw KernelFailure("A point has no nearest place on a surface.");
       everywhere.LowerDistanceParameters(u, v);
@@ -185,6 +185,29 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
     return foot;
   }
   return {};
+}
+
+// How far parameters lie beyond the ends of a surface that is not closed.
+gp_Pnt2d Sheet::Beyond(const gp_Pnt2d& at) const {
+  const auto beyond = [](double value, double first, double last) {
+    return value < first ? value - first : value > last ? value - last : 0;
+  };
+  return {_Adaptor.IsUPeriodic() ? 0 : beyond(at.X(), _Adaptor.FirstUParameter(), _Adaptor.LastUParameter()),
+          _Adaptor.IsVPeriodic() ? 0 : beyond(at.Y(), _Adaptor.FirstVParameter(), _Adaptor.LastVParameter())};
+}
+
+// A surface may turn back soon after its end, so that a point has a second foot there. The one on this side counts.
+std::optional<Sheet::Foot> Sheet::SearchInside(const gp_Pnt& point, const gp_Pnt2d& from) const {
+  constexpr double JUST_BEYOND = 1e-3, SAME = 1e-6;
+  const std::optional<Foot> found = Search(point, from);
+  if (!found) return {};
+  const gp_Pnt2d beyond = Beyond(found->parameter);
+  const double way = beyond.Distance({});
+  if (way < JUST_BEYOND) return found;
+  const auto other = Search(point, found->parameter.XY() - 2 * beyond.XY());
+  const bool isBetter = other && Beyond(other->parameter).Distance({}) < way / 2 &&
+                        std::abs(other->distance) < std::abs(found->distance) + SAME;
+  return isBetter ? other : found;
 }
 
 Sheet::Foot Sheet::FootNear(const gp_Pnt& point, const gp_Pnt2d& hint) const {
@@ -307,7 +330,10 @@ Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const 
     for (int i = 1; i < count; i++) {
       const double middle = (at[i - 1] + at[i]) / 2;
       const gp_Pnt2d uv = curve->Value(middle);
-      if (sheet.Surface()->Value(uv.X(), uv.Y()).Distance(piece.curve->Value(middle)) > SPLINE) next.push_back(middle);
+      const gp_Pnt point = piece.curve->Value(middle);
+      // The curve itself may lie a little beside the surface.
+      const double off = sheet.Surface()->Value(uv.X(), uv.Y()).Distance(point);
+      if (off > SPLINE && off > SPLINE + std::abs(sheet.FootNear(point, uv).distance)) next.push_back(middle);
       next.push_back(at[i]);
     }
     if (next.size() == at.size() || next.size() > SPLINE_POINTS) return curve;

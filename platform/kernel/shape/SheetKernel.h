@@ -33,6 +33,8 @@ class Sheet {
 
  private:
   std::optional<Foot> Search(const gp_Pnt& point, gp_Pnt2d from) const;
+  gp_Pnt2d Beyond(const gp_Pnt2d& parameter) const;
+  std::optional<Foot> SearchInside(const gp_Pnt& point, const gp_Pnt2d& from) const;
 
   Handle(Geom_Surface) _Surface;
   GeomAdaptor_Surface _Adaptor;
