@@ -162,6 +162,19 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   ExpectResult(*op, 119910, 7);
 }
 
+// One side of the pocket looks like a chamfer, too. Without it the pocket would come through the side of the block, so
+// that only closing the pocket would take off all at once.
+TEST_F(Defeature, WhatChamfersRunAroundStays) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* pocket =
+      Cut(Block(100, 60, 20), Chamfered(Block({1, 20, 5}, {60, 40, 20}), {EdgeAt{1, 20, 10}, EdgeAt{1, 40, 10}}, 8.5));
+  ZavBody* rimmed = Chamfered(pocket,
+                              {EdgeAt{40, 20, 20}, EdgeAt{60, 30, 20}, EdgeAt{40, 40, 20}, EdgeAt{5, 36, 20},
+                               EdgeAt{1, 30, 20}, EdgeAt{5, 24, 20}},
+                              0.5);
+  ExpectResult(*Create(rimmed), Volume(pocket), FaceCount(pocket));
+}
+
 // The neighbour along the upper edge y = 0 has left a vertex in its middle.
 TEST_F(Defeature, EdgesInPiecesBecomeOneWhereAFeatureWent) {
   ZavBody* glued = Glued({Drilled(Block(100, 60, 20), {{50, 30, 5}}), Block({0, -10, 20}, {50, 0, 30})});

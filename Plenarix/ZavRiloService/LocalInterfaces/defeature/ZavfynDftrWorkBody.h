@@ -1,4 +1,6 @@
 #pragma once
+#include <unordered_map>
+
 #include "ZavLiveBody.h"
 #include "ZavWallAnalyzer.h"
 #include "ZavfynDftrElement.h"
@@ -46,6 +48,8 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   template <class Create>
   ZavfynDftrWorkBody* Run(const ZavListPtrZavFace& mayGo, const Create& create);
   bool IsPlausible(const ZavBody& after) const;
+  bool BreaksThrough(const ZavListPtrZavFace& erased, const ZavBody& after,
+                     const std::unordered_map<const ZavFace*, ZavFace*>& origins) const;
   bool HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
 
   ZavPersistentBody* _Body;

@@ -174,7 +174,8 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
   RemoveFeatures({middle, left.end()}, areAlone);
 }
 
-// 1 for a round, -1 for a fillet in a corner; of where they meet, that of one of them. 0 for other faces.
+// 1 for a round, -1 for a fillet in a corner, and the same for chamfers; of where fillets meet, that of one of them. 0
+// for other faces.
 static int GetConvexity(const ZavLiveBody& live, const ZavFace* face) {
   ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
   if (!feature) return 0;
@@ -183,6 +184,8 @@ static int GetConvexity(const ZavLiveBody& live, const ZavFace* face) {
     ZavRiloFilletUtilities::GetBones(corner, &live, fillets);
   else if (ZavBoneFillet* fillet = feature->GetAsBoneFillet())
     fillets.Append(fillet);
+  else if (const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer())
+    return chamfer->GetDefinition().convexity;
   return fillets.IsEmpty() ? 0 : fillets[1]->GetDefinition().convexity;
 }
 

@@ -1,12 +1,15 @@
 #include "ZavfynDftrWorkBody.h"
 
 #include <algorithm>
+#include <unordered_map>
 
+#include "TopologicalBasic.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavManifold.h"
 #include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
@@ -177,17 +180,65 @@ bool ZavfynDftrWorkBody::IsPlausible(const ZavBody& after) const {
                      [&](const ZavFace* face) { return room.IsContaining(face->GetBoundingBox()); });
 }
 
-// Faces that lay between the erased ones go with them.
+static double GetArea(const ZavListPtrZavFace& faces) {
+  double area = 0;
+  for (const ZavFace* face : faces) area += face->GetArea();
+  return area;
+}
+
+static ZavListPtrZavFace GetFacesAround(const ZavListPtrZavFace& faces, const ZavBody* body) {
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), body, around);
+  return around;
+}
+
+// Whether a hollow comes through a side of the part now, because a chamfer that filled its corner is gone. `origins`
+// names what changed faces were before.
+bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const ZavBody& after,
+                                       const std::unordered_map<const ZavFace*, ZavFace*>& origins) const {
+  ZavListPtrZavFace filling;
+  for (ZavFace* face : erased) {
+    ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
+    const ZavBoneChamfer* chamfer = feature ? feature->GetAsBoneChamfer() : nullptr;
+    if (chamfer && chamfer->GetDefinition().convexity < 0) filling.Append(face);
+  }
+  if (filling.IsEmpty()) return false;
+  const ZavListPtrZavFace walls = GetFacesAround(filling, GetBody()), beside = GetFacesAround(erased, GetBody());
+  return std::any_of(origins.begin(), origins.end(), [&](const auto& changed) {
+    const auto& [now, wall] = changed;
+    if (!walls.Contains(wall)) return false;
+    const ZavListPtrZavFace before = GetFacesAround({wall}, GetBody());
+    ZavListPtrZavCell edges;
+    now->GetCells(1, edges);
+    return std::any_of(edges.begin(), edges.end(), [&](ZavCell* edge) {
+      ZavFace* next = after.GetAdjacentFace(now, edge->GetAsEdge());
+      const auto found = origins.find(next);
+      return found != origins.end() && !before.Contains(found->second) && !beside.Contains(found->second) &&
+             TopologicalBasic::GetGlobalSharpness(edge->GetAsEdge(), &after).GetConvexity() == 1;
+    });
+  });
+}
+
+// Faces that lay between the erased ones go with them. But what ribbons run around, as the hollow behind a chamfered
+// rim, stays when these are erased.
 bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const {
   const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
   ZavListPtrZavFace before, lost;
   GetBody()->GetAllFaces(before);
+  std::unordered_map<const ZavFace*, ZavFace*> origins;
   for (ZavFace* face : before.Difference(faces)) {
+    if (after->Contains(face)) continue;
     ZavListPtrZavCell images;
-    if (!after->Contains(face)) infra.GetCellImages(face, _Body, after, images);
-    if (!after->Contains(face) && images.IsEmpty()) lost.Append(face);
+    infra.GetCellImages(face, _Body, after, images);
+    if (images.IsEmpty()) lost.Append(face);
+    for (ZavCell* image : images)
+      if (const ZavFace* now = image->GetAsFace()) origins[now] = face;
   }
-  ZavListPtrZavFace around;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(lost), GetBody(), around);
-  return !around.Difference(faces).IsEmpty();
+  const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
+  if (!around.Difference(faces).IsEmpty()) return true;
+  const bool areRibbons = std::all_of(around.begin(), around.end(), [&](const ZavFace* face) {
+    const ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
+    return feature && ZavRiloBoneUtilities::IsRibbon(feature);
+  });
+  return (areRibbons && GetArea(lost) > GetArea(around)) || BreaksThrough(faces, *after->GetBody(), origins);
 }
