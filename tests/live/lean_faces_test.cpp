@@ -93,6 +93,8 @@ TEST_F(Drafts, EndAtSkins) {
   const ZavBody* upTo = scene.Block({-1, 20, -1}, {101, 40, 41});
   ZavBody* wide = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(upTo, {50, 40, 20})}, upTo);
   ZavBody* small = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 60, 20})}, block);
+  const ZavBody* beyond = scene.Block({-1, 20, -1}, {101, 55, 41});
+  ZavBody* further = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(beyond, {50, 55, 20})}, beyond);
   const double wedge = 0.5 * 40 * 40 * std::tan(5 * ZavDegreeToRadian);
   const struct {
     std::vector<std::pair<ZavBody*, short>> limits;
@@ -100,6 +102,7 @@ TEST_F(Drafts, EndAtSkins) {
     int faces;
   } cases[] = {{{{wide, 1}}, 20, 8},
                {{{wide, -1}}, 40, 8},
+               {{{wide, 1}, {further, -1}}, 15, 10},
                {{{const_cast<ZavBody*>(upTo), 1}}, 40, 10},
                {{{const_cast<ZavBody*>(upTo), -1}}, 20, 10}};
   for (const auto& [limits, length, faces] : cases) {

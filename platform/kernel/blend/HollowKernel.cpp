@@ -92,13 +92,17 @@ KernelResult CoreAroundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS
   return core;
 }
 
-// Leads the core out through an opening: along the walls beside it, but straight where they run on smoothly from it.
+bool IsSmoothAround(const FaceGraph& graph, int face) {
+  return std::ranges::any_of(graph.LinksOf(face),
+                             [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
+}
+
+// Lets an opening end so much farther out: along the walls beside it, but straight where they run on smoothly from it.
 KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double way) {
   const FaceGraph graph(core);
   const int index = graph.FindFace(opening);
   const TopoDS_Face& face = graph.Face(index);
-  const auto isSmooth = [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; };
-  if (std::ranges::none_of(graph.LinksOf(index), isSmooth)) {
+  if (!IsSmoothAround(graph, index)) {
     try {
       return OffsetFaces(core, {face}, way);
     } catch (const KernelFailure&) {  // straight, then
@@ -106,31 +110,42 @@ KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double 
   }
   if (FormOf(face).kind != SurfaceKind::Plane) throw KernelFailure("A smooth opening is not flat.", {face});
   const gp_Vec along = gp_Vec(OutwardNormal(face, InnerParameter(face))) * way;
-  KernelResult open = Boolean(BooleanKind::Union, core, BRepPrimAPI_MakePrism(face, along).Shape(), false);
+  BRepPrimAPI_MakePrism passage(face, along);
+  KernelResult open = Boolean(way < 0 ? BooleanKind::Difference : BooleanKind::Union, core, passage.Shape(), way < 0);
+  for (const TopoDS_Shape& end : ImagesOf(std::vector<TopoDS_Shape>{passage.LastShape()}, *open.history))
+    open.history->AddModified(face, end);
+  if (way < 0) return open;
   std::vector<TopoDS_Shape> seams;  // between flat walls and what continues them
   for (int link : graph.LinksOf(index))
-    if (!isSmooth(link) && FormOf(graph.Face(graph.Across(link, index))).kind == SurfaceKind::Plane)
+    if (KindOfEdge(graph, link) != EdgeKind::Smooth &&
+        FormOf(graph.Face(graph.Across(link, index))).kind == SurfaceKind::Plane)
       seams.push_back(graph.Links()[link].edge);
   seams = ImagesOf(seams, *open.history);
   if (!seams.empty()) open.Then(Simplify(open.shape, 1e-5, seams));
   return open;
 }
 
-KernelResult CutOut(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness,
-                    KernelResult core) {
+KernelResult WithOpenings(KernelResult core, const std::vector<TopoDS_Face>& openings, double way) {
   for (std::vector<TopoDS_Face> left = ImagesOf(openings, *core.history); !left.empty();) {
     const TopoDS_Face opening = left.back();
     left.pop_back();
-    const KernelResult open = Reach(core.shape, opening, 2 * thickness);
+    const KernelResult open = Reach(core.shape, opening, way);
     left = ImagesOf(left, *open.history);
     core.Then(open);
   }
-  KernelResult hollow = Boolean(BooleanKind::Difference, solid, core.shape);
-  const BRepTools_History cut = *hollow.history;
-  for (const TopoDS_Face& face : FacesIn(solid))
-    for (const TopoDS_Face& within : ImagesOf(ImagesOf(std::vector<TopoDS_Face>{face}, *core.history), cut))
-      hollow.history->AddGenerated(face, within);
-  return hollow;
+  return core;
+}
+
+// Takes a room away from a solid. The faces that both grew out of know the walls of the room, too.
+KernelResult CutOut(const std::vector<TopoDS_Face>& faces, const KernelResult& outside, const KernelResult& room) {
+  const KernelResult hollow = Boolean(BooleanKind::Difference, outside.shape, room.shape);
+  KernelResult result;
+  result.Then(outside);
+  result.Then(hollow);
+  for (const TopoDS_Face& face : faces)
+    for (const TopoDS_Face& within : ImagesOf(ImagesOf(std::vector<TopoDS_Face>{face}, *room.history), *hollow.history))
+      result.history->AddGenerated(face, within);
+  return result;
 }
 
 // Part of the digits of a number behind the point, in reverse: they fill a room evenly, in the same order every time.
@@ -150,13 +165,12 @@ TopoDS_Shape Together(const std::vector<TopoDS_Face>& faces) {
 // Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
 // of each, and at places all over the solid. The kernel's own hollowing can forget the wall of a hole that reaches into
 // the room, or all of a room, and says nothing.
-bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings,
-              double thickness) {
+bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+              const std::vector<TopoDS_Face>& openings, double thickness) {
   constexpr int PLACES = 120;
   constexpr double LEAST = 0.9, MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
   const auto isWithin = [](const TopoDS_Shape& shape, const gp_Pnt& point) { return LocateInSolid(shape, point) < 0; };
-  const std::vector<TopoDS_Face> walls = AllBut(openings, solid);
   for (const TopoDS_Face& wall : walls) {
     const gp_Pnt2d middle = InnerParameter(wall);
     const gp_Pnt behind = PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * (-thickness / 2));
@@ -186,37 +200,50 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
 
 KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from,
                            double to) {
-  KernelResult steps;
-  steps.shape = solid;
-  if (from != 0) steps.Then(OffsetFaces(solid, AllBut(openings, solid), -from));
-  const std::vector<TopoDS_Face> open = ImagesOf(openings, *steps.history);
   const double thickness = to - from;
   std::optional<KernelFailure> refusal;
-  const auto isDone = [&](const KernelResult& hollow) {
-    if (hollow.shape.IsNull() || !IsHollow(hollow.shape, steps.shape, open, thickness)) return false;
-    steps.Then(hollow);
-    return true;
+  const auto isDone = [&](const KernelResult& hollow, const KernelResult& outside) {
+    const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *outside.history); };
+    return !hollow.shape.IsNull() &&
+           IsHollow(hollow.shape, outside.shape, now(AllBut(openings, solid)), now(openings), thickness);
   };
-  if (Tight(steps.shape, thickness).empty()) try {
-      if (isDone(Hollow(steps.shape, open, thickness))) return steps;
+  const FaceGraph graph(solid);
+  const bool areSharp = std::ranges::none_of(
+      openings, [&](const TopoDS_Face& opening) { return IsSmoothAround(graph, graph.FindFace(opening)); });
+  KernelResult outside;
+  outside.shape = solid;
+  if (from == 0 || areSharp) try {
+      if (from != 0) outside.Then(OffsetFaces(solid, AllBut(openings, solid), -from));
+      if (Tight(outside.shape, thickness).empty()) {
+        const KernelResult hollow = Hollow(outside.shape, ImagesOf(openings, *outside.history), thickness);
+        if (isDone(hollow, outside)) {
+          outside.Then(hollow);
+          return outside;
+        }
+      }
     } catch (const KernelFailure& failure) {
       refusal = failure;
     }
-  const std::function<KernelResult()> cores[] = {[&] { return Core(steps.shape, thickness); },
-                                                 [&] { return RoundedCore(steps.shape, thickness); },
-                                                 [&] { return CoreAroundHoles(steps.shape, open, thickness); }};
+
+  const std::function<KernelResult(double)> cores[] = {
+      [&](double depth) { return Core(solid, depth); }, [&](double depth) { return RoundedCore(solid, depth); },
+      [&](double depth) { return CoreAroundHoles(solid, openings, depth); }};
   for (const auto& core : cores) {
     constexpr double PATIENCE = 6;  // seconds
     KernelResult hollow;
     const auto cut = [&] {
       try {
-        hollow = CutOut(steps.shape, open, thickness, core());
+        outside = KernelResult();
+        outside.shape = solid;
+        if (from != 0) outside = WithOpenings(core(from), openings, from);
+        hollow = CutOut(FacesIn(solid), outside, WithOpenings(core(to), openings, 2 * to - from + thickness));
       } catch (const KernelFailure& failure) {
         if (!refusal) refusal = failure;
       }
     };
     try {
-      if (SurvivesCrash(cut, PATIENCE, [&] { return !hollow.shape.IsNull(); }) && isDone(hollow)) return steps;
+      if (SurvivesCrash(cut, PATIENCE, [&] { return !hollow.shape.IsNull(); }) && isDone(hollow, outside))
+        return hollow;
     } catch (const KernelFailure&) {  // it takes too long
     }
   }

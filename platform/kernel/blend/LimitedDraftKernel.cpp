@@ -15,7 +15,8 @@ KernelResult SideOf(const KernelResult& now, const DraftLimit& limit, KeptSide s
   const SplitSides sides = SplitSolids(now.shape, limit.skin, side);
   if (sides.first.empty() && sides.second.empty())
     throw KernelFailure("the skin that limits the draft does not go right through the solid", {limit.skin});
-  KernelResult result = now;
+  KernelResult result;
+  result.Then(now);
   result.Then(sides.result);
   return result;
 }
