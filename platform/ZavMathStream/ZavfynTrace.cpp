@@ -42,5 +42,7 @@ ZavScopedTrace::~ZavScopedTrace() {
 }
 
 unsigned GetCPUTime() {
-  return static_cast<unsigned>(std::clock() / (CLOCKS_PER_SEC / 1000));
+  timespec time = {};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<unsigned>(time.tv_sec * 1000 + time.tv_nsec / 1000000);
 }

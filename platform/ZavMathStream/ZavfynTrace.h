@@ -25,4 +25,4 @@ class ZavScopedTrace {
   ZavHoxOutput* _Before;
 };
 
-unsigned GetCPUTime();  // of the process, in milliseconds
+unsigned GetCPUTime();  // that this thread has worked, in milliseconds

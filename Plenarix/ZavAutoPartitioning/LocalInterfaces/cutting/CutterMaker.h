@@ -11,7 +11,7 @@ class ZavSoftwareConfiguration;
 
 // Makes the skins that a volume is cut with, out of its own faces and edges. A finished cutter lies inside the volume
 // and ends on its faces. Everything that it made dies with it; what cannot be made is null. Many elements of a volume
-// ask for the same: that is made once, and is the same body every time.
+// ask for the same: that is made once, and is the same body every time. After half a minute of work nothing new is made.
 //
 //   CutterMaker maker(*volume, configuration);
 //   ZavBody* cutter = maker.Finish(maker.GoOn(walls), walls);  // the walls, until they leave the volume
@@ -20,8 +20,7 @@ class CutterMaker {
   using Faces = ZavListPtrZavFace;
   using Edges = ZavListPtrZavEdge;
 
-  CutterMaker(ZavBody& volume, ZavSoftwareConfiguration* configuration)
-      : _Volume(volume), _Configuration(configuration) {}
+  CutterMaker(ZavBody& volume, ZavSoftwareConfiguration* configuration);
   ~CutterMaker();
   CutterMaker(const CutterMaker&) = delete;
 
@@ -63,6 +62,7 @@ class CutterMaker {
 
   ZavBody& _Volume;
   ZavSoftwareConfiguration* _Configuration;
+  unsigned _Begin;
   ZavListPtrZavBody _Made;
   std::vector<std::pair<ZavMathPlane, ZavBody*>> _Planes;
   std::map<std::vector<const ZavGeometry*>, ZavBody*> _Longer, _Parts, _United;  // by what they were made of

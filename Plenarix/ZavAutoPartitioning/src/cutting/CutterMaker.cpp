@@ -19,8 +19,12 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynModifyFaceUtil.h"
 #include "ZavfynProjectPilot.h"
+#include "ZavfynTrace.h"
 
 using Utilities = ZavRiloShapeUtilities;
+
+CutterMaker::CutterMaker(ZavBody& volume, ZavSoftwareConfiguration* configuration)
+    : _Volume(volume), _Configuration(configuration), _Begin(GetCPUTime()) {}
 
 CutterMaker::~CutterMaker() {
   _Trimmed.clear();
@@ -47,9 +51,12 @@ static std::vector<const ZavGeometry*> KeyOf(const Lists&... lists) {
   return key;
 }
 
-// A refusal is no cutter; the caller tries something else.
+// A refusal is no cutter; the caller tries something else. Free-form walls have hundreds of ways to be cut that each
+// take seconds and lead nowhere.
 template <class Operator>
 ZavBody* CutterMaker::Run(const std::unique_ptr<Operator>& op) {
+  constexpr unsigned Longest = 30000;
+  if (GetCPUTime() - _Begin > Longest) return nullptr;
   try {
     return op && op->Run() == 0 ? Keep(op->GetResult()) : nullptr;
   } catch (const ZavError& error) {
