@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr double TRIM_PATIENCE = 5;  // seconds; what works takes less than two
+constexpr double TRIM_PATIENCE = 3;  // seconds; what works takes less than two
 
 struct SolidFace {
   TopoDS_Face face;

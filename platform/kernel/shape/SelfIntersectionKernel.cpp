@@ -136,6 +136,6 @@ bool CrossOthers(const std::vector<TopoDS_Face>& these, const TopoDS_Shape& shap
   }
   for (int i = 1; i <= all.Extent(); i++)
     if (!own.Contains(all(i))) known.Add(all(i));
-  constexpr double Patient = 5;  // seconds: many cuts are tried, and what takes longer is no good one
+  constexpr double Patient = 3;  // seconds: many cuts are tried, and what takes longer is no good one
   return CrossNear(changes, faces, BoxesOf(faces), known, Patient);
 }
