@@ -566,6 +566,38 @@ TEST(Shares, OfAllFacesAddUpToTheVolume) {
   }
 }
 
+// Both poles of the sphere lie on the border of the flat side.
+TEST(MoveFaces, PlatesMoveUnderDomesAndAroundDimples) {
+  const TopoDS_Shape ball = ToNormalForm(BRepPrimAPI_MakeSphere(gp_Ax2({20, 15, 20}, gp::DX()), 5).Solid()).shape;
+  const double slice = std::numbers::pi * (25 * 0.5 - 0.125 / 3);  // of the ball, 0.5 thick, beside its middle
+  for (const bool isDome : {true, false}) {
+    const TopoDS_Shape plate =
+        Boolean(isDome ? BooleanKind::Union : BooleanKind::Difference, Block(40, 30, 20), ball).shape;
+    for (const double by : {0.5, -0.5}) {
+      const TopoDS_Shape result = MoveFaces(plate, {FaceAt(plate, 1, 1, 20)}, Shift(0, 0, by)).shape;
+      EXPECT_TRUE(IsValid(result));
+      EXPECT_NEAR(Volume(result), Volume(plate) + 1200 * by - (by > 0 ? slice : -slice), 1e-3) << isDome << " " << by;
+    }
+  }
+}
+
+TEST(MoveFaces, FlatSidesOfCutBallsMoveBothWays) {
+  const struct {
+    double angle;
+    int pieces;  // of the sphere, when it grows beyond its poles
+  } balls[] = {{std::numbers::pi, 2}, {std::numbers::pi / 2, 1}};
+  for (const auto& [angle, pieces] : balls) {
+    const TopoDS_Shape ball = ToSolid(BRepPrimAPI_MakeSphere(10, angle).Shape()).shape;
+    for (const double by : {0.5, -0.5}) {
+      const TopoDS_Shape result =
+          MoveFaces(ball, ContinuedFace(FaceGraph(ball), FaceAt(ball, 5, 0, 0)), Shift(0, -by, 0)).shape;
+      const double disc = std::numbers::pi * (100 * by - by * by * by / 3);  // half of it on the quarter
+      const double volume = angle * 2000 / 3 + disc * angle / std::numbers::pi;
+      EXPECT_TRUE(IsSolid(result, volume, 2 + (by > 0 ? pieces : 1), 1e-3)) << angle << " " << by;
+    }
+  }
+}
+
 // Beyond its end the surface turns back after 0.1 and covers the same points again.
 TEST(Sheets, FindFeetOnThisSideOfTheirEnd) {
   TColgp_Array2OfPnt poles(1, 2, 1, 3);

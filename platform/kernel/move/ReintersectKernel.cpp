@@ -15,6 +15,7 @@
 #include "CollisionKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "PolesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
@@ -354,6 +355,11 @@ KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stag
   }
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
   stage(work, faces, from, to);
+  if (from == 0)
+    if (auto turned = WithPolesAside(work.changes, solid)) {
+      turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isOrderly, onlyOrderly));
+      return *turned;
+    }
   if (auto result = work.Orderly()) return *result;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   std::optional<KernelResult> inSteps;
