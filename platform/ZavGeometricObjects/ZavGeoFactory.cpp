@@ -34,6 +34,7 @@
 ZavGeoFactory::Kernel::Kernel(ZavGeoFactory& owner, double smallest) : factory(owner), tolerance(smallest) {}
 
 ZavGeoFactory::Kernel::~Kernel() {
+  alive.reset();
   for (const Entry& entry : registry)
     if (entry.object) entry.object->_Factory = nullptr;
   for (const auto& object : owned) object->_Factory = nullptr;

@@ -4,6 +4,7 @@
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <array>
 #include <map>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -63,6 +64,7 @@ struct ZavGeoFactory::Kernel {
   };
 
   ZavGeoFactory& factory;
+  std::shared_ptr<const char> alive = std::make_shared<const char>();  // for who may outlive it; gone before the rest
   ZavTolerance tolerance;
   unsigned long lastTag = 0;
   bool reading = false;

@@ -1,9 +1,19 @@
 #include "ZavOffsetManifoldAttribute.h"
 
 #include "ZavBody.h"
-#include "ZavGeoFactory.h"
-#include "ZavLiveBody.h"
+#include "ZavGeoFactoryKernel.h"
 #include "ZavMathStream.h"
+
+ZavOffsetReference::ZavOffsetReference(ZavBody* body)
+    : _Factory(body->GetFactory()), _FactoryLives(_Factory->GetKernel().alive), _Tag(body->GetTag()) {}
+
+ZavOffsetReference::~ZavOffsetReference() {
+  if (ZavBody* body = GetBody()) _Factory->Remove(body);
+}
+
+ZavBody* ZavOffsetReference::GetBody() const {
+  return _FactoryLives.expired() ? nullptr : _Factory->FindByTag<ZavBody>(_Tag);
+}
 
 void ZavOffsetManifoldSpecificationAttribute::Write(ZavMathStream& stream) const {
   stream.WriteShort(_Skins, "Skins");
@@ -11,7 +21,8 @@ void ZavOffsetManifoldSpecificationAttribute::Write(ZavMathStream& stream) const
 }
 void ZavOffsetManifoldSpecificationAttribute::Read(ZavMathStream& stream, const ZavGeoFactory& factory) {
   stream.ReadShort(_Skins, "Skins");
-  _Reference = ZavLiveBody::GetLiveBody(stream.ReadObject<ZavBody>(factory, "Reference"));
+  ZavBody* reference = stream.ReadObject<ZavBody>(factory, "Reference");
+  _Reference = SharedPtr<ZavOffsetReference>::Take(reference ? new ZavOffsetReference(reference) : nullptr);
 }
 
 void ZavOffsetManifoldAttribute::Write(ZavMathStream& stream) const {

@@ -1,15 +1,32 @@
 #pragma once
+#include <memory>
+
 #include "ZavManifoldAttribute.h"
+
+class ZavBody;
+
+// The body that the skins of an offset are measured from, which nobody else knows. It goes with the last offset that
+// refers to it.
+class ZavOffsetReference : public ZavCounted {
+ public:
+  explicit ZavOffsetReference(ZavBody* body);
+  ZavOffsetReference(const ZavOffsetReference&) = delete;
+  ~ZavOffsetReference() override;
+  ZavBody* GetBody() const;  // null once somebody has removed it
+
+ private:
+  ZavGeoFactory* _Factory;
+  std::weak_ptr<const char> _FactoryLives;
+  unsigned long _Tag;
+};
 
 // Of the group that holds all skins of an offset: faces at constant distances from a reference skin.
 class ZavOffsetManifoldSpecificationAttribute : public ZavManifoldAttribute {
  public:
   explicit ZavOffsetManifoldSpecificationAttribute(short skins = 0) : _Skins(skins) {}
   short GetNumberOfSkins() const { return _Skins; }
-  // A copy of the body that was offset; its body stays the factory's.
-  ZavLiveBody* GetReferenceOffset() const { return _Reference; }
-  void SetReferenceOffset(ZavLiveBody* reference) { _Reference = reference; }
-  void RemoveReferenceOffset() { _Reference = nullptr; }
+  const SharedPtr<ZavOffsetReference>& GetReferenceOffset() const { return _Reference; }
+  void SetReferenceOffset(const SharedPtr<ZavOffsetReference>& reference) { _Reference = reference; }
 
   const char* GetName() const override { return "OffsetSpecification"; }
   void Write(ZavMathStream& stream) const override;
@@ -17,7 +34,7 @@ class ZavOffsetManifoldSpecificationAttribute : public ZavManifoldAttribute {
 
  private:
   short _Skins;
-  ZavLiveBody* _Reference = nullptr;
+  SharedPtr<ZavOffsetReference> _Reference;
 };
 
 // Of the group of one skin.

@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "RecognisedScene.h"
+#include "ZavDynEdgeFilletRibbon.h"
 #include "ZavForgetRemoved.h"
 #include "ZavGeoFactoryKernel.h"
+#include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 // Whoever tries a face in many places keeps only what is still there.
@@ -29,4 +32,31 @@ TEST(LongSession, DoesNotGrowWithEditsThatAreTakenBack) {
   ZavForgetRemoved(scene.factory);
   EXPECT_EQ(scene.factory.GetKernel().owned.size(), before);
   EXPECT_EQ(ZavForgetRemoved(scene.factory), 0u);
+}
+
+// What their walls are measured from goes with them.
+TEST(LongSession, DoesNotGrowWithHollowsThatAreTakenBack) {
+  RecognisedScene scene;
+  ZavBody* block = scene.Recognised(scene.Block(100, 60, 40));
+  const auto hollow = [&](double thickness) {
+    ZavHoxJournalList journal(&scene.configuration);
+    const ZavTopData data(&scene.configuration, &journal);
+    const auto shell = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &data, block, {FaceAt(block, {50, 30, 40})});
+    shell->SetShellValues(0, thickness);
+    shell->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(shell->Run(), 0);
+    const auto round = ZavCreateRiloShapeFilletOpe(&scene.factory, &data, shell->GetResult());
+    ZavDynFilletRadius five(5);
+    round->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(shell->GetResult(), {100, 0, 20})}, {&five}));
+    round->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(round->Run(), 0);
+    scene.factory.Remove(round->GetResult());
+    scene.factory.Remove(shell->GetResult());
+  };
+  hollow(1);
+  ZavForgetRemoved(scene.factory);
+  const size_t before = scene.factory.GetKernel().owned.size();
+  for (const double thickness : {2, 3}) hollow(thickness);
+  ZavForgetRemoved(scene.factory);
+  EXPECT_EQ(scene.factory.GetKernel().owned.size(), before);
 }

@@ -103,8 +103,12 @@ bool ZavCellManifoldOffsetNavigator::BelongsToOffsetGroup(const ZavCell* cell, s
   return BelongsToOffsetGroup(_Live->GetCellManifold(cell), skin);
 }
 
-ZavLiveBody* ZavCellManifoldOffsetNavigator::GetReferenceLiveBody() const {
+const SharedPtr<ZavOffsetReference>& ZavCellManifoldOffsetNavigator::GetReferenceOffset() const {
   return _Specification->GetReferenceOffset();
+}
+
+ZavLiveBody* ZavCellManifoldOffsetNavigator::GetReferenceLiveBody() const {
+  return GetReferenceOffset() ? ZavLiveBody::GetLiveBody(GetReferenceOffset()->GetBody()) : nullptr;
 }
 
 void ZavCellManifoldOffsetNavigator::GetReferenceCellManifold(const ZavCellManifold* manifold,

@@ -4,6 +4,7 @@
 #include "ZavCellManifoldGroup.h"
 
 class ZavOffsetManifoldSpecificationAttribute;
+class ZavOffsetReference;
 
 // Reads one offset of a live body: skins at constant distances from a reference, as the two sides of a thin wall. Skins
 // count from 0. The reference is a body of its own.
@@ -30,6 +31,7 @@ class ZavCellManifoldOffsetNavigator {
                             short* skin = nullptr) const;  // the skin is -1 between them
   bool BelongsToOffsetGroup(const ZavCell* cell, short* skin = nullptr) const;
 
+  const SharedPtr<ZavOffsetReference>& GetReferenceOffset() const;
   ZavLiveBody* GetReferenceLiveBody() const;  // null without one
   void GetReferenceCellManifold(const ZavCellManifold* manifold, ZavListPtrZavCellManifold& references) const;
   void GetReferenceCellManifoldImages(const ZavCellManifold* reference, short skin,

@@ -6,9 +6,9 @@
 #include "ZavCellManifoldGroupUtilities.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
-#include "ZavOffsetManifoldAttribute.h"
 
-ZavCellManifoldGroup* ZavOffsetDeclaration::AddTo(ZavLiveBody& live, ZavLiveBody* reference) const {
+ZavCellManifoldGroup* ZavOffsetDeclaration::AddTo(ZavLiveBody& live,
+                                                  const SharedPtr<ZavOffsetReference>& reference) const {
   using Groups = ZavListPtrZavCellManifoldGroup;
   const auto add = [&](const ZavListPtrZavCellManifold& own, const Groups& children, ZavManifoldAttribute* attribute) {
     return ZavCellManifoldGroupUtilities::AddGroup(live, ZavCellManifoldGroupLayerCatalog::GetCellManifoldOffsetLayer(),

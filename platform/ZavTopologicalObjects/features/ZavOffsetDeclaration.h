@@ -2,13 +2,14 @@
 #include <vector>
 
 #include "ZavCellManifoldGroup.h"
+#include "ZavOffsetManifoldAttribute.h"
 
 // What a wall of constant thickness consists of, for who declares one.
 //
 //   ZavOffsetDeclaration wall(2);
 //   wall.Append(0, {{outside}, {original}, 0});
 //   wall.Append(1, {{inside}, {original}, 4});
-//   wall.AddTo(*body->GetLiveBody(), reference);
+//   wall.AddTo(*body->GetLiveBody(), SharedPtr<ZavOffsetReference>::Take(new ZavOffsetReference(original)));
 class ZavOffsetDeclaration {
  public:
   // Of a skin: what lies at one distance from some manifolds of the reference, measured inwards.
@@ -19,8 +20,8 @@ class ZavOffsetDeclaration {
   explicit ZavOffsetDeclaration(int skins, int lateralKind = 0) : _Skins(skins), _LateralKind(lateralKind) {}
   void Append(int skin, Part part) { _Skins[skin].push_back(std::move(part)); }
 
-  // All other faces of the body lie between the skins. The reference is a body of its own, which stays the factory's.
-  ZavCellManifoldGroup* AddTo(ZavLiveBody& live, ZavLiveBody* reference) const;
+  // All other faces of the body lie between the skins.
+  ZavCellManifoldGroup* AddTo(ZavLiveBody& live, const SharedPtr<ZavOffsetReference>& reference) const;
 
  private:
   std::vector<std::vector<Part>> _Skins;

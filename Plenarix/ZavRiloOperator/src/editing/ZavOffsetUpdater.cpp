@@ -88,7 +88,7 @@ void ZavOffsetUpdater::UpdateDeclaration(ZavPersistentBody* result) {
         wall.Append(skin, {{member}, references, distances[skin]});
       }
     }
-    ZavLiveBody* reference = offset->GetReferenceLiveBody();
+    const SharedPtr<ZavOffsetReference> reference = offset->GetReferenceOffset();
     ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, offset->GetNetworkGroup());
     wall.AddTo(live, reference);
   }

@@ -117,14 +117,16 @@ class SkinCopy {
  public:
   SkinCopy(ZavRiloInfra& infra, ZavPersistentBody* body, const ZavListPtrZavFace& faces)
       : _Infra(infra), _Skin(infra.CreateExtractPersistentBody(body, ZavListPtrZavCell(faces))) {
+    ZavBody* copy = nullptr;
     if (infra.CreateManifolds(_Skin, nullptr, nullptr, ZavRiloInfra::Bodies{body}) == E_FAIL ||
-        _Skin->GetBody()->GetLiveBody()->Duplicate(infra.GetFactory(), nullptr, _Copy, &_ToCopy) != S_OK)
+        _Skin->GetBody()->GetLiveBody()->Duplicate(infra.GetFactory(), nullptr, copy, &_ToCopy) != S_OK)
       ZAV_THROW(InvalidInternalData);
+    _Reference = SharedPtr<ZavOffsetReference>::Take(new ZavOffsetReference(copy));
   }
   SkinCopy(const SkinCopy&) = delete;
   ~SkinCopy() { _Infra.RemoveBody(_Skin); }
 
-  ZavLiveBody* GetLiveBody() const { return _Copy->GetLiveBody(); }
+  const SharedPtr<ZavOffsetReference>& GetReference() const { return _Reference; }
   ZavListPtrZavCellManifold ImagesOf(const ZavListPtrZavCellManifold& manifolds) const {
     const ZavLiveBody& live = *_Skin->GetBody()->GetLiveBody();
     ZavListPtrZavCellManifold images;
@@ -138,7 +140,7 @@ class SkinCopy {
  private:
   ZavRiloInfra& _Infra;
   ZavPersistentBody* _Skin;
-  ZavBody* _Copy = nullptr;
+  SharedPtr<ZavOffsetReference> _Reference;
   ZavHoxJournalList _ToCopy;
 };
 
@@ -186,7 +188,7 @@ void EditedReferences::CompleteOffsets() {
         wall.Append(skin, {{place[skin + 1]}, reference.ImagesOf({place[leading + 1]}), distance});
     }
     ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, offset->GetNetworkGroup());
-    wall.AddTo(live, reference.GetLiveBody());
+    wall.AddTo(live, reference.GetReference());
   }
 }
 

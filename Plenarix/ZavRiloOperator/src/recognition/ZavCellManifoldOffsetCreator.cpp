@@ -90,10 +90,10 @@ HRESULT ZavCellManifoldOffsetCreator::CreateImageManifolds() {
     }
   }
   out << '\n';
-  ZavCellManifoldGroup* declared = onSkins.IsEmpty() ? nullptr : wall.AddTo(live, copy->GetLiveBody());
+  const auto reference = SharedPtr<ZavOffsetReference>::Take(new ZavOffsetReference(copy));
+  ZavCellManifoldGroup* declared = onSkins.IsEmpty() ? nullptr : wall.AddTo(live, reference);
   // Where a side ran into others or vanished, later edits could not rely on the wall.
   if (declared && (mode != Shell || ZavRiloOffsetChecker(live).Run() == 0)) return S_OK;
   if (declared) ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, declared);
-  factory->Remove(copy);
   return S_OK;
 }
