@@ -4,6 +4,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 
+#include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
 #include "ProfilesKernel.h"
 #include "WallRingsKernel.h"
@@ -146,6 +147,12 @@ void ZavLogoRecognizer::Declare(Declarer& declarer) const {
 void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   if (_Direction) {
     const gp_Dir direction(KernelVector(*_Direction));
+    if (_FindsSpecialPads || _FindsSpecialPockets) {
+      for (const Extrusion& layer : LayersAlong(declarer.known.shape, declarer.known.graph, direction))
+        if (layer.adds ? _FindsSpecialPads : _FindsSpecialPockets)
+          declarer.Declare(layer, layer.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
+      return;
+    }
     for (const Extrusion& pad : OuterPads(declarer.known.graph, direction))
       declarer.Declare(pad, ZavFormManifoldAttribute::Pad);
     for (const Extrusion& ring : _FindsRounded ? WallRings(declarer.known.graph, direction) : std::vector<Extrusion>())

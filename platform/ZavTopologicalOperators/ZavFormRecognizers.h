@@ -62,6 +62,10 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   // both.
   void SetFindsRounded(bool finds) { _FindsRounded = finds; }
   void SetFindsStock(bool finds) { _FindsStock = finds; }
+  // Along a direction, in place of all others: pads, and pockets in them, that make the body up roughly whatever its
+  // shape, as a stack of layers. Default: neither.
+  void EnableSpecialPadRecognition() { _FindsSpecialPads = true; }
+  void EnableSpecialPocketRecognition() { _FindsSpecialPockets = true; }
 
  protected:
   void Declare(Declarer& declarer) const override;
@@ -69,6 +73,7 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
  private:
   std::optional<ZavMathDirection> _Direction;
   bool _FindsRounded = true, _FindsStock = true;
+  bool _FindsSpecialPads = false, _FindsSpecialPockets = false;
 };
 
 // What was cut right through, of any contour.

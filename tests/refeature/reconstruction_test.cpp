@@ -55,6 +55,13 @@ class Reconstruction : public testing::Test {
     return ZavfynBodyUtil::TransformBody(body, ZavMathTransformation(axis, angle), &scene.factory);
   }
 
+  // Its top leans both ways; the post stands at the corner.
+  ZavBody* PostOnSlantedBlock() {
+    ZavBody* above = Turned(Turned(scene.Block({-200, -200, 30}, {300, 300, 300}), {{0, 0, 30}, {0, 1, 0}}, 0.2),
+                            {{0, 0, 30}, {1, 0, 0}}, 0.15);
+    return scene.Joined(scene.Cut(scene.Block(100, 60, 60), above), scene.Block(20, 20, 60));
+  }
+
   // What to cut from the top of something for a round end.
   ZavBody* BeyondRound() {
     return scene.Cut(scene.Block({-30, -30, 10}, {30, 30, 90}),
@@ -138,6 +145,7 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"bevelled block", bevelled, "extrude+ extrude- extrude- extrude- extrude-"},
       {"board", board, "extrude+ extrude- extrude+ extrude+ extrude+"},
       {"post at the corner of a ramp", scene.Joined(ramp, scene.Block(20, 20, 60)), "extrude+ extrude+"},
+      {"post on a slanted block", PostOnSlantedBlock(), "extrude+ split extrude+"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
@@ -231,7 +239,8 @@ TEST_F(Reconstruction, ExplainsLessWithASearchSwitchedOff) {
 
 // Without the search for what is open at a side, two others can stand in.
 TEST_F(Reconstruction, FindsMoreWhenAsked) {
-  const ZavScopedSwitch noNotches = ZavScopedSwitch::Environment("K3R_NOTCH", "0");
+  const ZavScopedSwitch noNotches = ZavScopedSwitch::Environment("K3R_NOTCH", "0"),
+                        noRoughOnes = ZavScopedSwitch::Environment("K3R_RecogMoreBasePads", "0");
   ZavBody* bevelled = scene.Chamfered(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 6);
   ZavBody* step = Without(Block(), {70, 40, 25}, {101, 61, 41});
   const struct {
@@ -241,6 +250,7 @@ TEST_F(Reconstruction, FindsMoreWhenAsked) {
   } cases[] = {
       {"K3R_RecogMoreSplits", bevelled, "extrude+ split split split split"},
       {"K3R_RecogMorePocketsPlaneSupp", step, "extrude+ extrude-"},
+      {"K3R_AdvancedPadRecog_1", step, "extrude+ extrude+"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
@@ -251,6 +261,16 @@ TEST_F(Reconstruction, FindsMoreWhenAsked) {
     EXPECT_LT(match.error, Exact);
     EXPECT_EQ(match.uncovered, 0);
   }
+}
+
+// Without a split for the slanted top nothing makes it exactly: layers come nearer than cuts alone.
+TEST_F(Reconstruction, ComesNearWhereNothingIsExact) {
+  const ZavScopedSwitch noSplits = ZavScopedSwitch::Environment("K3R_SPLIT", "0");
+  const TreeMatch match = MatchTree(scene, PostOnSlantedBlock());
+  EXPECT_LT(match.error, 0.08);
+  EXPECT_GT(match.uncovered, 0);
+  const ZavScopedSwitch noLayers = ZavScopedSwitch::Environment("K3R_RecogMoreBasePads", "0");
+  EXPECT_GT(MatchTree(scene, PostOnSlantedBlock()).error, match.error);
 }
 
 // A shaft with bevelled ends is a pad along its axis, too, but for the bevels.

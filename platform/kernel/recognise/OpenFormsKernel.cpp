@@ -114,26 +114,6 @@ class Cutter {
     return cut;
   }
 
-  Extrusion Block(const Prism& block) const {
-    Extrusion stock = Swept(block);
-    stock.adds = true;
-    for (int face = 0; face < _Graph.NbFaces(); ++face) switch (block.Locate(_Inner[face])) {
-        case Prism::Wall:
-          stock.walls.push_back(_Graph.Face(face));
-          break;
-        case Prism::Begin:
-          stock.supports.push_back(_Graph.Face(face));
-          break;
-        case Prism::End:
-          stock.exits.push_back(_Graph.Face(face));
-          break;
-        case Prism::Apart:
-          break;
-      }
-    stock.sides = stock.walls;
-    return stock;
-  }
-
  private:
   bool IsRest(const std::initializer_list<const std::vector<TopoDS_Face>*>& lists) const {
     std::vector<bool> isMade(_Graph.NbFaces());
@@ -190,10 +170,10 @@ struct Cuts {
   bool areEnough = false;  // it is no more than rounded edges may leave
 };
 
-Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, Cutter& cutter) {
+Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& graph, Cutter& cutter) {
   Cuts found;
   cutter.SetStock(stock);
-  if (stock.block) found.forms.stock.push_back(cutter.Block(*stock.block));
+  if (stock.block) found.forms.stock.push_back(ExtrusionOf(*stock.block, true, graph));
   const CutSolid around = cutter.Surroundings(solid, stock);
   if (!cutter.OpenSides().empty()) {
     const KernelResult rest = Boolean(BooleanKind::Difference, stock.solid, solid, false);
@@ -224,13 +204,13 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
     if (cutter.NeedsNoCuts()) return;
     const std::optional<Stock> stock = StockOf(solid, graph);
     if (!stock) return;
-    found = CutsFrom(*stock, solid, cutter);
+    found = CutsFrom(*stock, solid, graph, cutter);
     if (found.areEnough) return;
     // What no cut explains may never have been there: the outline of the solid leaves less to cut than a block.
     OrNone([&] {
       const std::optional<Stock> outline = OutlineStockOf(solid, graph, 0.7 * MeasureVolume(stock->solid).amount);
       if (!outline) return;
-      Cuts other = CutsFrom(*outline, solid, cutter);
+      Cuts other = CutsFrom(*outline, solid, graph, cutter);
       if (other.left < found.left) found = std::move(other);
     });
   });

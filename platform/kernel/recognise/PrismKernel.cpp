@@ -3,6 +3,7 @@
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepTools.hxx>
 #include <cmath>
 
 #include "Patience.h"
@@ -51,6 +52,28 @@ bool Prism::Holds(const gp_Pnt& point) const {
   const double height = Along(point, direction) - Start();
   return height >= -LengthTolerance && height <= depth + LengthTolerance &&
          LocateInFace(profile, point.Translated(gp_Vec(direction) * -height)) <= 0;
+}
+
+Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
+  Extrusion swept;
+  swept.direction = prism.direction, swept.depth = prism.depth, swept.adds = adds;
+  swept.profile = BRepTools::OuterWire(prism.profile);
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    switch (prism.Locate(PointAt(graph.Face(face), InnerParameter(graph.Face(face))))) {
+      case Prism::Wall:
+        swept.walls.push_back(graph.Face(face));
+        break;
+      case Prism::Begin:
+        (adds ? swept.supports : swept.ends).push_back(graph.Face(face));
+        break;
+      case Prism::End:
+        (adds ? swept.exits : swept.ends).push_back(graph.Face(face));
+        break;
+      case Prism::Apart:
+        break;
+    }
+  if (adds) swept.sides = swept.walls;
+  return swept;
 }
 
 Prism::Place Prism::Locate(const gp_Pnt& point) const {

@@ -1,5 +1,5 @@
 #pragma once
-#include "ShapeQueriesKernel.h"
+#include "SweptFeaturesKernel.h"
 
 // A flat face swept along a direction across it.
 struct Prism {
@@ -15,6 +15,9 @@ struct Prism {
   Place Locate(const gp_Pnt& point) const;
   bool Holds(const gp_Pnt& point) const;  // in it or on its surface
 };
+
+// With the faces of a body that lie on its surface.
+Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph);
 
 double Along(const gp_Pnt& point, const gp_Dir& direction);
 // Pieces stay apart, seams stay, and so does what is given.

@@ -15,6 +15,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
+#include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
 
@@ -122,7 +123,8 @@ std::vector<Prism> GapsAlong(const TopoDS_Shape& solid, const TopoDS_Shape& stoc
   double height = 0;
   const gp_Ax3 frame = FrameAt(stock, direction, height);
   const std::vector<TopoDS_Face> all = SilhouetteOf(stock, frame), own = SilhouetteOf(solid, frame);
-  if (all.size() != 1 || own.empty()) return {};
+  // Free-form outlines leave no plain gaps beside them, and take very long to cut with.
+  if (all.size() != 1 || own.empty() || !std::all_of(own.begin(), own.end(), IsPlain)) return {};
   return OrNone([&] {
     TopoDS_Shape rest = all[0];
     for (const TopoDS_Face& shadow : own) rest = Minus(rest, shadow);

@@ -19,7 +19,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   ZavFeatureTree* GetFeatureTree() const { return _Outcome.tree.get(); }
   const QelCADFeatureTree* GetQelFeatureTree() const { return _Outcome.model.get(); }
   const QelFeatureSequence& GetBestSequence() const { return _Outcome.sequence; }
-  const std::vector<QelFeatureDomains>& GetFeaturesDomains() const;
+  const std::vector<QelFeatureDomains>& GetFeaturesDomains() const { return _Outcome.domains; }
   const QelMeshPartition& GetPartition() const;
   const QelMesh* GetQelMesh() const { return _Mesh.get(); }
 
@@ -27,12 +27,15 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   std::unique_ptr<QelMesh> CreateMesh();
   struct Outcome {
     std::unique_ptr<QelFeatureTreeInference> inference;
-    QelFeatureSequence sequence;  // the best one
+    std::vector<QelFeatureDomains> domains;  // of all candidates
+    QelFeatureSequence sequence;             // the best one
     std::shared_ptr<QelCADFeatureTree> model;
     std::unique_ptr<ZavFeatureTree> tree;
-    double GetMerit() const;  // area that it explains, less some for what it makes twice
   };
-  Outcome CreateFeatureTree();
+  Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
+  void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
+  // Where the features make something else than the solid, tries again with rougher ones beside them.
+  void BringNearer(const ZavListPtrZavFace& unexplained);
   ZavListPtrZavFace FindUncoveredFaces() const;
   void CheckCoverage();
   void WarnOf(const char* key, const ZavListPtrZavFace& faces);

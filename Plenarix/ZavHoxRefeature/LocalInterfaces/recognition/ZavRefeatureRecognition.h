@@ -26,8 +26,9 @@ class ZavRefeatureRecognition {
 
   void RecognizeAllFeatures();
   // Afterwards, for a body that these do not explain: rougher candidates, which would only compete with better ones
-  // elsewhere. False when there are none.
-  bool RecognizeMore();
+  // elsewhere. False when there are none. "K3R_AdvancedPadRecog_1" and "K3R_AdvancedPocketRecog_1" look for layers at
+  // once, along all directions.
+  bool RecognizeMore(const ZavListPtrZavFace& unexplained);
   // Where an extrusion of the whole body and a revolution explain the same faces, one of them goes.
   void UpdateFeaturesListBasedOnPreference(bool preferExtrude);
   // A pad whose edges are rounded or bevelled goes when one shaft has all of it, the roundings and bevels too.
@@ -40,8 +41,9 @@ class ZavRefeatureRecognition {
  private:
   using Elements = ZavTopConstructionElementsForFeature;
 
-  // All kinds of features; with a direction only pads that reach through the body along it.
-  void RecognizeFeatures(const ZavMathDirection* direction);
+  // All kinds of features; with a direction only pads that reach through the body along it, and with one of the flags
+  // only layers of the body across it.
+  void RecognizeFeatures(const ZavMathDirection* direction, bool advancedPads = false, bool advancedPockets = false);
   void RecognizeNotch(const ZavCellManifoldNotchNavigatorInterface& notch, Elements& elements);
   void RecognizeShaftOrGroove(const ZavCellManifoldShaftsAndGroovesNavigatorInterface& turned, Elements& elements);
   void RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form, bool isDirected,

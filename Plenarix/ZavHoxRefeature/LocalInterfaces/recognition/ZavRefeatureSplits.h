@@ -24,6 +24,8 @@ class ZavRefeatureSplits {
   // Appends a split for every set of faces that one surface makes. With "K3R_RecogMoreSplits", faces that nothing else
   // explains get splits right through the body, too.
   void RecognizeSurfacicFeatures(QelCandidateList& candidates);
+  // Right through the body, along the largest flat ones of some faces, whatever was put on beyond them afterwards.
+  void RecognizeFlatCuts(const ZavListPtrZavFace& faces, QelCandidateList& candidates);
   const QelCandidateList& GetExtraCandidates() const { return _Extra; }
 
  private:

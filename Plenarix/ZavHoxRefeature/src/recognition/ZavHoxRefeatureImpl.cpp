@@ -1,6 +1,8 @@
 #include "ZavHoxRefeatureImpl.h"
 
+#include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "QelCADFeatureTree.h"
 #include "ZavHoxDiagnosis.h"
@@ -10,6 +12,7 @@
 #include "ZavMassProperties.h"
 #include "ZavMathOBB.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRefeatureVolume.h"
 #include "ZavTessPolyBodyBuilder.h"
 #include "ZavfynProjectPilot.h"
 
@@ -17,6 +20,10 @@ namespace {
 
 constexpr int NoWarnings = 702;
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
+
+constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
+
+constexpr std::size_t MostSearched = 100;  // candidates among which a second search does not take too long
 
 // Parts of a face's area. What is mostly made is looked at closely: the rest may be due to its mesh.
 constexpr double MostlyMade = 0.95, MadeEnough = 0.995;
@@ -35,6 +42,13 @@ bool IsOnSurface(const QelCandidateList& features, const Eigen::Vector3d& point,
       place = adds ? Inside : Outside;
   }
   return place == OnSurface;
+}
+
+// The area that a sequence explains, less some for what its features make and lose again.
+double MeritOf(const QelFeatureSequence& sequence, const QelMeshPartition& partition) {
+  const double cover = sequence.computeCurrentCoverArea(partition);
+  const auto parameters = QelFeatureTreeInferenceParameters::getParametersFromCategory("Uniform");
+  return cover - parameters.optimization.complexityWeight * sequence.computeComplexityTerm(cover);
 }
 
 }  // namespace
@@ -60,8 +74,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
-  if (!FindUncoveredFaces().IsEmpty() && _Recognition->RecognizeMore())
-    if (Outcome other = CreateFeatureTree(); other.GetMerit() > _Outcome.GetMerit()) _Outcome = std::move(other);
+  if (const ZavListPtrZavFace unexplained = FindUncoveredFaces(); !unexplained.IsEmpty()) BringNearer(unexplained);
   CheckCoverage();
   return 0;
 }
@@ -91,7 +104,7 @@ std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
   return mesh;
 }
 
-ZavHoxRefeatureImpl::Outcome ZavHoxRefeatureImpl::CreateFeatureTree() {
+ZavHoxRefeatureImpl::Outcome ZavHoxRefeatureImpl::CreateFeatureTree(bool searches) {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   Outcome outcome;
   outcome.inference = std::make_unique<QelFeatureTreeInference>(
@@ -101,25 +114,56 @@ ZavHoxRefeatureImpl::Outcome ZavHoxRefeatureImpl::CreateFeatureTree() {
     _SmallestExtrudeLength = shortest;
   outcome.inference->setSmallestExtrudeLength(_SmallestExtrudeLength);
   outcome.inference->SetPostProcessSplits(_Recognition->GetExtraSplits());
-  if (!candidates.empty()) outcome.sequence = outcome.inference->optimizeFeatureTree(candidates, {});
-  outcome.model = outcome.inference->generateFeatureTree(outcome.sequence.getSequenceFeatures(),
-                                                         outcome.sequence.getSequenceFillets());
-  outcome.tree = std::make_unique<ZavFeatureTree>(outcome.model.get());
+  QelFeatureSequence sequence;
+  if (searches && !candidates.empty()) {
+    sequence = outcome.inference->optimizeFeatureTree(candidates, {});
+    outcome.domains = outcome.inference->getOptimization()->getElementaryFeaturesDomains();
+  } else {
+    outcome.domains = std::get<0>(outcome.inference->computeFeatureDomains(candidates, {}, {}, {}));
+  }
+  SetSequence(outcome, std::move(sequence));
   return outcome;
 }
 
-double ZavHoxRefeatureImpl::Outcome::GetMerit() const {
-  const double weight =
-      QelFeatureTreeInferenceParameters::getParametersFromCategory("Uniform").optimization.complexityWeight;
-  const double cover = sequence.computeCurrentCoverArea(inference->getPartition());
-  return cover - weight * sequence.computeComplexityTerm(cover);
+void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence sequence) {
+  outcome.sequence = std::move(sequence);
+  outcome.model = outcome.inference->generateFeatureTree(outcome.sequence.getSequenceFeatures(),
+                                                         outcome.sequence.getSequenceFillets());
+  outcome.tree = std::make_unique<ZavFeatureTree>(outcome.model.get());
 }
 
-const std::vector<QelFeatureDomains>& ZavHoxRefeatureImpl::GetFeaturesDomains() const {
-  static const std::vector<QelFeatureDomains> none;
-  const QelFeatureTreeInference* inference = _Outcome.inference.get();
-  return inference && inference->getOptimization() ? inference->getOptimization()->getElementaryFeaturesDomains()
-                                                   : none;
+void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
+  const auto sequenceOf = [&](const Outcome& outcome) {
+    ZavRefeatureVolume::Sequence places;
+    for (const auto& feature : outcome.sequence.getSequenceFeatures()) {
+      const QelCandidateList& all = _Recognition->GetCandidates();
+      const auto found = std::find(all.begin(), all.end(), feature);
+      if (feature && found != all.end()) places.push_back(static_cast<unsigned>(found - all.begin()));
+    }
+    return places;
+  };
+  if (ZavRefeatureVolume(*_Mesh, _Recognition->GetCandidates()).GetError(sequenceOf(_Outcome)) <= NearEnough ||
+      !_Recognition->RecognizeMore(unexplained))
+    return;
+  const QelCandidateList& candidates = _Recognition->GetCandidates();
+  Outcome outcome = CreateFeatureTree(candidates.size() <= MostSearched);
+  const ZavRefeatureVolume volume(*_Mesh, candidates);
+  // By volume, and where that tells no difference, by the faces that they explain.
+  QelFeatureSequence best;
+  double least = 1e100, most = 0;
+  for (const ZavRefeatureVolume::Sequence& start : {sequenceOf(_Outcome), sequenceOf(outcome), {}}) {
+    const ZavRefeatureVolume::Sequence improved = volume.Improve(start);
+    const double error = volume.GetError(improved);
+    QelFeatureSequence sequence;
+    for (const unsigned place : improved)
+      sequence.addFeatureToSequence(candidates[place], place, outcome.domains.at(place),
+                                    outcome.inference->getPartition());
+    const double merit = MeritOf(sequence, outcome.inference->getPartition());
+    if (error > least + NearEnough || (error > least - NearEnough && merit <= most)) continue;
+    best = std::move(sequence), least = error, most = merit;
+  }
+  SetSequence(outcome, std::move(best));
+  _Outcome = std::move(outcome);
 }
 
 const QelMeshPartition& ZavHoxRefeatureImpl::GetPartition() const {

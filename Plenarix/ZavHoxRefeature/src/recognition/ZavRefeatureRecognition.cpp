@@ -106,6 +106,10 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   analyzer->SetRecognition(_Known);
   _Pilots = analyzer->GetPilotDirections();
   for (const ZavMathDirection& pilot : _Pilots) RecognizeFeatures(&pilot);
+  const bool advancedPads = ZavGetEnvInteger("K3R_AdvancedPadRecog_1") != 0,
+             advancedPockets = ZavGetEnvInteger("K3R_AdvancedPocketRecog_1") != 0;
+  if (advancedPads || advancedPockets)
+    for (const ZavMathDirection& pilot : _Pilots) RecognizeFeatures(&pilot, advancedPads, advancedPockets);
   ZavListPtrZavFace faces;
   _Body->GetAllFaces(faces);
   if (ZavGetEnvInteger("K3R_RecogMorePocketsPlaneSupp") > 0)
@@ -121,17 +125,24 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   }
 }
 
-bool ZavRefeatureRecognition::RecognizeMore() {
+bool ZavRefeatureRecognition::RecognizeMore(const ZavListPtrZavFace& unexplained) {
+  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") == 0 || ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
   const std::size_t before = _Candidates.size();
   ZavListPtrZavFace faces;
   _Body->GetAllFaces(faces);
-  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 0 && ZavGetEnvInteger("K3R_REVOLVE_ONLY") == 0)
-    for (const ZavMathDirection& pilot : _Pilots)
-      for (ZavFace* face : faces) CreateZezExtrudeWithSetOfFaces(face, pilot);
+  for (const ZavMathDirection& pilot : _Pilots)
+    for (ZavFace* face : faces) CreateZezExtrudeWithSetOfFaces(face, pilot);
+  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1)
+    for (std::size_t i = 0; i < std::min(_Pilots.size(), MostViews); ++i) RecognizeFeatures(&_Pilots[i], true, true);
+  if (ZavGetEnvInteger("K3R_SPLIT") != 0) {
+    _Splits.RecognizeFlatCuts(unexplained, _Candidates);
+    _Splits.RecognizeFlatCuts(GetExplainedFaces(Remove), _Candidates);
+  }
   return _Candidates.size() > before;
 }
 
-void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* direction) {
+void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* direction, bool advancedPads,
+                                                bool advancedPockets) {
   const bool revolvesOnly = ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0;
   if (direction && revolvesOnly) return;
   ZavTopData& data = _Profiles.GetTopData();
@@ -146,6 +157,8 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
   if (!revolvesOnly) {
     auto pads = std::make_unique<ZavPadPocketManifoldCreator>();
     if (direction) pads->SetExtrusionDirection(*direction);
+    if (advancedPads) pads->EnableSpecialPadRecognition();
+    if (advancedPockets) pads->EnableSpecialPocketRecognition();
     pads->SetFindsRounded(ZavGetEnvInteger("K3R_RecogMorePads") != 0);
     pads->SetFindsStock(ZavGetEnvInteger("K3R_RecogMoreBasePads") != 0);
     ask(std::move(pads));

@@ -17,6 +17,7 @@
 namespace {
 
 constexpr double Resolution = 1e-3;
+constexpr std::size_t MostFlatCuts = 12;
 constexpr double Beyond = 10 * Resolution;  // by which every surface reaches through the border of the body
 
 Eigen::Vector3d E(const ZavMathVector& vector) {
@@ -116,6 +117,15 @@ void ZavRefeatureSplits::RecognizeSurfacicFeatures(QelCandidateList& candidates)
     for (ZavFace* face : faces) RecognizeSplit({face}, 0, candidates);
   }
   if (ZavGetEnvInteger("K3R_RecogMoreSplits") != 0) RecognizeMoreSplits();
+}
+
+void ZavRefeatureSplits::RecognizeFlatCuts(const ZavListPtrZavFace& faces, QelCandidateList& candidates) {
+  std::vector<std::pair<double, ZavFace*>> flat;
+  for (ZavFace* face : faces)
+    if (face->GetSurface()->IsPlane()) flat.emplace_back(-face->GetArea(), face);
+  std::stable_sort(flat.begin(), flat.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+  if (flat.size() > MostFlatCuts) flat.resize(MostFlatCuts);
+  for (const auto& [area, face] : flat) RecognizeSplit({face}, _Body->GetBoundingBox().GetDiagonal(), candidates);
 }
 
 // Every free face where the body does not rise beside it, and then such faces with all that continue them smoothly.

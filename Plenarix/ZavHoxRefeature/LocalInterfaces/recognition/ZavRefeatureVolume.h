@@ -1,0 +1,34 @@
+#pragma once
+#include <cstdint>
+
+#include "QelFeatureSequence.h"
+#include "QelMesh.h"
+
+// Compares what candidates make, built one after the other, with the solid itself: at points spread evenly through the
+// space around it. The search judges by faces; where features cannot explain all of them, this tells how far off they
+// are.
+class ZavRefeatureVolume {
+ public:
+  using Sequence = std::vector<unsigned>;  // places among the candidates
+
+  ZavRefeatureVolume(const QelMesh& mesh, const QelCandidateList& candidates);
+
+  // What is missing and what is too much, as a part of the solid's volume.
+  double GetError(const Sequence& sequence) const;
+  // Puts in and leaves out one candidate after the other, as long as each brings the result visibly nearer.
+  Sequence Improve(Sequence sequence) const;
+
+ private:
+  using Bits = std::vector<std::uint64_t>;  // one for each point
+  // What a candidate, or several, do to whatever was there before: some of it stays, some points are in the end.
+  struct Effect {
+    Bits stays, isIn;
+  };
+  Effect EffectOf(unsigned candidate) const;
+  double GetError(const Bits& made) const;
+
+  std::vector<Eigen::Vector3d> _Points;
+  Bits _Solid;
+  std::vector<Bits> _Inside;  // of each candidate
+  std::vector<bool> _Adds;
+};

@@ -1,0 +1,157 @@
+#include "ZavRefeatureVolume.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <optional>
+
+namespace {
+
+constexpr int Columns = 1200, Heights = 32;
+constexpr double Worth = 0.005;  // of the solid's volume: what a change has to bring
+constexpr int MostChanges = 60;
+
+// Evenly spread without lying in rows, so that no flat face runs through many points at once.
+double Spread(int i, double step) {
+  const double at = 0.5 + i * step;
+  return at - std::floor(at);
+}
+
+void Set(std::vector<std::uint64_t>& bits, std::size_t i) {
+  bits[i / 64] |= std::uint64_t(1) << i % 64;
+}
+
+// Where lines along z run through the triangles.
+std::vector<std::vector<double>> CrossingsOf(const QelMesh& mesh, const std::vector<Eigen::Vector2d>& lines) {
+  std::vector<int> byX(lines.size());
+  for (std::size_t i = 0; i < lines.size(); ++i) byX[i] = static_cast<int>(i);
+  std::sort(byX.begin(), byX.end(), [&](int a, int b) { return lines[a].x() < lines[b].x(); });
+  std::vector<std::vector<double>> crossings(lines.size());
+  for (const QelMesh::Face& face : mesh.getFaces()) {
+    const Eigen::Vector3d &a = mesh.getVertices()[face[0]], &b = mesh.getVertices()[face[1]],
+                          &c = mesh.getVertices()[face[2]];
+    const auto turn = [](const auto& p, const auto& q, const auto& r) {
+      return (q.x() - p.x()) * (r.y() - p.y()) - (q.y() - p.y()) * (r.x() - p.x());
+    };
+    const double area = turn(a, b, c), end = std::max({a.x(), b.x(), c.x()});
+    if (area == 0) continue;
+    for (auto at = std::lower_bound(byX.begin(), byX.end(), std::min({a.x(), b.x(), c.x()}),
+                                    [&](int line, double x) { return lines[line].x() < x; });
+         at != byX.end() && lines[*at].x() <= end; ++at) {
+      const Eigen::Vector2d& line = lines[*at];
+      const double u = turn(line, b, c) / area, v = turn(line, c, a) / area, w = 1 - u - v;
+      if (u >= 0 && v >= 0 && w >= 0) crossings[*at].push_back(u * a.z() + v * b.z() + w * c.z());
+    }
+  }
+  for (std::vector<double>& line : crossings) std::sort(line.begin(), line.end());
+  return crossings;
+}
+
+}  // namespace
+
+ZavRefeatureVolume::ZavRefeatureVolume(const QelMesh& mesh, const QelCandidateList& candidates) {
+  const auto [low, high] = mesh.computeBoundingBox();
+  const Eigen::Vector3d more = 0.05 * (high - low), start = low - more, size = high - low + 2 * more;
+  std::vector<Eigen::Vector2d> lines;
+  for (int i = 0; i < Columns; ++i)
+    lines.emplace_back(start.x() + size.x() * Spread(i, 0.7548776662466927),
+                       start.y() + size.y() * Spread(i, 0.5698402909980532));
+  const std::vector<std::vector<double>> crossings = CrossingsOf(mesh, lines);
+  _Solid.resize((lines.size() * Heights + 63) / 64);
+  for (std::size_t i = 0; i < lines.size(); ++i) {
+    if (crossings[i].size() % 2 != 0) continue;  // it runs along an edge
+    for (int k = 0; k < Heights; ++k) {
+      const double z = start.z() + size.z() * (k + Spread(static_cast<int>(i), 0.6180339887498949)) / Heights;
+      const auto below = std::lower_bound(crossings[i].begin(), crossings[i].end(), z) - crossings[i].begin();
+      if (below % 2 == 1) Set(_Solid, _Points.size());
+      _Points.emplace_back(lines[i].x(), lines[i].y(), z);
+    }
+  }
+  for (const auto& candidate : candidates) {
+    const QelOctree::OrientedBoundingBox box = candidate->computeBoundingBox({start, start + size}, 0);
+    Bits& inside = _Inside.emplace_back(_Solid.size());
+    for (std::size_t i = 0; i < _Points.size(); ++i)
+      if (QelOctree::isPointInsideBox(_Points[i], box) && candidate->containsPoint(_Points[i], 0)) Set(inside, i);
+    _Adds.push_back(candidate->getActionType() == QelDigitizationProfileShape::Add);
+  }
+}
+
+double ZavRefeatureVolume::GetError(const Bits& made) const {
+  int wrong = 0, all = 0;
+  for (std::size_t i = 0; i < made.size(); ++i) {
+    wrong += std::popcount(made[i] ^ _Solid[i]);
+    all += std::popcount(_Solid[i]);
+  }
+  return all > 0 ? double(wrong) / all : 0;
+}
+
+ZavRefeatureVolume::Effect ZavRefeatureVolume::EffectOf(unsigned candidate) const {
+  Effect effect{_Inside.at(candidate), Bits(_Solid.size())};
+  for (std::uint64_t& word : effect.stays) word = ~word;
+  if (_Adds[candidate]) effect.isIn = _Inside[candidate];
+  return effect;
+}
+
+double ZavRefeatureVolume::GetError(const Sequence& sequence) const {
+  Bits made(_Solid.size());
+  for (const unsigned candidate : sequence) {
+    const Effect effect = EffectOf(candidate);
+    for (std::size_t i = 0; i < made.size(); ++i) made[i] = (made[i] & effect.stays[i]) | effect.isIn[i];
+  }
+  return GetError(made);
+}
+
+ZavRefeatureVolume::Sequence ZavRefeatureVolume::Improve(Sequence sequence) const {
+  std::vector<Effect> effects;
+  for (unsigned candidate = 0; candidate < _Inside.size(); ++candidate) effects.push_back(EffectOf(candidate));
+  const std::size_t words = _Solid.size();
+  double error = GetError(sequence);
+  for (int change = 0; change < MostChanges; ++change) {
+    // What there is before each place of the sequence, and what all from there on do to it.
+    std::vector<Bits> before{Bits(words)};
+    for (const unsigned candidate : sequence) {
+      Bits next = before.back();
+      for (std::size_t i = 0; i < words; ++i)
+        next[i] = (next[i] & effects[candidate].stays[i]) | effects[candidate].isIn[i];
+      before.push_back(std::move(next));
+    }
+    std::vector<Effect> after(sequence.size() + 1, {Bits(words, ~std::uint64_t(0)), Bits(words)});
+    for (std::size_t place = sequence.size(); place-- > 0;) {
+      const Effect &own = effects[sequence[place]], &later = after[place + 1];
+      for (std::size_t i = 0; i < words; ++i) {
+        after[place].stays[i] = own.stays[i] & later.stays[i];
+        after[place].isIn[i] = (own.isIn[i] & later.stays[i]) | later.isIn[i];
+      }
+    }
+    double best = error - Worth;
+    std::optional<Sequence> better;
+    Bits made(words);
+    for (std::size_t place = 0; place < sequence.size(); ++place) {
+      for (std::size_t i = 0; i < words; ++i)
+        made[i] = (before[place][i] & after[place + 1].stays[i]) | after[place + 1].isIn[i];
+      if (const double now = GetError(made); now < best) {
+        best = now, better = sequence;
+        better->erase(better->begin() + static_cast<std::ptrdiff_t>(place));
+      }
+    }
+    for (unsigned candidate = 0; candidate < effects.size(); ++candidate) {
+      if (std::find(sequence.begin(), sequence.end(), candidate) != sequence.end()) continue;
+      for (std::size_t place = 0; place <= sequence.size(); ++place) {
+        const Effect &own = effects[candidate], &later = after[place];
+        for (std::size_t i = 0; i < words; ++i)
+          made[i] = (((before[place][i] & own.stays[i]) | own.isIn[i]) & later.stays[i]) | later.isIn[i];
+        if (const double now = GetError(made); now < best) {
+          best = now, better = sequence;
+          better->insert(better->begin() + static_cast<std::ptrdiff_t>(place), candidate);
+        }
+      }
+    }
+    if (!better) break;
+    sequence = std::move(*better), error = best;
+  }
+  // There is nothing yet from which the first ones could take.
+  const auto first =
+      std::find_if(sequence.begin(), sequence.end(), [&](unsigned candidate) { return _Adds[candidate]; });
+  sequence.erase(sequence.begin(), first);
+  return sequence;
+}

@@ -1,0 +1,95 @@
+#include "LayersKernel.h"
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepTools.hxx>
+#include <Bnd_Box.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Pln.hxx>
+
+#include "OrNoneKernel.h"
+#include "PrismKernel.h"
+#include "ProfilesKernel.h"
+
+namespace {
+
+constexpr std::size_t MostLayers = 16;
+
+std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
+  gp_Trsf into;
+  into.SetTransformation(gp_Ax3(gp::Origin(), direction));
+  const Bnd_Box box = BoxOf(solid.Moved(into));
+  std::vector<double> heights{box.CornerMin().Z(), box.CornerMax().Z()};
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    const SurfaceForm form = FormOf(graph.Face(face));
+    if (form.kind == SurfaceKind::Plane && form.frame.Direction().IsParallel(direction, SmoothAngle))
+      heights.push_back(Along(form.frame.Location(), direction));
+  }
+  std::sort(heights.begin(), heights.end());
+  const double least = std::max(2 * LengthTolerance, 0.005 * (heights.back() - heights.front()));
+  std::vector<double> apart;
+  for (const double height : heights)
+    if (apart.empty() || height - apart.back() > least) apart.push_back(height);
+  apart.back() = heights.back();
+  return apart;
+}
+
+// The flat faces in which a plane across the direction cuts the solid.
+TopoDS_Shape SectionAt(const TopoDS_Shape& solid, const gp_Dir& direction, double height) {
+  const gp_Pln plane(gp_Pnt(direction.XYZ() * height), direction);
+  const Bnd_Box box = BoxOf(solid);
+  const double reach = std::sqrt(box.SquareExtent()) + plane.Location().Distance(box.CornerMin());
+  return Overlap(BRepBuilderAPI_MakeFace(plane, -reach, reach, -reach, reach).Face(), solid);
+}
+
+struct Layer {
+  Prism prism;
+  bool adds;
+};
+
+bool IsSameOutline(const Prism& a, const Prism& b) {
+  const double area = MeasureArea(a.profile).amount;
+  const gp_Pnt inner = PointAt(a.profile, InnerParameter(a.profile));
+  return std::abs(MeasureArea(b.profile).amount - area) <= 1e-5 * area &&
+         LocateInFace(b.profile, inner.Translated(gp_Vec(a.direction) * (b.Start() - a.Start()))) < 0;
+}
+
+}  // namespace
+
+std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
+  const std::vector<double> heights = HeightsOf(solid, graph, direction);
+  if (heights.size() < 3 || heights.size() > MostLayers + 1) return {};
+  std::vector<Layer> layers;
+  for (std::size_t i = 0; i + 1 < heights.size(); ++i) {
+    const double middle = (heights[i] + heights[i + 1]) / 2;
+    const TopoDS_Shape section = OrNone([&] { return SectionAt(solid, direction, middle); });
+    gp_Trsf down;
+    down.SetTranslation(gp_Vec(direction) * (heights[i] - middle));
+    if (section.IsNull()) continue;
+    for (TopExp_Explorer face(section, TopAbs_FACE); face.More(); face.Next()) {
+      const TopoDS_Wire outer = BRepTools::OuterWire(TopoDS::Face(face.Current()));
+      for (TopoDS_Iterator border(face.Current()); border.More(); border.Next()) {
+        const TopoDS_Shape wire = BRepBuilderAPI_Transform(border.Value(), down, true).Shape();
+        Layer layer{{FlatFaceIn(TopoDS::Wire(wire)), direction, heights[i + 1] - heights[i]},
+                    border.Value().IsSame(outer)};
+        if (layer.prism.profile.IsNull()) continue;
+        const auto below = std::find_if(layers.begin(), layers.end(), [&](const Layer& other) {
+          return other.adds == layer.adds &&
+                 std::abs(other.prism.Start() + other.prism.depth - layer.prism.Start()) <= LengthTolerance &&
+                 IsSameOutline(layer.prism, other.prism);
+        });
+        if (below != layers.end())
+          below->prism.depth += layer.prism.depth;
+        else
+          layers.push_back(std::move(layer));
+      }
+    }
+  }
+  std::vector<Extrusion> found;
+  for (const Layer& layer : layers) found.push_back(ExtrusionOf(layer.prism, layer.adds, graph));
+  return found;
+}
