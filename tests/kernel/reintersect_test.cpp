@@ -566,7 +566,7 @@ TEST(Shares, OfAllFacesAddUpToTheVolume) {
   }
 }
 
-// Both poles of the sphere lie on the border of the flat side.
+// Both poles of the sphere lie on the border of the flat side, here and below.
 TEST(MoveFaces, PlatesMoveUnderDomesAndAroundDimples) {
   const TopoDS_Shape ball = ToNormalForm(BRepPrimAPI_MakeSphere(gp_Ax2({20, 15, 20}, gp::DX()), 5).Solid()).shape;
   const double slice = std::numbers::pi * (25 * 0.5 - 0.125 / 3);  // of the ball, 0.5 thick, beside its middle
@@ -578,6 +578,15 @@ TEST(MoveFaces, PlatesMoveUnderDomesAndAroundDimples) {
       EXPECT_TRUE(IsValid(result));
       EXPECT_NEAR(Volume(result), Volume(plate) + 1200 * by - (by > 0 ? slice : -slice), 1e-3) << isDome << " " << by;
     }
+  }
+}
+
+TEST(MoveFaces, ConesGrowAndShrinkAtTheirBase) {
+  const TopoDS_Shape cone = ToNormalForm(BRepPrimAPI_MakeCone(10, 0, 20).Solid()).shape;
+  for (const double by : {1., -1.}) {
+    const TopoDS_Shape result = MoveFaces(cone, {FaceAt(cone, 5, 0, 0)}, Shift(0, 0, -by)).shape;
+    const double height = 20 + by;
+    EXPECT_TRUE(IsSolid(result, std::numbers::pi * height * height * height / 12, 3, 1e-3)) << by;
   }
 }
 

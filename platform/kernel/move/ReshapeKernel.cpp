@@ -137,6 +137,10 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   const std::vector<int> links = changes.graph.LinksAt(vertex);
   if (_Corners.IsBound(vertex) || links.size() != 2) return;
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
+  if (IsFixedTip(vertex)) {  // between the halves of a cone
+    _Corners.Bind(vertex, {old, vertex});
+    return;
+  }
   double distances[2];
   gp_Vec shifts[2];
   for (int side : {0, 1}) {
