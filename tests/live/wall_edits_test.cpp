@@ -6,6 +6,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynEdgeFilletRibbon.h"
@@ -57,7 +58,11 @@ class Walls : public testing::Test {
     editor->GetManifoldParameters(parameters);
     for (ZavManifoldParameter* parameter : parameters)
       if (parameter->GetKey() == key) parameter->GetAsValue()->SetValue(value);
-    return Volume(Run(editor));
+    ZavMathStream record;
+    editor->WriteInput(record);
+    const double volume = Volume(Run(editor));
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadManifoldEditor), volume, 0.01);
+    return volume;
   }
   static size_t CountOffsets(const ZavBody* body) {
     return ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldOffsetNavigators().size();

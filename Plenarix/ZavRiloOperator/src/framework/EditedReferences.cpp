@@ -163,6 +163,7 @@ void EditedReferences::CompleteOffsets() {
   ZavPersistentBody* result = _Operator.GetResultPersistentBody();
   if (!result || !_Operator.GetLiveInfra().IsPersistentBodyAlreadyLive(result)) return;
   ZavLiveBody& live = *result->GetBody()->GetLiveBody();
+  if (!ZavDRepNavigator(&live).LiveBodyHasOffsets()) return;
   ForgetFilledHollows(*_Operator.GetLiveBodyHox(), live, _Operator.GetFacesToModify());
   for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators()) {
     const std::vector<ZavListPtrZavCellManifold> added = ZavRiloOffsetUtilities::FindNewCounterparts(*offset);

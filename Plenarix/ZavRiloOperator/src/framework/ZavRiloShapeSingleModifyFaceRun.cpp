@@ -314,6 +314,7 @@ int ZavRiloShapeSingleModifyFaceImpl::RunFirstPassCommunPart() {
 
 // Where no feature comes off, nobody else would tell the redo of the walls that the edit touches.
 void ZavRiloShapeSingleModifyFaceImpl::FollowOffsets() {
+  if (!HasDRepOffset()) return;
   GetLiveInfra().CleanOffsetFollowersForOperator(GetNumOperatorId());
   std::vector<std::unique_ptr<ZavRiloOffsetFollower>> offsets;
   ZavRiloOffsetUtilities::ComputeOffsetFollowersForRemoveFeature(GetInputPersistentBody(), _PersistentFacesToModify,
