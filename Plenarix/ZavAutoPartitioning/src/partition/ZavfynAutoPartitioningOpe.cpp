@@ -82,6 +82,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void CutUntilDone(Tree& tree);
   ZavListPtrZavFace LetVolumesAgree(Tree& tree);
   bool TakeBackFlawedCuts(Tree& tree) const;
+  static bool MergeSoundly(Tree& tree);
   void ShowToDevelopers(const Tree& tree, const ZavListPtrZavFace& inconsistent, bool isMerged) const;
   int Refuse(const char* key);
   void SetPartition(ZavPersistentBody* partition);
@@ -101,8 +102,8 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   _Found = {};
   ZavListPtrZavFace inconsistent = LetVolumesAgree(tree);
   if (TakeBackFlawedCuts(tree)) inconsistent = tree.ComputeInconsistentInterfaces();
-  const bool isMerged = !makesOnePartition && tree.AutoMerge();
-  if (isMerged) inconsistent = tree.ComputeInconsistentInterfaces();
+  const bool isMerged = !makesOnePartition && MergeSoundly(tree);
+  if (!makesOnePartition) inconsistent = tree.ComputeInconsistentInterfaces();
   for (const ZavFace* face : inconsistent) _Found.inconsistent.push_back(static_cast<int>(face->GetTag()));
   tree.NameBodies();
   demo.clear();
@@ -179,6 +180,16 @@ bool ZavfynAutoPartitioningImpl::TakeBackFlawedCuts(Tree& tree) const {
   if (isSound() || !ZavBodyChecker::IsValid(GetInputBody())) return false;
   while (tree.GetStep() > 0 && !isSound()) tree.RollBack(tree.GetStep() - 1);
   return tree.GetStep() < last;
+}
+
+// Better more volumes than an unsound one.
+bool ZavfynAutoPartitioningImpl::MergeSoundly(Tree& tree) {
+  const int last = tree.GetStep();
+  const ZavBody* apart = tree.GetLatestGlobalBody()->GetBody();
+  if (!tree.AutoMerge()) return false;
+  const bool isSound = ZavBodyChecker::IsValid(tree.GetLatestGlobalBody()->GetBody(), apart);
+  if (!isSound) tree.RollBack(last);
+  return isSound;
 }
 
 void ZavfynAutoPartitioningImpl::ShowToDevelopers(const Tree& tree, const ZavListPtrZavFace& inconsistent,
