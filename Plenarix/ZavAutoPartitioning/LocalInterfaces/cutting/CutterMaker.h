@@ -11,7 +11,8 @@ class ZavSoftwareConfiguration;
 
 // Makes the skins that a volume is cut with, out of its own faces and edges. A finished cutter lies inside the volume
 // and ends on its faces. Everything that it made dies with it; what cannot be made is null. Many elements of a volume
-// ask for the same: that is made once, and is the same body every time. After half a minute of work nothing new is made.
+// ask for the same: that is made once, and is the same body every time. After half a minute of work nothing new is
+// made.
 //
 //   CutterMaker maker(*volume, configuration);
 //   ZavBody* cutter = maker.Finish(maker.GoOn(walls), walls);  // the walls, until they leave the volume
@@ -65,7 +66,7 @@ class CutterMaker {
   unsigned _Begin;
   ZavListPtrZavBody _Made;
   std::vector<std::pair<ZavMathPlane, ZavBody*>> _Planes;
-  std::map<std::vector<const ZavGeometry*>, ZavBody*> _Longer, _Parts, _United;  // by what they were made of
+  std::map<std::vector<const ZavGeometry*>, ZavBody*> _Longer, _Standing, _Parts, _United;  // by what they were made of
   std::map<const ZavBody*, std::unique_ptr<ZavRelimitByVolume>> _Trimmed;
   std::optional<std::vector<ZavMathPlane>> _MirrorPlanes;
 };

@@ -122,8 +122,10 @@ ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
 }
 
 ZavBody* CutterMaker::StandOn(const Faces& faces, const Edges& edges) {
-  const ZavTopData data(_Configuration);
-  return Run(ZavCreateFrFTopologicalSegmentSweep(_Volume.GetFactory(), &data, edges, faces, GetReach()));
+  return Once(_Standing, KeyOf(faces, edges), [&] {
+    const ZavTopData data(_Configuration);
+    return Run(ZavCreateFrFTopologicalSegmentSweep(_Volume.GetFactory(), &data, edges, faces, GetReach()));
+  });
 }
 
 ZavBody* CutterMaker::Offset(const Faces& faces, double distance) {
