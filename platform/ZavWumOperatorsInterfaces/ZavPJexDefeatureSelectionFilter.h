@@ -51,8 +51,9 @@ class ZavPJexDefeatureHoleSelectionFilter : public ZavPJexDefeatureSelectionFilt
 
 class ZavPJexDefeatureDraftSelectionFilter : public ZavPJexDefeatureSelectionFilter {
  public:
-  virtual void SetAngleInterval(double least, double greatest) = 0;                           // degrees
-  virtual void SetPullingDirection(const ZavMathDirection& direction, double tolerance) = 0;  // degrees
+  virtual void SetAngleInterval(double least, double greatest) = 0;  // degrees
+  // Degrees. Also finds drafts along it that are too small to tell where the mould opens.
+  virtual void SetPullingDirection(const ZavMathDirection& direction, double tolerance) = 0;
   virtual void SetThinWallDraftsFiltering(const double* maxThickness) = 0;  // leaves out drafts on both sides of a wall
 };
 

@@ -192,6 +192,8 @@ static int GetConvexity(const ZavLiveBody& live, const ZavFace* face) {
 // Rounds that end in fillets hang together with them. Where they cannot go in one step, each kind is tried alone,
 // unless that would take minutes: it costs time for every face of the feature and of the body.
 void ZavfynDftrDefeatureEngine::RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature) {
+  if (feature.GetKind() != ZavfynDftrFeatureKind::Fillet && feature.GetKind() != ZavfynDftrFeatureKind::Chamfer)
+    return;  // others go whole or not at all
   constexpr int MostWork = 3000;
   const ZavListPtrZavFace all = feature.GetFaces(_Current->GetPersistentBody(), false);
   if (all.Size() * _Current->GetBody()->GetNbCells(2) > MostWork) return;
