@@ -168,6 +168,19 @@ TEST_F(Walls, GetAnotherThickness) {
   }
 }
 
+// All around the ground and up the corners: everything comes off on both sides and returns.
+TEST_F(Walls, MoveWithAllTheirFillets) {
+  ZavBody* round = scene.Filleted(block, {{0, 0, 20}, {100, 0, 20}, {100, 60, 20}, {0, 60, 20}}, 6);
+  ZavBody* box = Hollow(scene.Filleted(round, {{50, 0, 0}}, 4), 0, 2);
+  const double before = Volume(box);
+  ZavBody* longer = Run(
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, {100, 30, 20})}, By(5, 0)));
+  // Two sides and a floor, with the quarter rings of their fillets in place of their corners.
+  const double ring = pi / 4 * (16 - 4), floor = 60 - 2 * 4, sides = 2 * (40 - 4);
+  EXPECT_NEAR(Volume(longer), before + 5 * (2 * (floor + sides) + 2 * ring), 10);  // corners are built anew
+  EXPECT_EQ(CountOffsets(longer), 1u);
+}
+
 TEST_F(Walls, GetNewSkinsOnBothSides) {
   ZavBody* box = Hollow(block, 0, 2);
   const struct { double at, to, length; } cases[] = {{100, 104, 104}, {98, 99, 101}};

@@ -219,6 +219,18 @@ static bool IsOpposite(const ZavBody& body, const ZavFace& face, const ZavFace& 
          body.GetOutwardNormal(&other, at, outThere) && out.Dot(outThere) < -0.99;
 }
 
+// The skin of a manifold that has no counterpart on some other skin yet; -1 for all others.
+static short SkinOfSingle(const ZavCellManifoldOffsetNavigator& offset, const ZavCellManifold* manifold) {
+  short own = -1;
+  if (!offset.BelongsToOffsetGroup(manifold, &own)) return SkinBeside(offset, manifold);
+  for (short skin = 0; skin < offset.GetNumberOfSkins() && own >= 0; ++skin) {
+    ZavListPtrZavCellManifold images;
+    if (skin != own) GetImages(offset, manifold, skin, images);
+    if (skin != own && images.IsEmpty()) return own;
+  }
+  return -1;
+}
+
 std::vector<ZavListPtrZavCellManifold> ZavRiloOffsetUtilities::FindNewCounterparts(
     const ZavCellManifoldOffsetNavigator& offset) {
   const ZavLiveBody& live = *offset.GetLiveBody();
@@ -226,8 +238,7 @@ std::vector<ZavListPtrZavCellManifold> ZavRiloOffsetUtilities::FindNewCounterpar
   live.GetCellManifolds(2, all);
   std::vector<ZavListPtrZavCellManifold> added(offset.GetNumberOfSkins()), found;
   for (ZavCellManifold* manifold : all)
-    if (!offset.BelongsToOffsetGroup(manifold))
-      if (const short skin = SkinBeside(offset, manifold); skin >= 0) added[skin].Append(manifold);
+    if (const short skin = SkinOfSingle(offset, manifold); skin >= 0) added[skin].Append(manifold);
   for (ZavCellManifold* first : added[0]) {
     ZavListPtrZavCellManifold place{first};
     ZavListPtrZavFace faces;

@@ -38,8 +38,8 @@ class ZavRiloOffsetUtilities {
   static bool UpdateManifoldParameter(const ZavCellManifoldOffsetNavigator& offset, short skin,
                                       const ZavManifoldParameter* source, ZavManifoldParameter* target,
                                       const ZavListPtrZavManifoldParameter& all = {});
-  // Faces that stand on all skins opposite each other but do not belong to the offset yet, as fillets that were added
-  // to both sides of a wall: for each such place one manifold a skin.
+  // Faces that stand on all skins opposite each other, which the offset does not know yet: fillets that were added to
+  // both sides of a wall, or came back after an edit. For each such place one manifold a skin.
   static std::vector<ZavListPtrZavCellManifold> FindNewCounterparts(const ZavCellManifoldOffsetNavigator& offset);
   // The values of a chamfer on another skin: it stays as far from the one here as the sides do, and so keeps its shape.
   // False when nothing is left of it there.

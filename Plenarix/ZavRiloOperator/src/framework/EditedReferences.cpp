@@ -179,6 +179,7 @@ void EditedReferences::CompleteOffsets() {
       const double distance = offset->GetOffsetValue(skin);
       ZavListPtrZavCellManifold members;
       offset->GetSkinCellManifolds(skin, members);
+      for (const ZavListPtrZavCellManifold& place : added) members.Remove(ZavListPtrZavCellManifold{place[skin + 1]});
       for (ZavCellManifold* member : members) {
         ZavListPtrZavCellManifold old, onLeading;
         offset->GetReferenceCellManifold(member, old);

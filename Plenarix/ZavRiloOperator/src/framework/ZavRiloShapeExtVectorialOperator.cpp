@@ -70,7 +70,7 @@ void ZavRiloShapeExtVectorialOperator::SetVectorialBodyJournal(const ZavHoxJourn
   _VectorialBodyJournal = std::move(copy);
   if (!journal || GetInterruptionRequested()) return;
   CheckResultsAreLive();
-  CheckOffsets();
+  if (OwnsInfra()) CheckOffsets();  // on the way of a larger edit walls may be open
   if (IsLastRun()) CheckLastResults();
 }
 

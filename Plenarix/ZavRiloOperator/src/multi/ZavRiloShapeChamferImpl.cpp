@@ -22,6 +22,7 @@ int Impl::GetNbInput() const {
 }
 
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  if (_RedoFeatureMode && navigator.IsOffsetNavigator()) return false;  // both sides of a wall come back by themselves
   ZavListPtrZavDynChamferRibbon ribbons;
   RequireRibbonContext().GetChamferRibbons(ribbons);
   auto image = navigator.ReplicateChamferRibbon(*ribbons[i]);

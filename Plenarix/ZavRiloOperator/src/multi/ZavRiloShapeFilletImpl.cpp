@@ -59,6 +59,7 @@ HRESULT Impl::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
 
 // Later runs give the images the newest values.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
+  if (_RedoFeatureMode && navigator.IsOffsetNavigator()) return false;  // both sides of a wall come back by themselves
   auto image = navigator.ReplicateEdgeFilletRibbon(static_cast<const ZavDynEdgeFilletRibbon&>(*GetRibbons()[i]));
   if (!image) return false;
   if (GetNumberOfRun() > 1) {
