@@ -2,7 +2,9 @@
 
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepTools.hxx>
+#include <algorithm>
 #include <filesystem>
+#include <vector>
 
 #include "RecordToRead.h"
 #include "Solids.h"
@@ -423,6 +425,30 @@ TEST_F(Defeature, KindsOfPartsLimitWhatIsAHole) {
   ExpectResult(*op, 60000, 6);
   EXPECT_EQ(op->GetChosenIndustry(), ZavIndustry_PowerTrain);
   EXPECT_EQ(op->GetResult()->GetLiveBody()->GetIndustry(), ZavIndustry_PowerTrain);
+}
+
+TEST_F(Defeature, TellsHowFarItIsAndStopsWhenAsked) {
+  AskForAllHoles(), AskForAllFillets();
+  ZavBody* plate = Filleted(FourHoles(), {EdgeAt{0, 0, 5}}, 5);
+  const auto op = Create(plate);
+  ZavfynPersistentContext& context = *op->GetPersistentOperatorImpl()->GetPersistentContext();
+  std::vector<double> progress;
+  int stops = 0;
+  context.SetProgressCallback([&](double percent) { progress.push_back(percent); });
+  context.SetInterruptCallback([&](int) { return ++stops, false; });
+  ExpectResult(*op, 60000, 6);
+  EXPECT_GT(progress.size(), 2u);
+  EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
+  EXPECT_EQ(progress.back(), 100);
+
+  for (int at = 1; at <= stops; ++at) {
+    const auto stopped = Create(plate);
+    int asked = 0;
+    stopped->GetPersistentOperatorImpl()->GetPersistentContext()->SetInterruptCallback(
+        [&](int) { return ++asked == at; });
+    EXPECT_NE(stopped->Run(), 0) << at;
+    EXPECT_FALSE(stopped->GetResult()) << at;
+  }
 }
 
 TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {

@@ -133,6 +133,7 @@ void ZavDefeatureImpl::Prepare(bool withoutBubbles) {
   context.PutName(cleaned, "DFTR::INPUT_CLEANED");
   ZavPersistentBody* live = ZavfynDftrDRepUtil::CreateDRep(context, cleaned ? cleaned : GetInputPersistentBody());
   context.PutName(live, "DFTR::INPUT_LIVE");
+  context.SetProgress(10);
   auto* body = new ZavfynDftrWorkBody(context, live, ZavfynDftrWorkBody::Initial);  // the chain owns it
   ZavListPtrZavPersistentFace identities;
   GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(picked, GetInputPersistentBody(), identities);

@@ -18,6 +18,9 @@ class ZavfynDftrFaceToRemove : public ZavfynDftrElement {
                                     const Condition& condition);
   static void UpdateAll(const ZavfynDefeatureContext& context, ZavPersistentBody* body);  // those not there are removed
 
+  // How far a run has got, in percent, when it has dealt with so many more of them.
+  static double GetProgressAfter(const ZavfynDefeatureContext& context, int count);
+
   bool IsPropagated() const { return !_Picked; }
   Status GetStatus() const { return _Status; }
   void SetStatus(Status status);  // its features learn of it

@@ -1,5 +1,7 @@
 #include "ZavfynDftrFaceToRemove.h"
 
+#include <algorithm>
+
 #include "ZavError.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavfynDftrRecognizedFeature.h"
@@ -27,6 +29,13 @@ void ZavfynDftrFaceToRemove::UpdateAll(const ZavfynDefeatureContext& context, Za
     if (each->_Status != Removed) each->GetFaces(body, left);
     if (left.IsEmpty()) each->SetStatus(Removed);
   }
+}
+
+double ZavfynDftrFaceToRemove::GetProgressAfter(const ZavfynDefeatureContext& context, int count) {
+  constexpr double ForAll = 85, Most = 95;
+  const int all = context.GetAdmin(InChain)->GetNbElts();
+  return all ? std::max(context.GetProgress(), std::min(Most, context.GetProgress() + ForAll * count / all))
+             : context.GetProgress();
 }
 
 void ZavfynDftrFaceToRemove::SetStatus(Status status) {

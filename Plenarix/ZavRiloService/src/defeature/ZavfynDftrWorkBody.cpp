@@ -17,6 +17,7 @@
 #include "ZavTopHealOperator.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavTopSimplify.h"
+#include "ZavfynDftrFaceToRemove.h"
 
 ZavWallAnalyzer& ZavfynDftrWorkBody::GetWalls() {
   if (!_Walls) _Walls = std::make_unique<ZavWallAnalyzer>(*GetBody());
@@ -52,15 +53,19 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, cons
   const auto op = create(context.GetFactory(), &data, GetBody());
   if (!op) ZAV_THROW(InvalidInternalData);
   op->SetDRepBehavior(context.GetBehaviourManager().GetEditingBehaviour());
+  const double from = context.GetProgress(), to = ZavfynDftrFaceToRemove::GetProgressAfter(context, mayGo.Size());
   if constexpr (requires { op->GetPersistentOperatorImpl(); })
-    if (ZavfynPersistentContext* own = op->GetPersistentOperatorImpl()->GetPersistentContext())
+    if (ZavfynPersistentContext* own = op->GetPersistentOperatorImpl()->GetPersistentContext()) {
       own->SetInterruptCallback(context.GetInterruptCallback());
+      own->SetProgressCallback(context.CreateAChildProgressBar(from, to));
+    }
   ZavPersistentBody* edited = nullptr;
   try {
     edited = infra.RunTopOperatorRethrowingError(op.get(), {_Body}, &context);
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
   }
+  context.SetProgress(to);
   return Accept(mayGo, edited);
 }
 
