@@ -19,6 +19,7 @@
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "ZavHostProcess.h"
 
 namespace {
 
@@ -52,62 +53,16 @@ std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness) {
   return tight;
 }
 
-// What lies deeper than the thickness below all faces, those that will be openings included: so their smooth neighbours
-// stay beside them. Outer rounds smaller than the wall leave sharp corners inside.
-KernelResult Core(const TopoDS_Shape& solid, double thickness) {
-  KernelResult core;
-  core.shape = solid;
-  const std::vector<TopoDS_Face> tight = Tight(solid, thickness);
-  if (!tight.empty()) core.Then(RemoveFaces(solid, tight));
-  core.Then(OffsetFaces(core.shape, {{FacesIn(core.shape), -thickness}}, true));
-  return core;
-}
-
-// The same, with all fillets taken off and put back on the core.
-KernelResult RoundedCore(const TopoDS_Shape& solid, double thickness) {
-  LiftedFillets fillets(solid, FacesIn(solid));
-  if (fillets.IsEmpty()) throw KernelFailure("There is no fillet.");
-  fillets.SetDepth(thickness);
-  return fillets.PutBack(Core(fillets.Bare().shape, thickness));
-}
-
-// The same, with holes and pockets closed for the time being: their walls are put around them afterwards.
-KernelResult CoreAroundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness) {
-  std::vector<TopoDS_Face> holes, left;
-  for (const FormFeature& form : RecogniseForms(FaceGraph(solid))) {
-    const auto isOpening = [&](const TopoDS_Face& face) {
-      return std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return opening.IsSame(face); });
-    };
-    if ((form.kind == FormKind::Hole || form.kind == FormKind::Pocket) && std::ranges::none_of(form.faces, isOpening))
-      holes.insert(holes.end(), form.faces.begin(), form.faces.end());
-  }
-  if (holes.empty()) throw KernelFailure("There is no hole.");
-  KernelResult core = RemoveFaces(solid, holes, &left);
-  const TopoDS_Shape fillings = Boolean(BooleanKind::Difference, core.shape, solid).shape;
-  core.Then(Core(core.shape, thickness));
-  for (TopExp_Explorer filling(fillings, TopAbs_SOLID); filling.More(); filling.Next()) {
-    const TopoDS_Shape grown = OffsetFaces(filling.Current(), FacesIn(filling.Current()), thickness).shape;
-    core.Then(Boolean(BooleanKind::Difference, core.shape, grown));
-  }
-  return core;
-}
-
 bool IsSmoothAround(const FaceGraph& graph, int face) {
   return std::ranges::any_of(graph.LinksOf(face),
                              [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
 }
 
-// Lets an opening end so much farther out: along the walls beside it, but straight where they run on smoothly from it.
+// Lets a flat opening end so much farther out, straight off its place.
 KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double way) {
   const FaceGraph graph(core);
   const int index = graph.FindFace(opening);
   const TopoDS_Face& face = graph.Face(index);
-  if (!IsSmoothAround(graph, index)) {
-    try {
-      return OffsetFaces(core, {face}, way);
-    } catch (const KernelFailure&) {  // straight, then
-    }
-  }
   if (FormOf(face).kind != SurfaceKind::Plane) throw KernelFailure("A smooth opening is not flat.", {face});
   const gp_Vec along = gp_Vec(OutwardNormal(face, InnerParameter(face))) * way;
   BRepPrimAPI_MakePrism passage(face, along);
@@ -125,13 +80,65 @@ KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double 
   return open;
 }
 
-KernelResult WithOpenings(KernelResult core, const std::vector<TopoDS_Face>& openings, double way) {
-  for (std::vector<TopoDS_Face> left = ImagesOf(openings, *core.history); !left.empty();) {
-    const TopoDS_Face opening = left.back();
-    left.pop_back();
+void ReachAll(KernelResult& core, std::vector<TopoDS_Face> openings, double way) {
+  while (!openings.empty()) {
+    const TopoDS_Face opening = openings.back();
+    openings.pop_back();
     const KernelResult open = Reach(core.shape, opening, way);
-    left = ImagesOf(left, *open.history);
+    openings = ImagesOf(openings, *open.history);
     core.Then(open);
+  }
+}
+
+// What lies so much deeper than all walls; openings end `beyond` their old place. Smooth neighbours would go along with
+// an opening: there it goes inwards with them first. Outer rounds smaller than the depth leave sharp corners.
+KernelResult Core(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth, double beyond,
+                  bool onlyOrderly = true) {
+  KernelResult core;
+  core.shape = solid;
+  const std::vector<TopoDS_Face> tight = Tight(solid, depth);
+  if (!tight.empty()) core.Then(RemoveFaces(solid, tight));
+  const FaceGraph graph(core.shape);
+  std::vector<TopoDS_Face> smooth, sharp;
+  for (const TopoDS_Face& opening : ImagesOf(openings, *core.history))
+    (IsSmoothAround(graph, graph.FindFace(opening)) ? smooth : sharp).push_back(opening);
+  std::vector<FacesToOffset> offsets{{AllBut(sharp, core.shape), -depth}};
+  if (!sharp.empty() && beyond != 0) offsets.push_back({sharp, beyond});
+  const KernelResult inset = OffsetFaces(core.shape, offsets, true, onlyOrderly);
+  core.Then(inset);
+  ReachAll(core, ImagesOf(smooth, *inset.history), depth + beyond);
+  return core;
+}
+
+// The same, with all fillets taken off and put back on the core.
+KernelResult RoundedCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
+                         double beyond, bool onlyOrderly) {
+  LiftedFillets fillets(solid, FacesIn(solid));
+  if (fillets.IsEmpty()) throw KernelFailure("There is no fillet.");
+  fillets.SetDepth(depth);
+  KernelResult core = fillets.PutBack(Core(fillets.Bare().shape, {}, depth, 0, onlyOrderly));
+  ReachAll(core, ImagesOf(openings, *core.history), depth + beyond);
+  return core;
+}
+
+// The same, with holes and pockets closed for the time being: their walls are put around them afterwards.
+KernelResult CoreAroundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
+                             double beyond) {
+  std::vector<TopoDS_Face> holes, left;
+  for (const FormFeature& form : RecogniseForms(FaceGraph(solid))) {
+    const auto isOpening = [&](const TopoDS_Face& face) {
+      return std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return opening.IsSame(face); });
+    };
+    if ((form.kind == FormKind::Hole || form.kind == FormKind::Pocket) && std::ranges::none_of(form.faces, isOpening))
+      holes.insert(holes.end(), form.faces.begin(), form.faces.end());
+  }
+  if (holes.empty()) throw KernelFailure("There is no hole.");
+  KernelResult core = RemoveFaces(solid, holes, &left);
+  const TopoDS_Shape fillings = Boolean(BooleanKind::Difference, core.shape, solid).shape;
+  core.Then(Core(core.shape, ImagesOf(openings, *core.history), depth, beyond));
+  for (TopExp_Explorer filling(fillings, TopAbs_SOLID); filling.More(); filling.Next()) {
+    const TopoDS_Shape grown = OffsetFaces(filling.Current(), FacesIn(filling.Current()), depth).shape;
+    core.Then(Boolean(BooleanKind::Difference, core.shape, grown));
   }
   return core;
 }
@@ -180,20 +187,21 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
   const auto distance = [](const gp_Pnt& place, const TopoDS_Shape& faces) {
     return NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), faces).distance;
   };
+  int filled = 0, empty = 0;  // places where there should be room
   const Bnd_Box box = BoxOf(solid);
   const gp_XYZ from = box.CornerMin().XYZ(), size = box.CornerMax().XYZ() - from;
   for (int i = 1; i <= PLACES; i++) {
     const gp_Pnt place(from + size.Multiplied(gp_XYZ(Scattered(i, 2), Scattered(i, 3), Scattered(i, 5))));
     if (!isWithin(solid, place)) continue;
-    const auto isWrong = [&] {
-      const double depth = distance(place, closed);
-      if (isWithin(outcome, place)) return depth > MOST * thickness;
-      // The room goes out beside walls that end at an opening.
-      return depth < LEAST * thickness && (openings.empty() || distance(place, open) > 2 * thickness);
-    };
-    if (isWrong()) return false;
+    const double depth = distance(place, closed);
+    const bool isFilled = isWithin(outcome, place);
+    if (isFilled && depth > MOST * thickness) return false;
+    // The room goes out beside walls that end at an opening.
+    if (!isFilled && depth < LEAST * thickness && (openings.empty() || distance(place, open) > 2 * thickness))
+      return false;
+    if (depth > 1.5 * thickness) ++(isFilled ? filled : empty);
   }
-  return true;
+  return filled <= empty;
 }
 
 }  // namespace
@@ -225,18 +233,23 @@ KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_F
       refusal = failure;
     }
 
-  const std::function<KernelResult(double)> cores[] = {
-      [&](double depth) { return Core(solid, depth); }, [&](double depth) { return RoundedCore(solid, depth); },
-      [&](double depth) { return CoreAroundHoles(solid, openings, depth); }};
+  // Free forms that run through others can keep the kernel busy without end: then only where that is survived.
+  const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
+  const bool isRisky = !ZavMaySurviveKernelCrashes() && std::ranges::any_of(FacesIn(solid), isFree);
+  const std::function<KernelResult(double, double)> cores[] = {
+      [&](double depth, double beyond) { return Core(solid, openings, depth, beyond); },
+      [&](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); },
+      [&](double depth, double beyond) { return CoreAroundHoles(solid, openings, depth, beyond); },
+      [&](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); }};
   for (const auto& core : cores) {
-    constexpr double PATIENCE = 6;  // seconds
+    constexpr double PATIENCE = 10;  // seconds
     KernelResult hollow;
     const auto cut = [&] {
       try {
         outside = KernelResult();
         outside.shape = solid;
-        if (from != 0) outside = WithOpenings(core(from), openings, from);
-        hollow = CutOut(FacesIn(solid), outside, WithOpenings(core(to), openings, 2 * to - from + thickness));
+        if (from != 0) outside = core(from, 0);
+        hollow = CutOut(FacesIn(solid), outside, core(to, thickness));
       } catch (const KernelFailure& failure) {
         if (!refusal) refusal = failure;
       }

@@ -427,10 +427,11 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   return Change(solid, {faces}, stage, 1, onlyOrderly);
 }
 
-KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart) {
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
+                         bool onlyOrderly) {
   Groups groups;
   for (const FacesToOffset& offset : offsets) groups.push_back(offset.faces);
-  return Change(solid, groups, [&](Reintersection& work, const Groups& growing, double from, double to) {
+  const Stage stage = [&](Reintersection& work, const Groups& growing, double from, double to) {
     work.mayFallApart = mayFallApart;
     std::map<std::pair<const Geom_Surface*, double>, Handle(Geom_Surface)> grown;  // halves of one surface stay on one
     for (size_t i = 0; i < offsets.size(); i++)
@@ -447,7 +448,8 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOff
         };
         work.changes.Set(index, {{next, {}}, carry, true, {}});
       }
-  });
+  };
+  return Change(solid, groups, stage, 1, onlyOrderly);
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {

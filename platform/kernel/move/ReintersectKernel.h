@@ -17,13 +17,13 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
                        bool onlyOrderly = false);
 
 // Outwards when positive: material is added. All go at once, so that faces may pass each other's old place. A solid
-// that would fall into pieces is refused unless it may.
+// that would fall into pieces is refused unless it may. `onlyOrderly` as for moves.
 struct FacesToOffset {
   std::vector<TopoDS_Face> faces;
   double distance;
 };
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
-                         bool mayFallApart = false);
+                         bool mayFallApart = false, bool onlyOrderly = false);
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance);
 
 struct SurfaceChange {
