@@ -157,8 +157,8 @@ void ZavRiloRemoveFeature::ComputeManifoldsToRemoveByPropagation(Features& toRem
 
 // --- How they come off ------------------------------------------------------------------------------------------
 
-// What was found at the start goes, one kind after the other, and all fillets at once. When a kind cannot go, even with
-// what holds it, all stay: the edit is left to work around them.
+// What was found at the start goes, one kind after the other, and all fillets at once unless they go for good. When a
+// kind cannot go, even with what holds it, all stay: the edit is left to work around them.
 bool ZavRiloRemoveFeature::RunSinglePassRemoval(ZavListPtrZavManifold remaining, ZavPersistentBody*& result) {
   ZavPersistentBody* current = GetInputPersistentBodyWithCheck();
   while (!remaining.IsEmpty()) {
@@ -166,8 +166,10 @@ bool ZavRiloRemoveFeature::RunSinglePassRemoval(ZavListPtrZavManifold remaining,
     const ZavRiloFeatureKind kind = ChooseBuiltLast(remaining, pass);
     ZavPersistentBody* bared = nullptr;
     ZavHoxJournalList journal(GetSoftwareConfiguration());
+    const bool peels = kind == ZavRiloFeatureKind::Fillet && IsSequentialRemovalByDRep();
     if (kind != ZavRiloFeatureKind::None &&
-        !RunSpecificRemover(*CreateSpecificRemover(kind, pass, current, journal), 7002008, bared))
+        !(peels ? RemovePass(kind, pass, current, bared)
+                : RunSpecificRemover(*CreateSpecificRemover(kind, pass, current, journal), 7002008, bared)))
       return false;
     if (bared) {
       remaining.Remove(pass);
