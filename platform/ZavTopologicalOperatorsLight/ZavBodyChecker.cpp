@@ -10,6 +10,10 @@
 #include "SelfIntersectionKernel.h"
 #include "ZavBodyKernel.h"
 
+bool ZavBodyChecker::HasSoundCells(const ZavBody* body) {
+  return body && body->GetNbDomains() > 0 && BRepCheck_Analyzer(ZavShapeOf(*body)).IsValid();
+}
+
 bool ZavBodyChecker::IsValid(const ZavBody* body, const ZavBody* previous) {
   if (!body || body->GetNbDomains() == 0) return false;
   const TopoDS_Shape& shape = ZavShapeOf(*body);

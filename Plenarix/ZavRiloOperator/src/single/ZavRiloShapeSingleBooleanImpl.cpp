@@ -94,7 +94,10 @@ std::string Impl::FindFaultOfResult(const ZavBody& result) const {
   const bool hasRightSize = _Option == ZavClashSolver_Union        ? MayBeUnion(*part, *tool, result)
                             : _Option == ZavClashSolver_Difference ? MayBeDifference(*part, *tool, result)
                                                                    : true;
-  const bool isSound = ZavBodyChecker::IsValid(&result, part) || !ZavBodyChecker::IsValid(part);
+  // A part that crosses itself may go on doing so.
+  const bool isSound = ZavBodyChecker::IsValid(&result, part) ||
+                       (!ZavBodyChecker::IsValid(part) &&
+                        (ZavBodyChecker::HasSoundCells(&result) || !ZavBodyChecker::HasSoundCells(part)));
   return hasRightSize && isSound ? std::string() : "the bodies make no sound one together";
 }
 
