@@ -181,6 +181,16 @@ TEST_F(Walls, MoveWithAllTheirFillets) {
   EXPECT_EQ(CountOffsets(longer), 1u);
 }
 
+TEST_F(Walls, KeepARoundedRimWhenASideIsOffset) {
+  ZavBody* round = scene.Filleted(block, {{0, 0, 20}, {100, 0, 20}, {100, 60, 20}, {0, 60, 20}}, 6);
+  ZavBody* box = Rounded(Hollow(round, 0, 2), {50, 0, 40}, 0.5);
+  ZavBody* wider =
+      Run(ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, {50, 0, 20})}, 2));
+  // The floor and two sides grow, with the rim all around.
+  EXPECT_NEAR(Volume(wider) - Volume(box), 2 * (100 * 2 + 2 * 2 * 38 - 2 * (1 - pi / 4) * 0.25), 0.01);
+  EXPECT_EQ(FaceCount(wider), FaceCount(box));
+}
+
 TEST_F(Walls, GetNewSkinsOnBothSides) {
   ZavBody* box = Hollow(block, 0, 2);
   const struct { double at, to, length; } cases[] = {{100, 104, 104}, {98, 99, 101}};

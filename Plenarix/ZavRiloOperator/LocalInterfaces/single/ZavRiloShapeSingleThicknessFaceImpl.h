@@ -35,6 +35,7 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
  protected:
   void TreatmentBeforeRemoveFeature() override;
   void CheckBeforeRemoveFeature() override;
+  bool MayLeaveFeaturesInPlace() const override;
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RunOnlyMovingFacesForBestResult() override;
