@@ -55,6 +55,6 @@ ZavBody* ZavIPJexDynAdvancedChamfer::Compute() {
     }
     return made;
   });
-  if (result) ZavTellTracker(_Tracker, *GetFactory(), made, ribbons);
+  if (result) ZavTellTracker(_Tracker, *this, *result, made, ribbons);
   return result;
 }

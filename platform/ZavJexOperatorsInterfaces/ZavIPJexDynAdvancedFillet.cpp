@@ -83,6 +83,6 @@ ZavBody* ZavIPJexDynAdvancedFillet::Compute() {
         conics.push_back({ribbons[i].edges, _Ribbons[i].GetConicParameter()});
     return made = WithConicSections(FilletInOrder(ZavShapeOf(*_Body), groups, _Safe), conics);
   });
-  if (result) ZavTellTracker(_Tracker, *GetFactory(), made, ribbons);
+  if (result) ZavTellTracker(_Tracker, *this, *result, made, ribbons);
   return result;
 }
