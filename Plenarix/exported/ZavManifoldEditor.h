@@ -10,11 +10,11 @@ class ZavRiloInfra;
 
 // Gives features new values: the radius of a fillet, a hole or a shaft, the lengths of a chamfer, the angle of a draft,
 // the radius or the height of a button, how many instances a pattern has and where they stand, how thick the walls of a
-// hollowed body are; or moves a plane along its normal, outwards for a positive value. A fillet of one radius also
-// lists radii along its way, inactive: SetActive lets it vary. The body must know its features. What is repeated in a
-// pattern or beyond a plane of symmetry gets the same values, the other side of a wall those that keep it as thick as
-// it is. When a value cannot be reached, or would cost another fillet, the run is refused, and all values are as they
-// were before.
+// hollowed body are; or moves a plane along its normal, outwards for a positive value. Fillets also list radii along
+// their way, inactive: SetActive lets them vary there. The body must know its features. What is repeated in a pattern
+// or beyond a plane of symmetry gets the same values, the other side of a wall those that keep it as thick as it is.
+// When a value cannot be reached, or would cost another fillet, the run is refused, and all values are as they were
+// before.
 //
 //   auto editor = ZavCreateManifoldEditor(&factory, &topData, body);
 //   editor->SetDRepBehavior(&behavior);

@@ -119,8 +119,7 @@ class ZavContextualManifold : public ZavDeclarativeManifold {
 class ZavBoneFillet : public ZavContextualManifold {
  public:
   static constexpr int TypeId = ZavTypeId_BoneFillet;
-  // One radius where it changes: at a position along the ribbon, 0 to 1, which was at this point when it was
-  // recognised.
+  // One radius where it changes: at a position along the ribbon, 0 to 1, which is at this point.
   struct LocalRadius {
     double position, radius;
     ZavMathPoint at;
@@ -148,6 +147,7 @@ class ZavBoneFillet : public ZavContextualManifold {
   double GetRadius() const { return _Definition.radius; }
   bool WasBuiltAfter(const ZavBoneFillet* other) const;  // known only of fillets that touch
   bool IsConstant() const { return _Definition.localRadii.empty(); }
+  void SetLocalRadii(std::vector<LocalRadius> radii) { _Definition.localRadii = std::move(radii); }
   int GetKind() const { return _Definition.kind; }
   void GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const {
     first = _Definition.firstSupports, second = _Definition.secondSupports;

@@ -1,13 +1,19 @@
 #include "ZavFilletManifoldCreatorInfraContext.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
 
+#include "ShapeQueriesKernel.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavChamferManifoldCreatorInfraContext.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloChamferUtilities.h"
 #include "ZavRiloFilletUtilities.h"
+#include "ZavRiloShapeUtilities.h"
 
 void ZavRibbonFollowers::Append(const ZavListPtr<ZavRiloContextualFeatureFollower>& followers, int numOperatorId) {
   for (ZavRiloContextualFeatureFollower* follower : followers)
@@ -56,8 +62,60 @@ std::vector<ZavRibbonFollowers::Followed> ZavRibbonFollowers::Find(ZavCellManifo
   return found;
 }
 
+using LocalRadii = std::vector<ZavBoneFillet::LocalRadius>;
+
+// Of the radii that were measured along a fillet those that it was built with, so that the others follow when one of
+// these changes. Empty when it was built with others.
+static LocalRadii RadiiAsAsked(const LocalRadii& measured, const LocalRadii& asked) {
+  for (const bool backwards : {false, true}) {
+    LocalRadii found;
+    for (const auto& radius : measured)
+      if (std::any_of(asked.begin(), asked.end(), [&](const auto& each) {
+            const double position = backwards ? 1 - each.position : each.position;
+            return std::abs(position - radius.position) < 1e-6 &&
+                   std::abs(each.radius - radius.radius) < 1e-3 * each.radius;
+          }))
+        found.push_back(radius);
+    if (found.size() == asked.size()) return found;
+  }
+  return {};
+}
+
+// A fillet that was taken along by a move has its radii at other places now.
+static void UpdatePlaces(ZavBoneFillet& fillet) {
+  LocalRadii radii = fillet.GetDefinition().localRadii;
+  ZavListPtrZavEdge tracks[2];
+  ZavListPtrZavVertex ends;
+  ZavRiloBoneUtilities::GetBoneTracks(&fillet, tracks[0], tracks[1]);
+  ZavRiloShapeUtilities::GetExtremities(tracks[0], ends);
+  if (ends.Size() != 2 || radii.front().position != 0) return;
+  const ZavMathPoint start = radii.front().at;
+  const auto wayTo = [&](const ZavListPtrZavEdge& track) {
+    return ZavRiloFilletUtilities::GetPointAlong(track, start, 0).DistanceTo(start);
+  };
+  const ZavListPtrZavEdge& track = !tracks[1].IsEmpty() && wayTo(tracks[1]) < wayTo(tracks[0]) ? tracks[1] : tracks[0];
+  bool moved = false;
+  for (auto& radius : radii) {
+    const ZavMathPoint at = ZavRiloFilletUtilities::GetPointAlong(track, start, radius.position);
+    moved |= at.DistanceTo(radius.at) > LengthTolerance;
+    radius.at = at;
+  }
+  if (moved) fillet.SetLocalRadii(std::move(radii));
+}
+
 HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
   if (ZavFilletRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
+  for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), true)) {
+    ZavBoneFillet* now = own[1]->GetDeclarativeManifold()->GetAsBoneFillet();
+    const ZavBoneFillet* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
+    if (!now || !bone || now->IsConstant() || bone->IsConstant()) continue;
+    LocalRadii asked = RadiiAsAsked(now->GetDefinition().localRadii, bone->GetDefinition().localRadii);
+    if (!asked.empty()) now->SetLocalRadii(std::move(asked));
+  }
+  ZavListPtrZavDeclarativeManifold features;
+  GetManager()->GetOutputLiveBody()->GetDeclarativeManifolds(features);
+  for (ZavDeclarativeManifold* feature : features)
+    if (ZavBoneFillet* fillet = feature->GetAsBoneFillet(); fillet && !fillet->IsConstant()) UpdatePlaces(*fillet);
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), false)) {
     const ZavBoneFillet* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet();
     if (!bone) continue;

@@ -351,6 +351,30 @@ TEST_F(FeatureValues, LetAFilletVary) {
   }
 }
 
+// One that was taken along by a move still has the radii that it was built with, and no more.
+TEST_F(FeatureValues, OfAVaryingFilletFollowIt) {
+  const auto first = Edit(Recognised(Rounded(scene)), {50, 1.4, 38.6});
+  RadiusAt(*first, 100)->SetValue(8);
+  RadiusAt(*first, 100)->SetActive(true);
+  ASSERT_EQ(first->Run(), 0);
+  ZavBody* varying = first->GetResult();
+  const auto raise = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, varying,
+                                                        {FaceAt(varying, {50, 50, 40})}, Up(5));
+  raise->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(raise->Run(), 0);
+  const ZavMathPoint round(50, 1.9, 43.1);
+  const auto next = Edit(raise->GetResult(), round);
+  ZavListPtrZavManifoldParameter parameters;
+  next->GetManifoldParameters(parameters);
+  int active = 0;
+  for (const ZavManifoldParameter* each : parameters)
+    if (each->GetAs<ZavManifoldHValue>() && each->GetActive()) ++active;
+  EXPECT_EQ(active, 2);
+  ZavMathPoint end;
+  ASSERT_TRUE(RadiusAt(*next, 100) && RadiusAt(*next, 100)->GetHVertex()->GetPosition(end));
+  EXPECT_EQ(FaceAt(raise->GetResult(), round)->Locate(end), 0) << end.GetY() << ", " << end.GetZ();
+}
+
 // All around a hole; the radius that it had stays on the far side.
 TEST_F(FeatureValues, LetAClosedFilletVary) {
   ZavBody* plate = Recognised(scene.Filleted(Drilled(scene), {{50, 35, 10}, {50, 25, 10}}, 2));

@@ -1,8 +1,8 @@
 #pragma once
 #include "ZavManifoldUpdater.h"
 
-// Fillets, which are built again with their new radii. One of a single radius also offers radii at places along it:
-// inactive, until a caller wants it to vary.
+// Fillets, which are built again with their new radii. They also offer radii at further places along them: inactive,
+// until a caller wants them to vary there.
 class ZavFilletUpdater : public ZavManifoldUpdater {
  public:
   using ZavManifoldUpdater::ZavManifoldUpdater;

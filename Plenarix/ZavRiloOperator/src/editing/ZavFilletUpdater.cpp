@@ -1,5 +1,9 @@
 #include "ZavFilletUpdater.h"
 
+#include <cmath>
+#include <utility>
+#include <vector>
+
 #include "ZavBody.h"
 #include "ZavHVertex.h"
 #include "ZavLiveBody.h"
@@ -12,8 +16,11 @@
 using Key = ZavManifoldParameter::Key;
 using Utilities = ZavRiloFilletUtilities;
 
+// Each with its share of the way from the start.
+using Places = std::vector<std::pair<SharedPtr<ZavHVertex>, double>>;
+
 // The ends, the quarters, and a tenth of the length from either end. The quarters alone along a closed fillet.
-static std::vector<SharedPtr<ZavHVertex>> GetPlacesAlong(const ZavLiveBody& live, const ZavBoneFillet& fillet) {
+static Places GetPlacesAlong(const ZavLiveBody& live, const ZavBoneFillet& fillet) {
   ZavListPtrZavCellManifold first, second, relimiting;
   fillet.GetSupports(first, second);
   Utilities::GetFilletBoneRelimitingCellManifolds(&live, &fillet, relimiting);
@@ -22,14 +29,19 @@ static std::vector<SharedPtr<ZavHVertex>> GetPlacesAlong(const ZavLiveBody& live
   ZavRiloBoneUtilities::GetBoneTracks(&fillet, track, other);
   ZavListPtrZavVertex ends;
   ZavRiloShapeUtilities::GetExtremities(track, ends);
-  std::vector<SharedPtr<ZavHVertex>> places;
+  Places places;
   const bool isClosed = ends.IsEmpty();
   if (!along || track.IsEmpty() || (!isClosed && ends.Size() != 2)) return places;
-  const ZavMathPoint start = isClosed ? track[1]->GetStartVertex()->GetPoint() : ends[1]->GetPoint();
+  ZavMathPoint start = isClosed ? track[1]->GetStartVertex()->GetPoint() : ends[1]->GetPoint();
+  if (!fillet.IsConstant()) {
+    const ZavBoneFillet::LocalRadius& first = fillet.GetDefinition().localRadii.front();
+    if (first.position != 0) return places;  // nobody knows where the way begins
+    start = first.at;
+  }
   const auto add = [&](SharedPtr<ZavHVertex> place, double share) {
     if (!place) return;
     place->SetPosition(Utilities::GetPointAlong(track, start, share));
-    places.push_back(std::move(place));
+    places.emplace_back(std::move(place), share);
   };
   for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0})
     if (!isClosed || ratio < 1)
@@ -42,17 +54,32 @@ static std::vector<SharedPtr<ZavHVertex>> GetPlacesAlong(const ZavLiveBody& live
   return places;
 }
 
+// What a fillet measures somewhere, as far as its own radii tell. False where it has one of them.
+static bool GetRadiusAt(const ZavBoneFillet& fillet, double share, double& radius) {
+  radius = fillet.GetRadius();
+  const auto& radii = fillet.GetDefinition().localRadii;
+  for (size_t i = 0; i < radii.size(); ++i) {
+    if (std::abs(radii[i].position - share) < 1e-2) return false;
+    if (i == 0 || radii[i].position < share || radii[i - 1].position > share) continue;
+    const double part = (share - radii[i - 1].position) / (radii[i].position - radii[i - 1].position);
+    radius = radii[i - 1].radius + part * (radii[i].radius - radii[i - 1].radius);
+  }
+  return true;
+}
+
 void ZavFilletUpdater::ComputeParameters() {
   ZavManifoldUpdater::ComputeParameters();
   const char* wished = ZavGetEnv("MANIFOLD_RATIOHVERTEX");
   if (wished && ZavGetEnvInteger("MANIFOLD_RATIOHVERTEX") == 0) return;
   for (ZavDeclarativeManifold* feature : GetFeatures()) {
     const ZavBoneFillet* fillet = feature->GetAsBoneFillet();
-    if (!fillet || !fillet->IsConstant() || Utilities::IsBackOfWall(fillet)) continue;
+    if (!fillet || Utilities::IsBackOfWall(fillet)) continue;
     unsigned id = ZavManifoldLocalSpec::GetNewId(fillet);
-    for (const auto& place : GetPlacesAlong(*GetBody()->GetBody()->GetLiveBody(), *fillet)) {
+    for (const auto& [place, share] : GetPlacesAlong(*GetBody()->GetBody()->GetLiveBody(), *fillet)) {
+      double value = 0;
+      if (!GetRadiusAt(*fillet, share, value)) continue;
       const auto radius = SharedPtr<ZavManifoldParameter>::Take(
-          new ZavManifoldHValue(Key::FilletLocalRadius, feature, fillet->GetRadius(), place.get()));
+          new ZavManifoldHValue(Key::FilletLocalRadius, feature, value, place.get()));
       radius->SetId(id++);
       radius->StartInactive();
       _Parameters.push_back(radius);
