@@ -376,7 +376,9 @@ bool Followers::FitPatches() {
   };
   for (const auto& [face, change] : _Changes.All()) addBeside(face);
   if (patches.empty()) return true;
-  for (size_t before = 0; before < patches.size() && patches.size() < MOST_PATCHES;) {
+  constexpr int MOST_RINGS = 3;
+  size_t before = 0;
+  for (int ring = 0; ring < MOST_RINGS && before < patches.size() && patches.size() < MOST_PATCHES; ring++) {
     if (ShapePatches(_Changes, patches)) return true;
     before = patches.size();
     for (int face : std::set(patches)) addBeside(face);

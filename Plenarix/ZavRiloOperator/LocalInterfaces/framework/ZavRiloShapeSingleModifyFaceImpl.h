@@ -286,9 +286,9 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
 
   Bodies _PersistentBodiesToSewOnResult;
 
-  // Features that cannot go; that stay and follow; that did not follow well enough to stay. The result of the try that
-  // told.
-  bool _FeaturesCannotGo = false, _FeaturesStay = false, _FeaturesMustGo = false;
+  // Features that cannot go; that stay and follow; that did not follow well enough to stay; that cannot follow. The
+  // result of the try that told.
+  bool _FeaturesCannotGo = false, _FeaturesStay = false, _FeaturesMustGo = false, _FeaturesCannotFollow = false;
   ZavPersistentBody* _EditedInPlace = nullptr;
   bool _LeavesFeaturesInPlace = false;
 

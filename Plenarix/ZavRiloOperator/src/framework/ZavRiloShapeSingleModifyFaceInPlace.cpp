@@ -58,6 +58,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::FeaturesCanStay() {
   }
   if (!fillets) return false;
   const bool edited = EditWithFeaturesInPlace();
+  _FeaturesCannotFollow = !edited;
   _EditedInPlace = edited && KeepsAllInPlace(*_ResultBeforeRedoFeature) ? _ResultBeforeRedoFeature : nullptr;
   _ResultBeforeRedoFeature = _InputPersistentBodyAfterRemove = nullptr;
   _FeaturesStay = _EditedInPlace;
@@ -87,7 +88,8 @@ bool ZavRiloShapeSingleModifyFaceImpl::CanRunInPlace() const {
 
 int ZavRiloShapeSingleModifyFaceImpl::RunWithFeaturesInPlace(int status) {
   const bool isBared = _InputPersistentBodyAfterRemove && _InputPersistentBodyAfterRemove != GetInputPersistentBody();
-  if (!(isBared || _FeaturesCannotGo) || !CanRunInPlace() || !MayLeaveFeaturesInPlace()) return status;
+  if (!(isBared || _FeaturesCannotGo) || _FeaturesCannotFollow || !CanRunInPlace() || !MayLeaveFeaturesInPlace())
+    return status;
   const int stayed = status == 0 ? CountFacesThatStay(GetResultPersistentBody()) : 0;
   return stayed == GetInputBody()->GetNbCells(2) ? status : RunInPlace(status, stayed);
 }

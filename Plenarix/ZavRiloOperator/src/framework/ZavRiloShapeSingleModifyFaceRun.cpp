@@ -120,7 +120,7 @@ static void GenerateParameters(const ZavGlobalDRepModification& wishes, ZavRiloI
 
 int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
   _RemoveFeatureAgain = FurtherRemoval::None;
-  _FeaturesMustGo = false;
+  _FeaturesMustGo = _FeaturesCannotFollow = false;
   _PersistentFacesAlreadyRemoved.RemoveAll();
   _NumOfIterationInThisRun = 0;
   try {
