@@ -2,7 +2,7 @@
 #include "ZavBodyOperator.h"
 
 // Hollows a volume. The wall fills what lies between two distances from the old faces, measured inwards; negative ones
-// lie outside. Fillets keep their place inside, too; those that are smaller than the wall are named by the refusal.
+// lie outside. Fillets keep their place inside, too, where they are larger than the wall.
 class ZavShellOperator : public ZavBodyOperator {
  public:
   ZavShellOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, double from, double to)

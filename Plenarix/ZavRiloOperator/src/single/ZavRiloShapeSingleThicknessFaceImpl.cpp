@@ -22,7 +22,6 @@
 #include "ZavSingleManifoldEditor.h"
 #include "ZavThick.h"
 #include "ZavThickSurface.h"
-#include "ZavTopOpInError.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynManifoldEditorUtilities.h"
 #include "ZavfynProjectPilot.h"
@@ -218,7 +217,6 @@ void Impl::RecordOffset(ZavPersistentBody* solid, double from, double to) {
   SetOptionalDMAgent(std::move(agent));
 }
 
-// Fillets that are smaller than the wall have to come off. They return on the outside.
 ZavPersistentBody* Impl::RunShell(ZavPersistentBody* body) {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavHoxJournalList journal(GetSoftwareConfiguration());
@@ -226,20 +224,9 @@ ZavPersistentBody* Impl::RunShell(ZavPersistentBody* body) {
   const auto [from, to] = std::minmax(_Options.offset1, _Options.offset2);
   ZavShellOperator shell(GetFactory(), &data, body->GetBody(), from, to);
   shell.SetOpenings(FacesOn(body, GetFacesToModify(), GetInputPersistentBody()));
-  try {
-    ZavPersistentBody* hollow = infra.RunTopOperatorRethrowingError(&shell, {body}, GetPersistentContext());
-    if (hollow && GetFYNProjectStatus(53)) RecordOffset(body, from, to);
-    return hollow;
-  } catch (const ZavTopOpInError& error) {
-    ZavListPtrZavPersistentFace tight;
-    const ZavLiveBody* live = body->GetBody()->GetLiveBody();
-    for (ZavCell* cell : error.GetCells())
-      if (live && cell->GetAsFace() && live->GetDeclarativeManifold(cell->GetAsFace()))
-        infra.GetListOfPersistentFacesInContainer({cell->GetAsFace()}, body, tight);
-    if (!tight.IsEmpty()) SetPersistentFacesForNextRemoveFeature(tight);
-    infra.SetLastError(error.Clone());
-    return nullptr;
-  }
+  ZavPersistentBody* hollow = infra.RunTopOperator(&shell, {body}, GetPersistentContext());
+  if (hollow && GetFYNProjectStatus(53)) RecordOffset(body, from, to);
+  return hollow;
 }
 
 ZavPersistentBody* Impl::RunThickSurface(ZavPersistentBody* body) {
