@@ -39,9 +39,8 @@ std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph,
 }
 
 // The flat faces in which a plane across the direction cuts the solid.
-TopoDS_Shape SectionAt(const TopoDS_Shape& solid, const gp_Dir& direction, double height) {
+TopoDS_Shape SectionAt(const TopoDS_Shape& solid, const Bnd_Box& box, const gp_Dir& direction, double height) {
   const gp_Pln plane(gp_Pnt(direction.XYZ() * height), direction);
-  const Bnd_Box box = BoxOf(solid);
   const double reach = std::sqrt(box.SquareExtent()) + plane.Location().Distance(box.CornerMin());
   return Overlap(BRepBuilderAPI_MakeFace(plane, -reach, reach, -reach, reach).Face(), solid);
 }
@@ -63,10 +62,11 @@ bool IsSameOutline(const Prism& a, const Prism& b) {
 std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
   const std::vector<double> heights = HeightsOf(solid, graph, direction);
   if (heights.size() < 3 || heights.size() > MostLayers + 1) return {};
+  const Bnd_Box box = BoxOf(solid);
   std::vector<Layer> layers;
   for (std::size_t i = 0; i + 1 < heights.size(); ++i) {
     const double middle = (heights[i] + heights[i + 1]) / 2;
-    const TopoDS_Shape section = OrNone([&] { return SectionAt(solid, direction, middle); });
+    const TopoDS_Shape section = OrNone([&] { return SectionAt(solid, box, direction, middle); });
     gp_Trsf down;
     down.SetTranslation(gp_Vec(direction) * (heights[i] - middle));
     if (section.IsNull()) continue;

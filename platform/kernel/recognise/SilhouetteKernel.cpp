@@ -111,7 +111,16 @@ static bool IsPlain(const TopoDS_Face& face) {
   return true;
 }
 
+// Drawing a solid takes the kernel long, with the square of its faces.
+static bool IsSimpleEnough(const TopoDS_Shape& solid) {
+  constexpr int MostFaces = 200;
+  int faces = 0;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) ++faces;
+  return faces <= MostFaces;
+}
+
 std::optional<Prism> HullAlong(const TopoDS_Shape& solid, const gp_Dir& direction) {
+  if (!IsSimpleEnough(solid)) return {};
   double height = 0;
   const std::vector<TopoDS_Face> shadow = SilhouetteOf(solid, FrameAt(solid, direction, height));
   if (shadow.size() != 1 || !IsPlain(shadow[0])) return {};
@@ -120,6 +129,7 @@ std::optional<Prism> HullAlong(const TopoDS_Shape& solid, const gp_Dir& directio
 }
 
 std::vector<Prism> GapsAlong(const TopoDS_Shape& solid, const TopoDS_Shape& stock, const gp_Dir& direction) {
+  if (!IsSimpleEnough(solid)) return {};
   double height = 0;
   const gp_Ax3 frame = FrameAt(stock, direction, height);
   const std::vector<TopoDS_Face> all = SilhouetteOf(stock, frame), own = SilhouetteOf(solid, frame);

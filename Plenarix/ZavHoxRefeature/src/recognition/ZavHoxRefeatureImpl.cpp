@@ -44,6 +44,15 @@ bool IsOnSurface(const QelCandidateList& features, const Eigen::Vector3d& point,
   return place == OnSurface;
 }
 
+// Of those that are among the candidates: splits that were tried on a finished tree are not.
+ZavRefeatureVolume::Sequence PlacesOf(const QelCandidateList& features, const QelCandidateList& candidates) {
+  ZavRefeatureVolume::Sequence places;
+  for (const auto& feature : features)
+    if (const auto at = std::find(candidates.begin(), candidates.end(), feature); feature && at != candidates.end())
+      places.push_back(static_cast<unsigned>(at - candidates.begin()));
+  return places;
+}
+
 // The area that a sequence explains, less some for what its features make and lose again.
 double MeritOf(const QelFeatureSequence& sequence, const QelMeshPartition& partition) {
   const double cover = sequence.computeCurrentCoverArea(partition);
@@ -133,25 +142,18 @@ void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence seque
 }
 
 void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
-  const auto sequenceOf = [&](const Outcome& outcome) {
-    ZavRefeatureVolume::Sequence places;
-    for (const auto& feature : outcome.sequence.getSequenceFeatures()) {
-      const QelCandidateList& all = _Recognition->GetCandidates();
-      const auto found = std::find(all.begin(), all.end(), feature);
-      if (feature && found != all.end()) places.push_back(static_cast<unsigned>(found - all.begin()));
-    }
-    return places;
-  };
-  if (ZavRefeatureVolume(*_Mesh, _Recognition->GetCandidates()).GetError(sequenceOf(_Outcome)) <= NearEnough ||
-      !_Recognition->RecognizeMore(unexplained))
-    return;
+  QelCandidateList built = _Outcome.sequence.getSequenceFeatures();
+  std::erase(built, nullptr);
+  const double before = ZavRefeatureVolume(*_Mesh, built).GetError(PlacesOf(built, built));
+  if (before <= NearEnough || !_Recognition->RecognizeMore(unexplained)) return;
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   Outcome outcome = CreateFeatureTree(candidates.size() <= MostSearched);
   const ZavRefeatureVolume volume(*_Mesh, candidates);
   // By volume, and where that tells no difference, by the faces that they explain.
   QelFeatureSequence best;
   double least = 1e100, most = 0;
-  for (const ZavRefeatureVolume::Sequence& start : {sequenceOf(_Outcome), sequenceOf(outcome), {}}) {
+  for (const ZavRefeatureVolume::Sequence& start :
+       {PlacesOf(built, candidates), PlacesOf(outcome.sequence.getSequenceFeatures(), candidates), {}}) {
     const ZavRefeatureVolume::Sequence improved = volume.Improve(start);
     const double error = volume.GetError(improved);
     QelFeatureSequence sequence;
@@ -162,6 +164,7 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
     if (error > least + NearEnough || (error > least - NearEnough && merit <= most)) continue;
     best = std::move(sequence), least = error, most = merit;
   }
+  if (least > before) return;
   SetSequence(outcome, std::move(best));
   _Outcome = std::move(outcome);
 }
