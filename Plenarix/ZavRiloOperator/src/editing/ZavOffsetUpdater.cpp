@@ -1,6 +1,6 @@
 #include "ZavOffsetUpdater.h"
 
-#include <cmath>
+#include <vector>
 
 #include "ZavCellManifoldGroupUtilities.h"
 #include "ZavDRepNavigator.h"
