@@ -1,9 +1,11 @@
 #pragma once
 #include <algorithm>
+#include <string>
 
 #include "ZavHoxOutput.h"
 #include "ZavOperatorRecord.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavfynUtilDebug.h"
 
 // What booleans and cuts have in common: they change what is there in one step, with its features on. Features that are
 // still there keep their meaning, patterns those instances that are whole.
@@ -43,5 +45,19 @@ class ZavRiloShapeSingleCombineImpl : public ZavRiloShapeSingleModifyFaceImpl {
     output << " ---------- Input Bodies -----------";
     for (const ZavPersistentBody* input : GetInputPersistentBodies()) output << " " << input->GetBody()->GetTag();
     output << "\n#--------------------------------------------------#\n";
+  }
+  ZavListPtrZavBody GetAllInputBodies() const {
+    ZavListPtrZavBody bodies;
+    for (const ZavPersistentBody* input : GetInputPersistentBodies()) bodies.Append(input->GetBody());
+    return bodies;
+  }
+  // `kind` names the operation.
+  void DumpResultAndInputs(ZavHoxOutput& output, const std::string& kind) {
+    output << "  _FromReferenceEdition = FALSE\n----------------------------------------------------\n <----+----- "
+           << kind << " Output Body List ----+----->\n";
+    ZavfynUtilDebug::DumpList(GetResult() ? ZavListPtrZavBody{GetResult()} : ZavListPtrZavBody(),
+                              kind + "OutputBodyList", output);
+    output << " <-----+----- " << kind << " Input Body List -----+----->\n";
+    ZavfynUtilDebug::DumpList(GetAllInputBodies(), kind + "InputBodyList", output);
   }
 };

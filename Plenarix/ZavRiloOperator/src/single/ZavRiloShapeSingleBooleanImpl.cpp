@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleBooleanImpl.h"
 
 #include <algorithm>
+#include <string>
 
 #include "OperatorIdentifiers.h"
 #include "ZavBodyChecker.h"
@@ -164,13 +165,20 @@ void Impl::WriteInput(ZavMathStream& stream) {
 void Impl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeSingleCombineImpl::Dump(output);
   ZavDumpBanner(output, 29, "#     Single Boolean           ");
-  static const char* const Options[] = {"Union", "Difference", "Intersection"};
-  output << "  _ClashSolverOption            = " << (_Option >= 0 && _Option < 3 ? Options[_Option] : "Not defined")
-         << "\n  _KeepUntouchedDomains = " << (keepUntouchedDomains ? "TRUE" : "FALSE") << "\n";
-  DumpInputBodies(output);
+  static const char* const Options[] = {
+      "Unknown", "Union", "Difference", "Intersection", "Create One System", "Create Several Systems"};
+  const auto tag = [](const ZavPersistentBody* body) {
+    return body ? std::to_string(body->GetBody()->GetTag()) : std::string("NULL");
+  };
+  output << "  _ClashSolverOption            = "
+         << (_Option >= -1 && _Option < 5 ? Options[_Option + 1] : "Not defined")
+         << "\n  _KeepUntouchedDomains = " << (keepUntouchedDomains ? "TRUE" : "FALSE")
+         << "\n  _FromReferenceEdition = FALSE\n ---------- Boolean Input Bodies -----------\n  _PartBody = "
+         << tag(GetInputPersistentBody()) << "\n  _ToolBody = " << tag(GetTool())
+         << "\n#--------------------------------------------------#\n";
 }
 
 void Impl::DumpOutput(ZavHoxOutput& output) {
   ZavRiloShapeSingleCombineImpl::DumpOutput(output);
-  DumpInputBodies(output);
+  DumpResultAndInputs(output, "Boolean");
 }

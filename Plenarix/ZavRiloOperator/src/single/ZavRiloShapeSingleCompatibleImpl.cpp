@@ -61,10 +61,12 @@ void Impl::WriteInput(ZavMathStream& stream) {
 void Impl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeSingleCombineImpl::Dump(output);
   ZavDumpBanner(output, 29, "#     SingleCompatible          ");
-  DumpInputBodies(output);
+  output << "  _FromReferenceEdition = FALSE\n ---------- Compatible Input Body List -----------\n";
+  ZavfynUtilDebug::DumpList(GetAllInputBodies(), "CompatibleInputBodyList", output);
+  output << "#--------------------------------------------------#\n";
 }
 
 void Impl::DumpOutput(ZavHoxOutput& output) {
   ZavRiloShapeSingleCombineImpl::DumpOutput(output);
-  DumpInputBodies(output);
+  DumpResultAndInputs(output, "Compatible");
 }
