@@ -92,7 +92,8 @@ TEST_F(Drafts, OfOneWallOfARoundedSlotTakeTheOthersAlong) {
 TEST_F(Drafts, EndAtSkins) {
   const ZavBody* upTo = scene.Block({-1, 20, -1}, {101, 40, 41});
   ZavBody* wide = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(upTo, {50, 40, 20})}, upTo);
-  ZavBody* small = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 60, 20})}, block);
+  const ZavBody* within = scene.Block({80, 20, 5}, {110, 40, 30});
+  ZavBody* small = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(within, {90, 40, 20})}, within);
   const ZavBody* beyond = scene.Block({-1, 20, -1}, {101, 55, 41});
   ZavBody* further = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(beyond, {50, 55, 20})}, beyond);
   const double wedge = 0.5 * 40 * 40 * std::tan(5 * ZavDegreeToRadian);
@@ -124,11 +125,16 @@ TEST_F(Drafts, EndAtSkins) {
       EXPECT_EQ(draft != nullptr, leans) << y;
     }
   }
-  const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {100, 30, 20})},
-                                                 5 * ZavDegreeToRadian);
-  op->SetNeutral({FaceAt(block, {50, 30, 0})});
-  op->AddLimiting(small, 1, 0);
-  EXPECT_NE(op->Run(), 0) << "it does not go through the block";
+  for (const bool grows : {false, true}) {
+    const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block,
+                                                   {FaceAt(block, {100, 30, 20})}, 5 * ZavDegreeToRadian);
+    op->SetNeutral({FaceAt(block, {50, 30, 0})});
+    op->AddLimiting(small, 1, grows);
+    EXPECT_EQ(op->Run() == 0, grows) << "it does not go through the block";
+    if (!grows) continue;
+    ASSERT_TRUE(op->GetResult());
+    EXPECT_NEAR(Volume(op->GetResult()), 240000 - wedge * 20, 0.01);
+  }
 }
 
 TEST_F(Drafts, KeepFilletsBesideTheFace) {
