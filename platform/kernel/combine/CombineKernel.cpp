@@ -646,6 +646,7 @@ KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
   const KernelFailure refusal("the solid cannot be hollowed with this thickness", {solid});
   const std::vector<TopoDS_Shape> faces(openings.begin(), openings.end());
   return Guarded(refusal.what(), refusal.culprits, [&] {
+    InputGuard guard(solid);
     BRepOffsetAPI_MakeThickSolid thick;
     const Handle(Patience) patience = new Patience(OFFSET_PATIENCE);
     const auto build = [&] {
@@ -658,7 +659,7 @@ KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
     if (hollow.IsNull()) throw refusal;
     if (openings.empty()) hollow = Between(solid, hollow, thickness > 0);
     if (!ChangeIsSound(solid, hollow) || !(MeasureVolume(hollow).amount > 0)) throw refusal;
-    return OutcomeOf({solid}, hollow, ImagesOf(thick));
+    return guard.Separated(OutcomeOf({solid}, hollow, ImagesOf(thick)));
   });
 }
 
