@@ -104,7 +104,7 @@ void Impl::CheckBeforeRemoveFeature() {
 
 // In thin walls there is little room for fillets and chamfers to come off and return.
 bool Impl::MayLeaveFeaturesInPlace() const {
-  return !_Options.ChangesWholeDomain() && !_Options.upToSurface && !_OnlyRibbons && HasDRepOffset();
+  return !_Options.ChangesWholeDomain() && !_Options.upToSurface && !_OnlyRibbons;
 }
 
 // --- The run ----------------------------------------------------------------------------------------------------
