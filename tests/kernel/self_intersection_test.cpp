@@ -1,7 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRep_Builder.hxx>
+#include <GeomConvert.hxx>
+#include <Geom_BSplineSurface.hxx>
+#include <Geom_BezierCurve.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopoDS_Compound.hxx>
 
 #include "KernelSolids.h"
@@ -50,4 +57,20 @@ TEST(SelfIntersection, IsFoundWhereAFlatFaceWasClosed) {
     const std::vector<TopoDS_Face> walls{FaceAt(plate, {x, 14, 2.5}), FaceAt(plate, {x, 6, 2.5})};
     EXPECT_EQ(IntersectsItself(with(RemoveFaces(plate, walls).shape), with(plate)), x == 10) << x;
   }
+}
+
+TEST(SelfIntersection, OfAnOldFaceDoesNotCount) {
+  TColgp_Array1OfPnt loop(1, 4);
+  loop(1) = {0, 0, 0}, loop(2) = {30, 20, 0}, loop(3) = {-20, 20, 0}, loop(4) = {10, 0, 0};
+  const Handle(Geom_Surface) wave = new Geom_SurfaceOfLinearExtrusion(new Geom_BezierCurve(loop), gp::DZ());
+  const TopoDS_Shape flawed =
+      BRepBuilderAPI_MakeFace(
+          GeomConvert::SurfaceToBSplineSurface(new Geom_RectangularTrimmedSurface(wave, 0., 1., 0., 10.)), 1e-7)
+          .Face();
+  TopoDS_Compound both;
+  BRep_Builder().MakeCompound(both);
+  BRep_Builder().Add(both, flawed);
+  BRep_Builder().Add(both, Cylinder({9.8, 14.8, 0}, 0.5, 10));
+  EXPECT_TRUE(IntersectsItself(flawed));
+  EXPECT_FALSE(IntersectsItself(both, flawed));
 }

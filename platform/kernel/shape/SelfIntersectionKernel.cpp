@@ -52,7 +52,9 @@ class Checker : public BOPAlgo_CheckerSI {
     for (BOPDS_MapOfPair::Iterator it(PDS()->Interferences()); it.More(); it.Next()) {
       int first = 0, second = 0;
       it.Value().Indices(first, second);
-      if (!PDS()->IsNewShape(first) && !PDS()->IsNewShape(second)) return true;
+      if (PDS()->IsNewShape(first) || PDS()->IsNewShape(second)) continue;
+      // A face that crosses itself is found in any case.
+      if (!_Old.Contains(PDS()->Shape(first)) || !_Old.Contains(PDS()->Shape(second))) return true;
     }
     return false;
   }
