@@ -1,10 +1,15 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <algorithm>
+#include <cmath>
+#include <utility>
+#include <vector>
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "KernelSolids.h"
+#include "LayersKernel.h"
 #include "SweptFeaturesKernel.h"
 
 using namespace kernel_test;
@@ -79,6 +84,18 @@ TEST(Extrusions, ExplainTheWholeBody) {
   const TopoDS_Shape drilled = Cut(Block(100, 60, 40), Cylinder({50, 30, -1}, 10, 42));
   ASSERT_EQ(OuterPads(FaceGraph(drilled), gp::DZ()).size(), 1u);
   EXPECT_EQ(OuterPads(FaceGraph(drilled), gp::DZ())[0].walls.size(), 4u);
+}
+
+TEST(Extrusions, MakeUpAnyBodyInLayers) {
+  // The foot with its hole, and the wall.
+  const TopoDS_Shape drilled = Cut(Bracket(), Cylinder({50, 30, -1}, 10, 42));
+  std::vector<std::pair<bool, double>> found;
+  for (const Extrusion& layer : LayersAlong(drilled, FaceGraph(drilled), gp::DZ()))
+    found.emplace_back(layer.adds, std::round(layer.depth));
+  std::sort(found.begin(), found.end());
+  EXPECT_EQ(found, (std::vector<std::pair<bool, double>>{{false, 10}, {true, 10}, {true, 30}}));
+  const TopoDS_Shape block = Block(100, 60, 40);
+  EXPECT_TRUE(LayersAlong(block, FaceGraph(block), gp::DZ()).empty());
 }
 
 TEST(Revolutions, AreShaftsBoresAndParts) {

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr std::size_t MostLayers = 16;
+constexpr std::size_t MostLayers = 16;  // thinner ones join those below
 
 std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
   gp_Trsf into;
@@ -30,11 +30,14 @@ std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph,
       heights.push_back(Along(form.frame.Location(), direction));
   }
   std::sort(heights.begin(), heights.end());
-  const double least = std::max(2 * LengthTolerance, 0.005 * (heights.back() - heights.front()));
   std::vector<double> apart;
-  for (const double height : heights)
-    if (apart.empty() || height - apart.back() > least) apart.push_back(height);
-  apart.back() = heights.back();
+  for (double least = std::max(2 * LengthTolerance, 0.005 * (heights.back() - heights.front()));
+       apart.empty() || apart.size() > MostLayers + 1; least *= 1.5) {
+    apart.clear();
+    for (const double height : heights)
+      if (apart.empty() || height - apart.back() > least) apart.push_back(height);
+    apart.back() = heights.back();
+  }
   return apart;
 }
 
@@ -61,7 +64,7 @@ bool IsSameOutline(const Prism& a, const Prism& b) {
 
 std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
   const std::vector<double> heights = HeightsOf(solid, graph, direction);
-  if (heights.size() < 3 || heights.size() > MostLayers + 1) return {};
+  if (heights.size() < 3) return {};
   const Bnd_Box box = BoxOf(solid);
   std::vector<Layer> layers;
   for (std::size_t i = 0; i + 1 < heights.size(); ++i) {

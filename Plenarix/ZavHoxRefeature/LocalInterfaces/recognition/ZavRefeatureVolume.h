@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <vector>
 
 #include "QelFeatureSequence.h"
 #include "QelMesh.h"
