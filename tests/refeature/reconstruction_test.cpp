@@ -323,15 +323,19 @@ TEST_F(Reconstruction, LeavesTheSolidAsItWas) {
 }
 
 TEST_F(Reconstruction, LeavesNothingBehind) {
-  ZavBody* solid = scene.Drilled(Without(Block(), {70, 40, 25}, {101, 61, 41}), {{15, 30, 5}});
+  ZavBody* solids[] = {scene.Drilled(Without(Block(), {70, 40, 25}, {101, 61, 41}), {{15, 30, 5}}),
+                       PostOnSlantedBlock()};  // which takes a second look
   const auto bodies = [&] {
     ZavListPtrZavBody all;
     scene.factory.GetBodies(all);
     return all.Size();
   };
   const int before = bodies();
-  EXPECT_EQ(MatchTree(scene, solid).count, 3);
-  EXPECT_EQ(bodies(), before);
+  for (ZavBody* solid : solids) {
+    const TreeMatch match = MatchTree(scene, solid);
+    EXPECT_EQ(match.count, 3);
+    EXPECT_EQ(bodies(), before + (match.twice > 0));  // the warning keeps one that shows where
+  }
 }
 
 TEST_F(Reconstruction, RefusesWhatIsNoSolid) {
