@@ -10,6 +10,7 @@
 #include <cmath>
 #include <functional>
 #include <gp_Pln.hxx>
+#include <vector>
 
 #include "CombineKernel.h"
 #include "HollowKernel.h"

@@ -13,8 +13,10 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
+#include <algorithm>
 #include <functional>
 #include <numeric>
+#include <vector>
 
 #include "CombineKernel.h"
 #include "OutcomeKernel.h"
