@@ -102,7 +102,7 @@ void Impl::CheckBeforeRemoveFeature() {
   if (_OnlyRibbons) SetAllowRemoveRedoFeature(false);
 }
 
-// In thin walls there is little room for fillets and chamfers to come off and return.
+// Thin walls and small parts leave little room for fillets and chamfers to come off and return.
 bool Impl::MayLeaveFeaturesInPlace() const {
   return !_Options.ChangesWholeDomain() && !_Options.upToSurface && !_OnlyRibbons;
 }
