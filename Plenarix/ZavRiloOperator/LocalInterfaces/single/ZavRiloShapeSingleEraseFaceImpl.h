@@ -105,7 +105,9 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavRiloInfra::Followers GetRibbonFollowers() const;
   void ForgetFollowers(const ZavRiloInfra::Followers& followers);
   void ForgetErasedRibbons();
+  Faces FindGone(ZavPersistentBody* result) const;
   void WarnOfLossElsewhere();
+  void RefuseTooMuchLoss();
   bool HaveRibbonsComeBack() const;
   int EraseInOnePass(int status);
 

@@ -2,6 +2,7 @@
 // start over. And what an erase changes of a pattern.
 
 #include <algorithm>
+#include <numeric>
 #include <tuple>
 
 #include "ZavCellManifoldPatternNavigator.h"
@@ -245,12 +246,10 @@ int ZavRiloShapeSingleEraseFaceImpl::EraseInOnePass(int status) {
   ZAV_THROW(InternalOperator);
 }
 
-// Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere.
-void ZavRiloShapeSingleEraseFaceImpl::WarnOfLossElsewhere() {
-  ZavPersistentBody *const input = GetInputPersistentBody(), *const result = GetResultPersistentBody();
-  if (!result || !result->GetBody() || GetInputPersistentBodyAfterRemove() == input) return;
+// Faces of the input that the result lacks.
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindGone(ZavPersistentBody* result) const {
   Faces before, after, gone;
-  input->GetBody()->GetAllFaces(before);
+  GetInputBody()->GetAllFaces(before);
   result->GetBody()->GetAllFaces(after);
   const ZavFaceHashTable here(after);
   for (ZavFace* face : before) {
@@ -259,12 +258,33 @@ void ZavRiloShapeSingleEraseFaceImpl::WarnOfLossElsewhere() {
     CreatePersistentFacesList({face}, identity);
     if (Represent(identity, result).IsEmpty()) gone.Append(face);
   }
+  return gone;
+}
+
+// Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere.
+void ZavRiloShapeSingleEraseFaceImpl::WarnOfLossElsewhere() {
+  ZavPersistentBody *const input = GetInputPersistentBody(), *const result = GetResultPersistentBody();
+  if (!result || !result->GetBody() || GetInputPersistentBodyAfterRemove() == input) return;
   const Faces selected = Represent(GetPersistentFacesToModify(), input);
   std::vector<Faces> groups;
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, groups);
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(FindGone(result), groups);
   for (const Faces& group : groups)
     if (group.Intersection(selected).IsEmpty())
       GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", ZavListPtrZavCell(group));
+}
+
+// Who erases one small round does not mean the whole outline that it belongs to.
+void ZavRiloShapeSingleEraseFaceImpl::RefuseTooMuchLoss() {
+  constexpr double Most = 3;  // times what was selected
+  const Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
+  const Faces others = FindGone(GetResultPersistentBody()).Difference(selected);
+  const auto areaOf = [](const Faces& faces) {
+    return std::accumulate(faces.begin(), faces.end(), 0.,
+                           [](double sum, auto* face) { return sum + face->GetArea(); });
+  };
+  if (areaOf(others) <= Most * areaOf(selected)) return;
+  GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(others));
+  ZAV_THROW(InternalOperator);
 }
 
 int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
@@ -285,7 +305,9 @@ int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
     throw;
   }
   options.straightRemoval = false;
-  if (GetResultPersistentBody() == result) std::tie(_ClosureSuccess, _DimensionChanged, _NotErasedFaces) = outcome;
+  if (GetResultPersistentBody() != result) return status;
+  std::tie(_ClosureSuccess, _DimensionChanged, _NotErasedFaces) = outcome;
+  RefuseTooMuchLoss();
   return status;
 }
 
