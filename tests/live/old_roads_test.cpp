@@ -11,6 +11,7 @@
 #include "ZavDRepNavigator.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
@@ -156,4 +157,25 @@ TEST(OldRoads, DescriptionsDoNotAge) {
     EXPECT_EQ(ZavDRepNavigator(op->GetResult()->GetLiveBody()).GetDRepOptions()->application,
               before ? ZavDRepBehavior::DirectEditing : ZavDRepBehavior::DirectEditingOfImports);
   }
+}
+
+// A switch finds the features of plain solids also where nobody asks for them, and forgets none that are known.
+TEST(OldRoads, FindFeaturesForWhateverASolidIsEditedFor) {
+  const auto always = ZavScopedSwitch::Level(22, 1);
+  Scene scene;
+  ZavBody* block = scene.Block(100, 60, 40);
+  const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block,
+                                                    {FaceAt(block, {100, 30, 20})}, 5 * ZavDegreeToRadian);
+  draft->SetNeutral({FaceAt(block, {50, 30, 0})});
+  ZavBody* leaning = Result(*draft, scene);
+  ASSERT_TRUE(leaning);
+  const ZavBody* raised = Raised(scene, leaning, 40);
+  ASSERT_TRUE(raised);
+  ZavDeclarativeManifold* side = raised->GetLiveBody()->GetDeclarativeManifold(FaceAt(raised, {98, 30, 20}));
+  EXPECT_TRUE(side && side->GetAsDraftManifold());
+
+  scene.behavior = ZavDRepBehavior(nullptr, ZavDRepBehavior::None);
+  const ZavBody* plain = Raised(scene, scene.Filleted(block, {{50, 0, 40}}, 5), 40);
+  EXPECT_TRUE(IsSolid(plain, 269463.495, 7));
+  EXPECT_TRUE(plain && plain->GetLiveBody());
 }

@@ -64,7 +64,7 @@ inline const std::vector<Road>& AllRoads() {
       {"no trial tells which ribbons come off with erased faces",
        {{"EraseFace", ZavHoxVersionLevel_RiloShape}, {"EraseLateral", 1}}},
       {"drafts only stay on faces that move by themselves", {{"LSSingleTransformFace", ZavHoxVersionLevel_RiloShape}}},
-      {"features are found anew for every edit", {}, {[] { return ZavScopedSwitch::Level(22, 1); }}},
+      {"features are found for whatever a solid is edited for", {}, {[] { return ZavScopedSwitch::Level(22, 1); }}},
       {"everything as it was at first", {{"", 1}}},
       {"all domains move at once", {}, {[] { return ZavScopedSwitch::Level(56, 1); }}},
   };

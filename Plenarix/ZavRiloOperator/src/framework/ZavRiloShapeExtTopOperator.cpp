@@ -345,7 +345,8 @@ bool ZavRiloShapeExtTopOperator::GetZavMathPlaneFromWumBaseServices(ZavMathPlane
 }
 
 void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
-  // Other applications edit a plain solid as it is, without features.
+  // Other applications edit a plain solid as it is, without features, unless a switch asks for them. What is known
+  // already stays known then: patterns, mirrors and drafts would not be found again.
   const int application = GetDeclarativeApplication();
   const bool describesAll = GetFYNProjectLevel(22) != 0 && GetDRepBehavior() && !IsSonRun();
   if (!describesAll && application != ZavDRepBehavior::DirectEditing &&
@@ -354,7 +355,7 @@ void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
   ZavListPtrZavBody bodies;
   GetRefInputBodies(bodies);
   for (int i = 1; i <= bodies.Size(); ++i) {
-    if (!describesAll && !IsOutdatedBody(bodies[i])) continue;
+    if (!IsOutdatedBody(bodies[i]) && !(describesAll && !bodies[i]->GetLiveBody())) continue;
     if (!describesAll && !_DirectEditingMode) ZAV_THROW(InvalidInputData);
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     ZavTopData data(GetSoftwareConfiguration(), &journal);
