@@ -348,7 +348,7 @@ void ZavRefeatureRecognition::RecognizeOnFlatFace(ZavFace* face, const ZavListPt
 
 // Of a copy: filling a rim may widen its edges.
 ZavBody* ZavRefeatureRecognition::CopyRim(ZavFace* face) {
-  ZavBody* own = ZavPersistentUtilities(_Factory).CreateBodyFromCellPack(ZavListPtrZavFace{face});
+  ZavBody* own = ZavPersistentUtilities(_Factory).CreateBodyFromCellPack({face});
   ZavBody* skin = ZavfynBodyUtil::DuplicateBody(own, _Factory);
   ZavListPtrZavFace faces;
   skin->GetAllFaces(faces);
