@@ -287,8 +287,15 @@ void ZavRiloShapeSingleEraseFaceImpl::RefuseTooMuchLoss() {
   ZAV_THROW(InternalOperator);
 }
 
+// Fillets that come off together, as they did at first, may close without a warning what lies between them.
+static bool TakesFilletsOffAtOnce(const ZavSoftwareConfiguration* configuration) {
+  return GetHoxLevel(configuration) < ZavHoxVersionLevel_LiveFillet_SequentialRemoval ||
+         GetHoxLevel(configuration, "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ;
+}
+
 int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
   status = EraseInOnePass(status);
+  if (status == 0 && TakesFilletsOffAtOnce(GetSoftwareConfiguration())) RefuseTooMuchLoss();
   if (status == 0 && !options.straightRemoval && CanRunInPlace()) WarnOfLossElsewhere();
   const ZavError* warning = GetLiveInfra().GetLastWarning();
   if (status != 0 || options.straightRemoval || !CanRunInPlace() || !warning ||
