@@ -359,6 +359,14 @@ TEST_F(FeatureRemoval, SettingsDecideWhatStays) {
   const auto changes = [&] {
     return infra.RemoveFeature(input, FaceOf(input, {50, 0, 20}), ZavfynRemoveFeatureSettings(++number)) != input;
   };
+  {
+    const RoadTaken before({"", {{"", 1}}}, scene.configuration);
+    ZavfynRemoveFeatureSettings settings(++number);
+    settings.AppendNotMandatoryManifoldsToRemove(declared);
+    const ZavPersistentBody* bared = infra.RemoveFeature(input, FaceOf(input, {50, 0, 20}), settings);
+    ASSERT_TRUE(bared);
+    EXPECT_NEAR(Volume(bared->GetBody()), 240000 - corner, 0.01) << "not mandatory, for old models";
+  }
   infra.SetStraightRibbonRemovalForNextRemoveFeature(true);
   EXPECT_FALSE(changes()) << "straight, for whoever comes next";
   EXPECT_TRUE(changes());

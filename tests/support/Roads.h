@@ -45,9 +45,9 @@ inline const std::vector<Road>& AllRoads() {
       {"ribbons return without their live operators",
        {{"LiveFillet_In_RedoFeature", ZavHoxVersionLevel_RiloShape},
         {"LiveChamfer_In_RedoFeature", ZavHoxVersionLevel_RiloShapeLevelB}}},
-      {"ribbons return on the edges that they left behind",
-       {{"CleanUpFollowedCells", 1}, {"MatchFollowersAndBones", 1}},
-       {[] { return ZavScopedSwitch::Level(77, 1); }}},
+      {"ribbons return on the edges that they left behind", {{"MatchFollowersAndBones", 1}}, {[] {
+         return ZavScopedSwitch::Level(77, 1);
+       }}},
       {"drafts come off by their geometry alone, and one by one",
        {{"RemoveDeclarativeManifold", ZavHoxVersionLevel_RiloShape},
         {"DowngradeDM", ZavHoxVersionLevel_RiloShape},

@@ -346,8 +346,6 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
   Utilities::GetEdgesFromFaces(kept, around);
   for (RibbonPlace& place : places) place.edges.Remove(around);
 
-  if (GetHoxLevel(GetSoftwareConfiguration(), "CleanUpFollowedCells") < ZavHoxVersionLevel_RiloShapeLevelJ)
-    return places;
   // An edge that one ribbon has alone is not taken by a longer one.
   Edges alone;
   for (const RibbonPlace& place : places)

@@ -192,8 +192,12 @@ void ZavRiloRemoveFeature::GetRibbonsRestingOnDrafts(const Features& drafts, Fea
 }
 
 void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& heavy) {
+  Features notMandatory;
+  ZavListPtrZavCellManifoldGroup groups;
+  ZavRiloShapeUtilities::SortManifolds(settings.GetNotMandatoryManifoldsToRemove(), notMandatory, groups);
   if (PropagatesAsBefore()) {
     ComputeManifoldsToRemoveByPropagation(toRemove, heavy);
+    toRemove.Remove(notMandatory), heavy.Remove(notMandatory);
     if (settings.GetFollowersCreation() && !settings.GetMinimumPropagation()) KeepThoseThatStopMidway(toRemove);
     return;
   }
@@ -205,9 +209,6 @@ void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& he
   propagation->SetKeepAllSelectedRibbons(settings.GetKeepAllSelectedFeatures());
   propagation->SetPropagateThroughWall(!settings.GetMinimumPropagation() &&
                                        GetDRepApplication() != ZavDRepBehavior::Defeaturing);
-  Features notMandatory;
-  ZavListPtrZavCellManifoldGroup groups;
-  ZavRiloShapeUtilities::SortManifolds(settings.GetNotMandatoryManifoldsToRemove(), notMandatory, groups);
   propagation->SetNotMandatoryDeclarativeManifoldsToRemove(notMandatory);
   infra.TransfertDRepBehavior(propagation.get());
   if (settings.GetMinimumPropagation()) {
