@@ -77,6 +77,12 @@ TEST(OldRoads, LeadToTheSameSolids) {
     EXPECT_TRUE(IsSolid(Raised(scene, twice, 40), 269404.220, 10));
     EXPECT_TRUE(IsSolid(Erased(scene, twice, RoundFacesOf(twice)), 240000, 6));
 
+    // One lip of a round groove goes; the groove and the other lip stay.
+    ZavBody* groove = scene.Cut(block, scene.Cylinder(50, 0, 5, 60, -10));
+    ZavBody* lips = scene.Filleted(groove, {{45, 0, 20}, {55, 0, 20}}, 2);
+    EXPECT_TRUE(IsSolid(Erased(scene, lips, {FaceAt(lips, {44.6, 0.6, 20})}),
+                        Volume(scene.Filleted(groove, {{55, 0, 20}}, 2)), 9));
+
     ZavBody* boss =
         scene.Filleted(scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(50, 30, 15, 25)), {{50, 45, 10}}, 3);
     EXPECT_TRUE(IsSolid(boss, 70793.039, 11));

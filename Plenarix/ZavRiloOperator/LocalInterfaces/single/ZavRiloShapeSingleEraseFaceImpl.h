@@ -107,7 +107,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   void ForgetErasedRibbons();
   Faces FindGone(ZavPersistentBody* result) const;
   void WarnOfLossElsewhere();
-  void RefuseTooMuchLoss();
+  Faces FindTooMuchLoss();
   bool HaveRibbonsComeBack() const;
   int EraseInOnePass(int status);
 

@@ -273,8 +273,8 @@ void ZavRiloShapeSingleEraseFaceImpl::WarnOfLossElsewhere() {
       GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", ZavListPtrZavCell(group));
 }
 
-// Who erases one small round does not mean the whole outline that it belongs to.
-void ZavRiloShapeSingleEraseFaceImpl::RefuseTooMuchLoss() {
+// Who erases one small round does not mean the whole outline that it belongs to. Empty when no more went than that.
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindTooMuchLoss() {
   constexpr double Most = 3;  // times what was selected
   const Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
   const Faces others = FindGone(GetResultPersistentBody()).Difference(selected);
@@ -282,9 +282,7 @@ void ZavRiloShapeSingleEraseFaceImpl::RefuseTooMuchLoss() {
     return std::accumulate(faces.begin(), faces.end(), 0.,
                            [](double sum, auto* face) { return sum + face->GetArea(); });
   };
-  if (areaOf(others) <= Most * areaOf(selected)) return;
-  GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(others));
-  ZAV_THROW(InternalOperator);
+  return areaOf(others) <= Most * areaOf(selected) ? Faces() : others;
 }
 
 // Fillets that come off together, as they did at first, may close without a warning what lies between them.
@@ -295,11 +293,11 @@ static bool TakesFilletsOffAtOnce(const ZavSoftwareConfiguration* configuration)
 
 int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
   status = EraseInOnePass(status);
-  if (status == 0 && TakesFilletsOffAtOnce(GetSoftwareConfiguration())) RefuseTooMuchLoss();
   if (status == 0 && !options.straightRemoval && CanRunInPlace()) WarnOfLossElsewhere();
   const ZavError* warning = GetLiveInfra().GetLastWarning();
-  if (status != 0 || options.straightRemoval || !CanRunInPlace() || !warning ||
-      warning->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807")
+  if (status != 0 || options.straightRemoval || !CanRunInPlace()) return status;
+  if ((!warning || warning->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807") &&
+      !(TakesFilletsOffAtOnce(GetSoftwareConfiguration()) && !FindTooMuchLoss().IsEmpty()))
     return status;
   const auto outcome = std::make_tuple(_ClosureSuccess, _DimensionChanged, _NotErasedFaces);
   const ZavPersistentBody* result = GetResultPersistentBody();
@@ -314,7 +312,10 @@ int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
   options.straightRemoval = false;
   if (GetResultPersistentBody() != result) return status;
   std::tie(_ClosureSuccess, _DimensionChanged, _NotErasedFaces) = outcome;
-  RefuseTooMuchLoss();
+  if (const Faces lost = FindTooMuchLoss(); !lost.IsEmpty()) {
+    GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(lost));
+    ZAV_THROW(InternalOperator);
+  }
   return status;
 }
 
