@@ -9,7 +9,9 @@
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Precision.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
@@ -19,6 +21,7 @@
 
 #include "CrossingKernel.h"
 #include "GainKernel.h"
+#include "ShapeQueriesKernel.h"
 
 namespace {
 
@@ -57,6 +60,43 @@ bool GainFits(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const std
     return std::abs(gain.amount) <= gain.uncertain + GENEROUS * longest * section;
   };
   return isEnough(area) || isEnough(WidestSection(BoxOf(before)));
+}
+
+// Whether a flat face slides along all its neighbours, which stay: it sweeps over a prism then.
+bool SweepsPrism(const TopTools_IndexedDataMapOfShapeListOfShape& facesOfEdge, const std::vector<Sweep>& sweeps,
+                 const Sweep& sweep) {
+  if (sweep.way.Form() != gp_Translation || BRepAdaptor_Surface(sweep.face, false).GetType() != GeomAbs_Plane)
+    return false;
+  const gp_Dir along(sweep.way.TranslationPart());
+  const auto isWall = [&](const TopoDS_Shape& face) {
+    if (std::ranges::any_of(sweeps, [&](const Sweep& other) { return other.face.IsSame(face); })) return false;
+    const BRepAdaptor_Surface surface(TopoDS::Face(face), false);
+    constexpr double Straight = 1e-6;
+    if (surface.GetType() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, Straight);
+    return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().Direction().IsParallel(along, Straight);
+  };
+  for (TopExp_Explorer edge(sweep.face, TopAbs_EDGE); edge.More(); edge.Next())
+    for (const TopoDS_Shape& face : facesOfEdge.FindFromKey(edge.Current()))
+      if (!face.IsSame(sweep.face) && !isWall(face)) return false;
+  return true;
+}
+
+// Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
+// these came out the wrong way round.
+bool ExceedsPrisms(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const std::vector<Sweep>& sweeps) {
+  const TopoDS_Face& first = sweeps.front().face;
+  const gp_Pnt2d inside = InnerParameter(first);
+  const Gain gain =
+      GainBetween(exchanged.gone, exchanged.come, gp_Pln(PointAt(first, inside), OutwardNormal(first, inside)));
+  constexpr double WithLostRounds = 1.02;  // of upright edges that the face has passed
+  double most = gain.uncertain;
+  for (const auto& [face, way] : sweeps)
+    most += WithLostRounds * MeasureArea(face).amount *
+            std::abs(gp_Vec(way.TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face))));
+  if (std::abs(gain.amount) <= most) return false;
+  TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
+  TopExp::MapShapesAndAncestors(before, TopAbs_EDGE, TopAbs_FACE, facesOfEdge);
+  return std::ranges::all_of(sweeps, [&](const Sweep& sweep) { return SweepsPrism(facesOfEdge, sweeps, sweep); });
 }
 
 // Whether a flat face is where its way leads, with the material on the same side. `old` as the solid had it.
@@ -166,7 +206,8 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
 
 std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
   const FacesOfTwo exchanged = FacesExchanged(before, after);
-  if (!sweeps.empty() && !GainFits(before, exchanged, sweeps)) return WRONG_SIDE;
+  if (!sweeps.empty() && (!GainFits(before, exchanged, sweeps) || ExceedsPrisms(before, exchanged, sweeps)))
+    return WRONG_SIDE;
   for (const auto& [face, way] : sweeps) {
     if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) continue;
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
