@@ -232,6 +232,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunAllIterations();
   int RunOneIteration();
   bool CheckResult();
+  bool MayHaveCrossingRibbons() const;
   bool EditInPlace(int facesToBeat);
   bool FeaturesCanStay();
   bool EditWithFeaturesInPlace();

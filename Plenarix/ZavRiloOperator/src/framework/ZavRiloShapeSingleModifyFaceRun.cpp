@@ -7,10 +7,12 @@
 #include "EditedReferences.h"
 #include "FeatureNaming.h"
 #include "LibrarySwitches.h"
+#include "ZavBodyChecker.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxOutput.h"
+#include "ZavHoxVersionLevel.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
@@ -19,6 +21,7 @@
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpInError.h"
 #include "ZavfynLocalBuildServices.h"
 #include "ZavfynSingleModifyFaceContext.h"
@@ -161,8 +164,19 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
 }
 
 // A result that cannot be right is none: better another way, or a refusal.
+// Where ribbons come off all at once, as they did at first, nothing tells in which order they return: they may then
+// cross what is around them.
+bool ZavRiloShapeSingleModifyFaceImpl::MayHaveCrossingRibbons() const {
+  const bool inOnePass =
+      GetHoxLevel(GetSoftwareConfiguration(), "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ;
+  return inOnePass && GetInputBody() && GetInputBody()->IsVolumic() && GetInputBody()->GetLiveBody();
+}
+
 bool ZavRiloShapeSingleModifyFaceImpl::CheckResult() {
-  const std::string fault = GetResult() ? FindFaultOfResult(*GetResult()) : std::string();
+  std::string fault = GetResult() ? FindFaultOfResult(*GetResult()) : std::string();
+  if (fault.empty() && GetResult() && MayHaveCrossingRibbons() &&
+      !ZavBodyChecker::IsValid(GetResult(), GetInputBody()) && ZavBodyChecker::IsValid(GetInputBody()))
+    fault = "The fillets and chamfers that return would cross other faces.";
   if (fault.empty()) return true;
   SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
   ZavTopOpInError error("TopOpIntBadTopology");
