@@ -441,6 +441,7 @@ TEST_F(Defeature, TellsHowFarItIsAndStopsWhenAsked) {
   EXPECT_TRUE(std::is_sorted(progress.begin(), progress.end()));
   EXPECT_EQ(progress.back(), 100);
 
+  EXPECT_GT(stops, 2);
   for (int at = 1; at <= stops; ++at) {
     const auto stopped = Create(plate);
     int asked = 0;

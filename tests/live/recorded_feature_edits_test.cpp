@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "Solids.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
@@ -208,22 +212,34 @@ TEST_F(RecordedFeatureEdits, AnswersToASelectionAreComparedWithEarlierOnes) {
   }
 }
 
+// On a body of its own, and whatever comes first.
 TEST_F(RecordedFeatureEdits, GroupsAreComparedWithEarlierOnes) {
-  const auto group = [&](const ZavMathPoint& at) {
-    auto op = ZavCreateRiloShapeDRepGroupOpe(&scene.factory, &scene.topData, round);
-    EXPECT_EQ(op->AppendGroup({round->GetLiveBody()->GetCellManifold(FaceAt(round, at))}), S_OK);
+  using Groups = std::vector<std::vector<ZavMathPoint>>;
+  const auto group = [&](ZavBody* body, const Groups& groups) {
+    auto op = ZavCreateRiloShapeDRepGroupOpe(&scene.factory, &scene.topData, body);
+    for (const std::vector<ZavMathPoint>& points : groups) {
+      ZavListPtrZavCellManifold manifolds;
+      for (const ZavMathPoint& at : points) manifolds.Append(body->GetLiveBody()->GetCellManifold(FaceAt(body, at)));
+      EXPECT_EQ(op->AppendGroup(manifolds), S_OK);
+    }
     EXPECT_EQ(op->Run(), 0);
     return op;
   };
-  const auto first = group({50, 60, 20});
+  const ZavMathPoint back(50, 60, 20), left(0, 30, 20), right(100, 30, 20);
+  const auto first = group(round, {{back}, {left, right}});
   ZavMathStream record;
   first->WriteOutput(record);
   ZavTopCheckJournal result(first->GetResult());
-  for (const auto& [at, same] : {std::pair{ZavMathPoint(50, 60, 20), true}, {ZavMathPoint(0, 30, 20), false}}) {
-    const auto again = group(at);
+  ZavBody* same = Recognised(scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5));
+  const std::pair<Groups, bool> cases[] = {{{{back}, {left, right}}, true},
+                                           {{{right, left}, {back}}, true},
+                                           {{{back}, {left}}, false},
+                                           {{{left, right}}, false}};
+  for (const auto& [groups, isSame] : cases) {
+    const auto again = group(same, groups);
     ZavMathStream read(record.GetBytes());
     ZavHoxOutput difference;
     EXPECT_EQ(again->ValidateOutput(&result, difference), 0);
-    EXPECT_EQ(again->ValidateOutput(read, difference), same) << difference.GetText();
+    EXPECT_EQ(again->ValidateOutput(read, difference), isSame) << difference.GetText();
   }
 }

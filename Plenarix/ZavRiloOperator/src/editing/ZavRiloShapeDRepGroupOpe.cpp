@@ -78,16 +78,20 @@ bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
   Impl::Outputs expected;
   const auto mapping = implementation && _Recorded ? ZavCreateBodiesMapping(_Recorded, GetResult()) : nullptr;
   if (!mapping || ZavReadOutputs(recorded, *_Recorded->GetFactory(), expected) < 0) return false;
-  const auto [before, goneBefore] = OutcomeOf(expected.groups.get());
+  auto [before, goneBefore] = OutcomeOf(expected.groups.get());
+  for (ZavListPtrZavFace& group : before) {
+    ZavListPtrZavFace here;
+    for (ZavFace* face : group) {
+      ZavListPtrZavCell images;
+      mapping->GetImages(face, images);
+      for (ZavCell* image : images) here.AppendIfAbsent(image->GetAsFace());
+    }
+    group = here;
+  }
   const auto [now, gone] = OutcomeOf(implementation->GetOutputs().groups.get());
-  const auto areSame = [&](const ZavListPtrZavFace& one, const ZavListPtrZavFace& other) {
-    ZavListPtrZavCell images;
-    for (ZavFace* face : one) mapping->GetImages(face, images);
-    images.RemoveDuplicates();
-    return images.IsSameSet(ZavListPtrZavCell(other));
-  };
-  const bool isSame =
-      goneBefore == gone && std::is_permutation(before.begin(), before.end(), now.begin(), now.end(), areSame);
+  const bool isSame = goneBefore == gone &&
+                      std::is_permutation(before.begin(), before.end(), now.begin(), now.end(),
+                                          [](const auto& one, const auto& other) { return one.IsSameSet(other); });
   if (!isSame) output << "  Error : other groups were made or dissolved than were recorded\n";
   return isSame;
 }
