@@ -89,6 +89,7 @@ TEST_F(Offsets, HollowBetweenTwoDistances) {
                {round, 0, 2, 35570.792, 13},
                {rim, 0, 2, 240000 - 100 * 25 * (1 - pi / 4) - inner + 96 * 9 * (1 - pi / 4) - 96 * 53 * 2, 14},
                {rim, -1, 2, 55581.398, 14},
+               {rim, -4, -2, 45232.274, 14},
                {sharp, 0, 2, 240000 - 100 * (1 - pi / 4) - inner - 96 * 56 * 2, 12}};
   for (const auto& [body, from, to, volume, faces] : cases) {
     SCOPED_TRACE(volume);

@@ -8,6 +8,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <algorithm>
+#include <cmath>
 #include <functional>
 #include <optional>
 
@@ -81,6 +82,7 @@ KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double 
 }
 
 void ReachAll(KernelResult& core, std::vector<TopoDS_Face> openings, double way) {
+  if (std::abs(way) < LengthTolerance) return;  // they are there already
   while (!openings.empty()) {
     const TopoDS_Face opening = openings.back();
     openings.pop_back();
