@@ -96,6 +96,9 @@ TEST(Extrusions, MakeUpAnyBodyInLayers) {
   EXPECT_EQ(found, (std::vector<std::pair<bool, double>>{{false, 10}, {true, 10}, {true, 30}}));
   const TopoDS_Shape block = Block(100, 60, 40);
   EXPECT_TRUE(LayersAlong(block, FaceGraph(block), gp::DZ()).empty());
+  // As large as what it stands on, but another shape.
+  const TopoDS_Shape cross = Join({Box({-20, -10, 0}, 40, 20, 10), Box({-10, -20, 10}, 20, 40, 10)}).shape;
+  EXPECT_EQ(LayersAlong(cross, FaceGraph(cross), gp::DZ()).size(), 2u);
 }
 
 TEST(Revolutions, AreShaftsBoresAndParts) {

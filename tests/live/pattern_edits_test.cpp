@@ -86,6 +86,13 @@ TEST_P(PatternEdits, WhatHappensToOneHoleHappensToAll) {
 
 INSTANTIATE_TEST_SUITE_P(FromAnyInstance, PatternEdits, testing::Values(20, 45, 70));
 
+TEST_F(Patterns, OneFloorTakesAllFloorsAlong) {
+  ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({10, 10, 5}, {20, 20, 15}));
+  ZavBody* row = Moved(plate, {{15, 15, 5}, {10, 15, 7}, {20, 15, 7}, {15, 10, 7}, {15, 20, 7}}, {25, 0, 0}, 2);
+  EXPECT_NEAR(Volume(row), 60000 - 3 * 500, 0.01);
+  for (const double by : {-2, 1}) EXPECT_NEAR(Volume(Moved(row, {{40, 15, 5}}, {0, 0, by})), 58500 + 300 * by, 0.01);
+}
+
 TEST_F(Patterns, APinGoesAloneWithItsTopAndTheOthersStayEqual) {
   ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(20, 30, 5, 4, 10));
   ZavBody* row = Moved(plate, {{25, 30, 12}, {15, 30, 12}, {20, 30, 14}}, {25, 0, 0}, 2);

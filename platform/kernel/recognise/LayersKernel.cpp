@@ -1,5 +1,6 @@
 #include "LayersKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepTools.hxx>
@@ -55,9 +56,14 @@ struct Layer {
 
 bool IsSameOutline(const Prism& a, const Prism& b) {
   const double area = MeasureArea(a.profile).amount;
-  const gp_Pnt inner = PointAt(a.profile, InnerParameter(a.profile));
-  return std::abs(MeasureArea(b.profile).amount - area) <= 1e-5 * area &&
-         LocateInFace(b.profile, inner.Translated(gp_Vec(a.direction) * (b.Start() - a.Start()))) < 0;
+  if (std::abs(MeasureArea(b.profile).amount - area) > 1e-5 * area) return false;
+  const gp_Vec across = gp_Vec(a.direction) * (b.Start() - a.Start());
+  for (TopExp_Explorer it(a.profile, TopAbs_EDGE); it.More(); it.Next()) {
+    const BRepAdaptor_Curve edge(TopoDS::Edge(it.Current()));
+    const gp_Pnt middle = edge.Value((edge.FirstParameter() + edge.LastParameter()) / 2);
+    if (LocateInFace(b.profile, middle.Translated(across)) != 0) return false;
+  }
+  return true;
 }
 
 }  // namespace
