@@ -486,3 +486,18 @@ TEST_F(FeatureRemoval, HistoryModeReportsWhatCameOff) {
       EXPECT_NE(report.GetText().find(line), std::string::npos) << line << "\n" << report.GetText();
   }
 }
+
+TEST_F(FeatureRemoval, GoesThereAndBackWithoutAConfiguration) {
+  ZavRiloInfra plain(scene.factory, nullptr);
+  plain.SetDRepBehavior(&scene.behavior);
+  ZavPersistentBody* input = plain.AppendInputBody(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 5));
+  ASSERT_EQ(plain.CreateManifolds(input, nullptr, nullptr), S_OK);
+  ZavListPtrZavPersistentFace side;
+  plain.GetListOfPersistentFacesInContainer({FaceAt(input->GetBody(), {100, 30, 20})}, input, side);
+  ZavPersistentBody* bared = plain.RemoveFeature(input, side, ZavfynRemoveFeatureSettings(1));
+  ASSERT_NE(bared, nullptr);
+  EXPECT_TRUE(IsSolid(bared->GetBody(), 240000, 6));
+  const ZavPersistentBody* rounded = plain.RedoFeature(bared, 1, {input});
+  ASSERT_NE(rounded, nullptr);
+  EXPECT_TRUE(IsSolid(rounded->GetBody(), Volume(input->GetBody()), 7));
+}

@@ -311,7 +311,7 @@ Edges ZavRiloRedoSpecificRibbons::GetEdgesToFilletFromSingleSupport(ZavRiloBoneF
                                                                     ZavPersistentBody& bared, ZavPersistentBody& body,
                                                                     bool foundFromBothSupports) const {
   std::function<bool(ZavEdge*)> isLikeThis;
-  if (GetSoftwareConfiguration()->GetHoxLevel("PreciseSharpEdgesToFillet") < ZavHoxVersionLevel_RiloShapeLevelM)
+  if (GetHoxLevel(GetSoftwareConfiguration(), "PreciseSharpEdgesToFillet") < ZavHoxVersionLevel_RiloShapeLevelM)
     isLikeThis = [&](ZavEdge* edge) { return IsEdgeOfCompatibleFollower(edge, bared, follower.GetBoneManifold()); };
   return BordersOfPickedFaces(follower, bared, body, foundFromBothSupports, isLikeThis).Find();
 }

@@ -207,9 +207,10 @@ static ZavListPtrZavManifold GetRoundedChamfers(const ZavListPtrZavManifold& fea
 }
 
 Kind ZavRiloRemoveFeature::ChooseBuiltLast(const ZavListPtrZavManifold& remaining, ZavListPtrZavManifold& pass) const {
-  if (FAILED(ZavRiloComputeInterFeatureOrder(GetFactory(), GetSoftwareConfiguration(), GetInputBody(), remaining, pass,
-                                             _ForceTypes)))
-    ZAV_THROW(InvalidInternalData);
+  // Not ZavRiloComputeInterFeatureOrder, which refuses to work without a configuration.
+  ZavRiloInterFeatureOrderOpe order(GetFactory(), ZavTopData(GetSoftwareConfiguration()), remaining, _ForceTypes);
+  if (order.Run() != 0) ZAV_THROW(InvalidInternalData);
+  pass = order.GetNextFeatures();
   return pass.IsEmpty() ? Kind::None : ZavRiloGetFeatureKind(pass[1], _ForceTypes);
 }
 
