@@ -25,10 +25,11 @@ void ZavRfoRaid::Propagate() {
   ZavListPtrZavTopRfoFac told;
   for (int i = 1; i <= _BFils.Size(); ++i) {
     // A fin that is round at both ends is one stiffener, told by the first of them.
-    if (!told.AppendIfAbsent(_Ends1[i]) || !told.AppendIfAbsent(_Ends2[i])) {
+    if (told.Contains(_Ends1[i]) || told.Contains(_Ends2[i])) {
       _BFils[i]->Invalidate();
       continue;
     }
+    told.Append(_Ends1[i]), told.Append(_Ends2[i]);
     ZavListPtrZavTopRfoFac faces;
     _BFils[i]->GetFaceWrappers(faces);
     if (Reaches(ZavRfoLevel_Stiffeners))

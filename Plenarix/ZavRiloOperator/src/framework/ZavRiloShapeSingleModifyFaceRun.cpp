@@ -163,7 +163,6 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
   return status;
 }
 
-// A result that cannot be right is none: better another way, or a refusal.
 // Where ribbons come off all at once, as they did at first, nothing tells in which order they return: they may then
 // cross what is around them.
 bool ZavRiloShapeSingleModifyFaceImpl::MayHaveCrossingRibbons() const {
@@ -172,6 +171,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::MayHaveCrossingRibbons() const {
   return inOnePass && GetInputBody() && GetInputBody()->IsVolumic() && GetInputBody()->GetLiveBody();
 }
 
+// A result that cannot be right is none: better another way, or a refusal.
 bool ZavRiloShapeSingleModifyFaceImpl::CheckResult() {
   std::string fault = GetResult() ? FindFaultOfResult(*GetResult()) : std::string();
   if (fault.empty() && GetResult() && MayHaveCrossingRibbons() &&
