@@ -192,6 +192,9 @@ int Impl::RunPersistentOperator() {
   } catch (const ZavError& error) {
     if (!error.IsInterruption()) settle(&ZavManifoldParameter::Restore);
     throw;
+  } catch (...) {
+    settle(&ZavManifoldParameter::Restore);
+    throw;
   }
 }
 

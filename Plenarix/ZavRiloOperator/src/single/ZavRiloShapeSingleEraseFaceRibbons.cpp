@@ -237,9 +237,12 @@ void ZavRiloShapeSingleEraseFaceImpl::TreatmentAfterRedoFeature() {
 int ZavRiloShapeSingleEraseFaceImpl::EraseInOnePass(int status) {
   if (status != 0 || !_HaveRibbonsComeBack) return status;
   if (!IsLocalBuild()) {
-    GetRemoveFeatureSettings().SetInOnePass(true);
+    struct InOnePass {  // for this run only, however it ends
+      ZavfynRemoveFeatureSettings& settings;
+      explicit InOnePass(ZavfynRemoveFeatureSettings& of) : settings(of) { settings.SetInOnePass(true); }
+      ~InOnePass() { settings.SetInOnePass(false); }
+    } inOnePass(GetRemoveFeatureSettings());
     status = RunAnew();
-    GetRemoveFeatureSettings().SetInOnePass(false);
   }
   if (status != 0 || !_HaveRibbonsComeBack) return status;
   GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(GetFacesToModify()));
