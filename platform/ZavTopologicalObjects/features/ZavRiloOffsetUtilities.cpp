@@ -165,12 +165,16 @@ static bool UpdateChamfer(const ZavCellManifoldOffsetNavigator& offset, short sk
   if (ratio <= 0) return false;
   ZavListPtrZavCellManifold opposite;
   for (const ZavCellManifold* side : source.GetDefinition().firstSupports) GetImages(offset, side, skin, opposite);
-  if (opposite.Intersection(target.GetDefinition().firstSupports).IsEmpty()) std::swap(own, ownSecond);
+  double length = one * ratio, otherLength = other * ratio, angle = second->GetValue();
+  if (opposite.Intersection(target.GetDefinition().firstSupports).IsEmpty()) {  // measured from the other side
+    std::swap(length, otherLength);
+    angle = 180 - corner / ZavDegreeToRadian - angle;
+  }
   const auto set = [](ZavManifoldValue& value, double to) {
     return value.GetValue() != to && value.SetValue(to, ZavManifoldParameter::ByReplication) == S_OK;
   };
-  const bool changed = set(*own, one * ratio);
-  return set(*ownSecond, hasAngle ? second->GetValue() : other * ratio) || changed;
+  const bool changed = set(*own, length);
+  return set(*ownSecond, hasAngle ? angle : otherLength) || changed;
 }
 
 // Sides that stay parallel change alike: a round side by the same radius, a flat one the other way, as it looks there.
