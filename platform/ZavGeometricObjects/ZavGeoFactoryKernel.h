@@ -11,6 +11,8 @@
 #include "ZavCell.h"
 #include "ZavGeoFactory.h"
 
+class ZavOffsetReference;
+
 // What a factory holds: the registry of tags, and which cell stands for which shape of the kernel. Shapes carry no
 // location of their own here, so the kernel's shared part of a shape tells it from all others.
 struct ZavGeoFactory::Kernel {
@@ -65,6 +67,7 @@ struct ZavGeoFactory::Kernel {
 
   ZavGeoFactory& factory;
   std::shared_ptr<const char> alive = std::make_shared<const char>();  // for who may outlive it; gone before the rest
+  std::map<unsigned long, ZavOffsetReference*> offsetReferences;       // by the tags of their bodies
   ZavTolerance tolerance;
   unsigned long lastTag = 0;
   bool reading = false;

@@ -5,10 +5,21 @@
 #include "ZavMathStream.h"
 
 ZavOffsetReference::ZavOffsetReference(ZavBody* body)
-    : _Factory(body->GetFactory()), _FactoryLives(_Factory->GetKernel().alive), _Tag(body->GetTag()) {}
+    : _Factory(body->GetFactory()), _FactoryLives(_Factory->GetKernel().alive), _Tag(body->GetTag()) {
+  _Factory->GetKernel().offsetReferences[_Tag] = this;
+}
+
+SharedPtr<ZavOffsetReference> ZavOffsetReference::Of(ZavBody* body) {
+  const auto& known = body->GetFactory()->GetKernel().offsetReferences;
+  const auto found = known.find(body->GetTag());
+  return found == known.end() ? SharedPtr<ZavOffsetReference>::Take(new ZavOffsetReference(body))
+                              : SharedPtr<ZavOffsetReference>(found->second);
+}
 
 ZavOffsetReference::~ZavOffsetReference() {
-  if (ZavBody* body = GetBody()) _Factory->Remove(body);
+  if (_FactoryLives.expired()) return;
+  _Factory->GetKernel().offsetReferences.erase(_Tag);
+  _Factory->Remove(GetBody());
 }
 
 ZavBody* ZavOffsetReference::GetBody() const {
@@ -22,7 +33,7 @@ void ZavOffsetManifoldSpecificationAttribute::Write(ZavMathStream& stream) const
 void ZavOffsetManifoldSpecificationAttribute::Read(ZavMathStream& stream, const ZavGeoFactory& factory) {
   stream.ReadShort(_Skins, "Skins");
   ZavBody* reference = stream.ReadObject<ZavBody>(factory, "Reference");
-  _Reference = SharedPtr<ZavOffsetReference>::Take(reference ? new ZavOffsetReference(reference) : nullptr);
+  _Reference = reference ? ZavOffsetReference::Of(reference) : SharedPtr<ZavOffsetReference>();
 }
 
 void ZavOffsetManifoldAttribute::Write(ZavMathStream& stream) const {

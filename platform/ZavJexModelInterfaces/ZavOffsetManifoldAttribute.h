@@ -10,6 +10,7 @@ class ZavBody;
 class ZavOffsetReference : public ZavCounted {
  public:
   explicit ZavOffsetReference(ZavBody* body);
+  static SharedPtr<ZavOffsetReference> Of(ZavBody* body);  // the one that others have already, or a new one
   ZavOffsetReference(const ZavOffsetReference&) = delete;
   ~ZavOffsetReference() override;
   ZavBody* GetBody() const;  // null once somebody has removed it

@@ -4,14 +4,17 @@
 #include <gtest/gtest.h>
 
 #include <sstream>
+#include <vector>
 
 #include "RecognisedScene.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDRepNavigatorInterface.h"
+#include "ZavDynChamferRibbon.h"
 #include "ZavFormRecognizers.h"
 #include "ZavManifoldParameter.h"
 #include "ZavMathStream.h"
+#include "ZavOffsetDeclaration.h"
 #include "ZavOffsetManifoldAttribute.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloOffsetUtilities.h"
@@ -191,6 +194,62 @@ TEST_F(Groups, FromOneSideOfAWallToTheOther) {
   outerRadius->SetValue(9);
   EXPECT_TRUE(ZavRiloOffsetUtilities::UpdateManifoldParameter(offset, 1, outerRadius.get(), innerRadius.get()));
   EXPECT_NEAR(innerRadius->GetValue(), 5, 1e-6);
+}
+
+// The other side of a chamfer has another length and another angle.
+TEST_F(Groups, AChamferMeasuredFromItsOtherSideFollowsAcrossAWall) {
+  ZavBody* wall = scene.Cut(scene.Block(50, 30, 50), scene.Block({4, -1, -1}, {51, 31, 46}));
+  wall = scene.Recognised(scene.Chamfered(scene.Chamfered(wall, {EdgeAt{0, 15, 50}}, 6), {EdgeAt{4, 15, 46}}, 2));
+  const auto at = [&](const ZavMathPoint& point) { return wall->GetLiveBody()->GetCellManifold(FaceAt(wall, point)); };
+  ZavCellManifold* const outer[] = {at({0, 15, 20}), at({3, 15, 47}), at({30, 15, 50})};
+  ZavCellManifold* const inner[] = {at({4, 15, 20}), at({5, 15, 45}), at({30, 15, 46})};
+  ZavOffsetDeclaration sides(2);
+  for (const int i : {0, 1, 2}) {
+    sides.Append(0, {{outer[i]}, {outer[i]}, 0});
+    sides.Append(1, {{inner[i]}, {outer[i]}, 4});
+  }
+  sides.AddTo(*wall->GetLiveBody(), {});
+  const auto offsets = ZavDRepNavigator(wall->GetLiveBody()).GetCellManifoldOffsetNavigators();
+  ASSERT_EQ(offsets.size(), 1u);
+
+  ZavBoneChamfer edited(&scene.factory, 0, {outer[1]}, {{outer[2]}, {outer[0]}, ZavDynChamfer_LengthAngle, 5, 30, 1});
+  ZavBoneChamfer follows(&scene.factory, 0, {inner[1]}, {{inner[0]}, {inner[2]}, ZavDynChamfer_LengthAngle, 2, 45, -1});
+  ZavListPtrZavManifoldParameter all;
+  std::vector<SharedPtr<ZavManifoldParameter>> parameters;
+  for (ZavBoneChamfer* chamfer : {&edited, &follows})
+    for (const auto& parameter : ZavfynManifoldEditorUtilities::CreateParameters(chamfer)) {
+      parameters.push_back(parameter);
+      all.Append(parameter.get());
+    }
+  ASSERT_EQ(all.Size(), 4);
+  all[1]->GetAsValue()->SetValue(6);
+  EXPECT_TRUE(ZavRiloOffsetUtilities::UpdateManifoldParameter(*offsets[0], 1, all[1], all[3], all));
+  EXPECT_NEAR(all[3]->GetAsValue()->GetValue(), 1.7735, 1e-4);
+  EXPECT_NEAR(all[4]->GetAsValue()->GetValue(), 60, 1e-9);
+}
+
+// The body before an edit and the one after it are measured from one reference, which goes with the last of them.
+TEST_F(Groups, WallsShareTheirReferenceAfterTheyWereSaved) {
+  const auto reference = SharedPtr<ZavOffsetReference>::Take(new ZavOffsetReference(scene.Block(100, 60, 10)));
+  const unsigned long tag = reference->GetBody()->GetTag();
+  std::vector<unsigned long> walls;
+  for (const double length : {100, 110}) {
+    ZavBody* wall = scene.Recognised(scene.Block(length, 60, 10));
+    ZavOffsetDeclaration sides(2);
+    for (const int side : {0, 1})
+      sides.Append(side,
+                   {{wall->GetLiveBody()->GetCellManifold(FaceAt(wall, {50, 30, 10.0 * side}))}, {}, 10.0 * side});
+    sides.AddTo(*wall->GetLiveBody(), reference);
+    walls.push_back(wall->GetTag());
+  }
+  std::stringstream file;
+  scene.factory.Write(file);
+  ZavGeoFactory other;
+  other.Read(file);
+  other.Remove(other.FindByTag<ZavBody>(walls[0]));
+  EXPECT_NE(other.FindByTag<ZavBody>(tag), nullptr);
+  other.Remove(other.FindByTag<ZavBody>(walls[1]));
+  EXPECT_EQ(other.FindByTag<ZavBody>(tag), nullptr);
 }
 
 TEST_F(Groups, HolesAndPocketsAreReadAsFeatures) {
