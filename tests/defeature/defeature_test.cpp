@@ -332,10 +332,23 @@ TEST_F(Defeature, DraftsAlongPartOfASideFallBackIntoIt) {
   ZavBody* block = Block(100, 60, 40);
   for (const double from : {0., 10.}) {  // where the wall begins to lean
     ZavBody* recess = Drafted(Block({20, -10, from}, {60, 0, 40}), {40, 0, (from + 40) / 2}, -5, {40, -5, from});
-    const auto op = Create(Cut(block, recess));
+    ZavBody* leaning = Cut(block, recess);
+    const auto op = Create(leaning);
     op->AppendSelectionFilter(filter.get());
     ExpectResult(*op, 240000, 6);
+    op->SetStoppingFaceList({FaceAt(leaning, {20, 1, 38})});
+    ExpectResult(*op, Volume(leaning), FaceCount(leaning));
   }
+}
+
+TEST_F(Defeature, NothingThatIsKeptGoesWithWhatIsAroundIt) {
+  ZavBody* pocket = Cut(Block(100, 60, 40), Block({20, 20, 30}, {50, 40, 41}));
+  const auto op = Create(pocket);
+  op->SetInputFaceList({FaceAt(pocket, {20, 30, 35}), FaceAt(pocket, {50, 30, 35}), FaceAt(pocket, {35, 20, 35}),
+                        FaceAt(pocket, {35, 40, 35})});
+  ExpectResult(*op, 240000, 6);
+  op->SetStoppingFaceList({FaceAt(pocket, {35, 30, 30})});
+  ExpectResult(*op, Volume(pocket), 11);
 }
 
 // Rounded corners lean with the wall, and stand upright with it; also where drafts are taken one by one.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <memory>
 
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDRepNavigatorInterface.h"

@@ -1,6 +1,7 @@
 #include "ZavfynDftrDefeatureEngine.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "TopologicalBasic.h"
@@ -349,7 +350,8 @@ void ZavfynDftrDefeatureEngine::StraightenDraft(const ZavfynDftrRecognizedFeatur
   const ZavListPtrZavFace faces = draft.GetFaces(_Current->GetPersistentBody(), false);
   if (Take(_Current->Straighten(faces, neutral, draft.GetDraft().pulling))) return draft.SetFacesRemoved();
   ZavListPtrZavFace ends = GetEndsOfDraft(faces, draft.GetDraft().pulling, *_Current->GetBody()).Difference(neutral);
-  if (ends.IsEmpty()) return;
+  const ZavListPtrZavFace kept = GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Current->GetPersistentBody());
+  if (ends.IsEmpty() || !ends.Intersection(kept).IsEmpty()) return;
   ends.Append(faces);
   if (!Remove(ends, true)) Remove(ends, false);
 }

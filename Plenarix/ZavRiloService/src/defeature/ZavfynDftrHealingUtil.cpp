@@ -1,6 +1,7 @@
 #include "ZavfynDftrHealingUtil.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "TopologicalBasic.h"
 #include "ZavDefeatureImpl.h"

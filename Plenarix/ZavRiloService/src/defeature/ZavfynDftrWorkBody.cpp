@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "TopologicalBasic.h"
+#include "ZavDefeatureImpl.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavManifold.h"
@@ -224,8 +225,8 @@ bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const Za
   });
 }
 
-// Faces that lay between the erased ones go with them. But what ribbons run around, as the hollow behind a chamfered
-// rim, stays when these are erased.
+// Faces that lay between the erased ones go with them, unless the caller keeps them. But what ribbons run around, as
+// the hollow behind a chamfered rim, stays when these are erased.
 bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const {
   const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
   ZavListPtrZavFace before, lost;
@@ -239,6 +240,8 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersis
     for (ZavCell* image : images)
       if (const ZavFace* now = image->GetAsFace()) origins[now] = face;
   }
+  if (!lost.IsEmpty() && !lost.Intersection(GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Body)).IsEmpty())
+    return true;
   const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
   if (!around.Difference(faces).IsEmpty()) return true;
   const bool areRibbons = std::all_of(around.begin(), around.end(), [&](const ZavFace* face) {
