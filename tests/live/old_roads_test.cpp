@@ -62,6 +62,10 @@ TEST(OldRoads, LeadToTheSameSolids) {
     EXPECT_TRUE(IsSolid(Raised(scene, rounded, 40), 266944.393, 18));
 
     EXPECT_TRUE(IsSolid(Erased(scene, rounded, RoundFacesOf(rounded)), 240000, 6));
+    ZavListPtrZavFace all;
+    rounded->GetAllFaces(all);
+    const ZavBody* nothing = Erased(scene, rounded, all);
+    EXPECT_TRUE(nothing && nothing->GetNbDomains() == 0);
 
     // All built in one go: one goes, and leaves a sharp edge.
     std::vector<EdgeAt> edges{{0, 0, 20},    {100, 0, 20}, {0, 60, 20}, {100, 60, 20},

@@ -174,7 +174,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::MayHaveCrossingRibbons() const {
 // A result that cannot be right is none: better another way, or a refusal.
 bool ZavRiloShapeSingleModifyFaceImpl::CheckResult() {
   std::string fault = GetResult() ? FindFaultOfResult(*GetResult()) : std::string();
-  if (fault.empty() && GetResult() && MayHaveCrossingRibbons() &&
+  if (fault.empty() && GetResult() && GetResult()->GetNbDomains() > 0 && MayHaveCrossingRibbons() &&
       !ZavBodyChecker::IsValid(GetResult(), GetInputBody()) && ZavBodyChecker::IsValid(GetInputBody()))
     fault = "The fillets and chamfers that return would cross other faces.";
   if (fault.empty()) return true;
