@@ -218,6 +218,21 @@ TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
   EXPECT_LT(match.error, Exact);
 }
 
+// Nothing makes the round end without splits: the second look must not bring the pad back.
+TEST_F(Reconstruction, TurnsWhatCouldBeExtrudedWhenThatIsPreferred) {
+  const ZavScopedSwitch noSplits = ZavScopedSwitch::Environment("K3R_SPLIT", "0");
+  ZavBody* solid = scene.Cut(scene.Cylinder(0, 0, 10, 60), BeyondRound());
+  for (const bool turns : {false, true}) {
+    const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, solid));
+    auto* run = static_cast<ZavHoxRefeatureImpl*>(op->RequireExtensible());
+    run->PreferRevolveThanExtrude(turns);
+    ASSERT_EQ(op->Run(), 0);
+    const QelCandidateList& features = run->GetBestSequence().getSequenceFeatures();
+    ASSERT_EQ(features.size(), 1u);
+    EXPECT_EQ(dynamic_cast<const QelDigitizationRevolve*>(features[0].get()) != nullptr, turns);
+  }
+}
+
 TEST_F(Reconstruction, ExplainsLessWithASearchSwitchedOff) {
   const struct {
     const char* name;

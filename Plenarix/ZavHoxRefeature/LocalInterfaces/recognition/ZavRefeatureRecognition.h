@@ -94,7 +94,7 @@ class ZavRefeatureRecognition {
   std::shared_ptr<ZavFormRecognition> _Known;
   Triangles _Triangles;
   std::vector<ZavMathDirection> _Pilots;  // along which parts of the body were extruded, the largest walls first
-  QelCandidateList _Candidates;
+  QelCandidateList _Candidates, _NotPreferredPads;
   ZavListPtrZavFace _Walls;  // extruded and turned faces of all features found
   double _SmallestExtrudeLength = -1;
   ZavListPtrZavBody _TemporaryBodies;

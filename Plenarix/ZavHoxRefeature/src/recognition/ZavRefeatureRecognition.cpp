@@ -138,6 +138,16 @@ bool ZavRefeatureRecognition::RecognizeMore(const ZavListPtrZavFace& unexplained
     _Splits.RecognizeFlatCuts(unexplained, _Candidates);
     _Splits.RecognizeFlatCuts(GetExplainedFaces(Remove), _Candidates);
   }
+  // Pads that gave way to preferred revolutions do not come back.
+  const auto isNotPreferred = [&](const auto& candidate) {
+    const auto* pad = dynamic_cast<const QelDigitizationExtrude*>(candidate.get());
+    return pad && pad->getActionType() == Add &&
+           std::any_of(_NotPreferredPads.begin(), _NotPreferredPads.end(), [&](const auto& whole) {
+             return FacesOf(*pad).Difference(FacesOf(whole->getCADProfileSurface())).IsEmpty();
+           });
+  };
+  const auto firstNew = _Candidates.begin() + static_cast<std::ptrdiff_t>(before);
+  _Candidates.erase(std::remove_if(firstNew, _Candidates.end(), isNotPreferred), _Candidates.end());
   return _Candidates.size() > before;
 }
 
@@ -470,6 +480,7 @@ void ZavRefeatureRecognition::UpdateFeaturesListBasedOnPreference(bool preferExt
     if (isSame) dropped.push_back(preferExtrude ? turned : pad);
   });
   Drop(dropped);
+  if (!preferExtrude) _NotPreferredPads = std::move(dropped);
 }
 
 void ZavRefeatureRecognition::RemoveRedundantExternalPadsWithDeco() {
