@@ -292,6 +292,8 @@ TEST_F(Defeature, DraftsArePutUpright) {
   op->AppendSelectionFilter(filter.get());
   filter->SetAngleInterval(4, 6);
   ExpectResult(*op, Volume(draft(block, {50, 60, 20}, 2)), 6);
+  filter->SetPullingDirection({0, 0.05, 1}, 5);
+  ExpectResult(*op, Volume(draft(block, {50, 60, 20}, 2)), 6);
   filter->SetPullingDirection({0, 0, -1}, 5);
   ExpectResult(*op, Volume(drafted), 6);
 

@@ -41,20 +41,20 @@ static void AdjustLimits(const ZavfynDefeatureContext& context, ZavDeclarativeCo
   if (greatest >= least) declared.SetFilletRadiusMin(least), declared.SetFilletRadiusMax(greatest);
 }
 
-// One looks along each direction that a filter names, or along the likeliest one where none is named.
+// First along the likeliest direction, as those that filters name need only be near it. What is left may have been
+// pulled along them.
 static void AddDraftAgents(const ZavfynDefeatureContext& context, ZavBRepToDRepOperator& op) {
-  const ZavListPtrZavPJexDefeatureSelectionFilter filters =
-      context.GetOwner().GetFilters(ZavDefeatureFilterForms::Draft);
-  for (int i = 1; i <= std::max(filters.Size(), 1); ++i) {
+  const auto add = [&](const ZavMathDirection* pulling) {
     auto agent = std::make_unique<ZavDraftAdvancedRecognizer>();
     agent->SetAllowRemoteNeutral(context.GetSettings()[Settings::DraftFiltering] >= 2);
-    ZavMathDirection pulling;
-    double tolerance = 0;
-    if (!filters.IsEmpty() &&
-        static_cast<ZavDefeatureDraftSelectionFilter*>(filters[i])->pulling.Get(pulling, tolerance))
-      agent->SetPullingDirection(pulling);
+    if (pulling) agent->SetPullingDirection(*pulling);
     op.AddDeclarativeManifoldAgent(std::move(agent));
-  }
+  };
+  add(nullptr);
+  ZavMathDirection pulling;
+  double tolerance = 0;
+  for (ZavPJexDefeatureSelectionFilter* filter : context.GetOwner().GetFilters(ZavDefeatureFilterForms::Draft))
+    if (static_cast<ZavDefeatureDraftSelectionFilter*>(filter)->pulling.Get(pulling, tolerance)) add(&pulling);
 }
 
 ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& context, ZavPersistentBody* input) {
