@@ -629,6 +629,7 @@ TEST(MoveFaces, AreCheckedByWhatTheSolidGains) {
   EXPECT_TRUE(isAccepted(moved(1)));
   EXPECT_FALSE(isAccepted(moved(0.5))) << "the face has not arrived";
   EXPECT_FALSE(isAccepted(Drilled(moved(1), {{50, 30, 0}}, 15))) << "28000 are lost elsewhere";
+  EXPECT_FALSE(isAccepted(Drilled(moved(1), {{50, 30, 0}}, 8))) << "8000 are lost, and the face sweeps over 2400";
 }
 
 TEST(OffsetFaces, AddsMaterialOutwards) {

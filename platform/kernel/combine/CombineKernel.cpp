@@ -656,7 +656,6 @@ KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
     const auto isClosed = [&] { return thick.IsDone() && !OnlySolidOf(thick.Shape()).IsNull(); };
     if (!SurvivesCrash(build, OFFSET_PATIENCE, isClosed) || !isClosed()) throw refusal;
     TopoDS_Shape hollow = OnlySolidOf(thick.Shape());
-    if (hollow.IsNull()) throw refusal;
     if (openings.empty()) hollow = Between(solid, hollow, thickness > 0);
     if (!ChangeIsSound(solid, hollow) || !(MeasureVolume(hollow).amount > 0)) throw refusal;
     return guard.Separated(OutcomeOf({solid}, hollow, ImagesOf(thick)));
