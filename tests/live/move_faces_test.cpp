@@ -115,6 +115,14 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   EXPECT_TRUE(ZavDRepNavigator(op->GetResult()->GetLiveBody()).LiveBodyHasPatterns());
 }
 
+TEST_F(MovedFaces, ABossPushedThroughItsPlateLosesItsRoundsAndIsAPocket) {
+  ZavBody* boss = scene.Filleted(scene.Block({40, 20, 10}, {50, 30, 15}),
+                                 {{40, 20, 12}, {50, 20, 12}, {40, 30, 12}, {50, 30, 12}}, 4);
+  auto op = Move(scene.Joined(scene.Block(100, 60, 10), boss), {{45, 25, 15}}, ZavMathTransformation({0, 0, -9}));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 60000 - 100 * 4, 11));
+}
+
 TEST_F(MovedFaces, ACopiedHoleIsAPatternWithItsRoundedRim) {
   ZavBody* plate = scene.Filleted(scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}}), {{15, 35, 10}}, 1);
   auto op = Move(plate, {{15, 35, 5}}, By(25, 0));

@@ -1,5 +1,6 @@
 #include "SweepCheckKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
@@ -81,6 +82,20 @@ bool SweepsPrism(const TopTools_IndexedDataMapOfShapeListOfShape& facesOfEdge, c
   return true;
 }
 
+// What rounds of upright edges take off the corners of a flat face. They are lost when it passes their other end.
+double RoundedOff(const TopoDS_Face& face) {
+  double area = 0;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    if (BRep_Tool::Degenerated(TopoDS::Edge(it.Current()))) continue;
+    const BRepAdaptor_Curve edge(TopoDS::Edge(it.Current()));
+    if (edge.GetType() != GeomAbs_Circle) continue;
+    const double half = (edge.LastParameter() - edge.FirstParameter()) / 2, radius = edge.Circle().Radius();
+    constexpr double Sharpest = 1.2;  // halves of holes and ends of slots are no corners
+    if (half < Sharpest) area += radius * radius * (std::tan(half) - half);
+  }
+  return area;
+}
+
 // Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
 // these came out the wrong way round.
 bool ExceedsPrisms(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const std::vector<Sweep>& sweeps) {
@@ -88,10 +103,10 @@ bool ExceedsPrisms(const TopoDS_Shape& before, const FacesOfTwo& exchanged, cons
   const gp_Pnt2d inside = InnerParameter(first);
   const Gain gain =
       GainBetween(exchanged.gone, exchanged.come, gp_Pln(PointAt(first, inside), OutwardNormal(first, inside)));
-  constexpr double WithLostRounds = 1.02;  // of upright edges that the face has passed
+  constexpr double Generous = 1.02;
   double most = gain.uncertain;
   for (const auto& [face, way] : sweeps)
-    most += WithLostRounds * MeasureArea(face).amount *
+    most += Generous * (MeasureArea(face).amount + RoundedOff(face)) *
             std::abs(gp_Vec(way.TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face))));
   if (std::abs(gain.amount) <= most) return false;
   TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
