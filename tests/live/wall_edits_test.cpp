@@ -168,6 +168,36 @@ TEST_F(Walls, GetAnotherThickness) {
   }
 }
 
+// As while a user drags them.
+TEST_F(Walls, GetOneThicknessAfterTheOther) {
+  for (const double radius : {0, 5}) {
+    SCOPED_TRACE(radius);
+    ZavBody* box = Hollow(radius > 0 ? scene.Filleted(block, {{100, 0, 20}}, radius) : block, 0, 2);
+    const auto cut = [&](double inside) { return radius > 0 ? (1 - pi / 4) * std::pow(radius - inside, 2) : 0; };
+    const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, box);
+    ASSERT_EQ(editor->RetrieveManifoldUpdaters({box->GetLiveBody()->GetCellManifold(FaceAt(box, {50, 30, 0}))}), S_OK);
+    const auto mover =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, {0, 30, 20})}, By(-1, 0));
+    const auto volumeOf = [&](double length, double wall) {
+      return (length * 60 - cut(0)) * 40 - ((length - 2 * wall) * (60 - 2 * wall) - cut(wall)) * (40 - wall);
+    };
+    for (const double value : {3.0, 2.5, 4.0, 1.0}) {
+      SCOPED_TRACE(value);
+      ZavListPtrZavManifoldParameter parameters;
+      editor->GetManifoldParameters(parameters);
+      for (ZavManifoldParameter* parameter : parameters)
+        if (parameter->GetKey() == ZavManifoldParameter::OffsetThickness) parameter->GetAsValue()->SetValue(value);
+      editor->SetDRepBehavior(&scene.behavior);
+      ASSERT_EQ(editor->Run(), 0);
+      EXPECT_NEAR(Volume(editor->GetResult()), volumeOf(100, value), 0.01);
+      mover->SetMathTransformation(By(-value, 0));
+      mover->SetDRepBehavior(&scene.behavior);
+      ASSERT_EQ(mover->Run(), 0);
+      EXPECT_NEAR(Volume(mover->GetResult()), volumeOf(100 + value, 2), 0.01);
+    }
+  }
+}
+
 // All around the ground and up the corners: everything comes off on both sides and returns.
 TEST_F(Walls, MoveWithAllTheirFillets) {
   ZavBody* round = scene.Filleted(block, {{0, 0, 20}, {100, 0, 20}, {100, 60, 20}, {0, 60, 20}}, 6);

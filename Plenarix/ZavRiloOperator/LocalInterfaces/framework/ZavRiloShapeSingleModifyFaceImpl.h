@@ -82,6 +82,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavPersistentBody* GetResultAfterRedoFeature() const { return _ResultAfterRedoFeature; }
   const ZavHoxJournalList* GetRemoveFeatureLiveJournal() const { return _RemoveFeatureLiveJournal.get(); }
   const ZavListPtrZavPersistentFace& GetPersistentFacesToModify() const { return _PersistentFacesToModify; }
+  ZavListPtrZavPersistentFace GetPersistentFacesMeant();  // also those that change without having been selected
   const ZavListPtrZavPersistentEdge& GetPersistentEdgesToModify() const { return _PersistentEdgesToModify; }
   const ZavListPtrZavPersistentVertex& GetPersistentVerticesToModify() const { return _PersistentVerticesToModify; }
   const std::vector<ZavListPtrZavFace>& GetFacesToModifyGroups() const { return _FacesToModifyGroups; }

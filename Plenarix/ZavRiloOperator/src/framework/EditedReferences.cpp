@@ -107,7 +107,13 @@ void EditedReferences::RunEditDRepOffset() {
   infra.CreateManifoldGroupsAndLabels(result, _Operator.GetNumOperatorId(), inputs);
   ZavRiloInfra::Followers followers;
   infra.GetOffsetFollowerList(_Operator.GetNumOperatorId(), followers);
-  for (ZavRiloContextualFeatureFollower* each : followers) each->GetAsOffsetFollower()->CleanOffsetValues();
+  for (ZavRiloContextualFeatureFollower* each : followers) {
+    each->GetAsOffsetFollower()->CleanOffsetValues();
+    // Else a further run of the same edit would move back what it was asked to move.
+    ZavListPtrZavPersistentFace selected;
+    each->GetSelectedPersistentFaces(selected);
+    if (selected.IsEmpty()) each->SetSelectedPersistentFaces(_Operator.GetPersistentFacesMeant());
+  }
 }
 
 namespace {

@@ -434,15 +434,20 @@ void ZavRiloShapeSingleModifyFaceImpl::SetPersistentFacesForNextRemoveFeature(
                          << " PersistentFaces; \n";
 }
 
+ZavListPtrZavPersistentFace ZavRiloShapeSingleModifyFaceImpl::GetPersistentFacesMeant() {
+  ZavListPtrZavPersistentFace meant;
+  GetSpecificPersistentFacesToModify(meant);
+  meant.AppendIfAbsent(_PersistentFacesToModify);
+  return meant;
+}
+
 void ZavRiloShapeSingleModifyFaceImpl::ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate,
                                                                const ZavListPtrZavPersistentBody& bodies) {
   if (notUpToDate.IsEmpty() || GetDeclarativeApplication() == ZavDRepBehavior::Defeaturing) return;
 
   // What the edit changes on purpose, and what grew out of it, is no reason to start over.
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
-  ZavListPtrZavPersistentFace meant;
-  GetSpecificPersistentFacesToModify(meant);
-  meant.AppendIfAbsent(_PersistentFacesToModify);
+  const ZavListPtrZavPersistentFace meant = GetPersistentFacesMeant();
   ZavListPtrZavPersistentCell grown;
   infra.GetPersistentCellsCreatedFrom(meant, grown);
 
