@@ -1,4 +1,5 @@
 #pragma once
+#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -24,9 +25,12 @@ class ZavRefeatureVolume {
   // What a candidate, or several, do to whatever was there before: some of it stays, some points are in the end.
   struct Effect {
     Bits stays, isIn;
+    std::uint64_t On(std::uint64_t before, std::size_t word) const { return (before & stays[word]) | isIn[word]; }
   };
   Effect EffectOf(unsigned candidate) const;
   double GetError(const Bits& made) const;
+  // Makes the one change that brings the sequence nearest; false where none is worth it.
+  bool ChangeOne(Sequence& sequence, double& error, const std::vector<Effect>& effects) const;
 
   std::vector<Eigen::Vector3d> _Points;
   Bits _Solid;

@@ -4,6 +4,7 @@
 #include <bit>
 #include <cmath>
 #include <optional>
+#include <utility>
 
 namespace {
 
@@ -96,58 +97,57 @@ double ZavRefeatureVolume::GetError(const Sequence& sequence) const {
   Bits made(_Solid.size());
   for (const unsigned candidate : sequence) {
     const Effect effect = EffectOf(candidate);
-    for (std::size_t i = 0; i < made.size(); ++i) made[i] = (made[i] & effect.stays[i]) | effect.isIn[i];
+    for (std::size_t i = 0; i < made.size(); ++i) made[i] = effect.On(made[i], i);
   }
   return GetError(made);
+}
+
+bool ZavRefeatureVolume::ChangeOne(Sequence& sequence, double& error, const std::vector<Effect>& effects) const {
+  const std::size_t words = _Solid.size();
+  // What there is before each place of the sequence, and what all from there on do to it.
+  std::vector<Bits> before{Bits(words)};
+  for (const unsigned candidate : sequence) {
+    Bits next = before.back();
+    for (std::size_t i = 0; i < words; ++i) next[i] = effects[candidate].On(next[i], i);
+    before.push_back(std::move(next));
+  }
+  std::vector<Effect> after(sequence.size() + 1, {Bits(words, ~std::uint64_t(0)), Bits(words)});
+  for (std::size_t place = sequence.size(); place-- > 0;) {
+    const Effect &own = effects[sequence[place]], &later = after[place + 1];
+    for (std::size_t i = 0; i < words; ++i) {
+      after[place].stays[i] = own.stays[i] & later.stays[i];
+      after[place].isIn[i] = later.On(own.isIn[i], i);
+    }
+  }
+  double best = error - Worth;
+  std::optional<Sequence> better;
+  Bits made(words);
+  for (std::size_t place = 0; place < sequence.size(); ++place) {
+    for (std::size_t i = 0; i < words; ++i) made[i] = after[place + 1].On(before[place][i], i);
+    if (const double now = GetError(made); now < best) {
+      best = now, better = sequence;
+      better->erase(better->begin() + static_cast<std::ptrdiff_t>(place));
+    }
+  }
+  for (unsigned candidate = 0; candidate < effects.size(); ++candidate) {
+    if (std::find(sequence.begin(), sequence.end(), candidate) != sequence.end()) continue;
+    for (std::size_t place = 0; place <= sequence.size(); ++place) {
+      for (std::size_t i = 0; i < words; ++i) made[i] = after[place].On(effects[candidate].On(before[place][i], i), i);
+      if (const double now = GetError(made); now < best) {
+        best = now, better = sequence;
+        better->insert(better->begin() + static_cast<std::ptrdiff_t>(place), candidate);
+      }
+    }
+  }
+  if (better) sequence = std::move(*better), error = best;
+  return better.has_value();
 }
 
 ZavRefeatureVolume::Sequence ZavRefeatureVolume::Improve(Sequence sequence) const {
   std::vector<Effect> effects;
   for (unsigned candidate = 0; candidate < _Inside.size(); ++candidate) effects.push_back(EffectOf(candidate));
-  const std::size_t words = _Solid.size();
   double error = GetError(sequence);
-  for (int change = 0; change < MostChanges; ++change) {
-    // What there is before each place of the sequence, and what all from there on do to it.
-    std::vector<Bits> before{Bits(words)};
-    for (const unsigned candidate : sequence) {
-      Bits next = before.back();
-      for (std::size_t i = 0; i < words; ++i)
-        next[i] = (next[i] & effects[candidate].stays[i]) | effects[candidate].isIn[i];
-      before.push_back(std::move(next));
-    }
-    std::vector<Effect> after(sequence.size() + 1, {Bits(words, ~std::uint64_t(0)), Bits(words)});
-    for (std::size_t place = sequence.size(); place-- > 0;) {
-      const Effect &own = effects[sequence[place]], &later = after[place + 1];
-      for (std::size_t i = 0; i < words; ++i) {
-        after[place].stays[i] = own.stays[i] & later.stays[i];
-        after[place].isIn[i] = (own.isIn[i] & later.stays[i]) | later.isIn[i];
-      }
-    }
-    double best = error - Worth;
-    std::optional<Sequence> better;
-    Bits made(words);
-    for (std::size_t place = 0; place < sequence.size(); ++place) {
-      for (std::size_t i = 0; i < words; ++i)
-        made[i] = (before[place][i] & after[place + 1].stays[i]) | after[place + 1].isIn[i];
-      if (const double now = GetError(made); now < best) {
-        best = now, better = sequence;
-        better->erase(better->begin() + static_cast<std::ptrdiff_t>(place));
-      }
-    }
-    for (unsigned candidate = 0; candidate < effects.size(); ++candidate) {
-      if (std::find(sequence.begin(), sequence.end(), candidate) != sequence.end()) continue;
-      for (std::size_t place = 0; place <= sequence.size(); ++place) {
-        const Effect &own = effects[candidate], &later = after[place];
-        for (std::size_t i = 0; i < words; ++i)
-          made[i] = (((before[place][i] & own.stays[i]) | own.isIn[i]) & later.stays[i]) | later.isIn[i];
-        if (const double now = GetError(made); now < best) {
-          best = now, better = sequence;
-          better->insert(better->begin() + static_cast<std::ptrdiff_t>(place), candidate);
-        }
-      }
-    }
-    if (!better) break;
-    sequence = std::move(*better), error = best;
+  for (int change = 0; change < MostChanges && ChangeOne(sequence, error, effects); ++change) {
   }
   // There is nothing yet from which the first ones could take.
   const auto first =
