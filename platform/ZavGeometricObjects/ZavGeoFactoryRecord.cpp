@@ -8,7 +8,6 @@
 #include <Standard_Failure.hxx>
 #include <Standard_OutOfMemory.hxx>
 #include <TopoDS.hxx>
-#include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cstdint>
@@ -20,6 +19,7 @@
 #include <string_view>
 #include <unordered_set>
 
+#include "CompoundKernel.h"
 #include "WellFormedKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellKernel.h"
@@ -86,13 +86,6 @@ class HonestNumbers : public std::stringbuf {
   const size_t _Shapes;
   std::int64_t _Last = 0;
 };
-
-TopoDS_Compound CompoundOf(const std::vector<TopoDS_Shape>& shapes) {
-  TopoDS_Compound compound;
-  BRep_Builder().MakeCompound(compound);
-  for (const TopoDS_Shape& shape : shapes) BRep_Builder().Add(compound, shape);
-  return compound;
-}
 
 std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& compound) {
   std::vector<TopoDS_Shape> parts;

@@ -2,17 +2,16 @@
 
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
-#include <TopoDS_Compound.hxx>
 #include <algorithm>
 #include <cmath>
 #include <functional>
 #include <optional>
 
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "CrashGuard.h"
 #include "FormFeaturesKernel.h"
 #include "RefilletKernel.h"
@@ -164,13 +163,6 @@ double Scattered(int number, int base) {
   return place;
 }
 
-TopoDS_Shape Together(const std::vector<TopoDS_Face>& faces) {
-  TopoDS_Compound all;
-  BRep_Builder().MakeCompound(all);
-  for (const TopoDS_Face& face : faces) BRep_Builder().Add(all, face);
-  return all;
-}
-
 // Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
 // of each, and at places all over the solid. The kernel's own hollowing can forget the wall of a hole that reaches into
 // the room, or all of a room, and says nothing.
@@ -185,7 +177,7 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
     const gp_Pnt behind = PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * (-thickness / 2));
     if (!isWithin(outcome, behind) && isWithin(solid, behind)) return false;
   }
-  const TopoDS_Shape closed = Together(walls), open = Together(openings);
+  const TopoDS_Shape closed = CompoundOf(walls), open = CompoundOf(openings);
   const auto distance = [](const gp_Pnt& place, const TopoDS_Shape& faces) {
     return NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), faces).distance;
   };

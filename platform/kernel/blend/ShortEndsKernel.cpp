@@ -64,16 +64,7 @@ ShortEnds CutBesideEnds(const TopoDS_Shape& solid, const FaceGraph& graph, const
     if (last) at.push_back(GCPnts_AbscissaPoint(curve, -distance, curve.LastParameter()).Parameter());
     context->Replace(edge, Pieces(edge, at, result.vertices));
   }
-  result.cut = StepOf({solid}, context->Apply(solid),
-                      {[&](const TopoDS_Shape& cell) {
-                         TopTools_ListOfShape images;
-                         const TopoDS_Shape now = context->Apply(cell);
-                         if (now.IsSame(cell)) return images;
-                         for (TopExp_Explorer image(now, cell.ShapeType()); image.More(); image.Next())
-                           images.Append(image.Current());
-                         return images;
-                       },
-                       [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
+  result.cut = StepOf(solid, *context);
   return result;
 }
 

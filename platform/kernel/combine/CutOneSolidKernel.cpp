@@ -2,12 +2,11 @@
 
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepTools_ReShape.hxx>
-#include <BRep_Builder.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
-#include <TopoDS_Compound.hxx>
 
+#include "CompoundKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
@@ -39,20 +38,14 @@ bool AreAllOf(const std::vector<TopoDS_Shape>& pieces, const TopoDS_Shape& solid
 // The solids with the pieces in the place of one of them, and what became of its walls on those beside it.
 KernelResult PutBack(const TopoDS_Shape& solids, const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& pieces,
                      BRepAlgoAPI_Splitter& cut) {
-  const auto together = [](const auto& shapes) {
-    TopoDS_Compound all;
-    BRep_Builder().MakeCompound(all);
-    for (const TopoDS_Shape& shape : shapes) BRep_Builder().Add(all, shape);
-    return all;
-  };
   BRepTools_ReShape changes;
   for (const TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
     for (const TopoDS_Shape& cell : PartsOf(solid, type)) {  // turned as the solid uses them, like their images
       const TopTools_ListOfShape images = cut.Modified(cell);
       if (!images.IsEmpty())
-        changes.Replace(cell, images.Size() == 1 ? images.First() : TopoDS_Shape(together(images)));
+        changes.Replace(cell, images.Size() == 1 ? images.First() : TopoDS_Shape(CompoundOf(images)));
     }
-  changes.Replace(solid, together(pieces));
+  changes.Replace(solid, CompoundOf(pieces));
   const auto modified = [&](const TopoDS_Shape& cell) {
     TopTools_ListOfShape images = cut.Modified(cell);
     const TopoDS_Shape copy = images.IsEmpty() ? changes.Apply(cell) : cell;
@@ -60,7 +53,7 @@ KernelResult PutBack(const TopoDS_Shape& solids, const TopoDS_Shape& solid, cons
     return images;
   };
   const std::vector<TopoDS_Shape> all = PartsOf(changes.Apply(solids), TopAbs_SOLID);
-  return StepOf({solids}, together(all), {modified, [](auto&) { return TopTools_ListOfShape(); }});
+  return StepOf({solids}, CompoundOf(all), {modified, [](auto&) { return TopTools_ListOfShape(); }});
 }
 
 }  // namespace

@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -43,10 +44,7 @@ std::vector<TopoDS_Shape> SkinOf(const std::vector<TopoDS_Shape>& solids) {
 }
 
 std::vector<std::vector<TopoDS_Shape>> ShellsOf(const std::vector<TopoDS_Shape>& faces) {
-  TopoDS_Compound together;
-  BRep_Builder().MakeCompound(together);
-  for (const TopoDS_Shape& face : faces) BRep_Builder().Add(together, face);
-  const FaceGraph graph(together);
+  const FaceGraph graph(CompoundOf(faces));
   std::vector<std::vector<TopoDS_Shape>> shells;
   for (const std::vector<int>& piece : PiecesOf(graph)) {
     shells.emplace_back();

@@ -10,6 +10,7 @@
 #include <TopoDS_Iterator.hxx>
 
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 
@@ -28,20 +29,13 @@ int CountSolids(const TopoDS_Shape& shape) {
   return solids.Extent();
 }
 
-TopoDS_Compound Together(const std::vector<TopoDS_Shape>& shapes) {
-  TopoDS_Compound all;
-  BRep_Builder().MakeCompound(all);
-  for (const TopoDS_Shape& shape : shapes) BRep_Builder().Add(all, shape);
-  return all;
-}
-
 // Gives the pieces copies of the corners that they have in common with others; the edges and faces there follow. The
 // history names the old cells, too, where the others still hold them.
 KernelResult WithOwnCells(const std::vector<TopoDS_Shape>& pieces, const std::vector<TopoDS_Shape>& others) {
-  const TopoDS_Compound together = Together(pieces);
+  const TopoDS_Compound together = CompoundOf(pieces);
   const std::vector<TopoDS_Shape> own = CellsOf(together);
   TopTools_IndexedMapOfShape common;
-  TopExp::MapShapes(Together(others), common);
+  TopExp::MapShapes(CompoundOf(others), common);
   BRepTools_ReShape copies;
   for (const TopoDS_Shape& cell : own) {
     if (cell.ShapeType() != TopAbs_VERTEX || !common.Contains(cell)) continue;
@@ -88,7 +82,7 @@ SplitSides SplitSolids(const TopoDS_Shape& solids, const TopoDS_Shape& cutter, K
     for (TopoDS_Iterator piece(own.shape); piece.More(); piece.Next()) sides.second.push_back(piece.Value());
     keepAll(sides.second);
   }
-  sides.result.shape = kept.size() == 1 ? kept.front() : TopoDS_Shape(Together(kept));
+  sides.result.shape = kept.size() == 1 ? kept.front() : TopoDS_Shape(CompoundOf(kept));
   sides.result.history = pieces.result.history;
   return sides;
 }
@@ -101,7 +95,7 @@ SplitSides SplitSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, KeptS
   if (keep == KeptSide::First) return {outside, {outside.shape}, {}};
   if (keep == KeptSide::Second) return {inside, {}, {inside.shape}};
   sides.first = {outside.shape}, sides.second = {inside.shape};
-  sides.result.shape = Together({outside.shape, inside.shape});
+  sides.result.shape = CompoundOf({outside.shape, inside.shape});
   TopTools_IndexedMapOfShape first, second;
   TopExp::MapShapes(outside.shape, first), TopExp::MapShapes(inside.shape, second);
   for (const TopoDS_Shape& cell : CellsOf(skin)) {

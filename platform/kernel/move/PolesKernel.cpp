@@ -187,14 +187,5 @@ std::optional<KernelResult> WithPolesAside(const FaceChanges& changes, const Top
     isTurned = true;
   }
   if (!isTurned) return {};
-  return StepOf({solid}, context->Apply(solid),
-                {[&](const TopoDS_Shape& cell) {
-                   TopTools_ListOfShape images;
-                   const TopoDS_Shape now = context->Apply(cell);
-                   if (now.IsSame(cell)) return images;
-                   for (TopExp_Explorer image(now, cell.ShapeType()); image.More(); image.Next())
-                     images.Append(image.Current());
-                   return images;
-                 },
-                 [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
+  return StepOf(solid, *context);
 }

@@ -18,6 +18,7 @@
 #include <map>
 
 #include "BordersKernel.h"
+#include "CompoundKernel.h"
 #include "InputGuard.h"
 #include "MergeableFaces.h"
 #include "OutcomeKernel.h"
@@ -218,10 +219,7 @@ TopoDS_Shape SolidsWithin(const TopTools_ListOfShape& boundary) {
   builder.Perform();
   if (builder.HasErrors() || builder.Areas().IsEmpty()) throw KernelFailure("Nothing of the solid is left.");
   if (builder.Areas().Extent() == 1) return builder.Areas().First();
-  TopoDS_Compound all;
-  BRep_Builder().MakeCompound(all);
-  for (const TopoDS_Shape& solid : builder.Areas()) BRep_Builder().Add(all, solid);
-  return all;
+  return CompoundOf(builder.Areas());
 }
 
 // Patches end within other faces and leave edges there that part nothing.
@@ -248,14 +246,6 @@ KernelResult WithoutLooseEdges(const TopoDS_Shape& shape) {
   result.shape = found ? reshape->Apply(shape) : shape;
   if (found) result.history = reshape->History();
   return result;
-}
-
-// The faces as one shape, which is what the history starts from.
-TopoDS_Shape Together(const std::vector<TopoDS_Face>& faces) {
-  TopoDS_Compound all;
-  BRep_Builder().MakeCompound(all);
-  for (const TopoDS_Face& face : faces) BRep_Builder().Add(all, face);
-  return all;
 }
 
 // Whether the borders run the wrong way round some part of the face.
@@ -310,9 +300,10 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
     return cells.ImagesOf(patch ? *patch : cell);
   };
   KernelResult result =
-      StepOf({Together(faces)}, solid, {modified, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
+      StepOf({CompoundOf(faces)}, solid, {modified, [](const TopoDS_Shape&) { return TopTools_ListOfShape(); }});
 
-  if (!ChangeIsSound(Together(faces), solid)) throw KernelFailure("The faces around the change cannot be sorted out.");
+  if (!ChangeIsSound(CompoundOf(faces), solid))
+    throw KernelFailure("The faces around the change cannot be sorted out.");
 
   // Patches have left their traces on other faces. Where two given faces met, they still do.
   InputGuard guard(solid);

@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_MakeShape.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
@@ -14,6 +15,7 @@
 #include <algorithm>
 #include <map>
 
+#include "CompoundKernel.h"
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -105,12 +107,7 @@ class SilentCells {
 };
 
 TopoDS_Shape TogetherOf(const std::vector<TopoDS_Shape>& shapes) {
-  if (shapes.size() == 1) return shapes.front();
-  BRep_Builder builder;
-  TopoDS_Compound all;
-  builder.MakeCompound(all);
-  for (const TopoDS_Shape& shape : shapes) builder.Add(all, shape);
-  return all;
+  return shapes.size() == 1 ? shapes.front() : CompoundOf(shapes);
 }
 
 }  // namespace
@@ -157,6 +154,17 @@ KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape&
     }
   }
   return result;
+}
+
+KernelResult StepOf(const TopoDS_Shape& shape, BRepTools_ReShape& exchanged) {
+  const auto modified = [&](const TopoDS_Shape& cell) {
+    TopTools_ListOfShape images;
+    const TopoDS_Shape now = exchanged.Apply(cell);
+    if (now.IsSame(cell)) return images;
+    for (TopExp_Explorer image(now, cell.ShapeType()); image.More(); image.Next()) images.Append(image.Current());
+    return images;
+  };
+  return StepOf({shape}, exchanged.Apply(shape), {modified, [](auto&) { return TopTools_ListOfShape(); }});
 }
 
 KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape& shape, const KernelImages& images) {

@@ -8,6 +8,7 @@
 #include "ResultKernel.h"
 
 class BRepBuilderAPI_MakeShape;
+class BRepTools_ReShape;
 
 // What an algorithm knows about one sub-shape of its input.
 struct KernelImages {
@@ -20,6 +21,7 @@ struct KernelImages {
 KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape& shape, const KernelImages& images);
 // The same for a step in between: not yet in normal form.
 KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape& shape, const KernelImages& images);
+KernelResult StepOf(const TopoDS_Shape& shape, BRepTools_ReShape& exchanged);  // with its parts exchanged so
 KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, BRepBuilderAPI_MakeShape& algorithm);
 KernelImages ImagesOf(BRepBuilderAPI_MakeShape& algorithm);
 

@@ -1,0 +1,14 @@
+#pragma once
+// Several shapes as one.
+
+#include <BRep_Builder.hxx>
+#include <TopoDS_Compound.hxx>
+#include <initializer_list>
+
+template <class Shapes = std::initializer_list<TopoDS_Shape>>
+TopoDS_Compound CompoundOf(const Shapes& shapes) {
+  TopoDS_Compound all;
+  BRep_Builder().MakeCompound(all);
+  for (const TopoDS_Shape& shape : shapes) BRep_Builder().Add(all, shape);
+  return all;
+}
