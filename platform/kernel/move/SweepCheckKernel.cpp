@@ -44,11 +44,13 @@ double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
   return std::max(way, inside.Distance(change.carry(inside)));
 }
 
-bool GainFits(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const std::vector<Sweep>& sweeps) {
-  const TopoDS_Face& first = sweeps.front().face;
-  const gp_Pnt2d inside = InnerParameter(first);
-  const gp_Pln from(PointAt(first, inside), OutwardNormal(first, inside));
-  const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
+// What gains are measured from: it lies near the faces, which makes for small errors.
+gp_Pln PlaneAt(const TopoDS_Face& face) {
+  const gp_Pnt2d inside = InnerParameter(face);
+  return gp_Pln(PointAt(face, inside), OutwardNormal(face, inside));
+}
+
+bool GainFits(const TopoDS_Shape& before, const Gain& gain, const gp_Pln& from, const std::vector<Sweep>& sweeps) {
   double longest = 0, area = 0;
   for (const auto& [face, way] : sweeps) {
     for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
@@ -98,11 +100,7 @@ double RoundedOff(const TopoDS_Face& face) {
 
 // Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
 // these came out the wrong way round.
-bool ExceedsPrisms(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const std::vector<Sweep>& sweeps) {
-  const TopoDS_Face& first = sweeps.front().face;
-  const gp_Pnt2d inside = InnerParameter(first);
-  const Gain gain =
-      GainBetween(exchanged.gone, exchanged.come, gp_Pln(PointAt(first, inside), OutwardNormal(first, inside)));
+bool ExceedsPrisms(const TopoDS_Shape& before, const Gain& gain, const std::vector<Sweep>& sweeps) {
   constexpr double Generous = 1.02;
   double most = gain.uncertain;
   for (const auto& [face, way] : sweeps)
@@ -202,9 +200,7 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
 bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
                       const FaceChanges& changes, bool runIntoOthers) {
   if (changes.All().empty()) return true;
-  const TopoDS_Face& first = changes.graph.Face(changes.All().begin()->first);
-  const gp_Pnt2d inside = InnerParameter(first);
-  const gp_Pln from(PointAt(first, inside), OutwardNormal(first, inside));
+  const gp_Pln from = PlaneAt(changes.graph.Face(changes.All().begin()->first));
   const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
   const auto isEnough = [&](double widest) {
     double most = gain.uncertain;
@@ -221,8 +217,11 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
 
 std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
   const FacesOfTwo exchanged = FacesExchanged(before, after);
-  if (!sweeps.empty() && (!GainFits(before, exchanged, sweeps) || ExceedsPrisms(before, exchanged, sweeps)))
-    return WRONG_SIDE;
+  if (!sweeps.empty()) {
+    const gp_Pln from = PlaneAt(sweeps.front().face);
+    const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
+    if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(before, gain, sweeps)) return WRONG_SIDE;
+  }
   for (const auto& [face, way] : sweeps) {
     if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) continue;
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
@@ -251,10 +250,7 @@ std::string FaultOfReplacement(const TopoDS_Shape& before, const TopoDS_Shape& a
     most += GENEROUS * std::max(FarthestFrom(faces, parts), FarthestFrom(inPlace, faces)) *
             std::max(areaOf(faces), areaOf(inPlace));
   }
-  const TopoDS_Face& first = replacements.front().faces.front();
-  const gp_Pnt2d inside = InnerParameter(first);
-  const Gain gain =
-      GainBetween(exchanged.gone, exchanged.come, gp_Pln(PointAt(first, inside), OutwardNormal(first, inside)));
+  const Gain gain = GainBetween(exchanged.gone, exchanged.come, PlaneAt(replacements.front().faces.front()));
   if (std::abs(gain.amount) > gain.uncertain + most) return "The solid would change elsewhere, too.";
   return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
 }
