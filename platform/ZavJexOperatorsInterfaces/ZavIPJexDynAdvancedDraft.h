@@ -26,12 +26,7 @@ class ZavIPJexDynAdvancedDraft : public ZavBodyOperator {
  private:
   ZavBody* _Body;
   std::vector<ZavDynDraftDomain> _Domains;
-  struct Limit {
-    ZavBody* body;
-    short side;
-    bool grows;
-  };
-  std::vector<Limit> _Limits;
+  std::vector<ZavDynDraftLimit> _Limits;
   bool _Propagates = true;
 };
 

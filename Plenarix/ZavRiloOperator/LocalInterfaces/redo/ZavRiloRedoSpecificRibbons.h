@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <vector>
 
 #include "ZavRiloRedoSpecificFeature.h"
@@ -47,6 +48,16 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   virtual ZavPersistentBody* CreateSpecificRibbon(const RibbonPlaces& ordered, ZavPersistentBody& body,
                                                   ZavHoxJournalList& journal) = 0;
 
+  // Gives a live operator ribbons of its own. False when it refuses one.
+  template <class Ribbon, class Operator>
+  static bool AppendCopies(const std::vector<Ribbon>& ribbons, Operator& op) {
+    for (const Ribbon& ribbon : ribbons) {
+      auto copy = std::make_unique<Ribbon>(ribbon);
+      if (op.AppendRibbon(copy.get()) != S_OK) return false;
+      copy.release();  // the operator has it now
+    }
+    return true;
+  }
   // Runs an operator that was given the ribbons, in redo mode. Null when it cannot build them.
   ZavPersistentBody* RunLiveOperator(ZavRiloShapeOperator& op, ZavPersistentBody& body, ZavHoxJournalList& journal);
 

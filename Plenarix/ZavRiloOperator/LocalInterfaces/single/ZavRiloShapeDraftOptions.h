@@ -1,15 +1,10 @@
 #pragma once
 #include <vector>
 
-class ZavBody;
+#include "ZavDynDraftDomain.h"
 
 // What all drafts of an operator have in common. Edits of whole bodies hand it to those of single domains.
 struct ZavRiloShapeDraftOptions {
-  struct Limit {
-    ZavBody* body;
-    short side;
-    bool grows;
-  };
-  std::vector<Limit> limits;
+  std::vector<ZavDynDraftLimit> limits;
   bool propagates = true;
 };

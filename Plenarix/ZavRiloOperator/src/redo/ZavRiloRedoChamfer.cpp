@@ -80,11 +80,7 @@ ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& 
   if (GetHoxLevel(GetSoftwareConfiguration(), "LiveChamfer_In_RedoFeature") >= ZavHoxVersionLevel_RiloShapeLevelC) {
     const ZavTopData data(GetSoftwareConfiguration());
     const auto op = ZavCreateRiloShapeChamferOpe(GetFactory(), &data, &body, GetLiveInfra());
-    for (const ZavDynChamferRibbon& ribbon : ribbons) {
-      auto given = std::make_unique<ZavDynChamferRibbon>(ribbon);
-      if (op->AppendRibbon(given.get()) != S_OK) return nullptr;
-      given.release();
-    }
+    if (!AppendCopies(ribbons, *op)) return nullptr;
     op->SetRedoFeatureMode();
     if (approximate) op->SetApproxChamferMode();
     return RunLiveOperator(*op, body, journal);

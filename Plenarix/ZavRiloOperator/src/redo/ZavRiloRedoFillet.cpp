@@ -279,11 +279,7 @@ ZavPersistentBody* ZavRiloRedoFillet::CreateSpecificRibbon(const RibbonPlaces& o
   if (GetHoxLevel(GetSoftwareConfiguration(), "LiveFillet_In_RedoFeature") >= ZavHoxVersionLevel_RiloShapeLevelA) {
     const ZavTopData data(GetSoftwareConfiguration());
     const auto op = ZavCreateRiloShapeFilletOpe(GetFactory(), &data, &body, GetLiveInfra());
-    for (const ZavDynEdgeFilletRibbon& ribbon : ribbons) {
-      auto given = std::make_unique<ZavDynEdgeFilletRibbon>(ribbon);
-      if (op->AppendRibbon(given.get()) != S_OK) return nullptr;
-      given.release();
-    }
+    if (!AppendCopies(ribbons, *op)) return nullptr;
     op->SetRedoFeatureMode(true);
     return RunLiveOperator(*op, body, journal);
   }
