@@ -7,11 +7,14 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cmath>
 #include <csignal>
 
+#include "EditEffort.h"
 #include "ResultKernel.h"
 #include "ZavHostProcess.h"
 
@@ -39,13 +42,31 @@ void LeaveTheHost() {
 enum class Rehearsal { WentWell, Failed, Crashed, NeverEnded };
 using Outcome = std::atomic<Rehearsal>;
 
+// Waits for the copy to end, and counts what it worked. Where the host takes the news of its children away, that is as
+// long as it took.
+int EndOf(pid_t copy, double patience) {
+  const auto start = std::chrono::steady_clock::now();
+  int status = 0;
+  rusage worked = {};
+  pid_t ended = 0;
+  while ((ended = wait4(copy, &status, 0, &worked)) < 0 && errno == EINTR) {
+  }
+  const auto seconds = [](const timeval& time) { return double(time.tv_sec) + 1e-6 * double(time.tv_usec); };
+  const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
+  EditEffort::AddWork(ended == copy ? seconds(worked.ru_utime) + seconds(worked.ru_stime)
+                                    : std::min(passed.count(), patience));
+  return status;
+}
+
 // A copy of the process does the work and is thrown away. What the kernel breaks there is never missed.
 Rehearsal Rehearse(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
   void* const shared = mmap(nullptr, sizeof(Outcome), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw KernelFailure("there is no memory to try the work first");
   std::atomic<Rehearsal>& outcome = *new (shared) Outcome(Rehearsal::Crashed);
+  const double worked = EditEffort::Worked();
   const pid_t copy = fork();
   if (copy == 0) {
+    EditEffort::AddWork(worked - EditEffort::Worked());  // the clock of a new process starts at nothing
     LeaveTheHost();
     EndAfter(ITIMER_PROF, patience);
     EndAfter(ITIMER_REAL, 10 + 10 * patience);  // another thread may have held a lock when the copy was made
@@ -58,9 +79,7 @@ Rehearsal Rehearse(const std::function<void()>& work, double patience, const std
     outcome = end;
     _exit(0);
   }
-  int status = 0;
-  while (copy > 0 && waitpid(copy, &status, 0) < 0 && errno == EINTR) {
-  }  // or the host has asked first: the copy is gone then, too
+  const int status = copy > 0 ? EndOf(copy, patience) : 0;
   const Rehearsal end = outcome;
   munmap(shared, sizeof(Outcome));
   if (copy < 0) throw KernelFailure("there is no process to try the work first");
@@ -72,9 +91,11 @@ Rehearsal Rehearse(const std::function<void()>& work, double patience, const std
 }  // namespace
 
 bool SurvivesCrash(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
+  EditEffort::RefuseWhenSpent();
   if (ZavMaySurviveKernelCrashes()) {
-    const Rehearsal rehearsal = Rehearse(work, patience, succeeded);
+    const Rehearsal rehearsal = Rehearse(work, EditEffort::Left(patience), succeeded);
     if (rehearsal == Rehearsal::Crashed || rehearsal == Rehearsal::Failed) return false;
+    EditEffort::RefuseWhenSpent();
     if (rehearsal == Rehearsal::NeverEnded) throw KernelFailure("the kernel does not come to an end");
   }
   work();
