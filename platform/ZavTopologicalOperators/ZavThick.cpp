@@ -3,6 +3,7 @@
 #include "CombineKernel.h"
 #include "OperatorKernel.h"
 #include "ReintersectKernel.h"
+#include "ZavBevelsToKeep.h"
 
 ZavBody* ZavThick::Compute() {
   if (_Body->IsSurfacic() && _Offsets.empty())
@@ -19,6 +20,7 @@ ZavBody* ZavThick::Compute() {
     std::vector<FacesToOffset> together;
     for (const Offset& offset : offsets)
       if (offset.distance != 0) together.push_back({ZavFacesOf(*_Body, offset.faces), offset.distance});
-    return OffsetFaces(ZavShapeOf(*_Body), together);
+    return OffsetFaces(ZavShapeOf(*_Body), together, false, false,
+                       _BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>());
   });
 }

@@ -14,6 +14,8 @@ class ZavThick : public ZavBodyOperator {
   void Append(const ZavListPtrZavFace& faces, double distance) { _Offsets.push_back({faces, distance}); }
   // Of every face that no Append names; 0, which leaves them, unless set.
   void SetDefaultOffsetValue(double distance) { _Default = distance; }
+  // As for moved faces (ZavTopMoveFaces). Default: off.
+  void SetBevelsFollow(bool follow) { _BevelsFollow = follow; }
 
  protected:
   ZavBody* Compute() override;
@@ -26,4 +28,5 @@ class ZavThick : public ZavBodyOperator {
   ZavBody* _Body;
   std::vector<Offset> _Offsets;
   double _Default = 0;
+  bool _BevelsFollow = false;
 };

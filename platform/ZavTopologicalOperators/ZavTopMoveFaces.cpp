@@ -6,6 +6,7 @@
 #include "OperatorKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkinBorderKernel.h"
+#include "ZavBevelsToKeep.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
 
@@ -37,15 +38,19 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
     following = SurfacesLedBy(solid, led, atStart(others));
   }
 
+  const std::vector<BevelToKeep> bevels =
+      ImagesOf(_BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>(), way);
   for (const FaceMove& each : _Moves)
-    result.Then(MoveFaces(result.shape, now(each.faces), KernelTransformation(each.move), _OnlyOrderly));
+    result.Then(MoveFaces(result.shape, now(each.faces), KernelTransformation(each.move), _OnlyOrderly,
+                          ImagesOf(bevels, *result.history)));
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)
     for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});
   for (const SurfaceChange& each : following)
     for (const TopoDS_Face& face : ImagesOf(std::vector{each.face}, *result.history))
       changes.push_back({face, each.surface});
-  if (!changes.empty()) result.Then(ReplaceSurfaces(result.shape, changes));
+  if (!changes.empty())
+    result.Then(ReplaceSurfaces(result.shape, changes, false, false, ImagesOf(bevels, *result.history)));
   return result;
 }
 

@@ -29,6 +29,9 @@ class ZavTopMoveFaces : public ZavBodyOperator {
   void Append(ZavEdge* edge, const std::vector<ZavMathPoint>& places) { _CellMoves.push_back({{edge}, {}, places}); }
   // Refuses at once where faces would run through each other. Default: off.
   void SetOnlyOrderly(bool only) { _OnlyOrderly = only; }
+  // Chamfers that the body's features know keep their widths beside the faces; refuses where they cannot. Default: off,
+  // and they get wider or narrower.
+  void SetBevelsFollow(bool follow) { _BevelsFollow = follow; }
 
  protected:
   ZavBody* Compute() override;
@@ -54,7 +57,7 @@ class ZavTopMoveFaces : public ZavBodyOperator {
   std::vector<FaceMove> _Moves;
   std::vector<CellMove> _CellMoves;
   std::vector<Surface> _Surfaces;
-  bool _OnlyOrderly = false;
+  bool _OnlyOrderly = false, _BevelsFollow = false;
 };
 
 inline std::unique_ptr<ZavTopMoveFaces> ZavCreateTopMoveFaces(ZavGeoFactory* factory, const ZavTopData* data,

@@ -107,6 +107,7 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
     bool cloningMode = false;                 // the moved faces are copied, the input is kept
     bool isoTopologicalBuildOnly = false;     // the result must be arranged as the input is
     bool onlyOrderly = false;                 // faces that would run through each other are not sorted out
+    bool bevelsFollow = false;                // chamfers beside the faces keep their widths, or the edit fails
     bool powerClosedMode = false;             // a skin that is edited becomes a volume
     bool patternPowerClosedMode = false;      // also one whose faces are copied
     bool trustMatterSideMode = false;         // the normals of new skins point out of the material

@@ -144,6 +144,7 @@ bool ZavfynTransformFaceEngine::RunMoves(ZavPersistentBody*& body) const {
   const std::unique_ptr<ZavTopMoveFaces> op =
       ZavCreateTopMoveFaces(_Context.GetPersistentCellInfra()->GetFactory(), &data.top, body->GetBody());
   op->SetOnlyOrderly(_Context.options.onlyOrderly);
+  op->SetBevelsFollow(_Context.options.bevelsFollow);
   bool any = false;
   for (const FaceList& list : _Context.GetFaceLists()) {
     if (list.kind == FaceList::Skin || list.revolPrism.IsOn() || NeedsWall(list)) continue;

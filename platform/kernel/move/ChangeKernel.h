@@ -7,6 +7,7 @@
 #include <gp_Trsf.hxx>
 #include <map>
 #include <memory>
+#include <set>
 
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -33,6 +34,8 @@ class FaceChanges {
   const FaceGraph graph;
   // Faces that lay a little apart at an edge or corner may stay so, unless the new surfaces are to meet exactly.
   bool closesGaps = false;
+  // Faces that go by the widths of their bevels: no smooth neighbour pulls them along.
+  std::set<int> bevels;
 
   void Set(int face, FaceChange change);
   void Drop(int face);

@@ -11,6 +11,7 @@
 #include <gp_QuaternionSLerp.hxx>
 #include <numbers>
 
+#include "BevelsKernel.h"
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
 #include "NormalFormKernel.h"
@@ -19,7 +20,6 @@
 #include "SkinAsSolidKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
-#include "TangencyKernel.h"
 #include "UntangleKernel.h"
 
 namespace {
@@ -69,6 +69,7 @@ class Reintersection {
 
  public:
   FaceChanges& changes;
+  std::vector<BevelToKeep> bevels;
   bool mayFallApart = false;
 };
 
@@ -188,7 +189,7 @@ bool Reintersection::TakeBordersAlong() {
 }
 
 std::optional<KernelResult> Reintersection::Orderly() {
-  LetSmoothNeighboursFollow(changes);
+  LetNeighboursFollow(changes, bevels);
   _Gone = _Work.Reshape();
   if (IsOpen()) {
     if (TakeBordersAlong()) _Gone = _Work.Reshape();
@@ -196,7 +197,7 @@ std::optional<KernelResult> Reintersection::Orderly() {
     return _Work.Result();
   }
   if (HoldNearlySmooth()) {
-    LetSmoothNeighboursFollow(changes);
+    LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
   }
   for (int round = 0; round < 8 && (!_Gone.empty() || !_Work.LostCorners().empty()); round++) {
@@ -319,6 +320,11 @@ bool StaysInPlace(const TopoDS_Face& face, const Sheet& sheet, const gp_Trsf& mo
 // Faces that change in the same way stand together.
 using Groups = std::vector<std::vector<TopoDS_Face>>;
 
+struct Selection {
+  Groups groups;
+  std::vector<BevelToKeep> bevels;  // around them
+};
+
 // Sets up the part of a change between two of its stages, from 0 to 1.
 using Stage = std::function<void(Reintersection&, const Groups&, double, double)>;
 
@@ -328,9 +334,13 @@ Groups ImagesOf(const Groups& groups, const BRepTools_History& steps) {
   return images;
 }
 
-KernelFailure Refusal(const char* cause, const Groups& groups) {
+Selection ImagesOf(const Selection& faces, const BRepTools_History& steps) {
+  return {ImagesOf(faces.groups, steps), ImagesOf(faces.bevels, steps)};
+}
+
+KernelFailure Refusal(const char* cause, const Selection& selection) {
   KernelFailure refusal(cause);
-  for (const std::vector<TopoDS_Face>& faces : groups)
+  for (const std::vector<TopoDS_Face>& faces : selection.groups)
     refusal.culprits.insert(refusal.culprits.end(), faces.begin(), faces.end());
   return refusal;
 }
@@ -343,7 +353,7 @@ constexpr double DIVIDED = 0.4831;
 // Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
 // one go instead, as it would leave the part of it behind that others have swallowed. `isOrderly` becomes false when
 // that happened.
-KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double from, double to,
+KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const Stage& stage, double from, double to,
                       bool& isOrderly, bool onlyOrderly = false) {
   Reintersection work(solid);
   if (from == 0 && !work.IsInNormalForm()) {
@@ -354,7 +364,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stag
     return normal;
   }
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
-  stage(work, faces, from, to);
+  work.bevels = faces.bevels;
+  stage(work, faces.groups, from, to);
   if (from == 0)
     if (auto turned = WithPolesAside(work.changes, solid)) {
       turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isOrderly, onlyOrderly));
@@ -384,7 +395,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const Groups& faces, const Stag
   }
 }
 
-KernelResult Change(const TopoDS_Shape& solid, const Groups& faces, const Stage& stage, double length = 1,
+KernelResult Change(const TopoDS_Shape& solid, const Selection& faces, const Stage& stage, double length = 1,
                     bool onlyOrderly = false) {
   try {
     bool isOrderly = true;
@@ -403,8 +414,15 @@ gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
 
 }  // namespace
 
+std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps) {
+  for (BevelToKeep& bevel : bevels)
+    for (std::vector<TopoDS_Face>* part : {&bevel.faces, &bevel.sides[0], &bevel.sides[1]})
+      *part = ImagesOf(*part, steps);
+  return bevels;
+}
+
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
-                       bool onlyOrderly) {
+                       bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   const Stage stage = [&](Reintersection& work, const Groups& groups, double from, double to) {
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
@@ -424,11 +442,11 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
       for (int link : work.changes.graph.LinksOf(face))
         if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
   };
-  return Change(solid, {faces}, stage, 1, onlyOrderly);
+  return Change(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
-                         bool onlyOrderly) {
+                         bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   Groups groups;
   for (const FacesToOffset& offset : offsets) groups.push_back(offset.faces);
   const Stage stage = [&](Reintersection& work, const Groups& growing, double from, double to) {
@@ -449,7 +467,7 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOff
         work.changes.Set(index, {{next, {}}, carry, true, {}});
       }
   };
-  return Change(solid, groups, stage, 1, onlyOrderly);
+  return Change(solid, {groups, bevels}, stage, 1, onlyOrderly);
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
@@ -457,7 +475,7 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 }
 
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
-                             bool onlyOrderly) {
+                             bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   Groups groups;
   for (const SurfaceChange& change : changes) groups.push_back({change.face});
   const Stage stage = [&](Reintersection& work, const Groups& those, double, double) {
@@ -476,5 +494,5 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
         work.changes.Set(index, {{next.Surface(), {}}, carry, false, {}});
       }
   };
-  return Change(solid, groups, stage, SHORTEST, onlyOrderly);  // all at once
+  return Change(solid, {groups, bevels}, stage, SHORTEST, onlyOrderly);  // all at once
 }

@@ -305,9 +305,10 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
 
 std::vector<Followers::Row> Followers::Rows() {
   std::set<int> links;
+  const auto asks = [&](int face) { return !IsPatch(face) && (!_Changes.bevels.contains(face) || _Changes.Of(face)); };
   for (const auto& [face, change] : _Changes.All())
     for (int link : _Changes.graph.LinksOf(face))
-      if (_Changes.IsSmooth(link) && !IsPatch(_Changes.graph.Across(link, face))) links.insert(link);
+      if (_Changes.IsSmooth(link) && asks(_Changes.graph.Across(link, face))) links.insert(link);
   std::vector<Row> rows;
   for (int link : links)
     for (double fraction : {0.05, 0.35, 0.65, 0.95}) AddRows(link, fraction, rows);

@@ -5,18 +5,25 @@
 
 #include "ZavError.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynLocalBuildServices.h"
 
-// Whether a result is arranged as the input is: all faces are still there, and only those to modify and the fillets
+// Whether a result is arranged as the input is: all faces are still there, and only those to modify and the ribbons
 // around them changed their surface.
 bool ZavRiloShapeSingleModifyFaceImpl::KeepsAllInPlace(ZavPersistentBody& result) const {
   const ZavBody* input = GetInputBody();
   if (result.GetBody()->GetNbCells(2) != input->GetNbCells(2)) return false;
   ZavListPtrZavFace faces;
   input->GetAllFaces(faces);
+  ZavListPtrZavFace patches;
+  ZavListPtrZavDeclarativeManifold features, ribbons;
+  input->GetLiveBody()->GetDeclarativeManifolds(features);
+  for (ZavDeclarativeManifold* each : features)
+    if (ZavRiloBoneUtilities::IsRibbon(each)) ribbons.Append(each);
+  ZavRiloBoneUtilities::GetPatches(*input->GetLiveBody(), ribbons, patches);
   return std::all_of(faces.begin(), faces.end(), [&](ZavFace* face) {
     if (result.GetBody()->Contains(face) || GetFacesToModify().Contains(face)) return true;
     const ZavDeclarativeManifold* feature = input->GetLiveBody()->GetDeclarativeManifold(face);
@@ -25,7 +32,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::KeepsAllInPlace(ZavPersistentBody& result
     ZavListPtrZavFace images;
     GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(identity, &result, images);
     if (images.Size() != 1) return false;
-    return (feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_JointFillet))) ||
+    return ZavRiloBoneUtilities::IsRibbon(feature) || patches.Contains(face) ||
            images[1]->GetSurface()->IsSameAs(face->GetSurface());
   });
 }
@@ -39,24 +46,22 @@ bool ZavRiloShapeSingleModifyFaceImpl::EditWithFeaturesInPlace() {
   return Attempt([&] { return RunFirstPassSpecificPart() == 0 && RunAllPassZavRiloShapeOperator() == 0; });
 }
 
-// Fillets that follow need not come off and return, which is quicker and loses none. Chamfers would get another width.
+// Fillets and chamfers that follow need not come off and return, which is quicker and loses none.
 bool ZavRiloShapeSingleModifyFaceImpl::FeaturesCanStay() {
   if (_FeaturesMustGo || _NumOfIterationInThisRun > 1 || ZavfynLocalBuildServices::GetLevel() || SomePatternToRedo() ||
       !GetInputBody()->GetLiveBody() || !MayLeaveFeaturesInPlace())
     return false;
   const ZavLiveBody& live = *GetInputBody()->GetLiveBody();
-  bool fillets = false;
+  bool ribbons = false;
   for (const ZavFace* face : GetFacesToModify()) {
     ZavListPtrZavCell edges;
     face->GetCells(1, edges);
     for (ZavCell* edge : edges) {
       const ZavFace* next = GetInputBody()->GetAdjacentFace(face, edge->GetAsEdge());
-      const ZavDeclarativeManifold* feature = next ? live.GetDeclarativeManifold(next) : nullptr;
-      if (feature && feature->IsATypeOf(ZavTypeId_BoneChamfer)) return false;
-      fillets |= feature && feature->IsATypeOf(ZavTypeId_BoneFillet);
+      ribbons |= next && ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(next));
     }
   }
-  if (!fillets) return false;
+  if (!ribbons) return false;
   const bool edited = EditWithFeaturesInPlace();
   _FeaturesCannotFollow = !edited;
   _EditedInPlace = edited && KeepsAllInPlace(*_ResultBeforeRedoFeature) ? _ResultBeforeRedoFeature : nullptr;

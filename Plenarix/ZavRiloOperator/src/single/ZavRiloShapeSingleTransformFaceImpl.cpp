@@ -331,6 +331,7 @@ int ZavRiloShapeSingleTransformFaceImpl::RunAllPassZavRiloShapeOperator() {
   options.runOptions = GetRunOptions();
   options.copiesArePattern = false;
   options.onlyOrderly = LeavesFeaturesInPlace();  // else it would be slower than taking them off
+  options.bevelsFollow = LeavesFeaturesInPlace();
   _Context->SetInputWorkPersistentBody(GetBodyToEdit());
   _Context->UpdateRepeatedFaces();
   if (!options.duplicateMode || !options.pasteMode) {

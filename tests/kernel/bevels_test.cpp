@@ -1,0 +1,146 @@
+// Bevels beside a changed face: the result is the solid bevelled anew.
+
+#include <gtest/gtest.h>
+
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <functional>
+
+#include "BlendKernel.h"
+#include "ChamferFeaturesKernel.h"
+#include "CombineKernel.h"
+#include "DraftKernel.h"
+#include "KernelSolids.h"
+#include "ReintersectKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+std::vector<BevelToKeep> BevelsOf(const TopoDS_Shape& solid) {
+  std::vector<BevelToKeep> bevels;
+  for (const Bevel& bevel : RecogniseChamfers(FaceGraph(solid)).chamfers)
+    bevels.push_back({bevel.faces, {bevel.supports[0], bevel.supports[1]}});
+  return bevels;
+}
+
+struct Width {
+  gp_Pnt at;
+  double first, second = 0;  // none: the same; the first one on the face at `on`
+  gp_Pnt on = {};
+};
+
+TopoDS_Shape Bevelled(const TopoDS_Shape& solid, const std::vector<Width>& widths) {
+  std::vector<ChamferRibbon> ribbons;
+  for (const Width& width : widths) {
+    ribbons.push_back({{EdgeAt(solid, width.at)}, width.first, width.second});
+    if (width.second) ribbons.back().faces = {FaceAt(solid, width.on)};
+  }
+  return Chamfer(solid, ribbons).shape;
+}
+
+TopoDS_Shape Rounded(const TopoDS_Shape& solid, const std::vector<gp_Pnt>& edges, double radius) {
+  std::vector<FilletRibbon> ribbons;
+  for (const gp_Pnt& edge : edges) ribbons.push_back({{EdgeAt(solid, edge)}, radius});
+  return Fillet(solid, ribbons).shape;
+}
+
+TopoDS_Shape Drilled(const TopoDS_Shape& block, double x, double radius) {
+  return ToNormalForm(BRepAlgoAPI_Cut(block, Cylinder({x, 30, -1}, radius, 200))).shape;
+}
+
+// Both are the same solid: of one volume, and nothing of one lies outside the other.
+void ExpectSame(const TopoDS_Shape& got, const TopoDS_Shape& wanted, const char* what) {
+  EXPECT_TRUE(IsSolid(got, Volume(wanted), FaceCount(wanted), 1e-3)) << what;
+  EXPECT_NEAR(Volume(BRepAlgoAPI_Cut(got, wanted)), 0, 1e-2) << what;
+}
+
+// --- Solids with a length of their choice: x is the place of the side at the end, z the height
+using Recipe = std::function<TopoDS_Shape(double x, double z)>;
+
+TopoDS_Shape AllOver(double x, double z) {
+  std::vector<Width> widths;
+  for (double end : {0., 1.}) {
+    for (double other : {0., 1.}) {
+      widths.push_back({{x / 2, 60 * end, z * other}, 2});
+      widths.push_back({{x * end, 30, z * other}, 2});
+      widths.push_back({{x * end, 60 * other, z / 2}, 2});
+    }
+  }
+  return Bevelled(Block(x, 60, z), widths);
+}
+
+TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
+  const struct {
+    const char* what;
+    Recipe make;
+  } cases[] = {
+      {"one edge",
+       [](double x, double z) {
+         return Bevelled(Block(x, 60, z), {{{x, 30, z}, 4}});
+       }},
+      {"two widths",
+       [](double x, double z) {
+         return Bevelled(Block(x, 60, z), {{{x, 30, z}, 3, 7, {x, 30, z / 2}}});
+       }},
+      {"three bevels in a corner",
+       [](double x, double z) {
+         return Bevelled(Block(x, 60, z), {{{x, 30, z}, 4}, {{x / 2, 0, z}, 4}, {{x, 0, z / 2}, 4}});
+       }},
+      {"all edges", AllOver},
+      {"around a hole",
+       [](double x, double z) {
+         return Bevelled(Drilled(Block(x, 60, z), 50, 8), {{{58, 30, z}, 2}, {{42, 30, z}, 2}});
+       }},
+      {"over rounded corners",
+       [](double x, double z) {
+         return Bevelled(Rounded(Block(x, 60, z), {{x, 0, z / 2}, {x, 60, z / 2}}, 10), {{{x / 2, 0, z}, 3}});
+       }},
+      {"a rounded border",
+       [](double x, double z) {
+         return Rounded(Bevelled(Block(x, 60, z), {{{x, 30, z}, 8}}), {{x - 8, 30, z}}, 3);
+       }},
+  };
+  for (const auto& each : cases) {
+    const TopoDS_Shape before = each.make(100, 40);
+    const std::vector<BevelToKeep> bevels = BevelsOf(before);
+    EXPECT_FALSE(bevels.empty()) << each.what;
+    for (const double by : {7., -3.}) {
+      gp_Trsf up, out;
+      up.SetTranslation({0, 0, by}), out.SetTranslation({by, 0, 0});
+      SCOPED_TRACE(by);
+      try {
+        ExpectSame(MoveFaces(before, {FaceAt(before, 30, 30, 40)}, up, true, bevels).shape, each.make(100, 40 + by),
+                   each.what);
+        ExpectSame(MoveFaces(before, {FaceAt(before, 100, 30, 15)}, out, true, bevels).shape, each.make(100 + by, 40),
+                   each.what);
+        ExpectSame(OffsetFaces(before, {{{FaceAt(before, 100, 30, 15)}, by}, {{FaceAt(before, 30, 30, 40)}, by}}, false,
+                               true, bevels)
+                       .shape,
+                   each.make(100 + by, 40 + by), each.what);
+      } catch (const KernelFailure& failure) {
+        ADD_FAILURE() << each.what << ": " << failure.what();
+      }
+    }
+  }
+}
+
+// Only callers know the wide one: by its form it could be a slope.
+TEST(BevelsBesideMovedFaces, OneRestsOnTheOther) {
+  const auto make = [](double x, double z) {
+    return Bevelled(Bevelled(Block(x, 60, z), {{{x, 30, z}, 8}}), {{{x - 8, 30, z}, 2}});
+  };
+  const TopoDS_Shape before = make(100, 40);
+  const TopoDS_Face top = FaceAt(before, 50, 30, 40), side = FaceAt(before, 100, 30, 20),
+                    wide = FaceAt(before, 97, 30, 35), narrow = FaceAt(before, 92, 30, 39.4);
+  const std::vector<FacesToOffset> offsets{{{top}, 5}, {{side}, -3}};
+  // The sides of the wide bevel may be told as they are now, or as they were when it was made.
+  for (const TopoDS_Face& upper : {top, narrow}) {
+    const std::vector<BevelToKeep> bevels{{{narrow}, {{top}, {wide}}}, {{wide}, {{upper}, {side}}}};
+    ExpectSame(OffsetFaces(before, offsets, false, true, bevels).shape, make(97, 45), "both known");
+  }
+  const TopoDS_Shape stretched = OffsetFaces(before, offsets, false, true).shape;
+  EXPECT_GT(std::abs(Volume(stretched) - Volume(make(97, 45))), 1) << "plain slopes get longer";
+}
+
+}  // namespace
