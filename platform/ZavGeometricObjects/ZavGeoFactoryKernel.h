@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "HopelessGaps.h"
 #include "ZavCell.h"
 #include "ZavGeoFactory.h"
 
@@ -77,4 +78,5 @@ struct ZavGeoFactory::Kernel {
   TopTools_DataMapOfShapeShape settled;  // what stands for the parts of callers' shapes that came with a location
   std::map<SurfaceKey, ZavSurface*> surfaces;
   std::unordered_map<const Geom_Curve*, ZavCurve*> curves;
+  HopelessGaps hopelessGaps;  // in its solids
 };

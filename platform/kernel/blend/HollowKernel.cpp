@@ -13,6 +13,7 @@
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CrashGuard.h"
+#include "EditEffort.h"
 #include "FormFeaturesKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
@@ -254,5 +255,6 @@ KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_F
     } catch (const KernelFailure&) {  // it takes too long
     }
   }
+  EditEffort::RefuseWhenSpent();
   throw refusal.value_or(KernelFailure("The walls run into each other.", {solid}));
 }

@@ -14,6 +14,7 @@
 #include "BevelsKernel.h"
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
+#include "EditEffort.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
@@ -263,6 +264,7 @@ std::optional<KernelResult> Reintersection::Swept() {
 KernelResult Reintersection::Rearranged() {
   if (auto result = Swept()) return *result;
   while (true) {
+    EditEffort::RefuseWhenSpent();
     try {
       const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
       if (!lost.empty()) throw KernelFailure("The faces no longer meet in one point.", {lost.begin(), lost.end()});
@@ -355,6 +357,7 @@ constexpr double DIVIDED = 0.4831;
 // that happened.
 KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const Stage& stage, double from, double to,
                       bool& isOrderly, bool onlyOrderly = false) {
+  EditEffort::RefuseWhenSpent();
   Reintersection work(solid);
   if (from == 0 && !work.IsInNormalForm()) {
     KernelResult normal = ToNormalForm(solid);

@@ -62,6 +62,7 @@ class Cells {
     _Maker.SetAvoidInternalShapes(true);
     const Handle(Patience) patience = new Patience(SECONDS);
     _Maker.Perform(patience->Start());
+    if (_Maker.HasErrors()) EditEffort::RefuseWhenSpent();
     if (_Maker.HasErrors()) throw KernelFailure("The faces around the change cannot be intersected.");
     for (TopExp_Explorer solid(_Maker.Shape(), TopAbs_SOLID); solid.More(); solid.Next())
       _Cells.push_back(solid.Current());

@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "CrossingKernel.h"
+#include "EditEffort.h"
 #include "ShapeQueriesKernel.h"
 
 using Bow = GapPlan::Bow;
@@ -502,6 +503,7 @@ bool GapSearch::TakeUp(State& state, const std::vector<Cycle>& cycles, size_t ne
 }
 
 bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, size_t current) {
+  EditEffort::RefuseWhenSpent();
   if (state.regions.size() < 2 || ++_Steps > MAX_STEPS) return false;
   if (state.regions.size() == 2) {
     State joined = state;

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
-HopelessGaps::Gap HopelessGaps::GapOf(const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& around) {
-  Gap gap;
+thread_local HopelessGaps* HopelessGaps::Lent = nullptr;
+
+HopelessGaps::Gap HopelessGaps::GapOf(By by, const std::vector<TopoDS_Face>& removed,
+                                      const std::vector<TopoDS_Face>& around) {
+  Gap gap{by, {}};
   for (const std::vector<TopoDS_Face>* faces : {&removed, &around}) {
-    const auto first = gap.insert(gap.end(), faces->size(), {});
+    const auto first = gap.faces.insert(gap.faces.end(), faces->size(), {});
     std::transform(faces->begin(), faces->end(), first, [](const TopoDS_Face& face) { return face.TShape(); });
-    std::sort(first, gap.end(), [](const auto& a, const auto& b) { return a.get() < b.get(); });
+    std::sort(first, gap.faces.end(), [](const auto& a, const auto& b) { return a.get() < b.get(); });
   }
   return gap;
 }

@@ -1,33 +1,57 @@
 #pragma once
-// One edit tries several ways, and most of them come back to the same gaps. Those that could not be closed after a long
-// search are known, so that nobody waits for the same answer again.
+// One edit tries several ways, and most of them come back to the same gaps; so does the next edit while a user drags.
+// Those that could not be closed after a long search are known, so that nobody waits for the same answer again.
+//
+// Whoever owns the solids owns the memory, too, and lends it to the thread that works on them:
+//
+//   const HopelessGaps::Loan known(factory.hopelessGaps);
+//   RemoveFaces(...);
 
 #include <TopoDS_Face.hxx>
 #include <TopoDS_TShape.hxx>
-#include <ctime>
 #include <deque>
 #include <vector>
 
+#include "EditEffort.h"
+
 class HopelessGaps {
  public:
-  using Gap = std::vector<Handle(TopoDS_TShape)>;
-  static Gap GapOf(const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& around);
+  class Loan {
+   public:
+    explicit Loan(HopelessGaps& gaps) : _Before(Lent) { Lent = &gaps; }
+    ~Loan() { Lent = _Before; }
+    Loan(const Loan&) = delete;
+    Loan& operator=(const Loan&) = delete;
+
+   private:
+    HopelessGaps* const _Before;
+  };
+
+  enum class By { Neighbours, Kernel };  // who searched
+  struct Gap {
+    By by;
+    std::vector<Handle(TopoDS_TShape)> faces;
+    bool operator==(const Gap& other) const { return by == other.by && faces == other.faces; }
+  };
+  static Gap GapOf(By by, const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& around);
 
   // Runs a search that answers something empty when it fails. `reason` is what the search said then.
   template <class Search>
-  auto Run(const Gap& gap, const Search& search, bool* reason = nullptr) -> decltype(search()) {
-    if (const Failure* known = Find(gap)) {
+  static auto Run(const Gap& gap, const Search& search, bool* reason = nullptr) -> decltype(search()) {
+    if (const Failure* known = Lent ? Lent->Find(gap) : nullptr) {
       if (reason) *reason = known->reason;
       return {};
     }
-    const std::clock_t start = std::clock();
+    const double start = EditEffort::Worked();
     auto found = search();
-    if (!found && std::clock() - start > LONG * CLOCKS_PER_SEC) Add({gap, reason && *reason});
+    // What an edit had no more time for is not hopeless.
+    if (!found && Lent && EditEffort::Worked() - start > Long && !EditEffort::IsSpent())
+      Lent->Add({gap, reason && *reason});
     return found;
   }
 
  private:
-  static constexpr double LONG = 0.1;  // seconds
+  static constexpr double Long = 0.05;  // seconds
   struct Failure {
     Gap gap;
     bool reason;
@@ -35,4 +59,5 @@ class HopelessGaps {
   const Failure* Find(const Gap& gap) const;
   void Add(const Failure& failure);
   std::deque<Failure> _Failures;  // the newest ones
+  static thread_local HopelessGaps* Lent;
 };

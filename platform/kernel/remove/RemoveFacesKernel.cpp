@@ -15,12 +15,12 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
-#include <ctime>
 #include <map>
 #include <optional>
 #include <set>
 
 #include "CrossingKernel.h"
+#include "EditEffort.h"
 #include "FaceNet.h"
 #include "GainKernel.h"
 #include "GapGain.h"
@@ -57,7 +57,7 @@ std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
   return groups;
 }
 
-HopelessGaps::Gap GapOf(const FaceNet& net, const std::vector<int>& faces) {
+HopelessGaps::Gap GapOf(HopelessGaps::By by, const FaceNet& net, const std::vector<int>& faces) {
   std::vector<TopoDS_Face> removed, around;
   std::set<int> others;
   for (int face : faces) {
@@ -67,7 +67,7 @@ HopelessGaps::Gap GapOf(const FaceNet& net, const std::vector<int>& faces) {
   }
   for (int face : others)
     if (face >= 0) around.push_back(net.Face(face));
-  return HopelessGaps::GapOf(removed, around);
+  return HopelessGaps::GapOf(by, removed, around);
 }
 
 // The faces with those that hang on them alone: the top of a boss when its side goes, with the hole in it.
@@ -135,9 +135,10 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
     progress = false;
     std::vector<Group> left;
     for (Group& group : groups) {
-      static thread_local HopelessGaps hopeless;
-      auto closed = hopeless.Run(
-          GapOf(net, group.faces), [&] { return CloseGap(net, group.faces, &group.isTwisted); }, &group.isTwisted);
+      EditEffort::RefuseWhenSpent();
+      auto closed = HopelessGaps::Run(
+          GapOf(HopelessGaps::By::Neighbours, net, group.faces),
+          [&] { return CloseGap(net, group.faces, &group.isTwisted); }, &group.isTwisted);
       if (!closed)
         if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
           if ((closed = CloseGap(net, more))) group.faces = more;
@@ -326,21 +327,21 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   steps.shape = net.Solid();
   if (FellApart(solid, steps.shape)) throw KernelFailure("the solid would fall apart", {faces.begin(), faces.end()});
   std::vector<TopoDS_Shape> stuck;
-  const std::clock_t end = std::clock() + std::clock_t(PATIENCE_FOR_ALL * CLOCKS_PER_SEC);
+  const double end = EditEffort::Worked() + PATIENCE_FOR_ALL;
   for (const Group& group : hard) {
     std::vector<TopoDS_Shape> now;
     for (int index : group.faces) {
       const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
       now.push_back(images.IsEmpty() ? TopoDS_Shape(given[index]) : images.First());
     }
-    const bool isHopeless = group.isBlocked || std::clock() > end || HasNoEnd(net, group);
-    static thread_local HopelessGaps hopeless;
-    const auto removed = isHopeless
-                             ? std::nullopt
-                             : hopeless.Run(GapOf(net, group.faces), [&] { return RemoveByKernel(steps.shape, now); });
+    const bool isHopeless = group.isBlocked || EditEffort::Worked() > end || HasNoEnd(net, group);
+    const auto byKernel = [&] { return RemoveByKernel(steps.shape, now); };
+    const auto removed =
+        isHopeless ? std::nullopt : HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, net, group.faces), byKernel);
     if (removed) {
       steps.Then(*removed);
     } else {
+      EditEffort::RefuseWhenSpent();  // what stays shall not depend on the machine
       for (int index : group.faces) stuck.push_back(given[index]);
     }
   }
@@ -401,7 +402,7 @@ CrossingFailure CrossingOf(const std::vector<TopoDS_Face>& faces) {
 // Some gaps seem closed and spoil the whole. So that they do not hold the others back, these are closed half by half,
 // until the bad ones are alone or time is up.
 KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
-                             std::vector<TopoDS_Face>& left, std::clock_t end) {
+                             std::vector<TopoDS_Face>& left, double end) {
   const KernelResult removed = Remove(body, faces, &left, false);
   if (IsSound(body, removed, false)) return removed;
   const FaceNet net(OnlySolidOf(body));
@@ -409,7 +410,7 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
   for (const TopoDS_Face& face : faces) waiting.insert(net.FindFace(face));
   for (const TopoDS_Face& face : left) waiting.erase(net.FindFace(face));  // one try is enough
   const std::vector<Group> groups = GroupsOf(net, waiting);
-  if (groups.size() < 2 || std::clock() > end) throw CrossingOf(faces);
+  if (groups.size() < 2 || EditEffort::Worked() > end) throw CrossingOf(faces);
   KernelResult steps;
   steps.shape = body;
   const auto middle = groups.begin() + groups.size() / 2;
@@ -424,6 +425,7 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
     try {
       steps.Then(RemoveWhatCanGo(steps.shape, now, stuck, end));
     } catch (const KernelFailure&) {
+      EditEffort::RefuseWhenSpent();
       stuck = now;
     }
     for (size_t i = 0; i < now.size(); i++)
@@ -437,8 +439,7 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow) {
   if (!IsSkin(body) || faces.empty()) {
-    if (left && !forNow)
-      return RemoveWhatCanGo(body, faces, *left, std::clock() + std::clock_t(PATIENCE_FOR_ALL * CLOCKS_PER_SEC));
+    if (left && !forNow) return RemoveWhatCanGo(body, faces, *left, EditEffort::Worked() + PATIENCE_FOR_ALL);
     const KernelResult removed = Remove(body, faces, left, forNow);
     if (!IsSound(body, removed, forNow)) throw CrossingOf(faces);
     return removed;

@@ -34,4 +34,5 @@ template <class Algorithm>
 void BuildInTime(Algorithm& algorithm, double seconds = 30) {
   const Handle(Patience) patience = new Patience(seconds);
   algorithm.Build(patience->Start());
+  if (algorithm.HasErrors()) EditEffort::RefuseWhenSpent();
 }
