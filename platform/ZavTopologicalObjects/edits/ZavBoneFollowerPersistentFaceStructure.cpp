@@ -34,6 +34,15 @@ void ZavBoneFollowerPersistentFaceStructure::CleanFollowerList(
   std::erase_if(_Followers, [&](const auto& each) { return followers.Contains(each.get()); });
 }
 
+std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> ZavBoneFollowerPersistentFaceStructure::TakeFollowers(
+    const ZavListPtrZavRiloContextualFeatureFollower& followers) {
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> taken;
+  for (auto& each : _Followers)
+    if (followers.Contains(each.get())) taken.push_back(std::move(each));
+  std::erase(_Followers, nullptr);
+  return taken;
+}
+
 ZavPersistentBody* ZavBoneFollowerPersistentFaceStructure::GetInitialBodyWithAllFeaturesForOperator(
     int numOperatorId) const {
   for (const auto& each : _Followers)

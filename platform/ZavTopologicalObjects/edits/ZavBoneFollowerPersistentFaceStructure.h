@@ -26,6 +26,9 @@ class ZavBoneFollowerPersistentFaceStructure {
   void GetListOfContextualFollower(int numOperatorId, ZavListPtrZavRiloContextualFeatureFollower& followers) const;
   void CleanFollowersForOperator(int numOperatorId);
   void CleanFollowerList(const ZavListPtrZavRiloContextualFeatureFollower& followers);
+  // They leave this structure, whose owner the caller becomes.
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> TakeFollowers(
+      const ZavListPtrZavRiloContextualFeatureFollower& followers);
   // The body that an operator's first removal started from; null without followers of it.
   ZavPersistentBody* GetInitialBodyWithAllFeaturesForOperator(int numOperatorId) const;
 

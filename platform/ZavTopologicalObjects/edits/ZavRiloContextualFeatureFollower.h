@@ -63,12 +63,16 @@ class ZavRiloContextualFeatureFollower : public ZavHoxVirtual {
   bool GetRedoStatus() const { return _Redone; }
   void SetRedoStatus(bool redone) { _Redone = redone; }
 
+  // Which of the features that came off together was built first; those of one rank in one go. -1: nobody knows yet.
+  int GetBuildRank() const { return _BuildRank; }
+  void SetBuildRank(int rank) { _BuildRank = rank; }
+
  private:
   ZavPersistentCellInfra* _Infra;
   ZavPersistentBody* _WithFeature;
   ZavPersistentBody* _WithoutFeature;
   ZavListPtrZavPersistentFace _SelectedFaces;
   std::vector<std::pair<ZavPersistentBody*, ZavListPtrZavPersistentFace>> _Created;  // one entry a feature
-  int _NumOperatorId = 0;
+  int _NumOperatorId = 0, _BuildRank = -1;
   bool _Marked = false, _Redone = false;
 };

@@ -128,6 +128,9 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   void CleanKeepTopFollowersForOperator(int numOperatorId);
   void CleanPatternFollowers(const Followers& followers);
   void CleanRibbonFollowers(const Followers& followers);
+  void EraseRibbons(const Followers& followers);  // they came off for good
+  void GetErasedRibbons(int numOperatorId, Followers& followers) const;
+  ZavBoneFollowerPersistentFaceStructure* GetRibbonStructure(ZavRiloContextualFeatureFollower& ribbon);
   void CleanStructures();  // forgets what must not reach the next run
   // Bodies that the followers of an operator need in its next run.
   void GetPersistentBodiesFromFollowersForOperator(int numOperatorId, Bodies& bodies) const;

@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "ZavBoneFollowerPersistentFaceStructure.h"
+#include "RibbonOrder.h"
 #include "ZavRiloRemoveRedoOperator.h"
 
 class ZavRiloRedoSpecificRibbons;
@@ -29,30 +29,23 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
 
  private:
   using Followers = ZavListPtrZavRiloContextualFeatureFollower;
-  // Ribbons of one kind that came off the same body together.
-  struct Pass {
-    ZavPersistentBody* withRibbons;
-    ZavBoneFollowerPersistentFaceStructure* structure;
-    Followers followers;
-    ZavListPtrZavPersistentCell lost;  // edges whose ribbons could not come back
-  };
-  using Passes = std::vector<Pass>;
   // What ribbons came off: the body before, and after.
   struct Removal {
     ZavPersistentBody *with, *without;
     bool operator==(const Removal&) const = default;
   };
   std::vector<Removal> GetRemovals() const;  // the first one first
-  Passes GetPasses() const;
+  RibbonPasses GetPasses() const;  // with those that were erased
+  RibbonPasses GetPassesInOrder();
   ZavPersistentBody* RunFeatureStages(ZavPersistentBody* body);
   template <class Stage>
   ZavPersistentBody* RunFeatureStage(ZavBoneFollowerPersistentFaceStructure& structure, ZavPersistentBody* body,
                                      bool mustReturn);
-  ZavPersistentBody* RunPasses(Passes& passes, ZavPersistentBody* body);
-  ZavPersistentBody* RunPassesInOtherOrder(Passes& passes, ZavPersistentBody* body);
-  void FindOrder(Passes& passes);
-  std::unique_ptr<ZavRiloRedoSpecificRibbons> CreateStage(const Pass& pass, ZavPersistentBody* body) const;
-  ZavPersistentBody* RunStage(Pass& pass, ZavPersistentBody* body);
+  // With the values that the edit wants, or as they were.
+  ZavPersistentBody* RunPasses(RibbonPasses& passes, ZavPersistentBody* body, bool asTheyWere = false);
+  ZavPersistentBody* RunPassesInOtherOrder(RibbonPasses& passes, ZavPersistentBody* body);
+  std::unique_ptr<ZavRiloRedoSpecificRibbons> CreateStage(const RibbonPass& pass, ZavPersistentBody* body) const;
+  ZavPersistentBody* RunStage(RibbonPass& pass, ZavPersistentBody* body, bool asTheyWere);
   void WarnOfLost(const ZavListPtrZavPersistentCell& lost, ZavPersistentBody* result) const;
   bool PassesCheck(const ZavPersistentBody* result) const;
 

@@ -4,6 +4,7 @@
 
 #include "ZavRiloRedoSpecificFeature.h"
 
+class ZavJexSpecInfra;
 class ZavRiloShapeOperator;
 
 // Puts ribbons back, fillets or chamfers. Finds the edges of the edited body where each of them belongs, has them built
@@ -21,6 +22,8 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
 
   // Redoes these alone. Default: all that the operator left in the structure.
   using ZavRiloRedoSpecificFeature::SetContextualFollowers;
+  // Whatever values the edit wants, ribbons return with their old ones. Default: off.
+  void SetAsTheyWere(bool asTheyWere) { _AsTheyWere = asTheyWere; }
 
   // 1, and no result, for followers of something else; 0 otherwise. Without result everything was lost.
   int RunPersistentOperator() override;
@@ -37,6 +40,7 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   using RibbonPlaces = std::vector<RibbonPlace>;
 
   const ZavListPtrZavPersistentBody& GetInitialPersistentBodies() const { return _InitialBodies; }
+  const ZavJexSpecInfra* GetWantedValues() const;  // null when there are none
 
   // In which order and in which pieces ribbons are built. By default as they are; places without edges are never passed
   // on.
@@ -95,4 +99,5 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
 
   ZavListPtrZavPersistentBody _InitialBodies;
   ZavListPtrZavCell _LostCells;
+  bool _AsTheyWere = false;
 };

@@ -92,7 +92,8 @@ bool ZavRiloInfra::UseRematchProcess() const {
 }
 
 void ZavRiloInfra::RemovePCellOfInternalDatas(ZavPersistentCell* cell) {
-  for (auto* structure : {&_Structures.fillet, &_Structures.pattern, &_Structures.chamfer, &_Structures.offset})
+  for (auto* structure :
+       {&_Structures.fillet, &_Structures.pattern, &_Structures.chamfer, &_Structures.offset, &_Structures.erased})
     structure->RemovePersistentCell(cell);
   ZavPersistentCellInfra::RemovePCellOfInternalDatas(cell);
 }
@@ -172,7 +173,7 @@ void ZavRiloInfra::ForgetCleanedFollowers() {
   if (_ContextualFeatureFollowers.IsEmpty()) return;
   Followers alive, kept;
   for (auto* structure : {&_Structures.fillet, &_Structures.chamfer, &_Structures.pattern, &_Structures.offset,
-                          &_Structures.draft, &_Structures.advancedStamp, &_Structures.keepTop})
+                          &_Structures.draft, &_Structures.advancedStamp, &_Structures.keepTop, &_Structures.erased})
     structure->GetListOfContextualFollower(alive);
   for (auto* follower : _ContextualFeatureFollowers)
     if (alive.Contains(follower)) kept.Append(follower);
@@ -197,7 +198,7 @@ void ZavRiloInfra::GetListPatternFollowers(int numOperatorId, Followers& followe
 
 void ZavRiloInfra::CleanFollowersForOperator(int numOperatorId) {
   for (auto* structure : {&_Structures.pattern, &_Structures.fillet, &_Structures.chamfer, &_Structures.offset,
-                          &_Structures.keepTop, &_Structures.draft})
+                          &_Structures.keepTop, &_Structures.draft, &_Structures.erased})
     structure->CleanFollowersForOperator(numOperatorId);
   ForgetCleanedFollowers();
 }
@@ -225,7 +226,22 @@ void ZavRiloInfra::CleanPatternFollowers(const Followers& followers) {
 void ZavRiloInfra::CleanRibbonFollowers(const Followers& followers) {
   _Structures.fillet.CleanFollowerList(followers);
   _Structures.chamfer.CleanFollowerList(followers);
+  _Structures.erased.CleanFollowerList(followers);
   ForgetCleanedFollowers();
+}
+
+void ZavRiloInfra::EraseRibbons(const Followers& followers) {
+  for (auto* structure : {&_Structures.fillet, &_Structures.chamfer})
+    for (auto& ribbon : structure->TakeFollowers(followers))
+      _Structures.erased.AddContextualFeatureFollower(std::move(ribbon));
+}
+
+void ZavRiloInfra::GetErasedRibbons(int numOperatorId, Followers& followers) const {
+  _Structures.erased.GetListOfContextualFollower(numOperatorId, followers);
+}
+
+ZavBoneFollowerPersistentFaceStructure* ZavRiloInfra::GetRibbonStructure(ZavRiloContextualFeatureFollower& ribbon) {
+  return StructureFor(ribbon, _Structures);
 }
 
 void ZavRiloInfra::CleanStructures() {
@@ -238,7 +254,8 @@ void ZavRiloInfra::GetPersistentBodiesFromFollowersForOperator(int numOperatorId
   const auto append = [&](ZavPersistentBody* body) {
     if (body) bodies.AppendIfAbsent(body);
   };
-  for (auto* structure : {&_Structures.fillet, &_Structures.pattern, &_Structures.chamfer, &_Structures.offset}) {
+  for (auto* structure :
+       {&_Structures.fillet, &_Structures.pattern, &_Structures.chamfer, &_Structures.offset, &_Structures.erased}) {
     for (ZavPersistentBody* body : structure->GetRemoveFeaturePersistentLimitingBodies()) append(body);
     Followers followers;
     structure->GetListOfContextualFollower(numOperatorId, followers);

@@ -29,7 +29,7 @@ void ZavRiloRedoChamfer::OrderEdgesToFillet(ZavPersistentBody&, const RibbonPlac
 ZavRiloRedoChamfer::Target ZavRiloRedoChamfer::GetTarget(const ZavBoneChamfer* bone) const {
   Target target;
   ZavRiloChamferUtilities::GetTargetChamferValues(bone, target.first, target.second, target.type, target.swapped,
-                                                  GetNumOperatorId(), GetLiveInfra().GetSpecInfra());
+                                                  GetNumOperatorId(), GetWantedValues());
   return target;
 }
 

@@ -68,7 +68,7 @@ static int CountFamilies(short version) {
 
 std::vector<ZavRiloRedoFeature::Removal> ZavRiloRedoFeature::GetRemovals() const {
   std::vector<Removal> removals;
-  for (const Pass& pass : GetPasses())
+  for (const RibbonPass& pass : GetPasses())
     for (const ZavRiloContextualFeatureFollower* follower : pass.followers) {
       const Removal removal{pass.withRibbons, follower->GetInitialPersistentBodyWithoutContextualFeature()};
       if (!removal.without) ZAV_THROW(InvalidInternalData);

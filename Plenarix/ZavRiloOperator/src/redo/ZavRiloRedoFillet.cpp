@@ -118,9 +118,9 @@ void ReportUnknownPlaces(const ZavBoneFillet& bone, const ZavListPtrZavManifoldP
 
 // The radii of a fillet that varies, at the places where they belong now.
 Radii GetLocalRadii(ZavRiloBoneFollower& follower, const ZavBoneFillet& bone, const Edges& edges,
-                    ZavPersistentBody& body) {
+                    ZavPersistentBody& body, const ZavJexSpecInfra* wanted) {
   ZavListPtrZavManifoldParameter edited;
-  follower.GetPersistentInfra()->GetParameterList(&bone, follower.GetNumOperatorIdForFollowers(), edited);
+  if (wanted) wanted->GetParameterList(&bone, follower.GetNumOperatorIdForFollowers(), edited);
   ReportUnknownPlaces(bone, edited);
   Radii radii;
   const auto append = [&](double radius, const ZavHVertex* place) {
@@ -178,7 +178,7 @@ int GetTarget(const ZavBoneFillet& bone, int key, int value, int numOperatorId, 
 }  // namespace
 
 void ZavRiloRedoFillet::SetTypes(const ZavBoneFillet& bone, ZavDynEdgeFilletRibbon& ribbon) const {
-  const ZavJexSpecInfra* edited = GetLiveInfra().GetSpecInfra();
+  const ZavJexSpecInfra* edited = GetWantedValues();
   const ZavBoneFillet::Definition& fillet = bone.GetDefinition();
   ribbon.SetFilletRadiusType(
       GetTarget(bone, ZavManifoldParameter::FilletRadiusType, fillet.radiusType, GetNumOperatorId(), edited));
@@ -188,14 +188,14 @@ void ZavRiloRedoFillet::SetTypes(const ZavBoneFillet& bone, ZavDynEdgeFilletRibb
 }
 
 double ZavRiloRedoFillet::GetTargetRadius(const ZavBoneFillet* bone) const {
-  return ZavRiloFilletUtilities::GetTargetRadius(bone, GetNumOperatorId(), GetLiveInfra().GetSpecInfra());
+  return ZavRiloFilletUtilities::GetTargetRadius(bone, GetNumOperatorId(), GetWantedValues());
 }
 
 ZavDynEdgeFilletRibbon ZavRiloRedoFillet::CreateNewRibbon(const RibbonPlace& place, ZavPersistentBody& body) const {
   const ZavBoneFillet& bone = *place.follower->GetBoneManifold()->GetAsBoneFillet();
   if (bone.GetKind() != 1)
     ZavHoxOutput::GetOut() << "ZavRiloRedoFillet::Error: this fillet type is not supported yet.\n";
-  Radii radii = GetLocalRadii(*place.follower, bone, place.edges, body);
+  Radii radii = GetLocalRadii(*place.follower, bone, place.edges, body, GetWantedValues());
   if (!radii.empty() && bone.IsConstant()) CompleteEnds(radii, place.edges, GetTargetRadius(&bone));
   if (radii.empty()) radii.push_back(std::make_unique<ZavDynFilletRadius>(GetTargetRadius(&bone)));
   ZavListPtrZavDynFilletRadius given;
@@ -235,7 +235,7 @@ std::optional<ZavDynEdgeFilletRibbon> ZavRiloRedoFillet::MergeFollowers(const Ri
   Radii radii;
   for (const RibbonPlace& place : group) {
     const ZavBoneFillet& bone = *place.follower->GetBoneManifold()->GetAsBoneFillet();
-    for (std::unique_ptr<ZavDynFilletRadius>& local : GetLocalRadii(*place.follower, bone, place.edges, body))
+    for (std::unique_ptr<ZavDynFilletRadius>& local : GetLocalRadii(*place.follower, bone, place.edges, body, GetWantedValues()))
       radii.push_back(std::move(local));
     if (!bone.IsConstant()) continue;
     ZavListPtrZavVertex own;

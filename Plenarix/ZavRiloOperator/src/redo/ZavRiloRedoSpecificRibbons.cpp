@@ -23,6 +23,10 @@ ZavRiloRedoSpecificRibbons::ZavRiloRedoSpecificRibbons(const ZavTopData& data, Z
                                                        int numOperatorId, ZavfynAgentInputDataCarrier* carrier)
     : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier), _InitialBodies(initialBodies) {}
 
+const ZavJexSpecInfra* ZavRiloRedoSpecificRibbons::GetWantedValues() const {
+  return _AsTheyWere ? nullptr : GetLiveInfra().GetSpecInfra();
+}
+
 bool ZavRiloRedoSpecificRibbons::IsInterruptedAt(int checkpoint) const {
   return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRedoSpecificRibbons");
 }

@@ -200,7 +200,7 @@ void ZavRiloShapeSingleEraseFaceImpl::ForgetErasedRibbons() {
         Represent(GetPersistentFacesToModify(), follower->GetInitialPersistentBodyWithContextualFeature());
     if (!faces.Intersection(selected).IsEmpty()) erased.Append(follower);
   }
-  ForgetFollowers(erased);
+  GetLiveInfra().EraseRibbons(erased);
 }
 
 // A ribbon can come back although it was not asked to: those that it was built with run on over its edge. Nothing was

@@ -1,0 +1,270 @@
+#include "RibbonOrder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <optional>
+#include <set>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "ZavError.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneFollower.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
+
+namespace {
+
+const ZavBoneChamfer* ChamferOf(ZavRiloContextualFeatureFollower* follower) {
+  return follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer();
+}
+
+double SizeOf(ZavRiloContextualFeatureFollower* follower) {
+  const ZavBoneChamfer* chamfer = ChamferOf(follower);
+  return chamfer ? chamfer->GetDefinition().firstValue
+                 : follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneFillet()->GetRadius();
+}
+
+bool WereBuiltTogether(ZavRiloContextualFeatureFollower* a, ZavRiloContextualFeatureFollower* b) {
+  const auto same = [](double x, double y) { return std::abs(x - y) < 1e-3; };
+  if (!same(SizeOf(a), SizeOf(b))) return false;
+  const ZavBoneChamfer *one = ChamferOf(a), *other = ChamferOf(b);
+  if (!one || !other) return !one && !other;
+  const ZavBoneChamfer::Definition &first = one->GetDefinition(), &second = other->GetDefinition();
+  return first.type == second.type && first.convexity == second.convexity &&
+         same(first.secondValue, second.secondValue);
+}
+
+using Follower = ZavRiloContextualFeatureFollower;
+
+// Which ribbons touched each other before they came off.
+class Neighbours {
+ public:
+  Neighbours(const RibbonPasses& passes, ZavPersistentBody& initial) {
+    std::unordered_map<const ZavFace*, Follower*> ribbonOn;
+    std::vector<std::pair<Follower*, ZavListPtrZavFace>> ribbons;
+    for (const auto& pass : passes)
+      for (Follower* follower : pass.followers) {
+        ZavListPtrZavDeclarativeManifold features;
+        ZavListPtrZavFace own, images;
+        follower->GetAsBoneFollower()->GetDeclarativeManifoldsInInputBody(features);
+        for (const ZavDeclarativeManifold* feature : features) feature->GetFaces(own);
+        ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(own, pass.withRibbons, &initial, images);
+        for (const ZavFace* face : images) ribbonOn[face] = follower;
+        ribbons.emplace_back(follower, images);
+      }
+    for (const auto& [follower, faces] : ribbons) {
+      ZavListPtrZavFace around;
+      ZavRiloShapeUtilities::GetConnectedFaces(faces, initial.GetBody(), around);
+      for (const ZavFace* face : around)
+        if (const auto found = ribbonOn.find(face); found != ribbonOn.end()) {
+          _Of[follower].push_back(found->second);
+          _Pairs.emplace_back(follower, found->second);
+        }
+    }
+  }
+  const std::vector<Follower*>& Of(const Follower* follower) const {
+    static const std::vector<Follower*> none;
+    const auto found = _Of.find(follower);
+    return found == _Of.end() ? none : found->second;
+  }
+  // Who comes before whom among those that touch. Orders that agree in it give the same solid.
+  std::vector<int> Compare(const RibbonPasses& order) const {
+    std::unordered_map<const Follower*, int> at;
+    for (size_t i = 0; i < order.size(); ++i)
+      for (const Follower* follower : order[i].followers) at[follower] = static_cast<int>(i);
+    std::vector<int> compared;
+    for (const auto& [one, other] : _Pairs) compared.push_back((at[one] > at[other]) - (at[one] < at[other]));
+    return compared;
+  }
+
+ private:
+  std::unordered_map<const Follower*, std::vector<Follower*>> _Of;
+  std::vector<std::pair<const Follower*, const Follower*>> _Pairs;
+};
+
+// What was built in one go: ribbons of one size that touch. Large ones first.
+RibbonPasses Split(const RibbonPasses& passes, const Neighbours& neighbours) {
+  RibbonPasses groups;
+  for (const auto& pass : passes) {
+    const auto start = static_cast<std::ptrdiff_t>(groups.size());
+    std::unordered_set<const Follower*> left(pass.followers.begin(), pass.followers.end());
+    for (Follower* first : pass.followers) {
+      if (left.erase(first) == 0) continue;
+      auto& group = groups.emplace_back(RibbonPass{pass.withRibbons, pass.structure, {first}, {}});
+      for (int i = 1; i <= group.followers.Size(); ++i)
+        for (Follower* next : neighbours.Of(group.followers[i]))
+          if (left.contains(next) && WereBuiltTogether(first, next)) left.erase(next), group.followers.Append(next);
+    }
+    std::stable_sort(groups.begin() + start, groups.end(), [](const auto& a, const auto& b) {
+      return SizeOf(a.followers[1]) > SizeOf(b.followers[1]) + 1e-3;
+    });
+  }
+  return groups;
+}
+
+// Ribbons of one size may have come off in several passes although they were built in one go.
+RibbonPasses Join(const RibbonPasses& passes, const Neighbours& neighbours) {
+  RibbonPasses joined;
+  for (const auto& pass : passes) {
+    const auto belongs = [&](Follower* follower) {
+      const std::vector<Follower*>& around = neighbours.Of(follower);
+      return std::any_of(around.begin(), around.end(), [&](Follower* next) {
+        return joined.back().followers.Contains(next) && WereBuiltTogether(next, follower);
+      });
+    };
+    if (!joined.empty() && joined.back().structure == pass.structure &&
+        std::any_of(pass.followers.begin(), pass.followers.end(), belongs))
+      joined.back().followers.Append(pass.followers);
+    else
+      joined.push_back(pass);
+  }
+  return joined;
+}
+
+// Three chamfers of one size meet at a corner, which has a face of its own only when they were built in one go.
+bool IsCornerOfChamfers(Follower* chamfer, const Neighbours& neighbours) {
+  if (!ChamferOf(chamfer)) return false;
+  const std::vector<Follower*>& around = neighbours.Of(chamfer);
+  return std::any_of(around.begin(), around.end(), [&](Follower* second) {
+    const std::vector<Follower*>& next = neighbours.Of(second);
+    return second != chamfer && WereBuiltTogether(chamfer, second) &&
+           std::any_of(next.begin(), next.end(), [&](Follower* third) {
+             return third != chamfer && third != second && WereBuiltTogether(chamfer, third) &&
+                    std::find(around.begin(), around.end(), third) != around.end();
+           });
+  });
+}
+
+// Whether groups touch whose order the removal did not tell.
+bool IsOrderOpen(const RibbonPasses& groups, const Neighbours& neighbours) {
+  std::unordered_map<const Follower*, size_t> groupOf;
+  for (size_t i = 0; i < groups.size(); ++i)
+    for (const Follower* follower : groups[i].followers) groupOf[follower] = i;
+  for (const auto& group : groups)
+    for (Follower* follower : group.followers)
+      if (IsCornerOfChamfers(follower, neighbours)) return true;
+  for (const auto& [follower, group] : groupOf)
+    for (Follower* next : neighbours.Of(follower))
+      if (const size_t other = groupOf.at(next);
+          other != group && (ChamferOf(next) || groups[group].withRibbons == groups[other].withRibbons ||
+                             WereBuiltTogether(groups[group].followers[1], next)))
+        return true;
+  return false;
+}
+
+// How far two bodies are apart, by what they hold and by their skins, each in the measure of the other.
+struct Size {
+  explicit Size(const ZavPersistentBody& body)
+      : volume(body.GetBody()->IsVolumic() ? body.GetBody()->GetVolume() : 0), area(body.GetBody()->GetArea()) {}
+  double DistanceTo(const Size& other, double length) const {
+    return std::abs(volume - other.volume) + length * std::abs(area - other.area);
+  }
+  double volume, area;
+};
+
+// The body that the ribbons came off, and what was left of it. Nothing when the edit lies between two removals.
+std::optional<std::pair<ZavPersistentBody*, ZavPersistentBody*>> GetBodiesOf(
+    const ZavListPtrZavRiloContextualFeatureFollower& followers) {
+  ZavListPtrZavPersistentBody with, without;
+  for (const Follower* follower : followers) {
+    with.AppendIfAbsent(follower->GetInitialPersistentBodyWithContextualFeature());
+    without.AppendIfAbsent(follower->GetInitialPersistentBodyWithoutContextualFeature());
+  }
+  const ZavListPtrZavPersistentBody initial = with.Difference(without), bared = without.Difference(with);
+  if (initial.Size() != 1 || bared.Size() != 1) return {};
+  return std::pair{initial[1], bared[1]};
+}
+
+// Where a run before this one has found the order.
+bool ArrangeAsKnown(RibbonPasses& passes) {
+  std::map<int, RibbonPass> known;
+  for (const RibbonPass& pass : passes)
+    for (Follower* follower : pass.followers) {
+      if (follower->GetBuildRank() < 0) return false;
+      known.try_emplace(follower->GetBuildRank(), RibbonPass{pass.withRibbons, pass.structure, {}, {}})
+          .first->second.followers.Append(follower);
+    }
+  passes.clear();
+  for (auto& [rank, pass] : known) passes.push_back(std::move(pass));
+  return true;
+}
+
+}  // namespace
+
+void RibbonOrder::Find(RibbonPasses& passes) const {
+  if (ArrangeAsKnown(passes)) return;
+  Search(passes);
+  if (_IsStopped()) return;
+  for (size_t i = 0; i < passes.size(); ++i)
+    for (Follower* follower : passes[i].followers) follower->SetBuildRank(static_cast<int>(i));
+}
+
+void RibbonOrder::Search(RibbonPasses& passes) const {
+  ZavListPtrZavRiloContextualFeatureFollower all;
+  for (const RibbonPass& pass : passes) all.Append(pass.followers);
+  const auto bodies = GetBodiesOf(all);
+  if (!bodies || all.Size() < 2) return;
+  const auto [initial, bared] = *bodies;
+  const Neighbours neighbours(passes, *initial);
+  RibbonPasses groups = Split(passes, neighbours);
+  if (!IsOrderOpen(groups, neighbours)) return;
+
+  std::unique_ptr<ZavError> warning = _Infra.GetLastWarning() ? _Infra.GetLastWarning()->Clone() : nullptr;
+  const ZavListPtrZavCell cells = _Infra.GetLastWarningCells();
+  double smallest = std::numeric_limits<double>::max();
+  for (Follower* follower : all) smallest = std::min(smallest, SizeOf(follower));
+  const Size wanted(*initial);
+  // Ribbons that are built in another order differ in the corner between them alone.
+  const double enough = std::max(1e-6 * std::abs(wanted.volume - Size(*bared).volume), 1e-3 * std::pow(smallest, 3));
+  constexpr size_t MostTrials = 12;
+  std::set<std::vector<int>> tried;
+  int fewest = std::numeric_limits<int>::max();
+  double least = 0;
+  // Keeps the order when it loses less or comes nearer.
+  const auto isBetter = [&](RibbonPasses order) {
+    if (_IsStopped() || tried.size() == MostTrials || !tried.insert(neighbours.Compare(order)).second) return false;
+    ZavPersistentBody* result = _Build(order, bared);
+    const double miss = Size(*result).DistanceTo(wanted, 0.1 * smallest);
+    if (result != bared) _Infra.RemoveBody(result);
+    int lost = 0;
+    for (const RibbonPass& pass : order) lost += pass.lost.Size();
+    if (lost > fewest || (lost == fewest && miss >= 0.99 * least)) return false;
+    least = miss, fewest = lost;
+    passes = std::move(order);
+    return true;
+  };
+  // Moves one group before or behind the others, or one chamfer out of its group.
+  const auto improve = [&] {
+    groups = Split(passes, neighbours);
+    for (size_t from = 0; from < groups.size(); ++from)
+      for (size_t to = 0; to < groups.size(); ++to) {
+        if (to == from || to + 1 == from) continue;  // neighbours change places once
+        RibbonPasses order = groups;
+        order.erase(order.begin() + static_cast<std::ptrdiff_t>(from));
+        order.insert(order.begin() + static_cast<std::ptrdiff_t>(to), groups[from]);
+        if (isBetter(order)) return true;
+      }
+    for (size_t from = 0; from < groups.size(); ++from)
+      for (Follower* follower : groups[from].followers) {
+        if (groups[from].followers.Size() < 2 || !IsCornerOfChamfers(follower, neighbours)) continue;
+        RibbonPasses order = groups;
+        order[from].followers.Remove(follower);
+        const auto at = order.begin() + static_cast<std::ptrdiff_t>(from);
+        order.insert(at, {groups[from].withRibbons, groups[from].structure, {follower}, {}});
+        if (isBetter(order)) return true;
+        std::swap(order[from], order[from + 1]);
+        if (isBetter(order)) return true;
+      }
+    return false;
+  };
+  isBetter(passes);
+  const RibbonPasses joined = Join(passes, neighbours);
+  if (least > enough && joined.size() < passes.size()) isBetter(joined);
+  if (least > enough && groups.size() > passes.size()) isBetter(groups);
+  while (least > enough && improve()) {
+  }
+  _Infra.SetLastWarning(std::move(warning), cells);
+}
