@@ -164,33 +164,37 @@ TEST(NormalForm, SoundSolidsStaySound) {
   }
 }
 
+// Also those that lie wholly within one rough corner.
 TEST(NormalForm, EdgesWithoutALengthAreTakenOut) {
-  const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
-  TopTools_IndexedDataMapOfShapeListOfShape faces;
-  TopExp::MapShapesAndAncestors(block, TopAbs_EDGE, TopAbs_FACE, faces);
-  const TopoDS_Edge beside = TopoDS::Edge(faces.FindKey(1));
-  const TopoDS_Vertex corner = TopExp::FirstVertex(beside);
-  const BRep_Builder builder;
-  TopoDS_Edge speck;
-  builder.MakeEdge(speck, new Geom_Line(BRep_Tool::Pnt(corner), gp::DX()), 1e-7);
-  builder.Add(speck, corner.Oriented(TopAbs_FORWARD));
-  builder.Add(speck, corner.Oriented(TopAbs_REVERSED));
-  builder.Range(speck, 0, 2e-8);
-  BRepTools_ReShape changes;
-  TopAbs_Orientation along = TopAbs_FORWARD;
-  for (const TopoDS_Shape& face : faces(1)) {
-    const TopoDS_Shape wire = TopoDS_Iterator(face).Value().Oriented(TopAbs_FORWARD);
-    TopoDS_Shape longer = wire.EmptyCopied();
-    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) builder.Add(longer, edge.Value());
-    builder.Add(longer, speck.Oriented(along));
-    along = TopAbs_REVERSED;
-    changes.Replace(wire, longer);
+  for (const auto& [length, tolerance] : {std::pair(2e-8, 1e-7), {0.02, 0.03}}) {
+    const TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
+    TopTools_IndexedDataMapOfShapeListOfShape faces;
+    TopExp::MapShapesAndAncestors(block, TopAbs_EDGE, TopAbs_FACE, faces);
+    const TopoDS_Edge beside = TopoDS::Edge(faces.FindKey(1));
+    const TopoDS_Vertex corner = TopExp::FirstVertex(beside);
+    const BRep_Builder builder;
+    builder.UpdateVertex(corner, tolerance);
+    TopoDS_Edge speck;
+    builder.MakeEdge(speck, new Geom_Line(BRep_Tool::Pnt(corner), gp::DX()), 1e-7);
+    builder.Add(speck, corner.Oriented(TopAbs_FORWARD));
+    builder.Add(speck, corner.Oriented(TopAbs_REVERSED));
+    builder.Range(speck, 0, length);
+    BRepTools_ReShape changes;
+    TopAbs_Orientation along = TopAbs_FORWARD;
+    for (const TopoDS_Shape& face : faces(1)) {
+      const TopoDS_Shape wire = TopoDS_Iterator(face).Value().Oriented(TopAbs_FORWARD);
+      TopoDS_Shape longer = wire.EmptyCopied();
+      for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) builder.Add(longer, edge.Value());
+      builder.Add(longer, speck.Oriented(along));
+      along = TopAbs_REVERSED;
+      changes.Replace(wire, longer);
+    }
+    const TopoDS_Shape written = changes.Apply(block);
+    ASSERT_EQ(Count(written, TopAbs_EDGE), 13);
+    const TopoDS_Shape solid = ToSolid(written).shape;
+    EXPECT_EQ(Count(solid, TopAbs_EDGE), 12) << length;
+    EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
   }
-  const TopoDS_Shape written = changes.Apply(block);
-  ASSERT_EQ(Count(written, TopAbs_EDGE), 13);
-  const TopoDS_Shape solid = ToSolid(written).shape;
-  EXPECT_EQ(Count(solid, TopAbs_EDGE), 12);
-  EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
 }
 
 // As booleans leave them where a corner was cut off by next to nothing: each end is replaced by one that was replaced

@@ -313,6 +313,43 @@ TEST(MoveFaces, AnAlmostSmoothNeighbourFollows) {
   }
 }
 
+// A free-form wall leads from one side of a plate to another and bends by 0.8 degrees where it meets them.
+TEST(MoveFaces, AnAlmostSmoothTransitionIsShapedAnew) {
+  TColgp_Array1OfPnt poles(1, 4);
+  const double rise = 10 * std::tan(0.8 * std::numbers::pi / 180);
+  poles(1) = {30, 0, 0}, poles(2) = {40, rise, 0}, poles(3) = {50, 6 - rise, 0}, poles(4) = {60, 6, 0};
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(30, 0, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  const gp_Pnt corners[] = {{60, 6, 0}, {90, 6, 0}, {90, 20, 0}, {0, 20, 0}, {0, 0, 0}};
+  for (int i = 0; i < 4; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  const TopoDS_Shape bar = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 10));
+  const TopoDS_Shape plate = ToSolid(BRepBuilderAPI_NurbsConvert(bar).Shape()).shape;
+  for (const double by : {0.5, -0.5}) {
+    const TopoDS_Shape result = MoveFaces(plate, {FaceAt(plate, 15, 0, 5)}, Shift(0, -by, 0)).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(plate) + 10 * by * (30 + 15), 8, 30));
+  }
+}
+
+// The surfaces of two walls that hardly bend at their edge do not tell where a corner on it lies, least of all when
+// they miss each other a little.
+TEST(MoveFaces, ACornerStaysOnAShallowEdge) {
+  const double angle = 2 * std::numbers::pi / 180;
+  const gp_Pnt centre(8, 4, 0), end = centre.Translated(gp_Vec(std::sin(angle), std::cos(angle), 0) * 2);
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(gp_Pnt(10, 0, 0), gp_Pnt(10, 4, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(
+      GC_MakeArcOfCircle(gp_Pnt(10, 4, 0), centre.Translated(gp_Vec(1, 1, 0).Normalized() * 2), end).Value()));
+  const gp_Pnt corners[] = {end, {0, end.Y(), 0}, {0, 0, 0}, {10, 0, 0}};
+  for (int i = 0; i < 3; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  const TopoDS_Shape exact = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 2));
+  std::vector<TopoDS_Shape> skins;
+  for (const TopoDS_Shape& face : CellsOf(exact, TopAbs_FACE))
+    skins.push_back(face.IsSame(FaceAt(exact, 9.4142, 5.4142, 1)) ? face.Moved(Shift(0, 1.5e-3, 0)) : face);
+  const TopoDS_Shape plate = ToSolid(Sew(skins, 4e-3).shape).shape;
+  ASSERT_TRUE(IsValid(plate));
+  const TopoDS_Shape higher = MoveFaces(plate, {FaceAt(plate, 5, 3, 2)}, Shift(0, 0, 0.1)).shape;
+  EXPECT_TRUE(IsSolid(higher, 1.05 * Volume(exact), 7, 0.05));
+}
+
 // Where other faces swallow a small one, it goes, without a look at the rest of the body.
 TEST(MoveFaces, ASliverGoesWhenItsNeighboursMeet) {
   const TopoDS_Face cut = BRepBuilderAPI_MakeFace(gp_Pln({10, 10, 9.99}, {1, 1, 1}), -50, 50, -50, 50);
@@ -638,6 +675,12 @@ TEST(OffsetFaces, AddsMaterialOutwards) {
   EXPECT_NEAR(Volume(OffsetFaces(plate, hole, 2).shape), 60000 - std::numbers::pi * 9 * 10, 0.01);
   EXPECT_NEAR(Volume(OffsetFaces(plate, {FaceAt(plate, 10, 10, 10)}, -2).shape), 0.8 * Volume(plate), 0.01);
   EXPECT_THROW(OffsetFaces(plate, hole, 6), KernelFailure);
+}
+
+TEST(OffsetFaces, AHoleGrowsOverAnother) {
+  const TopoDS_Shape plate = Drilled(Drilled(Block(100, 60, 20), {{40, 30, 0}}, 5), {{50, 30, 0}}, 2);
+  const TopoDS_Shape result = OffsetFaces(plate, ContinuedFace(FaceGraph(plate), FaceAt(plate, 35, 30, 10)), -10).shape;
+  EXPECT_TRUE(IsSolid(result, 120000 - std::numbers::pi * 225 * 20, 8));
 }
 
 TEST(ReplaceSurfaces, TheDirectionOfTheSurfaceDoesNotMatter) {

@@ -6,6 +6,7 @@
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <gp_Quaternion.hxx>
 #include <numbers>
 
 #include "WallKernel.h"
@@ -21,6 +22,15 @@ Support OldSupport(const TopoDS_Face& face) {
   Support support;
   support.surface = BRep_Tool::Surface(face, support.location);
   return support;
+}
+
+// Whether a round wall runs in the direction of a move, so that whatever crosses it does so in the same way afterwards.
+bool SlidesAlong(const Sheet& wall, const gp_Trsf& motion) {
+  constexpr double STRAIGHT = 1e-9;
+  if (!motion.GetRotation().IsEqual(gp_Quaternion())) return false;
+  const gp_Dir along(motion.TranslationPart());
+  if (wall.Type() == GeomAbs_Cylinder) return wall.Adaptor().Cylinder().Axis().Direction().IsParallel(along, STRAIGHT);
+  return wall.Type() == GeomAbs_SurfaceOfExtrusion && wall.Adaptor().Direction().IsParallel(along, STRAIGHT);
 }
 
 }  // namespace
@@ -133,10 +143,14 @@ bool FaceChanges::IsLoose(int link) {
 }
 
 std::optional<CurvePiece> FaceChanges::CarriedCurve(int link) {
-  const FaceChange *first = Of(graph.Links()[link].first), *second = Of(graph.Links()[link].second);
-  if (!first || !second || !first->motion || first->motion != second->motion) return {};
+  const FaceGraph::Link& edge = Link(link);
+  const FaceChange *first = Of(edge.first), *second = Of(edge.second), *leader = first ? first : second;
+  if (!leader || !leader->motion || edge.second < 0) return {};
+  const bool goTogether = first && second && first->motion == second->motion;
+  const bool slides = !(first && second) && SlidesAlong(OldSheetOf(first ? edge.second : edge.first), *leader->motion);
+  if (!goTogether && !slides) return {};
   CurvePiece piece = OldCurve(link);
-  piece.curve = Handle(Geom_Curve)::DownCast(piece.curve->Transformed(*first->motion));
+  piece.curve = Handle(Geom_Curve)::DownCast(piece.curve->Transformed(*leader->motion));
   return piece;
 }
 

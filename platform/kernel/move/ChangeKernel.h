@@ -71,7 +71,7 @@ class FaceChanges {
   // A straight edge that only divides a plane, or a free-form one that divides another surface and cannot be made
   // longer: nothing holds it in its place.
   bool IsLoose(int link);
-  // Where the whole edge goes when both its faces move as one piece.
+  // Where the whole edge goes when both its faces move as one piece, or one moves along the other.
   std::optional<CurvePiece> CarriedCurve(int link);
   gp_Pnt2d HintFor(int link, int face, double fraction);  // parameters on the new surface, near the edge
 

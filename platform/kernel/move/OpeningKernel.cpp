@@ -326,7 +326,7 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
   const auto addSpoke = [&](int spoke) {
     const gp_Pnt& from = opening.corners[opening.spokes[spoke].corner].point;
     std::vector<gp_Pnt> points;
-    for (double away : {0.5, 0.3, 0.15, 0.07, 0.03, 0.01}) {
+    for (double away : {0.5, 0.3, 0.15, 0.07, 0.03, 0.01, 0.003, 0.001}) {
       const auto point = PointOnSpoke(spoke, away);
       if (!point) continue;
       if (!points.empty() && gp_Vec(from, *point).Dot(gp_Vec(from, points.front())) <= 0) break;  // before its start

@@ -232,6 +232,7 @@ class Shaping {
   void Gather();
   void Solve();
   bool AreTame() const;
+  double Allowed() const;
 
   FaceChanges& _Changes;
   std::map<int, Patch> _Patches;
@@ -426,6 +427,15 @@ bool Shaping::AreTame() const {
   return true;
 }
 
+// Patches need not fit better than the borders do that the solid came with.
+double Shaping::Allowed() const {
+  double allowed = 0;
+  for (const auto& [face, patch] : _Patches)
+    for (int link : _Changes.graph.LinksOf(face))
+      allowed = std::max(allowed, BRep_Tool::Tolerance(_Changes.Link(link).edge));
+  return allowed;
+}
+
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
   std::map<int, Handle(Geom_BSplineSurface)> best;
@@ -445,7 +455,7 @@ bool Shaping::Run() {
     _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
   }
   _Shapes = best;
-  return least < LengthTolerance / 5;
+  return least < std::max(LengthTolerance / 5, Allowed());
 }
 
 }  // namespace

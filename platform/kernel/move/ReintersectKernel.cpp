@@ -42,6 +42,9 @@ class Reintersection {
   std::set<int> WhollyMoved(const std::vector<TopoDS_Face>& moving) const;
   // The changed solid, when faces keep their neighbours or swap them at most.
   std::optional<KernelResult> Orderly();
+  // Free-form neighbours of changed faces that run on almost smoothly are to touch them afterwards. False: there are
+  // none.
+  bool HoldNearlySmoothPatches();
   // After Orderly has found none: with faces and edges gone, split or joined.
   KernelResult Rearranged();
   bool EdgesVanish() const { return !_Gone.empty(); }
@@ -179,6 +182,22 @@ bool Reintersection::HoldNearlySmooth() {
   return !links.empty();
 }
 
+bool Reintersection::HoldNearlySmoothPatches() {
+  const auto holds = [&](int link) { return !changes.IsSmooth(link) && changes.IsNearlySmooth(link); };
+  std::set<int> patches, links;
+  for (const auto& [face, change] : changes.All())
+    for (int link : changes.graph.LinksOf(face)) {
+      const int other = changes.graph.Across(link, face);
+      if (other >= 0 && !changes.Of(other) && changes.OldSheetOf(other).Type() >= GeomAbs_BezierSurface && holds(link))
+        patches.insert(other);
+    }
+  for (int patch : patches)
+    for (int link : changes.graph.LinksOf(patch))
+      if (holds(link)) links.insert(link);
+  for (int link : links) changes.TakeAsSmooth(link);
+  return !links.empty();
+}
+
 // A border between a smooth follower and a missing face has to go with the follower.
 bool Reintersection::TakeBordersAlong() {
   std::set<int> links;
@@ -197,7 +216,7 @@ std::optional<KernelResult> Reintersection::Orderly() {
     if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
     return _Work.Result();
   }
-  if (HoldNearlySmooth()) {
+  while (HoldNearlySmooth()) {  // one after the other, in a chain
     LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
   }
@@ -352,6 +371,20 @@ constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any 
 // then follow as if both were one.
 constexpr double DIVIDED = 0.4831;
 
+// A second try where free-form faces run on almost smoothly from those that change: they are shaped anew.
+std::optional<KernelResult> WithPatchesHeld(const TopoDS_Shape& solid, const Selection& faces, const Stage& stage,
+                                            double from, double to) {
+  Reintersection work(solid);
+  work.bevels = faces.bevels;
+  stage(work, faces.groups, from, to);
+  if (!work.HoldNearlySmoothPatches()) return {};
+  try {
+    return work.Orderly();
+  } catch (const KernelFailure&) {
+    return {};
+  }
+}
+
 // Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
 // one go instead, as it would leave the part of it behind that others have swallowed. `isOrderly` becomes false when
 // that happened.
@@ -374,7 +407,14 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
       turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isOrderly, onlyOrderly));
       return *turned;
     }
-  if (auto result = work.Orderly()) return *result;
+  std::optional<KernelFailure> refusal;
+  try {
+    if (auto result = work.Orderly()) return *result;
+  } catch (const KernelFailure& failure) {
+    refusal = failure;
+  }
+  if (auto result = WithPatchesHeld(solid, faces, stage, from, to)) return *result;
+  if (refusal) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   std::optional<KernelResult> inSteps;
   if (to - from > SHORTEST && work.EdgesVanish()) {

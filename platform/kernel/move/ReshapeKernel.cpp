@@ -3,8 +3,10 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_Ellipse.hxx>
+#include <Geom_Line.hxx>
 #include <IntAna_QuadQuadGeo.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -12,6 +14,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <array>
+#include <numbers>
 
 #include "NormalFormKernel.h"
 #include "TangencyKernel.h"
@@ -79,6 +82,15 @@ bool Reshaping::IsFixedTip(const TopoDS_Vertex& corner) {
   return false;
 }
 
+// A straight edge between two walls that stay and hardly bend there. Their surfaces say little about where they cross.
+bool Reshaping::IsShallow(int link) {
+  constexpr double SHALLOW = 10 * std::numbers::pi / 180;
+  const FaceGraph::Link& edge = Link(link);
+  return edge.second >= 0 && !changes.Of(edge.first) && !changes.Of(edge.second) && !changes.IsSmooth(link) &&
+         changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_Line)) &&
+         std::abs(BendAt(changes.graph, link)) < SHALLOW;
+}
+
 void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   if (_Corners.IsBound(vertex)) return;
   std::vector<SheetNear> faces;
@@ -107,6 +119,12 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
       if (changes.IsSmooth(link) && !changes.IsLoose(link)) {  // what runs on a guide lies on the guide's faces
         guides.push_back(&GuideOf(link));
         add(-1, Link(link).first, 0), add(-1, Link(link).second, 0);
+      }
+    if (guides.empty())
+      if (const auto shallow = std::ranges::find_if(links, [&](int link) { return IsShallow(link); });
+          shallow != links.end()) {
+        guides.push_back(&changes.OldCurve(*shallow));
+        add(-1, Link(*shallow).first, 0), add(-1, Link(*shallow).second, 0);
       }
     for (int link : links)
       for (int face : changes.SidesOf(link)) add(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
@@ -185,7 +203,7 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (auto piece = PieceOf(carried->curve, from, at(0.5), to)) return *piece;
   }
   const bool loose = changes.IsLoose(link);
-  if (loose && changes.SheetOf(first).Type() == GeomAbs_Plane) return StraightPiece(from, to);
+  if ((loose && changes.SheetOf(first).Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);
   const bool roundFirst = changes.Of(first) && changes.SheetOf(first).Type() != GeomAbs_Plane;
   const int leader = !changes.KeepsBorders(second) && (roundFirst || !changes.Of(second)) ? first : second;
   const auto carried = [&](double fraction) { return changes.CarriedPoint(link, leader, fraction); };
@@ -256,7 +274,7 @@ bool Reshaping::MakeEdge(int link) {
   const CurvePiece piece = NewCurve(link, start.point, end.point);
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
   Admit(edge, OffOf(link, piece, start, end), ToleranceOf(old.edge));
-  bool exact = true;
+  bool exact = !piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve));  // it may stray from a straight image, too
   for (int face : changes.SidesOf(link)) {
     if (FaceChanges::IsWall(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
     const Handle(Geom2d_Curve) image = ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5));
@@ -265,7 +283,7 @@ bool Reshaping::MakeEdge(int link) {
     exact = exact && image->IsKind(STANDARD_TYPE(Geom2d_Line));
   }
   if (!exact) {
-    AdmitDeviation(edge);
+    AdmitDeviation(edge, 2 * ToleranceOf(old.edge));
     InsertFaces(link, _Inexact);
   }
   _Next.Bind(old.edge, edge);

@@ -35,6 +35,7 @@ class Reshaping {
   void InsertFaces(int link, std::set<int>& faces) const;
   double OffOf(const TopoDS_Vertex& corner);
   bool IsFixedTip(const TopoDS_Vertex& corner);
+  bool IsShallow(int link);
   void PlaceCorner(const TopoDS_Vertex& vertex);
   void PlaceBetween(const TopoDS_Vertex& vertex);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);

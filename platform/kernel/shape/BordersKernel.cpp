@@ -1,7 +1,6 @@
 #include "BordersKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepExtrema_DistShapeShape.hxx>
 #include <BRep_Tool.hxx>
 #include <ElSLib.hxx>
 #include <Geom2d_Curve.hxx>
@@ -115,7 +114,7 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
   const auto cross = [&](const Border::Piece& a, const Border::Piece& b) {
     return !a.box.IsOut(b.box) && (suspects.Contains(a.edge) || suspects.Contains(b.edge)) &&
            !BRep_Tool::Degenerated(a.edge) && !BRep_Tool::Degenerated(b.edge) && !SharePoint(a.edge, b.edge) &&
-           BRepExtrema_DistShapeShape(a.edge, b.edge).Value() < Precision::Confusion();
+           NearestPoints(a.edge, b.edge).distance < Precision::Confusion();
   };
 
   struct Candidate {
@@ -147,6 +146,9 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
   if (std::count_if(all.begin(), all.end(), [](const Candidate& c) { return c.isOutline; }) != 1) return true;
   std::sort(all.begin(), all.end(), [](const Candidate& a, const Candidate& b) { return a.left < b.left; });
 
+  const auto lieWithin = [](const Candidate& hole, const Candidate& other) {
+    return other.border.TurnsAround(hole.border.Start()) != 0;
+  };
   for (size_t i = 0; i < all.size(); i++) {
     const auto& own = all[i].border.Pieces();
     for (size_t a = 0; a < own.size() && all[i].isSuspect; a++)
@@ -157,9 +159,11 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
       for (const Border::Piece& a : own)
         for (const Border::Piece& b : all[j].border.Pieces())
           if (cross(a, b)) return true;
+      if (!all[i].isOutline && !all[j].isOutline && (lieWithin(all[i], all[j]) || lieWithin(all[j], all[i])))
+        return true;
     }
   }
-  // Holes lie within the outline and not within each other.
+  // Holes lie within the outline.
   const auto outline = std::find_if(all.begin(), all.end(), [](const Candidate& c) { return c.isOutline; });
   for (const Candidate& hole : all)
     if (!hole.isOutline && (hole.isSuspect || outline->isSuspect) &&

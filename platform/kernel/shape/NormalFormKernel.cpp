@@ -405,7 +405,8 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   }
 }
 
-// Edges without a length, which some systems write, and which are left where a surface is divided beside a corner.
+// Edges without a length, which some systems write, and which are left where a surface is divided beside a corner; also
+// those that one rough corner swallowed as a whole.
 std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape) {
   std::vector<TopoDS_Edge> specks;
   TopTools_IndexedMapOfShape edges;
@@ -416,7 +417,8 @@ std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape) {
     if (BRep_Tool::Degenerated(edge) || start.IsNull() || end.IsNull() ||
         BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end)) > SPECK)
       continue;
-    if (MeasureLength(edge).amount < 2 * SPECK) specks.push_back(edge);
+    const double swallowed = start.IsSame(end) ? BRep_Tool::Tolerance(start) : 0;
+    if (MeasureLength(edge).amount < std::max(2 * SPECK, swallowed)) specks.push_back(edge);
   }
   return specks;
 }
@@ -476,10 +478,10 @@ TopoDS_Shape TheSolid(const TopoDS_Shape& shape) {
 
 }  // namespace
 
-void AdmitDeviation(const TopoDS_Edge& edge) {
+void AdmitDeviation(const TopoDS_Edge& edge, double allowed) {
   if (BRep_Tool::Degenerated(edge)) return;
   const double deviation = 1.01 * DeviationOf(edge);  // measured at some points only
-  if (deviation > LengthTolerance && deviation > 2 * BRep_Tool::Tolerance(edge))
+  if (deviation > std::max({LengthTolerance, allowed, 2 * BRep_Tool::Tolerance(edge)}))
     throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, deviation);
   const BRepAdaptor_Curve curve(edge);

@@ -25,5 +25,6 @@ KernelResult ToSolid(const TopoDS_Shape& shape);
 TopoDS_Shape WithTurnedShells(const TopoDS_Shape& shape,
                               const std::function<bool(const TopoDS_Shape&)>& isInsideOut = {});
 
-// Raises the tolerances of a new edge and its ends to what its images on the faces need.
-void AdmitDeviation(const TopoDS_Edge& edge);
+// Raises the tolerances of a new edge and its ends to what its images on the faces need. Refuses when that is more than
+// the length tolerance, the edge's own one or what the edge in whose place it comes may stray.
+void AdmitDeviation(const TopoDS_Edge& edge, double allowed = 0);
