@@ -3,8 +3,10 @@
 include(CMakePackageConfigHelpers)
 
 # A program that calls only the one finds the other, wherever both are installed.
-set_target_properties(Plenarix PlenarixPlatform PROPERTIES INSTALL_RPATH "$ORIGIN" BUILD_WITH_INSTALL_RPATH ON)
+set_target_properties(Plenarix PlenarixPlatform ZavRefeatureTestFrame PROPERTIES INSTALL_RPATH "$ORIGIN"
+                      BUILD_WITH_INSTALL_RPATH ON)
 install(TARGETS Plenarix PlenarixPlatform EXPORT PlenarixTargets LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})
+install(TARGETS ZavRefeatureTestFrame LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR})  # loaded, never linked
 install(EXPORT PlenarixTargets NAMESPACE Plenarix:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Plenarix)
 file(GLOB_RECURSE PUBLIC_HEADERS ${PROJECT_SOURCE_DIR}/platform/*.h ${PROJECT_SOURCE_DIR}/Plenarix/exported/*.h)
 install(FILES ${PUBLIC_HEADERS} DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/Plenarix)

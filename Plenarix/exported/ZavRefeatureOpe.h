@@ -4,9 +4,10 @@
 
 // Works out how a plain solid could have been built: pads, pockets, holes and turned parts, in an order that rebuilds
 // it. What was cut off at a slant is an extrusion that takes material away. A run answers 0, also when it cannot
-// explain the whole solid. Then the warning "TopOpInRefeatureOpePartialResult_WNG_9165" shows the faces that no feature
-// makes, or not wholly, and the one with 9166 those that several have; warning mode 702 turns both off. A body without
-// volume gives 1 and no tree.
+// explain the whole solid. Then warnings tell, unless warning mode 702 turns them off:
+// "TopOpInRefeatureOpePartialResult_WNG_9165" shows the faces that no feature makes, or not wholly, 9166 those that
+// several have, and 9167, which follows whenever the tree makes another solid than this one, what the one has and the
+// other has not. A body without volume gives 1 and no tree.
 //
 //   ZavTopData data(&configuration);
 //   std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&factory, &data, solid));
@@ -20,6 +21,9 @@ class ZavRefeatureOpe : public ZavTopOperator {
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   bool GivesBodyAsResult() const override { return false; }
 
+  // Which one to keep where an extrusion and a revolution explain the same faces. Default: the extrusion.
+  void PreferRevolveThanExtrude(bool prefer);
+
   // Null before a run. The tree, its features and their profiles live as long as the operator.
   ZavIPJexFeatureTree* GetFeatureTree() const;
 };
@@ -27,6 +31,6 @@ class ZavRefeatureOpe : public ZavTopOperator {
 // Null without factory, data or body.
 ZavRefeatureOpe* ZavCreateRefeatureOpe(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
 
-// The body that a tree describes, built by a library of the host: RunFeatureTreeToZavBody in
-// libZavRefeatureTestFrame.so. E_FAIL where there is none.
+// The body that a tree describes, built by RunFeatureTreeToZavBody in libZavRefeatureTestFrame.so, which is installed
+// beside this library. E_FAIL without that library, or for a tree with a feature that cannot be built.
 HRESULT GetZavBodyFromFeatureTree(ZavIPJexFeatureTree* tree, ZavGeoFactory* factory, ZavBody*& body);

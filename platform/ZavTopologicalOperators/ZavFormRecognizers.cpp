@@ -3,7 +3,9 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <numbers>
 
+#include "AttachedPadsKernel.h"
 #include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
 #include "ProfilesKernel.h"
@@ -47,8 +49,9 @@ class ZavFormManifoldCreator::Declarer {
     Form form;
     form.kind = revolution.adds ? ZavFormManifoldAttribute::Shaft : ZavFormManifoldAttribute::Groove;
     form.axis = ZavMathLine(FromKernel(revolution.axis.Location()), FromKernel(gp_Vec(revolution.axis.Direction())));
-    form.angle = revolution.angle;
+    form.angle = revolution.isPart || !revolution.limits.empty() ? revolution.angle : 2 * std::numbers::pi;
     form.walls = ManifoldsOf(revolution.faces), form.ends = ManifoldsOf(revolution.caps);
+    form.ends.AppendIfAbsent(ManifoldsOf(revolution.ends));
     form.supports = ManifoldsOf(revolution.seats), form.limits = ManifoldsOf(revolution.limits);
     Add(std::move(form), ProfileOf(revolution));
   }
@@ -168,6 +171,11 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
       declarer.Declare(*extrusion, extrusion->adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket,
                        feature.radii);
   }
+  if (!_FindsAttached) return;
+  for (const auto& attached : {StraightLegs(declarer.known.graph), Ribs(declarer.known.graph)})
+    for (const Extrusion& pad : attached)
+      if (!declarer.known.FormOfFace(pad.walls[0]))
+        declarer.Declare(pad, pad.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
 }
 
 void ZavCutoutAdvancedRecognizer::Declare(Declarer& declarer) const {

@@ -62,6 +62,8 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   // both.
   void SetFindsRounded(bool finds) { _FindsRounded = finds; }
   void SetFindsStock(bool finds) { _FindsStock = finds; }
+  // Without a direction: the straight legs of bent rods, and ribs. Default: they are no pads.
+  void SetFindsAttached(bool finds) { _FindsAttached = finds; }
   // Along a direction, in place of all others: pads, and pockets in them, that make the body up roughly whatever its
   // shape, as a stack of layers. Default: neither.
   void EnableSpecialPadRecognition() { _FindsSpecialPads = true; }
@@ -72,7 +74,7 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
 
  private:
   std::optional<ZavMathDirection> _Direction;
-  bool _FindsRounded = true, _FindsStock = true;
+  bool _FindsRounded = true, _FindsStock = true, _FindsAttached = false;
   bool _FindsSpecialPads = false, _FindsSpecialPockets = false;
 };
 

@@ -1,13 +1,18 @@
 // From a plain solid to its feature tree: what it is made of, and that it rebuilds the solid.
 
-#include <dlfcn.h>
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
-#include <filesystem>
+#include <gp_Circ.hxx>
+#include <numbers>
 
 #include "FeatureTrees.h"
 #include "ZavBodyKernel.h"
@@ -39,6 +44,37 @@ class Reconstruction : public testing::Test {
     return shaft;
   }
 
+  ZavBody* Lying(double radius, double length, double x = 0) {  // along x
+    return Turned(scene.Cylinder(0, 0, radius, length, x), {{0, 0, 0}, {0, 1, 0}}, std::numbers::pi / 2);
+  }
+
+  // A round rod from the origin upwards in the plane y = 0: {50} goes on straight, {30, 90} bends with radius 30 by 90
+  // degrees, -90 to the other side.
+  struct RodLeg {
+    double size, degrees = 0;
+  };
+  ZavBody* Rod(double radius, const std::vector<RodLeg>& legs) {
+    gp_Ax1 end(gp::Origin(), gp::DZ());
+    ZavBody* rod = nullptr;
+    for (const auto& [size, degrees] : legs) {
+      const gp_Circ border(gp_Ax2(end.Location(), end.Direction()), radius);
+      const TopoDS_Face section = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(border)));
+      TopoDS_Shape leg;
+      if (degrees == 0) {
+        leg = BRepPrimAPI_MakePrism(section, gp_Vec(end.Direction()) * size);
+        end.Translate(gp_Vec(end.Direction()) * size);
+      } else {
+        const gp_Dir around = degrees > 0 ? gp::DY() : -gp::DY();
+        const gp_Ax1 axis(end.Location().Translated(gp_Vec(around.Crossed(end.Direction())) * size), around);
+        leg = BRepPrimAPI_MakeRevol(section, axis, std::abs(degrees) * std::numbers::pi / 180);
+        end.Rotate(axis, std::abs(degrees) * std::numbers::pi / 180);
+      }
+      ZavBody* body = ZavBodyOf(scene.factory, leg);
+      rod = rod ? scene.Joined(rod, body) : body;
+    }
+    return rod;
+  }
+
   ZavBody* AllRounded() {
     std::vector<EdgeAt> edges;
     for (double a : {0, 1})
@@ -65,7 +101,7 @@ class Reconstruction : public testing::Test {
   // What to cut from the top of something for a round end.
   ZavBody* BeyondRound() {
     return scene.Cut(scene.Block({-30, -30, 10}, {30, 30, 90}),
-                     Turned(scene.Cylinder(0, 0, 25, 80, -40), {{0, 0, 0}, {1, 0, 0}}, 1.5707963267948966));
+                     Turned(scene.Cylinder(0, 0, 25, 80, -40), {{0, 0, 0}, {1, 0, 0}}, std::numbers::pi / 2));
   }
 
   Scene scene;
@@ -121,18 +157,22 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   ZavBody* board = scene.Joined(scene.Block(100, 60, 2), scene.Block({0, 20, 2}, {15, 40, 12}));  // flush with a side
   for (double x : {30, 50, 70}) board = scene.Joined(board, scene.Block({x, 20, 2}, {x + 10, 40, 6}));
   ZavBody* nose = Turned(scene.Joined(scene.Cylinder(0, 0, 10, 30), scene.Cone(0, 0, 10, 5, 10, 30)),
-                         {{0, 0, 0}, {0, 1, 0}}, 1.5707963267948966);  // along x
+                         {{0, 0, 0}, {0, 1, 0}}, std::numbers::pi / 2);  // along x
   ZavBody* ramp = scene.Cut(scene.Block(100, 60, 60),
                             Turned(scene.Block({-100, -100, 30}, {200, 100, 200}), {{0, 0, 30}, {0, 1, 0}}, 0.2));
+  ZavBody* tee = scene.Joined(Lying(18, 90), scene.Cylinder(45, 0, 14, 40));
+  ZavBody* corner = scene.Joined(scene.Block(80, 50, 8), scene.Block(8, 50, 60));
+  ZavBody* rib = scene.Cut(scene.Block({8, 22, 8}, {50, 28, 45}),
+                           Turned(scene.Block({-100, 0, 45}, {100, 50, 200}), {{8, 0, 45}, {0, 1, 0}}, 0.7));
   const struct {
     const char* name;
     ZavBody* solid;
     const char* features;
   } cases[] = {
       {"foot of a lying shaft, flush with its end", scene.Joined(nose, scene.Block({0, -2.5, -10.5}, {15, 2.5, -5})),
-       "extrude+ revolve+"},
+       "revolve+ extrude+"},
       {"cross-drilled shaft",
-       scene.Cut(Shaft({{20, 60}}), Turned(scene.Cylinder(0, 0, 5, 60), {{0, 0, 30}, {0, 1, 0}}, 1.5707963267948966)),
+       scene.Cut(Shaft({{20, 60}}), Turned(scene.Cylinder(0, 0, 5, 60), {{0, 0, 30}, {0, 1, 0}}, std::numbers::pi / 2)),
        "extrude+ hole"},
       {"screw", slotted, "revolve+ extrude-"},
       {"flange", scene.Drilled(Shaft({{50, 10}, {20, 30}}), {{0, 0, 12}, {35, 0, 4}, {-35, 0, 4}}),
@@ -143,9 +183,13 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
        "extrude+ extrude- extrude+"},
       {"conical hole", scene.Cut(Block(), scene.Cone(50, 30, 5, 10, 40)), "extrude+ hole"},
       {"bevelled block", bevelled, "extrude+ extrude- extrude- extrude- extrude-"},
-      {"board", board, "extrude+ extrude- extrude+ extrude+ extrude+"},
+      {"board", board, "extrude+ extrude+ extrude+ extrude+ extrude+"},
       {"post at the corner of a ramp", scene.Joined(ramp, scene.Block(20, 20, 60)), "extrude+ extrude+"},
       {"post on a slanted block", PostOnSlantedBlock(), "extrude+ split extrude+"},
+      {"boss on a shaft", tee, "extrude+ extrude+"},
+      {"bored boss on a bored shaft", scene.Cut(scene.Cut(tee, Lying(11, 92, -1)), scene.Cylinder(45, 0, 8, 60)),
+       "revolve+ extrude+ hole"},
+      {"rib in a corner", scene.Joined(corner, rib), "extrude+ extrude+"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
@@ -153,6 +197,63 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
     EXPECT_EQ(match.features, one.features);
     EXPECT_LT(match.error, Exact);
     EXPECT_EQ(match.uncovered, 0);
+    EXPECT_FALSE(match.isOther);
+  }
+}
+
+// Of rods the straight legs are extruded and the bends turned by their own angle.
+TEST_F(Reconstruction, BendsRods) {
+  const std::vector<RodLeg> elbow{{30}, {25, 90}, {45}}, handle{{30}, {10, 90}, {100}, {10, -90}, {30}};
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    const char* features;
+  } cases[] = {
+      {"bend", Rod(8, {{30, 90}}), "revolve+"},
+      {"three quarters of a ring", Rod(5, {{25, 270}}), "revolve+"},
+      {"elbow on a plate", scene.Joined(Rod(6, {{30, 90}}), scene.Block({-18, -15, -8}, {18, 15, 0})),
+       "extrude+ revolve+"},
+      {"elbow", Rod(8, elbow), "extrude+ revolve+ extrude+"},
+      {"swan neck with a long middle", Rod(5, handle), "extrude+ revolve+ extrude+ revolve+ extrude+"},
+      {"bent pipe", scene.Cut(Rod(8, {{30, 90}}), Rod(6, {{30, 90}})), "revolve+ revolve-"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_EQ(match.features, one.features);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_EQ(match.uncovered, 0);
+    EXPECT_FALSE(match.isOther);
+  }
+}
+
+// Along its holes, else by its thickness; what stands on it comes later.
+TEST_F(Reconstruction, BeginsWithTheBodyAsADesignerWouldDrawIt) {
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    ZavMathVector direction;
+    double height;
+  } cases[] = {
+      {"plate", scene.Block(100, 60, 20), {0, 0, 1}, 20},
+      {"bar with a bore", scene.Drilled(scene.Block(40, 30, 80), {{20, 15, 8}}), {0, 0, 1}, 80},
+      {"boss on a wall", scene.Joined(scene.Block({-90, -30, -40}, {0, 30, 40}), Lying(12, 25)), {0, 1, 0}, 60},
+      {"boss on a plate", scene.Joined(scene.Block({-14, -30, -40}, {0, 50, 40}), Lying(12, 25)), {1, 0, 0}, 14},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, one.solid));
+    ASSERT_EQ(op->Run(), 0);
+    std::vector<ZavIPJexFeature*> features;
+    op->GetFeatureTree()->GetFeatures(features);
+    ASSERT_FALSE(features.empty());
+    const ZavIPJexDigitizationExtrude* body = features[0]->GetAsDigitizationExtrude();
+    ASSERT_TRUE(body);
+    ZavMathVector direction;
+    double along = 0, against = 0;
+    body->GetDirection(direction), body->GetHeightLimits(along, against);
+    EXPECT_NEAR(std::abs(direction.Dot(one.direction)), 1, 1e-9);
+    EXPECT_NEAR(along + against, one.height, 1e-6);
   }
 }
 
@@ -209,6 +310,7 @@ TEST_F(Reconstruction, TellsWhatItCannotExplain) {
   EXPECT_EQ(match.features, "extrude+");
   EXPECT_LT(match.error, 0.0085);  // as seen from the end; the block alone is 1.75 % off
   EXPECT_EQ(match.uncovered, 16);  // the other eight edges and the corners
+  EXPECT_TRUE(match.isOther);
 }
 
 TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
@@ -361,16 +463,14 @@ TEST_F(Reconstruction, RefusesWhatIsNoSolid) {
   EXPECT_EQ(op->GetFeatureTree(), nullptr);
 }
 
-TEST_F(Reconstruction, HandsItsTreeToALibraryOfTheHost) {
+TEST_F(Reconstruction, GivesTheBodyOfATree) {
   const std::unique_ptr<ZavRefeatureOpe> op(
       ZavCreateRefeatureOpe(&scene.factory, &scene.topData, Without(Block(), {30, 20, 30}, {70, 40, 50})));
   ASSERT_EQ(op->Run(), 0);
   ZavBody* rebuilt = nullptr;
-  EXPECT_EQ(GetZavBodyFromFeatureTree(op->GetFeatureTree(), &scene.factory, rebuilt), E_FAIL);  // there is none yet
-  const auto folder = std::filesystem::canonical("/proc/self/exe").parent_path();
-  ASSERT_TRUE(dlopen((folder / "libZavRefeatureTestFrame.so").c_str(), RTLD_NOW)) << dlerror();
   ASSERT_EQ(GetZavBodyFromFeatureTree(op->GetFeatureTree(), &scene.factory, rebuilt), S_OK);
   EXPECT_NEAR(Volume(rebuilt), 232000, 0.01);
+  EXPECT_EQ(GetZavBodyFromFeatureTree(nullptr, &scene.factory, rebuilt), E_FAIL);
 }
 
 }  // namespace

@@ -17,9 +17,9 @@
 #include <utility>
 #include <vector>
 
-#include "TreeReplay.h"
 #include "ZavBodyKernel.h"
 #include "ZavHoxDiagnosis.h"
+#include "ZavRebuiltFeatureTree.h"
 
 namespace {
 
@@ -87,6 +87,16 @@ std::pair<double, double> Differences(const TopoDS_Shape& a, const TopoDS_Shape&
   return least && most > 1e-3 * volumeOfA ? *least : SampledDifferences(a, b);
 }
 
+std::string NameOf(ZavIPJexFeature& feature) {
+  if (feature.GetAsDigitizationSplit()) return "split";
+  if (feature.GetAsDigitizationHole()) return "hole";
+  ZavIPJexProfileSurface* surface = feature.GetAsDigitizationExtrude();
+  if (!surface) surface = feature.GetAsDigitizationRevolve();
+  bool removes = false;
+  if (!surface || FAILED(surface->IsRemoveVolume(removes))) return "?";
+  return std::string(feature.GetAsDigitizationExtrude() ? "extrude" : "revolve") + (removes ? "-" : "+");
+}
+
 int FacesIn(const ZavRefeatureOpe& op, const std::string& warning) {
   int faces = 0;
   for (const ZavHoxDiagnosis* diagnosis : op.RequireExtensible()->GetWarnings())
@@ -99,17 +109,24 @@ int FacesIn(const ZavRefeatureOpe& op, const std::string& warning) {
 
 TreeMatch Compare(const ZavBody* solid, const ZavRefeatureOpe& op) {
   TreeMatch match;
-  const ReplayedTree replayed = op.GetFeatureTree() ? Replay(*op.GetFeatureTree()) : ReplayedTree();
-  EXPECT_TRUE(replayed.isComplete) << "a feature cannot be rebuilt";
-  const TopoDS_Shape& rebuilt = replayed.shape;
-  match.count = static_cast<int>(replayed.features.size());
-  for (const std::string& name : replayed.features) match.features += (match.features.empty() ? "" : " ") + name;
+  std::vector<ZavIPJexFeature*> features;
+  if (op.GetFeatureTree()) op.GetFeatureTree()->GetFeatures(features);
+  match.count = static_cast<int>(features.size());
+  for (ZavIPJexFeature* feature : features) match.features += (match.features.empty() ? "" : " ") + NameOf(*feature);
+  TopoDS_Shape rebuilt;
+  ZavGeoFactory factory;  // apart from the one that is looked at
+  if (op.GetFeatureTree()) {
+    const ZavRebuiltFeatureTree tree(*op.GetFeatureTree());
+    EXPECT_TRUE(tree.IsComplete()) << "a feature cannot be rebuilt";
+    if (const ZavBody* body = tree.CreateBody(factory)) rebuilt = ZavShapeOf(*body);
+  }
   const TopoDS_Shape& shape = ZavShapeOf(*solid);
   const double volume = VolumeOf(shape);
   std::tie(match.missing, match.excess) = rebuilt.IsNull() ? std::pair(volume, 0.) : Differences(shape, rebuilt);
   // A boolean that fails may leave nothing; the volumes themselves tell.
   match.error = std::max(match.missing + match.excess, std::abs(VolumeOf(rebuilt) - volume)) / volume;
   match.uncovered = FacesIn(op, "TopOpInRefeatureOpePartialResult_WNG_9165");
+  match.isOther = FacesIn(op, "TopOpInRefeatureOpePartialResult_WNG_9167") > 0;
   match.twice = FacesIn(op, "TopOpInRefeatureOpePartialResult_WNG_9166");
   return match;
 }

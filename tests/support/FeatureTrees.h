@@ -1,5 +1,5 @@
 #pragma once
-// How near a feature tree comes to the solid that it was made for, without asking who made it.
+// How near a feature tree comes to the solid that it was made for.
 
 #include <memory>
 #include <string>
@@ -13,6 +13,7 @@ struct TreeMatch {
   double missing = 0, excess = 0;  // volumes: of the solid but not of the tree, and the other way round
   double error = 0;                // both, as a part of the solid's volume
   int uncovered = 0, twice = 0;    // faces named in the warnings
+  bool isOther = false;            // a warning says that the tree makes another solid
 };
 
 // Runs the operator on the solid. A feature that cannot be rebuilt fails the test.

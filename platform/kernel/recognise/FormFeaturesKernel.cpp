@@ -130,22 +130,40 @@ std::vector<Loop> FormRecogniser::LoopsOf(const std::vector<int>& patch) const {
   return loops;
 }
 
-// Whether a border leads around the axis of its patch. A ball has no axis: what goes on beyond it is its neck.
+std::vector<double> AnglesAbout(const gp_Ax3& frame, const std::vector<TopoDS_Edge>& edges) {
+  std::vector<double> angles;
+  for (const TopoDS_Edge& edge : edges)
+    for (const gp_Pnt& point : PointsOf(edge)) {
+      const gp_Vec from(frame.Location(), point);
+      angles.push_back(std::atan2(from * gp_Vec(frame.YDirection()), from * gp_Vec(frame.XDirection())));
+    }
+  return angles;
+}
+
+bool LeadAround(std::vector<double> angles) {
+  std::sort(angles.begin(), angles.end());
+  double gap = angles.front() + 2 * Pi - angles.back();
+  for (size_t i = 1; i < angles.size(); ++i) gap = std::max(gap, angles[i] - angles[i - 1]);
+  return gap < 0.9 * Pi;
+}
+
+// Whether a border leads around the axis of its patch, or around the bar that a torus bends. A ball has no axis: what
+// goes on beyond it is its neck.
 bool FormRecogniser::RunsAround(const Loop& loop) const {
   const SurfaceKind kind = _Forms[loop.patch].kind;
   if (kind == SurfaceKind::Plane || kind == SurfaceKind::Free) return false;
   if (kind == SurfaceKind::Sphere) return Rises(loop);
   const gp_Ax3& frame = _Forms[loop.patch].frame;
-  std::vector<double> angles;
-  for (int link : loop.links)
-    for (const gp_Pnt& point : PointsOf(_Graph.Links()[link].edge)) {
-      const gp_Vec from(frame.Location(), point);
-      angles.push_back(std::atan2(from * gp_Vec(frame.YDirection()), from * gp_Vec(frame.XDirection())));
-    }
-  std::sort(angles.begin(), angles.end());
-  double gap = angles.front() + 2 * Pi - angles.back();
-  for (size_t i = 1; i < angles.size(); ++i) gap = std::max(gap, angles[i] - angles[i - 1]);
-  return gap < 0.9 * Pi;
+  std::vector<TopoDS_Edge> border;
+  for (int link : loop.links) border.push_back(_Graph.Links()[link].edge);
+  if (LeadAround(AnglesAbout(frame, border))) return true;
+  if (kind != SurfaceKind::Torus) return false;
+  std::vector<double> aroundBar;
+  for (const TopoDS_Edge& edge : border)
+    for (const gp_Pnt& point : PointsOf(edge))
+      aroundBar.push_back(std::atan2(gp_Vec(frame.Location(), point) * gp_Vec(frame.Direction()),
+                                     gp_Lin(frame.Axis()).Distance(point) - _Forms[loop.patch].radius));
+  return LeadAround(std::move(aroundBar));
 }
 
 int FormRecogniser::BaseFace(const Loop& rim, int link) const {
@@ -249,7 +267,8 @@ FormFeature FormRecogniser::MakeFeature(const std::vector<int>& faces, const std
   return feature;
 }
 
-// Round when every face turns about the axis of the first cylinder, cone or torus.
+// Round when every face turns about the axis of the first cylinder, cone or torus, and the contour leads around it: a
+// bent bore does not.
 void FormRecogniser::TellForm(const std::vector<int>& faces, FormFeature& feature) const {
   const auto hasAxis = [&](int face) {
     const SurfaceKind kind = _Forms[face].kind;
@@ -268,6 +287,7 @@ void FormRecogniser::TellForm(const std::vector<int>& faces, FormFeature& featur
         kind == SurfaceKind::Plane ? parallel : centred && (hasAxis(face) ? parallel : kind == SurfaceKind::Sphere);
     if (!turns) return;
   }
+  if (!LeadAround(AnglesAbout(_Forms[*first].frame, feature.contour))) return;
   feature.kind = feature.kind == FormKind::Pad ? FormKind::Boss : FormKind::Hole;
   feature.axis = axis;
   for (int face : faces)

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "AttachedPadsKernel.h"
 #include "CombineKernel.h"
 #include "LostPieceKernel.h"
 #include "OrNoneKernel.h"
@@ -22,25 +23,25 @@ constexpr std::size_t MostViews = 3;
 // Knows what explains each face of the solid, and tells what the solid has of a prism that was cut away.
 class Cutter {
  public:
-  Cutter(const FaceGraph& graph, const std::vector<FormFeature>& forms) : _Graph(graph), _IsOutside(graph.NbFaces()) {
+  Cutter(const FaceGraph& graph, const std::vector<FormFeature>& forms)
+      : _Graph(graph), _IsOutside(graph.NbFaces()), _Turned(RecogniseRevolutions(graph)) {
     for (int face = 0; face < graph.NbFaces(); ++face)
       _Inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-    for (const FormFeature& form : forms) {
-      if (!IsExplained(form)) continue;
-      std::vector<int> faces;
-      for (const TopoDS_Face& face : form.faces) faces.push_back(graph.FindFace(face));
-      std::sort(faces.begin(), faces.end());
-      _Closed.push_back(std::move(faces));
-    }
+    for (const FormFeature& form : forms)
+      if (IsExplained(form)) Close({&form.faces});
+    for (const auto& attached : {StraightLegs(graph), Ribs(graph)})
+      for (const Extrusion& pad : attached) Close({&pad.walls, &pad.ends});
+    for (const Revolution& bend : _Turned)
+      if (bend.isPart) Close({&bend.faces, &bend.caps, &bend.ends});
   }
 
-  // Whether one pad or shaft makes every face that no hole or pocket has.
+  // Whether one pad or shaft makes every face that no hole, pocket or bent rod has.
   bool NeedsNoCuts() const {
+    if (IsRest({})) return true;
     for (const WallDirection& along : WallDirections(_Graph))
       for (const Extrusion& pad : OuterPads(_Graph, along.direction))
         if (IsRest({&pad.walls, &pad.supports, &pad.exits})) return true;
-    const std::vector<Revolution> turned = RecogniseRevolutions(_Graph);
-    return std::any_of(turned.begin(), turned.end(), [&](const Revolution& shaft) {
+    return std::any_of(_Turned.begin(), _Turned.end(), [&](const Revolution& shaft) {
       return IsRest({&shaft.faces, &shaft.caps});
     });
   }
@@ -115,6 +116,13 @@ class Cutter {
   }
 
  private:
+  void Close(const std::initializer_list<const std::vector<TopoDS_Face>*>& lists) {
+    std::vector<int> own;
+    for (const auto* faces : lists)
+      for (const TopoDS_Face& face : *faces) own.push_back(_Graph.FindFace(face));
+    std::sort(own.begin(), own.end());
+    _Closed.push_back(std::move(own));
+  }
   bool IsRest(const std::initializer_list<const std::vector<TopoDS_Face>*>& lists) const {
     std::vector<bool> isMade(_Graph.NbFaces());
     for (const auto* faces : lists)
@@ -154,9 +162,10 @@ class Cutter {
   }
 
   const FaceGraph& _Graph;
-  std::vector<gp_Pnt> _Inner;             // of each face
-  std::vector<bool> _IsOutside;           // on the stock itself
-  std::vector<std::vector<int>> _Closed;  // faces of holes and pockets that are found as such
+  std::vector<gp_Pnt> _Inner;    // of each face
+  std::vector<bool> _IsOutside;  // on the stock itself
+  std::vector<Revolution> _Turned;
+  std::vector<std::vector<int>> _Closed;  // faces of holes, pockets and parts of rods that are found as such
   std::vector<Prism> _Pads;               // raised ones among them
 };
 

@@ -21,6 +21,7 @@
 #include <TopoDS_Compound.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 
@@ -56,11 +57,15 @@ struct Piece {
 class HalfSection {
  public:
   explicit HalfSection(const Revolution& revolution)
-      : _Frame(revolution.axis.Location(), revolution.axis.Direction()), _Adds(revolution.adds) {
+      : _Frame(revolution.axis.Location(), revolution.axis.Direction(), revolution.start), _Adds(revolution.adds) {
     for (const TopoDS_Face& face : revolution.faces) Add(face);
     for (const TopoDS_Face& cap : revolution.caps) AddCap(cap);
   }
 
+  bool IsClosed() const {
+    const std::vector<Piece> chain = Chain();
+    return chain.size() > 1 && Meet(chain.front().from, chain.back().to);
+  }
   TopoDS_Wire Close() const {
     std::vector<Piece> chain = Chain();
     if (chain.empty()) return {};
@@ -71,8 +76,10 @@ class HalfSection {
     if (!chain.front().endsBeside && !chain.back().endsBeside && ReachesAxis(chain, first) &&
         ReachesAxis(chain, last)) {
       const gp_Pnt2d foot(0, first.Y()), head(0, last.Y());
-      if (!Meet(first, last) && Meet(head, foot)) return {};
-      add(last, head), add(head, foot), add(foot, first);
+      if (Meet(head, foot))
+        add(last, first);  // a groove in a flat face
+      else
+        add(last, head), add(head, foot), add(foot, first);
     } else {
       add(last, first);
     }
@@ -258,10 +265,43 @@ static bool WallsMeetContour(const Extrusion& extrusion) {
                      [&](const TopoDS_Edge& edge) { return borders.Contains(edge); });
 }
 
+std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, const gp_Dir& direction) {
+  constexpr int Steps = 16;         // finds the highest place of a round edge to a hundredth of its height
+  constexpr double Beyond = 0.015;  // which this makes up for
+  Range extent;
+  for (const TopoDS_Edge& edge : border) {
+    const BRepAdaptor_Curve curve(edge);
+    for (int i = 0; i <= Steps; ++i)
+      extent.Add(gp_Vec(curve.Value(ParameterAt(edge, double(i) / Steps)).XYZ()) * gp_Vec(direction));
+  }
+  const double height = extent.high - extent.low, more = height > LengthTolerance ? Beyond * height : 0;
+  return {extent.low - more, extent.high + more};
+}
+
+// The circle in which a round wall meets a plane across it; null for any other walls.
+static TopoDS_Wire CircleOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height) {
+  const SurfaceForm form = walls.empty() ? SurfaceForm() : FormOf(walls[0]);
+  if (form.kind != SurfaceKind::Cylinder || !form.frame.Direction().IsParallel(direction, SmoothAngle)) return {};
+  double turn = 0;
+  for (const TopoDS_Face& wall : walls) {
+    if (!SameSurface(form, FormOf(wall))) return {};
+    double u1, u2, v1, v2;
+    BRepTools::UVBounds(wall, u1, u2, v1, v2);
+    turn += u2 - u1;
+  }
+  if (turn < 2 * Pi - SmoothAngle) return {};
+  const gp_Vec along(form.frame.Direction());
+  const double way = (height - gp_Vec(form.frame.Location().XYZ()) * gp_Vec(direction)) / (along * gp_Vec(direction));
+  const gp_Circ circle(gp_Ax2(form.frame.Location().Translated(along * way), direction), form.radius);
+  return BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(circle, 0, Pi), BRepBuilderAPI_MakeEdge(circle, Pi, 2 * Pi));
+}
+
 TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
   if (!extrusion.profile.IsNull()) return extrusion.profile;
   if (HasFlatContour(extrusion) && WallsMeetContour(extrusion)) return ClosedWireOf(extrusion.contour);
-  const double start = ExtentOf(extrusion.contour, extrusion.direction).low;
+  const double start = HeightsAround(extrusion.contour, extrusion.direction).first;
+  const TopoDS_Wire circle = OrNone([&] { return CircleOf(extrusion.walls, extrusion.direction, start); });
+  if (!circle.IsNull()) return circle;
   return SectionOf(extrusion.walls, extrusion.direction, start + extrusion.depth / 2, start);
 }
 
@@ -293,4 +333,8 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
 
 TopoDS_Wire ProfileOf(const Revolution& revolution) {
   return OrNone([&] { return HalfSection(revolution).Close(); });
+}
+
+bool HasClosedSection(const Revolution& revolution) {
+  return OrNone([&] { return HalfSection(revolution).IsClosed(); });
 }

@@ -7,9 +7,14 @@
 TopoDS_Wire ProfileOf(const Extrusion& extrusion);
 bool HasFlatContour(const Extrusion& extrusion);
 
-// The half-section of a turned feature in a plane through its axis: what its faces are made of, closed along the axis
-// where they leave it open. Null when they do not make one chain.
+// Between which heights along a direction, counted from the origin, a border lies. What is swept from a flat profile
+// there has to reach through a bent one: then there is a little more at either end.
+std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, const gp_Dir& direction);
+
+// The half-section of a turned feature in the plane through its axis where it begins: what its faces are made of,
+// closed along the axis where they leave it open. Null when they do not make one chain.
 TopoDS_Wire ProfileOf(const Revolution& revolution);
+bool HasClosedSection(const Revolution& revolution);  // nothing has to be closed
 
 // The closed section of faces across a direction at one height, brought to another; heights count from the origin. Null
 // when the faces do not stand in one ring there.

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
+#include <utility>
 
 #include "GroupsKernel.h"
 #include "ProfilesKernel.h"
@@ -67,13 +68,26 @@ std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const 
   return {low, high};
 }
 
-// How much of a full turn arcs cover together, but for gaps between them other than the widest.
-double TurnOf(std::vector<std::pair<double, double>> arcs) {
+// How much of a full turn arcs cover together, but for gaps between them other than the widest, and where that begins.
+struct Turn {
+  double start = 0, angle = 0;
+};
+Turn TurnOf(std::vector<std::pair<double, double>> arcs) {
+  if (arcs.empty()) return {};
+  for (auto& [from, to] : arcs) {
+    const double whole = 2 * Pi * std::floor(from / (2 * Pi));
+    from -= whole, to -= whole;
+  }
   std::sort(arcs.begin(), arcs.end());
-  double gap = 0, end = arcs.empty() ? 0 : arcs[0].second;
-  for (const auto& [from, to] : arcs) gap = std::max(gap, from - end), end = std::max(end, to);
-  if (!arcs.empty()) gap = std::max(gap, arcs[0].first + 2 * Pi - end);
-  return gap <= SmoothAngle ? 2 * Pi : std::max(0., 2 * Pi - gap);
+  double end = arcs[0].second, gap = -1;
+  Turn turn;
+  const auto look = [&](double next) {
+    if (next - end > gap) gap = next - end, turn.start = next;
+  };
+  for (const auto& [from, to] : arcs) look(from), end = std::max(end, to);
+  look(arcs[0].first + 2 * Pi);
+  turn.angle = gap <= SmoothAngle ? 2 * Pi : std::max(0., 2 * Pi - gap);
+  return turn;
 }
 
 // Directions of axes and straight edges, each once, the most frequent first.
@@ -142,12 +156,15 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   extrusion.exits = feature.exits;
   const gp_Pnt start = MiddlePoint(feature.contour[0]);
 
-  // Mostly across the base; on a round one, along the walls.
+  // Mostly across the base; on a round one, along the walls. Of both the axis of a round wall is exact.
   std::vector<gp_Dir> candidates{OutwardNormal(feature.bases[0], start)};
   std::vector<gp_Dir> normals;
   for (const TopoDS_Face& face : feature.faces) {
     const SurfaceForm form = FormOf(face);
-    if (form.kind == SurfaceKind::Cylinder) candidates.push_back(form.frame.Direction());
+    if (form.kind == SurfaceKind::Cylinder) {
+      candidates.push_back(form.frame.Direction());
+      if (candidates[0].IsParallel(candidates.back(), SmoothAngle)) candidates[0] = candidates.back();
+    }
     if (form.kind == SurfaceKind::Plane) normals.push_back(form.frame.Direction());
   }
   for (size_t i = 1; i < normals.size() && candidates.size() < 8; ++i)
@@ -162,8 +179,15 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
 
   const auto [low, high] = ExtentOf(feature.faces, start, extrusion.direction);
   if (high < -low) extrusion.direction.Reverse();
-  // A bent contour belongs to the feature as a whole.
-  extrusion.depth = HasFlatContour(extrusion) ? std::max(high, -low) : high - low;
+  extrusion.depth = std::max(high, -low);
+  // A bent contour belongs to the feature as a whole, and so does a bent border where it comes out again.
+  const std::vector<TopoDS_Edge> exits(feature.rims.begin() + static_cast<long>(feature.contour.size()),
+                                       feature.rims.end());
+  const double begin = HeightsAround(feature.contour, extrusion.direction).first;
+  const double origin = gp_Vec(start.XYZ()) * gp_Vec(extrusion.direction);
+  extrusion.depth += origin - begin;
+  if (!feature.exits.empty() && !exits.empty())
+    extrusion.depth = std::max(extrusion.depth, HeightsAround(exits, extrusion.direction).second - begin);
   for (const TopoDS_Face& face : feature.faces) {
     const SurfaceForm form = FormOf(face);
     (RunsAlong(face, form, extrusion.direction) ? extrusion.walls
@@ -239,6 +263,47 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
     pads.push_back(std::move(pad));
   }
   return pads;
+}
+
+std::vector<TopoDS_Face> EnclosedFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces,
+                                       const std::vector<TopoDS_Face>& walls) {
+  const auto isWall = [&](const TopoDS_Shape& edge, const TopoDS_Face& face) {
+    const int link = graph.FindLink(edge), other = link < 0 ? -1 : graph.Across(link, graph.FindFace(face));
+    return other >= 0 && std::any_of(walls.begin(), walls.end(),
+                                     [&](const TopoDS_Face& wall) { return wall.IsSame(graph.Face(other)); });
+  };
+  std::vector<TopoDS_Face> enclosed;
+  for (const TopoDS_Face& face : faces) {
+    TopExp_Explorer edge(BRepTools::OuterWire(face), TopAbs_EDGE);
+    while (edge.More() && isWall(edge.Current(), face)) edge.Next();
+    if (!edge.More()) enclosed.push_back(face);
+  }
+  return enclosed;
+}
+
+// Whether the section is closed and all of it shows in the half-planes where the turn begins and ends: then nothing was
+// cut off.
+static bool IsPartTurn(const Revolution& revolution) {
+  if (revolution.angle > 2 * Pi - SmoothAngle || !HasClosedSection(revolution)) return false;
+  const double around = MeasureLength(ProfileOf(revolution)).amount;
+  std::vector<TopoDS_Face> faces = revolution.faces;
+  faces.insert(faces.end(), revolution.caps.begin(), revolution.caps.end());
+  const auto showsAll = [&](const gp_Dir& outwards) {
+    const gp_Vec normal(revolution.axis.Direction().Crossed(outwards));
+    double length = 0;
+    for (const TopoDS_Face& face : faces)
+      for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+        const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+        const auto lies = [&](double fraction) {
+          const gp_Vec arm(revolution.axis.Location(), BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+          return std::abs(arm.Dot(normal)) <= LengthTolerance && arm.Dot(gp_Vec(outwards)) > 0;
+        };
+        if (lies(0) && lies(0.4) && lies(1)) length += MeasureLength(edge).amount;
+      }
+    return std::abs(length - around) <= 1e-4 * around;
+  };
+  return around > 0 && showsAll(revolution.start) &&
+         showsAll(revolution.start.Rotated(revolution.axis, revolution.angle));
 }
 
 // What slots and flats left of a ring or of a round face may count as one, so that the faces beyond belong to it.
@@ -318,20 +383,36 @@ static std::vector<Revolution> TurnedFaces(const FaceGraph& graph, bool acrossSl
         if (!taken[other] && SameSurface(forms[face], forms[other])) taken[other] = true, found.push_back(other);
       double u1, u2, v1, v2;
       BRepTools::UVBounds(graph.Face(face), u1, u2, v1, v2);
-      const gp_Pnt middle = PointAt(graph.Face(face), {(u1 + u2) / 2, (v1 + v2) / 2});
-      const gp_Vec along(revolution.axis.Direction()), from(revolution.axis.Location(), middle);
-      const gp_Vec outwards = from - (from * along) * along;
-      const double at =
-          std::atan2(outwards * gp_Vec(reference.YDirection()), outwards * gp_Vec(reference.XDirection()));
+      const gp_Vec along(revolution.axis.Direction());
+      const auto armAt = [&](double v) {
+        const gp_Vec from(revolution.axis.Location(), PointAt(graph.Face(face), {(u1 + u2) / 2, v}));
+        return from - (from * along) * along;
+      };
+      const gp_Vec middle = armAt((v1 + v2) / 2);
+      const double at = std::atan2(middle * gp_Vec(reference.YDirection()), middle * gp_Vec(reference.XDirection()));
       arcs.push_back({at - (u2 - u1) / 2, at + (u2 - u1) / 2});
-      // The widest face tells whether material was put on.
-      if (outwards.Magnitude() <= widest + LengthTolerance) continue;
-      widest = outwards.Magnitude();
-      revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), middle)) * outwards > 0;
+      // The widest place tells whether material was put on.
+      for (double v : {(v1 + v2) / 2, v1, v2}) {
+        const gp_Vec outwards = armAt(v);
+        if (outwards.Magnitude() <= widest + LengthTolerance) continue;
+        widest = outwards.Magnitude();
+        revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), gp_Pnt2d((u1 + u2) / 2, v))) * outwards > 0;
+      }
     }
-    revolution.angle = TurnOf(arcs);
+    const Turn turn = TurnOf(arcs);
+    revolution.angle = turn.angle;
+    revolution.start = reference.XDirection().Rotated(revolution.axis, turn.start);
+    if (IsPartTurn(revolution)) {
+      revolution.isPart = true;
+      revolution.ends = EnclosedFaces(graph, std::exchange(revolution.limits, {}), revolution.faces);
+    } else if (!revolution.adds && !revolution.limits.empty()) {
+      // Its ends were cut with it.
+      revolution.isPart = true;
+      revolution.ends = std::exchange(revolution.limits, {});
+    }
     // A rounded edge turns, too, but nobody turned it.
-    if (revolution.angle > Pi + SmoothAngle || !revolution.limits.empty()) revolutions.push_back(std::move(revolution));
+    if (revolution.angle > Pi + SmoothAngle || !revolution.limits.empty() || revolution.isPart)
+      revolutions.push_back(std::move(revolution));
   }
   return revolutions;
 }
@@ -354,6 +435,7 @@ Revolution RevolutionOf(const FormFeature& round) {
   Revolution revolution;
   revolution.axis = round.axis;
   revolution.angle = 2 * Pi;
+  revolution.start = gp_Ax3(round.axis.Location(), round.axis.Direction()).XDirection();
   revolution.adds = round.kind == FormKind::Boss;
   revolution.seats = round.bases;
   for (const TopoDS_Face& face : round.faces)

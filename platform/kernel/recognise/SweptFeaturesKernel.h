@@ -9,6 +9,10 @@
 // Whether a face is made of straight lines along a direction.
 bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction);
 
+// Those of some faces whose outer border lies on the walls alone.
+std::vector<TopoDS_Face> EnclosedFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces,
+                                       const std::vector<TopoDS_Face>& walls);
+
 // A direction with the faces that run along it.
 struct WallDirection {
   gp_Dir direction;
@@ -47,11 +51,14 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
 struct Revolution {
   gp_Ax1 axis;
   double angle = 0;                 // how far it turns, in radians
+  gp_Dir start;                     // from the axis to where the turn begins; with angle 0 or a whole turn anywhere
   bool adds = false;                // a shaft; otherwise a bore or groove
   std::vector<TopoDS_Face> faces;   // turned about the axis
   std::vector<TopoDS_Face> caps;    // flat rings and discs across the axis, between or beside them
   std::vector<TopoDS_Face> seats;   // larger flat faces across the axis, on which it stands or ends
-  std::vector<TopoDS_Face> limits;  // flat faces through the axis, where the turn begins and ends
+  std::vector<TopoDS_Face> limits;  // flat faces through the axis that cut a whole turn off
+  bool isPart = false;              // it was turned by its angle only, as the bend of a rod is; then without limits
+  std::vector<TopoDS_Face> ends;    // flat faces where such a part begins and ends
 };
 std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);
 Revolution RevolutionOf(const FormFeature& round);  // a hole or boss as a turned feature

@@ -37,12 +37,17 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // Where the features make something else than the solid, tries again with rougher ones beside them.
   void BringNearer(const ZavListPtrZavFace& unexplained);
   ZavListPtrZavFace FindUncoveredFaces() const;
+  void PutBodyFirst();
   void CheckCoverage();
+  void CheckSolid();  // whether the tree makes it
+  void NameFacesMade();
   void WarnOf(const char* key, const ZavListPtrZavFace& faces);
+  void WarnOf(const char* key, const ZavListPtrZavBody& bodies);
 
   ZavBody* _Body;
   bool _PreferExtrude = true;
   double _SmallestExtrudeLength = -1;  // unset
+  bool _MakesSolid = false;            // built again, the tree gave the solid
   std::unique_ptr<QelMesh> _Mesh;
   ZavRefeatureRecognition::Triangles _TrianglesOf;
   std::unique_ptr<ZavRefeatureRecognition> _Recognition;

@@ -80,6 +80,8 @@ class ZavRefeatureRecognition {
   void NoteLength(double length);
   void NoteLimits(const ZavFormNavigator& feature, QelDigitizationProfileShape& candidate) const;
 
+  // Of extrusions that make the same block the one along most holes and pockets, else the shortest.
+  void KeepOneOfEqualPads();
   template <class Visit>
   void ForPadsAndRevolutions(const Visit& visit) const;  // every pair of an external pad and a revolution
   bool HaveSameWalls(const ZavListPtrZavFace& first, const ZavListPtrZavFace& second) const;

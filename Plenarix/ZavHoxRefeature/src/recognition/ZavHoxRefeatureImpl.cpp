@@ -12,6 +12,8 @@
 #include "ZavMassProperties.h"
 #include "ZavMathOBB.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRebuiltFeatureTree.h"
+#include "ZavRefeatureOrder.h"
 #include "ZavRefeatureVolume.h"
 #include "ZavTessPolyBodyBuilder.h"
 #include "ZavfynProjectPilot.h"
@@ -72,6 +74,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition.reset();
   _TrianglesOf.clear();
   _SmallestExtrudeLength = -1;
+  _MakesSolid = false;
   _Mesh = CreateMesh();
   if (!_Mesh) return 1;
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
@@ -84,6 +87,8 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
   if (const ZavListPtrZavFace unexplained = FindUncoveredFaces(); !unexplained.IsEmpty()) BringNearer(unexplained);
+  PutBodyFirst();
+  CheckSolid();
   CheckCoverage();
   return 0;
 }
@@ -174,13 +179,18 @@ const QelMeshPartition& ZavHoxRefeatureImpl::GetPartition() const {
   return _Outcome.inference ? _Outcome.inference->getPartition() : none;
 }
 
-// Faces that belong to no feature or do not lie on what the tree makes.
+// Faces that belong to no feature or, unless the tree makes the solid, do not lie on what it makes.
 ZavListPtrZavFace ZavHoxRefeatureImpl::FindUncoveredFaces() const {
   ZavListPtrZavFace seen, uncovered;
   for (const auto& feature : _Outcome.model->getFeatures()) {
     ZavListPtrZavFace faces;
     feature->GetFeatureBrepFaces(faces);
     seen.AppendIfAbsent(faces);
+  }
+  if (_MakesSolid) {
+    ZavListPtrZavFace faces;
+    _Body->GetAllFaces(faces);
+    return faces.Difference(seen);
   }
   std::vector<char> isMade(_Mesh->getFaces().size());
   for (const unsigned region :
@@ -202,6 +212,56 @@ ZavListPtrZavFace ZavHoxRefeatureImpl::FindUncoveredFaces() const {
   return uncovered;
 }
 
+void ZavHoxRefeatureImpl::PutBodyFirst() {
+  const QelFeatureSequence before = _Outcome.sequence;
+  const ZavRefeatureOrder order(before.getSequenceFeatures());
+  if (std::is_sorted(order.places.begin(), order.places.end())) return;
+  const auto inOrder = [&](auto list) {
+    auto sorted = list;
+    for (std::size_t i = 0; i < list.size(); ++i) sorted[i] = list[order.places[i]];
+    return sorted;
+  };
+  const double difference = order.isSure ? 0 : ZavRebuiltFeatureTree(*_Outcome.tree).GetDifference(*_Body);
+  QelFeatureSequence after = before;
+  after.setSequenceFeatures(inOrder(before.getSequenceFeatures()));
+  after.setSequenceFeaturesIdx(inOrder(before.getSequenceFeaturesIdx()));
+  after.setSequenceFeaturesDomains(inOrder(before.getSequenceFeaturesDomains()));
+  SetSequence(_Outcome, std::move(after));
+  if (!order.isSure &&
+      ZavRebuiltFeatureTree(*_Outcome.tree).GetDifference(*_Body) > difference + ZavRebuiltFeatureTree::Same)
+    SetSequence(_Outcome, before);
+}
+
+void ZavHoxRefeatureImpl::CheckSolid() {
+  const ZavRebuiltFeatureTree rebuilt(*_Outcome.tree);
+  _MakesSolid = rebuilt.IsSameAs(*_Body);
+  if (_MakesSolid)
+    NameFacesMade();
+  else if (GetWarningMode() != NoWarnings)
+    WarnOf("TopOpInRefeatureOpePartialResult_WNG_9167", rebuilt.CreateDifferences(*_Body, *GetFactory()));
+}
+
+// Recognition may have found a feature by some of its faces only.
+void ZavHoxRefeatureImpl::NameFacesMade() {
+  const double tolerance = 2 * SketchSag * _Mesh->computeBoundingSphere().second;
+  for (ZavFace* face : FindUncoveredFaces()) {
+    ZavMathVector normal;
+    if (!_Body->GetOutwardNormal(face, face->GetInnerParam(), normal)) continue;
+    const ZavMathVector from = face->GetInnerPoint() - ZavMathPoint();
+    const Eigen::Vector3d place(from.GetX(), from.GetY(), from.GetZ()),
+        out(normal.GetX(), normal.GetY(), normal.GetZ());
+    for (const auto& feature : _Outcome.sequence.getSequenceFeatures()) {
+      if (!feature || !(feature->coversPoint(place, out, tolerance) || feature->isLimitFace(place, out, tolerance)))
+        continue;
+      ZavListPtrZavFace faces;
+      feature->getCADProfileSurface().GetFeatureBrepFaces(faces);
+      faces.AppendIfAbsent(face);
+      feature->getCADProfileSurface().SetFeatureBrepFaces(faces);
+      break;
+    }
+  }
+}
+
 // Every face should belong to one feature.
 void ZavHoxRefeatureImpl::CheckCoverage() {
   ZavListPtrZavFace seen, twice;
@@ -217,7 +277,11 @@ void ZavHoxRefeatureImpl::CheckCoverage() {
 
 void ZavHoxRefeatureImpl::WarnOf(const char* key, const ZavListPtrZavFace& faces) {
   if (faces.IsEmpty() || GetWarningMode() == NoWarnings) return;
+  WarnOf(key, ZavListPtrZavBody{ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(faces)});
+}
+
+void ZavHoxRefeatureImpl::WarnOf(const char* key, const ZavListPtrZavBody& bodies) {
   const auto warning = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis(key));
-  warning->SetLocation({ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(faces)});
+  warning->SetLocation(bodies);
   AppendWarning(warning.get());
 }

@@ -13,6 +13,11 @@ ZavHoxVirtualMetaClass& ZavRefeatureOpe::StaticMetaClass() {
   return metaClass;
 }
 
+void ZavRefeatureOpe::PreferRevolveThanExtrude(bool prefer) {
+  auto* implementation = static_cast<ZavHoxRefeatureImpl*>(RequireExtensible());
+  implementation ? implementation->PreferRevolveThanExtrude(prefer) : ZavHoxnull();
+}
+
 ZavIPJexFeatureTree* ZavRefeatureOpe::GetFeatureTree() const {
   const auto* implementation = static_cast<ZavHoxRefeatureImpl*>(RequireExtensible());
   return implementation ? implementation->GetFeatureTree() : (ZavHoxnull(), nullptr);

@@ -20,6 +20,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRefeatureOrder.h"
 #include "ZavTopBoundary.h"
 #include "ZavTopConstructionElementsForFeature.h"
 #include "ZavTopSilhouette.h"
@@ -41,6 +42,10 @@ ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds) {
   for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
   faces.RemoveDuplicates();
   return faces;
+}
+bool HasSides(const QelCADFeature& candidate) {
+  ZavListPtrZavFace sides;
+  return candidate.GetFeatureLateralBrepFaces(sides) == S_OK && !sides.IsEmpty();
 }
 ZavListPtrZavFace FacesOf(const QelCADFeature& candidate) {
   ZavListPtrZavFace faces;
@@ -69,6 +74,20 @@ bool IsSameSolid(const QelDigitizationExtrude& first, const QelDigitizationExtru
   return std::abs(first.getExtrudeDirection().dot(second.getExtrudeDirection())) > 1 - Same &&
          std::abs(length - otherLength) < 1e-3 && std::abs(area - otherArea) < Same * area &&
          second.containsPoint(middle, 1e-3);
+}
+
+// A block can be extruded in three directions.
+bool IsSameBlock(const QelDigitizationExtrude& first, const QelDigitizationExtrude& second) {
+  if (std::abs(first.getExtrudeDirection().dot(second.getExtrudeDirection())) > 1 - 1e-6) return false;
+  const double volume = ZavVolumeOf(first);
+  if (std::abs(volume - ZavVolumeOf(second)) > 1e-6 * volume) return false;
+  const QelCADSketch& profile = *first.getProfile();
+  const auto [along, against] = first.getExtrudeLengths();
+  for (const Eigen::Vector2d& corner : profile.getSegments().at(0)->getPoints())
+    for (const double height : {along, -against})
+      if (!second.coversPoint(profile.getPlane()->unprojectPoint(corner) + height * first.getExtrudeDirection(), 1e-3))
+        return false;
+  return true;
 }
 
 // Flat faces across a direction; the others are named in the trace.
@@ -123,6 +142,31 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
     _Splits.RecognizeSurfacicFeatures(splits);
     _Candidates.insert(_Candidates.begin(), splits.begin(), splits.end());
   }
+  KeepOneOfEqualPads();
+}
+
+void ZavRefeatureRecognition::KeepOneOfEqualPads() {
+  using Extrude = QelDigitizationExtrude;
+  std::vector<Extrude*> cuts;  // closed ones: what is open at a side may run along either of two directions
+  for (const auto& candidate : _Candidates)
+    if (auto* cut = dynamic_cast<Extrude*>(candidate.get()); cut && cut->getActionType() == Remove && !HasSides(*cut))
+      cuts.push_back(cut);
+  const auto rank = [&](const Extrude& pad) {
+    const auto isAlong = [&](const Extrude* cut) {
+      return std::abs(cut->getExtrudeDirection().dot(pad.getExtrudeDirection())) > 1 - 1e-6;
+    };
+    const auto [along, against] = pad.getExtrudeLengths();
+    return std::pair(-std::count_if(cuts.begin(), cuts.end(), isAlong), along + against);
+  };
+  QelCandidateList dropped;
+  for (const auto& one : _Candidates)
+    for (const auto& other : _Candidates) {
+      const auto *pad = dynamic_cast<const Extrude*>(one.get()), *better = dynamic_cast<const Extrude*>(other.get());
+      if (pad && better && pad->getActionType() == Add && better->getActionType() == Add &&
+          IsSameBlock(*pad, *better) && rank(*better) < rank(*pad))
+        dropped.push_back(one);
+    }
+  Drop(dropped);
 }
 
 bool ZavRefeatureRecognition::RecognizeMore(const ZavListPtrZavFace& unexplained) {
@@ -148,6 +192,7 @@ bool ZavRefeatureRecognition::RecognizeMore(const ZavListPtrZavFace& unexplained
   };
   const auto firstNew = _Candidates.begin() + static_cast<std::ptrdiff_t>(before);
   _Candidates.erase(std::remove_if(firstNew, _Candidates.end(), isNotPreferred), _Candidates.end());
+  KeepOneOfEqualPads();
   return _Candidates.size() > before;
 }
 
@@ -171,6 +216,7 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
     if (advancedPockets) pads->EnableSpecialPocketRecognition();
     pads->SetFindsRounded(ZavGetEnvInteger("K3R_RecogMorePads") != 0);
     pads->SetFindsStock(ZavGetEnvInteger("K3R_RecogMoreBasePads") != 0);
+    pads->SetFindsAttached(true);
     ask(std::move(pads));
   }
   if (!direction) {
@@ -266,10 +312,14 @@ void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& el
 void ZavRefeatureRecognition::RecognizeShaftOrGroove(const ZavCellManifoldShaftsAndGroovesNavigatorInterface& turned,
                                                      Elements& elements) {
   ZavListPtrZavFace limits = Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetLimitFaces);
-  if (!limits.IsEmpty() && ZavGetEnvInteger("K3R_PartialRevolves") == 0) return;
+  constexpr double Whole = 360 - 1e-6;
+  const bool isPart = limits.IsEmpty() && turned.GetAngle() < Whole;
+  if ((isPart || !limits.IsEmpty()) && ZavGetEnvInteger("K3R_PartialRevolves") == 0) return;
   const bool removes = turned.GetType() != ZavCellManifoldShaftsAndGroovesNavigatorInterface::Shaft;
   const auto candidate = AddRevolve(turned.GetAxis(), ProfileOf(turned, elements), removes);
   if (!candidate) return;
+  // Elsewhere the limits are cut off a whole turn.
+  if (isPart) candidate->setLimitValues(0, turned.GetAngle() * std::numbers::pi / 180);
   ZavListPtrZavFace faces = Ask(turned, &ZavCellManifoldShaftsAndGroovesNavigatorInterface::GetRevolutionFaces);
   _Walls.AppendIfAbsent(faces);
   if (removes) {
@@ -465,8 +515,7 @@ void ZavRefeatureRecognition::NoteLimits(const ZavFormNavigator& feature,
 
 void ZavRefeatureRecognition::UpdateFeaturesListBasedOnPreference(bool preferExtrude) {
   const auto isWhole = [](const QelDigitizationRevolve& revolve) {
-    ZavListPtrZavFace limits;
-    return revolve.GetFeatureLateralBrepFaces(limits) == S_OK && limits.IsEmpty();
+    return revolve.isRevolve360() && !HasSides(revolve);
   };
   // Either all that they explain is compared, or the walls alone, which have to be the same.
   const bool comparesWalls = ZavGetEnvInteger("K3R_UseActualExtrudeRevolveFaceToCompare") != 0;

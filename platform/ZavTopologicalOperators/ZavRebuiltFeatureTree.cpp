@@ -1,0 +1,241 @@
+#include "ZavRebuiltFeatureTree.h"
+
+#include <BRepAlgoAPI_BooleanOperation.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_ListOfShape.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <cmath>
+
+#include "CombineKernel.h"
+#include "OrNoneKernel.h"
+#include "Patience.h"
+#include "VolumeKernel.h"
+#include "ZavBodyKernel.h"
+#include "ZavCellManifoldHoleNavigatorInterface.h"
+#include "ZavIPJexFeatureTree.h"
+#include "ZavMathKernel.h"
+#include "ZavMathLine.h"
+
+namespace {
+
+constexpr double MostSeconds = 10;  // for one combination; sound ones take far less
+
+gp_Ax1 AxisOf(const ZavMathPoint& place, const ZavMathVector& direction) {
+  return {gp_Pnt(place.GetX(), place.GetY(), place.GetZ()),
+          gp_Dir(direction.GetX(), direction.GetY(), direction.GetZ())};
+}
+
+ZavIPJexProfileSurface* SurfaceOf(ZavIPJexFeature& feature) {
+  if (auto* extrude = feature.GetAsDigitizationExtrude()) return extrude;
+  if (auto* revolve = feature.GetAsDigitizationRevolve()) return revolve;
+  return feature.GetAsDigitizationHole();
+}
+
+TopoDS_Wire WireOf(const ZavIPJexProfileSurface& surface) {
+  ZavBody* profile = nullptr;
+  surface.GetProfileBody(profile);
+  TopTools_ListOfShape edges;
+  if (profile)
+    for (TopExp_Explorer edge(ZavShapeOf(*profile), TopAbs_EDGE); edge.More(); edge.Next())
+      edges.Append(edge.Current());
+  BRepBuilderAPI_MakeWire wire;
+  if (!edges.IsEmpty()) wire.Add(edges);
+  return wire.Wire();  // throws when there is none
+}
+
+TopoDS_Shape Extruded(const TopoDS_Shape& profile, const gp_Dir& direction, double along, double against) {
+  gp_Trsf back;
+  back.SetTranslation(gp_Vec(direction) * -against);
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_Transform(profile, back).Shape(), gp_Vec(direction) * (along + against));
+}
+
+TopoDS_Shape Turned(const TopoDS_Shape& profile, const gp_Ax1& axis, double from, double to) {
+  constexpr double Degree = M_PI / 180, NearlyAll = 359.9;
+  if (std::abs(to - from) > NearlyAll) return BRepPrimAPI_MakeRevol(profile, axis);
+  gp_Trsf start;
+  start.SetRotation(axis, from * Degree);
+  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Transform(profile, start).Shape(), axis, (to - from) * Degree);
+}
+
+// What a feature adds or takes away.
+TopoDS_Shape ToolOf(ZavIPJexFeature& feature) {
+  BRepBuilderAPI_MakeFace profile(WireOf(*SurfaceOf(feature)), true);
+  ZavMathVector direction;
+  double first = 0, second = 0;
+  if (auto* extrude = feature.GetAsDigitizationExtrude()) {
+    extrude->GetDirection(direction), extrude->GetHeightLimits(first, second);
+    return Extruded(profile.Face(), gp_Dir(KernelVector(direction)), first, second);
+  }
+  if (auto* revolve = feature.GetAsDigitizationRevolve()) {
+    ZavMathPoint center;
+    revolve->GetAxis(center, direction), revolve->GetAngleLimits(first, second);
+    return Turned(profile.Face(), AxisOf(center, direction), first, second);
+  }
+  ZavIPJexDigitizationHole* hole = feature.GetAsDigitizationHole();
+  if (bool one = false, other = false; FAILED(hole->IsUpToSurface(one, other))) {  // turned
+    ZavMathLine axis;
+    hole->GetHoleNavigator()->GetAxis(axis, first);
+    return Turned(profile.Face(), AxisOf(axis.GetOrigin(), axis.GetDirection()), 0, 360);
+  }
+  hole->GetDirection(direction), hole->GetDepth(first);
+  return Extruded(profile.Face(), gp_Dir(KernelVector(direction)), first, 0);
+}
+
+// Features meet in surfaces that are the same only within a thousandth. Where the kernel stumbles over that, such
+// surfaces count as one.
+TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools) {
+  for (const double tolerance : {0., 1e-3}) {
+    const TopoDS_Shape made = OrNone([&] {
+      BRepAlgoAPI_BooleanOperation boolean;
+      TopTools_ListOfShape bodies;
+      bodies.Append(body);
+      boolean.SetArguments(bodies);
+      boolean.SetTools(tools);
+      boolean.SetOperation(operation);
+      boolean.SetFuzzyValue(tolerance);
+      boolean.SetNonDestructive(true);
+      BuildInTime(boolean, MostSeconds);
+      return boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape()).IsValid() ? boolean.Shape() : TopoDS_Shape();
+    });
+    if (!made.IsNull()) return made;
+  }
+  return {};
+}
+
+// Cuts along the surface of a split. What lies to the right of its profile goes, seen against its direction. Null when
+// the surface does not cut through.
+TopoDS_Shape SplitBy(const TopoDS_Shape& body, const ZavIPJexDigitizationSplit& split) {
+  ZavIPJexProfileSurface* surface = nullptr;
+  split.GetSplitSurface(surface);
+  ZavIPJexDigitizationExtrude* extrude = surface ? surface->GetAsDigitizationExtrude() : nullptr;
+  if (!extrude) return {};
+  ZavMathVector direction;
+  double first = 0, second = 0;
+  extrude->GetDirection(direction), extrude->GetHeightLimits(first, second);
+  constexpr double Beyond = 0.01;  // so that it reaches through the border of the solid
+  const TopoDS_Shape skin =
+      Extruded(WireOf(*extrude), gp_Dir(KernelVector(direction)), first + Beyond, second + Beyond);
+  const SplitPieces pieces = SplitBySkin(body, skin);
+  if (pieces.below.empty()) return {};
+  TopoDS_Compound left;
+  BRep_Builder().MakeCompound(left);
+  for (const auto* kept : {&pieces.above, &pieces.apart})
+    for (const TopoDS_Shape& piece : *kept) BRep_Builder().Add(left, piece);
+  return left;
+}
+
+double Difference(const GProp_GProps& one, const GProp_GProps& other) {
+  const double volume = one.Mass();
+  const gp_Mat inertia = one.MatrixOfInertia(), change = inertia - other.MatrixOfInertia();
+  double most = 0, scale = 0;
+  for (int row = 1; row <= 3; ++row)
+    for (int column = 1; column <= 3; ++column) {
+      most = std::max(most, std::abs(change(row, column)));
+      scale = std::max(scale, std::abs(inertia(row, column)));
+    }
+  const double size = std::sqrt(scale / volume);  // about the largest half
+  constexpr double Coarser = 0.1;                 // long bodies measure less exactly
+  return std::max({std::abs(volume - other.Mass()) / volume,
+                   Coarser * one.CentreOfMass().Distance(other.CentreOfMass()) / size, Coarser * most / scale});
+}
+
+}  // namespace
+
+struct ZavRebuiltFeatureTree::Kernel {
+  // Neighbours in the order that do the same are built together, which takes far less than one after the other.
+  void Build(const std::vector<ZavIPJexFeature*>& features) {
+    for (ZavIPJexFeature* feature : features) {
+      if (const ZavIPJexDigitizationSplit* split = feature->GetAsDigitizationSplit()) {
+        Combine();
+        Take(shape.IsNull() ? shape : OrNone([&] { return SplitBy(shape, *split); }));
+        continue;
+      }
+      bool removes = false;
+      const TopoDS_Shape tool = OrNone([&] {
+        if (!SurfaceOf(*feature)) return TopoDS_Shape();
+        SurfaceOf(*feature)->IsRemoveVolume(removes);
+        return ToolOf(*feature);
+      });
+      if (tool.IsNull()) {
+        isComplete = false;
+        continue;
+      }
+      if (removes != _Removes) Combine();
+      _Removes = removes;
+      _Tools.Append(tool);
+    }
+    Combine();
+  }
+
+  TopoDS_Shape shape;
+  bool isComplete = true;
+
+ private:
+  void Take(const TopoDS_Shape& next) {
+    if (next.IsNull())
+      isComplete = false;
+    else
+      shape = next;
+  }
+  void Combine() {
+    TopTools_ListOfShape tools;
+    tools.Append(_Tools);  // which empties the other
+    if (shape.IsNull() && !tools.IsEmpty()) {
+      if (_Removes) return Take({});  // there is nothing yet to take from
+      shape = tools.First();
+      tools.RemoveFirst();
+    }
+    if (tools.IsEmpty()) return;
+    const BOPAlgo_Operation operation = _Removes ? BOPAlgo_CUT : BOPAlgo_FUSE;
+    if (const TopoDS_Shape all = Combined(operation, shape, tools); !all.IsNull() || tools.Extent() == 1)
+      return Take(all);
+    for (const TopoDS_Shape& tool : tools) {
+      TopTools_ListOfShape one;
+      one.Append(tool);
+      Take(Combined(operation, shape, one));
+    }
+  }
+
+  TopTools_ListOfShape _Tools;  // to combine with the shape
+  bool _Removes = false;
+};
+
+ZavRebuiltFeatureTree::ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree) : _Kernel(std::make_unique<Kernel>()) {
+  std::vector<ZavIPJexFeature*> features;
+  tree.GetFeatures(features);
+  _Kernel->Build(features);
+}
+
+ZavRebuiltFeatureTree::~ZavRebuiltFeatureTree() = default;
+
+bool ZavRebuiltFeatureTree::IsComplete() const {
+  return _Kernel->isComplete;
+}
+
+ZavBody* ZavRebuiltFeatureTree::CreateBody(ZavGeoFactory& factory) const {
+  return _Kernel->shape.IsNull() ? nullptr : ZavBodyOf(factory, _Kernel->shape);
+}
+
+double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
+  return _Kernel->shape.IsNull() ? 1 : Difference(EnclosedBy(ZavShapeOf(solid)), EnclosedBy(_Kernel->shape));
+}
+
+ZavListPtrZavBody ZavRebuiltFeatureTree::CreateDifferences(const ZavBody& solid, ZavGeoFactory& factory) const {
+  ZavListPtrZavBody bodies;
+  const TopoDS_Shape &wanted = ZavShapeOf(solid), &made = _Kernel->shape;
+  if (made.IsNull()) return bodies;
+  for (const auto& [more, less] : {std::pair(wanted, made), std::pair(made, wanted)}) {
+    const TopoDS_Shape rest = OrNone([&] { return Boolean(BooleanKind::Difference, more, less, false).shape; });
+    if (!rest.IsNull() && TopExp_Explorer(rest, TopAbs_SOLID).More()) bodies.Append(ZavBodyOf(factory, rest));
+  }
+  if (bodies.IsEmpty()) bodies.Append(ZavBodyOf(factory, made));
+  return bodies;
+}

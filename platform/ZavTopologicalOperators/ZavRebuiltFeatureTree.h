@@ -1,0 +1,35 @@
+#pragma once
+#include <memory>
+
+#include "ZavListPtrTypes.h"
+
+class ZavGeoFactory;
+class ZavIPJexFeatureTree;
+
+// The solid that a feature tree describes: its features are built one after the other, from what callers can read of
+// them.
+//
+//   const ZavRebuiltFeatureTree rebuilt(*tree);
+//   if (!rebuilt.IsSameAs(*solid)) show(rebuilt.CreateDifferences(*solid, factory));
+class ZavRebuiltFeatureTree {
+ public:
+  explicit ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree);
+  ~ZavRebuiltFeatureTree();
+  ZavRebuiltFeatureTree(const ZavRebuiltFeatureTree&) = delete;
+
+  // False when a feature could not be built: the others were, without it.
+  bool IsComplete() const;
+  ZavBody* CreateBody(ZavGeoFactory& factory) const;  // null when there is nothing
+
+  // How far volume, centre and inertia are from those of a solid, as parts of them: the largest of these differences.
+  // Solids that differ in shape but in none of these are not told apart.
+  double GetDifference(const ZavBody& solid) const;
+  static constexpr double Same = 1e-5;  // up to which two solids are one
+  bool IsSameAs(const ZavBody& solid) const { return IsComplete() && GetDifference(solid) <= Same; }
+  // What the solid has more and what the tree makes more, as bodies; the whole tree's where the kernel cannot tell.
+  ZavListPtrZavBody CreateDifferences(const ZavBody& solid, ZavGeoFactory& factory) const;
+
+ private:
+  struct Kernel;
+  std::unique_ptr<Kernel> _Kernel;
+};
