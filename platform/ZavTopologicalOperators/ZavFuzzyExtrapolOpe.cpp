@@ -55,7 +55,7 @@ ZavBody* ZavFuzzyExtrapolOpe::Compute() {
       if (border.empty() && !step.edges.IsEmpty()) throw KernelFailure("the border is gone", {result.shape});
       const bool isTrimmed = step.target && _TrimAtTargets;
       const SkinGrowth growth{!step.target || isTrimmed ? step.length : GetLengthOutOf(step.target), _Continuity,
-                              _Propagates, _EndsSquare};
+                              _Propagates, _EndsSquare, _RemovesHoles};
       result.Then(isTrimmed ? ExtendSkinUpTo(result.shape, border, ZavShapeOf(*step.target), growth)
                             : ExtendSkin(result.shape, border, growth));
     }

@@ -24,6 +24,8 @@ class ZavFuzzyExtrapolOpe : public ZavBodyOperator {
   void SetExtremitiesMode(int mode) { _EndsSquare = mode == 1; }
   // Free-form surfaces go on tangent (1, the default) or with the same curvature (2).
   void SetContinuityMode(int continuity) { _Continuity = continuity; }
+  // Holes are closed, and an open skin on a cylinder, cone or ball goes all around. Default: off.
+  void SetRemoveHoles(bool remove) { _RemovesHoles = remove; }
 
  protected:
   ZavBody* Compute() override;
@@ -39,7 +41,7 @@ class ZavFuzzyExtrapolOpe : public ZavBodyOperator {
 
   ZavBody* _Skin;
   std::vector<Step> _Steps;
-  bool _TrimAtTargets = false, _Propagates = true, _EndsSquare = false;
+  bool _TrimAtTargets = false, _Propagates = true, _EndsSquare = false, _RemovesHoles = false;
   int _Continuity = 1;
 };
 

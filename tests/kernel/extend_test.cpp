@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <cmath>
 #include <gp_Elips.hxx>
 
@@ -79,6 +80,31 @@ TEST(Extend, EndsWhereATargetStopsTheSkin) {
   EXPECT_EQ(FaceCount(grown), 1);
   const TopoDS_Shape narrow = Boolean(BooleanKind::Difference, Block(300, 30, 90), Block(130, 30, 90)).shape;
   EXPECT_THROW(ExtendSkinUpTo(top, end, narrow), KernelFailure) << "it would pass beside that";
+}
+
+TEST(Extend, ClosesHoles) {
+  const TopoDS_Shape block = Block(100, 60, 40), pin = Cylinder({0, 0, 0}, 10, 30);
+  const TopoDS_Shape holed = Boolean(BooleanKind::Difference, block, Cylinder({50, 30, -1}, 10, 50)).shape;
+  const TopoDS_Shape armed = Boolean(BooleanKind::Union, pin, Block(40, 4, 10)).shape;  // over the edge of a half
+  const TopoDS_Shape cone = ToNormalForm(BRepPrimAPI_MakeCone(10, 5, 10).Solid()).shape;
+  const TopoDS_Shape plate = Skin({FaceAt(holed, 5, 5, 40)});
+  const struct {
+    const char* name;
+    TopoDS_Shape skin;
+    std::vector<TopoDS_Edge> border;
+    double area;
+  } cases[] = {
+      {"a plate and its hole", plate, {}, 130 * 90},
+      {"only the hole", plate, {EdgeAt(plate, 50, 40, 40), EdgeAt(plate, 50, 20, 40)}, 100 * 60},
+      {"a shaft with an arm at its foot", Skin({FaceAt(armed, 0, 10, 20), FaceAt(armed, 0, -10, 20)}), {}, 1200 * M_PI},
+      {"a half shaft", Skin({FaceAt(armed, 0, -10, 20)}), {}, 1200 * M_PI},
+      {"a cone, but not beyond its tip", Skin({FaceAt(cone, 0, 7.5, 5)}), {}, M_PI * 17.5 * std::hypot(35, 17.5)},
+  };
+  for (const auto& it : cases) {
+    const KernelResult grown = ExtendSkin(it.skin, it.border, {.length = 15, .closesHoles = true});
+    EXPECT_NEAR(MeasureArea(grown.shape).amount, it.area, 0.001) << it.name;
+    EXPECT_TRUE(IsValid(grown.shape)) << it.name;
+  }
 }
 
 TEST(Extend, MovesTheEndsOfWires) {

@@ -111,6 +111,13 @@ const Case Cases[] = {
        return s.Joined(s.Joined(s.Block(100, 60, 20), s.Cylinder(30, 30, 10, 15, 20)), s.Cylinder(70, 30, 10, 15, -15));
      },
      {3500 * pi, 120000 - 2000 * pi, 1500 * pi}},
+    {"TeeOfTwoPipes",
+     [](Scene& s) {
+       const auto along = [&](double radius) { return Lying(s, s.Cylinder(0, 0, radius, 100), {0, 50, 0}); };
+       ZavBody* branch = s.Cut(s.Cylinder(0, 0, 14, 60), s.Cylinder(0, 0, 10, 60));
+       return s.Cut(s.Joined(along(20), branch), along(16));  // not drilled through: its walls stay whole
+     },
+     {12670.3, 7200 * pi, 7200 * pi}},
     {"HolesApart",
      [](Scene& s) {
        ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(30, 30, 8, 50, -5));
@@ -222,6 +229,20 @@ TEST(PartitioningOf, ABlockWithoutACornerGivesASimpleSplit) {
   const double smaller = VolumesOf(op->GetResult())[0];
   const double expected = smaller < 40000 ? 30000 : smaller < 55000 ? 50000 : 60000;
   ExpectSweptPartition(scene, body, op->GetResult(), {expected, 450000 - expected});
+}
+
+TEST(PartitioningOf, AHubWithAnArmCutsTheArmOff) {
+  Scene scene;
+  ZavBody* body = scene.Joined(scene.Cylinder(0, 0, 25, 20), scene.Block({0, -8, 5}, {100, 8, 15}));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  const std::vector<double> volumes = VolumesOf(op->GetResult());
+  EXPECT_TRUE(std::any_of(volumes.begin(), volumes.end(), [](double each) {
+    return std::abs(each - 12069.356) < 0.01;
+  })) << testing::PrintToString(volumes);
+  ZavHoxOutput output;
+  op->DumpOutput(output);
+  EXPECT_NE(output.GetText().find("##Sweepable domains : 100 %"), std::string::npos) << output.GetText();
 }
 
 TEST(PartitioningOf, ASphereGivesACoreAndTwoHalfRings) {

@@ -32,6 +32,7 @@
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SkinHolesKernel.h"
 #include "SkinsKernel.h"
 
 namespace {
@@ -573,6 +574,17 @@ class SkinExtension {
   TopTools_MapOfShape _Seen;
 };
 
+// Holes do not grow smaller, they go at once.
+KernelResult ExtendOverHoles(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
+                             const SkinGrowth& growth) {
+  if (const KernelResult whole = WholeTurnOf(skin, growth.length); !whole.shape.IsNull()) return whole;
+  KernelResult closed = WithoutHoles(skin, border);
+  const std::vector<TopoDS_Edge> left = ImagesOf(border, *closed.history);
+  if (left.empty() && !border.empty()) return closed;
+  closed.Then(SkinExtension(closed.shape, growth).Run(left));
+  return closed;
+}
+
 }  // namespace
 
 KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, const SkinGrowth& growth) {
@@ -580,7 +592,8 @@ KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>
   if (growth.length == 0) throw KernelFailure("the length is zero", {skin});
   try {
     OCC_CATCH_SIGNALS
-    return SkinExtension(skin, growth).Run(border);
+    return growth.closesHoles && growth.length > 0 ? ExtendOverHoles(skin, border, growth)
+                                                   : SkinExtension(skin, growth).Run(border);
   } catch (const Standard_Failure&) {
     throw KernelFailure("the skin cannot be extended", {skin});
   }

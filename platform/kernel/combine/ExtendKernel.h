@@ -12,6 +12,8 @@ struct SkinGrowth {
   int continuity = 1;       // how free-form surfaces go on beyond their end: 1 tangent, 2 with the same curvature
   bool propagates = true;   // border edges that run on smoothly from a named one move with it
   bool endsSquare = false;  // what is gained ends square to the old border, not along the edges beside it
+  // The skin grows into its own holes until they are closed; one on a cylinder, cone or ball goes all around.
+  bool closesHoles = false;
 };
 
 // Moves free edges of a skin outwards on the surfaces of their faces; without edges, its whole border. The faces stay

@@ -79,6 +79,8 @@ class ZavfynBodyPartitionAdvancedTree {
   void ReportProgress();
   void AddStep(ZavPersistentBody* partition);
   std::shared_ptr<Node> MakeNode(ZavCell* volume);  // of the latest body
+  bool Join(const ZavFaceHashTable& toKeep);
+  ZavListPtrZavFace FindNeededWalls(const std::vector<Node*>& parts);
   void CompleteLeaves();
   void CheckSweepability(Node& node);
   ZavEdgeHashTable GetWholeInputEdges() const;

@@ -116,6 +116,7 @@ ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
     const ZavTopData data(_Configuration);
     const auto extension = ZavCreateFuzzyExtrapolOpe(_Volume.GetFactory(), &data, skin);
     extension->Append(borders, box);
+    extension->SetRemoveHoles(true);
     ZavBody* longer = Run(extension);
     return longer || GetWeekVersioning("AP_IR1230016_3", 0, false) ? longer : skin;
   });

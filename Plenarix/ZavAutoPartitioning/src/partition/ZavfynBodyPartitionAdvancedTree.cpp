@@ -192,13 +192,46 @@ void Tree::RollBack(int step) {
   for (Node* leaf : GetLeaves()) leaf->sweepable.reset(), leaf->agreed.reset(), leaf->graded.reset();
 }
 
+static ZavListPtrZavFace GetFacesOf(const Node& node) {
+  ZavListPtrZavFace faces;
+  node.body->GetBody()->GetAllFaces(faces);
+  return faces;
+}
+
 bool Tree::AutoMerge() {
   ZavFaceHashTable toKeep;
-  for (const Node* leaf : GetLeaves()) {
-    ZavListPtrZavFace faces;
-    leaf->body->GetBody()->GetAllFaces(faces);
-    if (leaf->isFrozen) toKeep.Insert(faces);
+  for (const Node* leaf : GetLeaves())
+    if (leaf->isFrozen) toKeep.Insert(GetFacesOf(*leaf));
+  const int apart = GetStep();
+  for (;;) {
+    CompleteLeaves();
+    const std::vector<Node*> parts = GetLeaves();
+    if (!Join(toKeep)) return false;
+    const ZavListPtrZavFace needed = FindNeededWalls(parts);
+    if (needed.IsEmpty()) return true;
+    RollBack(apart);
+    toKeep.Insert(needed);
   }
+}
+
+// Between volumes that could be swept one by one, but not as the one that they have become.
+ZavListPtrZavFace Tree::FindNeededWalls(const std::vector<Node*>& parts) {
+  CompleteLeaves();
+  ZavListPtrZavFace walls;
+  for (const Node* leaf : GetLeaves()) {
+    std::vector<const Node*> joined;
+    for (const Node* part : parts)
+      if (!part->pieces.empty() && part->pieces.front().get() == leaf) joined.push_back(part);
+    if (leaf->IsSweepable() ||
+        !std::all_of(joined.begin(), joined.end(), [](const Node* part) { return part->IsSweepable(); }))
+      continue;
+    for (std::size_t i = 0; i < joined.size(); ++i)
+      for (std::size_t j = 0; j < i; ++j) walls.Append(GetFacesOf(*joined[i]).Intersection(GetFacesOf(*joined[j])));
+  }
+  return walls;
+}
+
+bool Tree::Join(const ZavFaceHashTable& toKeep) {
   const auto merger = ZavCreatefynAPAutoMergerOpe(_Run.GetFactory(), _Run.GetOwnTopData(), *GetLatestGlobalBody(),
                                                   *_Run.GetPersistentCellInfra());
   merger->SetToKeepFaceHT(toKeep);
