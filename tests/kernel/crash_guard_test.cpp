@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <stdexcept>
 #include <thread>
+#include <vector>
 
 #include "CrashGuard.h"
 #include "ResultKernel.h"
@@ -57,6 +58,38 @@ TEST_F(CrashGuard, HoldsWhateverTheHostDoesWithItsSignals) {
     EXPECT_EQ(done, 1);
   }).join();
   sigaction(SIGCHLD, &before, nullptr);
+}
+
+int Copies = 0;
+
+// What failed there is not done here, a crash holds only the crashed one up, and what they leave behind adds up.
+TEST_F(CrashGuard, RehearsesAWholeStageInOneCopy) {
+  pthread_atfork(
+      nullptr, [] { Copies++; }, nullptr);
+  std::vector<int> done;
+  const auto attempt = [&](int number, bool succeeds) {
+    return SurvivesCrash([&, number] { done.push_back(number); }, 60, [=] { return succeeds; });
+  };
+  {
+    const RehearsedStage stage;
+    EXPECT_FALSE(attempt(1, false));
+    EXPECT_TRUE(attempt(2, true));
+    EXPECT_FALSE(attempt(3, false));
+    EXPECT_TRUE(SurvivesCrash([&] { EXPECT_TRUE(attempt(4, true)); }));
+  }
+  EXPECT_EQ(done, (std::vector{2, 4}));
+  EXPECT_EQ(Copies, 1);
+  {
+    const RehearsedStage stage;
+    EXPECT_FALSE(attempt(5, false));
+    EXPECT_TRUE(SurvivesCrash([&] {
+      EXPECT_FALSE(SurvivesCrash([] { raise(SIGSEGV); }));
+      EXPECT_TRUE(attempt(6, true));
+    }));
+    EXPECT_THROW(SurvivesCrash([] { throw std::runtime_error("as usual"); }), std::runtime_error);
+    EXPECT_TRUE(attempt(7, true));
+  }
+  EXPECT_EQ(done, (std::vector{2, 4, 6, 7}));
 }
 
 TEST_F(CrashGuard, GivesUpWorkWithoutEnd) {

@@ -18,6 +18,7 @@
 #include <set>
 
 #include "BuiltRibbons.h"
+#include "CrashGuard.h"
 #include "InputGuard.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -533,10 +534,12 @@ std::optional<KernelResult> ChamferMixedCorners(const TopoDS_Shape& solid, const
 }  // namespace
 
 KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
+  const RehearsedStage stage;
   return InOrder<FilletRibbon>(solid, groups, [&](auto& body, auto& now) { return Fillet(body, now, safe); });
 }
 
 KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
+  const RehearsedStage stage;
   const FaceGraph graph(solid);
   for (const FilletRibbon& ribbon : ribbons) {
     CheckEdges(graph, ribbon.edges);
@@ -574,6 +577,7 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
 }
 
 KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
+  const RehearsedStage stage;
   const FaceGraph graph(solid);
   std::vector<ChamferRibbon> ribbons = asked;
   double reach = 0;

@@ -167,28 +167,32 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
   TopTools_IndexedMapOfShape edges;
   TopExp::MapShapes(body, TopAbs_EDGE, edges);
   const double patience = 2 + 0.01 * edges.Extent();  // seconds; far more than it takes
-  const auto isDone = [&] { return maker.IsDone(); };
-  if (!SurvivesCrash([&] { maker.Build(); }, patience, isDone) || !isDone()) return {};
-  const TopoDS_Shape shape = OnlySolidOf(maker.Shape());
-  if (shape.IsNull()) return {};
-  MendArcs(body, shape);
-  if (!ChangeIsSound(body, shape)) return {};
-  KernelResult result = StepOf({body}, shape, ImagesOf(maker));
-  if (RunsThroughOthers(body, result)) return {};
+  KernelResult result;
+  const auto build = [&] {
+    maker.Build();
+    const TopoDS_Shape shape = maker.IsDone() ? OnlySolidOf(maker.Shape()) : TopoDS_Shape();
+    if (shape.IsNull()) return;
+    MendArcs(body, shape);
+    result = StepOf({body}, shape, ImagesOf(maker));
+  };
+  const auto isSound = [&] {
+    return !result.shape.IsNull() && ChangeIsSound(body, result.shape) && !RunsThroughOthers(body, result);
+  };
+  if (!SurvivesCrash(build, patience, isSound) || result.shape.IsNull()) return {};
   TopTools_MapOfShape known;  // where faces met before, they still do
   for (TopExp_Explorer edge(body, TopAbs_EDGE); edge.More(); edge.Next()) {
     known.Add(edge.Current());
     for (const TopoDS_Shape& image : result.history->Modified(edge.Current())) known.Add(image);
   }
-  result.Then(ToNormalForm(shape, known));
+  result.Then(ToNormalForm(result.shape, known));
   return result;
 }
 
 }  // namespace
 
 std::recursive_mutex& BlendBuilders() {
-  static std::recursive_mutex builders;
-  return builders;
+  static std::recursive_mutex builders, ofCopy;
+  return RehearsedStage::IsCopy() ? ofCopy : builders;
 }
 
 std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {

@@ -13,6 +13,9 @@
 #include <chrono>
 #include <cmath>
 #include <csignal>
+#include <exception>
+#include <memory>
+#include <vector>
 
 #include "EditEffort.h"
 #include "ResultKernel.h"
@@ -39,12 +42,19 @@ void LeaveTheHost() {
   setrlimit(RLIMIT_CORE, &none);
 }
 
-enum class Rehearsal { WentWell, Failed, Crashed, NeverEnded };
-using Outcome = std::atomic<Rehearsal>;
+enum class Outcome : char { Unknown, Running, WentWell, Failed, Crashed, NeverEnded };
+
+// What a copy tells of the calls.
+struct Notes {
+  static constexpr size_t MOST = 10'000;
+  std::atomic<size_t> calls = 0;
+  std::atomic<bool> isComplete = false;
+  std::atomic<Outcome> outcomes[MOST] = {};
+};
 
 // Waits for the copy to end, and counts what it worked. Where the host takes the news of its children away, that is as
 // long as it took.
-int EndOf(pid_t copy, double patience) {
+int EndOf(pid_t copy) {
   const auto start = std::chrono::steady_clock::now();
   int status = 0;
   rusage worked = {};
@@ -53,51 +63,137 @@ int EndOf(pid_t copy, double patience) {
   }
   const auto seconds = [](const timeval& time) { return double(time.tv_sec) + 1e-6 * double(time.tv_usec); };
   const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
-  EditEffort::AddWork(ended == copy ? seconds(worked.ru_utime) + seconds(worked.ru_stime)
-                                    : std::min(passed.count(), patience));
+  EditEffort::AddWork(ended == copy ? seconds(worked.ru_utime) + seconds(worked.ru_stime) : passed.count());
   return status;
 }
 
-// A copy of the process does the work and is thrown away. What the kernel breaks there is never missed.
-Rehearsal Rehearse(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
-  void* const shared = mmap(nullptr, sizeof(Outcome), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+// Ends the copy when it works too long, or waits for ever: another thread may have held a lock when it was made.
+void LimitCopy() {
+  constexpr double LONGEST = 60;
+  const double seconds = EditEffort::Left(LONGEST);
+  EndAfter(ITIMER_PROF, 0.01 + 1.1 * seconds);  // searches that heed their time end by themselves
+  EndAfter(ITIMER_REAL, 10 + 10 * seconds);
+}
+
+bool IsGood(Outcome outcome) {
+  if (outcome != Outcome::NeverEnded) return outcome == Outcome::WentWell;
+  EditEffort::RefuseWhenSpent();
+  throw KernelFailure("the kernel does not come to an end");
+}
+
+class Stage {
+ public:
+  bool Run(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded);
+  bool IsCopy() const { return _Notes; }
+  void End() const {
+    if (!_Notes) return;
+    _Notes->isComplete = true;
+    _exit(0);
+  }
+
+ private:
+  void SendCopy(size_t call);
+  void Learn(const Notes& notes, size_t call, bool isLate);
+  bool Rehearse(size_t call, const std::function<void()>& work, double patience,
+                const std::function<bool()>& succeeded);
+  Outcome OutcomeOf(size_t call) const { return call < _Known.size() ? _Known[call] : Outcome::Unknown; }
+
+  size_t _Calls = 0;
+  std::vector<Outcome> _Known;  // what copies told
+  Notes* _Notes = nullptr;      // in a copy: what it tells
+};
+
+bool Stage::Run(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
+  const size_t call = _Calls++;
+  if (call >= Notes::MOST) throw KernelFailure("the kernel is asked too often");
+  while (!_Notes && OutcomeOf(call) == Outcome::Unknown) SendCopy(call);
+  if (OutcomeOf(call) == Outcome::Unknown) return Rehearse(call, work, patience, succeeded);
+  if (!IsGood(OutcomeOf(call))) return false;
+  work();
+  return true;
+}
+
+// The copy returns from here, too, and goes on with the call.
+void Stage::SendCopy(size_t call) {
+  void* const shared = mmap(nullptr, sizeof(Notes), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw KernelFailure("there is no memory to try the work first");
-  std::atomic<Rehearsal>& outcome = *new (shared) Outcome(Rehearsal::Crashed);
+  Notes* const notes = new (shared) Notes;
   const double worked = EditEffort::Worked();
   const pid_t copy = fork();
   if (copy == 0) {
+    _Notes = notes;
     EditEffort::AddWork(worked - EditEffort::Worked());  // the clock of a new process starts at nothing
-    LeaveTheHost();
-    EndAfter(ITIMER_PROF, patience);
-    EndAfter(ITIMER_REAL, 10 + 10 * patience);  // another thread may have held a lock when the copy was made
-    Rehearsal end = Rehearsal::WentWell;
+    return LeaveTheHost();
+  }
+  const int status = copy > 0 ? EndOf(copy) : 0;
+  Learn(*notes, call, WIFSIGNALED(status) && (WTERMSIG(status) == SIGPROF || WTERMSIG(status) == SIGALRM));
+  munmap(shared, sizeof(Notes));
+  if (copy < 0) throw KernelFailure("there is no process to try the work first");
+}
+
+// What ended a copy is the call that was running, or else the last one. But a builder that failed before it may have
+// damaged the memory: then it gets a copy of its own.
+void Stage::Learn(const Notes& notes, size_t call, bool isLate) {
+  const size_t calls = std::max(notes.calls.load(), call + 1);
+  _Known.resize(std::max(_Known.size(), calls), Outcome::Unknown);
+  size_t last = calls - 1, learnt = 0;
+  for (size_t i = call; i < calls; i++) {
+    const Outcome outcome = notes.outcomes[i];
+    if (outcome == Outcome::Running) last = i;
+    if (outcome <= Outcome::Running) continue;
+    _Known[i] = outcome;
+    learnt++;
+  }
+  if (notes.isComplete) return;
+  const bool isAlone = learnt == (notes.outcomes[last] > Outcome::Running ? 1 : 0);
+  _Known[last] = isLate ? Outcome::NeverEnded : isAlone ? Outcome::Crashed : Outcome::Unknown;
+}
+
+bool Stage::Rehearse(size_t call, const std::function<void()>& work, double patience,
+                     const std::function<bool()>& succeeded) {
+  std::exception_ptr thrown;
+  const auto outcome = [&] {
+    const EditEffort own(patience);
+    LimitCopy();
     try {
       work();
-      if (succeeded && !succeeded()) end = Rehearsal::Failed;
+      if (!succeeded || succeeded()) return Outcome::WentWell;
     } catch (...) {  // it will be thrown again
+      thrown = std::current_exception();
     }
-    outcome = end;
-    _exit(0);
-  }
-  const int status = copy > 0 ? EndOf(copy, patience) : 0;
-  const Rehearsal end = outcome;
-  munmap(shared, sizeof(Outcome));
-  if (copy < 0) throw KernelFailure("there is no process to try the work first");
-  if (end != Rehearsal::Crashed) return end;
-  const bool isLate = WIFSIGNALED(status) && (WTERMSIG(status) == SIGPROF || WTERMSIG(status) == SIGALRM);
-  return isLate ? Rehearsal::NeverEnded : Rehearsal::Crashed;
+    return EditEffort::IsSpent() ? Outcome::NeverEnded : thrown ? Outcome::WentWell : Outcome::Failed;
+  };
+  _Notes->outcomes[call] = Outcome::Running;
+  _Notes->calls = call + 1;
+  const Outcome end = outcome();
+  _Notes->outcomes[call] = end;
+  LimitCopy();
+  if (thrown && end == Outcome::WentWell) std::rethrow_exception(thrown);
+  return IsGood(end);
 }
+
+thread_local std::unique_ptr<Stage> Current;
 
 }  // namespace
 
+RehearsedStage::RehearsedStage() : _IsOuter(ZavMaySurviveKernelCrashes() && !Current) {
+  if (_IsOuter) Current = std::make_unique<Stage>();
+}
+
+RehearsedStage::~RehearsedStage() {
+  if (!_IsOuter) return;
+  Current->End();
+  Current.reset();
+}
+
+bool RehearsedStage::IsCopy() {
+  return Current && Current->IsCopy();
+}
+
 bool SurvivesCrash(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
   EditEffort::RefuseWhenSpent();
-  if (ZavMaySurviveKernelCrashes()) {
-    const Rehearsal rehearsal = Rehearse(work, EditEffort::Left(patience), succeeded);
-    if (rehearsal == Rehearsal::Crashed || rehearsal == Rehearsal::Failed) return false;
-    EditEffort::RefuseWhenSpent();
-    if (rehearsal == Rehearsal::NeverEnded) throw KernelFailure("the kernel does not come to an end");
-  }
+  const RehearsedStage stage;
+  if (Current) return Current->Run(work, patience, succeeded);
   work();
-  return true;
+  return !succeeded || succeeded();
 }
