@@ -63,6 +63,10 @@ class ZavRiloContextualFeatureFollower : public ZavHoxVirtual {
   bool GetRedoStatus() const { return _Redone; }
   void SetRedoStatus(bool redone) { _Redone = redone; }
 
+  // It came off for good; who puts others back still needs to know of it.
+  bool IsErased() const { return _Erased; }
+  void SetErased() { _Erased = true; }
+
   // Which of the features that came off together was built first; those of one rank in one go. -1: nobody knows yet.
   int GetBuildRank() const { return _BuildRank; }
   void SetBuildRank(int rank) { _BuildRank = rank; }
@@ -74,5 +78,5 @@ class ZavRiloContextualFeatureFollower : public ZavHoxVirtual {
   ZavListPtrZavPersistentFace _SelectedFaces;
   std::vector<std::pair<ZavPersistentBody*, ZavListPtrZavPersistentFace>> _Created;  // one entry a feature
   int _NumOperatorId = 0, _BuildRank = -1;
-  bool _Marked = false, _Redone = false;
+  bool _Marked = false, _Redone = false, _Erased = false;
 };

@@ -131,6 +131,9 @@ class ZavRiloInfra : public ZavPersistentCellInfra {
   void EraseRibbons(const Followers& followers);  // they came off for good
   void GetErasedRibbons(int numOperatorId, Followers& followers) const;
   ZavBoneFollowerPersistentFaceStructure* GetRibbonStructure(ZavRiloContextualFeatureFollower& ribbon);
+  // All that an operator took off, and back again: while another way of its edit is tried.
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> TakeFollowers(int numOperatorId);
+  void PutFollowersBack(std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers);
   void CleanStructures();  // forgets what must not reach the next run
   // Bodies that the followers of an operator need in its next run.
   void GetPersistentBodiesFromFollowersForOperator(int numOperatorId, Bodies& bodies) const;

@@ -1,7 +1,7 @@
 #pragma once
-#include <functional>
-
+#include "EditWays.h"
 #include "PatternEditing.h"
+#include "RunInterruption.h"
 #include "ZavDeclarativeManifoldAgent.h"
 #include "ZavManifold.h"
 #include "ZavRiloShapeExtTopOperator.h"
@@ -23,16 +23,17 @@ enum ZavfynLocalBuildStatus : int {
   ZavfynLocalBuildStatus_Undeclared = 2,  // a zone is at hand; at level 18 it waits until it is declared
 };
 
-// Implementation base of every live operator that edits one domain. A run takes off the features that stand in the way,
-// lets the derived operator do its own modification of the bared body, and puts the features back:
+// Implementation base of every live operator that edits one domain. A run tries the ways in which the edit can be
+// carried out (`EditWays`) until one gives a result that lacks nothing (`EditChoice`, `EditJudge`). Most ways take off
+// the features that stand in the way, let the derived operator do its own modification of the bared body, and put the
+// features back:
 //
-//   first pass     PrepareInputs, RunRemoveFeature          RunFirstPassSpecificPart (derived)
+//   first pass     EditWays::PrepareEdit                    RunFirstPassSpecificPart (derived)
 //   every pass     RunAllPassZavRiloShapeOperator (derived)  -> SetResultBeforeRedoFeature
-//                  RunSewListOfPBodies, RunRedoFeature
+//                  EditWays::ReturnFeatures
 //
-// When a feature turns out to be deformed by the edit, the run starts over and takes that off too. A derived operator
-// provides the two functions marked pure and replaces the hooks that concern it; all hooks do nothing unless said
-// otherwise.
+// A derived operator provides the two functions marked pure and replaces the hooks that concern it; all hooks do
+// nothing unless said otherwise.
 class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
  public:
   // On plain bodies, in an infrastructure of its own; or on bodies of a larger edit. The selection is given afterwards.
@@ -68,19 +69,23 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
 
   // --- Run ------------------------------------------------------------------------------------------------------
   int RunPersistentOperator() override;
-  int RunFirstPassBeforeRegularRun() { return RunFirstPassZavRiloShapeOperator(); }
-  int GetNumOfIterationInThisRun() const { return _NumOfIterationInThisRun; }
+  int RunFirstPassBeforeRegularRun() { return _Ways.PrepareEdit(); }
+  int GetNumOfIterationInThisRun() const { return _Ways.Now().iterations; }
   // The edit cannot work unless the features of these faces go too: the run starts over with them.
-  void SetPersistentFacesForNextRemoveFeature(const ZavListPtrZavPersistentFace& faces);
+  void SetPersistentFacesForNextRemoveFeature(const ZavListPtrZavPersistentFace& faces) {
+    _Ways.AskForFurtherRemoval(faces);
+  }
 
   // --- Bodies on the way ----------------------------------------------------------------------------------------
   // Null before the removal, as its journal is.
-  ZavPersistentBody* GetInputPersistentBodyAfterRemove() const { return _InputPersistentBodyAfterRemove; }
-  void SetInputPersistentBodyAfterRemove(ZavPersistentBody* body, const ZavHoxJournalList* journal);
-  ZavPersistentBody* GetResultBeforeRedoFeature() const { return _ResultBeforeRedoFeature; }
-  void SetResultBeforeRedoFeature(ZavPersistentBody* body) { _ResultBeforeRedoFeature = body; }
-  ZavPersistentBody* GetResultAfterRedoFeature() const { return _ResultAfterRedoFeature; }
-  const ZavHoxJournalList* GetRemoveFeatureLiveJournal() const { return _RemoveFeatureLiveJournal.get(); }
+  ZavPersistentBody* GetInputPersistentBodyAfterRemove() const { return _Ways.Now().bared; }
+  void SetInputPersistentBodyAfterRemove(ZavPersistentBody* body, const ZavHoxJournalList* journal) {
+    _Ways.SetBaredBody(body, journal);
+  }
+  ZavPersistentBody* GetResultBeforeRedoFeature() const { return _Ways.Now().edited; }
+  void SetResultBeforeRedoFeature(ZavPersistentBody* body) { _Ways.Now().edited = body; }
+  ZavPersistentBody* GetResultAfterRedoFeature() const { return _Ways.Now().complete; }
+  const ZavHoxJournalList* GetRemoveFeatureLiveJournal() const { return _Ways.Now().removal.get(); }
   const ZavListPtrZavPersistentFace& GetPersistentFacesToModify() const { return _PersistentFacesToModify; }
   ZavListPtrZavPersistentFace GetPersistentFacesMeant();  // also those that change without having been selected
   const ZavListPtrZavPersistentEdge& GetPersistentEdgesToModify() const { return _PersistentEdgesToModify; }
@@ -137,7 +142,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   bool SomePatternToRedo() const { return _Patterns.SomePatternToRedo(); }  // the edit touches one
   // What is to bring the instances of removed patterns back counts them anew.
   void UpdatePatternFollower();
-  virtual bool NeedToComputePatternFollowers() const { return _FirstPassPending; }
+  virtual bool NeedToComputePatternFollowers() const { return !_Ways.Now().isPrepared; }
   // What the edit changes of a pattern: the faces to modify that lie in it, unless the operator knows better.
   virtual void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                                       std::vector<short>& instances);
@@ -168,14 +173,16 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void CleanInputParams() {}  // in place of the own modification, when there is no specific work
   // Whether features around the edited faces can also stay and follow them.
   virtual bool MayLeaveFeaturesInPlace() const { return false; }
-  // The better of what the run gave and what comes of it when all features stay and follow.
-  virtual int RunWithFeaturesInPlace(int status);
-  bool CanRunInPlace() const;
-  int RunInPlace(int status, int facesToBeat);  // `status` and the last result, unless more faces stay than those
-  int CountFacesThatStay(ZavPersistentBody* result) const;
-  int RunAnew();  // as if it had not run yet
+  // In which ways the edit can be done, the best one first. By default features follow where they may, and come off
+  // where they cannot.
+  virtual std::vector<EditWay> GetWays() const;
   // Why a result cannot be right, in words. Empty: it can.
   virtual std::string FindFaultOfResult(const ZavBody& result) const { return {}; }
+  // What the operator knows better than the comparison of features.
+  virtual void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {}
+  // What an operator tells of a result besides: kept while other ways are tried.
+  virtual std::any GetOutcome() const { return {}; }
+  virtual void SetOutcome(const std::any& outcome) {}
   // Faces that the edit deforms on purpose: that their features no longer fit is no reason to start over.
   virtual void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) { faces.RemoveAll(); }
   // An instance that changed alone would break its pattern. Null when the others cannot follow.
@@ -213,72 +220,46 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   }
 
   // --- For derived operators ------------------------------------------------------------------------------------
-  bool LeavesFeaturesInPlace() const { return _LeavesFeaturesInPlace; }  // tries whether they follow
-  bool HasLocalBuildFailed() const { return _LocalBuildFailed; }
+  bool FollowsInPlace() const { return _Ways.IsOn(&EditWays::FollowInPlace); }    // no feature has come off
+  bool IsAtOnce() const { return _Ways.IsOn(&EditWays::TakeFeaturesOffAtOnce); }  // all came off in one go
+  void EditAnew() { _Ways.StartOver(); }                                          // the next run starts from the input
   void LeaveLocalBuild();  // the next pass starts over, on the whole body
   bool EditsZone() const;
   ZavPersistentBody* GetBodyToEdit() const;  // without the removed features
-  int RunRemoveFeature();
-  bool IsBestResultRequired(int step);
   void CreatePersistentFacesList(const ZavListPtrZavFace& faces, ZavListPtrZavPersistentFace& persistentFaces) const;
   void CreatePersistentFacesToModify();
   void CreatePersistentEdgesAndVerticesToModify();
   ZavfynSingleModifyFaceContext& GetSingleModifyContext() const { return *_SingleModifyContext; }
 
  private:
+  friend class EditChoice;
+  friend class EditJudge;
+  friend class EditWays;
+  friend class RunInterruption;
   using Bodies = ZavListPtrZavPersistentBody;
-  enum class FurtherRemoval { None, Asked, Failed };
 
   int RunSingleModifiy();
-  int RunAllIterations();
-  int RunOneIteration();
-  bool CheckResult();
   bool MayHaveCrossingRibbons() const;
-  bool EditInPlace(int facesToBeat);
-  bool FeaturesCanStay();
-  bool EditWithFeaturesInPlace();
-  bool KeepsAllInPlace(ZavPersistentBody& result) const;
-  void StartOver();
+  bool HasRibbonsBeside() const;
   bool JoinWithRest(ZavPersistentBody*& result);
   void StoreAfterRemoveImpactedPFaceListForLocalBuild();
-  int RunOwnModification();
-  int RunFirstPassZavRiloShapeOperator();
-  int RunFirstPassCommunPart();
-  bool RunFurtherRemoveFeature();
-  void FollowOffsets();
-  int RunRedoFeature();
-  bool CreateManifoldsForBodyBeforeRedo();
-  bool DescribeBody(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& origins);
-  int KeepResultAfterRedo();
-  int SetLastResult();
-  void SetResultWithJournal(ZavPersistentBody* result);
-  void ManageNextRemoveFeature(const ZavListPtrZavDeclarativeManifold& notUpToDate,
-                               const ZavListPtrZavPersistentBody& bodies);
   ZavPersistentBody* RunSewListOfPBodies();
   void CheckPatternRebuildLimitation();
-  void RunCreateBorderFaces();
-  void RunRemoveBorderFaces();
   void TreatmentToRemoveInternalRibbon();
-  bool ForceOnlyMovingFaces() const;
-  [[noreturn]] void TryOnlyMovingFacesSolving();
-  void LeaveWhenInterrupted(int checkpoint);
-  void ReportInterruption(int checkpoint) const;
-  bool IsInterruptedAt(int checkpoint) const;
-  bool Attempt(const std::function<bool()>& step);
 
-  bool _FirstPassPending = true, _FirstPassCommonPartPending = true;
+  EditWays _Ways{*this};
+  RunInterruption _Interruption{*this};
   bool _RemoveRedoInternalRibbonOfUserSelection = false, _TangencyPropagationOnInputFaces = false;
   bool _AllowRemoveRedoFeature = true, _ForceReplaceFaceForSewing = false;
   bool _InADuplicatedOperator = false, _SpecificWorkForChildClass = true;
   bool _NeedBorderFacesCreation = false;
   ZavBody* _BorderFacesSkinBody = nullptr;
-  int _NumOfIterationInThisRun = 0;
   ZavfynLocalBuildStatus _LocalBuild = ZavfynLocalBuildStatus_Global;
   ZavfynRemoveFeatureSettings _RemoveFeatureSettings;
   std::unique_ptr<ZavfynSingleModifyFaceContext> _SingleModifyContext;
   PatternEditing _Patterns;
   std::unique_ptr<ZavfynLocalBuildServices> _LocalBuildServices;
-  bool _LocalBuildFailed = false, _PreviousRunWasLocal = false;
+  bool _PreviousRunWasLocal = false;
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _OptionalDMAgents;
 
   std::vector<ZavListPtrZavFace> _FacesToModifyGroups;
@@ -287,21 +268,4 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavListPtrZavPersistentVertex _PersistentVerticesToModify;
 
   Bodies _PersistentBodiesToSewOnResult;
-
-  // Features that cannot go; that stay and follow; that did not follow well enough to stay; that cannot follow. The
-  // result of the try that told.
-  bool _FeaturesCannotGo = false, _FeaturesStay = false, _FeaturesMustGo = false, _FeaturesCannotFollow = false;
-  ZavPersistentBody* _EditedInPlace = nullptr;
-  bool _LeavesFeaturesInPlace = false;
-
-  // A further removal: what it is to take, what earlier ones took, and the results to fall back on when it fails.
-  FurtherRemoval _RemoveFeatureAgain = FurtherRemoval::None;
-  ZavListPtrZavPersistentFace _PersistentFacesForNextRemoveFeature, _PersistentFacesAlreadyRemoved;
-  ZavPersistentBody* _SavedResultBeforeRedo = nullptr;
-  ZavPersistentBody* _SavedResultAfterRedo = nullptr;
-
-  ZavPersistentBody* _InputPersistentBodyAfterRemove = nullptr;
-  std::unique_ptr<ZavHoxJournalList> _RemoveFeatureLiveJournal;
-  ZavPersistentBody* _ResultBeforeRedoFeature = nullptr;
-  ZavPersistentBody* _ResultAfterRedoFeature = nullptr;
 };

@@ -1,4 +1,6 @@
 #pragma once
+#include <tuple>
+
 #include "ZavHoxVersionLevel.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeEraseOptions.h"
@@ -23,7 +25,7 @@ enum ZavRiloEraseLevel : int {
 //   faces whose gap stays open           leave a hole, stay, or are refused       DecideAboutOpenGaps
 //
 // When ribbons lie beside a gap that stays open, the run starts over without them. When ribbons around the erased ones
-// came off and did not return, it starts over with straight removal, which leaves them alone where that is sound.
+// do not all return, or bring back what was erased, other ways are tried: all come off at once, or stay where they are.
 class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl {
  public:
   ZavRiloShapeSingleEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
@@ -62,8 +64,10 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
 
  protected:
   void TreatmentBeforeRemoveFeature() override;
-  void TreatmentAfterRedoFeature() override;
-  int RunWithFeaturesInPlace(int status) override;
+  std::vector<EditWay> GetWays() const override;
+  void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) override;
+  std::any GetOutcome() const override;
+  void SetOutcome(const std::any& outcome) override;
   void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override { faces = _FacesToErase; }
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
@@ -79,6 +83,8 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   bool _ErasedInFirstPass = false;
   void RepeatOnPatterns();
   using Faces = ZavListPtrZavFace;
+  static constexpr const char* CannotErase = "TopOpInDirectEditEraseOpe_ERR_8425";
+  using Outcome = std::tuple<bool, bool, Faces>;
   // Crossing: the faces around could only close the gap by running through others. Then no hole may take its place.
   enum class Closure { Done, Failed, Crossing };
 
@@ -91,6 +97,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavPersistentBody* TakeOutOfShell(ZavPersistentBody* body, const Faces& faces);
   bool TouchesThread() const;
   bool IsSpoilt(const ZavBody& result) const;
+  bool IsStraight() const { return options.straightRemoval || FollowsInPlace(); }  // other ribbons stay
   bool MayChangeDimension() const { return options.allowDimensionChange && !(_Dimension == 3 && _OnlyRibbons); }
   Faces Represent(const ZavListPtrZavPersistentFace& faces, ZavPersistentBody* body) const;
   ZavPersistentBody* CreateEmptyBody();
@@ -106,10 +113,8 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   void ForgetFollowers(const ZavRiloInfra::Followers& followers);
   void ForgetErasedRibbons();
   Faces FindGone(ZavPersistentBody* result) const;
-  void WarnOfLossElsewhere();
-  Faces FindTooMuchLoss();
-  bool HaveRibbonsComeBack() const;
-  int EraseInOnePass(int status);
+  Faces FindTooMuchLoss(ZavPersistentBody* result) const;
+  bool HaveRibbonsComeBack(ZavPersistentBody* result) const;
 
   // Gaps, edges and vertices.
   ZavPersistentBody* CloseGap(ZavPersistentBody* body, Faces& open, Closure& closure);
@@ -125,7 +130,6 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   // Of the current pass.
   ZavListPtrZavPersistentFace _FacesToErase, _RibbonFaces;
   bool _OnlyRibbons = false;  // everything selected is a ribbon
-  bool _HaveRibbonsComeBack = false;
   ZavRiloInfra::Followers _FollowersOfThisPass;
   int _Dimension = -1;
   // The last closure that left faces: a pass that starts from the same body need not try again.

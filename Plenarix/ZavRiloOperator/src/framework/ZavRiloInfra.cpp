@@ -203,6 +203,24 @@ void ZavRiloInfra::CleanFollowersForOperator(int numOperatorId) {
   ForgetCleanedFollowers();
 }
 
+std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> ZavRiloInfra::TakeFollowers(int numOperatorId) {
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> taken;
+  for (auto* structure : {&_Structures.pattern, &_Structures.fillet, &_Structures.chamfer, &_Structures.offset,
+                          &_Structures.keepTop, &_Structures.draft, &_Structures.erased}) {
+    Followers own;
+    structure->GetListOfContextualFollower(numOperatorId, own);
+    for (auto& follower : structure->TakeFollowers(own)) taken.push_back(std::move(follower));
+  }
+  return taken;
+}
+
+void ZavRiloInfra::PutFollowersBack(std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers) {
+  for (auto& follower : followers) {
+    auto* structure = follower->IsErased() ? &_Structures.erased : StructureFor(*follower, _Structures);
+    if (structure) structure->AddContextualFeatureFollower(std::move(follower));
+  }
+}
+
 void ZavRiloInfra::CleanPatternFollowersForOperator(int numOperatorId) {
   _Structures.pattern.CleanFollowersForOperator(numOperatorId);
   ForgetCleanedFollowers();
@@ -232,8 +250,10 @@ void ZavRiloInfra::CleanRibbonFollowers(const Followers& followers) {
 
 void ZavRiloInfra::EraseRibbons(const Followers& followers) {
   for (auto* structure : {&_Structures.fillet, &_Structures.chamfer})
-    for (auto& ribbon : structure->TakeFollowers(followers))
+    for (auto& ribbon : structure->TakeFollowers(followers)) {
+      ribbon->SetErased();
       _Structures.erased.AddContextualFeatureFollower(std::move(ribbon));
+    }
 }
 
 void ZavRiloInfra::GetErasedRibbons(int numOperatorId, Followers& followers) const {

@@ -36,8 +36,8 @@ ZavRiloShapeSingleModifyFaceImpl::ZavRiloShapeSingleModifyFaceImpl(ZavGeoFactory
 ZavRiloShapeSingleModifyFaceImpl::~ZavRiloShapeSingleModifyFaceImpl() {
   if (IsLiveInfra()) GetLiveInfra().CleanFollowersForOperator(GetNumOperatorId());
   // The result is the caller's; what was made on the way to it goes.
-  for (ZavPersistentBody* body : {_InputPersistentBodyAfterRemove, _ResultBeforeRedoFeature})
-    if (body && body != GetResultPersistentBody() && body != _ResultAfterRedoFeature &&
+  for (ZavPersistentBody* body : {GetInputPersistentBodyAfterRemove(), GetResultBeforeRedoFeature()})
+    if (body && body != GetResultPersistentBody() && body != GetResultAfterRedoFeature() &&
         !GetInputPersistentBodies().Contains(body))
       GetPersistentCellInfra()->RemoveBody(body);
 }
@@ -110,9 +110,9 @@ void ZavRiloShapeSingleModifyFaceImpl::ComputeSpecificWorkForChildClass() {
   ZavListPtrZavFace faces;
   ZavListPtrZavEdge edges;
   GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_PersistentFacesToModify,
-                                                                   _InputPersistentBodyAfterRemove, faces);
+                                                                   GetInputPersistentBodyAfterRemove(), faces);
   GetPersistentCellInfra()->GetListOfPersistentEdgesRepresentation(_PersistentEdgesToModify,
-                                                                   _InputPersistentBodyAfterRemove, edges);
+                                                                   GetInputPersistentBodyAfterRemove(), edges);
   SetSpecificWorkForChildClass(!faces.IsEmpty() || !edges.IsEmpty());
 }
 
@@ -163,31 +163,21 @@ void ZavRiloShapeSingleModifyFaceImpl::UpdatePatternFollower() {
 
 // --- Bodies on the way ------------------------------------------------------------------------------------------
 
-void ZavRiloShapeSingleModifyFaceImpl::SetInputPersistentBodyAfterRemove(ZavPersistentBody* body,
-                                                                         const ZavHoxJournalList* journal) {
-  if (!body) ZAV_THROW(InvalidInternalData);
-  _InputPersistentBodyAfterRemove = body;
-  if (!_RemoveFeatureLiveJournal)
-    _RemoveFeatureLiveJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
-  if (!journal) return;
-  journal->Duplicate(_RemoveFeatureLiveJournal.get());
-  _RemoveFeatureLiveJournal->Tass();
-}
-
 bool ZavRiloShapeSingleModifyFaceImpl::GetInputPersistentBodiesForResultBeforeRedoFeature(
     ZavListPtrZavPersistentBody& bodies) const {
   GetLocalInputPersistentBodyList(bodies);
-  if (GetBodyToEdit() != _InputPersistentBodyAfterRemove) return true;  // the zone was bared before it was taken out
+  if (GetBodyToEdit() != GetInputPersistentBodyAfterRemove())
+    return true;  // the zone was bared before it was taken out
   ZavPersistentBody* first = GetInputPersistentBody();
-  if (!_InputPersistentBodyAfterRemove || first == _InputPersistentBodyAfterRemove) return false;
+  if (!GetInputPersistentBodyAfterRemove() || first == GetInputPersistentBodyAfterRemove()) return false;
   bodies.Remove(first);
-  bodies.AppendIfAbsent(_InputPersistentBodyAfterRemove);
+  bodies.AppendIfAbsent(GetInputPersistentBodyAfterRemove());
   return true;
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(
     ZavListPtrZavPersistentBody& bodies) const {
-  if (_InputPersistentBodyAfterRemove) bodies.AppendIfAbsent(_InputPersistentBodyAfterRemove);
+  if (GetInputPersistentBodyAfterRemove()) bodies.AppendIfAbsent(GetInputPersistentBodyAfterRemove());
   if (IsLocalBuild() && _LocalBuildServices) _LocalBuildServices->GetPersistentBodiesNecessaryForNextRun(bodies);
   for (ZavfynPatternRefFollower& each :
        ZavfynInputs<ZavfynPatternRefFollower>(_SingleModifyContext->GetPatternFollowers()))
@@ -197,7 +187,7 @@ void ZavRiloShapeSingleModifyFaceImpl::GetPersistentBodiesNecessaryForNextRun(
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::CleanResultForMultiRun() {
-  _ResultBeforeRedoFeature = _ResultAfterRedoFeature = nullptr;
+  _Ways.Now().edited = _Ways.Now().complete = nullptr;
   if (_LocalBuildServices) _LocalBuildServices->ResetLocalBuildDone();
   ZavRiloShapeExtTopOperator::CleanResultForMultiRun();
 }
@@ -214,7 +204,7 @@ ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunPreProSewBody(const ZavL
                                                                       ZavPersistentBody* skin) {
   ZavListPtrZavPersistentFace toReplace;
   CreatePersistentFacesList(faces, toReplace);
-  return SkinSewing(_InputPersistentBodyAfterRemove, *_SingleModifyContext).RunFlexTrimSew(skin, toReplace);
+  return SkinSewing(GetInputPersistentBodyAfterRemove(), *_SingleModifyContext).RunFlexTrimSew(skin, toReplace);
 }
 
 ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunSewListOfPBodies() {
@@ -224,10 +214,10 @@ ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::RunSewListOfPBodies() {
   const ZavListPtrZavFace beyond =
       AllowMirrorBodySewing() ? SkinSewing::AppendMirrorImages(skins, *_SingleModifyContext) : ZavListPtrZavFace();
   if (!beyond.IsEmpty()) {  // they are bared too
-    CreatePersistentFacesList(beyond, _PersistentFacesForNextRemoveFeature);
-    RunRemoveFeature();
+    CreatePersistentFacesList(beyond, _Ways.Now().facesToRemove);
+    _Ways.RemoveFeatures();
   }
-  SkinSewing sewing(_InputPersistentBodyAfterRemove, *_SingleModifyContext);
+  SkinSewing sewing(GetInputPersistentBodyAfterRemove(), *_SingleModifyContext);
   sewing.SetForceReplaceFace(_ForceReplaceFaceForSewing);
   return sewing.Run(skins, _PersistentFacesToModify);
 }
@@ -242,7 +232,6 @@ ZavfynLocalBuildServices& ZavRiloShapeSingleModifyFaceImpl::GetLocalBuildService
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::DeclareRunAsLocal(const ZavListPtrZavPersistentFace* faces) {
-  _LocalBuildFailed = false;
   if (faces) {
     if (GetNumberOfRun() > 0) LeaveLocalBuild();
     ZavListPtrZavFace zone;
@@ -250,7 +239,7 @@ void ZavRiloShapeSingleModifyFaceImpl::DeclareRunAsLocal(const ZavListPtrZavPers
     if (zone.IsEmpty()) return;  // it lies on other domains
     GetLocalBuildServices().ClearLocalFaces();
     GetLocalBuildServices().AddLocalFaces(zone);
-    _FirstPassPending = _FirstPassCommonPartPending = true;
+    _Ways.RemoveAgain();
   }
   _LocalBuild = ZavfynLocalBuildStatus_Local;
 }
@@ -258,20 +247,20 @@ void ZavRiloShapeSingleModifyFaceImpl::DeclareRunAsLocal(const ZavListPtrZavPers
 bool ZavRiloShapeSingleModifyFaceImpl::EditsZone() const {
   if (!_LocalBuildServices || !IsLocalBuild() || ZavfynLocalBuildServices::GetLevel() == 0) return false;
   if (!_LocalBuildServices->TakesZoneFromBaredBody()) return true;
-  return IsActivatedLocalBuild() && _LocalBuildServices->GetLocalBuildPBody(_InputPersistentBodyAfterRemove);
+  return IsActivatedLocalBuild() && _LocalBuildServices->GetLocalBuildPBody(GetInputPersistentBodyAfterRemove());
 }
 
 ZavPersistentBody* ZavRiloShapeSingleModifyFaceImpl::GetBodyToEdit() const {
   return EditsZone() && _LocalBuildServices->TakesZoneFromBaredBody()
-             ? _LocalBuildServices->GetLocalBuildPBody(_InputPersistentBodyAfterRemove)
-             : _InputPersistentBodyAfterRemove;
+             ? _LocalBuildServices->GetLocalBuildPBody(GetInputPersistentBodyAfterRemove())
+             : GetInputPersistentBodyAfterRemove();
 }
 
 // Faces of the input that the removal changed, and those that it took away.
 void ZavRiloShapeSingleModifyFaceImpl::StoreAfterRemoveImpactedPFaceListForLocalBuild() {
   ZavListPtrZavFace changed, deleted;
-  for (const ZavHoxJournalItem* item = _RemoveFeatureLiveJournal->Next(nullptr); item;
-       item = _RemoveFeatureLiveJournal->Next(item))
+  for (const ZavHoxJournalItem* item = GetRemoveFeatureLiveJournal()->Next(nullptr); item;
+       item = GetRemoveFeatureLiveJournal()->Next(item))
     for (ZavGeometry* first : item->GetFirstObjs()) {
       const ZavCellManifold* manifold = ZavCast<ZavCellManifold>(first);
       ZavListPtrZavFace& faces = item->GetLastObjs().IsEmpty() ? deleted : changed;
@@ -284,26 +273,14 @@ void ZavRiloShapeSingleModifyFaceImpl::StoreAfterRemoveImpactedPFaceListForLocal
 
 void ZavRiloShapeSingleModifyFaceImpl::GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const {
   if (EditsZone() && !_LocalBuildServices->IsLocalBuildDone())
-    bodies = {_LocalBuildServices->GetLocalBuildPBody(_InputPersistentBodyAfterRemove)};
+    bodies = {_LocalBuildServices->GetLocalBuildPBody(GetInputPersistentBodyAfterRemove())};
   else
     ZavRiloShapeExtTopOperator::GetLocalInputPersistentBodyList(bodies);
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::LeaveLocalBuild() {
   _LocalBuild = ZavfynLocalBuildStatus_Global;
-  StartOver();
-}
-
-void ZavRiloShapeSingleModifyFaceImpl::StartOver() {
-  _FirstPassPending = _FirstPassCommonPartPending = true;
-  _FeaturesCannotGo = _FeaturesStay = false;
-  _EditedInPlace = nullptr;
-  _RemoveFeatureAgain = FurtherRemoval::None;
-  _PersistentFacesForNextRemoveFeature.RemoveAll();
-  _PersistentFacesAlreadyRemoved.RemoveAll();
-  _InputPersistentBodyAfterRemove = nullptr;
-  _RemoveFeatureLiveJournal.reset();
-  GetLiveInfra().CleanFollowersForOperator(GetNumOperatorId());
+  _Ways.StartOver();
 }
 
 // The edited zone becomes a part of the whole body, unless a preview shall show the zone alone. False when it no longer

@@ -81,7 +81,6 @@ void ZavRiloShapeSingleEraseFaceImpl::DumpOutput(ZavHoxOutput& output) {
 
 // --- Run --------------------------------------------------------------------------------------------------------
 
-static constexpr const char* CannotErase = "TopOpInDirectEditEraseOpe_ERR_8425";
 static constexpr const char* CannotClose = "TopOpInDirectEditEraseOpe_ERR_8805";
 static constexpr int TraceNumber = 9;
 
@@ -102,7 +101,7 @@ int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
 
 int ZavRiloShapeSingleEraseFaceImpl::RunErase() {
   FYNTraceLevel1or2(TraceNumber, ErasesInFirstPass() ? 4 : 6);
-  _ClosureSuccess = _DimensionChanged = _OnlyRibbons = _HaveRibbonsComeBack = false;
+  _ClosureSuccess = _DimensionChanged = _OnlyRibbons = false;
   _NotErasedFaces.RemoveAll();
   _RibbonFaces.RemoveAll();
   if (GetNumOfIterationInThisRun() == 1) _OpenGap = {};
@@ -118,7 +117,7 @@ int ZavRiloShapeSingleEraseFaceImpl::RunErase() {
   }
   ZavPersistentBody* result = Erase(body);
   // Ribbons come off as if they were to return: without the round in it, the corner of a thin wall may stick out.
-  if (result && (options.straightRemoval || _OnlyRibbons) && IsSpoilt(*result->GetBody())) {
+  if (result && (IsStraight() || _OnlyRibbons) && IsSpoilt(*result->GetBody())) {
     infra.SetLastError(CannotErase, ZavListPtrZavCell(GetFacesToModify()));
     result = nullptr;
   }
@@ -215,7 +214,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody
   if (open.IsEmpty()) {
     _ClosureSuccess = result->GetBody()->GetNbDomains() >= body->GetBody()->GetNbDomains();
   } else {
-    const bool startsOver = body == _OpenGap.body && !_OnlyRibbons && !options.straightRemoval &&
+    const bool startsOver = body == _OpenGap.body && !_OnlyRibbons && !IsStraight() &&
                             GetNumOfIterationInThisRun() == 1 &&
                             Reaches("EraseLateral", ZavRiloEraseLevel_RibbonsBeside) && AskForRibbonsBeside();
     result = DecideAboutOpenGaps(body, result, open, startsOver);

@@ -39,7 +39,7 @@ ZavfynRemoveFeatureSettings ZavRiloShapeSingleEraseFaceImpl::GetRibbonSettings(c
   ZavfynRemoveFeatureSettings settings(GetNumOperatorId(), &GetLiveContextWithCheck());
   settings.SetMainOptions(false, false, true, false);
   settings.SetStraightRemoval(straight);
-  settings.SetInOnePass(GetRemoveFeatureSettings().GetInOnePass());
+  settings.SetInOnePass(IsAtOnce() || GetRemoveFeatureSettings().GetInOnePass());
   ZavListPtrZavDeclarativeManifold features, drafts;
   if (const ZavLiveBody* live = body.GetBody()->GetLiveBody()) live->GetDeclarativeManifolds(features);
   ZavRiloShapeUtilities::GetDraftsManifold(features, drafts);
@@ -127,7 +127,7 @@ void ZavRiloShapeSingleEraseFaceImpl::FindSelectedRibbons(ZavPersistentBody* bod
     }
   }
   _OnlyRibbons = !ribbons.IsEmpty() && others.IsEmpty();
-  if (_OnlyRibbons || !options.straightRemoval)
+  if (_OnlyRibbons || !IsStraight())
     GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(ribbons, body, _RibbonFaces);
 }
 
@@ -170,8 +170,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveSelectedRibbons(ZavPer
   FindSelectedRibbons(body);
   if (_RibbonFaces.IsEmpty()) return body;
   const ZavRiloInfra::Followers before = GetRibbonFollowers();
-  ZavPersistentBody* bared =
-      GetLiveInfra().RemoveFeature(body, _RibbonFaces, GetRibbonSettings(*body, options.straightRemoval));
+  ZavPersistentBody* bared = GetLiveInfra().RemoveFeature(body, _RibbonFaces, GetRibbonSettings(*body, IsStraight()));
   _FollowersOfThisPass = GetRibbonFollowers().Difference(before);
   return bared ? bared : body;
 }
@@ -205,9 +204,8 @@ void ZavRiloShapeSingleEraseFaceImpl::ForgetErasedRibbons() {
 
 // A ribbon can come back although it was not asked to: those that it was built with run on over its edge. Nothing was
 // erased then.
-bool ZavRiloShapeSingleEraseFaceImpl::HaveRibbonsComeBack() const {
-  ZavPersistentBody* result = GetResultAfterRedoFeature();
-  if (!result || !result->GetBody() || !nonManifoldFaces.IsEmpty()) return false;
+bool ZavRiloShapeSingleEraseFaceImpl::HaveRibbonsComeBack(ZavPersistentBody* result) const {
+  if (!nonManifoldFaces.IsEmpty()) return false;
   Faces selected = Faces(GetFacesToModify()).Difference(_NotErasedFaces), there;
   for (ZavManifold* manifold : options.manifolds)  // the faces of a draft stay
     if (const auto* draft = ZavCast<ZavDraftManifold>(manifold)) {
@@ -229,26 +227,6 @@ bool ZavRiloShapeSingleEraseFaceImpl::HaveRibbonsComeBack() const {
   });
 }
 
-void ZavRiloShapeSingleEraseFaceImpl::TreatmentAfterRedoFeature() {
-  _HaveRibbonsComeBack = HaveRibbonsComeBack();
-}
-
-// Taken off in one go with those that it was built with, a ribbon leaves them separate edges to return on.
-int ZavRiloShapeSingleEraseFaceImpl::EraseInOnePass(int status) {
-  if (status != 0 || !_HaveRibbonsComeBack) return status;
-  if (!IsLocalBuild()) {
-    struct InOnePass {  // for this run only, however it ends
-      ZavfynRemoveFeatureSettings& settings;
-      explicit InOnePass(ZavfynRemoveFeatureSettings& of) : settings(of) { settings.SetInOnePass(true); }
-      ~InOnePass() { settings.SetInOnePass(false); }
-    } inOnePass(GetRemoveFeatureSettings());
-    status = RunAnew();
-  }
-  if (status != 0 || !_HaveRibbonsComeBack) return status;
-  GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(GetFacesToModify()));
-  ZAV_THROW(InternalOperator);
-}
-
 // Faces of the input that the result lacks.
 ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindGone(ZavPersistentBody* result) const {
   Faces before, after, gone;
@@ -264,23 +242,12 @@ ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindGone
   return gone;
 }
 
-// Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere.
-void ZavRiloShapeSingleEraseFaceImpl::WarnOfLossElsewhere() {
-  ZavPersistentBody *const input = GetInputPersistentBody(), *const result = GetResultPersistentBody();
-  if (!result || !result->GetBody() || GetInputPersistentBodyAfterRemove() == input) return;
-  const Faces selected = Represent(GetPersistentFacesToModify(), input);
-  std::vector<Faces> groups;
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(FindGone(result), groups);
-  for (const Faces& group : groups)
-    if (group.Intersection(selected).IsEmpty())
-      GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", ZavListPtrZavCell(group));
-}
-
 // Who erases one small round does not mean the whole outline that it belongs to. Empty when no more went than that.
-ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindTooMuchLoss() {
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindTooMuchLoss(
+    ZavPersistentBody* result) const {
   constexpr double Most = 3;  // times what was selected
   const Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
-  const Faces others = FindGone(GetResultPersistentBody()).Difference(selected);
+  const Faces others = FindGone(result).Difference(selected);
   const auto areaOf = [](const Faces& faces) {
     return std::accumulate(faces.begin(), faces.end(), 0.,
                            [](double sum, auto* face) { return sum + face->GetArea(); });
@@ -294,32 +261,39 @@ static bool TakesFilletsOffAtOnce(const ZavSoftwareConfiguration* configuration)
          GetHoxLevel(configuration, "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ;
 }
 
-int ZavRiloShapeSingleEraseFaceImpl::RunWithFeaturesInPlace(int status) {
-  status = EraseInOnePass(status);
-  if (status == 0 && !options.straightRemoval && CanRunInPlace()) WarnOfLossElsewhere();
-  const ZavError* warning = GetLiveInfra().GetLastWarning();
-  if (status != 0 || options.straightRemoval || !CanRunInPlace()) return status;
-  if ((!warning || warning->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807") &&
-      !(TakesFilletsOffAtOnce(GetSoftwareConfiguration()) && !FindTooMuchLoss().IsEmpty()))
-    return status;
-  const auto outcome = std::make_tuple(_ClosureSuccess, _DimensionChanged, _NotErasedFaces);
-  const ZavPersistentBody* result = GetResultPersistentBody();
-  const int stayed = CountFacesThatStay(GetResultPersistentBody());
-  options.straightRemoval = true;
-  try {
-    status = RunInPlace(status, stayed);
-  } catch (...) {
-    options.straightRemoval = false;
-    throw;
-  }
-  options.straightRemoval = false;
-  if (GetResultPersistentBody() != result) return status;
-  std::tie(_ClosureSuccess, _DimensionChanged, _NotErasedFaces) = outcome;
-  if (const Faces lost = FindTooMuchLoss(); !lost.IsEmpty()) {
-    GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8425", ZavListPtrZavCell(lost));
-    ZAV_THROW(InternalOperator);
-  }
-  return status;
+// Ribbons around the erased faces come off with them and return. Where they do not, they can also stay.
+std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
+  std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
+  if (ways.size() > 1 || options.straightRemoval || !GetInputBody()->GetLiveBody() || SomePatternToRedo() ||
+      options.closureMode == ZavRiloShapeEraseOptions::NoClosure)
+    return ways;
+  return {&EditWays::TakeFeaturesOff, &EditWays::TakeFeaturesOffAtOnce, &EditWays::FollowInPlace};
+}
+
+// Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere; what hangs on
+// the erased faces goes with them.
+void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
+  const auto refuse = [&](const char* why, const Faces& culprits) {
+    faults.wrong = why, faults.refusal = CannotErase, faults.culprits = ZavListPtrZavCell(culprits);
+  };
+  if (HaveRibbonsComeBack(&result)) return refuse("What was erased came back.", GetFacesToModify());
+  const Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
+  faults.gone.RemoveAll();
+  std::vector<Faces> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(FindGone(&result), groups);
+  for (const Faces& group : groups)
+    if (group.Intersection(selected).IsEmpty()) faults.lost.AppendIfAbsent(group);
+  if (faults.lost.IsEmpty() && !TakesFilletsOffAtOnce(GetSoftwareConfiguration())) return;
+  if (const Faces lost = FindTooMuchLoss(&result); !FollowsInPlace() && !lost.IsEmpty())
+    refuse("Far more would go than was selected.", lost);
+}
+
+std::any ZavRiloShapeSingleEraseFaceImpl::GetOutcome() const {
+  return Outcome{_ClosureSuccess, _DimensionChanged, _NotErasedFaces};
+}
+
+void ZavRiloShapeSingleEraseFaceImpl::SetOutcome(const std::any& outcome) {
+  std::tie(_ClosureSuccess, _DimensionChanged, _NotErasedFaces) = std::any_cast<const Outcome&>(outcome);
 }
 
 // True when there are some: the run then takes them off and erases again.

@@ -142,7 +142,7 @@ ZavPersistentBody* Impl::RunThickness(ZavPersistentBody* body) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   ZavThick thick(GetFactory(), &data, body->GetBody());
-  thick.SetBevelsFollow(LeavesFeaturesInPlace());
+  thick.SetBevelsFollow(FollowsInPlace());
   bool changes = false;
   for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) {
     const ZavListPtrZavFace faces = FacesOn(body, GetFacesToOffset(i), GetInputPersistentBody());

@@ -330,8 +330,8 @@ int ZavRiloShapeSingleTransformFaceImpl::RunAllPassZavRiloShapeOperator() {
   auto& options = _Context->options;
   options.runOptions = GetRunOptions();
   options.copiesArePattern = false;
-  options.onlyOrderly = LeavesFeaturesInPlace();  // else it would be slower than taking them off
-  options.bevelsFollow = LeavesFeaturesInPlace();
+  options.onlyOrderly = FollowsInPlace();  // else it would be slower than taking them off
+  options.bevelsFollow = FollowsInPlace();
   _Context->SetInputWorkPersistentBody(GetBodyToEdit());
   _Context->UpdateRepeatedFaces();
   if (!options.duplicateMode || !options.pasteMode) {
@@ -555,9 +555,8 @@ bool Impl::StaysNearItsFaces() const {
 
 void Impl::PrepareLocalBuild() {
   constexpr int ManyFaces = 500;
-  if (IsLocalBuild() || HasLocalBuildFailed() || !AllowsLocalBuild() ||
-      Services::GetLevel() > Services::LevelWithPlainPreviews || !GetLiveContextWithCheck().IsActive("LocalBuildIso") ||
-      !StaysNearItsFaces())
+  if (IsLocalBuild() || !AllowsLocalBuild() || Services::GetLevel() > Services::LevelWithPlainPreviews ||
+      !GetLiveContextWithCheck().IsActive("LocalBuildIso") || !StaysNearItsFaces())
     return;
   // Small bodies are edited as a whole, unless the level is negative.
   if (GetFYNProjectLevel(29) > 0 && GetInputBody()->GetNbCells(2) < ManyFaces) return;

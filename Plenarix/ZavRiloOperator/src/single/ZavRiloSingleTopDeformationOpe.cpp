@@ -28,12 +28,13 @@ class SingleTopDeformationImpl : public ZavRiloShapeSingleModifyFaceImpl, public
 
  protected:
   void CheckBeforeRun() override;
-  void ComputePersistentFacesForRemoveFeature(ZavListPtrZavPersistentFace& faces) override {
-    ZavRiloShapeSingleModifyFaceImpl::ComputePersistentFacesForRemoveFeature(faces);
-    _HasTriedToBare = true;
+  bool MayLeaveFeaturesInPlace() const override { return true; }
+  // Only what cannot come off is deformed with the rest.
+  std::vector<EditWay> GetWays() const override {
+    std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
+    std::stable_partition(ways.begin(), ways.end(), [](EditWay way) { return way != &EditWays::FollowInPlace; });
+    return ways;
   }
-  // What cannot come off is deformed with the rest.
-  bool MayLeaveFeaturesInPlace() const override { return _HasTriedToBare; }
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RunOnlyMovingFacesForBestResult() override;
@@ -44,7 +45,6 @@ class SingleTopDeformationImpl : public ZavRiloShapeSingleModifyFaceImpl, public
     SetAllowPatternRemoveRedo(false);  // the map puts every instance where it belongs
   }
   std::vector<ZavListPtrZavFace> FindRigidZones(ZavPersistentBody* body);
-  bool _HasTriedToBare = false;
 };
 
 // In direct editing a body is deformed with all that is on it. Elsewhere, and around what is rigid, fillets are built

@@ -1,0 +1,18 @@
+#pragma once
+#include "EditWays.h"
+
+// Tries the ways of an edit one after the other. The first one whose result lacks nothing wins, else the best one. What
+// that one lacks is named in the warning; without any, the first refusal stands. The winner stays with the operator, so
+// that a further run, as when a user drags, goes on from there.
+class EditChoice {
+ public:
+  EditChoice(ZavRiloShapeSingleModifyFaceImpl& op, EditWays& ways) : _Op(op), _Ways(ways) {}
+  int Run();  // 0 on success
+
+ private:
+  void Judge(EditTry& now) const;
+  void WarnOf(const EditFaults& faults) const;
+
+  ZavRiloShapeSingleModifyFaceImpl& _Op;
+  EditWays& _Ways;
+};

@@ -1,0 +1,31 @@
+#pragma once
+#include <unordered_set>
+
+#include "EditTry.h"
+
+class ZavLiveBody;
+class ZavRiloShapeSingleModifyFaceImpl;
+
+// Compares the features of a domain before and after an edit: each round and bevel that should be there is there, with
+// its size; sharp edges are sharp; faces that nobody touched lie where they lay. Looks at what changed, not at the
+// whole body. What the edit itself takes away or changes is no fault.
+class EditJudge {
+ public:
+  explicit EditJudge(ZavRiloShapeSingleModifyFaceImpl& op);
+
+  EditFaults FindFaults(ZavPersistentBody& result) const;
+  std::string FindWhatIsWrong(ZavPersistentBody& result) const;  // that alone, in words
+
+ private:
+  using Faces = ZavListPtrZavFace;
+  void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
+  void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;
+  void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
+  bool HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const;
+  Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;
+
+  ZavRiloShapeSingleModifyFaceImpl& _Op;
+  ZavPersistentBody& _Input;
+  const ZavLiveBody* _Live;  // null for a body without features
+  Faces _Meant;              // what the edit changes on purpose
+};

@@ -1,0 +1,64 @@
+#pragma once
+#include <any>
+#include <exception>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ZavError.h"
+#include "ZavHoxJournalList.h"
+#include "ZavListPtrTypes.h"
+#include "ZavPersistentCell.h"
+#include "ZavRiloContextualFeatureFollower.h"
+
+// What a result lacks, by what a user sees. Faces are of the input, unless said otherwise.
+struct EditFaults {
+  std::string wrong;           // it cannot be right at all, and why
+  std::string refusal;         // the message that says so; empty: a general one with that reason
+  ZavListPtrZavCell culprits;  // where
+
+  ZavListPtrZavFace roundedEdges;  // of the result: ribbons where an edge was sharp
+  ZavListPtrZavFace resized;       // ribbons that have another size than they should
+  ZavListPtrZavFace lost;          // ribbons that are missing although their edge is there
+  ZavListPtrZavFace displaced;     // faces that nobody touched and that lie elsewhere
+  ZavListPtrZavFace gone;          // faces without an image that nobody meant to lose
+
+  bool IsWrong() const { return !wrong.empty(); }
+  bool AreNone() const {
+    return !IsWrong() && roundedEdges.IsEmpty() && resized.IsEmpty() && lost.IsEmpty() && displaced.IsEmpty() &&
+           gone.IsEmpty();
+  }
+  // Whether a result with these faults is the better one.
+  bool AreLessThan(const EditFaults& other) const;
+};
+
+// One way of an edit, tried: all that belongs to it, from the input to the end. The operator works on the current one;
+// others wait until it is chosen among them.
+struct EditTry {
+  using Faces = ZavListPtrZavPersistentFace;
+
+  // --- On the way -----------------------------------------------------------------------------------------------
+  bool hasInputs = false;                      // the selection is complete, and what stood in the way is off
+  bool isPrepared = false;                     // the operator's first pass is done: further runs need not do it again
+  ZavPersistentBody* bared = nullptr;          // the input without what stood in the way
+  std::unique_ptr<ZavHoxJournalList> removal;  // from the input to there
+  ZavPersistentBody* edited = nullptr;         // before the features return
+  ZavPersistentBody* complete = nullptr;       // with them
+  int iterations = 0;                          // in this run
+
+  // Features that the edit has deformed, or that an operator asks for, come off in a further removal. When that fails,
+  // the results from before it count.
+  enum class FurtherRemoval { None, Asked, Failed } further = FurtherRemoval::None;
+  Faces facesToRemove, facesRemoved;
+  ZavPersistentBody *editedBefore = nullptr, *completeBefore = nullptr;
+
+  // --- In the end -----------------------------------------------------------------------------------------------
+  int status = 1;
+  std::exception_ptr thrown;  // what ended it, when that was an error
+  ZavPersistentBody* result = nullptr;
+  std::unique_ptr<ZavError> error, warning;
+  ZavListPtrZavCell errorCells, warningCells;
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers;  // of what came off
+  std::any outcome;                                                          // what the operator tells of it besides
+  EditFaults faults;
+};

@@ -1,0 +1,69 @@
+#pragma once
+#include <functional>
+#include <vector>
+
+#include "EditTry.h"
+
+class EditWays;
+class ZavDeclarativeManifold;
+class ZavRiloShapeSingleModifyFaceImpl;
+
+// A way to carry an edit of one domain out: runs the operator's current try from where it stands to a complete result.
+// 0 on success.
+using EditWay = int (EditWays::*)();
+
+// The ways that there are, and the steps that they share. To add one, write its function here and list it where an
+// operator names its ways (`ZavRiloShapeSingleModifyFaceImpl::GetWays`).
+class EditWays {
+ public:
+  explicit EditWays(ZavRiloShapeSingleModifyFaceImpl& op) : _Op(op) {}
+
+  // --- Ways -----------------------------------------------------------------------------------------------------
+  // All features stay on the body and follow the edited faces.
+  int FollowInPlace();
+  // What stands in the way comes off, one set of features after the other, and returns.
+  int TakeFeaturesOff();
+  // The same in a zone around the edited faces, which then becomes a part of the whole again.
+  int EditInZone();
+  // It comes off in one go, so that each feature leaves an edge of its own to return on.
+  int TakeFeaturesOffAtOnce();
+
+  // --- The current try ------------------------------------------------------------------------------------------
+  EditTry& Now() { return _Now; }
+  const EditTry& Now() const { return _Now; }
+  bool IsOn(EditWay way) const { return _Way == way; }
+  // Runs a way; what it came to is in the current try. Interruptions pass.
+  void Run(EditWay way);
+  void StartOver();                                                 // forgets the current try
+  EditTry Take();                                                   // out of the operator and its infrastructure
+  void PutBack(EditTry&& from, EditWay way);                        // in place of the current one
+  void RemoveAgain() { _Now.hasInputs = _Now.isPrepared = false; }  // the selection or the features have changed
+
+  // --- Steps, for operators -------------------------------------------------------------------------------------
+  int PrepareEdit();  // the first pass
+  int RemoveFeatures();
+  void AskForFurtherRemoval(const ZavListPtrZavPersistentFace& faces);
+  void SetBaredBody(ZavPersistentBody* body, const ZavHoxJournalList* journal);
+
+ private:
+  int RunAllIterations();
+  int RunOneIteration();
+  int PrepareInputs();
+  void FollowOffsets();
+  bool RemoveFurtherFeatures();
+  void CreateBorderFaces();
+  int Modify();
+  int ReturnFeatures();
+  bool DescribeEdited();
+  bool Describe(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& origins);
+  void AskForDeformedFeatures(const ZavListPtrZavDeclarativeManifold& deformed,
+                              const ZavListPtrZavPersistentBody& bodies);
+  int KeepComplete();
+  int KeepEdited();
+  void SetResult(ZavPersistentBody* result);
+  bool Attempt(const std::function<bool()>& step);
+
+  ZavRiloShapeSingleModifyFaceImpl& _Op;
+  EditWay _Way = nullptr;
+  EditTry _Now;
+};

@@ -1,0 +1,63 @@
+#include "EditChoice.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "EditJudge.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavTopOpInError.h"
+
+// A result that cannot be right is none: better another way, or a refusal.
+void EditChoice::Judge(EditTry& now) const {
+  if (now.status != 0 || !now.result || !now.result->GetBody()) return;
+  now.faults = EditJudge(_Op).FindFaults(*now.result);
+  if (!now.faults.IsWrong()) return;
+  now.status = 1;
+  now.result = nullptr;
+  _Op.SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
+  ZavRiloInfra& infra = _Op.GetLiveInfra();
+  if (!now.faults.refusal.empty()) return infra.SetLastError(now.faults.refusal, now.faults.culprits);
+  ZavTopOpInError error("TopOpIntBadTopology");
+  error.AddParameter(now.faults.wrong);
+  infra.SetLastError(error.Clone(), now.faults.culprits);
+}
+
+static bool IsBetter(const EditTry& one, const EditTry& other) {
+  if (one.status != 0 || other.status != 0) return one.status == 0 && other.status != 0;
+  return one.faults.AreLessThan(other.faults);
+}
+
+int EditChoice::Run() {
+  std::vector<EditWay> ways = _Op.GetWays();
+  // What a further run goes on with comes first.
+  const auto last = std::find_if(ways.begin(), ways.end(), [&](EditWay way) { return _Ways.IsOn(way); });
+  if (last != ways.end() && _Ways.Now().isPrepared) std::rotate(ways.begin(), last, last + 1);
+
+  std::optional<EditTry> best;
+  EditWay bestWay = nullptr;
+  for (const EditWay way : ways) {
+    _Ways.Run(way);
+    EditTry& now = _Ways.Now();
+    if (_Op.GetInterruptionRequested()) {
+      if (now.thrown) std::rethrow_exception(now.thrown);
+      return now.status;
+    }
+    Judge(now);
+    if (now.status == 0 && now.faults.AreNone()) return 0;
+    if (ways.size() == 1) break;
+    if (EditTry tried = _Ways.Take(); !best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
+  }
+  if (best) _Ways.PutBack(std::move(*best), bestWay);
+  const EditTry& chosen = _Ways.Now();
+  if (chosen.status != 0 && chosen.thrown) std::rethrow_exception(chosen.thrown);
+  if (chosen.status == 0) WarnOf(chosen.faults);
+  return chosen.status;
+}
+
+void EditChoice::WarnOf(const EditFaults& faults) const {
+  ZavListPtrZavCell named(faults.lost);
+  named.AppendIfAbsent(ZavListPtrZavCell(faults.resized));
+  if (!named.IsEmpty() && !_Op.GetLiveInfra().GetLastWarning())
+    _Op.GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", named);
+}
